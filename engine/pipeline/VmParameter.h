@@ -1,0 +1,107 @@
+#pragma once
+
+#include "VmGammaTable.h"
+#include "VmLut3D.h"
+
+#include <array>
+#include <atomic>
+#include <cstdint>
+#include <memory>
+#include <vector>
+
+namespace quor_velmic {
+
+struct Property;
+class VmUserParameter;
+struct VmRenderRequest;
+
+// Radial factors of the lens, by distance from the centre: the samples run from 0 to the half diagonal.
+struct VmDistortionTable
+{
+    std::vector<double> red;
+    std::vector<double> green;
+    std::vector<double> blue;
+    double fillScale = 1.0; // at which the corrected picture still covers the frame
+
+    // 0 without lens data, else at least 2.
+    int Count() const { return int(green.size()); }
+};
+
+// Settings of the raw noise reduction for the colours of the mosaic: red, green, blue.
+struct VmRawNrTables
+{
+    // How much a sample's own value counts against the mean around it: 0 below low, 1024 above high
+    // and a straight line between.
+    struct MeanWeight
+    {
+        int32_t low = 0;
+        int32_t high = 0;
+        int32_t slope = 0; // 65536 = 1 per level
+
+        int32_t operator[](int32_t mean) const
+        {
+            return mean < low ? 0 : mean > high ? 1024 : (slope * (mean - low)) >> 6;
+        }
+    };
+
+    std::array<int32_t, 3> noiseLevel{}; // 32 = 1.0
+    std::array<int32_t, 3> detailGain{}; // 256 = 1.0
+    std::array<int32_t, 3> detailLimit{};
+    std::array<MeanWeight, 3> meanWeight{};
+};
+
+// Everything that a raw development computes once, before its first tile. One thread fills it with
+// Setup and Prepare; then the stages read it from any number of threads. The tables are shared with
+// other developments that need the same ones, so a slider movement makes only what it changes.
+class VmParameter
+{
+public:
+    class VmDeXParam;
+
+    VmParameter();
+    ~VmParameter();
+    VmParameter(const VmParameter&) = delete;
+    VmParameter& operator=(const VmParameter&) = delete;
+
+    // Takes over the settings and measures the grey point. 1 without settings or without properties
+    // for their colour mode.
+    [[nodiscard]] int Setup(const VmRenderRequest& request);
+
+    // Makes all tables. 11 as soon as `cancelled` is set, 3 without memory; the stages must not run then.
+    [[nodiscard]] int Prepare(const VmRenderRequest& request, const std::atomic<bool>* cancelled = nullptr);
+
+    // Not owned; both outlive the development.
+    const VmUserParameter* userParameter = nullptr;
+    const Property* property = nullptr;
+
+    int32_t exposure = 0; // 300 = one stop
+    int32_t whiteBalanceMode = 0;
+    int32_t saturation = 0;
+    int32_t contrast = 0;
+    int32_t hue = 0;
+    int32_t flagHueTurnBlock = 1; // 0 standard colour, else advanced; also the range of the linear matrix
+    int32_t nrGain = 0;
+    int32_t nrEdge = 0;
+
+    // Red and blue relative to green. 1 unless the white balance is taken from a grey point.
+    float pickedGainR = 1.0F;
+    float pickedGainB = 1.0F;
+
+    int16_t exposureGain = 64;             // 64 = 1.0
+    std::array<int16_t, 9> linearMatrix{}; // 1024 = 1.0, row by row
+    std::array<int16_t, 3> yWeights{};     // of R, G and B in the luminance, 8192 = 1.0
+
+    std::shared_ptr<const VmGammaTable> mainGammaTable;
+    std::shared_ptr<const VmGammaTable> inverseMainGammaTable;
+    std::shared_ptr<const VmGammaTable> yGammaTable;
+    std::shared_ptr<const std::array<int16_t, 16384>> inverseYGammaTable;
+    std::shared_ptr<const VmLut3D> mainLut;
+
+    VmDistortionTable distortion;
+    VmRawNrTables rawNrTables;
+
+    // Null when the dynamic-range adjustment is off, or could not be prepared: tiles then pass as they are.
+    std::shared_ptr<const VmDeXParam> dexParam;
+};
+
+} // namespace quor_velmic
