@@ -1,0 +1,75 @@
+#pragma once
+
+#include <cstdint>
+#include <map>
+#include <string_view>
+#include <vector>
+
+enum class TagType : uint16_t
+{
+    Byte = 1,
+    Ascii = 2,
+    Short = 3,
+    Long = 4,
+    Rational = 5,
+    Undefined = 7,
+    SShort = 8,
+    SLong = 9,
+    SRational = 10,
+};
+
+// Bytes in the making, in one of the two byte orders.
+class ByteWriter
+{
+public:
+    explicit ByteWriter(bool bigEndian) : m_bigEndian(bigEndian) {}
+
+    void Put16(uint32_t value);
+    void Put32(uint32_t value);
+    void PutBytes(const uint8_t* first, size_t count) { m_bytes.insert(m_bytes.end(), first, first + count); }
+    void PadTo(size_t size) { m_bytes.resize(size); }
+    size_t Size() const { return m_bytes.size(); }
+    std::vector<uint8_t>& Bytes() { return m_bytes; }
+
+private:
+    std::vector<uint8_t> m_bytes;
+    bool m_bigEndian;
+};
+
+// The tags of one image file directory, which tests set, change and remove at will before a file
+// is written.
+class TagSet
+{
+public:
+    // Rationals take two numbers for each value.
+    void Set(uint16_t tag, TagType type, std::vector<int64_t> numbers);
+    void SetText(uint16_t tag, std::string_view text);
+    // A tag whose four value bytes are a place in the file (or any 32-bit number), whatever its type.
+    void SetPlace(uint16_t tag, TagType type, uint32_t count, uint32_t place);
+    // Fills in the place of a tag made by SetPlace. A tag that a test has removed stays away.
+    void Locate(uint16_t tag, uint32_t place);
+    void Locate(uint16_t tag, uint32_t count, uint32_t place);
+    void Remove(uint16_t tag) { m_tags.erase(tag); }
+    bool Has(uint16_t tag) const { return m_tags.contains(tag); }
+    void CopyFrom(const TagSet& other, uint16_t tag);
+
+    // Entries, the next directory's place and all values that lie outside their entries; even.
+    uint32_t Size() const;
+    // Appends the directory. Its values' places count from `base`, as the directory's own `place` does.
+    void Write(ByteWriter& writer, uint32_t place, uint32_t nextDirectory = 0) const;
+
+private:
+    struct Value
+    {
+        TagType type;
+        uint32_t count;
+        std::vector<int64_t> numbers;
+        bool isPlace;
+        uint32_t place;
+
+        uint32_t ByteCount() const;
+        void Write(ByteWriter& writer) const;
+    };
+
+    std::map<uint16_t, Value> m_tags;
+};
