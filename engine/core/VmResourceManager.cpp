@@ -1,0 +1,150 @@
+#include "VmResourceManager.h"
+
+#include <array>
+#include <atomic>
+#include <bit>
+#include <cstdlib>
+#include <cstring>
+#include <limits>
+#include <mutex>
+#include <sanitizer/asan_interface.h>
+
+namespace quor_velmic {
+
+namespace {
+
+constexpr int64_t alignment = 64;
+constexpr int64_t spareBytes = 64;
+
+// Stands right before the memory that is handed out.
+struct alignas(alignment) Block
+{
+    Block* next;
+    int sizeClass;
+
+    void* GetMemory() { return this + 1; }
+    static Block* Of(void* memory) { return static_cast<Block*>(memory) - 1; }
+};
+
+// Eight sizes for each power of two, so at most an eighth of a block is wasted.
+constexpr int smallestPower = 9;
+constexpr int sizeClassCount = 8 * (32 - smallestPower);
+
+int64_t GetClassBytes(int sizeClass)
+{
+    return int64_t{8 + sizeClass % 8} << (sizeClass / 8 + smallestPower - 3);
+}
+
+int GetSizeClass(int64_t bytes)
+{
+    if (bytes <= int64_t{1} << smallestPower)
+        return 0;
+    const int power = std::bit_width(static_cast<uint64_t>(bytes)) - 1;
+    const int sizeClass = 8 * (power - smallestPower) + static_cast<int>(bytes >> (power - 3)) - 8;
+    return GetClassBytes(sizeClass) < bytes ? sizeClass + 1 : sizeClass;
+}
+
+// A thread mostly gets back what it has freed itself, which its processor may still have in the cache.
+struct Shelf
+{
+    std::mutex mutex;
+    std::array<Block*, sizeClassCount> blocks{};
+};
+
+std::atomic<int64_t> keptBytes = 0;
+
+// Never destroyed: images may free their planes while the program ends.
+std::array<Shelf, 16>& GetShelves()
+{
+    static auto& shelves = *new std::array<Shelf, 16>;
+    return shelves;
+}
+
+size_t GetOwnShelf()
+{
+    static std::atomic<size_t> threadCount = 0;
+    static thread_local const size_t shelf = threadCount++ % GetShelves().size();
+    return shelf;
+}
+
+Block* TakeKept(int sizeClass)
+{
+    auto& shelves = GetShelves();
+    const size_t own = GetOwnShelf();
+    for (size_t i = 0; i < shelves.size(); ++i) {
+        auto& shelf = shelves[(own + i) % shelves.size()];
+        const std::scoped_lock lock(shelf.mutex);
+        if (Block* block = shelf.blocks[sizeClass]) {
+            shelf.blocks[sizeClass] = block->next;
+            keptBytes -= GetClassBytes(sizeClass);
+            return block;
+        }
+    }
+    return nullptr;
+}
+
+Block* MakeBlock(int sizeClass)
+{
+    void* memory = std::aligned_alloc(alignment, sizeof(Block) + GetClassBytes(sizeClass));
+    return memory ? new (memory) Block{nullptr, sizeClass} : nullptr;
+}
+
+} // namespace
+
+void* VmResourceManager::Allocate(int64_t byteCount, VmContent content)
+{
+    if (byteCount < 0 || byteCount > std::numeric_limits<int32_t>::max())
+        return nullptr;
+    const int sizeClass = GetSizeClass(byteCount + spareBytes);
+    Block* block = TakeKept(sizeClass);
+    if (!block)
+        block = MakeBlock(sizeClass);
+    if (!block) {
+        Trim();
+        block = MakeBlock(sizeClass);
+    }
+    if (!block)
+        return nullptr;
+
+    void* memory = block->GetMemory();
+    ASAN_POISON_MEMORY_REGION(memory, GetClassBytes(sizeClass));
+    ASAN_UNPOISON_MEMORY_REGION(memory, byteCount + spareBytes);
+    if (content == VmContent::Zeros)
+        std::memset(memory, 0, byteCount);
+    return memory;
+}
+
+void VmResourceManager::Free(void* memory)
+{
+    if (!memory)
+        return;
+    Block* block = Block::Of(memory);
+    ASAN_POISON_MEMORY_REGION(memory, GetClassBytes(block->sizeClass));
+    auto& shelf = GetShelves()[GetOwnShelf()];
+    const std::scoped_lock lock(shelf.mutex);
+    block->next = shelf.blocks[block->sizeClass];
+    shelf.blocks[block->sizeClass] = block;
+    keptBytes += GetClassBytes(block->sizeClass);
+}
+
+void VmResourceManager::Trim()
+{
+    for (auto& shelf : GetShelves()) {
+        const std::scoped_lock lock(shelf.mutex);
+        for (int sizeClass = 0; sizeClass < sizeClassCount; ++sizeClass) {
+            while (Block* block = shelf.blocks[sizeClass]) {
+                shelf.blocks[sizeClass] = block->next;
+                keptBytes -= GetClassBytes(sizeClass);
+                ASAN_UNPOISON_MEMORY_REGION(block->GetMemory(), GetClassBytes(sizeClass));
+                std::free(block);
+            }
+        }
+    }
+}
+
+int64_t VmResourceManager::GetKeptBytes()
+{
+    return keptBytes;
+}
+
+} // namespace quor_velmic

@@ -1,0 +1,55 @@
+#pragma once
+
+#include "VmError.h"
+#include "VmStage.h"
+
+namespace quor_velmic {
+
+class VmParameter;
+class VmTile;
+class VmTransaction;
+struct VmRenderRequest;
+
+// A stage of the pipeline. A transaction has one object of each of its stages and runs it on all its
+// tiles, several at the same time: a stage keeps nothing about a tile. It implements Execute or
+// ExecuteRows, as its row in VmStage.cpp says; planes that it needs are there when it is called.
+class VmTask
+{
+public:
+    // Without a transaction a stage works alone, for tests and benchmarks.
+    VmTask(const VmTransaction* transaction, VmStageId id);
+    virtual ~VmTask() = default;
+    VmTask(const VmTask&) = delete;
+    VmTask& operator=(const VmTask&) = delete;
+
+    VmStageId GetStageId() const { return m_stage.id; }
+    int GetMargin() const { return m_stage.margin; }
+    // The margins of all stages after this one.
+    int GetDownstreamMargin() const { return m_downstreamMargin; }
+    void SetDownstreamMargin(int margin) { m_downstreamMargin = margin; }
+
+    // Called once for each request, before its first tile: what is the same for all tiles is worked out
+    // here and only read afterwards. `parameter` is null for JPEG and TIFF.
+    [[nodiscard]] virtual error Prepare(const VmRenderRequest& request, const VmParameter* parameter);
+
+    // Leaves valid pixels over the tile's workRect less the margin, and that rectangle in workRect. After a
+    // failure the tile is as it was, and goes on to the next stage.
+    [[nodiscard]] virtual error Execute(VmTile* tile, const VmRenderRequest* request);
+
+    // Rows top..bottom of the tile's planes, over the columns of its workRect. Stages of this kind run one
+    // after the other on a few rows while these are in the cache.
+    virtual void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const;
+
+    // Execute, after a look whether the planes are there: 13 when one is missing.
+    [[nodiscard]] error Run(VmTile* tile, const VmRenderRequest* request);
+
+    // Long stages ask this between rows and then end early.
+    bool IsCancelled() const;
+
+private:
+    const VmTransaction* const m_transaction;
+    const VmStage& m_stage;
+    int m_downstreamMargin = 0;
+};
+
+} // namespace quor_velmic
