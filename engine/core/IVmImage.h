@@ -7,7 +7,7 @@
 
 namespace quor_velmic {
 
-class Property;
+struct Property;
 class VmPlanar;
 class VmUserParameter;
 
