@@ -1,0 +1,30 @@
+#pragma once
+
+#include "XpString.h"
+
+#include <locale.h>
+
+// What the user's system says about texts that are shown. Nothing here reaches files or keys.
+struct XpLocale
+{
+    XpString decimalSeparator;
+    XpString dateTimeFormat; // as strftime takes it; a short date with the whole year, hours and minutes
+    XpString language;       // of the interface: two letters
+};
+
+// From any thread. It is read from the environment once, so a date reads the same within one run.
+XpLocale XpGetLocale();
+void XpSetLocale(const XpLocale& locale);
+
+// While it lives, this thread's C functions write and read numbers with a decimal point.
+class [[nodiscard]] XpPlainNumberScope
+{
+public:
+    XpPlainNumberScope();
+    ~XpPlainNumberScope();
+    XpPlainNumberScope(const XpPlainNumberScope&) = delete;
+    XpPlainNumberScope& operator=(const XpPlainNumberScope&) = delete;
+
+private:
+    locale_t m_previous;
+};
