@@ -98,10 +98,11 @@ void TagSet::Locate(uint16_t tag, uint32_t count, uint32_t place)
         found->second.count = count;
 }
 
-void TagSet::CopyFrom(const TagSet& other, uint16_t tag)
+void TagSet::AddSingleValues(const TagSet& other, uint16_t first, uint16_t last)
 {
-    if (const auto found = other.m_tags.find(tag); found != other.m_tags.end())
-        m_tags[tag] = found->second;
+    for (auto tag = other.m_tags.lower_bound(first); tag != other.m_tags.upper_bound(last); ++tag)
+        if (tag->second.count == 1)
+            m_tags.insert(*tag);
 }
 
 uint32_t TagSet::Size() const
@@ -115,6 +116,7 @@ uint32_t TagSet::Size() const
 
 void TagSet::Write(ByteWriter& writer, uint32_t place, uint32_t nextDirectory) const
 {
+    const size_t start = writer.Size();
     uint32_t outside = place + 2 + 12 * static_cast<uint32_t>(m_tags.size()) + 4;
     writer.Put16(static_cast<uint32_t>(m_tags.size()));
     for (const auto& [tag, value] : m_tags) {
@@ -137,6 +139,6 @@ void TagSet::Write(ByteWriter& writer, uint32_t place, uint32_t nextDirectory) c
         if (value.ByteCount() <= 4)
             continue;
         value.Write(writer);
-        writer.PadTo(Even(static_cast<uint32_t>(writer.Size())));
+        writer.PadTo(start + Even(static_cast<uint32_t>(writer.Size() - start)));
     }
 }

@@ -51,11 +51,13 @@ public:
     void Locate(uint16_t tag, uint32_t count, uint32_t place);
     void Remove(uint16_t tag) { m_tags.erase(tag); }
     bool Has(uint16_t tag) const { return m_tags.contains(tag); }
-    void CopyFrom(const TagSet& other, uint16_t tag);
+    bool IsEmpty() const { return m_tags.empty(); }
+    // Takes over the tags of one value that `other` has in this range and this set has not.
+    void AddSingleValues(const TagSet& other, uint16_t first, uint16_t last);
 
     // Entries, the next directory's place and all values that lie outside their entries; even.
     uint32_t Size() const;
-    // Appends the directory. Its values' places count from `base`, as the directory's own `place` does.
+    // Appends the directory, `place` being where it lies as its own offsets count.
     void Write(ByteWriter& writer, uint32_t place, uint32_t nextDirectory = 0) const;
 
 private:
