@@ -1,0 +1,30 @@
+#pragma once
+
+#include "XpString.h"
+
+#include <string>
+#include <string_view>
+
+// A new folder for the files of one test. It goes with all its content when the object goes. Every user
+// may enter it, so that a child process that has given up root can.
+class ScratchFolder
+{
+public:
+    ScratchFolder();
+    ~ScratchFolder();
+    ScratchFolder(const ScratchFolder&) = delete;
+    ScratchFolder& operator=(const ScratchFolder&) = delete;
+
+    const XpString& GetPath() const { return m_path; }
+    // The path of an entry, which need not exist.
+    XpString operator/(const char* name) const { return m_path + "/" + name; }
+
+    // Writes a file, with the folders it needs, and returns its path.
+    XpString Write(const char* name, std::string_view content) const;
+
+private:
+    XpString m_path;
+};
+
+// All bytes of a file; empty when there is none.
+std::string ReadWholeFile(const char* path);
