@@ -1,0 +1,115 @@
+#include "XpPathText.h"
+
+#include <string>
+#include <string_view>
+
+namespace {
+
+constexpr auto NONE = std::string_view::npos;
+
+struct PathParts
+{
+    std::string_view directory;
+    std::string_view title;
+    std::string_view extension;
+};
+
+// A dot counts only behind the last separator.
+PathParts Split(std::string_view path)
+{
+    const size_t slash = path.rfind('/');
+    const size_t nameStart = slash == NONE ? 0 : slash + 1;
+    const std::string_view name = path.substr(nameStart);
+    const size_t dot = std::min(name.rfind('.'), name.size());
+    return {path.substr(0, nameStart), name.substr(0, dot), name.substr(dot)};
+}
+
+PathParts SplitEntry(const XpString& path)
+{
+    std::string_view text = path.GetView();
+    if (text.size() >= 2 && text.ends_with('/'))
+        text.remove_suffix(1);
+    return Split(text);
+}
+
+} // namespace
+
+XpString XpGetExtension(const XpString& path)
+{
+    return XpString(Split(path.GetView()).extension);
+}
+
+void XpSplitPath(const XpString& path, XpString* directory, XpString* title, XpString* extension)
+{
+    const XpString source = path; // an output may be the path itself
+    const PathParts parts = SplitEntry(source);
+    if (directory)
+        *directory = XpString(parts.directory);
+    if (title)
+        *title = XpString(parts.title);
+    if (extension)
+        *extension = XpString(parts.extension);
+}
+
+XpString XpGetFileTitle(const XpString& path)
+{
+    return XpString(SplitEntry(path).title);
+}
+
+XpString XpGetDirectory(const XpString& path)
+{
+    return XpString(SplitEntry(path).directory);
+}
+
+XpString XpGetFileName(const XpString& path)
+{
+    std::string_view text = path.GetView();
+    while (text.ends_with('/'))
+        text.remove_suffix(1);
+    return XpString(text.substr(text.rfind('/') + 1)); // npos + 1 is 0
+}
+
+XpString XpJoinPath(const XpString& directory, const XpString& name)
+{
+    std::string path(directory.GetView());
+    if (!path.empty() && !path.ends_with('/'))
+        path += '/';
+    std::string_view last = name.GetView();
+    if (last.starts_with('/'))
+        last.remove_prefix(1);
+    path += last;
+    return XpString(path);
+}
+
+void XpRemoveTrailingSlash(XpString& path)
+{
+    if (path.GetView().ends_with('/'))
+        path = path.Left(path.GetLength() - 1);
+}
+
+XpString XpGetPathSeparator()
+{
+    return "/";
+}
+
+XpString XpGetHFSSeparator()
+{
+    return ":";
+}
+
+bool XpIsValidFileName(const XpString& name)
+{
+    return name.Find('/') < 0;
+}
+
+XpString XpSwapPathSeparators(const XpString& path)
+{
+    std::string swapped(path.GetView());
+    for (char& character : swapped) {
+        if (character == '/')
+            character = ':';
+        else if (character == ':')
+            character = '/';
+    }
+    return XpString(swapped);
+}

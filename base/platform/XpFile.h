@@ -1,0 +1,60 @@
+#pragma once
+
+#include "XpAbstractFile.h"
+
+#include <memory>
+
+// A file on disk, of any size. Reads and writes go through a block of 64 KiB, so that the many small
+// ones of the tag readers cost no call of the system each.
+class XpFile : public XpAbstractFile
+{
+public:
+    XpFile() = default;
+    explicit XpFile(const XpString& path);
+    XpFile(const XpString& path, int32_t byteOrder);
+    XpFile(const XpFile&) = delete;
+    XpFile& operator=(const XpFile&) = delete;
+    // Closes without telling of errors: who has written calls Close.
+    ~XpFile() override;
+
+    // Both close the file first. Flags are of XpOpenFlags, lock modes of XpLockMode.
+    XpResult Open(const XpString& path, int32_t flags, int32_t lockMode = XpNoLock);
+    XpResult SetPath(const XpString& path);
+    XpString GetPath() const { return GetFullPath(); }
+
+    XpString GetVisibleName() const override;
+    int64_t GetSize() override;
+    // The creation time is that of the last change to the file or its attributes.
+    XpResult GetFileTime(XpDateTime* creation, XpDateTime* modification, XpDateTime* access) override;
+    bool IsReadOnly() const override;
+    bool IsHidden() const override;
+
+    XpResult Open(int32_t flags, int32_t lockMode = XpNoLock) override;
+    XpResult Close() override;
+    XpResult Read(void* buffer, int64_t length, int64_t* count = nullptr) override;
+    XpResult Write(const void* data, int64_t length, int64_t* count = nullptr) override;
+    XpResult Flush() override;
+    XpResult Seek(int64_t offset, int32_t from = XpSeekFromStart) override;
+    // -1 while the file is closed.
+    int64_t Tell() override;
+    // Also for a file that is not open.
+    XpResult SetLength(int64_t length) override;
+
+private:
+    XpResult ErrorResult(int errorNumber, XpResult otherwise) const;
+    bool MoveDiskPosition(int64_t position);
+    int64_t ReadFromDisk(char* buffer, int64_t length, int64_t position);
+    int64_t WriteToDisk(const char* data, int64_t length, int64_t position);
+    bool WriteBlock();
+
+    int m_descriptor = -1;
+    int32_t m_flags = 0;
+    int64_t m_position = 0;
+    int64_t m_diskPosition = 0; // where the system stands
+
+    // A part of the file: read from the disk, or with m_unwritten still to be written to it.
+    std::unique_ptr<char[]> m_block;
+    int64_t m_blockStart = 0;
+    int64_t m_blockLength = 0;
+    bool m_unwritten = false;
+};

@@ -1,0 +1,132 @@
+#include "XpFileQueries.h"
+
+#include "XpPathText.h"
+
+#include <cerrno>
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <sys/stat.h>
+#include <sys/vfs.h>
+#include <unistd.h>
+
+namespace {
+
+bool Stat(const XpString& path, struct stat* status)
+{
+    return stat(path, status) == 0;
+}
+
+bool MayAccess(const XpString& path, int how)
+{
+    return faccessat(AT_FDCWD, path, how, AT_EACCESS) == 0;
+}
+
+} // namespace
+
+bool XpIsFile(const XpString& path)
+{
+    struct stat status;
+    return Stat(path, &status) && !S_ISDIR(status.st_mode);
+}
+
+bool XpIsDirectory(const XpString& path)
+{
+    struct stat status;
+    return Stat(path, &status) && S_ISDIR(status.st_mode);
+}
+
+bool XpIsHiddenName(const XpString& path)
+{
+    return XpGetFileName(path).GetView().starts_with('.');
+}
+
+bool XpIsPathReadOnly(const XpString& path)
+{
+    return MayAccess(path, R_OK) && !MayAccess(path, W_OK);
+}
+
+bool XpIsReadablePath(const XpString& path)
+{
+    return MayAccess(path, R_OK);
+}
+
+bool XpIsImmutable(const XpString& path)
+{
+    struct statx status;
+    return statx(AT_FDCWD, path, AT_SYMLINK_NOFOLLOW, STATX_TYPE, &status) == 0 &&
+           (status.stx_attributes & STATX_ATTR_IMMUTABLE);
+}
+
+bool XpIsFileReadable(const XpString& path)
+{
+    return XpIsFile(path) && XpIsReadablePath(path);
+}
+
+bool XpIsSamePath(const XpString& a, const XpString& b)
+{
+    if (a == b)
+        return true;
+    struct stat first;
+    struct stat second;
+    return Stat(a, &first) && Stat(b, &second) && first.st_dev == second.st_dev &&
+           first.st_ino == second.st_ino;
+}
+
+bool XpIsFatVolume(const XpString& path)
+{
+    struct statfs volume;
+    return statfs(path, &volume) == 0 &&
+           (volume.f_type == MSDOS_SUPER_MAGIC || volume.f_type == EXFAT_SUPER_MAGIC);
+}
+
+XpResult XpMakeDirectory(const XpString& path)
+{
+    if (mkdir(path, 0755) == 0)
+        return XpOK;
+    switch (errno) {
+    case EEXIST:
+        return XpErrFileExists;
+    case ENOENT:
+        return XpErrFilePathNotFound;
+    case EROFS:
+    case EACCES:
+        return XpErrFileAccessDenied;
+    default:
+        return XpIsDirectory(XpGetDirectory(path)) ? XpErrFileMakeDir : XpErrFilePathNotFound;
+    }
+}
+
+XpResult XpMakeDirectories(const XpString& path)
+{
+    if (!path.GetView().starts_with('/'))
+        return XpErrFileMakeDir;
+    for (xpint32 slash = path.Find('/', 1); slash >= 0; slash = path.Find('/', slash + 1)) {
+        const XpResult result = XpMakeDirectory(path.Left(slash));
+        if (result != XpOK && result != XpErrFileExists)
+            return result;
+    }
+    return XpMakeDirectory(path);
+}
+
+XpResult XpCreateEmptyFile(const XpString& path)
+{
+    const int descriptor = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    if (descriptor >= 0) {
+        close(descriptor);
+        return XpOK;
+    }
+    switch (errno) {
+    case EACCES:
+        return XpErrFileAccessDenied;
+    case EEXIST:
+        return XpErrFileExists;
+    case EINVAL:
+        return XpErrFileInvalidArg;
+    case EMFILE:
+        return XpErrFileTooManyOpen;
+    case ENOSPC:
+        return XpErrFileDiskFull;
+    default:
+        return XpErrFile;
+    }
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "XpResult.h"
+#include "XpString.h"
+
+// What a path names on the disk, and new folders and empty files. All answers but those of XpIsImmutable
+// follow links, and all queries are false for what is missing.
+
+bool XpIsFile(const XpString& path); // anything that exists and is no folder
+bool XpIsDirectory(const XpString& path);
+bool XpIsHiddenName(const XpString& path);
+// Readable, but not writable by this user.
+bool XpIsPathReadOnly(const XpString& path);
+bool XpIsReadablePath(const XpString& path);
+// Locked against every change, also by its owner.
+bool XpIsImmutable(const XpString& path);
+bool XpIsFileReadable(const XpString& path);
+// Whether both name one file. Letter case counts: IMG.PNX and img.PNX are two files, unless the disk
+// itself makes no difference.
+bool XpIsSamePath(const XpString& a, const XpString& b);
+// Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.
+bool XpIsFatVolume(const XpString& path);
+
+XpResult XpMakeDirectory(const XpString& path);
+// Creates all missing folders of an absolute path. XpErrFileExists says that there was nothing left to
+// do: who only needs the folder asks XpIsDirectory.
+XpResult XpMakeDirectories(const XpString& path);
+// XpErrFileExists when there is an entry of that name.
+XpResult XpCreateEmptyFile(const XpString& path);

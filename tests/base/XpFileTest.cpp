@@ -1,0 +1,258 @@
+#include "XpFile.h"
+
+#include "ChildProcess.h"
+#include "ScratchFolder.h"
+#include "XpDateTime.h"
+#include "XpMemoryFile.h"
+
+#include <gtest/gtest.h>
+
+#include <cstring>
+#include <memory>
+
+namespace {
+
+// What readers and writers may expect of a file wherever its bytes are.
+class EveryFile : public testing::TestWithParam<const char*>
+{
+protected:
+    EveryFile()
+    {
+        if (std::strcmp(GetParam(), "Disk") == 0)
+            m_file = std::make_unique<XpFile>(m_folder / "numbers");
+        else
+            m_file = std::make_unique<XpMemoryFile>();
+        EXPECT_EQ(m_file->Open(XpOpenUpdate), XpOK);
+    }
+
+    ScratchFolder m_folder;
+    std::unique_ptr<XpAbstractFile> m_file;
+};
+INSTANTIATE_TEST_SUITE_P(, EveryFile, testing::Values("Disk", "Memory"),
+                         [](const auto& info) { return std::string(info.param); });
+
+} // namespace
+
+TEST_P(EveryFile, KeepsTheByteOrderThatWasGivenLast)
+{
+    const uint8_t bytes[] = {1, 2, 1, 2, 1, 2, 1, 2, 0, 0, 0, 0, 0, 0, 1, 0};
+    ASSERT_EQ(m_file->Write(bytes, sizeof bytes), XpOK);
+    ASSERT_EQ(m_file->Seek(0), XpOK);
+    uint16_t value = 0;
+    const int32_t orders[] = {XpByteOrderKeep, XpByteOrderLittleEndian, XpByteOrderKeep,
+                              XpByteOrderBigEndian};
+    const uint16_t expected[] = {258, 513, 513, 258};
+    for (int i = 0; i < 4; ++i) {
+        ASSERT_EQ(m_file->ReadUInt16(&value, orders[i]), XpOK);
+        EXPECT_EQ(value, expected[i]) << i;
+    }
+    int64_t wide = 0;
+    ASSERT_EQ(m_file->ReadInt64(&wide, XpByteOrderKeep), XpOK);
+    EXPECT_EQ(wide, 256);
+
+    EXPECT_EQ(m_file->SetByteOrder(0), XpErrGeneric);
+    EXPECT_EQ(m_file->SetByteOrder(4), XpErrGeneric);
+    ASSERT_EQ(m_file->WriteInt32(-2, XpByteOrderKeep), XpOK);
+    ASSERT_EQ(m_file->Seek(-4, XpSeekFromEnd), XpOK);
+    int8_t first = 0;
+    ASSERT_EQ(m_file->ReadInt8(&first), XpOK);
+    EXPECT_EQ(first, -1);
+}
+
+TEST_P(EveryFile, RefusesANumberThatTheFileCutsShort)
+{
+    ASSERT_EQ(m_file->Write("abc", 3), XpOK);
+    ASSERT_EQ(m_file->Seek(1), XpOK);
+    uint32_t value = 7;
+    EXPECT_EQ(m_file->ReadUInt32(&value, XpByteOrderBigEndian), XpErrFileEndOfFile);
+    EXPECT_EQ(value, 7u);
+}
+
+TEST_P(EveryFile, FillsGapsAndExtensionsWithZeros)
+{
+    ASSERT_EQ(m_file->Write("secret", 6), XpOK);
+    ASSERT_EQ(m_file->SetLength(1), XpOK);
+    ASSERT_EQ(m_file->SetLength(3), XpOK);
+    ASSERT_EQ(m_file->Seek(5), XpOK);
+    ASSERT_EQ(m_file->Write("x", 1), XpOK);
+    EXPECT_EQ(m_file->GetSize(), 6);
+    char content[6];
+    ASSERT_EQ(m_file->Seek(0), XpOK);
+    ASSERT_EQ(m_file->ReadExact(content, 6), XpOK);
+    EXPECT_EQ(std::string(content, 6), std::string("s\0\0\0\0x", 6));
+}
+
+TEST_P(EveryFile, RefusesNegativePositionsAndLengths)
+{
+    ASSERT_EQ(m_file->Write("abcd", 4), XpOK);
+    char buffer[4];
+    EXPECT_EQ(m_file->Seek(-5, XpSeekFromHere), XpErrFileInvalidArg);
+    EXPECT_EQ(m_file->Tell(), 4);
+    EXPECT_EQ(m_file->Read(buffer, -1), XpErrFileInvalidArg);
+    EXPECT_EQ(m_file->Write(buffer, -1), XpErrFileInvalidArg);
+    EXPECT_EQ(m_file->SetLength(-1), XpErrFileInvalidArg);
+    EXPECT_EQ(m_file->GetSize(), 4);
+}
+
+// Random transfers, cuts and moves, compared with a plain array of bytes.
+TEST_P(EveryFile, AgreesWithPlainBytes)
+{
+    std::string expected;
+    size_t position = 0;
+    uint32_t state = 1;
+    const auto random = [&state](uint32_t below) {
+        state = state * 1664525 + 1013904223;
+        return (state >> 8) % below;
+    };
+    std::string buffer;
+    for (int step = 0; step < 4000; ++step) {
+        const uint32_t length = 1 + random(random(8) == 0 ? 150000 : 300);
+        switch (random(8)) {
+        case 0:
+            ASSERT_EQ(m_file->SetLength(random(200000)), XpOK);
+            expected.resize(size_t(m_file->GetSize()));
+            position = size_t(m_file->Tell());
+            break;
+        case 1:
+        case 2:
+            position = random(uint32_t(expected.size()) + 1000);
+            ASSERT_EQ(m_file->Seek(int64_t(position)), XpOK);
+            break;
+        case 3:
+        case 4:
+        case 5:
+            buffer.assign(length, char('a' + step % 26));
+            ASSERT_EQ(m_file->Write(buffer.data(), length), XpOK);
+            expected.resize(std::max(expected.size(), position + length));
+            expected.replace(position, length, buffer);
+            position += length;
+            break;
+        default:
+            int64_t count = 0;
+            buffer.assign(length, '?');
+            (void)m_file->Read(buffer.data(), length, &count);
+            const std::string rest = position < expected.size() ? expected.substr(position, length) : "";
+            ASSERT_EQ(buffer.substr(0, size_t(count)), rest) << step;
+            position += size_t(count);
+        }
+        ASSERT_EQ(m_file->Tell(), int64_t(position)) << step;
+        ASSERT_EQ(m_file->GetSize(), int64_t(expected.size())) << step;
+    }
+    ASSERT_EQ(m_file->Close(), XpOK);
+    if (std::strcmp(GetParam(), "Disk") == 0) {
+        EXPECT_TRUE(ReadWholeFile(m_folder / "numbers") == expected);
+    }
+}
+
+TEST(XpFile, NamesWhatPreventsOpening)
+{
+    const ScratchFolder folder;
+    const struct
+    {
+        const char* name;
+        int32_t flags;
+        XpResult expected;
+    } cases[] = {
+        {"missing", XpOpenRead, XpErrFileNotFound},
+        {"no/file", XpOpenWrite, XpErrFileWrite},
+        {"no/file", XpOpenUpdate, XpErrFileWrite},
+        {"missing", 0, XpErrFileInvalidArg},
+        {"missing", XpOpenText, XpErrFileInvalidArg},
+        {"", XpOpenUpdate, XpErrFileNotOpen},
+        {"new", XpOpenUpdate, XpOK},
+    };
+    for (const auto& row : cases) {
+        XpFile file;
+        EXPECT_EQ(file.Open(folder / row.name, row.flags), row.expected) << row.name << row.flags;
+    }
+    XpFile file(folder / "new");
+    EXPECT_EQ(file.GetSize(), 0);
+    EXPECT_EQ(file.Open(XpOpenRead), XpOK);
+    EXPECT_EQ(file.Open(XpOpenRead), XpErrFileAlreadyOpen);
+    EXPECT_EQ(file.Write("x", 1), XpErrFileAccessDenied);
+    EXPECT_EQ(file.Close(), XpOK);
+    EXPECT_EQ(file.Close(), XpErrFileNotOpenOnClose);
+    XpDateTime time;
+    EXPECT_EQ(XpFile(folder / "missing").GetFileTime(nullptr, &time, nullptr), XpErrFileNotFound);
+    EXPECT_EQ(XpFile(folder / "missing").GetSize(), -1);
+}
+
+TEST(XpFile, ReachesBeyondFourGigabytes)
+{
+    const ScratchFolder folder;
+    const int64_t far = int64_t(5) << 30;
+    XpFile file;
+    ASSERT_EQ(file.Open(folder / "panorama", XpOpenUpdate), XpOK);
+    ASSERT_EQ(file.Seek(far), XpOK);
+    ASSERT_EQ(file.WriteUInt32(42, XpByteOrderBigEndian), XpOK);
+    EXPECT_EQ(file.GetSize(), far + 4);
+    uint32_t value = 0;
+    ASSERT_EQ(file.Seek(-4, XpSeekFromEnd), XpOK);
+    ASSERT_EQ(file.ReadUInt32(&value, XpByteOrderKeep), XpOK);
+    EXPECT_EQ(value, 42u);
+    EXPECT_EQ(file.Tell(), far + 4);
+    EXPECT_EQ(file.Close(), XpOK);
+}
+
+TEST(XpFile, TellsOfAFullDiskAtTheLatestWhenClosed)
+{
+    const ScratchFolder folder;
+    const auto writeInto = [&](int64_t space, int64_t length) {
+        return ChildProcess([&, space, length] {
+                   ChildProcess::LimitFileSize(space);
+                   XpFile file;
+                   const std::string content(size_t(length), 'x');
+                   if (file.Open(folder / "export", XpOpenWrite) != XpOK)
+                       return -2;
+                   const XpResult written = file.Write(content.data(), length);
+                   const XpResult closed = file.Close();
+                   return written != XpOK ? int(written) : int(closed);
+               })
+            .Wait();
+    };
+    EXPECT_EQ(writeInto(1000, 1000), XpOK);
+    EXPECT_EQ(writeInto(1000, 1001), XpErrFile); // held back until the file is closed
+    EXPECT_EQ(writeInto(1000, 200000), XpErrFileWrite);
+}
+
+TEST(XpMemoryFile, GrowsInWholeBlocks)
+{
+    EXPECT_EQ(XpMemoryFile::ceilMemSize(0), 65536);
+    EXPECT_EQ(XpMemoryFile::ceilMemSize(65535), 65536);
+    EXPECT_EQ(XpMemoryFile::ceilMemSize(65536), 131072);
+    XpMemoryFile file;
+    EXPECT_EQ(file.SetLength(0), XpErrFileNotOpen);
+    EXPECT_EQ(file.Open(XpOpenWrite), XpOK);
+    ASSERT_EQ(file.Seek(INT64_MAX - 5), XpOK);
+    EXPECT_EQ(file.Write("0123456789", 10), XpErrFileDiskFull);
+    EXPECT_EQ(file.GetSize(), 0);
+}
+
+TEST(XpMemoryFile, ReadsWhatIsThereAndFailsOnlyAtTheEnd)
+{
+    char block[] = "0123456789";
+    XpMemoryFile file(block, 10, false);
+    char buffer[20];
+    int64_t count = -1;
+    EXPECT_EQ(file.Read(buffer, 20, &count), XpOK);
+    EXPECT_EQ(count, 10);
+    EXPECT_EQ(file.Read(buffer, 20, &count), XpErrFileEndOfFile);
+    EXPECT_EQ(count, 0);
+}
+
+TEST(XpMemoryFile, LeavesABlockOfTheCallersAloneWhenItGrows)
+{
+    char block[] = "0123456789";
+    XpMemoryFile file(block, 10, false);
+    ASSERT_EQ(file.Write("ab", 2), XpOK);
+    EXPECT_STREQ(block, "ab23456789");
+    ASSERT_EQ(file.Seek(8), XpOK);
+    ASSERT_EQ(file.Write("wxyz", 4), XpOK);
+    EXPECT_STREQ(block, "ab23456789");
+    EXPECT_EQ(std::string(file.GetBuffer(), size_t(file.GetSize())), "ab234567wxyz");
+    EXPECT_EQ(file.Detach(), nullptr);
+
+    ASSERT_EQ(file.Attach(block, 10, false), XpOK);
+    EXPECT_EQ(file.Detach(), block);
+    EXPECT_EQ(file.GetSize(), 0);
+}
