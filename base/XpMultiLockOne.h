@@ -1,0 +1,22 @@
+#pragma once
+
+#include "XpSemaphore.h"
+
+// Waits for the first of two objects; when both are free it takes the first. The semaphore, made with
+// the count 0, belongs to the waiting thread and may serve for many waits.
+class [[nodiscard]] XpMultiLockOne
+{
+public:
+    XpMultiLockOne(bool unlockOnDestroy, XpComboSyncObject* first, XpComboSyncObject* second,
+                   XpSemaphore* semaphore, int seconds);
+    ~XpMultiLockOne();
+    XpMultiLockOne(const XpMultiLockOne&) = delete;
+    XpMultiLockOne& operator=(const XpMultiLockOne&) = delete;
+
+    int GetIndex() const { return m_index; } // 0 or 1 for the object taken, -1 for none
+
+private:
+    XpComboSyncObject* const m_objects[2];
+    bool m_unlockOnDestroy;
+    int m_index = -1;
+};

@@ -1,0 +1,22 @@
+#pragma once
+
+#include "XpComboSyncObject.h"
+#include "XpLockFile.h"
+
+#include <thread>
+
+// A mutex that also excludes this user's other processes that use the same name. Its owner may take it
+// again. The only timeouts are -1 and 0.
+class XpMutex : public XpComboSyncObject
+{
+public:
+    explicit XpMutex(const XpString& name) : m_lockFile(name) {}
+
+    XpResult LockTimeout(int seconds) override;
+    XpResult Unlock() override; // changes nothing when another thread holds it
+
+private:
+    std::thread::id m_owner;
+    int m_level = 0;
+    XpLockFile m_lockFile; // used by the owner only, without m_cs
+};

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "XpComboSyncObject.h"
+
+#include <thread>
+
+// Many readers or one writer. A waiting writer holds back new readers. The writer may take the write
+// lock again, but no read lock; a reader takes neither again, or it waits for itself.
+class XpRwLock : public XpComboSyncObject
+{
+public:
+    // The write lock, as also Lock and TryLock.
+    XpResult LockTimeout(int seconds) override;
+    XpResult RdLock(int seconds);
+    XpResult TryRdLock() { return RdLock(0); }
+    XpResult Unlock() override; // the writer's lock, or from any other thread a reader's
+
+private:
+    int m_readers = 0;
+    int m_writeLevel = 0;
+    int m_waitingWriters = 0;
+    std::thread::id m_owner;
+};

@@ -1,0 +1,66 @@
+#include "XpLockFile.h"
+
+#include <cerrno>
+#include <cstdlib>
+#include <fcntl.h>
+#include <sys/file.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+// Empty when there is no folder that belongs to this user alone.
+XpString GetRunTimeFolder()
+{
+    const char* base = std::getenv("XDG_RUNTIME_DIR");
+    XpString folder;
+    if (base && *base == '/')
+        folder = XpString(base) + "/luvara";
+    else
+        folder.Format("/tmp/luvara-%u", unsigned(geteuid()));
+    struct stat status;
+    if (mkdir(folder, 0700) != 0 && errno != EEXIST)
+        return {};
+    const bool own = lstat(folder, &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
+                     (status.st_mode & 077) == 0;
+    return own ? folder : XpString();
+}
+
+} // namespace
+
+XpResult XpLockFile::Lock(bool wait)
+{
+    const XpString folder = GetRunTimeFolder();
+    if (folder.IsEmpty())
+        return XpErrSyncSemaphoreGone;
+    const XpString path = folder + "/" + m_name + ".lock";
+    for (;;) {
+        const int descriptor = open(path, O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+        if (descriptor < 0)
+            return XpErrSyncSemaphoreGone;
+        int locked;
+        do {
+            locked = flock(descriptor, wait ? LOCK_EX : LOCK_EX | LOCK_NB);
+        } while (locked != 0 && errno == EINTR);
+        if (locked != 0) {
+            const bool busy = errno == EWOULDBLOCK;
+            close(descriptor);
+            return busy ? XpErrSyncBusy : XpErrSync;
+        }
+        // Someone may have tidied the folder meanwhile: the lock counts only on the file that others find.
+        struct stat held, found;
+        if (fstat(descriptor, &held) == 0 && stat(path, &found) == 0 && held.st_ino == found.st_ino &&
+            held.st_dev == found.st_dev) {
+            m_descriptor = descriptor;
+            return XpOK;
+        }
+        close(descriptor);
+    }
+}
+
+void XpLockFile::Unlock()
+{
+    if (m_descriptor >= 0)
+        close(m_descriptor);
+    m_descriptor = -1;
+}

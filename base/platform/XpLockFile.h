@@ -1,0 +1,25 @@
+#pragma once
+
+#include "XpString.h"
+
+#include "XpResult.h"
+
+// An exclusive lock between the processes of one user: a file in the user's own run-time folder. The
+// system frees it when its process ends, however that ends. For one thread at a time.
+class XpLockFile
+{
+public:
+    explicit XpLockFile(const XpString& name) : m_name(name) {}
+    ~XpLockFile() { Unlock(); }
+    XpLockFile(const XpLockFile&) = delete;
+    XpLockFile& operator=(const XpLockFile&) = delete;
+
+    // XpErrSyncBusy when another process holds it and `wait` is false; XpErrSyncSemaphoreGone when
+    // the file can't be made.
+    XpResult Lock(bool wait);
+    void Unlock();
+
+private:
+    XpString m_name;
+    int m_descriptor = -1;
+};
