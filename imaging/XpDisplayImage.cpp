@@ -1,0 +1,63 @@
+#include "XpDisplayImage.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <cstring>
+
+static unsigned char* AllocateWhite(xpint32 width, xpint32 height)
+{
+    const size_t bytes = size_t(width) * size_t(height) * 4;
+    auto* pixels = static_cast<unsigned char*>(std::malloc(std::max<size_t>(bytes, 1)));
+    if (pixels)
+        std::memset(pixels, 0xFF, bytes);
+    return pixels;
+}
+
+XpDisplayImage::XpDisplayImage(xpint32 w, xpint32 h, bool isPremultiplied)
+    : pixels(AllocateWhite(w, h)), width(w), height(h), rowBytes(w * 4), premultiplied(isPremultiplied)
+{
+}
+
+XpDisplayImage::~XpDisplayImage()
+{
+    std::free(pixels);
+}
+
+void XpDisplayImage::SetProfile(XpDisplayProfile profile)
+{
+    const std::lock_guard guard(m_lock);
+    m_profile = profile;
+}
+
+XpDisplayProfile XpDisplayImage::GetProfile() const
+{
+    const std::lock_guard guard(m_lock);
+    return m_profile;
+}
+
+void XpDisplayImage::NotifyUpdatedInRect(const XpRect& rect)
+{
+    const XpRect inside(std::max(rect.left, 0), std::max(rect.top, 0),
+                                         std::min(rect.right, width), std::min(rect.bottom, height));
+    if (inside.right <= inside.left || inside.bottom <= inside.top)
+        return;
+    const std::lock_guard guard(m_lock);
+    ++m_changeCount;
+    const bool first = m_changed.right <= m_changed.left;
+    m_changed = first ? inside
+                      : XpRect(
+                            std::min(m_changed.left, inside.left), std::min(m_changed.top, inside.top),
+                            std::max(m_changed.right, inside.right), std::max(m_changed.bottom, inside.bottom));
+}
+
+unsigned XpDisplayImage::GetChangeCount() const
+{
+    const std::lock_guard guard(m_lock);
+    return m_changeCount;
+}
+
+XpRect XpDisplayImage::TakeChanges()
+{
+    const std::lock_guard guard(m_lock);
+    return std::exchange(m_changed, XpRect());
+}

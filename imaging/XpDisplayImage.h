@@ -1,0 +1,47 @@
+#pragma once
+
+#include "XpGeometry.h"
+
+#include <mutex>
+
+// What the pixels of a display image mean to whoever paints them.
+enum class XpDisplayProfile {
+    Srgb,
+    // Developed pictures: wide gamut with a D65 white and the power curve 563/256.
+    WorkingSpace,
+};
+
+// The pixels of a pixmap that is drawn on screen (R, G, B, A), shared between the pixmap and the
+// view that paints it. The view keeps what it has painted until the change counter moves.
+// Any thread may call the change operations; the pixels themselves belong to the pixmap's owner.
+class XpDisplayImage
+{
+public:
+    // All pixels are opaque white. `pixels` is null when there is no memory.
+    XpDisplayImage(xpint32 width, xpint32 height, bool premultiplied);
+    ~XpDisplayImage();
+    XpDisplayImage(const XpDisplayImage&) = delete;
+    XpDisplayImage& operator=(const XpDisplayImage&) = delete;
+
+    unsigned char* const pixels;
+    const xpint32 width;
+    const xpint32 height;
+    const xpint32 rowBytes;
+    const bool premultiplied;
+
+    void SetProfile(XpDisplayProfile profile);
+    XpDisplayProfile GetProfile() const;
+
+    // Adds to what has changed since the last TakeChanges.
+    void NotifyUpdatedInRect(const XpRect& rect);
+    // The number of notifications so far.
+    unsigned GetChangeCount() const;
+    // The rectangle around all changes since the last call, empty when there were none.
+    XpRect TakeChanges();
+
+private:
+    mutable std::mutex m_lock;
+    XpDisplayProfile m_profile = XpDisplayProfile::Srgb;
+    unsigned m_changeCount = 0;
+    XpRect m_changed;
+};

@@ -1,0 +1,317 @@
+#include "XpResize.h"
+
+#include <algorithm>
+#include <numeric>
+#include <vector>
+
+namespace {
+
+// What one output sample of an area average takes from its line: `head` units of sample `first`,
+// `whole` samples with `unit` units each, and `tail` units of the sample after these.
+struct AreaSpan
+{
+    xpint32 first;
+    xpint32 whole;
+    uint64_t head;
+    uint64_t tail;
+};
+
+struct AreaTable
+{
+    std::vector<AreaSpan> spans;
+    uint64_t unit;
+    uint64_t reciprocal; // 2^32 / units of an output sample
+
+    AreaTable(xpint32 in, xpint32 out) : spans(size_t(out))
+    {
+        const int64_t common = std::lcm(int64_t{in}, int64_t{out});
+        const int64_t inUnits = common / in;
+        const int64_t outUnits = common / out;
+        unit = uint64_t(inUnits);
+        reciprocal = (uint64_t{1} << 32) / uint64_t(outUnits);
+        for (int64_t k = 0; k < out; ++k) {
+            const int64_t begin = k * outUnits;
+            const int64_t end = begin + outUnits;
+            const int64_t first = begin / inUnits;
+            const int64_t firstWhole = first + 1;
+            const int64_t endWhole = end / inUnits;
+            spans[size_t(k)] = {xpint32(first), xpint32(endWhole - firstWhole),
+                                uint64_t(firstWhole * inUnits - begin), uint64_t(end - endWhole * inUnits)};
+        }
+    }
+};
+
+// The cubic through the four samples around an output position, in units of 1/65536.
+struct CubicTap
+{
+    xpint32 index;
+    double edgeFraction;
+    xpint32 weights[4];
+};
+
+xpint32 RoundWeight(double weight)
+{
+    return xpint32(weight + 0.5);
+}
+
+std::vector<CubicTap> MakeCubicTable(xpint32 in, xpint32 out)
+{
+    std::vector<CubicTap> taps(static_cast<size_t>(out));
+    const double step = 1.0 / (out - 1);
+    for (xpint32 k = 0; k < out; ++k) {
+        const double position = double(int64_t{k} * (in - 1)) * step;
+        CubicTap& tap = taps[size_t(k)];
+        tap.index = xpint32(position);
+        const double t = position - tap.index + 1;
+        tap.weights[0] = RoundWeight((t - 1) * (t - 2) * (t - 3) * -10922.666666666666);
+        tap.weights[1] = RoundWeight(t * (t - 2) * (t - 3) * 32768);
+        tap.weights[2] = RoundWeight(t * (t - 1) * (t - 3) * -32768);
+        tap.weights[3] = RoundWeight(t * (t - 1) * (t - 2) * 10922.666666666666);
+        // Counted from the same index: a quotient that rounds the other way would repeat a sample.
+        tap.edgeFraction = double(int64_t{k} * (in - 1)) / (out - 1) - tap.index;
+    }
+    return taps;
+}
+
+// One resampling step over `count` neighbouring components, whose taps lie `stride` components apart.
+// The horizontal pass calls it for each pixel, the vertical one for each row.
+template <class T>
+void CubicSamples(const CubicTap& tap, xpint32 samples, const T* in, int64_t stride, T* out, int64_t count)
+{
+    const T* at = in + tap.index * stride;
+    if (tap.index == samples - 1) {
+        std::copy_n(at, count, out);
+        return;
+    }
+    if (tap.index == 0 || tap.index == samples - 2) {
+        const double right = tap.edgeFraction;
+        for (int64_t i = 0; i < count; ++i)
+            out[i] = T(at[i] * (1 - right) + at[stride + i] * right + 0.5);
+        return;
+    }
+    using Sum = std::conditional_t<sizeof(T) == 1, int32_t, int64_t>;
+    constexpr Sum largest = Sum{std::numeric_limits<T>::max()} * 65536;
+    const Sum w0 = tap.weights[0], w1 = tap.weights[1], w2 = tap.weights[2], w3 = tap.weights[3];
+    for (int64_t i = 0; i < count; ++i) {
+        const Sum sum = at[i - stride] * w0 + at[i] * w1 + at[i + stride] * w2 + at[i + 2 * stride] * w3 + 32768;
+        out[i] = T(std::clamp(sum, Sum{0}, largest) >> 16);
+    }
+}
+
+template <class Pixmap>
+constexpr bool hasAlpha = Pixmap::components == 4;
+
+template <class Pixmap>
+void AverageRowAreas(const AreaTable& table, const typename Pixmap::Component* in, typename Pixmap::Component* out)
+{
+    constexpr xpint32 n = Pixmap::components;
+    constexpr xpint32 colours = hasAlpha<Pixmap> ? 3 : n;
+    for (const AreaSpan& span : table.spans) {
+        const auto* sample = in + int64_t{span.first} * n;
+        const auto* last = sample + int64_t{span.whole + 1} * n;
+        for (xpint32 c = 0; c < colours; ++c) {
+            uint64_t whole = 0;
+            for (xpint32 i = 1; i <= span.whole; ++i)
+                whole += sample[i * n + c];
+            const uint64_t sum = span.head * sample[c] + table.unit * whole + (span.tail ? span.tail * last[c] : 0);
+            out[c] = typename Pixmap::Component((sum * table.reciprocal + (uint64_t{1} << 31)) >> 32);
+        }
+        if constexpr (hasAlpha<Pixmap>)
+            out[3] = 255;
+        out += n;
+    }
+}
+
+// Sums hold the units of one output sample times the largest sample value, which needs 64 bits only
+// for 16-bit samples and odd pairs of sizes.
+template <class Pixmap, class Sum>
+void AverageColumnAreas(const AreaTable& table, const Pixmap& in, Pixmap& out)
+{
+    const size_t count = size_t(out.width) * Pixmap::components;
+    std::vector<Sum> sums(count);
+    const auto add = [&](xpint32 y, uint64_t units) {
+        const auto* row = in.Row(y);
+        const Sum weight = Sum(units);
+        for (size_t i = 0; i < count; ++i)
+            sums[i] += weight * row[i];
+    };
+    for (xpint32 y = 0; y < out.height; ++y) {
+        const AreaSpan& span = table.spans[size_t(y)];
+        std::ranges::fill(sums, Sum{0});
+        add(span.first, span.head);
+        for (xpint32 i = 1; i <= span.whole; ++i)
+            add(span.first + i, table.unit);
+        if (span.tail)
+            add(span.first + span.whole + 1, span.tail);
+        auto* row = out.Row(y);
+        for (size_t i = 0; i < count; ++i)
+            row[i] = typename Pixmap::Component((sums[i] * table.reciprocal + (uint64_t{1} << 31)) >> 32);
+        if constexpr (hasAlpha<Pixmap>) {
+            for (size_t i = 3; i < count; i += 4)
+                row[i] = 255;
+        }
+    }
+}
+
+template <class Pixmap>
+void ResizeRows(const Pixmap& in, Pixmap& out)
+{
+    constexpr xpint32 n = Pixmap::components;
+    if (in.width == out.width) {
+        std::memcpy(out.buffer, in.buffer, size_t(in.bytes));
+    } else if (in.width == int64_t{2} * out.width) {
+        for (xpint32 y = 0; y < out.height; ++y) {
+            const auto* from = in.Row(y);
+            auto* to = out.Row(y);
+            for (xpint32 x = 0; x < out.width; ++x, from += 2 * n, to += n) {
+                for (xpint32 c = 0; c < n; ++c)
+                    to[c] = typename Pixmap::Component((from[c] + from[n + c]) >> 1);
+            }
+        }
+    } else if (in.width > out.width) {
+        const AreaTable table(in.width, out.width);
+        for (xpint32 y = 0; y < out.height; ++y)
+            AverageRowAreas<Pixmap>(table, in.Row(y), out.Row(y));
+    } else if (in.width == 1) {
+        for (xpint32 y = 0; y < out.height; ++y) {
+            for (xpint32 x = 0; x < out.width; ++x)
+                std::copy_n(in.Row(y), n, out.Row(y) + int64_t{x} * n);
+        }
+    } else {
+        const std::vector<CubicTap> taps = MakeCubicTable(in.width, out.width);
+        for (xpint32 y = 0; y < out.height; ++y) {
+            auto* to = out.Row(y);
+            for (const CubicTap& tap : taps) {
+                CubicSamples(tap, in.width, in.Row(y), n, to, n);
+                to += n;
+            }
+        }
+    }
+}
+
+template <class Pixmap>
+void ResizeColumns(const Pixmap& in, Pixmap& out)
+{
+    const int64_t count = int64_t{out.width} * Pixmap::components;
+    if (in.height == out.height) {
+        std::memcpy(out.buffer, in.buffer, size_t(out.bytes));
+    } else if (in.height == int64_t{2} * out.height) {
+        for (xpint32 y = 0; y < out.height; ++y) {
+            const auto* upper = in.Row(2 * y);
+            const auto* lower = in.Row(2 * y + 1);
+            auto* to = out.Row(y);
+            for (int64_t i = 0; i < count; ++i)
+                to[i] = typename Pixmap::Component((upper[i] + lower[i]) >> 1);
+        }
+    } else if (in.height > out.height) {
+        const AreaTable table(in.height, out.height);
+        const uint64_t largest = std::numeric_limits<typename Pixmap::Component>::max();
+        const uint64_t outUnits = table.unit * uint64_t(in.height) / uint64_t(out.height);
+        if (outUnits * largest <= std::numeric_limits<uint32_t>::max())
+            AverageColumnAreas<Pixmap, uint32_t>(table, in, out);
+        else
+            AverageColumnAreas<Pixmap, uint64_t>(table, in, out);
+    } else if (in.height == 1) {
+        for (xpint32 y = 0; y < out.height; ++y)
+            std::copy_n(in.Row(0), count, out.Row(y));
+    } else {
+        const std::vector<CubicTap> taps = MakeCubicTable(in.height, out.height);
+        for (xpint32 y = 0; y < out.height; ++y)
+            CubicSamples(taps[size_t(y)], in.height, in.Row(0), count, out.Row(y), count);
+    }
+}
+
+template <xpint32 factor, class Pixmap>
+void AverageBoxes(const Pixmap& in, Pixmap& out)
+{
+    constexpr xpint32 n = Pixmap::components;
+    for (xpint32 y = 0; y < out.height; ++y) {
+        auto* to = out.Row(y);
+        const typename Pixmap::Component* rows[factor];
+        for (xpint32 i = 0; i < factor; ++i)
+            rows[i] = in.Row(y * factor + i);
+        for (xpint32 x = 0; x < out.width; ++x, to += n) {
+            for (xpint32 c = 0; c < n; ++c) {
+                uint32_t sum = 0;
+                for (xpint32 i = 0; i < factor; ++i) {
+                    for (xpint32 j = 0; j < factor; ++j)
+                        sum += rows[i][(x * factor + j) * n + c];
+                }
+                to[c] = typename Pixmap::Component(sum / (factor * factor));
+            }
+        }
+    }
+}
+
+template <class Pixmap>
+XpResult Resize(Pixmap& dst, const Pixmap& src)
+{
+    if (!src.buffer || !dst.buffer)
+        return XpErrGeneric;
+    if (src.width == dst.width && src.height == dst.height) {
+        std::memcpy(dst.buffer, src.buffer, size_t(dst.bytes));
+        return XpOK;
+    }
+    if (dst.width < 1 || dst.height < 1 || src.width < 1 || src.height < 1)
+        return XpErrGeneric;
+    const auto isExact = [&](int64_t factor) {
+        return src.width == factor * dst.width && src.height == factor * dst.height;
+    };
+    if (isExact(2)) {
+        AverageBoxes<2>(src, dst);
+        return XpOK;
+    }
+    if (isExact(3)) {
+        AverageBoxes<3>(src, dst);
+        return XpOK;
+    }
+    try {
+        Pixmap narrowed;
+        if (const XpResult result = narrowed.Create(dst.width, src.height))
+            return result;
+        ResizeRows(src, narrowed);
+        ResizeColumns(narrowed, dst);
+        return XpOK;
+    } catch (const std::bad_alloc&) {
+        return XpErrNoMemory;
+    }
+}
+
+} // namespace
+
+XpResult ResizePixmap(XpPixmapRGB16* dst, const XpPixmapRGB16* src)
+{
+    return Resize(*dst, *src);
+}
+
+XpResult ResizePixmap(XpPixmapRGB8* dst, const XpPixmapRGB8* src)
+{
+    return Resize(*dst, *src);
+}
+
+XpResult ResizePixmap(XpPixmapYCbCr8* dst, const XpPixmapYCbCr8* src)
+{
+    return Resize(*dst, *src);
+}
+
+XpResult ResizePixmap(XpPixmapNSImageRGBA8* dst, const XpPixmapNSImageRGBA8* src)
+{
+    return Resize(*dst, *src);
+}
+
+XpResult ResizePixmap(XpPixmapNSImageRGBA8* pixmap, xpint32 width, xpint32 height)
+{
+    if (!pixmap->buffer)
+        return XpErrGeneric;
+    if (width == pixmap->width && height == pixmap->height)
+        return XpOK;
+    if (width < 1 || height < 1)
+        return XpErrGeneric;
+    XpPixmapNSImageRGBA8 resized;
+    if (const XpResult result = resized.Create(width, height))
+        return result;
+    if (const XpResult result = Resize(resized, *pixmap))
+        return result;
+    pixmap->Swap(resized);
+    return XpOK;
+}
