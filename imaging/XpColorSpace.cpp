@@ -38,7 +38,9 @@ struct ConverterTables
     {
         for (size_t i = 0; i < decode.size(); ++i)
             decode[i] = int16_t(std::min(std::pow(float(i) / 16384, float(powerGamma)) * 16384, 32767.0f));
-        const auto highByte = [](float value) { return uint8_t(int(std::clamp(value, 0.0f, 65535.0f)) >> 8); };
+        const auto highByte = [](float value) {
+            return uint8_t(int(std::clamp(value, 0.0f, 65535.0f)) >> 8);
+        };
         for (size_t u = 0; u < 65536; ++u) {
             const float w = float(u) * 1.5259021893143654e-05f;
             powerEncode[u] = highByte(std::pow(w, 0.45470694f) * 65535);
@@ -108,8 +110,8 @@ void ConvertRGB8ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsign
     Converter(colorSpace).Convert((r & 255) * 64, (g & 255) * 64, (b & 255) * 64, outR, outG, outB);
 }
 
-void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, short* outR, short* outG,
-                               short* outB)
+void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, short* outR,
+                               short* outG, short* outB)
 {
     Converter(colorSpace).Convert(r & 65535, g & 65535, b & 65535, outR, outG, outB);
 }

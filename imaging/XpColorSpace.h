@@ -3,14 +3,16 @@
 #include "XpTypes.h"
 
 // Colour spaces of exports, documents and the pixel readout.
-enum XpColorSpace : xpint32 {
+enum XpColorSpace : xpint32
+{
     XpColorSpaceSrgb = 1,
     XpColorSpaceAdobeRgb = 2,
     XpColorSpaceWideGamut = 3,
 };
 
 // Curves of 65,536 entries; index and value stand for i / 65535. An 8-bit value v is read at 257 v.
-enum XpGammaCurve {
+enum XpGammaCurve
+{
     XpPowerDecode, // the power 563/256
     XpPowerEncode,
     XpSrgbDecode,
@@ -25,8 +27,8 @@ void BuildColorSpaceTables();
 void ConvertRGB8ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, unsigned char* outR,
                               unsigned char* outG, unsigned char* outB);
 // Inputs in units of 1/16384, outputs 0 to 255; only for sRGB and Adobe RGB.
-void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, short* outR, short* outG,
-                               short* outB);
+void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, short* outR,
+                               short* outG, short* outB);
 // The same for a row of planar samples, stored as R, G, B with `step` bytes from pixel to pixel.
 void ConvertRGB16RowForColorSpace(xpint32 colorSpace, const int16_t* r, const int16_t* g, const int16_t* b,
                                   xpint32 count, unsigned char* out, xpint32 step);

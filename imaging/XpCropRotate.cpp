@@ -54,14 +54,19 @@ void Rotate(Pixmap& pixmap, double degrees)
             const double right = column - centreX;
             const double x = centreX + along * right - across * up;
             const double y = centreY - across * right - along * up;
-            if (!(x > -tolerance && x < pixmap.width + tolerance && y > -tolerance && y < pixmap.height + tolerance)) {
+            if (!(x > -tolerance && x < pixmap.width + tolerance && y > -tolerance &&
+                  y < pixmap.height + tolerance)) {
                 std::fill_n(out, n, typename Pixmap::Component{0});
                 continue;
             }
             const double x0 = std::floor(x);
             const double y0 = std::floor(y);
-            const auto columnOf = [&](double at) { return int64_t{std::clamp(xpint32(at), 0, pixmap.width - 1)} * n; };
-            const auto rowOf = [&](double at) { return source->Row(std::clamp(xpint32(at), 0, pixmap.height - 1)); };
+            const auto columnOf = [&](double at) {
+                return int64_t{std::clamp(xpint32(at), 0, pixmap.width - 1)} * n;
+            };
+            const auto rowOf = [&](double at) {
+                return source->Row(std::clamp(xpint32(at), 0, pixmap.height - 1));
+            };
             const auto* upper = rowOf(y0);
             const auto* lower = rowOf(y0 + 1);
             const int64_t left = columnOf(x0);
@@ -69,8 +74,9 @@ void Rotate(Pixmap& pixmap, double degrees)
             const double fx = x - x0;
             const double fy = y - y0;
             for (xpint32 c = 0; c < n; ++c) {
-                out[c] = typename Pixmap::Component((upper[left + c] * (1 - fx) + upper[next + c] * fx) * (1 - fy) +
-                                                    lower[left + c] * (1 - fx) * fy + lower[next + c] * fx * fy);
+                out[c] = typename Pixmap::Component(
+                    (upper[left + c] * (1 - fx) + upper[next + c] * fx) * (1 - fy) +
+                    lower[left + c] * (1 - fx) * fy + lower[next + c] * fx * fy);
             }
         }
     }

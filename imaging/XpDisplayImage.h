@@ -5,7 +5,8 @@
 #include <mutex>
 
 // What the pixels of a display image mean to whoever paints them.
-enum class XpDisplayProfile {
+enum class XpDisplayProfile
+{
     Srgb,
     // Developed pictures: wide gamut with a D65 white and the power curve 563/256.
     WorkingSpace,

@@ -2,14 +2,16 @@
 
 #include "XpLocale.h"
 
+#include <algorithm>
 #include <cmath>
+#include <string>
 
 namespace {
 
 constexpr uint32_t Signature(const char (&text)[5])
 {
-    return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 | uint32_t(uint8_t(text[2])) << 8 |
-           uint8_t(text[3]);
+    return uint32_t(uint8_t(text[0])) << 24 | uint32_t(uint8_t(text[1])) << 16 |
+           uint32_t(uint8_t(text[2])) << 8 | uint8_t(text[3]);
 }
 
 // Reads numbers one after another; after the first failure it reads no more.
@@ -56,7 +58,8 @@ public:
         return *this;
     }
     // Values that the vector has room for.
-    template <class T> Reader& operator>>(std::vector<T>& values)
+    template <class T>
+    Reader& operator>>(std::vector<T>& values)
     {
         for (T& value : values)
             *this >> value;
@@ -67,7 +70,8 @@ public:
     XpResult GetResult() const { return m_result; }
 
 private:
-    template <class T> Reader& Next(XpResult (XpAbstractFile::*read)(T*, int32_t), T* value)
+    template <class T>
+    Reader& Next(XpResult (XpAbstractFile::*read)(T*, int32_t), T* value)
     {
         if (m_result == XpOK)
             m_result = (m_file->*read)(value, XpByteOrderKeep);
@@ -82,6 +86,19 @@ private:
 uint32_t ValueSize(uint32_t tagSize)
 {
     return tagSize < 8 ? 0 : tagSize - 8;
+}
+
+XpString ToText(const std::vector<uint16_t>& units)
+{
+    std::wstring text;
+    for (size_t i = 0; i < units.size() && units[i]; ++i) {
+        const bool isPair =
+            (units[i] & 0xFC00) == 0xD800 && i + 1 < units.size() && (units[i + 1] & 0xFC00) == 0xDC00;
+        text += isPair ? wchar_t(0x10000 + ((units[i] & 0x3FF) << 10) + (units[i + 1] & 0x3FF))
+                       : wchar_t(units[i]);
+        i += isPair;
+    }
+    return XpStringT<wchar_t>(text.c_str()).ToMultiByte();
 }
 
 // No profile holds more than its file.
@@ -135,7 +152,8 @@ XpResult curveType::Read(XpAbstractFile* file, uint32_t size)
 {
     Reader reader(file);
     uint32_t count = 0;
-    (reader.Type(Signature("curv")) >> count).Fits(count, 2, std::min<uint64_t>(ValueSize(size), BytesLeft(file)));
+    (reader.Type(Signature("curv")) >> count)
+        .Fits(count, 2, std::min<uint64_t>(ValueSize(size), BytesLeft(file)));
     if (!reader.IsGood())
         return reader.GetResult();
     entries.assign(count, 0);
@@ -220,7 +238,7 @@ XpResult textDescriptionType::ReadLocalized(XpAbstractFile* file, int64_t start,
     if (reader.IsGood() && count == 0)
         return XpErrIccWrongType;
 
-    const XpString wanted = XpGetUILanguageCode();
+    const XpString wanted = XpGetLocale().language;
     Record chosen;
     for (uint32_t i = 0; i < count && reader.IsGood(); ++i) {
         Record record;
@@ -239,7 +257,7 @@ XpResult textDescriptionType::ReadLocalized(XpAbstractFile* file, int64_t start,
     std::vector<uint16_t> units(chosen.length / 2);
     if (!(reader >> units).IsGood())
         return reader.GetResult();
-    m_description = XpUTF16ToUTF8(units);
+    m_description = ToText(units);
     return m_description.IsEmpty() ? XpErrIccWrongType : XpOK;
 }
 
@@ -247,9 +265,9 @@ XpResult icc_profile_header::Read(XpAbstractFile* file)
 {
     Reader reader(file);
     uint32_t attributes = 0;
-    reader >> profileSize >> preferredCmm >> version >> deviceClass >> colorSpace >> connectionSpace >> created >>
-        magic >> platform >> flags >> manufacturer >> model >> attributes >> attributes >> renderingIntent >>
-        illuminant >> creator;
+    reader >> profileSize >> preferredCmm >> version >> deviceClass >> colorSpace >> connectionSpace >>
+        created >> magic >> platform >> flags >> manufacturer >> model >> attributes >> attributes >>
+        renderingIntent >> illuminant >> creator;
     uint8_t unused[28];
     return reader.Bytes(profileId.data(), 16).Bytes(unused, 28).GetResult();
 }

@@ -94,7 +94,8 @@ public:
     xpint32 GetDeviceClass() const { return xpint32(deviceClass); }
     xpint32 GetCreator() const { return xpint32(creator); }
 
-    uint32_t profileSize = 0, preferredCmm = 0, version = 0, deviceClass = 0, colorSpace = 0, connectionSpace = 0;
+    uint32_t profileSize = 0, preferredCmm = 0, version = 0, deviceClass = 0, colorSpace = 0,
+             connectionSpace = 0;
     dateTimeNumber created;
     uint32_t magic = 0x61637370; // 'acsp'
     uint32_t platform = 0, flags = 0, manufacturer = 0, model = 0, renderingIntent = 0;

@@ -56,7 +56,8 @@ public:
     unsigned char* Allocate(xpint32 width, xpint32 height, xpint32 rowBytes)
     {
         static_cast<void>(width);
-        m_block = static_cast<unsigned char*>(std::calloc(std::max<size_t>(size_t(rowBytes) * size_t(height), 1), 1));
+        m_block = static_cast<unsigned char*>(
+            std::calloc(std::max<size_t>(size_t(rowBytes) * size_t(height), 1), 1));
         return m_block;
     }
     void Free()
@@ -78,7 +79,8 @@ class XpDisplayAllocator
 public:
     unsigned char* Allocate(xpint32 width, xpint32 height, xpint32)
     {
-        m_image = XpSharedPtr<XpDisplayImage>(new (std::nothrow) XpDisplayImage(width, height, premultiplied));
+        m_image =
+            XpSharedPtr<XpDisplayImage>(new (std::nothrow) XpDisplayImage(width, height, premultiplied));
         return m_image ? m_image->pixels : nullptr;
     }
     void Free() { m_image = XpSharedPtr<XpDisplayImage>(); }
@@ -161,7 +163,10 @@ public:
     {
         return Described(index).GetPlaneComponentDepth();
     }
-    xpint32 GetPlaneNumComponents(xpint32 index) const override { return Described(index).GetPlaneNumComponents(); }
+    xpint32 GetPlaneNumComponents(xpint32 index) const override
+    {
+        return Described(index).GetPlaneNumComponents();
+    }
     xpint32 GetPlanePixelFlags(xpint32 index) const override { return Described(index).GetPlanePixelFlags(); }
 
     XpSharedPtr<XpDisplayImage> GetPrivateHandle() const override { return m_allocator.GetPrivateHandle(); }

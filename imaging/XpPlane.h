@@ -3,7 +3,8 @@
 #include "XpTypes.h"
 
 // The kinds of samples a plane holds, as a bit set.
-enum XpPixelFlags : xpint32 {
+enum XpPixelFlags : xpint32
+{
     XpPixelR = 1,
     XpPixelG = 2,
     XpPixelB = 4,

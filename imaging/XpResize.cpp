@@ -93,7 +93,8 @@ void CubicSamples(const CubicTap& tap, xpint32 samples, const T* in, int64_t str
     constexpr Sum largest = Sum{std::numeric_limits<T>::max()} * 65536;
     const Sum w0 = tap.weights[0], w1 = tap.weights[1], w2 = tap.weights[2], w3 = tap.weights[3];
     for (int64_t i = 0; i < count; ++i) {
-        const Sum sum = at[i - stride] * w0 + at[i] * w1 + at[i + stride] * w2 + at[i + 2 * stride] * w3 + 32768;
+        const Sum sum =
+            at[i - stride] * w0 + at[i] * w1 + at[i + stride] * w2 + at[i + 2 * stride] * w3 + 32768;
         out[i] = T(std::clamp(sum, Sum{0}, largest) >> 16);
     }
 }
@@ -102,7 +103,8 @@ template <class Pixmap>
 constexpr bool hasAlpha = Pixmap::components == 4;
 
 template <class Pixmap>
-void AverageRowAreas(const AreaTable& table, const typename Pixmap::Component* in, typename Pixmap::Component* out)
+void AverageRowAreas(const AreaTable& table, const typename Pixmap::Component* in,
+                     typename Pixmap::Component* out)
 {
     constexpr xpint32 n = Pixmap::components;
     constexpr xpint32 colours = hasAlpha<Pixmap> ? 3 : n;
@@ -113,7 +115,8 @@ void AverageRowAreas(const AreaTable& table, const typename Pixmap::Component* i
             uint64_t whole = 0;
             for (xpint32 i = 1; i <= span.whole; ++i)
                 whole += sample[i * n + c];
-            const uint64_t sum = span.head * sample[c] + table.unit * whole + (span.tail ? span.tail * last[c] : 0);
+            const uint64_t sum =
+                span.head * sample[c] + table.unit * whole + (span.tail ? span.tail * last[c] : 0);
             out[c] = typename Pixmap::Component((sum * table.reciprocal + (uint64_t{1} << 31)) >> 32);
         }
         if constexpr (hasAlpha<Pixmap>)

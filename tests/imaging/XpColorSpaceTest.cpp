@@ -1,0 +1,67 @@
+#include "XpColorSpace.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+
+TEST(XpGammaTable, HoldsTheFourCurves)
+{
+    struct Case
+    {
+        XpGammaCurve curve;
+        int index;
+        int value;
+    };
+    const Case cases[] = {
+        {XpPowerDecode, 65535, 65535}, {XpPowerEncode, 65535, 65535}, {XpSrgbDecode, 65535, 65535},
+        {XpSrgbEncode, 65535, 65534},  {XpPowerDecode, 1, 0},         {XpPowerEncode, 1, 423},
+        {XpSrgbDecode, 1, 0},          {XpSrgbEncode, 1, 12},         {XpSrgbEncode, 205, 2648},
+        {XpSrgbEncode, 206, 2661},     {XpSrgbDecode, 2650, 205},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(XpGetGammaTable(c.curve)[c.index], c.value) << "curve " << c.curve << " at " << c.index;
+}
+
+TEST(ConvertRGB8ForColorSpace, GivesTheShownColours)
+{
+    struct Case
+    {
+        xpint32 colorSpace;
+        std::array<unsigned, 3> in;
+        std::array<unsigned char, 3> out;
+    };
+    const Case cases[] = {
+        {1, {0, 0, 0}, {0, 0, 0}},
+        {1, {255, 255, 255}, {255, 255, 255}},
+        {2, {255, 255, 255}, {255, 254, 254}},
+        {3, {255, 255, 255}, {254, 254, 254}},
+        {1, {128, 128, 128}, {129, 129, 129}},
+        {2, {128, 128, 128}, {127, 127, 127}},
+        {3, {128, 128, 128}, {127, 127, 127}},
+        {1, {255, 0, 0}, {255, 0, 0}},
+        {2, {255, 0, 0}, {255, 0, 0}},
+        {3, {255, 0, 0}, {245, 0, 6}},
+    };
+    for (const Case& c : cases) {
+        std::array<unsigned char, 3> out{};
+        ConvertRGB8ForColorSpace(c.colorSpace, c.in[0], c.in[1], c.in[2], &out[0], &out[1], &out[2]);
+        EXPECT_EQ(out, c.out) << "space " << c.colorSpace << ", red " << c.in[0];
+    }
+}
+
+TEST(ConvertRGB16ForColorSpace, ConvertsARowAsItDoesSinglePixels)
+{
+    const int16_t r[] = {0, 16384, 9000, -5, 32767};
+    const int16_t g[] = {0, 16384, 300, 4000, 0};
+    const int16_t b[] = {0, 16384, 15000, 200, 32767};
+    unsigned char row[20] = {};
+    ConvertRGB16RowForColorSpace(XpColorSpaceAdobeRgb, r, g, b, 5, row, 4);
+    for (int i = 0; i < 5; ++i) {
+        short out[3];
+        ConvertRGB16ForColorSpace(XpColorSpaceAdobeRgb, unsigned(std::max<int16_t>(r[i], 0)), unsigned(g[i]),
+                                  unsigned(b[i]), &out[0], &out[1], &out[2]);
+        for (int c = 0; c < 3; ++c)
+            EXPECT_EQ(row[4 * i + c], out[c]) << "pixel " << i;
+    }
+    EXPECT_EQ(row[4], 255);
+}
