@@ -1,0 +1,144 @@
+#include "FirstGenerationReader.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace quor_velmic {
+
+namespace {
+
+uint16_t U16(const uint8_t* bytes)
+{
+    return static_cast<uint16_t>(bytes[0] | bytes[1] << 8);
+}
+
+uint32_t U32(const uint8_t* bytes)
+{
+    return U16(bytes) | static_cast<uint32_t>(U16(bytes + 2)) << 16;
+}
+
+// The sections of the older parameter block: four marker bytes, a length, the payload.
+constexpr size_t HEADER = 8;
+constexpr uint8_t BLOCK_MARKER[] = {0x00, 0x4D, 0x52, 0x49};
+constexpr size_t BLOCK_RESERVED = 32;
+constexpr uint8_t WHITE_BALANCE_MARKER[] = {0x00, 0x57, 0x42, 0x47};
+constexpr size_t WHITE_BALANCE_LENGTH = 12;
+constexpr uint8_t SETTINGS_MARKER[] = {0x00, 0x52, 0x49, 0x46};
+constexpr size_t SETTINGS_LENGTH = 84;
+
+bool IsSection(const uint8_t* section, const uint8_t (&marker)[4], size_t length)
+{
+    return std::memcmp(section, marker, sizeof(marker)) == 0 && U32(section + 4) == length;
+}
+
+// A plane takes 10,129,600 codes of at most 31 bits each, and a few more.
+constexpr uint64_t LONGEST_RAW_STREAM = 40'000'000;
+
+} // namespace
+
+uint32_t FirstGenerationIfd::Value(uint16_t tag) const
+{
+    const auto found = values.find(tag);
+    return found == values.end() ? 0 : found->second;
+}
+
+std::vector<uint8_t> FirstGenerationIfd::Bytes(uint16_t tag) const
+{
+    const auto found = bytes.find(tag);
+    return found == bytes.end() ? std::vector<uint8_t>() : found->second;
+}
+
+size_t FirstGenerationReader::Read(uint64_t offset, std::span<uint8_t> bytes)
+{
+    if (bytes.empty() || fseeko(m_source, static_cast<off_t>(offset), SEEK_SET) != 0) {
+        return 0;
+    }
+    return fread(bytes.data(), 1, bytes.size(), m_source);
+}
+
+int FirstGenerationReader::ReadIfd(uint64_t offset, std::span<const LongValue> longValues,
+                                   FirstGenerationIfd& ifd)
+{
+    uint8_t count[2];
+    if (Read(offset, count) != sizeof(count)) {
+        return CONVERTER_UNREADABLE;
+    }
+    std::vector<uint8_t> table(12 * size_t{U16(count)} + 4);
+    if (Read(offset + sizeof(count), table) != table.size()) {
+        return CONVERTER_UNREADABLE;
+    }
+    for (size_t at = 0; at + 4 < table.size(); at += 12) {
+        ifd.values[U16(&table[at])] = U32(&table[at + 8]);
+    }
+    ifd.next = U32(&table[table.size() - 4]);
+
+    for (const LongValue& value : longValues) {
+        const int64_t start = ifd.Value(value.tag);
+        int64_t length = value.size;
+        if (value.endsAtValueOf != 0) {
+            length = std::clamp<int64_t>(ifd.Value(value.endsAtValueOf) - start, 0, value.size);
+        }
+        std::vector<uint8_t>& bytes = ifd.bytes[value.tag];
+        bytes.assign(value.size, 0);
+        Read(static_cast<uint64_t>(start), std::span(bytes).first(static_cast<size_t>(length)));
+    }
+    return CONVERTER_DONE;
+}
+
+int FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param)
+{
+    std::array<uint8_t, HEADER + BLOCK_RESERVED + HEADER + WHITE_BALANCE_LENGTH + HEADER + SETTINGS_LENGTH>
+        block{};
+    const uint8_t* whiteBalance = &block[HEADER + BLOCK_RESERVED];
+    const uint8_t* settings = whiteBalance + HEADER + WHITE_BALANCE_LENGTH;
+    Read(offset, block);
+    if (std::memcmp(block.data(), BLOCK_MARKER, sizeof(BLOCK_MARKER)) != 0 ||
+        !IsSection(whiteBalance, WHITE_BALANCE_MARKER, WHITE_BALANCE_LENGTH) ||
+        !IsSection(settings, SETTINGS_MARKER, SETTINGS_LENGTH)) {
+        return CONVERTER_UNREADABLE;
+    }
+    whiteBalance += HEADER;
+    settings += HEADER;
+
+    param.wbScale = whiteBalance[0];
+    for (size_t i = 0; i < param.wbGain.size(); ++i) {
+        param.wbGain[i] = U16(whiteBalance + 4 + 2 * i);
+    }
+    param.saturation = static_cast<int8_t>(settings[1]);
+    param.contrast = static_cast<int8_t>(settings[2]);
+    param.sharpness = static_cast<int8_t>(settings[3]);
+    param.wbMode = settings[4];
+    param.isoCode = static_cast<int8_t>(settings[6]);
+    param.colorMode = settings[7];
+    for (size_t i = 0; i < param.presetGain.size(); ++i) {
+        param.presetGain[i] = U16(settings + 8 + 2 * i);
+    }
+    param.zone = settings[74];
+    return CONVERTER_DONE;
+}
+
+int FirstGenerationReader::ReadPreview(uint64_t offset, std::span<uint8_t> jpeg)
+{
+    std::ranges::fill(jpeg, uint8_t{0});
+    Read(offset, jpeg);
+    return ferror(m_source) ? CONVERTER_UNREADABLE : CONVERTER_DONE;
+}
+
+int FirstGenerationReader::ReadRawStream(uint64_t offset, std::vector<uint8_t>& stream)
+{
+    if (fseeko(m_source, 0, SEEK_END) != 0) {
+        return CONVERTER_FAILED;
+    }
+    const off_t size = ftello(m_source);
+    if (size < 0 || static_cast<uint64_t>(size) < offset) {
+        return CONVERTER_FAILED;
+    }
+    stream.resize(std::min(static_cast<uint64_t>(size) - offset, LONGEST_RAW_STREAM));
+    // A failing card must not pass for a picture that ends early.
+    if (Read(offset, stream) != stream.size()) {
+        return CONVERTER_UNREADABLE;
+    }
+    return CONVERTER_DONE;
+}
+
+} // namespace quor_velmic

@@ -1,0 +1,82 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <cstdio>
+#include <map>
+#include <span>
+#include <vector>
+
+namespace quor_velmic {
+
+// Results of the converter and its steps.
+enum ConverterResult : int
+{
+    CONVERTER_DONE = 0,
+    CONVERTER_FAILED = 1,
+    CONVERTER_NO_MEMORY = 3,
+    CONVERTER_UNREADABLE = 4,
+    CONVERTER_WRITE_FAILED = 7,
+};
+
+// One IFD of a first-generation raw file. A tag that the file lacks counts as 0.
+struct FirstGenerationIfd
+{
+    // The 4-byte field of each entry: the value itself or its place in the file.
+    std::map<uint16_t, uint32_t> values;
+    // The longer values that the conversion copies.
+    std::map<uint16_t, std::vector<uint8_t>> bytes;
+    uint32_t next = 0;
+
+    uint32_t Value(uint16_t tag) const;
+    std::vector<uint8_t> Bytes(uint16_t tag) const;
+};
+
+// The camera's settings for the picture, from a parameter block of a still older format.
+struct QLBImageParam
+{
+    uint8_t wbScale = 0;
+    std::array<uint16_t, 4> wbGain{};
+    int8_t saturation = 0;
+    int8_t contrast = 0;
+    int8_t sharpness = 0;
+    uint8_t wbMode = 0;
+    int8_t isoCode = 0;
+    uint8_t colorMode = 0;
+    // White-balance presets, used in pairs of a red and a blue gain.
+    std::array<uint16_t, 20> presetGain{};
+    uint8_t zone = 0;
+};
+
+// Reads a first-generation raw file, which is little-endian throughout. Every offset and length in it is
+// outside input: what lies behind the end of the file reads as 0.
+class FirstGenerationReader
+{
+public:
+    explicit FirstGenerationReader(FILE* source = nullptr) : m_source(source) {}
+
+    // A value that stands outside its entry. The camera stores texts one after another: the length of one is
+    // its distance to the value of the tag named here, if any.
+    struct LongValue
+    {
+        uint16_t tag;
+        uint16_t size;
+        uint16_t endsAtValueOf = 0;
+    };
+
+    [[nodiscard]] int ReadIfd(uint64_t offset, std::span<const LongValue> longValues,
+                              FirstGenerationIfd& ifd);
+    [[nodiscard]] int ReadTOMakerNote(uint64_t offset, QLBImageParam& param);
+    [[nodiscard]] int ReadPreview(uint64_t offset, std::span<uint8_t> jpeg);
+
+    // Everything from the offset to the end of the file, as far as a picture can need it.
+    [[nodiscard]] int ReadRawStream(uint64_t offset, std::vector<uint8_t>& stream);
+
+private:
+    // Gives the number of bytes that were there.
+    size_t Read(uint64_t offset, std::span<uint8_t> bytes);
+
+    FILE* m_source;
+};
+
+} // namespace quor_velmic

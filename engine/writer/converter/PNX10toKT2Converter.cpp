@@ -1,0 +1,395 @@
+#include "PNX10toKT2Converter.h"
+
+#include "KeyStream.h"
+
+#include <bit>
+#include <new>
+#include <utility>
+
+namespace quor_velmic {
+
+namespace {
+
+// Every block of the container has its place; they are written in this order.
+constexpr uint32_t EXIF_OFFSET = 404;
+constexpr uint32_t MAKER_NOTE_OFFSET = 858;
+constexpr uint32_t INTEROPERABILITY_OFFSET = 1217;
+constexpr uint32_t IFD1_OFFSET = 1247;
+constexpr uint32_t PREVIEWS_OFFSET = 1469;
+constexpr uint32_t DEVELOPING_INFORMATION_OFFSET = 230734;
+constexpr uint32_t SETTINGS_OFFSET = 230812;
+constexpr uint32_t MODE_DEPENDENT_OFFSET = 234704;
+constexpr uint32_t APPLICATION_OFFSET = 237284;
+constexpr uint32_t RAW_IFD_OFFSET = 254672;
+constexpr uint32_t RAW_PLANE_OFFSET = 254944;
+
+constexpr uint32_t TIFF_HEADER_SIZE = 8;
+constexpr uint32_t PREVIEWS_SIZE = DEVELOPING_INFORMATION_OFFSET - PREVIEWS_OFFSET;
+
+// Stored in every file beside the settings that it enciphers.
+constexpr uint32_t SETTINGS_KEY = 0x4B543221;
+
+using LongValue = FirstGenerationReader::LongValue;
+
+constexpr LongValue IFD0_VALUES[] = {{270, 32, 271}, {271, 16, 272}, {272, 16, 282},
+                                     {282, 8},       {283, 8},       {306, 20}};
+constexpr LongValue IFD1_VALUES[] = {{271, 16, 272}, {272, 16, 282}, {282, 8}, {283, 8}, {306, 20}};
+constexpr LongValue EXIF_VALUES[] = {{0x829A, 8}, {0x829D, 8}, {0x9003, 20}, {0x9004, 20},
+                                     {0x9102, 8}, {0x9204, 8}, {0x9205, 8},  {0x920A, 8}};
+
+// The maker note begins with a text of its own.
+constexpr uint32_t MAKER_NOTE_HEADER_SIZE = 12;
+
+// An entry with the source's value in the size that the container has for it.
+IfdEntry Copy(const FirstGenerationIfd& source, uint16_t tag, TiffType type, uint32_t count = 1)
+{
+    const uint32_t value = source.Value(tag);
+    switch (type) {
+    case TIFF_SHORT:
+        return Number(tag, type, static_cast<uint32_t>(static_cast<int16_t>(value)), count);
+    case TIFF_LONG:
+        return Number(tag, type, value, count);
+    case TIFF_UNDEFINED:
+        return Number(tag, type, count == 1 ? value & 0xFF : value, count);
+    default:
+        IfdEntry entry{tag, type, count, source.Bytes(tag)};
+        entry.value.resize(type == TIFF_ASCII ? count : 8);
+        return entry;
+    }
+}
+
+std::vector<uint8_t> MainIfd(const FirstGenerationIfd& source, size_t screennailLength)
+{
+    constexpr uint8_t header[TIFF_HEADER_SIZE] = {'I', 'I', 42, 0, TIFF_HEADER_SIZE, 0, 0, 0};
+    std::vector<uint8_t> block = IfdBlock(TIFF_HEADER_SIZE, IFD1_OFFSET, EXIF_OFFSET - TIFF_HEADER_SIZE,
+                                          {
+                                              Number(254, TIFF_LONG, 1),
+                                              Copy(source, 259, TIFF_SHORT),
+                                              Copy(source, 270, TIFF_ASCII, 28),
+                                              Copy(source, 271, TIFF_ASCII, 24),
+                                              Copy(source, 272, TIFF_ASCII, 24),
+                                              Copy(source, 274, TIFF_SHORT),
+                                              Copy(source, 282, TIFF_RATIONAL),
+                                              Copy(source, 283, TIFF_RATIONAL),
+                                              Copy(source, 296, TIFF_SHORT),
+                                              Copy(source, 306, TIFF_ASCII, 20),
+                                              Number(330, TIFF_LONG, RAW_IFD_OFFSET),
+                                              Number(513, TIFF_LONG, PREVIEWS_OFFSET),
+                                              Number(514, TIFF_LONG, static_cast<uint32_t>(screennailLength)),
+                                              Number(34665, TIFF_LONG, EXIF_OFFSET),
+                                              Number(50740, TIFF_BYTE, DEVELOPING_INFORMATION_OFFSET, 4),
+                                          });
+    block.insert(block.begin(), std::begin(header), std::end(header));
+    return block;
+}
+
+std::vector<uint8_t> ExifIfd(const FirstGenerationIfd& source)
+{
+    return IfdBlock(EXIF_OFFSET, 0, MAKER_NOTE_OFFSET - EXIF_OFFSET,
+                    {
+                        Copy(source, 0x829A, TIFF_RATIONAL),
+                        Copy(source, 0x829D, TIFF_RATIONAL),
+                        Copy(source, 0x8822, TIFF_SHORT),
+                        Copy(source, 0x8827, TIFF_SHORT),
+                        Copy(source, 0x9000, TIFF_UNDEFINED, 4),
+                        Copy(source, 0x9003, TIFF_ASCII, 20),
+                        Copy(source, 0x9004, TIFF_ASCII, 20),
+                        Copy(source, 0x9101, TIFF_UNDEFINED, 4),
+                        Copy(source, 0x9102, TIFF_RATIONAL),
+                        Copy(source, 0x9204, TIFF_SRATIONAL),
+                        Copy(source, 0x9205, TIFF_RATIONAL),
+                        Copy(source, 0x9207, TIFF_SHORT),
+                        Copy(source, 0x9208, TIFF_SHORT),
+                        Copy(source, 0x9209, TIFF_SHORT),
+                        Copy(source, 0x920A, TIFF_RATIONAL),
+                        // Readers go by the IFD itself; the length is not that of the block.
+                        Number(0x927C, TIFF_UNDEFINED, MAKER_NOTE_OFFSET, 258),
+                        Copy(source, 0xA000, TIFF_UNDEFINED, 4),
+                        Copy(source, 0xA001, TIFF_SHORT),
+                        Number(0xA002, TIFF_LONG, 640),
+                        Number(0xA003, TIFF_LONG, 480),
+                        Number(0xA005, TIFF_LONG, INTEROPERABILITY_OFFSET),
+                        Copy(source, 0xA300, TIFF_UNDEFINED),
+                        Copy(source, 0xA301, TIFF_UNDEFINED),
+                        Copy(source, 0xA401, TIFF_SHORT),
+                        Copy(source, 0xA402, TIFF_SHORT),
+                        Copy(source, 0xA403, TIFF_SHORT),
+                        Copy(source, 0xA406, TIFF_SHORT),
+                        Copy(source, 0xA408, TIFF_SHORT),
+                        Copy(source, 0xA409, TIFF_SHORT),
+                        Copy(source, 0xA40A, TIFF_SHORT),
+                    });
+}
+
+std::vector<uint8_t> MakerNoteIfd(const FirstGenerationIfd& source)
+{
+    const uint32_t lens = source.Value(0xB029);
+    return IfdBlock(
+        MAKER_NOTE_OFFSET, 0, INTEROPERABILITY_OFFSET - MAKER_NOTE_OFFSET,
+        {
+            Number(0x2000, TIFF_UNDEFINED, static_cast<uint32_t>(static_cast<int8_t>(source.Value(0x2000)))),
+            Number(0xB000, TIFF_BYTE, 2, 4),
+            Number(0xB001, TIFF_SHORT, 256),
+            {0xB020, TIFF_ASCII, 9, {'N', 'o', 'n', 'e', 0, 0, 0, 0, 0}},
+            Copy(source, 0xB021, TIFF_LONG),
+            Copy(source, 0xB022, TIFF_LONG),
+            Copy(source, 0xB023, TIFF_LONG),
+            Copy(source, 0xB024, TIFF_LONG),
+            Copy(source, 0xB025, TIFF_LONG),
+            Copy(source, 0xB026, TIFF_LONG),
+            Copy(source, 0xB027, TIFF_LONG),
+            // A place in the source.
+            Number(0xB028, TIFF_LONG, 0),
+            Number(0xB029, TIFF_LONG, lens <= 19 ? lens : 0),
+            Number(0xB040, TIFF_SHORT, 0),
+            Number(0xB041, TIFF_SHORT, 0),
+            Number(0xB042, TIFF_SHORT, 2),
+            Number(0xB043, TIFF_SHORT, 1),
+            Number(0xB044, TIFF_SHORT, 1),
+            Number(0xB045, TIFF_SHORT, 0),
+            Number(0xB046, TIFF_SHORT, 0),
+            Number(0xB047, TIFF_SHORT, 1),
+            Number(0xB048, TIFF_SSHORT, 0),
+            Number(0xB049, TIFF_SHORT, 0),
+            Number(0xB04A, TIFF_SHORT, 0),
+            Number(0xB04B, TIFF_SHORT, 0),
+            {0xB04C, TIFF_RATIONAL, 1, {0, 0, 0, 0, 0x23, 0xB0, 0x04, 0}},
+            Number(0xB04D, TIFF_SHORT, 0),
+            Number(0xB04E, TIFF_SHORT, 1),
+        });
+}
+
+std::vector<uint8_t> InteroperabilityIfd()
+{
+    return IfdBlock(INTEROPERABILITY_OFFSET, 0, IFD1_OFFSET - INTEROPERABILITY_OFFSET,
+                    {
+                        {1, TIFF_ASCII, 4, {'R', '9', '8', 0}},
+                        {2, TIFF_UNDEFINED, 4, {'0', '1', '0', '0'}},
+                    });
+}
+
+std::vector<uint8_t> ThumbnailIfd(const FirstGenerationIfd& source, size_t screennailLength,
+                                  size_t thumbnailLength)
+{
+    return IfdBlock(IFD1_OFFSET, 0, PREVIEWS_OFFSET - IFD1_OFFSET,
+                    {
+                        Copy(source, 254, TIFF_LONG),
+                        Copy(source, 259, TIFF_SHORT),
+                        Copy(source, 271, TIFF_ASCII, 24),
+                        Copy(source, 272, TIFF_ASCII, 24),
+                        Copy(source, 274, TIFF_SHORT),
+                        Copy(source, 282, TIFF_RATIONAL),
+                        Copy(source, 283, TIFF_RATIONAL),
+                        Copy(source, 296, TIFF_SHORT),
+                        Copy(source, 306, TIFF_ASCII, 20),
+                        Number(513, TIFF_LONG, static_cast<uint32_t>(PREVIEWS_OFFSET + screennailLength)),
+                        Number(514, TIFF_LONG, static_cast<uint32_t>(thumbnailLength)),
+                    });
+}
+
+std::vector<uint8_t> DevelopingInformationIfd()
+{
+    return IfdBlock(DEVELOPING_INFORMATION_OFFSET, 0, SETTINGS_OFFSET - DEVELOPING_INFORMATION_OFFSET,
+                    {
+                        Number(0x7200, TIFF_LONG, SETTINGS_OFFSET),
+                        Number(0x7201, TIFF_LONG, APPLICATION_OFFSET - SETTINGS_OFFSET),
+                        Number(0x7220, TIFF_SHORT, 1),
+                        Number(0x7221, TIFF_UNDEFINED, SETTINGS_KEY, 4),
+                        Number(0x7240, TIFF_LONG, APPLICATION_OFFSET),
+                        Number(0x7241, TIFF_LONG, 0),
+                    });
+}
+
+std::vector<uint8_t> EncipheredSettings(const KTDevSettings& settings)
+{
+    std::vector<uint8_t> block =
+        IfdBlock(SETTINGS_OFFSET, 0, MODE_DEPENDENT_OFFSET - SETTINGS_OFFSET, settings.main.entries);
+    const std::vector<uint8_t> modeDependent = IfdBlock(
+        MODE_DEPENDENT_OFFSET, 0, APPLICATION_OFFSET - MODE_DEPENDENT_OFFSET, settings.modeDependent.entries);
+    block.insert(block.end(), modeDependent.begin(), modeDependent.end());
+    KeyStreamState state;
+    KeyStreamInit(state, SETTINGS_KEY);
+    KeyStreamXor(state, block.data(), block.data() + block.size());
+    return block;
+}
+
+std::vector<uint8_t> RawIfd(const FirstGenerationIfd& source)
+{
+    return IfdBlock(RAW_IFD_OFFSET, 0, RAW_PLANE_OFFSET - RAW_IFD_OFFSET,
+                    {
+                        Number(254, TIFF_LONG, 0),
+                        Number(256, TIFF_LONG, PLANE_WIDTH),
+                        Number(257, TIFF_LONG, PLANE_HEIGHT),
+                        Number(258, TIFF_SHORT, 14),
+                        Number(259, TIFF_SHORT, 1),
+                        Number(262, TIFF_SHORT, 32803),
+                        Copy(source, 274, TIFF_SHORT),
+                        Number(277, TIFF_SHORT, 1),
+                        Number(284, TIFF_SHORT, 1),
+                        Number(296, TIFF_SHORT, 2),
+                        {282, TIFF_RATIONAL, 1, {72, 0, 0, 0, 1, 0, 0, 0}},
+                        {283, TIFF_RATIONAL, 1, {72, 0, 0, 0, 1, 0, 0, 0}},
+                        Number(33421, TIFF_SHORT, 2 << 16 | 2, 2),
+                        // Green, red; blue, green.
+                        {33422, TIFF_BYTE, 4, {1, 0, 2, 1}},
+                        Number(0x7000, TIFF_SHORT, 0),
+                        Number(0x7001, TIFF_SHORT, 0),
+                        Number(273, TIFF_LONG, RAW_PLANE_OFFSET),
+                        Number(278, TIFF_LONG, PLANE_HEIGHT),
+                        Number(279, TIFF_LONG, PLANE_SAMPLES * sizeof(uint16_t)),
+                    });
+}
+
+} // namespace
+
+PNX10toKT2Converter::~PNX10toKT2Converter()
+{
+    if (m_destination != nullptr) {
+        fclose(m_destination);
+    }
+}
+
+int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
+{
+    if (source == nullptr || destination == nullptr) {
+        return CONVERTER_FAILED;
+    }
+    const std::function<int()> steps[] = {
+        [&] { return Read0thIFDTag(source); },
+        [&] { return ReadScreennail(); },
+        [&] { return ReadExifIFDTag(); },
+        [&] { return ReadTOMakerNote(); },
+        [&] { return Read1stTiffIFDTag(); },
+        [&] { return ReadThumbnail(); },
+        [&] { return OpenDestination(destination); },
+        [&] { return WriteStandardIfds(); },
+        [&] { return WriteDevelopmentSettings(); },
+        [&] { return rawConvert(); },
+        [&] { return WriteRawPlane(m_plane); },
+        [&] { return CloseDestination(); },
+    };
+    try {
+        for (const auto& step : steps) {
+            const int result = step();
+            if (result != CONVERTER_DONE) {
+                return result;
+            }
+        }
+        return CONVERTER_DONE;
+    } catch (const std::bad_alloc&) {
+        return CONVERTER_NO_MEMORY;
+    }
+}
+
+int PNX10toKT2Converter::Read0thIFDTag(FILE* source)
+{
+    m_reader = FirstGenerationReader(source);
+    return m_reader.ReadIfd(TIFF_HEADER_SIZE, IFD0_VALUES, m_ifd0);
+}
+
+// The container has a fixed place for both previews together. One without room is left out: the picture
+// itself matters more.
+int PNX10toKT2Converter::ReadScreennail()
+{
+    m_hasRoomForPreviews = m_ifd0.Value(514) <= PREVIEWS_SIZE;
+    m_screennail.resize(m_hasRoomForPreviews ? m_ifd0.Value(514) : 0);
+    return m_reader.ReadPreview(m_ifd0.Value(513), m_screennail);
+}
+
+int PNX10toKT2Converter::ReadThumbnail()
+{
+    const bool hasRoom = m_hasRoomForPreviews && m_ifd1.Value(514) <= PREVIEWS_SIZE - m_screennail.size();
+    m_thumbnail.resize(hasRoom ? m_ifd1.Value(514) : 0);
+    return m_reader.ReadPreview(m_ifd1.Value(513), m_thumbnail);
+}
+
+int PNX10toKT2Converter::ReadExifIFDTag()
+{
+    const int result = m_reader.ReadIfd(m_ifd0.Value(34665), EXIF_VALUES, m_exif);
+    if (result != CONVERTER_DONE) {
+        return result;
+    }
+    return m_reader.ReadIfd(uint64_t{m_exif.Value(0x927C)} + MAKER_NOTE_HEADER_SIZE, {}, m_makerNote);
+}
+
+int PNX10toKT2Converter::ReadTOMakerNote()
+{
+    return m_reader.ReadTOMakerNote(m_ifd0.Value(50740), m_sourceSettings);
+}
+
+int PNX10toKT2Converter::Read1stTiffIFDTag()
+{
+    // A file without thumbnail is no reason to refuse the picture.
+    return m_ifd0.next == 0 ? CONVERTER_DONE : m_reader.ReadIfd(m_ifd0.next, IFD1_VALUES, m_ifd1);
+}
+
+int PNX10toKT2Converter::OpenDestination(const char* path)
+{
+    m_destination = fopen(path, "wb");
+    return m_destination != nullptr ? CONVERTER_DONE : CONVERTER_WRITE_FAILED;
+}
+
+int PNX10toKT2Converter::Write(std::initializer_list<std::span<const uint8_t>> blocks)
+{
+    for (const std::span<const uint8_t> block : blocks) {
+        if (fwrite(block.data(), 1, block.size(), m_destination) != block.size()) {
+            return CONVERTER_WRITE_FAILED;
+        }
+    }
+    return CONVERTER_DONE;
+}
+
+int PNX10toKT2Converter::WriteStandardIfds()
+{
+    return Write({
+        MainIfd(m_ifd0, m_screennail.size()),
+        ExifIfd(m_exif),
+        MakerNoteIfd(m_makerNote),
+        InteroperabilityIfd(),
+        ThumbnailIfd(m_ifd1, m_screennail.size(), m_thumbnail.size()),
+        m_screennail,
+        m_thumbnail,
+        std::vector<uint8_t>(PREVIEWS_SIZE - m_screennail.size() - m_thumbnail.size()),
+    });
+}
+
+int PNX10toKT2Converter::WriteDevelopmentSettings()
+{
+    m_settings = DefaultKTDevSettings(MODE_DEPENDENT_OFFSET);
+    ImageParamConvert(m_sourceSettings, m_settings);
+    return Write({
+        DevelopingInformationIfd(),
+        EncipheredSettings(m_settings),
+        std::vector<uint8_t>(RAW_IFD_OFFSET - APPLICATION_OFFSET),
+        RawIfd(m_ifd0),
+    });
+}
+
+int PNX10toKT2Converter::rawConvert(const std::function<void()>& columnPairDecoded)
+{
+    std::vector<uint8_t> stream;
+    const int result = m_reader.ReadRawStream(m_ifd0.Value(330), stream);
+    if (result != CONVERTER_DONE) {
+        return result;
+    }
+    m_plane.resize(PLANE_SAMPLES);
+    Huffman2BayerRaw(stream, m_plane, columnPairDecoded);
+    return CONVERTER_DONE;
+}
+
+int PNX10toKT2Converter::WriteRawPlane(std::span<uint16_t> plane)
+{
+    if constexpr (std::endian::native == std::endian::little) {
+        for (uint16_t& sample : plane) {
+            sample = static_cast<uint16_t>(sample << 8 | sample >> 8);
+        }
+    }
+    return Write({{reinterpret_cast<const uint8_t*>(plane.data()), plane.size_bytes()}});
+}
+
+int PNX10toKT2Converter::CloseDestination()
+{
+    return fclose(std::exchange(m_destination, nullptr)) == 0 ? CONVERTER_DONE : CONVERTER_WRITE_FAILED;
+}
+
+} // namespace quor_velmic

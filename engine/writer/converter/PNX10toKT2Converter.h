@@ -1,0 +1,72 @@
+#pragma once
+
+#include "FirstGenerationReader.h"
+#include "KTDevParam.h"
+#include "RawPlaneDecoder.h"
+
+#include <cstdint>
+#include <cstdio>
+#include <functional>
+#include <initializer_list>
+#include <span>
+#include <vector>
+
+namespace quor_velmic {
+
+// Turns a first-generation raw file into a KT2 container of fixed layout. One object converts one file, on
+// one thread.
+class PNX10toKT2Converter
+{
+public:
+    PNX10toKT2Converter() = default;
+    PNX10toKT2Converter(const PNX10toKT2Converter&) = delete;
+    PNX10toKT2Converter& operator=(const PNX10toKT2Converter&) = delete;
+    virtual ~PNX10toKT2Converter();
+
+    // The source may stand anywhere and stays open. The destination is created or truncated, but only after
+    // all of the source except its raw data was read. After a failure the caller deletes it.
+    [[nodiscard]] int Convert(FILE* source, const char* destination);
+
+    // The steps of Convert, each in its turn, for callers that do something in between. A result other than 0
+    // ends the conversion.
+    [[nodiscard]] int Read0thIFDTag(FILE* source);
+    [[nodiscard]] int ReadScreennail();
+    // With the maker note.
+    [[nodiscard]] int ReadExifIFDTag();
+    // The camera's settings for the picture.
+    [[nodiscard]] int ReadTOMakerNote();
+    [[nodiscard]] int Read1stTiffIFDTag();
+    [[nodiscard]] int ReadThumbnail();
+    [[nodiscard]] int OpenDestination(const char* path);
+    // All IFDs that other programs know, and the previews.
+    [[nodiscard]] int WriteStandardIfds();
+    // Everything else that stands before the raw plane.
+    [[nodiscard]] int WriteDevelopmentSettings();
+    [[nodiscard]] int rawConvert(const std::function<void()>& columnPairDecoded = {});
+    // Turns the samples' high bytes to the front, and leaves them so.
+    [[nodiscard]] int WriteRawPlane(std::span<uint16_t> plane);
+    [[nodiscard]] int CloseDestination();
+
+    // Known after WriteDevelopmentSettings.
+    const VarGCNrParam& NoiseReduction() const { return m_settings.noiseReduction; }
+    // Filled by rawConvert.
+    std::span<uint16_t> RawPlane() { return m_plane; }
+
+private:
+    [[nodiscard]] int Write(std::initializer_list<std::span<const uint8_t>> blocks);
+
+    FirstGenerationReader m_reader;
+    FirstGenerationIfd m_ifd0;
+    FirstGenerationIfd m_exif;
+    FirstGenerationIfd m_makerNote;
+    FirstGenerationIfd m_ifd1;
+    QLBImageParam m_sourceSettings;
+    std::vector<uint8_t> m_screennail;
+    std::vector<uint8_t> m_thumbnail;
+    bool m_hasRoomForPreviews = true;
+    KTDevSettings m_settings;
+    std::vector<uint16_t> m_plane;
+    FILE* m_destination = nullptr;
+};
+
+} // namespace quor_velmic
