@@ -50,9 +50,8 @@ std::vector<uint8_t> FirstGenerationIfd::Bytes(uint16_t tag) const
 
 size_t FirstGenerationReader::Read(uint64_t offset, std::span<uint8_t> bytes)
 {
-    if (bytes.empty() || fseeko(m_source, static_cast<off_t>(offset), SEEK_SET) != 0) {
+    if (bytes.empty() || fseeko(m_source, static_cast<off_t>(offset), SEEK_SET) != 0)
         return 0;
-    }
     return fread(bytes.data(), 1, bytes.size(), m_source);
 }
 
@@ -60,24 +59,20 @@ int FirstGenerationReader::ReadIfd(uint64_t offset, std::span<const LongValue> l
                                    FirstGenerationIfd& ifd)
 {
     uint8_t count[2];
-    if (Read(offset, count) != sizeof(count)) {
+    if (Read(offset, count) != sizeof(count))
         return CONVERTER_UNREADABLE;
-    }
     std::vector<uint8_t> table(12 * size_t{U16(count)} + 4);
-    if (Read(offset + sizeof(count), table) != table.size()) {
+    if (Read(offset + sizeof(count), table) != table.size())
         return CONVERTER_UNREADABLE;
-    }
-    for (size_t at = 0; at + 4 < table.size(); at += 12) {
+    for (size_t at = 0; at + 4 < table.size(); at += 12)
         ifd.values[U16(&table[at])] = U32(&table[at + 8]);
-    }
     ifd.next = U32(&table[table.size() - 4]);
 
     for (const LongValue& value : longValues) {
         const int64_t start = ifd.Value(value.tag);
         int64_t length = value.size;
-        if (value.endsAtValueOf != 0) {
+        if (value.endsAtValueOf != 0)
             length = std::clamp<int64_t>(ifd.Value(value.endsAtValueOf) - start, 0, value.size);
-        }
         std::vector<uint8_t>& bytes = ifd.bytes[value.tag];
         bytes.assign(value.size, 0);
         Read(static_cast<uint64_t>(start), std::span(bytes).first(static_cast<size_t>(length)));
@@ -94,25 +89,22 @@ int FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param
     Read(offset, block);
     if (std::memcmp(block.data(), BLOCK_MARKER, sizeof(BLOCK_MARKER)) != 0 ||
         !IsSection(whiteBalance, WHITE_BALANCE_MARKER, WHITE_BALANCE_LENGTH) ||
-        !IsSection(settings, SETTINGS_MARKER, SETTINGS_LENGTH)) {
+        !IsSection(settings, SETTINGS_MARKER, SETTINGS_LENGTH))
         return CONVERTER_UNREADABLE;
-    }
     whiteBalance += HEADER;
     settings += HEADER;
 
     param.wbScale = whiteBalance[0];
-    for (size_t i = 0; i < param.wbGain.size(); ++i) {
+    for (size_t i = 0; i < param.wbGain.size(); ++i)
         param.wbGain[i] = U16(whiteBalance + 4 + 2 * i);
-    }
     param.saturation = static_cast<int8_t>(settings[1]);
     param.contrast = static_cast<int8_t>(settings[2]);
     param.sharpness = static_cast<int8_t>(settings[3]);
     param.wbMode = settings[4];
     param.isoCode = static_cast<int8_t>(settings[6]);
     param.colorMode = settings[7];
-    for (size_t i = 0; i < param.presetGain.size(); ++i) {
+    for (size_t i = 0; i < param.presetGain.size(); ++i)
         param.presetGain[i] = U16(settings + 8 + 2 * i);
-    }
     param.zone = settings[74];
     return CONVERTER_DONE;
 }
@@ -126,18 +118,15 @@ int FirstGenerationReader::ReadPreview(uint64_t offset, std::span<uint8_t> jpeg)
 
 int FirstGenerationReader::ReadRawStream(uint64_t offset, std::vector<uint8_t>& stream)
 {
-    if (fseeko(m_source, 0, SEEK_END) != 0) {
+    if (fseeko(m_source, 0, SEEK_END) != 0)
         return CONVERTER_FAILED;
-    }
     const off_t size = ftello(m_source);
-    if (size < 0 || static_cast<uint64_t>(size) < offset) {
+    if (size < 0 || static_cast<uint64_t>(size) < offset)
         return CONVERTER_FAILED;
-    }
     stream.resize(std::min(static_cast<uint64_t>(size) - offset, LONGEST_RAW_STREAM));
     // A failing card must not pass for a picture that ends early.
-    if (Read(offset, stream) != stream.size()) {
+    if (Read(offset, stream) != stream.size())
         return CONVERTER_UNREADABLE;
-    }
     return CONVERTER_DONE;
 }
 

@@ -6,9 +6,8 @@ namespace {
 
 void Append(std::vector<uint8_t>& bytes, uint32_t number, int width)
 {
-    for (int i = 0; i < width; ++i) {
+    for (int i = 0; i < width; ++i)
         bytes.push_back(static_cast<uint8_t>(number >> (8 * i)));
-    }
 }
 
 } // namespace

@@ -17,9 +17,8 @@ using Matrix = std::array<std::array<int64_t, 3>, 3>;
 // two's complements.
 int64_t DecToKT2format(double value, int integerBits, int fractionBits)
 {
-    if (value < 0) {
+    if (value < 0)
         value += std::ldexp(1.0, integerBits + 1);
-    }
     return static_cast<int64_t>(std::floor(std::ldexp(value, fractionBits)));
 }
 
@@ -39,27 +38,20 @@ Look LookOf(uint8_t colorMode)
 
 void LimitToRange(QLBImageParam& source)
 {
-    if (source.wbScale > 3) {
+    if (source.wbScale > 3)
         source.wbScale = 2;
-    }
-    if (source.wbGain[1] != source.wbGain[2]) {
+    if (source.wbGain[1] != source.wbGain[2])
         source.wbGain.fill(static_cast<uint16_t>(64 << source.wbScale));
-    }
-    for (int8_t* setting : {&source.saturation, &source.contrast, &source.sharpness}) {
-        if (*setting < -2 || *setting > 2) {
+    for (int8_t* setting : {&source.saturation, &source.contrast, &source.sharpness})
+        if (*setting < -2 || *setting > 2)
             *setting = 0;
-        }
-    }
-    if (source.isoCode > 88) {
+    if (source.isoCode > 88)
         source.isoCode = 48;
-    }
-    if (source.colorMode > 7) {
+    if (source.colorMode > 7)
         source.colorMode = 0;
-    }
     std::replace(source.presetGain.begin(), source.presetGain.begin() + 12, uint16_t{0}, uint16_t{256});
-    if (source.zone > 2) {
+    if (source.zone > 2)
         source.zone = 0;
-    }
 }
 
 std::vector<int64_t> ColorMatrix(uint8_t colorMode, uint8_t wbMode)
@@ -86,9 +78,8 @@ std::vector<int64_t> ColorMatrix(uint8_t colorMode, uint8_t wbMode)
     for (size_t row = 0; row < 3; ++row) {
         for (size_t column = 0; column < 3; ++column) {
             int64_t sum = 0;
-            for (size_t i = 0; i < 3; ++i) {
+            for (size_t i = 0; i < 3; ++i)
                 sum += color[row][i] * light[i][column];
-            }
             words.push_back(DecToKT2format(static_cast<double>(sum) / (256 * 1024), 4, 10));
         }
         words.push_back(0);
@@ -98,9 +89,8 @@ std::vector<int64_t> ColorMatrix(uint8_t colorMode, uint8_t wbMode)
 
 std::vector<int64_t> Saturation(uint8_t colorMode, int8_t saturation)
 {
-    if (colorMode == 6) {
+    if (colorMode == 6)
         return std::vector<int64_t>(8);
-    }
     struct Constants
     {
         double k, a, b, n;
@@ -119,9 +109,8 @@ std::vector<int64_t> Saturation(uint8_t colorMode, int8_t saturation)
 
 const ToneTable& ToneCurve(const QLBImageParam& source)
 {
-    if (source.zone != 0) {
+    if (source.zone != 0)
         return source.zone == 1 ? mlutZoneHigh : mlutZoneLow;
-    }
     // From the softest to the hardest; each colour mode starts at its own place.
     static const ToneTable* const curves[] = {&mlutNaturalContM3,    &mlutNaturalContM2, &mlutNaturalContM1,
                                               &mlutNaturalCont0,     &mlutNaturalContP1, &mlutNaturalContP2,
@@ -180,9 +169,8 @@ int64_t Pow2(int64_t logarithm)
 
 int64_t RoundedQuotient(int64_t a, int64_t b)
 {
-    if (b == 0) {
+    if (b == 0)
         return 1;
-    }
     const int64_t quotient = (std::abs(a) + std::abs(b) / 2) / std::abs(b);
     return (a < 0) != (b < 0) ? -quotient : quotient;
 }
@@ -239,9 +227,8 @@ void ConvertWhiteBalance(const QLBImageParam& source, KTDevSettings& settings)
     };
     constexpr Preset presets[] = {{0x7480, 2}, {0x7481, 4},  {0x7482, 0},  {0x7483, 8}, {0x7485, 12},
                                   {0x7486, 6}, {0x7487, 16}, {0x7488, 14}, {0x7489, 18}};
-    for (const auto& [tag, gain] : presets) {
+    for (const auto& [tag, gain] : presets)
         settings.main.Set(tag, Triplet({source.presetGain[gain], source.presetGain[gain + 1]}, green));
-    }
 
     struct Temperature
     {
@@ -251,9 +238,8 @@ void ConvertWhiteBalance(const QLBImageParam& source, KTDevSettings& settings)
     constexpr Temperature temperatures[] = {
         {0x7484, 4500}, {0x748A, 8500}, {0x748B, 6000}, {0x748C, 3200}, {0x748D, 2500}};
     const ColorTemperatureLine line(source.presetGain);
-    for (const auto& [tag, kelvin] : temperatures) {
+    for (const auto& [tag, kelvin] : temperatures)
         settings.main.Set(tag, Triplet(line.At(kelvin), green));
-    }
 }
 
 // The higher the sensitivity, the more noise reduction: in the raw plane by kt2convert, and while developing.
@@ -272,9 +258,8 @@ void ConvertSensitivity(const QLBImageParam& source, KTDevSettings& settings)
     const int strength = code < high ? 8 : code < veryHigh ? 6 : 1;
     developing.Set(0x7740, strength);
     developing.Set(0x7741, strength);
-    if (code < high) {
+    if (code < high)
         return;
-    }
     settings.main.Set(0x7364, code < highest ? 32 : 0);
     VarGCNrParam& plane = settings.noiseReduction;
     plane.nrOn = plane.greenNrFlag = plane.chromaNrFlag = 1;
@@ -283,9 +268,8 @@ void ConvertSensitivity(const QLBImageParam& source, KTDevSettings& settings)
     if (code >= veryHigh) {
         developing.Set(0x7685, 1);
         developing.Set(0x7686, 1);
-        for (uint16_t tag = 0x7687; tag <= 0x768A; ++tag) {
+        for (uint16_t tag = 0x7687; tag <= 0x768A; ++tag)
             developing.Set(tag, 31);
-        }
     }
 }
 
@@ -309,17 +293,15 @@ void ImageParamConvert(QLBImageParam source, KTDevSettings& settings)
         {0x76D2, 0},  {0x76D3, 0},  {0x76D4, 0},   {0x76D5, 0}, {0x7685, 12}, {0x7686, 14}, {0x7687, 15},
         {0x7688, 15}, {0x7689, 15}, {0x768A, 15},  {0x768C, 0},
     };
-    for (const auto& [tag, value] : fixed) {
+    for (const auto& [tag, value] : fixed)
         modeDependent.Set(tag, value);
-    }
     main.Set(0x7300, std::array<int64_t, 4>{});
     main.Set(0x7301, 128);
     main.Set(0x7321, 0);
     main.Set(0x7322, 0);
     main.Set(0x7430, std::array<int64_t, 3>{16, 43, 5});
-    for (uint16_t tag = 0x74A0; tag <= 0x74A3; ++tag) {
+    for (uint16_t tag = 0x74A0; tag <= 0x74A3; ++tag)
         main.Set(tag, std::array<int64_t, 4>{});
-    }
 
     modeDependent.Set(0x7600, ColorMatrix(source.colorMode, source.wbMode));
     modeDependent.Set(0x7771, source.colorMode == 7 ? 1 : 0);
@@ -329,9 +311,8 @@ void ImageParamConvert(QLBImageParam source, KTDevSettings& settings)
     modeDependent.Set(0x7631, tones);
     modeDependent.Set(0x7632, tones);
     std::array<int64_t, 80> luminance;
-    for (size_t i = 0; i < luminance.size(); ++i) {
+    for (size_t i = 0; i < luminance.size(); ++i)
         luminance[i] = std::min<int64_t>(16 * static_cast<int64_t>(i + 1), 1023);
-    }
     modeDependent.Set(0x7633, luminance);
 
     constexpr int64_t sharpness[] = {18, 24, 32, 42, 55};

@@ -20,9 +20,8 @@ struct Row
 Words Steps(int64_t count, int64_t step)
 {
     Words words;
-    for (int64_t n = 1; n <= count; ++n) {
+    for (int64_t n = 1; n <= count; ++n)
         words.push_back(step * n);
-    }
     return words;
 }
 
@@ -30,11 +29,9 @@ Words Steps(int64_t count, int64_t step)
 Words ToneInputs()
 {
     Words words = Steps(32, 8);
-    for (int64_t step = 16; step <= 128; step *= 2) {
-        for (int n = 0; n < 16; ++n) {
+    for (int64_t step = 16; step <= 128; step *= 2)
+        for (int n = 0; n < 16; ++n)
             words.push_back(words.back() + step);
-        }
-    }
     words.back() = 4095;
     return words;
 }
@@ -42,9 +39,8 @@ Words ToneInputs()
 Words Text(const char* text, size_t length)
 {
     Words words(length / 2);
-    for (size_t i = 0; text[i] != 0; ++i) {
+    for (size_t i = 0; text[i] != 0; ++i)
         words[i / 2] |= int64_t{text[i]} << (i % 2 * 8);
-    }
     return words;
 }
 

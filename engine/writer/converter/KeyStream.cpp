@@ -10,9 +10,8 @@ void KeyStreamInit(KeyStreamState& state, uint32_t key)
         state[i] = step;
     }
     state[3] = (0x2545F491u - key * 0x9E3779B1u) | ((state[0] ^ state[2]) >> 25);
-    for (size_t i = 4; i < 127; ++i) {
+    for (size_t i = 4; i < 127; ++i)
         state[i] = ((state[i - 2] ^ state[i - 4]) >> 25) | ((state[i - 1] ^ state[i - 3]) << 7);
-    }
     // The stream writes this word before it reads it.
     state[127] = 0;
 }

@@ -244,16 +244,14 @@ std::vector<uint8_t> RawIfd(const FirstGenerationIfd& source)
 
 PNX10toKT2Converter::~PNX10toKT2Converter()
 {
-    if (m_destination != nullptr) {
+    if (m_destination != nullptr)
         fclose(m_destination);
-    }
 }
 
 int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
 {
-    if (source == nullptr || destination == nullptr) {
+    if (source == nullptr || destination == nullptr)
         return CONVERTER_FAILED;
-    }
     const std::function<int()> steps[] = {
         [&] { return Read0thIFDTag(source); },
         [&] { return ReadScreennail(); },
@@ -271,9 +269,8 @@ int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
     try {
         for (const auto& step : steps) {
             const int result = step();
-            if (result != CONVERTER_DONE) {
+            if (result != CONVERTER_DONE)
                 return result;
-            }
         }
         return CONVERTER_DONE;
     } catch (const std::bad_alloc&) {
@@ -306,9 +303,8 @@ int PNX10toKT2Converter::ReadThumbnail()
 int PNX10toKT2Converter::ReadExifIFDTag()
 {
     const int result = m_reader.ReadIfd(m_ifd0.Value(34665), EXIF_VALUES, m_exif);
-    if (result != CONVERTER_DONE) {
+    if (result != CONVERTER_DONE)
         return result;
-    }
     return m_reader.ReadIfd(uint64_t{m_exif.Value(0x927C)} + MAKER_NOTE_HEADER_SIZE, {}, m_makerNote);
 }
 
@@ -331,11 +327,9 @@ int PNX10toKT2Converter::OpenDestination(const char* path)
 
 int PNX10toKT2Converter::Write(std::initializer_list<std::span<const uint8_t>> blocks)
 {
-    for (const std::span<const uint8_t> block : blocks) {
-        if (fwrite(block.data(), 1, block.size(), m_destination) != block.size()) {
+    for (const std::span<const uint8_t> block : blocks)
+        if (fwrite(block.data(), 1, block.size(), m_destination) != block.size())
             return CONVERTER_WRITE_FAILED;
-        }
-    }
     return CONVERTER_DONE;
 }
 
@@ -369,9 +363,8 @@ int PNX10toKT2Converter::rawConvert(const std::function<void()>& columnPairDecod
 {
     std::vector<uint8_t> stream;
     const int result = m_reader.ReadRawStream(m_ifd0.Value(330), stream);
-    if (result != CONVERTER_DONE) {
+    if (result != CONVERTER_DONE)
         return result;
-    }
     m_plane.resize(PLANE_SAMPLES);
     Huffman2BayerRaw(stream, m_plane, columnPairDecoded);
     return CONVERTER_DONE;
@@ -379,11 +372,9 @@ int PNX10toKT2Converter::rawConvert(const std::function<void()>& columnPairDecod
 
 int PNX10toKT2Converter::WriteRawPlane(std::span<uint16_t> plane)
 {
-    if constexpr (std::endian::native == std::endian::little) {
-        for (uint16_t& sample : plane) {
+    if constexpr (std::endian::native == std::endian::little)
+        for (uint16_t& sample : plane)
             sample = static_cast<uint16_t>(sample << 8 | sample >> 8);
-        }
-    }
     return Write({{reinterpret_cast<const uint8_t*>(plane.data()), plane.size_bytes()}});
 }
 

@@ -30,11 +30,10 @@ public:
     // At the end of the stream the last difference counts once more.
     uint16_t Next()
     {
-        if (m_position >= m_end) {
+        if (m_position >= m_end)
             m_atEnd = true;
-        } else {
+        else
             Decode(Window());
-        }
         m_value = static_cast<uint16_t>(m_value + m_difference);
         return m_value;
     }
@@ -93,33 +92,28 @@ void DecodeColumn(DifferenceStream& stream, uint16_t* top)
             *sample = static_cast<uint16_t>(4 * std::min<uint32_t>(stream.Next(), 4096));
             sample += 2 * PLANE_WIDTH;
         }
-        for (size_t i = 0; i < TAIL && !stream.AtEnd(); ++i) {
+        for (size_t i = 0; i < TAIL && !stream.AtEnd(); ++i)
             stream.Next();
-        }
     }
 }
 
 // The border repeats the nearest sample of the same colour, two steps further out each time.
 void RepeatTopAndBottom(uint16_t* top)
 {
-    for (size_t row = PLANE_BORDER; row-- > 0;) {
+    for (size_t row = PLANE_BORDER; row-- > 0;)
         top[row * PLANE_WIDTH] = top[(row + 2) * PLANE_WIDTH];
-    }
-    for (size_t row = PLANE_HEIGHT - PLANE_BORDER; row < PLANE_HEIGHT; ++row) {
+    for (size_t row = PLANE_HEIGHT - PLANE_BORDER; row < PLANE_HEIGHT; ++row)
         top[row * PLANE_WIDTH] = top[(row - 2) * PLANE_WIDTH];
-    }
 }
 
 void RepeatSides(std::span<uint16_t> plane)
 {
     for (size_t start = 0; start < plane.size(); start += PLANE_WIDTH) {
         uint16_t* row = &plane[start];
-        for (size_t column = PLANE_BORDER; column-- > 0;) {
+        for (size_t column = PLANE_BORDER; column-- > 0;)
             row[column] = row[column + 2];
-        }
-        for (size_t column = PLANE_WIDTH - PLANE_BORDER; column < PLANE_WIDTH; ++column) {
+        for (size_t column = PLANE_WIDTH - PLANE_BORDER; column < PLANE_WIDTH; ++column)
             row[column] = row[column - 2];
-        }
     }
 }
 
@@ -130,16 +124,14 @@ void Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
 {
     std::ranges::fill(plane, UNREACHED);
     DifferenceStream stream(bytes);
-    for (size_t i = 0; i < PLANE_HEIGHT && !stream.AtEnd(); ++i) {
+    for (size_t i = 0; i < PLANE_HEIGHT && !stream.AtEnd(); ++i)
         stream.Next();
-    }
     const auto decodeColumns = [&](size_t last, size_t first) {
         for (size_t column = last + 1; column-- > first && !stream.AtEnd();) {
             DecodeColumn(stream, &plane[column]);
             RepeatTopAndBottom(&plane[column]);
-            if (column % 2 == 0 && columnPairDecoded) {
+            if (column % 2 == 0 && columnPairDecoded)
                 columnPairDecoded();
-            }
         }
     };
     decodeColumns(LAST_COLUMN, PLANE_BORDER);
@@ -148,9 +140,8 @@ void Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
     // Bytes behind the last column decode into the left border, and converted files have always held them.
     // Only the step that finds the end leaves no trace.
     decodeColumns(PLANE_BORDER - 1, 0);
-    for (size_t row = 0; row <= PLANE_BORDER; row += 2) {
+    for (size_t row = 0; row <= PLANE_BORDER; row += 2)
         plane[row * PLANE_WIDTH + 3] = plane[row * PLANE_WIDTH + 5];
-    }
 }
 
 } // namespace quor_velmic

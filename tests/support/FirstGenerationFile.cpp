@@ -1,0 +1,255 @@
+#include "FirstGenerationFile.h"
+
+#include "TagSet.h"
+
+#include <algorithm>
+#include <bit>
+#include <cstdio>
+#include <cstdlib>
+#include <string_view>
+
+namespace {
+
+// Where the camera's blocks begin.
+constexpr uint32_t kMainDirectory = 8;
+constexpr uint32_t kExif = 384;
+constexpr uint32_t kMakerNote = 896;
+constexpr uint32_t kSettings = 1088;
+constexpr uint32_t kThumbnailDirectory = 1280;
+constexpr uint32_t kPreviews = 2048;
+constexpr uint32_t kSensorData = 8192;
+
+constexpr int kFirstRow = 4;
+constexpr int kLastRow = 2603;
+constexpr int kFirstColumn = 4;
+constexpr int kLastColumn = 3883;
+
+void PutText(ByteWriter& writer, size_t place, std::string_view text)
+{
+    writer.PadTo(place);
+    writer.PutBytes(reinterpret_cast<const uint8_t*>(text.data()), text.size());
+}
+
+void PutRational(ByteWriter& writer, size_t place, int numerator, int denominator)
+{
+    writer.PadTo(place);
+    writer.Put32(static_cast<uint32_t>(numerator));
+    writer.Put32(static_cast<uint32_t>(denominator));
+}
+
+void Put16s(ByteWriter& writer, std::initializer_list<int> values)
+{
+    for (const int value : values)
+        writer.Put16(static_cast<uint32_t>(value));
+}
+
+} // namespace
+
+void DifferenceCoder::AddBits(uint32_t bits, int count)
+{
+    m_pending = m_pending << count | bits;
+    m_pendingBits += count;
+    while (m_pendingBits >= 8) {
+        m_pendingBits -= 8;
+        m_bytes.push_back(static_cast<uint8_t>(m_pending >> m_pendingBits));
+    }
+}
+
+void DifferenceCoder::AddDifference(int difference)
+{
+    m_value += difference;
+    if (std::abs(difference) <= 1) {
+        AddBits(difference == 0 ? 0b011 : difference > 0 ? 0b111 : 0b110, 3);
+        return;
+    }
+    const int bits = std::bit_width(static_cast<unsigned>(std::abs(difference)));
+    if (bits == 2)
+        AddBits(0b10, 2);
+    else if (bits == 3)
+        AddBits(0b010, 3);
+    else
+        AddBits(1, bits - 1);
+    AddBits(static_cast<uint32_t>(difference > 0 ? difference : difference + (1 << bits) - 1), bits);
+}
+
+void DifferenceCoder::AddValue(int value)
+{
+    AddDifference(value - m_value);
+}
+
+std::vector<uint8_t> DifferenceCoder::Finish()
+{
+    AddBits(0, (8 - m_pendingBits) % 8);
+    m_bytes.resize(m_bytes.size() + 8);
+    return std::move(m_bytes);
+}
+
+std::vector<uint8_t> EncodeScene(const SensorScene& scene)
+{
+    DifferenceCoder coder;
+    for (int i = 0; i < 2608; ++i)
+        coder.AddValue(1000);
+    for (int column = kLastColumn; column >= kFirstColumn; --column) {
+        for (int firstRow : {kFirstRow, kFirstRow + 1}) {
+            for (int row = firstRow; row <= kLastRow; row += 2)
+                coder.AddValue(scene(row, column));
+            for (int i = 0; i < 4; ++i)
+                coder.AddDifference(1);
+        }
+    }
+    return coder.Finish();
+}
+
+std::vector<uint8_t> FirstGenerationFile::StandIn(int first, int count)
+{
+    std::vector<uint8_t> bytes;
+    for (int i = first; i < first + count; ++i)
+        bytes.push_back(static_cast<uint8_t>(7 * i + 1));
+    return bytes;
+}
+
+std::vector<uint8_t> FirstGenerationFile::Bytes() const
+{
+    const auto previewSize = static_cast<uint32_t>(preview.size());
+    const auto thumbnailSize = static_cast<uint32_t>(thumbnail.size());
+    const uint32_t sensorPlace = std::max(kSensorData, (kPreviews + previewSize + thumbnailSize + 15) & ~15U);
+    const auto time = [this](int secondsLater) {
+        std::string text = dateTime;
+        text.back() = static_cast<char>(text.back() + secondsLater);
+        return text;
+    };
+    ByteWriter writer(false);
+    PutText(writer, 0, "II*");
+    writer.PadTo(4);
+    writer.Put32(kMainDirectory);
+
+    TagSet main;
+    main.Set(256, TagType::Long, {3880});
+    main.Set(257, TagType::Long, {2600});
+    main.Set(259, TagType::Short, {6});
+    main.SetPlace(270, TagType::Ascii, 32, 256);
+    main.SetPlace(271, TagType::Ascii, 16, 288);
+    main.SetPlace(272, TagType::Ascii, 16, 304);
+    main.Set(274, TagType::Short, {orientation});
+    main.SetPlace(282, TagType::Rational, 1, 320);
+    main.SetPlace(283, TagType::Rational, 1, 328);
+    main.Set(296, TagType::Short, {2});
+    main.SetPlace(305, TagType::Ascii, 16, 336);
+    main.SetPlace(306, TagType::Ascii, 20, 352);
+    main.SetPlace(330, TagType::Long, 1, sensorPlace);
+    main.SetPlace(513, TagType::Long, 1, kPreviews);
+    main.Set(514, TagType::Long, {previewSize});
+    main.SetPlace(34665, TagType::Long, 1, kExif);
+    main.SetPlace(50740, TagType::Byte, 4, kSettings);
+    main.Write(writer, kMainDirectory, kThumbnailDirectory);
+    PutText(writer, 256, "TEST IMAGE DESCRIPTION");
+    PutText(writer, 288, "QUOR");
+    PutText(writer, 304, "KPRX-B200");
+    PutRational(writer, 320, 72, 1);
+    PutRational(writer, 328, 72, 1);
+    PutText(writer, 336, "KPRX-B200 v1.00");
+    PutText(writer, 352, time(0));
+
+    TagSet exif;
+    exif.SetPlace(0x829A, TagType::Rational, 1, 768);
+    exif.SetPlace(0x829D, TagType::Rational, 1, 776);
+    exif.Set(0x8822, TagType::Short, {2});
+    exif.Set(0x8827, TagType::Short, {isoSpeed});
+    exif.Set(0x9000, TagType::Undefined, {'0', '2', '2', '1'});
+    exif.SetPlace(0x9003, TagType::Ascii, 20, 784);
+    exif.SetPlace(0x9004, TagType::Ascii, 20, 804);
+    exif.Set(0x9101, TagType::Undefined, {1, 2, 3, 0});
+    exif.SetPlace(0x9102, TagType::Rational, 1, 824);
+    exif.SetPlace(0x9204, TagType::SRational, 1, 832);
+    exif.SetPlace(0x9205, TagType::Rational, 1, 840);
+    exif.Set(0x9207, TagType::Short, {5});
+    exif.Set(0x9208, TagType::Short, {0});
+    exif.Set(0x9209, TagType::Short, {16});
+    exif.SetPlace(0x920A, TagType::Rational, 1, 848);
+    exif.SetPlace(0x927C, TagType::Undefined, 142, kMakerNote);
+    exif.Set(0xA000, TagType::Undefined, {'0', '1', '0', '0'});
+    exif.Set(0xA001, TagType::Short, {1});
+    exif.Set(0xA002, TagType::Long, {3880});
+    exif.Set(0xA003, TagType::Long, {2600});
+    exif.Set(0xA005, TagType::Long, {0});
+    exif.Set(0xA300, TagType::Undefined, {3});
+    exif.Set(0xA301, TagType::Undefined, {1});
+    exif.Set(0xA401, TagType::Short, {0});
+    exif.Set(0xA402, TagType::Short, {1});
+    exif.Set(0xA403, TagType::Short, {1});
+    exif.Set(0xA406, TagType::Short, {0});
+    exif.Set(0xA408, TagType::Short, {2});
+    exif.Set(0xA409, TagType::Short, {1});
+    exif.Set(0xA40A, TagType::Short, {0});
+    writer.PadTo(kExif);
+    exif.Write(writer, kExif);
+    PutRational(writer, 768, 1, 125);
+    PutRational(writer, 776, 56, 10);
+    PutText(writer, 784, time(1));
+    PutText(writer, 804, time(2));
+    PutRational(writer, 824, 8, 1);
+    PutRational(writer, 832, -3, 10);
+    PutRational(writer, 840, 30, 10);
+    PutRational(writer, 848, 500, 10);
+
+    TagSet makerNote;
+    makerNote.Set(0x2000, TagType::Undefined, {1});
+    for (uint16_t tag = 0xB021; tag <= 0xB028; ++tag)
+        makerNote.Set(tag, TagType::Long, {tag - 0xB021 + 21});
+    makerNote.Set(0xB029, TagType::Long, {19});
+    PutText(writer, kMakerNote, "any header!");
+    writer.PadTo(kMakerNote + 12);
+    makerNote.Write(writer, kMakerNote + 12);
+
+    // An even older format: marker, length and content, three times.
+    PutText(writer, kSettings, std::string_view("\0MRI", 4));
+    writer.Put32(144);
+    PutText(writer, writer.Size() + 32, std::string_view("\0WBG", 4));
+    writer.Put32(12);
+    Put16s(writer, {gainScale, 0, gains[0], gains[1], gains[2], gains[3]});
+    PutText(writer, writer.Size(), std::string_view("\0RIF", 4));
+    writer.Put32(84);
+    const int picture[] = {0, saturation,      contrast, sharpness, whiteBalanceMode,
+                           0, sensitivityCode, colorMode};
+    for (const int setting : picture)
+        writer.Bytes().push_back(static_cast<uint8_t>(setting));
+    Put16s(writer, {300, 700, 420, 360, 440, 350, 410, 600, 400, 380,
+                    520, 330, 430, 370, 500, 340, 450, 320, 460, 310});
+
+    TagSet small;
+    small.Set(254, TagType::Long, {1});
+    small.Set(259, TagType::Short, {6});
+    small.SetPlace(271, TagType::Ascii, 16, 1424);
+    small.SetPlace(272, TagType::Ascii, 16, 1440);
+    small.Set(274, TagType::Short, {orientation});
+    small.SetPlace(282, TagType::Rational, 1, 1456);
+    small.SetPlace(283, TagType::Rational, 1, 1464);
+    small.Set(296, TagType::Short, {2});
+    small.SetPlace(306, TagType::Ascii, 20, 1472);
+    small.SetPlace(513, TagType::Long, 1, kPreviews + previewSize);
+    small.Set(514, TagType::Long, {thumbnailSize});
+    writer.PadTo(kThumbnailDirectory);
+    small.Write(writer, kThumbnailDirectory);
+    PutText(writer, 1424, "QUOR");
+    PutText(writer, 1440, "KPRX-B200");
+    PutRational(writer, 1456, 72, 1);
+    PutRational(writer, 1464, 72, 1);
+    PutText(writer, 1472, time(3));
+
+    writer.PadTo(kPreviews);
+    writer.PutBytes(preview.data(), preview.size());
+    writer.PutBytes(thumbnail.data(), thumbnail.size());
+    writer.PadTo(sensorPlace);
+    writer.PutBytes(sensorData.data(), sensorData.size());
+    return std::move(writer.Bytes());
+}
+
+bool FirstGenerationFile::Save(const std::string& path) const
+{
+    const std::vector<uint8_t> bytes = Bytes();
+    FILE* file = fopen(path.c_str(), "wb");
+    if (!file)
+        return false;
+    const bool written = fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+    return fclose(file) == 0 && written;
+}

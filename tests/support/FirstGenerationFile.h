@@ -1,0 +1,65 @@
+#pragma once
+
+#include <array>
+#include <cstdint>
+#include <functional>
+#include <string>
+#include <vector>
+
+// The sensor data of a first-generation raw file: a Huffman code for each difference between two values.
+class DifferenceCoder
+{
+public:
+    void AddDifference(int difference);
+    void AddValue(int value);
+    int LastValue() const { return m_value; }
+
+    // With the zeros behind the stream that cameras write.
+    std::vector<uint8_t> Finish();
+
+private:
+    void AddBits(uint32_t bits, int count);
+
+    std::vector<uint8_t> m_bytes;
+    uint64_t m_pending = 0;
+    int m_pendingBits = 0;
+    int m_value = 0;
+};
+
+// What the sensor saw, 0 to 4095, at a place of the raw plane: rows 4 to 2603, columns 4 to 3883. Even rows
+// start with green and red, odd ones with blue and green.
+using SensorScene = std::function<int(int row, int column)>;
+std::vector<uint8_t> EncodeScene(const SensorScene& scene);
+
+// A complete first-generation raw file in the making. The defaults are those of a camera's daylight picture.
+struct FirstGenerationFile
+{
+    std::vector<uint8_t> sensorData;
+    // JPEG files of the developed picture; the stand-ins are none.
+    std::vector<uint8_t> preview = StandIn(0, 3000);
+    std::vector<uint8_t> thumbnail = StandIn(3000, 1000);
+
+    // Ends in a digit of at most 6: the file's other times are up to three seconds later.
+    std::string dateTime = "2005:07:15 10:20:30";
+    // 1 upright, 6 and 8 on a side.
+    int orientation = 8;
+    int isoSpeed = 200;
+    // What the photographer has chosen, as the camera stores it: -2 to 2, modes 0 to 7.
+    int saturation = 1;
+    int contrast = -1;
+    int sharpness = 2;
+    int colorMode = 7;
+    int whiteBalanceMode = 4;
+    // Grows with the sensitivity. From 72 on, kt2convert reduces noise.
+    int sensitivityCode = 48;
+    // 0 to 3: the gains' unit is 1/64, 1/128, 1/256 or 1/512 (which develops a stop brighter).
+    int gainScale = 2;
+    // Red, green, green, blue.
+    std::array<int, 4> gains{512, 256, 256, 384};
+
+    std::vector<uint8_t> Bytes() const;
+    // False when the file could not be written in full.
+    [[nodiscard]] bool Save(const std::string& path) const;
+
+    static std::vector<uint8_t> StandIn(int first, int count);
+};
