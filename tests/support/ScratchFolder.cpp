@@ -4,13 +4,16 @@
 #include <filesystem>
 #include <fstream>
 #include <iterator>
+#include <set>
 #include <stdexcept>
 
 namespace fs = std::filesystem;
 
-ScratchFolder::ScratchFolder()
+ScratchFolder::ScratchFolder() : ScratchFolder(fs::temp_directory_path().c_str()) {}
+
+ScratchFolder::ScratchFolder(const char* parent)
 {
-    std::string path = fs::temp_directory_path() / "luvara-test-XXXXXX";
+    std::string path = fs::path(parent) / "luvara-test-XXXXXX";
     if (!mkdtemp(path.data()))
         throw std::runtime_error("no scratch folder at " + path);
     fs::permissions(path, fs::perms(0755));
@@ -33,6 +36,17 @@ XpString ScratchFolder::Write(const char* name, std::string_view content) const
     if (!file)
         throw std::runtime_error(std::string("cannot write ") + path.c_str());
     return path;
+}
+
+std::string ScratchFolder::List() const
+{
+    std::set<std::string> names;
+    for (const auto& entry : fs::recursive_directory_iterator(m_path.c_str()))
+        names.insert(entry.path().lexically_relative(m_path.c_str()));
+    std::string list;
+    for (const std::string& name : names)
+        list += name + " ";
+    return list;
 }
 
 std::string ReadWholeFile(const char* path)

@@ -11,16 +11,20 @@ class ScratchFolder
 {
 public:
     ScratchFolder();
+    // On the volume of the given folder.
+    explicit ScratchFolder(const char* parent);
     ~ScratchFolder();
     ScratchFolder(const ScratchFolder&) = delete;
     ScratchFolder& operator=(const ScratchFolder&) = delete;
 
     const XpString& GetPath() const { return m_path; }
-    // The path of an entry, which need not exist.
+    // The path of an entry, which need not exist yet.
     XpString operator/(const char* name) const { return m_path + "/" + name; }
 
     // Writes a file, with the folders it needs, and returns its path.
     XpString Write(const char* name, std::string_view content) const;
+    // The names of all entries, in the folders below too, each followed by a blank.
+    std::string List() const;
 
 private:
     XpString m_path;

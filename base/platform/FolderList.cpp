@@ -1,0 +1,49 @@
+#include "FolderList.h"
+
+#include <algorithm>
+#include <dirent.h>
+#include <fcntl.h>
+#include <memory>
+#include <string_view>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+struct CloseFolder
+{
+    void operator()(DIR* folder) const { closedir(folder); }
+};
+
+bool IsFolder(int folder, const dirent& entry)
+{
+    struct stat status;
+    if (entry.d_type != DT_UNKNOWN)
+        return entry.d_type == DT_DIR;
+    return fstatat(folder, entry.d_name, &status, AT_SYMLINK_NOFOLLOW) == 0 && S_ISDIR(status.st_mode);
+}
+
+bool ComesFirst(const FolderEntry& a, const FolderEntry& b)
+{
+    const int order = a.name.CompareNoCase(b.name);
+    return order != 0 ? order < 0 : a.name < b.name;
+}
+
+} // namespace
+
+std::optional<std::vector<FolderEntry>> ListFolder(int folder)
+{
+    // The stream closes its descriptor, so it gets one of its own, which also starts at the first entry.
+    const int own = openat(folder, ".", O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    const std::unique_ptr<DIR, CloseFolder> stream(own < 0 ? nullptr : fdopendir(own));
+    if (!stream)
+        return {};
+    std::vector<FolderEntry> entries;
+    while (const dirent* entry = readdir(stream.get())) {
+        const std::string_view name = entry->d_name;
+        if (name != "." && name != "..")
+            entries.push_back({entry->d_name, IsFolder(folder, *entry)});
+    }
+    std::ranges::sort(entries, ComesFirst);
+    return entries;
+}

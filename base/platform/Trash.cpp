@@ -1,0 +1,165 @@
+#include "Trash.h"
+
+#include "Descriptor.h"
+#include "XpFileQueries.h"
+#include "XpFileTransfer.h"
+#include "XpPathText.h"
+#include "XpStandardFolders.h"
+
+#include <array>
+#include <cctype>
+#include <climits>
+#include <cstdlib>
+#include <ctime>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+struct TrashFolder
+{
+    XpString path;
+    XpString volume; // records name files from here; empty in the user's own Trash
+};
+
+bool FindDevice(const XpString& path, dev_t* device)
+{
+    struct stat status;
+    if (lstat(path, &status) != 0)
+        return false;
+    *device = status.st_dev;
+    return true;
+}
+
+// The highest folder on the volume of the given one.
+XpString FindVolume(XpString folder, dev_t device)
+{
+    while (folder != "/") {
+        XpString parent = XpGetDirectory(folder);
+        if (parent != "/")
+            XpRemoveTrailingSlash(parent);
+        dev_t parentDevice = 0;
+        if (!FindDevice(parent, &parentDevice) || parentDevice != device)
+            break;
+        folder = parent;
+    }
+    return folder;
+}
+
+// A folder that other users could have prepared is not used.
+bool MakeOwnFolder(const XpString& path)
+{
+    (void)mkdir(path, 0700);
+    struct stat status;
+    return lstat(path, &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid();
+}
+
+XpString GetHomeTrash()
+{
+    const char* data = std::getenv("XDG_DATA_HOME");
+    const XpString parent = data && *data == '/'
+                                ? XpString(data)
+                                : XpGetSpecialFolder(XpSpecialFolderHome, false) + "/.local/share";
+    (void)XpMakeDirectories(parent);
+    return XpJoinPath(parent, "Trash");
+}
+
+// An administrator may have made one Trash for all users of a volume; it must keep them apart.
+bool IsSharedTrash(const XpString& path)
+{
+    struct stat status;
+    return lstat(path, &status) == 0 && S_ISDIR(status.st_mode) && (status.st_mode & S_ISVTX);
+}
+
+bool FindTrash(const XpString& folder, TrashFolder* trash)
+{
+    dev_t device = 0;
+    dev_t trashDevice = 0;
+    if (!FindDevice(folder, &device))
+        return false;
+    trash->path = GetHomeTrash();
+    trash->volume = "";
+    if (!MakeOwnFolder(trash->path) || !FindDevice(trash->path, &trashDevice) || trashDevice != device) {
+        trash->volume = FindVolume(folder, device);
+        XpString user;
+        user.Format("%u", unsigned(geteuid()));
+        const XpString shared = XpJoinPath(trash->volume, ".Trash");
+        trash->path = XpJoinPath(shared, user);
+        if (!IsSharedTrash(shared) || !MakeOwnFolder(trash->path))
+            trash->path = XpJoinPath(trash->volume, ".Trash-" + user);
+    }
+    return MakeOwnFolder(trash->path) && MakeOwnFolder(trash->path + "/files") &&
+           MakeOwnFolder(trash->path + "/info");
+}
+
+XpString MakeRecord(const XpString& path)
+{
+    std::array<char, 32> date{};
+    const time_t now = std::time(nullptr);
+    tm local;
+    if (localtime_r(&now, &local))
+        std::strftime(date.data(), date.size(), "%Y-%m-%dT%H:%M:%S", &local);
+    XpString record = "[Trash Info]\nPath=";
+    for (const char character : path.GetView()) {
+        const auto byte = static_cast<unsigned char>(character);
+        const bool plain = byte < 128 && (std::isalnum(byte) || std::strchr("/-_.~", byte));
+        record.AppendFormat(plain ? "%c" : "%%%02X", byte);
+    }
+    record.AppendFormat("\nDeletionDate=%s\n", date.data());
+    return record;
+}
+
+enum class Attempt
+{
+    DONE,
+    NAME_TAKEN,
+    FAILED
+};
+
+// The record comes first, and its name is reserved by creating it: two programs never use one name.
+Attempt MoveUnderName(const XpString& path, const TrashFolder& trash, const XpString& name,
+                      const XpString& record)
+{
+    const XpString recordPath = trash.path + "/info/" + name + ".trashinfo";
+    const XpString place = trash.path + "/files/" + name;
+    Descriptor file(open(recordPath, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    if (!file.IsOpen())
+        return errno == EEXIST ? Attempt::NAME_TAKEN : Attempt::FAILED;
+    const auto length = size_t(record.GetLength());
+    const bool recorded = write(file, record, length) == ssize_t(length) && file.Close();
+    if (recorded && XpMovePath(path, place) == XpOK)
+        return Attempt::DONE;
+    struct stat status;
+    const bool taken = recorded && lstat(place, &status) == 0;
+    (void)unlink(recordPath);
+    return taken ? Attempt::NAME_TAKEN : Attempt::FAILED;
+}
+
+} // namespace
+
+bool MoveToTrash(const XpString& path)
+{
+    const XpString parent = XpGetDirectory(path);
+    std::array<char, PATH_MAX> folder;
+    const XpString name = XpGetFileName(path);
+    TrashFolder trash;
+    if (name.IsEmpty() || !realpath(parent.IsEmpty() ? "." : parent.c_str(), folder.data()) ||
+        !FindTrash(folder.data(), &trash))
+        return false;
+    const XpString entry = XpJoinPath(folder.data(), name);
+    const XpString record = MakeRecord(
+        trash.volume.IsEmpty() ? entry
+                               : entry.Mid(XpJoinPath(trash.volume, "").GetLength(), entry.GetLength()));
+    XpString title;
+    XpString extension;
+    XpSplitPath(name, nullptr, &title, &extension);
+    XpString candidate = name;
+    for (int32_t number = 1; number <= 100000; ++number) {
+        const Attempt attempt = MoveUnderName(entry, trash, candidate, record);
+        if (attempt != Attempt::NAME_TAKEN)
+            return attempt == Attempt::DONE;
+        candidate.Format("%s(%d)%s", title.c_str(), number, extension.c_str());
+    }
+    return false;
+}

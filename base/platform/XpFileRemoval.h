@@ -1,0 +1,29 @@
+#pragma once
+
+#include "XpResult.h"
+#include "XpString.h"
+
+#include <vector>
+
+// Deleting files and folders, and finding out whether a place can be written.
+
+XpResult XpUnlink(const XpString& path);
+// Into the Trash of the desktop, from where the user can restore it. Nothing is deleted when the volume
+// has no Trash.
+XpResult XpMoveToTrash(const XpString& path);
+XpResult XpDeleteFile(const XpString& path, bool toTrash);
+// The way of the whole system to delete a file; asList makes no difference here.
+XpResult XpRemoveFile(const XpString& path, bool toTrash, bool asList = false);
+// Stops at the first that cannot be deleted.
+XpResult XpRemoveFiles(const std::vector<XpString>& paths, bool toTrash);
+XpResult XpRemoveEmptyDirectory(const XpString& path);
+// Recursively, the content goes too, never into the Trash, up to the first entry that cannot be deleted.
+// Links are deleted and not followed.
+XpResult XpRemoveDirectory(const XpString& path, bool recursive);
+
+// Whether an existing file can be read and written.
+bool XpCanUpdateFile(const XpString& path);
+// Leaves the folder as it is, its date included wherever the volume allows that.
+bool XpIsDirectoryWritable(const XpString& folder);
+// Also for a file that does not exist yet.
+bool XpIsFileWritable(const XpString& path);

@@ -1,0 +1,324 @@
+#include "XpFileTransfer.h"
+
+#include "Descriptor.h"
+#include "FileError.h"
+#include "FolderList.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpPathText.h"
+#include "XpTempFile.h"
+
+#include <array>
+#include <cerrno>
+#include <climits>
+#include <cstdio>
+#include <cstdlib>
+#include <fcntl.h>
+#include <fstream>
+#include <string>
+#include <sys/sendfile.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+// The umask can only be asked for by setting it, and then files of other threads could escape it.
+mode_t NewFilePermissions()
+{
+    constexpr std::string_view KEY = "Umask:";
+    std::ifstream status("/proc/self/status");
+    for (std::string line; std::getline(status, line);)
+        if (line.starts_with(KEY))
+            return 0666 & ~mode_t(std::strtoul(line.c_str() + KEY.size(), nullptr, 8));
+    return 0644;
+}
+
+// Where the group of the old file cannot be kept, the new group gets no more than everybody had.
+void TakePermissions(int file, const XpString& target)
+{
+    struct stat old;
+    if (stat(target, &old) != 0) {
+        (void)fchmod(file, NewFilePermissions());
+        return;
+    }
+    mode_t permissions = old.st_mode & 0777;
+    if (fchown(file, old.st_uid, old.st_gid) != 0 && fchown(file, uid_t(-1), old.st_gid) != 0)
+        permissions = (permissions & ~mode_t(070)) | ((permissions & 07) << 3);
+    (void)fchmod(file, permissions); // a memory card keeps none
+}
+
+XpString FollowLinks(const XpString& path)
+{
+    std::array<char, PATH_MAX> place;
+    return realpath(path, place.data()) ? XpString(place.data()) : path;
+}
+
+bool FlushFolder(const XpString& path)
+{
+    const Descriptor folder(open(path.IsEmpty() ? "." : path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    // Some volumes cannot flush folders, and some folders may be written but not read.
+    return !folder.IsOpen() || fsync(folder) == 0 || errno != EIO;
+}
+
+// Where the disk can, the copy shares its blocks with the original.
+bool CopyContent(int from, int to)
+{
+    constexpr size_t PORTION = size_t(1) << 30;
+    while (TEMP_FAILURE_RETRY(copy_file_range(from, nullptr, to, nullptr, PORTION, 0)) > 0) {
+    }
+    ssize_t moved = 0; // whatever stopped the first way, this one goes on from there
+    do
+        moved = TEMP_FAILURE_RETRY(sendfile(to, from, nullptr, PORTION));
+    while (moved > 0);
+    return moved == 0;
+}
+
+// Memory cards keep no permissions, and are no reason to refuse a copy.
+void KeepAttributes(int copy, const struct stat& original)
+{
+    const timespec times[] = {original.st_atim, original.st_mtim};
+    (void)fchmod(copy, original.st_mode & 0777);
+    (void)futimens(copy, times);
+}
+
+bool CopyFile(const XpString& source, const XpString& destination)
+{
+    const Descriptor from(open(source, O_RDONLY | O_CLOEXEC));
+    Descriptor to(open(destination, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    if (!from.IsOpen() || !to.IsOpen() || !CopyContent(from, to))
+        return false;
+    struct stat original;
+    struct stat copy;
+    if (fstat(from, &original) != 0 || fstat(to, &copy) != 0 || original.st_size != copy.st_size)
+        return false;
+    KeepAttributes(to, original);
+    return to.Close();
+}
+
+bool CopyLink(const XpString& source, const XpString& destination)
+{
+    std::array<char, PATH_MAX> target{};
+    const ssize_t length = readlink(source, target.data(), target.size() - 1);
+    return length > 0 && symlink(target.data(), destination) == 0;
+}
+
+bool CopyEntry(const XpString& source, const XpString& destination);
+
+bool CopyFolder(const XpString& source, const XpString& destination)
+{
+    const Descriptor from(open(source, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const auto entries = from.IsOpen() ? ListFolder(from) : std::nullopt;
+    if (!entries || mkdir(destination, 0700) != 0)
+        return false;
+    for (const FolderEntry& entry : *entries)
+        if (!CopyEntry(XpJoinPath(source, entry.name), XpJoinPath(destination, entry.name)))
+            return false;
+    const Descriptor to(open(destination, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    struct stat original;
+    if (!to.IsOpen() || fstat(from, &original) != 0)
+        return false;
+    KeepAttributes(to, original);
+    return true;
+}
+
+// Creates the destination and never writes into what is there.
+bool CopyEntry(const XpString& source, const XpString& destination)
+{
+    struct stat status;
+    if (lstat(source, &status) != 0)
+        return false;
+    if (S_ISLNK(status.st_mode))
+        return CopyLink(source, destination);
+    if (S_ISDIR(status.st_mode))
+        return CopyFolder(source, destination);
+    return S_ISREG(status.st_mode) && CopyFile(source, destination);
+}
+
+bool Exists(const XpString& path)
+{
+    struct stat status;
+    return lstat(path, &status) == 0;
+}
+
+// Renames within a volume. 0, or the error number: EEXIST when the destination is taken.
+int RenameToFreePath(const XpString& source, const XpString& destination)
+{
+    if (renameat2(AT_FDCWD, source, AT_FDCWD, destination, RENAME_NOREPLACE) == 0)
+        return 0;
+    if (errno != EINVAL && errno != ENOSYS)
+        return errno;
+    // This volume cannot be asked to keep the destination. A second name for a file is refused when it is
+    // taken, too; folders, and files on memory cards, have one name only.
+    if (link(source, destination) == 0) {
+        if (unlink(source) == 0)
+            return 0;
+        const int error = errno;
+        (void)unlink(destination);
+        return error;
+    }
+    if (errno == EEXIST || Exists(destination))
+        return EEXIST;
+    return rename(source, destination) == 0 ? 0 : errno;
+}
+
+bool LiesIn(const XpString& path, const XpString& folder)
+{
+    const XpString inner = XpJoinPath(FollowLinks(path), "");
+    return inner.GetView().starts_with(XpJoinPath(FollowLinks(folder), "").GetView());
+}
+
+void RemoveAnything(const XpString& path)
+{
+    if (unlink(path) != 0)
+        (void)XpRemoveDirectory(path, true);
+}
+
+// Copies beside the destination, so that no half copy ever has its name. Empty when it fails.
+XpString CopyBeside(const XpString& source, const XpString& destination)
+{
+    const XpString folder = XpGetDirectory(destination);
+    if (LiesIn(folder, source))
+        return "";
+    const XpString copy = MakeTempPath(folder);
+    if (CopyEntry(source, copy))
+        return copy;
+    RemoveAnything(copy);
+    return "";
+}
+
+// Before an original is deleted, its copy must have reached the disk.
+bool FlushCopy(const XpString& path)
+{
+    if (!XpIsDirectory(path) && !XpIsFile(path))
+        return true; // a link to nowhere
+    const Descriptor entry(open(path, O_RDONLY | O_CLOEXEC));
+    return entry.IsOpen() && (XpIsDirectory(path) ? syncfs(entry) : fsync(entry)) == 0;
+}
+
+bool MoveToOtherVolume(const XpString& source, const XpString& destination)
+{
+    const XpString copy = CopyBeside(source, destination);
+    if (copy.IsEmpty())
+        return false;
+    if (!FlushCopy(copy) || RenameToFreePath(copy, destination) != 0) {
+        RemoveAnything(copy);
+        return false;
+    }
+    const bool flushed = FlushFolder(XpGetDirectory(destination));
+    if (flushed && unlink(source) == 0)
+        return true;
+    if (flushed && errno == EISDIR)
+        return XpRemoveDirectory(source, true) == XpOK;
+    RemoveAnything(destination); // the original stays, so the copy must not
+    return false;
+}
+
+// The destination's item gives way only when the new one is complete, and in one step.
+bool ReplaceItem(const XpString& item, const XpString& destination)
+{
+    if (!Exists(destination))
+        return RenameToFreePath(item, destination) == 0;
+    if (renameat2(AT_FDCWD, item, AT_FDCWD, destination, RENAME_EXCHANGE) != 0)
+        return rename(item, destination) == 0;
+    RemoveAnything(item);
+    return true;
+}
+
+bool TransferInto(const XpString& source, const XpString& folder, bool duplicate)
+{
+    const XpString destination = XpJoinPath(folder, XpGetFileName(source));
+    if (!Exists(source) || !XpIsDirectory(folder))
+        return false;
+    if (XpIsSamePath(source, destination))
+        return true;
+    if (LiesIn(source, destination))
+        return false; // it would go with the item that it replaces
+    if (!duplicate && !LiesIn(folder, source) && ReplaceItem(source, destination))
+        return true;
+    const XpString copy = CopyBeside(source, destination);
+    if (copy.IsEmpty())
+        return false;
+    if (!FlushCopy(copy) || !ReplaceItem(copy, destination)) {
+        RemoveAnything(copy);
+        return false;
+    }
+    if (!duplicate)
+        RemoveAnything(source);
+    return duplicate || !Exists(source);
+}
+
+} // namespace
+
+XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
+{
+    const XpString place = FollowLinks(target);
+    Descriptor file(open(temporary, O_RDONLY | O_CLOEXEC));
+    if (!file.IsOpen())
+        return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
+    TakePermissions(file, place);
+    if (fsync(file) != 0 || !file.Close())
+        return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
+    if (rename(temporary, place) == 0)
+        return FlushFolder(XpGetDirectory(place)) ? XpOK : XpErrFileCopyMove;
+    if (errno != EXDEV)
+        return FileErrorResult(errno, XpErrFilePathNotFound, XpErrFileCopyMove);
+    const XpString copy = CopyBeside(temporary, place);
+    if (copy.IsEmpty())
+        return XpErrFileCopyMove;
+    const XpResult result = XpReplaceFile(copy, place);
+    (void)unlink(result == XpOK ? temporary : copy);
+    return result;
+}
+
+XpResult XpCopyPath(const XpString& source, const XpString& destination)
+{
+    if (Exists(destination))
+        return XpErrFileCopyMove;
+    // Whoever copies a picture wants the picture, also where only a link to it lies.
+    const XpString copy = CopyBeside(XpIsFile(source) ? FollowLinks(source) : source, destination);
+    if (copy.IsEmpty())
+        return XpErrFileCopyMove;
+    if (RenameToFreePath(copy, destination) == 0)
+        return XpOK;
+    RemoveAnything(copy);
+    return XpErrFileCopyMove;
+}
+
+XpResult XpMovePath(const XpString& source, const XpString& destination)
+{
+    const int error = RenameToFreePath(source, destination);
+    const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
+    return moved ? XpOK : XpErrFileCopyMove;
+}
+
+XpResult XpMoveFile(const XpString& source, const XpString& destination, bool viaFinder)
+{
+    if (viaFinder && XpGetFileName(source) == XpGetFileName(destination))
+        return XpFinderMoveFiles({source}, XpGetDirectory(destination));
+    return XpMovePath(source, destination);
+}
+
+XpResult XpCopyFile(const XpString& source, const XpString& destination, bool viaFinder)
+{
+    if (viaFinder && XpGetFileName(source) == XpGetFileName(destination))
+        return XpFinderCopyFiles({source}, XpGetDirectory(destination));
+    return XpCopyPath(source, destination);
+}
+
+XpResult XpFinderMoveFiles(const std::vector<XpString>& sources, const XpString& folder)
+{
+    return XpFinderTransfer(sources, folder, false);
+}
+
+XpResult XpFinderCopyFiles(const std::vector<XpString>& sources, const XpString& folder)
+{
+    return XpFinderTransfer(sources, folder, true);
+}
+
+XpResult XpFinderTransfer(const std::vector<XpString>& sources, const XpString& folder, bool duplicate)
+{
+    for (const XpString& source : sources)
+        if (!TransferInto(source, folder, duplicate))
+            return duplicate ? XpErrFileCopyMove : XpErrFileFinderMove;
+    return XpOK;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "XpResult.h"
+#include "XpString.h"
+
+#include <vector>
+
+// Copying, moving and replacing files and folders. Whatever fails or is interrupted, every file that was
+// there before is still there, complete, at its old or its new path.
+
+// The one way for a finished file to take the place of its target: the file is flushed to the disk, gets
+// the target's permissions (or those of a new file) and then the target's name in one step. A target that
+// is a link stays one, and what it points to is replaced. After a failure the target is as before, and the
+// file still lies at its temporary path.
+XpResult XpReplaceFile(const XpString& temporary, const XpString& target);
+
+// These never replace anything: an existing destination gives XpErrFileCopyMove. Folders go with their
+// content; times and permissions are kept.
+XpResult XpCopyPath(const XpString& source, const XpString& destination);
+XpResult XpMovePath(const XpString& source, const XpString& destination);
+
+// With viaFinder, an item that has the name of the source in the destination's folder is replaced.
+XpResult XpMoveFile(const XpString& source, const XpString& destination, bool viaFinder);
+XpResult XpCopyFile(const XpString& source, const XpString& destination, bool viaFinder);
+
+// Move or copy into a folder; items of the same name are replaced.
+XpResult XpFinderMoveFiles(const std::vector<XpString>& sources, const XpString& folder);
+XpResult XpFinderCopyFiles(const std::vector<XpString>& sources, const XpString& folder);
+XpResult XpFinderTransfer(const std::vector<XpString>& sources, const XpString& folder, bool duplicate);

@@ -1,0 +1,218 @@
+#include "XpFileTransfer.h"
+
+#include "ChildProcess.h"
+#include "ScratchFolder.h"
+#include "XpFileQueries.h"
+#include "XpTempFile.h"
+
+#include <gtest/gtest.h>
+
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <unistd.h>
+
+namespace {
+
+struct stat StatusOf(const XpString& path)
+{
+    struct stat status = {};
+    EXPECT_EQ(lstat(path, &status), 0) << path.c_str();
+    return status;
+}
+
+mode_t PermissionsOf(const XpString& path)
+{
+    return StatusOf(path).st_mode & 0777;
+}
+
+// A folder on another volume than the usual ones, if this machine has one.
+class OtherVolume : public testing::Test
+{
+protected:
+    void SetUp() override
+    {
+        if (StatusOf(m_here.GetPath()).st_dev == StatusOf(m_there.GetPath()).st_dev)
+            GTEST_SKIP() << "only one volume here";
+    }
+
+    ScratchFolder m_here;
+    ScratchFolder m_there{"/dev/shm"};
+};
+
+} // namespace
+
+TEST(XpReplaceFile, KeepsThePermissionsAndLinksOfTheTarget)
+{
+    const ScratchFolder folder;
+    const XpString target = folder.Write("real/a.pnx", "old");
+    ASSERT_EQ(chmod(target, 0664), 0);
+    ASSERT_EQ(symlink("real/a.pnx", folder / "link.pnx"), 0);
+    XpString temporary;
+    ASSERT_EQ(XpMakeTempFile(folder.GetPath(), &temporary), XpOK);
+    EXPECT_EQ(PermissionsOf(temporary), 0600u);
+
+    EXPECT_EQ(XpReplaceFile(temporary, folder / "link.pnx"), XpOK);
+    EXPECT_EQ(folder.List(), "link.pnx real real/a.pnx ");
+    EXPECT_TRUE(S_ISLNK(StatusOf(folder / "link.pnx").st_mode));
+    EXPECT_EQ(ReadWholeFile(target), "");
+    EXPECT_EQ(PermissionsOf(target), 0664u);
+}
+
+TEST(XpReplaceFile, GivesANewFileTheUsualPermissions)
+{
+    const ScratchFolder folder;
+    const mode_t before = umask(002);
+    XpString temporary;
+    ASSERT_EQ(XpMakeTempFile(folder.GetPath(), &temporary), XpOK);
+    EXPECT_EQ(XpReplaceFile(temporary, folder / "labels.xml"), XpOK);
+    umask(before);
+    EXPECT_EQ(PermissionsOf(folder / "labels.xml"), 0664u);
+}
+
+TEST(XpReplaceFile, LosesNeitherFileWhenItFails)
+{
+    const ScratchFolder folder;
+    const XpString target = folder.Write("locked/a.pnx", "old");
+    const XpString temporary = folder.Write("locked/new", "new");
+    ASSERT_EQ(chmod(temporary, 0666), 0);
+    const int result = ChildProcess([&] {
+                           ChildProcess::GiveUpRoot();
+                           return int(XpReplaceFile(temporary, target));
+                       }).Wait();
+    EXPECT_EQ(result, XpErrFileAccessDenied);
+    EXPECT_EQ(XpReplaceFile(folder / "missing", target), XpErrFileNotFound);
+    EXPECT_EQ(XpReplaceFile(temporary, folder / "locked"), XpErrFileCopyMove);
+    EXPECT_EQ(ReadWholeFile(target), "old");
+    EXPECT_EQ(ReadWholeFile(temporary), "new");
+}
+
+TEST(XpReplaceFile, LeavesAWholeFileWhenTheProcessIsKilled)
+{
+    const ScratchFolder folder;
+    const std::string contents[] = {std::string(300000, 'a'), std::string(200000, 'b')};
+    const XpString target = folder.Write("a.pnx", contents[0]);
+    for (int round = 0; round < 20; ++round) {
+        ChildProcess saving([&] {
+            for (int i = 0;; ++i)
+                if (XpReplaceFile(folder.Write("new", contents[i % 2]), target) != XpOK)
+                    return 1;
+        });
+        usleep(useconds_t(1000 + round * 500));
+        saving.Kill();
+        const std::string found = ReadWholeFile(target);
+        EXPECT_TRUE(found == contents[0] || found == contents[1]) << found.size();
+    }
+}
+
+TEST(XpMovePath, NeverReplacesAnything)
+{
+    const ScratchFolder folder;
+    const XpString first = folder.Write("a/x.jpg", "first");
+    const XpString second = folder.Write("b/x.jpg", "second");
+    const XpString cases[][2] = {
+        {first, second},                      // taken
+        {folder / "a", folder / "b"},         // taken by a folder
+        {first, first},                       // onto itself
+        {first, folder / "missing/x.jpg"},    // no such folder
+        {folder / "a", folder / "a/inner"},   // into itself
+        {folder / "missing", folder / "new"}, // nothing to move
+    };
+    for (const auto& [source, destination] : cases) {
+        EXPECT_EQ(XpMovePath(source, destination), XpErrFileCopyMove) << destination.c_str();
+        EXPECT_EQ(XpCopyPath(source, destination), XpErrFileCopyMove) << destination.c_str();
+    }
+    EXPECT_EQ(folder.List(), "a a/x.jpg b b/x.jpg ");
+    EXPECT_EQ(ReadWholeFile(first), "first");
+    EXPECT_EQ(ReadWholeFile(second), "second");
+
+    EXPECT_EQ(XpMovePath(first, folder / "b/y.jpg"), XpOK);
+    EXPECT_EQ(folder.List(), "a b b/x.jpg b/y.jpg ");
+}
+
+TEST(XpCopyPath, KeepsContentTimesAndPermissions)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a/sub/x.jpg", "picture");
+    ASSERT_EQ(symlink("sub/x.jpg", folder / "a/link.jpg"), 0);
+    const timespec times[] = {{1000, 0}, {123456789, 500}};
+    ASSERT_EQ(chmod(picture, 0640), 0);
+    for (const char* name : {"a/sub/x.jpg", "a/sub"})
+        ASSERT_EQ(utimensat(AT_FDCWD, folder / name, times, 0), 0);
+
+    ASSERT_EQ(XpCopyPath(folder / "a", folder / "b"), XpOK);
+    EXPECT_EQ(folder.List(), "a a/link.jpg a/sub a/sub/x.jpg b b/link.jpg b/sub b/sub/x.jpg ");
+    EXPECT_EQ(ReadWholeFile(folder / "b/link.jpg"), "picture");
+    EXPECT_EQ(PermissionsOf(folder / "b/sub/x.jpg"), 0640u);
+    EXPECT_EQ(StatusOf(folder / "b/sub/x.jpg").st_mtim.tv_sec, 123456789);
+    EXPECT_EQ(StatusOf(folder / "b/sub").st_mtim.tv_sec, 123456789);
+
+    // A link alone is copied as the picture: elsewhere it would lead to nothing.
+    ASSERT_EQ(XpCopyPath(folder / "a/link.jpg", folder / "card.jpg"), XpOK);
+    EXPECT_TRUE(S_ISREG(StatusOf(folder / "card.jpg").st_mode));
+}
+
+TEST(XpCopyPath, LeavesNothingHalfOnAFullDisk)
+{
+    const ScratchFolder folder;
+    folder.Write("a/first.jpg", "fits");
+    folder.Write("a/second.jpg", std::string(100000, 'x'));
+    const int result = ChildProcess([&] {
+                           ChildProcess::LimitFileSize(50000);
+                           return int(XpCopyPath(folder / "a", folder / "b"));
+                       }).Wait();
+    EXPECT_EQ(result, XpErrFileCopyMove);
+    EXPECT_EQ(folder.List(), "a a/first.jpg a/second.jpg ");
+}
+
+TEST_F(OtherVolume, TakesFilesFoldersAndReplacements)
+{
+    const XpString picture = m_here.Write("a/x.jpg", "picture");
+    EXPECT_EQ(XpMovePath(m_here / "a", m_there / "b"), XpOK);
+    EXPECT_EQ(XpMovePath(m_there / "b/x.jpg", picture), XpErrFileCopyMove); // the folder went
+    EXPECT_EQ(XpMovePath(m_there / "b/x.jpg", m_here / "x.jpg"), XpOK);
+    EXPECT_EQ(m_here.List(), "x.jpg ");
+    EXPECT_EQ(m_there.List(), "b ");
+    EXPECT_EQ(XpReplaceFile(m_there.Write("new", "newer"), m_here / "x.jpg"), XpOK);
+    EXPECT_EQ(m_there.List(), "b ");
+    EXPECT_EQ(ReadWholeFile(m_here / "x.jpg"), "newer");
+}
+
+TEST_F(OtherVolume, KeepsTheOriginalWhenItIsFull)
+{
+    const XpString original = m_here.Write("x.jpg", std::string(100000, 'x'));
+    const XpString target = m_there.Write("y.jpg", "old");
+    const int moved = ChildProcess([&] {
+                          ChildProcess::LimitFileSize(50000);
+                          return int(XpMovePath(original, m_there / "x.jpg"));
+                      }).Wait();
+    const int replaced = ChildProcess([&] {
+                             ChildProcess::LimitFileSize(50000);
+                             return int(XpReplaceFile(original, target));
+                         }).Wait();
+    EXPECT_EQ(moved, XpErrFileCopyMove);
+    EXPECT_EQ(replaced, XpErrFileCopyMove);
+    EXPECT_EQ(StatusOf(original).st_size, 100000);
+    EXPECT_EQ(m_there.List(), "y.jpg ");
+    EXPECT_EQ(ReadWholeFile(target), "old");
+}
+
+TEST(XpFinderTransfer, ReplacesOnlyItemsOfTheSameName)
+{
+    const ScratchFolder folder;
+    const XpString moved = folder.Write("a/x.jpg", "new");
+    folder.Write("b/x.jpg", "old");
+    folder.Write("b/z/inner.jpg", "old");
+    folder.Write("a/z/outer.jpg", "new");
+
+    EXPECT_EQ(XpMoveFile(moved, folder / "b/y.jpg", true), XpOK);
+    EXPECT_EQ(ReadWholeFile(folder / "b/x.jpg"), "old"); // not on the way to another name
+    EXPECT_EQ(XpMoveFile(folder / "b/y.jpg", moved, true), XpOK);
+    EXPECT_EQ(XpMoveFile(moved, moved, true), XpOK); // into the folder where it is
+    EXPECT_EQ(ReadWholeFile(moved), "new");
+    EXPECT_EQ(XpCopyFile(moved, folder / "b/x.jpg", true), XpOK);
+    EXPECT_EQ(ReadWholeFile(folder / "b/x.jpg"), "new");
+    EXPECT_EQ(XpFinderMoveFiles({moved, folder / "a/z"}, folder / "b"), XpOK);
+    EXPECT_EQ(folder.List(), "a b b/x.jpg b/z b/z/outer.jpg ");
+    EXPECT_EQ(XpFinderMoveFiles({folder / "b/x.jpg"}, folder / "b/x.jpg"), XpErrFileFinderMove);
+    EXPECT_EQ(XpFinderCopyFiles({folder / "missing"}, folder / "b"), XpErrFileCopyMove);
+}
