@@ -16,7 +16,7 @@ struct StyleProperty
 
     std::array<int32_t, 2> m_tag74A5{};
     std::array<int32_t, 2> m_tag74A6{};
-    uint8_t m_isDefaultRecord = 0;
+    bool m_isDefaultRecord = false;
     int32_t m_colorMode = 0;
     int32_t m_styleValue = -1; // colour-space code
     int32_t m_tag74C6 = -1;
@@ -95,14 +95,14 @@ struct StyleProperty
     std::array<uint16_t, 29> m_nrCurve788C{};
 
     // Raw noise reduction.
-    uint8_t m_rawNrOn = 1;
-    uint8_t m_rawNrOn2 = 1;
+    bool m_rawNrOn = true;
+    bool m_rawNrOn2 = true;
     std::array<int32_t, 32> m_rawNrParam{576,  0,    0,    0,    0,    760,  3747, 180, 96,  70, 70,
                                          70,   179,  179,  179,  1000, 1000, 1000, 0,   0,   0,  0,
                                          8184, 8184, 8184, 8184, 0,    0,    0,    500, 500, 512};
 
     // Dynamic-range adjustment.
-    uint8_t m_tag78EB = 0;
+    bool m_tag78EB = false;
     std::array<uint8_t, 4>
         m_dex78EC{}; // 2 the camera's level, 3 its mode: 0 off, 1 and 2 automatic, 3 manual
     std::array<int16_t, 7> m_dex78F0{};
@@ -117,8 +117,8 @@ struct StyleProperty
     int16_t m_dex78F9 = 8191;
     uint8_t m_dex78FA = 0;
     uint8_t m_dex78FB = 4;
-    std::array<uint8_t, 2> m_dexGridSize{9, 9};
-    std::array<uint8_t, 64> m_dexGrid; // 128 each
+    std::array<uint8_t, 2> m_dexGridSize{9, 9}; // width, height: at most 225 cells
+    std::array<uint8_t, 64> m_dexGrid;          // 128 each; the top left quadrant with its centre lines
     int16_t m_dex78FE = 2048;
     std::array<uint8_t, 2> m_dex7901{38, 38};
     int16_t m_dex7903 = 2048;
