@@ -1,0 +1,109 @@
+#include "StoredVersions.h"
+
+#include "TIFFTagParser.h"
+
+#include <algorithm>
+
+namespace quor_velmic {
+namespace {
+
+using TIFFTagParser::TIFF;
+using TIFFTagParser::TIFFIFD;
+
+constexpr uint32_t kMostVersions = 256;
+constexpr int kLargestCoordinate = 511;
+constexpr size_t kLongestText = 19;
+
+// The curve starts as a straight line; the file's points move its ends or come in between, and an end that
+// the file doesn't give goes.
+void ReadToneCurve(const TIFFIFD& version, uint16_t tagX, uint16_t tagY, VmToneCurve& curve)
+{
+    bool hasStart = false;
+    bool hasEnd = false;
+    const uint32_t count =
+        std::min({version.GetCount(tagX), version.GetCount(tagY), uint32_t{kLargestCoordinate + 1}});
+    for (uint32_t i = 0; i < count; ++i) {
+        const int x = version.GetUnsigned(tagX, i);
+        const int y = version.GetUnsigned(tagY, i);
+        if (x < 0 || x > kLargestCoordinate || y < 0 || y > kLargestCoordinate)
+            continue;
+        const VmCurvePoint point{x / double{kLargestCoordinate}, y / double{kLargestCoordinate}};
+        if (x == 0) {
+            curve.SetPoint(0, point);
+            hasStart = true;
+        } else if (x == kLargestCoordinate) {
+            int last = curve.GetPointCount() - 1;
+            while (last >= 0 && curve.GetPoint(last)->x != 1)
+                --last;
+            if (last >= 0)
+                curve.SetPoint(last, point);
+            hasEnd = true;
+        } else {
+            curve.AddPoint(point);
+        }
+    }
+    for (int i = curve.GetPointCount() - 1; i >= 0 && curve.GetPointCount() >= 3; --i) {
+        const double x = curve.GetPoint(i)->x;
+        if ((x == 0 && !hasStart) || (x == 1 && !hasEnd))
+            curve.RemovePoint(i);
+    }
+}
+
+std::string ReadText(const TIFFIFD& version, uint16_t tag)
+{
+    std::string text = version.GetString(tag).value_or("");
+    return text.size() <= kLongestText ? text : "";
+}
+
+std::unique_ptr<VmUserParameter> ReadVersion(const TIFFIFD& version)
+{
+    auto settings = std::make_unique<VmUserParameter>();
+    for (const VersionTag& entry : versionTags)
+        (*settings).*entry.setting = version.GetUnsigned(entry.tag);
+    settings->GrayPointX0 = version.GetUnsigned(0x8021, 0);
+    settings->GrayPointY0 = version.GetUnsigned(0x8021, 1);
+    settings->GrayPointX1 = version.GetUnsigned(0x8021, 2);
+    settings->GrayPointY1 = version.GetUnsigned(0x8021, 3);
+    for (uint16_t i = 0; i < settings->toneCurves.size(); ++i)
+        ReadToneCurve(version, 0x9000 + i, 0x9004 + i, settings->toneCurves[i]);
+    settings->shadingCorrection.Set(version.GetUnsigned(0x8030), version.GetUnsigned(0x8031),
+                                    version.GetUnsigned(0x8032));
+    settings->name = ReadText(version, 0xD100);
+    settings->date = ReadText(version, 0xD101);
+    return settings;
+}
+
+TIFFIFD OpenDirectory(TIFF& file, uint32_t place)
+{
+    return place ? file.OpenIFD(place, place) : TIFFIFD();
+}
+
+} // namespace
+
+StoredVersions ReadStoredVersions(TIFF& file, uint32_t place)
+{
+    StoredVersions stored;
+    const TIFFIFD directory = OpenDirectory(file, place);
+    const uint32_t count = std::min(directory.GetCount(0xD001), kMostVersions);
+    for (uint32_t i = 0; i < count; ++i) {
+        const TIFFIFD version = OpenDirectory(file, place + directory.GetLong(0xD001, i));
+        if (version.IsOpen())
+            stored.versions.push_back(ReadVersion(version));
+    }
+    const int last = static_cast<int>(stored.versions.size()) - 1;
+    const int current = directory.GetUnsigned(0xD000);
+    stored.current = current >= 0 && current <= last ? current : last;
+    return stored;
+}
+
+std::unique_ptr<VmUserParameter> ReadCurrentStoredVersion(TIFF& file, uint32_t place)
+{
+    const TIFFIFD directory = OpenDirectory(file, place);
+    const auto current = static_cast<uint32_t>(directory.GetUnsigned(0xD000));
+    if (!directory.HasTag(0xD000) || current >= directory.GetCount(0xD001))
+        return nullptr;
+    const TIFFIFD version = OpenDirectory(file, place + directory.GetLong(0xD001, current));
+    return version.IsOpen() ? ReadVersion(version) : nullptr;
+}
+
+} // namespace quor_velmic
