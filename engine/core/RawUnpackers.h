@@ -1,0 +1,15 @@
+#pragma once
+
+#include "VmError.h"
+
+#include <cstdio>
+
+namespace quor_velmic {
+
+class VmPNX;
+class VmPlanar;
+
+// Reads the samples of a raw file into its plane, which has the image's size and holds zeros.
+[[nodiscard]] error UnpackRaw(const VmPNX& image, FILE* file, VmPlanar& plane);
+
+} // namespace quor_velmic

@@ -1,0 +1,116 @@
+#include "VmPNX.h"
+
+#include "RawUnpackers.h"
+#include "TIFFTagParser.h"
+#include "VmColorMode.h"
+
+#include <algorithm>
+#include <new>
+#include <utility>
+
+namespace quor_velmic {
+namespace {
+
+// Old models have no record for the style that was set in the camera.
+bool HasAsShotRecord(int modelId)
+{
+    return modelId < 0 || (modelId > 2 && modelId != 256);
+}
+
+bool IsExplicit(int distortionCorrection)
+{
+    return distortionCorrection != 0 && distortionCorrection != -1;
+}
+
+} // namespace
+
+VmSizeT<int> VmPNX::GetEighthSize() const
+{
+    return {m_cropRect.GetWidth() / 8, m_cropRect.GetHeight() / 8};
+}
+
+VmSizeT<int> VmPNX::GetHalfSize() const
+{
+    return {m_cropRect.GetWidth() / 2, m_cropRect.GetHeight() / 2};
+}
+
+const Property* VmPNX::GetProperty(int colorMode) const
+{
+    if (colorMode == VmColorModeAsShot)
+        return m_baseProperty && HasAsShotRecord(m_modelId) ? &*m_baseProperty : nullptr;
+    const auto record = std::ranges::find(m_properties, colorMode, &Property::m_colorMode);
+    return record == m_properties.end() ? nullptr : &*record;
+}
+
+bool VmPNX::IsColorModeAvailable(int colorMode) const
+{
+    if (colorMode != VmColorModeAsShot)
+        return GetProperty(colorMode) != nullptr;
+    switch (m_formatVersion) {
+    case VmFormatVersion3200:
+        return m_modelId >= 258 && m_modelId <= 261;
+    case VmFormatVersion3210:
+    case VmFormatVersion3220:
+    case VmFormatVersion3230:
+        return HasAsShotRecord(m_modelId);
+    default:
+        return false;
+    }
+}
+
+error VmPNX::Load(FILE* file)
+{
+    FILE* const input = m_convertedFile ? m_convertedFile.get() : file;
+    if (!input)
+        return VmErrorBadMode;
+    // No packing takes less than a bit for a sample: a few bytes must not claim a plane of gigabytes.
+    if (uint64_t(m_width) * m_height > uint64_t{m_rawLength} * 8 ||
+        !TIFFTagParser::TIFFSourceAccessorFILE(input).Holds(m_rawOffset, m_rawLength))
+        return VmErrorUnsupported;
+    if (const error code = m_source.Allocate(m_width, m_height))
+        return code;
+    if (const error code = UnpackRaw(*this, input, m_source)) {
+        m_source.Free();
+        return code;
+    }
+    m_convertedFile.reset();
+    return VmErrorNone;
+}
+
+int VmPNX::SetCurrentVersion(int index)
+{
+    return std::exchange(m_currentVersion, index);
+}
+
+VmUserParameter* VmPNX::GetVersion(int index)
+{
+    return index >= 0 && index < GetVersionCount() ? m_versions[index].get() : nullptr;
+}
+
+error VmPNX::AddVersion(const VmUserParameter& version)
+{
+    try {
+        auto copy = std::make_unique<VmUserParameter>(version);
+        if (!m_versions.empty()) {
+            const int first = m_versions.front()->DistortionCorrection;
+            if (!IsExplicit(first) || !IsExplicit(copy->DistortionCorrection))
+                copy->DistortionCorrection = first;
+        }
+        m_versions.push_back(std::move(copy));
+    } catch (const std::bad_alloc&) {
+        return VmErrorNoMemory;
+    }
+    return VmErrorNone;
+}
+
+error VmPNX::RemoveVersion(int index)
+{
+    if (index < 0 || index >= GetVersionCount())
+        return VmErrorNone;
+    m_versions.erase(m_versions.begin() + index);
+    if (index <= m_currentVersion && m_currentVersion != 0)
+        --m_currentVersion;
+    return VmErrorNone;
+}
+
+} // namespace quor_velmic

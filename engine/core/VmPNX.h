@@ -1,0 +1,122 @@
+#pragma once
+
+#include "IVmImage.h"
+#include "Property.h"
+#include "VmPlanar.h"
+#include "VmUserParameter.h"
+
+#include <array>
+#include <cstdint>
+#include <memory>
+#include <optional>
+#include <string>
+#include <vector>
+
+namespace quor_velmic {
+
+// How a raw file packs its samples.
+enum VmPackingKind
+{
+    VmPackingPlain16 = 0,
+    VmPackingPacked12 = 1,
+    VmPackingBlocks = 2,
+    VmPackingDifference = 3,
+};
+
+// The formats of raw files, as the engine numbers them.
+enum VmFormatVersion
+{
+    VmFormatVersionUnknown = 0,
+    VmFormatVersion2100 = 0x2100,
+    VmFormatVersion3100 = 0x3100, // first generation, converted when it was opened
+    VmFormatVersion3200 = 0x3200,
+    VmFormatVersion3210 = 0x3210,
+    VmFormatVersion3220 = 0x3220,
+    VmFormatVersion3230 = 0x3230,
+    VmFormatVersion3FFF = 0x3FFF, // newer than we know
+};
+
+struct CloseFile
+{
+    void operator()(FILE* file) const { fclose(file); }
+};
+using FileHandle = std::unique_ptr<FILE, CloseFile>;
+
+// A camera raw file. The parser fills it, Load unpacks the sensor's samples; then requests read it from any
+// thread. The stored versions may change between requests, from one thread.
+class VmPNX : public IVmImage
+{
+public:
+    int GetRotation() const override { return m_rotation; }
+    void SetRotation(int rotation) override { m_rotation = rotation; }
+    const char* GetName() const override { return m_name ? m_name->c_str() : nullptr; }
+    void SetName(const char* name) override
+    {
+        m_name = name ? std::optional<std::string>(name) : std::nullopt;
+    }
+
+    int GetWidth() const override { return m_width; }
+    int GetHeight() const override { return m_height; }
+    int GetPreviewWidth() const override { return m_previewWidth; }
+    int GetPreviewHeight() const override { return m_previewHeight; }
+    VmRectT<int> GetCropRect() const override { return m_cropRect; }
+    VmSizeT<int> GetEighthSize() const override;
+    VmSizeT<int> GetHalfSize() const override;
+
+    int GetFormatVersion() const override { return m_formatVersion; }
+    int GetStoredFormatVersion() const override { return m_storedFormatVersion; }
+    int GetModelId() const override { return m_modelId; }
+    int GetColorSpace() const override { return m_colorSpace; }
+
+    int GetPropertyCount() const override { return static_cast<int>(m_properties.size()); }
+    int GetDefaultColorMode() const override { return m_defaultColorMode; }
+    // What users may choose. Mode 1 can have a record without being offered.
+    bool IsColorModeAvailable(int colorMode) const override;
+    const Property* GetProperty(int colorMode) const override;
+
+    error Load(FILE* file) override;
+    VmPlanar* GetSourcePlanar() override { return &m_source; }
+    int GetMaxValue() const override { return 0xFFFF; }
+
+    int GetVersionCount() const override { return static_cast<int>(m_versions.size()); }
+    int GetCurrentVersion() const override { return m_currentVersion; }
+    int SetCurrentVersion(int index) override;
+    VmUserParameter* GetVersion(int index) override;
+    // Version 0 decides about the distortion correction, unless both say on or off.
+    error AddVersion(const VmUserParameter& version) override;
+    error RemoveVersion(int index) override;
+
+    uint32_t GetRawOffset() const { return m_rawOffset; }
+    uint32_t GetRawLength() const { return m_rawLength; }
+    int GetPackingKind() const { return m_packingKind; }
+    int GetByteOrder() const { return m_byteOrder; }
+
+    int m_modelId = -1;
+    int m_cameraClass = 0;
+    std::optional<std::string> m_name;
+    int m_rotation = 0;
+    int m_width = 0; // of the sensor's plane
+    int m_height = 0;
+    VmRectT<int> m_cropRect;
+    int m_previewWidth = 0;
+    int m_previewHeight = 0;
+    int m_formatVersion = 0;
+    int m_storedFormatVersion = 0;
+    int m_defaultColorMode = 0;
+    int m_colorSpace = -1;
+    std::vector<Property> m_properties; // one for each picture style of the file
+    std::optional<Property> m_baseProperty;
+    uint32_t m_rawOffset = 0;
+    uint32_t m_rawLength = 0;
+    int m_packingKind = 0;
+    int m_byteOrder = 0x4949;          // of packing 0: 0x4949 "II", 0x4D4D "MM"
+    std::array<uint32_t, 4> m_kneeX{}; // thresholds of packing 2
+    std::array<uint32_t, 4> m_kneeOffset{};
+    VmPlanar m_source;
+    int m_currentVersion = -1;
+    std::vector<std::unique_ptr<VmUserParameter>> m_versions;
+    // What a first-generation file was converted to. It has no name any more and vanishes when it is closed.
+    FileHandle m_convertedFile;
+};
+
+} // namespace quor_velmic
