@@ -1,0 +1,54 @@
+#include "OpenImage.h"
+
+#include "PNXParser.h"
+#include "VmPNX.h"
+#include "VmRenderRequest.h"
+
+namespace quor_velmic {
+namespace {
+
+error OpenPNX(std::unique_ptr<IVmImage>& image, FILE* file)
+{
+    auto raw = std::make_unique<VmPNX>();
+    if (const error code = PNXParser(file).Parse(*raw))
+        return code;
+    image = std::move(raw);
+    return VmErrorNone;
+}
+
+} // namespace
+
+error OpenImage(std::unique_ptr<IVmImage>& image, FILE* file, uint32_t type)
+{
+    image.reset();
+    if (!file)
+        return VmErrorInvalid;
+    try {
+        switch (type & 0xFF00) {
+        case VmImageTypePNX:
+            return OpenPNX(image, file);
+        default:
+            return VmErrorUnsupported;
+        }
+    } catch (...) {
+        image.reset();
+        return VmErrorNoMemory;
+    }
+}
+
+std::unique_ptr<VmUserParameter> ReadCurrentVersion(FILE* file)
+{
+    try {
+        return file ? PNXParser(file).ReadCurrentVersion() : nullptr;
+    } catch (...) {
+        return nullptr;
+    }
+}
+
+int SaveAsPnx(const std::string&, const std::string&, const std::string&, IVmImage* image, IVmSaveCallback*)
+{
+    // The raw writer isn't there yet.
+    return dynamic_cast<VmPNX*>(image) ? VmErrorUnsupported : VmErrorFailed;
+}
+
+} // namespace quor_velmic

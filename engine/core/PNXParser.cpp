@@ -1,0 +1,364 @@
+#include "PNXParser.h"
+
+#include "CameraRules.h"
+#include "NoiseReductionTable.h"
+#include "OldFormatProperties.h"
+#include "PropertyTags.h"
+#include "StoredVersions.h"
+#include "TIFFSourceAccessorDecrypted.h"
+#include "VmColorMode.h"
+#include "VmPNX.h"
+#include "XpDateTime.h"
+
+#include <algorithm>
+#include <limits>
+
+namespace quor_velmic {
+namespace {
+
+using TIFFTagParser::TIFF;
+using TIFFTagParser::TIFFIFD;
+
+constexpr uint32_t kMostStyles = 14;
+constexpr int kSmallestSide = 8; // of the developed picture: a rough development takes an eighth
+constexpr uint16_t kFlashFired = 1;
+constexpr size_t kLongestDate = 19;
+
+// What the picture effect of the camera is called in private tag 0x74C4.
+constexpr int kEffectSepia = 3;
+constexpr int kEffectBW = 4;
+
+// The two models whose files of format 0x2100 speak of everything in their own way.
+bool IsOldModel(int modelId)
+{
+    return modelId == 2 || modelId == 256;
+}
+
+bool HasSunsetOfItsOwn(int modelId)
+{
+    return modelId >= 258 && modelId <= 261;
+}
+
+bool IsFormat3000(int formatVersion)
+{
+    return formatVersion >= 0x3000 && formatVersion <= 0x3FFF;
+}
+
+int CameraClassOf(int modelId)
+{
+    if (IsOldModel(modelId))
+        return 1;
+    constexpr int newer[] = {269, 270, 273, 274, 275, 277};
+    return (modelId >= 257 && modelId <= 266) || std::ranges::find(newer, modelId) != std::end(newer) ? 4 : 0;
+}
+
+int RotationOf(int orientation)
+{
+    switch (orientation) {
+    case 3:
+        return 2;
+    case 6:
+        return 3;
+    case 8:
+        return 1;
+    default:
+        return 0;
+    }
+}
+
+int StyleWithEffect(int effect, int style)
+{
+    if (effect == kEffectSepia)
+        return VmColorModeSepia;
+    return effect == kEffectBW ? VmColorModeBW : style;
+}
+
+TIFFIFD OpenDirectory(TIFF& file, uint32_t place)
+{
+    return place ? file.OpenIFD(place) : TIFFIFD();
+}
+
+// Some models have a fixed picture area; the others store it, with the first column and row behind it.
+VmRectT<int> ReadCropRect(const TIFFIFD& main, int modelId)
+{
+    switch (modelId) {
+    case 0:
+        return {16, 6, 3279, 2453};
+    case 1:
+        return {64, 6, 3135, 2309};
+    case 2:
+        return {16, 8, 3903, 2599};
+    case 256:
+        return {8, 8, 3879, 2599};
+    default:
+        const auto edge = [&main](uint32_t i) { return static_cast<uint16_t>(main.GetUnsigned(0x74C3, i)); };
+        return {edge(0), edge(1), edge(2) - 1, edge(3) - 1};
+    }
+}
+
+// False when the file can't be developed: its picture area ends below the plane, or nothing worth a picture
+// is left of it inside.
+bool FitCropRect(VmRectT<int> crop, VmPNX& image)
+{
+    if (crop.bottom > image.m_height)
+        return false;
+    crop.right = std::min(crop.right, image.m_width - 1);
+    crop.bottom = std::min(crop.bottom, image.m_height - 1);
+    image.m_cropRect = crop;
+    return crop.GetWidth() >= kSmallestSide && crop.GetHeight() >= kSmallestSide;
+}
+
+} // namespace
+
+PNXParser::PNXParser(FILE* file) : m_file(file), m_tiff(m_file), m_header(m_tiff.OpenFirstIFD()) {}
+
+error PNXParser::Parse(VmPNX& image)
+{
+    // The converter for first-generation files isn't there yet.
+    return IsFirstGeneration() ? VmErrorUnsupported : ParseContainer(image);
+}
+
+bool PNXParser::IsFirstGeneration() const
+{
+    return m_header.GetString(305).value_or("").starts_with("KPRX-B200 v");
+}
+
+bool PNXParser::OpenDirectories()
+{
+    m_raw = OpenDirectory(m_tiff, m_header.GetLong(330));
+    m_exif = OpenDirectory(m_tiff, m_header.GetLong(34665));
+    m_makerNote = OpenDirectory(m_tiff, m_exif.GetOffset(37500));
+    m_information = OpenDirectory(m_tiff, m_header.GetOffset(50740));
+    return m_raw.IsOpen() && m_exif.IsOpen() && m_makerNote.IsOpen() && m_information.IsOpen();
+}
+
+error PNXParser::ParseContainer(VmPNX& image)
+{
+    if (!OpenDirectories())
+        return VmErrorUnsupported;
+    image.m_storedFormatVersion = GetStoredFormatVersion();
+    image.m_formatVersion = image.m_convertedFile ? VmFormatVersion3100 : image.m_storedFormatVersion;
+    ReadSensor(image);
+
+    const auto plain = TIFFSourceAccessorDecrypted::Open(m_file, m_information);
+    if (!plain)
+        return VmErrorUnsupported;
+    TIFF file(*plain);
+    const TIFFIFD main = file.OpenIFD(plain->GetBlockStart());
+    if (!main.IsOpen() || !FitCropRect(ReadCropRect(main, image.m_modelId), image))
+        return VmErrorUnsupported;
+    if (const error code = ReadProperties(file, main, image))
+        return code;
+    ReadVersions(image);
+
+    const auto software = m_header.GetString(305);
+    if ((m_exif.GetUnsigned(0x9209) & kFlashFired) && software &&
+        IsFlashBalanceFirmware(image.m_modelId, *software))
+        CorrectFlashBalance(m_makerNote.GetUnsigned(0x0115), m_information.GetUnsigned(0x7241) != 0, image);
+    return VmErrorNone;
+}
+
+int PNXParser::GetStoredFormatVersion() const
+{
+    const int major = m_makerNote.GetByte(0xB000, 0);
+    const int minor = m_makerNote.GetByte(0xB000, 1);
+    if (major == 1 || major == 2)
+        return VmFormatVersion2100;
+    if (major != 3)
+        return VmFormatVersionUnknown;
+    constexpr int versions[] = {VmFormatVersion3200, VmFormatVersion3210, VmFormatVersion3220,
+                                VmFormatVersion3230};
+    return minor < 4 ? versions[minor] : VmFormatVersion3FFF;
+}
+
+void PNXParser::ReadSensor(VmPNX& image) const
+{
+    image.m_modelId = m_makerNote.GetUnsigned(0xB001);
+    image.m_cameraClass = CameraClassOf(image.m_modelId);
+    image.m_rotation = RotationOf(m_header.GetUnsigned(274));
+    image.m_width = m_raw.GetUnsigned(256);
+    image.m_height = m_raw.GetUnsigned(257);
+
+    const bool hasPreviewSize = m_makerNote.HasTag(0xB02C);
+    image.m_previewWidth = hasPreviewSize ? m_makerNote.GetUnsigned(0xB02C, 1) : 1616;
+    image.m_previewHeight = hasPreviewSize ? m_makerNote.GetUnsigned(0xB02C, 0) : 1080;
+
+    image.m_rawOffset = static_cast<uint32_t>(m_raw.GetUnsigned(273));
+    if (IsFormat3000(image.m_formatVersion)) {
+        image.m_rawLength = static_cast<uint32_t>(m_raw.GetUnsigned(279));
+        image.m_packingKind = m_raw.GetUnsigned(259) == 32767 ? m_raw.GetUnsigned(0x7000) : 0;
+    } else {
+        const int64_t length = int64_t{image.m_width} * image.m_height * 2;
+        image.m_rawLength =
+            static_cast<uint32_t>(std::clamp<int64_t>(length, 0, std::numeric_limits<uint32_t>::max()));
+    }
+    image.m_byteOrder = m_raw.GetUnsigned(0x7001) ? 0x4949 : 0x4D4D;
+    for (uint32_t i = 0; i < 4; ++i) {
+        image.m_kneeX[i] = static_cast<uint32_t>(m_raw.GetUnsigned(0x7010, i));
+        image.m_kneeOffset[i] = static_cast<uint32_t>(m_raw.GetUnsigned(0x7011, i));
+    }
+    image.m_defaultColorMode = ColorModeFromName(m_makerNote.GetString(0xB020).value_or(""));
+}
+
+std::array<int32_t, 4> PNXParser::ReadPattern(int modelId) const
+{
+    std::array<int32_t, 4> pattern{1, 0, 2, 1};
+    const bool isPlain = m_raw.GetUnsigned(33421, 0) == 2 && m_raw.GetUnsigned(33421, 1) == 2;
+    if (isPlain && !IsOldModel(modelId)) {
+        for (uint32_t i = 0; i < std::min(m_raw.GetCount(33422), 4u); ++i)
+            pattern[i] = static_cast<uint8_t>(m_raw.GetUnsigned(33422, i));
+    }
+    return pattern;
+}
+
+error PNXParser::ReadProperties(TIFF& file, const TIFFIFD& main, VmPNX& image) const
+{
+    const int modelId = image.m_modelId;
+    const int formatVersion = image.m_formatVersion;
+    const int effect = main.GetUnsigned(0x74C4);
+    const int whiteBalance = m_makerNote.GetUnsigned(0x0115);
+    const std::string cameraModel = m_header.GetString(272).value_or("");
+    const uint32_t styleCount = main.GetCount(0x74C0);
+    if (styleCount > kMostStyles)
+        return VmErrorUnsupported;
+
+    // What all records start from.
+    Property shared;
+    shared.m_modelId = modelId;
+    shared.m_cameraClass = image.m_cameraClass;
+    shared.m_cfaPattern = ReadPattern(modelId);
+    shared.m_exifFlash = static_cast<int16_t>(m_exif.GetUnsigned(0x9209));
+    shared.m_exifIso = static_cast<int16_t>(m_exif.GetUnsigned(0x8827));
+    shared.m_cropRect = {
+        static_cast<int16_t>(image.m_cropRect.left), static_cast<int16_t>(image.m_cropRect.top),
+        static_cast<int16_t>(image.m_cropRect.right), static_cast<int16_t>(image.m_cropRect.bottom)};
+    ReadMainProperties(main, formatVersion, shared);
+    if (formatVersion == VmFormatVersion3200)
+        shared.ApplyFormat3200Defaults();
+
+    Property& base = image.m_baseProperty.emplace(shared);
+    base.m_isDefaultRecord = true;
+    image.m_colorSpace = main.GetUnsigned(0x7771);
+    if (IsFormat3000(formatVersion) && formatVersion != VmFormatVersion3200) {
+        base.m_tag74C6 = main.GetUnsigned(0x74C6);
+        image.m_colorSpace = base.m_tag74C6;
+    }
+    base.m_styleValue = image.m_colorSpace;
+    base.m_colorMode = IsOldModel(modelId) ? image.m_defaultColorMode : int{VmColorModeAsShot};
+    base.m_styleMode = image.m_defaultColorMode;
+    if (HasSunsetOfItsOwn(modelId) || (IsOldModel(modelId) && effect == kEffectBW))
+        base.m_styleMode = StyleWithEffect(effect, image.m_defaultColorMode);
+    CorrectChromaLevel(cameraModel, base);
+
+    for (uint32_t i = 0; i < styleCount; ++i) {
+        const TIFFIFD mode = OpenDirectory(file, static_cast<uint32_t>(main.GetUnsigned(0x74C0, i)));
+        Property record(shared);
+        record.m_colorMode = ColorModeFromName(mode.GetString(0x7770).value_or(""));
+        if (record.m_colorMode == VmColorModeUnknown)
+            return VmErrorUnsupported;
+        record.m_styleMode = record.m_colorMode;
+        record.m_styleValue = mode.GetUnsigned(0x7771);
+        ReadModeProperties(mode, image.m_storedFormatVersion, record);
+        if (formatVersion == VmFormatVersion3200)
+            record.ApplyFormat3200Defaults();
+        AddSunsetBalance(whiteBalance, record);
+
+        if (modelId == 2)
+            record.m_isDefaultRecord = record.m_colorMode == image.m_defaultColorMode;
+        if (modelId == 256) {
+            record.m_isDefaultRecord = true;
+            record.m_styleMode = StyleWithEffect(effect, image.m_defaultColorMode);
+        }
+        if (image.m_storedFormatVersion == VmFormatVersion2100) {
+            if (IsOldModel(modelId))
+                ReadOldFormatProperties(main, mode, image.m_defaultColorMode, record);
+            if (record.m_colorMode == image.m_defaultColorMode)
+                base = record;
+        }
+        CorrectChromaLevel(cameraModel, record);
+        image.m_properties.push_back(record);
+    }
+
+    const bool hasSunset = image.GetProperty(VmColorModeSunset) != nullptr;
+    if (HasSunsetOfItsOwn(modelId) && !hasSunset && styleCount > 0) {
+        Property sunset(image.m_properties.front());
+        sunset.m_colorMode = VmColorModeSunset;
+        AddSunsetBalance(whiteBalance, sunset);
+        image.m_properties.push_back(sunset);
+    }
+
+    // Automatic is -1, which some files hold in 16 bits.
+    const auto noiseLevel = static_cast<int16_t>(m_makerNote.GetUnsigned(0x2009));
+    const auto complete = [noiseLevel](Property& record) {
+        ApplyNoiseReductionTable(record, noiseLevel);
+        LimitProperties(record);
+    };
+    complete(base);
+    std::ranges::for_each(image.m_properties, complete);
+    return VmErrorNone;
+}
+
+void PNXParser::ReadVersions(VmPNX& image)
+{
+    StoredVersions stored =
+        ReadStoredVersions(m_tiff, static_cast<uint32_t>(m_information.GetUnsigned(0x7241)));
+    image.m_versions = std::move(stored.versions);
+    image.m_currentVersion = stored.current;
+    if (image.m_versions.size() >= 2)
+        return;
+
+    // The camera's own settings, and a copy to work on.
+    image.m_versions.clear();
+    const VmUserParameter camera = ReadCameraSettings(image);
+    image.m_versions.push_back(std::make_unique<VmUserParameter>(camera));
+    image.m_versions.push_back(std::make_unique<VmUserParameter>(camera));
+    VmUserParameter& copy = *image.m_versions.back();
+    copy.date = XpDateTime::GetCurrentTime().Format().c_str();
+    copy.name = copy.date;
+    image.m_currentVersion = 1;
+}
+
+VmUserParameter PNXParser::ReadCameraSettings(const VmPNX& image) const
+{
+    const Property& base = *image.m_baseProperty;
+    VmUserParameter settings;
+    settings.SetAsShotDefaults();
+    if (IsOldModel(image.m_modelId))
+        settings.ColorModeByNum = image.m_defaultColorMode;
+    settings.WhiteBalanceMode = 1;
+    settings.FlagHueTurnBlock = base.m_flagHueTurnBlock;
+    settings.enableNR = base.m_rawNrOn || base.m_rawNrOn2;
+
+    if (IsOldModel(image.m_modelId) || HasSunsetOfItsOwn(image.m_modelId)) {
+        const int adjustment = m_makerNote.GetUnsigned(0xB025);
+        if (adjustment == 1 || adjustment == 2) {
+            settings.enableKVD = 1;
+        } else if (adjustment >= 8 && adjustment <= 12) {
+            settings.enableKVD = 2;
+            settings.KVDAnkle = 20 * adjustment - 150;
+        }
+    } else {
+        constexpr int enable[] = {0, 1, 1, 2};
+        const int mode = base.m_dex78EC[3];
+        settings.enableKVD = mode < 4 ? enable[mode] : 0;
+        settings.KVDAnkle = base.m_dex78EC[2];
+    }
+
+    if (base.m_distortionCount > 0 && base.m_tag7981 < 256) {
+        const int setting = base.m_tag7981 & 0xFF;
+        settings.DistortionCorrection = setting == 17 ? -1 : setting == 0 ? 2 : 1;
+    }
+
+    const std::string date = m_exif.GetString(0x9003).value_or("").substr(0, kLongestDate);
+    settings.name = date;
+    settings.date = date;
+    return settings;
+}
+
+std::unique_ptr<VmUserParameter> PNXParser::ReadCurrentVersion()
+{
+    const TIFFIFD information = OpenDirectory(m_tiff, m_header.GetOffset(50740));
+    return ReadCurrentStoredVersion(m_tiff, static_cast<uint32_t>(information.GetUnsigned(0x7241)));
+}
+
+} // namespace quor_velmic

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "TIFFTagParser.h"
+#include "VmError.h"
+
+#include <memory>
+
+namespace quor_velmic {
+
+class VmPNX;
+class VmUserParameter;
+
+// Reads a camera raw file, which its caller has opened and closes again: everything about it but its samples.
+class PNXParser
+{
+public:
+    explicit PNXParser(FILE* file);
+
+    // Fills a new image. Everything but 0 leaves it half done, to be thrown away.
+    [[nodiscard]] error Parse(VmPNX& image);
+
+    // The development version that was current when the file was saved; null when it has none.
+    std::unique_ptr<VmUserParameter> ReadCurrentVersion();
+
+private:
+    bool IsFirstGeneration() const;
+    [[nodiscard]] error ParseContainer(VmPNX& image);
+    bool OpenDirectories();
+    int GetStoredFormatVersion() const;
+    void ReadSensor(VmPNX& image) const;
+    std::array<int32_t, 4> ReadPattern(int modelId) const;
+    [[nodiscard]] error ReadProperties(TIFFTagParser::TIFF& file, const TIFFTagParser::TIFFIFD& main,
+                                       VmPNX& image) const;
+    void ReadVersions(VmPNX& image);
+    VmUserParameter ReadCameraSettings(const VmPNX& image) const;
+
+    TIFFTagParser::TIFFSourceAccessorFILE m_file;
+    TIFFTagParser::TIFF m_tiff;
+    TIFFTagParser::TIFFIFD m_header;
+    TIFFTagParser::TIFFIFD m_raw;
+    TIFFTagParser::TIFFIFD m_exif;
+    TIFFTagParser::TIFFIFD m_makerNote;
+    TIFFTagParser::TIFFIFD m_information;
+};
+
+} // namespace quor_velmic
