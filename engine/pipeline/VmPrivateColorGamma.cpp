@@ -1,0 +1,116 @@
+#include "VmPrivateColorGamma.h"
+
+#include "VmSaturate.h"
+
+#include <algorithm>
+#include <cmath>
+
+namespace quor_velmic {
+namespace {
+
+// From linear R, G, B to the engine's primaries, 8192 = 1.0.
+struct Matrix
+{
+    int m[9];
+};
+
+constexpr Matrix adobeMatrix{{7049, 1230, -87, 1046, 6522, 624, 161, 228, 7803}};
+constexpr Matrix srgbMatrix{{5042, 3234, -84, 748, 6845, 599, 115, 595, 7481}};
+constexpr Matrix wideMatrix{{8548, -254, -100, -45, 8131, 107, 30, 19, 8142}};
+
+struct Rgb
+{
+    int r, g, b;
+};
+
+Rgb Multiply(const Matrix& matrix, const Rgb& c)
+{
+    const int* m = matrix.m;
+    return {(m[0] * c.r + m[1] * c.g + m[2] * c.b) >> 13, (m[3] * c.r + m[4] * c.g + m[5] * c.b) >> 13,
+            (m[6] * c.r + m[7] * c.g + m[8] * c.b) >> 13};
+}
+
+template <class Curve>
+VmGammaTable MakeTable(Curve curve)
+{
+    VmGammaTable table;
+    for (int i = -32768; i <= 32767; i++)
+        table[i] = Saturate16(double(curve(float(i) / 16384) * 16384));
+    return table;
+}
+
+float DecodeSrgb(float x)
+{
+    constexpr float perScale = 0.94786733F; // 1 / 1.055
+    if (x > 0.04045F)
+        return std::pow((x + 0.055F) * perScale, 2.4F);
+    if (x < -0.04045F)
+        return -std::pow((0.055F - x) * perScale, 2.4F);
+    return x * 0.07739938F; // 1 / 12.92
+}
+
+int EncodeOdd(const VmGammaTable& encode, int c)
+{
+    return c < 0 ? -encode[std::min(-c, 32767)] : encode[std::min(c, 32767)];
+}
+
+} // namespace
+
+const VmGammaTable& VmPrivateColorGamma::AdobeToLinear()
+{
+    static const VmGammaTable table =
+        MakeTable([](float x) { return x > 0 ? std::pow(x, 2.19921875F) : 0.0F; });
+    return table;
+}
+
+const VmGammaTable& VmPrivateColorGamma::LinearToAdobe()
+{
+    static const VmGammaTable table =
+        MakeTable([](float x) { return x > 0 ? std::pow(x, 0.45470694F) : 0.0F; });
+    return table;
+}
+
+const VmGammaTable& VmPrivateColorGamma::SrgbToLinear()
+{
+    static const VmGammaTable table = MakeTable(DecodeSrgb);
+    return table;
+}
+
+VmYcc VmPrivateColorGamma::ConvertYcc(int colorSpace, const VmYcc& colour)
+{
+    const bool isAdobe = colorSpace == 1;
+    const VmGammaTable& decode = isAdobe ? AdobeToLinear() : SrgbToLinear();
+    const VmGammaTable& encode = LinearToAdobe();
+
+    const int y = colour.luminance;
+    const int ry = colour.chroma.red;
+    const int by = colour.chroma.blue;
+    const Rgb linear{decode[Saturate16(y + ry)], decode[Saturate16(y - ((4172 * ry + 1591 * by) >> 13))],
+                     decode[Saturate16(y + by)]};
+    const Rgb own = Multiply(isAdobe ? adobeMatrix : srgbMatrix, linear);
+    const int r = EncodeOdd(encode, own.r);
+    const int g = EncodeOdd(encode, own.g);
+    const int b = EncodeOdd(encode, own.b);
+    const int y2 = (2449 * r + 4809 * g + 934 * b) >> 13;
+    return {Saturate16(y2), {Saturate16(r - y2), Saturate16(b - y2)}};
+}
+
+void VmPrivateColorGamma::ConvertRgb16ToPlanes(int colorSpace, const uint16_t* rgb, uint16_t* red,
+                                               uint16_t* green, uint16_t* blue, int count)
+{
+    const bool isSrgb = colorSpace != 1 && colorSpace != 3;
+    const int16_t* decode = (isSrgb ? SrgbToLinear() : AdobeToLinear()).Centre();
+    const int16_t* encode = LinearToAdobe().Centre();
+    const Matrix matrix = isSrgb ? srgbMatrix : colorSpace == 3 ? wideMatrix : adobeMatrix;
+
+    // No result reaches 32768: the largest, the wide red, is 17096.
+    const auto store = [encode](int c) { return c < 0 ? 0 : std::min<int>(encode[c], 16383); };
+    for (int i = 0; i < count; i++, rgb += 3) {
+        const Rgb own = Multiply(matrix, {decode[rgb[0] >> 2], decode[rgb[1] >> 2], decode[rgb[2] >> 2]});
+        red[i] = store(own.r);
+        green[i] = store(own.g);
+        blue[i] = store(own.b);
+    }
+}
+
+} // namespace quor_velmic

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "VmLut3D.h"
+
+#include <cstdint>
+
+namespace quor_velmic {
+
+// Conversions from the colour spaces of pictures and cameras to the one in which the engine hands over
+// its results: the Adobe RGB (1998) curve on the engine's own primaries. 16384 = 1.0. Any thread may
+// call them.
+class VmPrivateColorGamma
+{
+public:
+    // Decoding curves of Adobe RGB and sRGB, and the Adobe RGB encoding curve, which is also the result's.
+    static const VmGammaTable& AdobeToLinear();
+    static const VmGammaTable& LinearToAdobe();
+    static const VmGammaTable& SrgbToLinear();
+
+    // Color space 1 is Adobe RGB, any other sRGB.
+    static VmYcc ConvertYcc(int colorSpace, const VmYcc& colour);
+
+    // `count` pixels of R, G, B with 16 bits each become three rows of 0..16383. Color space 1 is Adobe
+    // RGB, 3 the wide one, any other sRGB.
+    static void ConvertRgb16ToPlanes(int colorSpace, const uint16_t* rgb, uint16_t* red, uint16_t* green,
+                                     uint16_t* blue, int count);
+};
+
+} // namespace quor_velmic

@@ -1,0 +1,82 @@
+#include "VmPrivateColorGamma.h"
+
+#include <gtest/gtest.h>
+
+using namespace quor_velmic;
+
+TEST(VmPrivateColorGamma, KeepsBlackAndWhiteAndLimitsTheRest)
+{
+    struct Case
+    {
+        const char* name;
+        const VmGammaTable& table;
+        int sample;
+        int result;
+    };
+    const VmGammaTable& decode = VmPrivateColorGamma::AdobeToLinear();
+    const VmGammaTable& encode = VmPrivateColorGamma::LinearToAdobe();
+    const VmGammaTable& srgb = VmPrivateColorGamma::SrgbToLinear();
+    const Case cases[] = {
+        {"Adobe white", decode, 16384, 16384},      {"Adobe negative", decode, -9000, 0},
+        {"Adobe end", decode, 32767, 32767},        {"encoded white", encode, 16384, 16384},
+        {"encoded negative", encode, -1, 0},        {"sRGB white", srgb, 16384, 16384},
+        {"sRGB below black", srgb, -16384, -16384}, {"sRGB start", srgb, 600, 46},
+        {"sRGB end", srgb, 32767, 32767},           {"sRGB lower end", srgb, -22173, -32768},
+    };
+    for (const Case& c : cases)
+        EXPECT_NEAR(c.table[c.sample], c.result, 1) << c.name;
+    for (int i = -32767; i <= 32767; i++)
+        ASSERT_GE(srgb[i], srgb[i - 1]) << i;
+}
+
+TEST(VmPrivateColorGamma, ConvertsColoursOfBothSpaces)
+{
+    struct Case
+    {
+        const char* name;
+        int colorSpace;
+        VmYcc colour;
+        VmYcc result;
+    };
+    const Case cases[] = {
+        {"black", 0, {0, {0, 0}}, {0, {0, 0}}},
+        {"Adobe white", 1, {16384, {0, 0}}, {16384, {0, 0}}},
+        {"sRGB white", 0, {16384, {0, 0}}, {16384, {0, 0}}},
+        {"sRGB red", 0, {4898, {11486, -4898}}, {7434, {5705, -5080}}},
+        {"beyond the range", 1, {16383, {32767, 32767}}, {15156, {5696, 7011}}},
+    };
+    for (const Case& c : cases) {
+        const VmYcc result = VmPrivateColorGamma::ConvertYcc(c.colorSpace, c.colour);
+        EXPECT_NEAR(result.luminance, c.result.luminance, 1) << c.name;
+        EXPECT_NEAR(result.chroma.red, c.result.chroma.red, 2) << c.name;
+        EXPECT_NEAR(result.chroma.blue, c.result.chroma.blue, 2) << c.name;
+    }
+}
+
+TEST(VmPrivateColorGamma, TurnsPicturesIntoPlanes)
+{
+    const uint16_t pixels[] = {0, 0, 0, 65535, 65535, 65535, 32768, 32768, 32768, 65535, 0, 0, 0, 0, 65535};
+    struct Case
+    {
+        int colorSpace;
+        int red[5];
+        int green[5];
+        int blue[5];
+    };
+    const Case cases[] = {
+        {0, {0, 16382, 8127, 13138, 0}, {0, 16382, 8127, 5516, 4985}, {0, 16381, 8126, 2350, 15719}},
+        {1, {0, 16382, 8191, 15300, 0}, {0, 16382, 8191, 6425, 5079}, {0, 16382, 8191, 2740, 16024}},
+        {3, {0, 16383, 8191, 16383, 0}, {0, 16383, 8191, 0, 2274}, {0, 16381, 8190, 1268, 16337}},
+    };
+    for (const Case& c : cases) {
+        uint16_t red[5];
+        uint16_t green[5];
+        uint16_t blue[5];
+        VmPrivateColorGamma::ConvertRgb16ToPlanes(c.colorSpace, pixels, red, green, blue, 5);
+        for (int i = 0; i < 5; i++) {
+            EXPECT_NEAR(red[i], c.red[i], 1) << c.colorSpace << ' ' << i;
+            EXPECT_NEAR(green[i], c.green[i], 1) << c.colorSpace << ' ' << i;
+            EXPECT_NEAR(blue[i], c.blue[i], 1) << c.colorSpace << ' ' << i;
+        }
+    }
+}
