@@ -1,10 +1,10 @@
 #pragma once
 
+#include "VmError.h"
 #include "VmGammaTable.h"
 #include "VmLut3D.h"
 
 #include <array>
-#include <atomic>
 #include <cstdint>
 #include <memory>
 #include <vector>
@@ -12,6 +12,7 @@
 namespace quor_velmic {
 
 struct Property;
+class VmTransaction;
 class VmUserParameter;
 struct VmRenderRequest;
 
@@ -58,17 +59,13 @@ class VmParameter
 public:
     class VmDeXParam;
 
-    VmParameter();
-    ~VmParameter();
-    VmParameter(const VmParameter&) = delete;
-    VmParameter& operator=(const VmParameter&) = delete;
+    // Takes over the settings and measures the grey point. 1 without settings or without properties for
+    // their colour mode.
+    [[nodiscard]] error Setup(const VmRenderRequest& request);
 
-    // Takes over the settings and measures the grey point. 1 without settings or without properties
-    // for their colour mode.
-    [[nodiscard]] int Setup(const VmRenderRequest& request);
-
-    // Makes all tables. 11 as soon as `cancelled` is set, 3 without memory; the stages must not run then.
-    [[nodiscard]] int Prepare(const VmRenderRequest& request, const std::atomic<bool>* cancelled = nullptr);
+    // Makes all tables. Only after a 0 may the stages run: 11 says that the transaction was cancelled
+    // meanwhile (null: it can't be), 3 that there was no memory.
+    [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmTransaction* transaction = nullptr);
 
     // Not owned; both outlive the development.
     const VmUserParameter* userParameter = nullptr;
@@ -102,6 +99,13 @@ public:
 
     // Null when the dynamic-range adjustment is off, or could not be prepared: tiles then pass as they are.
     std::shared_ptr<const VmDeXParam> dexParam;
+
+private:
+    void PrepareValues(const VmRenderRequest& request);
+    void PrepareGammas(const VmRenderRequest& request);
+    void PrepareColours(const VmRenderRequest& request);
+    void PrepareDistortion(const VmRenderRequest& request);
+    void PrepareDeX(const VmRenderRequest& request); // with VmDeXParam; sets dexParam
 };
 
 } // namespace quor_velmic

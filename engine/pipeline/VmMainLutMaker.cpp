@@ -1,0 +1,92 @@
+#include "VmMainLutMaker.h"
+
+#include "VmPrivateColorGamma.h"
+#include "VmSaturate.h"
+
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+namespace quor_velmic {
+namespace {
+
+constexpr double fullTurn = 2 * std::numbers::pi;
+
+// The standard variant takes every colour to the camera's axes and back, and so rounds it.
+VmChroma ThereAndBack(VmChroma chroma)
+{
+    const double a = chroma.red * 0.015625;
+    const double b = chroma.blue * 0.015625;
+    const double p = 1.509332 * a + 0.194186 * b;
+    const double q = 0.509332 * a + 1.194186 * b;
+    return {Saturate16(64 * (0.701012 * p - 0.113991 * q)), Saturate16(64 * (0.886009 * q - 0.298988 * p))};
+}
+
+int16_t Scale(int16_t value, int64_t scale)
+{
+    return int16_t(std::clamp<int64_t>((value * scale) >> 10, -32768, 32767));
+}
+
+} // namespace
+
+VmChroma VmMainLutMaker::RotateHue(VmChroma chroma, int hue)
+{
+    if (hue == 0)
+        return chroma;
+    // Positive settings turn twice as far.
+    const double shift = hue > 0 ? -2.0 * hue : -double(hue);
+
+    double angle = 0;
+    if (chroma.blue != 0) {
+        angle = std::atan2(chroma.blue * 0.015625, chroma.red * 0.015625);
+        if (angle < 0)
+            angle += fullTurn;
+    }
+    double turn = (int(angle * 162.97466172610075) + shift) / 1024;
+    if (turn < 0)
+        turn += 1;
+    if (turn > 1)
+        turn -= 1;
+
+    const double a = chroma.red / 16384.0;
+    const double b = chroma.blue / 16384.0;
+    const double radius = std::sqrt(a * a + b * b);
+    double x = radius * std::cos(fullTurn * turn) * 16384;
+    double y = radius * std::sin(fullTurn * turn) * 16384;
+    if (angle == 0 && chroma.red < 0)
+        x = -x;
+    return {Saturate16(x), Saturate16(y)};
+}
+
+void VmMainLutMaker::Make(const Settings& settings, const VmLut2D& camera, const VmLut3D* ycComp,
+                          VmLut3D& table)
+{
+    constexpr int size = VmLut3D::size;
+    const int64_t saturation = 1024 + int64_t(settings.saturation) * 1024 / 100;
+
+    // All levels of luminance with the same weight have the same colours up to here.
+    std::array<VmChroma, size * size> colours;
+    int lastWeight = -1;
+    for (int luminance = 0; luminance < size; luminance++) {
+        const int weight = settings.weights ? (*settings.weights)[luminance] : 1024;
+        for (int i = 0; i < size * size && weight != lastWeight; i++) {
+            const VmChroma node = VmLut3D::NodeColour(luminance, i / size, i % size).chroma;
+            const VmChroma start = settings.weights ? VmChroma{int16_t((node.red * weight) >> 10),
+                                                               int16_t((node.blue * weight) >> 10)}
+                                                    : ThereAndBack(node);
+            const VmChroma turned = RotateHue(camera.Lookup(start), settings.hue);
+            colours[i] = {Scale(turned.red, saturation), Scale(turned.blue, saturation)};
+        }
+        lastWeight = weight;
+
+        for (int i = 0; i < size * size; i++) {
+            VmYcc colour{VmLut3D::NodeColour(luminance, 0, 0).luminance, colours[i]};
+            if (ycComp)
+                colour = ycComp->Lookup(colour);
+            table.SetNode(luminance, i / size, i % size,
+                          VmPrivateColorGamma::ConvertYcc(settings.colorSpace, colour));
+        }
+    }
+}
+
+} // namespace quor_velmic
