@@ -1,0 +1,115 @@
+#include "PictureFile.h"
+
+#include "TagSet.h"
+
+#include <cstdio>
+#include <cstdlib>
+
+#include <jpeglib.h>
+
+namespace {
+
+TagSet DescribePicture(const PictureInformation& information)
+{
+    TagSet tags;
+    tags.SetText(271, "QUOR");
+    tags.SetText(272, information.model);
+    tags.Set(274, TagType::Short, {information.orientation});
+    tags.Set(282, TagType::Rational, {350, 1});
+    tags.Set(283, TagType::Rational, {350, 1});
+    tags.Set(296, TagType::Short, {2});
+    tags.SetText(306, information.dateTime);
+    tags.SetPlace(34665, TagType::Long, 1, 0);
+    return tags;
+}
+
+TagSet DescribeShot(const PictureInformation& information, int width, int height)
+{
+    TagSet tags;
+    tags.Set(0x9000, TagType::Undefined, {'0', '2', '2', '1'});
+    tags.SetText(0x9003, information.dateTime);
+    tags.SetText(0x9004, information.dateTime);
+    tags.Set(0xA001, TagType::Short, {1});
+    tags.Set(0xA002, TagType::Long, {width});
+    tags.Set(0xA003, TagType::Long, {height});
+    return tags;
+}
+
+constexpr uint32_t headerPlace = 8;
+
+void PutHeader(ByteWriter& writer)
+{
+    writer.Put16(0x4949);
+    writer.Put16(42);
+    writer.Put32(headerPlace);
+}
+
+} // namespace
+
+std::vector<uint8_t> EncodeJpeg(const std::vector<uint8_t>& rgb, int width, int height, int quality,
+                                const PictureInformation& information)
+{
+    TagSet header = DescribePicture(information);
+    const uint32_t shotPlace = headerPlace + header.Size();
+    header.Locate(34665, shotPlace);
+    ByteWriter exif(false);
+    for (const uint8_t byte : {'E', 'x', 'i', 'f', '\0', '\0'})
+        exif.Bytes().push_back(byte);
+    PutHeader(exif);
+    header.Write(exif, headerPlace);
+    DescribeShot(information, width, height).Write(exif, shotPlace);
+
+    jpeg_compress_struct compressor;
+    jpeg_error_mgr errors;
+    compressor.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&compressor);
+    unsigned char* bytes = nullptr;
+    unsigned long size = 0;
+    jpeg_mem_dest(&compressor, &bytes, &size);
+    compressor.image_width = static_cast<JDIMENSION>(width);
+    compressor.image_height = static_cast<JDIMENSION>(height);
+    compressor.input_components = 3;
+    compressor.in_color_space = JCS_RGB;
+    jpeg_set_defaults(&compressor);
+    jpeg_set_quality(&compressor, quality, TRUE);
+    // Readers look for the information right behind the first marker.
+    compressor.write_JFIF_header = FALSE;
+    jpeg_start_compress(&compressor, TRUE);
+    jpeg_write_marker(&compressor, JPEG_APP0 + 1, exif.Bytes().data(), static_cast<unsigned>(exif.Size()));
+    while (compressor.next_scanline < compressor.image_height) {
+        auto* row = const_cast<uint8_t*>(&rgb[static_cast<size_t>(compressor.next_scanline) * width * 3]);
+        jpeg_write_scanlines(&compressor, &row, 1);
+    }
+    jpeg_finish_compress(&compressor);
+    jpeg_destroy_compress(&compressor);
+    std::vector<uint8_t> file(bytes, bytes + size);
+    std::free(bytes);
+    return file;
+}
+
+std::vector<uint8_t> EncodeTiff(const std::vector<uint8_t>& rgb, int width, int height,
+                                const PictureInformation& information)
+{
+    TagSet header = DescribePicture(information);
+    header.Set(256, TagType::Long, {width});
+    header.Set(257, TagType::Long, {height});
+    header.Set(258, TagType::Short, {8, 8, 8});
+    header.Set(259, TagType::Short, {1});
+    header.Set(262, TagType::Short, {2});
+    header.SetPlace(273, TagType::Long, 1, 0);
+    header.Set(277, TagType::Short, {3});
+    header.Set(278, TagType::Long, {height});
+    header.Set(279, TagType::Long, {static_cast<int64_t>(rgb.size())});
+    header.Set(284, TagType::Short, {1});
+    const TagSet shot = DescribeShot(information, width, height);
+    const uint32_t shotPlace = headerPlace + header.Size();
+    header.Locate(34665, shotPlace);
+    header.Locate(273, shotPlace + shot.Size());
+
+    ByteWriter writer(false);
+    PutHeader(writer);
+    header.Write(writer, headerPlace);
+    shot.Write(writer, shotPlace);
+    writer.PutBytes(rgb.data(), rgb.size());
+    return std::move(writer.Bytes());
+}
