@@ -27,6 +27,11 @@ enum VmRenderMode : uint32_t
     VmRenderModeFull = 4,
 };
 
+constexpr uint32_t operator|(VmImageType type, VmRenderMode mode)
+{
+    return static_cast<uint32_t>(type) + static_cast<uint32_t>(mode);
+}
+
 // One order to develop an image. The engine works with its own copy, settings included; the image and
 // the callback must live until the request has ended.
 struct VmRenderRequest

@@ -52,6 +52,7 @@ struct Shelf
 };
 
 std::atomic<int64_t> keptBytes = 0;
+std::atomic<bool> isKeeping = true;
 
 // Never destroyed: images may free their planes while the program ends.
 std::array<Shelf, 16>& GetShelves()
@@ -89,6 +90,12 @@ Block* MakeBlock(int sizeClass)
     return memory ? new (memory) Block{nullptr, sizeClass} : nullptr;
 }
 
+void Release(Block* block)
+{
+    ASAN_UNPOISON_MEMORY_REGION(block->GetMemory(), GetClassBytes(block->sizeClass));
+    std::free(block);
+}
+
 } // namespace
 
 void* VmResourceManager::Allocate(int64_t byteCount, VmContent content)
@@ -119,6 +126,10 @@ void VmResourceManager::Free(void* memory)
     if (!memory)
         return;
     Block* block = Block::Of(memory);
+    if (!isKeeping) {
+        Release(block);
+        return;
+    }
     ASAN_POISON_MEMORY_REGION(memory, GetClassBytes(block->sizeClass));
     auto& shelf = GetShelves()[GetOwnShelf()];
     const std::scoped_lock lock(shelf.mutex);
@@ -135,11 +146,15 @@ void VmResourceManager::Trim()
             while (Block* block = shelf.blocks[sizeClass]) {
                 shelf.blocks[sizeClass] = block->next;
                 keptBytes -= GetClassBytes(sizeClass);
-                ASAN_UNPOISON_MEMORY_REGION(block->GetMemory(), GetClassBytes(sizeClass));
-                std::free(block);
+                Release(block);
             }
         }
     }
+}
+
+void VmResourceManager::SetKeeping(bool keep)
+{
+    isKeeping = keep;
 }
 
 int64_t VmResourceManager::GetKeptBytes()

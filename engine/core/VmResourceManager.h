@@ -12,8 +12,8 @@ enum class VmContent
 };
 
 // The memory of all planes. Blocks start on 64 bytes and have 64 bytes to spare at their end, so that
-// vector code may read past a row. Freed blocks are kept by size and handed out again while the engine
-// works: fresh pages would cost more than the stages that fill them. Any thread may call it at any
+// vector code may read past a row. Freed blocks are kept by size and handed out again: fresh pages would
+// cost more than the stages that fill them. Any thread may call it at any
 // time, also before the engine starts and after it ends.
 class VmResourceManager
 {
@@ -24,6 +24,8 @@ public:
 
     // Gives the kept blocks back to the system.
     static void Trim();
+    // Whether blocks that are freed from now on are kept. The engine turns it off while it is idle.
+    static void SetKeeping(bool keep);
     static int64_t GetKeptBytes();
 };
 

@@ -1,52 +1,160 @@
 #include "VmStage.h"
 
+#include "Property.h"
 #include "VmPlanarSet.h"
+#include "VmRenderRequest.h"
+#include "VmTask.h"
+#include "VmUserParameter.h"
+
+#include <algorithm>
 
 namespace quor_velmic {
 
 namespace {
+
+bool Always(const VmUserParameter&, const Property*)
+{
+    return true;
+}
+
+bool NoiseReduction(const VmUserParameter& settings, const Property*)
+{
+    return settings.enableNR == 1;
+}
+
+bool LuminanceNoise(const VmUserParameter& settings, const Property*)
+{
+    return settings.enableNR == 1 && settings.ynrGain > 0;
+}
+
+bool ChromaNoise(const VmUserParameter& settings, const Property* property)
+{
+    return settings.enableNR == 1 && property->m_tag794A != 0;
+}
+
+bool Adjustment(const VmUserParameter& settings, const Property*)
+{
+    return settings.enableKVD != 0;
+}
+
+bool LensData(const VmUserParameter& settings, const Property* property)
+{
+    return settings.IsDistortionCorrectionOn() && property->m_distortionCount != 0;
+}
+
+bool Sepia(const VmUserParameter&, const Property* property)
+{
+    return property->m_styleMode == VmColorModeSepia;
+}
+
+bool SepiaOrMonochrome(const VmUserParameter&, const Property* property)
+{
+    return property->m_styleMode == VmColorModeSepia || property->m_styleMode == VmColorModeBW;
+}
+
+bool ToneCurves(const VmUserParameter& settings, const Property*)
+{
+    return !settings.HasIdentityToneCurves();
+}
+
+bool Shading(const VmUserParameter& settings, const Property*)
+{
+    int radius = 0;
+    int centralStrength = 0;
+    int peripheralStrength = 0;
+    settings.shadingCorrection.Get(&radius, &centralStrength, &peripheralStrength);
+    return centralStrength != 0 || peripheralStrength != 0;
+}
+
+template <class Stage>
+std::unique_ptr<VmTask> Make(const VmTransaction* transaction)
+{
+    return std::make_unique<Stage>(transaction);
+}
 
 constexpr auto none = VmPlanarFormatNone;
 constexpr auto mosaic = VmPlanarFormatMosaic;
 constexpr auto rgb = VmPlanarFormatRGB;
 constexpr auto ycc = VmPlanarFormatYCC;
 
+constexpr auto tile = VmWork::Tile;
+constexpr auto rows = VmWork::Rows;
+
+constexpr int full = VmPipelineFull;
+constexpr int half = VmPipelineHalf;
+constexpr int rough = VmPipelineRough;
+constexpr int raw = full | half | rough;
+constexpr int nonRAW = VmPipelineNonRAW;
+
+using Id = VmStageId;
+
+// A tile runs through its stages in this order.
+// clang-format off
 constexpr VmStage stages[] = {
-    // stage                  margin  work       needs   leaves
-    {VmStageId::TileDiv, 0, VmWork::Tile, none, mosaic},
-    {VmStageId::TileDivHalf, 0, VmWork::Tile, none, rgb},
-    {VmStageId::TileDivRough, 0, VmWork::Tile, none, rgb},
-    {VmStageId::TileDivNonRAW, 0, VmWork::Tile, none, rgb},
-    {VmStageId::RawNR, 16, VmWork::Tile, mosaic, mosaic},
-    {VmStageId::RawNRHalf, 2, VmWork::Tile, rgb, rgb},
-    {VmStageId::Demosaic, 16, VmWork::Tile, mosaic, rgb},
-    {VmStageId::DemosaicHalf, 0, VmWork::Rows, rgb, rgb},
-    {VmStageId::DemosaicRough, 0, VmWork::Rows, rgb, rgb},
-    {VmStageId::Dex, 2, VmWork::Tile, rgb, rgb},
-    {VmStageId::DexHalf, 2, VmWork::Tile, rgb, rgb},
-    {VmStageId::DexRough, 1, VmWork::Tile, rgb, rgb},
-    {VmStageId::Distortion, 2, VmWork::Tile, rgb, rgb},
-    {VmStageId::SSCS, 0, VmWork::Rows, rgb, rgb},
-    {VmStageId::LinearMatrix, 0, VmWork::Rows, rgb, rgb},
-    {VmStageId::MainGamma, 0, VmWork::Rows, rgb, rgb},
-    {VmStageId::RGB2YCC, 0, VmWork::Rows, rgb, ycc},
-    {VmStageId::ChromaSuppres, 0, VmWork::Rows, ycc, ycc},
-    {VmStageId::Sharpness, 2, VmWork::Tile, ycc, ycc},
-    {VmStageId::YGamma, 0, VmWork::Rows, ycc, ycc},
-    {VmStageId::Lut3D, 0, VmWork::Rows, ycc, ycc},
-    {VmStageId::YNR, 8, VmWork::Tile, ycc, ycc},
-    {VmStageId::Effect, 0, VmWork::Rows, ycc, ycc},
-    {VmStageId::RGBConversion, 0, VmWork::Rows, ycc, rgb},
-    {VmStageId::CCNRYCC, 8, VmWork::Tile, rgb, rgb},
-    {VmStageId::ToneCurve, 0, VmWork::Rows, rgb, rgb},
-    {VmStageId::ShadeCorrection, 0, VmWork::Rows, rgb, rgb},
+    // stage           margin  work  needs   leaves  pipelines     when               class
+    {Id::TileDiv,           0, tile, none,   mosaic, full,         Always,            nullptr},
+    {Id::TileDivHalf,       0, tile, none,   rgb,    half,         Always,            nullptr},
+    {Id::TileDivRough,      0, tile, none,   rgb,    rough,        Always,            nullptr},
+    {Id::TileDivNonRAW,     0, tile, none,   rgb,    nonRAW,       Always,            nullptr},
+    {Id::RawNR,            16, tile, mosaic, mosaic, full,         NoiseReduction,    nullptr},
+    {Id::RawNRHalf,         2, tile, rgb,    rgb,    half,         Always,            nullptr},
+    {Id::Demosaic,         16, tile, mosaic, rgb,    full,         Always,            nullptr},
+    {Id::DemosaicHalf,      0, rows, rgb,    rgb,    half,         Always,            nullptr},
+    {Id::DemosaicRough,     0, rows, rgb,    rgb,    rough,        Always,            nullptr},
+    {Id::Dex,               2, tile, rgb,    rgb,    full,         Adjustment,        nullptr},
+    {Id::DexHalf,           2, tile, rgb,    rgb,    half,         Adjustment,        nullptr},
+    {Id::DexRough,          1, tile, rgb,    rgb,    rough,        Adjustment,        nullptr},
+    {Id::Distortion,        2, tile, rgb,    rgb,    raw,          LensData,          nullptr},
+    {Id::SSCS,              0, rows, rgb,    rgb,    full | half,  Always,            nullptr},
+    {Id::LinearMatrix,      0, rows, rgb,    rgb,    raw,          Always,            nullptr},
+    {Id::MainGamma,         0, rows, rgb,    rgb,    raw,          Always,            nullptr},
+    {Id::RGB2YCC,           0, rows, rgb,    ycc,    raw,          Always,            nullptr},
+    {Id::ChromaSuppres,     0, rows, ycc,    ycc,    raw,          Always,            nullptr},
+    {Id::Sharpness,         2, tile, ycc,    ycc,    full | half,  Always,            nullptr},
+    {Id::YGamma,            0, rows, ycc,    ycc,    raw,          Always,            nullptr},
+    {Id::Lut3D,             0, rows, ycc,    ycc,    raw,          Always,            nullptr},
+    {Id::YNR,               8, tile, ycc,    ycc,    full,         LuminanceNoise,    nullptr},
+    {Id::Effect,            0, rows, ycc,    ycc,    full,         SepiaOrMonochrome, nullptr},
+    {Id::Effect,            0, rows, ycc,    ycc,    half | rough, Sepia,             nullptr},
+    {Id::RGBConversion,     0, rows, ycc,    rgb,    raw,          Always,            nullptr},
+    {Id::CCNRYCC,           8, tile, rgb,    rgb,    full | half,  ChromaNoise,       nullptr},
+    {Id::ToneCurve,         0, rows, rgb,    rgb,    raw | nonRAW, ToneCurves,        nullptr},
+    {Id::ShadeCorrection,   0, rows, rgb,    rgb,    raw | nonRAW, Shading,           nullptr},
 };
+// clang-format on
 
 } // namespace
 
 const VmStage& VmGetStage(VmStageId id)
 {
-    return stages[static_cast<int>(id)];
+    return *std::ranges::find(stages, id, &VmStage::id);
+}
+
+std::optional<VmPipeline> VmChoosePipeline(const VmRenderRequest& request)
+{
+    constexpr VmPipeline rawPipelines[] = {VmPipelineFull, VmPipelineRough, VmPipelineHalf, VmPipelineFull};
+    const uint32_t mode = request.GetMode();
+    if (mode < VmRenderModeArea || mode > VmRenderModeFull)
+        return {};
+    switch (request.GetImageType()) {
+    case VmImageTypePNX:
+        return rawPipelines[mode - VmRenderModeArea];
+    case VmImageTypeJPEG:
+    case VmImageTypeTIFF:
+        return VmPipelineNonRAW;
+    }
+    return {};
+}
+
+std::vector<const VmStage*> VmListStages(VmPipeline pipeline, const VmUserParameter& settings,
+                                         const Property* property)
+{
+    std::vector<const VmStage*> list;
+    for (const auto& stage : stages) {
+        if ((stage.pipelines & pipeline) && stage.isNeeded(settings, property))
+            list.push_back(&stage);
+    }
+    return list;
 }
 
 } // namespace quor_velmic

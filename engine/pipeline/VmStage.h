@@ -1,8 +1,17 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <optional>
+#include <vector>
 
 namespace quor_velmic {
+
+struct Property;
+struct VmRenderRequest;
+class VmTask;
+class VmTransaction;
+class VmUserParameter;
 
 // The stages, named like their classes, in the order in which a tile runs through them.
 enum class VmStageId : uint8_t
@@ -42,15 +51,32 @@ enum class VmWork : uint8_t
     Rows, // ExecuteRows computes each pixel in place from itself alone, any rows in any order
 };
 
+enum VmPipeline : uint8_t
+{
+    VmPipelineFull = 1, // raw files at full resolution
+    VmPipelineHalf = 2,
+    VmPipelineRough = 4,
+    VmPipelineNonRAW = 8, // JPEG and TIFF
+};
+
 struct VmStage
 {
     VmStageId id;
     int margin; // pixels that the stage consumes on each side of its input
     VmWork work;
-    int needs;  // VmPlanarFormat of the planes it reads; none for the stages that cut the tile
-    int leaves; // VmPlanarFormat of the planes it leaves
+    int needs;         // VmPlanarFormat of the planes it reads; none for the stages that cut the tile
+    int leaves;        // VmPlanarFormat of the planes it leaves
+    uint8_t pipelines; // in which it can take part
+    // Whether these settings need it. The property is null for JPEG and TIFF.
+    bool (*isNeeded)(const VmUserParameter& settings, const Property* property);
+    std::unique_ptr<VmTask> (*make)(const VmTransaction* transaction);
 };
 
 const VmStage& VmGetStage(VmStageId id);
+
+// Empty for an image type or a mode that does not exist.
+std::optional<VmPipeline> VmChoosePipeline(const VmRenderRequest& request);
+std::vector<const VmStage*> VmListStages(VmPipeline pipeline, const VmUserParameter& settings,
+                                         const Property* property);
 
 } // namespace quor_velmic

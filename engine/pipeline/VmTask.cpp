@@ -4,7 +4,23 @@
 #include "VmTile.h"
 #include "VmTransaction.h"
 
+#include <algorithm>
+
 namespace quor_velmic {
+
+namespace {
+
+// Calls `rows` for strips of the tile that fit into a processor's own cache with all their planes.
+template <class Rows>
+void ForStrips(const VmTile& tile, Rows&& rows)
+{
+    constexpr int stripBytes = 1 << 17;
+    const auto& planes = *tile.planarSet;
+    const int rowBytes = planes.planeCount * planes.GetPlanar(0)->stride;
+    VmForRows(tile.workRect.top, tile.workRect.bottom, std::max(stripBytes / rowBytes, 1), rows);
+}
+
+} // namespace
 
 VmTask::VmTask(const VmTransaction* transaction, VmStageId id)
     : m_transaction(transaction), m_stage(VmGetStage(id))
@@ -18,21 +34,31 @@ error VmTask::Prepare(const VmRenderRequest&, const VmParameter*)
 
 error VmTask::Execute(VmTile* tile, const VmRenderRequest* request)
 {
-    constexpr int pieceRows = 16;
-    VmForRows(tile->workRect.top, tile->workRect.bottom, pieceRows,
-              [&](int top, int bottom) { ExecuteRows(*tile, *request, top, bottom); });
+    ForStrips(*tile, [&](int top, int bottom) { ExecuteRows(*tile, *request, top, bottom); });
     tile->planarSet->SetFormat(m_stage.leaves);
     return VmErrorNone;
 }
 
 void VmTask::ExecuteRows(VmTile&, const VmRenderRequest&, int, int) const {}
 
-error VmTask::Run(VmTile* tile, const VmRenderRequest* request)
+error VmTask::Run(std::span<const std::unique_ptr<VmTask>> stages, VmTile* tile,
+                  const VmRenderRequest* request)
 {
-    const bool cutsTile = m_stage.needs == VmPlanarFormatNone;
-    if (!cutsTile && !(tile->planarSet && tile->planarSet->Holds(m_stage.needs)))
+    VmTask& first = *stages.front();
+    const bool cutsTile = first.m_stage.needs == VmPlanarFormatNone;
+    if (!cutsTile && !(tile->planarSet && tile->planarSet->Holds(first.m_stage.needs)))
         return VmErrorNoPlanes;
-    return Execute(tile, request);
+    if (stages.size() == 1)
+        return first.Execute(tile, request);
+
+    ForStrips(*tile, [&](int top, int bottom) {
+        for (const auto& stage : stages) {
+            if (!stage->IsCancelled())
+                stage->ExecuteRows(*tile, *request, top, bottom);
+        }
+    });
+    tile->planarSet->SetFormat(stages.back()->m_stage.leaves);
+    return VmErrorNone;
 }
 
 bool VmTask::IsCancelled() const

@@ -3,6 +3,9 @@
 #include "VmError.h"
 #include "VmStage.h"
 
+#include <memory>
+#include <span>
+
 namespace quor_velmic {
 
 class VmParameter;
@@ -23,6 +26,7 @@ public:
     VmTask& operator=(const VmTask&) = delete;
 
     VmStageId GetStageId() const { return m_stage.id; }
+    bool WorksByRows() const { return m_stage.work == VmWork::Rows; }
     int GetMargin() const { return m_stage.margin; }
     // The margins of all stages after this one.
     int GetDownstreamMargin() const { return m_downstreamMargin; }
@@ -36,12 +40,13 @@ public:
     // failure the tile is as it was, and goes on to the next stage.
     [[nodiscard]] virtual error Execute(VmTile* tile, const VmRenderRequest* request);
 
-    // Rows top..bottom of the tile's planes, over the columns of its workRect. Stages of this kind run one
-    // after the other on a few rows while these are in the cache.
+    // Rows top..bottom of the tile's planes, over the columns of its workRect.
     virtual void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const;
 
-    // Execute, after a look whether the planes are there: 13 when one is missing.
-    [[nodiscard]] error Run(VmTile* tile, const VmRenderRequest* request);
+    // Runs one stage, or several in a row that work by rows: these take a few rows through all of them
+    // while the rows are in the cache. 13 when a plane is missing that they need.
+    [[nodiscard]] static error Run(std::span<const std::unique_ptr<VmTask>> stages, VmTile* tile,
+                                   const VmRenderRequest* request);
 
     // Long stages ask this between rows and then end early.
     bool IsCancelled() const;

@@ -1,0 +1,199 @@
+#include "VmTransaction.h"
+
+#include "IVmImage.h"
+#include "IVmRendererCallback.h"
+#include "VmStage.h"
+#include "VmTask.h"
+
+#include <algorithm>
+#include <span>
+
+namespace quor_velmic {
+
+namespace {
+
+constexpr int tileSide = 512;
+
+// Out of memory in one stage must not end the program with the user's unsaved edits.
+template <class Step>
+error Guard(Step&& step)
+{
+    try {
+        return step();
+    } catch (...) {
+        return VmErrorNoMemory;
+    }
+}
+
+} // namespace
+
+VmTransaction::VmTransaction(const VmRenderRequest& request, uint32_t handle)
+    : m_handle(handle), m_settings(*request.parameter), m_request(request)
+{
+    m_request.parameter = &m_settings;
+}
+
+VmTransaction::~VmTransaction() = default;
+
+error VmTransaction::Setup()
+{
+    IVmImage* image = m_request.image;
+    if (!image)
+        return VmErrorInvalid;
+    if (!image->IsColorModeAvailable(m_settings.ColorModeByNum))
+        m_settings.ColorModeByNum = image->GetDefaultColorMode();
+    m_settings.ccnrChroma = m_settings.nrChroma;
+    m_settings.ynrGain = m_settings.nrGain;
+
+    const auto pipeline = VmChoosePipeline(m_request);
+    if (!pipeline)
+        return VmErrorFailed;
+    const bool isRaw = *pipeline != VmPipelineNonRAW;
+    const Property* property = isRaw ? image->GetProperty(m_settings.ColorModeByNum) : nullptr;
+    if (isRaw && !property)
+        return VmErrorFailed;
+    std::vector<std::unique_ptr<VmTask>> stages;
+    for (const VmStage* stage : VmListStages(*pipeline, m_settings, property)) {
+        if (stage->make)
+            stages.push_back(stage->make(this));
+    }
+    SetStages(std::move(stages));
+    if (isRaw)
+        return MakeRawTiles();
+    MakeTile(image->GetCropRect());
+    return VmErrorNone;
+}
+
+error VmTransaction::MakeRawTiles()
+{
+    IVmImage& image = *m_request.image;
+    const VmPlanar* source = image.GetSourcePlanar();
+    if (!source || !source->IsValid())
+        return VmErrorInvalid;
+    switch (m_request.GetMode()) {
+    case VmRenderModeArea:
+        MakeTile(m_request.area);
+        break;
+    case VmRenderModeRough: {
+        const auto size = image.GetEighthSize();
+        MakeTile({0, 0, size.width - 1, size.height - 1});
+        break;
+    }
+    case VmRenderModeHalf:
+        MakeGrid(image.GetHalfSize());
+        break;
+    case VmRenderModeFull:
+        MakeGrid({image.GetWidth(), image.GetHeight()});
+        break;
+    }
+    return VmErrorNone;
+}
+
+void VmTransaction::SetStages(std::vector<std::unique_ptr<VmTask>> stages)
+{
+    m_stages = std::move(stages);
+    int margin = 0;
+    for (auto stage = m_stages.rbegin(); stage != m_stages.rend(); ++stage) {
+        (*stage)->SetDownstreamMargin(margin);
+        margin += (*stage)->GetMargin();
+    }
+}
+
+void VmTransaction::MakeTile(const VmRectT<int>& target)
+{
+    m_tiles.emplace_back(target, m_request.image ? m_request.image->GetSourcePlanar() : nullptr, nullptr);
+}
+
+void VmTransaction::MakeGrid(VmSizeT<int> size)
+{
+    for (int top = 0; top < size.height; top += tileSide) {
+        for (int left = 0; left < size.width; left += tileSide)
+            MakeTile({left, top, std::min(left + tileSide, size.width) - 1,
+                      std::min(top + tileSide, size.height) - 1});
+    }
+    const auto distance = [focus = m_request.focus](const VmTile& tile) {
+        const auto& rect = tile.targetRect;
+        const int64_t dx = int64_t{rect.left} + rect.GetWidth() / 2 - focus.x;
+        const int64_t dy = int64_t{rect.top} + rect.GetHeight() / 2 - focus.y;
+        return dx * dx + dy * dy;
+    };
+    std::ranges::stable_sort(m_tiles, {}, distance);
+}
+
+bool VmTransaction::Prepare()
+{
+    const error code = Guard([&] {
+        for (auto& curve : m_settings.toneCurves)
+            curve.GetLut(65536);
+        for (auto& stage : m_stages) {
+            if (const error failure = stage->Prepare(m_request, nullptr))
+                return failure;
+        }
+        return error{VmErrorNone};
+    });
+    if (code == VmErrorNone)
+        return true;
+    if (!IsCancelled()) {
+        ReportError(code);
+        // Receivers take the last progress for the end of the request.
+        ReportProgress(1.0);
+    }
+    return false;
+}
+
+size_t VmTransaction::Develop(size_t tileIndex, size_t first)
+{
+    VmTile& tile = m_tiles[tileIndex];
+    const std::span<const std::unique_ptr<VmTask>> stages(m_stages.begin() + first, FindEndOfRun(first));
+    if (const error code = Guard([&] { return VmTask::Run(stages, &tile, &m_request); }))
+        ReportError(code);
+
+    const size_t end = first + stages.size();
+    const bool isLast = end == m_stages.size();
+    if (isLast)
+        Deliver(tile);
+    // Counted after the delivery: the tile that reports 1.0 knows that all others have been delivered.
+    const size_t finished = m_finishedSteps += stages.size();
+    if (isLast)
+        ReportProgress(static_cast<double>(finished) / static_cast<double>(m_stages.size() * m_tiles.size()));
+    return end;
+}
+
+std::vector<std::unique_ptr<VmTask>>::const_iterator VmTransaction::FindEndOfRun(size_t first) const
+{
+    const auto start = m_stages.begin() + first;
+    return (*start)->WorksByRows() ? std::find_if_not(start, m_stages.end(),
+                                                      [](const auto& stage) { return stage->WorksByRows(); })
+                                   : start + 1;
+}
+
+void VmTransaction::Deliver(VmTile& tile)
+{
+    if (m_request.callback && m_request.image && !IsCancelled() && tile.planarSet &&
+        tile.planarSet->Holds(VmPlanarFormatRGB)) {
+        auto rectInSet = tile.targetRect;
+        rectInSet.OffsetRect(-tile.setRect.left, -tile.setRect.top);
+        const error code = Guard([&] {
+            m_request.callback->OnCompleteRendering(m_handle, GetMode(), tile.planarSet.get(), &rectInSet,
+                                                    &tile.targetRect);
+            return error{VmErrorNone};
+        });
+        if (code != VmErrorNone)
+            ReportError(code);
+    }
+    tile.ReleasePlanarSet();
+}
+
+void VmTransaction::ReportProgress(double fraction)
+{
+    if (m_request.callback)
+        m_request.callback->OnProgressRendering(m_handle, GetMode(), fraction);
+}
+
+void VmTransaction::ReportError(error code)
+{
+    if (m_request.callback && code != VmErrorCancelled)
+        m_request.callback->OnErrorRendering(0, 0, code);
+}
+
+} // namespace quor_velmic

@@ -1,0 +1,329 @@
+#include "VmTransactionManager.h"
+
+#include "VmRenderRequest.h"
+#include "VmResourceManager.h"
+#include "VmRowsJob.h"
+#include "VmTransaction.h"
+
+#include <algorithm>
+#include <chrono>
+#include <sched.h>
+#include <system_error>
+
+namespace quor_velmic {
+
+namespace {
+
+// The document keeps this number for "no request is running".
+constexpr uint32_t noTransaction = 999999;
+// Long enough to span a user's pauses between slider movements.
+constexpr std::chrono::seconds restAfter(3);
+
+// Of the work that this thread is doing. Threads of callers are waiting for what they share.
+thread_local uint32_t currentMode = VmRenderModeArea;
+
+unsigned GetProcessorCount()
+{
+    cpu_set_t processors;
+    CPU_ZERO(&processors);
+    if (sched_getaffinity(0, sizeof(processors), &processors) != 0)
+        return 1;
+    return std::max(CPU_COUNT(&processors), 1);
+}
+
+} // namespace
+
+struct VmTransactionManager::Entry
+{
+    struct Tile
+    {
+        size_t nextStage = 0;
+        bool isHeld = false; // by an executor
+    };
+    enum class Preparation
+    {
+        Waiting,
+        Running,
+        Done
+    };
+
+    explicit Entry(std::unique_ptr<VmTransaction> newTransaction)
+        : transaction(std::move(newTransaction)), mode(transaction->GetMode()),
+          tiles(transaction->GetTileCount()), openTileCount(tiles.size())
+    {
+    }
+
+    bool IsReady(size_t tile) const
+    {
+        return !tiles[tile].isHeld && tiles[tile].nextStage < transaction->GetStageCount();
+    }
+
+    std::unique_ptr<VmTransaction> transaction;
+    const uint32_t mode;
+    Preparation preparation = Preparation::Waiting;
+    std::vector<Tile> tiles;
+    size_t openTileCount;
+    int workerCount = 0; // executors that use the transaction: it must live as long
+};
+
+struct VmTransactionManager::Work
+{
+    Entry* entry = nullptr;
+    size_t tile = 0; // meaningless for the preparation
+    VmRowsJob* job = nullptr;
+
+    explicit operator bool() const { return entry || job; }
+};
+
+VmTransactionManager::VmTransactionManager() = default;
+
+VmTransactionManager::~VmTransactionManager()
+{
+    Stop();
+}
+
+bool VmTransactionManager::Start(unsigned executorCount)
+{
+    const std::scoped_lock lock(m_mutex);
+    m_isRunning = true;
+    try {
+        for (unsigned i = 0; i < (executorCount ? executorCount : GetProcessorCount()); ++i)
+            m_executors.emplace_back(&VmTransactionManager::RunExecutor, this);
+    } catch (const std::system_error&) {
+        // The system gives no more threads: the engine works with those that it has.
+        m_isRunning = !m_executors.empty();
+    }
+    return m_isRunning;
+}
+
+void VmTransactionManager::Stop()
+{
+    {
+        const std::scoped_lock lock(m_mutex);
+        m_isRunning = false;
+        for (auto& entry : m_entries)
+            entry->transaction->Cancel();
+        m_workArrived.notify_all();
+    }
+    for (auto& executor : m_executors)
+        executor.join();
+    m_executors.clear();
+
+    {
+        const std::scoped_lock lock(m_mutex);
+        m_entries.clear();
+        m_entryEnded.notify_all();
+        m_isResting = true;
+    }
+    VmResourceManager::SetKeeping(false);
+    VmResourceManager::Trim();
+}
+
+bool VmTransactionManager::IsRunning() const
+{
+    const std::scoped_lock lock(m_mutex);
+    return m_isRunning;
+}
+
+bool VmTransactionManager::ReserveHandle(uint32_t* handle)
+{
+    const std::scoped_lock lock(m_mutex);
+    if (!m_isRunning)
+        return false;
+    while (m_nextHandle == noTransaction || Find(m_nextHandle))
+        ++m_nextHandle;
+    *handle = m_nextHandle++;
+    return true;
+}
+
+void VmTransactionManager::Add(std::unique_ptr<VmTransaction> transaction)
+{
+    // Without tiles it has ended before it began.
+    if (transaction->GetTileCount() == 0 || transaction->GetStageCount() == 0)
+        return;
+    auto entry = std::make_unique<Entry>(std::move(transaction));
+    const std::scoped_lock lock(m_mutex);
+    m_entries.push_back(std::move(entry));
+    m_workArrived.notify_one();
+}
+
+void VmTransactionManager::Wait(uint32_t handle)
+{
+    Lock lock(m_mutex);
+    m_entryEnded.wait(lock, [&] { return !Find(handle); });
+}
+
+void VmTransactionManager::Cancel(uint32_t handle)
+{
+    Abort(handle);
+    Wait(handle);
+}
+
+void VmTransactionManager::Abort(uint32_t handle)
+{
+    Lock lock(m_mutex);
+    if (Entry* entry = Find(handle)) {
+        entry->transaction->Cancel();
+        RemoveIfEnded(lock, *entry);
+    }
+}
+
+void VmTransactionManager::Share(VmRowsJob& job)
+{
+    {
+        const std::scoped_lock lock(m_mutex);
+        job.mode = currentMode;
+        m_jobs.push_back(&job);
+        if (m_sleeperCount > 0)
+            m_workArrived.notify_all();
+    }
+    job.Work();
+
+    Lock lock(m_mutex);
+    std::erase(m_jobs, &job);
+    m_helperLeft.wait(lock, [&] { return job.helperCount == 0; });
+}
+
+void VmTransactionManager::RunExecutor()
+{
+    Lock lock(m_mutex);
+    Work work;
+    while (WaitForWork(lock, work))
+        Execute(lock, work);
+}
+
+bool VmTransactionManager::WaitForWork(Lock& lock, Work& work)
+{
+    while (m_isRunning) {
+        work = ChooseWork(work);
+        if (!work) {
+            Sleep(lock);
+            continue;
+        }
+        ++m_pieceCount;
+        if (m_isResting) {
+            m_isResting = false;
+            VmResourceManager::SetKeeping(true);
+        }
+        if (work.job) {
+            ++work.job->helperCount;
+        } else {
+            ++work.entry->workerCount;
+            if (work.entry->preparation == Entry::Preparation::Done)
+                work.entry->tiles[work.tile].isHeld = true;
+            else
+                work.entry->preparation = Entry::Preparation::Running;
+        }
+        // Whoever takes work wakes the next one if there is more.
+        if (m_sleeperCount > 0 && ChooseWork({}))
+            m_workArrived.notify_one();
+        return true;
+    }
+    return false;
+}
+
+void VmTransactionManager::Sleep(Lock& lock)
+{
+    ++m_sleeperCount;
+    const bool isAllAsleep = m_sleeperCount == m_executors.size();
+    if (!isAllAsleep || m_isResting) {
+        m_workArrived.wait(lock);
+    } else {
+        const uint64_t pieceCount = m_pieceCount;
+        const auto status = m_workArrived.wait_for(lock, restAfter);
+        if (status == std::cv_status::timeout && pieceCount == m_pieceCount) {
+            m_isResting = true;
+            VmResourceManager::SetKeeping(false);
+            lock.unlock();
+            VmResourceManager::Trim();
+            lock.lock();
+        }
+    }
+    --m_sleeperCount;
+}
+
+VmTransactionManager::Work VmTransactionManager::ChooseWork(const Work& previous) const
+{
+    for (uint32_t mode = VmRenderModeArea; mode <= VmRenderModeFull; ++mode) {
+        for (const auto& entry : m_entries) {
+            if (entry->mode != mode || entry->transaction->IsCancelled() ||
+                entry->preparation == Entry::Preparation::Running)
+                continue;
+            // The planes of the tile that it has just worked on are still in this processor's cache.
+            if (entry.get() == previous.entry && entry->IsReady(previous.tile))
+                return previous;
+            for (size_t tile = 0; tile < entry->tiles.size(); ++tile) {
+                if (entry->IsReady(tile))
+                    return {entry.get(), tile, nullptr};
+            }
+        }
+        for (VmRowsJob* job : m_jobs) {
+            if (job->mode == mode && job->HasPieces())
+                return {nullptr, 0, job};
+        }
+    }
+    return {};
+}
+
+void VmTransactionManager::Execute(Lock& lock, Work& work)
+{
+    if (work.job) {
+        currentMode = work.job->mode;
+        lock.unlock();
+        work.job->Work();
+        lock.lock();
+        if (--work.job->helperCount == 0)
+            m_helperLeft.notify_all();
+        work = {};
+        return;
+    }
+
+    Entry& entry = *work.entry;
+    VmTransaction& transaction = *entry.transaction;
+    currentMode = entry.mode;
+    if (entry.preparation == Entry::Preparation::Running) {
+        lock.unlock();
+        const bool isPrepared = transaction.Prepare();
+        lock.lock();
+        entry.preparation = Entry::Preparation::Done;
+        if (!isPrepared)
+            transaction.Cancel();
+    } else {
+        auto& tile = entry.tiles[work.tile];
+        const size_t stage = tile.nextStage;
+        lock.unlock();
+        const size_t nextStage = transaction.Develop(work.tile, stage);
+        lock.lock();
+        tile.nextStage = nextStage;
+        tile.isHeld = false;
+        if (nextStage == transaction.GetStageCount())
+            --entry.openTileCount;
+    }
+    --entry.workerCount;
+    if (RemoveIfEnded(lock, entry))
+        work = {};
+}
+
+bool VmTransactionManager::RemoveIfEnded(Lock& lock, Entry& entry)
+{
+    const bool hasEnded = entry.openTileCount == 0 || entry.transaction->IsCancelled();
+    if (!hasEnded || entry.workerCount > 0)
+        return false;
+    const auto found = std::ranges::find(m_entries, &entry, &std::unique_ptr<Entry>::get);
+    const auto ended = std::move(*found);
+    m_entries.erase(found);
+    m_entryEnded.notify_all();
+    lock.unlock();
+    ended->transaction.reset();
+    lock.lock();
+    return true;
+}
+
+VmTransactionManager::Entry* VmTransactionManager::Find(uint32_t handle) const
+{
+    const auto found = std::ranges::find_if(
+        m_entries, [&](const auto& entry) { return entry->transaction->GetHandle() == handle; });
+    return found == m_entries.end() ? nullptr : found->get();
+}
+
+} // namespace quor_velmic

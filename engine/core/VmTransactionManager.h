@@ -1,0 +1,78 @@
+#pragma once
+
+#include "VmError.h"
+
+#include <condition_variable>
+#include <cstdint>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+namespace quor_velmic {
+
+class VmRowsJob;
+class VmTransaction;
+
+// The live transactions and the executors: threads that take one piece of work after the other. A piece
+// is the preparation of a transaction, one stage of one tile, or some rows of a stage that runs on another
+// thread. Lower modes come first, then older transactions, then tiles near the focus; an executor stays
+// with its tile while no more urgent transaction waits. Executors without work sleep.
+//
+// Any thread may call the methods, save for Start and Stop. The one mutex guards all members; stages and
+// callbacks run without it.
+class VmTransactionManager
+{
+public:
+    VmTransactionManager();
+    ~VmTransactionManager();
+    VmTransactionManager(const VmTransactionManager&) = delete;
+    VmTransactionManager& operator=(const VmTransactionManager&) = delete;
+
+    // 0 executors: one for each processor. False when no thread can be started.
+    [[nodiscard]] bool Start(unsigned executorCount);
+    // Cancels what is left and ends the executors.
+    void Stop();
+    bool IsRunning() const;
+    size_t GetExecutorCount() const { return m_executors.size(); }
+
+    // False while the manager is not started. No two live transactions have the same handle.
+    [[nodiscard]] bool ReserveHandle(uint32_t* handle);
+    void Add(std::unique_ptr<VmTransaction> transaction);
+    // These return when no callback of the transaction runs or will run. An unknown handle is no error.
+    void Wait(uint32_t handle);
+    void Cancel(uint32_t handle);
+    // Lets the transaction end by itself; a tile that is being delivered still arrives.
+    void Abort(uint32_t handle);
+
+    // Shares the job with executors that have nothing better to do, and returns when it is done.
+    void Share(VmRowsJob& job);
+
+private:
+    struct Entry;
+    struct Work;
+    using Lock = std::unique_lock<std::mutex>;
+
+    void RunExecutor();
+    bool WaitForWork(Lock& lock, Work& work);
+    void Sleep(Lock& lock);
+    Work ChooseWork(const Work& previous) const;
+    void Execute(Lock& lock, Work& work);
+    bool RemoveIfEnded(Lock& lock, Entry& entry);
+    Entry* Find(uint32_t handle) const;
+
+    mutable std::mutex m_mutex;
+    std::condition_variable m_workArrived;
+    std::condition_variable m_entryEnded;
+    std::condition_variable m_helperLeft;
+    std::vector<std::unique_ptr<Entry>> m_entries; // oldest first
+    std::vector<VmRowsJob*> m_jobs;
+    std::vector<std::thread> m_executors;
+    size_t m_sleeperCount = 0;
+    uint64_t m_pieceCount = 0; // handed out so far
+    bool m_isResting = false;  // asleep, with the plane memory given back
+    uint32_t m_nextHandle = 0;
+    bool m_isRunning = false;
+};
+
+} // namespace quor_velmic
