@@ -1,0 +1,113 @@
+#include "NoiseReduction.h"
+#include "PNX10toKT2Converter.h"
+
+#include <cstdio>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <vector>
+
+namespace {
+
+// The status of a run whose picture could not be written in full. A shell sees its low 8 bits.
+constexpr int PICTURE_NOT_WRITTEN = 403;
+
+// The output is read while the program runs: one sign for each hundredth of the work, then "C", or a code.
+void Say(const char* text)
+{
+    fputs(text, stdout);
+    fflush(stdout);
+}
+
+struct Step
+{
+    const char* marksBefore;
+    std::function<int()> run;
+    const char* failure;
+};
+
+bool Run(const std::vector<Step>& steps)
+{
+    for (const Step& step : steps) {
+        Say(step.marksBefore);
+        if (step.run() != quor_velmic::CONVERTER_DONE) {
+            Say(step.failure);
+            return false;
+        }
+    }
+    return true;
+}
+
+} // namespace
+
+int main(int argc, char* argv[])
+{
+    if (argc < 3) {
+        Say("E101L");
+        return 0;
+    }
+    const char* const sourcePath = argv[1];
+    const char* const destinationPath = argv[2];
+    quor_velmic::PNX10toKT2Converter converter;
+    Say("+");
+
+    const std::unique_ptr<FILE, int (*)(FILE*)> source(fopen(sourcePath, "rb"), fclose);
+    if (!source) {
+        Say("E102S");
+        return 0;
+    }
+    const std::vector<Step> reading = {
+        {"", [&] { return converter.Read0thIFDTag(source.get()); }, "E102S"},
+        {"", [&] { return converter.ReadScreennail(); }, "E205S"},
+        {"+", [&] { return converter.ReadExifIFDTag(); }, "E102S"},
+        {"", [&] { return converter.ReadTOMakerNote(); }, "EF"},
+        {"", [&] { return converter.Read1stTiffIFDTag(); }, "E102S"},
+        {"+", [&] { return converter.ReadThumbnail(); }, "E204S"},
+    };
+    if (!Run(reading))
+        return 0;
+
+    // Opening the destination empties it: the only original must not be meant, under whatever name.
+    std::error_code unknown;
+    if (std::filesystem::equivalent(sourcePath, destinationPath, unknown) ||
+        converter.OpenDestination(destinationPath) != quor_velmic::CONVERTER_DONE) {
+        Say("E401D+C");
+        return 0;
+    }
+
+    const std::vector<Step> writing = {
+        {"+++", [&] { return converter.WriteStandardIfds(); }, "E403D"},
+        {"", [&] { return converter.WriteDevelopmentSettings(); }, "E403D"},
+    };
+    if (!Run(writing))
+        return 0;
+
+    const bool reducesNoise = converter.NoiseReduction().nrOn == 1;
+    int columnPairs = 0;
+    const auto decoding = [&, pairsForEachMark = reducesNoise ? 97 : 22] {
+        if (++columnPairs % pairsForEachMark == 0)
+            Say("+");
+    };
+    if (!Run({{"+", [&] { return converter.rawConvert(decoding); }, "E102S"}}))
+        return 0;
+
+    std::span<uint16_t> plane = converter.RawPlane();
+    std::vector<uint16_t> smoothed;
+    if (reducesNoise) {
+        smoothed.resize(plane.size());
+        // 200 calls give 70 marks.
+        int calls = 0;
+        DoNR(plane, smoothed, converter.NoiseReduction(), [&](int) {
+            if (++calls % 3 == 0)
+                Say(calls == 198 ? "+++++" : "+");
+        });
+        plane = smoothed;
+    } else {
+        Say("++");
+    }
+    if (converter.WriteRawPlane(plane) != quor_velmic::CONVERTER_DONE ||
+        converter.CloseDestination() != quor_velmic::CONVERTER_DONE)
+        return PICTURE_NOT_WRITTEN;
+    Say("++C");
+    return 0;
+}
