@@ -75,10 +75,12 @@ TEST(XpReplaceFile, LosesNeitherFileWhenItFails)
     const XpString target = folder.Write("locked/a.pnx", "old");
     const XpString temporary = folder.Write("locked/new", "new");
     ASSERT_EQ(chmod(temporary, 0666), 0);
+    ASSERT_EQ(chmod(folder / "locked", 0555), 0);
     const int result = ChildProcess([&] {
                            ChildProcess::GiveUpRoot();
                            return int(XpReplaceFile(temporary, target));
                        }).Wait();
+    ASSERT_EQ(chmod(folder / "locked", 0755), 0);
     EXPECT_EQ(result, XpErrFileAccessDenied);
     EXPECT_EQ(XpReplaceFile(folder / "missing", target), XpErrFileNotFound);
     EXPECT_EQ(XpReplaceFile(temporary, folder / "locked"), XpErrFileCopyMove);

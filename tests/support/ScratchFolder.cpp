@@ -23,6 +23,7 @@ ScratchFolder::ScratchFolder(const char* parent)
 ScratchFolder::~ScratchFolder()
 {
     std::error_code ignored;
+    fs::permissions(m_path.c_str(), fs::perms::owner_all, fs::perm_options::add, ignored);
     fs::remove_all(m_path.c_str(), ignored);
 }
 

@@ -1,0 +1,50 @@
+#include "XpFileType.h"
+
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+
+namespace {
+
+struct Extension
+{
+    const char* text;
+    XpFileType type;
+};
+
+constexpr Extension EXTENSIONS[] = {
+    {".jpg", XpFileTypeJpeg},   {".jpeg", XpFileTypeJpeg},  {".jpe", XpFileTypeJpeg},
+    {".jfif", XpFileTypeJpeg},  {".thm", XpFileTypeThm},    {".kt2", XpFileTypeKT2},
+    {".ktf", XpFileTypeKTF},    {".pnx", XpFileTypePNX},    {".qlb", XpFileTypeQLB},
+    {".tiff", XpFileTypeTiff},  {".tif", XpFileTypeTiff},   {".gif", XpFileTypeGif},
+    {".mpg", XpFileTypeMpeg},   {".mpeg", XpFileTypeMpeg},  {".m2p", XpFileTypeMpegTS},
+    {".m2t", XpFileTypeMpegTS}, {".mts", XpFileTypeMpegTS}, {".m2ts", XpFileTypeMpegTS},
+    {".mmv", XpFileTypeMmv},    {".mp4", XpFileTypeMp4},    {".avi", XpFileTypeAvi},
+    {".wmv", XpFileTypeWmv},
+};
+
+XpFileType TypeOfName(const XpString& path)
+{
+    const XpString extension = XpGetExtension(path);
+    for (const Extension& known : EXTENSIONS)
+        if (extension.CompareNoCase(known.text) == 0)
+            return known.type;
+    return XpFileTypeOther;
+}
+
+} // namespace
+
+XpFileType XpGetFileTypeCode(const XpString& path)
+{
+    return XpIsDirectory(path) ? XpFileTypeDirectory : TypeOfName(path);
+}
+
+bool XpIsJpegPath(const XpString& path)
+{
+    const XpFileType type = TypeOfName(path);
+    return type == XpFileTypeJpeg || type == XpFileTypeThm;
+}
+
+bool XpIsTiffPath(const XpString& path)
+{
+    return TypeOfName(path) == XpFileTypeTiff;
+}

@@ -1,0 +1,26 @@
+#pragma once
+
+#include "FolderList.h"
+#include "XpAbstractDir.h"
+
+// A folder on disk. Its entries come by name, hidden ones too, as they were when the enumeration began, so
+// that they can be deleted or renamed meanwhile. A link counts as a file, whatever it points to.
+class XpDir : public XpAbstractDir
+{
+public:
+    explicit XpDir(const XpString& path);
+
+    XpString GetVisibleName() const override;
+    XpResult GetFileTime(XpDateTime* creation, XpDateTime* modification, XpDateTime* access) override;
+    bool IsReadOnly() const override;
+    bool IsHidden() const override;
+
+    // XpErrNoMemory when the folder is missing or cannot be read.
+    XpResult BeginEnum(int32_t flags, const XpString& pattern) override;
+    XpSharedPtr<XpAbstractFSObj> GetNextEntry() override;
+    XpResult EndEnum() override;
+
+private:
+    std::optional<std::vector<FolderEntry>> m_entries; // while an enumeration is open
+    size_t m_next = 0;
+};
