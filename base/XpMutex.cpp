@@ -17,7 +17,7 @@ XpResult XpMutex::LockTimeout(int seconds)
         if (++m_level > 1)
             return XpOK;
     }
-    const XpResult result = m_lockFile.Lock(seconds == -1);
+    const XpResult result = m_processLock.Lock(seconds == -1);
     if (result != XpOK) {
         const XpSingleLock lock(&m_cs);
         m_level = 0;
@@ -31,7 +31,7 @@ XpResult XpMutex::Unlock()
 {
     const XpSingleLock lock(&m_cs);
     if (m_level > 0 && m_owner == std::this_thread::get_id() && --m_level == 0) {
-        m_lockFile.Unlock();
+        m_processLock.Unlock();
         m_owner = {};
         Signal();
     }

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "XpComboSyncObject.h"
-#include "XpLockFile.h"
+#include "XpProcessLock.h"
 
 #include <thread>
 
@@ -10,7 +10,7 @@
 class XpMutex : public XpComboSyncObject
 {
 public:
-    explicit XpMutex(const XpString& name) : m_lockFile(name) {}
+    explicit XpMutex(const XpString& name) : m_processLock(name) {}
 
     XpResult LockTimeout(int seconds) override;
     XpResult Unlock() override; // changes nothing when another thread holds it
@@ -18,5 +18,5 @@ public:
 private:
     std::thread::id m_owner;
     int m_level = 0;
-    XpLockFile m_lockFile; // used by the owner only, without m_cs
+    XpProcessLock m_processLock; // used by the owner only, without m_cs
 };

@@ -1,4 +1,6 @@
-#include "XpLockFile.h"
+#include "XpProcessLock.h"
+
+#include "XpStandardFolders.h"
 
 #include <cerrno>
 #include <cstdlib>
@@ -9,31 +11,22 @@
 
 namespace {
 
-// Empty when there is no folder that belongs to this user alone.
+// A folder of this user alone: no other can hold the lock. Empty when there is none.
 XpString GetRunTimeFolder()
 {
-    const char* base = std::getenv("XDG_RUNTIME_DIR");
-    XpString folder;
-    if (base && *base == '/')
-        folder = XpString(base) + "/luvara";
-    else
-        folder.Format("/tmp/luvara-%u", unsigned(geteuid()));
-    struct stat status;
-    if (mkdir(folder, 0700) != 0 && errno != EEXIST)
-        return {};
-    const bool own = lstat(folder, &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid() &&
-                     (status.st_mode & 077) == 0;
-    return own ? folder : XpString();
+    const char* runTime = std::getenv("XDG_RUNTIME_DIR");
+    return runTime && *runTime == '/' ? XpString(runTime)
+                                      : XpGetSpecialFolder(XpSpecialFolderTemporary, true);
 }
 
 } // namespace
 
-XpResult XpLockFile::Lock(bool wait)
+XpResult XpProcessLock::Lock(bool wait)
 {
     const XpString folder = GetRunTimeFolder();
     if (folder.IsEmpty())
         return XpErrSyncSemaphoreGone;
-    const XpString path = folder + "/" + m_name + ".lock";
+    const XpString path = folder + "/luvara-" + m_name + ".lock";
     for (;;) {
         const int descriptor = open(path, O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
         if (descriptor < 0)
@@ -58,7 +51,7 @@ XpResult XpLockFile::Lock(bool wait)
     }
 }
 
-void XpLockFile::Unlock()
+void XpProcessLock::Unlock()
 {
     if (m_descriptor >= 0)
         close(m_descriptor);

@@ -6,13 +6,13 @@
 
 // An exclusive lock between the processes of one user: a file in the user's own run-time folder. The
 // system frees it when its process ends, however that ends. For one thread at a time.
-class XpLockFile
+class XpProcessLock
 {
 public:
-    explicit XpLockFile(const XpString& name) : m_name(name) {}
-    ~XpLockFile() { Unlock(); }
-    XpLockFile(const XpLockFile&) = delete;
-    XpLockFile& operator=(const XpLockFile&) = delete;
+    explicit XpProcessLock(const XpString& name) : m_name(name) {}
+    ~XpProcessLock() { Unlock(); }
+    XpProcessLock(const XpProcessLock&) = delete;
+    XpProcessLock& operator=(const XpProcessLock&) = delete;
 
     // XpErrSyncBusy when another process holds it and `wait` is false; XpErrSyncSemaphoreGone when
     // the file can't be made.
