@@ -1,0 +1,139 @@
+#include "XpIniDict.h"
+
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpFileTransfer.h"
+#include "XpMemoryFile.h"
+#include "XpPasteboard.h"
+#include "XpPathText.h"
+#include "XpPropertyList.h"
+#include "XpTempFile.h"
+
+namespace {
+
+XpResult WriteAndReplace(const std::string& content, const XpString& target)
+{
+    const XpString folder = XpGetDirectory(target);
+    XpString temporary;
+    XpResult result = XpMakeTempFile(folder.IsEmpty() ? "./" : folder, &temporary);
+    if (result != XpOK)
+        return result;
+    XpFile file;
+    result = file.Open(temporary, XpOpenWrite);
+    if (result == XpOK) {
+        result = file.Write(content.data(), int64_t(content.size()));
+        const XpResult closed = file.Close();
+        if (result == XpOK)
+            result = closed;
+    }
+    if (result == XpOK)
+        result = XpReplaceFile(temporary, target);
+    if (result != XpOK)
+        (void)XpUnlink(temporary);
+    return result;
+}
+
+// Tells a path that can't be written from a failure for another reason. An existing file keeps its
+// content, a new one is removed again.
+XpResult FindReasonOfFailure(const XpString& path)
+{
+    const bool existed = XpIsFile(path);
+    XpFile file;
+    XpResult result = file.Open(path, XpOpenUpdate);
+    if (result != XpOK)
+        return result;
+    if (!existed)
+        result = file.Write(" ", 1);
+    const XpResult closed = file.Close();
+    if (!existed)
+        (void)XpUnlink(path);
+    if (result == XpOK)
+        result = closed;
+    return result != XpOK ? result : XpErrIni;
+}
+
+} // namespace
+
+std::vector<XpString> XpIniDict::GetKeys() const
+{
+    std::vector<XpString> keys;
+    for (const auto& [key, element] : m_elements)
+        keys.push_back(key);
+    return keys;
+}
+
+XpIniElement* XpIniDict::GetChild(std::string_view key) const
+{
+    const auto found = m_elements.find(key);
+    return found != m_elements.end() ? found->second.get() : nullptr;
+}
+
+XpResult XpIniDict::AddChild(std::string_view key, XpIniNodeType type, uint64_t initial)
+{
+    if (GetChild(key))
+        return XpErrIniKeyExists;
+    std::unique_ptr<XpIniElement> element = Create(type, initial);
+    if (!element)
+        return XpErrIniBadNodeType;
+    m_elements.emplace(XpString(key), std::move(element));
+    return XpOK;
+}
+
+XpResult XpIniDict::RemoveChild(std::string_view key)
+{
+    const auto found = m_elements.find(key);
+    if (found == m_elements.end())
+        return XpErrIniNotFound;
+    m_elements.erase(found);
+    return XpOK;
+}
+
+void XpIniDict::TakeChild(const XpString& key, XpIniDict& from)
+{
+    const auto found = from.m_elements.find(key);
+    if (found == from.m_elements.end())
+        return;
+    m_elements.insert_or_assign(key, std::move(found->second));
+    from.m_elements.erase(found);
+}
+
+XpResult XpIniDict::LoadFromFile(const char* path)
+{
+    RemoveAll();
+    XpFile file;
+    const XpResult result = file.Open(path, XpOpenRead);
+    return result != XpOK ? result : XpReadPropertyList(file, XpPropertyListKeys::Paths, *this);
+}
+
+XpResult XpIniDict::LoadFromData(XpAbstractFile& data)
+{
+    const XpResult result = data.Seek(0);
+    return result != XpOK ? result : XpReadPropertyList(data, XpPropertyListKeys::Paths, *this);
+}
+
+XpResult XpIniDict::PasteFromPasteboard(const XpString& type)
+{
+    XpMemoryFile data;
+    return XpGetPasteboard().get(type, data) ? LoadFromData(data) : XpErrGeneric;
+}
+
+XpResult XpIniDict::SaveToFile(const char* path) const
+{
+    return WriteAndReplace(XpWritePropertyList(*this), path) == XpOK ? XpOK : FindReasonOfFailure(path);
+}
+
+XpResult XpIniDict::SaveToData(XpAbstractFile& data) const
+{
+    const std::string content = XpWritePropertyList(*this);
+    return data.Write(content.data(), int64_t(content.size()));
+}
+
+XpResult XpIniDict::CopyToPasteboard(const XpString& type) const
+{
+    XpMemoryFile data;
+    const XpResult result = SaveToData(data);
+    if (result == XpOK)
+        XpGetPasteboard().put(type, data);
+    return result;
+}

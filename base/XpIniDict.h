@@ -1,0 +1,52 @@
+#pragma once
+
+#include "XpIniElement.h"
+
+#include <map>
+#include <vector>
+
+class XpAbstractFile;
+
+// The node of a settings tree that holds others under keys, and the root of every tree. Trees are
+// stored as XML property lists; reals then keep single precision and dates whole seconds.
+class XpIniDict : public XpIniElement
+{
+public:
+    using XpIniElement::RemoveElement;
+    XpIniNodeType GetIniNodeType() const override { return XpIniNodeDict; }
+    int GetSize() const override { return int(m_elements.size()); }
+
+    std::vector<XpString> GetKeys() const; // in the order of their bytes
+    void RemoveAll() { m_elements.clear(); }
+
+    // Every load empties the dictionary first. One that finds no property list leaves it so and answers
+    // XpErrIniLoad. Keys of files are read as paths.
+    XpResult LoadFromFile(const char* path) override;
+    XpResult LoadFromData(XpAbstractFile& data);
+    // XpErrGeneric, and the content stays, when the clipboard holds nothing of the type.
+    XpResult PasteFromPasteboard(const XpString& type);
+
+    // Replaces the file in one step, or leaves it as it was. XpErrIni when that failed although the path
+    // can be written.
+    XpResult SaveToFile(const char* path) const override;
+    XpResult SaveToData(XpAbstractFile& data) const;
+    XpResult CopyToPasteboard(const XpString& type) const;
+
+    // One entry by its whole key, which may hold "/".
+    XpIniElement* GetChild(std::string_view key) const override;
+    XpResult AddChild(std::string_view key, XpIniNodeType type, uint64_t initial) override;
+    XpResult RemoveChild(std::string_view key) override;
+    // Moves an entry here, in place of one with the same key.
+    void TakeChild(const XpString& key, XpIniDict& from);
+
+private:
+    struct KeyOrder
+    {
+        using is_transparent = void;
+        static std::string_view View(const XpString& key) { return key.GetView(); }
+        static std::string_view View(std::string_view key) { return key; }
+        bool operator()(const auto& a, const auto& b) const { return View(a) < View(b); }
+    };
+
+    std::map<XpString, std::unique_ptr<XpIniElement>, KeyOrder> m_elements;
+};

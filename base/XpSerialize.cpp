@@ -1,0 +1,56 @@
+#include "XpSerialize.h"
+
+namespace {
+
+template <class Value>
+bool Write(XpIniElement* parent, const XpString& key, XpIniNodeType type, Value value)
+{
+    return parent->AddElement(key, type) == XpOK && (*parent)[key]->SetValue(value) == XpOK;
+}
+
+template <class Value>
+bool Read(const XpIniElement* parent, const XpString& key, Value* value)
+{
+    const XpIniElement* element = (*parent)[key];
+    Value found;
+    if (!element || element->GetValue(&found) != XpOK)
+        return false;
+    *value = found;
+    return true;
+}
+
+} // namespace
+
+bool XpSerialize::WriteInt(XpIniElement* parent, const XpString& key, int value)
+{
+    return Write(parent, key, XpIniNodeInt, int64_t{value});
+}
+
+bool XpSerialize::WriteString(XpIniElement* parent, const XpString& key, const XpString& value)
+{
+    return Write(parent, key, XpIniNodeString, value.c_str());
+}
+
+bool XpSerialize::WritePoint(XpIniElement* parent, const XpString& key, const double (&point)[2])
+{
+    if (parent->AddElement(key, XpIniNodeDict) != XpOK)
+        return false;
+    XpIniElement* entry = (*parent)[key];
+    return Write(entry, "X", XpIniNodeReal, point[0]) && Write(entry, "Y", XpIniNodeReal, point[1]);
+}
+
+bool XpSerialize::ReadInt(const XpIniElement* parent, const XpString& key, xpint32* value)
+{
+    return Read(parent, key, value);
+}
+
+bool XpSerialize::ReadString(const XpIniElement* parent, const XpString& key, XpString* value)
+{
+    return Read(parent, key, value);
+}
+
+bool XpSerialize::ReadPoint(const XpIniElement* parent, const XpString& key, double (&point)[2])
+{
+    const XpIniElement* entry = (*parent)[key];
+    return entry && Read(entry, "X", &point[0]) && Read(entry, "Y", &point[1]);
+}

@@ -1,0 +1,322 @@
+#include "XpIniDict.h"
+
+#include "ChildProcess.h"
+#include "ScratchFolder.h"
+#include "XpIniValues.h"
+#include "XpPasteboard.h"
+#include "XpString.h"
+
+#include <gtest/gtest.h>
+
+#include <clocale>
+#include <cstdlib>
+#include <filesystem>
+#include <string>
+#include <thread>
+
+namespace {
+
+XpResult Load(XpIniDict& root, std::string xml)
+{
+    XpMemoryFile data(xml.data(), int64_t(xml.size()), false);
+    return root.LoadFromData(data);
+}
+
+std::string InPlist(const std::string& content)
+{
+    return "<plist version=\"1.0\">" + content + "</plist>";
+}
+
+void AddString(XpIniDict& root, const char* key, const XpString& text)
+{
+    ASSERT_EQ(root.AddElement(key, XpIniNodeString, reinterpret_cast<uintptr_t>(text.c_str())), XpOK);
+}
+
+void Fill(XpIniDict& root)
+{
+    ASSERT_EQ(root.AddElement("yes", XpIniNodeBool, 1), XpOK);
+    ASSERT_EQ(root.AddElement("one", XpIniNodeInt, 1), XpOK);
+    ASSERT_EQ(root.AddElement("large", XpIniNodeInt, uint64_t(INT64_MIN)), XpOK);
+    ASSERT_EQ(root.AddElement("list", XpIniNodeArray), XpOK);
+    ASSERT_EQ(root.AddElement("list/-1", XpIniNodeReal), XpOK);
+    ASSERT_EQ(root["list/0"]->SetValue(0.1), XpOK);
+    ASSERT_EQ(root.AddElement("list/-1", XpIniNodeReal), XpOK);
+    ASSERT_EQ(root["list/1"]->SetValue(-1234567.5), XpOK);
+    ASSERT_EQ(root.AddElement("empty", XpIniNodeDict), XpOK);
+    AddString(root, "text", " <a & b>\r\n\t\"\xc3\xa9\" ]]> ");
+    AddString(root, "odd", "img\xff\x01\xed\xa0\x80.kt2");
+    ASSERT_EQ(root.AddElement("date", XpIniNodeDate), XpOK);
+    ASSERT_EQ(static_cast<XpIniDate*>(root["date"])->SetValue(XpDateTime(4102444800)), XpOK);
+    ASSERT_EQ(root.AddElement("nothing", XpIniNodeMemChunk), XpOK);
+    ASSERT_EQ(root.AddElement("bytes", XpIniNodeMemChunk), XpOK);
+    std::string bytes;
+    for (int i = 0; i < 256; ++i)
+        bytes += char(i);
+    XpMemoryFile data(bytes.data(), 256, false);
+    ASSERT_EQ(static_cast<XpIniMemChunk*>(root["bytes"])->SetValue(data), XpOK);
+}
+
+void ExpectFilled(const XpIniDict& root)
+{
+    EXPECT_EQ(root.GetSize(), 10);
+    EXPECT_EQ(root["yes"]->GetIniNodeType(), XpIniNodeBool);
+    EXPECT_EQ(root["one"]->GetIniNodeType(), XpIniNodeInt);
+    int64_t large = 0;
+    EXPECT_EQ(root["large"]->GetValue(&large), XpOK);
+    EXPECT_EQ(large, INT64_MIN);
+    double real = 0;
+    EXPECT_EQ(root["list/0"]->GetValue(&real), XpOK);
+    EXPECT_EQ(real, double(0.1f));
+    EXPECT_EQ(root["list/1"]->GetValue(&real), XpOK);
+    EXPECT_EQ(real, -1234567.5);
+    XpString text;
+    EXPECT_EQ(root["text"]->GetValue(&text), XpOK);
+    EXPECT_STREQ(text, " <a & b>\r\n\t\"\xc3\xa9\" ]]> ");
+    EXPECT_EQ(root["odd"]->GetValue(&text), XpOK);
+    EXPECT_EQ(text.Replace("\xef\xbf\xbd", "?"), 5);
+    EXPECT_STREQ(text, "img?????.kt2");
+    XpDateTime date;
+    EXPECT_EQ(root["date"]->GetValue(&date), XpOK);
+    EXPECT_EQ(date.ToTime_t(), 4102444800);
+    XpMemoryFile bytes;
+    EXPECT_EQ(root["nothing"]->GetValue(&bytes), XpOK);
+    EXPECT_EQ(bytes.GetSize(), 0);
+    EXPECT_EQ(root["bytes"]->GetValue(&bytes), XpOK);
+    ASSERT_EQ(bytes.GetSize(), 256);
+    for (int i = 0; i < 256; ++i)
+        ASSERT_EQ(uint8_t(bytes.GetBuffer()[i]), i);
+}
+
+// A tree large enough for a save to take a while, all of one number.
+void FillWithNumber(XpIniDict& root, int number)
+{
+    XpString key;
+    for (int i = 0; i < 2000; ++i) {
+        key.Format("key %d", i);
+        ASSERT_EQ(root.AddElement(key, XpIniNodeInt, number), XpOK);
+    }
+}
+
+} // namespace
+
+TEST(XpPropertyList, FilesKeepEveryKindOfValue)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "settings.xml";
+    XpIniDict saved;
+    Fill(saved);
+    ASSERT_EQ(saved.SaveToFile(path), XpOK);
+    XpIniDict loaded;
+    ASSERT_EQ(loaded.LoadFromFile(path), XpOK);
+    ExpectFilled(loaded);
+    ASSERT_EQ(loaded.SaveToFile(path), XpOK);
+    ASSERT_EQ(loaded.LoadFromFile(path), XpOK);
+    ExpectFilled(loaded);
+}
+
+TEST(XpPropertyList, AnotherReaderAgrees)
+{
+    const ScratchFolder folder;
+    XpIniDict root;
+    Fill(root);
+    ASSERT_EQ(root.SaveToFile(folder / "settings.xml"), XpOK);
+    const XpString script = folder.Write("check.py", R"(
+import datetime, plistlib, sys
+root = plistlib.load(open(sys.argv[1], "rb"))
+assert root["yes"] is True and root["one"] == 1 and root["one"] is not True
+assert root["large"] == -2**63 and root["empty"] == {} and root["nothing"] == b""
+assert root["list"] == [0.10000000149011612, -1234567.5]
+assert root["text"] == " <a & b>\r\n\t\"\u00e9\" ]]> "
+assert root["bytes"] == bytes(range(256))
+assert root["date"] == datetime.datetime(2100, 1, 1)
+)");
+    EXPECT_EQ(std::system("python3 " + script + " " + (folder / "settings.xml")), 0);
+}
+
+TEST(XpPropertyList, ReadsWhatOthersWrite)
+{
+    XpIniDict root;
+    ASSERT_EQ(
+        Load(root,
+             "\xef\xbb\xbf<?xml version=\"1.0\" encoding=\"UTF-8\"?><!DOCTYPE plist SYSTEM \"file:///x\">"
+             "<!-- c --><plist><dict><key>a</key><integer> 0x1F\n</integer><key>a</key><integer>+2</integer>"
+             "<key>t</key><string>x<![CDATA[<&]]>&#65;&amp;</string><key>r</key><real>1e3</real>"
+             "<key>d</key><date>2006-03-04T05:06:07.9Z</date><key>b</key><data>\n\tAA EC\n</data>"
+             "<key>s</key><string/><key>e</key><array/></dict></plist>"),
+        XpOK);
+    xpint32 number = 0;
+    EXPECT_EQ(root["a"]->GetValue(&number), XpOK);
+    EXPECT_EQ(number, 2); // the last of a repeated key
+    XpString text;
+    EXPECT_EQ(root["t"]->GetValue(&text), XpOK);
+    EXPECT_STREQ(text, "x<&A&");
+    XpDateTime date;
+    EXPECT_EQ(root["d"]->GetValue(&date), XpOK);
+    EXPECT_EQ(date.ToTime_t(), 1141448767);
+    XpMemoryFile bytes;
+    EXPECT_EQ(root["b"]->GetValue(&bytes), XpOK);
+    EXPECT_EQ(bytes.GetSize(), 3);
+    EXPECT_EQ(root.GetSize(), 7);
+}
+
+TEST(XpPropertyList, RefusesHostileFiles)
+{
+    std::string deep, deepEnd;
+    for (int i = 0; i < 100000; ++i) {
+        deep += "<array>";
+        deepEnd += "</array>";
+    }
+    const std::string kGood = "<key>x</key><true/>";
+    const std::pair<const char*, std::string> cases[] = {
+        {"nothing", ""},
+        {"no XML", "a text"},
+        {"no value", InPlist("")},
+        {"an array", InPlist("<array/>")},
+        {"a text", InPlist("<string>x</string>")},
+        {"two values", InPlist("<dict/><dict/>")},
+        {"no key", InPlist("<dict>" + kGood + "<true/></dict>")},
+        {"no value for a key", InPlist("<dict>" + kGood + "<key>y</key></dict>")},
+        {"two keys", InPlist("<dict>" + kGood + "<key>y</key><key>z</key><true/></dict>")},
+        {"unknown value", InPlist("<dict>" + kGood + "<key>y</key><blob/></dict>")},
+        {"value inside a text", InPlist("<dict>" + kGood + "<key>y</key><string><true/></string></dict>")},
+        {"too large",
+         InPlist("<dict>" + kGood + "<key>y</key><integer>99999999999999999999</integer></dict>")},
+        {"no number", InPlist("<dict>" + kGood + "<key>y</key><real>0,5</real></dict>")},
+        {"no date", InPlist("<dict>" + kGood + "<key>y</key><date>today</date></dict>")},
+        {"endless nesting", InPlist("<dict>" + kGood + "<key>y</key>" + deep + deepEnd + "</dict>")},
+        {"entity", "<!DOCTYPE plist [<!ENTITY a \"bomb\">]>" + InPlist("<dict>" + kGood + "</dict>")},
+        {"external entity", "<!DOCTYPE plist [<!ENTITY a SYSTEM \"/etc/passwd\">]>" +
+                                InPlist("<dict><key>y</key><string>&a;</string></dict>")},
+        {"unknown entity", "<!DOCTYPE plist SYSTEM \"x\">" +
+                               InPlist("<dict>" + kGood + "<key>y</key><string>&a;</string></dict>")},
+    };
+    for (const auto& [name, xml] : cases) {
+        XpIniDict root;
+        ASSERT_EQ(root.AddElement("old", XpIniNodeBool), XpOK);
+        EXPECT_EQ(Load(root, xml), XpErrIniLoad) << name;
+        EXPECT_EQ(root.GetSize(), 0) << name;
+    }
+    const std::string whole = InPlist("<dict>" + kGood + "</dict>");
+    for (size_t length = 0; length < whole.size(); ++length) {
+        XpIniDict root;
+        EXPECT_EQ(Load(root, whole.substr(0, length)), XpErrIniLoad) << length;
+    }
+    XpIniDict root;
+    EXPECT_EQ(Load(root, InPlist("<dict>" + kGood + "<key>a/b</key><true/></dict>")), XpErrIniNotFound);
+    EXPECT_EQ(root.GetSize(), 1);
+}
+
+TEST(XpPropertyList, NamesTheReasonOfAFailure)
+{
+    const ScratchFolder folder;
+    XpIniDict root;
+    EXPECT_EQ(root.LoadFromFile(folder / "missing.xml"), XpErrFileNotFound);
+    EXPECT_EQ(root.LoadFromFile(folder.Write("text.xml", "no list")), XpErrIniLoad);
+    const XpResult result = root.SaveToFile(folder / "no folder/settings.xml");
+    EXPECT_EQ(result >> 8, XpErrFile >> 8) << std::hex << result;
+    EXPECT_FALSE(std::filesystem::exists((folder / "no folder").c_str()));
+}
+
+TEST(XpPropertyList, FullDiskLeavesTheOldSettings)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "settings.xml";
+    XpIniDict old;
+    Fill(old);
+    ASSERT_EQ(old.SaveToFile(path), XpOK);
+    ChildProcess child([&] {
+        ChildProcess::LimitFileSize(20000);
+        XpIniDict large;
+        FillWithNumber(large, 1);
+        return int(large.SaveToFile(path));
+    });
+    EXPECT_EQ(child.Wait(), XpErrIni);
+    XpIniDict loaded;
+    ASSERT_EQ(loaded.LoadFromFile(path), XpOK);
+    ExpectFilled(loaded);
+    using Iterator = std::filesystem::directory_iterator;
+    EXPECT_EQ(std::distance(Iterator(folder.GetPath().c_str()), Iterator()), 1); // no leftovers
+}
+
+TEST(XpPropertyList, KillAtAnyMomentLeavesWholeSettings)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "settings.xml";
+    XpIniDict first;
+    FillWithNumber(first, 0);
+    ASSERT_EQ(first.SaveToFile(path), XpOK);
+    for (int i = 0; i < 20; ++i) {
+        ChildProcess child([&] {
+            for (int number = 1;; ++number) {
+                XpIniDict root;
+                FillWithNumber(root, number);
+                if (root.SaveToFile(path) != XpOK)
+                    return 1;
+            }
+        });
+        std::this_thread::sleep_for(std::chrono::microseconds(3000 + 997 * i));
+        child.Kill();
+        XpIniDict loaded;
+        ASSERT_EQ(loaded.LoadFromFile(path), XpOK);
+        ASSERT_EQ(loaded.GetSize(), 2000);
+        xpint32 begin = -1, end = -2;
+        EXPECT_EQ(loaded["key 0"]->GetValue(&begin), XpOK);
+        EXPECT_EQ(loaded["key 1999"]->GetValue(&end), XpOK);
+        EXPECT_EQ(begin, end);
+    }
+}
+
+TEST(XpPropertyList, DecimalCommaOfTheUserStaysOutOfFiles)
+{
+    const ScratchFolder folder;
+    const XpString source = folder.Write("source", "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \".\"\n"
+                                                   "grouping 3;3\nEND LC_NUMERIC\n");
+    // It warns about the categories that are not there, and says so in its exit status.
+    (void)!std::system("localedef -c -i " + source + " " + (folder / "comma") + " >/dev/null 2>&1");
+    ChildProcess child([&] {
+        setenv("LOCPATH", folder.GetPath(), 1);
+        char text[8];
+        if (!std::setlocale(LC_NUMERIC, "comma") || std::snprintf(text, sizeof text, "%.1f", 0.5) != 3 ||
+            std::string_view(text) != "0,5")
+            return 1;
+        XpString formatted;
+        formatted.Format("%.2f", 1234.5);
+        if (formatted != "1234.50")
+            return 2;
+        XpIniDict root;
+        Fill(root);
+        if (root.SaveToFile(folder / "settings.xml") != XpOK ||
+            root.LoadFromFile(folder / "settings.xml") != XpOK)
+            return 3;
+        ExpectFilled(root);
+        return testing::Test::HasFailure() ? 4 : 0;
+    });
+    EXPECT_EQ(child.Wait(), 0);
+    XpIniDict root;
+    ASSERT_EQ(root.LoadFromFile(folder / "settings.xml"), XpOK);
+    ExpectFilled(root);
+}
+
+TEST(XpPropertyList, TravelsOnTheClipboard)
+{
+    const XpPasteboard before = XpGetPasteboard();
+    XpString offered;
+    std::string content;
+    XpGetPasteboard() = {[&](const XpString& type, XpMemoryFile& data) {
+                             offered = type;
+                             content.assign(data.GetBuffer(), data.GetSize());
+                         },
+                         [&](const XpString& type, XpMemoryFile& data) {
+                             return type == offered && data.Write(content.data(), content.size()) == XpOK;
+                         }};
+    XpIniDict root;
+    Fill(root);
+    EXPECT_EQ(root.CopyToPasteboard("settings"), XpOK);
+    XpIniDict pasted;
+    ASSERT_EQ(pasted.AddElement("old", XpIniNodeBool), XpOK);
+    EXPECT_EQ(pasted.PasteFromPasteboard("pictures"), XpErrGeneric);
+    EXPECT_EQ(pasted.GetSize(), 1);
+    EXPECT_EQ(pasted.PasteFromPasteboard("settings"), XpOK);
+    ExpectFilled(pasted);
+    XpGetPasteboard() = before;
+}
