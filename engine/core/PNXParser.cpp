@@ -1,6 +1,7 @@
 #include "PNXParser.h"
 
 #include "CameraRules.h"
+#include "ConvertedFile.h"
 #include "NoiseReductionTable.h"
 #include "OldFormatProperties.h"
 #include "PropertyTags.h"
@@ -78,33 +79,31 @@ TIFFIFD OpenDirectory(TIFF& file, uint32_t place)
     return place ? file.OpenIFD(place) : TIFFIFD();
 }
 
-// Some models have a fixed picture area; the others store it, with the first column and row behind it.
-VmRectT<int> ReadCropRect(const TIFFIFD& main, int modelId)
+// Some models have a fixed picture area; the others store it, with the column and the row behind it. False
+// when it ends below the plane, or when nothing worth a picture lies inside.
+bool ReadCropRect(const TIFFIFD& main, VmPNX& image)
 {
-    switch (modelId) {
-    case 0:
-        return {16, 6, 3279, 2453};
-    case 1:
-        return {64, 6, 3135, 2309};
-    case 2:
-        return {16, 8, 3903, 2599};
-    case 256:
-        return {8, 8, 3879, 2599};
-    default:
+    struct FixedArea
+    {
+        int modelId;
+        VmRectT<int> crop;
+    };
+    const FixedArea fixedAreas[] = {{0, {16, 6, 3279, 2453}},
+                                    {1, {64, 6, 3135, 2309}},
+                                    {2, {16, 8, 3903, 2599}},
+                                    {256, {8, 8, 3879, 2599}}};
+    VmRectT<int>& crop = image.m_cropRect;
+    const auto* const fixed = std::ranges::find(fixedAreas, image.m_modelId, &FixedArea::modelId);
+    if (fixed != std::end(fixedAreas)) {
+        crop = fixed->crop;
+    } else {
         const auto edge = [&main](uint32_t i) { return static_cast<uint16_t>(main.GetUnsigned(0x74C3, i)); };
-        return {edge(0), edge(1), edge(2) - 1, edge(3) - 1};
+        crop = {edge(0), edge(1), edge(2) - 1, edge(3) - 1};
+        if (crop.bottom > image.m_height)
+            return false;
     }
-}
-
-// False when the file can't be developed: its picture area ends below the plane, or nothing worth a picture
-// is left of it inside.
-bool FitCropRect(VmRectT<int> crop, VmPNX& image)
-{
-    if (crop.bottom > image.m_height)
-        return false;
     crop.right = std::min(crop.right, image.m_width - 1);
     crop.bottom = std::min(crop.bottom, image.m_height - 1);
-    image.m_cropRect = crop;
     return crop.GetWidth() >= kSmallestSide && crop.GetHeight() >= kSmallestSide;
 }
 
@@ -114,13 +113,11 @@ PNXParser::PNXParser(FILE* file) : m_file(file), m_tiff(m_file), m_header(m_tiff
 
 error PNXParser::Parse(VmPNX& image)
 {
-    // The converter for first-generation files isn't there yet.
-    return IsFirstGeneration() ? VmErrorUnsupported : ParseContainer(image);
-}
-
-bool PNXParser::IsFirstGeneration() const
-{
-    return m_header.GetString(305).value_or("").starts_with("KPRX-B200 v");
+    if (!IsFirstGeneration(m_header.GetString(305).value_or("")))
+        return ParseContainer(image);
+    image.m_convertedFile = OpenConverted(m_file.GetFile());
+    return image.m_convertedFile ? PNXParser(image.m_convertedFile.get()).ParseContainer(image)
+                                 : VmErrorUnsupported;
 }
 
 bool PNXParser::OpenDirectories()
@@ -145,7 +142,7 @@ error PNXParser::ParseContainer(VmPNX& image)
         return VmErrorUnsupported;
     TIFF file(*plain);
     const TIFFIFD main = file.OpenIFD(plain->GetBlockStart());
-    if (!main.IsOpen() || !FitCropRect(ReadCropRect(main, image.m_modelId), image))
+    if (!main.IsOpen() || !ReadCropRect(main, image))
         return VmErrorUnsupported;
     if (const error code = ReadProperties(file, main, image))
         return code;

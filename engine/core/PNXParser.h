@@ -23,7 +23,6 @@ public:
     std::unique_ptr<VmUserParameter> ReadCurrentVersion();
 
 private:
-    bool IsFirstGeneration() const;
     [[nodiscard]] error ParseContainer(VmPNX& image);
     bool OpenDirectories();
     int GetStoredFormatVersion() const;

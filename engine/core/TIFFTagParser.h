@@ -28,6 +28,7 @@ class TIFFSourceAccessorFILE : public ITIFFSourceAccessor
 {
 public:
     explicit TIFFSourceAccessorFILE(FILE* file) : m_file(file) {}
+    FILE* GetFile() const { return m_file; }
     bool Read(void* destination, uint64_t offset, size_t length) override;
 
 private:

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "FileHandle.h"
 #include "IVmImage.h"
 #include "Property.h"
 #include "VmPlanar.h"
@@ -35,12 +36,6 @@ enum VmFormatVersion
     VmFormatVersion3230 = 0x3230,
     VmFormatVersion3FFF = 0x3FFF, // newer than we know
 };
-
-struct CloseFile
-{
-    void operator()(FILE* file) const { fclose(file); }
-};
-using FileHandle = std::unique_ptr<FILE, CloseFile>;
 
 // A camera raw file. The parser fills it, Load unpacks the sensor's samples; then requests read it from any
 // thread. The stored versions may change between requests, from one thread.

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "FileHandle.h"
+
+#include <string_view>
+
+namespace quor_velmic {
+
+// Whether a file of this camera software has to be converted before anybody can read it.
+bool IsFirstGeneration(std::string_view software);
+
+// Converts a first-generation raw file. The result has no name and vanishes when it is closed; null when the
+// source can't be read or there is no room.
+FileHandle OpenConverted(FILE* source);
+
+} // namespace quor_velmic

@@ -1,0 +1,16 @@
+#pragma once
+
+#include <cstdio>
+#include <memory>
+
+namespace quor_velmic {
+
+struct CloseFile
+{
+    void operator()(FILE* file) const { fclose(file); }
+};
+
+// A file that is only read: nobody asks what closing it said.
+using FileHandle = std::unique_ptr<FILE, CloseFile>;
+
+} // namespace quor_velmic
