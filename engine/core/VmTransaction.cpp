@@ -2,6 +2,7 @@
 
 #include "IVmImage.h"
 #include "IVmRendererCallback.h"
+#include "VmParameter.h"
 #include "VmStage.h"
 #include "VmTask.h"
 
@@ -49,9 +50,15 @@ error VmTransaction::Setup()
     if (!pipeline)
         return VmErrorFailed;
     const bool isRaw = *pipeline != VmPipelineNonRAW;
-    const Property* property = isRaw ? image->GetProperty(m_settings.ColorModeByNum) : nullptr;
-    if (isRaw && !property)
-        return VmErrorFailed;
+    if (isRaw) {
+        const VmPlanar* source = image->GetSourcePlanar();
+        if (!source || !source->IsValid())
+            return VmErrorInvalid;
+        m_parameter = std::make_unique<VmParameter>();
+        if (const error code = m_parameter->Setup(m_request))
+            return code;
+    }
+    const Property* property = m_parameter ? m_parameter->property : nullptr;
     std::vector<std::unique_ptr<VmTask>> stages;
     for (const VmStage* stage : VmListStages(*pipeline, m_settings, property)) {
         if (stage->make)
@@ -59,17 +66,15 @@ error VmTransaction::Setup()
     }
     SetStages(std::move(stages));
     if (isRaw)
-        return MakeRawTiles();
-    MakeTile(image->GetCropRect());
+        MakeRawTiles();
+    else
+        MakeTile(image->GetCropRect());
     return VmErrorNone;
 }
 
-error VmTransaction::MakeRawTiles()
+void VmTransaction::MakeRawTiles()
 {
-    IVmImage& image = *m_request.image;
-    const VmPlanar* source = image.GetSourcePlanar();
-    if (!source || !source->IsValid())
-        return VmErrorInvalid;
+    const IVmImage& image = *m_request.image;
     switch (m_request.GetMode()) {
     case VmRenderModeArea:
         MakeTile(m_request.area);
@@ -86,7 +91,6 @@ error VmTransaction::MakeRawTiles()
         MakeGrid({image.GetWidth(), image.GetHeight()});
         break;
     }
-    return VmErrorNone;
 }
 
 void VmTransaction::SetStages(std::vector<std::unique_ptr<VmTask>> stages)
@@ -101,7 +105,8 @@ void VmTransaction::SetStages(std::vector<std::unique_ptr<VmTask>> stages)
 
 void VmTransaction::MakeTile(const VmRectT<int>& target)
 {
-    m_tiles.emplace_back(target, m_request.image ? m_request.image->GetSourcePlanar() : nullptr, nullptr);
+    m_tiles.emplace_back(target, m_request.image ? m_request.image->GetSourcePlanar() : nullptr,
+                         m_parameter.get());
 }
 
 void VmTransaction::MakeGrid(VmSizeT<int> size)
@@ -123,10 +128,14 @@ void VmTransaction::MakeGrid(VmSizeT<int> size)
 bool VmTransaction::Prepare()
 {
     const error code = Guard([&] {
+        if (m_parameter) {
+            if (const error failure = m_parameter->Prepare(m_request, this))
+                return failure;
+        }
         for (auto& curve : m_settings.toneCurves)
             curve.GetLut(65536);
         for (auto& stage : m_stages) {
-            if (const error failure = stage->Prepare(m_request, nullptr))
+            if (const error failure = stage->Prepare(m_request, m_parameter.get()))
                 return failure;
         }
         return error{VmErrorNone};

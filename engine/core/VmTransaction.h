@@ -50,7 +50,7 @@ public:
     size_t Develop(size_t tile, size_t stage);
 
 private:
-    error MakeRawTiles();
+    void MakeRawTiles();
     std::vector<std::unique_ptr<VmTask>>::const_iterator FindEndOfRun(size_t first) const;
     void Deliver(VmTile& tile);
     void ReportProgress(double fraction);
@@ -59,6 +59,7 @@ private:
     const uint32_t m_handle;
     VmUserParameter m_settings;
     VmRenderRequest m_request;
+    std::unique_ptr<VmParameter> m_parameter; // null for JPEG and TIFF
     std::vector<std::unique_ptr<VmTask>> m_stages;
     std::vector<VmTile> m_tiles;
     std::atomic<bool> m_cancelled = false;
