@@ -107,20 +107,6 @@ private:
     std::array<std::array<float, steps + 1>, 3> m_factors{};
 };
 
-Scene Framed(const Scene& scene, const Shot& shot)
-{
-    return [&scene, turns = shot.quarterTurns & 3, scale = 1 / shot.zoom, x0 = shot.centreX,
-            y0 = shot.centreY](float x, float y) {
-        if (turns == 1)
-            x = -std::exchange(y, x);
-        else if (turns == 2)
-            x = -x, y = -y;
-        else if (turns == 3)
-            y = -std::exchange(x, y);
-        return scene(x0 + x * scale, y0 + y * scale);
-    };
-}
-
 // The noise.
 
 uint64_t Scramble(uint64_t value)
@@ -365,11 +351,25 @@ void DescribeShot(RawFile& file, const Shot& shot)
 
 } // namespace
 
+Scene OnSensor(const Scene& scene, const Shot& shot)
+{
+    return [scene, turns = shot.quarterTurns & 3, scale = 1 / shot.zoom, x0 = shot.centreX,
+            y0 = shot.centreY](float x, float y) {
+        if (turns == 1)
+            x = -std::exchange(y, x);
+        else if (turns == 2)
+            x = -x, y = -y;
+        else if (turns == 3)
+            y = -std::exchange(x, y);
+        return scene(x0 + x * scale, y0 + y * scale);
+    };
+}
+
 std::vector<uint16_t> Expose(const Scene& scene, const Shot& shot)
 {
     const int width = shot.width;
     const int height = shot.height;
-    const Scene framed = Framed(scene, shot);
+    const Scene framed = OnSensor(scene, shot);
     const LensMap lens(shot.lens);
     const Matrix sensor = FromSrgb();
     const float scale = 2.F / static_cast<float>(std::min(width, height));
@@ -452,7 +452,7 @@ RawFile Photograph(const Scene& scene, const Shot& shot)
     file.AddRangeAdjustment(shot.adjustment, shot.adjustmentLevel);
     file.AddLens(Remedy(shot.lens));
 
-    const Scene framed = Framed(scene, shot);
+    const Scene framed = OnSensor(scene, shot);
     const PictureInformation plain{shot.model, shot.dateTime, 1};
     const int previewHeight = 1080;
     const int previewWidth = previewHeight * shot.width / shot.height / 8 * 8;

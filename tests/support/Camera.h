@@ -21,6 +21,21 @@ struct Lens
 // How a picture is taken: the camera and its lens, what they are set to and where they look.
 struct Shot
 {
+    void SetCamera(std::string_view name, int id, int version, int packingKind)
+    {
+        model = name;
+        modelId = id;
+        formatVersion = version;
+        packing = packingKind;
+    }
+    // A place of the scene for the middle of the picture, and how much closer than usual.
+    void LookAt(float x, float y, float closer)
+    {
+        centreX = x;
+        centreY = y;
+        zoom = closer;
+    }
+
     // The camera. Each format version belongs to a generation of models.
     std::string model = "ZOR-9";
     int modelId = 320;
@@ -36,7 +51,6 @@ struct Shot
     float stops = 0;
     // Quarter turns clockwise that bring the picture upright.
     int quarterTurns = 0;
-    // Closer, and the place of the scene in the middle of the picture.
     float zoom = 1;
     float centreX = 0;
     float centreY = 0;
@@ -46,6 +60,9 @@ struct Shot
     RangeAdjustment adjustment = RangeAdjustment::Off;
     int adjustmentLevel = 0;
 };
+
+// The part of a scene that falls on the sensor, as the camera is held.
+Scene OnSensor(const Scene& scene, const Shot& shot);
 
 // What the sensor reads: 14 bits, 512 for no light, with the noise of light and electronics. Equal shots of
 // equal scenes are equal to the last bit.

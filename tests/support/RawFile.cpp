@@ -4,7 +4,6 @@
 #include "RawPacking.h"
 
 #include <algorithm>
-#include <cstdio>
 #include <utility>
 
 namespace {
@@ -391,10 +390,5 @@ void RawFile::WriteVersions(ByteWriter& writer) const
 
 bool RawFile::Save(const std::string& path)
 {
-    const std::vector<uint8_t> bytes = Bytes();
-    std::FILE* file = std::fopen(path.c_str(), "wb");
-    if (!file)
-        return false;
-    const bool complete = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-    return std::fclose(file) == 0 && complete;
+    return SaveBytes(path, Bytes());
 }

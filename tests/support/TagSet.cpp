@@ -1,5 +1,6 @@
 #include "TagSet.h"
 
+#include <cstdio>
 #include <utility>
 
 namespace {
@@ -43,6 +44,15 @@ void ByteWriter::Put32(uint32_t value)
 {
     Put16(m_bigEndian ? value >> 16 : value & 0xFFFF);
     Put16(m_bigEndian ? value & 0xFFFF : value >> 16);
+}
+
+bool SaveBytes(const std::string& path, const std::vector<uint8_t>& bytes)
+{
+    std::FILE* file = std::fopen(path.c_str(), "wb");
+    if (!file)
+        return false;
+    const bool isComplete = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
+    return std::fclose(file) == 0 && isComplete;
 }
 
 uint32_t TagSet::Value::ByteCount() const

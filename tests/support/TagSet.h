@@ -2,6 +2,7 @@
 
 #include <cstdint>
 #include <map>
+#include <string>
 #include <string_view>
 #include <vector>
 
@@ -35,6 +36,9 @@ private:
     std::vector<uint8_t> m_bytes;
     bool m_bigEndian;
 };
+
+// False when the file could not be written in full.
+[[nodiscard]] bool SaveBytes(const std::string& path, const std::vector<uint8_t>& bytes);
 
 // The tags of one image file directory, which tests set, change and remove at will before a file
 // is written.
