@@ -1,0 +1,476 @@
+#include "VmDemosaicKernel.h"
+
+#include "VmLanes.h"
+
+namespace VM_KERNEL_SET {
+namespace {
+
+// [1 2 1] / 4 and its relatives in the two ways of rounding.
+
+struct RoundDown
+{
+    static constexpr bool kDown = true;
+
+    static Samples Mean(Samples a, Samples b) { return Average(a, b); }
+    static Samples Smooth(Samples a, Samples centre, Samples b) { return Average(Average(a, b), centre); }
+
+    // The size of the second difference, / 4.
+    static Samples Bend(Samples a, Samples centre, Samples b)
+    {
+        const Samples bend = SubtractLimited(centre, Average(a, b)) >> 1;
+        return Larger(bend, -bend);
+    }
+};
+
+struct RoundToZero
+{
+    static constexpr bool kDown = false;
+
+    static Samples Mean(Samples a, Samples b)
+    {
+        const Samples down = Average(a, b);
+        return down + ((a ^ b) & 1 & (down >> 15));
+    }
+
+    static Samples Smooth(Samples a, Samples centre, Samples b)
+    {
+        const Samples mean = Average(a, b);
+        const Samples down = Average(mean, centre);
+        return down + (((a ^ b) | (mean ^ centre)) & 1 & (down >> 15));
+    }
+
+    static Samples Bend(Samples a, Samples centre, Samples b)
+    {
+        // Twice the distance from the mean, less the half that the mean lost, needs 17 bits; its half
+        // fits an unsigned sample.
+        const Samples mean = Average(a, b);
+        const Samples distance = Larger(centre, mean) - Smaller(centre, mean);
+        const Samples lost = (a ^ b) & 1 & (centre > mean);
+        return (Samples)((Unsigned)(distance - lost) >> 1);
+    }
+};
+
+// (a * weightA + b * weightB) / 4096, the weights being 4096 together.
+Samples Blend(Samples a, Samples weightA, Samples b, Samples weightB)
+{
+    return Narrow(SumOfProducts(FirstPairs(a, b), FirstPairs(weightA, weightB)) >> 12,
+                  SumOfProducts(LastPairs(a, b), LastPairs(weightA, weightB)) >> 12);
+}
+
+// How much of the vertical estimate green takes, 0 to 4096.
+struct Direction
+{
+    Samples m_contrast; // in pairs whose sum is the contrast
+    Wide m_floor;
+
+    explicit Direction(const VmDemosaicJob& job)
+    {
+        const int half = job.contrast / 2;
+        m_contrast = FirstPairs(All(half), All(job.contrast - half > 32767 ? 32767 : job.contrast - half));
+        m_floor = Wide{} + (job.floor > 1 ? job.floor : 1);
+    }
+
+    Wide Half(Samples means, Samples horizontals, Samples verticals) const
+    {
+        const Wide base = (Wide)means + m_floor;
+        const Wide vertical = base + (SumOfProducts(horizontals, m_contrast) >> 8);
+        const Wide both = vertical + base + (SumOfProducts(verticals, m_contrast) >> 8);
+        const Reals divisor = ToReals(both);
+        const Reals share = Smaller(Larger(ToReals(vertical), Reals{}), divisor);
+        // The quotient may have been rounded up to the next whole number: the remainder tells.
+        const Wide weight = Truncate(share * 4096.0f / divisor);
+        const Wide remainder = (Truncate(share) << 12) - weight * both;
+        return weight + (remainder >> 31);
+    }
+
+    Samples operator()(Samples vertical, Samples horizontal) const
+    {
+        const Samples mean = (Samples)((Unsigned)(vertical + horizontal) >> 1);
+        const Samples h = horizontal - mean;
+        const Samples v = vertical - mean;
+        return Narrow(Half(FirstPairs(mean, Samples{}), FirstPairs(h, h), FirstPairs(v, v)),
+                      Half(LastPairs(mean, Samples{}), LastPairs(h, h), LastPairs(v, v)));
+    }
+};
+
+// Takes the share of green that red or blue holds out of a sample, or with sign 1 adds it.
+template <int sign>
+Samples WithGreen(Samples value, Samples green, int share)
+{
+    if (share == 256)
+        return sign > 0 ? AddLimited(value, green) : SubtractLimited(value, green);
+    for (int i = 0; i < kLanes; ++i) {
+        const int sum = value[i] + sign * (green[i] * share / 256);
+        value[i] = static_cast<int16_t>(sum < -32768 ? -32768 : sum > 32767 ? 32767 : sum);
+    }
+    return value;
+}
+
+template <class Rounding>
+class Demosaic
+{
+public:
+    explicit Demosaic(const VmDemosaicJob& job)
+        : m_job(job), m_width(job.width), m_last(job.height - 1), m_length(VmDemosaicRowLength(job.width)),
+          m_direction(job)
+    {
+        int16_t* next = job.rows + 32;
+        const auto take = [&](Ring& ring, int rows) {
+            ring = {next, m_length, rows - 1};
+            for (int i = 0; i < rows; ++i)
+                Clear(next + i * m_length);
+            next += rows * m_length;
+        };
+        take(m_mosaic, 8);
+        take(m_horizontal, 8);
+        take(m_vertical, 4);
+        take(m_texture, 4);
+        take(m_weight, 4);
+        take(m_smoothed, 4);
+        take(m_scratch, 1);
+        take(m_nothing, 1);
+        take(m_inner, 2);
+        for (int x = 0; x < m_width; ++x) {
+            m_inner[0][x] = x >= 1 && x < m_width - 1 ? -1 : 0;
+            m_inner[1][x] = x >= 2 && x < m_width - 2 ? -1 : 0;
+        }
+        for (int colour = 0; colour < 2; ++colour) {
+            m_differences[colour] = {next, m_length, 3};
+            for (int i = 0; i < 4 * (job.passes[colour] + 1); ++i)
+                Clear(next + i * m_length);
+            next += 4 * (job.passes[colour] + 1) * m_length;
+        }
+        for (int position = 0; position < 4; ++position) {
+            const int column = position & 1;
+            for (int lane = 0; lane < kLanes; ++lane) {
+                const bool here = (lane & 1) == column;
+                const int colour = job.colours[position];
+                if (here)
+                    m_green[position >> 1][lane] = colour == 1 ? -1 : 0;
+                if (here)
+                    for (int c = 0; c < 2; ++c) {
+                        m_site[c][position >> 1][lane] = colour == 2 * c ? -1 : 0;
+                        m_compared[c][position >> 1][lane] = position == job.position[c] ? -1 : 0;
+                    }
+            }
+        }
+    }
+
+    void Run()
+    {
+        const int passes[2] = {m_job.passes[0], m_job.passes[1]};
+        const int slower = passes[0] > passes[1] ? passes[0] : passes[1];
+        for (int y = 0; y <= m_last + 5 + slower; ++y) {
+            if (y <= m_last)
+                EstimateHorizontally(y);
+            if (Has(y - 1))
+                EstimateVertically(y - 1);
+            if (Has(y - 2))
+                Weigh(y - 2);
+            if (m_job.smoothWeights && Has(y - 3))
+                SmoothWeights(y - 3);
+            if (Has(y - 4)) {
+                MakeGreen(y - 4);
+                TakeDifference(0, y - 4);
+                TakeDifference(1, y - 4);
+            }
+            for (int colour = 0; colour < 2; ++colour) {
+                for (int pass = 0; pass <= passes[colour]; ++pass)
+                    if (Has(y - 5 - pass))
+                        Refine(colour, pass, y - 5 - pass);
+            }
+            if (Has(y - 5 - slower))
+                LimitGreen(y - 5 - slower);
+        }
+    }
+
+private:
+    struct Ring
+    {
+        int16_t* first;
+        ptrdiff_t length;
+        int mask;
+
+        int16_t* operator[](int y) const { return first + (y & mask) * length; }
+    };
+
+    bool Has(int y) const { return y >= 0 && y <= m_last; }
+    bool IsInside(int y, int border) const { return y >= border && y <= m_last - border; }
+
+    void Clear(int16_t* row) const
+    {
+        for (int x = -32; x < m_length - 32; x += kLanes)
+            Store(row + x, Samples{});
+    }
+
+    // Whole vectors run over the end of the row, whose neighbours count as nothing.
+    void Trim(int16_t* row, int border) const
+    {
+        for (int x = 0; x < border; ++x)
+            row[x] = 0;
+        for (int x = m_width - border; x < m_width + 2; ++x)
+            row[x] = 0;
+    }
+
+    static Samples SmoothBothWays(const int16_t* above, const int16_t* row, const int16_t* below)
+    {
+        if constexpr (Rounding::kDown) {
+            const auto vertical = [&](int x) {
+                return Rounding::Smooth(Load(above + x), Load(row + x), Load(below + x));
+            };
+            return Rounding::Smooth(vertical(-1), vertical(0), vertical(1));
+        } else {
+            const auto horizontal = [](const int16_t* at) {
+                return Rounding::Smooth(Load(at - 1), Load(at), Load(at + 1));
+            };
+            return Rounding::Smooth(horizontal(above), horizontal(row), horizontal(below));
+        }
+    }
+
+    void EstimateHorizontally(int y)
+    {
+        int16_t* mosaic = m_mosaic[y];
+        const int16_t* from = m_job.mosaic + y * m_job.mosaicStride;
+        for (int x = 0; x < m_width; x += kLanes)
+            Store(mosaic + x, LoadFirst(from + x, m_width - x));
+
+        int16_t* to = m_horizontal[y];
+        if (Rounding::kDown && !IsInside(y, 1)) {
+            Clear(to);
+            return;
+        }
+        const Samples here = m_green[y & 1];
+        const Samples beside = Beside(here);
+        for (int x = 0; x < m_width; x += kLanes) {
+            const int16_t* at = mosaic + x;
+            Store(to + x, Rounding::Mean(Load(at - 1) & beside, Load(at + 1) & beside) + (Load(at) & here));
+        }
+        Trim(to, Rounding::kDown ? 0 : 1);
+    }
+
+    static Samples Beside(Samples mask)
+    {
+        for (int i = 0; i < kLanes; i += 2) {
+            const int16_t even = mask[i];
+            mask[i] = mask[i + 1];
+            mask[i + 1] = even;
+        }
+        return mask;
+    }
+
+    void EstimateVertically(int y)
+    {
+        int16_t* to = m_vertical[y];
+        if (!IsInside(y, 1)) {
+            Clear(to);
+            return;
+        }
+        const Samples here = m_green[y & 1];
+        const Samples beside = m_green[~y & 1];
+        const int16_t* above = m_mosaic[y - 1];
+        const int16_t* row = m_mosaic[y];
+        const int16_t* below = m_mosaic[y + 1];
+        for (int x = 0; x < m_width; x += kLanes)
+            Store(to + x, Rounding::Mean(Load(above + x) & beside, Load(below + x) & beside) +
+                              (Load(row + x) & here));
+        Trim(to, 0);
+    }
+
+    void Weigh(int y)
+    {
+        const bool inside = IsInside(y, 2);
+        const int16_t* nothing = m_nothing[0];
+        const int16_t* above = inside ? m_horizontal[y - 2] : nothing;
+        const int16_t* row = inside ? m_horizontal[y] : nothing;
+        const int16_t* below = inside ? m_horizontal[y + 2] : nothing;
+        const int16_t* vertical = inside || !Rounding::kDown ? m_vertical[y] : nothing;
+        const int16_t* inner = m_inner[1];
+        int16_t* texture = m_texture[y];
+        int16_t* weight = m_weight[y];
+        for (int x = 0; x < m_width; x += kLanes) {
+            const Samples down = Rounding::Bend(Load(above + x), Load(row + x), Load(below + x));
+            Samples across =
+                Rounding::Bend(Load(vertical + x - 2), Load(vertical + x), Load(vertical + x + 2));
+            if (!Rounding::kDown)
+                across &= Load(inner + x);
+            Store(texture + x, (Samples)((Unsigned)(down + across) >> 1));
+            Store(weight + x, m_direction(down, across));
+        }
+        Trim(texture, 0);
+        Trim(weight, 0);
+    }
+
+    void SmoothWeights(int y)
+    {
+        int16_t* to = m_smoothed[y];
+        if (!IsInside(y, 1)) {
+            Clear(to);
+            return;
+        }
+        for (int x = 0; x < m_width; x += kLanes)
+            Store(to + x, SmoothBothWays(m_weight[y - 1] + x, m_weight[y] + x, m_weight[y + 1] + x));
+        Trim(to, Rounding::kDown ? 0 : 1);
+    }
+
+    const int16_t* FinalWeights(int y)
+    {
+        if (!m_job.smoothWeights || !IsInside(y, 1))
+            return m_weight[y];
+        int16_t* to = m_scratch[0];
+        for (int x = 0; x < m_width; x += kLanes)
+            Store(to + x, SmoothBothWays(m_smoothed[y - 1] + x, m_smoothed[y] + x, m_smoothed[y + 1] + x));
+        Trim(to, Rounding::kDown ? 0 : 1);
+        return to;
+    }
+
+    // Green goes to its plane unlimited; red and blue are still to be added to it.
+    void MakeGreen(int y)
+    {
+        const int16_t* weight = FinalWeights(y);
+        const int16_t* vertical = m_vertical[y];
+        const int16_t* horizontal = m_horizontal[y];
+        const bool inside = IsInside(y, 1);
+        const int16_t* above = inside ? m_horizontal[y - 1] : m_nothing[0];
+        const int16_t* row = inside ? horizontal : m_nothing[0];
+        const int16_t* below = inside ? m_horizontal[y + 1] : m_nothing[0];
+        int16_t* to = m_job.rgb[1] + y * m_job.rgbStride;
+        for (int x = 0; x < m_width; x += kLanes) {
+            const Samples w = Load(weight + x);
+            Samples green;
+            if (m_job.threeWayBlend) {
+                const Samples centre = Rounding::Smooth(Load(above + x), Load(row + x), Load(below + x));
+                const Samples isVertical = w >= All(2048);
+                const Samples side = (Load(vertical + x) & isVertical) | (Load(horizontal + x) & ~isVertical);
+                const Samples twice = w + w - All(4096);
+                const Samples sideWeight = Larger(twice, -twice);
+                green = Blend(side, sideWeight, centre, All(4096) - sideWeight);
+            } else {
+                green = Blend(Load(horizontal + x), All(4096) - w, Load(vertical + x), w);
+            }
+            StoreFirst(to + x, green, m_width - x);
+        }
+    }
+
+    void TakeDifference(int colour, int y)
+    {
+        int16_t* to = m_differences[colour][y];
+        if (m_job.position[colour] >> 1 != (y & 1)) {
+            Clear(to);
+            return;
+        }
+        const bool inside = IsInside(y, 1);
+        const int16_t* above = m_texture[y - 1];
+        const int16_t* row = m_texture[y];
+        const int16_t* below = m_texture[y + 1];
+        const int16_t* mosaic = m_mosaic[y];
+        const int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
+        const int16_t* inner = m_inner[0];
+        const Samples site = m_site[colour][y & 1];
+        const Samples compared = m_compared[colour][y & 1];
+        const int share = m_job.greenShare[colour];
+        const Unsigned suppression = Unsigned{} + m_job.suppression;
+        for (int x = 0; x < m_width; x += kLanes) {
+            Samples difference =
+                WithGreen<-1>(Load(mosaic + x) & site, LoadFirst(green + x, m_width - x), share) & compared;
+            if (m_job.suppression) {
+                Samples texture{};
+                if (inside)
+                    texture = SmoothBothWays(above + x, row + x, below + x);
+                if (!Rounding::kDown)
+                    texture &= Load(inner + x);
+                const Unsigned busy = (UpperProduct((Unsigned)texture, suppression) << 6) |
+                                      (((Unsigned)texture * suppression) >> 10);
+                const Samples kept = Larger(All(256) - (Samples)busy, Samples{});
+                difference =
+                    (UpperProduct(difference, kept) << 8) | (Samples)((Unsigned)(difference * kept) >> 8);
+            }
+            Store(to + x, difference);
+        }
+        Trim(to, 0);
+    }
+
+    // Pass 0 spreads the differences from their sites to every pixel, the others smooth them. The last
+    // one adds green.
+    void Refine(int colour, int pass, int y)
+    {
+        const Ring from = Differences(colour, pass);
+        const bool isLast = pass == m_job.passes[colour];
+        const Ring next = Differences(colour, pass + 1);
+        int16_t* to = isLast ? m_scratch[0] : next[y];
+        const int16_t* above = from[y - 1];
+        const int16_t* row = from[y];
+        const int16_t* below = from[y + 1];
+        if (!IsInside(y, 1)) {
+            for (int x = 0; x < m_width; x += kLanes)
+                Store(to + x, Load(row + x));
+        } else if (pass == 0) {
+            for (int x = 0; x < m_width; x += kLanes)
+                Store(to + x, Spread(above + x, row + x, below + x));
+        } else {
+            for (int x = 0; x < m_width; x += kLanes)
+                Store(to + x, SmoothBothWays(above + x, row + x, below + x));
+        }
+        Trim(to, Rounding::kDown || !IsInside(y, 1) ? 0 : 1);
+        if (!isLast)
+            return;
+
+        const int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
+        int16_t* out = m_job.rgb[2 * colour] + y * m_job.rgbStride;
+        const int share = m_job.greenShare[colour];
+        for (int x = 0; x < m_width; x += kLanes)
+            StoreFirst(
+                out + x,
+                Larger(WithGreen<1>(Load(to + x), LoadFirst(green + x, m_width - x), share), Samples{}),
+                m_width - x);
+    }
+
+    static Samples Spread(const int16_t* above, const int16_t* row, const int16_t* below)
+    {
+        if constexpr (Rounding::kDown)
+            return SmoothBothWays(above, row, below) << 2;
+        const auto horizontal = [](const int16_t* at) {
+            return Rounding::Smooth(Load(at - 1), Load(at), Load(at + 1));
+        };
+        const Samples centre = horizontal(row);
+        return horizontal(above) + centre + centre + horizontal(below);
+    }
+
+    Ring Differences(int colour, int pass) const
+    {
+        Ring ring = m_differences[colour];
+        ring.first += pass * 4 * m_length;
+        return ring;
+    }
+
+    void LimitGreen(int y)
+    {
+        int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
+        for (int x = 0; x < m_width; x += kLanes)
+            StoreFirst(green + x, Larger(LoadFirst(green + x, m_width - x), Samples{}), m_width - x);
+    }
+
+    const VmDemosaicJob& m_job;
+    const int m_width;
+    const int m_last;
+    const ptrdiff_t m_length;
+    const Direction m_direction;
+    Samples m_green[2];
+    Samples m_site[2][2];
+    Samples m_compared[2][2];
+    Ring m_mosaic, m_horizontal, m_vertical, m_texture, m_weight, m_smoothed, m_scratch, m_nothing, m_inner;
+    Ring m_differences[2];
+};
+
+} // namespace
+
+void VmDemosaic(const VmDemosaicJob& job)
+{
+    if (job.width < 1 || job.height < 1)
+        return;
+    if (job.roundDown)
+        Demosaic<RoundDown>(job).Run();
+    else
+        Demosaic<RoundToZero>(job).Run();
+}
+
+} // namespace VM_KERNEL_SET

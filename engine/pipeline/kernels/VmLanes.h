@@ -1,0 +1,261 @@
+#pragma once
+
+// Vectors of 16-bit samples, as wide as the instruction set that a kernel is compiled for, and the
+// few operations on them that the compiler does not find by itself. Everything stands in the set's own
+// namespace, so that the linker can't exchange one set's function for another's.
+
+#include <cstddef>
+#include <cstdint>
+
+#if defined(__AVX512BW__)
+// The compiler's own header starts from an undefined vector and is then warned about.
+#pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
+#include <immintrin.h>
+#pragma GCC diagnostic pop
+#define VM_LANE_BYTES 64
+#define VM_LANES(operation) _mm512_##operation
+#elif defined(__AVX2__)
+#include <immintrin.h>
+#define VM_LANE_BYTES 32
+#define VM_LANES(operation) _mm256_##operation
+#else
+#define VM_LANE_BYTES 16
+#if defined(__SSE2__)
+#include <emmintrin.h>
+#define VM_LANES(operation) _mm_##operation
+#endif
+#endif
+
+namespace VM_KERNEL_SET {
+
+constexpr int kLanes = VM_LANE_BYTES / 2;
+
+typedef int16_t Samples __attribute__((vector_size(VM_LANE_BYTES)));
+typedef uint16_t Unsigned __attribute__((vector_size(VM_LANE_BYTES)));
+typedef int32_t Wide __attribute__((vector_size(VM_LANE_BYTES)));
+typedef uint32_t WideUnsigned __attribute__((vector_size(VM_LANE_BYTES)));
+typedef float Reals __attribute__((vector_size(VM_LANE_BYTES)));
+typedef int16_t SamplesAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(2), may_alias));
+
+inline Samples Load(const int16_t* from)
+{
+    return *reinterpret_cast<const SamplesAnywhere*>(from);
+}
+
+inline void Store(int16_t* to, Samples value)
+{
+    *reinterpret_cast<SamplesAnywhere*>(to) = value;
+}
+
+// For the end of a row, where memory beyond it belongs to others: only the first `count` lanes, at most
+// all of them.
+inline Samples LoadFirst(const int16_t* from, int count)
+{
+    if (count >= kLanes)
+        return Load(from);
+#if defined(__AVX512BW__)
+    return (Samples)_mm512_maskz_loadu_epi16((1u << count) - 1, from);
+#else
+    Samples value{};
+    for (int i = 0; i < count; ++i)
+        value[i] = from[i];
+    return value;
+#endif
+}
+
+inline void StoreFirst(int16_t* to, Samples value, int count)
+{
+    if (count >= kLanes) {
+        Store(to, value);
+        return;
+    }
+#if defined(__AVX512BW__)
+    _mm512_mask_storeu_epi16(to, (1u << count) - 1, (__m512i)value);
+#else
+    for (int i = 0; i < count; ++i)
+        to[i] = value[i];
+#endif
+}
+
+inline Samples All(int value)
+{
+    return Samples{} + static_cast<int16_t>(value);
+}
+
+#if defined(VM_LANES)
+
+#if VM_LANE_BYTES == 64
+typedef __m512i Whole;
+typedef __m512 WholeReals;
+#elif VM_LANE_BYTES == 32
+typedef __m256i Whole;
+typedef __m256 WholeReals;
+#else
+typedef __m128i Whole;
+typedef __m128 WholeReals;
+#endif
+
+inline Samples Smaller(Samples a, Samples b)
+{
+    return (Samples)VM_LANES(min_epi16)((Whole)a, (Whole)b);
+}
+inline Samples Larger(Samples a, Samples b)
+{
+    return (Samples)VM_LANES(max_epi16)((Whole)a, (Whole)b);
+}
+inline Samples AddLimited(Samples a, Samples b)
+{
+    return (Samples)VM_LANES(adds_epi16)((Whole)a, (Whole)b);
+}
+inline Samples SubtractLimited(Samples a, Samples b)
+{
+    return (Samples)VM_LANES(subs_epi16)((Whole)a, (Whole)b);
+}
+// The upper 16 bits of the 32-bit product.
+inline Samples UpperProduct(Samples a, Samples b)
+{
+    return (Samples)VM_LANES(mulhi_epi16)((Whole)a, (Whole)b);
+}
+inline Unsigned UpperProduct(Unsigned a, Unsigned b)
+{
+    return (Unsigned)VM_LANES(mulhi_epu16)((Whole)a, (Whole)b);
+}
+// Two vectors lane by lane, a0 b0 a1 b1 ...; which lanes count as first is for Narrow to undo.
+inline Samples FirstPairs(Samples a, Samples b)
+{
+    return (Samples)VM_LANES(unpacklo_epi16)((Whole)a, (Whole)b);
+}
+inline Samples LastPairs(Samples a, Samples b)
+{
+    return (Samples)VM_LANES(unpackhi_epi16)((Whole)a, (Whole)b);
+}
+// a0 * b0 + a1 * b1 for each pair.
+inline Wide SumOfProducts(Samples a, Samples b)
+{
+    return (Wide)VM_LANES(madd_epi16)((Whole)a, (Whole)b);
+}
+// Limits to 16 bits and joins what FirstPairs and LastPairs took apart.
+inline Samples Narrow(Wide first, Wide last)
+{
+    return (Samples)VM_LANES(packs_epi32)((Whole)first, (Whole)last);
+}
+inline Reals ToReals(Wide a)
+{
+    return (Reals)VM_LANES(cvtepi32_ps)((Whole)a);
+}
+inline Wide Truncate(Reals a)
+{
+    return (Wide)VM_LANES(cvttps_epi32)((WholeReals)a);
+}
+inline Reals Smaller(Reals a, Reals b)
+{
+    return (Reals)VM_LANES(min_ps)((WholeReals)a, (WholeReals)b);
+}
+inline Reals Larger(Reals a, Reals b)
+{
+    return (Reals)VM_LANES(max_ps)((WholeReals)a, (WholeReals)b);
+}
+
+#else
+
+inline int16_t Limited(int32_t value)
+{
+    return static_cast<int16_t>(value < -32768 ? -32768 : value > 32767 ? 32767 : value);
+}
+inline Samples Smaller(Samples a, Samples b)
+{
+    for (int i = 0; i < kLanes; ++i)
+        a[i] = a[i] < b[i] ? a[i] : b[i];
+    return a;
+}
+inline Samples Larger(Samples a, Samples b)
+{
+    for (int i = 0; i < kLanes; ++i)
+        a[i] = a[i] > b[i] ? a[i] : b[i];
+    return a;
+}
+inline Samples AddLimited(Samples a, Samples b)
+{
+    for (int i = 0; i < kLanes; ++i)
+        a[i] = Limited(a[i] + b[i]);
+    return a;
+}
+inline Samples SubtractLimited(Samples a, Samples b)
+{
+    for (int i = 0; i < kLanes; ++i)
+        a[i] = Limited(a[i] - b[i]);
+    return a;
+}
+inline Samples UpperProduct(Samples a, Samples b)
+{
+    for (int i = 0; i < kLanes; ++i)
+        a[i] = static_cast<int16_t>((a[i] * b[i]) >> 16);
+    return a;
+}
+inline Unsigned UpperProduct(Unsigned a, Unsigned b)
+{
+    for (int i = 0; i < kLanes; ++i)
+        a[i] = static_cast<uint16_t>((static_cast<uint32_t>(a[i]) * b[i]) >> 16);
+    return a;
+}
+inline Samples FirstPairs(Samples a, Samples b)
+{
+    Samples pairs;
+    for (int i = 0; i < kLanes; ++i)
+        pairs[i] = i % 2 ? b[i / 2] : a[i / 2];
+    return pairs;
+}
+inline Samples LastPairs(Samples a, Samples b)
+{
+    Samples pairs;
+    for (int i = 0; i < kLanes; ++i)
+        pairs[i] = i % 2 ? b[(i + kLanes) / 2] : a[(i + kLanes) / 2];
+    return pairs;
+}
+inline Wide SumOfProducts(Samples a, Samples b)
+{
+    Wide sums;
+    for (int i = 0; i < kLanes / 2; ++i)
+        sums[i] = a[2 * i] * b[2 * i] + a[2 * i + 1] * b[2 * i + 1];
+    return sums;
+}
+inline Samples Narrow(Wide first, Wide last)
+{
+    Samples joined;
+    for (int i = 0; i < kLanes / 2; ++i) {
+        joined[i] = Limited(first[i]);
+        joined[i + kLanes / 2] = Limited(last[i]);
+    }
+    return joined;
+}
+inline Reals ToReals(Wide a)
+{
+    return __builtin_convertvector(a, Reals);
+}
+inline Wide Truncate(Reals a)
+{
+    return __builtin_convertvector(a, Wide);
+}
+inline Reals Smaller(Reals a, Reals b)
+{
+    for (int i = 0; i < kLanes / 2; ++i)
+        a[i] = a[i] < b[i] ? a[i] : b[i];
+    return a;
+}
+inline Reals Larger(Reals a, Reals b)
+{
+    for (int i = 0; i < kLanes / 2; ++i)
+        a[i] = a[i] > b[i] ? a[i] : b[i];
+    return a;
+}
+
+#endif
+
+// The average of two samples, rounded down, without a sum that could leave 16 bits.
+inline Samples Average(Samples a, Samples b)
+{
+    return (a & b) + ((a ^ b) >> 1);
+}
+
+} // namespace VM_KERNEL_SET
