@@ -1,0 +1,72 @@
+#include "VmTaskDemosaic.h"
+
+#include "VmParameter.h"
+#include "VmRenderRequest.h"
+#include "VmTile.h"
+
+#include <new>
+
+namespace quor_velmic {
+
+namespace {
+
+// The engine's filters reach this far; the stage loses it once before and once after.
+constexpr int ring = 8;
+
+} // namespace
+
+VmTaskDemosaic::VmTaskDemosaic(const VmTransaction* transaction) : VmTask(transaction, VmStageId::Demosaic) {}
+
+error VmTaskDemosaic::Prepare(const VmRenderRequest& request, const VmParameter* parameter)
+{
+    if (!parameter || !parameter->property || !request.parameter)
+        return VmErrorFailed;
+    m_gains = VmCfaGains(*parameter, *request.parameter, *parameter->property);
+    m_engine = quor_dorvantile::DemoRdr(*parameter->property);
+    return VmErrorNone;
+}
+
+error VmTaskDemosaic::Execute(VmTile* tile, const VmRenderRequest* request)
+{
+    VmPlanar& mosaic = *tile->planarSet->GetPlanar(0);
+    auto rgb = std::make_unique<VmPlanarSet>();
+    if (rgb->Create(VmPlanarFormatRGB, mosaic.width, mosaic.height, VmContent::Undefined) != VmErrorNone)
+        return VmErrorNoMemory;
+
+    // The set begins on a whole cell, so its rows have the phase of the picture's.
+    auto rect = tile->workRect;
+    for (int y = rect.top; y <= rect.bottom; ++y) {
+        const auto gain = m_gains.GetMosaicRow(rect.left, y);
+        VM_KERNEL(VmApplyGain)(mosaic.GetRow(y) + rect.left, rect.GetWidth(), gain);
+    }
+
+    rect.Deflate(ring);
+    const bool isWholeTile = request->demosaicFlag && tile->targetRect.GetSize() == VmSizeT<int>{512, 512};
+    if (const error result = m_engine.Run(isWholeTile, rect, mosaic, *rgb); result != VmErrorNone)
+        return result;
+    rect.Deflate(ring);
+    tile->SetPlanarSet(std::move(rgb), nullptr);
+    tile->workRect = rect;
+    return VmErrorNone;
+}
+
+error VmTaskDemosaicReduced::Prepare(const VmRenderRequest& request, const VmParameter* parameter)
+{
+    if (!parameter || !parameter->property || !request.parameter)
+        return VmErrorFailed;
+    m_gains = VmCfaGains(*parameter, *request.parameter, *parameter->property);
+    return VmErrorNone;
+}
+
+void VmTaskDemosaicReduced::ExecuteRows(VmTile& tile, const VmRenderRequest&, int top, int bottom) const
+{
+    for (int colour = 0; colour < 3; ++colour) {
+        const auto gain = m_gains.GetColourRow(colour);
+        for (int y = top; y <= bottom; ++y)
+            VM_KERNEL(VmApplyGain)
+            (tile.planarSet->GetPlanar(colour)->GetRow(y) + tile.workRect.left, tile.workRect.GetWidth(),
+             gain);
+    }
+}
+
+} // namespace quor_velmic

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "DemoRdr.h"
+#include "VmCfaGains.h"
+#include "VmTask.h"
+
+namespace quor_velmic {
+
+// Balances the mosaic and makes R, G and B of it, at full size.
+class VmTaskDemosaic : public VmTask
+{
+public:
+    explicit VmTaskDemosaic(const VmTransaction* transaction);
+
+    [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmParameter* parameter) override;
+    [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) override;
+
+private:
+    VmCfaGains m_gains;
+    quor_dorvantile::DemoRdr m_engine;
+};
+
+// The reduced pipelines have their colours from the tile division: only the balance is left.
+class VmTaskDemosaicReduced : public VmTask
+{
+public:
+    using VmTask::VmTask;
+
+    [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmParameter* parameter) override;
+    void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;
+
+private:
+    VmCfaGains m_gains;
+};
+
+class VmTaskDemosaicHalf : public VmTaskDemosaicReduced
+{
+public:
+    explicit VmTaskDemosaicHalf(const VmTransaction* transaction)
+        : VmTaskDemosaicReduced(transaction, VmStageId::DemosaicHalf)
+    {
+    }
+};
+
+class VmTaskDemosaicRough : public VmTaskDemosaicReduced
+{
+public:
+    explicit VmTaskDemosaicRough(const VmTransaction* transaction)
+        : VmTaskDemosaicReduced(transaction, VmStageId::DemosaicRough)
+    {
+    }
+};
+
+} // namespace quor_velmic
