@@ -1,0 +1,152 @@
+#include "VmTaskTileDiv.h"
+
+#include "IVmImage.h"
+#include "VmCfaGains.h"
+#include "VmParameter.h"
+#include "VmRenderRequest.h"
+#include "VmRows.h"
+#include "VmSourceArea.h"
+#include "VmTile.h"
+#include "VmUserParameter.h"
+
+#include <algorithm>
+
+namespace quor_velmic {
+
+namespace {
+
+constexpr int pieceRows = 32;
+
+// The smallest plane that holds a whole cell.
+bool HasCells(const VmPlanar* source)
+{
+    return source && source->IsValid() && source->width >= 2 && source->height >= 2;
+}
+
+const VmDistortionTable* GetLens(const VmTile& tile, const VmRenderRequest& request)
+{
+    return request.parameter->IsDistortionCorrectionOn() ? &tile.parameter->distortion : nullptr;
+}
+
+// Outside 0..size - 1: the nearest index with the same place in the cell.
+int RepeatCell(int index, int size)
+{
+    if (index < 0)
+        return index & 1;
+    const int last = size - 1;
+    return index > last ? last - ((index ^ last) & 1) : index;
+}
+
+// Hands the planes over; the stages will work on all of them.
+void HandOver(VmTile& tile, std::unique_ptr<VmPlanarSet> set, const VmRectT<int>& rect)
+{
+    tile.SetPlanarSet(std::move(set), &rect);
+    tile.workRect = {0, 0, rect.GetWidth() - 1, rect.GetHeight() - 1};
+}
+
+} // namespace
+
+error VmTaskTileDiv::Execute(VmTile* tile, const VmRenderRequest* request)
+{
+    const VmPlanar* source = tile->source;
+    if (!HasCells(source))
+        return VmErrorNoPlanes;
+    const auto area =
+        VmGetSourceArea(tile->targetRect, GetDownstreamMargin(),
+                        {request->image->GetWidth(), request->image->GetHeight()}, GetLens(*tile, *request));
+    auto set = std::make_unique<VmPlanarSet>();
+    if (const error result =
+            set->Create(VmPlanarFormatMosaic, area.GetWidth(), area.GetHeight(), VmContent::Undefined);
+        result != VmErrorNone)
+        return result;
+
+    VmPlanar& mosaic = *set->GetPlanar(0);
+    const int before = std::clamp(-area.left, 0, mosaic.width);
+    const int inside = std::clamp(source->width - area.left, before, mosaic.width);
+    for (int y = 0; y < mosaic.height; ++y) {
+        const uint16_t* from = source->GetRow(RepeatCell(area.top + y, source->height));
+        uint16_t* to = mosaic.GetRow(y);
+        for (int x = 0; x < before; ++x)
+            to[x] = from[RepeatCell(area.left + x, source->width)];
+        std::copy(from + area.left + before, from + area.left + inside, to + before);
+        for (int x = inside; x < mosaic.width; ++x)
+            to[x] = from[RepeatCell(area.left + x, source->width)];
+    }
+    HandOver(*tile, std::move(set), area);
+    return VmErrorNone;
+}
+
+error VmTaskTileDivHalf::Execute(VmTile* tile, const VmRenderRequest* request)
+{
+    const VmPlanar* source = tile->source;
+    if (!HasCells(source))
+        return VmErrorFailed;
+    const auto area = VmGetSourceArea(tile->targetRect, GetDownstreamMargin(),
+                                      {request->image->GetWidth() / 2, request->image->GetHeight() / 2},
+                                      GetLens(*tile, *request));
+    auto set = std::make_unique<VmPlanarSet>();
+    if (const error result =
+            set->Create(VmPlanarFormatRGB, area.GetWidth(), area.GetHeight(), VmContent::Undefined);
+        result != VmErrorNone)
+        return result;
+
+    const auto crop = request->image->GetCropRect();
+    const auto [red, green, blue] = VmGetColourPositions(*tile->parameter->property);
+    for (int i = 0; i < area.GetHeight(); ++i) {
+        const int y = std::clamp(crop.top + 2 * (area.top + i), 0, source->height - 2);
+        const uint16_t* rows[] = {source->GetRow(y), source->GetRow(y + 1)};
+        const auto sample = [&](int position, int x) { return rows[position >> 1][x + (position & 1)]; };
+        for (int j = 0; j < area.GetWidth(); ++j) {
+            const int x = std::clamp(crop.left + 2 * (area.left + j), 0, source->width - 2);
+            set->GetPlanar(0)->GetRow(i)[j] = sample(red, x);
+            // The other green stands diagonally across.
+            set->GetPlanar(1)->GetRow(i)[j] = (sample(green, x) + sample(3 - green, x)) >> 1;
+            set->GetPlanar(2)->GetRow(i)[j] = sample(blue, x);
+        }
+    }
+    HandOver(*tile, std::move(set), area);
+    return VmErrorNone;
+}
+
+error VmTaskTileDivRough::Execute(VmTile* tile, const VmRenderRequest* request)
+{
+    const VmPlanar* source = tile->source;
+    if (!source || !source->IsValid() || source->width < 7 || source->height < 7)
+        return VmErrorFailed;
+    const int margin = GetDownstreamMargin();
+    auto area = VmRectT<int>(0, 0, tile->targetRect.GetWidth() - 1, tile->targetRect.GetHeight() - 1);
+    area.Inflate(margin);
+    auto set = std::make_unique<VmPlanarSet>();
+    if (const error result =
+            set->Create(VmPlanarFormatRGB, area.GetWidth(), area.GetHeight(), VmContent::Undefined);
+        result != VmErrorNone)
+        return result;
+
+    const auto crop = request->image->GetCropRect();
+    const int left = (crop.left & 0xFFFE) + 8 * area.left;
+    const int top = (crop.top & 0xFFFE) + 8 * area.top;
+    const auto positions = VmGetColourPositions(*tile->parameter->property);
+    VmForRows(0, area.GetHeight() - 1, pieceRows, [&](int from, int to) {
+        for (int colour = 0; colour < 3; ++colour) {
+            // Of the two greens the one beside red.
+            const int position = positions[colour];
+            for (int i = from; i <= to; ++i) {
+                const int y = std::clamp(top + (position >> 1) + 8 * i, 0, source->height - 7);
+                const uint16_t* rows[] = {source->GetRow(y), source->GetRow(y + 2), source->GetRow(y + 4),
+                                          source->GetRow(y + 6)};
+                uint16_t* result = set->GetPlanar(colour)->GetRow(i);
+                for (int j = 0; j < area.GetWidth(); ++j) {
+                    const int x = std::clamp(left + (position & 1) + 8 * j, 0, source->width - 7);
+                    uint32_t sum = 0;
+                    for (const uint16_t* row : rows)
+                        sum += row[x] + row[x + 2] + row[x + 4] + row[x + 6];
+                    result[j] = static_cast<uint16_t>(sum >> 4);
+                }
+            }
+        }
+    });
+    HandOver(*tile, std::move(set), area);
+    return VmErrorNone;
+}
+
+} // namespace quor_velmic
