@@ -4,6 +4,10 @@
 #include "VmPlanarSet.h"
 #include "VmRenderRequest.h"
 #include "VmTask.h"
+#include "VmTaskDemosaic.h"
+#include "VmTaskDistortion.h"
+#include "VmTaskTileDiv.h"
+#include "VmTaskTileDivNonRAW.h"
 #include "VmUserParameter.h"
 
 #include <algorithm>
@@ -92,19 +96,19 @@ using Id = VmStageId;
 // clang-format off
 constexpr VmStage stages[] = {
     // stage           margin  work  needs   leaves  pipelines     when               class
-    {Id::TileDiv,           0, tile, none,   mosaic, full,         Always,            nullptr},
-    {Id::TileDivHalf,       0, tile, none,   rgb,    half,         Always,            nullptr},
-    {Id::TileDivRough,      0, tile, none,   rgb,    rough,        Always,            nullptr},
-    {Id::TileDivNonRAW,     0, tile, none,   rgb,    nonRAW,       Always,            nullptr},
+    {Id::TileDiv,           0, tile, none,   mosaic, full,         Always,            Make<VmTaskTileDiv>},
+    {Id::TileDivHalf,       0, tile, none,   rgb,    half,         Always,            Make<VmTaskTileDivHalf>},
+    {Id::TileDivRough,      0, tile, none,   rgb,    rough,        Always,            Make<VmTaskTileDivRough>},
+    {Id::TileDivNonRAW,     0, tile, none,   rgb,    nonRAW,       Always,            Make<VmTaskTileDivNonRAW>},
     {Id::RawNR,            16, tile, mosaic, mosaic, full,         NoiseReduction,    nullptr},
     {Id::RawNRHalf,         2, tile, rgb,    rgb,    half,         Always,            nullptr},
-    {Id::Demosaic,         16, tile, mosaic, rgb,    full,         Always,            nullptr},
-    {Id::DemosaicHalf,      0, rows, rgb,    rgb,    half,         Always,            nullptr},
-    {Id::DemosaicRough,     0, rows, rgb,    rgb,    rough,        Always,            nullptr},
+    {Id::Demosaic,         16, tile, mosaic, rgb,    full,         Always,            Make<VmTaskDemosaic>},
+    {Id::DemosaicHalf,      0, rows, rgb,    rgb,    half,         Always,            Make<VmTaskDemosaicHalf>},
+    {Id::DemosaicRough,     0, rows, rgb,    rgb,    rough,        Always,            Make<VmTaskDemosaicRough>},
     {Id::Dex,               2, tile, rgb,    rgb,    full,         Adjustment,        nullptr},
     {Id::DexHalf,           2, tile, rgb,    rgb,    half,         Adjustment,        nullptr},
     {Id::DexRough,          1, tile, rgb,    rgb,    rough,        Adjustment,        nullptr},
-    {Id::Distortion,        2, tile, rgb,    rgb,    raw,          LensData,          nullptr},
+    {Id::Distortion,        2, tile, rgb,    rgb,    raw,          LensData,          Make<VmTaskDistortion>},
     {Id::SSCS,              0, rows, rgb,    rgb,    full | half,  Always,            nullptr},
     {Id::LinearMatrix,      0, rows, rgb,    rgb,    raw,          Always,            nullptr},
     {Id::MainGamma,         0, rows, rgb,    rgb,    raw,          Always,            nullptr},

@@ -1,0 +1,181 @@
+#include "VmTaskDistortion.h"
+
+#include "VmDistortionKernel.h"
+#include "VmPNX.h"
+#include "VmParameter.h"
+#include "VmRenderRequest.h"
+#include "VmTile.h"
+
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <gtest/gtest.h>
+#include <random>
+#include <vector>
+
+using namespace quor_velmic;
+
+namespace {
+
+// The correction as it is described, pixel by pixel.
+uint16_t CorrectPlainly(const VmDistortionJob& job, int colour, int x, int y)
+{
+    const double cx = job.centreX, cy = job.centreY;
+    const double step = std::sqrt(cx * cx + cy * cy) / (job.count - 1);
+    const double* table = job.factors[colour];
+    const double r = std::sqrt((cy - y) * (cy - y) + (cx - x) * (cx - x));
+    double f = table[0];
+    if (r != 0) {
+        int i = 0;
+        while (i != job.count - 2 && !(i * step < r && r <= (i + 1) * step))
+            ++i;
+        const double t = (r - i * step) * (1 / step);
+        f = (table[i] + (table[i + 1] - table[i]) * t) * job.fillScale;
+    }
+    const int w = job.sourceWidth, h = job.sourceHeight;
+    const auto at = [&](double column, double row) {
+        return double(job.source[colour][int(row) * job.sourceStride + int(column)]);
+    };
+    const auto limit = [](double value, int size) { return std::clamp<double>(value, 0, size - 1); };
+    if (f == 1.0)
+        return at(limit(x - job.sourceLeft, w), limit(y - job.sourceTop, h));
+    const double fx = (x - cx) * f + (cx - job.sourceLeft);
+    const double fy = (y - cy) * f + (cy - job.sourceTop);
+    const double x0 = limit(std::floor(fx), w), x1 = limit(std::floor(fx) + 1, w);
+    const double y0 = limit(std::floor(fy), h), y1 = limit(std::floor(fy) + 1, h);
+    return uint16_t(int((fy - y0) * ((x1 - fx) * at(x0, y1) + (fx - x0) * at(x1, y1)) +
+                        (y1 - fy) * ((fx - x0) * at(x1, y0) + (x1 - fx) * at(x0, y0))));
+}
+
+using Kernel = void (*)(const VmDistortionJob&);
+
+std::vector<std::pair<const char*, Kernel>> GetKernels()
+{
+    std::vector<std::pair<const char*, Kernel>> kernels{{"baseline", &baseline::VmCorrectDistortion}};
+#if defined(__x86_64__)
+    if (VmKernelLevel() >= 3)
+        kernels.emplace_back("v3", &v3::VmCorrectDistortion);
+    if (VmKernelLevel() >= 4)
+        kernels.emplace_back("v4", &v4::VmCorrectDistortion);
+#endif
+    return kernels;
+}
+
+} // namespace
+
+TEST(VmTaskDistortion, EqualsThePlainFormulaInEveryInstructionSet)
+{
+    struct Case
+    {
+        const char* name;
+        int left, top; // of the result
+        double centreX, centreY;
+        int count;
+        double bend;   // of the last factor
+        double fringe; // of red and blue against green
+        double fillScale;
+        int ring; // that the source has around the result
+        int brightest;
+    };
+    const Case cases[] = {
+        {"corner of a large picture", -10, -10, 3024, 2012, 16, 0.06, 0.0005, 0.96, 60, 65535},
+        {"corner far from the centre", 5900, 3900, 3024, 2012, 16, -0.05, 0.0003, 1.04, 60, 12000},
+        {"flat and clipped", 700, 1500, 3024, 2012, 11, 0.04, 0, 0.98, 40, 0},
+        {"around the centre", 40, 30, 100, 60, 6, 0.1, 0.01, 0.95, 12, 16383},
+        {"around half a pixel", 40, 30, 100.5, 60.25, 2, 0.1, 0, 1, 12, 16383},
+        {"nothing moves", 40, 30, 100, 60, 4, 0, 0, 1, 0, 16383},
+        {"source too small", 40, 30, 100, 60, 9, 0.3, 0.1, 1.1, 0, 16383},
+        {"wild", 40, 30, 100, 60, 5, 40, 7, -9, 0, 16383},
+    };
+    std::mt19937 random(77);
+    for (const auto& c : cases) {
+        constexpr int width = 147, height = 71;
+        const int w = width + 2 * c.ring, h = height + 2 * c.ring;
+        std::vector<uint16_t> source(3 * w * h);
+        for (auto& sample : source)
+            sample = c.brightest ? random() % (c.brightest + 1) : 8191;
+        std::array<std::vector<double>, 3> factors;
+        for (int i = 0; i < c.count; ++i) {
+            const double part = double(i) / (c.count - 1);
+            for (int colour = 0; colour < 3; ++colour)
+                factors[colour].push_back((1 + c.bend * part * part) * (1 + (colour - 1) * c.fringe * part));
+        }
+
+        VmDistortionJob job{};
+        job.sourceStride = w;
+        job.sourceLeft = c.left - c.ring;
+        job.sourceTop = c.top - c.ring;
+        job.sourceWidth = w;
+        job.sourceHeight = h;
+        job.targetStride = width;
+        job.left = c.left;
+        job.top = c.top;
+        job.width = width;
+        job.height = height;
+        job.centreX = c.centreX;
+        job.centreY = c.centreY;
+        job.count = c.count;
+        job.fillScale = c.fillScale;
+        std::vector<double> row(VmDistortionRowLength(width));
+        job.row = row.data();
+        std::vector<uint16_t> target(3 * width * height);
+        for (int colour = 0; colour < 3; ++colour) {
+            job.source[colour] = source.data() + colour * w * h;
+            job.target[colour] = target.data() + colour * width * height;
+            job.factors[colour] = factors[colour].data();
+        }
+        for (const auto& [set, kernel] : GetKernels()) {
+            std::ranges::fill(target, 1);
+            kernel(job);
+            for (int colour = 0; colour < 3; ++colour)
+                for (int y = 0; y < height; ++y)
+                    for (int x = 0; x < width; ++x)
+                        ASSERT_EQ(job.target[colour][y * width + x],
+                                  CorrectPlainly(job, colour, c.left + x, c.top + y))
+                            << c.name << ", " << set << ", colour " << colour << " at " << x << ", " << y;
+        }
+    }
+}
+
+TEST(VmTaskDistortion, LeavesTheAreaThatLaterStagesNeed)
+{
+    VmPNX image;
+    image.m_width = 200;
+    image.m_height = 120;
+    VmParameter parameter;
+    VmRenderRequest request;
+    request.image = &image;
+    request.requestWord = VmImageTypePNX | VmRenderModeFull;
+    VmTaskDistortion stage(nullptr);
+    stage.SetDownstreamMargin(10);
+
+    const auto makeTile = [&] {
+        VmTile tile({0, 0, 99, 79}, nullptr, &parameter);
+        auto set = std::make_unique<VmPlanarSet>();
+        EXPECT_EQ(set->Create(VmPlanarFormatRGB, 140, 120), VmErrorNone);
+        for (int colour = 0; colour < 3; ++colour)
+            for (int y = 0; y < 120; ++y)
+                for (int x = 0; x < 140; ++x)
+                    set->GetPlanar(colour)->GetRow(y)[x] = uint16_t(colour * 20000 + y * 140 + x);
+        const VmRectT<int> rect(-20, -20, 119, 99);
+        tile.SetPlanarSet(std::move(set), &rect);
+        tile.workRect = {4, 4, 135, 115};
+        return tile;
+    };
+
+    auto tile = makeTile();
+    ASSERT_EQ(stage.Execute(&tile, &request), VmErrorNone);
+    EXPECT_EQ(tile.setRect, VmRectT<int>(-20, -20, 119, 99)) << "without lens data";
+    EXPECT_EQ(tile.workRect, VmRectT<int>(6, 6, 133, 113));
+
+    parameter.distortion.red = parameter.distortion.green = parameter.distortion.blue = {1, 1, 1};
+    tile = makeTile();
+    ASSERT_EQ(stage.Execute(&tile, &request), VmErrorNone);
+    EXPECT_EQ(tile.setRect, VmRectT<int>(-12, -12, 111, 91));
+    EXPECT_EQ(tile.workRect, VmRectT<int>(2, 2, 121, 101));
+    for (int colour = 0; colour < 3; ++colour)
+        for (int y = 0; y < 104; ++y)
+            for (int x = 0; x < 124; ++x)
+                ASSERT_EQ(tile.planarSet->GetPlanar(colour)->GetRow(y)[x],
+                          colour * 20000 + (y + 8) * 140 + x + 8);
+}
