@@ -1,0 +1,71 @@
+#include "JpegColorSpace.h"
+
+#include "TIFFTagParser.h"
+
+#include <algorithm>
+#include <string_view>
+
+namespace quor_velmic {
+namespace {
+
+using namespace std::string_view_literals;
+using TIFFTagParser::TIFFSourceAccessorFILE;
+
+constexpr int kStandard = 0;
+constexpr int kUncalibrated = 1;
+constexpr int kAdobeRGB = 3;
+
+constexpr int kStartOfImage = 0xFFD8;
+constexpr int kExifSegment = 0xFFE1;
+constexpr int kProfileSegment = 0xFFE2;
+
+// Size, maker, version, class, colour space, connection space, date, signature, platform and flags.
+constexpr std::string_view kAdobeProfile = "\x00\x00\x02\x30"
+                                           "ADBE\x02\x10\x00\x00mntrRGB XYZ "
+                                           "\x07\xD0\x00\x08\x00\x0B\x00\x13\x00\x37\x00\x27"
+                                           "acspAPPL\x00\x00\x00\x00"sv;
+
+// A big-endian number, or -1 behind the end of the file.
+int ReadNumber(TIFFSourceAccessorFILE& file, uint64_t place)
+{
+    std::array<uint8_t, 2> bytes;
+    return file.Read(bytes.data(), place, bytes.size()) ? bytes[0] << 8 | bytes[1] : -1;
+}
+
+bool Holds(TIFFSourceAccessorFILE& file, uint64_t place, std::string_view text)
+{
+    std::string stored(text.size(), '\0');
+    return file.Read(stored.data(), place, stored.size()) && stored == text;
+}
+
+bool IsUncalibrated(TIFFSourceAccessorFILE& file, uint64_t place, int length)
+{
+    // Places inside the Exif block count from its own header.
+    std::vector<uint8_t> block(length);
+    if (!file.Read(block.data(), place, block.size()))
+        return false;
+    TIFFTagParser::TIFFSourceAccessorMemory source(block);
+    TIFFTagParser::TIFF tiff(source);
+    const uint32_t exif = tiff.OpenFirstIFD().GetLong(34665);
+    return exif != 0 && tiff.OpenIFD(exif).GetShort(40961) == 0xFFFF;
+}
+
+} // namespace
+
+int ReadJpegColorSpace(FILE* jpeg)
+{
+    TIFFSourceAccessorFILE file(jpeg);
+    const int exifLength = ReadNumber(file, 4);
+    if (ReadNumber(file, 0) != kStartOfImage || ReadNumber(file, 2) != kExifSegment ||
+        !Holds(file, 6, "Exif\0"sv) || exifLength < 8 || !IsUncalibrated(file, 12, exifLength - 8))
+        return kStandard;
+
+    for (uint64_t place = 4 + exifLength; ReadNumber(file, place) == kProfileSegment;) {
+        if (Holds(file, place + 4, "ICC_PROFILE"))
+            return Holds(file, place + 18, kAdobeProfile) ? kAdobeRGB : kUncalibrated;
+        place += 2 + std::max(ReadNumber(file, place + 2), 0);
+    }
+    return kUncalibrated;
+}
+
+} // namespace quor_velmic
