@@ -30,7 +30,7 @@ bool Run(const std::vector<Step>& steps)
 {
     for (const Step& step : steps) {
         Say(step.marksBefore);
-        if (step.run() != quor_velmic::CONVERTER_DONE) {
+        if (step.run() != quor_velmic::WriterDone) {
             Say(step.failure);
             return false;
         }
@@ -70,7 +70,7 @@ int main(int argc, char* argv[])
     // Opening the destination empties it: the only original must not be meant, under whatever name.
     std::error_code unknown;
     if (std::filesystem::equivalent(sourcePath, destinationPath, unknown) ||
-        converter.OpenDestination(destinationPath) != quor_velmic::CONVERTER_DONE) {
+        converter.OpenDestination(destinationPath) != quor_velmic::WriterDone) {
         Say("E401D+C");
         return 0;
     }
@@ -105,8 +105,8 @@ int main(int argc, char* argv[])
     } else {
         Say("++");
     }
-    if (converter.WriteRawPlane(plane) != quor_velmic::CONVERTER_DONE ||
-        converter.CloseDestination() != quor_velmic::CONVERTER_DONE)
+    if (converter.WriteRawPlane(plane) != quor_velmic::WriterDone ||
+        converter.CloseDestination() != quor_velmic::WriterDone)
         return PICTURE_NOT_WRITTEN;
     Say("++C");
     return 0;

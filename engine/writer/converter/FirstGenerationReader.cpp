@@ -60,10 +60,10 @@ int FirstGenerationReader::ReadIfd(uint64_t offset, std::span<const LongValue> l
 {
     uint8_t count[2];
     if (Read(offset, count) != sizeof(count))
-        return CONVERTER_UNREADABLE;
+        return WriterUnreadable;
     std::vector<uint8_t> table(12 * size_t{U16(count)} + 4);
     if (Read(offset + sizeof(count), table) != table.size())
-        return CONVERTER_UNREADABLE;
+        return WriterUnreadable;
     for (size_t at = 0; at + 4 < table.size(); at += 12)
         ifd.values[U16(&table[at])] = U32(&table[at + 8]);
     ifd.next = U32(&table[table.size() - 4]);
@@ -77,7 +77,7 @@ int FirstGenerationReader::ReadIfd(uint64_t offset, std::span<const LongValue> l
         bytes.assign(value.size, 0);
         Read(static_cast<uint64_t>(start), std::span(bytes).first(static_cast<size_t>(length)));
     }
-    return CONVERTER_DONE;
+    return WriterDone;
 }
 
 int FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param)
@@ -90,7 +90,7 @@ int FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param
     if (std::memcmp(block.data(), BLOCK_MARKER, sizeof(BLOCK_MARKER)) != 0 ||
         !IsSection(whiteBalance, WHITE_BALANCE_MARKER, WHITE_BALANCE_LENGTH) ||
         !IsSection(settings, SETTINGS_MARKER, SETTINGS_LENGTH))
-        return CONVERTER_UNREADABLE;
+        return WriterUnreadable;
     whiteBalance += HEADER;
     settings += HEADER;
 
@@ -106,28 +106,28 @@ int FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param
     for (size_t i = 0; i < param.presetGain.size(); ++i)
         param.presetGain[i] = U16(settings + 8 + 2 * i);
     param.zone = settings[74];
-    return CONVERTER_DONE;
+    return WriterDone;
 }
 
 int FirstGenerationReader::ReadPreview(uint64_t offset, std::span<uint8_t> jpeg)
 {
     std::ranges::fill(jpeg, uint8_t{0});
     Read(offset, jpeg);
-    return ferror(m_source) ? CONVERTER_UNREADABLE : CONVERTER_DONE;
+    return ferror(m_source) ? WriterUnreadable : WriterDone;
 }
 
 int FirstGenerationReader::ReadRawStream(uint64_t offset, std::vector<uint8_t>& stream)
 {
     if (fseeko(m_source, 0, SEEK_END) != 0)
-        return CONVERTER_FAILED;
+        return WriterFailed;
     const off_t size = ftello(m_source);
     if (size < 0 || static_cast<uint64_t>(size) < offset)
-        return CONVERTER_FAILED;
+        return WriterFailed;
     stream.resize(std::min(static_cast<uint64_t>(size) - offset, LONGEST_RAW_STREAM));
     // A failing card must not pass for a picture that ends early.
     if (Read(offset, stream) != stream.size())
-        return CONVERTER_UNREADABLE;
-    return CONVERTER_DONE;
+        return WriterUnreadable;
+    return WriterDone;
 }
 
 } // namespace quor_velmic

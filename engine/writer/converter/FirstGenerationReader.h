@@ -1,5 +1,7 @@
 #pragma once
 
+#include "WriterResult.h"
+
 #include <array>
 #include <cstdint>
 #include <cstdio>
@@ -8,16 +10,6 @@
 #include <vector>
 
 namespace quor_velmic {
-
-// Results of the converter and its steps.
-enum ConverterResult : int
-{
-    CONVERTER_DONE = 0,
-    CONVERTER_FAILED = 1,
-    CONVERTER_NO_MEMORY = 3,
-    CONVERTER_UNREADABLE = 4,
-    CONVERTER_WRITE_FAILED = 7,
-};
 
 // One IFD of a first-generation raw file. A tag that the file lacks counts as 0.
 struct FirstGenerationIfd

@@ -1,5 +1,7 @@
 #include "IfdBlock.h"
 
+#include <cstddef>
+
 namespace quor_velmic {
 
 namespace {
@@ -19,8 +21,7 @@ IfdEntry Number(uint16_t tag, TiffType type, uint32_t value, uint32_t count)
     return entry;
 }
 
-std::vector<uint8_t> IfdBlock(uint32_t fileOffset, uint32_t nextIfd, size_t size,
-                              const std::vector<IfdEntry>& entries)
+std::vector<uint8_t> IfdBlock(uint32_t fileOffset, uint32_t nextIfd, const std::vector<IfdEntry>& entries)
 {
     std::vector<uint8_t> block;
     std::vector<uint8_t> longValues;
@@ -40,7 +41,6 @@ std::vector<uint8_t> IfdBlock(uint32_t fileOffset, uint32_t nextIfd, size_t size
     }
     Append(block, nextIfd, 4);
     block.insert(block.end(), longValues.begin(), longValues.end());
-    block.resize(size);
     return block;
 }
 

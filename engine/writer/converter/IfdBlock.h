@@ -1,6 +1,5 @@
 #pragma once
 
-#include <cstddef>
 #include <cstdint>
 #include <vector>
 
@@ -15,6 +14,7 @@ enum TiffType : uint16_t
     TIFF_RATIONAL = 5,
     TIFF_UNDEFINED = 7,
     TIFF_SSHORT = 8,
+    TIFF_SLONG = 9,
     TIFF_SRATIONAL = 10,
 };
 
@@ -30,9 +30,8 @@ struct IfdEntry
 
 IfdEntry Number(uint16_t tag, TiffType type, uint32_t value, uint32_t count = 1);
 
-// An IFD for a fixed place in the file: the entries in the given order, their longer values in the same order
-// right behind it, then zeros up to the size.
-std::vector<uint8_t> IfdBlock(uint32_t fileOffset, uint32_t nextIfd, size_t size,
-                              const std::vector<IfdEntry>& entries);
+// An IFD for its place in the file: the entries in the given order, their longer values in the same order
+// right behind it.
+std::vector<uint8_t> IfdBlock(uint32_t fileOffset, uint32_t nextIfd, const std::vector<IfdEntry>& entries);
 
 } // namespace quor_velmic

@@ -61,7 +61,7 @@ IfdEntry Copy(const FirstGenerationIfd& source, uint16_t tag, TiffType type, uin
 std::vector<uint8_t> MainIfd(const FirstGenerationIfd& source, size_t screennailLength)
 {
     constexpr uint8_t header[TIFF_HEADER_SIZE] = {'I', 'I', 42, 0, TIFF_HEADER_SIZE, 0, 0, 0};
-    std::vector<uint8_t> block = IfdBlock(TIFF_HEADER_SIZE, IFD1_OFFSET, EXIF_OFFSET - TIFF_HEADER_SIZE,
+    std::vector<uint8_t> block = IfdBlock(TIFF_HEADER_SIZE, IFD1_OFFSET,
                                           {
                                               Number(254, TIFF_LONG, 1),
                                               Copy(source, 259, TIFF_SHORT),
@@ -80,12 +80,13 @@ std::vector<uint8_t> MainIfd(const FirstGenerationIfd& source, size_t screennail
                                               Number(50740, TIFF_BYTE, DEVELOPING_INFORMATION_OFFSET, 4),
                                           });
     block.insert(block.begin(), std::begin(header), std::end(header));
+    block.resize(EXIF_OFFSET);
     return block;
 }
 
 std::vector<uint8_t> ExifIfd(const FirstGenerationIfd& source)
 {
-    return IfdBlock(EXIF_OFFSET, 0, MAKER_NOTE_OFFSET - EXIF_OFFSET,
+    return IfdBlock(EXIF_OFFSET, 0,
                     {
                         Copy(source, 0x829A, TIFF_RATIONAL),
                         Copy(source, 0x829D, TIFF_RATIONAL),
@@ -125,7 +126,7 @@ std::vector<uint8_t> MakerNoteIfd(const FirstGenerationIfd& source)
 {
     const uint32_t lens = source.Value(0xB029);
     return IfdBlock(
-        MAKER_NOTE_OFFSET, 0, INTEROPERABILITY_OFFSET - MAKER_NOTE_OFFSET,
+        MAKER_NOTE_OFFSET, 0,
         {
             Number(0x2000, TIFF_UNDEFINED, static_cast<uint32_t>(static_cast<int8_t>(source.Value(0x2000)))),
             Number(0xB000, TIFF_BYTE, 2, 4),
@@ -161,7 +162,7 @@ std::vector<uint8_t> MakerNoteIfd(const FirstGenerationIfd& source)
 
 std::vector<uint8_t> InteroperabilityIfd()
 {
-    return IfdBlock(INTEROPERABILITY_OFFSET, 0, IFD1_OFFSET - INTEROPERABILITY_OFFSET,
+    return IfdBlock(INTEROPERABILITY_OFFSET, 0,
                     {
                         {1, TIFF_ASCII, 4, {'R', '9', '8', 0}},
                         {2, TIFF_UNDEFINED, 4, {'0', '1', '0', '0'}},
@@ -171,7 +172,7 @@ std::vector<uint8_t> InteroperabilityIfd()
 std::vector<uint8_t> ThumbnailIfd(const FirstGenerationIfd& source, size_t screennailLength,
                                   size_t thumbnailLength)
 {
-    return IfdBlock(IFD1_OFFSET, 0, PREVIEWS_OFFSET - IFD1_OFFSET,
+    return IfdBlock(IFD1_OFFSET, 0,
                     {
                         Copy(source, 254, TIFF_LONG),
                         Copy(source, 259, TIFF_SHORT),
@@ -189,7 +190,7 @@ std::vector<uint8_t> ThumbnailIfd(const FirstGenerationIfd& source, size_t scree
 
 std::vector<uint8_t> DevelopingInformationIfd()
 {
-    return IfdBlock(DEVELOPING_INFORMATION_OFFSET, 0, SETTINGS_OFFSET - DEVELOPING_INFORMATION_OFFSET,
+    return IfdBlock(DEVELOPING_INFORMATION_OFFSET, 0,
                     {
                         Number(0x7200, TIFF_LONG, SETTINGS_OFFSET),
                         Number(0x7201, TIFF_LONG, APPLICATION_OFFSET - SETTINGS_OFFSET),
@@ -202,10 +203,9 @@ std::vector<uint8_t> DevelopingInformationIfd()
 
 std::vector<uint8_t> EncipheredSettings(const KTDevSettings& settings)
 {
-    std::vector<uint8_t> block =
-        IfdBlock(SETTINGS_OFFSET, 0, MODE_DEPENDENT_OFFSET - SETTINGS_OFFSET, settings.main.entries);
-    const std::vector<uint8_t> modeDependent = IfdBlock(
-        MODE_DEPENDENT_OFFSET, 0, APPLICATION_OFFSET - MODE_DEPENDENT_OFFSET, settings.modeDependent.entries);
+    std::vector<uint8_t> block = IfdBlock(SETTINGS_OFFSET, 0, settings.main.entries);
+    const std::vector<uint8_t> modeDependent =
+        IfdBlock(MODE_DEPENDENT_OFFSET, 0, settings.modeDependent.entries);
     block.insert(block.end(), modeDependent.begin(), modeDependent.end());
     KeyStreamState state;
     KeyStreamInit(state, SETTINGS_KEY);
@@ -215,29 +215,31 @@ std::vector<uint8_t> EncipheredSettings(const KTDevSettings& settings)
 
 std::vector<uint8_t> RawIfd(const FirstGenerationIfd& source)
 {
-    return IfdBlock(RAW_IFD_OFFSET, 0, RAW_PLANE_OFFSET - RAW_IFD_OFFSET,
-                    {
-                        Number(254, TIFF_LONG, 0),
-                        Number(256, TIFF_LONG, PLANE_WIDTH),
-                        Number(257, TIFF_LONG, PLANE_HEIGHT),
-                        Number(258, TIFF_SHORT, 14),
-                        Number(259, TIFF_SHORT, 1),
-                        Number(262, TIFF_SHORT, 32803),
-                        Copy(source, 274, TIFF_SHORT),
-                        Number(277, TIFF_SHORT, 1),
-                        Number(284, TIFF_SHORT, 1),
-                        Number(296, TIFF_SHORT, 2),
-                        {282, TIFF_RATIONAL, 1, {72, 0, 0, 0, 1, 0, 0, 0}},
-                        {283, TIFF_RATIONAL, 1, {72, 0, 0, 0, 1, 0, 0, 0}},
-                        Number(33421, TIFF_SHORT, 2 << 16 | 2, 2),
-                        // Green, red; blue, green.
-                        {33422, TIFF_BYTE, 4, {1, 0, 2, 1}},
-                        Number(0x7000, TIFF_SHORT, 0),
-                        Number(0x7001, TIFF_SHORT, 0),
-                        Number(273, TIFF_LONG, RAW_PLANE_OFFSET),
-                        Number(278, TIFF_LONG, PLANE_HEIGHT),
-                        Number(279, TIFF_LONG, PLANE_SAMPLES * sizeof(uint16_t)),
-                    });
+    std::vector<uint8_t> block = IfdBlock(RAW_IFD_OFFSET, 0,
+                                          {
+                                              Number(254, TIFF_LONG, 0),
+                                              Number(256, TIFF_LONG, PLANE_WIDTH),
+                                              Number(257, TIFF_LONG, PLANE_HEIGHT),
+                                              Number(258, TIFF_SHORT, 14),
+                                              Number(259, TIFF_SHORT, 1),
+                                              Number(262, TIFF_SHORT, 32803),
+                                              Copy(source, 274, TIFF_SHORT),
+                                              Number(277, TIFF_SHORT, 1),
+                                              Number(284, TIFF_SHORT, 1),
+                                              Number(296, TIFF_SHORT, 2),
+                                              {282, TIFF_RATIONAL, 1, {72, 0, 0, 0, 1, 0, 0, 0}},
+                                              {283, TIFF_RATIONAL, 1, {72, 0, 0, 0, 1, 0, 0, 0}},
+                                              Number(33421, TIFF_SHORT, 2 << 16 | 2, 2),
+                                              // Green, red; blue, green.
+                                              {33422, TIFF_BYTE, 4, {1, 0, 2, 1}},
+                                              Number(0x7000, TIFF_SHORT, 0),
+                                              Number(0x7001, TIFF_SHORT, 0),
+                                              Number(273, TIFF_LONG, RAW_PLANE_OFFSET),
+                                              Number(278, TIFF_LONG, PLANE_HEIGHT),
+                                              Number(279, TIFF_LONG, PLANE_SAMPLES * sizeof(uint16_t)),
+                                          });
+    block.resize(RAW_PLANE_OFFSET - RAW_IFD_OFFSET);
+    return block;
 }
 
 } // namespace
@@ -251,7 +253,7 @@ PNX10toKT2Converter::~PNX10toKT2Converter()
 int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
 {
     if (source == nullptr || destination == nullptr)
-        return CONVERTER_FAILED;
+        return WriterFailed;
     const std::function<int()> steps[] = {
         [&] { return Read0thIFDTag(source); },
         [&] { return ReadScreennail(); },
@@ -269,12 +271,12 @@ int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
     try {
         for (const auto& step : steps) {
             const int result = step();
-            if (result != CONVERTER_DONE)
+            if (result != WriterDone)
                 return result;
         }
-        return CONVERTER_DONE;
+        return WriterDone;
     } catch (const std::bad_alloc&) {
-        return CONVERTER_NO_MEMORY;
+        return WriterNoMemory;
     }
 }
 
@@ -303,7 +305,7 @@ int PNX10toKT2Converter::ReadThumbnail()
 int PNX10toKT2Converter::ReadExifIFDTag()
 {
     const int result = m_reader.ReadIfd(m_ifd0.Value(34665), EXIF_VALUES, m_exif);
-    if (result != CONVERTER_DONE)
+    if (result != WriterDone)
         return result;
     return m_reader.ReadIfd(uint64_t{m_exif.Value(0x927C)} + MAKER_NOTE_HEADER_SIZE, {}, m_makerNote);
 }
@@ -316,21 +318,21 @@ int PNX10toKT2Converter::ReadTOMakerNote()
 int PNX10toKT2Converter::Read1stTiffIFDTag()
 {
     // A file without thumbnail is no reason to refuse the picture.
-    return m_ifd0.next == 0 ? CONVERTER_DONE : m_reader.ReadIfd(m_ifd0.next, IFD1_VALUES, m_ifd1);
+    return m_ifd0.next == 0 ? WriterDone : m_reader.ReadIfd(m_ifd0.next, IFD1_VALUES, m_ifd1);
 }
 
 int PNX10toKT2Converter::OpenDestination(const char* path)
 {
     m_destination = fopen(path, "wb");
-    return m_destination != nullptr ? CONVERTER_DONE : CONVERTER_WRITE_FAILED;
+    return m_destination != nullptr ? WriterDone : WriterNotWritten;
 }
 
 int PNX10toKT2Converter::Write(std::initializer_list<std::span<const uint8_t>> blocks)
 {
     for (const std::span<const uint8_t> block : blocks)
         if (fwrite(block.data(), 1, block.size(), m_destination) != block.size())
-            return CONVERTER_WRITE_FAILED;
-    return CONVERTER_DONE;
+            return WriterNotWritten;
+    return WriterDone;
 }
 
 int PNX10toKT2Converter::WriteStandardIfds()
@@ -363,11 +365,11 @@ int PNX10toKT2Converter::rawConvert(const std::function<void()>& columnPairDecod
 {
     std::vector<uint8_t> stream;
     const int result = m_reader.ReadRawStream(m_ifd0.Value(330), stream);
-    if (result != CONVERTER_DONE)
+    if (result != WriterDone)
         return result;
     m_plane.resize(PLANE_SAMPLES);
     Huffman2BayerRaw(stream, m_plane, columnPairDecoded);
-    return CONVERTER_DONE;
+    return WriterDone;
 }
 
 int PNX10toKT2Converter::WriteRawPlane(std::span<uint16_t> plane)
@@ -380,7 +382,7 @@ int PNX10toKT2Converter::WriteRawPlane(std::span<uint16_t> plane)
 
 int PNX10toKT2Converter::CloseDestination()
 {
-    return fclose(std::exchange(m_destination, nullptr)) == 0 ? CONVERTER_DONE : CONVERTER_WRITE_FAILED;
+    return fclose(std::exchange(m_destination, nullptr)) == 0 ? WriterDone : WriterNotWritten;
 }
 
 } // namespace quor_velmic

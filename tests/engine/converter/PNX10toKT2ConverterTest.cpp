@@ -252,7 +252,7 @@ TEST_F(FirstGenerationConversion, RefusesOtherFilesBeforeItWrites)
         {"ends within its first directory", Bytes(good.begin(), good.begin() + 100)},
     };
     for (const auto& [name, source] : cases) {
-        EXPECT_EQ(Convert(source), CONVERTER_UNREADABLE) << name;
+        EXPECT_EQ(Convert(source), WriterUnreadable) << name;
         EXPECT_FALSE(HasDestination()) << name;
     }
 }
@@ -303,7 +303,7 @@ TEST_F(FirstGenerationConversion, ReportsAReadErrorWithinThePicture)
     };
     const File file(fopencookie(&card, "rb", functions));
     PNX10toKT2Converter converter;
-    EXPECT_EQ(converter.Convert(file.get(), m_path.c_str()), CONVERTER_UNREADABLE);
+    EXPECT_EQ(converter.Convert(file.get(), m_path.c_str()), WriterUnreadable);
     EXPECT_TRUE(HasDestination());
 }
 
@@ -311,14 +311,14 @@ TEST_F(FirstGenerationConversion, ReportsWhatItCouldNotWrite)
 {
     const Bytes source = SmallFile().Bytes();
     m_path = "/dev/full";
-    EXPECT_EQ(Convert(source), CONVERTER_WRITE_FAILED);
+    EXPECT_EQ(Convert(source), WriterNotWritten);
     m_path = (m_folder / "none/converted.kt2").c_str();
-    EXPECT_EQ(Convert(source), CONVERTER_WRITE_FAILED);
+    EXPECT_EQ(Convert(source), WriterNotWritten);
     // The last bytes leave the stream's buffer when it is closed.
     m_path = (m_folder / "converted.kt2").c_str();
     ChildProcess child([&] {
         ChildProcess::LimitFileSize(kConvertedSize - 1);
         return Convert(source);
     });
-    EXPECT_EQ(child.Wait(), CONVERTER_WRITE_FAILED);
+    EXPECT_EQ(child.Wait(), WriterNotWritten);
 }

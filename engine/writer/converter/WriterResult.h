@@ -1,0 +1,18 @@
+#pragma once
+
+namespace quor_velmic {
+
+// What writing a raw file answers, also when it is first converted.
+enum WriterResult : int
+{
+    WriterDone = 0,
+    WriterFailed = 1,
+    WriterBadArgument = 2,
+    WriterNoMemory = 3,
+    WriterUnreadable = 4, // not a first-generation file, or one on a failing card
+    WriterAlreadyOpen = 6,
+    WriterNotWritten = 7,    // most often a full disk
+    WriterNotDeveloped = 11, // or cancelled
+};
+
+} // namespace quor_velmic
