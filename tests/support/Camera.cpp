@@ -15,7 +15,7 @@ constexpr int black = 512;
 constexpr int white = 16383;
 constexpr int64_t one = 1024;
 // Sensor reading above black that a white sheet gives in the green of a picture at 0 stops.
-constexpr float whiteSheet = 10400;
+constexpr float whiteSheet = 14500;
 // What daylight lacks in red and blue for this sensor.
 constexpr std::array<int64_t, 3> daylightGains{1840, one, 1580};
 
@@ -167,7 +167,9 @@ void DescribeColours(RawFile& file, const Shot& shot)
     std::vector<int64_t> encoding(512);
     std::vector<int64_t> shoulder(512);
     for (int i = 0; i < 512; ++i) {
-        encoding[i] = std::lround(860 * Encode(static_cast<float>(16 * i) / 4088));
+        // The two kinds of colour reproduction take a point for 16 i and for 16 (i + 1).
+        const float level = i == 0 ? 0 : static_cast<float>(16 * i + 8);
+        encoding[i] = std::lround(860 * Encode(level / 4088));
         const double above = std::clamp((4 * i - 880) / 280.0, 0.0, 1.0);
         shoulder[i] = std::lround(std::min(4 * i, 880) + 140 * above * (2 - above));
     }
@@ -349,6 +351,25 @@ void DescribeShot(RawFile& file, const Shot& shot)
                         Digits(lens.longest), Digits(lens.aperture), Digits(lens.longAperture), 0});
 }
 
+// The small picture always has 160 x 120 pixels, with black bands where the big one has none.
+void AddPreviews(RawFile& file, const Scene& seen, const Shot& shot)
+{
+    constexpr int previewHeight = 1080;
+    constexpr int thumbnailWidth = 160;
+    constexpr int thumbnailHeight = 120;
+    const PictureInformation plain{shot.model, shot.dateTime, 1};
+    const int previewWidth = previewHeight * shot.width / shot.height / 8 * 8;
+    std::vector<uint8_t> preview =
+        EncodeJpeg(AsRgb8(seen, previewWidth, previewHeight), previewWidth, previewHeight, 85, plain);
+
+    const int height = std::min(previewHeight * thumbnailWidth / previewWidth, thumbnailHeight);
+    const std::vector<uint8_t> small = AsRgb8(seen, thumbnailWidth, height);
+    std::vector<uint8_t> banded(static_cast<size_t>(thumbnailWidth) * thumbnailHeight * 3);
+    std::ranges::copy(small, banded.begin() + (thumbnailHeight - height) / 2 * thumbnailWidth * 3);
+    file.AddPreviews(std::move(preview), previewWidth, previewHeight,
+                     EncodeJpeg(banded, thumbnailWidth, thumbnailHeight, 80, plain));
+}
+
 } // namespace
 
 Scene OnSensor(const Scene& scene, const Shot& shot)
@@ -452,13 +473,7 @@ RawFile Photograph(const Scene& scene, const Shot& shot)
     file.AddRangeAdjustment(shot.adjustment, shot.adjustmentLevel);
     file.AddLens(Remedy(shot.lens));
 
-    const Scene framed = OnSensor(scene, shot);
-    const PictureInformation plain{shot.model, shot.dateTime, 1};
-    const int previewHeight = 1080;
-    const int previewWidth = previewHeight * shot.width / shot.height / 8 * 8;
-    file.AddPreviews(
-        EncodeJpeg(AsRgb8(framed, previewWidth, previewHeight), previewWidth, previewHeight, 85, plain),
-        previewWidth, previewHeight, EncodeJpeg(AsRgb8(framed, 160, 120), 160, 120, 80, plain));
+    AddPreviews(file, OnSensor(scene, shot), shot);
     file.MakeRewritable();
     return file;
 }

@@ -11,14 +11,17 @@ namespace {
 constexpr int steps = 4096;
 constexpr float brightest = 4;
 
-// The eye's response, with a shoulder for the lights.
+// The tones of a camera's own pictures: the last tenth holds all that is brighter than white.
 const auto screen = [] {
     std::array<uint8_t, steps + 1> table;
     for (int i = 0; i <= steps; ++i) {
-        const float light = brightest * static_cast<float>(i) / steps;
-        const float seen = light < 0.6F ? light : 0.6F + 0.4F * (1 - std::exp((0.6F - light) / 0.4F));
-        const float encoded = seen <= 0.0031308F ? 12.92F * seen : 1.055F * std::pow(seen, 1 / 2.4F) - 0.055F;
-        table[i] = static_cast<uint8_t>(std::lround(255 * encoded));
+        const float light = 1.77F * brightest * static_cast<float>(i) / steps;
+        const float encoded =
+            light <= 0.0031308F ? 12.92F * light : 1.055F * std::pow(light, 1 / 2.4F) - 0.055F;
+        const float tone = 0.84F * encoded;
+        const float above = std::clamp((tone - 0.86F) / 0.28F, 0.F, 1.F);
+        table[i] =
+            static_cast<uint8_t>(std::lround(255 * (std::min(tone, 0.86F) + 0.14F * above * (2 - above))));
     }
     return table;
 }();
@@ -28,16 +31,25 @@ const auto screen = [] {
 std::vector<uint8_t> AsRgb8(const Scene& scene, int width, int height)
 {
     std::vector<uint8_t> picture(static_cast<size_t>(width) * height * 3);
-    const float scale = 2.F / static_cast<float>(std::min(width, height));
-    const float left = -0.5F * scale * static_cast<float>(width - 1);
-    const float top = -0.5F * scale * static_cast<float>(height - 1);
+    // Small pictures would flicker without a few looks at each pixel.
+    const int looks = std::clamp(2400 / width, 1, 4);
+    const float scale = 2.F / static_cast<float>(std::min(width, height) * looks);
+    const float left = -0.5F * scale * static_cast<float>(width * looks - 1);
+    const float top = -0.5F * scale * static_cast<float>(height * looks - 1);
+    const float share = 1 / static_cast<float>(looks * looks);
     ForEachRow(height, [&](int row) {
         uint8_t* pixel = &picture[static_cast<size_t>(row) * width * 3];
         for (int column = 0; column < width; ++column) {
-            const LinearRgb light =
-                scene(left + scale * static_cast<float>(column), top + scale * static_cast<float>(row));
-            for (const float value : {light.red, light.green, light.blue})
-                *pixel++ = screen[static_cast<size_t>(std::clamp(value / brightest, 0.F, 1.F) * steps)];
+            std::array<float, 3> sum{};
+            for (int i = 0; i < looks * looks; ++i) {
+                const LinearRgb light = scene(left + scale * static_cast<float>(column * looks + i % looks),
+                                              top + scale * static_cast<float>(row * looks + i / looks));
+                sum[0] += std::min(light.red, brightest);
+                sum[1] += std::min(light.green, brightest);
+                sum[2] += std::min(light.blue, brightest);
+            }
+            for (const float value : sum)
+                *pixel++ = screen[static_cast<size_t>(std::max(value * share / brightest, 0.F) * steps)];
         }
     });
     return picture;
