@@ -1,0 +1,85 @@
+#pragma once
+
+#include "XpString.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+// The field types of TIFF 6.0.
+enum XpTiffTagType : uint16_t
+{
+    XpTiffTagByte = 1,
+    XpTiffTagAscii = 2,
+    XpTiffTagShort = 3,
+    XpTiffTagLong = 4,
+    XpTiffTagRational = 5,
+    XpTiffTagSByte = 6,
+    XpTiffTagUndefined = 7,
+    XpTiffTagSShort = 8,
+    XpTiffTagSLong = 9,
+    XpTiffTagSRational = 10,
+    XpTiffTagFloat = 11,
+    XpTiffTagDouble = 12,
+    XpTiffTagPointer = 13, // in files only; read as LONG
+    // LONG values that are the offsets of further directories, held as children (XpTiffTagDataIFD).
+    XpTiffTagIFDs = 0x8004,
+};
+
+struct XpTiffRational
+{
+    uint32_t numerator;
+    uint32_t denominator;
+};
+
+struct XpTiffSRational
+{
+    int32_t numerator;
+    int32_t denominator;
+};
+
+// One tag with its values, which are in the byte order of this machine.
+class XpTiffTagData
+{
+public:
+    // The values are 0.
+    XpTiffTagData(uint16_t tag, XpTiffTagType type, uint32_t count);
+    virtual ~XpTiffTagData() = default;
+    XpTiffTagData& operator=(const XpTiffTagData&) = delete;
+
+    uint16_t GetTag() const { return m_tag; }
+    XpTiffTagType GetType() const { return m_type; }
+    // As in the file: ASCII counts its terminating zero, UNDEFINED its bytes.
+    uint32_t GetCount() const { return m_count; }
+    uint32_t GetSize() const { return SizeOf(m_type); }
+    // The bytes that change places with each other when the values go into a file of the other order.
+    uint32_t GetGrain() const;
+    unsigned char* GetRawData() { return m_values.data(); }
+    const unsigned char* GetRawData() const { return m_values.data(); }
+    int64_t GetRawDataSize() const { return int64_t{m_count} * GetSize(); }
+
+    // All values, or none when a value of this type does not have T's size: look at the type first.
+    template <class T>
+    std::span<const T> GetValues() const
+    {
+        return {reinterpret_cast<const T*>(m_values.data()), sizeof(T) == GetSize() ? m_count : 0};
+    }
+
+    // One value as a text; the whole of an ASCII (up to 255 bytes) or UNDEFINED tag.
+    XpString ToString(uint32_t index = 0) const;
+    virtual std::unique_ptr<XpTiffTagData> Clone() const;
+
+    // The bytes of one value; 0 for what is no type.
+    static uint32_t SizeOf(uint32_t type);
+
+protected:
+    XpTiffTagData(const XpTiffTagData&) = default;
+    void SetCount(uint32_t count);
+
+private:
+    uint16_t m_tag;
+    XpTiffTagType m_type;
+    uint32_t m_count;
+    // One element more than the count: it ends texts and fills up values of odd size.
+    std::vector<unsigned char> m_values;
+};

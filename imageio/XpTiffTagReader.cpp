@@ -1,0 +1,219 @@
+#include "XpTiffTagReader.h"
+
+#include "XpAbstractFile.h"
+
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstring>
+
+namespace {
+
+constexpr uint16_t TAG_MAKER_NOTE = 37500;
+constexpr uint16_t TAG_DNG_PRIVATE_DATA = 50740;
+constexpr uint16_t TAG_STORED_SETTINGS = 0x7241;
+constexpr uint16_t TAG_VERSIONS = 0xD001;
+// Tags whose LONG values are offsets of directories.
+constexpr uint16_t POINTER_TAGS[] = {330,
+                                     34665,
+                                     34853,
+                                     40965,
+                                     TAG_MAKER_NOTE,
+                                     45096,
+                                     TAG_DNG_PRIVATE_DATA,
+                                     0x7240,
+                                     TAG_STORED_SETTINGS,
+                                     TAG_VERSIONS};
+constexpr int32_t DEEPEST = 16; // real files nest 4 deep
+constexpr int64_t ENTRY_SIZE = 12;
+
+bool IsPointerTag(uint16_t tag)
+{
+    return std::ranges::find(POINTER_TAGS, tag) != std::end(POINTER_TAGS);
+}
+
+} // namespace
+
+XpTiffTagReader::XpTiffTagReader(XpAbstractFile* file, int32_t kind)
+    : m_file(file), m_kind(kind), m_base(file->Tell()), m_size(file->GetSize()), m_bytesLeft(2 * m_size)
+{
+}
+
+template <class T>
+T XpTiffTagReader::Number(const unsigned char* bytes) const
+{
+    T number = 0;
+    for (size_t i = 0; i < sizeof(T); ++i)
+        number = T(number | T(bytes[i]) << 8 * (m_isBigEndian ? sizeof(T) - 1 - i : i));
+    return number;
+}
+
+bool XpTiffTagReader::ReadAt(int64_t position, void* buffer, int64_t length)
+{
+    return m_file->Seek(position) == XpOK && m_file->ReadExact(buffer, length) == XpOK;
+}
+
+// The position of IFD0, or -1.
+int64_t XpTiffTagReader::ReadHeader()
+{
+    std::array<unsigned char, 8> header;
+    if (m_base + 8 > m_size || !ReadAt(m_base, header.data(), 8))
+        return -1;
+    if (header[0] != header[1] || (header[0] != 'I' && header[0] != 'M'))
+        return -1;
+    m_isBigEndian = header[0] == 'M';
+    const int64_t position = m_base + Number<uint32_t>(&header[4]);
+    return Number<uint16_t>(&header[2]) == 42 && position < m_size ? position : -1;
+}
+
+std::unique_ptr<XpTiffTagDataIFD> XpTiffTagReader::Read()
+{
+    int64_t position = ReadHeader();
+    if (position < 0)
+        return nullptr;
+    auto root = std::make_unique<XpTiffTagDataIFD>(uint16_t{0});
+    while (position) {
+        XpTiffTagIFD& ifd = *root->AddIFD(std::make_unique<XpTiffTagIFD>());
+        int64_t next = 0;
+        if (!ReadEntries(ifd, position, &next))
+            break;
+        ReadSubIFDs(ifd, 1);
+        position = m_positions.contains(next) ? 0 : next;
+    }
+    return root;
+}
+
+// False when the directory ends before all its entries are read; those before the damage stay.
+bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* next)
+{
+    ifd.offset = position;
+    std::array<unsigned char, 4> number;
+    if (position + 2 >= m_size || !m_positions.insert(position).second || !ReadAt(position, number.data(), 2))
+        return false;
+    const int64_t count = Number<uint16_t>(number.data());
+    const int64_t readable = std::min(count, (m_size - position - 2) / ENTRY_SIZE);
+    std::vector<unsigned char> entries(size_t(readable * ENTRY_SIZE));
+    if (readable && m_file->ReadExact(entries.data(), int64_t(entries.size())) != XpOK)
+        return false;
+    for (int64_t i = 0; i < readable; ++i) {
+        const unsigned char* bytes = &entries[size_t(i * ENTRY_SIZE)];
+        const Entry entry{Number<uint16_t>(bytes), Number<uint16_t>(bytes + 2), Number<uint32_t>(bytes + 4),
+                          bytes + 8};
+        if (!ReadEntry(ifd, entry))
+            return false;
+    }
+    if (readable < count)
+        return false;
+    if (next && ReadAt(position + 2 + count * ENTRY_SIZE, number.data(), 4)) {
+        const uint32_t offset = Number<uint32_t>(number.data());
+        *next = offset ? m_base + offset : 0;
+    }
+    return true;
+}
+
+// False for an entry that no reader can trust, which ends its directory.
+bool XpTiffTagReader::ReadEntry(XpTiffTagIFD& ifd, Entry entry)
+{
+    const int64_t valueSize = int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type);
+    if (entry.type == 0 || entry.type > XpTiffTagPointer || m_base + valueSize > m_size)
+        return false;
+    if (entry.tag == TAG_STORED_SETTINGS && entry.type == XpTiffTagLong && entry.count != 1)
+        return true;
+    const bool isPrivateData =
+        entry.tag == TAG_DNG_PRIVATE_DATA && entry.type == XpTiffTagByte && entry.count == 4;
+    bool isDirectory = isPrivateData && m_kind == XpTiffTagKindRaw;
+    if (entry.tag == TAG_MAKER_NOTE) {
+        if (entry.count == 0)
+            return true;
+        isDirectory =
+            m_kind == XpTiffTagKindRaw ||
+            (m_kind != XpTiffTagKindKTF && ReadMakerNoteHeader(m_base + Number<uint32_t>(entry.value)));
+    }
+    if (isDirectory) {
+        entry.type = XpTiffTagLong;
+        entry.count = 1;
+    }
+    std::unique_ptr<XpTiffTagData> data = ReadValues(ifd, entry);
+    if (!data)
+        return false;
+    ifd.AddTag(std::move(data));
+    return true;
+}
+
+std::optional<bool> XpTiffTagReader::ReadMakerNoteHeader(int64_t position)
+{
+    std::array<char, 12> header;
+    if (!ReadAt(position, header.data(), header.size()))
+        return std::nullopt;
+    if (std::memcmp(header.data(), "QUOR DSC \0\0\0", 12) == 0)
+        return false;
+    if (std::memcmp(header.data(), "QUOR CAM \0\0\0", 12) == 0)
+        return true;
+    return std::nullopt;
+}
+
+std::unique_ptr<XpTiffTagData> XpTiffTagReader::ReadValues(const XpTiffTagIFD& ifd, const Entry& entry)
+{
+    const int64_t size = int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type);
+    m_bytesLeft -= size;
+    if (m_bytesLeft < 0)
+        return nullptr;
+    const bool isLong = entry.type == XpTiffTagLong || entry.type == XpTiffTagPointer;
+    std::unique_ptr<XpTiffTagData> data;
+    if (isLong && IsPointerTag(entry.tag))
+        data = std::make_unique<XpTiffTagDataIFD>(entry.tag, entry.count);
+    else
+        data = std::make_unique<XpTiffTagData>(entry.tag, isLong ? XpTiffTagLong : XpTiffTagType(entry.type),
+                                               entry.count);
+    unsigned char* values = data->GetRawData();
+    if (size <= 4) {
+        std::copy_n(entry.value, size, values);
+    } else {
+        const int64_t position =
+            m_base + Number<uint32_t>(entry.value) + (ifd.hasRelativeOffsets ? ifd.offset - m_base : 0);
+        if (position + size > m_size || !ReadAt(position, values, size))
+            return nullptr;
+    }
+    const bool isOtherOrder = m_isBigEndian != (std::endian::native == std::endian::big);
+    const int64_t grain = data->GetGrain();
+    for (int64_t i = 0; isOtherOrder && grain > 1 && i < size; i += grain)
+        std::reverse(values + i, values + i + grain);
+    return data;
+}
+
+void XpTiffTagReader::ReadSubIFDs(XpTiffTagIFD& ifd, int32_t depth)
+{
+    if (depth > DEEPEST)
+        return;
+    for (int32_t i = 0; i < ifd.GetTagCount(); ++i) {
+        if (ifd.GetTagAt(i)->GetType() == XpTiffTagIFDs)
+            ReadSubIFDs(ifd, static_cast<XpTiffTagDataIFD&>(*ifd.GetTagAt(i)), depth);
+    }
+}
+
+void XpTiffTagReader::ReadSubIFDs(const XpTiffTagIFD& parent, XpTiffTagDataIFD& pointer, int32_t depth)
+{
+    const uint16_t tag = pointer.GetTag();
+    for (const uint32_t offset : pointer.GetValues<uint32_t>()) {
+        int64_t position = m_base + offset;
+        if (offset == 0)
+            continue;
+        if (position == parent.offset && tag != TAG_VERSIONS)
+            return;
+        auto ifd = std::make_unique<XpTiffTagIFD>();
+        if (tag == TAG_MAKER_NOTE) {
+            const std::optional<bool> camHeader = ReadMakerNoteHeader(position);
+            ifd->isMakerNote = true;
+            ifd->hasCamHeader = camHeader.value_or(false);
+            position += camHeader ? 12 : 0;
+        } else if (tag == TAG_VERSIONS) {
+            position += parent.offset - m_base;
+        }
+        ifd->hasRelativeOffsets = tag == TAG_VERSIONS || tag == TAG_STORED_SETTINGS;
+        const bool isComplete = ReadEntries(*ifd, position, nullptr);
+        if (isComplete)
+            ReadSubIFDs(*ifd, depth + 1);
+        if (isComplete || (tag == TAG_MAKER_NOTE && m_kind != XpTiffTagKindRaw))
+            pointer.AddIFD(std::move(ifd));
+    }
+}

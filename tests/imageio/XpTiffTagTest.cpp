@@ -1,0 +1,240 @@
+#include "XpDateTime.h"
+#include "XpMemoryFile.h"
+#include "XpTiffTagManager.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <functional>
+#include <string>
+
+namespace {
+
+std::string Written(XpTiffTagManager& tags)
+{
+    XpMemoryFile file;
+    const int64_t count = tags.Write(&file);
+    EXPECT_EQ(count, file.GetSize());
+    return {file.GetBuffer(), size_t(count)};
+}
+
+bool Load(XpTiffTagManager& tags, std::string bytes, int32_t kind = XpTiffTagKindExif)
+{
+    XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
+    return tags.Load(&file, kind);
+}
+
+XpTiffTagIFD& AddIFD(XpTiffTagIFD& parent, uint16_t tag)
+{
+    auto pointer = std::make_unique<XpTiffTagDataIFD>(tag);
+    XpTiffTagIFD& ifd = *pointer->AddIFD(std::make_unique<XpTiffTagIFD>());
+    parent.AddTag(std::move(pointer));
+    return ifd;
+}
+
+// A picture's structure as cameras write it: IFD0 with Exif and a maker note, and IFD1.
+void MakePictureTags(XpTiffTagManager& tags, int32_t order)
+{
+    tags.Clear();
+    tags.SetByteOrder(order);
+    XpTiffTagIFD& ifd0 = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    ifd0.SetAscii(306, "2009:03:07 08:05:09");
+    ifd0.SetShort(274, 1);
+    ifd0.SetRational(282, 72, 1);
+    XpTiffTagIFD& exif = AddIFD(ifd0, 34665);
+    exif.SetAscii(36867, "2009:03:07 08:05:09");
+    exif.SetRational(33434, 1, 250);
+    XpTiffTagIFD& makerNote = AddIFD(exif, 37500);
+    makerNote.isMakerNote = true;
+    makerNote.SetLong(0x2002, 3);
+    makerNote.SetUndefined(0x2001, "preview", 7);
+    std::string record(80, '\7');
+    record.replace(6, 20, std::string("2009:03:07 08:05:09") + '\0');
+    makerNote.SetUndefined(0x3000, record.data(), int32_t(record.size()));
+    XpTiffTagIFD& ifd1 = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    ifd1.SetShort(274, 6);
+    ifd1.SetAscii(306, "2001:01:01 00:00:00");
+}
+
+} // namespace
+
+TEST(XpTiffTagManager, WritesTheDocumentedBytes)
+{
+    XpTiffTagManager tags;
+    tags.Clear();
+    tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>())->SetShort(274, 1);
+    const std::string little("II*\0\10\0\0\0\1\0\x12\1\3\0\1\0\0\0\1\0\0\0\0\0\0\0", 26);
+    const std::string big("MM\0*\0\0\0\10\0\1\1\x12\0\3\0\0\0\1\0\1\0\0\0\0\0\0", 26);
+    EXPECT_EQ(Written(tags), little);
+    tags.SetByteOrder(1);
+    EXPECT_EQ(Written(tags), big);
+}
+
+TEST(XpTiffTagManager, ReadsBackWhatItWrote)
+{
+    for (const int32_t order : {1, 2}) {
+        XpTiffTagManager made, read;
+        MakePictureTags(made, order);
+        const std::string bytes = Written(made);
+        ASSERT_EQ(int64_t(bytes.size()),
+                  8 + made.GetIFD(0)->GetSerializedSize(true) + made.GetIFD(1)->GetSerializedSize(true));
+        ASSERT_TRUE(Load(read, bytes));
+        EXPECT_EQ(read.GetIFDCount(), 2);
+        EXPECT_EQ(read.GetIFD(1)->GetShort(274), 6);
+        EXPECT_STREQ(read.GetExifIFD()->FindTag(33434)->ToString(), "1/250");
+        EXPECT_EQ(read.GetIFD(0)->FindTag(0x2002, true), nullptr) << "a search stays out of maker notes";
+        EXPECT_EQ(read.GetMakerNoteIFD()->GetLong(0x2002), 3u);
+        bool matches = false;
+        EXPECT_TRUE(read.MakerDateMatchesDateTime(&matches));
+        EXPECT_TRUE(matches);
+        EXPECT_EQ(Written(read), bytes);
+        XpTiffTagManager copy(read);
+        EXPECT_EQ(Written(copy), bytes);
+    }
+}
+
+TEST(XpTiffTagManager, PatchesOneValueAndNoOtherByte)
+{
+    using Patch = std::function<XpResult(XpAbstractFile*, int64_t)>;
+    struct Case
+    {
+        const char* name;
+        Patch patch;
+        std::function<void(XpTiffTagManager&)> change; // what the patched file must read as
+    };
+    XpDateTime date;
+    ASSERT_TRUE(date.Parse("2026:12:25 10:11:12", "%d:%d:%d %d:%d:%d"));
+    uint32_t rating = 5;
+    const Case cases[] = {
+        {"orientation",
+         [](auto* f, auto at) { return XpTiffTagManager::SetOrientationInPlace(f, at, 1, false); },
+         [](auto& tags) {
+             tags.GetIFD(0)->SetShort(274, 8);
+             tags.GetIFD(1)->SetShort(274, 1);
+         }},
+        {"orientation, absolute",
+         [](auto* f, auto at) { return XpTiffTagManager::SetOrientationInPlace(f, at, 2, true); },
+         [](auto& tags) {
+             tags.GetIFD(0)->SetShort(274, 3);
+             tags.GetIFD(1)->SetShort(274, 3);
+         }},
+        {"rating",
+         [&](auto* f, auto at) { return XpTiffTagManager::AccessRatingInPlace(f, at, true, &rating, true); },
+         [](auto& tags) { tags.GetMakerNoteIFD()->SetLong(0x2002, 5); }},
+        {"date taken",
+         [&](auto* f, auto at) { return XpTiffTagManager::SetDateTimeOriginalInPlace(f, at, date); },
+         [](auto& tags) { tags.GetExifIFD()->SetAscii(36867, "2026:12:25 10:11:12"); }},
+        {"date", [&](auto* f, auto at) { return XpTiffTagManager::SetDateTimeInPlace(f, at, date, false); },
+         [](auto& tags) {
+             tags.GetIFD(0)->SetAscii(306, "2026:12:25 10:11:12");
+             tags.GetIFD(1)->SetAscii(306, "2026:12:25 10:11:12");
+             XpTiffTagData* record = tags.GetMakerNoteIFD()->FindTag(0x3000);
+             std::copy_n("2026:12:25 10:11:12", 20, record->GetRawData() + 6);
+         }},
+    };
+    for (const int32_t order : {1, 2}) {
+        for (const Case& c : cases) {
+            XpTiffTagManager tags;
+            MakePictureTags(tags, order);
+            std::string bytes = "before" + Written(tags);
+            XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
+            EXPECT_EQ(c.patch(&file, 6), XpOK) << c.name;
+            c.change(tags);
+            EXPECT_TRUE(bytes == "before" + Written(tags)) << c.name << ", order " << order;
+        }
+    }
+}
+
+TEST(XpTiffTagManager, PatchesNothingWhenTheValueIsNotThere)
+{
+    XpTiffTagManager tags;
+    tags.Clear();
+    XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    ifd.SetLong(274, 1);
+    ifd.SetAscii(306, "2009:03:07 08:05:9");
+    std::string bytes = Written(tags);
+    const std::string before = bytes;
+    XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
+    uint32_t rating = 2;
+    EXPECT_EQ(XpTiffTagManager::SetOrientationInPlace(&file, 0, 1, false), XpErrImageTagMissing);
+    EXPECT_EQ(XpTiffTagManager::SetDateTimeInPlace(&file, 0, XpDateTime::GetCurrentTime(), false),
+              XpErrImageTagMissing);
+    EXPECT_EQ(XpTiffTagManager::SetDateTimeOriginalInPlace(&file, 0, XpDateTime::GetCurrentTime()), XpOK);
+    EXPECT_EQ(XpTiffTagManager::SetMakerPreviewInPlace(&file, 0, 7, 8), XpOK);
+    EXPECT_EQ(XpTiffTagManager::AccessRatingInPlace(&file, 0, true, &rating, true), XpErrImageTagMissing);
+    EXPECT_EQ(XpTiffTagManager::SetOrientationInPlace(&file, 4, 1, false), XpErrImageUnsupported);
+    EXPECT_EQ(bytes, before);
+}
+
+TEST(XpTiffTagManager, KeepsWhatDamageLeaves)
+{
+    XpTiffTagManager tags;
+    MakePictureTags(tags, 2);
+    const std::string good = Written(tags);
+    struct Case
+    {
+        const char* name;
+        size_t at;
+        char byte;
+        int ifds;
+        int tagsOfIFD0;
+    };
+    const Case cases[] = {
+        {"whole", 0, 'I', 2, 4},
+        {"an unknown type in the third entry", 10 + 24 + 2, 14, 1, 2},
+        {"a value beyond the end", 10 + 12 + 11, 0x7F, 1, 1},
+        {"a directory chained to itself", 10 + 48, 8, 1, 4},
+    };
+    for (const Case& c : cases) {
+        std::string bytes = good;
+        bytes[c.at] = c.byte;
+        if (c.at == 58)
+            bytes.replace(58, 4, std::string("\10\0\0\0", 4));
+        XpTiffTagManager read;
+        ASSERT_TRUE(Load(read, bytes)) << c.name;
+        EXPECT_EQ(read.GetIFDCount(), c.ifds) << c.name;
+        EXPECT_EQ(read.GetIFD(0)->GetTagCount(), c.tagsOfIFD0) << c.name;
+    }
+    for (const char* header : {"IM*\0\10\0\0\0", "II+\0\10\0\0\0", "II*\0\x12\0\0\0", "II*"}) {
+        XpTiffTagManager read;
+        EXPECT_FALSE(Load(read, std::string(header, 8) + "          "));
+    }
+}
+
+TEST(XpTiffTagManager, EndsOnEndlessNesting)
+{
+    // Each directory holds one Exif pointer to the next, 18 bytes on.
+    std::string chain("II*\0\10\0\0\0", 8);
+    for (uint32_t i = 0; i < 20000; ++i) {
+        const uint32_t next = 8 + 18 * (i + 1);
+        chain += std::string("\1\0\x69\x87\4\0\1\0\0\0", 10) +
+                 std::string(reinterpret_cast<const char*>(&next), 4) + std::string(4, '\0');
+    }
+    XpTiffTagManager tags;
+    EXPECT_TRUE(Load(tags, chain + std::string(100, '\0')));
+    EXPECT_NE(tags.GetExifIFD(), nullptr);
+}
+
+TEST(XpTiffTagManager, NamesLensesByTheirDescriptor)
+{
+    struct Case
+    {
+        std::array<uint8_t, 8> descriptor;
+        const char* name;
+    };
+    const Case cases[] = {
+        {{0x00, 0x00, 0x18, 0x00, 0x55, 0x35, 0x56, 0x00}, "18-55mm F3.5-5.6"},
+        {{0x00, 0x00, 0x50, 0x00, 0x00, 0x14, 0x00, 0x00}, "50mm F1.4"},
+        {{0x00, 0x00, 0x50, 0x00, 0x00, 0x14, 0x20, 0x00}, "50mm F1.4"},
+        {{0x89, 0x01, 0x00, 0x00, 0x00, 0x28, 0x00, 0x24}, "C 100mm F2.8 Silent Cine Sealed Macro"},
+    };
+    for (const Case& c : cases) {
+        XpString name;
+        EXPECT_EQ(XpTiffTagManager::FormatLensName(&name, c.descriptor.data(), 8), XpOK);
+        EXPECT_STREQ(name, c.name);
+    }
+    XpString name = "as before";
+    const uint8_t nothing[8] = {};
+    EXPECT_EQ(XpTiffTagManager::FormatLensName(&name, nothing, 8), XpErrImageTagMissing);
+    EXPECT_STREQ(name, "as before");
+}
