@@ -1,5 +1,7 @@
 #include "XpPathText.h"
 
+#include <algorithm>
+#include <iterator>
 #include <string>
 #include <string_view>
 
@@ -41,14 +43,13 @@ XpString XpGetExtension(const XpString& path)
 
 void XpSplitPath(const XpString& path, XpString* directory, XpString* title, XpString* extension)
 {
-    const XpString source = path; // an output may be the path itself
-    const PathParts parts = SplitEntry(source);
-    if (directory)
-        *directory = XpString(parts.directory);
-    if (title)
-        *title = XpString(parts.title);
-    if (extension)
-        *extension = XpString(parts.extension);
+    const PathParts parts = SplitEntry(path);
+    // An output may be the path itself, so all texts are taken first.
+    const XpString texts[] = {XpString(parts.directory), XpString(parts.title), XpString(parts.extension)};
+    XpString* const outputs[] = {directory, title, extension};
+    for (size_t i = 0; i < std::size(texts); ++i)
+        if (outputs[i])
+            *outputs[i] = texts[i];
 }
 
 XpString XpGetFileTitle(const XpString& path)

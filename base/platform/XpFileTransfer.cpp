@@ -179,7 +179,7 @@ XpString CopyBeside(const XpString& source, const XpString& destination)
     const XpString folder = XpGetDirectory(destination);
     if (LiesIn(folder, source))
         return "";
-    const XpString copy = MakeTempPath(folder);
+    XpString copy = MakeTempPath(folder);
     if (CopyEntry(source, copy))
         return copy;
     RemoveAnything(copy);
@@ -195,6 +195,25 @@ bool FlushCopy(const XpString& path)
     return entry.IsOpen() && (XpIsDirectory(path) ? syncfs(entry) : fsync(entry)) == 0;
 }
 
+// Deletes an original, but nothing of it that came or changed after it was copied.
+bool RemoveCopied(const XpString& original, const XpString& copy)
+{
+    struct stat first;
+    struct stat second;
+    if (lstat(original, &first) != 0 || lstat(copy, &second) != 0)
+        return false;
+    if (!S_ISDIR(first.st_mode))
+        return first.st_size == second.st_size && unlink(original) == 0;
+    const Descriptor folder(open(original, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const auto entries = folder.IsOpen() ? ListFolder(folder) : std::nullopt;
+    if (!entries)
+        return false;
+    for (const FolderEntry& entry : *entries)
+        if (!RemoveCopied(XpJoinPath(original, entry.name), XpJoinPath(copy, entry.name)))
+            return false;
+    return rmdir(original) == 0;
+}
+
 bool MoveToOtherVolume(const XpString& source, const XpString& destination)
 {
     const XpString copy = CopyBeside(source, destination);
@@ -204,16 +223,15 @@ bool MoveToOtherVolume(const XpString& source, const XpString& destination)
         RemoveAnything(copy);
         return false;
     }
-    const bool flushed = FlushFolder(XpGetDirectory(destination));
-    if (flushed && unlink(source) == 0)
+    if (FlushFolder(XpGetDirectory(destination)) && RemoveCopied(source, destination))
         return true;
-    if (flushed && errno == EISDIR)
-        return XpRemoveDirectory(source, true) == XpOK;
-    RemoveAnything(destination); // the original stays, so the copy must not
+    // A file that stays gives up its copy. A folder keeps it: a part of the original may be gone.
+    (void)unlink(destination);
     return false;
 }
 
-// The destination's item gives way only when the new one is complete, and in one step.
+// The destination's item gives way only when the new one is complete, and in one step. Where the volume
+// cannot exchange two items, a folder with content stays.
 bool ReplaceItem(const XpString& item, const XpString& destination)
 {
     if (!Exists(destination))
@@ -242,9 +260,7 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
         RemoveAnything(copy);
         return false;
     }
-    if (!duplicate)
-        RemoveAnything(source);
-    return duplicate || !Exists(source);
+    return duplicate || RemoveCopied(source, destination);
 }
 
 } // namespace

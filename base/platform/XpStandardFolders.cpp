@@ -85,7 +85,7 @@ XpString FindUserFolder(const UserFolder& folder)
 XpString MakeTemporaryFolder()
 {
     const XpString parent = XpJoinPath(GetBaseFolder("XDG_CACHE_HOME", ".cache"), "luvara");
-    const XpString folder = XpJoinPath(parent, "tmp");
+    XpString folder = XpJoinPath(parent, "tmp");
     (void)XpMakeDirectories(parent);
     (void)mkdir(folder, 0700);
     struct stat status;
@@ -128,7 +128,7 @@ XpString XpGetSpecialFolder(int32_t number, bool create)
         return GetResourceFolder();
     if (number == XpSpecialFolderBundle)
         return GetProgramPrefix();
-    const XpString folder = GetFolder(number);
+    XpString folder = GetFolder(number);
     if (!create || XpIsDirectory(folder))
         return folder;
     (void)XpMakeDirectories(folder); // another program may have been faster: only the folder counts
@@ -139,7 +139,7 @@ XpString XpGetResourcePath(const XpString& name)
 {
     const XpString folder = GetResourceFolder();
     for (const XpString& language : {XpString(), XpGetLocale().language, XpString("en")}) {
-        const XpString path = XpJoinPath(XpJoinPath(folder, language), XpGetFileName(name));
+        XpString path = XpJoinPath(XpJoinPath(folder, language), XpGetFileName(name));
         if (XpIsFile(path))
             return path;
     }
@@ -148,14 +148,14 @@ XpString XpGetResourcePath(const XpString& name)
 
 XpString XpGetSettingsFolder()
 {
-    const XpString folder = XpGetSpecialFolder(XpSpecialFolderHome, false) + "/Luvara/Settings";
+    XpString folder = XpGetSpecialFolder(XpSpecialFolderHome, false) + "/Luvara/Settings";
     (void)XpMakeDirectories(folder);
     return folder;
 }
 
 XpString XpGetPreferencePath(bool create)
 {
-    const XpString folder = XpJoinPath(XpGetSpecialFolder(XpSpecialFolderPreferences, false), "Luvara");
+    XpString folder = XpJoinPath(XpGetSpecialFolder(XpSpecialFolderPreferences, false), "Luvara");
     if (create)
         (void)XpMakeDirectories(folder);
     return folder;

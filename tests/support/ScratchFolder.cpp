@@ -29,7 +29,7 @@ ScratchFolder::~ScratchFolder()
 
 XpString ScratchFolder::Write(const char* name, std::string_view content) const
 {
-    const XpString path = *this / name;
+    XpString path = *this / name;
     fs::create_directories(fs::path(path.c_str()).parent_path());
     std::ofstream file(path.c_str(), std::ios::binary);
     file << content;
