@@ -8,6 +8,7 @@
 #include <limits>
 #include <mutex>
 #include <sanitizer/asan_interface.h>
+#include <sys/mman.h>
 
 namespace quor_velmic {
 
@@ -16,9 +17,23 @@ namespace {
 constexpr int64_t alignment = 64;
 constexpr int64_t spareBytes = 64;
 
+// One allocation from the system, cut into blocks of one size. Fresh memory is dear, by the page: so slabs
+// ask for huge pages.
+struct Slab
+{
+    explicit Slab(int count) : blockCount(count) {}
+
+    std::atomic<int> blockCount; // the last one takes the slab with it
+};
+
+constexpr int64_t hugePage = 2 << 20;
+constexpr int64_t slabBytes = 2 * hugePage;
+constexpr int64_t smallestInSlab = 1 << 17;
+
 // Stands right before the memory that is handed out.
 struct alignas(alignment) Block
 {
+    Slab* slab;
     Block* next;
     int sizeClass;
 
@@ -84,16 +99,43 @@ Block* TakeKept(int sizeClass)
     return nullptr;
 }
 
-Block* MakeBlock(int sizeClass)
+void Keep(Block* block)
 {
-    void* memory = std::aligned_alloc(alignment, sizeof(Block) + GetClassBytes(sizeClass));
-    return memory ? new (memory) Block{nullptr, sizeClass} : nullptr;
+    ASAN_POISON_MEMORY_REGION(block->GetMemory(), GetClassBytes(block->sizeClass));
+    auto& shelf = GetShelves()[GetOwnShelf()];
+    const std::scoped_lock lock(shelf.mutex);
+    block->next = shelf.blocks[block->sizeClass];
+    shelf.blocks[block->sizeClass] = block;
+    keptBytes += GetClassBytes(block->sizeClass);
 }
 
 void Release(Block* block)
 {
     ASAN_UNPOISON_MEMORY_REGION(block->GetMemory(), GetClassBytes(block->sizeClass));
-    std::free(block);
+    Slab* slab = block->slab;
+    if (--slab->blockCount == 0)
+        std::free(slab);
+}
+
+// Keeps the other blocks of the new slab.
+Block* MakeBlock(int sizeClass)
+{
+    const int64_t blockBytes = sizeof(Block) + GetClassBytes(sizeClass);
+    const bool isShared = isKeeping && blockBytes >= smallestInSlab && blockBytes <= slabBytes / 2;
+    const int count = isShared ? static_cast<int>((slabBytes - alignment) / blockBytes) : 1;
+    const int64_t unit = isShared || blockBytes >= hugePage ? hugePage : alignment;
+    const int64_t bytes = (alignment + count * blockBytes + unit - 1) / unit * unit;
+    void* memory = std::aligned_alloc(unit, bytes);
+    if (!memory)
+        return nullptr;
+    if (unit == hugePage)
+        madvise(memory, bytes, MADV_HUGEPAGE);
+
+    auto* slab = new (memory) Slab(count);
+    auto* place = static_cast<std::byte*>(memory) + alignment;
+    for (int i = 1; i < count; ++i)
+        Keep(new (place + i * blockBytes) Block{slab, nullptr, sizeClass});
+    return new (place) Block{slab, nullptr, sizeClass};
 }
 
 } // namespace
@@ -126,16 +168,10 @@ void VmResourceManager::Free(void* memory)
     if (!memory)
         return;
     Block* block = Block::Of(memory);
-    if (!isKeeping) {
+    if (isKeeping)
+        Keep(block);
+    else
         Release(block);
-        return;
-    }
-    ASAN_POISON_MEMORY_REGION(memory, GetClassBytes(block->sizeClass));
-    auto& shelf = GetShelves()[GetOwnShelf()];
-    const std::scoped_lock lock(shelf.mutex);
-    block->next = shelf.blocks[block->sizeClass];
-    shelf.blocks[block->sizeClass] = block;
-    keptBytes += GetClassBytes(block->sizeClass);
 }
 
 void VmResourceManager::Trim()
