@@ -19,6 +19,49 @@ VmGammaTable MakeOddPower(double exponent)
     return table;
 }
 
+// The four columns of nodes around a pair of colour differences: steps along red, then blue.
+constexpr int columns[4] = {0, VmLut3D::Index(0, 1, 0), VmLut3D::Index(0, 0, 1), VmLut3D::Index(0, 1, 1)};
+
+struct Cell
+{
+    explicit Cell(VmChroma chroma)
+    {
+        const VmGammaTable& gamma = VmLut3D::GammaInv();
+        const int red = gamma[chroma.red] + 32768;
+        const int blue = gamma[chroma.blue] + 32768;
+        column = VmLut3D::Index(0, red >> 11, blue >> 11);
+        alongRed = red & 2047;
+        alongBlue = blue & 2047;
+    }
+
+    // Of a node in column k whose share along luminance is given in 1/512. Rounded down twice.
+    int Weight(int k, int share) const
+    {
+        const int red = k % 2 == 0 ? 2048 - alongRed : alongRed;
+        const int blue = k < 2 ? 2048 - alongBlue : alongBlue;
+        return (((share * red) >> 3) * blue) >> 19;
+    }
+
+    int column;
+    int alongRed;
+    int alongBlue;
+};
+
+struct Sum
+{
+    void Add(int weight, const VmYcc& node)
+    {
+        luminance += weight * node.luminance;
+        red += weight * node.chroma.red;
+        blue += weight * node.chroma.blue;
+    }
+    VmYcc Get() const { return {int16_t(luminance >> 9), {int16_t(red >> 9), int16_t(blue >> 9)}}; }
+
+    int luminance = 0;
+    int red = 0;
+    int blue = 0;
+};
+
 } // namespace
 
 const VmGammaTable& VmLut3D::GammaInv()
@@ -42,40 +85,32 @@ VmYcc VmLut3D::NodeColour(int luminance, int red, int blue)
 
 VmYcc VmLut3D::Lookup(const VmYcc& colour) const
 {
-    const VmGammaTable& gamma = GammaInv();
+    const Cell cell(colour.chroma);
     const int x = colour.luminance;
-    const int y = gamma[colour.chroma.red] + 32768;
-    const int z = gamma[colour.chroma.blue] + 32768;
     const int fx = x & 511;
-    const int fy = y & 2047;
-    const int fz = z & 2047;
-    const int gx = 512 - fx;
-    const int gy = 2048 - fy;
-    const int gz = 2048 - fz;
-
-    // Along luminance, then red, then blue.
-    const int p00 = (gx * gy) >> 3;
-    const int p10 = (fx * gy) >> 3;
-    const int p01 = (gx * fy) >> 3;
-    const int p11 = (fx * fy) >> 3;
-    const int weights[4][2] = {{p00, p10}, {p01, p11}, {p00, p10}, {p01, p11}};
-
-    const VmYcc* corner = &m_nodes[Index(x >> 9, y >> 11, z >> 11)];
-    constexpr int steps[4] = {0, Index(0, 1, 0), Index(0, 0, 1), Index(0, 1, 1)};
-    int luminance = 0;
-    int red = 0;
-    int blue = 0;
+    const VmYcc* corner = &m_nodes[cell.column + (x >> 9)];
+    Sum sum;
     for (int k = 0; k < 4; k++) {
-        const int along = k < 2 ? gz : fz;
-        for (int d = 0; d < 2; d++) {
-            const int weight = (weights[k][d] * along) >> 19;
-            const VmYcc& node = corner[steps[k] + d];
-            luminance += weight * node.luminance;
-            red += weight * node.chroma.red;
-            blue += weight * node.chroma.blue;
-        }
+        sum.Add(cell.Weight(k, 512 - fx), corner[columns[k]]);
+        sum.Add(cell.Weight(k, fx), corner[columns[k] + 1]);
     }
-    return {int16_t(luminance >> 9), {int16_t(red >> 9), int16_t(blue >> 9)}};
+    return sum.Get();
+}
+
+void VmLut3D::LookupNodes(VmChroma chroma, int first, int last, VmYcc* results) const
+{
+    const Cell cell(chroma);
+    const int weights[4] = {cell.Weight(0, 512), cell.Weight(1, 512), cell.Weight(2, 512),
+                            cell.Weight(3, 512)};
+    const VmYcc* column = &m_nodes[cell.column];
+    for (int i = first; i <= std::min(last, size - 2); i++) {
+        Sum sum;
+        for (int k = 0; k < 4; k++)
+            sum.Add(weights[k], column[columns[k] + i]);
+        results[i - first] = sum.Get();
+    }
+    if (last == size - 1) // stands for 16383, which lies just below it
+        results[last - first] = Lookup({16383, chroma});
 }
 
 } // namespace quor_velmic

@@ -53,6 +53,8 @@ public:
     // For the makers of tables. Its weights are rounded down; those of the pixels are rounded to the
     // nearest (see VmTask3DLut), so the two differ by a few units.
     VmYcc Lookup(const VmYcc& colour) const;
+    // The same for one pair of colour differences at the luminance of nodes first to last.
+    void LookupNodes(VmChroma chroma, int first, int last, VmYcc* results) const;
 
 private:
     std::array<VmYcc, nodeCount + 1> m_nodes{};

@@ -63,28 +63,38 @@ void VmMainLutMaker::Make(const Settings& settings, const VmLut2D& camera, const
 {
     constexpr int size = VmLut3D::size;
     const int64_t saturation = 1024 + int64_t(settings.saturation) * 1024 / 100;
+    const auto weightAt = [&](int luminance) {
+        return settings.weights ? (*settings.weights)[luminance] : 0;
+    };
+    const auto colourOf = [&](VmChroma node, int weight) {
+        const VmChroma start = settings.weights ? VmChroma{int16_t((node.red * weight) >> 10),
+                                                           int16_t((node.blue * weight) >> 10)}
+                                                : ThereAndBack(node);
+        const VmChroma turned = RotateHue(camera.Lookup(start), settings.hue);
+        return VmChroma{Scale(turned.red, saturation), Scale(turned.blue, saturation)};
+    };
 
-    // All levels of luminance with the same weight have the same colours up to here.
-    std::array<VmChroma, size * size> colours;
-    int lastWeight = -1;
-    for (int luminance = 0; luminance < size; luminance++) {
-        const int weight = settings.weights ? (*settings.weights)[luminance] : 1024;
-        for (int i = 0; i < size * size && weight != lastWeight; i++) {
-            const VmChroma node = VmLut3D::NodeColour(luminance, i / size, i % size).chroma;
-            const VmChroma start = settings.weights ? VmChroma{int16_t((node.red * weight) >> 10),
-                                                               int16_t((node.blue * weight) >> 10)}
-                                                    : ThereAndBack(node);
-            const VmChroma turned = RotateHue(camera.Lookup(start), settings.hue);
-            colours[i] = {Scale(turned.red, saturation), Scale(turned.blue, saturation)};
-        }
-        lastWeight = weight;
+    // Levels of luminance with the same weight share the first steps.
+    int last = -1;
+    while (last < size - 1) {
+        const int first = last + 1;
+        const int weight = weightAt(first);
+        for (last = first; last < size - 1 && weightAt(last + 1) == weight;)
+            last++;
 
-        for (int i = 0; i < size * size; i++) {
-            VmYcc colour{VmLut3D::NodeColour(luminance, 0, 0).luminance, colours[i]};
-            if (ycComp)
-                colour = ycComp->Lookup(colour);
-            table.SetNode(luminance, i / size, i % size,
-                          VmPrivateColorGamma::ConvertYcc(settings.colorSpace, colour));
+        for (int red = 0; red < size; red++) {
+            for (int blue = 0; blue < size; blue++) {
+                const VmChroma colour = colourOf(VmLut3D::NodeColour(0, red, blue).chroma, weight);
+                VmYcc column[size];
+                if (ycComp)
+                    ycComp->LookupNodes(colour, first, last, column);
+                else
+                    for (int i = first; i <= last; i++)
+                        column[i - first] = {VmLut3D::NodeColour(i, 0, 0).luminance, colour};
+                VmPrivateColorGamma::ConvertYcc(settings.colorSpace, column, last + 1 - first);
+                for (int i = first; i <= last; i++)
+                    table.SetNode(i, red, blue, column[i - first]);
+            }
         }
     }
 }

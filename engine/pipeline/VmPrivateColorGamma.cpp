@@ -30,23 +30,26 @@ Rgb Multiply(const Matrix& matrix, const Rgb& c)
             (m[6] * c.r + m[7] * c.g + m[8] * c.b) >> 13};
 }
 
+// Single precision throughout.
 template <class Curve>
 VmGammaTable MakeTable(Curve curve)
 {
     VmGammaTable table;
-    for (int i = -32768; i <= 32767; i++)
+    for (int i = 1; i <= 32767; i++)
         table[i] = Saturate16(double(curve(float(i) / 16384) * 16384));
     return table;
 }
 
-float DecodeSrgb(float x)
+VmGammaTable MakeSrgbTable()
 {
-    constexpr float perScale = 0.94786733F; // 1 / 1.055
-    if (x > 0.04045F)
-        return std::pow((x + 0.055F) * perScale, 2.4F);
-    if (x < -0.04045F)
-        return -std::pow((0.055F - x) * perScale, 2.4F);
-    return x * 0.07739938F; // 1 / 12.92
+    VmGammaTable table = MakeTable([](float x) {
+        return x > 0.04045F ? std::pow((x + 0.055F) * 0.94786733F, 2.4F) // 1 / 1.055
+                            : x * 0.07739938F;                           // 1 / 12.92
+    });
+    for (int i = 1; i <= 32767; i++)
+        table[-i] = table[i] == 32767 ? -32768 : int16_t(-table[i]);
+    table[-32768] = -32768;
+    return table;
 }
 
 int EncodeOdd(const VmGammaTable& encode, int c)
@@ -58,41 +61,42 @@ int EncodeOdd(const VmGammaTable& encode, int c)
 
 const VmGammaTable& VmPrivateColorGamma::AdobeToLinear()
 {
-    static const VmGammaTable table =
-        MakeTable([](float x) { return x > 0 ? std::pow(x, 2.19921875F) : 0.0F; });
+    static const VmGammaTable table = MakeTable([](float x) { return std::pow(x, 2.19921875F); });
     return table;
 }
 
 const VmGammaTable& VmPrivateColorGamma::LinearToAdobe()
 {
-    static const VmGammaTable table =
-        MakeTable([](float x) { return x > 0 ? std::pow(x, 0.45470694F) : 0.0F; });
+    static const VmGammaTable table = MakeTable([](float x) { return std::pow(x, 0.45470694F); });
     return table;
 }
 
 const VmGammaTable& VmPrivateColorGamma::SrgbToLinear()
 {
-    static const VmGammaTable table = MakeTable(DecodeSrgb);
+    static const VmGammaTable table = MakeSrgbTable();
     return table;
 }
 
-VmYcc VmPrivateColorGamma::ConvertYcc(int colorSpace, const VmYcc& colour)
+void VmPrivateColorGamma::ConvertYcc(int colorSpace, VmYcc* colours, int count)
 {
     const bool isAdobe = colorSpace == 1;
     const VmGammaTable& decode = isAdobe ? AdobeToLinear() : SrgbToLinear();
     const VmGammaTable& encode = LinearToAdobe();
+    const Matrix matrix = isAdobe ? adobeMatrix : srgbMatrix;
 
-    const int y = colour.luminance;
-    const int ry = colour.chroma.red;
-    const int by = colour.chroma.blue;
-    const Rgb linear{decode[Saturate16(y + ry)], decode[Saturate16(y - ((4172 * ry + 1591 * by) >> 13))],
-                     decode[Saturate16(y + by)]};
-    const Rgb own = Multiply(isAdobe ? adobeMatrix : srgbMatrix, linear);
-    const int r = EncodeOdd(encode, own.r);
-    const int g = EncodeOdd(encode, own.g);
-    const int b = EncodeOdd(encode, own.b);
-    const int y2 = (2449 * r + 4809 * g + 934 * b) >> 13;
-    return {Saturate16(y2), {Saturate16(r - y2), Saturate16(b - y2)}};
+    for (VmYcc* colour = colours; colour != colours + count; colour++) {
+        const int y = colour->luminance;
+        const int ry = colour->chroma.red;
+        const int by = colour->chroma.blue;
+        const int gy = -((4172 * ry + 1591 * by) >> 13);
+        const Rgb own = Multiply(
+            matrix, {decode[Saturate16(y + ry)], decode[Saturate16(y + gy)], decode[Saturate16(y + by)]});
+        const int r = EncodeOdd(encode, own.r);
+        const int g = EncodeOdd(encode, own.g);
+        const int b = EncodeOdd(encode, own.b);
+        const int y2 = (2449 * r + 4809 * g + 934 * b) >> 13;
+        *colour = {Saturate16(y2), {Saturate16(r - y2), Saturate16(b - y2)}};
+    }
 }
 
 void VmPrivateColorGamma::ConvertRgb16ToPlanes(int colorSpace, const uint16_t* rgb, uint16_t* red,

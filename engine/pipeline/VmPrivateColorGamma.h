@@ -17,8 +17,8 @@ public:
     static const VmGammaTable& LinearToAdobe();
     static const VmGammaTable& SrgbToLinear();
 
-    // Color space 1 is Adobe RGB, any other sRGB.
-    static VmYcc ConvertYcc(int colorSpace, const VmYcc& colour);
+    // In place. Color space 1 is Adobe RGB, any other sRGB.
+    static void ConvertYcc(int colorSpace, VmYcc* colours, int count);
 
     // `count` pixels of R, G, B with 16 bits each become three rows of 0..16383. Color space 1 is Adobe
     // RGB, 3 the wide one, any other sRGB.

@@ -46,7 +46,8 @@ TEST(VmPrivateColorGamma, ConvertsColoursOfBothSpaces)
         {"beyond the range", 1, {16383, {32767, 32767}}, {15156, {5696, 7011}}},
     };
     for (const Case& c : cases) {
-        const VmYcc result = VmPrivateColorGamma::ConvertYcc(c.colorSpace, c.colour);
+        VmYcc result = c.colour;
+        VmPrivateColorGamma::ConvertYcc(c.colorSpace, &result, 1);
         EXPECT_NEAR(result.luminance, c.result.luminance, 1) << c.name;
         EXPECT_NEAR(result.chroma.red, c.result.chroma.red, 2) << c.name;
         EXPECT_NEAR(result.chroma.blue, c.result.chroma.blue, 2) << c.name;
