@@ -1,6 +1,7 @@
 #include "VmParameter.h"
 
 #include "IVmImage.h"
+#include "MeasureGrayArea.h"
 #include "Property.h"
 #include "VmCCompLut.h"
 #include "VmCameraLutMakerVorna.h"
@@ -165,8 +166,13 @@ error VmParameter::Setup(const VmRenderRequest& request)
     if (!property)
         return VmErrorFailed;
 
-    pickedGainR = 1;
-    pickedGainB = 1;
+    GrayGains picked;
+    if (userParameter->WhiteBalanceMode == 3)
+        picked = MeasureGrayArea(*request.image, *property,
+                                 {userParameter->GrayPointX0, userParameter->GrayPointY0,
+                                  userParameter->GrayPointX1, userParameter->GrayPointY1});
+    pickedGainR = picked.red;
+    pickedGainB = picked.blue;
     exposure = userParameter->Exposure;
     whiteBalanceMode = userParameter->WhiteBalanceMode;
     saturation = userParameter->Saturation;
