@@ -133,7 +133,7 @@ VmRawNrTables MakeRawNrTables(const std::array<int32_t, 32>& p, int gain, int ed
     VmRawNrTables tables;
     constexpr int lowIndex[3] = {23, 22, 24};
     constexpr int highIndex[3] = {19, 18, 20};
-    const double strength = -edge / 100.0;
+    const double strength = edge / -100.0;
     const double limit = std::min(p[15], 8184);
     for (int k = 0; k < 3; k++) {
         const double level = p[9 + k] / 32.0;

@@ -105,7 +105,8 @@ private:
     void PrepareGammas(const VmRenderRequest& request);
     void PrepareColours(const VmRenderRequest& request);
     void PrepareDistortion(const VmRenderRequest& request);
-    void PrepareDeX(const VmRenderRequest& request); // with VmDeXParam; sets dexParam
+    // Stands with VmDeXParam, whose tables it makes.
+    void PrepareDeX(const VmRenderRequest& request);
 };
 
 } // namespace quor_velmic
