@@ -187,7 +187,7 @@ std::vector<int> ExtendCurve(const Curve& curve)
         compare();
     }
 
-    const int end = int(1.6 * crossing + 0.5);
+    const int end = int(std::lround(1.6 * crossing));
     const auto slope = [&](int i) { return -difference[i] / (end - i); };
     int start = peak;
     for (int i = start + 1; i <= crossing; i++)

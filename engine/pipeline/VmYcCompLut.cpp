@@ -169,9 +169,12 @@ YCbCr ToYCbCr(const VmYcc& colour)
 VmYcc FromYCbCr(const YCbCr& colour)
 {
     // Whole 8-bit steps.
-    const double cb = double(colour.cb / 64 + 128) / 255 - 0.5;
-    const double cr = double(colour.cr / 64 + 128) / 255 - 0.5;
-    return {Saturate16(double(colour.y / 64) * 64.25098039215686 - 1),
+    const Int luma = colour.y / 64;
+    const Int cbCode = colour.cb / 64 + 128;
+    const Int crCode = colour.cr / 64 + 128;
+    const double cb = double(cbCode) / 255 - 0.5;
+    const double cr = double(crCode) / 255 - 0.5;
+    return {Saturate16(double(luma) * 64.25098039215686 - 1),
             {Saturate16((cb * 0.000037 + cr * 1.401988) * 16384 - 1),
              Saturate16((cb * 1.771978 + cr * 0.000135) * 16384 - 1)}};
 }
