@@ -121,7 +121,7 @@ void ChromaNR(std::span<uint16_t> plane, const quor_velmic::VarGCNrParam& param,
         }
     }
 
-    std::vector<int16_t> bright(PLANE_SAMPLES);
+    const auto bright = std::make_unique_for_overwrite<int16_t[]>(PLANE_SAMPLES);
     for (int y = 0; y < HEIGHT; ++y)
         for (int x = 0; x < WIDTH; ++x)
             bright[At(x, y)] = static_cast<int16_t>((*encoded)[Phase(x, y)][plane[At(x, y)]]);

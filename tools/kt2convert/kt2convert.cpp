@@ -92,16 +92,17 @@ int main(int argc, char* argv[])
         return 0;
 
     std::span<uint16_t> plane = converter.RawPlane();
-    std::vector<uint16_t> smoothed;
+    std::unique_ptr<uint16_t[]> smoothed;
     if (reducesNoise) {
-        smoothed.resize(plane.size());
+        smoothed = std::make_unique_for_overwrite<uint16_t[]>(plane.size());
+        const std::span<uint16_t> out(smoothed.get(), plane.size());
         // 200 calls give 70 marks.
         int calls = 0;
-        DoNR(plane, smoothed, converter.NoiseReduction(), [&](int) {
+        DoNR(plane, out, converter.NoiseReduction(), [&](int) {
             if (++calls % 3 == 0)
                 Say(calls == 198 ? "+++++" : "+");
         });
-        plane = smoothed;
+        plane = out;
     } else {
         Say("++");
     }

@@ -116,18 +116,17 @@ int FirstGenerationReader::ReadPreview(uint64_t offset, std::span<uint8_t> jpeg)
     return ferror(m_source) ? WriterUnreadable : WriterDone;
 }
 
-int FirstGenerationReader::ReadRawStream(uint64_t offset, std::vector<uint8_t>& stream)
+int FirstGenerationReader::ReadRawStream(uint64_t offset, RawStream& stream)
 {
     if (fseeko(m_source, 0, SEEK_END) != 0)
         return WriterFailed;
     const off_t size = ftello(m_source);
     if (size < 0 || static_cast<uint64_t>(size) < offset)
         return WriterFailed;
-    stream.resize(std::min(static_cast<uint64_t>(size) - offset, LONGEST_RAW_STREAM));
+    stream.length = std::min(static_cast<uint64_t>(size) - offset, LONGEST_RAW_STREAM);
+    stream.bytes = std::make_unique_for_overwrite<uint8_t[]>(stream.length);
     // A failing card must not pass for a picture that ends early.
-    if (Read(offset, stream) != stream.size())
-        return WriterUnreadable;
-    return WriterDone;
+    return Read(offset, {stream.bytes.get(), stream.length}) == stream.length ? WriterDone : WriterUnreadable;
 }
 
 } // namespace quor_velmic

@@ -3,9 +3,11 @@
 #include "WriterResult.h"
 
 #include <array>
+#include <cstddef>
 #include <cstdint>
 #include <cstdio>
 #include <map>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -40,6 +42,12 @@ struct QLBImageParam
     uint8_t zone = 0;
 };
 
+struct RawStream
+{
+    std::unique_ptr<uint8_t[]> bytes;
+    size_t length = 0;
+};
+
 // Reads a first-generation raw file, which is little-endian throughout. Every offset and length in it is
 // outside input: what lies behind the end of the file reads as 0.
 class FirstGenerationReader
@@ -62,7 +70,7 @@ public:
     [[nodiscard]] int ReadPreview(uint64_t offset, std::span<uint8_t> jpeg);
 
     // Everything from the offset to the end of the file, as far as a picture can need it.
-    [[nodiscard]] int ReadRawStream(uint64_t offset, std::vector<uint8_t>& stream);
+    [[nodiscard]] int ReadRawStream(uint64_t offset, RawStream& stream);
 
 private:
     // Gives the number of bytes that were there.

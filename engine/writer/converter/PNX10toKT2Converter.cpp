@@ -265,7 +265,7 @@ int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
         [&] { return WriteStandardIfds(); },
         [&] { return WriteDevelopmentSettings(); },
         [&] { return rawConvert(); },
-        [&] { return WriteRawPlane(m_plane); },
+        [&] { return WriteRawPlane(RawPlane()); },
         [&] { return CloseDestination(); },
     };
     try {
@@ -330,7 +330,7 @@ int PNX10toKT2Converter::OpenDestination(const char* path)
 int PNX10toKT2Converter::Write(std::initializer_list<std::span<const uint8_t>> blocks)
 {
     for (const std::span<const uint8_t> block : blocks)
-        if (fwrite(block.data(), 1, block.size(), m_destination) != block.size())
+        if (!block.empty() && fwrite(block.data(), 1, block.size(), m_destination) != block.size())
             return WriterNotWritten;
     return WriterDone;
 }
@@ -363,12 +363,12 @@ int PNX10toKT2Converter::WriteDevelopmentSettings()
 
 int PNX10toKT2Converter::rawConvert(const std::function<void()>& columnPairDecoded)
 {
-    std::vector<uint8_t> stream;
+    RawStream stream;
     const int result = m_reader.ReadRawStream(m_ifd0.Value(330), stream);
     if (result != WriterDone)
         return result;
-    m_plane.resize(PLANE_SAMPLES);
-    Huffman2BayerRaw(stream, m_plane, columnPairDecoded);
+    m_plane = std::make_unique_for_overwrite<uint16_t[]>(PLANE_SAMPLES);
+    Huffman2BayerRaw({stream.bytes.get(), stream.length}, RawPlane(), columnPairDecoded);
     return WriterDone;
 }
 

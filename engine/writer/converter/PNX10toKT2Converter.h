@@ -8,6 +8,7 @@
 #include <cstdio>
 #include <functional>
 #include <initializer_list>
+#include <memory>
 #include <span>
 #include <vector>
 
@@ -50,7 +51,7 @@ public:
     // Known after WriteDevelopmentSettings.
     const VarGCNrParam& NoiseReduction() const { return m_settings.noiseReduction; }
     // Filled by rawConvert.
-    std::span<uint16_t> RawPlane() { return m_plane; }
+    std::span<uint16_t> RawPlane() { return {m_plane.get(), PLANE_SAMPLES}; }
 
 private:
     [[nodiscard]] int Write(std::initializer_list<std::span<const uint8_t>> blocks);
@@ -65,7 +66,7 @@ private:
     std::vector<uint8_t> m_thumbnail;
     bool m_hasRoomForPreviews = true;
     KTDevSettings m_settings;
-    std::vector<uint16_t> m_plane;
+    std::unique_ptr<uint16_t[]> m_plane;
     FILE* m_destination = nullptr;
 };
 
