@@ -1,7 +1,6 @@
 #include "TIFFTagParser.h"
 
 #include <algorithm>
-#include <cstring>
 
 namespace TIFFTagParser {
 namespace {
@@ -53,7 +52,7 @@ bool TIFFSourceAccessorMemory::Read(void* destination, uint64_t offset, size_t l
 {
     if (offset > m_bytes.size() || length > m_bytes.size() - offset)
         return false;
-    std::memcpy(destination, m_bytes.data() + offset, length);
+    std::copy_n(m_bytes.data() + offset, length, static_cast<uint8_t*>(destination));
     return true;
 }
 
