@@ -300,6 +300,7 @@ TEST(VmEngineThreads, NeverCallsBackAfterACancelHasReturned)
         }
     };
     std::vector<std::thread> callers;
+    callers.reserve(4);
     for (int seed = 0; seed < 4; ++seed)
         callers.emplace_back(start, seed);
     for (auto& caller : callers)
