@@ -26,7 +26,7 @@ void Distortion(benchmark::State& state, void (*kernel)(const VmDistortionJob&),
             factors[c].push_back(1 + 0.0002 * i * i * (1 + 0.01 * c));
     std::vector<double> row(VmDistortionRowLength(size));
     VmDistortionJob job{{},  sourceSize, -30,  -30,  sourceSize, sourceSize, {}, size,  -10,
-                        -10, size,       size, 3024, 2012,       {},         16, 0.975, row.data()};
+                        -10, size,       size, 3024, 2012,       {},         16, 0.955, row.data()};
     for (int c = 0; c < 3; ++c) {
         job.source[c] = source.data() + c * sourceSize * sourceSize;
         job.target[c] = target.data() + c * size * size;

@@ -6,85 +6,11 @@ namespace VM_KERNEL_SET {
 namespace {
 
 #if defined(__AVX2__)
-constexpr int kPixels = VM_LANE_BYTES / 8;
+// Pixels are taken a whole vector of 32-bit numbers at a time; doubles need two vectors for them.
+constexpr int kPixels = VM_LANE_BYTES / 4;
+constexpr int kHalf = kPixels / 2;
 typedef double Doubles __attribute__((vector_size(VM_LANE_BYTES)));
 typedef double DoublesAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(8), may_alias));
-typedef int32_t Ints __attribute__((vector_size(VM_LANE_BYTES / 2)));
-typedef uint32_t UnsignedInts __attribute__((vector_size(VM_LANE_BYTES / 2)));
-
-#if defined(__AVX512BW__)
-Doubles Root(Doubles a)
-{
-    return (Doubles)_mm512_sqrt_pd((__m512d)a);
-}
-Ints RoundDown(Doubles a)
-{
-    return (Ints)_mm512_cvt_roundpd_epi32((__m512d)a, _MM_FROUND_TO_NEG_INF | _MM_FROUND_NO_EXC);
-}
-Ints Truncate(Doubles a)
-{
-    return (Ints)_mm512_cvttpd_epi32((__m512d)a);
-}
-Doubles ToDoubles(Ints a)
-{
-    return (Doubles)_mm512_cvtepi32_pd((__m256i)a);
-}
-// Two neighbours in one: the left one in the lower half.
-Ints LoadPairs(const uint16_t* from, Ints offsets)
-{
-    return (Ints)_mm256_i32gather_epi32(reinterpret_cast<const int*>(from), (__m256i)offsets, 2);
-}
-void StorePixels(uint16_t* to, Ints values)
-{
-    _mm_storeu_si128(reinterpret_cast<__m128i*>(to), _mm256_cvtepi32_epi16((__m256i)values));
-}
-bool IsWithin(Doubles values, double above, double upTo)
-{
-    return (_mm512_cmp_pd_mask((__m512d)values, _mm512_set1_pd(above), _CMP_GT_OQ) &
-            _mm512_cmp_pd_mask((__m512d)values, _mm512_set1_pd(upTo), _CMP_LE_OQ)) == 0xFF;
-}
-bool IsBelow(Ints values, int limit)
-{
-    return _mm256_cmplt_epu32_mask((__m256i)values, _mm256_set1_epi32(limit)) == 0xFF;
-}
-#else
-Doubles Root(Doubles a)
-{
-    return (Doubles)_mm256_sqrt_pd((__m256d)a);
-}
-Ints RoundDown(Doubles a)
-{
-    return (Ints)_mm256_cvttpd_epi32(_mm256_floor_pd((__m256d)a));
-}
-Ints Truncate(Doubles a)
-{
-    return (Ints)_mm256_cvttpd_epi32((__m256d)a);
-}
-Doubles ToDoubles(Ints a)
-{
-    return (Doubles)_mm256_cvtepi32_pd((__m128i)a);
-}
-Ints LoadPairs(const uint16_t* from, Ints offsets)
-{
-    return (Ints)_mm_i32gather_epi32(reinterpret_cast<const int*>(from), (__m128i)offsets, 2);
-}
-void StorePixels(uint16_t* to, Ints values)
-{
-    const __m128i places = _mm_setr_epi8(0, 1, 4, 5, 8, 9, 12, 13, -1, -1, -1, -1, -1, -1, -1, -1);
-    _mm_storel_epi64(reinterpret_cast<__m128i*>(to), _mm_shuffle_epi8((__m128i)values, places));
-}
-bool IsWithin(Doubles values, double above, double upTo)
-{
-    return _mm256_movemask_pd(
-               _mm256_and_pd(_mm256_cmp_pd((__m256d)values, _mm256_set1_pd(above), _CMP_GT_OQ),
-                             _mm256_cmp_pd((__m256d)values, _mm256_set1_pd(upTo), _CMP_LE_OQ))) == 0xF;
-}
-bool IsBelow(Ints values, int limit)
-{
-    const __m128i last = _mm_set1_epi32(limit - 1);
-    return _mm_movemask_epi8(_mm_cmpeq_epi32(_mm_max_epu32((__m128i)values, last), last)) == 0xFFFF;
-}
-#endif
 
 Doubles LoadDoubles(const double* from)
 {
@@ -94,6 +20,127 @@ void StoreDoubles(double* to, Doubles value)
 {
     *reinterpret_cast<DoublesAnywhere*>(to) = value;
 }
+
+#if defined(__AVX512BW__)
+Doubles Root(Doubles a)
+{
+    return (Doubles)_mm512_sqrt_pd((__m512d)a);
+}
+bool IsWithin(Doubles values, double above, double upTo)
+{
+    return (_mm512_cmp_pd_mask((__m512d)values, _mm512_set1_pd(above), _CMP_GT_OQ) &
+            _mm512_cmp_pd_mask((__m512d)values, _mm512_set1_pd(upTo), _CMP_LE_OQ)) == 0xFF;
+}
+bool IsBelow(Wide values, int limit)
+{
+    return _mm512_cmplt_epu32_mask((__m512i)values, _mm512_set1_epi32(limit)) == 0xFFFF;
+}
+// The whole numbers below, and what is left.
+Wide RoundDown(Doubles first, Doubles last)
+{
+    constexpr int down = _MM_FROUND_TO_NEG_INF | _MM_FROUND_NO_EXC;
+    return (Wide)_mm512_inserti64x4(_mm512_castsi256_si512(_mm512_cvt_roundpd_epi32((__m512d)first, down)),
+                                    _mm512_cvt_roundpd_epi32((__m512d)last, down), 1);
+}
+Doubles GetFraction(Doubles a)
+{
+    return (Doubles)_mm512_reduce_pd((__m512d)a, _MM_FROUND_TO_NEG_INF | _MM_FROUND_NO_EXC);
+}
+Doubles FirstToDoubles(Wide a)
+{
+    return (Doubles)_mm512_cvtepi32_pd(_mm512_castsi512_si256((__m512i)a));
+}
+Doubles LastToDoubles(Wide a)
+{
+    return (Doubles)_mm512_cvtepi32_pd(_mm512_extracti64x4_epi64((__m512i)a, 1));
+}
+// Two neighbours for each pixel: the left one in the lower half.
+Wide LoadPairs(const uint16_t* from, Wide offsets)
+{
+    return (Wide)_mm512_i32gather_epi32((__m512i)offsets, from, 2);
+}
+// The same for neighbours from one stretch of a row, which begins at `from`.
+constexpr int kStretch = 32;
+bool AreNear(Wide offsets)
+{
+    return IsBelow(offsets, kStretch - 1);
+}
+Wide ToPlaces(Wide offsets)
+{
+    return (offsets | offsets << 16) + 0x10000;
+}
+Wide PickPairs(const uint16_t* from, Wide places)
+{
+    return (Wide)_mm512_permutexvar_epi16((__m512i)places, _mm512_loadu_si512(from));
+}
+void StorePixels(uint16_t* to, Doubles first, Doubles last)
+{
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(to),
+                     _mm256_cvtepi32_epi16(_mm512_cvttpd_epi32((__m512d)first)));
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(to + kHalf),
+                     _mm256_cvtepi32_epi16(_mm512_cvttpd_epi32((__m512d)last)));
+}
+#else
+Doubles Root(Doubles a)
+{
+    return (Doubles)_mm256_sqrt_pd((__m256d)a);
+}
+bool IsWithin(Doubles values, double above, double upTo)
+{
+    return _mm256_movemask_pd(
+               _mm256_and_pd(_mm256_cmp_pd((__m256d)values, _mm256_set1_pd(above), _CMP_GT_OQ),
+                             _mm256_cmp_pd((__m256d)values, _mm256_set1_pd(upTo), _CMP_LE_OQ))) == 0xF;
+}
+bool IsBelow(Wide values, int limit)
+{
+    const __m256i last = _mm256_set1_epi32(limit - 1);
+    return _mm256_movemask_epi8(_mm256_cmpeq_epi32(_mm256_max_epu32((__m256i)values, last), last)) == -1;
+}
+Wide RoundDown(Doubles first, Doubles last)
+{
+    return (Wide)_mm256_set_m128i(_mm256_cvttpd_epi32(_mm256_floor_pd((__m256d)last)),
+                                  _mm256_cvttpd_epi32(_mm256_floor_pd((__m256d)first)));
+}
+Doubles GetFraction(Doubles a)
+{
+    return a - (Doubles)_mm256_floor_pd((__m256d)a);
+}
+Doubles FirstToDoubles(Wide a)
+{
+    return (Doubles)_mm256_cvtepi32_pd(_mm256_castsi256_si128((__m256i)a));
+}
+Doubles LastToDoubles(Wide a)
+{
+    return (Doubles)_mm256_cvtepi32_pd(_mm256_extracti128_si256((__m256i)a, 1));
+}
+Wide LoadPairs(const uint16_t* from, Wide offsets)
+{
+    return (Wide)_mm256_i32gather_epi32(reinterpret_cast<const int*>(from), (__m256i)offsets, 2);
+}
+// Bytes can't cross the middle of a vector, so its second half has a stretch of its own, which begins a
+// little later.
+constexpr int kStretch = 11;
+constexpr Wide secondStart{0, 0, 0, 0, 3, 3, 3, 3};
+bool AreNear(Wide offsets)
+{
+    return IsBelow(offsets - secondStart, 7);
+}
+Wide ToPlaces(Wide offsets)
+{
+    return (offsets - secondStart) * 0x02020202 + 0x03020100;
+}
+Wide PickPairs(const uint16_t* from, Wide places)
+{
+    const __m256i stretches = _mm256_loadu2_m128i(reinterpret_cast<const __m128i*>(from + 3),
+                                                  reinterpret_cast<const __m128i*>(from));
+    return (Wide)_mm256_shuffle_epi8(stretches, (__m256i)places);
+}
+void StorePixels(uint16_t* to, Doubles first, Doubles last)
+{
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(to), _mm_packus_epi32(_mm256_cvttpd_epi32((__m256d)first),
+                                                                      _mm256_cvttpd_epi32((__m256d)last)));
+}
+#endif
 #endif
 
 class Correction
@@ -119,7 +166,7 @@ public:
 private:
     double* GetFactors(int colour) const
     {
-        return m_job.row + static_cast<ptrdiff_t>(colour) * (m_job.width + 8);
+        return m_job.row + static_cast<ptrdiff_t>(colour) * (m_job.width + 16);
     }
 
     // The last segment also holds for everything beyond it.
@@ -141,18 +188,18 @@ private:
         int x = 0;
 #if defined(__AVX2__)
         Doubles dx{};
-        for (int lane = 0; lane < kPixels; ++lane)
+        for (int lane = 0; lane < kHalf; ++lane)
             dx[lane] = m_job.centreX - (m_job.left + lane);
         int segment = 0;
         double above = 1, upTo = 0;
-        for (; x + kPixels <= m_job.width; x += kPixels, dx -= kPixels) {
+        for (; x < m_job.width; x += kHalf, dx -= kHalf) {
             const Doubles radius = Root(dy * dy + dx * dx);
             if (!IsWithin(radius, above, upTo)) {
                 segment = FindSegment(radius[0]);
                 above = segment * m_step;
                 upTo = segment == m_job.count - 2 ? __builtin_huge_val() : (segment + 1) * m_step;
                 if (!IsWithin(radius, above, upTo)) {
-                    for (int lane = 0; lane < kPixels; ++lane)
+                    for (int lane = 0; lane < kHalf; ++lane)
                         SetFactors(x + lane, radius[lane]);
                     continue;
                 }
@@ -190,37 +237,81 @@ private:
         const double dy = m_job.top + i - m_job.centreY;
         int x = 0;
 #if defined(__AVX2__)
-        const uint16_t* source = m_job.source[colour];
-        const int stride = static_cast<int>(m_job.sourceStride);
-        Doubles dx{};
-        for (int lane = 0; lane < kPixels; ++lane)
-            dx[lane] = m_job.left + lane - m_job.centreX;
-        for (; x + kPixels <= m_job.width; x += kPixels, dx += kPixels) {
-            const Doubles factor = LoadDoubles(factors + x);
-            const Doubles fromX = dx * factor + m_originX;
-            const Doubles fromY = dy * factor + m_originY;
-            const Ints column = RoundDown(fromX);
-            const Ints row = RoundDown(fromY);
-            if (!IsBelow(column, m_job.sourceWidth - 1) || !IsBelow(row, m_job.sourceHeight - 1)) {
-                for (int lane = 0; lane < kPixels; ++lane)
-                    target[x + lane] = Sample(colour, dx[lane], dy, factor[lane]);
-                continue;
-            }
-            const Ints offsets = row * stride + column;
-            const Ints upper = LoadPairs(source, offsets);
-            const Ints lower = LoadPairs(source + stride, offsets);
-            const Doubles right = fromX - ToDoubles(column);
-            const Doubles left = 1 - right;
-            const Doubles below = fromY - ToDoubles(row);
-            const Doubles above = 1 - below;
-            const auto leftOf = [](Ints pairs) { return ToDoubles(pairs & 0xFFFF); };
-            const auto rightOf = [](Ints pairs) { return ToDoubles((Ints)((UnsignedInts)pairs >> 16)); };
-            StorePixels(target + x, Truncate(below * (left * leftOf(lower) + right * rightOf(lower)) +
-                                             above * (right * rightOf(upper) + left * leftOf(upper))));
+        Doubles start{};
+        for (int lane = 0; lane < kHalf; ++lane)
+            start[lane] = m_job.left + lane - m_job.centreX;
+        for (; x + kPixels <= m_job.width; x += kPixels)
+            SampleSeveral(colour, start + x, dy, factors + x, target + x);
+        // The last vector covers some pixels again.
+        if (x < m_job.width && m_job.width >= kPixels) {
+            x = m_job.width - kPixels;
+            SampleSeveral(colour, start + x, dy, factors + x, target + x);
+            x = m_job.width;
         }
 #endif
         for (; x < m_job.width; ++x)
             target[x] = Sample(colour, m_job.left + x - m_job.centreX, dy, factors[x]);
+    }
+
+#if defined(__AVX2__)
+    void SampleSeveral(int colour, Doubles dx, double dy, const double* factors, uint16_t* target) const
+    {
+        const Doubles factor1 = LoadDoubles(factors);
+        const Doubles factor2 = LoadDoubles(factors + kHalf);
+        const Doubles x1 = dx * factor1 + m_originX;
+        const Doubles x2 = (dx + kHalf) * factor2 + m_originX;
+        const Doubles y1 = dy * factor1 + m_originY;
+        const Doubles y2 = dy * factor2 + m_originY;
+        const Wide column = RoundDown(x1, x2);
+        const Wide row = RoundDown(y1, y2);
+
+        const uint16_t* source = m_job.source[colour];
+        const int stride = static_cast<int>(m_job.sourceStride);
+        const int firstColumn = column[0];
+        const int firstRow = row[0] < row[kPixels - 1] ? row[0] : row[kPixels - 1];
+        const Wide along = column - firstColumn;
+        const Wide down = row - firstRow;
+        Wide upper, lower;
+        // Neighbours come from neighbours, mostly in one row, sometimes in two.
+        if (firstRow >= 0 && firstRow < m_job.sourceHeight - 2 && firstColumn >= 0 &&
+            firstColumn <= m_job.sourceWidth - kStretch && AreNear(along) && IsBelow(down, 2)) {
+            const uint16_t* from = source + firstRow * m_job.sourceStride + firstColumn;
+            const Wide places = ToPlaces(along);
+            const Wide first = PickPairs(from, places);
+            const Wide second = PickPairs(from + stride, places);
+            const Wide third = PickPairs(from + 2 * stride, places);
+            const auto isNext = down == 1;
+            upper = isNext ? second : first;
+            lower = isNext ? third : second;
+        } else if (IsBelow(column, m_job.sourceWidth - 1) && IsBelow(row, m_job.sourceHeight - 1)) {
+            const Wide offsets = row * stride + column;
+            upper = LoadPairs(source, offsets);
+            lower = LoadPairs(source + stride, offsets);
+        } else {
+            for (int lane = 0; lane < kPixels; ++lane)
+                target[lane] = Sample(colour, dx[0] + lane, dy, factors[lane]);
+            return;
+        }
+
+        const Wide left1 = upper & 0xFFFF, left2 = lower & 0xFFFF;
+        const Wide right1 = (Wide)((WideUnsigned)upper >> 16), right2 = (Wide)((WideUnsigned)lower >> 16);
+        StorePixels(target,
+                    Mix(GetFraction(x1), GetFraction(y1), FirstToDoubles(left1), FirstToDoubles(right1),
+                        FirstToDoubles(left2), FirstToDoubles(right2)),
+                    Mix(GetFraction(x2), GetFraction(y2), LastToDoubles(left1), LastToDoubles(right1),
+                        LastToDoubles(left2), LastToDoubles(right2)));
+    }
+#endif
+
+    // The order of the sums is part of the result.
+    template <class Value>
+    static Value Mix(Value right, Value below, Value upperLeft, Value upperRight, Value lowerLeft,
+                     Value lowerRight)
+    {
+        const Value left = 1 - right;
+        const Value above = 1 - below;
+        return below * (left * lowerLeft + right * lowerRight) +
+               above * (right * upperRight + left * upperLeft);
     }
 
     uint16_t Sample(int colour, double dx, double dy, double factor) const
@@ -242,12 +333,8 @@ private:
         const int row = static_cast<int>(fromY);
         const uint16_t* upper = source + row * m_job.sourceStride + column;
         const uint16_t* lower = upper + m_job.sourceStride;
-        const double right = fromX - column;
-        const double left = 1 - right;
-        const double below = fromY - row;
-        const double above = 1 - below;
-        return static_cast<uint16_t>(static_cast<int>(below * (left * lower[0] + right * lower[1]) +
-                                                      above * (right * upper[1] + left * upper[0])));
+        return static_cast<uint16_t>(static_cast<int>(
+            Mix<double>(fromX - column, fromY - row, upper[0], upper[1], lower[0], lower[1])));
     }
 
     const VmDistortionJob& m_job;

@@ -31,6 +31,6 @@ struct VmDistortionJob
     double* row; // VmDistortionRowLength(width) values
 };
 
-#define VmDistortionRowLength(width) (3 * ((width) + 8))
+#define VmDistortionRowLength(width) (3 * ((width) + 16))
 
 VM_DECLARE_KERNEL(void, VmCorrectDistortion, const VmDistortionJob& job)

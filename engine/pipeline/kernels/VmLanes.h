@@ -10,6 +10,7 @@
 #if defined(__AVX512BW__)
 // The compiler's own header starts from an undefined vector and is then warned about.
 #pragma GCC diagnostic push
+#pragma GCC diagnostic ignored "-Wuninitialized"
 #pragma GCC diagnostic ignored "-Wmaybe-uninitialized"
 #include <immintrin.h>
 #pragma GCC diagnostic pop
