@@ -1,6 +1,7 @@
 #include "VmTaskTileDiv.h"
 
 #include "IVmImage.h"
+#include "VmBlockKernel.h"
 #include "VmCfaGains.h"
 #include "VmParameter.h"
 #include "VmRenderRequest.h"
@@ -10,12 +11,13 @@
 #include "VmUserParameter.h"
 
 #include <algorithm>
+#include <array>
 
 namespace quor_velmic {
 
 namespace {
 
-constexpr int pieceRows = 32;
+constexpr int pieceRows = 16;
 
 // The smallest plane that holds a whole cell.
 bool HasCells(const VmPlanar* source)
@@ -111,7 +113,7 @@ error VmTaskTileDivHalf::Execute(VmTile* tile, const VmRenderRequest* request)
 error VmTaskTileDivRough::Execute(VmTile* tile, const VmRenderRequest* request)
 {
     const VmPlanar* source = tile->source;
-    if (!source || !source->IsValid() || source->width < 7 || source->height < 7)
+    if (!source || !source->IsValid() || source->width < 8 || source->height < 8)
         return VmErrorFailed;
     const int margin = GetDownstreamMargin();
     auto area = VmRectT<int>(0, 0, tile->targetRect.GetWidth() - 1, tile->targetRect.GetHeight() - 1);
@@ -126,24 +128,47 @@ error VmTaskTileDivRough::Execute(VmTile* tile, const VmRenderRequest* request)
     const int left = (crop.left & 0xFFFE) + 8 * area.left;
     const int top = (crop.top & 0xFFFE) + 8 * area.top;
     const auto positions = VmGetColourPositions(*tile->parameter->property);
-    VmForRows(0, area.GetHeight() - 1, pieceRows, [&](int from, int to) {
-        for (int colour = 0; colour < 3; ++colour) {
+    // Whole blocks of the picture; those around them are taken sample by sample.
+    const int width = area.GetWidth();
+    const int first = std::clamp((7 - left) / 8, 0, width);
+    const int last = std::clamp((source->width - left) / 8, first, width);
+
+    const auto averageRow = [&](int i) {
+        std::array<uint16_t*, 3> rows{};
+        for (int colour = 0; colour < 3; ++colour)
+            rows[colour] = set->GetPlanar(colour)->GetRow(i);
+        const auto findRow = [&](int colour) {
             // Of the two greens the one beside red.
-            const int position = positions[colour];
-            for (int i = from; i <= to; ++i) {
-                const int y = std::clamp(top + (position >> 1) + 8 * i, 0, source->height - 7);
-                const uint16_t* rows[] = {source->GetRow(y), source->GetRow(y + 2), source->GetRow(y + 4),
-                                          source->GetRow(y + 6)};
-                uint16_t* result = set->GetPlanar(colour)->GetRow(i);
-                for (int j = 0; j < area.GetWidth(); ++j) {
-                    const int x = std::clamp(left + (position & 1) + 8 * j, 0, source->width - 7);
-                    uint32_t sum = 0;
-                    for (const uint16_t* row : rows)
-                        sum += row[x] + row[x + 2] + row[x + 4] + row[x + 6];
-                    result[j] = static_cast<uint16_t>(sum >> 4);
-                }
+            return std::clamp(top + (positions[colour] >> 1) + 8 * i, 0, source->height - 7);
+        };
+        const auto averageAlone = [&](int colour, int j) {
+            const int x = std::clamp(left + (positions[colour] & 1) + 8 * j, 0, source->width - 7);
+            uint32_t sum = 0;
+            for (int y = 0; y < 8; y += 2) {
+                const uint16_t* from = source->GetRow(findRow(colour) + y) + x;
+                sum += from[0] + from[2] + from[4] + from[6];
             }
+            rows[colour][j] = static_cast<uint16_t>(sum >> 4);
+        };
+        const auto averageBlocks = [&](int colour, uint16_t* even, uint16_t* odd) {
+            VM_KERNEL(VmAverageBlocks)
+            (source->GetRow(findRow(colour)) + left + 8 * first, source->stride / 2, last - first, even, odd);
+        };
+        // The averages that nobody wants go to green, which is written after blue.
+        const bool isBlueOdd = positions[2] & 1;
+        const bool isRedOdd = positions[0] & 1;
+        averageBlocks(2, rows[isBlueOdd ? 1 : 2] + first, rows[isBlueOdd ? 2 : 1] + first);
+        averageBlocks(0, rows[isRedOdd ? 1 : 0] + first, rows[isRedOdd ? 0 : 1] + first);
+        for (int colour = 0; colour < 3; ++colour) {
+            for (int j = 0; j < first; ++j)
+                averageAlone(colour, j);
+            for (int j = last; j < width; ++j)
+                averageAlone(colour, j);
         }
+    };
+    VmForRows(0, area.GetHeight() - 1, pieceRows, [&](int from, int to) {
+        for (int i = from; i <= to; ++i)
+            averageRow(i);
     });
     HandOver(*tile, std::move(set), area);
     return VmErrorNone;
