@@ -44,9 +44,9 @@ struct RoundToZero
         // Twice the distance from the mean, less the half that the mean lost, needs 17 bits; its half
         // fits an unsigned sample.
         const Samples mean = Average(a, b);
-        const Samples distance = Larger(centre, mean) - Smaller(centre, mean);
+        const Unsigned distance = (Unsigned)Larger(centre, mean) - (Unsigned)Smaller(centre, mean);
         const Samples lost = (a ^ b) & 1 & (centre > mean);
-        return (Samples)((Unsigned)(distance - lost) >> 1);
+        return (Samples)((distance - (Unsigned)lost) >> 1);
     }
 };
 
@@ -85,7 +85,7 @@ struct Direction
 
     Samples operator()(Samples vertical, Samples horizontal) const
     {
-        const Samples mean = (Samples)((Unsigned)(vertical + horizontal) >> 1);
+        const Samples mean = Average(vertical, horizontal);
         const Samples h = horizontal - mean;
         const Samples v = vertical - mean;
         return Narrow(Half(FirstPairs(mean, Samples{}), FirstPairs(h, h), FirstPairs(v, v)),
@@ -243,7 +243,7 @@ private:
         const Samples beside = Beside(here);
         for (int x = 0; x < m_width; x += kLanes) {
             const int16_t* at = mosaic + x;
-            Store(to + x, Rounding::Mean(Load(at - 1) & beside, Load(at + 1) & beside) + (Load(at) & here));
+            Store(to + x, Rounding::Mean(Load(at - 1) & beside, Load(at + 1) & beside) | (Load(at) & here));
         }
         Trim(to, Rounding::kDown ? 0 : 1);
     }
@@ -271,7 +271,7 @@ private:
         const int16_t* row = m_mosaic[y];
         const int16_t* below = m_mosaic[y + 1];
         for (int x = 0; x < m_width; x += kLanes)
-            Store(to + x, Rounding::Mean(Load(above + x) & beside, Load(below + x) & beside) +
+            Store(to + x, Rounding::Mean(Load(above + x) & beside, Load(below + x) & beside) |
                               (Load(row + x) & here));
         Trim(to, 0);
     }
@@ -293,7 +293,7 @@ private:
                 Rounding::Bend(Load(vertical + x - 2), Load(vertical + x), Load(vertical + x + 2));
             if (!Rounding::kDown)
                 across &= Load(inner + x);
-            Store(texture + x, (Samples)((Unsigned)(down + across) >> 1));
+            Store(texture + x, Average(down, across));
             Store(weight + x, m_direction(down, across));
         }
         Trim(texture, 0);
@@ -380,9 +380,9 @@ private:
                     texture &= Load(inner + x);
                 const Unsigned busy = (UpperProduct((Unsigned)texture, suppression) << 6) |
                                       (((Unsigned)texture * suppression) >> 10);
-                const Samples kept = Larger(All(256) - (Samples)busy, Samples{});
-                difference =
-                    (UpperProduct(difference, kept) << 8) | (Samples)((Unsigned)(difference * kept) >> 8);
+                const Samples kept = Larger((Samples)(256 - busy), Samples{});
+                difference = (UpperProduct(difference, kept) << 8) |
+                             (Samples)((Unsigned)difference * (Unsigned)kept >> 8);
             }
             Store(to + x, difference);
         }
@@ -427,12 +427,11 @@ private:
     static Samples Spread(const int16_t* above, const int16_t* row, const int16_t* below)
     {
         if constexpr (Rounding::kDown)
-            return SmoothBothWays(above, row, below) << 2;
+            return (Samples)((Unsigned)SmoothBothWays(above, row, below) << 2);
         const auto horizontal = [](const int16_t* at) {
-            return Rounding::Smooth(Load(at - 1), Load(at), Load(at + 1));
+            return (Unsigned)Rounding::Smooth(Load(at - 1), Load(at), Load(at + 1));
         };
-        const Samples centre = horizontal(row);
-        return horizontal(above) + centre + centre + horizontal(below);
+        return (Samples)(horizontal(above) + 2 * horizontal(row) + horizontal(below));
     }
 
     Ring Differences(int colour, int pass) const

@@ -269,8 +269,8 @@ private:
         const int stride = static_cast<int>(m_job.sourceStride);
         const int firstColumn = column[0];
         const int firstRow = row[0] < row[kPixels - 1] ? row[0] : row[kPixels - 1];
-        const Wide along = column - firstColumn;
-        const Wide down = row - firstRow;
+        const Wide along = (Wide)((WideUnsigned)column - firstColumn);
+        const Wide down = (Wide)((WideUnsigned)row - firstRow);
         Wide upper, lower;
         // Neighbours come from neighbours, mostly in one row, sometimes in two.
         if (firstRow >= 0 && firstRow < m_job.sourceHeight - 2 && firstColumn >= 0 &&
