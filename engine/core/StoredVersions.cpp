@@ -64,8 +64,11 @@ std::unique_ptr<VmUserParameter> ReadVersion(const TIFFIFD& version)
     settings->GrayPointY0 = version.GetUnsigned(0x8021, 1);
     settings->GrayPointX1 = version.GetUnsigned(0x8021, 2);
     settings->GrayPointY1 = version.GetUnsigned(0x8021, 3);
-    for (uint16_t i = 0; i < settings->toneCurves.size(); ++i)
-        ReadToneCurve(version, 0x9000 + i, 0x9004 + i, settings->toneCurves[i]);
+    uint16_t tag = 0x9000;
+    for (VmToneCurve& curve : settings->toneCurves) {
+        ReadToneCurve(version, tag, tag + 4, curve);
+        ++tag;
+    }
     settings->shadingCorrection.Set(version.GetUnsigned(0x8030), version.GetUnsigned(0x8031),
                                     version.GetUnsigned(0x8032));
     settings->name = ReadText(version, 0xD100);

@@ -7,16 +7,15 @@
 
 namespace quor_velmic {
 
-using TIFFTagParser::ITIFFSourceAccessor;
-
-TIFFSourceAccessorDecrypted::TIFFSourceAccessorDecrypted(ITIFFSourceAccessor& file,
+TIFFSourceAccessorDecrypted::TIFFSourceAccessorDecrypted(TIFFTagParser::ITIFFSourceAccessor& file,
                                                          std::vector<uint8_t> block, uint32_t start)
     : m_file(file), m_block(std::move(block)), m_start(start)
 {
 }
 
 std::unique_ptr<TIFFSourceAccessorDecrypted>
-TIFFSourceAccessorDecrypted::Open(ITIFFSourceAccessor& file, const TIFFTagParser::TIFFIFD& information)
+TIFFSourceAccessorDecrypted::Open(TIFFTagParser::ITIFFSourceAccessor& file,
+                                  const TIFFTagParser::TIFFIFD& information)
 {
     const auto start = static_cast<uint32_t>(information.GetUnsigned(0x7200));
     const auto length = static_cast<uint32_t>(information.GetUnsigned(0x7201));
