@@ -6,6 +6,7 @@
 #include "PNX10toKT2Converter.h"
 #include "PictureFile.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <cstdlib>
 #include <filesystem>
@@ -110,10 +111,13 @@ FirstGenerationFile FirstGeneration()
     Shot shot;
     shot.width = 3880;
     shot.height = 2600;
+    shot.stops = -0.5F;
     const std::vector<uint16_t> mosaic = Expose(StillLife, shot);
     FirstGenerationFile file;
+    // 12 bits, and 0 for no light.
     file.sensorData = EncodeScene([&](int row, int column) {
-        return mosaic[static_cast<size_t>(row - 4) * shot.width + static_cast<size_t>(column - 4)] / 4;
+        const size_t place = static_cast<size_t>(row - 4) * shot.width + static_cast<size_t>(column - 4);
+        return std::max(mosaic[place] - 512, 0) / 4;
     });
     file.preview = EncodeJpeg(AsRgb8(StillLife, 1616, 1080), 1616, 1080, 60);
     file.thumbnail = EncodeJpeg(AsRgb8(StillLife, 160, 120), 160, 120, 70);
