@@ -22,7 +22,7 @@ constexpr int REACH = 4;
 
 size_t At(int x, int y)
 {
-    return static_cast<size_t>(y * WIDTH + x);
+    return static_cast<size_t>(y) * PLANE_WIDTH + static_cast<size_t>(x);
 }
 
 // Calls the row function for all rows that have REACH and `border` more samples around them.
@@ -104,7 +104,9 @@ size_t Phase(int x, int y)
 void ChromaNR(std::span<uint16_t> plane, const quor_velmic::VarGCNrParam& param,
               const std::function<void(int)>& progress)
 {
-    const auto [scale, differenceThreshold, greenThreshold] = param.chromaNrParam;
+    const int scale = param.chromaNrParam[0];
+    const int differenceThreshold = param.chromaNrParam[1];
+    const int greenThreshold = param.chromaNrParam[2];
     const auto encoded = std::make_unique<PhaseTable>();
     const auto decoded = std::make_unique<PhaseTable>();
     for (size_t phase = 0; phase < 4; ++phase) {

@@ -17,6 +17,11 @@ uint32_t U32(const uint8_t* bytes)
     return U16(bytes) | static_cast<uint32_t>(U16(bytes + 2)) << 16;
 }
 
+int Signed(uint8_t byte)
+{
+    return byte < 128 ? byte : byte - 256;
+}
+
 // The sections of the older parameter block: four marker bytes, a length, the payload.
 constexpr size_t HEADER = 8;
 constexpr uint8_t BLOCK_MARKER[] = {0x00, 0x4D, 0x52, 0x49};
@@ -97,11 +102,11 @@ int FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param
     param.wbScale = whiteBalance[0];
     for (size_t i = 0; i < param.wbGain.size(); ++i)
         param.wbGain[i] = U16(whiteBalance + 4 + 2 * i);
-    param.saturation = static_cast<int8_t>(settings[1]);
-    param.contrast = static_cast<int8_t>(settings[2]);
-    param.sharpness = static_cast<int8_t>(settings[3]);
+    param.saturation = Signed(settings[1]);
+    param.contrast = Signed(settings[2]);
+    param.sharpness = Signed(settings[3]);
     param.wbMode = settings[4];
-    param.isoCode = static_cast<int8_t>(settings[6]);
+    param.isoCode = Signed(settings[6]);
     param.colorMode = settings[7];
     for (size_t i = 0; i < param.presetGain.size(); ++i)
         param.presetGain[i] = U16(settings + 8 + 2 * i);

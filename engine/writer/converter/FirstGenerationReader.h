@@ -31,11 +31,11 @@ struct QLBImageParam
 {
     uint8_t wbScale = 0;
     std::array<uint16_t, 4> wbGain{};
-    int8_t saturation = 0;
-    int8_t contrast = 0;
-    int8_t sharpness = 0;
+    int saturation = 0;
+    int contrast = 0;
+    int sharpness = 0;
     uint8_t wbMode = 0;
-    int8_t isoCode = 0;
+    int isoCode = 0;
     uint8_t colorMode = 0;
     // White-balance presets, used in pairs of a red and a blue gain.
     std::array<uint16_t, 20> presetGain{};

@@ -42,7 +42,7 @@ void LimitToRange(QLBImageParam& source)
         source.wbScale = 2;
     if (source.wbGain[1] != source.wbGain[2])
         source.wbGain.fill(static_cast<uint16_t>(64 << source.wbScale));
-    for (int8_t* setting : {&source.saturation, &source.contrast, &source.sharpness})
+    for (int* setting : {&source.saturation, &source.contrast, &source.sharpness})
         if (*setting < -2 || *setting > 2)
             *setting = 0;
     if (source.isoCode > 88)
@@ -87,7 +87,7 @@ std::vector<int64_t> ColorMatrix(uint8_t colorMode, uint8_t wbMode)
     return words;
 }
 
-std::vector<int64_t> Saturation(uint8_t colorMode, int8_t saturation)
+std::vector<int64_t> Saturation(uint8_t colorMode, int saturation)
 {
     if (colorMode == 6)
         return std::vector<int64_t>(8);

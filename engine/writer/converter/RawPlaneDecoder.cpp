@@ -52,7 +52,7 @@ private:
         struct Code
         {
             uint8_t length, differenceBits;
-            int8_t difference;
+            int16_t difference;
         };
         // By the first three bits. Longer codes are a row of zeros and a one.
         static constexpr Code codes[8] = {{0, 0, 0}, {3, 4, 0}, {3, 3, 0},  {3, 0, 0},

@@ -162,7 +162,7 @@ TEST(ImageParamConvert, ReducesNoiseBySensitivity)
     for (const auto& [code, on, green, difference] :
          {Case{71, 0, 0, 0}, {72, 1, 175, 1000}, {80, 1, 400, 1000}, {88, 1, 600, 5000}, {-56, 0, 0, 0}}) {
         QLBImageParam source = Neutral();
-        source.isoCode = static_cast<int8_t>(code);
+        source.isoCode = code;
         KTDevSettings settings = DefaultKTDevSettings(0);
         ImageParamConvert(source, settings);
         const VarGCNrParam& noise = settings.noiseReduction;
