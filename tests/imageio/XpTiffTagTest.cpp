@@ -195,7 +195,7 @@ TEST(XpTiffTagManager, KeepsWhatDamageLeaves)
         EXPECT_EQ(read.GetIFDCount(), c.ifds) << c.name;
         EXPECT_EQ(read.GetIFD(0)->GetTagCount(), c.tagsOfIFD0) << c.name;
     }
-    for (const char* header : {"IM*\0\10\0\0\0", "II+\0\10\0\0\0", "II*\0\x12\0\0\0", "II*"}) {
+    for (const char* header : {"IM*\0\10\0\0\0", "II+\0\10\0\0\0", "II*\0\x12\0\0\0"}) {
         XpTiffTagManager read;
         EXPECT_FALSE(Load(read, std::string(header, 8) + "          "));
     }
