@@ -9,7 +9,6 @@
 #include <array>
 #include <cctype>
 #include <climits>
-#include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
 #include <sys/stat.h>
@@ -57,10 +56,7 @@ bool MakeOwnFolder(const XpString& path)
 
 XpString GetHomeTrash()
 {
-    const char* data = std::getenv("XDG_DATA_HOME");
-    const XpString parent = data && *data == '/'
-                                ? XpString(data)
-                                : XpGetSpecialFolder(XpSpecialFolderHome, false) + "/.local/share";
+    const XpString parent = XpGetDataFolders().front();
     (void)XpMakeDirectories(parent);
     return XpJoinPath(parent, "Trash");
 }

@@ -9,6 +9,7 @@
 #include <cstdlib>
 #include <fstream>
 #include <pwd.h>
+#include <sstream>
 #include <string>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -144,6 +145,18 @@ XpString XpGetResourcePath(const XpString& name)
             return path;
     }
     return "";
+}
+
+std::vector<XpString> XpGetDataFolders()
+{
+    std::vector<XpString> folders{GetBaseFolder("XDG_DATA_HOME", ".local/share")};
+    const char* system = std::getenv("XDG_DATA_DIRS");
+    std::istringstream list(system && *system ? system : "/usr/local/share:/usr/share");
+    for (std::string folder; std::getline(list, folder, ':');) {
+        if (folder.starts_with('/'))
+            folders.push_back(folder.c_str());
+    }
+    return folders;
 }
 
 XpString XpGetSettingsFolder()

@@ -3,6 +3,7 @@
 #include "XpString.h"
 
 #include <cstdint>
+#include <vector>
 
 enum XpSpecialFolder : int32_t
 {
@@ -24,6 +25,9 @@ XpString XpGetSpecialFolder(int32_t number, bool create);
 // A file that ships with the program, in the user's language if there is such a form; else empty. The
 // environment variable LUVARA_RESOURCES names another folder for them.
 XpString XpGetResourcePath(const XpString& name);
+// Where programs keep data that they share, such as colour profiles: the user's own folder first, then
+// those of the system.
+std::vector<XpString> XpGetDataFolders();
 // Where users keep their development settings. It is made when missing.
 XpString XpGetSettingsFolder();
 // Where the program keeps its preference files. The path is given also when the folder is missing.
