@@ -13,6 +13,7 @@ enum WriterResult : int
     WriterAlreadyOpen = 6,
     WriterNotWritten = 7,    // most often a full disk
     WriterNotDeveloped = 11, // or cancelled
+    WriterEndOfFile = 12,
 };
 
 } // namespace quor_velmic
