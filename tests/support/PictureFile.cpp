@@ -64,7 +64,7 @@ std::vector<uint8_t> EncodeJpeg(const std::vector<uint8_t>& rgb, int width, int 
     compressor.err = jpeg_std_error(&errors);
     jpeg_create_compress(&compressor);
     unsigned char* bytes = nullptr;
-    unsigned long size = 0;
+    unsigned long size = 0; // NOLINT(google-runtime-int): the library wants it
     jpeg_mem_dest(&compressor, &bytes, &size);
     compressor.image_width = static_cast<JDIMENSION>(width);
     compressor.image_height = static_cast<JDIMENSION>(height);

@@ -42,8 +42,10 @@ std::vector<uint8_t> AsRgb8(const Scene& scene, int width, int height)
         for (int column = 0; column < width; ++column) {
             std::array<float, 3> sum{};
             for (int i = 0; i < looks * looks; ++i) {
-                const LinearRgb light = scene(left + scale * static_cast<float>(column * looks + i % looks),
-                                              top + scale * static_cast<float>(row * looks + i / looks));
+                const int x = column * looks + i % looks;
+                const int y = row * looks + i / looks;
+                const LinearRgb light =
+                    scene(left + scale * static_cast<float>(x), top + scale * static_cast<float>(y));
                 sum[0] += std::min(light.red, brightest);
                 sum[1] += std::min(light.green, brightest);
                 sum[2] += std::min(light.blue, brightest);
