@@ -169,8 +169,8 @@ xpint32 XpStringT<C>::Replace(const C* find, const C* replacement)
     return count;
 }
 
-template <class C>
-void XpStringT<C>::Format(const char* format, ...) requires std::same_as<C, char>
+template <>
+void XpStringT<xpachar>::Format(const char* format, ...)
 {
     va_list arguments;
     va_start(arguments, format);
@@ -178,8 +178,8 @@ void XpStringT<C>::Format(const char* format, ...) requires std::same_as<C, char
     va_end(arguments);
 }
 
-template <class C>
-void XpStringT<C>::AppendFormat(const char* format, ...) requires std::same_as<C, char>
+template <>
+void XpStringT<xpachar>::AppendFormat(const char* format, ...)
 {
     va_list arguments;
     va_start(arguments, format);
@@ -187,8 +187,8 @@ void XpStringT<C>::AppendFormat(const char* format, ...) requires std::same_as<C
     va_end(arguments);
 }
 
-template <class C>
-void XpStringT<C>::FormatLocalized(const char* format, ...) requires std::same_as<C, char>
+template <>
+void XpStringT<xpachar>::FormatLocalized(const char* format, ...)
 {
     // Only the points of numbers change, not those of other texts: each value is formatted alone.
     const XpString separator = XpGetLocale().decimalSeparator;
@@ -234,8 +234,8 @@ void XpStringT<C>::FormatLocalized(const char* format, ...) requires std::same_a
     *this = result;
 }
 
-template <class C>
-XpStringT<char> XpStringT<C>::ToMultiByte() const requires std::same_as<C, wchar_t>
+template <>
+XpStringT<xpachar> XpStringT<wchar_t>::ToMultiByte() const
 {
     std::string text;
     for (const wchar_t wide : GetView()) {

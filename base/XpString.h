@@ -95,19 +95,18 @@ public:
 
     // As printf, with a decimal point in every locale: for keys, files and plain numbers. The arguments
     // may be parts of this string.
-    [[gnu::format(printf, 2, 3)]] void Format(const char* format, ...) requires std::same_as<C, char>;
-    [[gnu::format(printf, 2, 3)]] void AppendFormat(const char* format, ...) requires std::same_as<C, char>;
+    void Format(const char* format, ...);
+    void AppendFormat(const char* format, ...);
     // With the user's decimal separator: for numbers that are shown. Takes the conversions c, d, i, u,
     // x, X, f, F, e, E, g, G and s.
-    [[gnu::format(printf, 2, 3)]] void FormatLocalized(const char* format,
-                                                       ...) requires std::same_as<C, char>;
+    void FormatLocalized(const char* format, ...);
 
     // Texts of the system's calls and of outside data; they are UTF-8 too.
     XpStringT ToNative() const { return *this; }
     XpStringT FromNative() const { return *this; }
 
     // The UTF-8 form of a wide text; characters that have none become replacement marks.
-    XpStringT<char> ToMultiByte() const requires std::same_as<C, wchar_t>;
+    XpStringT<char> ToMultiByte() const;
 
 private:
     struct Buffer
@@ -144,6 +143,16 @@ private:
 
     Buffer* m_buffer = &s_empty;
 };
+
+// Declared apart, so that the compiler checks formats against their arguments.
+template <>
+[[gnu::format(printf, 2, 3)]] void XpStringT<xpachar>::Format(const char* format, ...);
+template <>
+[[gnu::format(printf, 2, 3)]] void XpStringT<xpachar>::AppendFormat(const char* format, ...);
+template <>
+[[gnu::format(printf, 2, 3)]] void XpStringT<xpachar>::FormatLocalized(const char* format, ...);
+template <>
+XpStringT<xpachar> XpStringT<wchar_t>::ToMultiByte() const;
 
 extern template class XpStringT<xpachar>;
 extern template class XpStringT<wchar_t>;

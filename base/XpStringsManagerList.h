@@ -22,7 +22,7 @@ private:
     XpString GetFirst(const auto& lookUp) const
     {
         for (const XpStringsManager* manager : m_managers) {
-            if (const XpString text = lookUp(*manager); !text.IsEmpty())
+            if (XpString text = lookUp(*manager); !text.IsEmpty())
                 return text;
         }
         return {};

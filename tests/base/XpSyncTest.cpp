@@ -26,6 +26,7 @@ constexpr int kThreads = 8;
 void RunEight(const std::function<void(int)>& work)
 {
     std::vector<std::jthread> threads;
+    threads.reserve(kThreads);
     for (int i = 0; i < kThreads; ++i)
         threads.emplace_back(work, i);
 }
