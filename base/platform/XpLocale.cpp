@@ -19,7 +19,22 @@ XpString ReadLanguage()
     return "en";
 }
 
-XpLocale ReadEnvironment()
+struct Shared
+{
+    std::mutex mutex;
+    XpLocale locale = XpReadSystemLocale();
+};
+
+// Never destroyed: threads that still run at the end of the program format texts too.
+Shared& GetShared()
+{
+    static Shared& shared = *new Shared;
+    return shared;
+}
+
+} // namespace
+
+XpLocale XpReadSystemLocale()
 {
     XpLocale result{".", "%Y-%m-%d %H:%M", ReadLanguage()};
     const locale_t system = newlocale(LC_ALL_MASK, "", locale_t());
@@ -33,21 +48,6 @@ XpLocale ReadEnvironment()
     freelocale(system);
     return result;
 }
-
-struct Shared
-{
-    std::mutex mutex;
-    XpLocale locale = ReadEnvironment();
-};
-
-// Never destroyed: threads that still run at the end of the program format texts too.
-Shared& GetShared()
-{
-    static Shared& shared = *new Shared;
-    return shared;
-}
-
-} // namespace
 
 XpLocale XpGetLocale()
 {

@@ -12,7 +12,10 @@ struct XpLocale
     XpString language;       // of the interface: two letters
 };
 
-// From any thread. It is read from the environment once, so a date reads the same within one run.
+// As the environment has it now.
+XpLocale XpReadSystemLocale();
+
+// From any thread. The system's is read once, so a date reads the same within one run.
 XpLocale XpGetLocale();
 void XpSetLocale(const XpLocale& locale);
 

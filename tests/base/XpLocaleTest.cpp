@@ -1,0 +1,44 @@
+#include "XpLocale.h"
+
+#include "ChildProcess.h"
+#include "ScratchFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+
+TEST(XpLocale, FollowsTheUsersSystem)
+{
+    const ScratchFolder folder;
+    const XpString source = folder.Write(
+        "source", "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \".\"\ngrouping 3;3\nEND LC_NUMERIC\n"
+                  "LC_TIME\nd_fmt \"%d.%m.%y\"\nEND LC_TIME\n");
+    // It warns about what the source leaves out, and says so in its exit status.
+    (void)!std::system("localedef -c -i " + source + " " + (folder / "fr_XX") + " >/dev/null 2>&1");
+    ChildProcess child([&] {
+        unsetenv("LANGUAGE");
+        setenv("LOCPATH", folder.GetPath(), 1);
+        setenv("LC_ALL", "fr_XX", 1);
+        const XpLocale locale = XpReadSystemLocale();
+        EXPECT_STREQ(locale.decimalSeparator, ",");
+        EXPECT_STREQ(locale.dateTimeFormat, "%d.%m.%Y %H:%M");
+        EXPECT_STREQ(locale.language, "fr");
+        return int(testing::Test::HasFailure());
+    });
+    EXPECT_EQ(child.Wait(), 0);
+}
+
+TEST(XpLocale, SpeaksEnglishWhereNothingIsSet)
+{
+    for (const char* language : {"", "C", "C.UTF-8", "POSIX"}) {
+        ChildProcess child([&] {
+            unsetenv("LANGUAGE");
+            setenv("LC_ALL", language, 1);
+            setenv("LC_MESSAGES", language, 1);
+            setenv("LANG", language, 1);
+            return XpReadSystemLocale().language == "en" && XpReadSystemLocale().decimalSeparator == "." ? 0
+                                                                                                         : 1;
+        });
+        EXPECT_EQ(child.Wait(), 0) << language;
+    }
+}
