@@ -1,24 +1,241 @@
 #include "RawUnpackers.h"
 
 #include "VmPNX.h"
+#include "VmRows.h"
+#include "VmUnpackKernel.h"
 
-#include <cstddef>
+#include <algorithm>
+#include <array>
+#include <bit>
+#include <cstring>
+#include <memory>
+#include <vector>
 
 namespace quor_velmic {
 namespace {
 
+constexpr int kPieceRows = 64;
+
+// The raw data as it lies in the file, and zeros behind it.
+class PackedBytes
+{
+public:
+    static constexpr size_t padding = 64;
+
+    error Read(FILE* file, uint32_t offset, uint32_t length, error shortRead)
+    {
+        m_bytes.reset(static_cast<uint8_t*>(
+            VmResourceManager::Allocate(int64_t{length} + int64_t{padding}, VmContent::Undefined)));
+        if (!m_bytes)
+            return VmErrorNoMemory;
+        if (fseeko(file, offset, SEEK_SET) != 0 || fread(m_bytes.get(), 1, length, file) != length)
+            return shortRead;
+        std::memset(m_bytes.get() + length, 0, padding);
+        return VmErrorNone;
+    }
+    const uint8_t* At(int64_t offset) const { return m_bytes.get() + offset; }
+
+private:
+    struct Free
+    {
+        void operator()(uint8_t* bytes) const { VmResourceManager::Free(bytes); }
+    };
+    std::unique_ptr<uint8_t, Free> m_bytes;
+};
+
 error UnpackPlain16(const VmPNX& image, FILE* file, VmPlanar& plane)
 {
     const size_t rowBytes = size_t(plane.width) * 2;
-    if (image.GetRawLength() < rowBytes * plane.height || fseeko(file, image.GetRawOffset(), SEEK_SET) != 0)
+    if (image.GetRawLength() < rowBytes * plane.height || int64_t{image.GetRawLength()} > plane.byteLength ||
+        fseeko(file, image.GetRawOffset(), SEEK_SET) != 0)
         return VmErrorUnsupported;
-    for (int y = 0; y < plane.height; ++y) {
-        uint16_t* const row = plane.GetRow(y);
-        if (fread(row, 1, rowBytes, file) != rowBytes)
+    for (int y = 0; y < plane.height; ++y)
+        if (fread(plane.GetRow(y), 1, rowBytes, file) != rowBytes)
             return VmErrorUnsupported;
-        if (image.GetByteOrder() != 0x4949) {
-            for (int x = 0; x < plane.width; ++x)
-                row[x] = static_cast<uint16_t>(row[x] << 8 | row[x] >> 8);
+    const bool isBigEndian = image.GetByteOrder() != 0x4949;
+    if (isBigEndian == (std::endian::native == std::endian::big))
+        return VmErrorNone;
+    VmForRows(0, plane.height - 1, kPieceRows, [&](int from, int to) {
+        for (uint16_t* sample = plane.GetRow(from); sample != plane.GetRow(to + 1); ++sample)
+            *sample = static_cast<uint16_t>(*sample << 8 | *sample >> 8);
+    });
+    return VmErrorNone;
+}
+
+error UnpackPacked12(const VmPNX& image, FILE* file, VmPlanar& plane)
+{
+    const int64_t rowNibbles = int64_t{plane.width} * 3;
+    if (image.GetRawLength() < rowNibbles * plane.height / 2)
+        return VmErrorUnsupported;
+    PackedBytes packed;
+    if (const error code = packed.Read(file, image.GetRawOffset(), image.GetRawLength(), VmErrorUnsupported))
+        return code;
+    // The second sample of an odd row's last pair falls into the space between the rows.
+    VmForRows(0, plane.height - 1, kPieceRows, [&](int from, int to) {
+        for (int y = from; y <= to; ++y)
+            VM_KERNEL(VmUnpackPairs)(packed.At(rowNibbles * y / 2), (plane.width + 1) / 2, plane.GetRow(y));
+    });
+    return VmErrorNone;
+}
+
+error UnpackBlocks(const VmPNX& image, FILE* file, VmPlanar& plane)
+{
+    if (plane.width % 32 != 0 || image.GetRawLength() != int64_t{plane.width} * plane.height)
+        return VmErrorUnsupported;
+    PackedBytes packed;
+    if (const error code = packed.Read(file, image.GetRawOffset(), image.GetRawLength(), VmErrorFailed))
+        return code;
+    VmKnee knee;
+    for (int i = 0; i < 4; ++i) {
+        knee.threshold[i] = static_cast<int16_t>(std::min<uint32_t>(image.m_kneeX[i], 32767));
+        knee.offset[i] = static_cast<int16_t>(std::min<uint32_t>(image.m_kneeOffset[i], 32767));
+    }
+    VmForRows(0, plane.height - 1, kPieceRows, [&](int from, int to) {
+        for (int y = from; y <= to; ++y)
+            VM_KERNEL(VmUnpackBlocks)
+        (packed.At(int64_t{y} * plane.width), plane.width / 32, knee, plane.GetRow(y));
+    });
+    return VmErrorNone;
+}
+
+// A difference is coded as a prefix for its number of bits (its category) and those bits.
+struct DifferenceCode
+{
+    uint8_t length; // of prefix and bits; 0: they are longer than the table's index
+    uint8_t category;
+    int16_t difference;
+};
+
+constexpr int kIndexBits = 12;
+constexpr int kLongestPrefix = 11;
+constexpr int kCategories = 13;
+
+constexpr std::array<uint8_t, kCategories> prefixLengths{3, 2, 2, 3, 3, 4, 5, 6, 7, 8, 9, 10, 11};
+
+constexpr int FindCategory(uint32_t elevenBits)
+{
+    constexpr int byThreeBits[] = {0, 4, 3, 0, 2, 2, 1, 1};
+    const int zeros = std::countl_zero(elevenBits << 21);
+    return zeros < 3 ? byThreeBits[elevenBits >> 8] : zeros + 2;
+}
+
+// The first bit says whether the difference is positive.
+constexpr int DecodeDifference(int bits, int category)
+{
+    return category == 0 || bits >> (category - 1) ? bits : bits - (1 << category) + 1;
+}
+
+constexpr auto codes = [] {
+    std::array<DifferenceCode, 1 << kIndexBits> table{};
+    for (uint32_t index = 2; index < table.size(); ++index) {
+        const int category = FindCategory(index >> (kIndexBits - kLongestPrefix));
+        const int length = prefixLengths[category] + category;
+        table[index].category = static_cast<uint8_t>(category);
+        if (length > kIndexBits)
+            continue;
+        const int bits = static_cast<int>(index >> (kIndexBits - length)) & ((1 << category) - 1);
+        table[index].length = static_cast<uint8_t>(length);
+        table[index].difference = static_cast<int16_t>(DecodeDifference(bits, category));
+    }
+    return table;
+}();
+
+// Each value is stored as its difference from the one before, over the whole picture.
+class DifferenceReader
+{
+public:
+    DifferenceReader(const PackedBytes& packed, uint32_t length) : m_packed(packed), m_end(length) {}
+
+    void Read(uint16_t* samples, int count)
+    {
+        // 57 bits are there after each refill, and two codes take 46 at most.
+        for (int i = 0; i < count; i += 2) {
+            uint64_t window = Refill();
+            samples[i] = Next(window);
+            samples[i + 1] = Next(window);
+        }
+    }
+
+private:
+    uint64_t Refill() const
+    {
+        uint64_t window;
+        std::memcpy(&window, m_packed.At(std::min(m_position / 8, m_end)), sizeof window);
+        if constexpr (std::endian::native == std::endian::little)
+            window = __builtin_bswap64(window);
+        return window << m_position % 8;
+    }
+
+    uint16_t Next(uint64_t& window)
+    {
+        const uint32_t index = static_cast<uint32_t>(window >> (64 - kIndexBits));
+        const DifferenceCode code = codes[index];
+        int length = code.length;
+        int difference = code.difference;
+        // Without any prefix the category is that of the sample before.
+        const int category = index >= 2 ? code.category : m_category;
+        if (length == 0 && category != 0) [[unlikely]] {
+            const int prefix = index >= 2 ? prefixLengths[category] : 0;
+            difference = DecodeDifference(static_cast<int>(window << prefix >> (64 - category)), category);
+            length = prefix + category;
+        }
+        m_category = category;
+        window <<= length;
+        m_position += length;
+        m_value = static_cast<uint16_t>(m_value + difference);
+        return static_cast<uint16_t>(m_value * 4);
+    }
+
+    const PackedBytes& m_packed;
+    const uint64_t m_end;
+    uint64_t m_position = 0; // in bits
+    int m_category = 0;
+    uint16_t m_value = 0;
+};
+
+error UnpackDifferenceCode(const VmPNX& image, FILE* file, VmPlanar& plane)
+{
+    struct Layout
+    {
+        int width;
+        int runLength;
+    };
+    const auto layout = [](int modelId) -> Layout {
+        switch (modelId) {
+        case 260:
+        case 263:
+        case 266:
+            return {4600, 1536};
+        case 259:
+        case 261:
+        case 264:
+        case 265:
+            return {3880, 1304};
+        default:
+            return {0, 0};
+        }
+    }(image.GetModelId());
+    // The last four samples of each run lie below the picture.
+    if (layout.width == 0 || plane.width != layout.width || plane.height != 2 * layout.runLength - 8)
+        return VmErrorUnsupported;
+    PackedBytes packed;
+    if (const error code = packed.Read(file, image.GetRawOffset(), image.GetRawLength(), VmErrorUnsupported))
+        return code;
+
+    // Columns come from right to left, each as a run of its even rows and one of its odd rows. Several are
+    // collected before they are written, because every row lies in another part of the memory.
+    constexpr int columnsAtOnce = 8;
+    const int columnLength = 2 * layout.runLength;
+    std::vector<uint16_t> columns(size_t(columnsAtOnce) * columnLength);
+    DifferenceReader reader(packed, image.GetRawLength());
+    for (int left = plane.width - columnsAtOnce; left >= 0; left -= columnsAtOnce) {
+        for (int x = columnsAtOnce - 1; x >= 0; --x)
+            reader.Read(&columns[size_t(x) * columnLength], columnLength);
+        for (int y = 0; y < plane.height; ++y) {
+            const uint16_t* sample = &columns[size_t(y % 2) * layout.runLength + y / 2];
+            uint16_t* const row = plane.GetRow(y) + left;
+            for (int x = 0; x < columnsAtOnce; ++x)
+                row[x] = sample[size_t(x) * columnLength];
         }
     }
     return VmErrorNone;
@@ -28,8 +245,20 @@ error UnpackPlain16(const VmPNX& image, FILE* file, VmPlanar& plane)
 
 error UnpackRaw(const VmPNX& image, FILE* file, VmPlanar& plane)
 {
-    return image.GetPackingKind() == VmPackingPlain16 ? UnpackPlain16(image, file, plane)
-                                                      : VmErrorUnsupported;
+    if (!file)
+        return VmErrorBadMode;
+    switch (image.GetPackingKind()) {
+    case VmPackingPlain16:
+        return UnpackPlain16(image, file, plane);
+    case VmPackingPacked12:
+        return UnpackPacked12(image, file, plane);
+    case VmPackingBlocks:
+        return UnpackBlocks(image, file, plane);
+    case VmPackingDifference:
+        return UnpackDifferenceCode(image, file, plane);
+    default:
+        return VmErrorUnsupported;
+    }
 }
 
 } // namespace quor_velmic
