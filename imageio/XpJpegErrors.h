@@ -1,0 +1,38 @@
+#pragma once
+
+#include "XpResult.h"
+
+#include <cstdio>
+
+#include <jerror.h>
+#include <jpeglib.h>
+
+// libjpeg ends the program on errors. Here it throws a result code through its own frames instead; the
+// reader and the writer catch that in each of their operations. The library's message goes to the log.
+struct XpJpegErrors : jpeg_error_mgr
+{
+    explicit XpJpegErrors(XpResult damaged) : m_damaged(damaged)
+    {
+        jpeg_std_error(this);
+        error_exit = [](j_common_ptr info) {
+            info->err->output_message(info);
+            throw info->err->msg_code == JERR_OUT_OF_MEMORY
+                ? XpErrNoMemory
+                : static_cast<XpJpegErrors*>(info->err)->m_damaged;
+        };
+    }
+
+    template <class Operation>
+    static XpResult Catch(const Operation& operation)
+    {
+        try {
+            operation();
+            return XpOK;
+        } catch (XpResult error) {
+            return error;
+        }
+    }
+
+private:
+    const XpResult m_damaged;
+};

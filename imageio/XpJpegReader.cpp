@@ -1,0 +1,149 @@
+#include "XpJpegReader.h"
+
+#include "XpAbstractFile.h"
+#include "XpJpegErrors.h"
+
+#include <array>
+
+namespace {
+
+// Against small files that would keep a processor busy for minutes, or fill the memory.
+constexpr int LARGEST_SCAN_NUMBER = 100;
+constexpr int64_t LARGEST_MEMORY = int64_t{2} << 30;
+
+} // namespace
+
+struct XpJpegReader::Decoder : jpeg_decompress_struct
+{
+    explicit Decoder(XpAbstractFile* file_) : jpeg_decompress_struct{}, file(file_)
+    {
+        err = &errors;
+        source.init_source = [](j_decompress_ptr) {};
+        source.fill_input_buffer = [](j_decompress_ptr info) -> boolean {
+            static_cast<Decoder*>(info)->Fill();
+            return TRUE;
+        };
+        source.skip_input_data = [](j_decompress_ptr info, long count) { // NOLINT(google-runtime-int)
+            static_cast<Decoder*>(info)->Skip(count);
+        };
+        source.resync_to_restart = jpeg_resync_to_restart;
+        source.term_source = [](j_decompress_ptr) {};
+        monitor.progress_monitor = [](j_common_ptr info) {
+            if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > LARGEST_SCAN_NUMBER)
+                throw XpErrImageUnsupported;
+        };
+    }
+    ~Decoder() { jpeg_destroy_decompress(this); }
+    Decoder(const Decoder&) = delete;
+    Decoder& operator=(const Decoder&) = delete;
+
+    void ReadHeader()
+    {
+        jpeg_create_decompress(this);
+        mem->max_memory_to_use = LARGEST_MEMORY;
+        src = &source;
+        progress = &monitor;
+        for (int n = 0; n < 16; ++n)
+            if (keptMarkers & 1 << n)
+                jpeg_save_markers(this, JPEG_APP0 + n, 0xFFFF);
+        jpeg_read_header(this, TRUE);
+    }
+
+    void Fill()
+    {
+        static constexpr JOCTET endOfImage[] = {0xFF, JPEG_EOI};
+        int64_t count = 0;
+        if (file->Read(buffer.data(), buffer.size(), &count) == XpOK && count > 0) {
+            source.next_input_byte = buffer.data();
+            source.bytes_in_buffer = size_t(count);
+        } else {
+            source.next_input_byte = endOfImage;
+            source.bytes_in_buffer = sizeof endOfImage;
+        }
+    }
+
+    void Skip(int64_t count)
+    {
+        if (count <= 0)
+            return;
+        while (count > int64_t(source.bytes_in_buffer)) {
+            count -= int64_t(source.bytes_in_buffer);
+            Fill();
+        }
+        source.next_input_byte += count;
+        source.bytes_in_buffer -= size_t(count);
+    }
+
+    XpAbstractFile* file;
+    XpJpegErrors errors{XpErrImageUnsupported};
+    jpeg_source_mgr source{};
+    jpeg_progress_mgr monitor{};
+    int keptMarkers = 0;
+    std::array<JOCTET, 65536> buffer;
+};
+
+XpJpegReader::XpJpegReader(XpAbstractFile* file) : m_decoder(std::make_unique<Decoder>(file)) {}
+
+XpJpegReader::~XpJpegReader() = default;
+
+void XpJpegReader::KeepMarkers(int n)
+{
+    m_decoder->keptMarkers |= 1 << n;
+}
+
+XpResult XpJpegReader::ReadHeader()
+{
+    return XpJpegErrors::Catch([this] { m_decoder->ReadHeader(); });
+}
+
+std::vector<std::span<unsigned char>> XpJpegReader::GetMarkers(int n) const
+{
+    std::vector<std::span<unsigned char>> markers;
+    for (const jpeg_marker_struct* marker = m_decoder->marker_list; marker; marker = marker->next)
+        if (marker->marker == JPEG_APP0 + n)
+            markers.emplace_back(marker->data, marker->data_length);
+    return markers;
+}
+
+xpint32 XpJpegReader::GetWidth() const
+{
+    return xpint32(m_decoder->image_width);
+}
+
+xpint32 XpJpegReader::GetHeight() const
+{
+    return xpint32(m_decoder->image_height);
+}
+
+XpResult XpJpegReader::Start(XpJpegPixels pixels, xpint32 divisor)
+{
+    return XpJpegErrors::Catch([&] {
+        m_decoder->out_color_space = pixels == XpJpegPixels::RGBA ? JCS_EXT_RGBA : JCS_RGB;
+        m_decoder->dct_method = JDCT_ISLOW;
+        if (divisor > 1) {
+            m_decoder->scale_num = 1;
+            m_decoder->scale_denom = unsigned(divisor);
+            m_decoder->do_fancy_upsampling = FALSE;
+            m_decoder->do_block_smoothing = FALSE;
+        }
+        jpeg_start_decompress(m_decoder.get());
+    });
+}
+
+xpint32 XpJpegReader::GetOutputWidth() const
+{
+    return xpint32(m_decoder->output_width);
+}
+
+xpint32 XpJpegReader::GetOutputHeight() const
+{
+    return xpint32(m_decoder->output_height);
+}
+
+XpResult XpJpegReader::ReadRow(unsigned char* row)
+{
+    return XpJpegErrors::Catch([&] {
+        if (jpeg_read_scanlines(m_decoder.get(), &row, 1) != 1)
+            throw XpErrImageUnsupported;
+    });
+}

@@ -1,0 +1,47 @@
+#pragma once
+
+#include "XpResult.h"
+#include "XpTypes.h"
+
+#include <memory>
+#include <span>
+#include <vector>
+
+class XpAbstractFile;
+
+// The pixels that a reader delivers, whatever colours the file holds.
+enum class XpJpegPixels
+{
+    RGB,
+    RGBA, // alpha is 255
+};
+
+// Decodes one JPEG picture that begins at the file's position, row by row. A picture that is cut short
+// comes out with a grey rest; what can't be decoded at all gives XpErrImageUnsupported.
+//
+//     ReadHeader, then GetWidth, GetHeight and GetMarkers; Start, then a ReadRow for each row.
+class XpJpegReader
+{
+public:
+    explicit XpJpegReader(XpAbstractFile* file);
+    ~XpJpegReader();
+
+    // To be called before the header is read: keeps all segments of the kind APPn.
+    void KeepMarkers(int n);
+    XpResult ReadHeader();
+    // In the order of the file. They live as long as the reader.
+    std::vector<std::span<unsigned char>> GetMarkers(int n) const;
+    xpint32 GetWidth() const;
+    xpint32 GetHeight() const;
+
+    // A divisor of 2, 4 or 8 decodes a smaller picture in much less time.
+    XpResult Start(XpJpegPixels pixels, xpint32 divisor = 1);
+    xpint32 GetOutputWidth() const;
+    xpint32 GetOutputHeight() const;
+    XpResult ReadRow(unsigned char* row);
+
+private:
+    struct Decoder;
+
+    std::unique_ptr<Decoder> m_decoder;
+};

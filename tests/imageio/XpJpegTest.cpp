@@ -1,0 +1,119 @@
+#include "XpJpegReader.h"
+#include "XpJpegWriter.h"
+#include "XpMemoryFile.h"
+
+#include <gtest/gtest.h>
+
+#include <string>
+
+namespace {
+
+constexpr xpint32 WIDTH = 90;
+constexpr xpint32 HEIGHT = 70;
+
+// Every pixel the same, so that it comes back nearly exactly.
+XpResult Encode(XpAbstractFile* file, XpJpegInput input, std::string_view pixel, const std::string& segment)
+{
+    std::string row;
+    for (xpint32 x = 0; x < WIDTH; ++x)
+        row += pixel;
+    const auto* bytes = reinterpret_cast<const unsigned char*>(row.data());
+    XpJpegWriter writer(file);
+    if (const XpResult result = writer.Start(input, WIDTH, HEIGHT, 95))
+        return result;
+    if (const XpResult result =
+            writer.WriteMarker(1, {reinterpret_cast<const unsigned char*>(segment.data()), segment.size()}))
+        return result;
+    for (xpint32 y = 0; y < HEIGHT; ++y)
+        if (const XpResult result = writer.WriteRow(bytes))
+            return result;
+    return writer.Finish();
+}
+
+struct FullDisk : XpMemoryFile
+{
+    XpResult Write(const void*, int64_t, int64_t*) override { return XpErrFileDiskFull; }
+};
+
+} // namespace
+
+TEST(XpJpeg, WritesAndReadsPictures)
+{
+    struct Case
+    {
+        XpJpegInput input;
+        std::string_view pixel;
+        XpJpegPixels output;
+        int pixelSize;
+        int divisor;
+        int width;
+        int height;
+    };
+    // Both are the same orange.
+    const Case cases[] = {
+        {XpJpegInput::RGBX, "\xC8\x64\x32\x07", XpJpegPixels::RGBA, 4, 1, 90, 70},
+        {XpJpegInput::YCbCr, "\x7C\x56\xB6", XpJpegPixels::RGB, 3, 1, 90, 70},
+        {XpJpegInput::RGBX, "\xC8\x64\x32\x07", XpJpegPixels::RGBA, 4, 8, 12, 9},
+    };
+    for (const Case& c : cases) {
+        XpMemoryFile file;
+        ASSERT_EQ(Encode(&file, c.input, c.pixel, "one"), XpOK);
+        EXPECT_EQ(std::string(file.GetBuffer(), 4), "\xFF\xD8\xFF\xE1") << "only the caller's segments";
+
+        ASSERT_EQ(file.Seek(0), XpOK);
+        XpJpegReader reader(&file);
+        reader.KeepMarkers(1);
+        ASSERT_EQ(reader.ReadHeader(), XpOK);
+        EXPECT_EQ(reader.GetWidth(), WIDTH);
+        EXPECT_EQ(reader.GetHeight(), HEIGHT);
+        ASSERT_EQ(reader.GetMarkers(1).size(), 1u);
+        EXPECT_EQ(reader.GetMarkers(1)[0].size(), 3u);
+        EXPECT_EQ(reader.GetMarkers(1)[0][0], 'o');
+        ASSERT_EQ(reader.Start(c.output, c.divisor), XpOK);
+        ASSERT_EQ(reader.GetOutputWidth(), c.width);
+        ASSERT_EQ(reader.GetOutputHeight(), c.height);
+        std::vector<unsigned char> row(size_t(c.width) * c.pixelSize);
+        for (int y = 0; y < c.height; ++y)
+            ASSERT_EQ(reader.ReadRow(row.data()), XpOK);
+        const unsigned char* last = &row[row.size() - c.pixelSize];
+        EXPECT_NEAR(last[0], 200, 2);
+        EXPECT_NEAR(last[1], 100, 2);
+        EXPECT_NEAR(last[2], 50, 2);
+        if (c.pixelSize == 4) {
+            EXPECT_EQ(last[3], 255);
+        }
+        EXPECT_EQ(reader.ReadRow(row.data()), XpErrImageUnsupported) << "no rows are left";
+    }
+}
+
+TEST(XpJpeg, TellsWhyNothingWasWritten)
+{
+    FullDisk full;
+    EXPECT_EQ(Encode(&full, XpJpegInput::RGBX, "abcd", ""), XpErrFileDiskFull);
+    XpMemoryFile file;
+    EXPECT_EQ(XpJpegWriter(&file).Start(XpJpegInput::RGBX, 70000, 1, 90), XpErrImageCodec);
+    EXPECT_EQ(Encode(&file, XpJpegInput::RGBX, "abcd", std::string(65534, ' ')), XpErrImageCodec);
+}
+
+TEST(XpJpeg, ReadsWhatIsLeftOfAPicture)
+{
+    XpMemoryFile file;
+    ASSERT_EQ(Encode(&file, XpJpegInput::RGBX, "\xC8\x64\x32\x07", ""), XpOK);
+    struct Case
+    {
+        int64_t length;
+        XpResult header;
+    };
+    for (const Case& c : {Case{file.GetSize() - 60, XpOK}, Case{100, XpErrImageUnsupported}}) {
+        ASSERT_EQ(file.SetLength(c.length), XpOK);
+        ASSERT_EQ(file.Seek(0), XpOK);
+        XpJpegReader reader(&file);
+        ASSERT_EQ(reader.ReadHeader(), c.header);
+        if (c.header != XpOK)
+            continue;
+        ASSERT_EQ(reader.Start(XpJpegPixels::RGB), XpOK);
+        std::vector<unsigned char> row(WIDTH * 3);
+        for (xpint32 y = 0; y < HEIGHT; ++y)
+            ASSERT_EQ(reader.ReadRow(row.data()), XpOK);
+    }
+}
