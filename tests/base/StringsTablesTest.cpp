@@ -8,7 +8,6 @@
 
 #include <filesystem>
 #include <functional>
-#include <regex>
 
 namespace {
 
@@ -21,15 +20,36 @@ constexpr std::pair<std::string_view, std::string_view> kArguments[] = {
     {"Errors/Generic/Other", ""},
 };
 
-// Literals that begin with one of these are keys of the table. One that ends in "/" or holds a
+// Literals that begin with one of these and a "/" are keys of the table. One that ends in "/" or holds a
 // placeholder is a family: the rest of the key is composed.
-const std::regex
-    kKeyInCode("\"((?:BatchDetail|BatchDialog|ColorManagementSettings|ColorMode|Commands|Errors|ExifTag|"
-               "FilterBar|GPSList|GPSTag|"
-               "InformationPanel|Menu|MenuThumbnail|Messages|PrintPreview|QuorTag|RegisteredProgramsDialog|"
-               "RegisteredProgramsSettings|SaveDialog|SelectProfileDialog|ShowProcessSettings|Strings|"
-               "TiffTag|TrimmingDialog|"
-               "WBPreset|Warnings)/[^\"]*)\"");
+constexpr std::string_view kSections[] = {
+    "BatchDetail",
+    "BatchDialog",
+    "ColorManagementSettings",
+    "ColorMode",
+    "Commands",
+    "Errors",
+    "ExifTag",
+    "FilterBar",
+    "GPSList",
+    "GPSTag",
+    "InformationPanel",
+    "Menu",
+    "MenuThumbnail",
+    "Messages",
+    "PrintPreview",
+    "QuorTag",
+    "RegisteredProgramsDialog",
+    "RegisteredProgramsSettings",
+    "SaveDialog",
+    "SelectProfileDialog",
+    "ShowProcessSettings",
+    "Strings",
+    "TiffTag",
+    "TrimmingDialog",
+    "WBPreset",
+    "Warnings",
+};
 
 void ForEachKeyInCode(const std::function<void(std::string key, const std::string& file)>& call)
 {
@@ -41,8 +61,11 @@ void ForEachKeyInCode(const std::function<void(std::string key, const std::strin
             if (entry.path().extension() != ".cpp" && entry.path().extension() != ".h")
                 continue;
             const std::string code = ReadWholeFile(entry.path().c_str());
-            for (std::sregex_iterator match(code.begin(), code.end(), kKeyInCode), end; match != end; ++match)
-                call((*match)[1], entry.path().filename());
+            for (const std::string_view section : kSections) {
+                const std::string start = "\"" + std::string(section) + "/";
+                for (size_t at = 0; (at = code.find(start, at)) != code.npos; ++at)
+                    call(code.substr(at + 1, code.find('"', at + 1) - at - 1), entry.path().filename());
+            }
         }
     }
 }
@@ -89,13 +112,18 @@ TEST(StringsTables, ExplainEveryResult)
     XpStringsManager table;
     ASSERT_EQ(table.LoadFromFile(kStrings), XpOK);
     const std::string codes = ReadWholeFile(LUVARA_SOURCE "/base/XpResult.h");
-    const std::regex code("= 0x8([0-6])([0-9a-f]{2})\\b");
-    const char* const kSections[] = {"Generic", "File", "Thread", "", "Memory", "Ini", "DocumentRead"};
+    const char* const kCategories[] = {"Generic", "File", "Thread", "", "Memory", "Ini", "DocumentRead"};
+    const std::string start = "= 0x8";
     int count = 0;
-    for (std::sregex_iterator match(codes.begin(), codes.end(), code), end; match != end; ++match, ++count) {
-        const XpString section = XpString("Errors/") + kSections[std::stoi((*match)[1])];
-        const std::string number = std::to_string(std::stoi((*match)[2], nullptr, 16));
-        EXPECT_FALSE(table.GetString(section, number.c_str()).IsEmpty()) << (*match)[0];
+    for (size_t at = 0; (at = codes.find(start, at)) != codes.npos; ++at) {
+        const int code = std::stoi(codes.substr(at + start.size(), 3), nullptr, 16);
+        if (code >> 8 >= int(std::size(kCategories)))
+            continue; // colour profiles have no texts
+        XpString section, number;
+        section.Format("Errors/%s", kCategories[code >> 8]);
+        number.Format("%d", code & 0x3f);
+        EXPECT_FALSE(table.GetString(section, number).IsEmpty()) << std::hex << code;
+        ++count;
     }
     EXPECT_GT(count, 40);
 }
