@@ -125,7 +125,7 @@ FirstGenerationFile FirstGeneration()
     file.gains = {460, 256, 256, 395};
     file.colorMode = 0;
     file.saturation = 0;
-    file.contrast = 0;
+    file.contrast = -1;
     file.sharpness = 0;
     return file;
 }
