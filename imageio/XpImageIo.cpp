@@ -1,0 +1,377 @@
+#include "XpImageIo.h"
+
+#include "XpDateTime.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpFileType.h"
+#include "XpImageIoJpeg.h"
+#include "XpImageIoKTF_RAW.h"
+#include "XpImageIoTiff.h"
+#include "XpMemoryFile.h"
+#include "XpResize.h"
+
+#include <type_traits>
+
+namespace {
+
+constexpr uint16_t TAG_COLOUR_PROFILE = 34675;
+
+// The second byte of file types.
+constexpr uint32_t JPEG_FAMILY = 1;
+constexpr uint32_t TIFF_FAMILY = 2;
+
+void StampDateTime(XpAbstractFile* file, int64_t headerPosition)
+{
+    // The change before it counts, whether or not the file has a date.
+    (void)XpTiffTagManager::SetDateTimeInPlace(file, headerPosition, XpDateTime::GetCurrentTime(), true);
+}
+
+// The values of a tag of the given type, or none.
+template <class T>
+std::span<const T> FindValues(const XpTiffTagIFD& ifd, uint16_t tag, XpTiffTagType type, bool recursive)
+{
+    const XpTiffTagData* data = ifd.FindTag(tag, recursive);
+    return data && data->GetType() == type ? data->GetValues<T>() : std::span<const T>();
+}
+
+} // namespace
+
+XpSharedPtr<XpImageIo> XpImageIo::CreateByPathname(const XpString& path)
+{
+    return CreateByFileType(XpGetFileTypeCode(path));
+}
+
+XpSharedPtr<XpImageIo> XpImageIo::CreateByFileType(uint32_t fileType)
+{
+    if ((fileType >> 8 & 0xFF) == JPEG_FAMILY)
+        return std::make_shared<XpImageIoJpeg>();
+    switch (fileType) {
+    case XpFileTypeTiff:
+        return std::make_shared<XpImageIoTiff>();
+    case XpFileTypeKTF:
+    case XpFileTypeKT2:
+    case XpFileTypePNX:
+        return std::make_shared<XpImageIoKTF_RAW>(XpFileType(fileType));
+    default:
+        return {};
+    }
+}
+
+// What an operation answers is either a result or an object, whose result goes to m_lastError.
+template <class Operation>
+auto XpImageIo::ReadFile(const XpString& path, const Operation& operation)
+{
+    using Answer = std::invoke_result_t<Operation, XpAbstractFile*>;
+    SetPath(path);
+    XpFile file(path);
+    const XpResult opened = file.Open(XpOpenRead, XpNoLock);
+    if constexpr (std::is_same_v<Answer, XpResult>) {
+        return opened == XpOK ? operation(&file) : opened;
+    } else {
+        m_lastError = opened;
+        return opened == XpOK ? operation(&file) : Answer();
+    }
+}
+
+template <class Operation>
+XpResult XpImageIo::ChangeFile(const XpString& path, const Operation& operation)
+{
+    if (!XpIsFile(path))
+        return XpErrFileNotFound;
+    SetPath(path);
+    XpFile file(path);
+    if (const XpResult result = file.Open(XpOpenUpdate, XpNoLock))
+        return result;
+    const XpResult result = operation(&file);
+    const XpResult closed = file.Close();
+    return result == XpOK ? closed : result;
+}
+
+XpImageIo::Picture XpImageIo::Load(const XpString& path, xpint32 divisor, XpImageIoProgressCallback* progress,
+                                   bool convert, bool orient)
+{
+    return ReadFile(path,
+                    [&](XpAbstractFile* file) { return Load(file, 0, divisor, progress, convert, orient); });
+}
+
+XpImageIo::Picture XpImageIo::Load(XpAbstractFile*, int64_t, xpint32, XpImageIoProgressCallback*, bool, bool)
+{
+    m_lastError = XpErrImageNotImplemented;
+    return nullptr;
+}
+
+XpImageIo::Picture XpImageIo::LoadScaled(const XpString& path, XpSize maxSize,
+                                         XpImageIoProgressCallback* progress, bool convert, bool orient)
+{
+    return ReadFile(
+        path, [&](XpAbstractFile* file) { return LoadScaled(file, 0, maxSize, progress, convert, orient); });
+}
+
+XpImageIo::Picture XpImageIo::LoadScaled(XpAbstractFile* file, int64_t offset, XpSize maxSize,
+                                         XpImageIoProgressCallback* progress, bool convert, bool orient)
+{
+    XpSize size;
+    m_lastError =
+        maxSize.w > 0 && maxSize.h > 0 ? GetAvailableDimension(file, offset, &size) : XpErrImageBadParameter;
+    if (m_lastError != XpOK)
+        return nullptr;
+    const xpint32 ratio = std::max(size.h / maxSize.h, size.w / maxSize.w);
+    const xpint32 divisor = ratio >= 8 ? 8 : ratio >= 4 ? 4 : ratio >= 2 ? 2 : 1;
+    Picture picture = Load(file, offset, divisor, progress, convert, orient);
+    return picture ? FitPicture(std::move(picture), maxSize) : nullptr;
+}
+
+XpImageIo::Picture XpImageIo::FitPicture(Picture picture, XpSize maxSize)
+{
+    XpSize fitted;
+    XpFitSize(picture->width, picture->height, maxSize.w, maxSize.h, fitted.w, fitted.h);
+    fitted = {std::max(fitted.w, 1), std::max(fitted.h, 1)};
+    if (fitted != XpSize{picture->width, picture->height})
+        m_lastError = ResizePixmap(picture.get(), fitted.w, fitted.h);
+    return m_lastError == XpOK ? std::move(picture) : nullptr;
+}
+
+XpImageIo::Picture XpImageIo::LoadThumbnail(const XpString& path)
+{
+    return ReadFile(path, [&](XpAbstractFile* file) { return LoadThumbnail(file, 0); });
+}
+
+XpResult XpImageIo::GetAvailableDimension(const XpString& path, XpSize* size)
+{
+    return ReadFile(path, [&](XpAbstractFile* file) { return ReadDimension(file, 0, size, false); });
+}
+
+XpResult XpImageIo::GetAvailableDimension(XpAbstractFile* file, int64_t offset, XpSize* size)
+{
+    return ReadDimension(file, offset, size, false);
+}
+
+XpResult XpImageIo::GetDimension(const XpString& path, XpSize* size)
+{
+    return ReadFile(path, [&](XpAbstractFile* file) { return ReadDimension(file, 0, size, true); });
+}
+
+XpResult XpImageIo::GetDimension(XpAbstractFile* file, int64_t offset, XpSize* size)
+{
+    return ReadDimension(file, offset, size, true);
+}
+
+XpSharedPtr<XpTiffTagManager> XpImageIo::GetTiffTagManager(const XpString& path)
+{
+    return ReadFile(path, [&](XpAbstractFile* file) { return GetTiffTagManager(file, 0); });
+}
+
+XpSharedPtr<XpTiffTagManager> XpImageIo::GetTiffTagManager(XpAbstractFile* file, int64_t offset)
+{
+    m_lastError = CheckFormat(file, offset);
+    if (m_lastError != XpOK)
+        return {};
+    auto tags = std::make_shared<XpTiffTagManager>();
+    if (tags->Load(file, GetTiffTagKind()))
+        return tags;
+    m_lastError = XpErrImageUnsupported;
+    return {};
+}
+
+std::unique_ptr<XpMemoryFile> XpImageIo::GetICCProfileAsBytes(const XpString& path)
+{
+    return ReadFile(path, [&](XpAbstractFile* file) { return GetICCProfileAsBytes(file, 0); });
+}
+
+std::unique_ptr<XpMemoryFile> XpImageIo::GetICCProfileAsBytes(XpAbstractFile* file, int64_t offset)
+{
+    const auto tags = GetTiffTagManager(file, offset);
+    m_lastError = tags ? XpErrImageTagMissing : XpErrImageUnsupported;
+    const XpTiffTagIFD* ifd = tags ? tags->GetIFD(0) : nullptr;
+    const XpTiffTagData* profile = ifd ? ifd->FindTag(TAG_COLOUR_PROFILE) : nullptr;
+    if (!profile)
+        return nullptr;
+    auto bytes = std::make_unique<XpMemoryFile>();
+    m_lastError = bytes->Write(profile->GetRawData(), profile->GetRawDataSize());
+    return m_lastError == XpOK ? std::move(bytes) : nullptr;
+}
+
+std::unique_ptr<icc_profile> XpImageIo::GetICCProfile(const XpString& path)
+{
+    return ReadFile(path, [&](XpAbstractFile* file) { return GetICCProfile(file, 0); });
+}
+
+std::unique_ptr<icc_profile> XpImageIo::GetICCProfile(XpAbstractFile* file, int64_t offset)
+{
+    const auto bytes = GetICCProfileAsBytes(file, offset);
+    if (!bytes)
+        return nullptr;
+    auto profile = std::make_unique<icc_profile>();
+    m_lastError = bytes->Seek(0);
+    if (m_lastError == XpOK)
+        m_lastError = profile->Read(bytes.get());
+    return m_lastError == XpOK ? std::move(profile) : nullptr;
+}
+
+XpResult XpImageIo::SetOrientation(const XpString& path, int quarterTurns)
+{
+    return ChangeFile(path, [&](XpAbstractFile* file) { return SetOrientation(file, 0, quarterTurns); });
+}
+
+XpResult XpImageIo::SetOrientation(XpAbstractFile* file, int64_t offset, int quarterTurns)
+{
+    if (const XpResult result = CheckFormat(file, offset))
+        return result;
+    const int64_t header = file->Tell();
+    const XpResult result = XpTiffTagManager::SetOrientationInPlace(file, header, quarterTurns, false);
+    if (result == XpOK)
+        StampDateTime(file, header);
+    return result;
+}
+
+XpResult XpImageIo::SetDateTime(const XpString& path, const XpDateTime& date, bool setFileTime)
+{
+    return ChangeFile(path, [&](XpAbstractFile* file) { return SetDateTime(file, 0, date, setFileTime); });
+}
+
+XpResult XpImageIo::SetDateTime(XpAbstractFile* file, int64_t offset, const XpDateTime& date,
+                                bool setFileTime)
+{
+    if (const XpResult result = CheckFormat(file, offset))
+        return result;
+    return XpTiffTagManager::SetDateTimeInPlace(file, file->Tell(), date, setFileTime);
+}
+
+XpResult XpImageIo::SetDateTimeOriginal(const XpString& path, const XpDateTime& date)
+{
+    return ChangeFile(path, [&](XpAbstractFile* file) { return SetDateTimeOriginal(file, 0, date); });
+}
+
+XpResult XpImageIo::SetDateTimeOriginal(XpAbstractFile* file, int64_t offset, const XpDateTime& date)
+{
+    if (const XpResult result = CheckFormat(file, offset))
+        return result;
+    const int64_t header = file->Tell();
+    const XpResult result = XpTiffTagManager::SetDateTimeOriginalInPlace(file, header, date);
+    if (result == XpOK)
+        StampDateTime(file, header);
+    return result;
+}
+
+XpResult XpImageIo::GetRating(const XpString& path, uint32_t* rating)
+{
+    return AccessRating(path, false, rating);
+}
+
+XpResult XpImageIo::SetRating(const XpString& path, uint32_t rating)
+{
+    return AccessRating(path, true, &rating);
+}
+
+XpResult XpImageIo::AccessRating(const XpString& path, bool write, uint32_t* rating)
+{
+    const XpFileType type = XpGetFileTypeCode(path);
+    if (type == XpFileTypeKTF)
+        return XpErrImageTagMissing;
+    // The maker notes of raw files have no header.
+    const uint32_t family = type >> 8 & 0xFF;
+    const bool headerRequired = family == JPEG_FAMILY || family == TIFF_FAMILY;
+    const auto access = [&](XpAbstractFile* file) {
+        const XpResult result = CheckFormat(file, 0);
+        return result == XpOK
+                   ? XpTiffTagManager::AccessRatingInPlace(file, file->Tell(), write, rating, headerRequired)
+                   : result;
+    };
+    return write ? ChangeFile(path, access) : ReadFile(path, access);
+}
+
+XpResult XpImageIo::CheckFormat(XpAbstractFile*, int64_t)
+{
+    return XpErrImageUnsupported;
+}
+
+XpResult XpImageIo::ReadDimension(XpAbstractFile*, int64_t, XpSize*, bool)
+{
+    return XpErrImageNotImplemented;
+}
+
+XpResult XpImageIo::CheckTiffHeader(XpAbstractFile* file, int64_t offset)
+{
+    if (const XpResult result = file->Seek(offset))
+        return result;
+    char mark[2] = {};
+    if (const XpResult result = file->ReadExact(mark, sizeof mark))
+        return result;
+    const bool isTiff = mark[0] == mark[1] && (mark[0] == 'M' || mark[0] == 'I');
+    return isTiff ? file->Seek(offset) : XpErrImageUnsupported;
+}
+
+XpImageIo::Picture XpImageIo::ApplyOrientation(Picture picture, uint16_t orientation)
+{
+    if (!picture) {
+        m_lastError = XpErrNoMemory;
+        return nullptr;
+    }
+    const ptrdiff_t width = picture->width;
+    const ptrdiff_t height = picture->height;
+    // Where the first pixel goes, and how far from there its neighbours to the right and below do.
+    ptrdiff_t first, right, below;
+    switch (orientation) {
+    case 3:
+        first = width * height - 1, right = -1, below = -width;
+        break;
+    case 6:
+        first = height - 1, right = height, below = -1;
+        break;
+    case 8:
+        first = (width - 1) * height, right = -height, below = 1;
+        break;
+    default:
+        return picture;
+    }
+    auto turned = std::make_unique<XpPixmapNSImageRGBA8>();
+    const bool isSideways = orientation != 3;
+    if (turned->Create(xpint32(isSideways ? height : width), xpint32(isSideways ? width : height)) != XpOK)
+        return picture;
+    const auto* source = reinterpret_cast<const uint32_t*>(picture->buffer);
+    auto* const target = reinterpret_cast<uint32_t*>(turned->buffer);
+    // In bands of rows, so that the lines of both pictures stay in the cache until all of them is used.
+    constexpr ptrdiff_t band = 16;
+    for (ptrdiff_t top = 0; top < height; top += band)
+        for (ptrdiff_t x = 0; x < width; ++x)
+            for (ptrdiff_t y = top; y < std::min(top + band, height); ++y)
+                target[first + x * right + y * below] = source[y * width + x];
+    return turned;
+}
+
+XpResult ReadShortTag(const XpTiffTagIFD& ifd, uint16_t tag, uint16_t* value, bool recursive)
+{
+    const auto values = FindValues<uint16_t>(ifd, tag, XpTiffTagShort, recursive);
+    if (values.empty())
+        return XpErrImageTagMissing;
+    *value = values[0];
+    return XpOK;
+}
+
+XpResult ReadLongTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive)
+{
+    const auto values = FindValues<uint32_t>(ifd, tag, XpTiffTagLong, recursive);
+    if (values.empty())
+        return XpErrImageTagMissing;
+    *value = values[0];
+    return XpOK;
+}
+
+XpResult ReadIntegerTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive)
+{
+    uint16_t shortValue = 0;
+    if (ReadShortTag(ifd, tag, &shortValue, recursive) != XpOK)
+        return ReadLongTag(ifd, tag, value, recursive);
+    *value = shortValue;
+    return XpOK;
+}
+
+XpResult ReadIntegerArrayTag(const XpTiffTagIFD& ifd, uint16_t tag, std::vector<uint32_t>* values,
+                             bool recursive)
+{
+    const auto shorts = FindValues<uint16_t>(ifd, tag, XpTiffTagShort, recursive);
+    const auto longs = FindValues<uint32_t>(ifd, tag, XpTiffTagLong, recursive);
+    values->insert(values->end(), shorts.begin(), shorts.end());
+    values->insert(values->end(), longs.begin(), longs.end());
+    return shorts.empty() && longs.empty() ? XpErrImageTagMissing : XpOK;
+}

@@ -1,0 +1,129 @@
+#pragma once
+
+#include "XpIccProfile.h"
+#include "XpPixmap.h"
+#include "XpTiffTagManager.h"
+
+#include <memory>
+#include <vector>
+
+class XpAbstractFile;
+class XpMemoryFile;
+
+class XpImageIoProgressCallback
+{
+public:
+    virtual ~XpImageIoProgressCallback() = default;
+    // Writers stop with XpErrCancelled when the answer is not 0; readers go on.
+    virtual int OnProgress(int percent) = 0;
+};
+
+// How the whole system touches the pictures in files: it asks a factory for the codec of a path, and the
+// codec for pixels, sizes, tags and colour profiles, or to change the orientation, a date or the rating in
+// place. Each operation also exists for an open file and the position at which the picture begins in it.
+//
+// Pictures come as they are shown: upright and in sRGB. What an operation returns is null when it failed;
+// GetLastError then tells why. One codec is used by one thread at a time.
+class XpImageIo
+{
+public:
+    using Picture = std::unique_ptr<XpPixmapNSImageRGBA8>;
+
+    // Empty when no codec reads such files.
+    static XpSharedPtr<XpImageIo> CreateByPathname(const XpString& path);
+    static XpSharedPtr<XpImageIo> CreateByFileType(uint32_t fileType);
+
+    virtual ~XpImageIo() = default;
+
+    XpResult GetLastError() const { return m_lastError; }
+
+    // The picture at 1/divisor of its size (1, 2, 4 or 8). `convert` asks for sRGB and `orient` for an
+    // upright picture; JPEG files give both anyway. `progress` may be null.
+    virtual Picture Load(const XpString& path, xpint32 divisor, XpImageIoProgressCallback* progress,
+                         bool convert, bool orient);
+    virtual Picture Load(XpAbstractFile* file, int64_t offset, xpint32 divisor,
+                         XpImageIoProgressCallback* progress, bool convert, bool orient);
+    // The picture fitted into a box. Small ones are enlarged, save for the previews of raw files.
+    virtual Picture LoadScaled(const XpString& path, XpSize maxSize, XpImageIoProgressCallback* progress,
+                               bool convert, bool orient);
+    virtual Picture LoadScaled(XpAbstractFile* file, int64_t offset, XpSize maxSize,
+                               XpImageIoProgressCallback* progress, bool convert, bool orient);
+    // The small picture stored in the file. Null with XpOK when it has none.
+    virtual Picture LoadThumbnail(const XpString& path);
+    virtual Picture LoadThumbnail(XpAbstractFile* file, int64_t offset) = 0;
+
+    // The size as shown, and the size as stored.
+    XpResult GetAvailableDimension(const XpString& path, XpSize* size);
+    XpResult GetAvailableDimension(XpAbstractFile* file, int64_t offset, XpSize* size);
+    XpResult GetAvailableDimensionByPathname(const XpString& path, XpSize* size)
+    {
+        return GetAvailableDimension(path, size);
+    }
+    XpResult GetDimension(const XpString& path, XpSize* size);
+    XpResult GetDimension(XpAbstractFile* file, int64_t offset, XpSize* size);
+
+    XpSharedPtr<XpTiffTagManager> GetTiffTagManager(const XpString& path);
+    XpSharedPtr<XpTiffTagManager> GetTiffTagManager(XpAbstractFile* file, int64_t offset);
+    std::unique_ptr<icc_profile> GetICCProfile(const XpString& path);
+    std::unique_ptr<icc_profile> GetICCProfile(XpAbstractFile* file, int64_t offset);
+    std::unique_ptr<XpMemoryFile> GetICCProfileAsBytes(const XpString& path);
+    virtual std::unique_ptr<XpMemoryFile> GetICCProfileAsBytes(XpAbstractFile* file, int64_t offset);
+
+    // These change single values inside the file. XpErrFileNotFound when the path is no file.
+    // Adds quarter turns, counter-clockwise, to the stored orientation.
+    virtual XpResult SetOrientation(const XpString& path, int quarterTurns);
+    XpResult SetOrientation(XpAbstractFile* file, int64_t offset, int quarterTurns);
+    XpResult SetDateTime(const XpString& path, const XpDateTime& date, bool setFileTime);
+    XpResult SetDateTime(XpAbstractFile* file, int64_t offset, const XpDateTime& date, bool setFileTime);
+    XpResult SetDateTimeOriginal(const XpString& path, const XpDateTime& date);
+    XpResult SetDateTimeOriginal(XpAbstractFile* file, int64_t offset, const XpDateTime& date);
+
+    // The stars in the camera's maker note; files without one can't hold any.
+    XpResult GetRating(const XpString& path, uint32_t* rating);
+    XpResult SetRating(const XpString& path, uint32_t rating);
+
+    // XpOK when the bytes at the offset are of this codec's format; the file then stands at the header of the
+    // picture's tags.
+    virtual XpResult CheckFormat(XpAbstractFile* file, int64_t offset);
+
+protected:
+    // How the codec's files hold their private tags.
+    virtual XpTiffTagKind GetTiffTagKind() const { return XpTiffTagKindExif; }
+    // The stored size when `raw`, else that of the upright picture.
+    virtual XpResult ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw);
+    // Told of each path before its file is opened.
+    virtual void SetPath(const XpString&) {}
+
+    // The format check of all files that are TIFF structures.
+    static XpResult CheckTiffHeader(XpAbstractFile* file, int64_t offset);
+    // Resizes the picture to the largest of its proportions that fits into the box.
+    Picture FitPicture(Picture picture, XpSize maxSize);
+    // Turns the picture as the Exif orientations 3, 6 and 8 ask for. It stays as it is when there is no
+    // memory.
+    Picture ApplyOrientation(Picture picture, uint16_t orientation);
+
+    XpResult m_lastError = XpOK;
+
+private:
+    template <class Operation>
+    auto ReadFile(const XpString& path, const Operation& operation);
+    template <class Operation>
+    XpResult ChangeFile(const XpString& path, const Operation& operation);
+    XpResult AccessRating(const XpString& path, bool write, uint32_t* rating);
+};
+
+// True for the Exif orientations that exchange width and height.
+constexpr bool XpIsSideways(uint16_t orientation)
+{
+    return orientation >= 5 && orientation <= 8;
+}
+
+// These read values that programs store in different types. XpErrImageTagMissing, and nothing written, when
+// the tag is absent or of another type.
+XpResult ReadShortTag(const XpTiffTagIFD& ifd, uint16_t tag, uint16_t* value, bool recursive = false);
+XpResult ReadLongTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive = false);
+// SHORT or LONG.
+XpResult ReadIntegerTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive = false);
+// Appends all values.
+XpResult ReadIntegerArrayTag(const XpTiffTagIFD& ifd, uint16_t tag, std::vector<uint32_t>* values,
+                             bool recursive = false);

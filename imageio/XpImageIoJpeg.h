@@ -1,0 +1,33 @@
+#pragma once
+
+#include "XpImageIo.h"
+
+// JPEG pictures: files, and those inside raw files. They always come upright and in sRGB.
+class XpImageIoJpeg : public XpImageIo
+{
+public:
+    // Pictures are centred on dark grey of these proportions; a side of 0 stands for no frame.
+    void SetFrame(XpSize frame) { m_frame = frame; }
+
+    using XpImageIo::GetICCProfileAsBytes;
+    using XpImageIo::Load;
+    using XpImageIo::LoadThumbnail;
+    Picture Load(XpAbstractFile* file, int64_t offset, xpint32 divisor, XpImageIoProgressCallback* progress,
+                 bool convert, bool orient) override;
+    // The one in the camera's information, without the black bars beside it.
+    Picture LoadThumbnail(XpAbstractFile* file, int64_t offset) override;
+    std::unique_ptr<XpMemoryFile> GetICCProfileAsBytes(XpAbstractFile* file, int64_t offset) override;
+    // XpErrImageTagMissing when the picture has no tags.
+    XpResult CheckFormat(XpAbstractFile* file, int64_t offset) override;
+
+protected:
+    XpResult ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw) override;
+
+private:
+    struct Description;
+
+    Picture Decode(XpAbstractFile* file, int64_t offset, xpint32 divisor, XpImageIoProgressCallback* progress,
+                   Description* description);
+
+    XpSize m_frame;
+};

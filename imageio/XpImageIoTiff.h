@@ -1,0 +1,69 @@
+#pragma once
+
+#include "XpImageIo.h"
+
+// TIFF files: reads uncompressed ones of 8 or 16 bits, in RGB, CMYK or grey, and writes RGB ones.
+class XpImageIoTiff : public XpImageIo
+{
+public:
+    XpImageIoTiff() = default;
+    // For writing. The pixels are sRGB unless `adobeRgb`, or Save gets a profile that says otherwise; they
+    // have 8 or 16 bits. The software's name goes into the file.
+    XpImageIoTiff(bool adobeRgb, int bitsPerSample, const XpString& softwareName)
+        : m_adobeRgb(adobeRgb), m_bitsPerSample(bitsPerSample), m_softwareName(softwareName)
+    {
+    }
+
+    using XpImageIo::Load;
+    using XpImageIo::LoadScaled;
+    using XpImageIo::LoadThumbnail;
+    Picture Load(XpAbstractFile* file, int64_t offset, xpint32 divisor, XpImageIoProgressCallback* progress,
+                 bool convert, bool orient) override;
+    Picture LoadScaled(XpAbstractFile* file, int64_t offset, XpSize maxSize,
+                       XpImageIoProgressCallback* progress, bool convert, bool orient) override;
+    // TIFF files have none.
+    Picture LoadThumbnail(XpAbstractFile*, int64_t) override { return nullptr; }
+    XpResult CheckFormat(XpAbstractFile* file, int64_t offset) override;
+
+    // All 16 bits, neither turned nor converted. A file that has lost up to 19 bytes of its end can be
+    // mended: askRepair, which may be null, asks the user, and notifyRepaired tells of success.
+    std::unique_ptr<XpPixmapRGB16> LoadRGB16(XpAbstractFile* file, int64_t offset,
+                                             XpImageIoProgressCallback* progress,
+                                             bool (*askRepair)(const XpString& path),
+                                             void (*notifyRepaired)(const XpString& path));
+
+    // What the last loaded file said about itself.
+    uint16_t GetOrientation() const { return m_orientation; }
+    int64_t GetMissingBytes() const { return m_missingBytes; }
+    bool IsUncalibrated() const { return m_uncalibrated; }
+
+    // Writes an XpPixmapRGB8 or XpPixmapRGB16, as the constructor's bits say, with the tags of its source as
+    // far as they still hold. `output` is open for writing and stands at its start; the caller closes it.
+    // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: all 0 for the whole picture; it
+    // becomes the written one's. `rotation`: quarter turns for the Orientation tag; 4 keeps the source's.
+    XpResult Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
+                  XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int rotation,
+                  XpAbstractFile* profile, const XpRect* resizeTo);
+
+protected:
+    XpResult ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw) override;
+
+private:
+    struct Layout;
+
+    XpResult ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, Layout* layout);
+    template <class Pixmap>
+    std::unique_ptr<Pixmap> Decode(const Layout& layout, XpAbstractFile* file,
+                                   XpImageIoProgressCallback* progress);
+    // Steps between decoding and colours are `resize`, which answers null when it fails.
+    template <class Resize>
+    Picture LoadResized(XpAbstractFile* file, int64_t offset, bool convert, bool orient,
+                        const Resize& resize);
+
+    bool m_adobeRgb = false;
+    int m_bitsPerSample = 8;
+    XpString m_softwareName;
+    uint16_t m_orientation = 0;
+    int64_t m_missingBytes = 0;
+    bool m_uncalibrated = false;
+};

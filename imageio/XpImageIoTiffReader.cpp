@@ -1,0 +1,310 @@
+#include "XpImageIoTiff.h"
+
+#include "XpFile.h"
+#include "XpResize.h"
+#include "XpSrgbConversion.h"
+
+#include <new>
+
+namespace {
+
+enum Tag : uint16_t
+{
+    TAG_WIDTH = 256,
+    TAG_HEIGHT = 257,
+    TAG_BITS = 258,
+    TAG_COMPRESSION = 259,
+    TAG_PHOTOMETRIC = 262,
+    TAG_STRIP_OFFSETS = 273,
+    TAG_ORIENTATION = 274,
+    TAG_SAMPLES = 277,
+    TAG_ROWS_PER_STRIP = 278,
+    TAG_STRIP_LENGTHS = 279,
+    TAG_PLANES = 284,
+    TAG_COLOUR_SPACE = 40961,
+};
+
+enum Photometric : uint16_t
+{
+    WhiteIsZero = 0,
+    BlackIsZero = 1,
+    RGB = 2,
+    CMYK = 5,
+};
+
+constexpr uint16_t UNCALIBRATED = 65535;
+
+// A file may have lost this many bytes of its end to be mended, and gets them back as these.
+constexpr int64_t LARGEST_REPAIR = 19;
+constexpr char REPAIR_BYTE = 0x1A;
+
+// What is missing makes the whole file unreadable.
+XpResult AsFormatError(XpResult result)
+{
+    return result == XpErrImageTagMissing ? XpErrImageUnsupported : result;
+}
+
+void Store(unsigned char* pixel, int r, int g, int b)
+{
+    pixel[0] = static_cast<unsigned char>(r >> 8);
+    pixel[1] = static_cast<unsigned char>(g >> 8);
+    pixel[2] = static_cast<unsigned char>(b >> 8);
+}
+
+void Store(unsigned short* pixel, int r, int g, int b)
+{
+    pixel[0] = static_cast<unsigned short>(r);
+    pixel[1] = static_cast<unsigned short>(g);
+    pixel[2] = static_cast<unsigned short>(b);
+}
+
+// Samples of one row, widened to 16 bits, become pixels.
+template <class Component>
+void StoreRow(const uint16_t* samples, Photometric photometric, xpint32 width, Component* row, int components)
+{
+    const int inverted = photometric == WhiteIsZero ? 65535 : 0;
+    for (xpint32 x = 0; x < width; ++x, row += components) {
+        switch (photometric) {
+        case RGB:
+            Store(row, samples[0], samples[1], samples[2]);
+            samples += 3;
+            break;
+        case CMYK: {
+            const int white = 65535 - samples[3];
+            Store(row, std::max(white - samples[0], 0), std::max(white - samples[1], 0),
+                  std::max(white - samples[2], 0));
+            samples += 4;
+            break;
+        }
+        default: {
+            const int grey = *samples++ ^ inverted;
+            Store(row, grey, grey, grey);
+        }
+        }
+    }
+}
+
+void Widen(const unsigned char* bytes, int64_t count, int bits, bool isBigEndian, uint16_t* samples)
+{
+    if (bits == 8) {
+        for (int64_t i = 0; i < count; ++i)
+            samples[i] = static_cast<uint16_t>(bytes[i] * 257);
+        return;
+    }
+    const int high = isBigEndian ? 0 : 1;
+    for (int64_t i = 0; i < count; ++i)
+        samples[i] = static_cast<uint16_t>(bytes[2 * i + high] << 8 | bytes[2 * i + 1 - high]);
+}
+
+bool AppendMissingBytes(const XpString& path, int64_t count)
+{
+    XpFile file(path);
+    if (file.Open(XpOpenUpdate, XpNoLock) != XpOK || file.Seek(0, XpSeekFromEnd) != XpOK)
+        return false;
+    const std::vector<char> bytes(size_t(count), REPAIR_BYTE);
+    return file.WriteFlush(bytes.data(), count) == XpOK && file.Close() == XpOK;
+}
+
+} // namespace
+
+struct XpImageIoTiff::Layout
+{
+    int64_t headerPosition = 0;
+    bool isBigEndian = false;
+    uint32_t width = 0;
+    uint32_t height = 0;
+    uint16_t bits = 0;
+    uint16_t samples = 0;
+    uint16_t photometric = 0;
+    std::vector<uint32_t> stripOffsets{};
+    std::vector<uint32_t> stripLengths{};
+};
+
+// The order of the checks decides what the user reads about a file with several faults.
+XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, Layout* layout)
+{
+    m_orientation = ifd.GetShort(TAG_ORIENTATION, true);
+    m_uncalibrated = ifd.GetShort(TAG_COLOUR_SPACE, true) == UNCALIBRATED;
+    m_missingBytes = 0;
+
+    if (ReadIntegerTag(ifd, TAG_WIDTH, &layout->width) != XpOK ||
+        ReadIntegerTag(ifd, TAG_HEIGHT, &layout->height) != XpOK ||
+        ReadShortTag(ifd, TAG_BITS, &layout->bits) != XpOK)
+        return XpErrImageTagMissing;
+    if (layout->bits != 8 && layout->bits != 16)
+        return XpErrImageLayout;
+    if (ifd.HasTag(TAG_PLANES) && ifd.GetShort(TAG_PLANES) != 1)
+        return XpErrImageLayout;
+    uint16_t compression = 0;
+    if (ReadShortTag(ifd, TAG_COMPRESSION, &compression) != XpOK)
+        return XpErrImageTagMissing;
+    if (compression != 1)
+        return XpErrImageLayout;
+    if (ReadShortTag(ifd, TAG_SAMPLES, &layout->samples) != XpOK)
+        return XpErrImageTagMissing;
+    if (layout->samples != 1 && layout->samples != 3 && layout->samples != 4)
+        return XpErrImageLayout;
+    if (ReadShortTag(ifd, TAG_PHOTOMETRIC, &layout->photometric) != XpOK)
+        return XpErrImageTagMissing;
+    const uint16_t photometric = layout->photometric;
+    if (layout->samples == 1 ? photometric > BlackIsZero : photometric != (layout->samples == 3 ? RGB : CMYK))
+        return XpErrImageLayout;
+
+    uint32_t rowsPerStrip = layout->height;
+    if (ReadIntegerTag(ifd, TAG_ROWS_PER_STRIP, &rowsPerStrip) == XpOK && rowsPerStrip == 0)
+        return XpErrImageUnsupported;
+    if (layout->width == 0 || layout->height == 0)
+        return XpErrImageUnsupported;
+    if (ReadIntegerArrayTag(ifd, TAG_STRIP_OFFSETS, &layout->stripOffsets) != XpOK ||
+        ReadIntegerArrayTag(ifd, TAG_STRIP_LENGTHS, &layout->stripLengths) != XpOK)
+        return XpErrImageTagMissing;
+    const uint64_t strips = (uint64_t{layout->height} + rowsPerStrip - 1) / rowsPerStrip;
+    if (layout->stripOffsets.size() != strips || layout->stripLengths.size() != strips)
+        return XpErrImageUnsupported;
+    for (size_t i = 0; i < strips; ++i) {
+        const int64_t end = layout->headerPosition + layout->stripOffsets[i] + layout->stripLengths[i];
+        if (end > fileSize) {
+            m_missingBytes = end - fileSize;
+            return XpErrFileRead;
+        }
+    }
+    return XpOK;
+}
+
+template <class Pixmap>
+std::unique_ptr<Pixmap> XpImageIoTiff::Decode(const Layout& layout, XpAbstractFile* file,
+                                              XpImageIoProgressCallback* progress)
+{
+    // A picture that fits into a pixmap has rows that fit into the memory.
+    auto pixmap = std::make_unique<Pixmap>();
+    m_lastError = pixmap->Create(xpint32(layout.width), xpint32(layout.height));
+    if (m_lastError != XpOK)
+        return nullptr;
+    const int64_t rowSamples = int64_t{layout.samples} * layout.width;
+    const int64_t rowBytes = rowSamples * (layout.bits / 8);
+    const std::unique_ptr<unsigned char[]> bytes(new (std::nothrow) unsigned char[size_t(rowBytes)]);
+    const std::unique_ptr<uint16_t[]> samples(new (std::nothrow) uint16_t[size_t(rowSamples)]);
+    if (!bytes || !samples) {
+        m_lastError = XpErrNoMemory;
+        return nullptr;
+    }
+
+    xpint32 row = 0;
+    int reported = 0;
+    for (size_t strip = 0; strip < layout.stripOffsets.size(); ++strip) {
+        m_lastError = file->Seek(layout.headerPosition + layout.stripOffsets[strip]);
+        const int64_t rows = layout.stripLengths[strip] / rowBytes;
+        for (int64_t i = 0; i < rows && row < pixmap->height; ++i, ++row) {
+            if (m_lastError == XpOK)
+                m_lastError = file->ReadExact(bytes.get(), rowBytes);
+            if (m_lastError != XpOK)
+                return nullptr;
+            Widen(bytes.get(), rowSamples, layout.bits, layout.isBigEndian, samples.get());
+            StoreRow(samples.get(), Photometric(layout.photometric), pixmap->width, pixmap->Row(row),
+                     Pixmap::components);
+            const int percent = int(int64_t{row} * 100 / pixmap->height);
+            if (progress && percent > reported + 4) {
+                (void)progress->OnProgress(percent);
+                reported = percent;
+            }
+        }
+    }
+    return pixmap;
+}
+
+template <class Resize>
+XpImageIo::Picture XpImageIoTiff::LoadResized(XpAbstractFile* file, int64_t offset, bool convert, bool orient,
+                                              const Resize& resize)
+{
+    const auto tags = GetTiffTagManager(file, offset);
+    if (!tags)
+        return nullptr;
+    const XpTiffTagIFD* ifd = tags->GetIFD(0);
+    Layout layout{.headerPosition = offset, .isBigEndian = tags->IsBigEndian()};
+    m_lastError = AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), &layout) : XpErrImageTagMissing);
+    if (m_lastError != XpOK)
+        return nullptr;
+    Picture picture = Decode<XpPixmapNSImageRGBA8>(layout, file, nullptr);
+    if (picture && orient)
+        picture = ApplyOrientation(std::move(picture), ifd->GetShort(TAG_ORIENTATION));
+    if (picture)
+        picture = resize(std::move(picture));
+    if (picture && orient && convert && tags->IsColorSpaceUncalibrated()) {
+        if (const auto profile = GetICCProfile(file, offset))
+            ConvertProfileToSrgb(picture.get(), *profile);
+        m_lastError = XpOK;
+    }
+    return picture;
+}
+
+XpImageIo::Picture XpImageIoTiff::Load(XpAbstractFile* file, int64_t offset, xpint32 divisor,
+                                       XpImageIoProgressCallback*, bool convert, bool orient)
+{
+    if (divisor < 1) {
+        m_lastError = XpErrImageBadParameter;
+        return nullptr;
+    }
+    return LoadResized(file, offset, convert, orient, [&](Picture picture) -> Picture {
+        if (divisor != 1)
+            m_lastError = ResizePixmap(picture.get(), picture->width / divisor, picture->height / divisor);
+        return m_lastError == XpOK ? std::move(picture) : nullptr;
+    });
+}
+
+XpImageIo::Picture XpImageIoTiff::LoadScaled(XpAbstractFile* file, int64_t offset, XpSize maxSize,
+                                             XpImageIoProgressCallback*, bool convert, bool orient)
+{
+    if (maxSize.w < 1 || maxSize.h < 1) {
+        m_lastError = XpErrImageBadParameter;
+        return nullptr;
+    }
+    return LoadResized(file, offset, convert, orient,
+                       [&](Picture picture) { return FitPicture(std::move(picture), maxSize); });
+}
+
+std::unique_ptr<XpPixmapRGB16> XpImageIoTiff::LoadRGB16(XpAbstractFile* file, int64_t offset,
+                                                        XpImageIoProgressCallback* progress,
+                                                        bool (*askRepair)(const XpString& path),
+                                                        void (*notifyRepaired)(const XpString& path))
+{
+    const auto tags = GetTiffTagManager(file, offset);
+    if (!tags)
+        return nullptr;
+    const XpTiffTagIFD* ifd = tags->GetIFD(0);
+    const auto readLayout = [&](Layout* layout) {
+        *layout = {.headerPosition = offset, .isBigEndian = tags->IsBigEndian()};
+        return AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), layout) : XpErrImageTagMissing);
+    };
+    Layout layout;
+    m_lastError = readLayout(&layout);
+    const XpString path = file->GetFullPath();
+    if (m_lastError != XpOK && askRepair && notifyRepaired && m_missingBytes >= 1 &&
+        m_missingBytes <= LARGEST_REPAIR && askRepair(path) && AppendMissingBytes(path, m_missingBytes)) {
+        m_lastError = readLayout(&layout);
+        if (m_lastError == XpOK)
+            notifyRepaired(path);
+    }
+    return m_lastError == XpOK ? Decode<XpPixmapRGB16>(layout, file, progress) : nullptr;
+}
+
+XpResult XpImageIoTiff::CheckFormat(XpAbstractFile* file, int64_t offset)
+{
+    return CheckTiffHeader(file, offset);
+}
+
+XpResult XpImageIoTiff::ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw)
+{
+    const auto tags = GetTiffTagManager(file, offset);
+    if (!tags)
+        return XpErrImageUnsupported;
+    const XpTiffTagIFD* ifd = tags->GetIFD(0);
+    uint32_t width = 0;
+    uint32_t height = 0;
+    if (!ifd || ReadIntegerTag(*ifd, TAG_WIDTH, &width) != XpOK ||
+        ReadIntegerTag(*ifd, TAG_HEIGHT, &height) != XpOK)
+        return XpErrImageTagMissing;
+    *size = {xpint32(width), xpint32(height)};
+    if (!raw && XpIsSideways(ifd->GetShort(TAG_ORIENTATION, true)))
+        std::swap(size->w, size->h);
+    return XpOK;
+}

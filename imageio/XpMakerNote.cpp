@@ -1,0 +1,54 @@
+#include "XpMakerNote.h"
+
+#include "XpTiffTagManager.h"
+
+#include <algorithm>
+#include <cstring>
+
+namespace {
+
+constexpr uint16_t PICTURE_RECORD = 0x3000;
+constexpr size_t DATE_OFFSET = 6;
+constexpr size_t DATE_LENGTH = 20;
+constexpr size_t SIZE_OFFSET = 26;
+
+} // namespace
+
+void UpdateMakerNoteDate(XpTiffTagManager* tags, const XpString& date)
+{
+    bool matches = false;
+    if (!tags || !tags->MakerDateMatchesDateTime(&matches) || !matches)
+        return;
+    XpTiffTagData* record = tags->GetMakerNoteIFD()->FindTag(PICTURE_RECORD);
+    if (!record || record->GetRawDataSize() < 72)
+        return;
+    char text[DATE_LENGTH] = {};
+    std::memcpy(text, date.GetBuffer(), std::min<size_t>(date.GetLength(), DATE_LENGTH - 1));
+    std::memcpy(record->GetRawData() + DATE_OFFSET, text, DATE_LENGTH);
+}
+
+bool MakerTag1003MatchesSize(const XpSize& size, const XpTiffTagManager& tags)
+{
+    const XpTiffTagData* record = tags.GetMakerTag1003();
+    if (!record)
+        return false;
+    const auto values = record->GetValues<uint32_t>();
+    if (values.size() < 8)
+        return false;
+    const auto width = uint32_t(size.w);
+    const auto height = uint32_t(size.h);
+    return values[1] == width && values[2] == height && values[4] < width && values[6] <= width &&
+           values[5] < height && values[7] <= height;
+}
+
+bool MakerTag3000MatchesSize(const XpSize& size, const XpTiffTagData& tag)
+{
+    if (tag.GetRawDataSize() < int64_t{SIZE_OFFSET} + 4)
+        return true;
+    const unsigned char* bytes = tag.GetRawData();
+    const bool isBigEndian = bytes[0] == 'M' && bytes[1] == 'M';
+    const auto number = [&](size_t place) {
+        return isBigEndian ? bytes[place] << 8 | bytes[place + 1] : bytes[place + 1] << 8 | bytes[place];
+    };
+    return number(SIZE_OFFSET) == size.w && number(SIZE_OFFSET + 2) == size.h;
+}
