@@ -1,0 +1,186 @@
+#include "XpImageIo.h"
+
+#include "Pictures.h"
+#include "ScratchFolder.h"
+#include "XpDateTime.h"
+#include "XpImageIoJpeg.h"
+#include "XpImageIoKTF_RAW.h"
+#include "XpImageIoTiff.h"
+#include "XpSrgbConversion.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+enum Codec
+{
+    None,
+    Jpeg,
+    Tiff,
+    Raw
+};
+
+Codec CodecOf(const char* path)
+{
+    const auto codec = XpImageIo::CreateByPathname(path);
+    return !codec                                            ? None
+           : std::dynamic_pointer_cast<XpImageIoJpeg>(codec) ? Jpeg
+           : std::dynamic_pointer_cast<XpImageIoTiff>(codec) ? Tiff
+                                                             : Raw;
+}
+
+} // namespace
+
+TEST(XpImageIo, FindsTheCodecOfEveryFile)
+{
+    struct Case
+    {
+        const char* path;
+        Codec codec;
+    };
+    const Case cases[] = {
+        {"a.jpg", Jpeg}, {"a.JPE", Jpeg}, {"a.thm", Jpeg}, {"a.tif", Tiff}, {"a.ktf", Raw}, {"a.kt2", Raw},
+        {"a.PNX", Raw},  {"a.qlb", None}, {"a.gif", None}, {"a", None},     {"/tmp", None},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(CodecOf(c.path), c.codec) << c.path;
+    EXPECT_FALSE(XpImageIo::CreateByFileType(XpFileTypePnxX));
+}
+
+TEST(XpImageIo, FitsPicturesIntoABox)
+{
+    const ScratchFolder folder;
+    const XpString path = folder.Write("a.jpg", EncodeQuarters({400, 300}));
+    struct Case
+    {
+        XpSize box;
+        XpSize size;
+    };
+    const Case cases[] = {
+        {{50, 38}, {50, 38}},     {{200, 200}, {200, 150}}, {{100, 400}, {100, 75}},
+        {{640, 640}, {640, 480}}, {{300, 1}, {1, 1}},
+    };
+    for (const Case& c : cases) {
+        const auto codec = XpImageIo::CreateByPathname(path);
+        const auto picture = codec->LoadScaled(path, c.box, nullptr, true, true);
+        ASSERT_TRUE(picture) << c.box.w;
+        EXPECT_EQ(codec->GetLastError(), XpOK);
+        EXPECT_EQ(XpSize(picture->width, picture->height), c.size);
+        if (c.size.h > 1) {
+            EXPECT_EQ(LookAt(*picture), "RGBW");
+        }
+    }
+    XpImageIoJpeg codec;
+    EXPECT_FALSE(codec.LoadScaled(path, {0, 10}, nullptr, true, true));
+    EXPECT_EQ(codec.GetLastError(), XpErrImageBadParameter);
+    EXPECT_FALSE(codec.LoadScaled(folder / "none.jpg", {9, 9}, nullptr, true, true));
+    EXPECT_EQ(codec.GetLastError(), XpErrFileNotFound);
+}
+
+TEST(XpImageIo, ChangesValuesInsideTheFile)
+{
+    const ScratchFolder folder;
+    XpTiffTagManager tags;
+    DescribePicture(tags, 1);
+    tags.GetIFD(0)->SetAscii(306, "2001:01:01 00:00:00");
+    tags.GetExifIFD()->SetAscii(36867, "2001:01:01 00:00:00");
+    const std::string before = EncodeQuarters({40, 30}, {ExifSegment(tags)});
+    const XpString path = folder.Write("a.jpg", before);
+    XpImageIoJpeg codec;
+
+    ASSERT_EQ(codec.SetOrientation(path, 1), XpOK);
+    XpSize size;
+    ASSERT_EQ(codec.GetAvailableDimension(path, &size), XpOK);
+    EXPECT_EQ(size, XpSize(30, 40));
+    ASSERT_EQ(codec.GetDimension(path, &size), XpOK);
+    EXPECT_EQ(size, XpSize(40, 30));
+    auto read = codec.GetTiffTagManager(path);
+    ASSERT_TRUE(read);
+    EXPECT_EQ(read->GetIFD(0)->GetShort(274), 8);
+    EXPECT_NE(read->GetIFD(0)->GetAscii(306), "2001:01:01 00:00:00") << "stamped with the present time";
+
+    XpDateTime date;
+    ASSERT_TRUE(date.Parse("2012:03:04 05:06:07", "%d:%d:%d %d:%d:%d"));
+    ASSERT_EQ(codec.SetDateTimeOriginal(path, date), XpOK);
+    ASSERT_EQ(codec.SetDateTime(path, date, false), XpOK);
+    read = codec.GetTiffTagManager(path);
+    EXPECT_EQ(read->GetIFD(0)->GetAscii(306), "2012:03:04 05:06:07");
+    EXPECT_EQ(read->GetExifIFD()->GetAscii(36867), "2012:03:04 05:06:07");
+    EXPECT_EQ(ReadWholeFile(path).size(), before.size());
+
+    for (const XpString& missing : {folder / "none.jpg", folder.GetPath()}) {
+        EXPECT_EQ(codec.SetOrientation(missing, 1), XpErrFileNotFound);
+        EXPECT_EQ(codec.SetDateTime(missing, date, false), XpErrFileNotFound);
+        EXPECT_EQ(codec.SetDateTimeOriginal(missing, date), XpErrFileNotFound);
+    }
+}
+
+TEST(XpImageIo, KeepsTheRatingInTheMakerNote)
+{
+    const ScratchFolder folder;
+    XpTiffTagManager tags;
+    DescribePicture(tags, 1);
+    const XpString without = folder.Write("without.jpg", EncodeQuarters({8, 8}, {ExifSegment(tags)}));
+    XpTiffTagIFD& makerNote = AddDirectory(*tags.GetExifIFD(), 37500);
+    makerNote.isMakerNote = true;
+    makerNote.SetLong(0x2002, 0);
+    const XpString path = folder.Write("a.jpg", EncodeQuarters({8, 8}, {ExifSegment(tags)}));
+
+    XpImageIoJpeg codec;
+    uint32_t rating = 9;
+    ASSERT_EQ(codec.SetRating(path, 4), XpOK);
+    ASSERT_EQ(codec.GetRating(path, &rating), XpOK);
+    EXPECT_EQ(rating, 4u);
+    EXPECT_EQ(codec.GetRating(without, &rating), XpErrImageTagMissing);
+    EXPECT_EQ(codec.SetRating(folder / "none.ktf", 4), XpErrImageTagMissing) << "not even opened";
+}
+
+TEST(XpImageIo, ReadsNumbersOfEitherWidth)
+{
+    XpTiffTagIFD ifd;
+    ifd.SetShort(256, 7);
+    ifd.SetLong(257, 70000);
+    ifd.SetAscii(258, "8");
+    uint16_t narrow = 1;
+    uint32_t wide = 1;
+    EXPECT_EQ(ReadShortTag(ifd, 256, &narrow), XpOK);
+    EXPECT_EQ(narrow, 7);
+    EXPECT_EQ(ReadIntegerTag(ifd, 256, &wide), XpOK);
+    EXPECT_EQ(wide, 7u);
+    EXPECT_EQ(ReadIntegerTag(ifd, 257, &wide), XpOK);
+    EXPECT_EQ(wide, 70000u);
+    EXPECT_EQ(ReadShortTag(ifd, 257, &narrow), XpErrImageTagMissing);
+    EXPECT_EQ(ReadLongTag(ifd, 256, &wide), XpErrImageTagMissing);
+    EXPECT_EQ(ReadIntegerTag(ifd, 258, &wide), XpErrImageTagMissing);
+    EXPECT_EQ(wide, 70000u);
+}
+
+TEST(XpSrgbConversion, KeepsNeutralsAndAlpha)
+{
+    struct Case
+    {
+        Colour before;
+        Colour fromAdobe;
+        Colour fromWideGamut;
+    };
+    const Case cases[] = {
+        {{0, 0, 0}, {0, 0, 0}, {0, 0, 0}},
+        {{255, 255, 255}, {255, 255, 255}, {255, 255, 255}},
+        {{0, 255, 0}, {0, 255, 0}, {0, 255, 0}},
+        {{255, 0, 0}, {255, 0, 0}, {255, 0, 0}},
+        {{120, 100, 90}, {128, 100, 89}, {137, 96, 88}},
+    };
+    for (const Case& c : cases) {
+        for (const auto& [convert, expected] : {std::pair(&ConvertAdobeRGBToSrgb, c.fromAdobe),
+                                                std::pair(&ConvertWideGamutToSrgb, c.fromWideGamut)}) {
+            XpPixmapNSImageRGBA8 picture;
+            ASSERT_EQ(picture.Create(1, 1), XpOK);
+            std::copy(c.before.begin(), c.before.end(), picture.buffer);
+            picture.buffer[3] = 77;
+            convert(&picture);
+            for (int i = 0; i < 3; ++i)
+                EXPECT_NEAR(picture.buffer[i], expected[i], 1) << int(c.before[0]) << ' ' << i;
+            EXPECT_EQ(picture.buffer[3], 77);
+        }
+    }
+}

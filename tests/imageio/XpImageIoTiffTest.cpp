@@ -1,0 +1,313 @@
+#include "XpImageIoTiff.h"
+
+#include "Pictures.h"
+#include "ScratchFolder.h"
+#include "TagSet.h"
+#include "XpFile.h"
+#include "XpSrgbConversion.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <functional>
+
+namespace {
+
+struct Picture
+{
+    XpSize size{2, 1};
+    int bits = 8;
+    int samples = 3;
+    int photometric = 2;
+    bool isBigEndian = false;
+
+    // One strip behind the tags, which can be changed before they are written.
+    std::string Write(const std::vector<unsigned char>& pixels,
+                      const std::function<void(TagSet&)>& change = {}) const
+    {
+        TagSet tags;
+        tags.Set(256, TagType::Short, {size.w});
+        tags.Set(257, TagType::Long, {size.h});
+        tags.Set(258, TagType::Short, std::vector<int64_t>(size_t(samples), bits));
+        tags.Set(259, TagType::Short, {1});
+        tags.Set(262, TagType::Short, {photometric});
+        tags.Set(273, TagType::Long, {0});
+        tags.Set(277, TagType::Short, {samples});
+        tags.Set(279, TagType::Long, {int64_t(pixels.size())});
+        if (change)
+            change(tags);
+        if (tags.Has(273))
+            tags.Set(273, TagType::Long, {8 + tags.Size()});
+        ByteWriter writer(isBigEndian);
+        writer.Put16(isBigEndian ? 0x4D4D : 0x4949);
+        writer.Put16(42);
+        writer.Put32(8);
+        tags.Write(writer, 8);
+        return std::string(writer.Bytes().begin(), writer.Bytes().end()) +
+               std::string(pixels.begin(), pixels.end());
+    }
+};
+
+template <class Pixmap>
+std::vector<int> Values(const Pixmap& picture)
+{
+    return {picture.Row(0), picture.Row(0) + picture.width * Pixmap::components};
+}
+
+bool Agree(const XpString&)
+{
+    return true;
+}
+
+int repairs;
+void CountRepair(const XpString&)
+{
+    ++repairs;
+}
+
+} // namespace
+
+TEST(XpImageIoTiff, ReadsEveryLayout)
+{
+    struct Case
+    {
+        const char* name;
+        Picture file;
+        std::vector<unsigned char> pixels;
+        std::vector<int> fine;   // of LoadRGB16
+        std::vector<int> coarse; // of Load
+    };
+    const Case cases[] = {
+        {"RGB",
+         {},
+         {1, 2, 3, 255, 0, 128},
+         {257, 514, 771, 65535, 0, 32896},
+         {1, 2, 3, 255, 255, 0, 128, 255}},
+        {"RGB of 16 bits",
+         {.bits = 16},
+         {1, 2, 3, 4, 5, 6, 0, 0, 0, 0, 255, 255},
+         {0x201, 0x403, 0x605, 0, 0, 65535},
+         {2, 4, 6, 255, 0, 0, 255, 255}},
+        {"big-endian",
+         {.bits = 16, .isBigEndian = true},
+         {1, 2, 3, 4, 5, 6, 0, 0, 0, 0, 255, 255},
+         {0x102, 0x304, 0x506, 0, 0, 65535},
+         {1, 3, 5, 255, 0, 0, 255, 255}},
+        {"CMYK",
+         {.samples = 4, .photometric = 5},
+         {255, 0, 0, 0, 0, 10, 250, 10},
+         {0, 65535, 65535, 62965, 60395, 0},
+         {0, 255, 255, 255, 245, 235, 0, 255}},
+        {"CMYK of 16 bits",
+         {.size = {1, 1}, .bits = 16, .samples = 4, .photometric = 5},
+         {1, 0, 0, 1, 0, 0, 255, 254},
+         {255, 0, 256},
+         {0, 0, 1, 255}},
+        {"black is zero",
+         {.samples = 1, .photometric = 1},
+         {0, 200},
+         {0, 0, 0, 51400, 51400, 51400},
+         {0, 0, 0, 255, 200, 200, 200, 255}},
+        {"white is zero",
+         {.samples = 1, .photometric = 0},
+         {0, 200},
+         {65535, 65535, 65535, 14135, 14135, 14135},
+         {255, 255, 255, 255, 55, 55, 55, 255}},
+        {"white is zero, 16 bits",
+         {.size = {1, 1}, .bits = 16, .samples = 1, .photometric = 0},
+         {1, 2},
+         {65022, 65022, 65022},
+         {253, 253, 253, 255}},
+    };
+    for (const Case& c : cases) {
+        FileOf file(c.file.Write(c.pixels));
+        XpImageIoTiff codec;
+        const auto fine = codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
+        ASSERT_TRUE(fine) << c.name;
+        EXPECT_EQ(Values(*fine), c.fine) << c.name;
+        const auto coarse = codec.Load(&file, 0, 1, nullptr, true, true);
+        ASSERT_TRUE(coarse) << c.name;
+        EXPECT_EQ(Values(*coarse), c.coarse) << c.name;
+    }
+}
+
+TEST(XpImageIoTiff, RefusesWhatItCannotDecode)
+{
+    struct Case
+    {
+        const char* name;
+        std::function<void(TagSet&)> change;
+        XpResult result;
+    };
+    const auto set = [](uint16_t tag, int64_t value) {
+        return [=](TagSet& tags) { tags.Set(tag, TagType::Short, {value}); };
+    };
+    const Case cases[] = {
+        {"compressed", set(259, 5), XpErrImageLayout},
+        {"separate planes", set(284, 2), XpErrImageLayout},
+        {"palette", set(262, 3), XpErrImageLayout},
+        {"12 bits", set(258, 12), XpErrImageLayout},
+        {"2 samples", set(277, 2), XpErrImageLayout},
+        {"grey with three samples", set(262, 1), XpErrImageLayout},
+        {"no width", [](TagSet& tags) { tags.Remove(256); }, XpErrImageUnsupported},
+        {"a width of 0", set(256, 0), XpErrImageUnsupported},
+        {"no rows in a strip", set(278, 0), XpErrImageUnsupported},
+        {"too many strips",
+         [](TagSet& tags) {
+             tags.Set(279, TagType::Long, {3, 3});
+         },
+         XpErrImageUnsupported},
+        {"a strip that wraps round", [](TagSet& tags) { tags.Set(279, TagType::Long, {0xFFFFFFFF}); },
+         XpErrFileRead},
+        {"absurd size",
+         [](TagSet& tags) {
+             tags.Set(256, TagType::Long, {0x7FFFFFFF});
+             tags.Set(257, TagType::Long, {0x7FFFFFFF});
+         },
+         XpErrNoMemory},
+    };
+    for (const Case& c : cases) {
+        FileOf file(Picture{}.Write({1, 2, 3, 4, 5, 6}, c.change));
+        XpImageIoTiff codec;
+        EXPECT_FALSE(codec.Load(&file, 0, 1, nullptr, true, true)) << c.name;
+        EXPECT_EQ(codec.GetLastError(), c.result) << c.name;
+        EXPECT_FALSE(codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr)) << c.name;
+        EXPECT_EQ(codec.GetLastError(), c.result) << c.name;
+    }
+    FileOf other("GIF89a");
+    XpImageIoTiff codec;
+    EXPECT_FALSE(codec.Load(&other, 0, 1, nullptr, true, true));
+    EXPECT_EQ(codec.GetLastError(), XpErrImageUnsupported);
+}
+
+TEST(XpImageIoTiff, ReadsFilesOfOtherPrograms)
+{
+    const ScratchFolder folder;
+    const std::string rgb = MakeQuarters({150, 100});
+    std::string wide;
+    for (const char sample : rgb)
+        wide += std::string(2, sample);
+    (void)folder.Write("a.ppm", "P6 150 100 255\n" + rgb);
+    (void)folder.Write("a.raw", wide);
+    struct Case
+    {
+        const char* commands;
+        XpResult result;
+    };
+    const Case cases[] = {
+        {"ppm2tiff -c none a.ppm a.tif", XpOK},
+        {"ppm2tiff -c none a.ppm b.tif && tiffcp -B -r 7 b.tif a.tif", XpOK},
+        {"raw2tiff -w 150 -l 100 -b 3 -d short -p rgb -c none a.raw a.tif", XpOK},
+        {"raw2tiff -w 150 -l 100 -b 3 -d short -p rgb -c none a.raw b.tif && tiffcp -B -r 9 b.tif a.tif",
+         XpOK},
+        {"ppm2tiff -c none a.ppm b.tif && tiffcp -c lzw b.tif a.tif", XpErrImageLayout},
+        {"ppm2tiff -c none a.ppm b.tif && tiffcp -t -w 16 -l 16 b.tif a.tif", XpErrImageUnsupported},
+    };
+    for (const Case& c : cases) {
+        const std::string command = std::string("cd ") + folder.GetPath().c_str() + " && " + c.commands;
+        ASSERT_EQ(std::system(command.c_str()), 0) << command;
+        XpImageIoTiff codec;
+        const auto picture = codec.Load(folder / "a.tif", 1, nullptr, true, true);
+        EXPECT_EQ(codec.GetLastError(), c.result) << c.commands;
+        ASSERT_EQ(picture != nullptr, c.result == XpOK) << c.commands;
+        if (picture) {
+            EXPECT_EQ(XpSize(picture->width, picture->height), XpSize(150, 100));
+            EXPECT_EQ(LookAt(*picture), "RGBW") << c.commands;
+        }
+    }
+}
+
+TEST(XpImageIoTiff, TurnsScalesAndConverts)
+{
+    const std::string quarters = MakeQuarters({40, 20});
+    const Picture file{.size = {40, 20}};
+    const std::string turned = file.Write({quarters.begin(), quarters.end()},
+                                          [](TagSet& tags) { tags.Set(274, TagType::Short, {6}); });
+    const ScratchFolder folder;
+    const XpString path = folder.Write("a.tif", turned);
+    struct Case
+    {
+        int divisor;
+        bool isUpright;
+        XpSize size;
+        const char* corners;
+    };
+    for (const Case& c : {Case{1, false, {40, 20}, "RGBW"}, Case{4, true, {5, 10}, "BRWG"}}) {
+        XpImageIoTiff codec;
+        const auto picture = codec.Load(path, c.divisor, nullptr, true, c.isUpright);
+        ASSERT_TRUE(picture);
+        EXPECT_EQ(XpSize(picture->width, picture->height), c.size);
+        EXPECT_EQ(LookAt(*picture), c.corners);
+        EXPECT_EQ(codec.GetOrientation(), 6);
+    }
+    XpImageIoTiff codec;
+    const auto scaled = codec.LoadScaled(path, {100, 100}, nullptr, true, true);
+    ASSERT_TRUE(scaled);
+    EXPECT_EQ(XpSize(scaled->width, scaled->height), XpSize(50, 100));
+    XpSize size;
+    ASSERT_EQ(codec.GetAvailableDimension(path, &size), XpOK);
+    EXPECT_EQ(size, XpSize(20, 40));
+    EXPECT_FALSE(codec.LoadThumbnail(path));
+    EXPECT_EQ(codec.GetLastError(), XpOK);
+}
+
+TEST(XpImageIoTiff, ConvertsColoursByTheProfile)
+{
+    const std::string profile = ReadWholeFile(LUVARA_RESOURCES "/WideGamutRGB.icc");
+    for (const bool hasProfile : {false, true}) {
+        XpTiffTagManager tags;
+        DescribePicture(tags, 1, 65535);
+        XpTiffTagIFD& ifd = *tags.GetIFD(0);
+        ifd.SetLong(256, 1);
+        ifd.SetLong(257, 1);
+        ifd.SetShort(258, 8);
+        ifd.SetShort(259, 1);
+        ifd.SetShort(262, 2);
+        ifd.SetLong(273, 0);
+        ifd.SetShort(277, 3);
+        ifd.SetLong(279, 3);
+        if (hasProfile)
+            ifd.SetUndefined(34675, profile.data(), int32_t(profile.size()));
+        ifd.SetLong(273, uint32_t(WriteTags(tags).size()));
+        FileOf file(WriteTags(tags) + "\x78\x64\x5A");
+        XpImageIoTiff codec;
+        const auto picture = codec.Load(&file, 0, 1, nullptr, true, true);
+        ASSERT_TRUE(picture);
+        XpPixmapNSImageRGBA8 expected;
+        ASSERT_EQ(expected.Create(1, 1), XpOK);
+        std::memcpy(expected.buffer, "\x78\x64\x5A", 3);
+        if (hasProfile)
+            ConvertWideGamutToSrgb(&expected);
+        EXPECT_EQ(Values(*picture), Values(expected));
+        EXPECT_EQ(codec.GetLastError(), XpOK);
+        EXPECT_TRUE(codec.IsUncalibrated());
+        EXPECT_EQ(codec.GetICCProfileAsBytes(&file, 0) != nullptr, hasProfile);
+        EXPECT_EQ(codec.GetLastError(), hasProfile ? XpOK : XpErrImageTagMissing);
+    }
+}
+
+TEST(XpImageIoTiff, MendsFilesThatHaveLostTheirEnd)
+{
+    const ScratchFolder folder;
+    const std::string whole = Picture{.size = {5, 5}}.Write(std::vector<unsigned char>(75, 0x1A));
+    for (const size_t lost : {size_t{7}, size_t{25}}) {
+        const XpString path = folder.Write("a.tif", whole.substr(0, whole.size() - lost));
+        XpImageIoTiff codec;
+        EXPECT_FALSE(codec.Load(path, 1, nullptr, true, true));
+        EXPECT_EQ(codec.GetLastError(), XpErrFileRead);
+        EXPECT_EQ(codec.GetMissingBytes(), int64_t(lost));
+
+        repairs = 0;
+        XpFile file(path);
+        ASSERT_EQ(file.Open(XpOpenRead), XpOK);
+        EXPECT_FALSE(codec.LoadRGB16(
+            &file, 0, nullptr, [](const XpString&) { return false; }, &CountRepair));
+        EXPECT_EQ(ReadWholeFile(path).size(), whole.size() - lost) << "the user said no";
+        const auto picture = codec.LoadRGB16(&file, 0, nullptr, &Agree, &CountRepair);
+        ASSERT_EQ(picture != nullptr, lost < 20);
+        EXPECT_EQ(repairs, picture ? 1 : 0);
+        if (picture) {
+            EXPECT_EQ(ReadWholeFile(path), whole);
+        }
+    }
+}
