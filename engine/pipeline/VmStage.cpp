@@ -6,6 +6,7 @@
 #include "VmTask.h"
 #include "VmTaskDemosaic.h"
 #include "VmTaskDistortion.h"
+#include "VmTaskRawNR.h"
 #include "VmTaskTileDiv.h"
 #include "VmTaskTileDivNonRAW.h"
 #include "VmUserParameter.h"
@@ -100,7 +101,7 @@ constexpr VmStage stages[] = {
     {Id::TileDivHalf,       0, tile, none,   rgb,    half,         Always,            Make<VmTaskTileDivHalf>},
     {Id::TileDivRough,      0, tile, none,   rgb,    rough,        Always,            Make<VmTaskTileDivRough>},
     {Id::TileDivNonRAW,     0, tile, none,   rgb,    nonRAW,       Always,            Make<VmTaskTileDivNonRAW>},
-    {Id::RawNR,            16, tile, mosaic, mosaic, full,         NoiseReduction,    nullptr},
+    {Id::RawNR,            16, tile, mosaic, mosaic, full,         NoiseReduction,    Make<VmTaskRawNR>},
     {Id::RawNRHalf,         2, tile, rgb,    rgb,    half,         Always,            nullptr},
     {Id::Demosaic,         16, tile, mosaic, rgb,    full,         Always,            Make<VmTaskDemosaic>},
     {Id::DemosaicHalf,      0, rows, rgb,    rgb,    half,         Always,            Make<VmTaskDemosaicHalf>},

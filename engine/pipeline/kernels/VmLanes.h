@@ -122,6 +122,18 @@ inline Unsigned UpperProduct(Unsigned a, Unsigned b)
 {
     return (Unsigned)VM_LANES(mulhi_epu16)((Whole)a, (Whole)b);
 }
+inline Unsigned AverageUp(Unsigned a, Unsigned b)
+{
+    return (Unsigned)VM_LANES(avg_epu16)((Whole)a, (Whole)b);
+}
+inline Unsigned AddLimited(Unsigned a, Unsigned b)
+{
+    return (Unsigned)VM_LANES(adds_epu16)((Whole)a, (Whole)b);
+}
+inline Unsigned SubtractLimited(Unsigned a, Unsigned b)
+{
+    return (Unsigned)VM_LANES(subs_epu16)((Whole)a, (Whole)b);
+}
 // Two vectors lane by lane, a0 b0 a1 b1 ...; which lanes count as first is for Narrow to undo.
 inline Samples FirstPairs(Samples a, Samples b)
 {
@@ -200,6 +212,19 @@ inline Unsigned UpperProduct(Unsigned a, Unsigned b)
         a[i] = static_cast<uint16_t>((static_cast<uint32_t>(a[i]) * b[i]) >> 16);
     return a;
 }
+inline Unsigned AverageUp(Unsigned a, Unsigned b)
+{
+    return (a | b) - ((a ^ b) >> 1);
+}
+inline Unsigned AddLimited(Unsigned a, Unsigned b)
+{
+    const Unsigned sum = a + b;
+    return sum | (Unsigned)(sum < a);
+}
+inline Unsigned SubtractLimited(Unsigned a, Unsigned b)
+{
+    return (a - b) & (Unsigned)(a > b);
+}
 inline Samples FirstPairs(Samples a, Samples b)
 {
     Samples pairs;
@@ -257,6 +282,56 @@ inline Reals Larger(Reals a, Reals b)
 inline Samples Average(Samples a, Samples b)
 {
     return (a & b) + ((a ^ b) >> 1);
+}
+
+inline Unsigned Smaller(Unsigned a, Unsigned b)
+{
+#if VM_LANE_BYTES > 16
+    return (Unsigned)VM_LANES(min_epu16)((Whole)a, (Whole)b);
+#else
+    return a - SubtractLimited(a, b);
+#endif
+}
+
+inline Unsigned Larger(Unsigned a, Unsigned b)
+{
+#if VM_LANE_BYTES > 16
+    return (Unsigned)VM_LANES(max_epu16)((Whole)a, (Whole)b);
+#else
+    return b + SubtractLimited(a, b);
+#endif
+}
+
+template <int... i>
+struct Indices
+{
+};
+
+template <int count, int... i>
+struct IndicesBelow : IndicesBelow<count - 1, count - 1, i...>
+{
+};
+
+template <int... i>
+struct IndicesBelow<0, i...>
+{
+    using Type = Indices<i...>;
+};
+
+using LaneIndices = IndicesBelow<kLanes>::Type;
+
+// Every second sample of two vectors that follow each other, from sample 0 or 1.
+template <int first, int... i>
+Samples TakeEverySecond(Samples a, Samples b, Indices<i...>)
+{
+    return __builtin_shufflevector(a, b, (2 * i + first)...);
+}
+
+// The first or the last half of a0 b0 a1 b1 ..., in this order.
+template <int half, int... i>
+Samples Interleave(Samples a, Samples b, Indices<i...>)
+{
+    return __builtin_shufflevector(a, b, ((half * kLanes + i) / 2 + (i % 2) * kLanes)...);
 }
 
 } // namespace VM_KERNEL_SET

@@ -1,0 +1,106 @@
+#include "VmTaskRawNR.h"
+
+#include "Property.h"
+#include "VmParameter.h"
+#include "VmRenderRequest.h"
+#include "VmTile.h"
+#include "VmUserParameter.h"
+
+#include <algorithm>
+#include <array>
+#include <limits>
+#include <memory>
+
+namespace quor_velmic {
+
+namespace {
+
+// The filter works in 16 bits, which hold the settings of every camera.
+template <class T>
+T Limit(int64_t value)
+{
+    return static_cast<T>(
+        std::clamp<int64_t>(value, std::numeric_limits<T>::min(), std::numeric_limits<T>::max()));
+}
+
+void SetMeanWeight(VmRawNoiseColour& colour, const VmRawNrTables::MeanWeight& weight)
+{
+    const int64_t range = int64_t{weight.high} - weight.low;
+    // At the end of the line a product of exactly 1 would not fit.
+    const bool endsWithOne = weight.slope * range == 65536;
+    colour.ownFrom = Limit<uint16_t>(weight.low);
+    colour.ownTo = Limit<int16_t>(range < 0 ? int64_t{weight.low} - 1 : int64_t{weight.high} - endsWithOne);
+    colour.ownSlope = range > 1 ? Limit<uint16_t>(weight.slope) : 0;
+    colour.ownStart = Limit<uint16_t>(-std::min<int64_t>(weight.low, 0) * colour.ownSlope);
+}
+
+struct FreeRows
+{
+    void operator()(int16_t* rows) const { VmResourceManager::Free(rows); }
+};
+
+} // namespace
+
+VmRawNoiseJob VmTaskRawNR::MakeJob(const Property& property, const VmRawNrTables& tables, int nrGain)
+{
+    const auto& p = property.m_rawNrParam;
+    const std::array<int64_t, 3> offsets{int64_t{p[0]} - p[2], int64_t{p[0]} - p[1] - p[4],
+                                         int64_t{p[0]} - p[3]};
+    std::array<VmRawNoiseColour, 3> colours{};
+    for (int k = 0; k < 3; ++k) {
+        auto& colour = colours[k];
+        const auto scale = [&](int64_t value) {
+            return Limit<int16_t>((tables.noiseLevel[k] * (3 * value)) >> 8);
+        };
+        colour.offset = Limit<int16_t>(offsets[k]);
+        colour.noise = scale(p[7]);
+        colour.noiseSlope = scale(p[8]);
+        colour.noiseFrom = Limit<int16_t>(std::max(p[5], 0));
+        colour.noiseTo = std::max(Limit<int16_t>(p[6]), colour.noiseFrom);
+        SetMeanWeight(colour, tables.meanWeight[k]);
+        colour.detailGain = Limit<int16_t>(tables.detailGain[k]);
+        colour.detailLimit = Limit<int16_t>(std::max(tables.detailLimit[k], 0));
+    }
+    VmRawNoiseJob job{};
+    job.startsGreen = property.m_cfaPattern == std::array<int32_t, 4>{1, 0, 2, 1};
+    job.strength = (std::clamp(nrGain, -100, 100) + 100) / 2;
+    job.green = colours[1];
+    job.others[0] = colours[0];
+    job.others[1] = colours[2];
+    return job;
+}
+
+error VmTaskRawNR::Prepare(const VmRenderRequest& request, const VmParameter* parameter)
+{
+    if (!parameter || !parameter->property || !request.parameter)
+        return VmErrorFailed;
+    m_job = MakeJob(*parameter->property, parameter->rawNrTables, request.parameter->nrGain);
+    return VmErrorNone;
+}
+
+error VmTaskRawNR::Execute(VmTile* tile, const VmRenderRequest*)
+{
+    auto rect = tile->workRect;
+    rect.Deflate(GetMargin());
+    if (rect.IsEmpty())
+        return VmErrorInvalid;
+
+    // Whole cells: the margin holds what the filter reaches beyond them.
+    const VmRectT<int> cells(rect.left & ~1, rect.top & ~1, rect.right | 1, rect.bottom | 1);
+    VmPlanar& mosaic = *tile->planarSet->GetPlanar(0);
+    VmRawNoiseJob job = m_job;
+    job.mosaic = reinterpret_cast<int16_t*>(mosaic.GetRow(cells.top)) + cells.left;
+    job.stride = mosaic.stride / 2;
+    job.width = cells.GetWidth();
+    job.height = cells.GetHeight();
+    const std::unique_ptr<int16_t, FreeRows> rows(static_cast<int16_t*>(
+        VmResourceManager::Allocate(int64_t{2} * VmRawNoiseSamples(job.width), VmContent::Undefined)));
+    if (!rows)
+        return VmErrorNoMemory;
+    job.rows = rows.get();
+    VM_KERNEL(VmReduceRawNoise)(job);
+    tile->workRect = rect;
+    return VmErrorNone;
+}
+
+} // namespace quor_velmic
