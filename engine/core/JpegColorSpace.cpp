@@ -3,6 +3,7 @@
 #include "TIFFTagParser.h"
 
 #include <algorithm>
+#include <cstring>
 #include <string_view>
 
 namespace quor_velmic {
@@ -51,6 +52,12 @@ bool IsUncalibrated(TIFFSourceAccessorFILE& file, uint64_t place, int length)
 }
 
 } // namespace
+
+bool IsAdobeRGBProfile(std::span<const uint8_t> profile)
+{
+    return profile.size() >= kAdobeProfile.size() &&
+           std::memcmp(profile.data(), kAdobeProfile.data(), kAdobeProfile.size()) == 0;
+}
 
 int ReadJpegColorSpace(FILE* jpeg)
 {

@@ -1,8 +1,11 @@
 #include "OpenImage.h"
 
+#include "JpegColorSpace.h"
 #include "PNXParser.h"
+#include "VmJPEG.h"
 #include "VmPNX.h"
 #include "VmRenderRequest.h"
+#include "VmTIFF.h"
 
 namespace quor_velmic {
 namespace {
@@ -13,6 +16,15 @@ error OpenPNX(std::unique_ptr<IVmImage>& image, FILE* file)
     if (const error code = PNXParser(file).Parse(*raw))
         return code;
     image = std::move(raw);
+    return VmErrorNone;
+}
+
+error OpenTIFF(std::unique_ptr<IVmImage>& image, FILE* file)
+{
+    auto picture = std::make_unique<VmTIFF>();
+    if (const error code = picture->Open(file))
+        return code;
+    image = std::move(picture);
     return VmErrorNone;
 }
 
@@ -27,6 +39,11 @@ error OpenImage(std::unique_ptr<IVmImage>& image, FILE* file, uint32_t type)
         switch (type & 0xFF00) {
         case VmImageTypePNX:
             return OpenPNX(image, file);
+        case VmImageTypeJPEG:
+            image = std::make_unique<VmJPEG>(ReadJpegColorSpace(file));
+            return VmErrorNone;
+        case VmImageTypeTIFF:
+            return OpenTIFF(image, file);
         default:
             return VmErrorUnsupported;
         }

@@ -2,6 +2,7 @@
 
 #include "CameraRules.h"
 #include "ConvertedFile.h"
+#include "ExifRotation.h"
 #include "NoiseReductionTable.h"
 #include "OldFormatProperties.h"
 #include "PropertyTags.h"
@@ -51,20 +52,6 @@ int CameraClassOf(int modelId)
         return 1;
     constexpr int newer[] = {269, 270, 273, 274, 275, 277};
     return (modelId >= 257 && modelId <= 266) || std::ranges::find(newer, modelId) != std::end(newer) ? 4 : 0;
-}
-
-int RotationOf(int orientation)
-{
-    switch (orientation) {
-    case 3:
-        return 2;
-    case 6:
-        return 3;
-    case 8:
-        return 1;
-    default:
-        return 0;
-    }
 }
 
 int StyleWithEffect(int effect, int style)

@@ -9,6 +9,7 @@
 #include <bit>
 #include <cstring>
 #include <memory>
+#include <new>
 #include <vector>
 
 namespace quor_velmic {
@@ -247,17 +248,21 @@ error UnpackRaw(const VmPNX& image, FILE* file, VmPlanar& plane)
 {
     if (!file)
         return VmErrorBadMode;
-    switch (image.GetPackingKind()) {
-    case VmPackingPlain16:
-        return UnpackPlain16(image, file, plane);
-    case VmPackingPacked12:
-        return UnpackPacked12(image, file, plane);
-    case VmPackingBlocks:
-        return UnpackBlocks(image, file, plane);
-    case VmPackingDifference:
-        return UnpackDifferenceCode(image, file, plane);
-    default:
-        return VmErrorUnsupported;
+    try {
+        switch (image.GetPackingKind()) {
+        case VmPackingPlain16:
+            return UnpackPlain16(image, file, plane);
+        case VmPackingPacked12:
+            return UnpackPacked12(image, file, plane);
+        case VmPackingBlocks:
+            return UnpackBlocks(image, file, plane);
+        case VmPackingDifference:
+            return UnpackDifferenceCode(image, file, plane);
+        default:
+            return VmErrorUnsupported;
+        }
+    } catch (const std::bad_alloc&) {
+        return VmErrorNoMemory;
     }
 }
 

@@ -1,0 +1,66 @@
+#include "VmJPEG.h"
+
+#include "XpJpegReader.h"
+#include "XpMemoryFile.h"
+
+#include <new>
+#include <optional>
+#include <vector>
+
+namespace quor_velmic {
+namespace {
+
+error ErrorOf(XpResult result)
+{
+    return result == XpOK ? VmErrorNone : result == XpErrNoMemory ? VmErrorNoMemory : VmErrorUnsupported;
+}
+
+std::optional<std::vector<char>> ReadWhole(FILE* file)
+{
+    if (fseeko(file, 0, SEEK_END) != 0)
+        return {};
+    const off_t size = ftello(file);
+    if (size <= 0 || fseeko(file, 0, SEEK_SET) != 0)
+        return {};
+    std::vector<char> bytes(static_cast<size_t>(size));
+    if (fread(bytes.data(), 1, bytes.size(), file) != bytes.size())
+        return {};
+    return bytes;
+}
+
+} // namespace
+
+error VmJPEG::Load(FILE* file)
+{
+    if (!file)
+        return VmErrorFailed;
+    try {
+        auto bytes = ReadWhole(file);
+        if (!bytes)
+            return VmErrorUnsupported;
+        XpMemoryFile source(bytes->data(), static_cast<int64_t>(bytes->size()), false);
+        XpJpegReader reader(&source);
+        if (const error code = ErrorOf(reader.ReadHeader()))
+            return code;
+        if (const error code = ErrorOf(reader.Start(XpJpegPixels::RGB)))
+            return code;
+        if (const error code = Create(reader.GetWidth(), reader.GetHeight()))
+            return code;
+        std::vector<uint8_t> row(size_t(3) * m_width);
+        for (int y = 0; y < m_height; ++y) {
+            if (const error code = ErrorOf(reader.ReadRow(row.data()))) {
+                m_source.Free();
+                return code;
+            }
+            uint16_t* const samples = m_source.GetRow(y);
+            for (size_t i = 0; i < row.size(); ++i)
+                samples[i] = static_cast<uint16_t>(row[i] << 8);
+        }
+        return VmErrorNone;
+    } catch (const std::bad_alloc&) {
+        m_source.Free();
+        return VmErrorNoMemory;
+    }
+}
+
+} // namespace quor_velmic
