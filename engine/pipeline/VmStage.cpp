@@ -4,11 +4,23 @@
 #include "VmPlanarSet.h"
 #include "VmRenderRequest.h"
 #include "VmTask.h"
+#include "VmTask3DLut.h"
+#include "VmTaskChromaSuppres.h"
 #include "VmTaskDemosaic.h"
 #include "VmTaskDistortion.h"
+#include "VmTaskEffect.h"
+#include "VmTaskLinearMatrix.h"
+#include "VmTaskMainGamma.h"
+#include "VmTaskRGB2YCC.h"
+#include "VmTaskRGBConversion.h"
 #include "VmTaskRawNR.h"
+#include "VmTaskSSCS.h"
+#include "VmTaskShadeCorrection.h"
+#include "VmTaskSharpness.h"
 #include "VmTaskTileDiv.h"
 #include "VmTaskTileDivNonRAW.h"
+#include "VmTaskToneCurve.h"
+#include "VmTaskYGamma.h"
 #include "VmUserParameter.h"
 
 #include <algorithm>
@@ -110,21 +122,21 @@ constexpr VmStage stages[] = {
     {Id::DexHalf,           2, tile, rgb,    rgb,    half,         Adjustment,        nullptr},
     {Id::DexRough,          1, tile, rgb,    rgb,    rough,        Adjustment,        nullptr},
     {Id::Distortion,        2, tile, rgb,    rgb,    raw,          LensData,          Make<VmTaskDistortion>},
-    {Id::SSCS,              0, rows, rgb,    rgb,    full | half,  Always,            nullptr},
-    {Id::LinearMatrix,      0, rows, rgb,    rgb,    raw,          Always,            nullptr},
-    {Id::MainGamma,         0, rows, rgb,    rgb,    raw,          Always,            nullptr},
-    {Id::RGB2YCC,           0, rows, rgb,    ycc,    raw,          Always,            nullptr},
-    {Id::ChromaSuppres,     0, rows, ycc,    ycc,    raw,          Always,            nullptr},
-    {Id::Sharpness,         2, tile, ycc,    ycc,    full | half,  Always,            nullptr},
-    {Id::YGamma,            0, rows, ycc,    ycc,    raw,          Always,            nullptr},
-    {Id::Lut3D,             0, rows, ycc,    ycc,    raw,          Always,            nullptr},
+    {Id::SSCS,              0, rows, rgb,    rgb,    full | half,  Always,            Make<VmTaskSSCS>},
+    {Id::LinearMatrix,      0, rows, rgb,    rgb,    raw,          Always,            Make<VmTaskLinearMatrix>},
+    {Id::MainGamma,         0, rows, rgb,    rgb,    raw,          Always,            Make<VmTaskMainGamma>},
+    {Id::RGB2YCC,           0, rows, rgb,    ycc,    raw,          Always,            Make<VmTaskRGB2YCC>},
+    {Id::ChromaSuppres,     0, rows, ycc,    ycc,    raw,          Always,            Make<VmTaskChromaSuppres>},
+    {Id::Sharpness,         2, tile, ycc,    ycc,    full | half,  Always,            Make<VmTaskSharpness>},
+    {Id::YGamma,            0, rows, ycc,    ycc,    raw,          Always,            Make<VmTaskYGamma>},
+    {Id::Lut3D,             0, rows, ycc,    ycc,    raw,          Always,            Make<VmTask3DLut>},
     {Id::YNR,               8, tile, ycc,    ycc,    full,         LuminanceNoise,    nullptr},
-    {Id::Effect,            0, rows, ycc,    ycc,    full,         SepiaOrMonochrome, nullptr},
-    {Id::Effect,            0, rows, ycc,    ycc,    half | rough, Sepia,             nullptr},
-    {Id::RGBConversion,     0, rows, ycc,    rgb,    raw,          Always,            nullptr},
+    {Id::Effect,            0, rows, ycc,    ycc,    full,         SepiaOrMonochrome, Make<VmTaskEffect>},
+    {Id::Effect,            0, rows, ycc,    ycc,    half | rough, Sepia,             Make<VmTaskEffect>},
+    {Id::RGBConversion,     0, rows, ycc,    rgb,    raw,          Always,            Make<VmTaskRGBConversion>},
     {Id::CCNRYCC,           8, tile, rgb,    rgb,    full | half,  ChromaNoise,       nullptr},
-    {Id::ToneCurve,         0, rows, rgb,    rgb,    raw | nonRAW, ToneCurves,        nullptr},
-    {Id::ShadeCorrection,   0, rows, rgb,    rgb,    raw | nonRAW, Shading,           nullptr},
+    {Id::ToneCurve,         0, rows, rgb,    rgb,    raw | nonRAW, ToneCurves,        Make<VmTaskToneCurve>},
+    {Id::ShadeCorrection,   0, rows, rgb,    rgb,    raw | nonRAW, Shading,           Make<VmTaskShadeCorrection>},
 };
 // clang-format on
 

@@ -1,5 +1,6 @@
 #include "VmKernelSet.h"
 
+#include <atomic>
 #include <cstdlib>
 
 namespace {
@@ -22,10 +23,18 @@ int DetectLevel()
     return level;
 }
 
+const int bestLevel = DetectLevel();
+std::atomic<int> chosenLevel = bestLevel;
+
 } // namespace
 
 int VmKernelLevel()
 {
-    static const int level = DetectLevel();
-    return level;
+    return chosenLevel.load(std::memory_order_relaxed);
+}
+
+bool VmLimitKernelLevel(int level)
+{
+    chosenLevel = level < bestLevel ? level : bestLevel;
+    return level <= bestLevel;
 }

@@ -32,6 +32,9 @@
 // variable LUVARA_KERNELS lowers it ("1", "3"), to compare the sets with each other.
 int VmKernelLevel();
 
+// For tests and benchmarks: uses no better set than this from now on. Tells whether this processor has it.
+bool VmLimitKernelLevel(int level);
+
 template <class Function>
 Function VmChooseKernel(Function baseline, Function v3, Function v4)
 {

@@ -1,0 +1,19 @@
+#pragma once
+
+#include "VmTask.h"
+
+namespace quor_velmic {
+
+// Joins luminance and colour differences to R, G and B.
+class VmTaskRGBConversion : public VmTask
+{
+public:
+    explicit VmTaskRGBConversion(const VmTransaction* transaction)
+        : VmTask(transaction, VmStageId::RGBConversion)
+    {
+    }
+
+    void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;
+};
+
+} // namespace quor_velmic

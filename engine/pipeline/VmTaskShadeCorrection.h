@@ -1,0 +1,19 @@
+#pragma once
+
+#include "VmTask.h"
+
+namespace quor_velmic {
+
+// Lightens the corners that the lens has darkened.
+class VmTaskShadeCorrection : public VmTask
+{
+public:
+    explicit VmTaskShadeCorrection(const VmTransaction* transaction)
+        : VmTask(transaction, VmStageId::ShadeCorrection)
+    {
+    }
+
+    void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;
+};
+
+} // namespace quor_velmic

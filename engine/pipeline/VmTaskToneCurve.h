@@ -1,0 +1,21 @@
+#pragma once
+
+#include "VmTask.h"
+#include "VmToneKernel.h"
+
+namespace quor_velmic {
+
+// Applies the user's tone curves.
+class VmTaskToneCurve : public VmTask
+{
+public:
+    explicit VmTaskToneCurve(const VmTransaction* transaction) : VmTask(transaction, VmStageId::ToneCurve) {}
+
+    [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmParameter* parameter) override;
+    void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;
+
+private:
+    VmToneTables m_tables{};
+};
+
+} // namespace quor_velmic

@@ -1,0 +1,16 @@
+#pragma once
+
+#include "VmTask.h"
+
+namespace quor_velmic {
+
+// Applies the contrast to the luminance.
+class VmTaskYGamma : public VmTask
+{
+public:
+    explicit VmTaskYGamma(const VmTransaction* transaction) : VmTask(transaction, VmStageId::YGamma) {}
+
+    void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;
+};
+
+} // namespace quor_velmic

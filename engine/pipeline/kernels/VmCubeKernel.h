@@ -1,0 +1,19 @@
+#pragma once
+
+// The lookup of every pixel in the table of colours.
+
+#include "VmKernelSet.h"
+#include "VmPixelRow.h"
+
+// A table of 33 x 33 x 33 colours: luminance and two colour differences each. Neighbours along luminance
+// follow each other; two more samples may be read after the last colour.
+struct VmColourCube
+{
+    const int16_t* nodes;
+    int alongRed; // from one colour to its neighbour along the colour differences, in samples
+    int alongBlue;
+    const int16_t* spacing; // of the nodes along the colour differences; the entry for no difference
+};
+
+// Luminance and colour differences with their offset, as for the other colour stages.
+VM_DECLARE_KERNEL(void, VmLookUpColours, const VmPixelRow& row, const VmColourCube& cube)

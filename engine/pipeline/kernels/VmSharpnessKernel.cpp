@@ -1,0 +1,132 @@
+#include "VmSharpnessKernel.h"
+
+#include "VmPixels.h"
+
+namespace VM_KERNEL_SET {
+namespace {
+
+bool IsAny(Samples mask)
+{
+#if VM_LANE_BYTES == 64
+    return _mm512_movepi16_mask((__m512i)mask) != 0;
+#elif VM_LANE_BYTES == 32
+    return _mm256_movemask_epi8((__m256i)mask) != 0;
+#elif defined(VM_LANES)
+    return _mm_movemask_epi8((__m128i)mask) != 0;
+#else
+    for (int i = 0; i < kLanes; ++i) {
+        if (mask[i])
+            return true;
+    }
+    return false;
+#endif
+}
+
+// By how much a difference counts at a luminance: little in the shadows, twice in the lights.
+double GetWeight(int luminance)
+{
+    return luminance <= 6656    ? luminance / 6656.0
+           : luminance <= 10240 ? 1
+           : luminance <= 13312 ? 1 + (luminance - 10240) / 3072.0
+                                : 2;
+}
+
+// difference * GetWeight(luminance), rounded down.
+Unsigned Weigh(Samples difference, Samples luminance)
+{
+    // The weight is part / whole, and more for the whole multiples.
+    const auto isDark = luminance < 6656;
+    const auto isLight = (luminance > 10240) & (luminance < 13312);
+    const Samples part = isDark ? luminance : isLight ? luminance - 10240 : Samples{};
+    const Samples whole = isDark ? All(6656) : All(3072);
+    const Samples multiple = isDark ? Samples{} : luminance >= 13312 ? difference + difference : difference;
+
+    // 65536 * part / whole is part * (9 + 11 / 13) or part * (21 + 1 / 3). The quotient can lack 1.
+    const Unsigned fraction = isDark ? Unsigned{} + 55453 : Unsigned{} + 21845;
+    const Unsigned ratio =
+        (Unsigned)(part * (isDark ? All(9) : All(21))) + UpperProduct((Unsigned)part, fraction);
+    const Samples quotient = (Samples)UpperProduct((Unsigned)difference, ratio);
+    const Samples rest = difference * part - quotient * whole;
+    Unsigned result = (Unsigned)(multiple + quotient + (rest >= whole ? All(1) : Samples{}));
+
+    // Where the division leaves no rest, the weight can have been rounded to a little less than that.
+    const Samples isExact = ((rest == 0) | (rest == whole)) & (part > 0) & (difference > 0);
+    if (IsAny(isExact)) {
+        for (int i = 0; i < kLanes; ++i) {
+            if (isExact[i])
+                result[i] = static_cast<uint16_t>(difference[i] * GetWeight(luminance[i]));
+        }
+    }
+    return result;
+}
+
+// Whole percents of a difference, rounded down.
+class Percent
+{
+public:
+    explicit Percent(int percent)
+        : m_percent(All(percent)), m_ratio(Unsigned{} + static_cast<uint16_t>(percent * 65535 / 100))
+    {
+    }
+
+    Samples operator()(Samples difference) const
+    {
+        // Can lack 1.
+        const Samples quotient = (Samples)UpperProduct((Unsigned)difference, m_ratio);
+        const Samples rest = difference * m_percent - quotient * 100;
+        return quotient + (rest >= 100 ? All(1) : Samples{});
+    }
+
+private:
+    Samples m_percent;
+    Unsigned m_ratio;
+};
+
+// What a pixel has over its neighbours, 1/16 of each unit of weight, rounded toward zero.
+Samples GetDifference(const int16_t* above, const int16_t* row, const int16_t* below, int count)
+{
+    const auto load = [count](const int16_t* from) { return LoadFirst(from, count); };
+    const Samples centre = load(row);
+    const Samples upper[] = {load(above - 1), load(above), load(above + 1)};
+    const Samples lower[] = {load(below - 1), load(below), load(below + 1)};
+    const Samples sides[] = {load(row - 1), load(row + 1)};
+    const auto mix = [&](auto pair) {
+        const Wide corners = SumOfProducts(pair(upper[0], upper[2]), PairWeights(1, 1)) +
+                             SumOfProducts(pair(lower[0], lower[2]), PairWeights(1, 1));
+        const Wide edges = SumOfProducts(pair(upper[1], lower[1]), PairWeights(2, 2)) +
+                           SumOfProducts(pair(sides[0], sides[1]), PairWeights(2, 2));
+        const Wide sum = SumOfProducts(pair(centre, Samples{}), PairWeights(12, 0)) - edges - corners;
+        return (sum + (sum >> 31 & 15)) >> 4;
+    };
+    return Narrow(mix([](Samples a, Samples b) { return FirstPairs(a, b); }),
+                  mix([](Samples a, Samples b) { return LastPairs(a, b); }));
+}
+
+} // namespace
+
+void VmSharpen(const uint16_t* above, const uint16_t* row, const uint16_t* below, uint16_t* target, int count,
+               const VmSharpness& sharpness)
+{
+    const auto at = [](const uint16_t* samples, int x) {
+        return reinterpret_cast<const int16_t*>(samples) + x;
+    };
+    const Percent overshoot(sharpness.overshoot), undershoot(sharpness.undershoot);
+    for (int x = 0; x < count; x += kLanes) {
+        const Samples difference = GetDifference(at(above, x), at(row, x), at(below, x), count - x);
+        const Samples sign = difference >> 15;
+        const Samples size = (difference ^ sign) - sign;
+        const Samples shaped = sign != 0 ? undershoot(size) : overshoot(size);
+        const Samples cored = shaped < sharpness.threshold ? Samples{} : shaped;
+
+        const Samples luminance = LoadFirst(at(row, x), count - x);
+        const Unsigned weighed = Weigh(cored, luminance);
+        const Unsigned upper = UpperProduct(weighed, Unsigned{} + sharpness.gain);
+        const Samples change = (Samples)(upper << 10 | weighed * sharpness.gain >> 6);
+        const Samples limited = upper > 3 ? All(4095) : change;
+        const Samples sharp = AddLimited(luminance, (limited ^ sign) - sign);
+        StoreFirst(reinterpret_cast<int16_t*>(target) + x, Smaller(Larger(sharp, Samples{}), All(0x3FFF)),
+                   count - x);
+    }
+}
+
+} // namespace VM_KERNEL_SET

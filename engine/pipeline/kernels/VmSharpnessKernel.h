@@ -1,0 +1,20 @@
+#pragma once
+
+// Makes edges steeper: what a pixel has over its neighbours is added once more.
+
+#include "VmKernelSet.h"
+
+#include <cstdint>
+
+struct VmSharpness
+{
+    int16_t overshoot; // percent of the difference that counts where a pixel is brighter
+    int16_t undershoot;
+    int16_t threshold; // smaller differences stay as they are
+    uint16_t gain;     // 64 = 1.0
+};
+
+// Three rows of luminance, not negative, that begin with the first pixel to be sharpened: one more is read
+// on each side. The result is limited to 0..16383; black stays black.
+VM_DECLARE_KERNEL(void, VmSharpen, const uint16_t* above, const uint16_t* row, const uint16_t* below,
+                  uint16_t* target, int count, const VmSharpness& sharpness)
