@@ -5,6 +5,7 @@
 #include "VmRenderRequest.h"
 #include "VmTask.h"
 #include "VmTask3DLut.h"
+#include "VmTaskCCNRYCC.h"
 #include "VmTaskChromaSuppres.h"
 #include "VmTaskDemosaic.h"
 #include "VmTaskDistortion.h"
@@ -134,7 +135,7 @@ constexpr VmStage stages[] = {
     {Id::Effect,            0, rows, ycc,    ycc,    full,         SepiaOrMonochrome, Make<VmTaskEffect>},
     {Id::Effect,            0, rows, ycc,    ycc,    half | rough, Sepia,             Make<VmTaskEffect>},
     {Id::RGBConversion,     0, rows, ycc,    rgb,    raw,          Always,            Make<VmTaskRGBConversion>},
-    {Id::CCNRYCC,           8, tile, rgb,    rgb,    full | half,  ChromaNoise,       nullptr},
+    {Id::CCNRYCC,           8, tile, rgb,    rgb,    full | half,  ChromaNoise,       Make<VmTaskCCNRYCC>},
     {Id::ToneCurve,         0, rows, rgb,    rgb,    raw | nonRAW, ToneCurves,        Make<VmTaskToneCurve>},
     {Id::ShadeCorrection,   0, rows, rgb,    rgb,    raw | nonRAW, Shading,           Make<VmTaskShadeCorrection>},
 };

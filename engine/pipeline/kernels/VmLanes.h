@@ -302,6 +302,24 @@ inline Unsigned Larger(Unsigned a, Unsigned b)
 #endif
 }
 
+inline Wide Smaller(Wide a, Wide b)
+{
+#if VM_LANE_BYTES > 16
+    return (Wide)VM_LANES(min_epi32)((Whole)a, (Whole)b);
+#else
+    return a < b ? a : b;
+#endif
+}
+
+inline Wide Larger(Wide a, Wide b)
+{
+#if VM_LANE_BYTES > 16
+    return (Wide)VM_LANES(max_epi32)((Whole)a, (Whole)b);
+#else
+    return a > b ? a : b;
+#endif
+}
+
 template <int... i>
 struct Indices
 {

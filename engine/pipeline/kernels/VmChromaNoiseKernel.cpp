@@ -1,0 +1,388 @@
+#include "VmChromaNoiseKernel.h"
+
+#include "VmLanes.h"
+
+namespace VM_KERNEL_SET {
+namespace {
+
+constexpr int kBorder = 8;      // pixels that the area is continued by on each side
+constexpr int kBlockBorder = 6; // and its blocks
+constexpr int kPairs = kLanes / 2;
+
+int Limit(int value, int lowest, int highest)
+{
+    return value < lowest ? lowest : value > highest ? highest : value;
+}
+
+// Two factors in turn.
+Samples Factors(int even, int odd)
+{
+    return (Samples)(WideUnsigned{} + (static_cast<uint16_t>(even) | static_cast<uint32_t>(odd) << 16));
+}
+
+// Luminance and the two colour differences. All have 32768 taken away, which makes neutral 0.
+struct Colours
+{
+    Samples m_redGreen[2];
+    Samples m_blue[2];
+
+    Colours(Samples red, Samples green, Samples blue)
+        : m_redGreen{FirstPairs(red, green), LastPairs(red, green)}, m_blue{FirstPairs(blue, Samples{}),
+                                                                            LastPairs(blue, Samples{})}
+    {
+    }
+
+    Samples Weigh(int red, int green, int blue, int offset) const
+    {
+        const Samples first = Factors(red, green), second = Factors(blue, 0);
+        const auto half = [&](int i) {
+            return ((SumOfProducts(m_redGreen[i], first) + SumOfProducts(m_blue[i], second)) >> 11) + offset;
+        };
+        return Narrow(half(0), half(1));
+    }
+
+    Samples Luminance() const { return Weigh(2884, 3523, 625, 4096 - 32768); }
+    Samples BlueDifference() const { return Weigh(-1707, -2404, 4113, 0); }
+    Samples RedDifference() const { return Weigh(6860, -6848, -9, 0); }
+};
+
+// From luminance and colour differences to one of R, G and B.
+struct Channel
+{
+    int luminance;
+    int blueDifference;
+    int redDifference;
+    int offset;
+
+    // The differences are one pair for two pixels.
+    Samples operator()(Samples brightness, Samples differences) const
+    {
+        const int neutral = (luminance + blueDifference + redDifference) * 32768 + offset;
+        const Wide colour = SumOfProducts(differences, Factors(blueDifference, redDifference)) + neutral;
+        const Wide even = (SumOfProducts(brightness, Factors(luminance, 0)) + colour) >> 15;
+        const Wide odd = (SumOfProducts(brightness, Factors(0, luminance)) + colour) >> 15;
+        const Samples both = (Samples)((even & 0xFFFF) | (odd << 16));
+        return Smaller(Larger(both, Samples{}), All(16383));
+    }
+};
+
+constexpr Channel kChannels[3] = {
+    {9542, -1438, 5414, -169369600},
+    {9547, -1459, -4376, 152096768},
+    {9538, 14864, -310, -515973120},
+};
+
+template <int spread, int next, int... i>
+Wide Spread(const uint32_t* from, Indices<i...>)
+{
+    typedef Wide WideAnywhere __attribute__((aligned(4), may_alias));
+    const Wide blocks = *reinterpret_cast<const WideAnywhere*>(from);
+    return __builtin_shufflevector(blocks, blocks, (i / spread + next)...);
+}
+
+// `size` is that of the blocks.
+template <int size>
+class ChromaNoise
+{
+public:
+    explicit ChromaNoise(const VmChromaNoiseJob& job)
+        : m_job(job), m_pairs((job.width + 2 * kBorder + 3) / 4 * 2),
+          m_rows((job.height + 2 * kBorder + 3) / 4 * 4), m_blocksAcross((2 * m_pairs + size - 1) / size),
+          m_blocksDown((m_rows + size - 1) / size), m_length(VmChromaNoiseBlocks(job.width))
+    {
+        auto* sums = static_cast<uint32_t*>(job.memory);
+        for (auto& row : m_sums) {
+            row = sums;
+            sums += job.width / 2 + 128;
+        }
+        for (auto& row : m_lines) {
+            row = sums;
+            sums += m_length;
+        }
+        auto* blocks = reinterpret_cast<uint16_t*>(sums);
+        const auto take = [&](uint16_t*& plane, int rows) {
+            plane = blocks;
+            blocks += rows * m_length;
+        };
+        for (auto& plane : m_blocks)
+            take(plane, m_blocksDown + 2 * kBlockBorder);
+        for (auto& plane : m_filtered)
+            take(plane, m_blocksDown + 2 * kBlockBorder);
+        for (auto& plane : m_smooth)
+            take(plane, m_blocksDown + 2 * kBlockBorder);
+        for (auto& row : m_ranges)
+            take(row, 1);
+    }
+
+    void Run()
+    {
+        MakeBlocks();
+        for (int plane = 0; plane < 3; ++plane)
+            ContinueBlocks(m_blocks[plane]);
+        for (int y = 4; y < m_blocksDown + 8; ++y)
+            FilterBlocks(y);
+        for (int i = 0; i < 2; ++i)
+            for (int y = kBlockBorder; y < m_blocksDown + kBlockBorder; ++y)
+                SmoothBlocks(i, y);
+        for (int y = kBorder; y < m_job.height - kBorder; ++y)
+            Finish(y);
+    }
+
+private:
+    Colours LoadColours(int x, int y) const
+    {
+        const ptrdiff_t place = y * m_job.stride + x;
+        return {Load(m_job.rgb[0] + place), Load(m_job.rgb[1] + place), Load(m_job.rgb[2] + place)};
+    }
+
+    static Samples Levels(Samples value) { return (Samples)((Unsigned)(value ^ All(-32768)) >> 8); }
+
+    void MakeBlocks()
+    {
+        for (int row = 0; row < m_rows; ++row) {
+            if (row % size == 0)
+                for (auto& sums : m_sums)
+                    for (int i = 0; i < m_pairs; ++i)
+                        sums[i] = 0;
+            const int y = Limit(row - kBorder, 0, m_job.height - 1);
+            AddRow(y, y == row - kBorder);
+            if (row % size == size - 1 || row == m_rows - 1)
+                TakeBlocks(row / size);
+        }
+    }
+
+    // Adds the levels of pairs of pixels. Rows beyond the area repeat the luminance of each pair's first.
+    void AddRow(int y, bool isInside)
+    {
+        const int inside = m_job.width / 2;
+        const Samples both = Factors(1, 1);
+        const Samples brightness = isInside ? both : Factors(2, 0);
+        const auto add = [](uint32_t* sums, Wide levels) {
+            typedef Wide WideAnywhere __attribute__((aligned(4), may_alias));
+            *reinterpret_cast<WideAnywhere*>(sums) += levels;
+        };
+        uint32_t beyond[3];
+        for (int i = 0; i < 3; ++i)
+            beyond[i] = m_sums[i][inside + 4];
+        for (int j = 0; j < inside; j += kPairs) {
+            const Colours colours = LoadColours(2 * j, y);
+            add(m_sums[0] + 4 + j, SumOfProducts(Levels(colours.Luminance()), brightness));
+            add(m_sums[1] + 4 + j, (SumOfProducts(colours.BlueDifference(), both) + 65536) >> 9);
+            add(m_sums[2] + 4 + j, (SumOfProducts(colours.RedDifference(), both) + 65536) >> 9);
+        }
+        const auto repeat = [&](int x, int from, int to, const uint32_t(&before)[3]) {
+            const Colours colours = LoadColours(x, y);
+            const Samples levels[3] = {Levels(colours.Luminance()), Levels(colours.BlueDifference()),
+                                       Levels(colours.RedDifference())};
+            for (int i = 0; i < 3; ++i)
+                for (int j = from; j < to; ++j)
+                    m_sums[i][j] = before[i] + (i == 0 ? 2 : 1) * levels[i][0];
+        };
+        const uint32_t left[3] = {m_sums[0][0], m_sums[1][0], m_sums[2][0]};
+        repeat(0, 0, 4, left);
+        repeat(m_job.width - 1, inside + 4, m_pairs, beyond);
+    }
+
+    void TakeBlocks(int row)
+    {
+        constexpr int shifts[3] = {size == 8 ? 2 : 4, size == 8 ? 3 : 5, size == 8 ? 3 : 5};
+        for (int plane = 0; plane < 3; ++plane) {
+            uint32_t* sums = m_sums[plane];
+            for (int i = m_pairs; i < m_blocksAcross * size / 2; ++i)
+                sums[i] = 0;
+            uint16_t* to = m_blocks[plane] + (row + kBlockBorder) * m_length + kBlockBorder;
+            for (int x = 0; x < m_blocksAcross; ++x) {
+                uint32_t sum = 0;
+                for (int i = 0; i < size / 2; ++i)
+                    sum += sums[x * (size / 2) + i];
+                to[x] = static_cast<uint16_t>(sum ? sum << shifts[plane] : 1);
+            }
+        }
+    }
+
+    void ContinueBlocks(uint16_t* plane)
+    {
+        const int right = kBlockBorder + m_blocksAcross - 1;
+        const int bottom = kBlockBorder + m_blocksDown - 1;
+        for (int y = kBlockBorder; y <= bottom; ++y) {
+            uint16_t* row = plane + y * m_length;
+            for (int i = 0; i < kBlockBorder; ++i) {
+                row[i] = row[kBlockBorder];
+                row[right + 1 + i] = row[right];
+            }
+        }
+        for (int i = 0; i < kBlockBorder; ++i)
+            for (int x = 0; x <= right + kBlockBorder; ++x) {
+                plane[i * m_length + x] = plane[kBlockBorder * m_length + x];
+                plane[(bottom + 1 + i) * m_length + x] = plane[bottom * m_length + x];
+            }
+    }
+
+    static uint16_t GetRange(int difference, uint32_t brightness, const VmChromaNoiseDifference& settings)
+    {
+        const uint32_t colour = Limit(((difference * settings.gain + 128) >> 8) + settings.offset, 0, 65535);
+        const uint32_t product = (colour * brightness + 128) >> 8;
+        const uint32_t strength = product < 1 ? 1 : product > 65535 ? 65535 : product;
+        const uint32_t range = (strength * static_cast<uint32_t>(settings.scale) + 128) >> 8;
+        return static_cast<uint16_t>(range < 256 ? 256 : range > 32768 ? 32768 : range);
+    }
+
+    // Each block becomes the mean of those around it that are like it.
+    void FilterBlocks(int y)
+    {
+        const uint16_t* rows[3];
+        for (int plane = 0; plane < 3; ++plane)
+            rows[plane] = m_blocks[plane] + y * m_length;
+        for (int x = 4; x < m_blocksAcross + 8; ++x) {
+            const uint32_t brightness =
+                Limit(((rows[0][x] * m_job.luminanceGain + 128) >> 8) + m_job.luminanceOffset, 0, 65535);
+            for (int i = 0; i < 2; ++i)
+                m_ranges[i][x] = GetRange(rows[i + 1][x] - 32768, brightness, m_job.differences[i]);
+        }
+
+        const auto load = [](const uint16_t* from) {
+            return (Unsigned)Load(reinterpret_cast<const int16_t*>(from));
+        };
+        const auto excess = [](Unsigned a, Unsigned b, Unsigned range) {
+            return SubtractLimited(Larger(a, b) - Smaller(a, b), range);
+        };
+        const Unsigned luminanceRange = (Unsigned)All(m_job.luminanceRange);
+        for (int x = 4; x < m_blocksAcross + 8; x += kLanes) {
+            const Unsigned block[3] = {load(rows[0] + x), load(rows[1] + x), load(rows[2] + x)};
+            const Unsigned ranges[2] = {load(m_ranges[0] + x), load(m_ranges[1] + x)};
+            Samples count{};
+            Wide sums[2][2] = {};
+            for (int dy = -4; dy <= 4; dy += 2)
+                for (int dx = -4; dx <= 4; dx += 2) {
+                    const ptrdiff_t place = dy * m_length + x + dx;
+                    const Unsigned other[3] = {load(rows[0] + place), load(rows[1] + place),
+                                               load(rows[2] + place)};
+                    const Samples isAlike = (Samples)((excess(block[0], other[0], luminanceRange) |
+                                                       excess(block[1], other[1], ranges[0]) |
+                                                       excess(block[2], other[2], ranges[1])) == 0);
+                    count -= isAlike;
+                    for (int i = 0; i < 2; ++i) {
+                        const Samples value = (Samples)other[i + 1] & isAlike;
+                        sums[i][0] += (Wide)FirstPairs(value, Samples{});
+                        sums[i][1] += (Wide)LastPairs(value, Samples{});
+                    }
+                }
+            const auto reciprocal = [](Samples counts) {
+                return Truncate(32768.0f / ToReals((Wide)counts) + 0.5f);
+            };
+            const Wide reciprocals[2] = {reciprocal(FirstPairs(count, Samples{})),
+                                         reciprocal(LastPairs(count, Samples{}))};
+            for (int i = 0; i < 2; ++i) {
+                const auto mean = [&](int half) {
+                    const WideUnsigned product = (WideUnsigned)(reciprocals[half] * sums[i][half]) + 16384;
+                    return (Wide)(product >> 15) - 32768;
+                };
+                Store(reinterpret_cast<int16_t*>(m_filtered[i] + y * m_length + x),
+                      Narrow(mean(0), mean(1)) ^ All(-32768));
+            }
+        }
+    }
+
+    void SmoothBlocks(int i, int y)
+    {
+        const uint32_t own = static_cast<uint32_t>(m_job.differences[i].unchanged);
+        const uint16_t* row = m_filtered[i] + y * m_length;
+        const uint16_t* above = row - m_length;
+        const uint16_t* below = row + m_length;
+        uint16_t* to = m_smooth[i] + y * m_length;
+        for (int x = kBlockBorder; x < m_blocksAcross + kBlockBorder; ++x) {
+            const auto column = [&](int at) -> uint32_t { return above[at] + 2 * row[at] + below[at]; };
+            const uint32_t around = column(x - 1) + 2 * column(x) + column(x + 1);
+            to[x] = static_cast<uint16_t>((16 * own * row[x] + (256 - own) * around + 2048) >> 12);
+        }
+    }
+
+    void Finish(int y)
+    {
+        // The four blocks around a pixel count by its distance from their middles.
+        const int down = y + kBorder - size / 2;
+        const uint32_t below = 2 * (down % size) + 1;
+        for (int i = 0; i < 2; ++i) {
+            const uint16_t* row = m_smooth[i] + (down / size + kBlockBorder) * m_length + kBlockBorder;
+            const uint16_t* next = row + m_length;
+            for (int x = 0; x < m_blocksAcross; ++x)
+                m_lines[i][x] = (2 * size - below) * row[x] + below * next[x];
+        }
+        Wide right{};
+        for (int i = 0; i < kPairs; ++i)
+            right[i] = 2 * (i % (size / 2)) + 1;
+
+        int block = 2 * kBorder / size - 1;
+        const int end = m_job.width - kBorder;
+        for (int x = kBorder - size / 2; x < end; x += kLanes, block += kLanes / size) {
+            const auto upsample = [&](const uint32_t* line) {
+                constexpr int shift = size == 8 ? 7 : 5;
+                return ((size - right) * Spread<size / 2, 0>(line + block, PairIndices()) +
+                        right * Spread<size / 2, 1>(line + block, PairIndices()) + (1 << (shift - 1))) >>
+                       shift;
+            };
+            const Colours colours = LoadColours(x, y);
+            const Samples brightness = colours.Luminance();
+            const Wide blue = upsample(m_lines[0]);
+            const Wide red = Protect(colours.RedDifference(), blue, upsample(m_lines[1]));
+            const Samples differences = (Samples)(blue | (red << 16)) ^ All(-32768);
+            for (int i = 0; i < 3; ++i)
+                StoreFirst(m_job.rgb[i] + y * m_job.stride + x, kChannels[i](brightness, differences),
+                           end - x);
+        }
+    }
+
+    using PairIndices = IndicesBelow<kPairs>::Type;
+
+    // 2^23 = 1.
+    static Wide Ramp(Wide difference, const int32_t (&levels)[2])
+    {
+        const int range = levels[1] - levels[0];
+        const int steps = range < 0 ? -range : range;
+        const int slope = steps ? (65536 / steps + 1) / 2 : 0;
+        return Between((difference - 256 * levels[0]) * (range < 0 ? -slope : slope), Wide{},
+                       Wide{} + (1 << 23));
+    }
+
+    Wide Protect(Samples unfiltered, Wide blue, Wide red) const
+    {
+        const Wide before = (SumOfProducts(unfiltered, Factors(1, 1)) + 65536) >> 1;
+        const Wide colour = blue - 32768;
+        const Wide taken = Ramp(Larger(colour, -colour), m_job.blue);
+        const Wide given = Smaller(Ramp(red - 32768, m_job.red), (1 << 23) - taken);
+        const Wide weight = ((given + 32768) >> 16) * m_job.kept;
+        return red + (((before - red) * weight + 16384) >> 15);
+    }
+
+    static Wide Between(Wide value, Wide lowest, Wide highest)
+    {
+        return Smaller(Larger(value, lowest), highest);
+    }
+
+    const VmChromaNoiseJob& m_job;
+    // With everything around it.
+    const int m_pairs;
+    const int m_rows;
+    const int m_blocksAcross;
+    const int m_blocksDown;
+    const ptrdiff_t m_length;
+    uint32_t* m_sums[3];  // of levels, for pairs of pixels in a row of blocks
+    uint32_t* m_lines[2]; // blocks between two rows of blocks
+    // Luminance, blue and red difference.
+    uint16_t* m_blocks[3];
+    uint16_t* m_filtered[2];
+    uint16_t* m_smooth[2];
+    uint16_t* m_ranges[2];
+};
+
+} // namespace
+
+void VmReduceChromaNoise(const VmChromaNoiseJob& job)
+{
+    if (job.hasLargeBlocks)
+        ChromaNoise<8>(job).Run();
+    else
+        ChromaNoise<4>(job).Run();
+}
+
+} // namespace VM_KERNEL_SET
