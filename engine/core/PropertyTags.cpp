@@ -101,7 +101,7 @@ constexpr TagRow kTags[] = {
     {0x784C, 1, Whole<&Property::m_lut784C>, kAlways, kAlways},
     {0x784D, 1, Whole<&Property::m_lut784D>, kAlways, kAlways},
     {0x784E, 1, Whole<&Property::m_lut784E>, kAlways, kAlways},
-    {0x784F, 1, Whole<&Property::m_lut76C3>, kNever, kNever}, // written, but never read
+    {0x784F, 1, Whole<&Property::m_lut76C3>, kNever, kNever}, // see ReadModeProperties
     {0x7850, 1, Whole<&Property::m_lutMode>, kNever, kNever},
     {0x7861, 1, Whole<&Property::m_ccomp7861>, kAlways, kNever},
     {0x7862, 1, Whole<&Property::m_ccomp7862>, kAlways, kAlways},
@@ -181,6 +181,11 @@ constexpr TagRow kTags[] = {
     {0x7981, 1, Whole<&Property::m_tag7981>, kAlways, kNever},
 };
 
+bool IsOldModel(const Property& record)
+{
+    return record.m_modelId == 2 || record.m_modelId == 256;
+}
+
 // A missing single value reads as 0; places that an array doesn't fill keep what they had.
 template <class T>
 void ReadTag(const TIFFIFD& directory, uint16_t tag, std::span<T> places)
@@ -236,7 +241,10 @@ void ReadMainProperties(const TIFFIFD& directory, int formatVersion, Property& r
     ReadTags(directory, &TagRow::inMainSince, formatVersion, record);
     if (formatVersion == 0x3200)
         record.m_tag74C5 = {-37, 16};
-    if (record.m_modelId == 2 || record.m_modelId == 256)
+    // Once a file of model 2 was saved again, it has its presets where all others have them.
+    const bool hasUsualPresets =
+        record.m_modelId == 2 && formatVersion >= 0x3000 && !directory.HasTag(0x7480);
+    if (IsOldModel(record) && !hasUsualPresets)
         SetOldWhiteBalancePresets(directory, record);
     if (formatVersion != 0x3220)
         ReadLens(directory, record);
@@ -245,6 +253,11 @@ void ReadMainProperties(const TIFFIFD& directory, int formatVersion, Property& r
 void ReadModeProperties(const TIFFIFD& directory, int formatVersion, Property& record)
 {
     ReadTags(directory, &TagRow::inModeSince, formatVersion, record);
+    // These two have places of their own in old files, and get new ones when such a file is saved again.
+    if (IsOldModel(record) && formatVersion >= 0x3210) {
+        record.m_lutMode = static_cast<int16_t>(directory.GetUnsigned(0x7850));
+        ReadTag<int16_t>(directory, 0x784F, record.m_lut76C3);
+    }
     if (formatVersion < 0x3210)
         record.m_flagHueTurnBlock = static_cast<int16_t>(directory.GetUnsigned(0x787D));
     if (formatVersion <= 0x3200 &&

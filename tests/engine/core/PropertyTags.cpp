@@ -91,6 +91,28 @@ TEST(PropertyTags, LetsStylesReplaceSharedValues)
     }
 }
 
+// The raw writer brings files of the oldest cameras into the form of the newer ones.
+TEST(PropertyTags, FindsValuesOfOldModelsInFilesThatWereSavedAgain)
+{
+    TagSet tags;
+    tags.Set(0x7820, TagType::SShort, {1800, 1024, 1500});
+    tags.Set(0x784F, TagType::SShort, {-256, -320});
+    tags.Set(0x7850, TagType::Short, {1});
+    Property saved;
+    saved.m_modelId = 2;
+    ReadMainProperties(OpenTags(tags), 0x3210, saved);
+    ReadModeProperties(OpenTags(tags), 0x3210, saved);
+    EXPECT_THAT(saved.m_whiteBalancePresets[0], ElementsAre(1800, 1024, 1500));
+    EXPECT_EQ(saved.m_lutMode, 1);
+    EXPECT_THAT(saved.m_lut76C3, ElementsAre(-256, -320));
+
+    tags.Set(0x7480, TagType::Short, {500, 256, 400});
+    Property original;
+    original.m_modelId = 2;
+    ReadMainProperties(OpenTags(tags), 0x2100, original);
+    EXPECT_THAT(original.m_whiteBalancePresets[0], ElementsAre(2000, 1024, 1600));
+}
+
 TEST(PropertyTags, TakesLensDataThatBelongsTogether)
 {
     struct Case
