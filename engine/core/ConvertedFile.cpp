@@ -12,16 +12,19 @@ bool IsFirstGeneration(std::string_view software)
     return software.starts_with("KPRX-B200 v");
 }
 
-FileHandle OpenConverted(FILE* source)
+WriterResult ConvertFirstGeneration(FILE* source, FileHandle& converted)
 {
     XpString path;
     if (XpMakeTempFile({}, &path) != XpOK)
-        return nullptr;
-    FileHandle converted;
-    if (PNX10toKT2Converter().Convert(source, path) == 0)
+        return WriterNotWritten;
+    auto result = static_cast<WriterResult>(PNX10toKT2Converter().Convert(source, path));
+    if (result == WriterDone) {
         converted.reset(fopen(path, "rb"));
+        if (!converted)
+            result = WriterNotWritten;
+    }
     unlink(path);
-    return converted;
+    return result;
 }
 
 } // namespace quor_velmic

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "FileHandle.h"
+#include "WriterResult.h"
 
 #include <string_view>
 
@@ -9,8 +10,7 @@ namespace quor_velmic {
 // Whether a file of this camera software has to be converted before anybody can read it.
 bool IsFirstGeneration(std::string_view software);
 
-// Converts a first-generation raw file. The result has no name and vanishes when it is closed; null when the
-// source can't be read or there is no room.
-FileHandle OpenConverted(FILE* source);
+// Converts a first-generation raw file. The result has no name and vanishes when it is closed.
+[[nodiscard]] WriterResult ConvertFirstGeneration(FILE* source, FileHandle& converted);
 
 } // namespace quor_velmic

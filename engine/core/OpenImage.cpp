@@ -1,5 +1,6 @@
 #include "OpenImage.h"
 
+#include "CPNXWriter.h"
 #include "JpegColorSpace.h"
 #include "PNXParser.h"
 #include "VmJPEG.h"
@@ -62,10 +63,11 @@ std::unique_ptr<VmUserParameter> ReadCurrentVersion(FILE* file)
     }
 }
 
-int SaveAsPnx(const std::string&, const std::string&, const std::string&, IVmImage* image, IVmSaveCallback*)
+int SaveAsPnx(const std::string& destinationPath, const std::string& sourcePath, const std::string& software,
+              IVmImage* image, IVmSaveCallback* callback)
 {
-    // The raw writer isn't there yet.
-    return dynamic_cast<VmPNX*>(image) ? VmErrorUnsupported : VmErrorFailed;
+    return PNXWriter::CPNXWriter().Save(destinationPath, sourcePath, software, dynamic_cast<VmPNX*>(image),
+                                        callback);
 }
 
 } // namespace quor_velmic

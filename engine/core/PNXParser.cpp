@@ -102,9 +102,9 @@ error PNXParser::Parse(VmPNX& image)
 {
     if (!IsFirstGeneration(m_header.GetString(305).value_or("")))
         return ParseContainer(image);
-    image.m_convertedFile = OpenConverted(m_file.GetFile());
-    return image.m_convertedFile ? PNXParser(image.m_convertedFile.get()).ParseContainer(image)
-                                 : VmErrorUnsupported;
+    if (ConvertFirstGeneration(m_file.GetFile(), image.m_convertedFile) != WriterDone)
+        return VmErrorUnsupported;
+    return PNXParser(image.m_convertedFile.get()).ParseContainer(image);
 }
 
 bool PNXParser::OpenDirectories()

@@ -93,6 +93,8 @@ bool TagTable::Read(ITIFFSourceAccessor& file, uint32_t offset)
                 entry.value.resize(size);
                 if (!file.Read(entry.value.data(), entry.field, size))
                     return false;
+            } else {
+                entry = {entry.type, 0, 0, std::vector<uint8_t>(4)};
             }
         }
         entries.emplace(static_cast<uint16_t>(U16(&stored[at])), std::move(entry));

@@ -4,7 +4,6 @@
 
 #include <cstdint>
 #include <map>
-#include <span>
 #include <vector>
 
 namespace quor_velmic {
@@ -14,10 +13,8 @@ namespace quor_velmic {
 class TIFFWriter
 {
 public:
-    // A tag that is there already keeps its first value. Numbers are cut to the type's width.
-    void Add(uint16_t tag, TiffType type, std::span<const int32_t> numbers);
-    void Add(uint16_t tag, TiffType type, int32_t number) { Add(tag, type, std::span(&number, 1)); }
-    void AddAscii(uint16_t tag, std::span<const char> text);
+    // A tag that is there already keeps its first value.
+    void Add(IfdEntry entry);
     // An entry with the place of a picture that is stored with the IFD.
     void AddJpeg(uint16_t tag, std::vector<uint8_t> jpeg);
 

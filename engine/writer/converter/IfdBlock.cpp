@@ -21,6 +21,17 @@ IfdEntry Number(uint16_t tag, TiffType type, uint32_t value, uint32_t count)
     return entry;
 }
 
+IfdEntry Numbers(uint16_t tag, TiffType type, const std::vector<int32_t>& numbers)
+{
+    const bool isShort = type == TIFF_SHORT || type == TIFF_SSHORT;
+    const bool isByte = type == TIFF_BYTE || type == TIFF_ASCII || type == TIFF_UNDEFINED;
+    const bool isFraction = type == TIFF_RATIONAL || type == TIFF_SRATIONAL;
+    IfdEntry entry{tag, type, static_cast<uint32_t>(numbers.size()) / (isFraction ? 2 : 1), {}};
+    for (const int32_t number : numbers)
+        Append(entry.value, static_cast<uint32_t>(number), isByte ? 1 : isShort ? 2 : 4);
+    return entry;
+}
+
 std::vector<uint8_t> IfdBlock(uint32_t fileOffset, uint32_t nextIfd, const std::vector<IfdEntry>& entries)
 {
     std::vector<uint8_t> block;

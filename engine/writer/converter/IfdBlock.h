@@ -29,6 +29,8 @@ struct IfdEntry
 };
 
 IfdEntry Number(uint16_t tag, TiffType type, uint32_t value, uint32_t count = 1);
+// Each number is cut to the type's width. A fraction takes two.
+IfdEntry Numbers(uint16_t tag, TiffType type, const std::vector<int32_t>& numbers);
 
 // An IFD for its place in the file: the entries in the given order, their longer values in the same order
 // right behind it.

@@ -9,9 +9,9 @@ TEST(TIFFWriter, PlacesLongValuesBehindTheTable)
     TIFFWriter writer;
     // Added in any order; the first value of a tag holds.
     writer.AddJpeg(0xD102, {0xFF, 0xD8, 1, 0xFF, 0xD9});
-    writer.AddAscii(0xD101, std::array{'s', 'u', 'n', 's', 'e', 't', '\0'});
-    writer.Add(0xD000, TIFF_SHORT, std::array{1, -2});
-    writer.Add(0xD000, TIFF_LONG, 9);
+    writer.Add(Numbers(0xD101, TIFF_ASCII, {'s', 'u', 'n', 's', 'e', 't', 0}));
+    writer.Add(Numbers(0xD000, TIFF_SHORT, {1, -2}));
+    writer.Add(Number(0xD000, TIFF_LONG, 9));
     const std::vector<uint8_t> expected = {
         3,    0,                                                   //
         0x00, 0xD0, 3,   0,    2,    0,   0, 0, 1,  0, 0xFE, 0xFF, //

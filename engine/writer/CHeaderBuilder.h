@@ -1,0 +1,83 @@
+#pragma once
+
+#include "IfdBlock.h"
+#include "SourceTags.h"
+
+#include <array>
+#include <cstdint>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace quor_velmic {
+class IVmImage;
+}
+
+namespace PNXWriter {
+
+// Builds all of a new raw file that lies before its samples: directories with fixed places, made from those
+// of the old file and from the opened image, and room for the two previews.
+class CHeaderBuilder
+{
+public:
+    // False when the file lacks what every raw file has, or ends before its samples do.
+    [[nodiscard]] bool ReadSource(TIFFTagParser::ITIFFSourceAccessor& source);
+    // The image has a current version. False when the image can't be described, or when something is too long
+    // for its place.
+    [[nodiscard]] bool Build(quor_velmic::IVmImage& image, const std::string& software);
+
+    // The samples follow, and the directory of the versions follows these.
+    std::span<const uint8_t> GetHeader() const { return m_header; }
+    // Where the previews belong: empty so far.
+    std::span<uint8_t> GetPreviewArea() { return Area(Preview); }
+    std::span<uint8_t> GetThumbnailArea() { return Area(Thumbnail); }
+
+    // Where the samples lie in the old file.
+    uint32_t GetSourceRawOffset() const { return m_source.raw.Find(273)->field; }
+    uint32_t GetRawLength() const { return m_source.raw.Find(279)->field; }
+
+private:
+    // In the order of the file.
+    enum Section
+    {
+        MainIfd,
+        ExifIfd,
+        MakerNote,
+        GpsIfd,
+        InteroperabilityIfd,
+        ThumbnailIfd,
+        Thumbnail,
+        DevelopingInformation,
+        PrivateIfd,
+        DevelopingData,
+        CurrentVersion,
+        RawIfd,
+        Preview,
+        RawData,
+        SectionCount,
+    };
+
+    void PlaceSections();
+    std::span<uint8_t> Area(Section section);
+    void Put(Section section, std::span<const uint8_t> bytes);
+    void PutIfd(Section section, std::vector<quor_velmic::IfdEntry> entries, uint32_t next = 0);
+
+    void PutMainIfd(const quor_velmic::IVmImage& image, const std::string& software);
+    void PutExifIfd();
+    void PutMakerNote();
+    void PutGpsIfd();
+    void PutThumbnailIfd(const quor_velmic::IVmImage& image);
+    void PutDevelopingInformation();
+    void PutPrivateIfd(const quor_velmic::IVmImage& image);
+    void PutRawIfd();
+
+    SourceTags m_source;
+    int m_formatVersion = 0; // of the new file
+    int32_t m_width = 0;     // of the sensor's plane
+    int32_t m_height = 0;
+    std::array<uint32_t, SectionCount> m_places{};
+    std::vector<uint8_t> m_header;
+    bool m_fits = true;
+};
+
+} // namespace PNXWriter

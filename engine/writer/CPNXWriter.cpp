@@ -1,0 +1,236 @@
+#include "CPNXWriter.h"
+
+#include "ConvertedFile.h"
+#include "FileResult.h"
+#include "IVmImage.h"
+#include "IVmSaveCallback.h"
+#include "PXDecoder.h"
+#include "PreviewJpeg.h"
+#include "VersionIfd.h"
+#include "VmPNX.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpFileTransfer.h"
+
+#include <algorithm>
+#include <future>
+#include <optional>
+
+namespace PNXWriter {
+
+using namespace quor_velmic;
+
+namespace {
+
+// The shares of a save's progress at which its steps end.
+constexpr double kDeveloped = 0.9;
+constexpr double kPreviewWritten = 0.98;
+constexpr double kWritten = 1.0;
+
+constexpr int kVersionQuality = 85;
+
+// A new file beside the target, which goes unless it takes the target's place.
+class TemporaryFile
+{
+public:
+    explicit TemporaryFile(const std::string& target)
+    {
+        const size_t nameStart = target.rfind('/') + 1;
+        if (nameStart == 0)
+            return;
+        XpResult result = XpErrFileExists;
+        for (unsigned n = 1; n <= 99999999 && result == XpErrFileExists; ++n) {
+            m_path.Format("%s%08u.PNXtmp", target.substr(0, nameStart).c_str(), n);
+            result = XpCreateEmptyFile(m_path);
+        }
+        if (result != XpOK)
+            m_path = "";
+    }
+    ~TemporaryFile()
+    {
+        if (Exists())
+            (void)XpUnlink(m_path);
+    }
+    TemporaryFile(const TemporaryFile&) = delete;
+    TemporaryFile& operator=(const TemporaryFile&) = delete;
+
+    bool Exists() const { return !m_path.IsEmpty(); }
+    const XpString& GetPath() const { return m_path; }
+
+    WriterResult Replace(const std::string& target)
+    {
+        if (XpReplaceFile(m_path, target.c_str()) != XpOK)
+            return WriterNotWritten;
+        // From now on, another save may use the name.
+        m_path = "";
+        return WriterDone;
+    }
+
+private:
+    XpString m_path;
+};
+
+VmSizeT<int> PreviewSize(const IVmImage& image)
+{
+    constexpr int longestSide = 8192;
+    const VmSizeT<int> size{image.GetPreviewWidth(), image.GetPreviewHeight()};
+    const bool isUsable =
+        size.width > 0 && size.width <= longestSide && size.height > 0 && size.height <= longestSide;
+    return isUsable ? size : VmSizeT<int>{1616, 1080};
+}
+
+bool AspectMatches(VmSizeT<int> size, double width, double height)
+{
+    constexpr double tolerance = 0.95;
+    const double ratio = static_cast<double>(size.width) / size.height;
+    return ratio >= tolerance * width / height && ratio <= width / (tolerance * height);
+}
+
+// Previews of the usual 3:2 take the whole picture, those of other shapes are cut out of it.
+void FitToPreview(PXPixmapT& picture, VmSizeT<int> size)
+{
+    constexpr double wide = 1.7F;
+    const bool isCut = static_cast<double>(size.width) / size.height > wide || AspectMatches(size, 4, 3) ||
+                       AspectMatches(size, 1, 1);
+    if (!isCut) {
+        picture.Resize(size.width, size.height);
+        return;
+    }
+    VmRectT<int> covering(0, 0, picture.GetWidth() - 1, picture.GetHeight() - 1);
+    covering.FitOutside({0, 0, size.width - 1, size.height - 1});
+    picture.Resize(covering.GetWidth(), covering.GetHeight());
+    VmRectT<int> area(0, 0, size.width - 1, size.height - 1);
+    area.OffsetRect((picture.GetWidth() - size.width) / 2, (picture.GetHeight() - size.height) / 2);
+    picture.Crop(area);
+}
+
+} // namespace
+
+WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& sourcePath,
+                              const std::string& software, IVmImage* image, IVmSaveCallback* callback)
+{
+    if (targetPath.empty() || sourcePath.empty() || !image || !image->GetVersion(image->GetCurrentVersion()))
+        return WriterFailed;
+    m_image = image;
+    m_callback = callback;
+    try {
+        if (const WriterResult result = OpenSource(sourcePath))
+            return result;
+        TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
+        if (!m_header.ReadSource(source) || !m_header.Build(*image, software))
+            return WriterFailed;
+        TemporaryFile file(targetPath);
+        if (!file.Exists())
+            return WriterNotWritten;
+        if (const WriterResult result = DevelopVersions())
+            return result;
+        if (const WriterResult result = WriteFile(file.GetPath()))
+            return result;
+        return file.Replace(targetPath);
+    } catch (...) {
+        return WriterNoMemory;
+    }
+}
+
+WriterResult CPNXWriter::OpenSource(const std::string& path)
+{
+    m_source.reset(fopen(path.c_str(), "rb"));
+    if (!m_source)
+        return m_image->GetFormatVersion() == VmFormatVersion3100 ? WriterNotWritten : WriterFailed;
+    // An image of the first generation may have been saved over its source since it was opened.
+    TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
+    if (!IsFirstGeneration(TIFFTagParser::TIFF(source).OpenFirstIFD().GetString(305).value_or("")))
+        return WriterDone;
+    FileHandle converted;
+    const WriterResult result = ConvertFirstGeneration(m_source.get(), converted);
+    m_source = std::move(converted);
+    return result;
+}
+
+WriterResult CPNXWriter::DevelopVersions()
+{
+    const int count = m_image->GetVersionCount();
+    m_previews.resize(count);
+    WriterResult result = WriterDone;
+    // Each version is reduced and encoded while the next one develops.
+    std::future<WriterResult> encoding;
+    const auto finishEncoding = [&] {
+        if (const WriterResult code = encoding.valid() ? encoding.get() : WriterDone)
+            result = code;
+    };
+    for (int i = 0; i < count; ++i) {
+        std::optional<PXPixmapT> picture =
+            DevelopPreview(*m_image, *m_image->GetVersion(i),
+                           [&](double fraction) { return Report(kDeveloped * (i + fraction) / count); });
+        finishEncoding();
+        if (!picture)
+            result = WriterNotDeveloped;
+        else if (result == WriterDone)
+            encoding = std::async(std::launch::async | std::launch::deferred,
+                                  [this, i, developed = std::move(*picture)]() mutable {
+                                      return EncodeVersion(i, std::move(developed));
+                                  });
+    }
+    finishEncoding();
+    return result;
+}
+
+WriterResult CPNXWriter::EncodeVersion(int index, PXPixmapT picture)
+{
+    FitToPreview(picture, PreviewSize(*m_image));
+    const WriterResult result = EncodeJpeg(picture, kVersionQuality, m_previews[index]);
+    if (result != WriterDone || index != m_image->GetCurrentVersion())
+        return result;
+
+    const auto fill = [&picture](std::span<uint8_t> area) {
+        std::vector<uint8_t> jpeg;
+        const WriterResult encoded = EncodeJpegFitting(picture, area.size(), jpeg);
+        std::ranges::copy(jpeg, area.begin());
+        return encoded;
+    };
+    if (const WriterResult encoded = fill(m_header.GetPreviewArea()))
+        return encoded;
+    picture.FitInto(160, 120);
+    return fill(m_header.GetThumbnailArea());
+}
+
+WriterResult CPNXWriter::WriteFile(const XpString& path)
+{
+    XpFile file(path);
+    XpResult written = file.Open(XpOpenWrite);
+    if (written != XpOK)
+        return WriterNotWritten;
+    const auto write = [&](std::span<const uint8_t> bytes) {
+        if (written == XpOK)
+            written = file.Write(bytes.data(), static_cast<int64_t>(bytes.size()));
+    };
+
+    write(m_header.GetHeader());
+    std::vector<uint8_t> samples(1 << 20);
+    TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
+    const uint32_t length = m_header.GetRawLength();
+    for (uint32_t done = 0; done < length && written == XpOK; done += static_cast<uint32_t>(samples.size())) {
+        samples.resize(std::min<size_t>(samples.size(), length - done));
+        if (!source.Read(samples.data(), uint64_t{m_header.GetSourceRawOffset()} + done, samples.size()))
+            return WriterFailed;
+        write(samples);
+    }
+
+    std::vector<std::vector<uint8_t>> versions;
+    for (int i = 0; i < m_image->GetVersionCount(); ++i)
+        versions.push_back(VersionBlock(*m_image->GetVersion(i), std::move(m_previews[i])));
+    write(VersionDirectory(m_image->GetCurrentVersion(), versions));
+    for (const std::vector<uint8_t>& version : versions)
+        write(version);
+    if (written == XpOK && !(Report(kPreviewWritten) && Report(kWritten)))
+        return WriterNotDeveloped;
+    return FileResult(written == XpOK ? file.Close() : written);
+}
+
+bool CPNXWriter::Report(double fraction) const
+{
+    return !m_callback || m_callback->OnProgressSaving(fraction);
+}
+
+} // namespace PNXWriter

@@ -1,0 +1,46 @@
+#pragma once
+
+#include "CHeaderBuilder.h"
+#include "FileHandle.h"
+#include "PXPixmapT.h"
+#include "WriterResult.h"
+#include "XpString.h"
+
+#include <cstdint>
+#include <string>
+#include <vector>
+
+namespace quor_velmic {
+class IVmImage;
+class IVmSaveCallback;
+} // namespace quor_velmic
+
+namespace PNXWriter {
+
+// Writes a raw file anew: the samples of the old one, the development versions that the image holds now, and
+// previews of them. The target keeps its old content until the new one is complete. One object for one save;
+// the engine must run and the image be loaded.
+class CPNXWriter
+{
+public:
+    // The target may be the source. Blocks for as long as the versions take to develop.
+    [[nodiscard]] quor_velmic::WriterResult Save(const std::string& targetPath, const std::string& sourcePath,
+                                                 const std::string& software, quor_velmic::IVmImage* image,
+                                                 quor_velmic::IVmSaveCallback* callback);
+
+private:
+    quor_velmic::WriterResult OpenSource(const std::string& path);
+    quor_velmic::WriterResult DevelopVersions();
+    // Makes all previews of a version that has been developed.
+    quor_velmic::WriterResult EncodeVersion(int index, PXPixmapT picture);
+    quor_velmic::WriterResult WriteFile(const XpString& path);
+    bool Report(double fraction) const;
+
+    quor_velmic::IVmImage* m_image = nullptr;
+    quor_velmic::IVmSaveCallback* m_callback = nullptr;
+    quor_velmic::FileHandle m_source;
+    CHeaderBuilder m_header;
+    std::vector<std::vector<uint8_t>> m_previews; // one for each version
+};
+
+} // namespace PNXWriter

@@ -1,0 +1,23 @@
+#pragma once
+
+#include "PXPixmapT.h"
+
+#include <functional>
+#include <optional>
+
+namespace quor_velmic {
+class IVmImage;
+class VmUserParameter;
+} // namespace quor_velmic
+
+namespace PNXWriter {
+
+// Is told the share of a development that is done, on the engine's threads, several at a time. False cancels.
+using DevelopingProgress = std::function<bool(double fraction)>;
+
+// Develops a raw image in full size and waits for it. Nothing when it was cancelled or could not begin; a
+// tile that fails stays black.
+std::optional<PXPixmapT> DevelopPreview(quor_velmic::IVmImage& image, quor_velmic::VmUserParameter& settings,
+                                        const DevelopingProgress& progress);
+
+} // namespace PNXWriter

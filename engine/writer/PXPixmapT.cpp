@@ -1,0 +1,111 @@
+#include "PXPixmapT.h"
+
+#include <algorithm>
+
+namespace PNXWriter {
+
+using quor_velmic::VmRectT;
+
+namespace {
+
+// Of all four bytes at once, each rounded down.
+uint32_t Average(uint32_t a, uint32_t b)
+{
+    return (a & b) + (((a ^ b) & 0xFEFEFEFE) >> 1);
+}
+
+// A place between two neighbouring samples of the larger picture.
+struct Between
+{
+    Between(int place, int places, int samples)
+    {
+        const double position =
+            places > 1 ? static_cast<double>(samples - 1) * place / static_cast<double>(places - 1) : 0;
+        first = static_cast<int>(position);
+        second = std::min(first + 1, samples - 1);
+        share = position - first;
+    }
+
+    int first;
+    int second;
+    double share; // of the second
+};
+
+void Mix(const uint8_t* a, const uint8_t* b, double shareOfB, uint8_t* out, int count)
+{
+    for (int i = 0; i < count; ++i)
+        out[i] = static_cast<uint8_t>(static_cast<int>((1 - shareOfB) * a[i] + shareOfB * b[i]));
+}
+
+} // namespace
+
+PXPixmapT::PXPixmapT(int width, int height)
+    : m_width(width), m_height(height), m_pixels(static_cast<size_t>(width) * height)
+{
+}
+
+void PXPixmapT::HalveHeight()
+{
+    m_height /= 2;
+    for (int y = 0; y < m_height; ++y)
+        std::transform(Row(2 * y), Row(2 * y + 1), Row(2 * y + 1), Row(y), Average);
+}
+
+void PXPixmapT::HalveWidth()
+{
+    const int width = m_width / 2;
+    uint32_t* out = m_pixels.data();
+    for (int y = 0; y < m_height; ++y, out += width) {
+        const uint32_t* row = Row(y);
+        for (int x = 0; x < width; ++x)
+            out[x] = Average(row[2 * x], row[2 * x + 1]);
+    }
+    m_width = width;
+}
+
+void PXPixmapT::Resize(int width, int height)
+{
+    while (m_height / 2 >= height)
+        HalveHeight();
+    while (m_width / 2 >= width)
+        HalveWidth();
+
+    std::vector<Between> columns;
+    for (int x = 0; x < width; ++x)
+        columns.emplace_back(x, width, m_width);
+    PXPixmapT resized(width, height);
+    std::vector<uint8_t> row(static_cast<size_t>(m_width) * 4);
+    for (int y = 0; y < height; ++y) {
+        const Between rows(y, height, m_height);
+        Mix(GetRow(rows.first), GetRow(rows.second), rows.share, row.data(), m_width * 4);
+        uint8_t* out = resized.GetRow(y);
+        for (const Between& column : columns) {
+            Mix(&row[column.first * 4], &row[column.second * 4], column.share, out, 4);
+            out += 4;
+        }
+    }
+    *this = std::move(resized);
+}
+
+void PXPixmapT::Crop(const VmRectT<int>& area)
+{
+    PXPixmapT cropped(area.GetWidth(), area.GetHeight());
+    for (int y = 0; y < cropped.m_height; ++y)
+        std::copy_n(Row(area.top + y) + area.left, cropped.m_width, cropped.Row(y));
+    *this = std::move(cropped);
+}
+
+void PXPixmapT::FitInto(int width, int height)
+{
+    VmRectT<int> area(0, 0, m_width - 1, m_height - 1);
+    area.FitInside({0, 0, width - 1, height - 1});
+    PXPixmapT fitted(width, height);
+    if (!area.IsEmpty()) {
+        Resize(area.GetWidth(), area.GetHeight());
+        for (int y = 0; y < m_height; ++y)
+            std::copy_n(Row(y), m_width, fitted.Row(area.top + y) + area.left);
+    }
+    *this = std::move(fitted);
+}
+
+} // namespace PNXWriter

@@ -1,0 +1,37 @@
+#include "PreviewJpeg.h"
+
+#include "FileResult.h"
+#include "PXPixmapT.h"
+#include "XpJpegWriter.h"
+#include "XpMemoryFile.h"
+
+namespace PNXWriter {
+
+using namespace quor_velmic;
+
+WriterResult EncodeJpeg(const PXPixmapT& picture, int quality, std::vector<uint8_t>& jpeg)
+{
+    XpMemoryFile file;
+    XpJpegWriter writer(&file);
+    XpResult result = writer.Start(XpJpegInput::RGBX, picture.GetWidth(), picture.GetHeight(), quality);
+    for (int y = 0; y < picture.GetHeight() && result == XpOK; ++y)
+        result = writer.WriteRow(picture.GetRow(y));
+    if (result == XpOK)
+        result = writer.Finish();
+    if (result == XpOK)
+        jpeg.assign(file.GetBuffer(), file.GetBuffer() + file.GetSize());
+    return FileResult(result);
+}
+
+WriterResult EncodeJpegFitting(const PXPixmapT& picture, size_t room, std::vector<uint8_t>& jpeg)
+{
+    for (int quality = 90; quality > 0; quality -= 10) {
+        const WriterResult result = EncodeJpeg(picture, quality, jpeg);
+        if (result != WriterDone || jpeg.size() <= room)
+            return result;
+    }
+    jpeg.clear();
+    return WriterDone;
+}
+
+} // namespace PNXWriter

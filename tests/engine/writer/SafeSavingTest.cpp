@@ -1,0 +1,138 @@
+#include "ChildProcess.h"
+#include "IVmSaveCallback.h"
+#include "OpenedFile.h"
+#include "RawFile.h"
+#include "ScratchFolder.h"
+#include "VmEngine.h"
+#include "WriterResult.h"
+
+#include <chrono>
+#include <functional>
+#include <sys/stat.h>
+#include <thread>
+#include <unistd.h>
+
+using namespace quor_velmic;
+
+// Whatever happens while a raw file is saved: the photographer has the old one or the complete new one.
+
+namespace {
+
+RawFile CameraFile()
+{
+    RawFileOptions options;
+    options.width = 640;
+    options.height = 480;
+    RawFile raw(options);
+    raw.MakeRewritable();
+    return raw;
+}
+
+// The file is saved with one more version than before.
+int SaveWithNewVersion(const XpString& path, IVmSaveCallback* callback = nullptr)
+{
+    const OpenedFile file(path);
+    if (file.Image().AddVersion(VmUserParameter()))
+        return -1;
+    return file.SaveTo(path, callback);
+}
+
+class AtProgress : public IVmSaveCallback
+{
+public:
+    explicit AtProgress(std::function<bool(double)> answer) : m_answer(std::move(answer)) {}
+    bool OnProgressSaving(double fraction) override { return m_answer(fraction); }
+
+private:
+    std::function<bool(double)> m_answer;
+};
+
+// The source lies on a card that loses its end when so much of the save is done.
+int SaveFromFailingCard(const XpString& path, double failsAt)
+{
+    const ScratchFolder card;
+    const XpString source = card.Write("b.pnx", ReadWholeFile(path));
+    const OpenedFile file(source);
+    const auto fail = [&](double fraction) { return fraction < failsAt || truncate(source, 300000) == 0; };
+    AtProgress callback(fail);
+    return fail(0) ? SaveAsPnx(path.c_str(), source.c_str(), "Luvara", &file.Image(), &callback) : -1;
+}
+
+} // namespace
+
+TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
+{
+    constexpr int samples = 640 * 480 * 2;
+    struct Case
+    {
+        const char* name;
+        int result;
+        std::function<void(RawFile&)> change = [](RawFile&) {};
+        std::function<int(const XpString&)> save = [](const XpString& path) {
+            return SaveWithNewVersion(path);
+        };
+    };
+    const auto onFullDisk = [](int64_t room) {
+        return [room](const XpString& path) {
+            ChildProcess::LimitFileSize(room);
+            return SaveWithNewVersion(path);
+        };
+    };
+    const auto stoppedAt = [](double fraction) {
+        return [fraction](const XpString& path) {
+            AtProgress callback([fraction](double done) { return done < fraction; });
+            return SaveWithNewVersion(path, &callback);
+        };
+    };
+    const auto inFolder = [](mode_t permissions) {
+        return [permissions](const XpString& path) {
+            const std::string folder(path.c_str(), path.ReverseFind('/'));
+            chmod(folder.c_str(), permissions);
+            ChildProcess::GiveUpRoot();
+            return SaveWithNewVersion(path);
+        };
+    };
+    const Case cases[] = {
+        {"no room at all", WriterNotWritten, {}, onFullDisk(0)},
+        {"no room for the header", WriterNotWritten, {}, onFullDisk(300000)},
+        {"no room for the samples", WriterNotWritten, {}, onFullDisk(576032 + samples / 2)},
+        {"no room for the versions", WriterNotWritten, {}, onFullDisk(576032 + samples + 100)},
+        {"folder that nobody may write to", WriterNotWritten, {}, inFolder(0555)},
+        // New files are allowed there, but not to take the place of somebody else's.
+        {"name that can't be taken", WriterNotWritten, {}, inFolder(01777)},
+        {"cancelled at once", WriterNotDeveloped, {}, stoppedAt(0)},
+        {"cancelled while developing", WriterNotDeveloped, {}, stoppedAt(0.5)},
+        {"cancelled at the end", WriterNotDeveloped, {}, stoppedAt(1)},
+        {"source that ends early",
+         WriterFailed,
+         {},
+         [](const XpString& path) { return SaveFromFailingCard(path, 0); }},
+        {"source that fails while it is copied",
+         WriterFailed,
+         {},
+         [](const XpString& path) { return SaveFromFailingCard(path, 0.5); }},
+        {"maker note too long for the new file", WriterFailed,
+         [](RawFile& raw) { raw.makerNote.Set(0x9400, TagType::Byte, std::vector<int64_t>(50000)); }},
+        {"developed by an engine that isn't there",
+         WriterNotDeveloped,
+         {},
+         [](const XpString& path) {
+             TerminateEngine();
+             return SaveWithNewVersion(path);
+         }},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const ScratchFolder folder;
+        const XpString path = folder / "a.pnx";
+        RawFile raw = CameraFile();
+        if (c.change)
+            c.change(raw);
+        ASSERT_TRUE(raw.Save(path.c_str()));
+        const std::string before = ReadWholeFile(path);
+        ChildProcess saving([&] { return InitializeEngine() == 0 ? c.save(path) : -1; });
+        EXPECT_EQ(saving.Wait(), c.result);
+        EXPECT_TRUE(ReadWholeFile(path) == before);
+        EXPECT_EQ(folder.List(), "a.pnx ");
+    }
+}
