@@ -77,10 +77,10 @@ struct Direction
         const Wide both = vertical + base + (SumOfProducts(verticals, m_contrast) >> 8);
         const Reals divisor = ToReals(both);
         const Reals share = Smaller(Larger(ToReals(vertical), Reals{}), divisor);
-        // The quotient may have been rounded up to the next whole number: the remainder tells.
-        const Wide weight = Truncate(share * 4096.0f / divisor);
+        // The quotient is near enough for the whole number to be off by one at most: the remainder tells.
+        const Wide weight = Truncate(share * 4096.0f * AboutOneBy(divisor));
         const Wide remainder = (Truncate(share) << 12) - weight * both;
-        return weight + (remainder >> 31);
+        return weight + (remainder >> 31) - (remainder >= both);
     }
 
     Samples operator()(Samples vertical, Samples horizontal) const
@@ -112,7 +112,7 @@ class Demosaic
 public:
     explicit Demosaic(const VmDemosaicJob& job)
         : m_job(job), m_width(job.width), m_last(job.height - 1), m_length(VmDemosaicRowLength(job.width)),
-          m_direction(job)
+          m_direction(job), m_lastColour(job.passes[0] > job.passes[1] ? 0 : 1)
     {
         int16_t* next = job.rows + 32;
         const auto take = [&](Ring& ring, int rows) {
@@ -159,8 +159,7 @@ public:
     void Run()
     {
         const int passes[2] = {m_job.passes[0], m_job.passes[1]};
-        const int slower = passes[0] > passes[1] ? passes[0] : passes[1];
-        for (int y = 0; y <= m_last + 5 + slower; ++y) {
+        for (int y = 0; y <= m_last + 5 + passes[m_lastColour]; ++y) {
             if (y <= m_last)
                 EstimateHorizontally(y);
             if (Has(y - 1))
@@ -179,8 +178,6 @@ public:
                     if (Has(y - 5 - pass))
                         Refine(colour, pass, y - 5 - pass);
             }
-            if (Has(y - 5 - slower))
-                LimitGreen(y - 5 - slower);
         }
     }
 
@@ -212,13 +209,18 @@ private:
             row[x] = 0;
     }
 
+    static Unsigned UpsideDown(const int16_t* from) { return (Unsigned)(Load(from) ^ 0x7FFF); }
+
     static Samples SmoothBothWays(const int16_t* above, const int16_t* row, const int16_t* below)
     {
         if constexpr (Rounding::kDown) {
+            // The processor's own average rounds up, so it gets the samples upside down.
             const auto vertical = [&](int x) {
-                return Rounding::Smooth(Load(above + x), Load(row + x), Load(below + x));
+                return AverageUp(AverageUp(UpsideDown(above + x), UpsideDown(below + x)),
+                                 UpsideDown(row + x));
             };
-            return Rounding::Smooth(vertical(-1), vertical(0), vertical(1));
+            const Unsigned smoothed = AverageUp(AverageUp(vertical(-1), vertical(1)), vertical(0));
+            return (Samples)smoothed ^ 0x7FFF;
         } else {
             const auto horizontal = [](const int16_t* at) {
                 return Rounding::Smooth(Load(at - 1), Load(at), Load(at + 1));
@@ -231,7 +233,7 @@ private:
     {
         int16_t* mosaic = m_mosaic[y];
         const int16_t* from = m_job.mosaic + y * m_job.mosaicStride;
-        for (int x = 0; x < m_width; x += kLanes)
+        for (int x = 0, width = m_width; x < width; x += kLanes)
             Store(mosaic + x, LoadFirst(from + x, m_width - x));
 
         int16_t* to = m_horizontal[y];
@@ -241,7 +243,7 @@ private:
         }
         const Samples here = m_green[y & 1];
         const Samples beside = Beside(here);
-        for (int x = 0; x < m_width; x += kLanes) {
+        for (int x = 0, width = m_width; x < width; x += kLanes) {
             const int16_t* at = mosaic + x;
             Store(to + x, Rounding::Mean(Load(at - 1) & beside, Load(at + 1) & beside) | (Load(at) & here));
         }
@@ -270,7 +272,7 @@ private:
         const int16_t* above = m_mosaic[y - 1];
         const int16_t* row = m_mosaic[y];
         const int16_t* below = m_mosaic[y + 1];
-        for (int x = 0; x < m_width; x += kLanes)
+        for (int x = 0, width = m_width; x < width; x += kLanes)
             Store(to + x, Rounding::Mean(Load(above + x) & beside, Load(below + x) & beside) |
                               (Load(row + x) & here));
         Trim(to, 0);
@@ -287,14 +289,15 @@ private:
         const int16_t* inner = m_inner[1];
         int16_t* texture = m_texture[y];
         int16_t* weight = m_weight[y];
-        for (int x = 0; x < m_width; x += kLanes) {
+        const Direction direction = m_direction;
+        for (int x = 0, width = m_width; x < width; x += kLanes) {
             const Samples down = Rounding::Bend(Load(above + x), Load(row + x), Load(below + x));
             Samples across =
                 Rounding::Bend(Load(vertical + x - 2), Load(vertical + x), Load(vertical + x + 2));
             if (!Rounding::kDown)
                 across &= Load(inner + x);
             Store(texture + x, Average(down, across));
-            Store(weight + x, m_direction(down, across));
+            Store(weight + x, direction(down, across));
         }
         Trim(texture, 0);
         Trim(weight, 0);
@@ -307,7 +310,7 @@ private:
             Clear(to);
             return;
         }
-        for (int x = 0; x < m_width; x += kLanes)
+        for (int x = 0, width = m_width; x < width; x += kLanes)
             Store(to + x, SmoothBothWays(m_weight[y - 1] + x, m_weight[y] + x, m_weight[y + 1] + x));
         Trim(to, Rounding::kDown ? 0 : 1);
     }
@@ -317,7 +320,7 @@ private:
         if (!m_job.smoothWeights || !IsInside(y, 1))
             return m_weight[y];
         int16_t* to = m_scratch[0];
-        for (int x = 0; x < m_width; x += kLanes)
+        for (int x = 0, width = m_width; x < width; x += kLanes)
             Store(to + x, SmoothBothWays(m_smoothed[y - 1] + x, m_smoothed[y] + x, m_smoothed[y + 1] + x));
         Trim(to, Rounding::kDown ? 0 : 1);
         return to;
@@ -334,10 +337,12 @@ private:
         const int16_t* row = inside ? horizontal : m_nothing[0];
         const int16_t* below = inside ? m_horizontal[y + 1] : m_nothing[0];
         int16_t* to = m_job.rgb[1] + y * m_job.rgbStride;
-        for (int x = 0; x < m_width; x += kLanes) {
+        const int width = m_width;
+        const bool threeWayBlend = m_job.threeWayBlend;
+        for (int x = 0; x < width; x += kLanes) {
             const Samples w = Load(weight + x);
             Samples green;
-            if (m_job.threeWayBlend) {
+            if (threeWayBlend) {
                 const Samples centre = Rounding::Smooth(Load(above + x), Load(row + x), Load(below + x));
                 const Samples isVertical = w >= All(2048);
                 const Samples side = (Load(vertical + x) & isVertical) | (Load(horizontal + x) & ~isVertical);
@@ -347,7 +352,7 @@ private:
             } else {
                 green = Blend(Load(horizontal + x), All(4096) - w, Load(vertical + x), w);
             }
-            StoreFirst(to + x, green, m_width - x);
+            StoreFirst(to + x, green, width - x);
         }
     }
 
@@ -368,11 +373,13 @@ private:
         const Samples site = m_site[colour][y & 1];
         const Samples compared = m_compared[colour][y & 1];
         const int share = m_job.greenShare[colour];
+        const bool isSuppressed = m_job.suppression != 0;
         const Unsigned suppression = Unsigned{} + m_job.suppression;
-        for (int x = 0; x < m_width; x += kLanes) {
+        const int width = m_width;
+        for (int x = 0; x < width; x += kLanes) {
             Samples difference =
-                WithGreen<-1>(Load(mosaic + x) & site, LoadFirst(green + x, m_width - x), share) & compared;
-            if (m_job.suppression) {
+                WithGreen<-1>(Load(mosaic + x) & site, LoadFirst(green + x, width - x), share) & compared;
+            if (isSuppressed) {
                 Samples texture{};
                 if (inside)
                     texture = SmoothBothWays(above + x, row + x, below + x);
@@ -394,34 +401,39 @@ private:
     void Refine(int colour, int pass, int y)
     {
         const Ring from = Differences(colour, pass);
-        const bool isLast = pass == m_job.passes[colour];
-        const Ring next = Differences(colour, pass + 1);
-        int16_t* to = isLast ? m_scratch[0] : next[y];
         const int16_t* above = from[y - 1];
         const int16_t* row = from[y];
         const int16_t* below = from[y + 1];
-        if (!IsInside(y, 1)) {
-            for (int x = 0; x < m_width; x += kLanes)
-                Store(to + x, Load(row + x));
-        } else if (pass == 0) {
-            for (int x = 0; x < m_width; x += kLanes)
-                Store(to + x, Spread(above + x, row + x, below + x));
-        } else {
-            for (int x = 0; x < m_width; x += kLanes)
-                Store(to + x, SmoothBothWays(above + x, row + x, below + x));
-        }
-        Trim(to, Rounding::kDown || !IsInside(y, 1) ? 0 : 1);
-        if (!isLast)
-            return;
+        if (!IsInside(y, 1))
+            Keep(colour, pass, y, [=](int x) { return Load(row + x); });
+        else if (pass == 0)
+            Keep(colour, pass, y, [=](int x) { return Spread(above + x, row + x, below + x); });
+        else
+            Keep(colour, pass, y, [=](int x) { return SmoothBothWays(above + x, row + x, below + x); });
+    }
 
-        const int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
-        int16_t* out = m_job.rgb[2 * colour] + y * m_job.rgbStride;
+    template <class Difference>
+    void Keep(int colour, int pass, int y, Difference difference)
+    {
+        const int width = m_width;
+        if (pass < m_job.passes[colour]) {
+            int16_t* to = Differences(colour, pass + 1)[y];
+            for (int x = 0; x < width; x += kLanes)
+                Store(to + x, difference(x));
+            Trim(to, Rounding::kDown || !IsInside(y, 1) ? 0 : 1);
+            return;
+        }
+        int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
+        int16_t* to = m_job.rgb[2 * colour] + y * m_job.rgbStride;
         const int share = m_job.greenShare[colour];
-        for (int x = 0; x < m_width; x += kLanes)
-            StoreFirst(
-                out + x,
-                Larger(WithGreen<1>(Load(to + x), LoadFirst(green + x, m_width - x), share), Samples{}),
-                m_width - x);
+        // The colour that comes last is the last to need green as it was.
+        const bool isLast = colour == m_lastColour;
+        for (int x = 0; x < width; x += kLanes) {
+            const Samples unlimited = LoadFirst(green + x, width - x);
+            StoreFirst(to + x, Larger(WithGreen<1>(difference(x), unlimited, share), Samples{}), width - x);
+            if (isLast)
+                StoreFirst(green + x, Larger(unlimited, Samples{}), width - x);
+        }
     }
 
     static Samples Spread(const int16_t* above, const int16_t* row, const int16_t* below)
@@ -441,18 +453,12 @@ private:
         return ring;
     }
 
-    void LimitGreen(int y)
-    {
-        int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
-        for (int x = 0; x < m_width; x += kLanes)
-            StoreFirst(green + x, Larger(LoadFirst(green + x, m_width - x), Samples{}), m_width - x);
-    }
-
     const VmDemosaicJob& m_job;
     const int m_width;
     const int m_last;
     const ptrdiff_t m_length;
     const Direction m_direction;
+    const int m_lastColour; // of red and blue: the one with more passes
     Samples m_green[2];
     Samples m_site[2][2];
     Samples m_compared[2][2];

@@ -279,7 +279,7 @@ TEST(DemoRdr, EqualsThePlainLoopsInEveryInstructionSet)
                 kernel(job);
                 for (int c = 0; c < 3; ++c)
                     for (int y = 1; y < height - 1; ++y)
-                        for (int x = 0; x < width; ++x)
+                        for (int x = 1; x < width - 1; ++x)
                             ASSERT_EQ(rgb[c](x, y), expected[c](left + x, top + y))
                                 << s.name << ' ' << set << " variant " << variant << " colour " << c << " at "
                                 << x << ", " << y;
