@@ -166,7 +166,10 @@ public:
 private:
     double* GetFactors(int colour) const
     {
-        return m_job.row + static_cast<ptrdiff_t>(colour) * (m_job.width + 16);
+        // From a whole cache line on: vectors that touch two take twice as long.
+        const uintptr_t first = (reinterpret_cast<uintptr_t>(m_job.row) + 63) / 64 * 64;
+        return reinterpret_cast<double*>(first) +
+               colour * static_cast<ptrdiff_t>((m_job.width + 15) / 16 * 16);
     }
 
     // The last segment also holds for everything beyond it.
@@ -192,7 +195,8 @@ private:
             dx[lane] = m_job.centreX - (m_job.left + lane);
         int segment = 0;
         double above = 1, upTo = 0;
-        for (; x < m_job.width; x += kHalf, dx -= kHalf) {
+        // Whole vectors of pixels, also at the end.
+        for (; x < (m_job.width + kPixels - 1) / kPixels * kPixels; x += kHalf, dx -= kHalf) {
             const Doubles radius = Root(dy * dy + dx * dx);
             if (!IsWithin(radius, above, upTo)) {
                 segment = FindSegment(radius[0]);
@@ -230,78 +234,89 @@ private:
         }
     }
 
+#if defined(__AVX2__)
     void SampleRow(int colour, int i) const
+    {
+        const double* factors = GetFactors(colour);
+        const uint16_t* source = m_job.source[colour];
+        uint16_t* target = m_job.target[colour] + i * m_job.targetStride;
+        uint16_t end[kPixels];
+        const int width = m_job.width;
+        const ptrdiff_t stride = m_job.sourceStride;
+        const int lastRow = m_job.sourceHeight - 3;
+        const int lastColumn = m_job.sourceWidth - kStretch;
+        const Doubles originX = m_originX + Doubles{};
+        const Doubles originY = m_originY + Doubles{};
+        const Doubles dy = m_job.top + i - m_job.centreY + Doubles{};
+        Doubles dx1{};
+        for (int lane = 0; lane < kHalf; ++lane)
+            dx1[lane] = m_job.left + lane - m_job.centreX;
+        Doubles dx2 = dx1 + kHalf;
+
+        for (int x = 0; x < width; x += kPixels, dx1 += kPixels, dx2 += kPixels) {
+            const Doubles factor1 = LoadDoubles(factors + x);
+            const Doubles factor2 = LoadDoubles(factors + x + kHalf);
+            const Doubles x1 = dx1 * factor1 + originX;
+            const Doubles x2 = dx2 * factor2 + originX;
+            const Doubles y1 = dy * factor1 + originY;
+            const Doubles y2 = dy * factor2 + originY;
+            const Wide column = RoundDown(x1, x2);
+            const Wide row = RoundDown(y1, y2);
+
+            const int firstColumn = column[0];
+            const int firstRow = row[0] < row[kPixels - 1] ? row[0] : row[kPixels - 1];
+            const Wide along = (Wide)((WideUnsigned)column - firstColumn);
+            const Wide down = (Wide)((WideUnsigned)row - firstRow);
+            Wide upper, lower;
+            // Neighbours come from neighbours, mostly in one row, sometimes in two.
+            if (firstRow >= 0 && firstRow <= lastRow && firstColumn >= 0 && firstColumn <= lastColumn &&
+                AreNear(along) && IsBelow(down, 2)) {
+                const uint16_t* from = source + firstRow * stride + firstColumn;
+                const Wide places = ToPlaces(along);
+                const Wide first = PickPairs(from, places);
+                const Wide second = PickPairs(from + stride, places);
+                const Wide third = PickPairs(from + 2 * stride, places);
+                const auto isNext = down != 0;
+                upper = isNext ? second : first;
+                lower = isNext ? third : second;
+            } else if (IsBelow(column, m_job.sourceWidth - 1) && IsBelow(row, m_job.sourceHeight - 1)) {
+                const Wide offsets = row * static_cast<int>(stride) + column;
+                upper = LoadPairs(source, offsets);
+                lower = LoadPairs(source + stride, offsets);
+            } else {
+                SampleSingly(colour, i, x);
+                continue;
+            }
+
+            const Wide left1 = upper & 0xFFFF, left2 = lower & 0xFFFF;
+            const Wide right1 = (Wide)((WideUnsigned)upper >> 16), right2 = (Wide)((WideUnsigned)lower >> 16);
+            StorePixels(x + kPixels <= width ? target + x : end,
+                        Mix(GetFraction(x1), GetFraction(y1), FirstToDoubles(left1), FirstToDoubles(right1),
+                            FirstToDoubles(left2), FirstToDoubles(right2)),
+                        Mix(GetFraction(x2), GetFraction(y2), LastToDoubles(left1), LastToDoubles(right1),
+                            LastToDoubles(left2), LastToDoubles(right2)));
+            for (int lane = x + kPixels <= width ? kPixels : 0; x + lane < width && lane < kPixels; ++lane)
+                target[x + lane] = end[lane];
+        }
+    }
+#else
+    static constexpr int kPixels = 16;
+
+    void SampleRow(int colour, int i) const
+    {
+        for (int x = 0; x < m_job.width; x += kPixels)
+            SampleSingly(colour, i, x);
+    }
+#endif
+
+    __attribute__((noinline)) void SampleSingly(int colour, int i, int from) const
     {
         const double* factors = GetFactors(colour);
         uint16_t* target = m_job.target[colour] + i * m_job.targetStride;
         const double dy = m_job.top + i - m_job.centreY;
-        int x = 0;
-#if defined(__AVX2__)
-        Doubles start{};
-        for (int lane = 0; lane < kHalf; ++lane)
-            start[lane] = m_job.left + lane - m_job.centreX;
-        for (; x + kPixels <= m_job.width; x += kPixels)
-            SampleSeveral(colour, start + x, dy, factors + x, target + x);
-        // The last vector covers some pixels again.
-        if (x < m_job.width && m_job.width >= kPixels) {
-            x = m_job.width - kPixels;
-            SampleSeveral(colour, start + x, dy, factors + x, target + x);
-            x = m_job.width;
-        }
-#endif
-        for (; x < m_job.width; ++x)
+        for (int x = from; x < from + kPixels && x < m_job.width; ++x)
             target[x] = Sample(colour, m_job.left + x - m_job.centreX, dy, factors[x]);
     }
-
-#if defined(__AVX2__)
-    void SampleSeveral(int colour, Doubles dx, double dy, const double* factors, uint16_t* target) const
-    {
-        const Doubles factor1 = LoadDoubles(factors);
-        const Doubles factor2 = LoadDoubles(factors + kHalf);
-        const Doubles x1 = dx * factor1 + m_originX;
-        const Doubles x2 = (dx + kHalf) * factor2 + m_originX;
-        const Doubles y1 = dy * factor1 + m_originY;
-        const Doubles y2 = dy * factor2 + m_originY;
-        const Wide column = RoundDown(x1, x2);
-        const Wide row = RoundDown(y1, y2);
-
-        const uint16_t* source = m_job.source[colour];
-        const int stride = static_cast<int>(m_job.sourceStride);
-        const int firstColumn = column[0];
-        const int firstRow = row[0] < row[kPixels - 1] ? row[0] : row[kPixels - 1];
-        const Wide along = (Wide)((WideUnsigned)column - firstColumn);
-        const Wide down = (Wide)((WideUnsigned)row - firstRow);
-        Wide upper, lower;
-        // Neighbours come from neighbours, mostly in one row, sometimes in two.
-        if (firstRow >= 0 && firstRow < m_job.sourceHeight - 2 && firstColumn >= 0 &&
-            firstColumn <= m_job.sourceWidth - kStretch && AreNear(along) && IsBelow(down, 2)) {
-            const uint16_t* from = source + firstRow * m_job.sourceStride + firstColumn;
-            const Wide places = ToPlaces(along);
-            const Wide first = PickPairs(from, places);
-            const Wide second = PickPairs(from + stride, places);
-            const Wide third = PickPairs(from + 2 * stride, places);
-            const auto isNext = down == 1;
-            upper = isNext ? second : first;
-            lower = isNext ? third : second;
-        } else if (IsBelow(column, m_job.sourceWidth - 1) && IsBelow(row, m_job.sourceHeight - 1)) {
-            const Wide offsets = row * stride + column;
-            upper = LoadPairs(source, offsets);
-            lower = LoadPairs(source + stride, offsets);
-        } else {
-            for (int lane = 0; lane < kPixels; ++lane)
-                target[lane] = Sample(colour, dx[0] + lane, dy, factors[lane]);
-            return;
-        }
-
-        const Wide left1 = upper & 0xFFFF, left2 = lower & 0xFFFF;
-        const Wide right1 = (Wide)((WideUnsigned)upper >> 16), right2 = (Wide)((WideUnsigned)lower >> 16);
-        StorePixels(target,
-                    Mix(GetFraction(x1), GetFraction(y1), FirstToDoubles(left1), FirstToDoubles(right1),
-                        FirstToDoubles(left2), FirstToDoubles(right2)),
-                    Mix(GetFraction(x2), GetFraction(y2), LastToDoubles(left1), LastToDoubles(right1),
-                        LastToDoubles(left2), LastToDoubles(right2)));
-    }
-#endif
 
     // The order of the sums is part of the result.
     template <class Value>
