@@ -6,7 +6,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <cstdlib>
+#include <initializer_list>
 #include <utility>
 
 namespace {
@@ -206,53 +206,32 @@ void DescribeDetails(RawFile& file)
                                              46, 47, 51, 55, 59, 62, 68, 73, 78, 83, 83, 83, 83, 83});
 }
 
-// Noise as the camera's makers measured it: three deviations, lower in the shadows, rising to the knee.
+// Noise as the camera's makers measured it. Samples within 2.5 deviations are taken for the same tone.
 void DescribeNoise(RawFile& file, int iso)
 {
+    // The engine lifts black to this level while it looks for noise.
+    constexpr int pedestal = black + 64;
     constexpr int lowerKnee = 64;
     constexpr int upperKnee = 8000;
-    // The strength that the engine makes of a noise value of 64.
+    // What the engine makes of a noise value of 64.
     constexpr float strength = 69.F * 3 / 256;
-    const float low = 3 * Deviation(lowerKnee, iso);
-    const float high = 3 * Deviation(upperKnee, iso);
-    const int detail = iso <= 400 ? 232 : iso <= 1600 ? 160 : 96;
+    const float low = 2.5F * Deviation(lowerKnee, iso);
+    const float high = 2.5F * Deviation(upperKnee, iso);
+    // Less would take the black out of red and blue between fine lines.
+    const int detail = iso <= 400 ? 248 : iso <= 1600 ? 224 : 192;
     const int floor = iso <= 400 ? 16 : 768;
-    const int64_t values[32] = {black + 64,
-                                black,
-                                black,
-                                black,
-                                0,
-                                lowerKnee,
-                                upperKnee,
-                                std::lround(low / strength),
-                                std::lround((high - low) * 4096 / (upperKnee - lowerKnee) / strength),
-                                64,
-                                64,
-                                64,
-                                detail,
-                                detail,
-                                detail,
-                                8184,
-                                8184,
-                                8184,
-                                0,
-                                0,
-                                0,
-                                500,
-                                500,
-                                512,
-                                floor,
-                                floor,
-                                floor,
-                                floor,
-                                0,
-                                0,
-                                0,
-                                0};
-    for (int i = 0; i < 32; ++i)
-        file.camera.Set(static_cast<uint16_t>(0x78C0 + i), TagType::Short, {values[i]});
-    file.camera.Set(0x78A0, TagType::Short, {1});
-    file.camera.Set(0x78A1, TagType::Short, {1});
+    const auto set = [&file](uint16_t first, std::initializer_list<int64_t> values) {
+        for (const int64_t value : values)
+            file.camera.Set(first++, TagType::Short, {value});
+    };
+    set(0x78C0, {pedestal, black, black, black, 0});
+    set(0x78C5, {pedestal + lowerKnee, pedestal + upperKnee, std::lround(low / strength),
+                 std::lround((high - low) * 4096 / (upperKnee - lowerKnee) / strength)});
+    set(0x78C9, {64, 64, 64, detail, detail, detail, 8184, 8184, 8184});
+    set(0x78D2, {0, 0, 0, 500, 500, 512});
+    set(0x78D8, {floor, floor, floor, floor, 0, 0, 0, 0});
+    // Up to here there is little to gain, and fine lines to lose.
+    set(0x78A0, {iso > 200, iso > 200});
     if (iso >= 800)
         file.AddChromaNoiseReduction();
 }
