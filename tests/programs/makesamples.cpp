@@ -91,6 +91,7 @@ std::vector<Sample> RawSamples()
     old.height = 3064;
     old.lens = normal;
     old.iso = 400;
+    old.stops = -0.4F;
     return samples;
 }
 

@@ -1,5 +1,6 @@
 #include "Camera.h"
 
+#include "CameraTone.h"
 #include "Parallel.h"
 #include "PictureFile.h"
 
@@ -14,8 +15,8 @@ namespace {
 constexpr int black = 512;
 constexpr int white = 16383;
 constexpr int64_t one = 1024;
-// Sensor reading above black that a white sheet gives in the green of a picture at 0 stops.
-constexpr float whiteSheet = 14500;
+// What the engine makes of a step of the sensor: 512 = 1.0. It takes the sensor's range to 6044.
+constexpr int levelScale = 195;
 // What daylight lacks in red and blue for this sensor.
 constexpr std::array<int64_t, 3> daylightGains{1840, one, 1580};
 
@@ -143,11 +144,6 @@ bool Differ(const LinearRgb& a, const LinearRgb& b)
 
 // The values of the file that describe the camera.
 
-float Encode(float light)
-{
-    return light <= 0.0031308F ? 12.92F * light : 1.055F * std::pow(light, 1 / 2.4F) - 0.055F;
-}
-
 void DescribeColours(RawFile& file, const Shot& shot)
 {
     std::vector<int64_t> gains;
@@ -155,6 +151,8 @@ void DescribeColours(RawFile& file, const Shot& shot)
         gains.push_back(daylightGains[colour]);
     const std::vector<int64_t> triple(daylightGains.begin(), daylightGains.end());
     file.camera.Set(0x7310, TagType::Short, std::vector<int64_t>(4, black));
+    // The oldest files bring their own idea of where the sensor's range ends.
+    file.camera.Set(0x7311, TagType::Short, {shot.formatVersion == 0x3200 ? 256 : levelScale});
     file.camera.Set(0x7312, TagType::SShort, gains);
     file.camera.Set(0x7313, TagType::SShort, gains);
     file.camera.Set(0x7314, TagType::SShort, triple);
@@ -163,18 +161,15 @@ void DescribeColours(RawFile& file, const Shot& shot)
     file.camera.Set(0x7771, TagType::Short, {0});
     file.camera.Set(0x7800, TagType::SShort, {toSrgb.begin(), toSrgb.end()});
 
-    // The first curve leaves room above white; the second bends that room into the last tenth.
     std::vector<int64_t> encoding(512);
-    std::vector<int64_t> shoulder(512);
-    for (int i = 0; i < 512; ++i) {
+    std::vector<int64_t> finishing(512);
+    for (int i = 1; i < 512; ++i) {
         // The two kinds of colour reproduction take a point for 16 i and for 16 (i + 1).
-        const float level = i == 0 ? 0 : static_cast<float>(16 * i + 8);
-        encoding[i] = std::lround(860 * Encode(level / 4088));
-        const double above = std::clamp((4 * i - 880) / 280.0, 0.0, 1.0);
-        shoulder[i] = std::lround(std::min(4 * i, 880) + 140 * above * (2 - above));
+        encoding[i] = std::lround(EncodeLevel(static_cast<float>(16 * i + 8)));
+        finishing[i] = std::lround(FinishTone(static_cast<float>(4 * i)));
     }
     file.camera.Set(0x7802, TagType::SShort, std::move(encoding));
-    file.camera.Set(0x7803, TagType::SShort, std::move(shoulder));
+    file.camera.Set(0x7803, TagType::SShort, std::move(finishing));
 }
 
 struct Setting
@@ -185,11 +180,27 @@ struct Setting
 
 constexpr Setting settings[] = {
     {0x787D, 1}, // colours of the advanced kind
-    {0x787A, 25600}, {0x787B, 32704}, {0x788D, 9600},  {0x788E, 19200}, {0x788F, 6400}, {0x7890, 16320},
-    {0x7882, 7934},  {0x7883, 5600},  {0x7884, 5600},  {0x7885, 5600}, // lights lose their colour
-    {0x7886, 9728},  {0x7887, 20480}, {0x7888, 21504}, {0x7889, 128},   {0x7880, 2048}, {0x7881, 512},
-    {0x78B0, 64},                                                     // sharpness
-    {0x78B8, 512},   {0x78B9, 64},    {0x78BC, 1},     {0x78BF, 160}, // demosaic
+    {0x787A, 25600},
+    {0x787B, 32704},
+    {0x788D, 9600},
+    {0x788E, 19200},
+    {0x788F, 6400},
+    {0x7890, 16320},
+    {0x7882, 6040},
+    {0x7883, 4300},
+    {0x7884, 4300},
+    {0x7885, 4300}, // lights lose their colour
+    {0x7886, toneKnee},
+    {0x7887, toneKnee + 269 * 64},
+    {0x7888, toneKnee + 269 * toneKneeStep + 15},
+    {0x7889, 128},
+    {0x7880, 2048},
+    {0x7881, 512},
+    {0x78B0, 64}, // sharpness
+    {0x78B8, 512},
+    {0x78B9, 64},
+    {0x78BC, 1},
+    {0x78BF, 160}, // demosaic
 };
 
 void DescribeDetails(RawFile& file)
@@ -242,8 +253,9 @@ struct Style
     int saturation;
 };
 
-constexpr Style pictureStyles[] = {{"Standard", 512},  {"Vivid", 620},  {"Neutral", 440}, {"Portrait", 480},
-                                   {"Landscape", 590}, {"Sunset", 560}, {"BW", 512},      {"Sepia", 512}};
+// 512 keeps the colours as they are; the lifted tones need more.
+constexpr Style pictureStyles[] = {{"Standard", 612},  {"Vivid", 740},  {"Neutral", 530}, {"Portrait", 570},
+                                   {"Landscape", 700}, {"Sunset", 670}, {"BW", 612},      {"Sepia", 612}};
 
 void DescribeStyles(RawFile& file, const Shot& shot)
 {
@@ -385,7 +397,8 @@ std::vector<uint16_t> Expose(const Scene& scene, const Shot& shot)
 
     std::array<float, 3> gains;
     for (int colour = 0; colour < 3; ++colour)
-        gains[colour] = whiteSheet * std::exp2(shot.stops) * one / static_cast<float>(daylightGains[colour]);
+        gains[colour] = levelOfWhite * 512 / levelScale * std::exp2(shot.stops) * one /
+                        static_cast<float>(daylightGains[colour]);
 
     std::vector<uint16_t> mosaic(static_cast<size_t>(width) * height);
     constexpr int bandHeight = 32;

@@ -1,5 +1,6 @@
 #include "Scene.h"
 
+#include "CameraTone.h"
 #include "Parallel.h"
 
 #include <algorithm>
@@ -11,17 +12,12 @@ namespace {
 constexpr int steps = 4096;
 constexpr float brightest = 4;
 
-// The tones of a camera's own pictures: the last tenth holds all that is brighter than white.
+// The tones of a camera's own pictures.
 const auto screen = [] {
     std::array<uint8_t, steps + 1> table;
     for (int i = 0; i <= steps; ++i) {
-        const float light = 1.77F * brightest * static_cast<float>(i) / steps;
-        const float encoded =
-            light <= 0.0031308F ? 12.92F * light : 1.055F * std::pow(light, 1 / 2.4F) - 0.055F;
-        const float tone = 0.84F * encoded;
-        const float above = std::clamp((tone - 0.86F) / 0.28F, 0.F, 1.F);
-        table[i] =
-            static_cast<uint8_t>(std::lround(255 * (std::min(tone, 0.86F) + 0.14F * above * (2 - above))));
+        const float level = levelOfWhite * brightest * static_cast<float>(i) / steps;
+        table[i] = static_cast<uint8_t>(std::lround(FinishTone(std::min(EncodeLevel(level), 1023.F)) / 4));
     }
     return table;
 }();
