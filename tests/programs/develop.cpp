@@ -10,6 +10,8 @@
 #include "VmUserParameter.h"
 #include "XpColorSpace.h"
 #include "XpFileType.h"
+#include "XpImageIoJpeg.h"
+#include "XpTiffTagManager.h"
 
 #include <algorithm>
 #include <array>
@@ -204,6 +206,23 @@ int Fail(const char* path, const char* problem, int code)
     return 1;
 }
 
+// The engine turns only raw and TIFF files by itself.
+int RotationOfJpeg(const XpString& path)
+{
+    const auto tags = XpImageIoJpeg().GetTiffTagManager(path);
+    const XpTiffTagIFD* directory = tags ? tags->GetIFD(0) : nullptr;
+    switch (directory ? directory->GetShort(274) : 1) {
+    case 3:
+        return 2;
+    case 6:
+        return 3;
+    case 8:
+        return 1;
+    default:
+        return 0;
+    }
+}
+
 int Develop(const char* input, const char* output, const Order& order)
 {
     std::FILE* file = std::fopen(input, "rb");
@@ -225,6 +244,9 @@ int Develop(const char* input, const char* output, const Order& order)
     std::fclose(file);
     if (code != VmErrorNone)
         return Fail(input, "is not a picture that can be developed", code);
+
+    if (type == VmImageTypeJPEG)
+        image->SetRotation(RotationOfJpeg(path));
 
     const int version = order.version >= 0       ? order.version
                         : type == VmImageTypePNX ? 0

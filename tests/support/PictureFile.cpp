@@ -1,11 +1,10 @@
 #include "PictureFile.h"
 
 #include "TagSet.h"
+#include "XpJpegWriter.h"
+#include "XpMemoryFile.h"
 
-#include <cstdio>
-#include <cstdlib>
-
-#include <jpeglib.h>
+#include <algorithm>
 
 namespace {
 
@@ -59,32 +58,24 @@ std::vector<uint8_t> EncodeJpeg(const std::vector<uint8_t>& rgb, int width, int 
     header.Write(exif, headerPlace);
     DescribeShot(information, width, height).Write(exif, shotPlace);
 
-    jpeg_compress_struct compressor;
-    jpeg_error_mgr errors;
-    compressor.err = jpeg_std_error(&errors);
-    jpeg_create_compress(&compressor);
-    unsigned char* bytes = nullptr;
-    unsigned long size = 0; // NOLINT(google-runtime-int): the library wants it
-    jpeg_mem_dest(&compressor, &bytes, &size);
-    compressor.image_width = static_cast<JDIMENSION>(width);
-    compressor.image_height = static_cast<JDIMENSION>(height);
-    compressor.input_components = 3;
-    compressor.in_color_space = JCS_RGB;
-    jpeg_set_defaults(&compressor);
-    jpeg_set_quality(&compressor, quality, TRUE);
-    // Readers look for the information right behind the first marker.
-    compressor.write_JFIF_header = FALSE;
-    jpeg_start_compress(&compressor, TRUE);
-    jpeg_write_marker(&compressor, JPEG_APP0 + 1, exif.Bytes().data(), static_cast<unsigned>(exif.Size()));
-    while (compressor.next_scanline < compressor.image_height) {
-        auto* row = const_cast<uint8_t*>(&rgb[static_cast<size_t>(compressor.next_scanline) * width * 3]);
-        jpeg_write_scanlines(&compressor, &row, 1);
+    // Readers look for the information right behind the first marker, where the writer puts it.
+    XpMemoryFile file;
+    XpJpegWriter jpeg(&file);
+    XpResult result = jpeg.Start(XpJpegInput::RGBX, width, height, quality);
+    if (result == XpOK)
+        result = jpeg.WriteMarker(1, exif.Bytes());
+    std::vector<uint8_t> row(static_cast<size_t>(width) * 4);
+    for (int y = 0; y < height && result == XpOK; ++y) {
+        const uint8_t* pixel = &rgb[static_cast<size_t>(y) * width * 3];
+        for (int x = 0; x < width; ++x, pixel += 3)
+            std::copy_n(pixel, 3, &row[static_cast<size_t>(x) * 4]);
+        result = jpeg.WriteRow(row.data());
     }
-    jpeg_finish_compress(&compressor);
-    jpeg_destroy_compress(&compressor);
-    std::vector<uint8_t> file(bytes, bytes + size);
-    std::free(bytes);
-    return file;
+    if (result == XpOK)
+        result = jpeg.Finish();
+    if (result != XpOK)
+        return {};
+    return {file.GetBuffer(), file.GetBuffer() + file.GetSize()};
 }
 
 std::vector<uint8_t> EncodeTiff(const std::vector<uint8_t>& rgb, int width, int height,

@@ -395,7 +395,7 @@ Surface Wall(Vec place)
     const float fold = std::sin(place.x * 7.5F + 0.5F * std::sin(place.y * 1.3F));
     if (place.x < -3.05F + 0.07F * std::sin(place.y * 2.6F)) {
         const float weave = std::sin(place.x * 260) * std::sin(place.y * 260);
-        const Vec thread = Vec{0.018F, 0.012F, 0.024F} * (1 + 0.45F * weave);
+        const Vec thread = Vec{0.030F, 0.021F, 0.038F} * (1 + 0.45F * weave);
         return {place, Unit({0.75F * std::cos(place.x * 7.5F), 0, -1}), thread * (0.65F + 0.35F * fold)};
     }
     const float plaster = Clouds(place.x * 5, place.y * 5, 5);
