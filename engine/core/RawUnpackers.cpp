@@ -145,53 +145,63 @@ constexpr auto codes = [] {
 class DifferenceReader
 {
 public:
-    DifferenceReader(const PackedBytes& packed, uint32_t length) : m_packed(packed), m_end(length) {}
+    DifferenceReader(const PackedBytes& packed, uint32_t length)
+        : m_next(packed.At(0)), m_end(m_next + length)
+    {
+    }
 
+    // An even number of samples.
     void Read(uint16_t* samples, int count)
     {
-        // 57 bits are there after each refill, and two codes take 46 at most.
+        DifferenceReader reader = *this; // so that its members stay in registers
         for (int i = 0; i < count; i += 2) {
-            uint64_t window = Refill();
-            samples[i] = Next(window);
-            samples[i + 1] = Next(window);
+            // 56 bits are there after each refill, and two codes take 46 at most.
+            reader.Refill();
+            samples[i] = reader.Next();
+            samples[i + 1] = reader.Next();
         }
+        *this = reader;
     }
 
 private:
-    uint64_t Refill() const
+    // Behind the end there are only zeros.
+    void Refill()
     {
-        uint64_t window;
-        std::memcpy(&window, m_packed.At(std::min(m_position / 8, m_end)), sizeof window);
+        uint64_t bytes;
+        std::memcpy(&bytes, m_next, sizeof bytes);
         if constexpr (std::endian::native == std::endian::little)
-            window = __builtin_bswap64(window);
-        return window << m_position % 8;
+            bytes = __builtin_bswap64(bytes);
+        m_window |= bytes >> m_bits;
+        m_next = std::min(m_next + (63 - m_bits) / 8, m_end);
+        m_bits |= 56;
     }
 
-    uint16_t Next(uint64_t& window)
+    uint16_t Next()
     {
-        const uint32_t index = static_cast<uint32_t>(window >> (64 - kIndexBits));
-        const DifferenceCode code = codes[index];
+        const uint64_t index = m_window >> (64 - kIndexBits);
+        const DifferenceCode& code = codes[index];
         int length = code.length;
         int difference = code.difference;
         // Without any prefix the category is that of the sample before.
         const int category = index >= 2 ? code.category : m_category;
         if (length == 0 && category != 0) [[unlikely]] {
             const int prefix = index >= 2 ? prefixLengths[category] : 0;
-            difference = DecodeDifference(static_cast<int>(window << prefix >> (64 - category)), category);
+            difference = DecodeDifference(static_cast<int>(m_window << prefix >> (64 - category)), category);
             length = prefix + category;
         }
         m_category = category;
-        window <<= length;
-        m_position += length;
-        m_value = static_cast<uint16_t>(m_value + difference);
+        m_window <<= length;
+        m_bits -= length;
+        m_value += difference;
         return static_cast<uint16_t>(m_value * 4);
     }
 
-    const PackedBytes& m_packed;
-    const uint64_t m_end;
-    uint64_t m_position = 0; // in bits
+    const uint8_t* m_next;
+    const uint8_t* m_end;
+    uint64_t m_window = 0; // the next bits, from the top
+    int m_bits = 0;
     int m_category = 0;
-    uint16_t m_value = 0;
+    uint32_t m_value = 0; // 16 bits count
 };
 
 error UnpackDifferenceCode(const VmPNX& image, FILE* file, VmPlanar& plane)
