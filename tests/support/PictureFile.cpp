@@ -43,6 +43,17 @@ void PutHeader(ByteWriter& writer)
     writer.Put32(headerPlace);
 }
 
+void PutThumbnail(ByteWriter& writer, uint32_t place, const std::vector<uint8_t>& thumbnail)
+{
+    TagSet tags;
+    tags.Set(259, TagType::Short, {6});
+    tags.Set(513, TagType::Long, {0});
+    tags.Set(514, TagType::Long, {static_cast<int64_t>(thumbnail.size())});
+    tags.Set(513, TagType::Long, {place + tags.Size()});
+    tags.Write(writer, place);
+    writer.PutBytes(thumbnail.data(), thumbnail.size());
+}
+
 } // namespace
 
 std::vector<uint8_t> EncodeJpeg(const std::vector<uint8_t>& rgb, int width, int height, int quality,
@@ -55,8 +66,12 @@ std::vector<uint8_t> EncodeJpeg(const std::vector<uint8_t>& rgb, int width, int 
     for (const uint8_t byte : {'E', 'x', 'i', 'f', '\0', '\0'})
         exif.Bytes().push_back(byte);
     PutHeader(exif);
-    header.Write(exif, headerPlace);
-    DescribeShot(information, width, height).Write(exif, shotPlace);
+    const TagSet shot = DescribeShot(information, width, height);
+    const uint32_t thumbnailPlace = information.thumbnail.empty() ? 0 : shotPlace + shot.Size();
+    header.Write(exif, headerPlace, thumbnailPlace);
+    shot.Write(exif, shotPlace);
+    if (thumbnailPlace)
+        PutThumbnail(exif, thumbnailPlace, information.thumbnail);
 
     // Readers look for the information right behind the first marker, where the writer puts it.
     XpMemoryFile file;

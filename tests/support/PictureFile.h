@@ -13,6 +13,8 @@ struct PictureInformation
     std::string dateTime = "2024:09:21 17:42:08";
     // 1 upright, 3, 6 or 8.
     int orientation = 1;
+    // A JPEG file, for JPEG files only; cameras store 160 x 120 pixels.
+    std::vector<uint8_t> thumbnail{};
 };
 
 std::vector<uint8_t> EncodeJpeg(const std::vector<uint8_t>& rgb, int width, int height, int quality,

@@ -1,0 +1,25 @@
+// Reads the input as a JPEG file. Start it with a folder of small ones, such as `cjpeg` writes.
+
+#include "XpImageIoJpeg.h"
+#include "XpMemoryFile.h"
+
+#include <vector>
+
+extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
+{
+    std::vector<char> bytes(input, input + size);
+    XpMemoryFile file(bytes.data(), int64_t(size), false);
+    XpImageIoJpeg codec;
+    XpSize stored;
+    if (codec.GetDimension(&file, 0, &stored) == XpOK) {
+        // Large pictures only cost time.
+        const bool isSmall = int64_t{stored.w} * stored.h < 1'000'000;
+        if (isSmall)
+            (void)codec.Load(&file, 0, size % 2 ? 1 : 2, nullptr, true, true);
+    }
+    (void)codec.LoadThumbnail(&file, 0);
+    (void)codec.GetICCProfile(&file, 0);
+    (void)codec.GetAvailableDimension(&file, 0, &stored);
+    (void)codec.SetOrientation(&file, 0, 1);
+    return 0;
+}
