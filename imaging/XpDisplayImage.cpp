@@ -1,5 +1,7 @@
 #include "XpDisplayImage.h"
 
+#include "XpPixelMemory.h"
+
 #include <algorithm>
 #include <cstdlib>
 #include <cstring>
@@ -7,7 +9,7 @@
 static unsigned char* AllocateWhite(xpint32 width, xpint32 height)
 {
     const size_t bytes = size_t(width) * size_t(height) * 4;
-    auto* pixels = static_cast<unsigned char*>(std::malloc(std::max<size_t>(bytes, 1)));
+    auto* pixels = static_cast<unsigned char*>(XpAllocatePixels(bytes));
     if (pixels)
         std::memset(pixels, 0xFF, bytes);
     return pixels;

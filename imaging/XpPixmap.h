@@ -1,6 +1,7 @@
 #pragma once
 
 #include "XpDisplayImage.h"
+#include "XpPixelMemory.h"
 #include "XpPlane.h"
 #include "XpResult.h"
 #include "XpSharedPtr.h"
@@ -56,8 +57,7 @@ public:
     unsigned char* Allocate(xpint32 width, xpint32 height, xpint32 rowBytes)
     {
         static_cast<void>(width);
-        m_block = static_cast<unsigned char*>(
-            std::calloc(std::max<size_t>(size_t(rowBytes) * size_t(height), 1), 1));
+        m_block = static_cast<unsigned char*>(XpAllocatePixels(size_t(rowBytes) * size_t(height)));
         return m_block;
     }
     void Free()

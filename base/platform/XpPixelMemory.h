@@ -1,0 +1,7 @@
+#pragma once
+
+#include <cstddef>
+
+// Zeroed memory for a picture, to be released with std::free; null when there is none. Large blocks take huge
+// pages, because the system's work on every small page costs more than decoding the picture into it.
+void* XpAllocatePixels(size_t bytes);
