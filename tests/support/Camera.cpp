@@ -157,6 +157,7 @@ void DescribeColours(RawFile& file, const Shot& shot)
     file.camera.Set(0x7313, TagType::SShort, gains);
     file.camera.Set(0x7314, TagType::SShort, triple);
     file.camera.Set(0x7315, TagType::SShort, triple);
+    file.camera.Set(0x74C5, TagType::SShort, {-33, 18}); // the tint of sepia
     file.camera.Set(0x74C6, TagType::Short, {0});
     file.camera.Set(0x7771, TagType::Short, {0});
     file.camera.Set(0x7800, TagType::SShort, {toSrgb.begin(), toSrgb.end()});
@@ -266,8 +267,11 @@ void DescribeStyles(RawFile& file, const Shot& shot)
         chroma.insert(chroma.end(), 4, style.saturation);
         tags.Set(0x7771, TagType::Short, {0});
         tags.Set(0x7842, TagType::SShort, chroma);
-        if (shot.style == style.name)
+        if (shot.style == style.name) {
+            // For the camera's own white balance, and for all others.
             file.camera.Set(0x7841, TagType::SShort, chroma);
+            file.camera.Set(0x7842, TagType::SShort, chroma);
+        }
     }
     file.makerNote.SetText(0xB020, shot.style);
 }
