@@ -2,12 +2,14 @@
 
 #include "VmError.h"
 #include "VmRectT.h"
+#include "VmTableCache.h"
 
 #include <cstdio>
 
 namespace quor_velmic {
 
 struct Property;
+class VmDeXState;
 class VmPlanar;
 class VmUserParameter;
 
@@ -52,6 +54,10 @@ public:
     virtual VmUserParameter* GetVersion(int index) = 0;
     [[nodiscard]] virtual error AddVersion(const VmUserParameter& version) = 0;
     virtual error RemoveVersion(int index) = 0;
+
+    // The light of the picture by its camera's properties: found out by the first request that evens it
+    // out, and kept for the next ones.
+    VmTableCache<const Property*, VmDeXState> dexStates{2};
 };
 
 } // namespace quor_velmic

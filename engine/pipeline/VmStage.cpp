@@ -8,6 +8,7 @@
 #include "VmTaskCCNRYCC.h"
 #include "VmTaskChromaSuppres.h"
 #include "VmTaskDemosaic.h"
+#include "VmTaskDex.h"
 #include "VmTaskDistortion.h"
 #include "VmTaskEffect.h"
 #include "VmTaskLinearMatrix.h"
@@ -119,9 +120,9 @@ constexpr VmStage stages[] = {
     {Id::Demosaic,         16, tile, mosaic, rgb,    full,         Always,            Make<VmTaskDemosaic>},
     {Id::DemosaicHalf,      0, rows, rgb,    rgb,    half,         Always,            Make<VmTaskDemosaicHalf>},
     {Id::DemosaicRough,     0, rows, rgb,    rgb,    rough,        Always,            Make<VmTaskDemosaicRough>},
-    {Id::Dex,               2, tile, rgb,    rgb,    full,         Adjustment,        nullptr},
-    {Id::DexHalf,           2, tile, rgb,    rgb,    half,         Adjustment,        nullptr},
-    {Id::DexRough,          1, tile, rgb,    rgb,    rough,        Adjustment,        nullptr},
+    {Id::Dex,               2, tile, rgb,    rgb,    full,         Adjustment,        Make<VmTaskDex>},
+    {Id::DexHalf,           2, tile, rgb,    rgb,    half,         Adjustment,        Make<VmTaskDexHalf>},
+    {Id::DexRough,          1, tile, rgb,    rgb,    rough,        Adjustment,        Make<VmTaskDexRough>},
     {Id::Distortion,        2, tile, rgb,    rgb,    raw,          LensData,          Make<VmTaskDistortion>},
     {Id::SSCS,              0, rows, rgb,    rgb,    full | half,  Always,            Make<VmTaskSSCS>},
     {Id::LinearMatrix,      0, rows, rgb,    rgb,    raw,          Always,            Make<VmTaskLinearMatrix>},

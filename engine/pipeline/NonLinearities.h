@@ -1,0 +1,29 @@
+#pragma once
+
+#include <cstdint>
+
+namespace quor_velmic {
+
+// The curve between linear light and the levels in which the dynamic-range adjustment compares pixels:
+// there a step looks equally large in shadows and in lights. 2048 is the level of the linear white, 1024
+// mid-grey; nothing encodes to more than 7221.
+class NonLinearities
+{
+public:
+    static constexpr int unity = 2048;
+    static constexpr int highestLevel = 7221;
+
+    // `linearWhite`, at least 1, is the linear value that encodes to unity.
+    explicit NonLinearities(int linearWhite);
+
+    int Encode(int linear) const;
+    // The linear gain, 256 = 1.0, of a gain between levels, 512 = 1.0.
+    static uint16_t Linearize(int gain);
+    // The same for gains 0 to 16383, with one entry to spare.
+    static const uint16_t* GetLinearGains();
+
+private:
+    double m_scale;
+};
+
+} // namespace quor_velmic

@@ -1,0 +1,284 @@
+#include "VmDexKernel.h"
+
+#include "VmLanes.h"
+
+namespace VM_KERNEL_SET {
+namespace {
+
+// Pixels are taken a vector of 32-bit numbers at a time. Levels are below 8192 and have up to 8 more bits
+// below the point, which floating point numbers hold exactly.
+constexpr int kPixels = VM_LANE_BYTES / 4;
+typedef int16_t Narrower __attribute__((vector_size(VM_LANE_BYTES / 2)));
+typedef int16_t NarrowerAnywhere __attribute__((vector_size(VM_LANE_BYTES / 2), aligned(2), may_alias));
+typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
+
+Wide LoadWide(const int16_t* from)
+{
+    return __builtin_convertvector(*reinterpret_cast<const NarrowerAnywhere*>(from), Wide);
+}
+void StoreNarrow(int16_t* to, Wide value)
+{
+    *reinterpret_cast<NarrowerAnywhere*>(to) = __builtin_convertvector(value, Narrower);
+}
+void StoreWide(int32_t* to, Wide value)
+{
+    *reinterpret_cast<WideAnywhere*>(to) = value;
+}
+Wide AllWide(int32_t value)
+{
+    return Wide{} + value;
+}
+
+#if defined(__AVX512BW__)
+Wide Smaller(Wide a, Wide b)
+{
+    return (Wide)_mm512_min_epi32((__m512i)a, (__m512i)b);
+}
+Wide Larger(Wide a, Wide b)
+{
+    return (Wide)_mm512_max_epi32((__m512i)a, (__m512i)b);
+}
+Wide LookUp(const int32_t* table, Wide index)
+{
+    return (Wide)_mm512_i32gather_epi32((__m512i)index, table, 4);
+}
+Wide LookUp(const uint16_t* table, Wide index)
+{
+    return (Wide)_mm512_i32gather_epi32((__m512i)index, table, 2) & 0xFFFF;
+}
+// Of the numbers from `from` on, the one that each lane names: 0 to kPixels - 1.
+Wide Pick(const int32_t* from, Wide index)
+{
+    return (Wide)_mm512_permutexvar_epi32((__m512i)index, _mm512_loadu_si512(from));
+}
+#elif defined(__AVX2__)
+Wide Smaller(Wide a, Wide b)
+{
+    return (Wide)_mm256_min_epi32((__m256i)a, (__m256i)b);
+}
+Wide Larger(Wide a, Wide b)
+{
+    return (Wide)_mm256_max_epi32((__m256i)a, (__m256i)b);
+}
+Wide LookUp(const int32_t* table, Wide index)
+{
+    return (Wide)_mm256_i32gather_epi32(table, (__m256i)index, 4);
+}
+Wide LookUp(const uint16_t* table, Wide index)
+{
+    return (Wide)_mm256_i32gather_epi32(reinterpret_cast<const int*>(table), (__m256i)index, 2) & 0xFFFF;
+}
+Wide Pick(const int32_t* from, Wide index)
+{
+    return (Wide)_mm256_permutevar8x32_epi32((__m256i) * reinterpret_cast<const WideAnywhere*>(from),
+                                             (__m256i)index);
+}
+#else
+Wide Smaller(Wide a, Wide b)
+{
+    return a < b ? a : b;
+}
+Wide Larger(Wide a, Wide b)
+{
+    return a > b ? a : b;
+}
+template <class Entry>
+Wide LookUp(const Entry* table, Wide index)
+{
+    return Wide{table[index[0]], table[index[1]], table[index[2]], table[index[3]]};
+}
+Wide Pick(const int32_t* from, Wide index)
+{
+    return LookUp(from, index);
+}
+#endif
+
+// From one value to the next by 64ths.
+Wide Blend(Wide from, Wide to, Wide part)
+{
+    return from + ((to - from) * part >> 6);
+}
+
+// The part of a difference that belongs to the light: all of a small one, at most the threshold of a
+// large one, whose rest is an edge and is replaced by the same share of the local contrast.
+Wide SoftClipDetail(Wide difference, Wide threshold, Wide contrast)
+{
+    const Wide size = Larger(difference, -difference);
+    const Wide eighth = threshold >> 3;
+    const Wide quarter = threshold >> 2;
+    const Wide end = Smaller(size, 2 * threshold - quarter);
+    const Wide kept =
+        (Smaller(size, eighth) + 8 * Smaller(size, threshold) + 4 * Smaller(size, eighth + quarter) +
+         2 * end + ((end + Smaller(size, 4 * threshold)) >> 1)) >>
+        4;
+    const Wide share = Truncate(ToReals(kept << 6) / ToReals(Larger(size, AllWide(1))));
+    const Wide lost = (64 - share) & (size > 0);
+    return (difference < 0 ? -kept : kept) + (contrast * lost >> 6);
+}
+
+// Whole quotients below 16384; larger ones come out as anything above. The divisor is positive.
+Wide Divide(Wide number, Wide divisor)
+{
+    const Wide estimate = Truncate(ToReals(number) / ToReals(divisor));
+    const Wide rest = number - estimate * divisor;
+    return estimate + (rest < 0) - (rest >= divisor);
+}
+
+class Light
+{
+public:
+    explicit Light(const VmDexJob& job)
+        : m_job(job), m_length(VmDexRowLength(job.width)), m_firstColumn((Place(0) - 32) >> 6)
+    {
+    }
+
+    void Run() const
+    {
+        Encode(0);
+        for (int y = 0; y < m_job.height; ++y) {
+            if (y + 1 < m_job.height)
+                Encode(y + 1);
+            BlendRows(y);
+            FindGains(y);
+            Multiply(y);
+        }
+    }
+
+private:
+    // In 64ths of a cell.
+    int Place(int x) const { return Limit((m_job.left + x) * m_job.step, m_job.lastColumn); }
+    static int Limit(int place, int last) { return place < 0 ? 0 : place > last ? last : place; }
+
+    int32_t* Row(int i) const { return m_job.rows + static_cast<ptrdiff_t>(i) * m_length; }
+    int16_t* Gains() const { return reinterpret_cast<int16_t*>(Row(4)); }
+
+    // Of the column before the first one.
+    const int16_t* Levels(int y) const
+    {
+        return y < 0 ? m_job.above : y == m_job.height ? m_job.below : Ring(y);
+    }
+    // Three rows take the place of one and a half.
+    int16_t* Ring(int y) const
+    {
+        return reinterpret_cast<int16_t*>(Row(4)) + (1 + y % 3) * static_cast<ptrdiff_t>(m_length);
+    }
+
+    void Encode(int y) const
+    {
+        const ptrdiff_t start = y * m_job.stride - 1;
+        const uint16_t* const rgb[] = {m_job.rgb[0] + start, m_job.rgb[1] + start, m_job.rgb[2] + start};
+        VmEncodeLuminance(m_job.luminance, rgb, m_job.width + 2, Ring(y));
+    }
+
+    // Brings the maps to the height of this row.
+    void BlendRows(int y) const
+    {
+        const int place = Limit((m_job.top + y) * m_job.step, m_job.lastRow);
+        const int count = ((Place(m_job.width - 1) + 32) >> 6) + 2 - m_firstColumn;
+        constexpr int offsets[] = {0, -32, 32, 0};
+        for (int i = 0; i < 4; ++i) {
+            const int at = place + offsets[i];
+            const int16_t* upper = m_job.maps[i].cells + (at >> 6) * m_job.maps[i].stride + m_firstColumn;
+            const int16_t* lower = upper + m_job.maps[i].stride;
+            int32_t* row = Row(i);
+            for (int x = 0; x < count; x += kPixels) {
+                const Wide from = LoadWide(upper + x);
+                StoreWide(row + x, from * 64 + (LoadWide(lower + x) - from) * (at & 63));
+            }
+        }
+    }
+
+    void FindGains(int y) const
+    {
+        const int16_t* above = Levels(y - 1);
+        const int16_t* levels = Levels(y);
+        const int16_t* below = Levels(y + 1);
+        Wide lanes{};
+        for (int i = 0; i < kPixels; ++i)
+            lanes[i] = i;
+        for (int x = 0; x < m_job.width; x += kPixels) {
+            const Wide place =
+                Smaller(Larger((m_job.left + x + lanes) * m_job.step, Wide{}), AllWide(m_job.lastColumn));
+            const int first = Place(x);
+            const int a = (first >> 6) - m_firstColumn;
+            const int b = ((first - 32) >> 6) - m_firstColumn;
+            const Wide columnA = (place >> 6) - (a + m_firstColumn);
+            const Wide columnB = ((place - 32) >> 6) - (b + m_firstColumn);
+            const Wide partA = place & 63;
+            const Wide partB = (place - 32) & 63;
+            const auto pick = [](const int32_t* row, Wide column, Wide part) {
+                return Blend(Pick(row, column), Pick(row + 1, column), part);
+            };
+            const Wide light = (pick(Row(0) + a, columnA, partA) + pick(Row(1) + b, columnB, partB)) >> 1;
+            const Wide range = Larger(pick(Row(2) + b + 1, columnB, partB), pick(Row(3) + a, columnA, partA));
+
+            const Wide step = range >> 9;
+            const Wide threshold =
+                Blend(LookUp(m_job.thresholds, step), LookUp(m_job.thresholds + 1, step), (range >> 3) & 63);
+
+            const Wide level = LoadWide(levels + x + 1);
+            const Wide around = LoadWide(levels + x) + LoadWide(levels + x + 2) + LoadWide(above + x + 1) +
+                                LoadWide(below + x + 1);
+            const Wide contrast = 64 * (4 * level - around);
+            const Wide base = (64 * level - SoftClipDetail(64 * level - light, threshold, contrast)) >> 6;
+            StoreNarrow(Gains() + x, FindGain(level, Larger(base, Wide{})));
+        }
+    }
+
+    Wide FindGain(Wide level, Wide base) const
+    {
+        const Wide difference = level - base;
+        const Wide step = Smaller(base >> 6, AllWide(255));
+        // Beyond the table's end its last entry holds.
+        const Wide part = (base & 63) & (step < 255);
+        const Wide tone = Blend(LookUp(m_job.baseGains, step), LookUp(m_job.baseGains + 1, step), part);
+        const Wide detail = Blend(LookUp(m_job.detailGains, step), LookUp(m_job.detailGains + 1, step), part);
+
+        const Wide wanted = Larger(detail * difference + 128 * tone, Wide{});
+        const Wide present = level + m_job.lumaOffset;
+        const Wide ratio = Smaller(Divide(wanted, Larger(present, AllWide(1))), AllWide(16383));
+        const Wide gain = LookUp(m_job.linearGains, present > 0 ? ratio : AllWide(256));
+        return difference < 0 ? Smaller(gain, AllWide(m_job.darkGainLimit)) : gain;
+    }
+
+    void Multiply(int y) const
+    {
+        const int16_t* gains = Gains();
+        for (uint16_t* plane : m_job.rgb) {
+            int16_t* row = reinterpret_cast<int16_t*>(plane + y * m_job.stride);
+            for (int x = 0; x < m_job.width; x += kLanes) {
+                const Unsigned samples = (Unsigned)Load(row + x);
+                const Unsigned gain = (Unsigned)Load(gains + x);
+                const Unsigned upper = UpperProduct(samples, gain);
+                const Unsigned result = upper << 8 | (samples * gain) >> 8;
+                const Unsigned isWhite = (Unsigned)((Samples)upper > 63);
+                StoreFirst(row + x, (Samples)((result | isWhite) & 0x3FFF), m_job.width - x);
+            }
+        }
+    }
+
+    const VmDexJob& m_job;
+    const int m_length;
+    const int m_firstColumn; // of the maps' rows
+};
+
+} // namespace
+
+void VmEncodeLuminance(const VmDexLuminance& luminance, const uint16_t* const rgb[3], int count,
+                       int16_t* levels)
+{
+    for (int x = 0; x < count; x += kPixels) {
+        Wide sum{};
+        for (int colour = 0; colour < 3; ++colour)
+            sum += LoadWide(reinterpret_cast<const int16_t*>(rgb[colour]) + x) * luminance.weights[colour];
+        StoreNarrow(levels + x, LookUp(luminance.table, Larger(sum >> 7, Wide{})));
+    }
+}
+
+void VmEvenOutLight(const VmDexJob& job)
+{
+    if (job.width > 0 && job.height > 0)
+        Light(job).Run();
+}
+
+} // namespace VM_KERNEL_SET

@@ -1,0 +1,61 @@
+#pragma once
+
+// The inner loop of the dynamic-range adjustment: finds out how much light falls on each pixel, and
+// brightens or darkens it with that light, but keeps its difference from it.
+
+#include "VmKernelSet.h"
+
+#include <cstddef>
+#include <cstdint>
+
+// The level of a pixel's luminance.
+struct VmDexLuminance
+{
+    int16_t weights[3];    // of red, green and blue, 128 = 1.0
+    const uint16_t* table; // for luminances from 0 to 32767, with one entry to spare
+};
+
+// Samples are 0 to 32767. Vectors may read 64 bytes past them and write 15 levels past `count`.
+VM_DECLARE_KERNEL(void, VmEncodeLuminance, const VmDexLuminance& luminance, const uint16_t* const rgb[3],
+                  int count, int16_t* levels)
+
+// A map of levels. Its cells -1 to the last one + 1 exist in both directions.
+struct VmDexMap
+{
+    const int16_t* cells;
+    ptrdiff_t stride; // counts cells
+};
+
+struct VmDexJob
+{
+    uint16_t* rgb[3]; // changed in place
+    ptrdiff_t stride; // counts samples
+    int width;
+    int height;
+
+    VmDexLuminance luminance;
+    const int16_t* above; // luminances around the area, from the column before its first one
+    const int16_t* below;
+
+    // Smoothed levels of the light, then their local ranges. The second map lies half a cell to the right
+    // and below the first one, the third one half a cell to the left and above it.
+    VmDexMap maps[4];
+    int left; // the area's first pixel in the maps' picture
+    int top;
+    int step;       // of a pixel, 64 = a cell
+    int lastColumn; // the last places in the maps, in the same unit
+    int lastRow;
+
+    const int32_t* thresholds; // by an eighth of the range
+    const uint16_t* baseGains; // 256 each, with one entry to spare
+    const uint16_t* detailGains;
+    const uint16_t* linearGains; // 16384, with one entry to spare
+    int lumaOffset;
+    int darkGainLimit;
+    int32_t* rows; // VmDexRowsLength(width) values
+};
+
+#define VmDexRowLength(width) ((width) + 64)
+#define VmDexRowsLength(width) (6 * VmDexRowLength(width))
+
+VM_DECLARE_KERNEL(void, VmEvenOutLight, const VmDexJob& job)

@@ -1,0 +1,45 @@
+#include "VmIlluminationKernel.h"
+
+#include "VmLanes.h"
+
+namespace VM_KERNEL_SET {
+namespace {
+
+constexpr int kCells = VM_LANE_BYTES / 4;
+typedef int16_t Cells __attribute__((vector_size(VM_LANE_BYTES / 2), aligned(2), may_alias));
+typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
+
+} // namespace
+
+void VmAddSamples(const uint16_t* samples, int count, uint32_t* sums)
+{
+    for (int x = 0; x < count; ++x)
+        sums[x] += samples[x];
+}
+
+void VmSumNearCells(const VmWindowJob& job)
+{
+    for (int x = 0; x < job.count; x += kCells) {
+        const Wide reference = *reinterpret_cast<const WideAnywhere*>(job.reference + x);
+        // Near means above the one and below the other.
+        const Wide lower = reference - job.range;
+        const Wide upper = reference + job.range;
+        Wide levels{};
+        Wide nearby{};
+        const int32_t* weight = job.weights;
+        for (int j = 0; j < job.height; ++j) {
+            const int16_t* row = job.cells + j * job.stride + x;
+            for (int i = 0; i < job.width; ++i) {
+                const Wide level = __builtin_convertvector(*reinterpret_cast<const Cells*>(row + i), Wide);
+                const Wide fine = level << 8;
+                const Wide counted = (fine > lower) & (fine < upper) & *weight++;
+                levels += counted * level;
+                nearby += counted;
+            }
+        }
+        *reinterpret_cast<WideAnywhere*>(job.levels + x) = levels;
+        *reinterpret_cast<WideAnywhere*>(job.nearby + x) = nearby;
+    }
+}
+
+} // namespace VM_KERNEL_SET

@@ -1,0 +1,28 @@
+#pragma once
+
+// The inner loops of the maps that tell how bright each part of a picture is.
+
+#include "VmKernelSet.h"
+
+#include <cstddef>
+#include <cstdint>
+
+VM_DECLARE_KERNEL(void, VmAddSamples, const uint16_t* samples, int count, uint32_t* sums)
+
+// A row of map cells, each with the window of cells around it. Cells are taken by whole vectors: 15 more
+// than `count` must be readable, and writable where sums go.
+struct VmWindowJob
+{
+    const int16_t* cells; // top left of the first cell's window
+    ptrdiff_t stride;     // counts cells
+    int width;            // of the window
+    int height;
+    const int32_t* weights;   // of its cells, row by row, below 512
+    const int32_t* reference; // for each cell of the row, 256 times a level
+    int32_t range;            // how near to it a level counts as near, at most 2^30
+    int count;
+    int32_t* levels; // sums of weight x level of the cells that are near,
+    int32_t* nearby; // and of their weights
+};
+
+VM_DECLARE_KERNEL(void, VmSumNearCells, const VmWindowJob& job)
