@@ -29,7 +29,7 @@ void EvenOutLight(benchmark::State& state, void (*kernel)(const VmDexJob&), int 
         picture[i] = uint16_t(shape + (int(x / 130) % 2 ? 2000 : 0) + random() % 200);
     }
     const NonLinearities curve(4095);
-    std::vector<uint16_t> levels(32769);
+    std::vector<uint16_t> levels(32768);
     for (int i = 0; i < 32768; ++i)
         levels[i] = uint16_t(curve.Encode(i));
     std::vector<int16_t> around(size + 2, 1200);
@@ -54,18 +54,16 @@ void EvenOutLight(benchmark::State& state, void (*kernel)(const VmDexJob&), int 
     job.left = job.top = 37;
     job.step = 4;
     job.lastColumn = job.lastRow = 60 * 64 - 33;
-    std::vector<int32_t> thresholds(2048);
-    std::vector<uint16_t> gains(257);
-    std::vector<uint16_t> detail(257, 600);
-    for (int i = 0; i < 2048; ++i)
-        thresholds[i] = i ? 43000 / i : 1000000;
-    for (int i = 0; i < 256; ++i)
-        gains[i] = uint16_t(std::min(300 * i, 65535));
-    job.thresholds = thresholds.data();
-    job.baseGains = gains.data();
-    job.detailGains = detail.data();
-    job.linearGains = NonLinearities::GetLinearGains();
-    job.darkGainLimit = 0xFFFF;
+    job.threshold = 1000000;
+    job.slope = 43000;
+    std::vector<uint32_t> responses(32768);
+    std::vector<uint16_t> gains(32768);
+    for (int i = 0; i < 32768; ++i) {
+        responses[i] = uint32_t(std::min(5 * i, 65535) | 600 << 16);
+        gains[i] = NonLinearities::Linearize(i & 16383);
+    }
+    job.responses = responses.data();
+    job.gains = gains.data();
     std::vector<int32_t> rows(VmDexRowsLength(size));
     job.rows = rows.data();
     std::vector<uint16_t> tile(picture.size());

@@ -16,14 +16,13 @@ struct Tables
     {
         for (size_t i = 0; i < levels.size(); ++i)
             levels[i] = static_cast<int32_t>(NonLinearities::unity * std::pow(i / double{perUnit}, 1 / 2.2));
-        for (size_t i = 0; i + 1 < gains.size(); ++i)
+        for (size_t i = 0; i < gains.size(); ++i)
             gains[i] =
                 static_cast<uint16_t>(std::min(256 * std::pow(i / double{perUnit}, 2.2), double{UINT16_MAX}));
-        gains.back() = gains[gains.size() - 2];
     }
 
     std::array<int32_t, 8192> levels;
-    std::array<uint16_t, 16385> gains;
+    std::array<uint16_t, 16384> gains;
 };
 
 const Tables& GetTables()
@@ -50,11 +49,6 @@ int NonLinearities::Encode(int linear) const
 uint16_t NonLinearities::Linearize(int gain)
 {
     return GetTables().gains[std::clamp(gain, 0, 16383)];
-}
-
-const uint16_t* NonLinearities::GetLinearGains()
-{
-    return GetTables().gains.data();
 }
 
 } // namespace quor_velmic

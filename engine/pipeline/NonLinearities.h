@@ -19,8 +19,6 @@ public:
     int Encode(int linear) const;
     // The linear gain, 256 = 1.0, of a gain between levels, 512 = 1.0.
     static uint16_t Linearize(int gain);
-    // The same for gains 0 to 16383, with one entry to spare.
-    static const uint16_t* GetLinearGains();
 
 private:
     double m_scale;

@@ -232,10 +232,9 @@ VmDeXCurves::VmDeXCurves(const KVDParameter& kvd, const VmDeXState& state) : lum
 
     const double span = state.GetLevelSpan() / camera.thresholdScale;
     // Larger thresholds would change nothing: no two levels differ by that much.
-    constexpr double largest = 1 << 25;
-    thresholdTable[0] = int32_t(std::min(largest, 64 * span * span));
-    for (size_t i = 1; i < thresholdTable.size(); ++i)
-        thresholdTable[i] = int32_t(std::min(largest, 64 * 0.04125 * span * span / double(i)));
+    constexpr double largest = (1 << 24) - 1;
+    flatThreshold = int32_t(std::min(largest, 64 * span * span));
+    threshold = int32_t(std::min(largest, 64 * 0.04125 * span * span));
 }
 
 } // namespace quor_velmic

@@ -8,8 +8,7 @@ namespace quor_velmic {
 struct KVDParameter;
 class VmDeXState;
 
-// The tables that say what becomes of a pixel: of the light that falls on it, and of its difference from
-// that light.
+// What becomes of a pixel: of the light that falls on it, and of its difference from that light.
 class VmDeXCurves
 {
 public:
@@ -19,9 +18,10 @@ public:
     // = 1.0.
     std::array<uint16_t, 256> baseGainTable{};
     std::array<uint16_t, 256> detailGainTable{};
-    // Up to which difference a pixel follows the light around it, 64 for a level, for every 8th level of
-    // the map's local range.
-    std::array<int32_t, 2048> thresholdTable{};
+    // Up to which difference a pixel follows the light, 64 for a level: where the map changes by less than 8
+    // levels, and where it changes by 8. From there it falls with the changes.
+    int32_t flatThreshold = 0;
+    int32_t threshold = 0;
     int16_t lumaOffset = 0;
     uint16_t darkGainLimit = 0xFFFF; // linear, 256 = 1.0, for pixels darker than their surroundings
 };

@@ -67,11 +67,39 @@ VmParameter::VmDeXParam::VmDeXParam(const VmUserParameter& settings, const Prope
     for (size_t i = 0; i < weights.size(); ++i)
         weights[i] = int16_t(128 * colours[i] / std::max(sum, 1));
 
+    MakeLuminanceTable(std::exp2(settings.Exposure / 300.0));
+    MakeResponses();
+    MakeGains();
+}
+
+void VmParameter::VmDeXParam::MakeLuminanceTable(double exposure)
+{
     const NonLinearities curve(state->camera.linearWhite);
-    const double exposure = std::exp2(settings.Exposure / 300.0);
-    luminanceTable.resize(32769);
+    luminanceTable.resize(32768);
     for (size_t i = 0; i < luminanceTable.size(); ++i)
         luminanceTable[i] = uint16_t(curve.Encode(Saturate16(double(i) / exposure)));
+}
+
+// Between the entries of the curves' tables; beyond them the last one holds.
+void VmParameter::VmDeXParam::MakeResponses()
+{
+    responses.resize(32768);
+    const auto blend = [](const std::array<uint16_t, 256>& table, size_t level) {
+        const size_t i = level / 64;
+        return i < 255 ? uint16_t(table[i] + ((table[i + 1] - table[i]) * int(level % 64) >> 6)) : table[255];
+    };
+    for (size_t level = 0; level < responses.size(); ++level)
+        responses[level] = blend(curves.baseGainTable, level) | uint32_t{blend(curves.detailGainTable, level)}
+                                                                    << 16;
+}
+
+void VmParameter::VmDeXParam::MakeGains()
+{
+    gains.resize(32768);
+    for (int i = 0; i < 16384; ++i) {
+        gains[i] = NonLinearities::Linearize(i);
+        gains[16384 + i] = std::min(gains[i], curves.darkGainLimit);
+    }
 }
 
 void VmParameter::PrepareDeX(const VmRenderRequest& request)

@@ -22,9 +22,15 @@ public:
     const std::shared_ptr<const VmDeXState> state;
     const VmDeXCurves curves;
     std::array<int16_t, 3> weights{}; // of red, green and blue in the luminance, 128 = 1.0
-    // Encoded level of each luminance from 0 to 32767 as it would be without the exposure setting, with one
-    // entry to spare.
+    // The tables of VmDexJob, the first one for luminances as they would be without the exposure setting.
     std::vector<uint16_t> luminanceTable;
+    std::vector<uint32_t> responses;
+    std::vector<uint16_t> gains;
+
+private:
+    void MakeLuminanceTable(double exposure);
+    void MakeResponses();
+    void MakeGains();
 };
 
 } // namespace quor_velmic

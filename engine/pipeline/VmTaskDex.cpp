@@ -1,7 +1,6 @@
 #include "VmTaskDex.h"
 
 #include "IVmImage.h"
-#include "NonLinearities.h"
 #include "Property.h"
 #include "VmDeXParam.h"
 #include "VmDexKernel.h"
@@ -53,12 +52,11 @@ error VmTaskDex::Execute(VmTile* tile, const VmRenderRequest* request)
     job.step = 64 / cell;
     job.lastColumn = light.lastPlace.x;
     job.lastRow = light.lastPlace.y;
-    job.thresholds = dex.curves.thresholdTable.data();
-    job.baseGains = dex.curves.baseGainTable.data();
-    job.detailGains = dex.curves.detailGainTable.data();
-    job.linearGains = NonLinearities::GetLinearGains();
+    job.threshold = dex.curves.flatThreshold;
+    job.slope = dex.curves.threshold;
+    job.responses = dex.responses.data();
+    job.gains = dex.gains.data();
     job.lumaOffset = dex.curves.lumaOffset;
-    job.darkGainLimit = dex.curves.darkGainLimit;
 
     const auto getRow = [&](int colour, int y) {
         return tile->planarSet->GetPlanar(colour)->GetRow(y) + rect.left;

@@ -12,13 +12,9 @@ typedef int16_t Narrower __attribute__((vector_size(VM_LANE_BYTES / 2)));
 typedef int16_t NarrowerAnywhere __attribute__((vector_size(VM_LANE_BYTES / 2), aligned(2), may_alias));
 typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
 
-Wide LoadWide(const int16_t* from)
+Wide LoadWide(const int32_t* from)
 {
-    return __builtin_convertvector(*reinterpret_cast<const NarrowerAnywhere*>(from), Wide);
-}
-void StoreNarrow(int16_t* to, Wide value)
-{
-    *reinterpret_cast<NarrowerAnywhere*>(to) = __builtin_convertvector(value, Narrower);
+    return *reinterpret_cast<const WideAnywhere*>(from);
 }
 void StoreWide(int32_t* to, Wide value)
 {
@@ -30,6 +26,14 @@ Wide AllWide(int32_t value)
 }
 
 #if defined(__AVX512BW__)
+Wide LoadWide(const int16_t* from)
+{
+    return (Wide)_mm512_cvtepi16_epi32(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(from)));
+}
+void StoreNarrow(int16_t* to, Wide value)
+{
+    _mm256_storeu_si256(reinterpret_cast<__m256i*>(to), _mm512_cvtepi32_epi16((__m512i)value));
+}
 Wide Smaller(Wide a, Wide b)
 {
     return (Wide)_mm512_min_epi32((__m512i)a, (__m512i)b);
@@ -38,20 +42,21 @@ Wide Larger(Wide a, Wide b)
 {
     return (Wide)_mm512_max_epi32((__m512i)a, (__m512i)b);
 }
-Wide LookUp(const int32_t* table, Wide index)
-{
-    return (Wide)_mm512_i32gather_epi32((__m512i)index, table, 4);
-}
-Wide LookUp(const uint16_t* table, Wide index)
-{
-    return (Wide)_mm512_i32gather_epi32((__m512i)index, table, 2) & 0xFFFF;
-}
 // Of the numbers from `from` on, the one that each lane names: 0 to kPixels - 1.
 Wide Pick(const int32_t* from, Wide index)
 {
     return (Wide)_mm512_permutexvar_epi32((__m512i)index, _mm512_loadu_si512(from));
 }
-#elif defined(__AVX2__)
+#else
+Wide LoadWide(const int16_t* from)
+{
+    return __builtin_convertvector(*reinterpret_cast<const NarrowerAnywhere*>(from), Wide);
+}
+void StoreNarrow(int16_t* to, Wide value)
+{
+    *reinterpret_cast<NarrowerAnywhere*>(to) = __builtin_convertvector(value, Narrower);
+}
+#if defined(__AVX2__)
 Wide Smaller(Wide a, Wide b)
 {
     return (Wide)_mm256_min_epi32((__m256i)a, (__m256i)b);
@@ -60,18 +65,9 @@ Wide Larger(Wide a, Wide b)
 {
     return (Wide)_mm256_max_epi32((__m256i)a, (__m256i)b);
 }
-Wide LookUp(const int32_t* table, Wide index)
-{
-    return (Wide)_mm256_i32gather_epi32(table, (__m256i)index, 4);
-}
-Wide LookUp(const uint16_t* table, Wide index)
-{
-    return (Wide)_mm256_i32gather_epi32(reinterpret_cast<const int*>(table), (__m256i)index, 2) & 0xFFFF;
-}
 Wide Pick(const int32_t* from, Wide index)
 {
-    return (Wide)_mm256_permutevar8x32_epi32((__m256i) * reinterpret_cast<const WideAnywhere*>(from),
-                                             (__m256i)index);
+    return (Wide)_mm256_permutevar8x32_epi32((__m256i)LoadWide(from), (__m256i)index);
 }
 #else
 Wide Smaller(Wide a, Wide b)
@@ -82,16 +78,29 @@ Wide Larger(Wide a, Wide b)
 {
     return a > b ? a : b;
 }
-template <class Entry>
-Wide LookUp(const Entry* table, Wide index)
-{
-    return Wide{table[index[0]], table[index[1]], table[index[2]], table[index[3]]};
-}
 Wide Pick(const int32_t* from, Wide index)
 {
-    return LookUp(from, index);
+    return Wide{from[index[0]], from[index[1]], from[index[2]], from[index[3]]};
 }
 #endif
+#endif
+
+// One by one: processors are no faster when a vector asks for entries all over a table.
+template <class Entry>
+void LookUp(const Entry* table, const uint16_t* index, int count, Entry* to)
+{
+    int x = 0;
+    for (; x + 4 <= count; x += 4) {
+        const Entry first = table[index[x]], second = table[index[x + 1]];
+        const Entry third = table[index[x + 2]], fourth = table[index[x + 3]];
+        to[x] = first;
+        to[x + 1] = second;
+        to[x + 2] = third;
+        to[x + 3] = fourth;
+    }
+    for (; x < count; ++x)
+        to[x] = table[index[x]];
+}
 
 // From one value to the next by 64ths.
 Wide Blend(Wide from, Wide to, Wide part)
@@ -138,8 +147,11 @@ public:
         for (int y = 0; y < m_job.height; ++y) {
             if (y + 1 < m_job.height)
                 Encode(y + 1);
-            BlendRows(y);
+            BlendMaps(y);
+            FindBase(y);
+            LookUp(m_job.responses, ShortRow(kBase), m_job.width, reinterpret_cast<uint32_t*>(Row(4)));
             FindGains(y);
+            LookUp(m_job.gains, ShortRow(kGains), m_job.width, ShortRow(kGains));
             Multiply(y);
         }
     }
@@ -149,29 +161,36 @@ private:
     int Place(int x) const { return Limit((m_job.left + x) * m_job.step, m_job.lastColumn); }
     static int Limit(int place, int last) { return place < 0 ? 0 : place > last ? last : place; }
 
+    // Rows 0 to 3 are those of the maps, 4 the responses; the others hold two rows of samples each: the
+    // levels of three rows, then these.
+    enum
+    {
+        kBase = 3,
+        kGains = 4
+    };
     int32_t* Row(int i) const { return m_job.rows + static_cast<ptrdiff_t>(i) * m_length; }
-    int16_t* Gains() const { return reinterpret_cast<int16_t*>(Row(4)); }
+    uint16_t* ShortRow(int i) const
+    {
+        return reinterpret_cast<uint16_t*>(Row(5)) + static_cast<ptrdiff_t>(i) * m_length;
+    }
 
-    // Of the column before the first one.
+    // From the column before the first one.
     const int16_t* Levels(int y) const
     {
-        return y < 0 ? m_job.above : y == m_job.height ? m_job.below : Ring(y);
-    }
-    // Three rows take the place of one and a half.
-    int16_t* Ring(int y) const
-    {
-        return reinterpret_cast<int16_t*>(Row(4)) + (1 + y % 3) * static_cast<ptrdiff_t>(m_length);
+        return y < 0               ? m_job.above
+               : y == m_job.height ? m_job.below
+                                   : reinterpret_cast<const int16_t*>(ShortRow(y % 3));
     }
 
     void Encode(int y) const
     {
         const ptrdiff_t start = y * m_job.stride - 1;
         const uint16_t* const rgb[] = {m_job.rgb[0] + start, m_job.rgb[1] + start, m_job.rgb[2] + start};
-        VmEncodeLuminance(m_job.luminance, rgb, m_job.width + 2, Ring(y));
+        VmEncodeLuminance(m_job.luminance, rgb, m_job.width + 2, reinterpret_cast<int16_t*>(ShortRow(y % 3)));
     }
 
     // Brings the maps to the height of this row.
-    void BlendRows(int y) const
+    void BlendMaps(int y) const
     {
         const int place = Limit((m_job.top + y) * m_job.step, m_job.lastRow);
         const int count = ((Place(m_job.width - 1) + 32) >> 6) + 2 - m_firstColumn;
@@ -188,7 +207,8 @@ private:
         }
     }
 
-    void FindGains(int y) const
+    // The level of the light on each pixel.
+    void FindBase(int y) const
     {
         const int16_t* above = Levels(y - 1);
         const int16_t* levels = Levels(y);
@@ -212,38 +232,46 @@ private:
             const Wide light = (pick(Row(0) + a, columnA, partA) + pick(Row(1) + b, columnB, partB)) >> 1;
             const Wide range = Larger(pick(Row(2) + b + 1, columnB, partB), pick(Row(3) + a, columnA, partA));
 
-            const Wide step = range >> 9;
-            const Wide threshold =
-                Blend(LookUp(m_job.thresholds, step), LookUp(m_job.thresholds + 1, step), (range >> 3) & 63);
-
             const Wide level = LoadWide(levels + x + 1);
             const Wide around = LoadWide(levels + x) + LoadWide(levels + x + 2) + LoadWide(above + x + 1) +
                                 LoadWide(below + x + 1);
             const Wide contrast = 64 * (4 * level - around);
-            const Wide base = (64 * level - SoftClipDetail(64 * level - light, threshold, contrast)) >> 6;
-            StoreNarrow(Gains() + x, FindGain(level, Larger(base, Wide{})));
+            const Wide base = 64 * level - SoftClipDetail(64 * level - light, FindThreshold(range), contrast);
+            StoreNarrow(reinterpret_cast<int16_t*>(ShortRow(kBase)) + x, Larger(base >> 6, Wide{}));
         }
     }
 
-    Wide FindGain(Wide level, Wide base) const
+    Wide FindThreshold(Wide range) const
     {
-        const Wide difference = level - base;
-        const Wide step = Smaller(base >> 6, AllWide(255));
-        // Beyond the table's end its last entry holds.
-        const Wide part = (base & 63) & (step < 255);
-        const Wide tone = Blend(LookUp(m_job.baseGains, step), LookUp(m_job.baseGains + 1, step), part);
-        const Wide detail = Blend(LookUp(m_job.detailGains, step), LookUp(m_job.detailGains + 1, step), part);
+        const Wide step = range >> 9;
+        const Reals slope = ToReals(AllWide(m_job.slope));
+        const Wide from = Truncate(slope / ToReals(Larger(step, AllWide(1))));
+        const Wide to = Truncate(slope / ToReals(step + 1));
+        return Blend(step == 0 ? AllWide(m_job.threshold) : from, to, (range >> 3) & 63);
+    }
 
-        const Wide wanted = Larger(detail * difference + 128 * tone, Wide{});
-        const Wide present = level + m_job.lumaOffset;
-        const Wide ratio = Smaller(Divide(wanted, Larger(present, AllWide(1))), AllWide(16383));
-        const Wide gain = LookUp(m_job.linearGains, present > 0 ? ratio : AllWide(256));
-        return difference < 0 ? Smaller(gain, AllWide(m_job.darkGainLimit)) : gain;
+    // The entry of each pixel in the table of gains.
+    void FindGains(int y) const
+    {
+        const int16_t* levels = Levels(y) + 1;
+        const int16_t* bases = reinterpret_cast<const int16_t*>(ShortRow(kBase));
+        const int32_t* responses = Row(4);
+        for (int x = 0; x < m_job.width; x += kPixels) {
+            const Wide level = LoadWide(levels + x);
+            const Wide difference = level - LoadWide(bases + x);
+            const Wide response = LoadWide(responses + x);
+            const Wide detail = (Wide)((WideUnsigned)response >> 16);
+            const Wide wanted = Larger(detail * difference + 128 * (response & 0xFFFF), Wide{});
+            const Wide present = level + m_job.lumaOffset;
+            const Wide ratio = Smaller(Divide(wanted, Larger(present, AllWide(1))), AllWide(16383));
+            const Wide entry = (present > 0 ? ratio : AllWide(256)) + (16384 & (difference < 0));
+            StoreNarrow(reinterpret_cast<int16_t*>(ShortRow(kGains)) + x, entry);
+        }
     }
 
     void Multiply(int y) const
     {
-        const int16_t* gains = Gains();
+        const int16_t* gains = reinterpret_cast<const int16_t*>(ShortRow(kGains));
         for (uint16_t* plane : m_job.rgb) {
             int16_t* row = reinterpret_cast<int16_t*>(plane + y * m_job.stride);
             for (int x = 0; x < m_job.width; x += kLanes) {
@@ -267,12 +295,19 @@ private:
 void VmEncodeLuminance(const VmDexLuminance& luminance, const uint16_t* const rgb[3], int count,
                        int16_t* levels)
 {
-    for (int x = 0; x < count; x += kPixels) {
-        Wide sum{};
-        for (int colour = 0; colour < 3; ++colour)
-            sum += LoadWide(reinterpret_cast<const int16_t*>(rgb[colour]) + x) * luminance.weights[colour];
-        StoreNarrow(levels + x, LookUp(luminance.table, Larger(sum >> 7, Wide{})));
+    const auto load = [&](int colour, int x) {
+        return Load(reinterpret_cast<const int16_t*>(rgb[colour]) + x);
+    };
+    const Samples redGreen = FirstPairs(All(luminance.weights[0]), All(luminance.weights[1]));
+    const Samples blue = FirstPairs(All(luminance.weights[2]), Samples{});
+    for (int x = 0; x < count; x += kLanes) {
+        const Samples r = load(0, x), g = load(1, x), b = load(2, x);
+        const Wide first = SumOfProducts(FirstPairs(r, g), redGreen) + SumOfProducts(FirstPairs(b, b), blue);
+        const Wide last = SumOfProducts(LastPairs(r, g), redGreen) + SumOfProducts(LastPairs(b, b), blue);
+        Store(levels + x, Larger(Narrow(first >> 7, last >> 7), Samples{}));
     }
+    uint16_t* row = reinterpret_cast<uint16_t*>(levels);
+    LookUp(luminance.table, row, count, row);
 }
 
 void VmEvenOutLight(const VmDexJob& job)

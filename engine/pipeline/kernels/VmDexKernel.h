@@ -12,10 +12,10 @@
 struct VmDexLuminance
 {
     int16_t weights[3];    // of red, green and blue, 128 = 1.0
-    const uint16_t* table; // for luminances from 0 to 32767, with one entry to spare
+    const uint16_t* table; // for luminances from 0 to 32767
 };
 
-// Samples are 0 to 32767. Vectors may read 64 bytes past them and write 15 levels past `count`.
+// Samples are 0 to 32767. Vectors may read 64 bytes past them and write 31 levels past `count`.
 VM_DECLARE_KERNEL(void, VmEncodeLuminance, const VmDexLuminance& luminance, const uint16_t* const rgb[3],
                   int count, int16_t* levels)
 
@@ -46,16 +46,22 @@ struct VmDexJob
     int lastColumn; // the last places in the maps, in the same unit
     int lastRow;
 
-    const int32_t* thresholds; // by an eighth of the range
-    const uint16_t* baseGains; // 256 each, with one entry to spare
-    const uint16_t* detailGains;
-    const uint16_t* linearGains; // 16384, with one entry to spare
-    int lumaOffset;
-    int darkGainLimit;
-    int32_t* rows; // VmDexRowsLength(width) values
+    // Differences from the light are followed up to a threshold, 64 for a level: it is `threshold` where the
+    // range is below 8 levels, else it falls with the range, `slope` being that of 8.
+    int threshold;
+    int slope; // below 2^24
+
+    // By level of the light, 0 to 32767: 4 times the level that it gets, and above that in the upper half
+    // the gain of differences, 512 = 1.0.
+    const uint32_t* responses;
+    // Linear gains, 256 = 1.0, by the gain of the level, 512 = 1.0: 16384 for pixels that are as bright as
+    // the light on them or brighter, then 16384 for darker ones.
+    const uint16_t* gains;
+    int lumaOffset; // added to levels before their gain is found
+    int32_t* rows;  // VmDexRowsLength(width) values
 };
 
 #define VmDexRowLength(width) ((width) + 64)
-#define VmDexRowsLength(width) (6 * VmDexRowLength(width))
+#define VmDexRowsLength(width) (8 * VmDexRowLength(width))
 
 VM_DECLARE_KERNEL(void, VmEvenOutLight, const VmDexJob& job)

@@ -76,8 +76,8 @@ private:
             256 * Level(x, y) - 64 * (Level(x - 1, y) + Level(x + 1, y) + Level(x, y - 1) + Level(x, y + 1));
         const int q = std::max(GetMap(2, 1, 1, x, y), GetMap(3, 0, 0, x, y)) * 8;
         const int i = q >> 12, u = (q >> 6) - 64 * i;
-        const int32_t* t = m_job.thresholds + i;
-        const int c = t[0] + ((t[1] - t[0]) * u >> 6);
+        const auto threshold = [&](int n) { return n == 0 ? m_job.threshold : m_job.slope / n; };
+        const int c = threshold(i) + ((threshold(i + 1) - threshold(i)) * u >> 6);
         const int difference = 64 * Level(x, y) - (GetMap(0, 0, 0, x, y) + GetMap(1, 1, 0, x, y)) / 2;
         return (64 * Level(x, y) - SoftClip(difference, c, contrast)) >> 6;
     }
@@ -95,17 +95,13 @@ private:
 
     int GetGain(int level, int base) const
     {
-        const int p = base * 32, i = p >> 11, f = p & 0x7FF;
-        const auto look = [&](const uint16_t* table) {
-            return i < 255 ? uint16_t(table[i] + ((table[i + 1] - table[i]) * f >> 11)) : table[255];
-        };
+        const int detail = m_job.responses[base] >> 16, tone = m_job.responses[base] & 0xFFFF;
         const int difference = level - base;
         const int present = level + m_job.lumaOffset;
         int ratio = 256;
         if (present > 0)
-            ratio = std::max(look(m_job.detailGains) * difference + 128 * look(m_job.baseGains), 0) / present;
-        const int gain = m_job.linearGains[std::min(ratio, 16383)];
-        return difference < 0 ? std::min(gain, m_job.darkGainLimit) : gain;
+            ratio = std::min(std::max(detail * difference + 128 * tone, 0) / present, 16383);
+        return m_job.gains[difference < 0 ? 16384 + ratio : ratio];
     }
 
     const VmDexJob& m_job;
@@ -138,20 +134,20 @@ TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
         int brightest;
         int noise; // against a level that changes slowly
         int span;  // of the map's levels
-        double threshold;
+        int threshold;
         int lumaOffset;
         int darkGainLimit;
     };
     const Case cases[] = {
-        {"inside", 157, 93, 16, 8000, 300, 3000, 4e6, 0, 0xFFFF},
-        {"upper left edge", -9, -7, 16, 16383, 16383, 7221, 4e6, 4, 0xFFFF},
-        {"lower right edge", 400, 210, 16, 32767, 32767, 7221, 1e5, 31, 300},
-        {"half size", 31, 5, 8, 4000, 4000, 2000, 3e4, 0, 500},
-        {"rough", 0, 0, 2, 8191, 800, 2500, 4e6, 0, 0xFFFF},
-        {"smallest cells", 3, 3, 1, 8191, 800, 2500, 4e6, 0, 0xFFFF},
+        {"inside", 157, 93, 16, 8000, 300, 3000, 4000000, 0, 0xFFFF},
+        {"upper left edge", -9, -7, 16, 16383, 16383, 7221, 4000000, 4, 0xFFFF},
+        {"lower right edge", 400, 210, 16, 32767, 32767, 7221, 100000, 31, 300},
+        {"half size", 31, 5, 8, 4000, 4000, 2000, 30000, 0, 500},
+        {"rough", 0, 0, 2, 8191, 800, 2500, 4000000, 0, 0xFFFF},
+        {"smallest cells", 3, 3, 1, 8191, 800, 2500, 4000000, 0, 0xFFFF},
         {"black", 40, 40, 16, 0, 1, 1, 0, 0, 0xFFFF},
         {"nothing follows the light", 40, 40, 16, 3000, 3000, 2500, 0, 2, 0},
-        {"everything follows the light", 40, 40, 16, 3000, 3000, 2500, 1 << 25, 2, 256},
+        {"everything follows the light", 40, 40, 16, 3000, 3000, 2500, (1 << 24) - 1, 2, 256},
     };
     std::mt19937 random(4);
     const auto below = [&](int limit) { return int(random() % std::max(limit, 1)); };
@@ -166,7 +162,7 @@ TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
         job.width = width;
         job.height = height;
         const NonLinearities curve(4095);
-        std::vector<uint16_t> levels(32769);
+        std::vector<uint16_t> levels(32768);
         for (int i = 0; i < 32768; ++i)
             levels[i] = curve.Encode(i);
         job.luminance = {{32, 64, 32}, levels.data()};
@@ -193,20 +189,18 @@ TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
         job.lastColumn = 480 * job.step - 1;
         job.lastRow = 240 * job.step - 1;
 
-        std::vector<int32_t> thresholds(2048);
-        std::vector<uint16_t> gains(2 * 257);
-        for (int i = 0; i < 2048; ++i)
-            thresholds[i] = int(c.threshold / std::max(24.0 * i, 1.0));
-        for (int i = 0; i < 256; ++i) {
-            gains[i] = std::min(256 * i * 2, 65535);
-            gains[257 + i] = 512 + 65000 / (i + 1);
+        job.threshold = c.threshold;
+        job.slope = c.threshold / 24;
+        std::vector<uint32_t> responses(32768);
+        std::vector<uint16_t> gains(32768);
+        for (int i = 0; i < 32768; ++i) {
+            responses[i] = std::min(i * 8, 65535) | (512 + 4000000 / (i + 64)) << 16;
+            const uint16_t gain = NonLinearities::Linearize(i & 16383);
+            gains[i] = i < 16384 ? gain : std::min<int>(gain, c.darkGainLimit);
         }
-        job.thresholds = thresholds.data();
-        job.baseGains = gains.data();
-        job.detailGains = gains.data() + 257;
-        job.linearGains = NonLinearities::GetLinearGains();
+        job.responses = responses.data();
+        job.gains = gains.data();
         job.lumaOffset = c.lumaOffset;
-        job.darkGainLimit = c.darkGainLimit;
         std::vector<int32_t> rows(VmDexRowsLength(width));
         job.rows = rows.data();
 
