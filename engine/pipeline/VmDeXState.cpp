@@ -15,7 +15,7 @@ namespace quor_velmic {
 
 namespace {
 
-constexpr int pieceRows = 8;
+constexpr int pieceRows = 32;
 constexpr int kernelSpare = 16;
 
 int DivideUp(int value, int divisor)
@@ -119,21 +119,25 @@ private:
 
     void SumBlocks(int row, std::vector<Sums>& blocks)
     {
-        for (auto& sums : m_sums)
-            std::ranges::fill(sums, 0);
         const int top = m_crop.top + (row - 1) * m_half;
-        const int end = std::min(top + m_half, m_mosaic.height);
-        for (int y = std::max(top, 0); y < end; ++y)
-            VM_KERNEL(VmAddSamples)
-        (m_mosaic.GetRow(y) + m_firstX, m_endX - m_firstX, m_sums[y & 1].data());
-
+        const int from = std::max(top, 0);
+        const auto rows = CountPhases(top, m_half, m_mosaic.height);
+        const ptrdiff_t stride = m_mosaic.stride / 2;
+        for (int phase = 0; phase < 2; ++phase) {
+            const int first = from + ((from ^ phase) & 1);
+            VM_KERNEL(VmSumRows)
+            (m_mosaic.GetRow(rows[phase] ? first : 0) + m_firstX, 2 * stride, rows[phase], m_endX - m_firstX,
+             m_sums[phase].data());
+        }
         for (int i = 0; i < m_blockCount; ++i) {
-            const int left = m_crop.left + (i - 1) * m_half;
-            const int right = std::min(left + m_half, m_endX);
+            const int left = std::max(m_crop.left + (i - 1) * m_half, m_firstX);
+            const int right = std::min(m_crop.left + i * m_half, m_endX);
             blocks[i] = {};
-            for (int x = std::max(left, m_firstX); x < right; ++x) {
-                blocks[i][x & 1] += m_sums[0][x - m_firstX];
-                blocks[i][2 + (x & 1)] += m_sums[1][x - m_firstX];
+            for (int phase = 0; phase < 2; ++phase) {
+                for (int x = left + ((left ^ phase) & 1); x < right; x += 2) {
+                    blocks[i][phase] += m_sums[0][x - m_firstX];
+                    blocks[i][2 + phase] += m_sums[1][x - m_firstX];
+                }
             }
         }
     }
@@ -469,11 +473,15 @@ void VmDeXState::BuildRangeMap(const VmCellMap& map, VmCellMap& target)
     for (int y = 0; y < map.height; ++y) {
         const int16_t* row = map.GetRow(y);
         const int16_t* above = map.GetRow(y > 0 ? y - 1 : std::min(1, map.height - 1));
-        for (int x = 0; x < map.width; ++x) {
-            const int left = x > 0 ? x - 1 : std::min(1, map.width - 1);
-            const auto [lowest, highest] = std::minmax({above[left], above[x], row[left], row[x]});
-            target.GetRow(y)[x] = int16_t(highest - lowest);
-        }
+        int16_t* to = target.GetRow(y);
+        const auto find = [&](int x, int left) {
+            const int16_t highest = std::max(std::max(above[left], above[x]), std::max(row[left], row[x]));
+            const int16_t lowest = std::min(std::min(above[left], above[x]), std::min(row[left], row[x]));
+            to[x] = int16_t(highest - lowest);
+        };
+        find(0, std::min(1, map.width - 1));
+        for (int x = 1; x < map.width; ++x)
+            find(x, x - 1);
     }
     target.FillBorder();
 }

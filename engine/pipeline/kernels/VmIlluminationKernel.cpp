@@ -11,10 +11,22 @@ typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(
 
 } // namespace
 
-void VmAddSamples(const uint16_t* samples, int count, uint32_t* sums)
+void VmSumRows(const uint16_t* samples, ptrdiff_t stride, int rowCount, int count, uint32_t* sums)
 {
+    // The usual number of rows is added in one go.
+    if (rowCount == 4) {
+        const uint16_t* second = samples + stride;
+        const uint16_t* third = second + stride;
+        const uint16_t* fourth = third + stride;
+        for (int x = 0; x < count; ++x)
+            sums[x] = samples[x] + second[x] + third[x] + fourth[x];
+        return;
+    }
     for (int x = 0; x < count; ++x)
-        sums[x] += samples[x];
+        sums[x] = 0;
+    for (int y = 0; y < rowCount; ++y, samples += stride)
+        for (int x = 0; x < count; ++x)
+            sums[x] += samples[x];
 }
 
 void VmSumNearCells(const VmWindowJob& job)

@@ -7,7 +7,9 @@
 #include <cstddef>
 #include <cstdint>
 
-VM_DECLARE_KERNEL(void, VmAddSamples, const uint16_t* samples, int count, uint32_t* sums)
+// Adds up `rowCount` rows column by column. The stride counts samples.
+VM_DECLARE_KERNEL(void, VmSumRows, const uint16_t* samples, ptrdiff_t stride, int rowCount, int count,
+                  uint32_t* sums)
 
 // A row of map cells, each with the window of cells around it. Cells are taken by whole vectors: 15 more
 // than `count` must be readable, and writable where sums go.

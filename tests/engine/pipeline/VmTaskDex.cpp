@@ -225,3 +225,130 @@ TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
         }
     }
 }
+
+// Every stage finds the place of its pixels in the maps, and no piece of a tile shows where it began.
+TEST(VmTaskDex, AdjustsTilesOfEverySizeInPlace)
+{
+    VmPNX image;
+    image.m_width = 900;
+    image.m_height = 700;
+    image.m_cropRect = {20, 10, 879, 689};
+    ASSERT_EQ(image.m_source.Allocate(900, 700), VmErrorNone);
+    Property& camera = image.m_baseProperty.emplace();
+    camera.m_level7311 = 512;
+    camera.m_cameraGains = {1024, 1024, 1024, 1024};
+    camera.m_cfaPattern = {1, 0, 2, 1};
+    camera.m_dex7908 = 5;
+    for (int y = 0; y < 700; ++y)
+        for (int x = 0; x < 900; ++x)
+            image.m_source.GetRow(y)[x] = 300 + (x * 7 + y * 11) % 9000 + (x / 150 + y / 130) % 2 * 5000;
+
+    VmUserParameter settings;
+    settings.ColorModeByNum = 1;
+    settings.enableKVD = 2;
+    settings.KVDAnkle = 90;
+    VmRenderRequest request;
+    request.image = &image;
+    request.parameter = &settings;
+    VmParameter parameter;
+    ASSERT_EQ(parameter.Setup(request), VmErrorNone);
+    ASSERT_EQ(parameter.Prepare(request), VmErrorNone);
+    ASSERT_TRUE(parameter.dexParam);
+    const auto& dex = *parameter.dexParam;
+
+    VmTaskDex full(nullptr);
+    VmTaskDexHalf half(nullptr);
+    VmTaskDexRough rough(nullptr);
+    struct Case
+    {
+        VmTask* stage;
+        int margin;
+        int cell;
+        VmPointT<int> place; // of the first adjusted pixel in the maps' picture, at the stage's size
+    };
+    // The set covers (200, 100) to (449, 299) of the picture, its outermost 4 pixels are used up.
+    const Case cases[] = {{&full, 2, 16, {200 + 6 - 20, 100 + 6 - 10}},
+                          {&half, 2, 8, {6 + 300 - 124 - 10 + 6, 6 + 200 - 99 - 5 + 6}},
+                          {&rough, 1, 2, {5, 5}}};
+    for (const auto& c : cases) {
+        SCOPED_TRACE(c.cell);
+        VmTile tile({200, 100, 400, 300}, nullptr, &parameter);
+        auto set = std::make_unique<VmPlanarSet>();
+        ASSERT_EQ(set->Create(VmPlanarFormatRGB, 250, 200), VmErrorNone);
+        for (int i = 0; i < 3; ++i)
+            for (int y = 0; y < 200; ++y)
+                for (int x = 0; x < 250; ++x)
+                    set->GetPlanar(i)->GetRow(y)[x] = 200 + (x * x + y * y * (i + 1)) / 3 % 6000;
+        const VmRectT<int> rect(200, 100, 449, 299);
+        tile.SetPlanarSet(std::move(set), &rect);
+        tile.workRect = {4, 4, 245, 195};
+
+        VmDexJob job{};
+        const int first = 4 + c.margin;
+        job.width = 250 - 2 * first;
+        job.height = 200 - 2 * first;
+        job.stride = tile.planarSet->GetPlanar(0)->stride / 2;
+        for (int i = 0; i < 3; ++i)
+            job.rgb[i] = tile.planarSet->GetPlanar(i)->GetRow(first) + first;
+        job.luminance = {{32, 64, 32}, dex.luminanceTable.data()};
+        std::vector<int16_t> around[2];
+        for (int i = 0; i < 2; ++i) {
+            around[i].resize(job.width + 64);
+            const ptrdiff_t row = (i ? job.height : -1) * job.stride - 1;
+            const uint16_t* const rgb[] = {job.rgb[0] + row, job.rgb[1] + row, job.rgb[2] + row};
+            baseline::VmEncodeLuminance(job.luminance, rgb, job.width + 2, around[i].data());
+        }
+        job.above = around[0].data();
+        job.below = around[1].data();
+        const VmCellMap* maps[] = {&dex.state->filtered[0], &dex.state->filtered[1], &dex.state->range[0],
+                                   &dex.state->range[1]};
+        for (int i = 0; i < 4; ++i)
+            job.maps[i] = {maps[i]->GetRow(0), maps[i]->GetStride()};
+        job.left = c.place.x;
+        job.top = c.place.y;
+        job.step = 64 / c.cell;
+        job.lastColumn = 860 * 4 - 1;
+        job.lastRow = 680 * 4 - 1;
+        job.threshold = dex.curves.flatThreshold;
+        job.slope = dex.curves.threshold;
+        job.responses = dex.responses.data();
+        job.gains = dex.gains.data();
+        job.lumaOffset = dex.curves.lumaOffset;
+        const PlainLight plain(job);
+        std::vector<uint16_t> expected;
+        for (int i = 0; i < 3; ++i)
+            for (int y = 0; y < job.height; ++y)
+                for (int x = 0; x < job.width; ++x)
+                    expected.push_back(plain.Adjust(i, x, y));
+
+        ASSERT_EQ(c.stage->Execute(&tile, &request), VmErrorNone);
+        EXPECT_EQ(tile.workRect, VmRectT<int>(first, first, 249 - first, 199 - first));
+        auto next = expected.begin();
+        for (int i = 0; i < 3; ++i)
+            for (int y = 0; y < job.height; ++y)
+                for (int x = 0; x < job.width; ++x)
+                    ASSERT_EQ(job.rgb[i][y * job.stride + x], *next++) << i << ": " << x << ", " << y;
+    }
+}
+
+TEST(VmTaskDex, LeavesTilesAloneThatItCannotAdjust)
+{
+    Property camera;
+    VmParameter parameter;
+    parameter.property = &camera;
+    VmRenderRequest request;
+    VmTile tile({0, 0, 9, 9}, nullptr, &parameter);
+    auto set = std::make_unique<VmPlanarSet>();
+    ASSERT_EQ(set->Create(VmPlanarFormatRGB, 14, 14), VmErrorNone);
+    set->GetPlanar(0)->GetRow(7)[7] = 5000;
+    tile.SetPlanarSet(std::move(set), nullptr);
+    tile.workRect = {0, 0, 13, 13};
+    VmTaskDex stage(nullptr);
+    camera.m_dex78F7 = {};
+    EXPECT_EQ(stage.Execute(&tile, &request), VmErrorFailed);
+    EXPECT_EQ(tile.workRect, VmRectT<int>(0, 0, 13, 13));
+    camera.m_dex78F7 = {32, 32, 32, 32};
+    EXPECT_EQ(stage.Execute(&tile, &request), VmErrorNone);
+    EXPECT_EQ(tile.workRect, VmRectT<int>(2, 2, 11, 11));
+    EXPECT_EQ(tile.planarSet->GetPlanar(0)->GetRow(7)[7], 5000);
+}

@@ -1,0 +1,148 @@
+#include "VmDeXParam.h"
+
+#include "NonLinearities.h"
+#include "Property.h"
+#include "VmPNX.h"
+#include "VmRenderRequest.h"
+#include "VmUserParameter.h"
+
+#include <cmath>
+#include <gtest/gtest.h>
+
+using namespace quor_velmic;
+
+namespace {
+
+// A picture whose left half lies in shadow, and a request to even it out.
+class DynamicRange : public testing::Test
+{
+protected:
+    DynamicRange()
+    {
+        image.m_width = 640;
+        image.m_height = 480;
+        image.m_cropRect = {0, 0, 639, 479};
+        EXPECT_EQ(image.m_source.Allocate(640, 480), VmErrorNone);
+        camera.m_level7311 = 256;
+        camera.m_cameraGains = {1024, 1024, 1024, 1024};
+        camera.m_cfaPattern = {1, 0, 2, 1};
+        camera.m_dex7908 = 5;
+        Fill(400, 9000);
+        settings.enableKVD = 2;
+        settings.KVDShadowDetail = 50;
+        settings.ColorModeByNum = 1;
+        request.image = &image;
+        request.parameter = &settings;
+    }
+
+    void Fill(int left, int right)
+    {
+        for (int y = 0; y < 480; ++y)
+            for (int x = 0; x < 640; ++x)
+                image.m_source.GetRow(y)[x] = uint16_t(x < 320 ? left : right);
+    }
+
+    std::shared_ptr<const VmParameter::VmDeXParam> Prepare()
+    {
+        VmParameter parameter;
+        EXPECT_EQ(parameter.Setup(request), VmErrorNone);
+        EXPECT_EQ(parameter.Prepare(request), VmErrorNone);
+        return parameter.dexParam;
+    }
+
+    // The gain that a smooth area of this level gets, as a factor of encoded levels.
+    static double GetToneGain(const VmParameter::VmDeXParam& dex, int level)
+    {
+        return (dex.responses[level] & 0xFFFF) / (4.0 * level);
+    }
+
+    VmPNX image;
+    VmRenderRequest request;
+    Property& camera = image.m_baseProperty.emplace();
+    VmUserParameter settings;
+};
+
+} // namespace
+
+TEST_F(DynamicRange, BrightensShadowsAndSparesLights)
+{
+    settings.KVDAnkle = 100;
+    const auto dex = Prepare();
+    ASSERT_TRUE(dex);
+    const NonLinearities curve(4095);
+    const int dark = curve.Encode(200), bright = curve.Encode(4500);
+    // The border between the halves belongs a little to both.
+    EXPECT_NEAR(dex->state->lowMean, dark, 60);
+    EXPECT_NEAR(dex->state->highMean, bright, 60);
+    EXPECT_NEAR(dex->state->evLow, 2.2 * std::log2(1024.0 / dark), 0.25);
+
+    const double shadows = GetToneGain(*dex, dark) / GetToneGain(*dex, bright);
+    EXPECT_GT(shadows, 1.5);
+    int before = 0;
+    for (int level = 0; level < 4096; ++level) {
+        const int tone = int(dex->responses[level] & 0xFFFF);
+        EXPECT_GE(tone, before) << "light must stay brighter than shadow, level " << level;
+        before = tone;
+    }
+
+    settings.KVDAnkle = 0;
+    const auto none = Prepare();
+    EXPECT_NEAR(GetToneGain(*none, dark), GetToneGain(*none, bright), 0.01);
+}
+
+TEST_F(DynamicRange, MakesNewMapsForNewPicturesOnly)
+{
+    const auto first = Prepare();
+    settings.KVDAnkle = 70;
+    settings.Exposure = 300;
+    const auto second = Prepare();
+    EXPECT_EQ(first->state, second->state);
+    EXPECT_EQ(second->luminanceTable[2000], first->luminanceTable[1000]);
+    settings.enableKVD = 0;
+    EXPECT_FALSE(Prepare());
+}
+
+TEST_F(DynamicRange, FollowsTheLightThatOldCamerasRecord)
+{
+    camera.m_modelId = 260;
+    const struct
+    {
+        int light, flash, iso;
+        int kneeIn, kneeOut;
+        double strength; // 0.69 for the contrast of this picture
+        double ceiling;
+    } cases[] = {
+        {36000, 0, 50, 3072, 2879, 1, 8},    {35340, 0, 100, 2048, 2048, 1, 8},
+        {32767, 1, 300, 1565, 2048, 1, 6},   {32767, 0, 600, 2048, 2048, 0.69, 3},
+        {20000, 1, 1200, 975, 2048, 1, 1.5}, {32767, 0, 6400, 2048, 2048, 0.69, 1},
+    };
+    for (const auto& c : cases) {
+        camera.m_tag78E1[10] = uint16_t(c.light);
+        camera.m_exifFlash = int16_t(c.flash);
+        VmDeXState light;
+        light.Analyse(image, camera);
+        EXPECT_EQ(light.automatic.kneeIn, c.kneeIn) << c.light;
+        EXPECT_EQ(light.automatic.kneeOut, c.kneeOut) << c.light;
+        EXPECT_NEAR(light.automatic.strength, c.strength, 0.01) << c.light;
+        EXPECT_EQ(light.evHigh, 0);
+        settings.enableKVD = 1;
+        camera.m_exifIso = int16_t(c.iso);
+        EXPECT_EQ(Prepare()->curves.darkGainLimit, 256 * c.ceiling) << c.iso;
+        settings.enableKVD = 2;
+        EXPECT_EQ(Prepare()->curves.darkGainLimit, 2560);
+    }
+}
+
+TEST_F(DynamicRange, SurvivesABlackPicture)
+{
+    Fill(0, 0);
+    for (const int model : {320, 260}) {
+        camera.m_modelId = model;
+        image.dexStates.Clear();
+        settings.KVDAnkle = 100;
+        const auto dex = Prepare();
+        ASSERT_TRUE(dex);
+        EXPECT_TRUE(std::isfinite(dex->state->evLow));
+        EXPECT_EQ(dex->responses[0] & 0xFFFF, 0);
+    }
+}
