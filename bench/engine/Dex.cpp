@@ -32,7 +32,7 @@ void EvenOutLight(benchmark::State& state, void (*kernel)(const VmDexJob&), int 
     std::vector<uint16_t> levels(32768);
     for (int i = 0; i < 32768; ++i)
         levels[i] = uint16_t(curve.Encode(i));
-    std::vector<int16_t> around(size + 2, 1200);
+    std::vector<int16_t> around(VmDexRowLength(size), 1200);
 
     VmDexJob job{};
     job.stride = stride;

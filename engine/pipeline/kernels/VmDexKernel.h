@@ -34,7 +34,8 @@ struct VmDexJob
     int height;
 
     VmDexLuminance luminance;
-    const int16_t* above; // luminances around the area, from the column before its first one
+    // Levels around the area, from the column before its first one: VmDexRowLength(width) each.
+    const int16_t* above;
     const int16_t* below;
 
     // Smoothed levels of the light, then their local ranges. The second map lies half a cell to the right

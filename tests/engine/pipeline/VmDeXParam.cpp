@@ -2,12 +2,18 @@
 
 #include "NonLinearities.h"
 #include "Property.h"
+#include "PropertyTags.h"
 #include "VmPNX.h"
 #include "VmRenderRequest.h"
+#include "VmTaskDex.h"
+#include "VmTile.h"
 #include "VmUserParameter.h"
 
+#include <array>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <random>
+#include <type_traits>
 
 using namespace quor_velmic;
 
@@ -145,4 +151,57 @@ TEST_F(DynamicRange, SurvivesABlackPicture)
         EXPECT_TRUE(std::isfinite(dex->state->evLow));
         EXPECT_EQ(dex->responses[0] & 0xFFFF, 0);
     }
+}
+
+// Under the sanitizers this finds divisions by zero and places outside the maps.
+TEST_F(DynamicRange, SurvivesDamagedCameraData)
+{
+    std::mt19937 random(11);
+    const Property undamaged = camera;
+    const auto damage = [&](auto& values) {
+        constexpr int extremes[] = {0, 1, -1, 255, 32767, -32768};
+        for (auto& value : values)
+            value = static_cast<std::remove_reference_t<decltype(value)>>(
+                random() % 2 ? extremes[random() % 6] : random());
+    };
+    const auto damageSome = [&](auto&... members) { ((random() % 4 == 0 ? damage(members) : void()), ...); };
+    VmTaskDexRough stage(nullptr);
+    int adjusted = 0;
+    for (int i = 0; i < 300; ++i) {
+        camera = undamaged;
+        std::array singles{&camera.m_dex78F8, &camera.m_dex78F9, &camera.m_dex78FE, &camera.m_dex7903};
+        for (int16_t* single : singles) {
+            std::array<int16_t, 1> value{*single};
+            damageSome(value);
+            *single = value[0];
+        }
+        std::array bytes{camera.m_dex78FA, camera.m_dex78FB, camera.m_dex7908};
+        damageSome(bytes, camera.m_levels7310, camera.m_cameraGains, camera.m_cfaPattern, camera.m_dex78EC,
+                   camera.m_dex78F0, camera.m_dex78F1, camera.m_dex78F2, camera.m_dex78F3, camera.m_dex78F4,
+                   camera.m_dex78F5, camera.m_dex78F6, camera.m_dex78F7, camera.m_dexGridSize,
+                   camera.m_dexGrid, camera.m_dex7901, camera.m_dex7909, camera.m_dex791B, camera.m_dex791E);
+        camera.m_dex78FA = bytes[0];
+        camera.m_dex78FB = bytes[1];
+        camera.m_dex7908 = bytes[2];
+        LimitProperties(camera);
+        settings.enableKVD = 1 + int(random() % 2);
+        settings.KVDAnkle = int(random() % 120) - 10;
+        settings.Exposure = i % 10 ? 0 : int(random());
+        image.dexStates.Clear();
+
+        VmParameter parameter;
+        ASSERT_EQ(parameter.Setup(request), VmErrorNone);
+        ASSERT_EQ(parameter.Prepare(request), VmErrorNone);
+        adjusted += parameter.dexParam != nullptr;
+        VmTile tile({0, 0, 79, 59}, nullptr, &parameter);
+        auto set = std::make_unique<VmPlanarSet>();
+        ASSERT_EQ(set->Create(VmPlanarFormatRGB, 90, 70), VmErrorNone);
+        for (int x = 0; x < 90; ++x)
+            set->GetPlanar(x % 3)->GetRow(x % 70)[x] = uint16_t(random() % 32768);
+        tile.SetPlanarSet(std::move(set), nullptr);
+        tile.workRect = {1, 1, 88, 68};
+        const error result = stage.Execute(&tile, &request);
+        EXPECT_EQ(tile.workRect.left, result == VmErrorNone ? 2 : 1);
+    }
+    EXPECT_GT(adjusted, 50);
 }

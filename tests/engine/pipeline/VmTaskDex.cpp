@@ -166,11 +166,11 @@ TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
         for (int i = 0; i < 32768; ++i)
             levels[i] = curve.Encode(i);
         job.luminance = {{32, 64, 32}, levels.data()};
-        std::vector<int16_t> around(2 * (width + 2));
+        std::vector<int16_t> around(2 * VmDexRowLength(width));
         for (auto& level : around)
             level = below(2000);
         job.above = around.data();
-        job.below = around.data() + width + 2;
+        job.below = around.data() + VmDexRowLength(width);
 
         // The picture of the maps has 480 x 240 pixels.
         std::array<VmCellMap, 4> maps;
@@ -293,7 +293,7 @@ TEST(VmTaskDex, AdjustsTilesOfEverySizeInPlace)
         job.luminance = {{32, 64, 32}, dex.luminanceTable.data()};
         std::vector<int16_t> around[2];
         for (int i = 0; i < 2; ++i) {
-            around[i].resize(job.width + 64);
+            around[i].resize(VmDexRowLength(job.width));
             const ptrdiff_t row = (i ? job.height : -1) * job.stride - 1;
             const uint16_t* const rgb[] = {job.rgb[0] + row, job.rgb[1] + row, job.rgb[2] + row};
             baseline::VmEncodeLuminance(job.luminance, rgb, job.width + 2, around[i].data());
