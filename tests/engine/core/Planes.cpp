@@ -74,6 +74,7 @@ TEST(VmPlanarSet, ChangesOnlyWithAKnownFormat)
 
 TEST(VmResourceManager, KeepsFreedBlocksUntilTrimmed)
 {
+    VmResourceManager::SetKeeping(true);
     VmResourceManager::Trim();
     void* block = VmResourceManager::Allocate(700'000);
     VmResourceManager::Free(block);

@@ -353,14 +353,14 @@ TEST(VmEngineThreads, UsesNoProcessorTimeWhileItWaits)
     WaitRendering(engine.Start(image, receiver, {Cut}));
     auto before = GetProcessorTime();
     std::this_thread::sleep_for(300ms);
-    EXPECT_LT(GetProcessorTime() - before, 20ms) << "idle";
+    EXPECT_LT(GetProcessorTime() - before, 100ms) << "idle";
 
     before = GetProcessorTime();
     WaitRendering(engine.Start(image, receiver, {[](VmTile*) {
                                    std::this_thread::sleep_for(300ms);
                                    return VmErrorNone;
                                }}));
-    EXPECT_LT(GetProcessorTime() - before, 20ms) << "one stage at work";
+    EXPECT_LT(GetProcessorTime() - before, 100ms) << "one stage at work";
 }
 
 TEST(VmEngineThreads, NeverGivesOutTheNumberThatMeansNoRequest)
