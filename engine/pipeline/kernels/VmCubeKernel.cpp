@@ -13,10 +13,12 @@ typedef int16_t Half __attribute__((vector_size(VM_LANE_BYTES / 2), may_alias));
 typedef uint16_t HalfUnsigned __attribute__((vector_size(VM_LANE_BYTES / 2), may_alias));
 typedef int64_t Quads __attribute__((vector_size(VM_LANE_BYTES)));
 
-// What becomes of a block of pixels on its way through the table: luminance and colour differences.
+// What becomes of a block of pixels on its way through the table: luminance and colour differences, and where
+// in the table the lowest of the colours around them stands.
 struct Block
 {
     alignas(64) int16_t planes[3][kBlock];
+    alignas(64) int32_t places[kBlock];
 };
 
 // Numbers of at most 15 bits.
@@ -71,12 +73,14 @@ Samples LoadNeighbours(const int16_t* nodes, const int32_t* places)
         return _mm_loadu_si128(reinterpret_cast<const __m128i*>(nodes + places[pixel]));
     };
     const __m128i order = _mm_setr_epi8(0, 1, 6, 7, 2, 3, 8, 9, 4, 5, 10, 11, 12, 13, 14, 15);
-    const __m256i first = _mm256_set_m128i(load(4), load(0));
 #if VM_LANE_BYTES == 64
-    const __m256i last = _mm256_set_m128i(load(12), load(8));
-    return (Samples)_mm512_shuffle_epi8(_mm512_inserti64x4(_mm512_castsi256_si512(first), last, 1),
-                                        _mm512_broadcast_i32x4(order));
+    __m512i all = _mm512_castsi128_si512(load(0));
+    all = _mm512_mask_broadcast_i32x4(all, 0x00F0, load(4));
+    all = _mm512_mask_broadcast_i32x4(all, 0x0F00, load(8));
+    all = _mm512_mask_broadcast_i32x4(all, 0xF000, load(12));
+    return (Samples)_mm512_shuffle_epi8(all, _mm512_broadcast_i32x4(order));
 #else
+    const __m256i first = _mm256_set_m128i(load(4), load(0));
     return (Samples)_mm256_shuffle_epi8(first, _mm256_broadcastsi128_si256(order));
 #endif
 #elif defined(VM_LANES)
@@ -100,15 +104,19 @@ public:
     {
     }
 
+    void FindPlaces(Block& block, int i) const
+    {
+        const Colours colours(block, i);
+        *reinterpret_cast<Wide*>(block.places + i) = (colours.luminance >> 9) * 3 +
+                                                     Multiply(colours.red >> 11, m_redStep) +
+                                                     Multiply(colours.blue >> 11, m_blueStep);
+    }
+
     void LookUp(Block& block, int i) const
     {
-        const Wide luminance = __builtin_convertvector(*Place<Half>(block, 0, i), Wide);
-        const Wide red = __builtin_convertvector(*Place<HalfUnsigned>(block, 1, i), Wide);
-        const Wide blue = __builtin_convertvector(*Place<HalfUnsigned>(block, 2, i), Wide);
-        alignas(64) int32_t places[kPixels];
-        *reinterpret_cast<Wide*>(places) =
-            (luminance >> 9) * 3 + Multiply(red >> 11, m_redStep) + Multiply(blue >> 11, m_blueStep);
-        const Weights weights(luminance & 511, red & 2047, blue & 2047);
+        const Colours colours(block, i);
+        const Weights weights(colours.luminance & 511, colours.red & 2047, colours.blue & 2047);
+        const int32_t* places = block.places + i;
 
         // Each result has luminance, red, blue and nothing of every fourth pixel.
         const Samples even = Narrow(Mix<0>(places, weights), Mix<1>(places, weights));
@@ -122,6 +130,19 @@ public:
     }
 
 private:
+    // Distances along the grid, which begin at 0.
+    struct Colours
+    {
+        Colours(Block& block, int i)
+            : luminance(__builtin_convertvector(*Place<Half>(block, 0, i), Wide)),
+              red(__builtin_convertvector(*Place<HalfUnsigned>(block, 1, i) ^ 0x8000, Wide)),
+              blue(__builtin_convertvector(*Place<HalfUnsigned>(block, 2, i) ^ 0x8000, Wide))
+        {
+        }
+
+        Wide luminance, red, blue;
+    };
+
     template <class Vector>
     static Vector* Place(Block& block, int plane, int i)
     {
@@ -177,12 +198,10 @@ void VmLookUpColours(const VmPixelRow& row, const VmColourCube& table)
             const Samples luminance = LoadFirst(planes[0] + i, count - i);
             Store(block.planes[0] + i, Smaller(Larger(luminance, Samples{}), All(0x3FFF)));
         }
-        // Distances along the grid begin at 0, so they are unsigned.
-        for (int plane = 1; plane < 3; ++plane) {
-            for (int i = 0; i < count; ++i)
-                block.planes[plane][i] =
-                    static_cast<int16_t>(table.spacing[row.planes[plane][x + i] - 32768] ^ -32768);
-        }
+        for (int plane = 1; plane < 3; ++plane)
+            LookUp(row.planes[plane] + x, block.planes[plane], count, table.spacing - 32768);
+        for (int i = 0; i < count; i += kPixels)
+            cube.FindPlaces(block, i);
         for (int i = 0; i < count; i += kPixels)
             cube.LookUp(block, i);
 

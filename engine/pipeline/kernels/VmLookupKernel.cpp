@@ -1,11 +1,12 @@
 #include "VmLookupKernel.h"
 
+#include "VmPixels.h"
+
 namespace VM_KERNEL_SET {
 
 void VmLookUp(const uint16_t* from, uint16_t* to, int count, const int16_t* centre)
 {
-    for (int x = 0; x < count; ++x)
-        to[x] = static_cast<uint16_t>(centre[static_cast<int16_t>(from[x])]);
+    LookUp(reinterpret_cast<const int16_t*>(from), reinterpret_cast<int16_t*>(to), count, centre);
 }
 
 } // namespace VM_KERNEL_SET

@@ -72,4 +72,21 @@ inline Samples SwitchOffset(Samples difference)
     return difference ^ All(-32768);
 }
 
+// Replaces samples by their entries in a table, in which the one for 0 is `zero`. Collecting eight results
+// for one store takes half the time of storing each.
+template <class Sample>
+void LookUp(const Sample* from, int16_t* to, int count, const int16_t* zero)
+{
+    typedef int16_t Eight __attribute__((vector_size(16)));
+    typedef int16_t EightAnywhere __attribute__((vector_size(16), aligned(2), may_alias));
+    int x = 0;
+    for (; x + 8 <= count; x += 8) {
+        const Sample* i = from + x;
+        *reinterpret_cast<EightAnywhere*>(to + x) = Eight{zero[i[0]], zero[i[1]], zero[i[2]], zero[i[3]],
+                                                          zero[i[4]], zero[i[5]], zero[i[6]], zero[i[7]]};
+    }
+    for (; x < count; ++x)
+        to[x] = zero[from[x]];
+}
+
 } // namespace VM_KERNEL_SET

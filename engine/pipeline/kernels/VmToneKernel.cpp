@@ -28,6 +28,11 @@ void GetLuminance(const VmPixelRow& row, uint16_t* luminance)
     }
 }
 
+void LookUpTones(uint16_t* samples, int count, const uint16_t* curve)
+{
+    LookUp(samples, reinterpret_cast<int16_t*>(samples), count, reinterpret_cast<const int16_t*>(curve));
+}
+
 // Gives pixels a new luminance and the colour differences that they had.
 class Relighter
 {
@@ -78,22 +83,22 @@ void VmApplyToneCurves(const VmPixelRow& row, const VmToneTables& tables)
     alignas(64) uint16_t luminance[kBlock];
     ForBlocks(row, [&](const VmPixelRow& block, int) {
         GetLuminance(block, luminance);
-        if (tables.luminance) {
-            for (int i = 0; i < block.count; ++i)
-                luminance[i] = tables.luminance[luminance[i]];
-        }
+        if (tables.luminance)
+            LookUpTones(luminance, block.count, tables.luminance);
         for (int i = 0; i < block.count; i += kLanes) {
             const Pixels pixels(block, i);
             const auto lit = relight(pixels, luminance + i);
             for (int plane = 0; plane < 3; ++plane)
-                pixels.Set(plane,
-                           (Samples)(tables.colours[plane] ? lit.planes[plane] : lit.planes[plane] >> 2));
+                pixels.Set(plane, (Samples)lit.planes[plane]);
         }
         for (int plane = 0; plane < 3; ++plane) {
-            const uint16_t* curve = tables.colours[plane];
-            uint16_t* samples = block.planes[plane];
-            for (int i = 0; curve && i < block.count; ++i)
-                samples[i] = curve[samples[i]] >> 2;
+            if (tables.colours[plane])
+                LookUpTones(block.planes[plane], block.count, tables.colours[plane]);
+        }
+        for (int i = 0; i < block.count; i += kLanes) {
+            const Pixels pixels(block, i);
+            for (int plane = 0; plane < 3; ++plane)
+                pixels.Set(plane, (Samples)((Unsigned)pixels.Get(plane) >> 2));
         }
     });
 }
