@@ -16,22 +16,22 @@ public:
             length *= 2;
             ++m_shift;
         }
-        m_divisor = All(length);
+        m_divisor = (Unsigned)All(length);
         m_reciprocal = (Unsigned)All((128 << 16) / length);
     }
 
-    Samples operator()(Samples sample) const
+    Unsigned operator()(Samples sample) const
     {
-        const Samples distance = Smaller(sample - m_threshold, m_length) << m_shift;
+        const Unsigned distance = (Unsigned)Smaller(sample - m_threshold, m_length) << m_shift;
         // The reciprocal is a little too small, so the quotient can lack 1.
-        const Samples quotient = (Samples)UpperProduct((Unsigned)distance, m_reciprocal);
-        const Samples rest = distance * 128 - quotient * m_divisor - m_divisor;
-        return quotient + 1 + (rest >> 15);
+        const Unsigned quotient = UpperProduct(distance, m_reciprocal);
+        const Samples rest = (Samples)(distance * 128 - quotient * m_divisor - m_divisor);
+        return quotient + 1 + (Unsigned)(rest >> 15);
     }
 
 private:
-    Samples m_threshold, m_length, m_divisor;
-    Unsigned m_reciprocal;
+    Samples m_threshold, m_length;
+    Unsigned m_divisor, m_reciprocal;
     int m_shift = 0;
 };
 
@@ -50,8 +50,8 @@ void VmFadeNearSaturation(const VmPixelRow& row, const VmNearSaturation& level)
         const Samples r = pixels.Get(0), g = pixels.Get(1), b = pixels.Get(2);
         const Samples red = r - g, blue = b - g;
 
-        const Samples nearness = b < r ? blueRamp(b) : redRamp(r);
-        const Samples lost = (nearness * greenRamp(g)) >> 7;
+        const Unsigned nearness = b < r ? blueRamp(b) : redRamp(r);
+        const Samples lost = (Samples)((nearness * greenRamp(g)) >> 7);
         const Samples kept = 128 - lost;
 
         // Green moves to where the luminance stays the same.
@@ -64,7 +64,7 @@ void VmFadeNearSaturation(const VmPixelRow& row, const VmNearSaturation& level)
             Narrow(luminance(FirstPairs(g, Samples{}), FirstPairs(red, blue), FirstPairs(lost, Samples{})),
                    luminance(LastPairs(g, Samples{}), LastPairs(red, blue), LastPairs(lost, Samples{})));
         const auto add = [&](Samples difference) {
-            const Samples lower = (Samples)((Unsigned)(difference * kept) >> 7);
+            const Samples lower = (Samples)((Unsigned)difference * (Unsigned)kept >> 7);
             return AddLimited(y, UpperProduct(difference, kept) << 9 | lower);
         };
 
@@ -144,7 +144,8 @@ void VmFadeChroma(const VmPixelRow& row, const VmChromaFade& fade)
         for (int plane = 1; plane < 3; ++plane) {
             const Samples difference = SwitchOffset(pixels.Get(plane));
             const Samples sign = difference >> 15;
-            const Samples size = (Samples)UpperProduct((Unsigned)((difference ^ sign) - sign), kept);
+            const Unsigned whole = (Unsigned)(difference ^ sign) - (Unsigned)sign;
+            const Samples size = (Samples)UpperProduct(whole, kept);
             pixels.Set(plane, SwitchOffset((size ^ sign) - sign));
         }
     }

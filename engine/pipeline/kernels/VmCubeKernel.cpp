@@ -60,7 +60,7 @@ Samples Spread(Wide numbers)
 #elif VM_LANE_BYTES == 32
     return (Samples)_mm256_shuffle_epi32((__m256i)numbers, number * 0x55);
 #else
-    return (Samples)__builtin_shuffle(numbers, Wide{number, number, number, number});
+    return (Samples)__builtin_shufflevector(numbers, numbers, number, number, number, number);
 #endif
 }
 
@@ -164,9 +164,9 @@ private:
     static Quads SortQuads(Quads a)
     {
 #if VM_LANE_BYTES == 64
-        return __builtin_shuffle(a, Quads{0, 2, 4, 6, 1, 3, 5, 7});
+        return __builtin_shufflevector(a, a, 0, 2, 4, 6, 1, 3, 5, 7);
 #elif VM_LANE_BYTES == 32
-        return __builtin_shuffle(a, Quads{0, 2, 1, 3});
+        return __builtin_shufflevector(a, a, 0, 2, 1, 3);
 #else
         return a;
 #endif

@@ -22,6 +22,12 @@ bool IsAny(Samples mask)
 #endif
 }
 
+// 1 where a rest, less than 32768, has reached the divisor.
+Unsigned HasReached(Unsigned rest, Unsigned divisor)
+{
+    return (Unsigned)((Samples)rest >= (Samples)divisor) & 1;
+}
+
 // By how much a difference counts at a luminance: little in the shadows, twice in the lights.
 double GetWeight(int luminance)
 {
@@ -32,26 +38,25 @@ double GetWeight(int luminance)
 }
 
 // difference * GetWeight(luminance), rounded down.
-Unsigned Weigh(Samples difference, Samples luminance)
+Unsigned Weigh(Unsigned difference, Samples luminance)
 {
     // The weight is part / whole, and more for the whole multiples.
     const auto isDark = luminance < 6656;
     const auto isLight = (luminance > 10240) & (luminance < 13312);
-    const Samples part = isDark ? luminance : isLight ? luminance - 10240 : Samples{};
-    const Samples whole = isDark ? All(6656) : All(3072);
-    const Samples multiple = isDark ? Samples{} : luminance >= 13312 ? difference + difference : difference;
+    const Unsigned part = (Unsigned)(isDark ? luminance : isLight ? luminance - 10240 : Samples{});
+    const Unsigned whole = (Unsigned)(isDark ? All(6656) : All(3072));
+    const Unsigned multiple = isDark ? Unsigned{} : luminance >= 13312 ? 2 * difference : difference;
 
     // 65536 * part / whole is part * (9 + 11 / 13) or part * (21 + 1 / 3). The quotient can lack 1.
-    const Unsigned fraction = isDark ? Unsigned{} + 55453 : Unsigned{} + 21845;
-    const Unsigned ratio =
-        (Unsigned)(part * (isDark ? All(9) : All(21))) + UpperProduct((Unsigned)part, fraction);
-    const Samples quotient = (Samples)UpperProduct((Unsigned)difference, ratio);
-    const Samples rest = difference * part - quotient * whole;
-    Unsigned result = (Unsigned)(multiple + quotient + (rest >= whole ? All(1) : Samples{}));
+    const Unsigned factor = (Unsigned)(isDark ? All(9) : All(21));
+    const Unsigned fraction = (Unsigned)(isDark ? All(55453) : All(21845));
+    const Unsigned quotient = UpperProduct(difference, part * factor + UpperProduct(part, fraction));
+    const Unsigned rest = difference * part - quotient * whole;
+    Unsigned result = multiple + quotient + HasReached(rest, whole);
 
     // Where the division leaves no rest, the weight can have been rounded to a little less than that.
-    const Samples isExact = ((rest == 0) | (rest == whole)) & (part > 0) & (difference > 0);
-    if (IsAny(isExact)) {
+    const auto isExact = ((rest == 0) | (rest == whole)) & (part != 0) & (difference != 0);
+    if (IsAny((Samples)isExact)) {
         for (int i = 0; i < kLanes; ++i) {
             if (isExact[i])
                 result[i] = static_cast<uint16_t>(difference[i] * GetWeight(luminance[i]));
@@ -65,21 +70,19 @@ class Percent
 {
 public:
     explicit Percent(int percent)
-        : m_percent(All(percent)), m_ratio(Unsigned{} + static_cast<uint16_t>(percent * 65535 / 100))
+        : m_percent((Unsigned)All(percent)), m_ratio((Unsigned)All(percent * 65535 / 100))
     {
     }
 
-    Samples operator()(Samples difference) const
+    Unsigned operator()(Unsigned difference) const
     {
         // Can lack 1.
-        const Samples quotient = (Samples)UpperProduct((Unsigned)difference, m_ratio);
-        const Samples rest = difference * m_percent - quotient * 100;
-        return quotient + (rest >= 100 ? All(1) : Samples{});
+        const Unsigned quotient = UpperProduct(difference, m_ratio);
+        return quotient + HasReached(difference * m_percent - quotient * 100, Unsigned{} + 100);
     }
 
 private:
-    Samples m_percent;
-    Unsigned m_ratio;
+    Unsigned m_percent, m_ratio;
 };
 
 // What a pixel has over its neighbours, 1/16 of each unit of weight, rounded toward zero.
@@ -114,9 +117,9 @@ void VmSharpen(const uint16_t* above, const uint16_t* row, const uint16_t* below
     for (int x = 0; x < count; x += kLanes) {
         const Samples difference = GetDifference(at(above, x), at(row, x), at(below, x), count - x);
         const Samples sign = difference >> 15;
-        const Samples size = (difference ^ sign) - sign;
-        const Samples shaped = sign != 0 ? undershoot(size) : overshoot(size);
-        const Samples cored = shaped < sharpness.threshold ? Samples{} : shaped;
+        const Unsigned size = (Unsigned)((difference ^ sign) - sign);
+        const Unsigned shaped = sign != 0 ? undershoot(size) : overshoot(size);
+        const Unsigned cored = (Samples)shaped < sharpness.threshold ? Unsigned{} : shaped;
 
         const Samples luminance = LoadFirst(at(row, x), count - x);
         const Unsigned weighed = Weigh(cored, luminance);
