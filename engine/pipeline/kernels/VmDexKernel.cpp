@@ -143,13 +143,15 @@ public:
 
     void Run() const
     {
+        FindColumns();
         Encode(0);
         for (int y = 0; y < m_job.height; ++y) {
             if (y + 1 < m_job.height)
                 Encode(y + 1);
             BlendMaps(y);
             FindBase(y);
-            LookUp(m_job.responses, ShortRow(kBase), m_job.width, reinterpret_cast<uint32_t*>(Row(4)));
+            LookUp(m_job.responses, ShortRow(kBase), m_job.width,
+                   reinterpret_cast<uint32_t*>(Row(kResponses)));
             FindGains(y);
             LookUp(m_job.gains, ShortRow(kGains), m_job.width, ShortRow(kGains));
             Multiply(y);
@@ -161,8 +163,16 @@ private:
     int Place(int x) const { return Limit((m_job.left + x) * m_job.step, m_job.lastColumn); }
     static int Limit(int place, int last) { return place < 0 ? 0 : place > last ? last : place; }
 
-    // Rows 0 to 3 are those of the maps, 4 the responses; the others hold two rows of samples each: the
-    // levels of three rows, then these.
+    // The first rows are those of the maps. The last ones hold two rows of samples each: the levels of three
+    // rows of pixels, then these.
+    enum
+    {
+        kResponses = 4,
+        kColumnA = 5, // the cell to the left of each pixel in the first and in the second map
+        kColumnB = 6,
+        kPartA = 7, // of the way to the next cell, 64 = all
+        kSamples = 8
+    };
     enum
     {
         kBase = 3,
@@ -171,7 +181,7 @@ private:
     int32_t* Row(int i) const { return m_job.rows + static_cast<ptrdiff_t>(i) * m_length; }
     uint16_t* ShortRow(int i) const
     {
-        return reinterpret_cast<uint16_t*>(Row(5)) + static_cast<ptrdiff_t>(i) * m_length;
+        return reinterpret_cast<uint16_t*>(Row(kSamples)) + static_cast<ptrdiff_t>(i) * m_length;
     }
 
     // From the column before the first one.
@@ -187,6 +197,16 @@ private:
         const ptrdiff_t start = y * m_job.stride - 1;
         const uint16_t* const rgb[] = {m_job.rgb[0] + start, m_job.rgb[1] + start, m_job.rgb[2] + start};
         VmEncodeLuminance(m_job.luminance, rgb, m_job.width + 2, reinterpret_cast<int16_t*>(ShortRow(y % 3)));
+    }
+
+    void FindColumns() const
+    {
+        for (int x = 0; x < m_job.width + kPixels; ++x) {
+            const int place = Place(x);
+            Row(kColumnA)[x] = (place >> 6) - m_firstColumn;
+            Row(kColumnB)[x] = ((place - 32) >> 6) - m_firstColumn;
+            Row(kPartA)[x] = place & 63;
+        }
     }
 
     // Brings the maps to the height of this row.
@@ -213,19 +233,13 @@ private:
         const int16_t* above = Levels(y - 1);
         const int16_t* levels = Levels(y);
         const int16_t* below = Levels(y + 1);
-        Wide lanes{};
-        for (int i = 0; i < kPixels; ++i)
-            lanes[i] = i;
         for (int x = 0; x < m_job.width; x += kPixels) {
-            const Wide place =
-                Smaller(Larger((m_job.left + x + lanes) * m_job.step, Wide{}), AllWide(m_job.lastColumn));
-            const int first = Place(x);
-            const int a = (first >> 6) - m_firstColumn;
-            const int b = ((first - 32) >> 6) - m_firstColumn;
-            const Wide columnA = (place >> 6) - (a + m_firstColumn);
-            const Wide columnB = ((place - 32) >> 6) - (b + m_firstColumn);
-            const Wide partA = place & 63;
-            const Wide partB = (place - 32) & 63;
+            const int a = Row(kColumnA)[x];
+            const int b = Row(kColumnB)[x];
+            const Wide columnA = LoadWide(Row(kColumnA) + x) - a;
+            const Wide columnB = LoadWide(Row(kColumnB) + x) - b;
+            const Wide partA = LoadWide(Row(kPartA) + x);
+            const Wide partB = (partA + 32) & 63;
             const auto pick = [](const int32_t* row, Wide column, Wide part) {
                 return Blend(Pick(row, column), Pick(row + 1, column), part);
             };
@@ -255,7 +269,7 @@ private:
     {
         const int16_t* levels = Levels(y) + 1;
         const int16_t* bases = reinterpret_cast<const int16_t*>(ShortRow(kBase));
-        const int32_t* responses = Row(4);
+        const int32_t* responses = Row(kResponses);
         for (int x = 0; x < m_job.width; x += kPixels) {
             const Wide level = LoadWide(levels + x);
             const Wide difference = level - LoadWide(bases + x);
