@@ -16,12 +16,8 @@ XpResult Crop(Pixmap& pixmap, const XpRect& rect)
     if (rect.right <= rect.left || rect.bottom <= rect.top)
         return XpErrGeneric;
     Pixmap cropped;
-    if (const XpResult result = cropped.Create(rect.right - rect.left, rect.bottom - rect.top))
+    if (const XpResult result = CopyPixmapRect(pixmap, rect, &cropped))
         return result;
-    for (xpint32 y = 0; y < cropped.height; ++y) {
-        const auto* from = pixmap.Row(rect.top + y) + int64_t{rect.left} * Pixmap::components;
-        std::copy_n(from, int64_t{cropped.width} * Pixmap::components, cropped.Row(y));
-    }
     pixmap.Swap(cropped);
     return XpOK;
 }

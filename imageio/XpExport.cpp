@@ -1,0 +1,124 @@
+#include "XpExport.h"
+
+#include "XpAbstractFile.h"
+#include "XpMakerNote.h"
+
+#include <algorithm>
+#include <cstdlib>
+
+namespace {
+
+constexpr uint16_t TAG_EXIF = 34665;
+
+// The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
+void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
+{
+    ifd.SetAscii(tag, ifd.HasTag(tag) ? ifd.GetAscii(tag) : XpString(otherwise));
+}
+
+void SetColors(XpTiffTagIFD& ifd0, XpTiffTagIFD& exif, bool isSrgb)
+{
+    exif.SetShort(40961, isSrgb ? 1 : 65535);
+    if (isSrgb) {
+        // These belong to other colours than those of the new pixels.
+        RemoveTags(ifd0, {318, 319});
+        RemoveTags(exif, {42240});
+        return;
+    }
+    SetRationals(ifd0, 318, {{313, 1000}, {329, 1000}});
+    SetRationals(ifd0, 319, {{64, 100}, {33, 100}, {21, 100}, {71, 100}, {15, 100}, {6, 100}});
+    exif.SetRational(42240, 22, 10);
+}
+
+} // namespace
+
+XpResult XpExportProgress::Report(xpint32 row)
+{
+    const int percent = int(int64_t{row} * 100 / m_rows);
+    if (!m_callback || std::abs(percent - m_percent) <= 4)
+        return XpOK;
+    m_percent = percent;
+    return m_callback->OnProgress(percent) ? XpErrCancelled : XpOK;
+}
+
+void RemoveTags(XpTiffTagIFD& ifd, std::initializer_list<uint16_t> tags)
+{
+    for (const uint16_t tag : tags)
+        ifd.RemoveTag(tag);
+}
+
+void SetRationals(XpTiffTagIFD& ifd, uint16_t tag, std::initializer_list<XpTiffRational> values)
+{
+    auto data = std::make_unique<XpTiffTagData>(tag, XpTiffTagRational, uint32_t(values.size()));
+    std::ranges::copy(values, reinterpret_cast<XpTiffRational*>(data->GetRawData()));
+    ifd.AddTag(std::move(data));
+}
+
+XpTiffTagIFD& RequireIFD(XpTiffTagIFD& parent, uint16_t tag)
+{
+    const XpTiffTagData* data = parent.FindTag(tag);
+    if (!data || data->GetType() != XpTiffTagIFDs)
+        parent.AddTag(std::make_unique<XpTiffTagDataIFD>(tag));
+    auto& pointer = static_cast<XpTiffTagDataIFD&>(*parent.FindTag(tag));
+    XpTiffTagIFD* ifd = pointer.GetIFD(0);
+    return ifd ? *ifd : *pointer.AddIFD(std::make_unique<XpTiffTagIFD>());
+}
+
+uint16_t OrientationOf(int quarterTurns)
+{
+    static constexpr uint16_t orientations[] = {1, 8, 3, 6};
+    return orientations[quarterTurns & 3];
+}
+
+void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
+{
+    const XpString now = XpTiffTagManager::GetNowAsExifDate();
+    UpdateMakerNoteDate(&tags, now);
+    if (!tags.GetIFD(0)) {
+        tags.Clear();
+        tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    }
+    XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
+    // The source's raw data, previews, private data and colour profile.
+    RemoveTags(ifd0, {330, 513, 514, 34675, 50740});
+    KeepText(ifd0, 270, "                               ");
+    KeepText(ifd0, 271, "QUOR");
+    KeepText(ifd0, 272, picture.software);
+    if (picture.quarterTurns >= 0 && picture.quarterTurns < 4)
+        ifd0.SetShort(274, OrientationOf(picture.quarterTurns));
+    ifd0.SetRational(282, 350, 1);
+    ifd0.SetRational(283, 350, 1);
+    ifd0.SetShort(296, 2);
+    ifd0.SetAscii(305, picture.software);
+    ifd0.SetAscii(306, now);
+
+    XpTiffTagIFD& exif = RequireIFD(ifd0, TAG_EXIF);
+    RemoveTags(exif, {41728, 41729});
+    for (const uint16_t date : {36867, 36868}) {
+        if (!exif.HasTag(date))
+            exif.SetAscii(date, now);
+    }
+    exif.SetUndefined(40960, "0100", 4);
+    SetColors(ifd0, exif, picture.isSrgb);
+
+    if (XpTiffTagIFD* makerNote = tags.GetMakerNoteIFD()) {
+        RemoveTags(*makerNote, {0x0002, 0x0080, 0x0088, 0x0089, 0xB028});
+        const XpTiffTagData* record = makerNote->FindTag(0x3000);
+        if (record && !MakerTag3000MatchesSize(picture.size, *record))
+            makerNote->RemoveTag(0x3000);
+    }
+}
+
+XpResult ReadProfile(XpAbstractFile* file, std::vector<unsigned char>* bytes)
+{
+    const int64_t size = file ? file->GetSize() : 0;
+    // JPEG files hold a profile in at most 255 pieces of this size.
+    if (size < 0 || size > int64_t{255} * 65519)
+        return XpErrImageBadParameter;
+    bytes->resize(size_t(size));
+    if (size == 0)
+        return XpOK;
+    if (const XpResult result = file->Seek(0))
+        return result;
+    return file->ReadExact(bytes->data(), size);
+}

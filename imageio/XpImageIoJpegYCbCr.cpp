@@ -1,0 +1,346 @@
+#include "XpImageIoJpegYCbCr.h"
+
+#include "XpExport.h"
+#include "XpJpegWriter.h"
+#include "XpMakerNote.h"
+#include "XpMemoryFile.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdio>
+#include <cstring>
+
+namespace {
+
+constexpr uint16_t TAG_EXIF = 34665;
+constexpr uint16_t TAG_INTEROPERABILITY = 40965;
+constexpr uint16_t TAG_MAKER_NOTE = 37500;
+constexpr uint16_t TAG_THUMBNAIL_OFFSET = 513;
+constexpr uint16_t TAG_THUMBNAIL_LENGTH = 514;
+constexpr uint16_t TAG_MAKER_PREVIEW = 0x2001;
+
+constexpr XpSize THUMBNAIL{160, 120};
+constexpr int THUMBNAIL_QUALITY = 80;
+constexpr XpSize SCREEN{1920, 1080};
+constexpr int PREVIEW_QUALITY = 93;
+constexpr size_t LARGEST_SEGMENT = 65533;
+constexpr size_t PROFILE_PIECE = 65519;
+
+using Bytes = std::vector<unsigned char>;
+
+// Numbers are little-endian in all segments that are made by hand.
+class SegmentBuilder
+{
+public:
+    SegmentBuilder& Text(std::string_view text)
+    {
+        m_bytes.insert(m_bytes.end(), text.begin(), text.end());
+        return *this;
+    }
+    SegmentBuilder& Short(uint32_t value) { return Number(value, 2); }
+    SegmentBuilder& Long(uint32_t value) { return Number(value, 4); }
+    SegmentBuilder& Tag(uint32_t tag, uint32_t type, uint32_t count, uint32_t value)
+    {
+        return Short(tag).Short(type).Long(count).Long(value);
+    }
+    Bytes Take() { return std::move(m_bytes); }
+
+private:
+    SegmentBuilder& Number(uint32_t value, int size)
+    {
+        for (int i = 0; i < size; ++i)
+            m_bytes.push_back(static_cast<unsigned char>(value >> 8 * i));
+        return *this;
+    }
+
+    Bytes m_bytes;
+};
+
+// The index of both pictures in the file (CIPA DC-007). Sizes and the second picture's offset are filled in
+// when they are known, at these places from the start of the segment's marker.
+constexpr int64_t INDEX_FIRST_SIZE = 62;
+constexpr int64_t INDEX_SECOND_SIZE = 78;
+constexpr int64_t INDEX_HEADER = 8; // offsets count from here
+
+Bytes MakePictureIndex()
+{
+    SegmentBuilder index;
+    index.Text({"MPF\0II*\0", 8}).Long(8).Short(3);
+    index.Short(0xB000).Short(7).Long(4).Text("0100");
+    index.Tag(0xB001, 4, 1, 2).Tag(0xB002, 7, 32, 50).Long(0);
+    index.Long(0xA0030000).Long(0).Long(0).Short(2).Short(0);
+    index.Long(0x40010002).Long(0).Long(0).Short(0).Short(0);
+    return index.Take();
+}
+
+// The only segment of the preview. Its end is the beginning of the picture that the maker note names, which
+// shares all that follows with the preview itself. The two lengths are filled in when they are known, at
+// these places from the start of the preview.
+constexpr int64_t PREVIEW_RECORD_COUNT = 98;
+constexpr int64_t PREVIEW_PICTURE_LENGTH = 110;
+constexpr int64_t PREVIEW_RECORD = 110;  // what stands before the record
+constexpr int64_t PREVIEW_PICTURE = 142; // and before the picture in it
+
+Bytes MakePreviewTags(XpSize size)
+{
+    const auto width = uint32_t(size.w);
+    const auto height = uint32_t(size.h);
+    SegmentBuilder tags;
+    tags.Text({"Exif\0\0II*\0", 10}).Long(8).Short(1).Tag(TAG_EXIF, 4, 1, 26).Long(0);
+    tags.Short(3).Tag(TAG_MAKER_NOTE, 7, 30, 68).Tag(0xA002, 4, 1, width).Tag(0xA003, 4, 1, height).Long(0);
+    tags.Text({"QUOR DSC \0\0\0", 12}).Short(1).Tag(TAG_MAKER_PREVIEW, 7, 0, 98).Long(0);
+    tags.Long(0).Long(width).Long(height).Long(0).Long(0).Long(width).Long(height).Long(0).Text("\xFF\xD8");
+    return tags.Take();
+}
+
+XpSize GetPreviewSize(XpSize picture)
+{
+    XpSize size;
+    XpFitSize(picture.w, picture.h, SCREEN.w, SCREEN.h, size.w, size.h);
+    if (size.h >= 1071 && size.h <= 1089) {
+        // The sizes that screens and other readers of previews expect.
+        size.h = 1080;
+        if (size.w >= 1600 && size.w <= 1632)
+            size.w = 1616;
+        else if (size.w >= 1900 && size.w <= 1940)
+            size.w = 1920;
+        else
+            size.w = std::max(16, (size.w + 15) / 16 * 16);
+    }
+    return {std::max(size.w, 1), std::max(size.h, 1)};
+}
+
+XpResult ResizeTo(const XpPixmapYCbCr8& picture, XpSize size, XpPixmapYCbCr8* resized)
+{
+    const XpResult result = resized->Create(size.w, size.h);
+    return result == XpOK ? ResizePixmap(resized, &picture) : result;
+}
+
+XpResult WriteNumbers(XpAbstractFile* file, int64_t position, std::initializer_list<int64_t> numbers)
+{
+    XpResult result = file->Seek(position);
+    for (const int64_t number : numbers) {
+        if (result == XpOK)
+            result = file->WriteUInt32(uint32_t(number), XpByteOrderLittleEndian);
+    }
+    return result;
+}
+
+// In the middle of a black frame of the fixed size.
+XpResult EncodeThumbnail(const XpPixmapYCbCr8& picture, XpMemoryFile* file)
+{
+    XpSize size;
+    XpFitSize(picture.width, picture.height, THUMBNAIL.w, THUMBNAIL.h, size.w, size.h);
+    size = {std::max(size.w, 1), std::max(size.h, 1)};
+    XpPixmapYCbCr8 small;
+    if (const XpResult result = ResizeTo(picture, size, &small))
+        return result;
+    XpJpegWriter writer(file);
+    if (const XpResult result = writer.Start(XpJpegInput::YCbCr, THUMBNAIL.w, THUMBNAIL.h, THUMBNAIL_QUALITY))
+        return result;
+    const xpint32 left = (THUMBNAIL.w - size.w) / 2;
+    const xpint32 top = (THUMBNAIL.h - size.h) / 2;
+    for (xpint32 y = 0; y < THUMBNAIL.h; ++y) {
+        std::array<unsigned char, THUMBNAIL.w * 3> row;
+        for (size_t i = 0; i < row.size(); ++i)
+            row[i] = i % 3 ? 128 : 0;
+        if (y >= top && y < top + size.h)
+            std::copy_n(small.Row(y - top), size.w * 3, &row[size_t(left) * 3]);
+        if (const XpResult result = writer.WriteRow(row.data()))
+            return result;
+    }
+    return writer.Finish();
+}
+
+void UpdateTags(XpTiffTagManager& tags, const XpExportedPicture& picture, bool trimmed)
+{
+    if (tags.HasMakerTag1003() && (trimmed || !MakerTag1003MatchesSize(picture.size, tags)))
+        tags.GetMakerNoteIFD()->RemoveTag(0x1003);
+    UpdateExportTags(tags, picture);
+    XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
+    RemoveTags(ifd0, {254, 256, 257, 258, 259, 262, 273, 277, 278, 279, 284});
+    if (picture.isSrgb)
+        ifd0.RemoveTag(529);
+    else
+        SetRationals(ifd0, 529, {{299, 1000}, {587, 1000}, {114, 1000}});
+    ifd0.SetShort(531, 2);
+
+    XpTiffTagIFD& exif = RequireIFD(ifd0, TAG_EXIF);
+    const XpTiffTagData* makerNote = exif.FindTag(TAG_MAKER_NOTE);
+    if (makerNote && makerNote->GetType() == XpTiffTagUndefined && makerNote->GetCount() > 32768)
+        exif.RemoveTag(TAG_MAKER_NOTE);
+    if (exif.GetUndefined(36864) == 0)
+        exif.SetUndefined(36864, "0221", 4);
+    exif.SetUndefined(37121, "\1\2\3", 4);
+    exif.SetLong(40962, uint32_t(picture.size.w));
+    exif.SetLong(40963, uint32_t(picture.size.h));
+    XpTiffTagIFD& interoperability = RequireIFD(exif, TAG_INTEROPERABILITY);
+    interoperability.SetAscii(1, picture.isSrgb ? "R98" : "R03");
+    interoperability.SetUndefined(2, "0100", 4);
+
+    if (XpTiffTagIFD* note = tags.GetMakerNoteIFD()) {
+        RemoveTags(*note, {0xB02B});
+        if (trimmed)
+            note->RemoveTag(0xB02C);
+        // The place of the preview, which is known last.
+        note->SetUndefined(TAG_MAKER_PREVIEW, nullptr, 0);
+    }
+}
+
+// The Exif segment: the tags and, behind them, the thumbnail that IFD1 describes.
+XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags, int orientation,
+                          Bytes* segment)
+{
+    while (tags.GetIFDCount() > 2)
+        tags.GetRoot()->RemoveIFD(tags.GetIFDCount() - 1);
+    if (tags.GetIFDCount() < 2)
+        tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    XpMemoryFile thumbnail;
+    if (const XpResult result = EncodeThumbnail(picture, &thumbnail))
+        return result;
+    XpTiffTagIFD& ifd1 = *tags.GetIFD(1);
+    RemoveTags(ifd1, {254, 271, 272, 306});
+    ifd1.SetShort(259, 6);
+    ifd1.SetShort(274, OrientationOf(orientation));
+    ifd1.SetRational(282, 72, 1);
+    ifd1.SetRational(283, 72, 1);
+    ifd1.SetShort(296, 2);
+    ifd1.SetLong(TAG_THUMBNAIL_LENGTH, uint32_t(thumbnail.GetSize()));
+    ifd1.SetLong(TAG_THUMBNAIL_OFFSET, 0);
+    const int64_t tagsSize = 8 + tags.GetIFD(0)->GetSerializedSize(true) + ifd1.GetSerializedSize(true);
+    ifd1.SetLong(TAG_THUMBNAIL_OFFSET, uint32_t(tagsSize));
+
+    XpMemoryFile block;
+    if (tags.Write(&block) != tagsSize)
+        return XpErrNoMemory;
+    *segment = SegmentBuilder()
+                   .Text({"Exif\0\0", 6})
+                   .Text({block.GetBuffer(), size_t(tagsSize)})
+                   .Text({thumbnail.GetBuffer(), size_t(thumbnail.GetSize())})
+                   .Take();
+    if (segment->size() % 2)
+        segment->push_back(0xFF);
+    return XpOK;
+}
+
+XpResult WriteProfile(XpJpegWriter& writer, const Bytes& profile)
+{
+    const size_t pieces = (profile.size() + PROFILE_PIECE - 1) / PROFILE_PIECE;
+    for (size_t i = 0; i < pieces; ++i) {
+        const size_t start = i * PROFILE_PIECE;
+        const size_t length = std::min(PROFILE_PIECE, profile.size() - start);
+        const std::array<char, 2> number = {char(i + 1), char(pieces)};
+        const Bytes segment = SegmentBuilder()
+                                  .Text({"ICC_PROFILE\0", 12})
+                                  .Text({number.data(), number.size()})
+                                  .Text({reinterpret_cast<const char*>(&profile[start]), length})
+                                  .Take();
+        if (const XpResult result = writer.WriteMarker(2, segment))
+            return result;
+    }
+    return XpOK;
+}
+
+XpResult WriteRows(XpJpegWriter& writer, const XpPixmapYCbCr8& picture, XpImageIoProgressCallback* callback)
+{
+    XpExportProgress progress(callback, picture.height);
+    for (xpint32 y = 0; y < picture.height; ++y) {
+        if (const XpResult result = writer.WriteRow(picture.Row(y)))
+            return result;
+        if (const XpResult result = progress.Report(y))
+            return result;
+    }
+    return writer.Finish();
+}
+
+XpResult EncodePreview(const XpPixmapYCbCr8& picture, XpMemoryFile* file)
+{
+    const XpSize size = GetPreviewSize({picture.width, picture.height});
+    XpPixmapYCbCr8 preview;
+    if (const XpResult result = ResizeTo(picture, size, &preview))
+        return result;
+    XpJpegWriter writer(file);
+    if (const XpResult result = writer.Start(XpJpegInput::YCbCr, size.w, size.h, PREVIEW_QUALITY))
+        return result;
+    if (const XpResult result = writer.WriteMarker(1, MakePreviewTags(size)))
+        return result;
+    if (const XpResult result = WriteRows(writer, preview, nullptr))
+        return result;
+    const int64_t length = file->GetSize();
+    if (const XpResult result = WriteNumbers(file, PREVIEW_RECORD_COUNT, {length - PREVIEW_RECORD}))
+        return result;
+    return WriteNumbers(file, PREVIEW_PICTURE_LENGTH, {length - PREVIEW_PICTURE});
+}
+
+// Writes the preview behind the picture and tells its place to the index, whose segment begins at indexAt.
+XpResult AppendPreview(const XpPixmapYCbCr8& picture, XpAbstractFile* output, int64_t indexAt,
+                       bool hasMakerNote)
+{
+    XpMemoryFile preview;
+    if (const XpResult result = EncodePreview(picture, &preview))
+        return result;
+    int64_t position = output->GetSize();
+    XpResult result = output->Seek(position);
+    if (result == XpOK && position % 2) {
+        result = output->WriteUInt8(0xFF);
+        ++position;
+    }
+    if (result == XpOK)
+        result = output->Write(preview.GetBuffer(), preview.GetSize());
+    if (result == XpOK)
+        result = WriteNumbers(output, indexAt + INDEX_SECOND_SIZE,
+                              {preview.GetSize(), position - indexAt - INDEX_HEADER});
+    if (result != XpOK || !hasMakerNote)
+        return result == XpOK ? output->Flush() : result;
+    // The TIFF header of the first segment, from which the maker note counts, stands at 12.
+    return XpTiffTagManager::SetMakerPreviewInPlace(output, 12, uint32_t(position + PREVIEW_RECORD - 12),
+                                                    uint32_t(preview.GetSize() - PREVIEW_RECORD));
+}
+
+} // namespace
+
+XpResult XpImageIoJpegYCbCr::Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
+                                  XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop,
+                                  int orientation, XpAbstractFile* profile, bool trimmed,
+                                  const XpRect* resizeTo)
+try {
+    if (m_softwareName.IsEmpty())
+        return XpErrImageNoSoftwareName;
+    const auto* picture = dynamic_cast<const XpPixmapYCbCr8*>(pixmap);
+    std::unique_ptr<XpPixmapYCbCr8> made;
+    if (!picture)
+        return XpErrImageBadParameter;
+    if (const XpResult result = PrepareExport(&picture, crop, resizeTo, &made))
+        return result;
+    Bytes profileBytes, exifSegment;
+    if (const XpResult result = ReadProfile(profile, &profileBytes))
+        return result;
+    XpTiffTagManager tags = sourceTags ? XpTiffTagManager(*sourceTags) : XpTiffTagManager();
+    UpdateTags(tags, {crop->Size(), orientation, !m_adobeRgb && !profile, m_softwareName}, trimmed);
+    if (const XpResult result = BuildExifSegment(*picture, tags, orientation, &exifSegment))
+        return result;
+
+    XpJpegWriter writer(output);
+    if (const XpResult result = writer.Start(XpJpegInput::YCbCr, crop->Width(), crop->Height(), m_quality))
+        return result;
+    int64_t indexAt = 2;
+    const bool hasExif = exifSegment.size() <= LARGEST_SEGMENT;
+    if (hasExif) {
+        if (const XpResult result = writer.WriteMarker(1, exifSegment))
+            return result;
+        indexAt += 4 + int64_t(exifSegment.size());
+    } else {
+        std::fputs("The camera's data are too large for a JPEG file and are left out.\n", stderr);
+    }
+    if (const XpResult result = writer.WriteMarker(2, MakePictureIndex()))
+        return result;
+    if (const XpResult result = WriteProfile(writer, profileBytes))
+        return result;
+    if (const XpResult result = WriteRows(writer, *picture, progress))
+        return result;
+    if (const XpResult result = WriteNumbers(output, indexAt + INDEX_FIRST_SIZE, {output->GetSize()}))
+        return result;
+    return AppendPreview(*picture, output, indexAt, hasExif && tags.GetMakerNoteIFD());
+} catch (const std::bad_alloc&) {
+    return XpErrNoMemory;
+}

@@ -1,0 +1,29 @@
+#pragma once
+
+#include "XpImageIo.h"
+
+// Writes JPEG files: the picture with the tags of its source, a thumbnail and a colour profile, and behind it
+// a second, smaller picture for screens, which the maker note and an index of both point to.
+class XpImageIoJpegYCbCr
+{
+public:
+    // The pixels are sRGB unless `adobeRgb`, or Save gets a profile that says otherwise. The quality is that
+    // of the JPEG library, 1 to 100. The software's name goes into the file.
+    XpImageIoJpegYCbCr(bool adobeRgb, int quality, const XpString& softwareName)
+        : m_adobeRgb(adobeRgb), m_quality(quality), m_softwareName(softwareName)
+    {
+    }
+
+    // Writes an XpPixmapYCbCr8. `output` is empty and open for reading and writing; the caller closes it.
+    // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: all 0 for the whole picture; it
+    // becomes the written one's. `orientation`: quarter turns for the Orientation tag; 4 keeps the source's.
+    // `trimmed`: the picture is a part of its source, whose frame the maker note must not tell.
+    XpResult Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
+                  XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int orientation,
+                  XpAbstractFile* profile, bool trimmed, const XpRect* resizeTo);
+
+private:
+    bool m_adobeRgb;
+    int m_quality;
+    XpString m_softwareName;
+};

@@ -1,0 +1,291 @@
+#include "Pictures.h"
+#include "ScratchFolder.h"
+#include "XpFile.h"
+#include "XpImageIoJpeg.h"
+#include "XpImageIoJpegYCbCr.h"
+#include "XpImageIoTiff.h"
+
+#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <cstdio>
+
+using testing::HasSubstr;
+
+namespace {
+
+constexpr const char* SOFTWARE = "Luvara 1.0";
+const XpString SRGB_PROFILE = LUVARA_RESOURCES "/Quor_sRGB.icc";
+const XpString ADOBE_PROFILE = LUVARA_RESOURCES "/Quor_AdobeRGB_1998.icc";
+
+std::string Output(const std::string& command)
+{
+    std::string text;
+    FILE* pipe = popen((command + " 2>&1").c_str(), "r");
+    for (int c = std::getc(pipe); c != EOF; c = std::getc(pipe))
+        text += char(c);
+    return pclose(pipe) == 0 ? text : "failed: " + text;
+}
+
+template <class Pixmap>
+void FillQuarters(Pixmap& picture, XpSize size)
+{
+    ASSERT_EQ(picture.Create(size.w, size.h), XpOK);
+    const std::string rgb = MakeQuarters(size);
+    for (size_t i = 0; i < rgb.size(); ++i)
+        picture.Row(0)[i] = typename Pixmap::Component(static_cast<unsigned char>(rgb[i]) *
+                                                       (sizeof(picture.Row(0)[0]) == 1 ? 1 : 257));
+}
+
+void FillQuarters(XpPixmapYCbCr8& picture, XpSize size)
+{
+    ASSERT_EQ(picture.Create(size.w, size.h), XpOK);
+    const std::string rgb = MakeQuarters(size);
+    for (size_t i = 0; i < rgb.size(); i += 3) {
+        const auto at = [&](size_t c) { return double(static_cast<unsigned char>(rgb[i + c])); };
+        const double luma = 0.299 * at(0) + 0.587 * at(1) + 0.114 * at(2);
+        const auto limited = [](double value) {
+            return static_cast<unsigned char>(std::clamp(value, 0.0, 255.0));
+        };
+        picture.Row(0)[i] = limited(luma + 0.5);
+        picture.Row(0)[i + 1] = limited((at(2) - luma) / 1.772 + 128.5);
+        picture.Row(0)[i + 2] = limited((at(0) - luma) / 1.402 + 128.5);
+    }
+}
+
+// A camera's file in Adobe RGB, with a profile, private data, a maker note and a record of its size.
+XpSharedPtr<XpTiffTagManager> MakeSourceTags(XpSize size)
+{
+    auto tags = std::make_shared<XpTiffTagManager>();
+    DescribePicture(*tags, 6, 65535);
+    XpTiffTagIFD& ifd0 = *tags->GetIFD(0);
+    ifd0.SetAscii(271, "TRAVEN");
+    ifd0.SetAscii(315, "The artist");
+    ifd0.SetLong(513, 4711);
+    ifd0.SetUndefined(34675, "not the profile of the new file", 32);
+    ifd0.SetRational(318, 1, 3);
+    XpTiffTagIFD& exif = *tags->GetExifIFD();
+    exif.SetRational(33434, 1, 250);
+    exif.SetRational(42240, 22, 10);
+    XpTiffTagIFD& makerNote = AddDirectory(exif, 37500);
+    makerNote.isMakerNote = true;
+    makerNote.SetLong(0xB000, 7);
+    makerNote.SetLong(0xB02C, 7);
+    makerNote.SetLong(0xB028, 7);
+    std::string record(80, '\0');
+    record[26] = char(size.w);
+    record[27] = char(size.w >> 8);
+    record[28] = char(size.h);
+    record[29] = char(size.h >> 8);
+    makerNote.SetUndefined(0x3000, record.data(), int32_t(record.size()));
+    return tags;
+}
+
+struct StopAt : XpImageIoProgressCallback
+{
+    int percent = -1;
+    int OnProgress(int now) override
+    {
+        percent = now;
+        return 1;
+    }
+};
+
+std::unique_ptr<XpFile> OpenFor(const XpString& path, int32_t flags)
+{
+    auto file = std::make_unique<XpFile>(path);
+    EXPECT_EQ(file->Open(flags), XpOK) << path;
+    return file;
+}
+
+} // namespace
+
+TEST(XpImageIoTiff, WritesWhatItAndOthersRead)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "a.tif";
+    const XpSize size{3000, 200};
+    struct Case
+    {
+        int bits;
+        bool adobeRgb;
+        const XpString* profile;
+        const char* told;
+    };
+    const Case cases[] = {
+        {8, false, nullptr, "Rows/Strip: 7"},
+        {16, false, nullptr, "Rows/Strip: 3"},
+        {8, true, &ADOBE_PROFILE, "ICC Profile: <present>, 500 bytes"},
+    };
+    for (const Case& c : cases) {
+        XpPixmapRGB8 narrow;
+        XpPixmapRGB16 wide;
+        FillQuarters(narrow, size);
+        FillQuarters(wide, size);
+        XpImageIoTiff writer(c.adobeRgb, c.bits, SOFTWARE);
+        const auto output = OpenFor(path, XpOpenWrite);
+        const auto profile = c.profile ? OpenFor(*c.profile, XpOpenRead) : nullptr;
+        XpRect crop;
+        const XpPixmapBase* picture = c.bits == 8 ? static_cast<XpPixmapBase*>(&narrow) : &wide;
+        ASSERT_EQ(writer.Save(picture, MakeSourceTags(size), output.get(), nullptr, &crop, 0, profile.get(),
+                              nullptr),
+                  XpOK);
+        ASSERT_EQ(output->Close(), XpOK);
+        EXPECT_EQ(crop, XpRect(0, 0, size.w, size.h));
+
+        const std::string info = Output(std::string("tiffinfo -s ") + path.c_str());
+        EXPECT_THAT(info, HasSubstr("Image Width: 3000 Image Length: 200"));
+        EXPECT_THAT(info, HasSubstr(c.told));
+        EXPECT_THAT(info, Not(HasSubstr("Error")));
+        EXPECT_THAT(info, HasSubstr("Artist: The artist"));
+
+        XpImageIoTiff reader;
+        const auto read = reader.LoadRGB16(OpenFor(path, XpOpenRead).get(), 0, nullptr, nullptr, nullptr);
+        ASSERT_TRUE(read);
+        EXPECT_EQ(LookAt(*read), "RGBW");
+        const auto tags = reader.GetTiffTagManager(path);
+        EXPECT_EQ(tags->IsColorSpaceUncalibrated(), c.adobeRgb);
+        EXPECT_EQ(tags->GetIFD(0)->HasTag(318), c.adobeRgb) << "only for colours that are not standard";
+        EXPECT_EQ(tags->GetIFD(0)->HasTag(34675), c.profile != nullptr) << "never the source's profile";
+        EXPECT_EQ(tags->GetExifIFD()->HasTag(42240), c.adobeRgb);
+        EXPECT_EQ(tags->GetMakerNoteIFD()->GetLong(0xB000), 7u);
+        EXPECT_TRUE(tags->GetMakerNoteIFD()->HasTag(0x3000));
+        EXPECT_FALSE(tags->GetMakerNoteIFD()->HasTag(0xB028));
+    }
+}
+
+TEST(XpImageIoTiff, WritesThePartThatIsAskedFor)
+{
+    XpPixmapRGB8 picture;
+    FillQuarters(picture, {400, 200});
+    struct Case
+    {
+        const char* name;
+        XpRect crop;
+        XpRect resizeTo;
+        XpResult result;
+        const char* look;
+        XpSize size;
+    };
+    const Case cases[] = {
+        {"part", {0, 0, 400, 90}, {}, XpOK, "RGRG", {400, 90}},
+        {"part, resized", {0, 100, 400, 200}, {0, 0, 50, 30}, XpOK, "BWBW", {50, 30}},
+        {"wider than a strip", {}, {0, 0, 30000, 9}, XpOK, "RGBW", {30000, 9}},
+        {"outside", {-1, 0, 10, 10}, {}, XpErrImageBadParameter, "", {}},
+        {"too wide", {0, 0, 401, 10}, {}, XpErrImageBadParameter, "", {}},
+        {"empty", {10, 10, 10, 20}, {}, XpErrImageBadParameter, "", {}},
+    };
+    for (const Case& c : cases) {
+        XpMemoryFile file;
+        XpRect crop = c.crop;
+        const XpRect* resizeTo = c.resizeTo.IsRectEmpty() ? nullptr : &c.resizeTo;
+        XpImageIoTiff codec(false, 8, SOFTWARE);
+        ASSERT_EQ(codec.Save(&picture, {}, &file, nullptr, &crop, 4, nullptr, resizeTo), c.result) << c.name;
+        if (c.result != XpOK)
+            continue;
+        const auto read = codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
+        ASSERT_TRUE(read) << c.name;
+        EXPECT_EQ(LookAt(*read), c.look) << c.name;
+        EXPECT_EQ(XpSize(read->width, read->height), c.size) << c.name;
+    }
+    XpMemoryFile file;
+    XpRect crop;
+    StopAt stop;
+    EXPECT_EQ(XpImageIoTiff(false, 8, SOFTWARE).Save(&picture, {}, &file, &stop, &crop, 4, nullptr, nullptr),
+              XpErrCancelled);
+    EXPECT_EQ(stop.percent, 5);
+    EXPECT_EQ(XpImageIoTiff().Save(&picture, {}, &file, nullptr, &crop, 4, nullptr, nullptr),
+              XpErrImageNoSoftwareName);
+}
+
+TEST(XpImageIoJpegYCbCr, WritesWhatItAndOthersRead)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "a.jpg";
+    const XpSize size{1501, 1001};
+    XpPixmapYCbCr8 picture;
+    FillQuarters(picture, size);
+    for (const XpString* profilePath : {static_cast<const XpString*>(nullptr), &ADOBE_PROFILE}) {
+        const bool isSrgb = !profilePath;
+        const auto output = OpenFor(path, XpOpenUpdate);
+        ASSERT_EQ(output->SetLength(0), XpOK);
+        const auto profile = profilePath ? OpenFor(*profilePath, XpOpenRead) : nullptr;
+        XpRect crop;
+        XpImageIoJpegYCbCr writer(!isSrgb, 90, SOFTWARE);
+        ASSERT_EQ(writer.Save(&picture, MakeSourceTags(size), output.get(), nullptr, &crop, 3, profile.get(),
+                              false, nullptr),
+                  XpOK);
+        ASSERT_EQ(output->Close(), XpOK);
+
+        const std::string command = std::string("djpeg -pnm ") + path.c_str() + " | head -c 15";
+        EXPECT_EQ(Output(command), "P6\n1501 1001\n25");
+        const std::string info = Output(std::string("exif -m ") + path.c_str());
+        EXPECT_THAT(info, HasSubstr("Exposure Time\t1/250 sec."));
+        EXPECT_THAT(info, HasSubstr("Manufacturer\tTRAVEN"));
+        EXPECT_THAT(info, HasSubstr("Orientation\tRight-top"));
+        EXPECT_THAT(info, HasSubstr(isSrgb ? "Color Space\tsRGB" : "Color Space\tUncalibrated"));
+        EXPECT_THAT(info, HasSubstr("ThumbnailSize"));
+
+        XpImageIoJpeg reader;
+        EXPECT_EQ(LookAt(*reader.Load(path, 1, nullptr, false, false)), "BRWG") << "turned to the right";
+        EXPECT_EQ(LookAt(*reader.LoadThumbnail(path)), "BRWG");
+        EXPECT_EQ(reader.GetICCProfile(path) != nullptr, !isSrgb);
+    }
+}
+
+TEST(XpImageIoJpegYCbCr, LinksTheScreenPictureBehindTheFirst)
+{
+    XpPixmapYCbCr8 picture;
+    FillQuarters(picture, {600, 400});
+    XpMemoryFile file;
+    XpRect crop;
+    ASSERT_EQ(
+        XpImageIoJpegYCbCr(false, 75, SOFTWARE)
+            .Save(&picture, MakeSourceTags({600, 400}), &file, nullptr, &crop, 0, nullptr, true, nullptr),
+        XpOK);
+    const std::string bytes(file.GetBuffer(), size_t(file.GetSize()));
+    const size_t index = bytes.find(std::string("MPF\0", 4));
+    ASSERT_NE(index, std::string::npos);
+    const auto number = [&](size_t at) {
+        uint32_t value = 0;
+        std::memcpy(&value, &bytes[at], 4);
+        return size_t(value);
+    };
+    const size_t second = index + 4 + number(index + 78);
+    EXPECT_EQ(second + number(index + 74), bytes.size());
+    EXPECT_LE(number(index + 58), second);
+    EXPECT_EQ(bytes.substr(number(index + 58) - 2, 2), "\xFF\xD9");
+    XpImageIoJpeg reader;
+    EXPECT_EQ(LookAt(*reader.Load(&file, int64_t(second), 1, nullptr, false, false)), "RGBW");
+    XpSize size;
+    EXPECT_EQ(reader.GetDimension(&file, int64_t(second), &size), XpOK);
+    EXPECT_EQ(size, XpSize(1616, 1080));
+
+    // The maker note's preview is a record of 32 bytes and the same picture without its own tags.
+    XpImageIoJpeg codec;
+    const auto tags = codec.GetTiffTagManager(&file, 0);
+    const XpTiffTagData* preview = tags->GetMakerNoteIFD()->FindTag(0x2001);
+    ASSERT_TRUE(preview);
+    EXPECT_EQ(preview->GetCount(), number(index + 74) - 110);
+    EXPECT_FALSE(tags->GetMakerNoteIFD()->HasTag(0xB02C)) << "a part does not have the source's frame";
+    FileOf inner({reinterpret_cast<const char*>(preview->GetRawData()) + 32, preview->GetCount() - 32});
+    EXPECT_EQ(LookAt(*codec.Load(&inner, 0, 1, nullptr, false, false)), "RGBW");
+}
+
+TEST(XpImageIoJpegYCbCr, WritesEvenTheNarrowestPictureAndLeavesOutTooManyTags)
+{
+    XpPixmapYCbCr8 picture;
+    FillQuarters(picture, {4000, 8});
+    const auto tags = MakeSourceTags({4000, 8});
+    tags->GetIFD(0)->SetAscii(315, std::string(70000, 'a').c_str());
+    XpMemoryFile file;
+    XpRect crop;
+    testing::internal::CaptureStderr();
+    ASSERT_EQ(XpImageIoJpegYCbCr(false, 75, SOFTWARE)
+                  .Save(&picture, tags, &file, nullptr, &crop, 0, nullptr, false, nullptr),
+              XpOK);
+    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("left out"));
+    XpImageIoJpeg reader;
+    EXPECT_EQ(LookAt(*reader.Load(&file, 0, 1, nullptr, false, false)), "RGBW");
+    EXPECT_FALSE(reader.GetTiffTagManager(&file, 0));
+}
