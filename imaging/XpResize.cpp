@@ -20,13 +20,14 @@ struct AreaTable
 {
     std::vector<AreaSpan> spans;
     uint64_t unit;
-    uint64_t reciprocal; // 2^32 / units of an output sample
+    int64_t outUnits;    // of an output sample
+    uint64_t reciprocal; // 2^32 / outUnits
 
     AreaTable(xpint32 in, xpint32 out) : spans(size_t(out))
     {
         const int64_t common = std::lcm(int64_t{in}, int64_t{out});
         const int64_t inUnits = common / in;
-        const int64_t outUnits = common / out;
+        outUnits = common / out;
         unit = uint64_t(inUnits);
         reciprocal = (uint64_t{1} << 32) / uint64_t(outUnits);
         for (int64_t k = 0; k < out; ++k) {
@@ -38,6 +39,12 @@ struct AreaTable
             spans[size_t(k)] = {xpint32(first), xpint32(endWhole - firstWhole),
                                 uint64_t(firstWhole * inUnits - begin), uint64_t(end - endWhole * inUnits)};
         }
+    }
+
+    // Whether the units of an output sample times any sample value fit into 32 bits.
+    bool HasNarrowSums(uint64_t largestSample) const
+    {
+        return uint64_t(outUnits) * largestSample <= std::numeric_limits<uint32_t>::max();
     }
 };
 
@@ -102,21 +109,28 @@ void CubicSamples(const CubicTap& tap, xpint32 samples, const T* in, int64_t str
 template <class Pixmap>
 constexpr bool hasAlpha = Pixmap::components == 4;
 
-template <class Pixmap>
+// Sums hold the units of one output sample times the largest sample value, which needs 64 bits only
+// for 16-bit samples and odd pairs of sizes.
+template <class Pixmap, class Sum>
 void AverageRowAreas(const AreaTable& table, const typename Pixmap::Component* in,
                      typename Pixmap::Component* out)
 {
     constexpr xpint32 n = Pixmap::components;
-    constexpr xpint32 colours = hasAlpha<Pixmap> ? 3 : n;
+    const Sum unit = Sum(table.unit);
     for (const AreaSpan& span : table.spans) {
         const auto* sample = in + int64_t{span.first} * n;
-        const auto* last = sample + int64_t{span.whole + 1} * n;
-        for (xpint32 c = 0; c < colours; ++c) {
-            uint64_t whole = 0;
-            for (xpint32 i = 1; i <= span.whole; ++i)
-                whole += sample[i * n + c];
-            const uint64_t sum =
-                span.head * sample[c] + table.unit * whole + (span.tail ? span.tail * last[c] : 0);
+        const Sum head = Sum(span.head);
+        const Sum tail = Sum(span.tail);
+        // All components together, which the compiler turns into one vector.
+        Sum whole[n] = {};
+        for (xpint32 i = 1; i <= span.whole; ++i) {
+            for (xpint32 c = 0; c < n; ++c)
+                whole[c] += sample[i * n + c];
+        }
+        // There may be no sample behind the last whole one.
+        const auto* last = sample + int64_t{tail ? span.whole + 1 : 0} * n;
+        for (xpint32 c = 0; c < n; ++c) {
+            const Sum sum = head * sample[c] + unit * whole[c] + tail * last[c];
             out[c] = typename Pixmap::Component((sum * table.reciprocal + (uint64_t{1} << 31)) >> 32);
         }
         if constexpr (hasAlpha<Pixmap>)
@@ -125,8 +139,6 @@ void AverageRowAreas(const AreaTable& table, const typename Pixmap::Component* i
     }
 }
 
-// Sums hold the units of one output sample times the largest sample value, which needs 64 bits only
-// for 16-bit samples and odd pairs of sizes.
 template <class Pixmap, class Sum>
 void AverageColumnAreas(const AreaTable& table, const Pixmap& in, Pixmap& out)
 {
@@ -173,8 +185,11 @@ void ResizeRows(const Pixmap& in, Pixmap& out)
         }
     } else if (in.width > out.width) {
         const AreaTable table(in.width, out.width);
+        const auto average = table.HasNarrowSums(std::numeric_limits<typename Pixmap::Component>::max())
+                                 ? &AverageRowAreas<Pixmap, uint32_t>
+                                 : &AverageRowAreas<Pixmap, uint64_t>;
         for (xpint32 y = 0; y < out.height; ++y)
-            AverageRowAreas<Pixmap>(table, in.Row(y), out.Row(y));
+            average(table, in.Row(y), out.Row(y));
     } else if (in.width == 1) {
         for (xpint32 y = 0; y < out.height; ++y) {
             for (xpint32 x = 0; x < out.width; ++x)
@@ -208,9 +223,7 @@ void ResizeColumns(const Pixmap& in, Pixmap& out)
         }
     } else if (in.height > out.height) {
         const AreaTable table(in.height, out.height);
-        const uint64_t largest = std::numeric_limits<typename Pixmap::Component>::max();
-        const uint64_t outUnits = table.unit * uint64_t(in.height) / uint64_t(out.height);
-        if (outUnits * largest <= std::numeric_limits<uint32_t>::max())
+        if (table.HasNarrowSums(std::numeric_limits<typename Pixmap::Component>::max()))
             AverageColumnAreas<Pixmap, uint32_t>(table, in, out);
         else
             AverageColumnAreas<Pixmap, uint64_t>(table, in, out);

@@ -1,3 +1,5 @@
+#include "ScratchFolder.h"
+#include "XpFile.h"
 #include "XpImageIoJpegYCbCr.h"
 #include "XpImageIoTiff.h"
 #include "XpJpegWriter.h"
@@ -47,12 +49,12 @@ BENCHMARK(EncodeJpegOnly)->Unit(benchmark::kMillisecond);
 // To be compared with EncodeJpegOnly: tags, thumbnail and the picture for screens are the difference.
 static void ExportJpeg(benchmark::State& state)
 {
+    const auto& picture = Picture<XpPixmapYCbCr8>();
     for (auto _ : state) {
         XpMemoryFile file;
         XpRect crop;
         if (XpImageIoJpegYCbCr(false, 90, "Luvara")
-                .Save(&Picture<XpPixmapYCbCr8>(), {}, &file, nullptr, &crop, 0, nullptr, false, nullptr) !=
-            XpOK)
+                .Save(&picture, {}, &file, nullptr, &crop, 0, nullptr, false, nullptr) != XpOK)
             state.SkipWithError("not written");
     }
 }
@@ -61,12 +63,13 @@ BENCHMARK(ExportJpeg)->Unit(benchmark::kMillisecond);
 template <class Pixmap>
 static void ExportTiff(benchmark::State& state)
 {
+    const auto& picture = Picture<Pixmap>();
     for (auto _ : state) {
         XpMemoryFile file;
         XpRect crop;
         const int bits = 8 * sizeof(typename Pixmap::Component);
         if (XpImageIoTiff(false, bits, "Luvara")
-                .Save(&Picture<Pixmap>(), {}, &file, nullptr, &crop, 0, nullptr, nullptr) != XpOK)
+                .Save(&picture, {}, &file, nullptr, &crop, 0, nullptr, nullptr) != XpOK)
             state.SkipWithError("not written");
     }
 }
@@ -75,10 +78,10 @@ BENCHMARK(ExportTiff<XpPixmapRGB16>)->Unit(benchmark::kMillisecond);
 
 static void ResizeToScreen(benchmark::State& state)
 {
+    const auto& picture = Picture<XpPixmapNSImageRGBA8>();
     for (auto _ : state) {
         XpPixmapNSImageRGBA8 screen;
-        if (screen.Create(1620, 1080) != XpOK ||
-            ResizePixmap(&screen, &Picture<XpPixmapNSImageRGBA8>()) != XpOK)
+        if (screen.Create(1620, 1080) != XpOK || ResizePixmap(&screen, &picture) != XpOK)
             state.SkipWithError("not resized");
     }
 }
