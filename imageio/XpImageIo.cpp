@@ -121,13 +121,17 @@ XpImageIo::Picture XpImageIo::LoadScaled(XpAbstractFile* file, int64_t offset, X
     return picture ? FitPicture(std::move(picture), maxSize) : nullptr;
 }
 
-XpImageIo::Picture XpImageIo::FitPicture(Picture picture, XpSize maxSize)
+XpSize XpImageIo::FitSize(XpSize size, XpSize maxSize)
 {
     XpSize fitted;
-    XpFitSize(picture->width, picture->height, maxSize.w, maxSize.h, fitted.w, fitted.h);
-    fitted = {std::max(fitted.w, 1), std::max(fitted.h, 1)};
-    if (fitted != XpSize{picture->width, picture->height})
-        m_lastError = ResizePixmap(picture.get(), fitted.w, fitted.h);
+    XpFitSize(size.w, size.h, maxSize.w, maxSize.h, fitted.w, fitted.h);
+    return {std::max(fitted.w, 1), std::max(fitted.h, 1)};
+}
+
+XpImageIo::Picture XpImageIo::FitPicture(Picture picture, XpSize maxSize)
+{
+    const XpSize fitted = FitSize({picture->width, picture->height}, maxSize);
+    m_lastError = ResizePixmap(picture.get(), fitted.w, fitted.h);
     return m_lastError == XpOK ? std::move(picture) : nullptr;
 }
 

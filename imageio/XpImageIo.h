@@ -96,7 +96,8 @@ protected:
 
     // The format check of all files that are TIFF structures.
     static XpResult CheckTiffHeader(XpAbstractFile* file, int64_t offset);
-    // Resizes the picture to the largest of its proportions that fits into the box.
+    // The largest size of the same proportions that fits into the box.
+    static XpSize FitSize(XpSize size, XpSize maxSize);
     Picture FitPicture(Picture picture, XpSize maxSize);
     // Turns the picture as the Exif orientations 3, 6 and 8 ask for. It stays as it is when there is no
     // memory.

@@ -52,10 +52,14 @@ private:
     struct Layout;
 
     XpResult ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, Layout* layout);
+    // Calls store(row, samples) for each row that the file holds, with samples of 16 bits.
+    template <class Store>
+    XpResult ReadRows(const Layout& layout, XpAbstractFile* file, const Store& store);
     template <class Pixmap>
     std::unique_ptr<Pixmap> Decode(const Layout& layout, XpAbstractFile* file,
                                    XpImageIoProgressCallback* progress);
-    // Steps between decoding and colours are `resize`, which answers null when it fails.
+    Picture DecodeNarrowed(const Layout& layout, XpAbstractFile* file, xpint32 width);
+    // `resize` tells the wanted size by that of the whole picture.
     template <class Resize>
     Picture LoadResized(XpAbstractFile* file, int64_t offset, bool convert, bool orient,
                         const Resize& resize);

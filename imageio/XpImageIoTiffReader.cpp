@@ -4,6 +4,7 @@
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
 
+#include <cstring>
 #include <new>
 
 namespace {
@@ -44,43 +45,32 @@ XpResult AsFormatError(XpResult result)
     return result == XpErrImageTagMissing ? XpErrImageUnsupported : result;
 }
 
-void Store(unsigned char* pixel, int r, int g, int b)
+// `pixel` makes red, green and blue of 16 bits from the samples of one pixel.
+template <int samplesPerPixel, class Pixmap, class Pixel>
+void StorePixels(const uint16_t* samples, xpint32 width, typename Pixmap::Component* row, const Pixel& pixel)
 {
-    pixel[0] = static_cast<unsigned char>(r >> 8);
-    pixel[1] = static_cast<unsigned char>(g >> 8);
-    pixel[2] = static_cast<unsigned char>(b >> 8);
+    constexpr int unused = 16 - int(sizeof *row) * 8;
+    for (xpint32 x = 0; x < width; ++x, samples += samplesPerPixel, row += Pixmap::components)
+        for (int i = 0; i < 3; ++i)
+            row[i] = static_cast<typename Pixmap::Component>(pixel(samples, i) >> unused);
 }
 
-void Store(unsigned short* pixel, int r, int g, int b)
+template <class Pixmap>
+void StoreRow(const uint16_t* samples, int photometric, xpint32 width, typename Pixmap::Component* row)
 {
-    pixel[0] = static_cast<unsigned short>(r);
-    pixel[1] = static_cast<unsigned short>(g);
-    pixel[2] = static_cast<unsigned short>(b);
-}
-
-// Samples of one row, widened to 16 bits, become pixels.
-template <class Component>
-void StoreRow(const uint16_t* samples, Photometric photometric, xpint32 width, Component* row, int components)
-{
-    const int inverted = photometric == WhiteIsZero ? 65535 : 0;
-    for (xpint32 x = 0; x < width; ++x, row += components) {
-        switch (photometric) {
-        case RGB:
-            Store(row, samples[0], samples[1], samples[2]);
-            samples += 3;
-            break;
-        case CMYK: {
-            const int white = 65535 - samples[3];
-            Store(row, std::max(white - samples[0], 0), std::max(white - samples[1], 0),
-                  std::max(white - samples[2], 0));
-            samples += 4;
-            break;
-        }
-        default: {
-            const int grey = *samples++ ^ inverted;
-            Store(row, grey, grey, grey);
-        }
-        }
+    switch (photometric) {
+    case RGB:
+        StorePixels<3, Pixmap>(samples, width, row, [](const uint16_t* s, int i) { return s[i]; });
+        break;
+    case CMYK:
+        StorePixels<4, Pixmap>(samples, width, row,
+                               [](const uint16_t* s, int i) { return std::max(65535 - s[3] - s[i], 0); });
+        break;
+    case BlackIsZero:
+        StorePixels<1, Pixmap>(samples, width, row, [](const uint16_t* s, int) { return *s; });
+        break;
+    default:
+        StorePixels<1, Pixmap>(samples, width, row, [](const uint16_t* s, int) { return 65535 - *s; });
     }
 }
 
@@ -171,45 +161,88 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     return XpOK;
 }
 
-template <class Pixmap>
-std::unique_ptr<Pixmap> XpImageIoTiff::Decode(const Layout& layout, XpAbstractFile* file,
-                                              XpImageIoProgressCallback* progress)
+template <class Store>
+XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, const Store& store)
 {
-    // A picture that fits into a pixmap has rows that fit into the memory.
-    auto pixmap = std::make_unique<Pixmap>();
-    m_lastError = pixmap->Create(xpint32(layout.width), xpint32(layout.height));
-    if (m_lastError != XpOK)
-        return nullptr;
     const int64_t rowSamples = int64_t{layout.samples} * layout.width;
     const int64_t rowBytes = rowSamples * (layout.bits / 8);
     const std::unique_ptr<unsigned char[]> bytes(new (std::nothrow) unsigned char[size_t(rowBytes)]);
     const std::unique_ptr<uint16_t[]> samples(new (std::nothrow) uint16_t[size_t(rowSamples)]);
-    if (!bytes || !samples) {
-        m_lastError = XpErrNoMemory;
-        return nullptr;
-    }
+    if (!bytes || !samples)
+        return XpErrNoMemory;
 
     xpint32 row = 0;
-    int reported = 0;
     for (size_t strip = 0; strip < layout.stripOffsets.size(); ++strip) {
-        m_lastError = file->Seek(layout.headerPosition + layout.stripOffsets[strip]);
+        XpResult result = file->Seek(layout.headerPosition + layout.stripOffsets[strip]);
         const int64_t rows = layout.stripLengths[strip] / rowBytes;
-        for (int64_t i = 0; i < rows && row < pixmap->height; ++i, ++row) {
-            if (m_lastError == XpOK)
-                m_lastError = file->ReadExact(bytes.get(), rowBytes);
-            if (m_lastError != XpOK)
-                return nullptr;
+        for (int64_t i = 0; i < rows && row < xpint32(layout.height); ++i, ++row) {
+            if (result == XpOK)
+                result = file->ReadExact(bytes.get(), rowBytes);
+            if (result != XpOK)
+                return result;
             Widen(bytes.get(), rowSamples, layout.bits, layout.isBigEndian, samples.get());
-            StoreRow(samples.get(), Photometric(layout.photometric), pixmap->width, pixmap->Row(row),
-                     Pixmap::components);
-            const int percent = int(int64_t{row} * 100 / pixmap->height);
-            if (progress && percent > reported + 4) {
-                (void)progress->OnProgress(percent);
-                reported = percent;
-            }
+            store(row, samples.get());
         }
     }
-    return pixmap;
+    return XpOK;
+}
+
+template <class Pixmap>
+std::unique_ptr<Pixmap> XpImageIoTiff::Decode(const Layout& layout, XpAbstractFile* file,
+                                              XpImageIoProgressCallback* progress)
+{
+    // Before the rows: a picture that fits into a pixmap has rows that fit into the memory.
+    auto pixmap = std::make_unique<Pixmap>();
+    m_lastError = pixmap->Create(xpint32(layout.width), xpint32(layout.height));
+    if (m_lastError != XpOK)
+        return nullptr;
+    int reported = 0;
+    m_lastError = ReadRows(layout, file, [&](xpint32 row, const uint16_t* samples) {
+        StoreRow<Pixmap>(samples, layout.photometric, pixmap->width, pixmap->Row(row));
+        const int percent = int(int64_t{row} * 100 / pixmap->height);
+        if (progress && percent > reported + 4) {
+            (void)progress->OnProgress(percent);
+            reported = percent;
+        }
+    });
+    return m_lastError == XpOK ? std::move(pixmap) : nullptr;
+}
+
+// As the first half of resizing a decoded picture, which makes the rows narrower and then the columns lower:
+// a folder of large files would otherwise take gigabytes for its thumbnails.
+XpImageIo::Picture XpImageIoTiff::DecodeNarrowed(const Layout& layout, XpAbstractFile* file, xpint32 width)
+{
+    constexpr xpint32 bandHeight = 64;
+    XpPixmapNSImageRGBA8 band;
+    XpPixmapNSImageRGBA8 narrowed;
+    auto picture = std::make_unique<XpPixmapNSImageRGBA8>();
+    for (const XpResult result :
+         {band.Create(xpint32(layout.width), bandHeight), narrowed.Create(width, bandHeight),
+          picture->Create(width, xpint32(layout.height))})
+        if (result != XpOK) {
+            m_lastError = result;
+            return nullptr;
+        }
+
+    XpResult resized = XpOK;
+    xpint32 end = 0;
+    const auto narrow = [&] {
+        const xpint32 rows = (end - 1) % bandHeight + 1;
+        if (resized == XpOK)
+            resized = ResizePixmap(&narrowed, &band);
+        std::memcpy(picture->Row(end - rows), narrowed.buffer, size_t(rows) * size_t(width) * 4);
+    };
+    m_lastError = ReadRows(layout, file, [&](xpint32 row, const uint16_t* samples) {
+        StoreRow<XpPixmapNSImageRGBA8>(samples, layout.photometric, band.width, band.Row(row % bandHeight));
+        end = row + 1;
+        if (end % bandHeight == 0)
+            narrow();
+    });
+    if (end % bandHeight != 0)
+        narrow();
+    if (m_lastError == XpOK)
+        m_lastError = resized;
+    return m_lastError == XpOK ? std::move(picture) : nullptr;
 }
 
 template <class Resize>
@@ -224,12 +257,23 @@ XpImageIo::Picture XpImageIoTiff::LoadResized(XpAbstractFile* file, int64_t offs
     m_lastError = AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), &layout) : XpErrImageTagMissing);
     if (m_lastError != XpOK)
         return nullptr;
-    Picture picture = Decode<XpPixmapNSImageRGBA8>(layout, file, nullptr);
-    if (picture && orient)
-        picture = ApplyOrientation(std::move(picture), ifd->GetShort(TAG_ORIENTATION));
+
+    const XpSize stored{xpint32(layout.width), xpint32(layout.height)};
+    const uint16_t orientation = orient ? ifd->GetShort(TAG_ORIENTATION) : 0;
+    XpSize wanted = stored.w > 0 && stored.h > 0 ? resize(stored) : stored;
+    Picture picture;
+    // Turned pictures are resized after the turn, and exact halves and thirds in one step.
+    if (orientation <= 1 && wanted.w > 0 && wanted.w < stored.w / 3) {
+        picture = DecodeNarrowed(layout, file, wanted.w);
+    } else if ((picture = Decode<XpPixmapNSImageRGBA8>(layout, file, nullptr))) {
+        picture = ApplyOrientation(std::move(picture), orientation);
+        wanted = resize({picture->width, picture->height});
+    }
     if (picture)
-        picture = resize(std::move(picture));
-    if (picture && orient && convert && tags->IsColorSpaceUncalibrated()) {
+        m_lastError = ResizePixmap(picture.get(), wanted.w, wanted.h);
+    if (m_lastError != XpOK)
+        return nullptr;
+    if (orient && convert && tags->IsColorSpaceUncalibrated()) {
         if (const auto profile = GetICCProfile(file, offset))
             ConvertProfileToSrgb(picture.get(), *profile);
         m_lastError = XpOK;
@@ -244,10 +288,8 @@ XpImageIo::Picture XpImageIoTiff::Load(XpAbstractFile* file, int64_t offset, xpi
         m_lastError = XpErrImageBadParameter;
         return nullptr;
     }
-    return LoadResized(file, offset, convert, orient, [&](Picture picture) -> Picture {
-        if (divisor != 1)
-            m_lastError = ResizePixmap(picture.get(), picture->width / divisor, picture->height / divisor);
-        return m_lastError == XpOK ? std::move(picture) : nullptr;
+    return LoadResized(file, offset, convert, orient, [&](XpSize size) {
+        return XpSize{size.w / divisor, size.h / divisor};
     });
 }
 
@@ -258,8 +300,7 @@ XpImageIo::Picture XpImageIoTiff::LoadScaled(XpAbstractFile* file, int64_t offse
         m_lastError = XpErrImageBadParameter;
         return nullptr;
     }
-    return LoadResized(file, offset, convert, orient,
-                       [&](Picture picture) { return FitPicture(std::move(picture), maxSize); });
+    return LoadResized(file, offset, convert, orient, [&](XpSize size) { return FitSize(size, maxSize); });
 }
 
 std::unique_ptr<XpPixmapRGB16> XpImageIoTiff::LoadRGB16(XpAbstractFile* file, int64_t offset,

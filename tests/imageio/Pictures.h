@@ -38,6 +38,11 @@ std::string LookAt(const Pixmap& picture)
     return corners;
 }
 
+inline XpSize SizeOf(const XpPixmapBase& picture)
+{
+    return {picture.width, picture.height};
+}
+
 inline XpTiffTagIFD& AddDirectory(XpTiffTagIFD& parent, uint16_t tag)
 {
     auto pointer = std::make_unique<XpTiffTagDataIFD>(tag);

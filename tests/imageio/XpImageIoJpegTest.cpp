@@ -65,7 +65,7 @@ TEST(XpImageIoJpeg, ShowsPicturesUpright)
         ASSERT_TRUE(picture) << c.orientation;
         EXPECT_EQ(LookAt(*picture), c.corners);
         EXPECT_EQ(picture->buffer[3], 255);
-        EXPECT_EQ(XpSize(picture->width, picture->height), c.size);
+        EXPECT_EQ(SizeOf(*picture), c.size);
         XpSize size;
         ASSERT_EQ(codec.GetAvailableDimension(&file, 8, &size), XpOK);
         EXPECT_EQ(size, c.size);
@@ -85,8 +85,7 @@ TEST(XpImageIoJpeg, DecodesSmallerPictures)
     for (const int divisor : {1, 2, 4, 8}) {
         const auto picture = codec.Load(&file, 0, divisor, nullptr, true, true);
         ASSERT_TRUE(picture);
-        EXPECT_EQ(XpSize(picture->width, picture->height),
-                  XpSize((401 + divisor - 1) / divisor, (301 + divisor - 1) / divisor));
+        EXPECT_EQ(SizeOf(*picture), (XpSize{(401 + divisor - 1) / divisor, (301 + divisor - 1) / divisor}));
         EXPECT_EQ(LookAt(*picture), "RGBW");
     }
     EXPECT_FALSE(codec.Load(&file, 0, 3, nullptr, true, true));
@@ -100,7 +99,7 @@ TEST(XpImageIoJpeg, PlacesPicturesInAFrame)
     FileOf file(EncodeQuarters({40, 40}));
     const auto picture = codec.Load(&file, 0, 1, nullptr, true, true);
     ASSERT_TRUE(picture);
-    EXPECT_EQ(XpSize(picture->width, picture->height), XpSize(80, 40));
+    EXPECT_EQ(SizeOf(*picture), (XpSize{80, 40}));
     EXPECT_EQ(std::vector<int>(picture->Row(39) + 76, picture->Row(39) + 80), std::vector({32, 32, 32, 255}));
     EXPECT_GT(picture->Row(0)[20 * 4], 200);
 
@@ -109,7 +108,7 @@ TEST(XpImageIoJpeg, PlacesPicturesInAFrame)
     FileOf old(EncodeQuarters({640, 480}));
     const auto band = codec.Load(&old, 0, 1, nullptr, true, true);
     ASSERT_TRUE(band);
-    EXPECT_EQ(XpSize(band->width, band->height), XpSize(640, 426));
+    EXPECT_EQ(SizeOf(*band), (XpSize{640, 426}));
     EXPECT_NEAR(band->Row(400)[639 * 4], 255, 3) << "no grey column at the right";
 }
 

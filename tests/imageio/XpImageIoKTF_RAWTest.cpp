@@ -53,14 +53,14 @@ TEST(XpImageIoKTF_RAW, ShowsThePreviewsOfRawFiles)
     };
     for (const Case& c : cases) {
         ASSERT_TRUE(c.picture) << c.name;
-        EXPECT_EQ(XpSize(c.picture->width, c.picture->height), c.size) << c.name;
+        EXPECT_EQ(SizeOf(*c.picture), c.size) << c.name;
         EXPECT_EQ(LookAt(*c.picture), "GWRB") << c.name;
     }
 
     const XpString large = Save(folder, "b.pnx", MakeRaw({808, 540}, {320, 240}));
     const auto thumbnail = codec.LoadThumbnail(large);
     ASSERT_TRUE(thumbnail);
-    EXPECT_EQ(XpSize(thumbnail->width, thumbnail->height), XpSize(160, 106));
+    EXPECT_EQ(SizeOf(*thumbnail), (XpSize{160, 106}));
 
     FileOf file("II*");
     EXPECT_FALSE(codec.LoadThumbnail(&file, 0));
@@ -109,7 +109,7 @@ TEST(XpImageIoKTF_RAW, KnowsTheSizeOfThePicture)
         EXPECT_EQ(codec->GetDimension(path, &size), c.size.w ? XpOK : XpErrImageUnsupported) << c.name;
         EXPECT_EQ(size, c.size) << c.name;
         EXPECT_EQ(codec->GetAvailableDimension(path, &size), c.size.w ? XpOK : XpErrImageUnsupported);
-        EXPECT_EQ(size, XpSize(c.size.h, c.size.w)) << c.name;
+        EXPECT_EQ(size, (XpSize{c.size.h, c.size.w})) << c.name;
     }
 }
 

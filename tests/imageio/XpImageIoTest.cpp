@@ -65,7 +65,7 @@ TEST(XpImageIo, FitsPicturesIntoABox)
         const auto picture = codec->LoadScaled(path, c.box, nullptr, true, true);
         ASSERT_TRUE(picture) << c.box.w;
         EXPECT_EQ(codec->GetLastError(), XpOK);
-        EXPECT_EQ(XpSize(picture->width, picture->height), c.size);
+        EXPECT_EQ(SizeOf(*picture), c.size);
         if (c.size.h > 1) {
             EXPECT_EQ(LookAt(*picture), "RGBW");
         }
@@ -91,9 +91,9 @@ TEST(XpImageIo, ChangesValuesInsideTheFile)
     ASSERT_EQ(codec.SetOrientation(path, 1), XpOK);
     XpSize size;
     ASSERT_EQ(codec.GetAvailableDimension(path, &size), XpOK);
-    EXPECT_EQ(size, XpSize(30, 40));
+    EXPECT_EQ(size, (XpSize{30, 40}));
     ASSERT_EQ(codec.GetDimension(path, &size), XpOK);
-    EXPECT_EQ(size, XpSize(40, 30));
+    EXPECT_EQ(size, (XpSize{40, 30}));
     auto read = codec.GetTiffTagManager(path);
     ASSERT_TRUE(read);
     EXPECT_EQ(read->GetIFD(0)->GetShort(274), 8);

@@ -4,12 +4,15 @@
 #include "ScratchFolder.h"
 #include "TagSet.h"
 #include "XpFile.h"
+#include "XpResize.h"
 #include "XpSrgbConversion.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <random>
 
 namespace {
 
@@ -211,7 +214,7 @@ TEST(XpImageIoTiff, ReadsFilesOfOtherPrograms)
         EXPECT_EQ(codec.GetLastError(), c.result) << c.commands;
         ASSERT_EQ(picture != nullptr, c.result == XpOK) << c.commands;
         if (picture) {
-            EXPECT_EQ(XpSize(picture->width, picture->height), XpSize(150, 100));
+            EXPECT_EQ(SizeOf(*picture), (XpSize{150, 100}));
             EXPECT_EQ(LookAt(*picture), "RGBW") << c.commands;
         }
     }
@@ -236,19 +239,37 @@ TEST(XpImageIoTiff, TurnsScalesAndConverts)
         XpImageIoTiff codec;
         const auto picture = codec.Load(path, c.divisor, nullptr, true, c.isUpright);
         ASSERT_TRUE(picture);
-        EXPECT_EQ(XpSize(picture->width, picture->height), c.size);
+        EXPECT_EQ(SizeOf(*picture), c.size);
         EXPECT_EQ(LookAt(*picture), c.corners);
         EXPECT_EQ(codec.GetOrientation(), 6);
     }
     XpImageIoTiff codec;
     const auto scaled = codec.LoadScaled(path, {100, 100}, nullptr, true, true);
     ASSERT_TRUE(scaled);
-    EXPECT_EQ(XpSize(scaled->width, scaled->height), XpSize(50, 100));
+    EXPECT_EQ(SizeOf(*scaled), (XpSize{50, 100}));
     XpSize size;
     ASSERT_EQ(codec.GetAvailableDimension(path, &size), XpOK);
-    EXPECT_EQ(size, XpSize(20, 40));
+    EXPECT_EQ(size, (XpSize{20, 40}));
     EXPECT_FALSE(codec.LoadThumbnail(path));
     EXPECT_EQ(codec.GetLastError(), XpOK);
+}
+
+TEST(XpImageIoTiff, ScalesWhileReadingAsItDoesAfterwards)
+{
+    const XpSize size{403, 150};
+    std::vector<unsigned char> noise(size_t(size.w) * size.h * 3);
+    std::minstd_rand random(5);
+    std::ranges::generate(noise, [&] { return static_cast<unsigned char>(random() >> 8); });
+    FileOf file(Picture{.size = size}.Write(noise));
+    XpImageIoTiff codec;
+    for (const xpint32 width : {101, 7}) {
+        const auto scaled = codec.LoadScaled(&file, 0, {width, 1000}, nullptr, true, true);
+        const auto expected = codec.Load(&file, 0, 1, nullptr, true, true);
+        ASSERT_TRUE(scaled && expected);
+        ASSERT_EQ(ResizePixmap(expected.get(), width, width * size.h / size.w), XpOK);
+        ASSERT_EQ(SizeOf(*scaled), SizeOf(*expected));
+        EXPECT_EQ(std::memcmp(scaled->buffer, expected->buffer, size_t(expected->bytes)), 0) << width;
+    }
 }
 
 TEST(XpImageIoTiff, ConvertsColoursByTheProfile)

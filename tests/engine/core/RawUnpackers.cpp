@@ -4,11 +4,13 @@
 #include "RawPacking.h"
 #include "VmPNX.h"
 
-#include <gmock/gmock.h>
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <functional>
 #include <random>
 
 using namespace quor_velmic;
-using testing::ElementsAreArray;
 
 namespace {
 
