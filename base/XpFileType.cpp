@@ -48,3 +48,21 @@ bool XpIsTiffPath(const XpString& path)
 {
     return TypeOfName(path) == XpFileTypeTiff;
 }
+
+XpPictureKind XpGetPictureKind(const XpString& path)
+{
+    switch (TypeOfName(path)) {
+    case XpFileTypeJpeg:
+    case XpFileTypeThm:
+        return XpPictureKind::Jpeg;
+    case XpFileTypeTiff:
+        return XpPictureKind::Tiff;
+    case XpFileTypeKTF:
+    case XpFileTypeKT2:
+    case XpFileTypeQLB:
+    case XpFileTypePNX:
+        return XpPictureKind::Raw;
+    default:
+        return XpPictureKind::None;
+    }
+}

@@ -33,3 +33,14 @@ enum XpFileType : uint32_t
 XpFileType XpGetFileTypeCode(const XpString& path);
 bool XpIsJpegPath(const XpString& path); // with the small pictures beside camera files
 bool XpIsTiffPath(const XpString& path);
+
+enum class XpPictureKind
+{
+    None,
+    Jpeg,
+    Tiff,
+    Raw,
+};
+
+// What reads the picture of a file, by its extension.
+XpPictureKind XpGetPictureKind(const XpString& path);

@@ -41,6 +41,21 @@ bool MakerTag1003MatchesSize(const XpSize& size, const XpTiffTagManager& tags)
            values[5] < height && values[7] <= height;
 }
 
+XpSize GetPictureSizeOfModel(const XpString& model)
+{
+    static constexpr std::pair<const char*, XpSize> cameras[] = {
+        {"KPC-T410", {3264, 2448}},
+        {"KPC-M2", {3072, 2304}},
+        {"KPC-L5", {3888, 2592}},
+        {"KPRX-B200", {3872, 2592}},
+    };
+    for (const auto& [name, size] : cameras) {
+        if (model.CompareNoCase(name) == 0)
+            return size;
+    }
+    return {};
+}
+
 bool MakerTag3000MatchesSize(const XpSize& size, const XpTiffTagData& tag)
 {
     if (tag.GetRawDataSize() < int64_t{SIZE_OFFSET} + 4)

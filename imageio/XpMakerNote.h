@@ -14,5 +14,8 @@ void UpdateMakerNoteDate(XpTiffTagManager* tags, const XpString& date);
 // Whether maker tag 0x1003 belongs to a picture of this size, with its frame inside.
 bool MakerTag1003MatchesSize(const XpSize& size, const XpTiffTagManager& tags);
 
+// The size of the pictures of an early camera, which doesn't write it into its files; empty for others.
+XpSize GetPictureSizeOfModel(const XpString& model);
+
 // Whether maker tag 0x3000 names this size. One that is too short to name any always matches.
 bool MakerTag3000MatchesSize(const XpSize& size, const XpTiffTagData& tag);

@@ -18,6 +18,7 @@ const XpString kStrings = LUVARA_RESOURCES "/Strings.xml";
 constexpr std::pair<std::string_view, std::string_view> kArguments[] = {
     {"Errors/", "s"}, // the name of the file or document
     {"Errors/Generic/Other", ""},
+    {"Strings/FileFilter/PnxX", "dd"}, // the version of the format
 };
 
 // Literals that begin with one of these and a "/" are keys of the table. One that ends in "/" or holds a
@@ -98,6 +99,8 @@ TEST(StringsTables, AskOnlyForArgumentsThatTheProgramHas)
     XpIniDict table;
     ASSERT_EQ(table.LoadFromFile(kStrings), XpOK);
     ForEachText(table, "", [](const XpString& path, const XpString& text) {
+        if (path == "InformationPanel/DegreeFormat")
+            return; // has marks of its own, which printf never sees
         std::string_view arguments;
         for (const auto& [family, ofFamily] : kArguments) {
             if (path.GetView().starts_with(family))

@@ -1,0 +1,50 @@
+#pragma once
+
+#include "XpFileType.h"
+#include "XpSharedPtr.h"
+#include "XpTiffTagTexts.h"
+
+#include <map>
+
+// Puts together what users read of one picture: the rows of the information panel, and the short list that
+// the browser keeps of each file. Nothing here fails: what is not known is an empty text.
+class XpTiffTagStringsFacade
+{
+public:
+    struct TagDataPair
+    {
+        XpString label;
+        XpString value;
+    };
+
+    // Everything but the path stays the caller's. The tags may be an empty pointer. `wideGamut` says that the
+    // file carries the profile of that name.
+    XpTiffTagStringsFacade(const XpString& path, const XpSharedPtr<XpTiffTagManager>& tags,
+                           const XpStringsManagerList& strings, const XpStringsManager& lensTable,
+                           bool wideGamut);
+
+    // Appends.
+    void GetInformationPanelRows(std::vector<TagDataPair>* rows) const;
+    // Inserts; what the map already holds stays.
+    void GetFileProperties(std::map<XpString, XpString>* properties) const;
+
+    // Whether the colour profile inside a JPEG or TIFF file has this description.
+    static bool MatchesICCProfileDescription(const XpString& path, const char* text);
+
+private:
+    XpString GetFileTypeText() const;
+    void GetImageSize(XpString* width, XpString* height) const;
+    XpString GetISOText() const;
+    XpString GetColorModeText() const;
+    XpString GetWhiteBalance() const;
+    XpString GetColorSpace() const;
+    void AddGPSRows(std::vector<TagDataPair>* rows) const;
+    XpString GetPosition(const XpTiffTagIFD& gps, uint16_t tag, const XpString& reference) const;
+
+    XpString m_path;
+    XpPictureKind m_kind;
+    XpSharedPtr<XpTiffTagManager> m_tags;
+    const XpStringsManagerList& m_strings;
+    XpTiffTagTexts m_texts;
+    bool m_isWideGamut;
+};

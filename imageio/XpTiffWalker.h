@@ -1,0 +1,88 @@
+#pragma once
+
+#include "XpAbstractFile.h"
+#include "XpTiffTagData.h"
+
+// Finds single tags in the TIFF structure of a file without reading the rest: for changes in place and for
+// quick looks at many files. Positions are those of the file.
+class XpTiffWalker
+{
+public:
+    struct Wanted
+    {
+        uint16_t tag;
+        uint16_t type;
+        uint32_t minCount = 1;
+        uint32_t maxCount = 1;
+    };
+
+    struct Entry
+    {
+        uint16_t type;
+        uint32_t count;
+        int64_t fieldAt; // the position of its value field
+        uint32_t value;  // that field as a number
+    };
+
+    struct MakerNote
+    {
+        int64_t position;
+        bool hasHeader;
+        int8_t headerByte;
+
+        int64_t GetIFD() const { return position + (hasHeader ? 12 : 0); }
+        bool IsPatchable() const { return hasHeader && headerByte <= 0; }
+    };
+
+    XpTiffWalker(XpAbstractFile* file, int64_t header)
+        : m_file(file), m_header(header), m_size(file->GetSize())
+    {
+    }
+
+    // Finds IFD0; XpErrImageUnsupported when this is no TIFF structure.
+    XpResult ReadHeader();
+    int32_t GetOrder() const { return m_order; }
+    int64_t GetIFD0() const { return m_ifd0; }
+    int64_t At(uint32_t offset) const { return m_header + offset; }
+    // 0 in *ifd1 when there is none; XpErrImageUnsupported when it lies outside the file.
+    XpResult FindIFD1(int64_t* ifd1);
+
+    // The first entry that is as wanted; one that points somewhere must point into the file.
+    bool Find(int64_t ifd, const Wanted& wanted, Entry* found);
+    // The first entry of the tag, whatever it holds.
+    bool Find(int64_t ifd, uint16_t tag, Entry* found);
+    // 0 when there is none.
+    int64_t FindExifIFD();
+    bool FindMakerNote(MakerNote* note);
+
+    // A SHORT or LONG value.
+    uint32_t ReadInteger(const Entry& entry);
+    // A text of up to 30 bytes; empty when it is longer or can't be read.
+    XpString ReadText(const Entry& entry);
+
+    bool ReadAt(int64_t position, void* bytes, int64_t length);
+    XpResult WriteAt(int64_t position, const void* bytes, int64_t length);
+    template <class T>
+    bool ReadNumber(int64_t position, T* number);
+
+private:
+    template <class Test>
+    bool FindEntry(int64_t ifd, const Test& test, Entry* found);
+
+    XpAbstractFile* m_file;
+    int64_t m_header;
+    int64_t m_size;
+    int64_t m_ifd0 = 0;
+    int32_t m_order = XpByteOrderBigEndian;
+};
+
+template <class T>
+bool XpTiffWalker::ReadNumber(int64_t position, T* number)
+{
+    if (m_file->Seek(position) != XpOK)
+        return false;
+    if constexpr (sizeof(T) == 2)
+        return m_file->ReadUInt16(number, m_order) == XpOK;
+    else
+        return m_file->ReadUInt32(number, m_order) == XpOK;
+}
