@@ -7,7 +7,6 @@ namespace {
 
 // Pixels are taken a whole vector of 32-bit numbers at a time.
 constexpr int kPixels = VM_LANE_BYTES / 4;
-constexpr int kBlock = 128;
 
 typedef int16_t Half __attribute__((vector_size(VM_LANE_BYTES / 2), may_alias));
 typedef uint16_t HalfUnsigned __attribute__((vector_size(VM_LANE_BYTES / 2), may_alias));
@@ -186,31 +185,23 @@ private:
 void VmLookUpColours(const VmPixelRow& row, const VmColourCube& table)
 {
     const Cube cube(table);
-    const Samples offset = All(-32768);
     Block block{};
-    for (int x = 0; x < row.count; x += kBlock) {
-        const int count = row.count - x < kBlock ? row.count - x : kBlock;
-        int16_t* planes[3];
-        for (int plane = 0; plane < 3; ++plane)
-            planes[plane] = reinterpret_cast<int16_t*>(row.planes[plane]) + x;
-
-        for (int i = 0; i < count; i += kLanes) {
-            const Samples luminance = LoadFirst(planes[0] + i, count - i);
-            Store(block.planes[0] + i, Smaller(Larger(luminance, Samples{}), All(0x3FFF)));
-        }
+    ForBlocks(row, [&](const VmPixelRow& part, int) {
+        for (int i = 0; i < part.count; i += kLanes)
+            Store(block.planes[0] + i, Limit(Pixels(part, i).Get(0), 0, 0x3FFF));
         for (int plane = 1; plane < 3; ++plane)
-            LookUp(row.planes[plane] + x, block.planes[plane], count, table.spacing - 32768);
-        for (int i = 0; i < count; i += kPixels)
+            LookUp(part.planes[plane], block.planes[plane], part.count, table.spacing - 32768);
+        for (int i = 0; i < part.count; i += kPixels)
             cube.FindPlaces(block, i);
-        for (int i = 0; i < count; i += kPixels)
+        for (int i = 0; i < part.count; i += kPixels)
             cube.LookUp(block, i);
-
-        for (int i = 0; i < count; i += kLanes) {
-            StoreFirst(planes[0] + i, Larger(Load(block.planes[0] + i), Samples{}), count - i);
+        for (int i = 0; i < part.count; i += kLanes) {
+            const Pixels pixels(part, i);
+            pixels.Set(0, Larger(Load(block.planes[0] + i), Samples{}));
             for (int plane = 1; plane < 3; ++plane)
-                StoreFirst(planes[plane] + i, Load(block.planes[plane] + i) ^ offset, count - i);
+                pixels.Set(plane, SwitchOffset(Load(block.planes[plane] + i)));
         }
-    }
+    });
 }
 
 } // namespace VM_KERNEL_SET

@@ -72,6 +72,18 @@ inline Samples SwitchOffset(Samples difference)
     return difference ^ All(-32768);
 }
 
+// Calls `block` for the pixels of a row, not too many at a time to keep something about each of them, and
+// with the index of the first one.
+constexpr int kBlock = 128;
+template <class Block>
+void ForBlocks(const VmPixelRow& row, Block&& block)
+{
+    for (int x = 0; x < row.count; x += kBlock) {
+        const int count = row.count - x < kBlock ? row.count - x : kBlock;
+        block(VmPixelRow{{row.planes[0] + x, row.planes[1] + x, row.planes[2] + x}, count}, x);
+    }
+}
+
 // Replaces samples by their entries in a table, in which the one for 0 is `zero`. Collecting eight results
 // for one store takes half the time of storing each.
 template <class Sample>

@@ -5,18 +5,6 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-constexpr int kBlock = 128;
-
-// Calls `block` with the pixels of a row, not too many at a time to keep something about each of them.
-template <class Block>
-void ForBlocks(const VmPixelRow& row, Block&& block)
-{
-    for (int x = 0; x < row.count; x += kBlock) {
-        const int count = row.count - x < kBlock ? row.count - x : kBlock;
-        block(VmPixelRow{{row.planes[0] + x, row.planes[1] + x, row.planes[2] + x}, count}, x);
-    }
-}
-
 // Luminance has two bits more than the samples, as the tables of the curves do.
 void GetLuminance(const VmPixelRow& row, uint16_t* luminance)
 {
