@@ -20,6 +20,22 @@ void StoreDoubles(double* to, Doubles value)
 {
     *reinterpret_cast<DoublesAnywhere*>(to) = value;
 }
+typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
+Wide LoadWide(const int32_t* from)
+{
+    return *reinterpret_cast<const WideAnywhere*>(from);
+}
+void StoreWide(int32_t* to, Wide value)
+{
+    *reinterpret_cast<WideAnywhere*>(to) = value;
+}
+// A number in every lane that the compiler leaves in its register: it would make it anew for each pixel.
+Wide Hold(int value)
+{
+    Wide lanes = Wide{} + value;
+    asm("" : "+v"(lanes));
+    return lanes;
+}
 
 #if defined(__AVX512BW__)
 Doubles Root(Doubles a)
@@ -61,14 +77,20 @@ Wide LoadPairs(const uint16_t* from, Wide offsets)
 }
 // The same for neighbours from one stretch of a row, which begins at `from`.
 constexpr int kStretch = 32;
-bool AreNear(Wide offsets)
+struct Picker
 {
-    return IsBelow(offsets, kStretch - 1);
-}
-Wide ToPlaces(Wide offsets)
-{
-    return (offsets | offsets << 16) + 0x10000;
-}
+    Wide m_limit = Hold(kStretch - 1);
+    Wide m_two = Hold(2);
+    Wide m_step = Hold(0x10000);
+
+    // Whether the offsets along the row stay in the stretch and those down in two rows.
+    bool Reaches(Wide along, Wide down) const
+    {
+        const __mmask16 isNear = _mm512_cmplt_epu32_mask((__m512i)along, (__m512i)m_limit);
+        return _mm512_mask_cmplt_epu32_mask(isNear, (__m512i)down, (__m512i)m_two) == 0xFFFF;
+    }
+    Wide ToPlaces(Wide along) const { return (along | along << 16) + m_step; }
+};
 Wide PickPairs(const uint16_t* from, Wide places)
 {
     return (Wide)_mm512_permutexvar_epi16((__m512i)places, _mm512_loadu_si512(from));
@@ -120,15 +142,24 @@ Wide LoadPairs(const uint16_t* from, Wide offsets)
 // Bytes can't cross the middle of a vector, so its second half has a stretch of its own, which begins a
 // little later.
 constexpr int kStretch = 11;
-constexpr Wide secondStart{0, 0, 0, 0, 3, 3, 3, 3};
-bool AreNear(Wide offsets)
+struct Picker
 {
-    return IsBelow(offsets - secondStart, 7);
-}
-Wide ToPlaces(Wide offsets)
-{
-    return (offsets - secondStart) * 0x02020202 + 0x03020100;
-}
+    Wide m_start = Hold(0) + Wide{0, 0, 0, 0, 3, 3, 3, 3};
+    Wide m_last = Hold(6);
+    Wide m_one = Hold(1);
+    Wide m_spread = Hold(0x02020202);
+    Wide m_bytes = Hold(0x03020100);
+
+    bool Reaches(Wide along, Wide down) const
+    {
+        const __m256i offsets = (__m256i)(along - m_start);
+        const __m256i isNear = _mm256_cmpeq_epi32(_mm256_min_epu32(offsets, (__m256i)m_last), offsets);
+        const __m256i isClose =
+            _mm256_cmpeq_epi32(_mm256_min_epu32((__m256i)down, (__m256i)m_one), (__m256i)down);
+        return _mm256_movemask_epi8(_mm256_and_si256(isNear, isClose)) == -1;
+    }
+    Wide ToPlaces(Wide along) const { return (along - m_start) * m_spread + m_bytes; }
+};
 Wide PickPairs(const uint16_t* from, Wide places)
 {
     const __m256i stretches = _mm256_loadu2_m128i(reinterpret_cast<const __m128i*>(from + 3),
@@ -164,13 +195,15 @@ public:
     }
 
 private:
-    double* GetFactors(int colour) const
+    // Rows of the job's own memory: the factors of red, green and blue, then what belongs to one colour.
+    // Each begins with a cache line, as vectors that touch two take twice as long.
+    double* GetRow(int number) const
     {
-        // From a whole cache line on: vectors that touch two take twice as long.
         const uintptr_t first = (reinterpret_cast<uintptr_t>(m_job.row) + 63) / 64 * 64;
         return reinterpret_cast<double*>(first) +
-               colour * static_cast<ptrdiff_t>((m_job.width + 15) / 16 * 16);
+               number * static_cast<ptrdiff_t>((m_job.width + 15) / 16 * 16);
     }
+    double* GetFactors(int colour) const { return GetRow(colour); }
 
     // The last segment also holds for everything beyond it.
     int FindSegment(double radius) const
@@ -235,16 +268,26 @@ private:
     }
 
 #if defined(__AVX2__)
+    // Finding the places of a whole row before looking them up keeps the chains of dependent steps short.
+    struct Places
+    {
+        double* right; // fractions of a pixel
+        double* below;
+        int32_t* columns;
+        int32_t* rows;
+    };
+
     void SampleRow(int colour, int i) const
     {
+        int32_t* columns = reinterpret_cast<int32_t*>(GetRow(5));
+        const Places places{GetRow(3), GetRow(4), columns, columns + (m_job.width + 15) / 16 * 16};
+        FindPlaces(colour, i, places);
+        LookUpPlaces(colour, i, places);
+    }
+
+    void FindPlaces(int colour, int i, const Places& to) const
+    {
         const double* factors = GetFactors(colour);
-        const uint16_t* source = m_job.source[colour];
-        uint16_t* target = m_job.target[colour] + i * m_job.targetStride;
-        uint16_t end[kPixels];
-        const int width = m_job.width;
-        const ptrdiff_t stride = m_job.sourceStride;
-        const int lastRow = m_job.sourceHeight - 3;
-        const int lastColumn = m_job.sourceWidth - kStretch;
         const Doubles originX = m_originX + Doubles{};
         const Doubles originY = m_originY + Doubles{};
         const Doubles dy = m_job.top + i - m_job.centreY + Doubles{};
@@ -252,30 +295,52 @@ private:
         for (int lane = 0; lane < kHalf; ++lane)
             dx1[lane] = m_job.left + lane - m_job.centreX;
         Doubles dx2 = dx1 + kHalf;
-
-        for (int x = 0; x < width; x += kPixels, dx1 += kPixels, dx2 += kPixels) {
+        const Places places = to;
+        for (int x = 0, width = m_job.width; x < width; x += kPixels, dx1 += kPixels, dx2 += kPixels) {
             const Doubles factor1 = LoadDoubles(factors + x);
             const Doubles factor2 = LoadDoubles(factors + x + kHalf);
             const Doubles x1 = dx1 * factor1 + originX;
             const Doubles x2 = dx2 * factor2 + originX;
             const Doubles y1 = dy * factor1 + originY;
             const Doubles y2 = dy * factor2 + originY;
-            const Wide column = RoundDown(x1, x2);
-            const Wide row = RoundDown(y1, y2);
+            StoreWide(places.columns + x, RoundDown(x1, x2));
+            StoreWide(places.rows + x, RoundDown(y1, y2));
+            StoreDoubles(places.right + x, GetFraction(x1));
+            StoreDoubles(places.right + x + kHalf, GetFraction(x2));
+            StoreDoubles(places.below + x, GetFraction(y1));
+            StoreDoubles(places.below + x + kHalf, GetFraction(y2));
+        }
+    }
 
-            const int firstColumn = column[0];
-            const int firstRow = row[0] < row[kPixels - 1] ? row[0] : row[kPixels - 1];
+    void LookUpPlaces(int colour, int i, const Places& from) const
+    {
+        const Places places = from;
+        const uint16_t* source = m_job.source[colour];
+        uint16_t* target = m_job.target[colour] + i * m_job.targetStride;
+        uint16_t end[kPixels];
+        const int width = m_job.width;
+        const ptrdiff_t stride = m_job.sourceStride;
+        const int lastRow = m_job.sourceHeight - 3;
+        const int lastColumn = m_job.sourceWidth - kStretch;
+        const Picker picker;
+        const Wide lowerHalf = Hold(0xFFFF);
+        for (int x = 0; x < width; x += kPixels) {
+            const Wide column = LoadWide(places.columns + x);
+            const Wide row = LoadWide(places.rows + x);
+            const int firstColumn = places.columns[x];
+            const int rowAtEnd = places.rows[x + kPixels - 1];
+            const int firstRow = places.rows[x] < rowAtEnd ? places.rows[x] : rowAtEnd;
             const Wide along = (Wide)((WideUnsigned)column - firstColumn);
             const Wide down = (Wide)((WideUnsigned)row - firstRow);
             Wide upper, lower;
             // Neighbours come from neighbours, mostly in one row, sometimes in two.
             if (firstRow >= 0 && firstRow <= lastRow && firstColumn >= 0 && firstColumn <= lastColumn &&
-                AreNear(along) && IsBelow(down, 2)) {
-                const uint16_t* from = source + firstRow * stride + firstColumn;
-                const Wide places = ToPlaces(along);
-                const Wide first = PickPairs(from, places);
-                const Wide second = PickPairs(from + stride, places);
-                const Wide third = PickPairs(from + 2 * stride, places);
+                picker.Reaches(along, down)) {
+                const uint16_t* stretch = source + firstRow * stride + firstColumn;
+                const Wide picks = picker.ToPlaces(along);
+                const Wide first = PickPairs(stretch, picks);
+                const Wide second = PickPairs(stretch + stride, picks);
+                const Wide third = PickPairs(stretch + 2 * stride, picks);
                 const auto isNext = down != 0;
                 upper = isNext ? second : first;
                 lower = isNext ? third : second;
@@ -288,13 +353,15 @@ private:
                 continue;
             }
 
-            const Wide left1 = upper & 0xFFFF, left2 = lower & 0xFFFF;
+            const Wide left1 = upper & lowerHalf, left2 = lower & lowerHalf;
             const Wide right1 = (Wide)((WideUnsigned)upper >> 16), right2 = (Wide)((WideUnsigned)lower >> 16);
             StorePixels(x + kPixels <= width ? target + x : end,
-                        Mix(GetFraction(x1), GetFraction(y1), FirstToDoubles(left1), FirstToDoubles(right1),
-                            FirstToDoubles(left2), FirstToDoubles(right2)),
-                        Mix(GetFraction(x2), GetFraction(y2), LastToDoubles(left1), LastToDoubles(right1),
-                            LastToDoubles(left2), LastToDoubles(right2)));
+                        Mix(LoadDoubles(places.right + x), LoadDoubles(places.below + x),
+                            FirstToDoubles(left1), FirstToDoubles(right1), FirstToDoubles(left2),
+                            FirstToDoubles(right2)),
+                        Mix(LoadDoubles(places.right + x + kHalf), LoadDoubles(places.below + x + kHalf),
+                            LastToDoubles(left1), LastToDoubles(right1), LastToDoubles(left2),
+                            LastToDoubles(right2)));
             for (int lane = x + kPixels <= width ? kPixels : 0; x + lane < width && lane < kPixels; ++lane)
                 target[x + lane] = end[lane];
         }
