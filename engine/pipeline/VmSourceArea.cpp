@@ -29,8 +29,8 @@ public:
         const double right = rect.right - m_centreX;
         const double top = rect.top - m_centreY;
         const double bottom = rect.bottom - m_centreY;
-        const double middleX = rect.left + rect.GetWidth() / 2;
-        const double middleY = rect.top + rect.GetHeight() / 2;
+        const int middleX = rect.left + rect.GetWidth() / 2;
+        const int middleY = rect.top + rect.GetHeight() / 2;
         double newLeft = middleX, newRight = middleX, newTop = middleY, newBottom = middleY;
         for (int y = rect.top; y <= rect.bottom; ++y) {
             const double dy = m_centreY - y;

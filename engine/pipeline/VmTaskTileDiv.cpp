@@ -70,7 +70,8 @@ error VmTaskTileDiv::Execute(VmTile* tile, const VmRenderRequest* request)
         uint16_t* to = mosaic.GetRow(y);
         for (int x = 0; x < before; ++x)
             to[x] = from[RepeatCell(area.left + x, source->width)];
-        std::copy(from + area.left + before, from + area.left + inside, to + before);
+        if (inside > before)
+            std::copy_n(from + area.left + before, inside - before, to + before);
         for (int x = inside; x < mosaic.width; ++x)
             to[x] = from[RepeatCell(area.left + x, source->width)];
     }
