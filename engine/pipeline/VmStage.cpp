@@ -23,6 +23,7 @@
 #include "VmTaskTileDivNonRAW.h"
 #include "VmTaskToneCurve.h"
 #include "VmTaskYGamma.h"
+#include "VmTaskYNR.h"
 #include "VmUserParameter.h"
 
 #include <algorithm>
@@ -116,7 +117,7 @@ constexpr VmStage stages[] = {
     {Id::TileDivRough,      0, tile, none,   rgb,    rough,        Always,            Make<VmTaskTileDivRough>},
     {Id::TileDivNonRAW,     0, tile, none,   rgb,    nonRAW,       Always,            Make<VmTaskTileDivNonRAW>},
     {Id::RawNR,            16, tile, mosaic, mosaic, full,         NoiseReduction,    Make<VmTaskRawNR>},
-    {Id::RawNRHalf,         2, tile, rgb,    rgb,    half,         Always,            nullptr},
+    {Id::RawNRHalf,         2, tile, rgb,    rgb,    half,         Always,            Make<VmTaskRawNRHalf>},
     {Id::Demosaic,         16, tile, mosaic, rgb,    full,         Always,            Make<VmTaskDemosaic>},
     {Id::DemosaicHalf,      0, rows, rgb,    rgb,    half,         Always,            Make<VmTaskDemosaicHalf>},
     {Id::DemosaicRough,     0, rows, rgb,    rgb,    rough,        Always,            Make<VmTaskDemosaicRough>},
@@ -132,7 +133,7 @@ constexpr VmStage stages[] = {
     {Id::Sharpness,         2, tile, ycc,    ycc,    full | half,  Always,            Make<VmTaskSharpness>},
     {Id::YGamma,            0, rows, ycc,    ycc,    raw,          Always,            Make<VmTaskYGamma>},
     {Id::Lut3D,             0, rows, ycc,    ycc,    raw,          Always,            Make<VmTask3DLut>},
-    {Id::YNR,               8, tile, ycc,    ycc,    full,         LuminanceNoise,    nullptr},
+    {Id::YNR,               8, tile, ycc,    ycc,    full,         LuminanceNoise,    Make<VmTaskYNR>},
     {Id::Effect,            0, rows, ycc,    ycc,    full,         SepiaOrMonochrome, Make<VmTaskEffect>},
     {Id::Effect,            0, rows, ycc,    ycc,    half | rough, Sepia,             Make<VmTaskEffect>},
     {Id::RGBConversion,     0, rows, ycc,    rgb,    raw,          Always,            Make<VmTaskRGBConversion>},

@@ -18,9 +18,7 @@ struct FreeMemory
     void operator()(void* memory) const { VmResourceManager::Free(memory); }
 };
 
-} // namespace
-
-VmChromaNoiseJob VmTaskCCNRYCC::MakeJob(const Property& property, int nrChroma)
+VmChromaNoiseJob MakeJob(const Property& property, int nrChroma)
 {
     // 0 to 10
     const int strength = std::clamp(nrChroma, -100, 100) / 20 + 5;
@@ -43,6 +41,8 @@ VmChromaNoiseJob VmTaskCCNRYCC::MakeJob(const Property& property, int nrChroma)
     job.kept = std::clamp<int>(property.m_tag795D, 0, 256);
     return job;
 }
+
+} // namespace
 
 error VmTaskCCNRYCC::Prepare(const VmRenderRequest& request, const VmParameter* parameter)
 {

@@ -5,22 +5,17 @@
 
 namespace quor_velmic {
 
-struct Property;
-
 // Reduces the noise of the colours.
 class VmTaskCCNRYCC : public VmTask
 {
 public:
     explicit VmTaskCCNRYCC(const VmTransaction* transaction) : VmTask(transaction, VmStageId::CCNRYCC) {}
 
-    // What the filter does with a picture; the place and the size of the planes are still to be filled in.
-    static VmChromaNoiseJob MakeJob(const Property& property, int nrChroma);
-
     [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmParameter* parameter) override;
     [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) override;
 
 private:
-    VmChromaNoiseJob m_job{};
+    VmChromaNoiseJob m_job{}; // without the planes
 };
 
 } // namespace quor_velmic

@@ -34,16 +34,8 @@ void SetMeanWeight(VmRawNoiseColour& colour, const VmRawNrTables::MeanWeight& we
     colour.ownStart = Limit<uint16_t>(-std::min<int64_t>(weight.low, 0) * colour.ownSlope);
 }
 
-struct FreeRows
+std::array<VmRawNoiseColour, 3> MakeColours(const std::array<int32_t, 32>& p, const VmRawNrTables& tables)
 {
-    void operator()(int16_t* rows) const { VmResourceManager::Free(rows); }
-};
-
-} // namespace
-
-VmRawNoiseJob VmTaskRawNR::MakeJob(const Property& property, const VmRawNrTables& tables, int nrGain)
-{
-    const auto& p = property.m_rawNrParam;
     const std::array<int64_t, 3> offsets{int64_t{p[0]} - p[2], int64_t{p[0]} - p[1] - p[4],
                                          int64_t{p[0]} - p[3]};
     std::array<VmRawNoiseColour, 3> colours{};
@@ -61,20 +53,34 @@ VmRawNoiseJob VmTaskRawNR::MakeJob(const Property& property, const VmRawNrTables
         colour.detailGain = Limit<int16_t>(tables.detailGain[k]);
         colour.detailLimit = Limit<int16_t>(std::max(tables.detailLimit[k], 0));
     }
-    VmRawNoiseJob job{};
-    job.startsGreen = property.m_cfaPattern == std::array<int32_t, 4>{1, 0, 2, 1};
-    job.strength = (std::clamp(nrGain, -100, 100) + 100) / 2;
-    job.green = colours[1];
-    job.others[0] = colours[0];
-    job.others[1] = colours[2];
-    return job;
+    return colours;
 }
+
+struct FreeRows
+{
+    void operator()(int16_t* rows) const { VmResourceManager::Free(rows); }
+};
+
+using Rows = std::unique_ptr<int16_t, FreeRows>;
+
+Rows AllocateRows(int64_t samples)
+{
+    return Rows(static_cast<int16_t*>(VmResourceManager::Allocate(2 * samples, VmContent::Undefined)));
+}
+
+} // namespace
 
 error VmTaskRawNR::Prepare(const VmRenderRequest& request, const VmParameter* parameter)
 {
     if (!parameter || !parameter->property || !request.parameter)
         return VmErrorFailed;
-    m_job = MakeJob(*parameter->property, parameter->rawNrTables, request.parameter->nrGain);
+    const Property& property = *parameter->property;
+    const auto colours = MakeColours(property.m_rawNrParam, parameter->rawNrTables);
+    m_job.startsGreen = property.m_cfaPattern == std::array<int32_t, 4>{1, 0, 2, 1};
+    m_job.strength = (std::clamp(request.parameter->nrGain, -100, 100) + 100) / 2;
+    m_job.green = colours[1];
+    m_job.others[0] = colours[0];
+    m_job.others[1] = colours[2];
     return VmErrorNone;
 }
 
@@ -93,12 +99,52 @@ error VmTaskRawNR::Execute(VmTile* tile, const VmRenderRequest*)
     job.stride = mosaic.stride / 2;
     job.width = cells.GetWidth();
     job.height = cells.GetHeight();
-    const std::unique_ptr<int16_t, FreeRows> rows(static_cast<int16_t*>(
-        VmResourceManager::Allocate(int64_t{2} * VmRawNoiseSamples(job.width), VmContent::Undefined)));
+    const Rows rows = AllocateRows(VmRawNoiseSamples(job.width));
     if (!rows)
         return VmErrorNoMemory;
     job.rows = rows.get();
     VM_KERNEL(VmReduceRawNoise)(job);
+    tile->workRect = rect;
+    return VmErrorNone;
+}
+
+error VmTaskRawNRHalf::Prepare(const VmRenderRequest&, const VmParameter* parameter)
+{
+    if (!parameter || !parameter->property)
+        return VmErrorFailed;
+    const auto& p = parameter->property->m_rawNrParam;
+    VmRawNrTables tables;
+    for (int k = 0; k < 3; ++k) {
+        tables.noiseLevel[k] = p[9 + k];
+        tables.detailGain[k] = p[12 + k];
+        tables.detailLimit[k] = p[15 + k];
+    }
+    m_colours = MakeColours(p, tables);
+    return VmErrorNone;
+}
+
+error VmTaskRawNRHalf::Execute(VmTile* tile, const VmRenderRequest*)
+{
+    const auto& area = tile->workRect;
+    auto rect = area;
+    rect.Deflate(GetMargin());
+    if (rect.IsEmpty())
+        return VmErrorInvalid;
+
+    VmHalfRawNoiseJob job{};
+    job.width = area.GetWidth();
+    job.height = area.GetHeight();
+    const Rows rows = AllocateRows(int64_t{8} * job.width);
+    if (!rows)
+        return VmErrorNoMemory;
+    job.rows = rows.get();
+    for (int colour = 0; colour < 3; ++colour) {
+        VmPlanar& plane = *tile->planarSet->GetPlanar(colour);
+        job.samples = reinterpret_cast<int16_t*>(plane.GetRow(area.top)) + area.left;
+        job.stride = plane.stride / 2;
+        job.colour = m_colours[colour];
+        VM_KERNEL(VmReduceHalfRawNoise)(job);
+    }
     tile->workRect = rect;
     return VmErrorNone;
 }

@@ -3,10 +3,9 @@
 #include "VmRawNoiseKernel.h"
 #include "VmTask.h"
 
-namespace quor_velmic {
+#include <array>
 
-struct Property;
-struct VmRawNrTables;
+namespace quor_velmic {
 
 // Reduces the noise of the mosaic, at full size.
 class VmTaskRawNR : public VmTask
@@ -14,14 +13,24 @@ class VmTaskRawNR : public VmTask
 public:
     explicit VmTaskRawNR(const VmTransaction* transaction) : VmTask(transaction, VmStageId::RawNR) {}
 
-    // What the filter does with a mosaic; the place and the size of the samples are still to be filled in.
-    static VmRawNoiseJob MakeJob(const Property& property, const VmRawNrTables& tables, int nrGain);
+    [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmParameter* parameter) override;
+    [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) override;
+
+private:
+    VmRawNoiseJob m_job{}; // without the mosaic
+};
+
+// The same for the colours of a picture at half its size. The user's settings have no say here.
+class VmTaskRawNRHalf : public VmTask
+{
+public:
+    explicit VmTaskRawNRHalf(const VmTransaction* transaction) : VmTask(transaction, VmStageId::RawNRHalf) {}
 
     [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmParameter* parameter) override;
     [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) override;
 
 private:
-    VmRawNoiseJob m_job{};
+    std::array<VmRawNoiseColour, 3> m_colours{};
 };
 
 } // namespace quor_velmic

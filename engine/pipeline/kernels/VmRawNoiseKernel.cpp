@@ -483,7 +483,93 @@ private:
     Ring m_diagonalSum, m_diagonalMean;
 };
 
+int Limit(int value, int lowest, int highest)
+{
+    return value < lowest ? lowest : value > highest ? highest : value;
+}
+
+class HalfRawNoise
+{
+public:
+    explicit HalfRawNoise(const VmHalfRawNoiseJob& job) : m_job(job) {}
+
+    void Run()
+    {
+        for (int y = 0; y < m_job.height; ++y) {
+            Smooth(y);
+            if (y >= 4)
+                Filter(y - 2);
+        }
+    }
+
+private:
+    int16_t* GetSmooth(int y) const { return m_job.rows + (y & 7) * m_job.width; }
+
+    // Limits a sample to the middle two of its neighbours.
+    void Smooth(int y)
+    {
+        const int last = m_job.width - 1;
+        const int16_t* row = m_job.samples + y * m_job.stride;
+        int16_t* to = GetSmooth(y);
+        if (y == 0 || y == m_job.height - 1) {
+            for (int x = 0; x <= last; ++x)
+                to[x] = row[x];
+            return;
+        }
+        const int16_t* above = row - m_job.stride;
+        const int16_t* below = row + m_job.stride;
+        const auto smaller = [](int a, int b) { return a < b ? a : b; };
+        const auto larger = [](int a, int b) { return a > b ? a : b; };
+        to[0] = row[0];
+        for (int x = 1; x < last; ++x) {
+            const int lower = larger(smaller(above[x], below[x]), smaller(row[x - 1], row[x + 1]));
+            const int upper = smaller(larger(above[x], below[x]), larger(row[x - 1], row[x + 1]));
+            to[x] =
+                static_cast<int16_t>(larger(smaller(row[x], larger(lower, upper)), smaller(lower, upper)));
+        }
+        to[last] = row[last];
+    }
+
+    void Filter(int y)
+    {
+        const VmRawNoiseColour colour = m_job.colour;
+        const int16_t* rows[5];
+        for (int i = 0; i < 5; ++i)
+            rows[i] = GetSmooth(y + i - 2);
+        int16_t* to = m_job.samples + y * m_job.stride;
+        for (int x = 2; x < m_job.width - 2; ++x) {
+            const int sample = rows[2][x];
+            const int sides = rows[1][x] + rows[2][x - 1] + rows[2][x + 1] + rows[3][x];
+            const int corners = rows[1][x - 1] + rows[1][x + 1] + rows[3][x - 1] + rows[3][x + 1];
+            const int detail = (12 * sample - 2 * sides - corners) / 16;
+            const int level = Limit(sample + colour.offset - detail, 0, 32767);
+            const int above = Limit(level, colour.noiseFrom, colour.noiseTo) - colour.noiseFrom;
+            const int noise = Limit(((above * colour.noiseSlope) >> 12) + colour.noise, 0, 16383);
+            int count = 1;
+            int sum = level;
+            for (int i = 0; i < 16; ++i) {
+                const int other = rows[i / 4 + i / 8][x + i % 4 + i % 4 / 2 - 2];
+                const int distance = other > level ? other - level : level - other;
+                count += distance < noise;
+                sum += distance < noise ? other : 0;
+            }
+            // The quotient of such small numbers is never rounded up to the next whole one.
+            const int mean = static_cast<int>(static_cast<float>(sum) / static_cast<float>(count));
+            const int fine =
+                Limit((detail * colour.detailGain) >> 8, -colour.detailLimit, colour.detailLimit);
+            to[x] = static_cast<int16_t>(Limit(mean - colour.offset + fine, 0, 16383));
+        }
+    }
+
+    const VmHalfRawNoiseJob& m_job;
+};
+
 } // namespace
+
+void VmReduceHalfRawNoise(const VmHalfRawNoiseJob& job)
+{
+    HalfRawNoise(job).Run();
+}
 
 void VmReduceRawNoise(const VmRawNoiseJob& job)
 {

@@ -48,3 +48,16 @@ struct VmRawNoiseJob
 #define VmRawNoiseSamples(width) (146 * VmRawNoiseRowLength(width) + 128)
 
 VM_DECLARE_KERNEL(void, VmReduceRawNoise, const VmRawNoiseJob& job)
+
+// The same for one colour of a picture at half its size. The outermost 2 pixels are only read.
+struct VmHalfRawNoiseJob
+{
+    int16_t* samples;
+    ptrdiff_t stride;
+    int width;
+    int height;
+    VmRawNoiseColour colour;
+    int16_t* rows; // 8 rows of the same width
+};
+
+VM_DECLARE_KERNEL(void, VmReduceHalfRawNoise, const VmHalfRawNoiseJob& job)

@@ -1,33 +1,20 @@
 #include "VmTaskCCNRYCC.h"
 
+#include "PlainPlanes.h"
 #include "Property.h"
-#include "VmTile.h"
+#include "VmParameter.h"
+#include "VmUserParameter.h"
 
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <cstdlib>
-#include <gtest/gtest.h>
-#include <random>
-#include <vector>
 
 using namespace quor_velmic;
 
 namespace {
 
-struct Plane
-{
-    int width = 0;
-    int height = 0;
-    std::vector<int> samples;
-
-    Plane() = default;
-    Plane(int w, int h) : width(w), height(h), samples(w * h) {}
-    int& operator()(int x, int y) { return samples[y * width + x]; }
-    int operator()(int x, int y) const { return samples[y * width + x]; }
-};
-
-using Planes = std::array<Plane, 3>;
+using Planes = std::vector<PlainPlane>; // three
 
 int To16(int64_t value)
 {
@@ -76,7 +63,7 @@ private:
     {
         const int w = from[0].width, h = from[0].height;
         const int cw = (w + 16 + 3) / 4 * 4, ch = (h + 16 + 3) / 4 * 4;
-        Planes to{Plane(cw, ch), Plane(cw / 2, ch), Plane(cw / 2, ch)};
+        Planes to{PlainPlane(cw, ch), PlainPlane(cw / 2, ch), PlainPlane(cw / 2, ch)};
         for (int y = 0; y < h; ++y) {
             for (int x = 0; x < cw; ++x) {
                 const int source = x < 8 ? 0 : x < 8 + w / 2 * 2 ? x - 8 : w - 1;
@@ -103,10 +90,10 @@ private:
         return to;
     }
 
-    Plane Reduce(const Plane& from, int width, int blocksAcross, int blocksDown, int shift) const
+    PlainPlane Reduce(const PlainPlane& from, int width, int blocksAcross, int blocksDown, int shift) const
     {
-        Plane to(blocksAcross + 12, blocksDown + 12);
-        Plane blocks(blocksAcross, blocksDown);
+        PlainPlane to(blocksAcross + 12, blocksDown + 12);
+        PlainPlane blocks(blocksAcross, blocksDown);
         for (int by = 0; by < blocksDown; ++by)
             for (int bx = 0; bx < blocksAcross; ++bx) {
                 int sum = 0;
@@ -135,7 +122,7 @@ private:
                                : share + (5 - m_strength) * (share / 5);
     }
 
-    std::array<Plane, 2> Filter(const Planes& padded) const
+    std::array<PlainPlane, 2> Filter(const Planes& padded) const
     {
         const int across = (padded[0].width + m_size - 1) / m_size;
         const int down = (padded[0].height + m_size - 1) / m_size;
@@ -143,7 +130,8 @@ private:
         const Planes blocks{Reduce(padded[0], m_size, across, down, isLarge ? 2 : 4),
                             Reduce(padded[1], m_size / 2, across, down, isLarge ? 3 : 5),
                             Reduce(padded[2], m_size / 2, across, down, isLarge ? 3 : 5)};
-        std::array<Plane, 2> filtered{Plane(across + 12, down + 12), Plane(across + 12, down + 12)};
+        std::array<PlainPlane, 2> filtered{PlainPlane(across + 12, down + 12),
+                                           PlainPlane(across + 12, down + 12)};
         for (int y = 4; y < down + 8; ++y)
             for (int x = 4; x < across + 8; ++x)
                 Average(blocks, x, y, filtered);
@@ -161,7 +149,7 @@ private:
                     smooth[i](x, y) = uint16_t((own + (256 - unchanged[i]) * around + 2048) >> 12);
                 }
 
-        std::array<Plane, 2> result{padded[1], padded[2]};
+        std::array<PlainPlane, 2> result{padded[1], padded[2]};
         for (int y = m_size / 2; y < padded[1].height - 8; ++y)
             for (int x = m_size / 4; x < padded[1].width - 4; ++x) {
                 const int c1 = Upsample(smooth[0], x, y);
@@ -172,7 +160,7 @@ private:
         return result;
     }
 
-    void Average(const Planes& blocks, int x, int y, std::array<Plane, 2>& filtered) const
+    void Average(const Planes& blocks, int x, int y, std::array<PlainPlane, 2>& filtered) const
     {
         const int l = blocks[0](x, y), c1 = blocks[1](x, y), c2 = blocks[2](x, y);
         const int brightness = To16(((l * m_p.m_tag794C + 128) >> 8) + m_p.m_tag794D);
@@ -198,7 +186,7 @@ private:
         filtered[1](x, y) = std::min((reciprocal * sum2 + 16384) >> 15, 65535u);
     }
 
-    int Upsample(const Plane& blocks, int x, int y) const
+    int Upsample(const PlainPlane& blocks, int x, int y) const
     {
         const int f = m_size;
         const int bx = (x - f / 4) / (f / 2) + 6, by = (y - f / 2) / f + 6;
@@ -263,7 +251,7 @@ Property MakeProperty(const Camera& camera)
 // Coloured patches, some as strong as can be, with noise.
 Planes MakePicture(int width, int height, std::mt19937& random)
 {
-    Planes rgb{Plane(width, height), Plane(width, height), Plane(width, height)};
+    Planes rgb{PlainPlane(width, height), PlainPlane(width, height), PlainPlane(width, height)};
     for (int i = 0; i < 3; ++i)
         for (int y = 0; y < height; ++y)
             for (int x = 0; x < width; ++x) {
@@ -275,55 +263,27 @@ Planes MakePicture(int width, int height, std::mt19937& random)
     return rgb;
 }
 
-using Kernel = void (*)(const VmChromaNoiseJob&);
-
-std::vector<std::pair<const char*, Kernel>> GetKernels()
-{
-    std::vector<std::pair<const char*, Kernel>> kernels{{"baseline", &baseline::VmReduceChromaNoise}};
-#if defined(__x86_64__)
-    if (VmKernelLevel() >= 3)
-        kernels.emplace_back("v3", &v3::VmReduceChromaNoise);
-    if (VmKernelLevel() >= 4)
-        kernels.emplace_back("v4", &v4::VmReduceChromaNoise);
-#endif
-    return kernels;
-}
-
 } // namespace
 
-TEST(VmTaskCCNRYCC, EqualsThePlainLoopsInEveryInstructionSet)
+TEST(VmTaskCCNRYCC, EqualsThePlainLoops)
 {
     constexpr VmSizeT<int> sizes[] = {{160, 96}, {131, 77}, {92, 44}, {17, 17}};
     std::mt19937 random(11);
+    VmTaskCCNRYCC stage(nullptr);
     for (const auto& camera : cameras) {
         const Property property = MakeProperty(camera);
+        VmParameter parameter;
+        parameter.property = &property;
+        VmUserParameter settings;
+        settings.ccnrChroma = camera.nrChroma;
+        VmRenderRequest request;
+        request.parameter = &settings;
         for (const auto& [width, height] : sizes) {
+            SCOPED_TRACE(camera.name + (' ' + std::to_string(width)));
             const Planes rgb = MakePicture(width, height, random);
-            const Planes expected = PlainChromaNR(property, camera.nrChroma).Run(rgb);
-
-            VmChromaNoiseJob job = VmTaskCCNRYCC::MakeJob(property, camera.nrChroma);
-            job.width = width;
-            job.height = height;
-            std::vector<uint64_t> memory(VmChromaNoiseBytes(width, height) / 8 + 1);
-            job.memory = memory.data();
-            for (const auto& [set, kernel] : GetKernels()) {
-                VmPlanarSet planes;
-                ASSERT_EQ(planes.Create(VmPlanarFormatRGB, width, height), VmErrorNone);
-                for (int i = 0; i < 3; ++i) {
-                    for (int y = 0; y < height; ++y)
-                        for (int x = 0; x < width; ++x)
-                            planes.GetPlanar(i)->GetRow(y)[x] = rgb[i](x, y);
-                    job.rgb[i] = reinterpret_cast<int16_t*>(planes.GetPlanar(i)->buffer);
-                    job.stride = planes.GetPlanar(i)->stride / 2;
-                }
-                kernel(job);
-                for (int i = 0; i < 3; ++i)
-                    for (int y = 8; y < height - 8; ++y)
-                        for (int x = 8; x < width - 8; ++x)
-                            ASSERT_EQ(planes.GetPlanar(i)->GetRow(y)[x], expected[i](x, y))
-                                << camera.name << ' ' << set << ' ' << width << " x " << height << " plane "
-                                << i << " at " << x << ", " << y;
-            }
+            ExpectPlanes(stage, request, &parameter, VmPlanarFormatRGB, rgb,
+                         PlainChromaNR(property, camera.nrChroma).Run(rgb));
         }
+        ExpectFailureWithoutPixels(stage, request, VmPlanarFormatRGB);
     }
 }

@@ -1,32 +1,17 @@
 #include "VmTaskRawNR.h"
 
+#include "PlainPlanes.h"
 #include "Property.h"
 #include "VmParameter.h"
-#include "VmRenderRequest.h"
-#include "VmTile.h"
 #include "VmUserParameter.h"
 
 #include <algorithm>
 #include <array>
 #include <cstdlib>
-#include <gtest/gtest.h>
-#include <random>
-#include <vector>
 
 using namespace quor_velmic;
 
 namespace {
-
-struct Plane
-{
-    int width = 0;
-    int height = 0;
-    std::vector<int> samples;
-
-    Plane(int w, int h) : width(w), height(h), samples(w * h) {}
-    int& operator()(int x, int y) { return samples[y * width + x]; }
-    int operator()(int x, int y) const { return samples[y * width + x]; }
-};
 
 // The filter as it is described: one whole plane after the other, in plain loops.
 class PlainRawNR
@@ -39,16 +24,16 @@ public:
     }
 
     // Only the samples that lie at least 16 from all sides are valid.
-    Plane Run(const Plane& mosaic) const
+    PlainPlane Run(const PlainPlane& mosaic) const
     {
-        const Plane smooth = SmoothOthers(SmoothGreen(mosaic));
-        Plane base = mosaic, detail = mosaic, result = mosaic;
-        Each(mosaic, 4, [&](int x, int y) {
+        const PlainPlane smooth = SmoothOthers(SmoothGreen(mosaic));
+        PlainPlane base = mosaic, detail = mosaic, result = mosaic;
+        mosaic.Each(4, [&](int x, int y) {
             const int d = GetDetail(smooth, x, y);
             detail(x, y) = static_cast<int16_t>(d);
             base(x, y) = std::clamp(smooth(x, y) + GetOffset(x, y) - d, 0, 32767);
         });
-        Each(mosaic, 12, [&](int x, int y) { result(x, y) = Filter(base, detail(x, y), x, y); });
+        mosaic.Each(12, [&](int x, int y) { result(x, y) = Filter(base, detail(x, y), x, y); });
         return result;
     }
 
@@ -62,23 +47,15 @@ private:
         return offsets[GetChannel(x, y)];
     }
 
-    template <class Sample>
-    static void Each(const Plane& plane, int border, Sample sample)
-    {
-        for (int y = border; y < plane.height - border; ++y)
-            for (int x = border; x < plane.width - border; ++x)
-                sample(x, y);
-    }
-
     int Mix(int value, int filtered) const
     {
         return (m_strength * filtered + (100 - m_strength) * value) / 100;
     }
 
-    Plane SmoothGreen(const Plane& s) const
+    PlainPlane SmoothGreen(const PlainPlane& s) const
     {
-        Plane result = s;
-        Each(s, 2, [&](int x, int y) {
+        PlainPlane result = s;
+        s.Each(2, [&](int x, int y) {
             if (!IsGreen(x, y))
                 return;
             const auto [low, high] =
@@ -88,10 +65,10 @@ private:
         return result;
     }
 
-    Plane SmoothOthers(const Plane& s) const
+    PlainPlane SmoothOthers(const PlainPlane& s) const
     {
-        Plane result = s;
-        Each(s, 2, [&](int x, int y) {
+        PlainPlane result = s;
+        s.Each(2, [&](int x, int y) {
             if (IsGreen(x, y))
                 return;
             std::array<int, 4> same{s(x, y - 2), s(x - 2, y), s(x + 2, y), s(x, y + 2)};
@@ -104,7 +81,7 @@ private:
         return result;
     }
 
-    int GetDetail(const Plane& s, int x, int y) const
+    int GetDetail(const PlainPlane& s, int x, int y) const
     {
         const int corners = s(x - 2, y - 2) + s(x + 2, y - 2) + s(x - 2, y + 2) + s(x + 2, y + 2);
         const int sides = s(x, y - 2) + s(x - 2, y) + s(x + 2, y) + s(x, y + 2);
@@ -122,7 +99,7 @@ private:
         return std::clamp(((slope * above) >> 12) + base, 0, 16383);
     }
 
-    int GetMean(const Plane& base, int x, int y) const
+    int GetMean(const PlainPlane& base, int x, int y) const
     {
         int sum = 0;
         if (!IsGreen(x, y)) {
@@ -138,7 +115,7 @@ private:
         return (sum * 40) >> 10;
     }
 
-    int Filter(const Plane& base, int detail, int x, int y) const
+    int Filter(const PlainPlane& base, int detail, int x, int y) const
     {
         const int channel = GetChannel(x, y);
         const int sample = base(x, y);
@@ -220,24 +197,10 @@ constexpr Camera cameras[] = {
      65535},
 };
 
-using Kernel = void (*)(const VmRawNoiseJob&);
-
-std::vector<std::pair<const char*, Kernel>> GetKernels()
-{
-    std::vector<std::pair<const char*, Kernel>> kernels{{"baseline", &baseline::VmReduceRawNoise}};
-#if defined(__x86_64__)
-    if (VmKernelLevel() >= 3)
-        kernels.emplace_back("v3", &v3::VmReduceRawNoise);
-    if (VmKernelLevel() >= 4)
-        kernels.emplace_back("v4", &v4::VmReduceRawNoise);
-#endif
-    return kernels;
-}
-
 // Edges, flat areas and noise.
-Plane MakeMosaic(int width, int height, int brightest, std::mt19937& random)
+PlainPlane MakeMosaic(int width, int height, int brightest, std::mt19937& random)
 {
-    Plane mosaic(width, height);
+    PlainPlane mosaic(width, height);
     for (int y = 0; y < height; ++y)
         for (int x = 0; x < width; ++x) {
             const int level = (x / 23 + y / 17) % 4 * brightest / 3;
@@ -247,81 +210,98 @@ Plane MakeMosaic(int width, int height, int brightest, std::mt19937& random)
     return mosaic;
 }
 
+// One colour of the picture at half its size, whose outermost samples have too few neighbours to be limited.
+PlainPlane FilterHalf(const PlainPlane& plane, const std::array<int32_t, 32>& p, int colour)
+{
+    PlainPlane smooth = plane, result = plane;
+    plane.Each(1, [&](int x, int y) {
+        std::array<int, 4> around{plane(x, y - 1), plane(x - 1, y), plane(x + 1, y), plane(x, y + 1)};
+        std::ranges::sort(around);
+        smooth(x, y) = std::clamp(plane(x, y), around[1], around[2]);
+    });
+    const int offsets[] = {p[0] - p[2], p[0] - p[1] - p[4], p[0] - p[3]};
+    const int base = (p[9 + colour] * p[7] * 3) >> 8;
+    const int slope = (p[9 + colour] * p[8] * 3) >> 8;
+    plane.Each(2, [&](int x, int y) {
+        int detail = 16 * smooth(x, y);
+        for (int dy = -1; dy <= 1; ++dy)
+            for (int dx = -1; dx <= 1; ++dx)
+                detail -= (2 - std::abs(dx)) * (2 - std::abs(dy)) * smooth(x + dx, y + dy);
+        detail /= 16;
+        const int level = std::clamp(smooth(x, y) + offsets[colour] - detail, 0, 32767);
+        const int noise =
+            std::clamp((((std::clamp(level, p[5], p[6]) - p[5]) * slope) >> 12) + base, 0, 16383);
+        int count = 1;
+        int sum = level;
+        for (const int dy : {-2, -1, 1, 2})
+            for (const int dx : {-2, -1, 1, 2}) {
+                const int other = smooth(x + dx, y + dy);
+                if (std::abs(other - level) < noise) {
+                    ++count;
+                    sum += other;
+                }
+            }
+        const int limit = p[15 + colour];
+        const int fine = std::clamp((detail * p[12 + colour]) >> 8, -limit, limit);
+        result(x, y) = std::clamp(sum / count - offsets[colour] + fine, 0, 16383);
+    });
+    return result;
+}
+
 } // namespace
 
-TEST(VmTaskRawNR, EqualsThePlainLoopsInEveryInstructionSet)
+TEST(VmTaskRawNR, EqualsThePlainLoops)
 {
     std::mt19937 random(5);
     for (const auto& camera : cameras) {
         Property property;
         std::ranges::copy(camera.black, property.m_rawNrParam.begin());
         std::ranges::copy(camera.noise, property.m_rawNrParam.begin() + 5);
-        VmRawNrTables tables;
+        VmParameter parameter;
+        parameter.property = &property;
+        VmRawNrTables& tables = parameter.rawNrTables;
         tables.noiseLevel.fill(camera.noiseLevel);
         tables.meanWeight = camera.weight;
         tables.detailGain = camera.detailGain;
         tables.detailLimit.fill(camera.detailLimit);
+        VmUserParameter settings;
+        settings.nrGain = camera.nrGain;
+        VmRenderRequest request;
+        request.parameter = &settings;
+        VmTaskRawNR stage(nullptr);
         for (const bool isGreenFirst : {false, true}) {
+            SCOPED_TRACE(std::string(camera.name) + (isGreenFirst ? ", green first" : ", red first"));
             property.m_cfaPattern = isGreenFirst ? std::array{1, 0, 2, 1} : std::array{0, 1, 1, 2};
-            const int width = 32 + (isGreenFirst ? 96 : 134);
-            const int height = 32 + 46;
-            const Plane mosaic = MakeMosaic(width, height, camera.brightest, random);
-            const Plane expected = PlainRawNR(property, tables, camera.nrGain).Run(mosaic);
-
-            VmRawNoiseJob job = VmTaskRawNR::MakeJob(property, tables, camera.nrGain);
-            job.stride = width;
-            job.width = width - 32;
-            job.height = height - 32;
-            std::vector<int16_t> rows(VmRawNoiseSamples(job.width));
-            job.rows = rows.data();
-            for (const auto& [set, kernel] : GetKernels()) {
-                std::vector<int16_t> samples(mosaic.samples.begin(), mosaic.samples.end());
-                job.mosaic = &samples[16 * width + 16];
-                kernel(job);
-                for (int y = 16; y < height - 16; ++y)
-                    for (int x = 16; x < width - 16; ++x)
-                        ASSERT_EQ(samples[y * width + x], expected(x, y))
-                            << camera.name << ' ' << set << " green first " << isGreenFirst << " at " << x
-                            << ", " << y;
-            }
+            const PlainPlane mosaic = MakeMosaic(isGreenFirst ? 128 : 166, 78, camera.brightest, random);
+            ExpectPlanes(stage, request, &parameter, VmPlanarFormatMosaic, {mosaic},
+                         {PlainRawNR(property, tables, camera.nrGain).Run(mosaic)});
         }
+        ExpectFailureWithoutPixels(stage, request, VmPlanarFormatMosaic);
     }
 }
 
-TEST(VmTaskRawNR, FiltersTheTileInsideItsMargin)
+TEST(VmTaskRawNRHalf, EqualsThePlainLoops)
 {
     std::mt19937 random(6);
-    const Plane mosaic = MakeMosaic(100, 70, 16383, random);
-    Property property;
-    VmUserParameter settings;
-    settings.nrGain = 50;
-    VmParameter parameter;
-    parameter.property = &property;
-    parameter.rawNrTables.noiseLevel.fill(75);
-    parameter.rawNrTables.detailGain.fill(179);
-    parameter.rawNrTables.detailLimit.fill(1000);
-    VmRenderRequest request;
-    request.parameter = &settings;
-    VmTaskRawNR stage(nullptr);
-    ASSERT_EQ(stage.Prepare(request, &parameter), VmErrorNone);
-
-    VmTile tile;
-    tile.planarSet = std::make_unique<VmPlanarSet>();
-    ASSERT_EQ(tile.planarSet->Create(VmPlanarFormatMosaic, mosaic.width, mosaic.height), VmErrorNone);
-    const VmPlanar& samples = *tile.planarSet->GetPlanar(0);
-    for (int y = 0; y < mosaic.height; ++y)
-        for (int x = 0; x < mosaic.width; ++x)
-            tile.planarSet->GetPlanar(0)->GetRow(y)[x] = mosaic(x, y);
-    tile.workRect = {0, 0, mosaic.width - 1, mosaic.height - 1};
-    ASSERT_EQ(stage.Execute(&tile, &request), VmErrorNone);
-    ASSERT_EQ(tile.workRect, VmRectT<int>(16, 16, 83, 53));
-    const Plane expected = PlainRawNR(property, parameter.rawNrTables, settings.nrGain).Run(mosaic);
-    for (int y = 16; y <= 53; ++y)
-        for (int x = 16; x <= 83; ++x)
-            ASSERT_EQ(samples.GetRow(y)[x], expected(x, y)) << x << ", " << y;
-
-    // Nothing is left of a tile that the margin covers.
-    tile.workRect = {0, 0, 31, 53};
-    EXPECT_NE(stage.Execute(&tile, &request), VmErrorNone);
-    EXPECT_EQ(tile.workRect, VmRectT<int>(0, 0, 31, 53));
+    for (const auto& camera : cameras) {
+        SCOPED_TRACE(camera.name);
+        Property property;
+        auto& p = property.m_rawNrParam;
+        std::ranges::copy(camera.black, p.begin());
+        std::ranges::copy(camera.noise, p.begin() + 5);
+        for (int k = 0; k < 3; ++k) {
+            p[9 + k] = camera.noiseLevel + k;
+            p[12 + k] = camera.detailGain[k];
+            p[15 + k] = camera.detailLimit / (k + 1);
+        }
+        VmParameter parameter;
+        parameter.property = &property;
+        VmTaskRawNRHalf stage(nullptr);
+        std::vector<PlainPlane> planes, expected;
+        for (int colour = 0; colour < 3; ++colour) {
+            planes.push_back(MakeMosaic(90, 31, 16383, random));
+            expected.push_back(FilterHalf(planes[colour], p, colour));
+        }
+        ExpectPlanes(stage, VmRenderRequest(), &parameter, VmPlanarFormatRGB, planes, expected);
+    }
 }
