@@ -98,6 +98,9 @@ public:
         for (auto& row : m_lines) {
             row = sums;
             sums += m_length;
+            // Vectors run over the last block.
+            for (int x = 0; x < m_length; ++x)
+                row[x] = 0;
         }
         auto* blocks = reinterpret_cast<uint16_t*>(sums);
         const auto take = [&](uint16_t*& plane, int rows) {

@@ -110,13 +110,13 @@ private:
             const Samples sample = LoadTurned(luminance + x);
             const Samples median = Load(row + x);
             const Samples lower = Smaller(sample, median);
-            const Unsigned distance = (Unsigned)(Larger(sample, median) - lower);
+            const Unsigned distance = (Unsigned)Larger(sample, median) - (Unsigned)lower;
             const Unsigned rises = (Unsigned)(median > sample);
             const Unsigned share = (rises & m_up) | (~rises & m_down);
             // distance * share / 65535, rounded down.
             const Unsigned upper = UpperProduct(distance, share);
             const Unsigned part = upper - (Unsigned)(AddLimited(upper, distance * share) == 65535);
-            const Samples mixed = lower + (Samples)part;
+            const Samples mixed = (Samples)((Unsigned)lower + part);
             StoreFirst(luminance + x, ((mixed & ~edge) | (sample & edge)) ^ All(-32768), m_job.width - x);
         }
     }

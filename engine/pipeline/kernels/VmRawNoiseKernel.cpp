@@ -108,29 +108,29 @@ public:
     static constexpr int kStrong = 65535 / 48 + 1;
 
     Alike(Samples reference, Samples noise)
-        : m_lowest(reference - noise), m_lowestTurned(m_lowest ^ All(-32768)),
-          m_end(noise + noise + All(-32767))
+        : m_lowest((Samples)((Unsigned)reference - (Unsigned)noise)),
+          m_lowestTurned((Unsigned)(m_lowest ^ All(-32768))), m_end(noise + noise + All(-32767))
     {
     }
 
     void Add(Samples sample)
     {
         // Bit 15 is turned, so that a signed comparison finds samples that are too dark as well.
-        const Samples distance = sample - m_lowestTurned;
+        const Samples distance = (Samples)((Unsigned)sample - m_lowestTurned);
 #if defined(__AVX512BW__)
         const __mmask32 isAlike = _mm512_cmplt_epi16_mask((Whole)distance, (Whole)m_end);
         m_count = (Samples)_mm512_mask_add_epi16((Whole)m_count, isAlike, (Whole)m_count, (Whole)All(1));
         if constexpr (isStrong)
             AddWide((Samples)_mm512_maskz_mov_epi16(isAlike, (Whole)(distance ^ All(-32768))));
         else
-            m_sum = (Samples)_mm512_mask_add_epi16((Whole)m_sum, isAlike, (Whole)m_sum, (Whole)distance);
+            m_sum = (Unsigned)_mm512_mask_add_epi16((Whole)m_sum, isAlike, (Whole)m_sum, (Whole)distance);
 #else
         const Samples isAlike = distance < m_end;
         m_count -= isAlike;
         if constexpr (isStrong)
             AddWide((distance ^ All(-32768)) & isAlike);
         else
-            m_sum += distance & isAlike;
+            m_sum += (Unsigned)(distance & isAlike);
 #endif
     }
 
@@ -138,7 +138,7 @@ public:
     Samples Average(Samples middle, int offset)
     {
         if constexpr (!isStrong)
-            AddWide(m_sum ^ (m_count << 15));
+            AddWide((Samples)(m_sum ^ ((Unsigned)m_count << 15)));
         const Samples reciprocal = Reciprocal(m_count + 1);
         const auto half = [&](Wide distances, Samples counts, Samples lowest, Samples reciprocals) {
             return (((distances + SumOfProducts(counts, lowest)) * (Wide)reciprocals) >> 10) - offset;
@@ -157,10 +157,10 @@ private:
     }
 
     const Samples m_lowest;
-    const Samples m_lowestTurned;
+    const Unsigned m_lowestTurned;
     const Samples m_end;
     Samples m_count{};
-    Samples m_sum{};
+    Unsigned m_sum{};
     Wide m_first{};
     Wide m_last{};
 };
@@ -419,9 +419,10 @@ private:
             const Samples isBright = around > colour.ownTo;
             const Samples own = (Samples)((above * colour.ownSlope + colour.ownStart) >> 6);
             const Samples weight = (own & ~isBright) | (isBright & 1024);
-            const Samples difference = sample - around;
-            const Samples reference = around + ((UpperProduct(difference, weight) << 6) |
-                                                (Samples)((Unsigned)(difference * weight) >> 10));
+            const Unsigned difference = (Unsigned)sample - (Unsigned)around;
+            const Unsigned part = (Unsigned)UpperProduct((Samples)difference, weight) << 6 |
+                                  difference * (Unsigned)weight >> 10;
+            const Samples reference = (Samples)((Unsigned)around + part);
 
             Alike<isStrong> alike(reference, noise);
             for (int row = 0; row < 5; ++row)
