@@ -85,6 +85,17 @@ Wide Pick(const int32_t* from, Wide index)
 #endif
 #endif
 
+bool IsAny(Wide lanes)
+{
+#if defined(__AVX512BW__)
+    return _mm512_test_epi32_mask((__m512i)lanes, (__m512i)lanes) != 0;
+#elif defined(__AVX2__)
+    return _mm256_movemask_epi8((__m256i)lanes) != 0;
+#else
+    return (lanes[0] | lanes[1] | lanes[2] | lanes[3]) != 0;
+#endif
+}
+
 // One by one: processors are no faster when a vector asks for entries all over a table.
 template <class Entry>
 void LookUp(const Entry* table, const uint16_t* index, int count, Entry* to)
@@ -201,11 +212,15 @@ private:
 
     void FindColumns() const
     {
+        const int left = m_job.left, step = m_job.step, last = m_job.lastColumn, first = m_firstColumn;
+        int32_t* columnA = Row(kColumnA);
+        int32_t* columnB = Row(kColumnB);
+        int32_t* partA = Row(kPartA);
         for (int x = 0; x < m_job.width + kPixels; ++x) {
-            const int place = Place(x);
-            Row(kColumnA)[x] = (place >> 6) - m_firstColumn;
-            Row(kColumnB)[x] = ((place - 32) >> 6) - m_firstColumn;
-            Row(kPartA)[x] = place & 63;
+            const int place = Limit((left + x) * step, last);
+            columnA[x] = (place >> 6) - first;
+            columnB[x] = ((place - 32) >> 6) - first;
+            partA[x] = place & 63;
         }
     }
 
@@ -233,6 +248,9 @@ private:
         const int16_t* above = Levels(y - 1);
         const int16_t* levels = Levels(y);
         const int16_t* below = Levels(y + 1);
+        int16_t* bases = reinterpret_cast<int16_t*>(ShortRow(kBase));
+        const Wide flat = AllWide(m_job.threshold);
+        const Wide slope = AllWide(m_job.slope);
         for (int x = 0; x < m_job.width; x += kPixels) {
             const int a = Row(kColumnA)[x];
             const int b = Row(kColumnB)[x];
@@ -247,21 +265,21 @@ private:
             const Wide range = Larger(pick(Row(2) + b + 1, columnB, partB), pick(Row(3) + a, columnA, partA));
 
             const Wide level = LoadWide(levels + x + 1);
+            const Wide difference = 64 * level - light;
+            const Wide step = (range >> 9) + 1;
+            // Where no pixel differs by more than an eighth of its threshold, the map itself is the light.
+            if (!IsAny(Larger(difference, -difference) * step > slope >> 3)) {
+                StoreNarrow(bases + x, light >> 6);
+                continue;
+            }
+            const Wide next = Truncate(ToReals(slope) / ToReals(step));
+            const Wide own = Truncate(ToReals(slope) / ToReals(Larger(step - 1, AllWide(1))));
+            const Wide threshold = Blend(step == 1 ? flat : own, next, (range >> 3) & 63);
             const Wide around = LoadWide(levels + x) + LoadWide(levels + x + 2) + LoadWide(above + x + 1) +
                                 LoadWide(below + x + 1);
-            const Wide contrast = 64 * (4 * level - around);
-            const Wide base = 64 * level - SoftClipDetail(64 * level - light, FindThreshold(range), contrast);
-            StoreNarrow(reinterpret_cast<int16_t*>(ShortRow(kBase)) + x, Larger(base >> 6, Wide{}));
+            const Wide base = 64 * level - SoftClipDetail(difference, threshold, 64 * (4 * level - around));
+            StoreNarrow(bases + x, Larger(base >> 6, Wide{}));
         }
-    }
-
-    Wide FindThreshold(Wide range) const
-    {
-        const Wide step = range >> 9;
-        const Reals slope = ToReals(AllWide(m_job.slope));
-        const Wide from = Truncate(slope / ToReals(Larger(step, AllWide(1))));
-        const Wide to = Truncate(slope / ToReals(step + 1));
-        return Blend(step == 0 ? AllWide(m_job.threshold) : from, to, (range >> 3) & 63);
     }
 
     // The entry of each pixel in the table of gains.

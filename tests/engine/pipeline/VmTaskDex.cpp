@@ -134,20 +134,22 @@ TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
         int brightest;
         int noise; // against a level that changes slowly
         int span;  // of the map's levels
+        int darkest;
         int threshold;
         int lumaOffset;
         int darkGainLimit;
     };
     const Case cases[] = {
-        {"inside", 157, 93, 16, 8000, 300, 3000, 4000000, 0, 0xFFFF},
-        {"upper left edge", -9, -7, 16, 16383, 16383, 7221, 4000000, 4, 0xFFFF},
-        {"lower right edge", 400, 210, 16, 32767, 32767, 7221, 100000, 31, 300},
-        {"half size", 31, 5, 8, 4000, 4000, 2000, 30000, 0, 500},
-        {"rough", 0, 0, 2, 8191, 800, 2500, 4000000, 0, 0xFFFF},
-        {"smallest cells", 3, 3, 1, 8191, 800, 2500, 4000000, 0, 0xFFFF},
-        {"black", 40, 40, 16, 0, 1, 1, 0, 0, 0xFFFF},
-        {"nothing follows the light", 40, 40, 16, 3000, 3000, 2500, 0, 2, 0},
-        {"everything follows the light", 40, 40, 16, 3000, 3000, 2500, (1 << 24) - 1, 2, 256},
+        {"inside", 157, 93, 16, 8000, 300, 3000, 0, 4000000, 0, 0xFFFF},
+        {"upper left edge", -9, -7, 16, 16383, 16383, 7221, 0, 4000000, 4, 0xFFFF},
+        {"lower right edge", 400, 210, 16, 32767, 32767, 7221, 0, 100000, 31, 300},
+        {"half size", 31, 5, 8, 4000, 4000, 2000, 0, 30000, 0, 500},
+        {"rough", 0, 0, 2, 8191, 800, 2500, 0, 4000000, 0, 0xFFFF},
+        {"smallest cells", 3, 3, 1, 8191, 800, 2500, 0, 4000000, 0, 0xFFFF},
+        {"a wall with a few dark spots", 80, 70, 16, 850, 200000, 12, 995, 400000, 0, 0xFFFF},
+        {"black", 40, 40, 16, 0, 1, 1, 0, 0, 0, 0xFFFF},
+        {"nothing follows the light", 40, 40, 16, 3000, 3000, 2500, 0, 0, 2, 0},
+        {"everything follows the light", 40, 40, 16, 3000, 3000, 2500, 0, (1 << 24) - 1, 2, 256},
     };
     std::mt19937 random(4);
     const auto below = [&](int limit) { return int(random() % std::max(limit, 1)); };
@@ -179,7 +181,7 @@ TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
             maps[i] = VmCellMap((480 + half + c.cell - 1) / c.cell, (240 + half + c.cell - 1) / c.cell);
             for (int y = 0; y < maps[i].height; ++y)
                 for (int x = 0; x < maps[i].width; ++x)
-                    maps[i].GetRow(y)[x] = below(c.span);
+                    maps[i].GetRow(y)[x] = (i < 2 ? c.darkest : 0) + below(c.span);
             maps[i].FillBorder();
             job.maps[i] = {maps[i].GetRow(0), maps[i].GetStride()};
         }
