@@ -1,24 +1,20 @@
 // Develops a raw, JPEG or TIFF file into a JPEG file and tells how long each step took.
 
-#include "IVmRendererCallback.h"
+#include "DevelopedPicture.h"
 #include "OpenImage.h"
 #include "PictureFile.h"
 #include "TagSet.h"
 #include "VmEngine.h"
-#include "VmPlanarSet.h"
 #include "VmRenderRequest.h"
 #include "VmUserParameter.h"
-#include "XpColorSpace.h"
 #include "XpFileType.h"
 #include "XpImageIoJpeg.h"
 #include "XpTiffTagManager.h"
 
 #include <algorithm>
 #include <array>
-#include <atomic>
 #include <charconv>
 #include <chrono>
-#include <cmath>
 #include <cstdio>
 #include <cstdlib>
 #include <string_view>
@@ -122,61 +118,6 @@ double MillisecondsSince(Clock::time_point start)
     return std::chrono::duration<double, std::milli>(Clock::now() - start).count();
 }
 
-// Collects the tiles of one request in a picture of 8 bits. Tiles don't overlap, so no lock is needed.
-class Picture : public IVmRendererCallback
-{
-public:
-    // `area` is the part of the developed image that belongs to the picture.
-    explicit Picture(const VmRectT<int>& area)
-        : m_area(area), m_rgb(static_cast<size_t>(area.GetWidth()) * area.GetHeight() * 3)
-    {
-    }
-
-    void OnCompleteRendering(uint32_t, uint32_t, const VmPlanarSet* planes, const VmRectT<int>* rectInSet,
-                             const VmRectT<int>* rectInImage) override
-    {
-        double none = 0;
-        m_firstTile.compare_exchange_strong(none, MillisecondsSince(m_start));
-        const int left = std::max(rectInImage->left, m_area.left);
-        const int count = std::min(rectInImage->right, m_area.right) - left + 1;
-        const int top = std::max(rectInImage->top, m_area.top);
-        const int bottom = std::min(rectInImage->bottom, m_area.bottom);
-        for (int y = top; y <= bottom && count > 0; ++y) {
-            std::array<const int16_t*, 3> rows;
-            for (int i = 0; i < 3; ++i)
-                rows[i] = reinterpret_cast<const int16_t*>(
-                              planes->GetPlanar(i)->GetRow(y - rectInImage->top + rectInSet->top)) +
-                          (left - rectInImage->left + rectInSet->left);
-            const size_t place =
-                static_cast<size_t>(y - m_area.top) * m_area.GetWidth() + (left - m_area.left);
-            ConvertRGB16RowForColorSpace(XpColorSpaceSrgb, rows[0], rows[1], rows[2], count,
-                                         &m_rgb[place * 3], 3);
-        }
-    }
-    void OnProgressRendering(uint32_t, uint32_t, double) override {}
-    void OnErrorRendering(uint32_t, uint32_t, error code) override { m_error = code; }
-
-    error GetError() const { return m_error; }
-    double GetFirstTile() const { return m_firstTile; }
-    const VmRectT<int>& GetArea() const { return m_area; }
-    const std::vector<uint8_t>& GetRgb() const { return m_rgb; }
-
-private:
-    VmRectT<int> m_area;
-    std::vector<uint8_t> m_rgb;
-    Clock::time_point m_start = Clock::now();
-    std::atomic<double> m_firstTile = 0;
-    std::atomic<error> m_error = VmErrorNone;
-};
-
-VmRectT<int> AreaOf(const IVmImage& image, VmRenderMode mode)
-{
-    if (mode == VmRenderModeFull)
-        return image.GetCropRect();
-    const VmSizeT<int> size = mode == VmRenderModeHalf ? image.GetHalfSize() : image.GetEighthSize();
-    return {0, 0, size.width - 1, size.height - 1};
-}
-
 // Quarter turns counter-clockwise.
 std::vector<uint8_t> Turn(const std::vector<uint8_t>& rgb, int& width, int& height, int quarterTurns)
 {
@@ -229,9 +170,9 @@ int Develop(const char* input, const char* output, const Order& order)
     if (!file)
         return Fail(input, "cannot be opened", errno);
     const XpString path(input);
-    const uint32_t type = XpIsJpegPath(path)   ? VmImageTypeJPEG
-                          : XpIsTiffPath(path) ? VmImageTypeTIFF
-                                               : VmImageTypePNX;
+    const VmImageType type = XpIsJpegPath(path)   ? VmImageTypeJPEG
+                             : XpIsTiffPath(path) ? VmImageTypeTIFF
+                                                  : VmImageTypePNX;
 
     auto start = Clock::now();
     std::unique_ptr<IVmImage> image;
@@ -262,26 +203,16 @@ int Develop(const char* input, const char* output, const Order& order)
     const VmRenderMode mode = type == VmImageTypePNX ? order.mode : VmRenderModeFull;
     for (int i = 0; i < order.times; ++i) {
         start = Clock::now();
-        Picture picture(AreaOf(*image, mode));
-        VmRenderRequest request;
-        request.image = image.get();
-        request.parameter = &parameter;
-        request.callback = &picture;
-        request.requestWord = type | mode;
-        uint32_t handle = 0;
-        code = StartRendering(&request, &handle);
-        if (code == VmErrorNone)
-            WaitRendering(handle);
-        if (code == VmErrorNone)
-            code = picture.GetError();
+        DevelopedPicture picture;
+        code = picture.Develop(*image, parameter, type, mode);
         if (code != VmErrorNone)
             return Fail(input, "could not be developed", code);
         std::printf("  developed in %.0f ms, first tile after %.0f ms\n", MillisecondsSince(start),
-                    picture.GetFirstTile());
+                    picture.GetMillisecondsToFirstTile());
         if (i + 1 < order.times)
             continue;
-        int width = picture.GetArea().GetWidth();
-        int height = picture.GetArea().GetHeight();
+        int width = picture.GetWidth();
+        int height = picture.GetHeight();
         const std::vector<uint8_t> rgb = Turn(picture.GetRgb(), width, height, image->GetRotation());
         if (!SaveBytes(output, EncodeJpeg(rgb, width, height, 92)))
             return Fail(output, "could not be written", errno);

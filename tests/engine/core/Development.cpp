@@ -1,0 +1,98 @@
+#include "Camera.h"
+#include "DevelopedPicture.h"
+#include "MemoryFile.h"
+#include "OpenImage.h"
+#include "VmEngine.h"
+
+#include <gtest/gtest.h>
+
+#include <array>
+#include <memory>
+
+using namespace quor_velmic;
+
+namespace {
+
+// Greys, skin, and colours on all sides.
+constexpr LinearRgb patches[12] = {
+    {0.02F, 0.02F, 0.02F}, {0.09F, 0.09F, 0.09F}, {0.2F, 0.2F, 0.2F},   {0.6F, 0.6F, 0.6F},
+    {0.5F, 0.3F, 0.22F},   {0.17F, 0.08F, 0.06F}, {0.3F, 0.05F, 0.04F}, {0.06F, 0.25F, 0.07F},
+    {0.05F, 0.08F, 0.3F},  {0.6F, 0.45F, 0.05F},  {0.08F, 0.3F, 0.35F}, {0.35F, 0.1F, 0.25F},
+};
+
+LinearRgb Chart(float x, float y)
+{
+    const int column = x < -0.75F ? 0 : x < 0 ? 1 : x < 0.75F ? 2 : 3;
+    const int row = y < -0.33F ? 0 : y < 0.33F ? 1 : 2;
+    return patches[row * 4 + column];
+}
+
+// The mean colour in the middle of a patch.
+std::array<double, 3> ColourOf(const std::vector<uint8_t>& rgb, int width, int height, int patch)
+{
+    const int x = width * (2 * (patch % 4) + 1) / 8;
+    const int y = height * (2 * (patch / 4) + 1) / 6;
+    const int reach = width / 24;
+    std::array<double, 3> sum{};
+    for (int row = y - reach; row <= y + reach; ++row)
+        for (int column = x - reach; column <= x + reach; ++column)
+            for (int i = 0; i < 3; ++i)
+                sum[i] += rgb[(static_cast<size_t>(row) * width + column) * 3 + i];
+    for (double& value : sum)
+        value /= (2 * reach + 1) * (2 * reach + 1);
+    return sum;
+}
+
+} // namespace
+
+// What a photographer sees must be what the camera saw, whatever wrote the file and however large it is
+// shown.
+TEST(DevelopmentThreads, ShowsTheColoursOfTheScene)
+{
+    struct Case
+    {
+        const char* name;
+        int formatVersion;
+        int packing;
+        std::array<uint8_t, 4> pattern;
+        int iso;
+        VmRenderMode mode;
+    };
+    constexpr std::array<uint8_t, 4> greenFirst{1, 0, 2, 1};
+    constexpr std::array<uint8_t, 4> redFirst{0, 1, 1, 2};
+    const Case cases[] = {
+        {"packed in blocks", 0x3230, 2, greenFirst, 100, VmRenderModeFull},
+        {"packed in pairs", 0x3220, 1, greenFirst, 100, VmRenderModeFull},
+        {"plain, red first", 0x3210, 0, redFirst, 100, VmRenderModeFull},
+        {"with noise", 0x3230, 0, greenFirst, 3200, VmRenderModeFull},
+        {"half size", 0x3230, 2, greenFirst, 100, VmRenderModeHalf},
+        {"half size, red first", 0x3230, 2, redFirst, 1600, VmRenderModeHalf},
+        {"rough size", 0x3230, 2, greenFirst, 100, VmRenderModeRough},
+    };
+    const std::vector<uint8_t> seen = AsRgb8(Chart, 384, 256);
+    ASSERT_EQ(InitializeEngine(), 0);
+    for (const Case& test : cases) {
+        SCOPED_TRACE(test.name);
+        Shot shot;
+        shot.width = 768;
+        shot.height = 512;
+        shot.formatVersion = test.formatVersion;
+        shot.packing = test.packing;
+        shot.pattern = test.pattern;
+        shot.iso = test.iso;
+        const MemoryFile file(Photograph(Chart, shot).Bytes());
+        std::unique_ptr<IVmImage> image;
+        ASSERT_EQ(OpenImage(image, file.Get(), VmImageTypePNX), VmErrorNone);
+        ASSERT_EQ(image->Load(file.Get()), VmErrorNone);
+        DevelopedPicture picture;
+        ASSERT_EQ(picture.Develop(*image, *image->GetVersion(0), VmImageTypePNX, test.mode), VmErrorNone);
+        for (int patch = 0; patch < 12; ++patch) {
+            const auto expected = ColourOf(seen, 384, 256, patch);
+            const auto colour = ColourOf(picture.GetRgb(), picture.GetWidth(), picture.GetHeight(), patch);
+            // The camera's own pictures lack the engine's care for strong colours.
+            for (int i = 0; i < 3; ++i)
+                EXPECT_NEAR(colour[i], expected[i], 9) << "patch " << patch << ", colour " << i;
+        }
+    }
+    TerminateEngine();
+}
