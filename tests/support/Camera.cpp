@@ -221,8 +221,7 @@ void DescribeDetails(RawFile& file)
 // Noise as the camera's makers measured it. Samples within 2.5 deviations are taken for the same tone.
 void DescribeNoise(RawFile& file, int iso)
 {
-    // The engine lifts black to this level while it looks for noise.
-    constexpr int pedestal = black + 64;
+    // Above black.
     constexpr int lowerKnee = 64;
     constexpr int upperKnee = 8000;
     // What the engine makes of a noise value of 64.
@@ -236,8 +235,9 @@ void DescribeNoise(RawFile& file, int iso)
         for (const int64_t value : values)
             file.camera.Set(first++, TagType::Short, {value});
     };
-    set(0x78C0, {pedestal, black, black, black, 0});
-    set(0x78C5, {pedestal + lowerKnee, pedestal + upperKnee, std::lround(low / strength),
+    // Nothing is added to black while noise is reduced: pictures of half size would come out darker by it.
+    set(0x78C0, {0, 0, 0, 0, 0});
+    set(0x78C5, {black + lowerKnee, black + upperKnee, std::lround(low / strength),
                  std::lround((high - low) * 4096 / (upperKnee - lowerKnee) / strength)});
     set(0x78C9, {64, 64, 64, detail, detail, detail, 8184, 8184, 8184});
     set(0x78D2, {0, 0, 0, 500, 500, 512});
