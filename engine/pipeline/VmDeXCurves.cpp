@@ -22,7 +22,7 @@ uint16_t Saturate(double value)
     return value > 0 ? uint16_t(std::min(value, 65535.0)) : 0;
 }
 
-// Gains between levels that make shadows, middle and lights equally bright.
+// Gains between levels that bring shadows, middle and lights to mid-grey.
 struct LightGains
 {
     LightGains(const VmDeXState& state, double mix)

@@ -382,12 +382,11 @@ void VmDeXState::FindLevels(const VmCellMap& illumination, const Property& prope
         highMean = counts[1] ? sums[1] / counts[1] : threshold;
         threshold = (lowMean + highMean) / 2;
     }
-    // Relative to the lights, which are to stay as they are: once darkened, blown lights would turn pink.
-    const double evLights = GetEv(highMean);
-    evLow = GetEv(lowMean) - evLights;
+    evHigh = GetEv(highMean);
+    evLow = GetEv(lowMean);
     automatic.mix = 0.5;
     if (camera.recordsLight)
-        AutoLevels(property, GetEv(threshold) - evLights);
+        AutoLevels(property, GetEv(threshold));
 }
 
 void VmDeXState::AutoLevels(const Property& property, double evThreshold)
@@ -399,9 +398,11 @@ void VmDeXState::AutoLevels(const Property& property, double evThreshold)
     } else if (light < 35331 && (property.m_exifFlash & 1)) {
         automatic.kneeIn = std::clamp(int((light - 29630) * 0.18824561403508772 + 975), 975, 2048);
     } else if (light < 35331) {
-        automatic.strength = std::clamp(evLow * -0.0513 + 0.9051, 0.5, 1.0);
+        automatic.strength = std::clamp((evLow - evHigh) * -0.0513 + 0.9051, 0.5, 1.0);
     }
-    automatic.mix = evLow == 0 ? 0 : evThreshold / evLow;
+    evLow -= evHigh;
+    automatic.mix = evLow == 0 ? 0 : (evThreshold - evHigh) / evLow;
+    evHigh = 0;
 }
 
 // Smooths the map without carrying light over edges: cells that differ from the reference, a blend of the

@@ -64,7 +64,7 @@ public:
 
     double highMean = 0; // encoded levels of the lights and of the shadows
     double lowMean = 0;
-    double evHigh = 0; // how much brighter they may become, in stops
+    double evHigh = 0; // exposure that would bring them to mid-grey
     double evLow = 0;
     KVDParameter automatic; // for cameras that record the light
 

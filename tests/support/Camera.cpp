@@ -467,6 +467,9 @@ RawFile Photograph(const Scene& scene, const Shot& shot)
     DescribeStyles(file, shot);
     file.AddWhiteBalancePresets();
     file.AddRangeAdjustment(shot.adjustment, shot.adjustmentLevel);
+    // How much brighter shadows and lights may become, in 1/1024 stops: the lights stay as exposed.
+    file.camera.Set(0x790A, TagType::SShort, {2560});
+    file.camera.Set(0x790B, TagType::SShort, {0});
     file.AddLens(Remedy(shot.lens));
 
     AddPreviews(file, OnSensor(scene, shot), shot);

@@ -80,10 +80,10 @@ TEST_F(DynamicRange, BrightensShadowsAndSparesLights)
     // The border between the halves belongs a little to both.
     EXPECT_NEAR(dex->state->lowMean, dark, 60);
     EXPECT_NEAR(dex->state->highMean, bright, 60);
-    EXPECT_NEAR(dex->state->evLow, 2.2 * std::log2(double(bright) / dark), 0.35);
+    EXPECT_NEAR(dex->state->evLow, 2.2 * std::log2(1024.0 / dark), 0.25);
 
-    EXPECT_GT(GetToneGain(*dex, dark), 1.5);
-    EXPECT_NEAR(GetToneGain(*dex, bright), 1, 0.1);
+    const double shadows = GetToneGain(*dex, dark) / GetToneGain(*dex, bright);
+    EXPECT_GT(shadows, 1.5);
     int before = 0;
     for (int level = 0; level < 4096; ++level) {
         const int tone = int(dex->responses[level] & 0xFFFF);
@@ -93,8 +93,7 @@ TEST_F(DynamicRange, BrightensShadowsAndSparesLights)
 
     settings.KVDAnkle = 0;
     const auto none = Prepare();
-    for (int level = 64; level < 4096; level += 64)
-        EXPECT_NEAR(GetToneGain(*none, level), 1, 0.01) << level;
+    EXPECT_NEAR(GetToneGain(*none, dark), GetToneGain(*none, bright), 0.01);
 }
 
 TEST_F(DynamicRange, MakesNewMapsForNewPicturesOnly)
