@@ -1,14 +1,15 @@
 #include "VmResourceManager.h"
 
+#include "XpMappedMemory.h"
+
+#include <algorithm>
 #include <array>
 #include <atomic>
 #include <bit>
-#include <cstdlib>
 #include <cstring>
 #include <limits>
 #include <mutex>
 #include <sanitizer/asan_interface.h>
-#include <sys/mman.h>
 
 namespace quor_velmic {
 
@@ -17,18 +18,18 @@ namespace {
 constexpr int64_t alignment = 64;
 constexpr int64_t spareBytes = 64;
 
-// One allocation from the system, cut into blocks of one size. Fresh memory is dear, by the page: so slabs
-// ask for huge pages.
+// One piece of memory from the system, cut into blocks of one size.
 struct Slab
 {
-    explicit Slab(int count) : blockCount(count) {}
+    Slab(int64_t size, int count) : bytes(size), blockCount(count) {}
 
+    const int64_t bytes;
     std::atomic<int> blockCount; // the last one takes the slab with it
 };
 
-constexpr int64_t hugePage = 2 << 20;
-constexpr int64_t slabBytes = 2 * hugePage;
-constexpr int64_t smallestInSlab = 1 << 17;
+// Two huge pages, or fewer bytes when the blocks are small.
+constexpr int64_t slabBytes = 4 << 20;
+constexpr int64_t mostBlocks = 16;
 
 // Stands right before the memory that is handed out.
 struct alignas(alignment) Block
@@ -36,6 +37,7 @@ struct alignas(alignment) Block
     Slab* slab;
     Block* next;
     int sizeClass;
+    bool isFresh = true; // still as the system gave it: zeros
 
     void* GetMemory() { return this + 1; }
     static Block* Of(void* memory) { return static_cast<Block*>(memory) - 1; }
@@ -114,24 +116,20 @@ void Release(Block* block)
     ASAN_UNPOISON_MEMORY_REGION(block->GetMemory(), GetClassBytes(block->sizeClass));
     Slab* slab = block->slab;
     if (--slab->blockCount == 0)
-        std::free(slab);
+        XpUnmapMemory(slab, slab->bytes);
 }
 
 // Keeps the other blocks of the new slab.
 Block* MakeBlock(int sizeClass)
 {
     const int64_t blockBytes = sizeof(Block) + GetClassBytes(sizeClass);
-    const bool isShared = isKeeping && blockBytes >= smallestInSlab && blockBytes <= slabBytes / 2;
-    const int count = isShared ? static_cast<int>((slabBytes - alignment) / blockBytes) : 1;
-    const int64_t unit = isShared || blockBytes >= hugePage ? hugePage : alignment;
-    const int64_t bytes = (alignment + count * blockBytes + unit - 1) / unit * unit;
-    void* memory = std::aligned_alloc(unit, bytes);
+    const int64_t count =
+        isKeeping ? std::clamp((slabBytes - alignment) / blockBytes, int64_t{1}, mostBlocks) : 1;
+    const int64_t bytes = alignment + count * blockBytes;
+    void* memory = XpMapMemory(bytes);
     if (!memory)
         return nullptr;
-    if (unit == hugePage)
-        madvise(memory, bytes, MADV_HUGEPAGE);
-
-    auto* slab = new (memory) Slab(count);
+    auto* slab = new (memory) Slab(bytes, static_cast<int>(count));
     auto* place = static_cast<std::byte*>(memory) + alignment;
     for (int i = 1; i < count; ++i)
         Keep(new (place + i * blockBytes) Block{slab, nullptr, sizeClass});
@@ -158,8 +156,9 @@ void* VmResourceManager::Allocate(int64_t byteCount, VmContent content)
     void* memory = block->GetMemory();
     ASAN_POISON_MEMORY_REGION(memory, GetClassBytes(sizeClass));
     ASAN_UNPOISON_MEMORY_REGION(memory, byteCount + spareBytes);
-    if (content == VmContent::Zeros)
+    if (content == VmContent::Zeros && !block->isFresh)
         std::memset(memory, 0, byteCount);
+    block->isFresh = false;
     return memory;
 }
 

@@ -4,10 +4,10 @@
 #include "VmResourceManager.h"
 #include "VmRowsJob.h"
 #include "VmTransaction.h"
+#include "XpProcessorCount.h"
 
 #include <algorithm>
 #include <chrono>
-#include <sched.h>
 #include <system_error>
 
 namespace quor_velmic {
@@ -21,15 +21,6 @@ constexpr std::chrono::seconds restAfter(3);
 
 // Of the work that this thread is doing. Threads of callers are waiting for what they share.
 thread_local uint32_t currentMode = VmRenderModeArea;
-
-unsigned GetProcessorCount()
-{
-    cpu_set_t processors;
-    CPU_ZERO(&processors);
-    if (sched_getaffinity(0, sizeof(processors), &processors) != 0)
-        return 1;
-    return std::max(CPU_COUNT(&processors), 1);
-}
 
 } // namespace
 
@@ -87,7 +78,7 @@ bool VmTransactionManager::Start(unsigned executorCount)
     const std::scoped_lock lock(m_mutex);
     m_isRunning = true;
     try {
-        for (unsigned i = 0; i < (executorCount ? executorCount : GetProcessorCount()); ++i)
+        for (unsigned i = 0; i < (executorCount ? executorCount : XpGetProcessorCount()); ++i)
             m_executors.emplace_back(&VmTransactionManager::RunExecutor, this);
     } catch (const std::system_error&) {
         // The system gives no more threads: the engine works with those that it has.
