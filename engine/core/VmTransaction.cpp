@@ -60,10 +60,8 @@ error VmTransaction::Setup()
     }
     const Property* property = m_parameter ? m_parameter->property : nullptr;
     std::vector<std::unique_ptr<VmTask>> stages;
-    for (const VmStage* stage : VmListStages(*pipeline, m_settings, property)) {
-        if (stage->make)
-            stages.push_back(stage->make(this));
-    }
+    for (const VmStage* stage : VmListStages(*pipeline, m_settings, property))
+        stages.push_back(stage->make(this));
     SetStages(std::move(stages));
     if (isRaw)
         MakeRawTiles();

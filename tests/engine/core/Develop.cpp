@@ -90,6 +90,7 @@ TEST_F(DevelopThreads, MakesAFlatGreyOfAFlatGreyInEverySize)
     const Case cases[] = {
         {VmRenderModeArea, {100, 50, 899, 349}},
         {VmRenderModeRough, {0, 0, 136, 86}},
+        {VmRenderModeHalf, {0, 0, 549, 349}},
         {VmRenderModeFull, {0, 0, 1099, 699}},
     };
     for (const auto& c : cases) {
@@ -131,7 +132,7 @@ TEST_F(DevelopThreads, SurvivesCancelsAtAnyMomentWithEveryStageOn)
 
     std::mt19937 random(1);
     for (int i = 0; i < 100; ++i) {
-        const auto mode = random() % 2 == 0 ? VmRenderModeRough : VmRenderModeFull;
+        const auto mode = static_cast<VmRenderMode>(VmRenderModeRough + random() % 3);
         Picture picture({0, 0, 699, 599});
         VmUserParameter changed = settings;
         changed.Exposure = static_cast<int>(random() % 600);
