@@ -549,7 +549,7 @@ private:
             int count = 1;
             int sum = level;
             for (int i = 0; i < 16; ++i) {
-                const int other = rows[i / 4 + i / 8][x + i % 4 + i % 4 / 2 - 2];
+                const int other = rows[i / 4 + i / 8][x + i % 4 + i % 4 / 2 - 2] + colour.offset;
                 const int distance = other > level ? other - level : level - other;
                 count += distance < noise;
                 sum += distance < noise ? other : 0;

@@ -235,7 +235,7 @@ PlainPlane FilterHalf(const PlainPlane& plane, const std::array<int32_t, 32>& p,
         int sum = level;
         for (const int dy : {-2, -1, 1, 2})
             for (const int dx : {-2, -1, 1, 2}) {
-                const int other = smooth(x + dx, y + dy);
+                const int other = smooth(x + dx, y + dy) + offsets[colour];
                 if (std::abs(other - level) < noise) {
                     ++count;
                     sum += other;
