@@ -7,16 +7,10 @@
 #include "VmUserParameter.h"
 
 #include <algorithm>
-#include <memory>
 
 namespace quor_velmic {
 
 namespace {
-
-struct FreeMemory
-{
-    void operator()(void* memory) const { VmResourceManager::Free(memory); }
-};
 
 VmChromaNoiseJob MakeJob(const Property& property, int nrChroma)
 {
@@ -68,11 +62,10 @@ error VmTaskCCNRYCC::Execute(VmTile* tile, const VmRenderRequest*)
         job.rgb[i] = reinterpret_cast<int16_t*>(plane.GetRow(area.top)) + area.left;
         job.stride = plane.stride / 2;
     }
-    const std::unique_ptr<void, FreeMemory> memory(
-        VmResourceManager::Allocate(VmChromaNoiseBytes(job.width, job.height), VmContent::Undefined));
-    if (!memory)
+    VmPlanar memory;
+    if (memory.Allocate(VmChromaNoiseSamples(job.width, job.height), 1, VmContent::Undefined) != VmErrorNone)
         return VmErrorNoMemory;
-    job.memory = memory.get();
+    job.memory = memory.buffer;
     VM_KERNEL(VmReduceChromaNoise)(job);
     tile->workRect = rect;
     return VmErrorNone;

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <array>
 #include <limits>
-#include <memory>
 
 namespace quor_velmic {
 
@@ -56,18 +55,6 @@ std::array<VmRawNoiseColour, 3> MakeColours(const std::array<int32_t, 32>& p, co
     return colours;
 }
 
-struct FreeRows
-{
-    void operator()(int16_t* rows) const { VmResourceManager::Free(rows); }
-};
-
-using Rows = std::unique_ptr<int16_t, FreeRows>;
-
-Rows AllocateRows(int64_t samples)
-{
-    return Rows(static_cast<int16_t*>(VmResourceManager::Allocate(2 * samples, VmContent::Undefined)));
-}
-
 } // namespace
 
 error VmTaskRawNR::Prepare(const VmRenderRequest& request, const VmParameter* parameter)
@@ -99,10 +86,10 @@ error VmTaskRawNR::Execute(VmTile* tile, const VmRenderRequest*)
     job.stride = mosaic.stride / 2;
     job.width = cells.GetWidth();
     job.height = cells.GetHeight();
-    const Rows rows = AllocateRows(VmRawNoiseSamples(job.width));
-    if (!rows)
+    VmPlanar rows;
+    if (rows.Allocate(VmRawNoiseSamples(job.width), 1, VmContent::Undefined) != VmErrorNone)
         return VmErrorNoMemory;
-    job.rows = rows.get();
+    job.rows = reinterpret_cast<int16_t*>(rows.buffer);
     VM_KERNEL(VmReduceRawNoise)(job);
     tile->workRect = rect;
     return VmErrorNone;
@@ -134,10 +121,10 @@ error VmTaskRawNRHalf::Execute(VmTile* tile, const VmRenderRequest*)
     VmHalfRawNoiseJob job{};
     job.width = area.GetWidth();
     job.height = area.GetHeight();
-    const Rows rows = AllocateRows(int64_t{8} * job.width);
-    if (!rows)
+    VmPlanar rows;
+    if (rows.Allocate(job.width, 8, VmContent::Undefined) != VmErrorNone)
         return VmErrorNoMemory;
-    job.rows = rows.get();
+    job.rows = reinterpret_cast<int16_t*>(rows.buffer);
     for (int colour = 0; colour < 3; ++colour) {
         VmPlanar& plane = *tile->planarSet->GetPlanar(colour);
         job.samples = reinterpret_cast<int16_t*>(plane.GetRow(area.top)) + area.left;

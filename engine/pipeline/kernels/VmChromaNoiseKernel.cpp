@@ -90,7 +90,7 @@ public:
           m_rows((job.height + 2 * kBorder + 3) / 4 * 4), m_blocksAcross((2 * m_pairs + size - 1) / size),
           m_blocksDown((m_rows + size - 1) / size), m_length(VmChromaNoiseBlocks(job.width))
     {
-        auto* sums = static_cast<uint32_t*>(job.memory);
+        auto* sums = reinterpret_cast<uint32_t*>(job.memory);
         for (auto& row : m_sums) {
             row = sums;
             sums += job.width / 2 + 128;

@@ -35,14 +35,13 @@ struct VmChromaNoiseJob
     // second. Strong blues or yellows take it back between their two levels. 256 levels.
     int32_t red[2];
     int32_t blue[2];
-    int32_t kept; // 256 = all
-    void* memory; // VmChromaNoiseBytes(width, height), on 64 bytes
+    int32_t kept;     // 256 = all
+    uint16_t* memory; // VmChromaNoiseSamples(width, height)
 };
 
 // Rows and columns of blocks, with their border and room for a vector.
 #define VmChromaNoiseBlocks(length) ((((length) + 22) / 4 + 12 + 63) / 32 * 32)
-#define VmChromaNoiseBytes(width, height)                                                                    \
-    (int64_t{14} * VmChromaNoiseBlocks(width) * (VmChromaNoiseBlocks(height) + 1) +                          \
-     int64_t{12} * ((width) / 2 + 128))
+#define VmChromaNoiseSamples(width, height)                                                                  \
+    (7 * VmChromaNoiseBlocks(width) * (VmChromaNoiseBlocks(height) + 1) + 6 * ((width) / 2 + 128))
 
 VM_DECLARE_KERNEL(void, VmReduceChromaNoise, const VmChromaNoiseJob& job)

@@ -182,15 +182,6 @@ public:
     }
 
 private:
-    struct Ring
-    {
-        int16_t* first;
-        ptrdiff_t length;
-        int mask;
-
-        int16_t* operator[](int y) const { return first + (y & mask) * length; }
-    };
-
     bool Has(int y) const { return y >= 0 && y <= m_last; }
     bool IsInside(int y, int border) const { return y >= border && y <= m_last - border; }
 

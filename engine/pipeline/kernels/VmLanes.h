@@ -366,4 +366,14 @@ Samples Interleave(Samples a, Samples b, Indices<i...>)
     return __builtin_shufflevector(a, b, ((half * kLanes + i) / 2 + (i % 2) * kLanes)...);
 }
 
+// The rows that the filters of a kernel still reach, going down the picture; a power of 2 of them.
+struct Ring
+{
+    int16_t* first;
+    ptrdiff_t length;
+    int mask;
+
+    int16_t* operator[](int y) const { return first + (y & mask) * length; }
+};
+
 } // namespace VM_KERNEL_SET

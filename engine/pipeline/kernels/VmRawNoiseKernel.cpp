@@ -5,7 +5,7 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-// Half a row: the samples of one colour.
+// In half a row, which holds the samples of one colour.
 constexpr int kReach = VmRawNoiseReach / 2;
 
 Unsigned LoadSamples(const int16_t* from)
@@ -176,12 +176,12 @@ public:
             next += ring.length * rows;
             return ring;
         };
-        for (int isGreen = 0; isGreen < 2; ++isGreen) {
-            m_raw[isGreen] = take(8);
-            m_smooth[isGreen] = job.strength ? take(8) : m_raw[isGreen];
-            m_base[isGreen] = take(32);
-            m_detail[isGreen] = take(16);
-            m_filtered[isGreen] = take(1);
+        for (int half = kOther; half <= kGreen; ++half) {
+            m_raw[half] = take(8);
+            m_smooth[half] = job.strength ? take(8) : m_raw[half];
+            m_base[half] = take(32);
+            m_detail[half] = take(16);
+            m_filtered[half] = take(1);
         }
         m_diagonalSum = take(8);
         m_diagonalMean = take(8);
@@ -205,13 +205,11 @@ public:
     }
 
 private:
-    struct Ring
+    // Every row has green and one other colour, each in half of its columns.
+    enum Half
     {
-        int16_t* first;
-        ptrdiff_t length;
-        int mask;
-
-        int16_t* operator[](int y) const { return first + (y & mask) * length; }
+        kOther,
+        kGreen,
     };
 
     // Whether green stands in the odd columns of a row.
@@ -243,10 +241,10 @@ private:
     // Limits green to what its diagonal neighbours have.
     void SmoothGreen(int y)
     {
-        const int16_t* row = m_raw[1][y];
-        const int16_t* above = m_raw[1][y - 1] + GreenColumn(y);
-        const int16_t* below = m_raw[1][y + 1] + GreenColumn(y);
-        ForRow(m_smooth[1][y], [&](int x) {
+        const int16_t* row = m_raw[kGreen][y];
+        const int16_t* above = m_raw[kGreen][y - 1] + GreenColumn(y);
+        const int16_t* below = m_raw[kGreen][y + 1] + GreenColumn(y);
+        ForRow(m_smooth[kGreen][y], [&](int x) {
             const Unsigned a = LoadSamples(above + x - 1), b = LoadSamples(above + x);
             const Unsigned c = LoadSamples(below + x - 1), d = LoadSamples(below + x);
             const Unsigned lowest = Smaller(Smaller(a, b), Smaller(c, d));
@@ -259,13 +257,13 @@ private:
     // Limits red and blue to the middle of their neighbours, give or take how far green is from it.
     void SmoothOther(int y)
     {
-        const int16_t* row = m_raw[0][y];
-        const int16_t* above = m_raw[0][y - 2];
-        const int16_t* below = m_raw[0][y + 2];
-        const int16_t* green = m_smooth[1][y] - GreenColumn(y);
-        const int16_t* greenAbove = m_smooth[1][y - 1];
-        const int16_t* greenBelow = m_smooth[1][y + 1];
-        ForRow(m_smooth[0][y], [&](int x) {
+        const int16_t* row = m_raw[kOther][y];
+        const int16_t* above = m_raw[kOther][y - 2];
+        const int16_t* below = m_raw[kOther][y + 2];
+        const int16_t* green = m_smooth[kGreen][y] - GreenColumn(y);
+        const int16_t* greenAbove = m_smooth[kGreen][y - 1];
+        const int16_t* greenBelow = m_smooth[kGreen][y + 1];
+        ForRow(m_smooth[kOther][y], [&](int x) {
             const Unsigned a = LoadSamples(above + x), b = LoadSamples(below + x);
             const Unsigned c = LoadSamples(row + x - 1), d = LoadSamples(row + x + 1);
             const Unsigned lower = Larger(Smaller(a, b), Smaller(c, d));
@@ -283,7 +281,7 @@ private:
     }
 
     // The smooth part of the picture is filtered, what stands out from it waits as detail.
-    void Store2(int16_t* base, int16_t* detail, Unsigned sample, Unsigned smooth, int offset)
+    void StoreSplit(int16_t* base, int16_t* detail, Unsigned sample, Unsigned smooth, int offset)
     {
         Store(detail, (Samples)(sample - smooth));
         const Unsigned more = AllUnsigned(offset > 0 ? offset : 0);
@@ -294,11 +292,11 @@ private:
 
     void SplitOther(int y)
     {
-        const int16_t* above = m_smooth[0][y - 2];
-        const int16_t* row = m_smooth[0][y];
-        const int16_t* below = m_smooth[0][y + 2];
-        int16_t* base = m_base[0][y];
-        int16_t* detail = m_detail[0][y];
+        const int16_t* above = m_smooth[kOther][y - 2];
+        const int16_t* row = m_smooth[kOther][y];
+        const int16_t* below = m_smooth[kOther][y + 2];
+        int16_t* base = m_base[kOther][y];
+        int16_t* detail = m_detail[kOther][y];
         const int offset = m_job.others[!GreenColumn(y)].offset;
         for (int x = -kReach; x < m_count + kReach; x += kLanes) {
             const Four corners(LoadSamples(above + x - 1), LoadSamples(above + x + 1),
@@ -310,20 +308,20 @@ private:
             const Unsigned sum = corners.sum + 2 * sides.sum + 4 * sample;
             const Unsigned about = AverageUp(AverageUp(corners.average, sample), sides.average);
             const Unsigned smooth = about - ((16 * about - sum) >> 4);
-            Store2(base + x, detail + x, sample, smooth, offset);
+            StoreSplit(base + x, detail + x, sample, smooth, offset);
         }
     }
 
     void SplitGreen(int y)
     {
         const int column = GreenColumn(y);
-        const int16_t* farAbove = m_smooth[1][y - 2];
-        const int16_t* above = m_smooth[1][y - 1] + column;
-        const int16_t* row = m_smooth[1][y];
-        const int16_t* below = m_smooth[1][y + 1] + column;
-        const int16_t* farBelow = m_smooth[1][y + 2];
-        int16_t* base = m_base[1][y];
-        int16_t* detail = m_detail[1][y];
+        const int16_t* farAbove = m_smooth[kGreen][y - 2];
+        const int16_t* above = m_smooth[kGreen][y - 1] + column;
+        const int16_t* row = m_smooth[kGreen][y];
+        const int16_t* below = m_smooth[kGreen][y + 1] + column;
+        const int16_t* farBelow = m_smooth[kGreen][y + 2];
+        int16_t* base = m_base[kGreen][y];
+        int16_t* detail = m_detail[kGreen][y];
         const int offset = m_job.green.offset;
         for (int x = -kReach; x < m_count + kReach; x += kLanes) {
             const Four corners(LoadSamples(farAbove + x - 1), LoadSamples(farAbove + x + 1),
@@ -342,7 +340,7 @@ private:
             const Unsigned about = part(sample, 40) + part(corners.average, 36) + part(sides.average, 72) +
                                    part(nearest.average, 108) - 8;
             const Unsigned smooth = about + ((((sum + 255) >> 8) - about) & 255);
-            Store2(base + x, detail + x, sample, smooth, offset);
+            StoreSplit(base + x, detail + x, sample, smooth, offset);
         }
     }
 
@@ -353,7 +351,7 @@ private:
         const int column = GreenColumn(y);
         const int16_t* rows[5];
         for (int i = 0; i < 5; ++i)
-            rows[i] = m_base[1][y + i - 2];
+            rows[i] = m_base[kGreen][y + i - 2];
         int16_t* sums = m_diagonalSum[y];
         int16_t* means = m_diagonalMean[y];
         const Unsigned share = AllUnsigned(2560); // 5 / 128
@@ -437,13 +435,13 @@ private:
     }
 
     template <class Mean>
-    void Filter(int y, int isGreen, const int16_t* const (&rows)[5], const Mean& mean,
+    void Filter(int y, Half half, const int16_t* const (&rows)[5], const Mean& mean,
                 const VmRawNoiseColour& colour)
     {
         const int rise = (colour.noiseTo - colour.noiseFrom) * colour.noiseSlope / 4096;
         const int strongest = colour.noise + (rise > 0 ? rise : 0);
-        const int16_t* detail = m_detail[isGreen][y];
-        int16_t* to = m_filtered[isGreen][0];
+        const int16_t* detail = m_detail[half][y];
+        int16_t* to = m_filtered[half][0];
         if (strongest < Alike<false>::kStrong)
             Filter<false>(rows, detail, mean, colour, to);
         else
@@ -456,13 +454,13 @@ private:
         const int16_t* rows[2][5];
         GreenMean greenMean{{}, {}, column};
         for (int i = 0; i < 5; ++i) {
-            rows[0][i] = m_base[0][y + 4 * (i - 2)];
-            rows[1][i] = m_base[1][y + 4 * (i - 2)];
+            rows[kOther][i] = m_base[kOther][y + 4 * (i - 2)];
+            rows[kGreen][i] = m_base[kGreen][y + 4 * (i - 2)];
             greenMean.sums[i] = m_diagonalSum[y + i - 2];
             greenMean.means[i] = m_diagonalMean[y + i - 2];
         }
-        Filter(y, 0, rows[0], OtherMean{rows[0]}, m_job.others[!column]);
-        Filter(y, 1, rows[1], greenMean, m_job.green);
+        Filter(y, kOther, rows[kOther], OtherMean{rows[kOther]}, m_job.others[!column]);
+        Filter(y, kGreen, rows[kGreen], greenMean, m_job.green);
 
         const int16_t* even = m_filtered[!column][0];
         const int16_t* odd = m_filtered[column][0];
@@ -479,7 +477,6 @@ private:
     const VmRawNoiseJob& m_job;
     const int m_count;
     const Mixture m_mixture;
-    // For green and, first, for the other colour of a row.
     Ring m_raw[2], m_smooth[2], m_base[2], m_detail[2], m_filtered[2];
     Ring m_diagonalSum, m_diagonalMean;
 };
