@@ -306,6 +306,7 @@ void CHeaderBuilder::PutMakerNote()
     add(Number(0xB000, TIFF_BYTE, minor << 8 | 3, 4));
 
     std::vector<IfdEntry> sorted;
+    sorted.reserve(entries.size());
     for (auto& [tag, entry] : entries)
         sorted.push_back(std::move(entry));
     PutIfd(MakerNote, std::move(sorted));

@@ -71,6 +71,11 @@ private:
     XpString m_path;
 };
 
+WriterResult Write(XpFile& file, std::span<const uint8_t> bytes)
+{
+    return FileResult(file.Write(bytes.data(), static_cast<int64_t>(bytes.size())));
+}
+
 VmSizeT<int> PreviewSize(const IVmImage& image)
 {
     constexpr int longestSide = 8192;
@@ -198,34 +203,46 @@ WriterResult CPNXWriter::EncodeVersion(int index, PXPixmapT picture)
 WriterResult CPNXWriter::WriteFile(const XpString& path)
 {
     XpFile file(path);
-    XpResult written = file.Open(XpOpenWrite);
-    if (written != XpOK)
+    if (file.Open(XpOpenWrite) != XpOK)
         return WriterNotWritten;
-    const auto write = [&](std::span<const uint8_t> bytes) {
-        if (written == XpOK)
-            written = file.Write(bytes.data(), static_cast<int64_t>(bytes.size()));
-    };
+    if (const WriterResult result = Write(file, m_header.GetHeader()))
+        return result;
+    if (const WriterResult result = CopySamples(file))
+        return result;
+    if (const WriterResult result = WriteVersions(file))
+        return result;
+    if (file.Flush() != XpOK)
+        return WriterNotWritten;
+    if (!Report(kPreviewWritten) || !Report(kWritten))
+        return WriterNotDeveloped;
+    return FileResult(file.Close());
+}
 
-    write(m_header.GetHeader());
-    std::vector<uint8_t> samples(1 << 20);
+WriterResult CPNXWriter::CopySamples(XpFile& file)
+{
+    constexpr uint32_t largestBlock = 1 << 20;
+    std::vector<uint8_t> block;
     TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
     const uint32_t length = m_header.GetRawLength();
-    for (uint32_t done = 0; done < length && written == XpOK; done += static_cast<uint32_t>(samples.size())) {
-        samples.resize(std::min<size_t>(samples.size(), length - done));
-        if (!source.Read(samples.data(), uint64_t{m_header.GetSourceRawOffset()} + done, samples.size()))
+    for (uint32_t done = 0; done < length; done += largestBlock) {
+        block.resize(std::min(largestBlock, length - done));
+        if (!source.Read(block.data(), uint64_t{m_header.GetSourceRawOffset()} + done, block.size()))
             return WriterFailed;
-        write(samples);
+        if (const WriterResult result = Write(file, block))
+            return result;
     }
+    return WriterDone;
+}
 
-    std::vector<std::vector<uint8_t>> versions;
+WriterResult CPNXWriter::WriteVersions(XpFile& file)
+{
+    std::vector<std::vector<uint8_t>> versions(m_previews.size());
     for (int i = 0; i < m_image->GetVersionCount(); ++i)
-        versions.push_back(VersionBlock(*m_image->GetVersion(i), std::move(m_previews[i])));
-    write(VersionDirectory(m_image->GetCurrentVersion(), versions));
-    for (const std::vector<uint8_t>& version : versions)
-        write(version);
-    if (written == XpOK && !(Report(kPreviewWritten) && Report(kWritten)))
-        return WriterNotDeveloped;
-    return FileResult(written == XpOK ? file.Close() : written);
+        versions[i] = VersionBlock(*m_image->GetVersion(i), std::move(m_previews[i]));
+    WriterResult result = Write(file, VersionDirectory(m_image->GetCurrentVersion(), versions));
+    for (size_t i = 0; i < versions.size() && result == WriterDone; ++i)
+        result = Write(file, versions[i]);
+    return result;
 }
 
 bool CPNXWriter::Report(double fraction) const

@@ -10,6 +10,8 @@
 #include <string>
 #include <vector>
 
+class XpFile;
+
 namespace quor_velmic {
 class IVmImage;
 class IVmSaveCallback;
@@ -34,6 +36,8 @@ private:
     // Makes all previews of a version that has been developed.
     quor_velmic::WriterResult EncodeVersion(int index, PXPixmapT picture);
     quor_velmic::WriterResult WriteFile(const XpString& path);
+    quor_velmic::WriterResult CopySamples(XpFile& file);
+    quor_velmic::WriterResult WriteVersions(XpFile& file);
     bool Report(double fraction) const;
 
     quor_velmic::IVmImage* m_image = nullptr;

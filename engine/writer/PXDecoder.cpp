@@ -10,6 +10,7 @@
 #include <algorithm>
 #include <array>
 #include <atomic>
+#include <new>
 
 namespace PNXWriter {
 
@@ -74,7 +75,7 @@ private:
 
 std::optional<PXPixmapT> DevelopPreview(IVmImage& image, VmUserParameter& settings,
                                         const DevelopingProgress& progress)
-{
+try {
     PXDecoder decoder(image, progress);
     VmRenderRequest request;
     request.image = &image;
@@ -89,6 +90,8 @@ std::optional<PXPixmapT> DevelopPreview(IVmImage& image, VmUserParameter& settin
     if (decoder.IsCancelled())
         return std::nullopt;
     return std::move(decoder.GetPicture());
+} catch (const std::bad_alloc&) {
+    return std::nullopt;
 }
 
 } // namespace PNXWriter

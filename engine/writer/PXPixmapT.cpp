@@ -1,10 +1,12 @@
 #include "PXPixmapT.h"
 
 #include <algorithm>
+#include <new>
+#include <vector>
 
 namespace PNXWriter {
 
-using quor_velmic::VmRectT;
+using namespace quor_velmic;
 
 namespace {
 
@@ -39,9 +41,12 @@ void Mix(const uint8_t* a, const uint8_t* b, double shareOfB, uint8_t* out, int 
 
 } // namespace
 
-PXPixmapT::PXPixmapT(int width, int height)
-    : m_width(width), m_height(height), m_pixels(static_cast<size_t>(width) * height)
+PXPixmapT::PXPixmapT(int width, int height, VmContent content)
+    : m_width(width), m_height(height),
+      m_pixels(static_cast<uint32_t*>(VmResourceManager::Allocate(int64_t{4} * width * height, content)))
 {
+    if (!m_pixels)
+        throw std::bad_alloc();
 }
 
 void PXPixmapT::HalveHeight()
@@ -54,7 +59,7 @@ void PXPixmapT::HalveHeight()
 void PXPixmapT::HalveWidth()
 {
     const int width = m_width / 2;
-    uint32_t* out = m_pixels.data();
+    uint32_t* out = m_pixels.get();
     for (int y = 0; y < m_height; ++y, out += width) {
         const uint32_t* row = Row(y);
         for (int x = 0; x < width; ++x)
@@ -71,9 +76,10 @@ void PXPixmapT::Resize(int width, int height)
         HalveWidth();
 
     std::vector<Between> columns;
+    columns.reserve(width);
     for (int x = 0; x < width; ++x)
         columns.emplace_back(x, width, m_width);
-    PXPixmapT resized(width, height);
+    PXPixmapT resized(width, height, VmContent::Undefined);
     std::vector<uint8_t> row(static_cast<size_t>(m_width) * 4);
     for (int y = 0; y < height; ++y) {
         const Between rows(y, height, m_height);
@@ -89,7 +95,7 @@ void PXPixmapT::Resize(int width, int height)
 
 void PXPixmapT::Crop(const VmRectT<int>& area)
 {
-    PXPixmapT cropped(area.GetWidth(), area.GetHeight());
+    PXPixmapT cropped(area.GetWidth(), area.GetHeight(), VmContent::Undefined);
     for (int y = 0; y < cropped.m_height; ++y)
         std::copy_n(Row(area.top + y) + area.left, cropped.m_width, cropped.Row(y));
     *this = std::move(cropped);

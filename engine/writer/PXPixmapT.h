@@ -1,10 +1,11 @@
 #pragma once
 
 #include "VmRectT.h"
+#include "VmResourceManager.h"
 
 #include <cstddef>
 #include <cstdint>
-#include <vector>
+#include <memory>
 
 namespace PNXWriter {
 
@@ -12,8 +13,8 @@ namespace PNXWriter {
 class PXPixmapT
 {
 public:
-    // Black.
-    PXPixmapT(int width, int height);
+    // Black, unless the caller will write every pixel. Throws std::bad_alloc.
+    PXPixmapT(int width, int height, quor_velmic::VmContent content = quor_velmic::VmContent::Zeros);
 
     int GetWidth() const { return m_width; }
     int GetHeight() const { return m_height; }
@@ -28,13 +29,18 @@ public:
     void FitInto(int width, int height);
 
 private:
-    uint32_t* Row(int y) { return m_pixels.data() + static_cast<size_t>(y) * m_width; }
+    struct Free
+    {
+        void operator()(void* pixels) const { quor_velmic::VmResourceManager::Free(pixels); }
+    };
+
+    uint32_t* Row(int y) { return m_pixels.get() + static_cast<size_t>(y) * m_width; }
     void HalveHeight();
     void HalveWidth();
 
     int m_width;
     int m_height;
-    std::vector<uint32_t> m_pixels;
+    std::unique_ptr<uint32_t, Free> m_pixels;
 };
 
 } // namespace PNXWriter

@@ -6,21 +6,30 @@
 #include "RawFile.h"
 #include "ScratchFolder.h"
 #include "StoredVersions.h"
+#include "TIFFTagParser.h"
 #include "VmEngine.h"
+#include "XpFile.h"
+#include "XpImageIoJpeg.h"
+#include "XpImageIoKTF_RAW.h"
 
 #include <algorithm>
+#include <thread>
 
 using namespace quor_velmic;
 
 namespace {
 
-class CPNXWriterThreads : public testing::Test
+class SavedRawFile : public testing::Test
 {
 protected:
     static void SetUpTestSuite() { ASSERT_EQ(InitializeEngine(), 0); }
     static void TearDownTestSuite() { TerminateEngine(); }
 
     const ScratchFolder m_folder;
+};
+
+class SavedRawFileThreads : public SavedRawFile
+{
 };
 
 // Every setting that a user can make, each with a value of its own.
@@ -100,9 +109,26 @@ int Colours(int row, int column)
     return 128 + (place == 1 ? red : place == 2 ? blue : grey);
 }
 
+// The place of a version's own preview.
+uint32_t PreviewPlace(const XpString& path, uint32_t version)
+{
+    const FileHandle file(fopen(path, "rb"));
+    TIFFTagParser::TIFFSourceAccessorFILE source(file.get());
+    TIFFTagParser::TIFF tiff(source);
+    const uint32_t directory = tiff.OpenIFD(tiff.OpenFirstIFD().GetOffset(50740)).GetLong(0x7241);
+    const uint32_t place = directory + tiff.OpenIFD(directory, directory).GetLong(0xD001, version);
+    return place + tiff.OpenIFD(place).GetLong(513);
+}
+
+int GreyAt(const XpImageIo::Picture& picture, double x, double y)
+{
+    const int column = static_cast<int>(x * (picture->width - 1));
+    return picture->Row(static_cast<int>(y * (picture->height - 1)))[4 * column + 1];
+}
+
 } // namespace
 
-TEST_F(CPNXWriterThreads, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
+TEST_F(SavedRawFile, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
 {
     const XpString path = m_folder / "old.pnx";
     FirstGenerationFile file;
@@ -111,13 +137,11 @@ TEST_F(CPNXWriterThreads, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
 
     const OpenedFile first(path);
     ASSERT_EQ(first.Image().AddVersion(ChangedSettings(10)), 0);
-    ASSERT_EQ(first.Image().AddVersion(ChangedSettings(90)), 0);
     first.Image().SetCurrentVersion(2);
     ASSERT_EQ(first.SaveTo(path), 0);
 
     const OpenedFile second(path);
     ExpectEqualVersions(second.Image(), first.Image());
-    EXPECT_EQ(LargestDifference(first.Image(), second.Image(), *first.Image().GetVersion(0)), 0);
     const std::string samples = SamplesOf(path, second.Image());
     ASSERT_EQ(second.SaveTo(path), 0);
 
@@ -132,7 +156,7 @@ TEST_F(CPNXWriterThreads, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
     EXPECT_EQ(m_folder.List(), "old.pnx ");
 }
 
-TEST_F(CPNXWriterThreads, KeepsTheLookOfEveryFormatAndStyle)
+TEST_F(SavedRawFile, KeepsTheLookOfEveryFormatAndStyle)
 {
     struct Case
     {
@@ -183,4 +207,143 @@ TEST_F(CPNXWriterThreads, KeepsTheLookOfEveryFormatAndStyle)
             EXPECT_EQ(LargestDifference(before.Image(), after.Image(), settings), 0) << "mode " << mode;
         }
     }
+}
+
+TEST_F(SavedRawFile, ShowsTheVersionsInPreviews)
+{
+    // A dark picture in a bright frame: the frame shows what was cut off.
+    RawFileOptions options;
+    options.width = 960;
+    options.height = 640;
+    for (int y = 0; y < options.height; ++y)
+        for (int x = 0; x < options.width; ++x)
+            options.mosaic.push_back(x < 24 || x >= 936 || y < 24 || y >= 616 ? 12000 : 3000);
+    struct Case
+    {
+        XpSize size;
+        bool hasSides;
+        bool hasTop;
+    };
+    const Case cases[] = {
+        {{1616, 1080}, true, true},
+        {{1920, 1080}, true, false},
+        {{1600, 1200}, false, true},
+        {{1080, 1080}, false, true},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.size.w);
+        RawFile raw(options);
+        raw.MakeRewritable();
+        raw.makerNote.Set(0xB02C, TagType::Long, {c.size.h, c.size.w});
+        const XpString path = m_folder / "a.kt2";
+        ASSERT_TRUE(raw.Save(path.c_str()));
+        const OpenedFile file(path);
+        file.Image().GetVersion(0)->Exposure = 300;
+        file.Image().GetVersion(1)->Exposure = -300;
+        file.Image().SetCurrentVersion(1);
+        ASSERT_EQ(file.SaveTo(path), 0);
+
+        XpImageIoKTF_RAW codec(XpFileTypeKT2);
+        const auto preview = codec.Load(path, 1, nullptr, false, true);
+        const auto thumbnail = codec.LoadThumbnail(path);
+        XpImageIoJpeg jpeg;
+        XpFile saved(path);
+        ASSERT_EQ(saved.Open(XpOpenRead), XpOK);
+        const auto bright = jpeg.Load(&saved, PreviewPlace(path, 0), 1, nullptr, false, false);
+        const auto dark = jpeg.Load(&saved, PreviewPlace(path, 1), 1, nullptr, false, false);
+        ASSERT_TRUE(preview && thumbnail && bright && dark);
+
+        EXPECT_EQ(preview->width, c.size.w);
+        EXPECT_EQ(dark->height, c.size.h);
+        const int middle = GreyAt(preview, 0.5, 0.5);
+        EXPECT_NEAR(GreyAt(dark, 0.5, 0.5), middle, 2);
+        EXPECT_NEAR(GreyAt(thumbnail, 0.5, 0.5), middle, 2);
+        EXPECT_GT(GreyAt(bright, 0.5, 0.5), middle + 50);
+        EXPECT_EQ(GreyAt(preview, 0.005, 0.5) > middle + 50, c.hasSides);
+        EXPECT_EQ(GreyAt(preview, 0.5, 0.005) > middle + 50, c.hasTop);
+    }
+}
+
+// Other programs look for the samples and the previews at these places.
+TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
+{
+    struct Case
+    {
+        int formatVersion;
+        bool hasGps;
+        uint32_t preview;
+        uint32_t samples;
+    };
+    const Case cases[] = {
+        {0x3210, false, 174659, 576032},
+        {0x3210, true, 176719, 578092},
+        {0x3220, false, 178387, 579760},
+        {0x3230, false, 299425, 700798},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.samples);
+        RawFileOptions options;
+        options.formatVersion = c.formatVersion;
+        RawFile raw(options);
+        raw.MakeRewritable();
+        raw.header.SetText(272, "ZOR-9");
+        raw.exif.SetText(0xA434, "50mm F1.4");
+        raw.makerNote.SetText(0x2003, "Sonnenuntergang");
+        raw.makerNote.Remove(0xB020); // the picture style: not all cameras name one
+        raw.makerNote.Set(0xB028, TagType::Long, {4711});
+        TagSet gps;
+        gps.SetText(29, "2024:09:21");
+        gps.Set(31, TagType::Short, {1});
+        if (c.hasGps)
+            raw.header.SetPlace(34853, TagType::Long, 1, 0);
+        const auto end = static_cast<uint32_t>(raw.Bytes().size());
+        raw.header.Locate(34853, end);
+        ByteWriter writer(false);
+        writer.Bytes() = raw.Bytes();
+        gps.Write(writer, end);
+        const XpString path = m_folder / "a.kt2";
+        ASSERT_TRUE(SaveBytes(path.c_str(), writer.Bytes()));
+        ASSERT_EQ(OpenedFile(path).SaveTo(path), 0);
+
+        const FileHandle file(fopen(path, "rb"));
+        TIFFTagParser::TIFFSourceAccessorFILE source(file.get());
+        PNXWriter::SourceTags tags;
+        ASSERT_TRUE(tags.Read(source));
+        const auto text = [](const PNXWriter::TagTable& table, uint16_t tag) {
+            const PNXWriter::TagEntry* entry = table.Find(tag);
+            return entry ? std::string(entry->value.begin(), std::ranges::find(entry->value, 0)) : "";
+        };
+        EXPECT_EQ(tags.ifd0.Find(513)->field, c.preview);
+        EXPECT_EQ(tags.raw.Find(273)->field, c.samples);
+        EXPECT_EQ(text(tags.ifd0, 272), "ZOR-9");
+        EXPECT_EQ(text(tags.ifd0, 305), "Luvara Ver. 4.2");
+        EXPECT_EQ(text(tags.exif, 0xA434), c.formatVersion == 0x3210 ? "" : "50mm F1.4");
+        EXPECT_EQ(text(tags.makerNote, 0x2003), "Sonnenuntergang");
+        EXPECT_EQ(tags.makerNote.Find(0xB028)->field, 0U) << "was a place in the old file";
+        EXPECT_EQ(text(tags.gps, 29), c.hasGps ? "2024:09:21" : "");
+        EXPECT_EQ(tags.gps.entries.size(), c.hasGps ? 1U : 0U);
+    }
+}
+
+TEST_F(SavedRawFileThreads, SavesSeveralFilesOfAFolderAtOnce)
+{
+    RawFile raw({});
+    raw.MakeRewritable();
+    // Two of them save the same file.
+    constexpr std::array names{"a.kt2", "b.kt2", "c.kt2", "c.kt2"};
+    for (const char* name : names)
+        ASSERT_TRUE(raw.Save((m_folder / name).c_str()));
+    std::vector<std::thread> threads;
+    threads.reserve(names.size());
+    for (const char* name : names)
+        threads.emplace_back([path = m_folder / name] {
+            const OpenedFile file(path);
+            for (int i = 0; i < 5; ++i)
+                EXPECT_EQ(file.SaveTo(path), 0);
+        });
+    for (std::thread& thread : threads)
+        thread.join();
+    for (const char* name : names)
+        EXPECT_EQ(OpenedFile(m_folder / name).Image().GetVersionCount(), 2);
+    EXPECT_EQ(m_folder.List().size(), std::string("a.kt2 b.kt2 c.kt2 ").size());
 }

@@ -25,6 +25,8 @@ RawFile CameraFile()
     options.height = 480;
     RawFile raw(options);
     raw.MakeRewritable();
+    // Small previews make for quick saves.
+    raw.makerNote.Set(0xB02C, TagType::Long, {96, 128});
     return raw;
 }
 
@@ -113,6 +115,27 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
          [](const XpString& path) { return SaveFromFailingCard(path, 0.5); }},
         {"maker note too long for the new file", WriterFailed,
          [](RawFile& raw) { raw.makerNote.Set(0x9400, TagType::Byte, std::vector<int64_t>(50000)); }},
+        {"image without versions",
+         WriterFailed,
+         {},
+         [](const XpString& path) {
+             const OpenedFile file(path);
+             while (file.Image().GetVersionCount() > 0)
+                 file.Image().RemoveVersion(0);
+             return file.SaveTo(path);
+         }},
+        {"target without a folder",
+         WriterNotWritten,
+         {},
+         [](const XpString& path) {
+             return SaveAsPnx("a.pnx", path.c_str(), "Luvara", &OpenedFile(path).Image(), nullptr);
+         }},
+        {"no image",
+         WriterFailed,
+         {},
+         [](const XpString& path) {
+             return SaveAsPnx(path.c_str(), path.c_str(), "Luvara", nullptr, nullptr);
+         }},
         {"developed by an engine that isn't there",
          WriterNotDeveloped,
          {},
@@ -134,5 +157,32 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
         EXPECT_EQ(saving.Wait(), c.result);
         EXPECT_TRUE(ReadWholeFile(path) == before);
         EXPECT_EQ(folder.List(), "a.pnx ");
+    }
+}
+
+TEST(SafeSaving, LeavesACompleteFileWhenKilled)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "a.pnx";
+    RawFile raw = CameraFile();
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    const std::string samples =
+        ReadWholeFile(path).substr(OpenedFile(path).Image().GetRawOffset(), 640 * 480 * 2);
+    const auto saveOnce = [&path] { return InitializeEngine() ? -1 : SaveWithNewVersion(path); };
+    const auto start = std::chrono::steady_clock::now();
+    ASSERT_EQ(ChildProcess(saveOnce).Wait(), 0);
+    const auto duration = std::chrono::steady_clock::now() - start;
+
+    constexpr int moments = 20;
+    int versions = 3;
+    for (int i = 0; i < moments; ++i) {
+        ChildProcess saving(saveOnce);
+        std::this_thread::sleep_for(duration * i / moments);
+        saving.Kill();
+        const OpenedFile file(path);
+        const VmPNX& image = file.Image();
+        EXPECT_EQ(ReadWholeFile(path).substr(image.GetRawOffset(), image.GetRawLength()), samples);
+        EXPECT_TRUE(image.GetVersionCount() == versions || image.GetVersionCount() == versions + 1);
+        versions = image.GetVersionCount();
     }
 }
