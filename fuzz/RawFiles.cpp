@@ -1,12 +1,14 @@
-// Opens raw files whose bytes, those of the enciphered block too, are changed as the input says: the first
-// byte chooses a file, the next two its length, and then every six bytes are a place and the four bytes to
-// put there.
+// Opens and develops raw files whose bytes, those of the enciphered block too, are changed as the input says:
+// the first byte chooses a file, the next two its length, and then every six bytes are a place and the four
+// bytes to put there.
 
 #include "KeyStream.h"
 #include "MemoryFile.h"
 #include "OpenImage.h"
 #include "RawFile.h"
 #include "TIFFTagParser.h"
+#include "VmEngine.h"
+#include "VmRenderRequest.h"
 
 #include <algorithm>
 #include <array>
@@ -66,6 +68,29 @@ PlainFile MakePlain(int formatVersion, int modelId, int packing, bool bigEndian)
     return file;
 }
 
+// With every stage that the file allows.
+void Develop(quor_velmic::IVmImage& image)
+{
+    using namespace quor_velmic;
+    static const int started = InitializeEngine(1);
+    VmUserParameter settings;
+    if (image.GetVersionCount() > 0)
+        settings = *image.GetVersion(0);
+    settings.enableNR = 1;
+    settings.nrGain = 30;
+    settings.enableKVD = settings.enableKVD == 0 ? 1 : settings.enableKVD;
+    settings.DistortionCorrection = 1;
+    VmRenderRequest request;
+    request.image = &image;
+    request.parameter = &settings;
+    for (const auto mode : {VmRenderModeRough, VmRenderModeHalf, VmRenderModeFull}) {
+        request.requestWord = VmImageTypePNX | mode;
+        uint32_t handle = 0;
+        if (started == 0 && StartRendering(&request, &handle) == VmErrorNone)
+            WaitRendering(handle);
+    }
+}
+
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
@@ -90,8 +115,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
 
     const MemoryFile file(std::move(bytes));
     std::unique_ptr<quor_velmic::IVmImage> image;
-    if (quor_velmic::OpenImage(image, file.Get(), 0x1000) == 0)
-        (void)image->Load(file.Get());
+    if (quor_velmic::OpenImage(image, file.Get(), 0x1000) == 0 && image->Load(file.Get()) == 0)
+        Develop(*image);
     quor_velmic::ReadCurrentVersion(file.Get());
     return 0;
 }
