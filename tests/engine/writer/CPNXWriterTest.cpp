@@ -183,6 +183,9 @@ TEST_F(SavedRawFile, KeepsTheLookOfEveryFormatAndStyle)
         raw.camera.Set(0x74C5, TagType::SShort, {-30, 20});
         raw.camera.Set(0x7882, TagType::SShort, {9000});
         raw.AddWhiteBalancePresets();
+        // The engine corrects the white balance of flash pictures by this firmware.
+        raw.header.SetText(305, "MVT-D51Q v1.00");
+        raw.exif.Set(0x9209, TagType::Short, {1});
         raw.AddRangeAdjustment(RangeAdjustment::Manual, 50);
         raw.AddChromaNoiseReduction();
         if (c.savedAs == 0x3230)
@@ -285,6 +288,14 @@ TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
         RawFileOptions options;
         options.formatVersion = c.formatVersion;
         RawFile raw(options);
+        // As many styles as a camera can have fill their place nearly to the last byte.
+        for (std::string style : {"Standard", "Real", "Vivid", "AdobeRGB", "None", "Neutral", "Portrait",
+                                  "Landscape", "Clear", "Deep", "Light", "Sunset", "Nightview", "BW"}) {
+            TagSet& tags = raw.AddStyle(style);
+            style.resize(15);
+            tags.SetText(0x7770, style);
+        }
+        raw.camera.Set(0x74C4, TagType::Short, {0});
         raw.MakeRewritable();
         raw.header.SetText(272, "ZOR-9");
         raw.exif.SetText(0xA434, "50mm F1.4");
@@ -313,6 +324,7 @@ TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
             const PNXWriter::TagEntry* entry = table.Find(tag);
             return entry ? std::string(entry->value.begin(), std::ranges::find(entry->value, 0)) : "";
         };
+        EXPECT_EQ(tags.styles.size(), 14U);
         EXPECT_EQ(tags.ifd0.Find(513)->field, c.preview);
         EXPECT_EQ(tags.raw.Find(273)->field, c.samples);
         EXPECT_EQ(text(tags.ifd0, 272), "ZOR-9");
@@ -323,6 +335,28 @@ TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
         EXPECT_EQ(text(tags.gps, 29), c.hasGps ? "2024:09:21" : "");
         EXPECT_EQ(tags.gps.entries.size(), c.hasGps ? 1U : 0U);
     }
+}
+
+// The application opened the file while it was whole.
+TEST_F(SavedRawFile, SurvivesASourceThatWasDamagedSince)
+{
+    RawFile raw({});
+    raw.AddStyle("Vivid");
+    raw.MakeRewritable();
+    const XpString path = m_folder / "a.kt2";
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    const OpenedFile file(path);
+    const std::vector<uint8_t> good = raw.Bytes();
+    int builtCount = 0;
+    for (size_t place = 8; place + 4 < std::min<size_t>(good.size(), 4000); place += 7)
+        for (const uint8_t value : {0xFF, 0x01}) {
+            std::vector<uint8_t> bytes = good;
+            std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(place), 4, value);
+            TIFFTagParser::TIFFSourceAccessorMemory source(bytes);
+            PNXWriter::CHeaderBuilder header;
+            builtCount += header.ReadSource(source) && header.Build(file.Image(), "Luvara");
+        }
+    EXPECT_GT(builtCount, 50);
 }
 
 TEST_F(SavedRawFileThreads, SavesSeveralFilesOfAFolderAtOnce)
