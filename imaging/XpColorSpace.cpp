@@ -110,8 +110,8 @@ void ConvertRGB8ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsign
     Converter(colorSpace).Convert((r & 255) * 64, (g & 255) * 64, (b & 255) * 64, outR, outG, outB);
 }
 
-void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, short* outR,
-                               short* outG, short* outB)
+void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
+                               int16_t* outG, int16_t* outB)
 {
     Converter(colorSpace).Convert(r & 65535, g & 65535, b & 65535, outR, outG, outB);
 }

@@ -27,8 +27,8 @@ void BuildColorSpaceTables();
 void ConvertRGB8ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, unsigned char* outR,
                               unsigned char* outG, unsigned char* outB);
 // Inputs in units of 1/16384, outputs 0 to 255; only for sRGB and Adobe RGB.
-void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, short* outR,
-                               short* outG, short* outB);
+void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
+                               int16_t* outG, int16_t* outB);
 // The same for a row of planar samples, stored as R, G, B with `step` bytes from pixel to pixel.
 void ConvertRGB16RowForColorSpace(xpint32 colorSpace, const int16_t* r, const int16_t* g, const int16_t* b,
                                   xpint32 count, unsigned char* out, xpint32 step);

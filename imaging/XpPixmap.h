@@ -200,7 +200,7 @@ private:
 };
 
 using XpPixmapRGB8 = XpPixmap<XpPixelRGB<unsigned char>, XpDefaultAllocator>;
-using XpPixmapRGB16 = XpPixmap<XpPixelRGB<unsigned short>, XpDefaultAllocator>;
+using XpPixmapRGB16 = XpPixmap<XpPixelRGB<uint16_t>, XpDefaultAllocator>;
 using XpPixmapYCbCr8 = XpPixmap<XpPixelYCbCr<unsigned char>, XpDefaultAllocator>;
 using XpPixmapNSImageRGBA8 = XpPixmap<XpPixelRGBA<unsigned char>, XpDisplayAllocator<true>>;
 using XpPixmapNSImageRGBA8NonPremultiplied = XpPixmap<XpPixelRGBA<unsigned char>, XpDisplayAllocator<false>>;

@@ -64,8 +64,7 @@ void VmTaskDemosaicReduced::ExecuteRows(VmTile& tile, const VmRenderRequest&, in
         const auto gain = m_gains.GetColourRow(colour);
         for (int y = top; y <= bottom; ++y)
             VM_KERNEL(VmApplyGain)
-            (tile.planarSet->GetPlanar(colour)->GetRow(y) + tile.workRect.left, tile.workRect.GetWidth(),
-             gain);
+        (tile.planarSet->GetPlanar(colour)->GetRow(y) + tile.workRect.left, tile.workRect.GetWidth(), gain);
     }
 }
 

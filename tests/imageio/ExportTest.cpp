@@ -186,7 +186,7 @@ TEST(XpImageIoTiff, WritesThePartThatIsAskedFor)
         const auto read = codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
         ASSERT_TRUE(read) << c.name;
         EXPECT_EQ(LookAt(*read), c.look) << c.name;
-        EXPECT_EQ(XpSize(read->width, read->height), c.size) << c.name;
+        EXPECT_EQ((XpSize{read->width, read->height}), c.size) << c.name;
     }
     XpMemoryFile file;
     XpRect crop;
@@ -259,7 +259,7 @@ TEST(XpImageIoJpegYCbCr, LinksTheScreenPictureBehindTheFirst)
     EXPECT_EQ(LookAt(*reader.Load(&file, int64_t(second), 1, nullptr, false, false)), "RGBW");
     XpSize size;
     EXPECT_EQ(reader.GetDimension(&file, int64_t(second), &size), XpOK);
-    EXPECT_EQ(size, XpSize(1616, 1080));
+    EXPECT_EQ(size, (XpSize{1616, 1080}));
 
     // The maker note's preview is a record of 32 bytes and the same picture without its own tags.
     XpImageIoJpeg codec;

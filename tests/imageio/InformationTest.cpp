@@ -10,8 +10,6 @@
 
 #include <functional>
 
-using testing::ElementsAre;
-
 namespace {
 
 struct Tables

@@ -57,7 +57,7 @@ TEST(ConvertRGB16ForColorSpace, ConvertsARowAsItDoesSinglePixels)
     unsigned char row[20] = {};
     ConvertRGB16RowForColorSpace(XpColorSpaceAdobeRgb, r, g, b, 5, row, 4);
     for (int i = 0; i < 5; ++i) {
-        short out[3];
+        int16_t out[3];
         ConvertRGB16ForColorSpace(XpColorSpaceAdobeRgb, unsigned(std::max<int16_t>(r[i], 0)), unsigned(g[i]),
                                   unsigned(b[i]), &out[0], &out[1], &out[2]);
         for (int c = 0; c < 3; ++c)

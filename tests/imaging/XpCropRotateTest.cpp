@@ -27,7 +27,7 @@ TEST(RotatePixmap, TurnsClockwiseAndLeavesNoCornerEmpty)
     ASSERT_EQ(ramp.Create(200, 120), XpOK);
     for (const double degrees : {10.0, -10.0, 0.5, -0.5, -37.0}) {
         for (xpint32 i = 0; i < 200 * 120 * 3; ++i)
-            ramp.Row(0)[i] = static_cast<unsigned short>(10000 + i / 3 % 200 * 100);
+            ramp.Row(0)[i] = uint16_t(10000 + i / 3 % 200 * 100);
         RotatePixmap(&ramp, degrees);
         const int down = ramp.Row(119)[300] - ramp.Row(0)[300];
         EXPECT_GT(down * degrees, 0) << degrees;

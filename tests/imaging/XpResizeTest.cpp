@@ -15,9 +15,9 @@ std::vector<int> ResizeRow(const std::vector<int>& in, xpint32 width)
     for (size_t x = 0; x < in.size(); ++x)
         std::fill_n(src.Row(0) + 3 * x, 3, static_cast<unsigned char>(in[x]));
     EXPECT_EQ(ResizePixmap(&dst, &src), XpOK);
-    std::vector<int> out;
+    std::vector<int> out(size_t(width), 0);
     for (xpint32 x = 0; x < width; ++x)
-        out.push_back(dst.Row(0)[3 * x + 2]);
+        out[size_t(x)] = dst.Row(0)[3 * x + 2];
     return out;
 }
 
@@ -58,7 +58,7 @@ TEST(ResizePixmap, TreatsColumnsAsRows)
     XpPixmapRGB16 wide;
     ASSERT_EQ(wide.Create(50, 3), XpOK);
     for (xpint32 i = 0; i < 450; ++i)
-        wide.Row(0)[i] = static_cast<unsigned short>(i * 40503u);
+        wide.Row(0)[i] = uint16_t(i * 40503u);
     XpPixmapRGB16 tall;
     Transpose(wide, tall);
     for (const xpint32 size : {1, 13, 25, 37, 49, 120}) {
@@ -75,9 +75,9 @@ TEST(ResizePixmap, TreatsColumnsAsRows)
 TEST(ResizePixmap, EnlargesUpToTheLastSampleWithoutRepeatingTheOneBefore)
 {
     for (const auto& [from, to] : {std::pair{2, 50}, {200, 426}, {150, 1920}}) {
-        std::vector<int> ramp;
+        std::vector<int> ramp(size_t(from), 0);
         for (int i = 0; i < from; ++i)
-            ramp.push_back(i * 255 / (from - 1));
+            ramp[size_t(i)] = i * 255 / (from - 1);
         const std::vector<int> out = ResizeRow(ramp, to);
         EXPECT_EQ(out.back(), 255) << from << " to " << to;
         EXPECT_TRUE(std::ranges::is_sorted(out)) << from << " to " << to;

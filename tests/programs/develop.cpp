@@ -1,6 +1,7 @@
 // Develops a raw, JPEG or TIFF file into a JPEG file and tells how long each step took.
 
 #include "DevelopedPicture.h"
+#include "ExifRotation.h"
 #include "OpenImage.h"
 #include "PictureFile.h"
 #include "TagSet.h"
@@ -152,16 +153,7 @@ int RotationOfJpeg(const XpString& path)
 {
     const auto tags = XpImageIoJpeg().GetTiffTagManager(path);
     const XpTiffTagIFD* directory = tags ? tags->GetIFD(0) : nullptr;
-    switch (directory ? directory->GetShort(274) : 1) {
-    case 3:
-        return 2;
-    case 6:
-        return 3;
-    case 8:
-        return 1;
-    default:
-        return 0;
-    }
+    return RotationOf(directory ? directory->GetShort(274) : 1);
 }
 
 int Develop(const char* input, const char* output, const Order& order)

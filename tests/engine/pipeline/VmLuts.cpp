@@ -50,7 +50,7 @@ TEST(VmLut3D, GivesNodesExactlyAndMixesBetweenThem)
     // Between nodes the weights, rounded down, miss up to 7 of 512.
     const auto between = [](int node) { return VmLut3D::GammaFwd()[2048 * node + 1024 - 32768]; };
     const VmYcc mixed = table->Lookup({512 * 20 + 256, {between(20), between(9)}});
-    EXPECT_NEAR(mixed.luminance, 4750, 4750 * 7 / 512);
-    EXPECT_NEAR(mixed.chroma.red, 10250, 10250 * 7 / 512);
-    EXPECT_NEAR(mixed.chroma.blue, -10250, 10250 * 7 / 512);
+    EXPECT_NEAR(mixed.luminance, 4750, 4750 * 7.0 / 512);
+    EXPECT_NEAR(mixed.chroma.red, 10250, 10250 * 7.0 / 512);
+    EXPECT_NEAR(mixed.chroma.blue, -10250, 10250 * 7.0 / 512);
 }
