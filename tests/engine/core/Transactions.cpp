@@ -345,6 +345,22 @@ TEST(VmEngineThreads, ServesTheRoughPictureBeforeTheFullOne)
     EXPECT_EQ(tilesBefore, 2U);
 }
 
+TEST(VmEngineThreads, EndsWithWorkLeft)
+{
+    FlatImage image(6000, 4000);
+    Receiver receiver;
+    uint32_t handle = 0;
+    {
+        Engine engine(4);
+        for (int i = 0; i < 10; ++i)
+            handle = engine.Start(image, receiver, {Cut, [](VmTile*) { return 0; }});
+    }
+    const int calls = receiver.calls;
+    WaitRendering(handle);
+    EXPECT_LT(receiver.tiles.size(), 960U);
+    EXPECT_EQ(receiver.calls, calls);
+}
+
 TEST(VmEngineThreads, UsesNoProcessorTimeWhileItWaits)
 {
     Engine engine(8);
