@@ -134,6 +134,8 @@ void VmTransactionManager::Add(std::unique_ptr<VmTransaction> transaction)
         return;
     auto entry = std::make_unique<Entry>(std::move(transaction));
     const std::scoped_lock lock(m_mutex);
+    if (!m_isRunning)
+        return;
     m_entries.push_back(std::move(entry));
     m_workArrived.notify_one();
 }
