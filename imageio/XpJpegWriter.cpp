@@ -19,7 +19,9 @@ struct XpJpegWriter::Encoder : jpeg_compress_struct
         };
         destination.term_destination = [](j_compress_ptr info) {
             auto* const encoder = static_cast<Encoder*>(info);
-            encoder->Write(encoder->buffer.size() - encoder->destination.free_in_buffer);
+            // A picture may end with a full buffer, and disk files refuse to write nothing.
+            if (const size_t rest = encoder->buffer.size() - encoder->destination.free_in_buffer)
+                encoder->Write(rest);
         };
     }
     ~Encoder() { jpeg_destroy_compress(this); }

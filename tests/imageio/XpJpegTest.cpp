@@ -1,3 +1,5 @@
+#include "ScratchFolder.h"
+#include "XpFile.h"
 #include "XpJpegReader.h"
 #include "XpJpegWriter.h"
 #include "XpMemoryFile.h"
@@ -83,6 +85,21 @@ TEST(XpJpeg, WritesAndReadsPictures)
             EXPECT_EQ(last[3], 255);
         }
         EXPECT_EQ(reader.ReadRow(row.data()), XpErrImageUnsupported) << "no rows are left";
+    }
+}
+
+// Disk files refuse to write nothing, which is what is left when a picture fills the last buffer.
+TEST(XpJpeg, WritesPicturesOfEveryLengthToDisk)
+{
+    const ScratchFolder folder;
+    XpMemoryFile shortest;
+    ASSERT_EQ(Encode(&shortest, XpJpegInput::RGBX, "abcd", ""), XpOK);
+    for (const int64_t length : {65535, 65536, 65537}) {
+        XpFile file(folder / "a.jpg");
+        ASSERT_EQ(file.Open(XpOpenWrite), XpOK);
+        const std::string segment(size_t(length - shortest.GetSize()), ' ');
+        EXPECT_EQ(Encode(&file, XpJpegInput::RGBX, "abcd", segment), XpOK) << length;
+        EXPECT_EQ(file.GetSize(), length);
     }
 }
 
