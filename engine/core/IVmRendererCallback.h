@@ -20,7 +20,7 @@ public:
     // `rectInImage` is the tile's own area, `rectInSet` is where the planes hold it.
     virtual void OnCompleteRendering(uint32_t handle, uint32_t mode, const VmPlanarSet* planes,
                                      const VmRectT<int>* rectInSet, const VmRectT<int>* rectInImage) = 0;
-    // The share of the request that is done, 0..1: once after each finished tile.
+    // The share of the request that is done, 0..1: once for each finished tile. 1 is the request's last call.
     virtual void OnProgressRendering(uint32_t handle, uint32_t mode, double fraction) = 0;
     // A stage failed. Handle and mode are 0, and the request goes on: the picture is then incomplete.
     virtual void OnErrorRendering(uint32_t handle, uint32_t mode, error code) = 0;

@@ -159,10 +159,16 @@ size_t VmTransaction::Develop(size_t tileIndex, size_t first)
     const bool isLast = end == m_stages.size();
     if (isLast)
         Deliver(tile);
-    // Counted after the delivery: the tile that reports 1.0 knows that all others have been delivered.
+    // Counted after the delivery: the request ends with its last tile.
     const size_t finished = m_finishedSteps += stages.size();
-    if (isLast)
-        ReportProgress(static_cast<double>(finished) / static_cast<double>(m_stages.size() * m_tiles.size()));
+    const size_t all = m_stages.size() * m_tiles.size();
+    if (isLast) {
+        if (finished < all)
+            ReportProgress(static_cast<double>(finished) / static_cast<double>(all));
+        // Receivers may be gone after the end: it waits for the calls of the other tiles.
+        if (++m_reportedTiles == m_tiles.size())
+            ReportProgress(1.0);
+    }
     return end;
 }
 

@@ -64,6 +64,7 @@ private:
     std::vector<VmTile> m_tiles;
     std::atomic<bool> m_cancelled = false;
     std::atomic<size_t> m_finishedSteps = 0; // pairs of tile and stage
+    std::atomic<size_t> m_reportedTiles = 0;
 };
 
 } // namespace quor_velmic

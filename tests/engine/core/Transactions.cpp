@@ -252,6 +252,27 @@ TEST(VmEngineThreads, DeliversEveryTileOnceAndThenTheEnd)
     }
 }
 
+TEST(VmEngineThreads, ReportsTheEndAfterAllOtherProgress)
+{
+    struct SlowReceiver : Receiver
+    {
+        void OnProgressRendering(uint32_t, uint32_t, double fraction) override
+        {
+            if (fraction < 1)
+                std::this_thread::sleep_for(20ms);
+            const std::scoped_lock lock(mutex);
+            fractions.push_back(fraction);
+        }
+        std::mutex mutex;
+        std::vector<double> fractions;
+    };
+    Engine engine(2);
+    FlatImage image(1024, 512);
+    SlowReceiver receiver;
+    WaitRendering(engine.Start(image, receiver, {Cut}));
+    EXPECT_THAT(receiver.fractions, testing::ElementsAre(0.5, 1.0));
+}
+
 TEST(VmEngineThreads, ReportsFailedStagesAndDeliversOnlyWholePictures)
 {
     struct Case
