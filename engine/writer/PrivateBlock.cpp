@@ -180,7 +180,8 @@ private:
         // The engine passes over many tags of older files and develops with values of its own. In the new
         // file it would take them, and the picture would change.
         const bool isOld = m_image.GetFormatVersion() < VmFormatVersion3210;
-        if (value == Value::Record || (isOld && tag != kStyleName))
+        const bool isHeard = tag == kStyleName || tag >= kLensRows[0].first;
+        if (value == Value::Record || (isOld && !isHeard))
             return nullptr;
         const TagEntry* entry = m_stored.Find(tag);
         return entry || value == Value::Source ? entry : m_source.privateTable.Find(tag);
@@ -280,7 +281,7 @@ std::vector<uint8_t> PrivateBlock(uint32_t place, int formatVersion, const Sourc
     main.Add(kMainRows);
     if (formatVersion >= VmFormatVersion3220)
         main.Add(kChromaNoiseRows);
-    if (formatVersion >= VmFormatVersion3230)
+    if (formatVersion >= VmFormatVersion3230 || shotRecord->m_distortionCount > 0)
         main.Add(kLensRows);
     main.Add(kPlaceRows);
     // Black-and-white and sepia pictures of some cameras are known by this alone.
