@@ -123,9 +123,12 @@ int WrittenFormat(int formatVersion)
 
 } // namespace
 
-bool CHeaderBuilder::ReadSource(TIFFTagParser::ITIFFSourceAccessor& source)
+bool CHeaderBuilder::ReadSource(TIFFTagParser::ITIFFSourceAccessor& source, const VmPNX& image)
 {
-    if (!m_source.Read(source) || !source.Holds(GetSourceRawOffset(), GetRawLength()))
+    // Old formats have samples by the size of the plane, whatever length they give.
+    m_rawLength = image.GetRawLength();
+    if (!m_source.Read(source) || m_source.raw.Find(273)->count != 1 ||
+        !source.Holds(GetSourceRawOffset(), m_rawLength))
         return false;
     const auto side = [this](uint16_t tag) {
         const TagEntry* entry = m_source.raw.Find(tag);
@@ -133,10 +136,10 @@ bool CHeaderBuilder::ReadSource(TIFFTagParser::ITIFFSourceAccessor& source)
     };
     m_width = side(256);
     m_height = side(257);
-    return true;
+    return m_width == image.GetWidth() && m_height == image.GetHeight();
 }
 
-bool CHeaderBuilder::Build(IVmImage& image, const std::string& software)
+bool CHeaderBuilder::Build(VmPNX& image, const std::string& software)
 {
     m_formatVersion = WrittenFormat(image.GetFormatVersion());
     PlaceSections();
@@ -160,7 +163,7 @@ bool CHeaderBuilder::Build(IVmImage& image, const std::string& software)
     PutDevelopingInformation();
     PutPrivateIfd(image);
     PutIfd(CurrentVersion, CurrentVersionEntries(*image.GetVersion(image.GetCurrentVersion())));
-    PutRawIfd();
+    PutRawIfd(image);
     return m_fits;
 }
 
@@ -382,9 +385,12 @@ void CHeaderBuilder::PutPrivateIfd(const IVmImage& image)
     Put(PrivateIfd, block);
 }
 
-void CHeaderBuilder::PutRawIfd()
+void CHeaderBuilder::PutRawIfd(const VmPNX& image)
 {
     const auto copied = [this](IfdEntry preset) { return CopiedOr(m_source.raw, std::move(preset)); };
+    // What the source leaves out has to be read as before, and the formats before 3.0 know no packing.
+    const auto& pattern = image.m_baseProperty->m_cfaPattern;
+    const IfdEntry packing = Number(0x7000, TIFF_SHORT, static_cast<uint32_t>(image.GetPackingKind()));
     PutIfd(RawIfd, {
                        Number(254, TIFF_LONG, 0),
                        Number(256, TIFF_SHORT, static_cast<uint32_t>(m_width)),
@@ -398,15 +404,15 @@ void CHeaderBuilder::PutRawIfd()
                        copied(Numbers(283, TIFF_RATIONAL, {350, 1})),
                        Number(296, TIFF_SHORT, 2),
                        copied(Numbers(33421, TIFF_SHORT, {2, 2})),
-                       copied(Numbers(33422, TIFF_BYTE, {0, 1, 1, 2})),
-                       copied(Number(0x7000, TIFF_SHORT, 1)),
-                       copied(Number(0x7001, TIFF_SHORT, 1)),
+                       copied(Numbers(33422, TIFF_BYTE, {pattern.begin(), pattern.end()})),
+                       image.GetFormatVersion() < 0x3000 ? packing : copied(packing),
+                       copied(Number(0x7001, TIFF_SHORT, image.GetByteOrder() == 0x4949 ? 1 : 0)),
                        copied(Numbers(0x7010, TIFF_SHORT, {8000, 10400, 12900, 14100})),
                        copied(Numbers(0x7011, TIFF_SHORT, {4000, 7200, 10050, 12075})),
                        copied(Number(0x7020, TIFF_SSHORT, 3)),
                        Offset(273, m_places[RawData]),
                        copied(Number(278, TIFF_SHORT, static_cast<uint32_t>(m_height))),
-                       copied(Number(279, TIFF_LONG, 0)),
+                       Number(279, TIFF_LONG, m_rawLength),
                    });
 }
 

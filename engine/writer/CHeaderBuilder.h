@@ -11,7 +11,8 @@
 
 namespace quor_velmic {
 class IVmImage;
-}
+class VmPNX;
+} // namespace quor_velmic
 
 namespace PNXWriter {
 
@@ -20,11 +21,12 @@ namespace PNXWriter {
 class CHeaderBuilder
 {
 public:
-    // False when the file lacks what every raw file has, or ends before its samples do.
-    [[nodiscard]] bool ReadSource(TIFFTagParser::ITIFFSourceAccessor& source);
+    // False when the file lacks what every raw file has, or ends before the samples of the image do.
+    [[nodiscard]] bool ReadSource(TIFFTagParser::ITIFFSourceAccessor& source,
+                                  const quor_velmic::VmPNX& image);
     // The image has a current version. False when the image can't be described, or when something is too long
     // for its place.
-    [[nodiscard]] bool Build(quor_velmic::IVmImage& image, const std::string& software);
+    [[nodiscard]] bool Build(quor_velmic::VmPNX& image, const std::string& software);
 
     // The samples follow, and the directory of the versions follows these.
     std::span<const uint8_t> GetHeader() const { return m_header; }
@@ -34,7 +36,7 @@ public:
 
     // Where the samples lie in the old file.
     uint32_t GetSourceRawOffset() const { return m_source.raw.Find(273)->field; }
-    uint32_t GetRawLength() const { return m_source.raw.Find(279)->field; }
+    uint32_t GetRawLength() const { return m_rawLength; }
 
 private:
     // In the order of the file.
@@ -69,12 +71,13 @@ private:
     void PutThumbnailIfd(const quor_velmic::IVmImage& image);
     void PutDevelopingInformation();
     void PutPrivateIfd(const quor_velmic::IVmImage& image);
-    void PutRawIfd();
+    void PutRawIfd(const quor_velmic::VmPNX& image);
 
     SourceTags m_source;
     int m_formatVersion = 0; // of the new file
     int32_t m_width = 0;     // of the sensor's plane
     int32_t m_height = 0;
+    uint32_t m_rawLength = 0;
     std::array<uint32_t, SectionCount> m_places{};
     std::vector<uint8_t> m_header;
     bool m_fits = true;

@@ -2,7 +2,6 @@
 
 #include "ConvertedFile.h"
 #include "FileResult.h"
-#include "IVmImage.h"
 #include "IVmSaveCallback.h"
 #include "PXDecoder.h"
 #include "PreviewJpeg.h"
@@ -113,7 +112,7 @@ void FitToPreview(PXPixmapT& picture, VmSizeT<int> size)
 } // namespace
 
 WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& sourcePath,
-                              const std::string& software, IVmImage* image, IVmSaveCallback* callback)
+                              const std::string& software, VmPNX* image, IVmSaveCallback* callback)
 {
     if (targetPath.empty() || sourcePath.empty() || !image || !image->GetVersion(image->GetCurrentVersion()))
         return WriterFailed;
@@ -123,7 +122,7 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
         if (const WriterResult result = OpenSource(sourcePath))
             return result;
         TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
-        if (!m_header.ReadSource(source) || !m_header.Build(*image, software))
+        if (!m_header.ReadSource(source, *image) || !m_header.Build(*image, software))
             return WriterFailed;
         TemporaryFile file(targetPath);
         if (!file.Exists())

@@ -13,8 +13,8 @@
 class XpFile;
 
 namespace quor_velmic {
-class IVmImage;
 class IVmSaveCallback;
+class VmPNX;
 } // namespace quor_velmic
 
 namespace PNXWriter {
@@ -27,7 +27,7 @@ class CPNXWriter
 public:
     // The target may be the source. Blocks for as long as the versions take to develop.
     [[nodiscard]] quor_velmic::WriterResult Save(const std::string& targetPath, const std::string& sourcePath,
-                                                 const std::string& software, quor_velmic::IVmImage* image,
+                                                 const std::string& software, quor_velmic::VmPNX* image,
                                                  quor_velmic::IVmSaveCallback* callback);
 
 private:
@@ -40,7 +40,7 @@ private:
     quor_velmic::WriterResult WriteVersions(XpFile& file);
     bool Report(double fraction) const;
 
-    quor_velmic::IVmImage* m_image = nullptr;
+    quor_velmic::VmPNX* m_image = nullptr;
     quor_velmic::IVmSaveCallback* m_callback = nullptr;
     quor_velmic::FileHandle m_source;
     CHeaderBuilder m_header;

@@ -212,6 +212,55 @@ TEST_F(SavedRawFile, KeepsTheLookOfEveryFormatAndStyle)
     }
 }
 
+// Cameras leave out what others write, and old ones write what the engine does not heed.
+TEST_F(SavedRawFile, KeepsThePictureOfUnusualFiles)
+{
+    struct Case
+    {
+        const char* name;
+        int formatVersion;
+        void (*change)(RawFile&);
+    };
+    const Case cases[] = {
+        {"no byte order of the samples", 0x3210, [](RawFile& raw) { raw.raw.Remove(0x7001); }},
+        {"no colours of the sensor", 0x3210, [](RawFile& raw) { raw.raw.Remove(33422); }},
+        {"packing that old formats don't have", 0x2100,
+         [](RawFile& raw) {
+             raw.raw.Set(259, TagType::Short, {32767});
+             raw.raw.Set(0x7000, TagType::Short, {1});
+         }},
+        {"length that old formats don't need", 0x2100,
+         [](RawFile& raw) { raw.raw.Set(279, TagType::Long, {0}); }},
+        {"lens data", 0x3210,
+         [](RawFile& raw) {
+             raw.AddLens({.green = std::vector<int64_t>(16, 3000), .red = std::vector<int64_t>(16, 30000)});
+         }},
+        {"lens data in an old format", 0x3200,
+         [](RawFile& raw) {
+             raw.AddLens({.green = std::vector<int64_t>(16, 3000), .red = std::vector<int64_t>(16, 30000)});
+         }},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        RawFileOptions options;
+        options.formatVersion = c.formatVersion;
+        // A picture in either byte order.
+        for (int i = 0; i < options.width * options.height; ++i)
+            options.mosaic.push_back(static_cast<uint16_t>(0x1020 + i / options.width % 16 * 0xFF));
+        RawFile raw(options);
+        c.change(raw);
+        raw.MakeRewritable();
+        const XpString path = m_folder / "a.pnx";
+        ASSERT_TRUE(raw.Save(path.c_str()));
+        const OpenedFile before(path);
+        ASSERT_EQ(before.SaveTo(path), 0);
+        const OpenedFile after(path);
+        VmUserParameter settings = *before.Image().GetVersion(0);
+        settings.DistortionCorrection = 1;
+        EXPECT_EQ(LargestDifference(before.Image(), after.Image(), settings), 0);
+    }
+}
+
 TEST_F(SavedRawFile, ShowsTheVersionsInPreviews)
 {
     // A dark picture in a bright frame: the frame shows what was cut off.
@@ -354,7 +403,7 @@ TEST_F(SavedRawFile, SurvivesASourceThatWasDamagedSince)
             std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(place), 4, value);
             TIFFTagParser::TIFFSourceAccessorMemory source(bytes);
             PNXWriter::CHeaderBuilder header;
-            builtCount += header.ReadSource(source) && header.Build(file.Image(), "Luvara");
+            builtCount += header.ReadSource(source, file.Image()) && header.Build(file.Image(), "Luvara");
         }
     EXPECT_GT(builtCount, 50);
 }
