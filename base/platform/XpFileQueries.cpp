@@ -108,9 +108,9 @@ XpResult XpMakeDirectories(const XpString& path)
     return XpMakeDirectory(path);
 }
 
-XpResult XpCreateEmptyFile(const XpString& path)
+XpResult XpCreateEmptyFile(const XpString& path, unsigned permissions)
 {
-    const int descriptor = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
+    const int descriptor = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
     if (descriptor >= 0) {
         close(descriptor);
         return XpOK;

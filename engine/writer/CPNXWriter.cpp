@@ -29,7 +29,8 @@ constexpr double kWritten = 1.0;
 
 constexpr int kVersionQuality = 85;
 
-// A new file beside the target, which goes unless it takes the target's place.
+// A new file beside the target, which goes unless it takes the target's place. Until then only this user can
+// read it: the target may be private.
 class TemporaryFile
 {
 public:
@@ -41,7 +42,7 @@ public:
         XpResult result = XpErrFileExists;
         for (unsigned n = 1; n <= 99999999 && result == XpErrFileExists; ++n) {
             m_path.Format("%s%08u.PNXtmp", target.substr(0, nameStart).c_str(), n);
-            result = XpCreateEmptyFile(m_path);
+            result = XpCreateEmptyFile(m_path, 0600);
         }
         if (result != XpOK)
             m_path = "";

@@ -115,6 +115,13 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
          [](const XpString& path) { return SaveFromFailingCard(path, 0.5); }},
         {"maker note too long for the new file", WriterFailed,
          [](RawFile& raw) { raw.makerNote.Set(0x9400, TagType::Byte, std::vector<int64_t>(50000)); }},
+        {"big-endian file", WriterFailed,
+         [](RawFile& raw) {
+             RawFileOptions options;
+             options.bigEndian = true;
+             raw = RawFile(options);
+             raw.MakeRewritable();
+         }},
         {"image without versions",
          WriterFailed,
          {},
@@ -158,6 +165,25 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
         EXPECT_TRUE(ReadWholeFile(path) == before);
         EXPECT_EQ(folder.List(), "a.pnx ");
     }
+}
+
+TEST(SafeSaving, HidesAPrivatePictureFromOthers)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "a.pnx";
+    ASSERT_TRUE(CameraFile().Save(path.c_str()));
+    ASSERT_EQ(chmod(path, 0600), 0);
+    const auto permissions = [](const XpString& file) {
+        struct stat status = {};
+        return stat(file, &status) == 0 ? status.st_mode & 0777 : 0;
+    };
+    ChildProcess saving([&] {
+        umask(0);
+        AtProgress callback([&](double) { return permissions(folder / "00000001.PNXtmp") == 0600; });
+        return InitializeEngine() ? -1 : SaveWithNewVersion(path, &callback);
+    });
+    EXPECT_EQ(saving.Wait(), WriterDone);
+    EXPECT_EQ(permissions(path), 0600U);
 }
 
 TEST(SafeSaving, LeavesACompleteFileWhenKilled)
