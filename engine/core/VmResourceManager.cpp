@@ -31,6 +31,9 @@ struct Slab
 constexpr int64_t slabBytes = 4 << 20;
 constexpr int64_t mostBlocks = 16;
 
+// Pictures of many sizes, one after the other, would each leave their planes behind.
+constexpr int64_t mostKeptBytes = 512 << 20;
+
 // Stands right before the memory that is handed out.
 struct alignas(alignment) Block
 {
@@ -167,10 +170,13 @@ void VmResourceManager::Free(void* memory)
     if (!memory)
         return;
     Block* block = Block::Of(memory);
-    if (isKeeping)
-        Keep(block);
-    else
+    if (!isKeeping) {
         Release(block);
+        return;
+    }
+    if (keptBytes + GetClassBytes(block->sizeClass) > mostKeptBytes)
+        Trim();
+    Keep(block);
 }
 
 void VmResourceManager::Trim()

@@ -85,6 +85,15 @@ TEST(VmResourceManager, KeepsFreedBlocksUntilTrimmed)
     EXPECT_EQ(VmResourceManager::GetKeptBytes(), 0);
 }
 
+TEST(VmResourceManager, KeepsNoPlanesOfEveryPictureInAFolder)
+{
+    VmResourceManager::SetKeeping(true);
+    for (int64_t megabytes = 50; megabytes < 400; megabytes += 50)
+        VmResourceManager::Free(VmResourceManager::Allocate(megabytes << 20, VmContent::Undefined));
+    EXPECT_LE(VmResourceManager::GetKeptBytes(), 512 << 20);
+    VmResourceManager::Trim();
+}
+
 TEST(VmResourceManager, HandsOutWhatWasAskedForInEverySize)
 {
     for (int64_t size = 1; size < 40'000'000; size = size * 5 / 4 + 1) {
