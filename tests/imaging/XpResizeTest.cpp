@@ -53,6 +53,40 @@ TEST(ResizePixmap, MakesTheDocumentedSamples)
         EXPECT_EQ(ResizeRow(c.in, xpint32(c.out.size())), c.out) << c.name;
 }
 
+// Reductions of 8-bit pictures have a way of their own on some processors.
+TEST(ResizePixmap, ReducesEightBitsLikeSixteen)
+{
+    struct Case
+    {
+        XpSize from, to;
+    };
+    const Case cases[] = {{{600, 40}, {161, 10}}, {{600, 400}, {16, 11}}, {{61, 67}, {60, 66}},
+                          {{9, 5}, {4, 1}},       {{40, 7}, {3, 5}},      {{5, 3}, {4, 2}},
+                          {{7, 200}, {3, 199}},   {{1000, 9}, {7, 4}}};
+    for (const auto& [from, to] : cases) {
+        XpPixmapRGB16 deep, deepOut;
+        XpPixmapRGB8 flat, flatOut;
+        XpPixmapNSImageRGBA8 shown, shownOut;
+        for (XpPixmapBase* pixmap : std::initializer_list<XpPixmapBase*>{&deep, &flat, &shown})
+            ASSERT_EQ(pixmap->Create(from.w, from.h), XpOK);
+        for (XpPixmapBase* pixmap : std::initializer_list<XpPixmapBase*>{&deepOut, &flatOut, &shownOut})
+            ASSERT_EQ(pixmap->Create(to.w, to.h), XpOK);
+        for (xpint32 i = 0; i < from.w * from.h * 3; ++i) {
+            const auto sample = static_cast<unsigned char>(i % 7 ? uint32_t(i) * 2654435761u >> 24 : 255);
+            deep.Row(0)[i] = flat.Row(0)[i] = shown.Row(0)[i / 3 * 4 + i % 3] = sample;
+        }
+        ASSERT_EQ(ResizePixmap(&deepOut, &deep), XpOK);
+        ASSERT_EQ(ResizePixmap(&flatOut, &flat), XpOK);
+        ASSERT_EQ(ResizePixmap(&shownOut, &shown), XpOK);
+        int different = 0;
+        for (xpint32 i = 0; i < to.w * to.h * 3; ++i) {
+            const int expected = deepOut.Row(0)[i];
+            different += flatOut.Row(0)[i] != expected || shownOut.Row(0)[i / 3 * 4 + i % 3] != expected;
+        }
+        EXPECT_EQ(different, 0) << from.w << " x " << from.h << " to " << to.w << " x " << to.h;
+    }
+}
+
 TEST(ResizePixmap, TreatsColumnsAsRows)
 {
     XpPixmapRGB16 wide;
