@@ -41,14 +41,15 @@ struct LightGains
 class ToneCurve
 {
 public:
-    // `middleLevel` is what the middle becomes, `share` how far the lights reach into it.
-    ToneCurve(const LightGains& gains, double middleLevel, double share, double highMean)
+    // `middleLevel` is what the middle becomes, the shares are how far it reaches into shadows and lights.
+    ToneCurve(const LightGains& gains, double middleLevel, double lowShare, double highShare, double highMean)
     {
         const double centre = CubicBSpline(0);
         const double side = CubicBSpline(1);
         const double middle = middleLevel / gains.middle;
-        const double lowX = (1 - share) * middleLevel / gains.low;
-        const double highX = ((1 - share) * middleLevel + 2 * share * highMean * gains.high) / gains.high;
+        const double lowX = (1 - lowShare) * middleLevel / gains.low;
+        const double highX =
+            ((1 - highShare) * middleLevel + 2 * highShare * highMean * gains.high) / gains.high;
         const double lowY = lowX * gains.low;
         const double highY = highX * gains.high;
         const double crossX = (middle - (lowX + highX) * side) / centre;
@@ -173,7 +174,7 @@ Gains GetDetailBoost(const VmDeXState& state, const KVDParameter& kvd)
     const double strongest = gains.low / gains.high;
     if (strongest == 1)
         return boost;
-    ToneCurve curve(gains, 0.5, 0.25, state.highMean / unity);
+    ToneCurve curve(gains, 0.5, 0.25, 0.25, state.highMean / unity);
     const double scale = (std::exp2(kvd.detailBoostEv) - 1) / (strongest - 1);
     for (int i = 0; i < 256; ++i) {
         double ratio = strongest;
@@ -210,12 +211,12 @@ VmDeXCurves::VmDeXCurves(const KVDParameter& kvd, const VmDeXState& state) : lum
     light.low += kvd.strength * (light.high - light.low);
     const double highMean = state.highMean / unity;
     const Highlights highlights(kvd, camera);
-    const Gains base =
-        GetGains(ToneCurve(light, camera.midLevel, camera.lowShare, highMean), highlights, ceiling);
-    Gains detail =
-        camera.highShare == camera.lowShare
-            ? base
-            : GetGains(ToneCurve(light, camera.midLevel, camera.highShare, highMean), highlights, ceiling);
+    const auto getGains = [&](double highShare) {
+        return GetGains(ToneCurve(light, camera.midLevel, camera.lowShare, highShare, highMean), highlights,
+                        ceiling);
+    };
+    const Gains base = getGains(camera.lowShare);
+    Gains detail = camera.highShare == camera.lowShare ? base : getGains(camera.highShare);
     detail[0] = std::min(light.low / light.high, ceiling);
 
     // The darkest levels hold more noise than picture: their gains grow towards the full ones.
