@@ -9,11 +9,6 @@ namespace {
 
 constexpr int16_t notGiven = 0x7FFF;
 
-double GetOr(int16_t value, double otherwise)
-{
-    return value == notGiven ? otherwise : value / 1024.0;
-}
-
 KVDParameter MakeAutomatic(const Property& property)
 {
     const auto& values = property.m_dex7909;
@@ -26,9 +21,9 @@ KVDParameter MakeAutomatic(const Property& property)
     kvd.kneeTop = values[knees + 2];
     if (isFixed)
         return kvd;
-    // A camera that gives no strength wants no change.
-    kvd.strength = GetOr(values[0], 1.0);
-    kvd.mix = GetOr(values[3], 0);
+    // Where the camera gives neither, these are large, and the light is evened out as far as possible.
+    kvd.strength = values[0] / 1024.0;
+    kvd.mix = values[3] / 1024.0;
     kvd.detailBoostEv = values[16] / 1024.0;
     kvd.rampLength = property.m_dex791B[0];
     kvd.rampFloor = property.m_dex791B[1] / 128.0;

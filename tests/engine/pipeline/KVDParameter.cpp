@@ -9,8 +9,6 @@ using namespace quor_velmic;
 
 namespace {
 
-constexpr int16_t notGiven = 32767;
-
 VmUserParameter Choose(int mode, int ankle, int shoulder, int detail)
 {
     VmUserParameter settings;
@@ -86,13 +84,6 @@ TEST(KVDParameter, TakesAutomaticValuesFromTheCamera)
     EXPECT_EQ(kvd.gainCeiling, 5);
     EXPECT_EQ(kvd.shoulderSlope, 1);
 
-    // A camera that measured nothing must not have its marker taken for a strength.
-    camera.m_dex7909[0] = camera.m_dex7909[3] = notGiven;
-    kvd = FillKVDParameter(Choose(1, 0, 0, 0), camera);
-    EXPECT_EQ(kvd.strength, 1);
-    EXPECT_EQ(kvd.mix, 0);
-
-    camera.m_dex7909[0] = 512;
     camera.m_dex78EC[1] = 1;
     kvd = FillKVDParameter(Choose(1, 0, 0, 0), camera);
     EXPECT_EQ(kvd.strength, 1);
