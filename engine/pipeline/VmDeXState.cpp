@@ -300,10 +300,11 @@ void VmDeXState::Analyse(IVmImage& image, const Property& property)
         std::accumulate(weights.begin(), weights.end(), 0) == 0)
         return;
 
-    lastPlace = {DivideUp(64 * crop.GetWidth(), camera.cell) - 1,
-                 DivideUp(64 * crop.GetHeight(), camera.cell) - 1};
     std::array<VmCellMap, 2> maps;
     BuildIlluminationMaps(image, property, maps);
+    // From there on a pixel would need cells beyond the border of one of the maps.
+    const auto getLast = [](int first, int second) { return std::min(64 * first - 33, 64 * second - 1); };
+    lastPlace = {getLast(maps[0].width, maps[1].width), getLast(maps[0].height, maps[1].height)};
     FindLevels(maps[0], property);
     const NonLinearities curve(camera.linearWhite);
     for (int i = 0; i < 2; ++i) {

@@ -60,7 +60,7 @@ public:
     // The difference of the levels around a corner: cell k of the first map belongs to the second map's
     // cell k - 1, and the other way round to cell k.
     std::array<VmCellMap, 2> range;
-    VmPointT<int> lastPlace; // of the picture in the maps, in 64ths of a cell
+    VmPointT<int> lastPlace; // that all maps cover, in 64ths of a cell
 
     double highMean = 0; // encoded levels of the lights and of the shadows
     double lowMean = 0;

@@ -309,7 +309,8 @@ TEST(VmTaskDex, AdjustsTilesOfEverySizeInPlace)
         job.left = c.place.x;
         job.top = c.place.y;
         job.step = 64 / c.cell;
-        job.lastColumn = 860 * 4 - 1;
+        // The last column of cells reaches 4 pixels past the picture.
+        job.lastColumn = 864 * 4 - 1;
         job.lastRow = 680 * 4 - 1;
         job.threshold = dex.curves.flatThreshold;
         job.slope = dex.curves.threshold;
