@@ -208,7 +208,8 @@ void DescribeDetails(RawFile& file)
 {
     for (const Setting& setting : settings)
         file.camera.Set(setting.tag, TagType::SShort, {setting.value});
-    file.camera.Set(0x787E, TagType::SShort, {512, 112, 128});
+    // How fast lights lose their colour as exposed, and one and two stops darker: blown ones would turn pink.
+    file.camera.Set(0x787E, TagType::SShort, {512, 170, 300});
     file.camera.Set(0x787F, TagType::SShort, {15360, 15360, 15360});
     file.camera.Set(0x78BD, TagType::Short, {256, 256});
     file.camera.Set(0x788A, TagType::Short, {0, 15, 31, 37, 39, 40, 41, 41});
@@ -235,7 +236,7 @@ void DescribeNoise(RawFile& file, int iso)
         for (const int64_t value : values)
             file.camera.Set(first++, TagType::Short, {value});
     };
-    // Nothing is added to black while noise is reduced: pictures of half size would come out darker by it.
+    // Nothing is added to black while noise is reduced.
     set(0x78C0, {0, 0, 0, 0, 0});
     set(0x78C5, {black + lowerKnee, black + upperKnee, std::lround(low / strength),
                  std::lround((high - low) * 4096 / (upperKnee - lowerKnee) / strength)});
