@@ -129,6 +129,7 @@ XpResult XpFile::Close()
         result = ErrorResult(errno, XpErrFile);
     m_descriptor = -1;
     m_block.reset();
+    m_unwritten = false;
     return result;
 }
 

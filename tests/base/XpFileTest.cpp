@@ -206,6 +206,8 @@ TEST(XpFile, TellsOfAFullDiskAtTheLatestWhenClosed)
                        return -2;
                    const XpResult written = file.Write(content.data(), length);
                    const XpResult closed = file.Close();
+                   if (file.SetLength(0) != XpOK) // to give the space back
+                       return -3;
                    return written != XpOK ? int(written) : int(closed);
                })
             .Wait();
