@@ -1,6 +1,7 @@
 #include "FolderList.h"
 
 #include <algorithm>
+#include <cerrno>
 #include <dirent.h>
 #include <fcntl.h>
 #include <memory>
@@ -39,11 +40,17 @@ std::optional<std::vector<FolderEntry>> ListFolder(int folder)
     if (!stream)
         return {};
     std::vector<FolderEntry> entries;
-    while (const dirent* entry = readdir(stream.get())) {
+    for (;;) {
+        errno = 0; // the end and an error differ in nothing else
+        const dirent* entry = readdir(stream.get());
+        if (!entry)
+            break;
         const std::string_view name = entry->d_name;
         if (name != "." && name != "..")
             entries.push_back({entry->d_name, IsFolder(folder, *entry)});
     }
+    if (errno != 0)
+        return {};
     std::ranges::sort(entries, ComesFirst);
     return entries;
 }
