@@ -45,9 +45,9 @@ std::optional<double> ReadReal(std::string_view text)
     text = Trim(text);
     if (text.starts_with('+'))
         text.remove_prefix(1);
-    float value = 0;
+    double value = 0;
     const auto [end, error] = std::from_chars(text.begin(), text.end(), value);
-    return error == std::errc() && end == text.end() ? std::optional(value) : std::nullopt;
+    return error == std::errc() && end == text.end() ? std::optional(double(float(value))) : std::nullopt;
 }
 
 std::optional<XpDateTime> ReadDate(const std::string& text)
@@ -217,7 +217,10 @@ private:
             Stop(result);
             return nullptr;
         }
-        return m_keys == XpPropertyListKeys::Plain ? dict.GetChild(key.GetView()) : dict[key];
+        XpIniElement* added = m_keys == XpPropertyListKeys::Plain ? dict.GetChild(key.GetView()) : dict[key];
+        if (!added) // as "list/-1", which adds to a list and names nothing
+            Stop(XpErrIniNotFound);
+        return added;
     }
 
     // False when the text is no value of this sort.

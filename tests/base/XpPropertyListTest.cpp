@@ -141,6 +141,7 @@ TEST(XpPropertyList, ReadsWhatOthersWrite)
              "\xef\xbb\xbf<?xml version=\"1.0\" encoding=\"UTF-8\"?><!DOCTYPE plist SYSTEM \"file:///x\">"
              "<!-- c --><plist><dict><key>a</key><integer> 0x1F\n</integer><key>a</key><integer>+2</integer>"
              "<key>t</key><string>x<![CDATA[<&]]>&#65;&amp;</string><key>r</key><real>1e3</real>"
+             "<key>tiny</key><real>1e-60</real>"
              "<key>d</key><date>2006-03-04T05:06:07.9Z</date><key>b</key><data>\n\tAA EC\n</data>"
              "<key>s</key><string/><key>e</key><array/></dict></plist>"),
         XpOK);
@@ -156,7 +157,7 @@ TEST(XpPropertyList, ReadsWhatOthersWrite)
     XpMemoryFile bytes;
     EXPECT_EQ(root["b"]->GetValue(&bytes), XpOK);
     EXPECT_EQ(bytes.GetSize(), 3);
-    EXPECT_EQ(root.GetSize(), 7);
+    EXPECT_EQ(root.GetSize(), 8);
 }
 
 TEST(XpPropertyList, RefusesHostileFiles)
@@ -204,6 +205,9 @@ TEST(XpPropertyList, RefusesHostileFiles)
     XpIniDict root;
     EXPECT_EQ(Load(root, InPlist("<dict>" + kGood + "<key>a/b</key><true/></dict>")), XpErrIniNotFound);
     EXPECT_EQ(root.GetSize(), 1);
+    EXPECT_EQ(
+        Load(root, InPlist("<dict><key>a</key><array/><key>a/-1</key><dict>" + kGood + "</dict></dict>")),
+        XpErrIniNotFound);
 }
 
 TEST(XpPropertyList, NamesTheReasonOfAFailure)
