@@ -52,5 +52,6 @@ bool XpSerialize::ReadString(const XpIniElement* parent, const XpString& key, Xp
 bool XpSerialize::ReadPoint(const XpIniElement* parent, const XpString& key, double (&point)[2])
 {
     const XpIniElement* entry = (*parent)[key];
-    return entry && Read(entry, "X", &point[0]) && Read(entry, "Y", &point[1]);
+    return entry && entry->GetIniNodeType() == XpIniNodeDict && Read(entry, "X", &point[0]) &&
+           Read(entry, "Y", &point[1]);
 }
