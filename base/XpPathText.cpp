@@ -98,6 +98,11 @@ XpString XpGetHFSSeparator()
     return ":";
 }
 
+XpString XpGetInvalidFileNameChars()
+{
+    return XpGetPathSeparator();
+}
+
 bool XpIsValidFileName(const XpString& name)
 {
     return name.Find('/') < 0;

@@ -20,6 +20,8 @@ void XpRemoveTrailingSlash(XpString& path);
 
 XpString XpGetPathSeparator();
 XpString XpGetHFSSeparator();
+// For the user, who typed one of them.
+XpString XpGetInvalidFileNameChars();
 // Whether a file can have this name; the empty one is not refused.
 bool XpIsValidFileName(const XpString& name);
 // Exchanges "/" and ":".
