@@ -43,7 +43,9 @@ XpLocale XpReadSystemLocale()
     result.decimalSeparator = nl_langinfo_l(RADIXCHAR, system);
     XpString date = nl_langinfo_l(D_FMT, system);
     date.Replace("%D", "%m/%d/%Y");
-    date.Replace("%y", "%Y");
+    date.Replace("%O", "%"); // other digits than those of the year and the time
+    for (const char* year : {"%C%y", "%Ey", "%y"})
+        date.Replace(year, "%Y");
     result.dateTimeFormat = date + " %H:%M";
     freelocale(system);
     return result;

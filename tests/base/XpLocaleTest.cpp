@@ -9,23 +9,31 @@
 
 TEST(XpLocale, FollowsTheUsersSystem)
 {
-    const ScratchFolder folder;
-    const XpString source = folder.Write(
-        "source", "LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \".\"\ngrouping 3;3\nEND LC_NUMERIC\n"
-                  "LC_TIME\nd_fmt \"%d.%m.%y\"\nEND LC_TIME\n");
-    // It warns about what the source leaves out, and says so in its exit status.
-    (void)!std::system("localedef -c -i " + source + " " + (folder / "fr_XX") + " >/dev/null 2>&1");
-    ChildProcess child([&] {
-        unsetenv("LANGUAGE");
-        setenv("LOCPATH", folder.GetPath(), 1);
-        setenv("LC_ALL", "fr_XX", 1);
-        const XpLocale locale = XpReadSystemLocale();
-        EXPECT_STREQ(locale.decimalSeparator, ",");
-        EXPECT_STREQ(locale.dateTimeFormat, "%d.%m.%Y %H:%M");
-        EXPECT_STREQ(locale.language, "fr");
-        return int(testing::Test::HasFailure());
-    });
-    EXPECT_EQ(child.Wait(), 0);
+    const std::pair<const char*, const char*> dates[] = {
+        {"%d.%m.%y", "%d.%m.%Y %H:%M"},
+        {"%d.%m.%Ey", "%d.%m.%Y %H:%M"},
+        {"%OC%Oy %b %Od", "%Y %b %d %H:%M"},
+    };
+    for (const auto& [date, expected] : dates) {
+        const ScratchFolder folder;
+        const XpString source = folder.Write(
+            "source", std::string("LC_NUMERIC\ndecimal_point \",\"\nthousands_sep \".\"\ngrouping 3;3\n"
+                                  "END LC_NUMERIC\nLC_TIME\nd_fmt \"") +
+                          date + "\"\nEND LC_TIME\n");
+        // It warns about what the source leaves out, and says so in its exit status.
+        (void)!std::system("localedef -c -i " + source + " " + (folder / "fr_XX") + " >/dev/null 2>&1");
+        ChildProcess child([&, expected = expected] {
+            unsetenv("LANGUAGE");
+            setenv("LOCPATH", folder.GetPath(), 1);
+            setenv("LC_ALL", "fr_XX", 1);
+            const XpLocale locale = XpReadSystemLocale();
+            EXPECT_STREQ(locale.decimalSeparator, ",");
+            EXPECT_STREQ(locale.dateTimeFormat, expected);
+            EXPECT_STREQ(locale.language, "fr");
+            return int(testing::Test::HasFailure());
+        });
+        EXPECT_EQ(child.Wait(), 0) << date;
+    }
 }
 
 TEST(XpLocale, SpeaksEnglishWhereNothingIsSet)
