@@ -11,12 +11,15 @@
 
 namespace {
 
-// A folder of this user alone: no other can hold the lock. Empty when there is none.
+// A folder of this user alone: no other can hold the lock. Empty when there is none. After a change of
+// user the variable may still name a folder of the user before, or one that is gone.
 XpString GetRunTimeFolder()
 {
     const char* runTime = std::getenv("XDG_RUNTIME_DIR");
-    return runTime && *runTime == '/' ? XpString(runTime)
-                                      : XpGetSpecialFolder(XpSpecialFolderTemporary, true);
+    struct stat status;
+    if (runTime && *runTime == '/' && stat(runTime, &status) == 0 && status.st_uid == geteuid())
+        return runTime;
+    return XpGetSpecialFolder(XpSpecialFolderTemporary, true);
 }
 
 } // namespace

@@ -1,3 +1,5 @@
+#include "ChildProcess.h"
+#include "ScratchFolder.h"
 #include "XpCriticalSection.h"
 #include "XpManualEvent.h"
 #include "XpMultiLockOne.h"
@@ -260,4 +262,16 @@ TEST(XpMutex, ExcludesOtherProcessesUntilTheyEnd)
     EXPECT_EQ(mutex.Unlock(), XpOK);
     close(ready[0]);
     close(ready[1]);
+}
+
+TEST(XpMutex, NeedsNoRunTimeFolder)
+{
+    const ScratchFolder folder;
+    ChildProcess child([&] {
+        setenv("XDG_RUNTIME_DIR", folder / "gone", 1);
+        setenv("XDG_CACHE_HOME", folder.GetPath(), 1);
+        XpMutex mutex("LbDoc");
+        return int(mutex.TryLock());
+    });
+    EXPECT_EQ(child.Wait(), XpOK);
 }
