@@ -14,7 +14,8 @@ namespace {
 
 XpResult WriteAndReplace(const std::string& content, const XpString& target)
 {
-    const XpString folder = XpGetDirectory(target);
+    // Beside the settings themselves: a link to them may lie on another volume, or where nobody may write.
+    const XpString folder = XpGetDirectory(XpFollowLinks(target));
     XpString temporary;
     XpResult result = XpMakeTempFile(folder.IsEmpty() ? "./" : folder, &temporary);
     if (result != XpOK)

@@ -2,7 +2,10 @@
 
 #include "XpPathText.h"
 
+#include <array>
 #include <cerrno>
+#include <climits>
+#include <cstdlib>
 #include <fcntl.h>
 #include <linux/magic.h>
 #include <sys/stat.h>
@@ -70,6 +73,12 @@ bool XpIsSamePath(const XpString& a, const XpString& b)
     struct stat second;
     return Stat(a, &first) && Stat(b, &second) && first.st_dev == second.st_dev &&
            first.st_ino == second.st_ino;
+}
+
+XpString XpFollowLinks(const XpString& path)
+{
+    std::array<char, PATH_MAX> place;
+    return realpath(path, place.data()) ? XpString(place.data()) : path;
 }
 
 bool XpIsFatVolume(const XpString& path)

@@ -47,12 +47,6 @@ void TakePermissions(int file, const XpString& target)
     (void)fchmod(file, permissions); // a memory card keeps none
 }
 
-XpString FollowLinks(const XpString& path)
-{
-    std::array<char, PATH_MAX> place;
-    return realpath(path, place.data()) ? XpString(place.data()) : path;
-}
-
 bool FlushFolder(const XpString& path)
 {
     const Descriptor folder(open(path.IsEmpty() ? "." : path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
@@ -163,8 +157,8 @@ int RenameToFreePath(const XpString& source, const XpString& destination)
 
 bool LiesIn(const XpString& path, const XpString& folder)
 {
-    const XpString inner = XpJoinPath(FollowLinks(path), "");
-    return inner.GetView().starts_with(XpJoinPath(FollowLinks(folder), "").GetView());
+    const XpString inner = XpJoinPath(XpFollowLinks(path), "");
+    return inner.GetView().starts_with(XpJoinPath(XpFollowLinks(folder), "").GetView());
 }
 
 void RemoveAnything(const XpString& path)
@@ -267,7 +261,7 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
 
 XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
 {
-    const XpString place = FollowLinks(target);
+    const XpString place = XpFollowLinks(target);
     Descriptor file(open(temporary, O_RDONLY | O_CLOEXEC));
     if (!file.IsOpen())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
@@ -291,7 +285,7 @@ XpResult XpCopyPath(const XpString& source, const XpString& destination)
     if (Exists(destination))
         return XpErrFileCopyMove;
     // Whoever copies a picture wants the picture, also where only a link to it lies.
-    const XpString copy = CopyBeside(XpIsFile(source) ? FollowLinks(source) : source, destination);
+    const XpString copy = CopyBeside(XpIsFile(source) ? XpFollowLinks(source) : source, destination);
     if (copy.IsEmpty())
         return XpErrFileCopyMove;
     if (RenameToFreePath(copy, destination) == 0)

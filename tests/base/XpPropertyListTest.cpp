@@ -12,7 +12,9 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
+#include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -240,6 +242,29 @@ TEST(XpPropertyList, FullDiskLeavesTheOldSettings)
     ExpectFilled(loaded);
     using Iterator = std::filesystem::directory_iterator;
     EXPECT_EQ(std::distance(Iterator(folder.GetPath().c_str()), Iterator()), 1); // no leftovers
+}
+
+TEST(XpPropertyList, SavesThroughALinkInAReadOnlyFolder)
+{
+    const ScratchFolder folder;
+    const XpString real = folder.Write("real/settings.xml", "");
+    const XpString link = folder / "links/settings.xml";
+    std::filesystem::create_directory((folder / "links").c_str());
+    ASSERT_EQ(symlink(real, link), 0);
+    ASSERT_EQ(chmod(folder / "real", 0777), 0);
+    ASSERT_EQ(chmod(folder / "links", 0555), 0);
+    ChildProcess child([&] {
+        ChildProcess::GiveUpRoot();
+        XpIniDict root;
+        Fill(root);
+        return int(root.SaveToFile(link));
+    });
+    EXPECT_EQ(child.Wait(), XpOK);
+    ASSERT_EQ(chmod(folder / "links", 0755), 0);
+    EXPECT_TRUE(std::filesystem::is_symlink(link.c_str()));
+    XpIniDict loaded;
+    ASSERT_EQ(loaded.LoadFromFile(real), XpOK);
+    ExpectFilled(loaded);
 }
 
 TEST(XpPropertyList, KillAtAnyMomentLeavesWholeSettings)
