@@ -80,11 +80,13 @@ XpResult XpUserDefaults::Synchronize()
     (void)others.Lock(true); // where there can be no lock, the last writer wins
     auto merged = std::make_unique<XpIniDict>();
     const XpResult read = ReadValues(m_path, *merged);
-    if (read != XpOK && read != XpErrFileNotFound && read != XpErrIniLoad)
+    if (read == XpOK) {
+        for (const XpString& key : m_changed)
+            merged->TakeChild(key, *m_values);
+        m_values = std::move(merged);
+    } else if (read != XpErrFileNotFound && read != XpErrIniLoad) {
         return read; // it may hold values that could not be read now
-    for (const XpString& key : m_changed)
-        merged->TakeChild(key, *m_values);
-    m_values = std::move(merged);
+    }                // a file that is lost or damaged gets all that is known here
     const XpResult written = m_values->SaveToFile(m_path);
     if (written == XpOK)
         m_changed.clear();

@@ -83,3 +83,18 @@ TEST(XpUserDefaults, RunningCopiesKeepEachOthersChanges)
         EXPECT_EQ(value, expected) << key;
     }
 }
+
+TEST(XpUserDefaults, DamagedFileGetsBackWhatIsKnown)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "Defaults.xml";
+    XpUserDefaults defaults(path);
+    defaults.SetInt("4.0/a", 1);
+    ASSERT_EQ(defaults.Synchronize(), XpOK);
+    folder.Write("Defaults.xml", "half a fi");
+    defaults.SetInt("4.0/b", 2);
+    ASSERT_EQ(defaults.Synchronize(), XpOK);
+    int value = 0;
+    EXPECT_TRUE(XpUserDefaults(path).Get("4.0/a", &value));
+    EXPECT_EQ(value, 1);
+}
