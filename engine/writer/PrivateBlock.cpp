@@ -95,11 +95,16 @@ constexpr Row kMainRows[] = {
     {0x7903, 0x7903, TIFF_SHORT, 1, Value::Usual},
     {0x7908, 0x7908, TIFF_BYTE, 1, Value::Usual},
     {0x7909, 0x790C, TIFF_SSHORT, 1, Value::Usual},
-    {0x790D, 0x7918, TIFF_SHORT, 1, Value::Usual},
+    {0x790D, 0x790F, TIFF_SHORT, 1, Value::Usual},
+    {0x7910, 0x7910, TIFF_SHORT, 1, Value::Usual, {1024}},
+    {0x7911, 0x7912, TIFF_SHORT, 1, Value::Usual},
+    {0x7913, 0x7915, TIFF_SHORT, 1, Value::Usual, {0}},
+    {0x7916, 0x7918, TIFF_SHORT, 1, Value::Usual},
     {0x7919, 0x7919, TIFF_SSHORT, 1, Value::Usual},
-    {0x791A, 0x791A, TIFF_SHORT, 1, Value::Usual},
+    {0x791A, 0x791A, TIFF_SHORT, 1, Value::Usual, {640}},
     {0x791B, 0x791D, TIFF_BYTE, 1, Value::Usual},
-    {0x791E, 0x7920, TIFF_SHORT, 1, Value::Usual},
+    {0x791E, 0x791F, TIFF_SHORT, 1, Value::Usual},
+    {0x7920, 0x7920, TIFF_SHORT, 1, Value::Usual, {0}},
 };
 
 constexpr Row kStyleRows[] = {
@@ -175,13 +180,14 @@ public:
     std::vector<IfdEntry> entries;
 
 private:
+    // The engine passes over many tags of older files and develops with values of its own. In the new file it
+    // would take them, and the picture would change.
+    bool IsOld() const { return m_image.GetFormatVersion() < VmFormatVersion3210; }
+
     const TagEntry* FindStored(Value value, uint16_t tag) const
     {
-        // The engine passes over many tags of older files and develops with values of its own. In the new
-        // file it would take them, and the picture would change.
-        const bool isOld = m_image.GetFormatVersion() < VmFormatVersion3210;
         const bool isHeard = tag == kStyleName || tag >= kLensRows[0].first;
-        if (value == Value::Record || (isOld && !isHeard))
+        if (value == Value::Record || (IsOld() && !isHeard))
             return nullptr;
         const TagEntry* entry = m_stored.Find(tag);
         return entry || value == Value::Source ? entry : m_source.privateTable.Find(tag);
@@ -192,7 +198,7 @@ private:
         if (const TagEntry* entry = FindStored(row.value, tag))
             return Copied(tag, *entry);
         std::vector<int32_t> values = row.preset;
-        if (values.empty())
+        if (values.empty() || (row.value == Value::Usual && IsOld()))
             values = row.value == Value::Usual ? GetPropertyValues(Property(), tag) : Developed(tag);
         const size_t length = values.size();
         while (values.size() < row.count)
