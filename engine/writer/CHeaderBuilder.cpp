@@ -125,18 +125,16 @@ int WrittenFormat(int formatVersion)
 
 bool CHeaderBuilder::ReadSource(TIFFTagParser::ITIFFSourceAccessor& source, const VmPNX& image)
 {
+    if (!m_source.Read(source))
+        return false;
+    const TIFFTagParser::TIFFIFD sensor = TIFFTagParser::TIFF(source).OpenIFD(m_source.ifd0.Find(330)->field);
+    m_width = sensor.GetUnsigned(256);
+    m_height = sensor.GetUnsigned(257);
+    m_sourceRawOffset = static_cast<uint32_t>(sensor.GetUnsigned(273));
     // Old formats have samples by the size of the plane, whatever length they give.
     m_rawLength = image.GetRawLength();
-    if (!m_source.Read(source) || m_source.raw.Find(273)->count != 1 ||
-        !source.Holds(GetSourceRawOffset(), m_rawLength))
-        return false;
-    const auto side = [this](uint16_t tag) {
-        const TagEntry* entry = m_source.raw.Find(tag);
-        return entry ? static_cast<int32_t>(entry->field) : 0;
-    };
-    m_width = side(256);
-    m_height = side(257);
-    return m_width == image.GetWidth() && m_height == image.GetHeight();
+    return m_width == image.GetWidth() && m_height == image.GetHeight() &&
+           source.Holds(m_sourceRawOffset, m_rawLength);
 }
 
 bool CHeaderBuilder::Build(VmPNX& image, const std::string& software)

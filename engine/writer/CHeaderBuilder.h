@@ -21,7 +21,7 @@ namespace PNXWriter {
 class CHeaderBuilder
 {
 public:
-    // False when the file lacks what every raw file has, or ends before the samples of the image do.
+    // False when the file lacks what every raw file has, or does not hold the samples of the image.
     [[nodiscard]] bool ReadSource(TIFFTagParser::ITIFFSourceAccessor& source,
                                   const quor_velmic::VmPNX& image);
     // The image has a current version. False when the image can't be described, or when something is too long
@@ -35,7 +35,7 @@ public:
     std::span<uint8_t> GetThumbnailArea() { return Area(Thumbnail); }
 
     // Where the samples lie in the old file.
-    uint32_t GetSourceRawOffset() const { return m_source.raw.Find(273)->field; }
+    uint32_t GetSourceRawOffset() const { return m_sourceRawOffset; }
     uint32_t GetRawLength() const { return m_rawLength; }
 
 private:
@@ -77,6 +77,7 @@ private:
     int m_formatVersion = 0; // of the new file
     int32_t m_width = 0;     // of the sensor's plane
     int32_t m_height = 0;
+    uint32_t m_sourceRawOffset = 0;
     uint32_t m_rawLength = 0;
     std::array<uint32_t, SectionCount> m_places{};
     std::vector<uint8_t> m_header;
