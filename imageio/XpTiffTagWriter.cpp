@@ -87,14 +87,17 @@ void XpTiffTagWriter::WriteIFD(Bytes& out, XpTiffTagIFD& ifd, int64_t offset, in
         const int32_t count = pointer.GetIFDCount();
         if (data.GetTag() == TAG_MAKER_NOTE) {
             // An unreadable maker note has left its entry without a directory.
-            XpTiffTagIFD* note = pointer.GetIFD(0);
+            const XpTiffTagIFD* note = pointer.GetIFD(0);
             Put<uint16_t>(out, XpTiffTagUndefined);
             Put<uint32_t>(out, note ? uint32_t(note->GetSerializedSize(true)) : 0);
-            Put<uint32_t>(out, note ? placeChild(note) : 0);
-            continue;
+            if (!note) {
+                Put<uint32_t>(out, 0);
+                continue;
+            }
+        } else {
+            Put<uint16_t>(out, XpTiffTagLong);
+            Put<uint32_t>(out, uint32_t(count));
         }
-        Put<uint16_t>(out, XpTiffTagLong);
-        Put<uint32_t>(out, uint32_t(count));
         if (count == 1) {
             Put<uint32_t>(out, placeChild(pointer.GetIFD(0)));
             continue;
