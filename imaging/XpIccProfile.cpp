@@ -290,7 +290,8 @@ XpResult icc_profile::Read(XpAbstractFile* file)
     for (uint32_t i = 0; i < count && reader.IsGood(); ++i) {
         uint32_t signature = 0, offset = 0, size = 0;
         reader >> signature >> offset >> size;
-        if (signature != Signature("desc"))
+        // Nobody can ask for more than the first, and thousands of them may share one long text.
+        if (signature != Signature("desc") || !m_tags.empty())
             continue;
         const int64_t next = file->Tell();
         if (!reader.Seek(offset).IsGood())
