@@ -137,8 +137,8 @@ XpString XpTiffTagTexts::GetExposureTime(const XpTiffTagIFD& exif) const
         const auto speed = FirstValue<XpTiffSRational>(exif.FindTag(TAG_SHUTTER_SPEED), XpTiffTagSRational);
         if (!speed || speed->denominator == 0)
             return {};
-        const int index = int(double(speed->numerator) / speed->denominator + 0.5) - FIRST_TIME;
-        if (index < 0 || index >= int(std::size(times)))
+        const int64_t index = int64_t(double(speed->numerator) / speed->denominator + 0.5) - FIRST_TIME;
+        if (index < 0 || index >= std::ssize(times))
             return {};
         time = times[index];
     }
