@@ -24,7 +24,8 @@ constexpr uint16_t POINTER_TAGS[] = {330,
                                      0x7240,
                                      TAG_STORED_SETTINGS,
                                      TAG_VERSIONS};
-constexpr int32_t DEEPEST = 16; // real files nest 4 deep
+constexpr int32_t DEEPEST = 16;        // real files nest 4 deep
+constexpr int64_t MOST_ENTRIES = 1024; // and have some hundred tags in a directory
 constexpr int64_t ENTRY_SIZE = 12;
 
 bool IsPointerTag(uint16_t tag)
@@ -91,7 +92,10 @@ bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* 
     if (position + 2 >= m_size || !m_positions.insert(position).second || !ReadAt(position, number.data(), 2))
         return false;
     const int64_t count = Number<uint16_t>(number.data());
-    const int64_t readable = std::min(count, (m_size - position - 2) / ENTRY_SIZE);
+    const int64_t readable = std::min({count, (m_size - position - 2) / ENTRY_SIZE, MOST_ENTRIES});
+    m_bytesLeft -= readable * ENTRY_SIZE;
+    if (m_bytesLeft < 0)
+        return false;
     std::vector<unsigned char> entries(size_t(readable * ENTRY_SIZE));
     if (readable && m_file->ReadExact(entries.data(), int64_t(entries.size())) != XpOK)
         return false;
@@ -153,7 +157,7 @@ std::optional<bool> XpTiffTagReader::ReadMakerNoteHeader(int64_t position)
 }
 
 std::unique_ptr<XpTiffTagData> XpTiffTagReader::ReadValues(const XpTiffTagIFD& ifd, const Entry& entry)
-{
+try {
     const int64_t size = int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type);
     m_bytesLeft -= size;
     if (m_bytesLeft < 0)
@@ -179,6 +183,8 @@ std::unique_ptr<XpTiffTagData> XpTiffTagReader::ReadValues(const XpTiffTagIFD& i
     for (int64_t i = 0; isOtherOrder && grain > 1 && i < size; i += grain)
         std::reverse(values + i, values + i + grain);
     return data;
+} catch (const std::bad_alloc&) {
+    return nullptr;
 }
 
 void XpTiffTagReader::ReadSubIFDs(XpTiffTagIFD& ifd, int32_t depth)

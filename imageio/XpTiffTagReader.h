@@ -6,8 +6,8 @@
 #include <set>
 
 // Reads the tag tree of one TIFF structure for XpTiffTagManager::Load. Files are not to be trusted: no
-// directory is read twice, none deeper than any real file nests, and values take no more memory than
-// a file of this size can need.
+// directory is read twice, none deeper than any real file nests, and all of them take no more memory
+// than a file of this size can need.
 class XpTiffTagReader
 {
 public:

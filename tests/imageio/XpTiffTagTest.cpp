@@ -215,6 +215,37 @@ TEST(XpTiffTagManager, EndsOnEndlessNesting)
     EXPECT_NE(tags.GetExifIFD(), nullptr);
 }
 
+TEST(XpTiffTagManager, ReadsNoMoreThanTheFileHolds)
+{
+    // A thousand directories that share most of their entries: the count of each is the value before it.
+    constexpr uint32_t COUNT = 1000;
+    const auto number = [](uint32_t value) { return std::string(reinterpret_cast<const char*>(&value), 4); };
+    std::string bytes =
+        std::string("II*\0\10\0\0\0\1\0\x4A\1\4\0", 14) + number(COUNT) + number(26) + number(0);
+    for (uint32_t i = 1; i <= COUNT; ++i)
+        bytes += number(26 + 4 * COUNT + 12 * i - 2);
+    for (uint32_t i = 0; i < 65535 + COUNT; ++i)
+        bytes += number((i & 0xFFFF) | 1 << 16) + number(0) + number(0xFFFFFFFF);
+    XpTiffTagManager tags;
+    EXPECT_TRUE(Load(tags, bytes));
+    EXPECT_TRUE(tags.GetIFD(0)->HasTag(330));
+}
+
+TEST(XpTiffTagManager, WritesDamagedMakerNotesInTheSizeItTells)
+{
+    for (const int directories : {0, 1, 2}) {
+        XpTiffTagManager tags;
+        MakePictureTags(tags, 2);
+        auto pointer = std::make_unique<XpTiffTagDataIFD>(uint16_t{37500});
+        for (int i = 0; i < directories; ++i)
+            pointer->AddIFD(std::make_unique<XpTiffTagIFD>())->SetLong(0x2002, 3);
+        tags.GetExifIFD()->AddTag(std::move(pointer));
+        const int64_t size =
+            8 + tags.GetIFD(0)->GetSerializedSize(true) + tags.GetIFD(1)->GetSerializedSize(true);
+        EXPECT_EQ(int64_t(Written(tags).size()), size) << directories;
+    }
+}
+
 TEST(XpTiffTagManager, NamesLensesByTheirDescriptor)
 {
     struct Case
