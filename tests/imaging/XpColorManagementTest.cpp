@@ -6,6 +6,8 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <sstream>
+#include <string>
 
 TEST(ColorProfiles, OfTheProgramHaveTheNamesThatReadersKnow)
 {
@@ -22,6 +24,32 @@ TEST(ColorProfiles, OfTheProgramHaveTheNamesThatReadersKnow)
         ASSERT_EQ(profile.Read(&file), XpOK) << name;
         EXPECT_STREQ(profile.GetDescription(), description);
         EXPECT_EQ(profile.GetHeader().profileSize, file.GetSize()) << name;
+    }
+}
+
+TEST(ColorProfiles, GiveOtherProgramsTheRightColours)
+{
+    // White, and a middle grey of the power curve or of sRGB, as lightness and two colour axes.
+    const std::pair<const char*, double> profiles[] = {
+        {"WideGamutRGB.icc", 54.0},
+        {"Quor_AdobeRGB_1998.icc", 54.0},
+        {"Quor_PLV_Internal.icc", 54.0},
+        {"Quor_sRGB.icc", 53.6},
+    };
+    const ScratchFolder scratch;
+    for (const auto& [name, grey] : profiles) {
+        const XpString output = scratch / "lab";
+        const std::string command =
+            std::string("printf '255 255 255\n128 128 128\n' | transicc -n -t1 -o'*Lab' -i") +
+            LUVARA_RESOURCES "/" + name + " > " + output.c_str() + " 2>/dev/null";
+        ASSERT_EQ(std::system(command.c_str()), 0) << name;
+        std::istringstream lab(ReadWholeFile(output));
+        double white[3] = {}, middle[3] = {};
+        lab >> white[0] >> white[1] >> white[2] >> middle[0] >> middle[1] >> middle[2];
+        EXPECT_NEAR(white[0], 100, 0.01) << name;
+        EXPECT_NEAR(middle[0], grey, 0.05) << name;
+        for (const double colour : {white[1], white[2], middle[1], middle[2]})
+            EXPECT_NEAR(colour, 0, 0.01) << name;
     }
 }
 
