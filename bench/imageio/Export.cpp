@@ -64,9 +64,12 @@ template <class Pixmap>
 static void ExportTiff(benchmark::State& state)
 {
     const auto& picture = Picture<Pixmap>();
+    const ScratchFolder folder;
     for (auto _ : state) {
-        XpMemoryFile file;
+        XpFile file(folder / "a.tif");
         XpRect crop;
+        if (file.Open(XpOpenWrite) != XpOK)
+            state.SkipWithError("not opened");
         const int bits = 8 * sizeof(typename Pixmap::Component);
         if (XpImageIoTiff(false, bits, "Luvara")
                 .Save(&picture, {}, &file, nullptr, &crop, 0, nullptr, nullptr) != XpOK)
