@@ -1,5 +1,7 @@
 #include "PXPixmapT.h"
 
+#include "VmRows.h"
+
 #include <algorithm>
 #include <new>
 #include <vector>
@@ -9,6 +11,8 @@ namespace PNXWriter {
 using namespace quor_velmic;
 
 namespace {
+
+constexpr int kPieceRows = 32;
 
 // Of all four bytes at once, each rounded down.
 uint32_t Average(uint32_t a, uint32_t b)
@@ -42,30 +46,38 @@ void Mix(const uint8_t* a, const uint8_t* b, double shareOfB, uint8_t* out, int 
 } // namespace
 
 PXPixmapT::PXPixmapT(int width, int height, VmContent content)
-    : m_width(width), m_height(height),
-      m_pixels(static_cast<uint32_t*>(VmResourceManager::Allocate(int64_t{4} * width * height, content)))
+    : m_width(width), m_height(height), m_stride(width),
+      m_pixels(static_cast<uint32_t*>(
+          VmResourceManager::Allocate(int64_t{4} * width * height, VmContent::Undefined)))
 {
     if (!m_pixels)
         throw std::bad_alloc();
+    if (content == VmContent::Zeros)
+        VmForRows(0, height - 1, kPieceRows,
+                  [this](int from, int to) { std::fill(Row(from), Row(to + 1), 0); });
 }
 
+// Halved rows stay where the first of their pair or their first half was, so all can be made at once.
 void PXPixmapT::HalveHeight()
 {
     m_height /= 2;
-    for (int y = 0; y < m_height; ++y)
-        std::transform(Row(2 * y), Row(2 * y + 1), Row(2 * y + 1), Row(y), Average);
+    VmForRows(0, m_height - 1, kPieceRows, [this](int from, int to) {
+        for (int y = from; y <= to; ++y)
+            std::transform(Row(2 * y), Row(2 * y) + m_width, Row(2 * y + 1), Row(2 * y), Average);
+    });
+    m_stride *= 2;
 }
 
 void PXPixmapT::HalveWidth()
 {
-    const int width = m_width / 2;
-    uint32_t* out = m_pixels.get();
-    for (int y = 0; y < m_height; ++y, out += width) {
-        const uint32_t* row = Row(y);
-        for (int x = 0; x < width; ++x)
-            out[x] = Average(row[2 * x], row[2 * x + 1]);
-    }
-    m_width = width;
+    m_width /= 2;
+    VmForRows(0, m_height - 1, kPieceRows, [this](int from, int to) {
+        for (int y = from; y <= to; ++y) {
+            uint32_t* row = Row(y);
+            for (int x = 0; x < m_width; ++x)
+                row[x] = Average(row[2 * x], row[2 * x + 1]);
+        }
+    });
 }
 
 void PXPixmapT::Resize(int width, int height)
@@ -80,16 +92,18 @@ void PXPixmapT::Resize(int width, int height)
     for (int x = 0; x < width; ++x)
         columns.emplace_back(x, width, m_width);
     PXPixmapT resized(width, height, VmContent::Undefined);
-    std::vector<uint8_t> row(static_cast<size_t>(m_width) * 4);
-    for (int y = 0; y < height; ++y) {
-        const Between rows(y, height, m_height);
-        Mix(GetRow(rows.first), GetRow(rows.second), rows.share, row.data(), m_width * 4);
-        uint8_t* out = resized.GetRow(y);
-        for (const Between& column : columns) {
-            Mix(&row[column.first * 4], &row[column.second * 4], column.share, out, 4);
-            out += 4;
+    VmForRows(0, height - 1, kPieceRows, [&](int from, int to) {
+        std::vector<uint8_t> row(static_cast<size_t>(m_width) * 4);
+        for (int y = from; y <= to; ++y) {
+            const Between rows(y, height, m_height);
+            Mix(GetRow(rows.first), GetRow(rows.second), rows.share, row.data(), m_width * 4);
+            uint8_t* out = resized.GetRow(y);
+            for (const Between& column : columns) {
+                Mix(&row[column.first * 4], &row[column.second * 4], column.share, out, 4);
+                out += 4;
+            }
         }
-    }
+    });
     *this = std::move(resized);
 }
 

@@ -34,12 +34,13 @@ private:
         void operator()(void* pixels) const { quor_velmic::VmResourceManager::Free(pixels); }
     };
 
-    uint32_t* Row(int y) { return m_pixels.get() + static_cast<size_t>(y) * m_width; }
+    uint32_t* Row(int y) { return m_pixels.get() + static_cast<size_t>(y) * m_stride; }
     void HalveHeight();
     void HalveWidth();
 
     int m_width;
     int m_height;
+    size_t m_stride; // from row to row, in pixels
     std::unique_ptr<uint32_t, Free> m_pixels;
 };
 
