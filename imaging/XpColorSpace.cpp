@@ -27,17 +27,18 @@ std::unique_ptr<std::array<GammaCurve, 4>> MakeGammaCurves()
     return curves;
 }
 
-// Linear light in units of 1/16384, and the high bytes of the encoded results.
+// Linear light in units of 1/16384 for samples from -32768 on, and the high bytes of the encoded results.
 struct ConverterTables
 {
-    std::array<int16_t, 32768> decode;
+    std::array<int16_t, 65536> decode{};
     std::array<uint8_t, 65536> powerEncode;
     std::array<uint8_t, 65536> srgbEncode;
 
     ConverterTables()
     {
-        for (size_t i = 0; i < decode.size(); ++i)
-            decode[i] = int16_t(std::min(std::pow(float(i) / 16384, float(powerGamma)) * 16384, 32767.0f));
+        for (size_t i = 0; i < 32768; ++i)
+            decode[32768 + i] =
+                int16_t(std::min(std::pow(float(i) / 16384, float(powerGamma)) * 16384, 32767.0f));
         const auto highByte = [](float value) {
             return uint8_t(int(std::clamp(value, 0.0f, 65535.0f)) >> 8);
         };
@@ -63,33 +64,20 @@ constexpr xpint32 matrices[3][9] = {
     {7548, 47, 597, -41, 8385, -152, 3, -134, 8323},
 };
 
-struct Converter
+template <class Out>
+void Convert(const XpColorSteps& steps, unsigned r, unsigned g, unsigned b, Out* outR, Out* outG, Out* outB)
 {
-    const ConverterTables& tables = Tables();
-    const xpint32* matrix;
-    const uint8_t* encode;
-
-    explicit Converter(xpint32 colorSpace)
-        : matrix(matrices[std::clamp(colorSpace, 1, 3) - 1]),
-          encode(colorSpace == XpColorSpaceSrgb ? tables.srgbEncode.data() : tables.powerEncode.data())
-    {
-    }
-
-    template <class Out>
-    void Convert(unsigned r, unsigned g, unsigned b, Out* outR, Out* outG, Out* outB) const
-    {
-        const xpint32 linearR = tables.decode[std::min(r, 32767u)];
-        const xpint32 linearG = tables.decode[std::min(g, 32767u)];
-        const xpint32 linearB = tables.decode[std::min(b, 32767u)];
-        const auto channel = [&](const xpint32* row) {
-            const xpint32 sum = row[0] * linearR + row[1] * linearG + row[2] * linearB;
-            return encode[std::clamp(sum >> 11, 0, 65535)];
-        };
-        *outR = Out(channel(matrix));
-        *outG = Out(channel(matrix + 3));
-        *outB = Out(channel(matrix + 6));
-    }
-};
+    const xpint32 linearR = steps.decode[std::min(r, 32767u)];
+    const xpint32 linearG = steps.decode[std::min(g, 32767u)];
+    const xpint32 linearB = steps.decode[std::min(b, 32767u)];
+    const auto channel = [&](const xpint32* row) {
+        const xpint32 sum = row[0] * linearR + row[1] * linearG + row[2] * linearB;
+        return steps.encode[std::clamp(sum >> 11, 0, 65535)];
+    };
+    *outR = Out(channel(steps.matrix));
+    *outG = Out(channel(steps.matrix + 3));
+    *outB = Out(channel(steps.matrix + 6));
+}
 
 } // namespace
 
@@ -104,23 +92,21 @@ void BuildColorSpaceTables()
     Tables();
 }
 
+XpColorSteps XpGetColorSteps(xpint32 colorSpace)
+{
+    const ConverterTables& tables = Tables();
+    return {tables.decode.data() + 32768, matrices[std::clamp(colorSpace, 1, 3) - 1],
+            colorSpace == XpColorSpaceSrgb ? tables.srgbEncode.data() : tables.powerEncode.data()};
+}
+
 void ConvertRGB8ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, unsigned char* outR,
                               unsigned char* outG, unsigned char* outB)
 {
-    Converter(colorSpace).Convert((r & 255) * 64, (g & 255) * 64, (b & 255) * 64, outR, outG, outB);
+    Convert(XpGetColorSteps(colorSpace), (r & 255) * 64, (g & 255) * 64, (b & 255) * 64, outR, outG, outB);
 }
 
 void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
                                int16_t* outG, int16_t* outB)
 {
-    Converter(colorSpace).Convert(r & 65535, g & 65535, b & 65535, outR, outG, outB);
-}
-
-void ConvertRGB16RowForColorSpace(xpint32 colorSpace, const int16_t* r, const int16_t* g, const int16_t* b,
-                                  xpint32 count, unsigned char* out, xpint32 step)
-{
-    const Converter converter(colorSpace);
-    const auto light = [](int16_t sample) { return unsigned(std::max<int16_t>(sample, 0)); };
-    for (xpint32 i = 0; i < count; ++i, out += step)
-        converter.Convert(light(r[i]), light(g[i]), light(b[i]), out, out + 1, out + 2);
+    Convert(XpGetColorSteps(colorSpace), r & 65535, g & 65535, b & 65535, outR, outG, outB);
 }

@@ -29,6 +29,12 @@ void ConvertRGB8ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsign
 // Inputs in units of 1/16384, outputs 0 to 255; only for sRGB and Adobe RGB.
 void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
                                int16_t* outG, int16_t* outB);
-// The same for a row of planar samples, stored as R, G, B with `step` bytes from pixel to pixel.
-void ConvertRGB16RowForColorSpace(xpint32 colorSpace, const int16_t* r, const int16_t* g, const int16_t* b,
-                                  xpint32 count, unsigned char* out, xpint32 step);
+
+// The steps of these converters, for loops over many pixels.
+struct XpColorSteps
+{
+    const int16_t* decode; // to linear light; the entry for 0, with others for -32768 to 32767
+    const xpint32* matrix; // a row for each of red, green and blue
+    const uint8_t* encode; // read at the sums of products, shifted right by 11 and limited to 16 bits
+};
+XpColorSteps XpGetColorSteps(xpint32 colorSpace);

@@ -4,6 +4,7 @@
 #include "IVmRendererCallback.h"
 #include "VmEngine.h"
 #include "VmPlanarSet.h"
+#include "VmPreviewKernel.h"
 #include "VmRenderRequest.h"
 #include "XpColorSpace.h"
 
@@ -27,7 +28,8 @@ class PXDecoder : public IVmRendererCallback
 public:
     PXDecoder(const IVmImage& image, const DevelopingProgress& progress)
         : m_area(image.GetCropRect()),
-          m_colorSpace(image.GetColorSpace() == kAdobeRgb ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb),
+          m_steps(
+              XpGetColorSteps(image.GetColorSpace() == kAdobeRgb ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb)),
           m_progress(progress), m_picture(m_area.GetWidth(), m_area.GetHeight())
     {
     }
@@ -39,14 +41,15 @@ public:
         const int count = std::min(rectInImage->right, m_area.right) - left + 1;
         const int top = std::max(rectInImage->top, m_area.top);
         const int bottom = std::min(rectInImage->bottom, m_area.bottom);
+        const auto convert = VM_KERNEL(VmConvertToBytes);
         for (int y = top; y <= bottom && count > 0; ++y) {
             std::array<const int16_t*, 3> rows;
             for (int i = 0; i < 3; ++i)
                 rows[i] = reinterpret_cast<const int16_t*>(
                               planes->GetPlanar(i)->GetRow(y - rectInImage->top + rectInSet->top)) +
                           (left - rectInImage->left + rectInSet->left);
-            uint8_t* out = m_picture.GetRow(y - m_area.top) + 4 * (left - m_area.left);
-            ConvertRGB16RowForColorSpace(m_colorSpace, rows[0], rows[1], rows[2], count, out, 4);
+            auto* out = reinterpret_cast<uint32_t*>(m_picture.GetRow(y - m_area.top)) + left - m_area.left;
+            convert(rows.data(), count, m_steps.decode, m_steps.matrix, m_steps.encode, out);
         }
     }
 
@@ -65,7 +68,7 @@ public:
 
 private:
     const VmRectT<int> m_area;
-    const XpColorSpace m_colorSpace;
+    const XpColorSteps m_steps;
     const DevelopingProgress& m_progress;
     PXPixmapT m_picture;
     std::atomic<bool> m_isCancelled = false;

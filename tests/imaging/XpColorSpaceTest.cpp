@@ -48,20 +48,3 @@ TEST(ConvertRGB8ForColorSpace, GivesTheShownColours)
         EXPECT_EQ(out, c.out) << "space " << c.colorSpace << ", red " << c.in[0];
     }
 }
-
-TEST(ConvertRGB16ForColorSpace, ConvertsARowAsItDoesSinglePixels)
-{
-    const int16_t r[] = {0, 16384, 9000, -5, 32767};
-    const int16_t g[] = {0, 16384, 300, 4000, 0};
-    const int16_t b[] = {0, 16384, 15000, 200, 32767};
-    unsigned char row[20] = {};
-    ConvertRGB16RowForColorSpace(XpColorSpaceAdobeRgb, r, g, b, 5, row, 4);
-    for (int i = 0; i < 5; ++i) {
-        int16_t out[3];
-        ConvertRGB16ForColorSpace(XpColorSpaceAdobeRgb, unsigned(std::max<int16_t>(r[i], 0)), unsigned(g[i]),
-                                  unsigned(b[i]), &out[0], &out[1], &out[2]);
-        for (int c = 0; c < 3; ++c)
-            EXPECT_EQ(row[4 * i + c], out[c]) << "pixel " << i;
-    }
-    EXPECT_EQ(row[4], 255);
-}

@@ -59,8 +59,13 @@ void DevelopedPicture::OnCompleteRendering(uint32_t, uint32_t, const VmPlanarSet
             const uint16_t* row = planes->GetPlanar(i)->GetRow(y - rectInImage->top + rectInSet->top);
             rows[i] = reinterpret_cast<const int16_t*>(row) + (left - rectInImage->left + rectInSet->left);
         }
-        const size_t place = static_cast<size_t>(y - m_area.top) * GetWidth() + (left - m_area.left);
-        ConvertRGB16RowForColorSpace(XpColorSpaceSrgb, rows[0], rows[1], rows[2], count, &m_rgb[place * 3],
-                                     3);
+        uint8_t* out = &m_rgb[3 * (static_cast<size_t>(y - m_area.top) * GetWidth() + (left - m_area.left))];
+        for (int x = 0; x < count; ++x) {
+            const auto sample = [&](int i) { return static_cast<unsigned>(std::max<int>(rows[i][x], 0)); };
+            std::array<int16_t, 3> rgb;
+            ConvertRGB16ForColorSpace(XpColorSpaceSrgb, sample(0), sample(1), sample(2), &rgb[0], &rgb[1],
+                                      &rgb[2]);
+            out = std::ranges::transform(rgb, out, [](int16_t v) { return static_cast<uint8_t>(v); }).out;
+        }
     }
 }
