@@ -158,7 +158,7 @@ WriterResult CPNXWriter::DevelopVersions()
     const int count = m_image->GetVersionCount();
     m_previews.resize(count);
     WriterResult result = WriterDone;
-    // Each version is reduced and encoded while the next one develops.
+    // Each version is encoded while the next one develops.
     std::future<WriterResult> encoding;
     const auto finishEncoding = [&] {
         if (const WriterResult code = encoding.valid() ? encoding.get() : WriterDone)
@@ -168,6 +168,9 @@ WriterResult CPNXWriter::DevelopVersions()
         std::optional<PXPixmapT> picture =
             DevelopPreview(*m_image, *m_image->GetVersion(i),
                            [&](double fraction) { return Report(kDeveloped * (i + fraction) / count); });
+        // At once, so that the next version is developed into the same memory.
+        if (picture)
+            FitToPreview(*picture, PreviewSize(*m_image));
         finishEncoding();
         if (!picture)
             result = WriterNotDeveloped;
@@ -183,7 +186,6 @@ WriterResult CPNXWriter::DevelopVersions()
 
 WriterResult CPNXWriter::EncodeVersion(int index, PXPixmapT picture)
 {
-    FitToPreview(picture, PreviewSize(*m_image));
     const WriterResult result = EncodeJpeg(picture, kVersionQuality, m_previews[index]);
     if (result != WriterDone || index != m_image->GetCurrentVersion())
         return result;
