@@ -90,7 +90,7 @@ private:
     template <class T>
     XpResult WriteNumber(T value, int32_t byteOrder);
 
-    static constexpr int32_t MACHINE_ORDER =
+    static constexpr int32_t machineOrder =
         std::endian::native == std::endian::little ? XpByteOrderLittleEndian : XpByteOrderBigEndian;
     int32_t m_byteOrder = XpByteOrderBigEndian;
 };
@@ -98,7 +98,7 @@ private:
 template <class T>
 T XpAbstractFile::InFileOrder(T value) const
 {
-    if (m_byteOrder == MACHINE_ORDER)
+    if (m_byteOrder == machineOrder)
         return value;
     auto bytes = std::bit_cast<std::array<uint8_t, sizeof(T)>>(value);
     std::ranges::reverse(bytes);

@@ -8,10 +8,10 @@
 
 namespace {
 
-constexpr std::chrono::sys_days kDayZero{std::chrono::year{1899} / 12 / 30};
-constexpr double kFirst = -657434;            // 0100-01-01 00:00:00
-constexpr double kLast = 2958465.99998842592; // 9999-12-31 23:59:59
-constexpr int kSecondsPerDay = 86400;
+constexpr std::chrono::sys_days dayZero{std::chrono::year{1899} / 12 / 30};
+constexpr double first = -657434;            // 0100-01-01 00:00:00
+constexpr double last = 2958465.99998842592; // 9999-12-31 23:59:59
+constexpr int secondsPerDay = 86400;
 
 } // namespace
 
@@ -38,8 +38,8 @@ bool XpDateTime::Set(int year, int month, int day, int hour, int minute, int sec
                                            std::chrono::day(day)};
     m_valid = date.ok();
     if (m_valid) {
-        const int number = (std::chrono::sys_days(date) - kDayZero).count();
-        const double time = (hour * 3600 + minute * 60 + second) / double(kSecondsPerDay);
+        const int number = (std::chrono::sys_days(date) - dayZero).count();
+        const double time = (hour * 3600 + minute * 60 + second) / double(secondsPerDay);
         m_date = number >= 0 ? number + time : number - time;
     }
     return m_valid;
@@ -59,14 +59,14 @@ bool XpDateTime::Parse(const XpString& text, const XpString& format)
 
 bool XpDateTime::Split(tm& parts) const
 {
-    if (!m_valid || !(m_date >= kFirst && m_date <= kLast))
+    if (!m_valid || !(m_date >= first && m_date <= last))
         return false;
     const int day = int(m_date);
-    const std::chrono::sys_days date = kDayZero + std::chrono::days(day);
+    const std::chrono::sys_days date = dayZero + std::chrono::days(day);
     const std::chrono::year_month_day calendar(date);
     // Half a second makes up for what the fraction lacks.
-    const double time = std::fabs(m_date) + 0.5 / kSecondsPerDay;
-    const int second = int((time - std::floor(time)) * kSecondsPerDay);
+    const double time = std::fabs(m_date) + 0.5 / secondsPerDay;
+    const int second = int((time - std::floor(time)) * secondsPerDay);
     parts = {};
     parts.tm_year = int(calendar.year()) - 1900;
     parts.tm_mon = int(unsigned(calendar.month())) - 1;

@@ -11,7 +11,7 @@ struct Extension
     XpFileType type;
 };
 
-constexpr Extension EXTENSIONS[] = {
+constexpr Extension extensions[] = {
     {".jpg", XpFileTypeJpeg},   {".jpeg", XpFileTypeJpeg},  {".jpe", XpFileTypeJpeg},
     {".jfif", XpFileTypeJpeg},  {".thm", XpFileTypeThm},    {".kt2", XpFileTypeKT2},
     {".ktf", XpFileTypeKTF},    {".pnx", XpFileTypePNX},    {".qlb", XpFileTypeQLB},
@@ -25,7 +25,7 @@ constexpr Extension EXTENSIONS[] = {
 XpFileType TypeOfName(const XpString& path)
 {
     const XpString extension = XpGetExtension(path);
-    for (const Extension& known : EXTENSIONS)
+    for (const Extension& known : extensions)
         if (extension.CompareNoCase(known.text) == 0)
             return known.type;
     return XpFileTypeOther;

@@ -70,7 +70,7 @@ XpResult XpMemoryFile::Write(const void* data, int64_t length, int64_t* count)
         return XpErrFileInvalidArg;
     if (count)
         *count = 0;
-    if (length > LARGEST_SIZE - m_position)
+    if (length > largestSize - m_position)
         return XpErrFileDiskFull;
     const int64_t end = m_position + length;
     if ((!m_block || end > m_capacity) && !Reallocate(end))
@@ -105,7 +105,7 @@ XpResult XpMemoryFile::SetLength(int64_t length)
     if (length < 0)
         return XpErrFileInvalidArg;
     const bool fitsCallersBlock = !m_own && length <= m_capacity;
-    if (!fitsCallersBlock && (length > LARGEST_SIZE || !Reallocate(length)))
+    if (!fitsCallersBlock && (length > largestSize || !Reallocate(length)))
         return XpErrNoMemory;
     if (length > m_size)
         std::memset(m_block + m_size, 0, size_t(length - m_size));

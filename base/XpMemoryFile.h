@@ -47,12 +47,12 @@ public:
     // Forgets the block without freeing it.
     void Reset();
     // The size of the block that holds the given number of bytes.
-    static constexpr int64_t ceilMemSize(int64_t size) { return size - size % BLOCK_STEP + BLOCK_STEP; }
+    static constexpr int64_t ceilMemSize(int64_t size) { return size - size % blockStep + blockStep; }
 
 private:
-    static constexpr int64_t BLOCK_STEP = 65536;
+    static constexpr int64_t blockStep = 65536;
 
-    static constexpr int64_t LARGEST_SIZE = std::numeric_limits<int64_t>::max() - BLOCK_STEP;
+    static constexpr int64_t largestSize = std::numeric_limits<int64_t>::max() - blockStep;
     struct Free
     {
         void operator()(char* block) const { std::free(block); }

@@ -7,7 +7,7 @@
 
 namespace {
 
-constexpr auto NONE = std::string_view::npos;
+constexpr auto none = std::string_view::npos;
 
 struct PathParts
 {
@@ -20,7 +20,7 @@ struct PathParts
 PathParts Split(std::string_view path)
 {
     const size_t slash = path.rfind('/');
-    const size_t nameStart = slash == NONE ? 0 : slash + 1;
+    const size_t nameStart = slash == none ? 0 : slash + 1;
     const std::string_view name = path.substr(nameStart);
     const size_t dot = std::min(name.rfind('.'), name.size());
     return {path.substr(0, nameStart), name.substr(0, dot), name.substr(dot)};

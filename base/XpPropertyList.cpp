@@ -11,20 +11,20 @@
 
 namespace {
 
-constexpr size_t kDeepest = 200;
+constexpr size_t deepest = 200;
 
-constexpr std::string_view kHead = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
-                                   "<!DOCTYPE plist PUBLIC \"-//Apple//DTD PLIST 1.0//EN\" "
-                                   "\"http://www.apple.com/DTDs/PropertyList-1.0.dtd\">\n"
-                                   "<plist version=\"1.0\">\n";
+constexpr std::string_view head = "<?xml version=\"1.0\" encoding=\"UTF-8\"?>\n"
+                                  "<!DOCTYPE plist PUBLIC \"-//Apple//DTD PLIST 1.0//EN\" "
+                                  "\"http://www.apple.com/DTDs/PropertyList-1.0.dtd\">\n"
+                                  "<plist version=\"1.0\">\n";
 
-constexpr std::string_view kBase64 = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
+constexpr std::string_view base64 = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/";
 
 std::string_view Trim(std::string_view text)
 {
-    constexpr std::string_view kBlanks = " \t\r\n";
-    const size_t first = text.find_first_not_of(kBlanks);
-    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(kBlanks) + 1 - first);
+    constexpr std::string_view blanks = " \t\r\n";
+    const size_t first = text.find_first_not_of(blanks);
+    return first == text.npos ? "" : text.substr(first, text.find_last_not_of(blanks) + 1 - first);
 }
 
 std::optional<int64_t> ReadInteger(std::string_view text)
@@ -69,8 +69,8 @@ std::optional<std::string> ReadData(std::string_view text)
     for (const char c : text) {
         if (c == '=')
             break;
-        const size_t value = kBase64.find(c);
-        if (value == kBase64.npos) {
+        const size_t value = base64.find(c);
+        if (value == base64.npos) {
             if (!Trim(std::string_view(&c, 1)).empty())
                 return std::nullopt;
             continue;
@@ -150,7 +150,7 @@ private:
             return;
         }
         // A value or key holds text only, and a document one value.
-        if (m_isInText || m_isComplete || m_depth == 0 || m_depth > kDeepest)
+        if (m_isInText || m_isComplete || m_depth == 0 || m_depth > deepest)
             return Stop(XpErrIniLoad);
         ++m_depth;
         const bool isDict = name == "dict";
@@ -287,8 +287,8 @@ size_t MeasureCharacter(std::string_view text)
             return 0;
         character = character << 6 | (byte(i) & 0x3f);
     }
-    constexpr uint32_t kFirstOfLength[] = {0, 0, 0x80, 0x800, 0x10000};
-    const bool isAllowed = first >= 0xc2 && character >= kFirstOfLength[length] && character <= 0x10ffff &&
+    constexpr uint32_t firstOfLength[] = {0, 0, 0x80, 0x800, 0x10000};
+    const bool isAllowed = first >= 0xc2 && character >= firstOfLength[length] && character <= 0x10ffff &&
                            (character < 0xd800 || character > 0xdfff) && character != 0xfffe &&
                            character != 0xffff;
     return isAllowed ? length : 0;
@@ -297,7 +297,7 @@ size_t MeasureCharacter(std::string_view text)
 class Writer
 {
 public:
-    explicit Writer(const XpIniDict& root) : m_out(kHead)
+    explicit Writer(const XpIniDict& root) : m_out(head)
     {
         Write(root, 0);
         m_out += "</plist>\n";
@@ -374,15 +374,15 @@ private:
 
     void WriteData(int depth, std::string_view bytes)
     {
-        constexpr size_t kBytesPerLine = 51;
-        for (; !bytes.empty(); bytes.remove_prefix(std::min(kBytesPerLine, bytes.size()))) {
+        constexpr size_t bytesPerLine = 51;
+        for (; !bytes.empty(); bytes.remove_prefix(std::min(bytesPerLine, bytes.size()))) {
             std::string line;
-            for (size_t i = 0; i < std::min(kBytesPerLine, bytes.size()); i += 3) {
+            for (size_t i = 0; i < std::min(bytesPerLine, bytes.size()); i += 3) {
                 const auto byte = [&](size_t at) { return at < bytes.size() ? uint8_t(bytes[at]) : 0u; };
                 const uint32_t bits = byte(i) << 16 | byte(i + 1) << 8 | byte(i + 2);
-                line += {kBase64[bits >> 18], kBase64[bits >> 12 & 63],
-                         i + 1 < bytes.size() ? kBase64[bits >> 6 & 63] : '=',
-                         i + 2 < bytes.size() ? kBase64[bits & 63] : '='};
+                line += {base64[bits >> 18], base64[bits >> 12 & 63],
+                         i + 1 < bytes.size() ? base64[bits >> 6 & 63] : '=',
+                         i + 2 < bytes.size() ? base64[bits & 63] : '='};
             }
             Line(depth, line);
         }

@@ -16,7 +16,7 @@ XpResult XpSemaphore::LockTimeout(int seconds)
 XpResult XpSemaphore::Unlock()
 {
     const XpSingleLock lock(&m_cs);
-    if (m_maxCount == kNoMaximum || m_count < m_maxCount)
+    if (m_maxCount == noMaximum || m_count < m_maxCount)
         ++m_count;
     if (m_count > 0)
         Signal();

@@ -8,7 +8,7 @@
 class XpSemaphore : public XpComboSyncObject
 {
 public:
-    static constexpr uint32_t kNoMaximum = 0xffffffff;
+    static constexpr uint32_t noMaximum = 0xffffffff;
 
     XpSemaphore(uint32_t count, uint32_t maximum) : m_count(count), m_maxCount(maximum) {}
 

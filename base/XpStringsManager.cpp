@@ -4,7 +4,7 @@
 
 namespace {
 
-constexpr int kLongestAliasChain = 32;
+constexpr int longestAliasChain = 32;
 
 const XpString* GetText(const XpIniElement* element)
 {
@@ -31,7 +31,7 @@ const XpString* FindByPath(const XpIniElement& table, std::string_view path)
 // text at the root of the table, a relative alias is a text like any other.
 XpString Resolve(const XpIniElement& table, std::string_view section, bool hasSection, const XpString* text)
 {
-    for (int i = 0; text && i < kLongestAliasChain; ++i) {
+    for (int i = 0; text && i < longestAliasChain; ++i) {
         const std::string_view view = text->GetView();
         if (view.starts_with("::/")) {
             const std::string_view path = view.substr(3);

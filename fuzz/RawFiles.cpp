@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr uint32_t kKey = 0x1A2B3C4D;
+constexpr uint32_t fileKey = 0x1A2B3C4D;
 
 struct PlainFile
 {
@@ -30,7 +30,7 @@ struct PlainFile
         if (start >= end)
             return;
         KeyStreamState state;
-        KeyStreamInit(state, kKey);
+        KeyStreamInit(state, fileKey);
         KeyStreamXor(state, bytes.data() + start, bytes.data() + end);
     }
 };
@@ -44,7 +44,7 @@ PlainFile MakePlain(int formatVersion, int modelId, int packing, bool bigEndian)
     options.modelId = modelId;
     options.packing = packing;
     options.bigEndian = bigEndian;
-    options.key = kKey;
+    options.key = fileKey;
     RawFile raw(options);
     raw.header.SetText(305, "ZOR-3 v1.01");
     raw.exif.Set(0x9209, TagType::Short, {1});

@@ -8,7 +8,7 @@
 
 namespace {
 
-constexpr uint16_t TAG_EXIF = 34665;
+constexpr uint16_t tagExif = 34665;
 
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
 void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
@@ -92,7 +92,7 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     ifd0.SetAscii(305, picture.software);
     ifd0.SetAscii(306, now);
 
-    XpTiffTagIFD& exif = RequireIFD(ifd0, TAG_EXIF);
+    XpTiffTagIFD& exif = RequireIFD(ifd0, tagExif);
     RemoveTags(exif, {41728, 41729});
     for (const uint16_t date : {36867, 36868}) {
         if (!exif.HasTag(date))

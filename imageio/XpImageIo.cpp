@@ -14,11 +14,11 @@
 
 namespace {
 
-constexpr uint16_t TAG_COLOUR_PROFILE = 34675;
+constexpr uint16_t tagColourProfile = 34675;
 
 // The second byte of file types.
-constexpr uint32_t JPEG_FAMILY = 1;
-constexpr uint32_t TIFF_FAMILY = 2;
+constexpr uint32_t jpegFamily = 1;
+constexpr uint32_t tiffFamily = 2;
 
 void StampDateTime(XpAbstractFile* file, int64_t headerPosition)
 {
@@ -43,7 +43,7 @@ XpSharedPtr<XpImageIo> XpImageIo::CreateByPathname(const XpString& path)
 
 XpSharedPtr<XpImageIo> XpImageIo::CreateByFileType(uint32_t fileType)
 {
-    if ((fileType >> 8 & 0xFF) == JPEG_FAMILY)
+    if ((fileType >> 8 & 0xFF) == jpegFamily)
         return std::make_shared<XpImageIoJpeg>();
     switch (fileType) {
     case XpFileTypeTiff:
@@ -187,7 +187,7 @@ std::unique_ptr<XpMemoryFile> XpImageIo::GetICCProfileAsBytes(XpAbstractFile* fi
     const auto tags = GetTiffTagManager(file, offset);
     m_lastError = tags ? XpErrImageTagMissing : XpErrImageUnsupported;
     const XpTiffTagIFD* ifd = tags ? tags->GetIFD(0) : nullptr;
-    const XpTiffTagData* profile = ifd ? ifd->FindTag(TAG_COLOUR_PROFILE) : nullptr;
+    const XpTiffTagData* profile = ifd ? ifd->FindTag(tagColourProfile) : nullptr;
     if (!profile)
         return nullptr;
     auto bytes = std::make_unique<XpMemoryFile>();
@@ -274,7 +274,7 @@ XpResult XpImageIo::AccessRating(const XpString& path, bool write, uint32_t* rat
         return XpErrImageTagMissing;
     // The maker notes of raw files have no header.
     const uint32_t family = type >> 8 & 0xFF;
-    const bool headerRequired = family == JPEG_FAMILY || family == TIFF_FAMILY;
+    const bool headerRequired = family == jpegFamily || family == tiffFamily;
     const auto access = [&](XpAbstractFile* file) {
         const XpResult result = CheckFormat(file, 0);
         return result == XpOK

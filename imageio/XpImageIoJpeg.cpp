@@ -12,17 +12,17 @@ namespace {
 
 using namespace std::string_view_literals;
 
-constexpr int EXIF_MARKER = 1;
-constexpr int PROFILE_MARKER = 2;
-constexpr size_t EXIF_HEADER_LENGTH = 6;
+constexpr int exifMarker = 1;
+constexpr int profileMarker = 2;
+constexpr size_t exifHeaderLength = 6;
 // Text, the number of this part, and the number of all.
-constexpr size_t PROFILE_HEADER_LENGTH = 14;
+constexpr size_t profileHeaderLength = 14;
 
-constexpr uint16_t TAG_ORIENTATION = 274;
-constexpr uint16_t TAG_JPEG_OFFSET = 513;
-constexpr uint16_t TAG_COLOUR_SPACE = 40961;
+constexpr uint16_t tagOrientation = 274;
+constexpr uint16_t tagJpegOffset = 513;
+constexpr uint16_t tagColourSpace = 40961;
 
-constexpr XpSize THUMBNAIL{160, 120};
+constexpr XpSize thumbnailSize{160, 120};
 
 bool StartsWith(std::span<const unsigned char> bytes, std::string_view text)
 {
@@ -49,8 +49,8 @@ XpResult FindExif(XpAbstractFile* file, int64_t offset, int64_t* exif)
             return XpOK;
         if (const XpResult result = file->ReadExact(bytes + 2, 2))
             return result;
-        char name[EXIF_HEADER_LENGTH] = {};
-        if (*exif < 0 && bytes[1] == 0xE0 + EXIF_MARKER && file->ReadExact(name, sizeof name) == XpOK &&
+        char name[exifHeaderLength] = {};
+        if (*exif < 0 && bytes[1] == 0xE0 + exifMarker && file->ReadExact(name, sizeof name) == XpOK &&
             std::memcmp(name, "Exif", 4) == 0)
             *exif = file->Tell();
         position += 2 + (bytes[2] << 8 | bytes[3]);
@@ -73,9 +73,9 @@ XpResult Open(XpAbstractFile* file, int64_t offset, XpJpegReader& reader, int ma
 // The bytes of the first tags, from their header on; empty when there are none.
 std::span<unsigned char> GetExif(const XpJpegReader& reader)
 {
-    for (const auto marker : reader.GetMarkers(EXIF_MARKER))
-        if (StartsWith(marker, "Exif\0"sv) && marker.size() > EXIF_HEADER_LENGTH)
-            return marker.subspan(EXIF_HEADER_LENGTH);
+    for (const auto marker : reader.GetMarkers(exifMarker))
+        if (StartsWith(marker, "Exif\0"sv) && marker.size() > exifHeaderLength)
+            return marker.subspan(exifHeaderLength);
     return {};
 }
 
@@ -102,8 +102,8 @@ struct XpImageIoJpeg::Description
     void Read(const XpJpegReader& reader, const XpTiffTagManager& tags)
     {
         const XpTiffTagIFD& ifd = *tags.GetIFD(0);
-        orientation = ifd.GetShort(TAG_ORIENTATION, true);
-        isUncalibrated = isUncalibrated || ifd.GetShort(TAG_COLOUR_SPACE, true) == 65535;
+        orientation = ifd.GetShort(tagOrientation, true);
+        isUncalibrated = isUncalibrated || ifd.GetShort(tagColourSpace, true) == 65535;
         size = {reader.GetWidth(), reader.GetHeight()};
     }
 
@@ -137,7 +137,7 @@ XpImageIo::Picture XpImageIoJpeg::Decode(XpAbstractFile* file, int64_t offset, x
                                          XpImageIoProgressCallback* progress, Description* description)
 {
     XpJpegReader reader(file);
-    m_lastError = Open(file, offset, reader, EXIF_MARKER);
+    m_lastError = Open(file, offset, reader, exifMarker);
     if (m_lastError != XpOK)
         return nullptr;
     XpTiffTagManager tags;
@@ -183,7 +183,7 @@ XpImageIo::Picture XpImageIoJpeg::Decode(XpAbstractFile* file, int64_t offset, x
 XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t offset)
 {
     XpJpegReader reader(file);
-    m_lastError = Open(file, offset, reader, EXIF_MARKER);
+    m_lastError = Open(file, offset, reader, exifMarker);
     if (m_lastError != XpOK)
         return nullptr;
     const std::span<unsigned char> exif = GetExif(reader);
@@ -193,7 +193,7 @@ XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t of
     Description description;
     description.Read(reader, tags);
     uint32_t place = 0;
-    m_lastError = ReadLongTag(*tags.GetIFD(1), TAG_JPEG_OFFSET, &place);
+    m_lastError = ReadLongTag(*tags.GetIFD(1), tagJpegOffset, &place);
     if (m_lastError == XpOK && place >= exif.size())
         m_lastError = XpErrImageUnsupported;
     if (m_lastError != XpOK)
@@ -204,7 +204,7 @@ XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t of
     if (!picture)
         return nullptr;
     if (description.size.w != 0 && description.size.h != 0 &&
-        XpSize{picture->width, picture->height} == THUMBNAIL)
+        XpSize{picture->width, picture->height} == thumbnailSize)
         m_lastError = CropToFit(picture.get(), description.size);
     if (m_lastError != XpOK)
         return nullptr;
@@ -217,12 +217,12 @@ XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t of
 XpResult XpImageIoJpeg::ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw)
 {
     XpJpegReader reader(file);
-    if (const XpResult result = Open(file, offset, reader, EXIF_MARKER))
+    if (const XpResult result = Open(file, offset, reader, exifMarker))
         return result;
     *size = {reader.GetWidth(), reader.GetHeight()};
     XpTiffTagManager tags;
     if (!raw && LoadTags(GetExif(reader), tags) &&
-        XpIsSideways(tags.GetIFD(0)->GetShort(TAG_ORIENTATION, true)))
+        XpIsSideways(tags.GetIFD(0)->GetShort(tagOrientation, true)))
         std::swap(size->w, size->h);
     return XpOK;
 }
@@ -230,16 +230,16 @@ XpResult XpImageIoJpeg::ReadDimension(XpAbstractFile* file, int64_t offset, XpSi
 std::unique_ptr<XpMemoryFile> XpImageIoJpeg::GetICCProfileAsBytes(XpAbstractFile* file, int64_t offset)
 {
     XpJpegReader reader(file);
-    m_lastError = Open(file, offset, reader, PROFILE_MARKER);
+    m_lastError = Open(file, offset, reader, profileMarker);
     if (m_lastError != XpOK)
         return nullptr;
     m_lastError = XpErrImageTagMissing;
     auto profile = std::make_unique<XpMemoryFile>();
     // In the order of the file, whatever their numbers say.
-    for (const auto marker : reader.GetMarkers(PROFILE_MARKER)) {
-        if (!StartsWith(marker, "ICC_PROFILE\0"sv) || marker.size() < PROFILE_HEADER_LENGTH)
+    for (const auto marker : reader.GetMarkers(profileMarker)) {
+        if (!StartsWith(marker, "ICC_PROFILE\0"sv) || marker.size() < profileHeaderLength)
             continue;
-        const auto part = marker.subspan(PROFILE_HEADER_LENGTH);
+        const auto part = marker.subspan(profileHeaderLength);
         m_lastError = profile->Write(part.data(), int64_t(part.size()));
         if (m_lastError != XpOK)
             break;

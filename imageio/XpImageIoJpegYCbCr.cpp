@@ -12,19 +12,19 @@
 
 namespace {
 
-constexpr uint16_t TAG_EXIF = 34665;
-constexpr uint16_t TAG_INTEROPERABILITY = 40965;
-constexpr uint16_t TAG_MAKER_NOTE = 37500;
-constexpr uint16_t TAG_THUMBNAIL_OFFSET = 513;
-constexpr uint16_t TAG_THUMBNAIL_LENGTH = 514;
-constexpr uint16_t TAG_MAKER_PREVIEW = 0x2001;
+constexpr uint16_t tagExif = 34665;
+constexpr uint16_t tagInteroperability = 40965;
+constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagThumbnailOffset = 513;
+constexpr uint16_t tagThumbnailLength = 514;
+constexpr uint16_t tagMakerPreview = 0x2001;
 
-constexpr XpSize THUMBNAIL{160, 120};
-constexpr int THUMBNAIL_QUALITY = 80;
-constexpr XpSize SCREEN{1920, 1080};
-constexpr int PREVIEW_QUALITY = 93;
-constexpr size_t LARGEST_SEGMENT = 65533;
-constexpr size_t PROFILE_PIECE = 65519;
+constexpr XpSize thumbnailSize{160, 120};
+constexpr int thumbnailQuality = 80;
+constexpr XpSize screen{1920, 1080};
+constexpr int previewQuality = 93;
+constexpr size_t largestSegment = 65533;
+constexpr size_t profilePiece = 65519;
 
 using Bytes = std::vector<unsigned char>;
 
@@ -58,9 +58,9 @@ private:
 
 // The index of both pictures in the file (CIPA DC-007). Sizes and the second picture's offset are filled in
 // when they are known, at these places from the start of the segment's marker.
-constexpr int64_t INDEX_FIRST_SIZE = 62;
-constexpr int64_t INDEX_SECOND_SIZE = 78;
-constexpr int64_t INDEX_HEADER = 8; // offsets count from here
+constexpr int64_t indexFirstSize = 62;
+constexpr int64_t indexSecondSize = 78;
+constexpr int64_t indexHeader = 8; // offsets count from here
 
 Bytes MakePictureIndex()
 {
@@ -76,19 +76,19 @@ Bytes MakePictureIndex()
 // The only segment of the preview. Its end is the beginning of the picture that the maker note names, which
 // shares all that follows with the preview itself. The two lengths are filled in when they are known, at
 // these places from the start of the preview.
-constexpr int64_t PREVIEW_RECORD_COUNT = 98;
-constexpr int64_t PREVIEW_PICTURE_LENGTH = 110;
-constexpr int64_t PREVIEW_RECORD = 110;  // what stands before the record
-constexpr int64_t PREVIEW_PICTURE = 142; // and before the picture in it
+constexpr int64_t previewRecordCount = 98;
+constexpr int64_t previewPictureLength = 110;
+constexpr int64_t previewRecord = 110;  // what stands before the record
+constexpr int64_t previewPicture = 142; // and before the picture in it
 
 Bytes MakePreviewTags(XpSize size)
 {
     const auto width = uint32_t(size.w);
     const auto height = uint32_t(size.h);
     SegmentBuilder tags;
-    tags.Text({"Exif\0\0II*\0", 10}).Long(8).Short(1).Tag(TAG_EXIF, 4, 1, 26).Long(0);
-    tags.Short(3).Tag(TAG_MAKER_NOTE, 7, 30, 68).Tag(0xA002, 4, 1, width).Tag(0xA003, 4, 1, height).Long(0);
-    tags.Text({"QUOR DSC \0\0\0", 12}).Short(1).Tag(TAG_MAKER_PREVIEW, 7, 0, 98).Long(0);
+    tags.Text({"Exif\0\0II*\0", 10}).Long(8).Short(1).Tag(tagExif, 4, 1, 26).Long(0);
+    tags.Short(3).Tag(tagMakerNote, 7, 30, 68).Tag(0xA002, 4, 1, width).Tag(0xA003, 4, 1, height).Long(0);
+    tags.Text({"QUOR DSC \0\0\0", 12}).Short(1).Tag(tagMakerPreview, 7, 0, 98).Long(0);
     tags.Long(0).Long(width).Long(height).Long(0).Long(0).Long(width).Long(height).Long(0).Text("\xFF\xD8");
     return tags.Take();
 }
@@ -96,7 +96,7 @@ Bytes MakePreviewTags(XpSize size)
 XpSize GetPreviewSize(XpSize picture)
 {
     XpSize size;
-    XpFitSize(picture.w, picture.h, SCREEN.w, SCREEN.h, size.w, size.h);
+    XpFitSize(picture.w, picture.h, screen.w, screen.h, size.w, size.h);
     if (size.h >= 1071 && size.h <= 1089) {
         // The sizes that screens and other readers of previews expect.
         size.h = 1080;
@@ -130,18 +130,19 @@ XpResult WriteNumbers(XpAbstractFile* file, int64_t position, std::initializer_l
 XpResult EncodeThumbnail(const XpPixmapYCbCr8& picture, XpMemoryFile* file)
 {
     XpSize size;
-    XpFitSize(picture.width, picture.height, THUMBNAIL.w, THUMBNAIL.h, size.w, size.h);
+    XpFitSize(picture.width, picture.height, thumbnailSize.w, thumbnailSize.h, size.w, size.h);
     size = {std::max(size.w, 1), std::max(size.h, 1)};
     XpPixmapYCbCr8 small;
     if (const XpResult result = ResizeTo(picture, size, &small))
         return result;
     XpJpegWriter writer(file);
-    if (const XpResult result = writer.Start(XpJpegInput::YCbCr, THUMBNAIL.w, THUMBNAIL.h, THUMBNAIL_QUALITY))
+    if (const XpResult result =
+            writer.Start(XpJpegInput::YCbCr, thumbnailSize.w, thumbnailSize.h, thumbnailQuality))
         return result;
-    const xpint32 left = (THUMBNAIL.w - size.w) / 2;
-    const xpint32 top = (THUMBNAIL.h - size.h) / 2;
-    for (xpint32 y = 0; y < THUMBNAIL.h; ++y) {
-        std::array<unsigned char, THUMBNAIL.w * 3> row;
+    const xpint32 left = (thumbnailSize.w - size.w) / 2;
+    const xpint32 top = (thumbnailSize.h - size.h) / 2;
+    for (xpint32 y = 0; y < thumbnailSize.h; ++y) {
+        std::array<unsigned char, thumbnailSize.w * 3> row;
         for (size_t i = 0; i < row.size(); ++i)
             row[i] = i % 3 ? 128 : 0;
         if (y >= top && y < top + size.h)
@@ -165,16 +166,16 @@ void UpdateTags(XpTiffTagManager& tags, const XpExportedPicture& picture, bool t
         SetRationals(ifd0, 529, {{299, 1000}, {587, 1000}, {114, 1000}});
     ifd0.SetShort(531, 2);
 
-    XpTiffTagIFD& exif = RequireIFD(ifd0, TAG_EXIF);
-    const XpTiffTagData* makerNote = exif.FindTag(TAG_MAKER_NOTE);
+    XpTiffTagIFD& exif = RequireIFD(ifd0, tagExif);
+    const XpTiffTagData* makerNote = exif.FindTag(tagMakerNote);
     if (makerNote && makerNote->GetType() == XpTiffTagUndefined && makerNote->GetCount() > 32768)
-        exif.RemoveTag(TAG_MAKER_NOTE);
+        exif.RemoveTag(tagMakerNote);
     if (exif.GetUndefined(36864) == 0)
         exif.SetUndefined(36864, "0221", 4);
     exif.SetUndefined(37121, "\1\2\3", 4);
     exif.SetLong(40962, uint32_t(picture.size.w));
     exif.SetLong(40963, uint32_t(picture.size.h));
-    XpTiffTagIFD& interoperability = RequireIFD(exif, TAG_INTEROPERABILITY);
+    XpTiffTagIFD& interoperability = RequireIFD(exif, tagInteroperability);
     interoperability.SetAscii(1, picture.isSrgb ? "R98" : "R03");
     interoperability.SetUndefined(2, "0100", 4);
 
@@ -183,7 +184,7 @@ void UpdateTags(XpTiffTagManager& tags, const XpExportedPicture& picture, bool t
         if (trimmed)
             note->RemoveTag(0xB02C);
         // The place of the preview, which is known last.
-        note->SetUndefined(TAG_MAKER_PREVIEW, nullptr, 0);
+        note->SetUndefined(tagMakerPreview, nullptr, 0);
     }
 }
 
@@ -205,10 +206,10 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
     ifd1.SetRational(282, 72, 1);
     ifd1.SetRational(283, 72, 1);
     ifd1.SetShort(296, 2);
-    ifd1.SetLong(TAG_THUMBNAIL_LENGTH, uint32_t(thumbnail.GetSize()));
-    ifd1.SetLong(TAG_THUMBNAIL_OFFSET, 0);
+    ifd1.SetLong(tagThumbnailLength, uint32_t(thumbnail.GetSize()));
+    ifd1.SetLong(tagThumbnailOffset, 0);
     const int64_t tagsSize = 8 + tags.GetIFD(0)->GetSerializedSize(true) + ifd1.GetSerializedSize(true);
-    ifd1.SetLong(TAG_THUMBNAIL_OFFSET, uint32_t(tagsSize));
+    ifd1.SetLong(tagThumbnailOffset, uint32_t(tagsSize));
 
     XpMemoryFile block;
     if (tags.Write(&block) != tagsSize)
@@ -225,10 +226,10 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
 
 XpResult WriteProfile(XpJpegWriter& writer, const Bytes& profile)
 {
-    const size_t pieces = (profile.size() + PROFILE_PIECE - 1) / PROFILE_PIECE;
+    const size_t pieces = (profile.size() + profilePiece - 1) / profilePiece;
     for (size_t i = 0; i < pieces; ++i) {
-        const size_t start = i * PROFILE_PIECE;
-        const size_t length = std::min(PROFILE_PIECE, profile.size() - start);
+        const size_t start = i * profilePiece;
+        const size_t length = std::min(profilePiece, profile.size() - start);
         const std::array<char, 2> number = {char(i + 1), char(pieces)};
         const Bytes segment = SegmentBuilder()
                                   .Text({"ICC_PROFILE\0", 12})
@@ -260,16 +261,16 @@ XpResult EncodePreview(const XpPixmapYCbCr8& picture, XpMemoryFile* file)
     if (const XpResult result = ResizeTo(picture, size, &preview))
         return result;
     XpJpegWriter writer(file);
-    if (const XpResult result = writer.Start(XpJpegInput::YCbCr, size.w, size.h, PREVIEW_QUALITY))
+    if (const XpResult result = writer.Start(XpJpegInput::YCbCr, size.w, size.h, previewQuality))
         return result;
     if (const XpResult result = writer.WriteMarker(1, MakePreviewTags(size)))
         return result;
     if (const XpResult result = WriteRows(writer, preview, nullptr))
         return result;
     const int64_t length = file->GetSize();
-    if (const XpResult result = WriteNumbers(file, PREVIEW_RECORD_COUNT, {length - PREVIEW_RECORD}))
+    if (const XpResult result = WriteNumbers(file, previewRecordCount, {length - previewRecord}))
         return result;
-    return WriteNumbers(file, PREVIEW_PICTURE_LENGTH, {length - PREVIEW_PICTURE});
+    return WriteNumbers(file, previewPictureLength, {length - previewPicture});
 }
 
 // Writes the preview behind the picture and tells its place to the index, whose segment begins at indexAt.
@@ -288,13 +289,13 @@ XpResult AppendPreview(const XpPixmapYCbCr8& picture, XpAbstractFile* output, in
     if (result == XpOK)
         result = output->Write(preview.GetBuffer(), preview.GetSize());
     if (result == XpOK)
-        result = WriteNumbers(output, indexAt + INDEX_SECOND_SIZE,
-                              {preview.GetSize(), position - indexAt - INDEX_HEADER});
+        result = WriteNumbers(output, indexAt + indexSecondSize,
+                              {preview.GetSize(), position - indexAt - indexHeader});
     if (result != XpOK || !hasMakerNote)
         return result == XpOK ? output->Flush() : result;
     // The TIFF header of the first segment, from which the maker note counts, stands at 12.
-    return XpTiffTagManager::SetMakerPreviewInPlace(output, 12, uint32_t(position + PREVIEW_RECORD - 12),
-                                                    uint32_t(preview.GetSize() - PREVIEW_RECORD));
+    return XpTiffTagManager::SetMakerPreviewInPlace(output, 12, uint32_t(position + previewRecord - 12),
+                                                    uint32_t(preview.GetSize() - previewRecord));
 }
 
 } // namespace
@@ -324,7 +325,7 @@ try {
     if (const XpResult result = writer.Start(XpJpegInput::YCbCr, crop->Width(), crop->Height(), m_quality))
         return result;
     int64_t indexAt = 2;
-    const bool hasExif = exifSegment.size() <= LARGEST_SEGMENT;
+    const bool hasExif = exifSegment.size() <= largestSegment;
     if (hasExif) {
         if (const XpResult result = writer.WriteMarker(1, exifSegment))
             return result;
@@ -338,7 +339,7 @@ try {
         return result;
     if (const XpResult result = WriteRows(writer, *picture, progress))
         return result;
-    if (const XpResult result = WriteNumbers(output, indexAt + INDEX_FIRST_SIZE, {output->GetSize()}))
+    if (const XpResult result = WriteNumbers(output, indexAt + indexFirstSize, {output->GetSize()}))
         return result;
     return AppendPreview(*picture, output, indexAt, hasExif && tags.GetMakerNoteIFD());
 } catch (const std::bad_alloc&) {

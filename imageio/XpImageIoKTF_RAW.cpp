@@ -25,7 +25,7 @@ enum Tag : uint16_t
     TAG_PREVIEW_SIZE = 0xB02C,
 };
 
-constexpr XpSize THUMBNAIL{160, 120};
+constexpr XpSize thumbnailSize{160, 120};
 
 XpSize ReadSize(const XpTiffTagIFD& ifd)
 {
@@ -164,8 +164,8 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadThumbnail(const XpString& path)
     (void)ReadShortTag(*ifd, TAG_ORIENTATION, &orientation);
 
     Picture picture = LoadEmbedded(&file, offset, 1, {});
-    if (picture && (picture->width > THUMBNAIL.w || picture->height > THUMBNAIL.h))
-        m_lastError = ResizePixmap(picture.get(), THUMBNAIL.w, THUMBNAIL.h);
+    if (picture && (picture->width > thumbnailSize.w || picture->height > thumbnailSize.h))
+        m_lastError = ResizePixmap(picture.get(), thumbnailSize.w, thumbnailSize.h);
     if (picture && m_lastError == XpOK)
         m_lastError = CropThumbnail(picture.get(), ReadMakerSize(tags->GetMakerNoteIFD(), TAG_PREVIEW_SIZE));
     return picture && m_lastError == XpOK ? ApplyOrientation(std::move(picture), orientation) : nullptr;

@@ -33,11 +33,11 @@ enum Photometric : uint16_t
     CMYK = 5,
 };
 
-constexpr uint16_t UNCALIBRATED = 65535;
+constexpr uint16_t uncalibrated = 65535;
 
 // A file may have lost this many bytes of its end to be mended, and gets them back as these.
-constexpr int64_t LARGEST_REPAIR = 19;
-constexpr char REPAIR_BYTE = 0x1A;
+constexpr int64_t largestRepair = 19;
+constexpr char repairByte = 0x1A;
 
 // What is missing makes the whole file unreadable.
 XpResult AsFormatError(XpResult result)
@@ -91,7 +91,7 @@ bool AppendMissingBytes(const XpString& path, int64_t count)
     XpFile file(path);
     if (file.Open(XpOpenUpdate, XpNoLock) != XpOK || file.Seek(0, XpSeekFromEnd) != XpOK)
         return false;
-    const std::vector<char> bytes(size_t(count), REPAIR_BYTE);
+    const std::vector<char> bytes(size_t(count), repairByte);
     return file.WriteFlush(bytes.data(), count) == XpOK && file.Close() == XpOK;
 }
 
@@ -114,7 +114,7 @@ struct XpImageIoTiff::Layout
 XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, Layout* layout)
 {
     m_orientation = ifd.GetShort(TAG_ORIENTATION, true);
-    m_uncalibrated = ifd.GetShort(TAG_COLOUR_SPACE, true) == UNCALIBRATED;
+    m_uncalibrated = ifd.GetShort(TAG_COLOUR_SPACE, true) == uncalibrated;
     m_missingBytes = 0;
 
     if (ReadIntegerTag(ifd, TAG_WIDTH, &layout->width) != XpOK ||
@@ -320,7 +320,7 @@ std::unique_ptr<XpPixmapRGB16> XpImageIoTiff::LoadRGB16(XpAbstractFile* file, in
     m_lastError = readLayout(&layout);
     const XpString path = file->GetFullPath();
     if (m_lastError != XpOK && askRepair && notifyRepaired && m_missingBytes >= 1 &&
-        m_missingBytes <= LARGEST_REPAIR && askRepair(path) && AppendMissingBytes(path, m_missingBytes)) {
+        m_missingBytes <= largestRepair && askRepair(path) && AppendMissingBytes(path, m_missingBytes)) {
         m_lastError = readLayout(&layout);
         if (m_lastError == XpOK)
             notifyRepaired(path);

@@ -9,10 +9,10 @@
 
 namespace {
 
-constexpr uint16_t TAG_EXIF = 34665;
-constexpr uint16_t TAG_INTEROPERABILITY = 40965;
-constexpr uint16_t TAG_STRIP_OFFSETS = 273;
-constexpr uint16_t TAG_STRIP_BYTE_COUNTS = 279;
+constexpr uint16_t tagExif = 34665;
+constexpr uint16_t tagInteroperability = 40965;
+constexpr uint16_t tagStripOffsets = 273;
+constexpr uint16_t tagStripByteCounts = 279;
 
 // Strips of about 64 KiB let readers fetch a picture in moderate pieces.
 struct Strips
@@ -52,18 +52,18 @@ void SetPixelTags(XpTiffTagIFD& ifd0, XpSize size, int bitsPerSample, const Stri
     ifd0.SetShort(284, 1);
     std::vector<uint32_t> counts(size_t(strips.count), uint32_t(strips.rows * strips.rowBytes));
     counts.back() = uint32_t(strips.lastRows * strips.rowBytes);
-    SetLongs(ifd0, TAG_STRIP_BYTE_COUNTS, counts);
+    SetLongs(ifd0, tagStripByteCounts, counts);
 }
 
 // The strips follow the tags, whose size depends on the list of their offsets.
 void SetStripOffsets(XpTiffTagIFD& ifd0, const Strips& strips)
 {
     std::vector<uint32_t> offsets(size_t(strips.count), 0);
-    SetLongs(ifd0, TAG_STRIP_OFFSETS, offsets);
+    SetLongs(ifd0, tagStripOffsets, offsets);
     const int64_t start = 8 + ifd0.GetSerializedSize(true);
     for (size_t i = 0; i < offsets.size(); ++i)
         offsets[i] = uint32_t(start + int64_t(i) * strips.rows * strips.rowBytes);
-    SetLongs(ifd0, TAG_STRIP_OFFSETS, offsets);
+    SetLongs(ifd0, tagStripOffsets, offsets);
 }
 
 // Samples lie in memory as the file wants them, low byte first.
@@ -110,11 +110,11 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
     SetPixelTags(ifd0, exported.size, bitsPerSample, strips);
     if (!profileBytes.empty())
         ifd0.SetUndefined(34675, profileBytes.data(), int32_t(profileBytes.size()));
-    XpTiffTagIFD& exif = RequireIFD(ifd0, TAG_EXIF);
-    RemoveTags(exif, {37121, 37122, 40962, 40963, TAG_INTEROPERABILITY});
+    XpTiffTagIFD& exif = RequireIFD(ifd0, tagExif);
+    RemoveTags(exif, {37121, 37122, 40962, 40963, tagInteroperability});
     exif.SetUndefined(36864, "0221", 4);
     if (!exported.isSrgb) {
-        XpTiffTagIFD& interoperability = RequireIFD(exif, TAG_INTEROPERABILITY);
+        XpTiffTagIFD& interoperability = RequireIFD(exif, tagInteroperability);
         interoperability.SetAscii(1, "R03");
         interoperability.SetUndefined(2, "0100", 4);
     }

@@ -12,22 +12,22 @@
 
 namespace {
 
-constexpr xpint32 NO_ORIENTATION = std::numeric_limits<xpint32>::max();
-constexpr uint16_t TAG_WIDTH = 256;
-constexpr uint16_t TAG_HEIGHT = 257;
-constexpr uint16_t TAG_MODEL = 272;
-constexpr uint16_t TAG_ORIENTATION = 274;
-constexpr uint16_t TAG_DATE_TIME = 306;
-constexpr uint16_t TAG_DATE_TIME_ORIGINAL = 36867;
-constexpr uint16_t TAG_MAKER_NOTE = 37500;
-constexpr uint16_t TAG_MAKER_SIZE = 0xB02B;
-constexpr const char* DATE_FORMAT = "%04d:%02d:%02d %02d:%02d:%02d";
+constexpr xpint32 noOrientation = std::numeric_limits<xpint32>::max();
+constexpr uint16_t tagWidth = 256;
+constexpr uint16_t tagHeight = 257;
+constexpr uint16_t tagModel = 272;
+constexpr uint16_t tagOrientation = 274;
+constexpr uint16_t tagDateTime = 306;
+constexpr uint16_t tagDateTimeOriginal = 36867;
+constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagMakerSize = 0xB02B;
+constexpr const char* dateFormat = "%04d:%02d:%02d %02d:%02d:%02d";
 
-constexpr int JPEG_START = 0xD8;
-constexpr int JPEG_FRAME = 0xC0;
-constexpr int JPEG_SCAN = 0xDA;
-constexpr int JPEG_APP1 = 0xE1;
-constexpr int64_t EXIF_HEADER = 6; // "Exif" and two zeros before the TIFF header
+constexpr int jpegStart = 0xD8;
+constexpr int jpegFrame = 0xC0;
+constexpr int jpegScan = 0xDA;
+constexpr int jpegApp1 = 0xE1;
+constexpr int64_t exifHeader = 6; // "Exif" and two zeros before the TIFF header
 
 struct JpegMarker
 {
@@ -41,9 +41,9 @@ bool NextMarker(XpAbstractFile& file, JpegMarker* marker)
 {
     std::array<uint8_t, 2> bytes;
     uint16_t length = 0;
-    if (file.ReadExact(bytes.data(), 2) != XpOK || bytes[0] != 0xFF || bytes[1] == JPEG_SCAN)
+    if (file.ReadExact(bytes.data(), 2) != XpOK || bytes[0] != 0xFF || bytes[1] == jpegScan)
         return false;
-    if (bytes[1] == JPEG_START) {
+    if (bytes[1] == jpegStart) {
         *marker = {bytes[1], file.Tell(), 0};
         return true;
     }
@@ -63,7 +63,7 @@ bool XpImageProperty::Open(const XpString& path)
     const XpPictureKind kind = XpGetPictureKind(path);
     if (kind == XpPictureKind::None || !XpImageIo::CreateByPathname(path))
         return false;
-    m_orientation = NO_ORIENTATION;
+    m_orientation = noOrientation;
     XpFile file(path);
     if (file.Open(XpOpenRead, XpNoLock) != XpOK)
         return false;
@@ -90,13 +90,13 @@ XpSharedPtr<XpTiffTagManager> XpImageProperty::GetTiffTagManager(const XpString&
 void XpImageProperty::ReadTags(XpTiffWalker& walker)
 {
     XpTiffWalker::Entry entry;
-    if (walker.Find(walker.GetIFD0(), TAG_ORIENTATION, &entry))
+    if (walker.Find(walker.GetIFD0(), tagOrientation, &entry))
         m_orientation = xpint32(walker.ReadInteger(entry));
-    if (walker.Find(walker.GetIFD0(), TAG_DATE_TIME, &entry))
-        static_cast<void>(m_dateModified.Parse(walker.ReadText(entry), DATE_FORMAT));
+    if (walker.Find(walker.GetIFD0(), tagDateTime, &entry))
+        static_cast<void>(m_dateModified.Parse(walker.ReadText(entry), dateFormat));
     const int64_t exif = walker.FindExifIFD();
-    if (exif && walker.Find(exif, TAG_DATE_TIME_ORIGINAL, &entry))
-        static_cast<void>(m_dateTaken.Parse(walker.ReadText(entry), DATE_FORMAT));
+    if (exif && walker.Find(exif, tagDateTimeOriginal, &entry))
+        static_cast<void>(m_dateTaken.Parse(walker.ReadText(entry), dateFormat));
 }
 
 // For files that don't tell their size where it is quick to find.
@@ -106,8 +106,8 @@ bool XpImageProperty::AskCodec(XpAbstractFile& file, const XpString& path)
     if (!codec)
         return false;
     // Without an orientation of our own, the size as it is shown is the one to have.
-    const XpResult result = m_orientation == NO_ORIENTATION ? codec->GetAvailableDimension(&file, 0, &m_size)
-                                                            : codec->GetDimension(&file, 0, &m_size);
+    const XpResult result = m_orientation == noOrientation ? codec->GetAvailableDimension(&file, 0, &m_size)
+                                                           : codec->GetDimension(&file, 0, &m_size);
     return result == XpOK && m_size.w > 0 && m_size.h > 0;
 }
 
@@ -116,18 +116,18 @@ bool XpImageProperty::ReadJpeg(XpAbstractFile& file, const XpString& path)
     JpegMarker marker;
     bool hasTags = false;
     while (NextMarker(file, &marker)) {
-        if (marker.code == JPEG_APP1 && !hasTags) {
+        if (marker.code == jpegApp1 && !hasTags) {
             // Tags can't point beyond their segment.
             std::vector<char> body(size_t(marker.length) + 1);
             if (file.ReadExact(body.data(), marker.length) != XpOK)
                 break;
             XpMemoryFile segment(body.data(), marker.length, false);
-            XpTiffWalker walker(&segment, EXIF_HEADER);
+            XpTiffWalker walker(&segment, exifHeader);
             if (walker.ReadHeader() != XpOK)
                 break;
             ReadTags(walker);
             hasTags = true;
-        } else if (marker.code == JPEG_FRAME && hasTags) {
+        } else if (marker.code == jpegFrame && hasTags) {
             uint8_t precision = 0;
             uint16_t height = 0, width = 0;
             if (file.ReadUInt8(&precision) != XpOK ||
@@ -150,8 +150,7 @@ bool XpImageProperty::ReadTiff(XpAbstractFile& file, const XpString& path)
         return false;
     ReadTags(walker);
     XpTiffWalker::Entry width, height;
-    if (walker.Find(walker.GetIFD0(), TAG_WIDTH, &width) &&
-        walker.Find(walker.GetIFD0(), TAG_HEIGHT, &height))
+    if (walker.Find(walker.GetIFD0(), tagWidth, &width) && walker.Find(walker.GetIFD0(), tagHeight, &height))
         m_size = {xpint32(walker.ReadInteger(width)), xpint32(walker.ReadInteger(height))};
     return (m_size.w > 0 && m_size.h > 0) || AskCodec(file, path);
 }
@@ -164,13 +163,13 @@ bool XpImageProperty::ReadRaw(XpAbstractFile& file)
     ReadTags(walker);
     XpTiffWalker::Entry entry;
     const int64_t exif = walker.FindExifIFD();
-    if (exif && walker.Find(exif, TAG_MAKER_NOTE, &entry)) {
+    if (exif && walker.Find(exif, tagMakerNote, &entry)) {
         std::array<char, 4> header{};
         const int64_t note = walker.At(entry.value);
         const bool hasHeader =
             walker.ReadAt(note, header.data(), 4) && std::string_view(header.data(), 4) == "QUOR";
         uint32_t height = 0, width = 0;
-        if (walker.Find(note + (hasHeader ? 12 : 0), {TAG_MAKER_SIZE, XpTiffTagLong, 2, 2}, &entry) &&
+        if (walker.Find(note + (hasHeader ? 12 : 0), {tagMakerSize, XpTiffTagLong, 2, 2}, &entry) &&
             walker.ReadNumber(walker.At(entry.value), &height) &&
             walker.ReadNumber(walker.At(entry.value) + 4, &width))
             m_size = {xpint32(width), xpint32(height)};
@@ -179,7 +178,7 @@ bool XpImageProperty::ReadRaw(XpAbstractFile& file)
     if (m_size == XpSize{4912, 2760})
         m_size.h = 3264;
     if (m_size.w <= 0 || m_size.h <= 0) {
-        const bool hasModel = walker.Find(walker.GetIFD0(), TAG_MODEL, &entry);
+        const bool hasModel = walker.Find(walker.GetIFD0(), tagModel, &entry);
         m_size = GetPictureSizeOfModel(hasModel ? walker.ReadText(entry) : XpString());
         if (m_size == XpSize())
             m_size = {1500, 1000};

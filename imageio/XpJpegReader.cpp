@@ -8,8 +8,8 @@
 namespace {
 
 // Against small files that would keep a processor busy for minutes, or fill the memory.
-constexpr int LARGEST_SCAN_NUMBER = 100;
-constexpr int64_t LARGEST_MEMORY = int64_t{2} << 30;
+constexpr int largestScanNumber = 100;
+constexpr int64_t largestMemory = int64_t{2} << 30;
 
 } // namespace
 
@@ -29,7 +29,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         source.resync_to_restart = jpeg_resync_to_restart;
         source.term_source = [](j_decompress_ptr) {};
         monitor.progress_monitor = [](j_common_ptr info) {
-            if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > LARGEST_SCAN_NUMBER)
+            if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > largestScanNumber)
                 throw XpErrImageUnsupported;
         };
     }
@@ -40,7 +40,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     void ReadHeader()
     {
         jpeg_create_decompress(this);
-        mem->max_memory_to_use = LARGEST_MEMORY;
+        mem->max_memory_to_use = largestMemory;
         src = &source;
         progress = &monitor;
         for (int n = 0; n < 16; ++n)

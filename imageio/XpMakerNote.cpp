@@ -7,10 +7,10 @@
 
 namespace {
 
-constexpr uint16_t PICTURE_RECORD = 0x3000;
-constexpr size_t DATE_OFFSET = 6;
-constexpr size_t DATE_LENGTH = 20;
-constexpr size_t SIZE_OFFSET = 26;
+constexpr uint16_t pictureRecord = 0x3000;
+constexpr size_t dateOffset = 6;
+constexpr size_t dateLength = 20;
+constexpr size_t sizeOffset = 26;
 
 } // namespace
 
@@ -19,12 +19,12 @@ void UpdateMakerNoteDate(XpTiffTagManager* tags, const XpString& date)
     bool matches = false;
     if (!tags || !tags->MakerDateMatchesDateTime(&matches) || !matches)
         return;
-    XpTiffTagData* record = tags->GetMakerNoteIFD()->FindTag(PICTURE_RECORD);
+    XpTiffTagData* record = tags->GetMakerNoteIFD()->FindTag(pictureRecord);
     if (!record || record->GetRawDataSize() < 72)
         return;
-    char text[DATE_LENGTH] = {};
-    std::memcpy(text, date.GetBuffer(), std::min<size_t>(date.GetLength(), DATE_LENGTH - 1));
-    std::memcpy(record->GetRawData() + DATE_OFFSET, text, DATE_LENGTH);
+    char text[dateLength] = {};
+    std::memcpy(text, date.GetBuffer(), std::min<size_t>(date.GetLength(), dateLength - 1));
+    std::memcpy(record->GetRawData() + dateOffset, text, dateLength);
 }
 
 bool MakerTag1003MatchesSize(const XpSize& size, const XpTiffTagManager& tags)
@@ -58,12 +58,12 @@ XpSize GetPictureSizeOfModel(const XpString& model)
 
 bool MakerTag3000MatchesSize(const XpSize& size, const XpTiffTagData& tag)
 {
-    if (tag.GetRawDataSize() < int64_t{SIZE_OFFSET} + 4)
+    if (tag.GetRawDataSize() < int64_t{sizeOffset} + 4)
         return true;
     const unsigned char* bytes = tag.GetRawData();
     const bool isBigEndian = bytes[0] == 'M' && bytes[1] == 'M';
     const auto number = [&](size_t place) {
         return isBigEndian ? bytes[place] << 8 | bytes[place + 1] : bytes[place + 1] << 8 | bytes[place];
     };
-    return number(SIZE_OFFSET) == size.w && number(SIZE_OFFSET + 2) == size.h;
+    return number(sizeOffset) == size.w && number(sizeOffset + 2) == size.h;
 }

@@ -5,8 +5,8 @@
 
 namespace {
 
-constexpr uint16_t TAG_MAKER_NOTE = 37500;
-constexpr uint16_t TAG_MAKER_NOTE_SUB_IFD = 45096;
+constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagMakerNoteSubIfd = 45096;
 
 template <class T, class List>
 T* At(const List& list, int32_t index)
@@ -71,7 +71,7 @@ XpTiffTagData* XpTiffTagIFD::FindTag(uint16_t tag, bool recursive) const
     for (const auto& data : m_tags) {
         if (data->GetTag() == tag)
             return data.get();
-        const bool isPrivate = data->GetTag() == TAG_MAKER_NOTE || data->GetTag() == TAG_MAKER_NOTE_SUB_IFD;
+        const bool isPrivate = data->GetTag() == tagMakerNote || data->GetTag() == tagMakerNoteSubIfd;
         if (!recursive || isPrivate || data->GetType() != XpTiffTagIFDs)
             continue;
         const auto& pointer = static_cast<const XpTiffTagDataIFD&>(*data);

@@ -9,14 +9,14 @@
 
 namespace {
 
-constexpr uint16_t TAG_SUB_IFDS = 330;
-constexpr uint16_t TAG_DATE_TIME = 306;
-constexpr uint16_t TAG_EXIF = 34665;
-constexpr uint16_t TAG_GPS = 34853;
-constexpr uint16_t TAG_MAKER_NOTE = 37500;
-constexpr uint16_t TAG_COLOR_SPACE = 40961;
-constexpr uint16_t TAG_DNG_PRIVATE_DATA = 50740;
-constexpr uint16_t TAG_MAKER_DATE = 0x3000;
+constexpr uint16_t tagSubIfds = 330;
+constexpr uint16_t tagDateTime = 306;
+constexpr uint16_t tagExif = 34665;
+constexpr uint16_t tagGps = 34853;
+constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagColorSpace = 40961;
+constexpr uint16_t tagDngPrivateData = 50740;
+constexpr uint16_t tagMakerDate = 0x3000;
 
 // The directory that a tag points to; null when any of it is missing.
 XpTiffTagIFD* Below(const XpTiffTagIFD* ifd, uint16_t tag, int32_t index = 0)
@@ -59,22 +59,22 @@ int64_t XpTiffTagManager::Write(XpMemoryFile* file)
 
 XpTiffTagIFD* XpTiffTagManager::GetExifIFD() const
 {
-    return Below(GetIFD(0), TAG_EXIF);
+    return Below(GetIFD(0), tagExif);
 }
 
 XpTiffTagIFD* XpTiffTagManager::GetGPSIFD() const
 {
-    return Below(GetIFD(0), TAG_GPS);
+    return Below(GetIFD(0), tagGps);
 }
 
 XpTiffTagIFD* XpTiffTagManager::GetMakerNoteIFD() const
 {
-    return Below(GetExifIFD(), TAG_MAKER_NOTE);
+    return Below(GetExifIFD(), tagMakerNote);
 }
 
 XpTiffTagIFD* XpTiffTagManager::GetStoredSettingsIFD() const
 {
-    return Below(Below(GetIFD(0), TAG_DNG_PRIVATE_DATA), 0x7241);
+    return Below(Below(GetIFD(0), tagDngPrivateData), 0x7241);
 }
 
 XpTiffTagIFD* XpTiffTagManager::GetVersionIFD(int32_t index) const
@@ -84,7 +84,7 @@ XpTiffTagIFD* XpTiffTagManager::GetVersionIFD(int32_t index) const
 
 uint16_t XpTiffTagManager::GetRawSampleKind() const
 {
-    const XpTiffTagIFD* raw = Below(GetIFD(0), TAG_SUB_IFDS);
+    const XpTiffTagIFD* raw = Below(GetIFD(0), tagSubIfds);
     if (!raw || raw->GetShort(259) == 1)
         return 0;
     const uint16_t kind = raw->GetShort(0x7000);
@@ -94,7 +94,7 @@ uint16_t XpTiffTagManager::GetRawSampleKind() const
 bool XpTiffTagManager::IsColorSpaceUncalibrated() const
 {
     const XpTiffTagIFD* exif = GetExifIFD();
-    return exif && exif->GetShort(TAG_COLOR_SPACE) == 65535;
+    return exif && exif->GetShort(tagColorSpace) == 65535;
 }
 
 const XpTiffTagData* XpTiffTagManager::GetMakerTag1003() const
@@ -108,12 +108,12 @@ bool XpTiffTagManager::MakerDateMatchesDateTime(bool* matches) const
     if (matches)
         *matches = false;
     const XpTiffTagIFD* makerNote = GetMakerNoteIFD();
-    const XpTiffTagData* copy = makerNote ? makerNote->FindTag(TAG_MAKER_DATE) : nullptr;
+    const XpTiffTagData* copy = makerNote ? makerNote->FindTag(tagMakerDate) : nullptr;
     if (!copy)
         return false;
     if (matches && copy->GetRawDataSize() > 6) {
         const XpString date(reinterpret_cast<const char*>(copy->GetRawData() + 6));
-        *matches = GetIFD(0)->GetAscii(TAG_DATE_TIME).CompareNoCase(date) == 0;
+        *matches = GetIFD(0)->GetAscii(tagDateTime).CompareNoCase(date) == 0;
     }
     return true;
 }

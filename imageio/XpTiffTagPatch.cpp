@@ -12,17 +12,17 @@
 
 namespace {
 
-constexpr uint16_t TAG_ORIENTATION = 274;
-constexpr uint16_t TAG_DATE_TIME = 306;
-constexpr uint16_t TAG_DATE_TIME_ORIGINAL = 36867;
-constexpr uint16_t TAG_MAKER_PREVIEW = 0x2001;
-constexpr uint16_t TAG_MAKER_RATING = 0x2002;
-constexpr uint16_t TAG_MAKER_DATE = 0x3000;
-constexpr uint32_t LARGEST_COUNT = 1u << 30;
-constexpr uint32_t DATE_SIZE = 20;
-constexpr int64_t MAKER_DATE_AT = 6; // in the value of TAG_MAKER_DATE
+constexpr uint16_t tagOrientation = 274;
+constexpr uint16_t tagDateTime = 306;
+constexpr uint16_t tagDateTimeOriginal = 36867;
+constexpr uint16_t tagMakerPreview = 0x2001;
+constexpr uint16_t tagMakerRating = 0x2002;
+constexpr uint16_t tagMakerDate = 0x3000;
+constexpr uint32_t largestCount = 1u << 30;
+constexpr uint32_t dateSize = 20;
+constexpr int64_t makerDateAt = 6; // in the value of tagMakerDate
 
-using DateBytes = std::array<char, DATE_SIZE>;
+using DateBytes = std::array<char, dateSize>;
 
 XpResult WriteNumbers(XpTiffWalker& walker, int64_t position, std::initializer_list<uint32_t> numbers)
 {
@@ -44,7 +44,7 @@ XpResult TurnOrientation(XpAbstractFile* file, XpTiffWalker& walker, int64_t ifd
     static constexpr std::array<uint16_t, 4> turned = {1, 8, 3, 6};
     XpTiffWalker::Entry entry;
     uint16_t old = 0;
-    if (!walker.Find(ifd, {TAG_ORIENTATION, XpTiffTagShort}, &entry) ||
+    if (!walker.Find(ifd, {tagOrientation, XpTiffTagShort}, &entry) ||
         !walker.ReadNumber(entry.fieldAt, &old))
         return XpErrImageTagMissing;
     const auto known = std::ranges::find(turned, absolute ? uint16_t{1} : old);
@@ -64,23 +64,23 @@ int64_t FindMatchingMakerDate(XpTiffWalker& walker)
     XpTiffWalker::Entry copy, date;
     DateBytes copyText{}, dateText{};
     if (!walker.FindMakerNote(&note) || !note.IsPatchable() ||
-        !walker.Find(note.GetIFD(), {TAG_MAKER_DATE, XpTiffTagUndefined, 72, LARGEST_COUNT}, &copy) ||
+        !walker.Find(note.GetIFD(), {tagMakerDate, XpTiffTagUndefined, 72, largestCount}, &copy) ||
         !copy.value ||
-        !walker.Find(walker.GetIFD0(), {TAG_DATE_TIME, XpTiffTagAscii, DATE_SIZE, DATE_SIZE}, &date) ||
+        !walker.Find(walker.GetIFD0(), {tagDateTime, XpTiffTagAscii, dateSize, dateSize}, &date) ||
         !date.value)
         return 0;
-    const int64_t copyAt = walker.At(copy.value) + MAKER_DATE_AT;
-    if (!walker.ReadAt(copyAt, copyText.data(), DATE_SIZE) ||
-        !walker.ReadAt(walker.At(date.value), dateText.data(), DATE_SIZE))
+    const int64_t copyAt = walker.At(copy.value) + makerDateAt;
+    if (!walker.ReadAt(copyAt, copyText.data(), dateSize) ||
+        !walker.ReadAt(walker.At(date.value), dateText.data(), dateSize))
         return 0;
-    return strncasecmp(copyText.data(), dateText.data(), DATE_SIZE) == 0 ? copyAt : 0;
+    return strncasecmp(copyText.data(), dateText.data(), dateSize) == 0 ? copyAt : 0;
 }
 
 DateBytes ToBytes(const XpDateTime& date)
 {
     DateBytes bytes{};
     const XpString text = date.Format();
-    std::copy_n(text.c_str(), std::min<size_t>(size_t(text.GetLength()), DATE_SIZE - 1), bytes.begin());
+    std::copy_n(text.c_str(), std::min<size_t>(size_t(text.GetLength()), dateSize - 1), bytes.begin());
     return bytes;
 }
 
@@ -109,17 +109,17 @@ XpResult XpTiffTagManager::SetDateTimeOriginalInPlace(XpAbstractFile* file, int6
         return result;
     const int64_t exif = walker.FindExifIFD();
     XpTiffWalker::Entry entry;
-    if (!exif || !walker.Find(exif, {TAG_DATE_TIME_ORIGINAL, XpTiffTagAscii, DATE_SIZE, DATE_SIZE}, &entry) ||
+    if (!exif || !walker.Find(exif, {tagDateTimeOriginal, XpTiffTagAscii, dateSize, dateSize}, &entry) ||
         !entry.value)
         return XpOK;
-    return walker.WriteAt(walker.At(entry.value), ToBytes(date).data(), DATE_SIZE);
+    return walker.WriteAt(walker.At(entry.value), ToBytes(date).data(), dateSize);
 }
 
 XpResult XpTiffTagManager::SetDateTimeInPlace(XpAbstractFile* file, int64_t headerPosition,
                                               const XpDateTime& date, bool setFileTime)
 {
     const DateBytes text = ToBytes(date);
-    constexpr XpTiffWalker::Wanted wanted{TAG_DATE_TIME, XpTiffTagAscii, DATE_SIZE, DATE_SIZE};
+    constexpr XpTiffWalker::Wanted wanted{tagDateTime, XpTiffTagAscii, dateSize, dateSize};
     XpTiffWalker walker(file, headerPosition);
     if (const XpResult result = walker.ReadHeader())
         return result;
@@ -128,18 +128,18 @@ XpResult XpTiffTagManager::SetDateTimeInPlace(XpAbstractFile* file, int64_t head
     XpTiffWalker::Entry entry;
     if (!walker.Find(walker.GetIFD0(), wanted, &entry) || !entry.value)
         return XpErrImageTagMissing;
-    if (const XpResult result = walker.WriteAt(walker.At(entry.value), text.data(), DATE_SIZE))
+    if (const XpResult result = walker.WriteAt(walker.At(entry.value), text.data(), dateSize))
         return result;
     int64_t ifd1 = 0;
     if (const XpResult result = walker.FindIFD1(&ifd1))
         return result;
     if (ifd1 && walker.Find(ifd1, wanted, &entry) && entry.value) {
-        if (const XpResult result = walker.WriteAt(walker.At(entry.value), text.data(), DATE_SIZE))
+        if (const XpResult result = walker.WriteAt(walker.At(entry.value), text.data(), dateSize))
             return result;
     }
     // The dates of the file itself are right by now: the copy and the file's time are extras.
     if (copyAt)
-        static_cast<void>(walker.WriteAt(copyAt, text.data(), DATE_SIZE));
+        static_cast<void>(walker.WriteAt(copyAt, text.data(), dateSize));
     if (setFileTime)
         static_cast<void>(file->SetFileTime(nullptr, &date, nullptr));
     return XpOK;
@@ -154,7 +154,7 @@ XpResult XpTiffTagManager::SetMakerPreviewInPlace(XpAbstractFile* file, int64_t 
     XpTiffWalker::MakerNote note;
     XpTiffWalker::Entry entry;
     if (!walker.FindMakerNote(&note) || !note.IsPatchable() ||
-        !walker.Find(note.GetIFD(), {TAG_MAKER_PREVIEW, XpTiffTagUndefined, 0, LARGEST_COUNT}, &entry))
+        !walker.Find(note.GetIFD(), {tagMakerPreview, XpTiffTagUndefined, 0, largestCount}, &entry))
         return XpOK;
     // The count stands right before the value.
     return WriteNumbers(walker, entry.fieldAt - 4, {length, offset});
@@ -172,7 +172,7 @@ XpResult XpTiffTagManager::AccessRatingInPlace(XpAbstractFile* file, int64_t hea
     if (note.hasHeader && note.headerByte > 0)
         return XpOK;
     XpTiffWalker::Entry entry;
-    if (!walker.Find(note.GetIFD(), {TAG_MAKER_RATING, XpTiffTagLong}, &entry))
+    if (!walker.Find(note.GetIFD(), {tagMakerRating, XpTiffTagLong}, &entry))
         return XpErrImageTagMissing;
     if (write)
         return WriteNumbers(walker, entry.fieldAt, {*rating});

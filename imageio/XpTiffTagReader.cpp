@@ -9,28 +9,20 @@
 
 namespace {
 
-constexpr uint16_t TAG_MAKER_NOTE = 37500;
-constexpr uint16_t TAG_DNG_PRIVATE_DATA = 50740;
-constexpr uint16_t TAG_STORED_SETTINGS = 0x7241;
-constexpr uint16_t TAG_VERSIONS = 0xD001;
+constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagDngPrivateData = 50740;
+constexpr uint16_t tagStoredSettings = 0x7241;
+constexpr uint16_t tagVersions = 0xD001;
 // Tags whose LONG values are offsets of directories.
-constexpr uint16_t POINTER_TAGS[] = {330,
-                                     34665,
-                                     34853,
-                                     40965,
-                                     TAG_MAKER_NOTE,
-                                     45096,
-                                     TAG_DNG_PRIVATE_DATA,
-                                     0x7240,
-                                     TAG_STORED_SETTINGS,
-                                     TAG_VERSIONS};
-constexpr int32_t DEEPEST = 16;        // real files nest 4 deep
-constexpr int64_t MOST_ENTRIES = 1024; // and have some hundred tags in a directory
-constexpr int64_t ENTRY_SIZE = 12;
+constexpr uint16_t pointerTags[] = {
+    330, 34665, 34853, 40965, tagMakerNote, 45096, tagDngPrivateData, 0x7240, tagStoredSettings, tagVersions};
+constexpr int32_t deepest = 16;       // real files nest 4 deep
+constexpr int64_t mostEntries = 1024; // and have some hundred tags in a directory
+constexpr int64_t entrySize = 12;
 
 bool IsPointerTag(uint16_t tag)
 {
-    return std::ranges::find(POINTER_TAGS, tag) != std::end(POINTER_TAGS);
+    return std::ranges::find(pointerTags, tag) != std::end(pointerTags);
 }
 
 } // namespace
@@ -92,15 +84,15 @@ bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* 
     if (position + 2 >= m_size || !m_positions.insert(position).second || !ReadAt(position, number.data(), 2))
         return false;
     const int64_t count = Number<uint16_t>(number.data());
-    const int64_t readable = std::min({count, (m_size - position - 2) / ENTRY_SIZE, MOST_ENTRIES});
-    m_bytesLeft -= readable * ENTRY_SIZE;
+    const int64_t readable = std::min({count, (m_size - position - 2) / entrySize, mostEntries});
+    m_bytesLeft -= readable * entrySize;
     if (m_bytesLeft < 0)
         return false;
-    std::vector<unsigned char> entries(size_t(readable * ENTRY_SIZE));
+    std::vector<unsigned char> entries(size_t(readable * entrySize));
     if (readable && m_file->ReadExact(entries.data(), int64_t(entries.size())) != XpOK)
         return false;
     for (int64_t i = 0; i < readable; ++i) {
-        const unsigned char* bytes = &entries[size_t(i * ENTRY_SIZE)];
+        const unsigned char* bytes = &entries[size_t(i * entrySize)];
         const Entry entry{Number<uint16_t>(bytes), Number<uint16_t>(bytes + 2), Number<uint32_t>(bytes + 4),
                           bytes + 8};
         if (!ReadEntry(ifd, entry))
@@ -108,7 +100,7 @@ bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* 
     }
     if (readable < count)
         return false;
-    if (next && ReadAt(position + 2 + count * ENTRY_SIZE, number.data(), 4)) {
+    if (next && ReadAt(position + 2 + count * entrySize, number.data(), 4)) {
         const uint32_t offset = Number<uint32_t>(number.data());
         *next = offset ? m_base + offset : 0;
     }
@@ -121,12 +113,12 @@ bool XpTiffTagReader::ReadEntry(XpTiffTagIFD& ifd, Entry entry)
     const int64_t valueSize = int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type);
     if (entry.type == 0 || entry.type > XpTiffTagPointer || m_base + valueSize > m_size)
         return false;
-    if (entry.tag == TAG_STORED_SETTINGS && entry.type == XpTiffTagLong && entry.count != 1)
+    if (entry.tag == tagStoredSettings && entry.type == XpTiffTagLong && entry.count != 1)
         return true;
     const bool isPrivateData =
-        entry.tag == TAG_DNG_PRIVATE_DATA && entry.type == XpTiffTagByte && entry.count == 4;
+        entry.tag == tagDngPrivateData && entry.type == XpTiffTagByte && entry.count == 4;
     bool isDirectory = isPrivateData && m_kind == XpTiffTagKindRaw;
-    if (entry.tag == TAG_MAKER_NOTE) {
+    if (entry.tag == tagMakerNote) {
         if (entry.count == 0)
             return true;
         isDirectory =
@@ -189,7 +181,7 @@ try {
 
 void XpTiffTagReader::ReadSubIFDs(XpTiffTagIFD& ifd, int32_t depth)
 {
-    if (depth > DEEPEST)
+    if (depth > deepest)
         return;
     for (int32_t i = 0; i < ifd.GetTagCount(); ++i) {
         if (ifd.GetTagAt(i)->GetType() == XpTiffTagIFDs)
@@ -204,22 +196,22 @@ void XpTiffTagReader::ReadSubIFDs(const XpTiffTagIFD& parent, XpTiffTagDataIFD& 
         int64_t position = m_base + offset;
         if (offset == 0)
             continue;
-        if (position == parent.offset && tag != TAG_VERSIONS)
+        if (position == parent.offset && tag != tagVersions)
             return;
         auto ifd = std::make_unique<XpTiffTagIFD>();
-        if (tag == TAG_MAKER_NOTE) {
+        if (tag == tagMakerNote) {
             const std::optional<bool> camHeader = ReadMakerNoteHeader(position);
             ifd->isMakerNote = true;
             ifd->hasCamHeader = camHeader.value_or(false);
             position += camHeader ? 12 : 0;
-        } else if (tag == TAG_VERSIONS) {
+        } else if (tag == tagVersions) {
             position += parent.offset - m_base;
         }
-        ifd->hasRelativeOffsets = tag == TAG_VERSIONS || tag == TAG_STORED_SETTINGS;
+        ifd->hasRelativeOffsets = tag == tagVersions || tag == tagStoredSettings;
         const bool isComplete = ReadEntries(*ifd, position, nullptr);
         if (isComplete)
             ReadSubIFDs(*ifd, depth + 1);
-        if (isComplete || (tag == TAG_MAKER_NOTE && m_kind != XpTiffTagKindRaw))
+        if (isComplete || (tag == tagMakerNote && m_kind != XpTiffTagKindRaw))
             pointer.AddIFD(std::move(ifd));
     }
 }

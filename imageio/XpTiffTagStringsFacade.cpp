@@ -124,19 +124,19 @@ XpString XpTiffTagStringsFacade::GetISOText() const
 
 XpString XpTiffTagStringsFacade::GetColorModeText() const
 {
-    constexpr int OTHER = 6;
+    constexpr int other = 6;
     // By maker tag 0xB029.
-    static constexpr int modes[] = {2,     4,     8,     9, 13, 14, 16, 5,  OTHER,
-                                    OTHER, OTHER, OTHER, 7, 10, 11, 12, 15, 17};
+    static constexpr int modes[] = {2,     4,     8,     9, 13, 14, 16, 5,  other,
+                                    other, other, other, 7, 10, 11, 12, 15, 17};
     static constexpr std::pair<const char*, int> styles[] = {
         {"Standard", 2}, {"Real", 3}, {"Vivid", 4}, {"Adobe", 5}};
     const XpTiffTagIFD* makerNote = m_tags->GetMakerNoteIFD();
     if (!makerNote)
         return {};
-    int mode = OTHER;
+    int mode = other;
     if (FindTag(makerNote, 0xB029, XpTiffTagLong)) {
         const uint32_t value = makerNote->GetLong(0xB029);
-        mode = value < std::size(modes) ? modes[value] : OTHER;
+        mode = value < std::size(modes) ? modes[value] : other;
     } else if (m_kind == XpPictureKind::Raw && makerNote->HasTag(0xB020)) {
         const XpString style = makerNote->FindTag(0xB020)->ToString();
         for (const auto& [name, number] : styles) {

@@ -9,21 +9,21 @@
 
 namespace {
 
-constexpr uint16_t TAG_EXPOSURE_TIME = 33434;
-constexpr uint16_t TAG_F_NUMBER = 33437;
-constexpr uint16_t TAG_SHUTTER_SPEED = 37377;
-constexpr uint16_t TAG_APERTURE = 37378;
-constexpr uint16_t TAG_EXPOSURE_BIAS = 37380;
-constexpr uint16_t TAG_MAX_APERTURE = 37381;
-constexpr uint16_t TAG_FLASH = 37385;
-constexpr uint16_t TAG_FOCAL_LENGTH = 37386;
-constexpr uint16_t TAG_FOCAL_LENGTH_35MM = 41989;
-constexpr uint16_t TAG_MAKER_LENS_NUMBER = 0xB027;
-constexpr uint16_t TAG_MAKER_LENS = 0xB02A;
+constexpr uint16_t tagExposureTime = 33434;
+constexpr uint16_t tagFNumber = 33437;
+constexpr uint16_t tagShutterSpeed = 37377;
+constexpr uint16_t tagAperture = 37378;
+constexpr uint16_t tagExposureBias = 37380;
+constexpr uint16_t tagMaxAperture = 37381;
+constexpr uint16_t tagFlash = 37385;
+constexpr uint16_t tagFocalLength = 37386;
+constexpr uint16_t tagFocalLength35mm = 41989;
+constexpr uint16_t tagMakerLensNumber = 0xB027;
+constexpr uint16_t tagMakerLens = 0xB02A;
 
 // Tags whose values have names.
-constexpr uint16_t KEYED_EXIF_TAGS[] = {34850, 37383, 37384, 40961, 41987, 41990, 41992, 41993, 41994};
-constexpr uint16_t KEYED_MAKER_TAGS[] = {0x0115, 0x2009, 0xB024, 0xB025};
+constexpr uint16_t keyedExifTags[] = {34850, 37383, 37384, 40961, 41987, 41990, 41992, 41993, 41994};
+constexpr uint16_t keyedMakerTags[] = {0x0115, 0x2009, 0xB024, 0xB025};
 
 bool Contains(std::span<const uint16_t> tags, uint16_t tag)
 {
@@ -131,13 +131,13 @@ XpString XpTiffTagTexts::GetExposureTime(const XpTiffTagIFD& exif) const
     static constexpr XpTiffRational times[] = {{30, 1},  {15, 1},  {8, 1},   {4, 1},    {2, 1},    {1, 1},
                                                {1, 2},   {1, 4},   {1, 8},   {1, 15},   {1, 30},   {1, 60},
                                                {1, 125}, {1, 250}, {1, 500}, {1, 1000}, {1, 2000}, {1, 4000}};
-    constexpr int FIRST_TIME = -5; // its value in the units of ShutterSpeedValue
-    auto time = FirstValue<XpTiffRational>(exif.FindTag(TAG_EXPOSURE_TIME), XpTiffTagRational);
+    constexpr int firstTime = -5; // its value in the units of ShutterSpeedValue
+    auto time = FirstValue<XpTiffRational>(exif.FindTag(tagExposureTime), XpTiffTagRational);
     if (!time) {
-        const auto speed = FirstValue<XpTiffSRational>(exif.FindTag(TAG_SHUTTER_SPEED), XpTiffTagSRational);
+        const auto speed = FirstValue<XpTiffSRational>(exif.FindTag(tagShutterSpeed), XpTiffTagSRational);
         if (!speed || speed->denominator == 0)
             return {};
-        const int64_t index = int64_t(double(speed->numerator) / speed->denominator + 0.5) - FIRST_TIME;
+        const int64_t index = int64_t(double(speed->numerator) / speed->denominator + 0.5) - firstTime;
         if (index < 0 || index >= std::ssize(times))
             return {};
         time = times[index];
@@ -161,37 +161,37 @@ XpString XpTiffTagTexts::GetExposureTime(const XpTiffTagIFD& exif) const
 XpString XpTiffTagTexts::ExifToString(uint16_t tag) const
 {
     const XpTiffTagIFD* exif = m_tags.GetExifIFD();
-    if (!exif || tag == TAG_FLASH)
+    if (!exif || tag == tagFlash)
         return {};
-    if (tag == TAG_EXPOSURE_TIME || tag == TAG_SHUTTER_SPEED)
+    if (tag == tagExposureTime || tag == tagShutterSpeed)
         return GetExposureTime(*exif);
     const XpTiffTagData* data = exif->FindTag(tag);
-    if (!data && tag == TAG_F_NUMBER) {
-        tag = TAG_APERTURE;
+    if (!data && tag == tagFNumber) {
+        tag = tagAperture;
         data = exif->FindTag(tag);
     }
     if (!data)
         return {};
-    if (Contains(KEYED_EXIF_TAGS, tag))
+    if (Contains(keyedExifTags, tag))
         return GetKeyedText("ExifTag", *data);
 
-    const bool isApex = tag == TAG_APERTURE || tag == TAG_MAX_APERTURE;
+    const bool isApex = tag == tagAperture || tag == tagMaxAperture;
     XpString text;
     if (const std::optional<double> value = ReadFraction(*data))
         text = ShowNumber(isApex && HasDenominator(*data) ? std::pow(std::sqrt(2.0), *value) : *value);
     else if (tag == 36867 || tag == 36868)
         text = XpReformatExifDate(data->ToString());
-    else if (tag == TAG_FOCAL_LENGTH_35MM)
+    else if (tag == tagFocalLength35mm)
         text = exif->GetShort(tag) ? ShowNumber(exif->GetShort(tag)) : XpString();
     else
         text = data->ToString();
     if (text.IsEmpty())
         return text;
-    if (tag == TAG_EXPOSURE_BIAS)
+    if (tag == tagExposureBias)
         return WithSign(text) + " EV";
-    if (tag == TAG_F_NUMBER || isApex)
+    if (tag == tagFNumber || isApex)
         return "F" + text;
-    if (tag == TAG_FOCAL_LENGTH || tag == TAG_FOCAL_LENGTH_35MM)
+    if (tag == tagFocalLength || tag == tagFocalLength35mm)
         return text + " mm";
     return text;
 }
@@ -201,7 +201,7 @@ std::vector<XpString> XpTiffTagTexts::GetFlashTexts() const
     const XpTiffTagIFD* exif = m_tags.GetExifIFD();
     if (!exif)
         return {};
-    const int flags = exif->GetShort(TAG_FLASH);
+    const int flags = exif->GetShort(tagFlash);
     return {m_strings.GetString(flags & 1 ? "InformationPanel/Flash/Used" : "InformationPanel/Flash/NotUsed"),
             m_strings.GetString("InformationPanel/Flash", ShowInteger(flags >> 3 & 3)),
             m_strings.GetString(flags & 0x40 ? "InformationPanel/Flash/On" : "InformationPanel/Flash/Off")};
@@ -210,13 +210,13 @@ std::vector<XpString> XpTiffTagTexts::GetFlashTexts() const
 XpString XpTiffTagTexts::GetLensName(const XpTiffTagIFD& makerNote) const
 {
     XpString name;
-    const XpTiffTagData* descriptor = makerNote.FindTag(TAG_MAKER_LENS);
+    const XpTiffTagData* descriptor = makerNote.FindTag(tagMakerLens);
     if (descriptor && descriptor->GetSize() == 1 &&
         XpTiffTagManager::FormatLensName(&name, descriptor->GetRawData(), int32_t(descriptor->GetCount())) ==
             XpOK &&
         !name.IsEmpty())
         return name;
-    const auto number = FirstValue<uint32_t>(makerNote.FindTag(TAG_MAKER_LENS_NUMBER), XpTiffTagLong);
+    const auto number = FirstValue<uint32_t>(makerNote.FindTag(tagMakerLensNumber), XpTiffTagLong);
     if (!number)
         return {};
     name = m_lensTable.GetString("LensTable", ShowInteger(int32_t(*number > 255 ? *number / 10 : *number)));
@@ -299,12 +299,12 @@ XpString XpTiffTagTexts::MakerNoteToString(uint16_t tag) const
     const XpTiffTagIFD* makerNote = m_tags.GetMakerNoteIFD();
     if (!makerNote)
         return {};
-    if (tag == TAG_MAKER_LENS_NUMBER)
+    if (tag == tagMakerLensNumber)
         return GetLensName(*makerNote);
     const XpTiffTagData* data = makerNote->FindTag(tag);
     if (!data || data->GetCount() == 0)
         return {};
-    if (Contains(KEYED_MAKER_TAGS, tag))
+    if (Contains(keyedMakerTags, tag))
         return GetKeyedText("QuorTag", *data);
     if (tag == 0x0104)
         return data->GetType() == XpTiffTagSRational ? WithSign(ShowNumber(*ReadFraction(*data))) + " EV"

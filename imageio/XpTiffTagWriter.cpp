@@ -5,7 +5,7 @@
 
 namespace {
 
-constexpr uint16_t TAG_MAKER_NOTE = 37500;
+constexpr uint16_t tagMakerNote = 37500;
 
 } // namespace
 
@@ -85,7 +85,7 @@ void XpTiffTagWriter::WriteIFD(Bytes& out, XpTiffTagIFD& ifd, int64_t offset, in
         }
         const auto& pointer = static_cast<const XpTiffTagDataIFD&>(data);
         const int32_t count = pointer.GetIFDCount();
-        if (data.GetTag() == TAG_MAKER_NOTE) {
+        if (data.GetTag() == tagMakerNote) {
             // An unreadable maker note has left its entry without a directory.
             const XpTiffTagIFD* note = pointer.GetIFD(0);
             Put<uint16_t>(out, XpTiffTagUndefined);

@@ -5,9 +5,9 @@
 
 namespace {
 
-constexpr uint16_t TAG_EXIF = 34665;
-constexpr uint16_t TAG_MAKER_NOTE = 37500;
-constexpr uint32_t LONGEST_TEXT = 30;
+constexpr uint16_t tagExif = 34665;
+constexpr uint16_t tagMakerNote = 37500;
+constexpr uint32_t longestText = 30;
 
 } // namespace
 
@@ -65,7 +65,7 @@ bool XpTiffWalker::Find(int64_t ifd, const Wanted& wanted, Entry* found)
 {
     const auto test = [&](uint16_t tag, const Entry& entry) {
         const bool isType =
-            entry.type == wanted.type || (entry.type == XpTiffTagPointer && wanted.tag == TAG_EXIF);
+            entry.type == wanted.type || (entry.type == XpTiffTagPointer && wanted.tag == tagExif);
         const bool isInside =
             int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type) <= 4 || At(entry.value) < m_size;
         return tag == wanted.tag && isType && isInside && entry.count >= wanted.minCount &&
@@ -83,7 +83,7 @@ bool XpTiffWalker::Find(int64_t ifd, uint16_t wantedTag, Entry* found)
 int64_t XpTiffWalker::FindExifIFD()
 {
     Entry entry;
-    const bool isFound = Find(m_ifd0, {TAG_EXIF, XpTiffTagLong}, &entry) && entry.value;
+    const bool isFound = Find(m_ifd0, {tagExif, XpTiffTagLong}, &entry) && entry.value;
     return isFound && At(entry.value) < m_size ? At(entry.value) : 0;
 }
 
@@ -91,7 +91,7 @@ bool XpTiffWalker::FindMakerNote(MakerNote* note)
 {
     const int64_t exif = FindExifIFD();
     Entry entry;
-    if (!exif || !Find(exif, {TAG_MAKER_NOTE, XpTiffTagUndefined, 5, 65536}, &entry))
+    if (!exif || !Find(exif, {tagMakerNote, XpTiffTagUndefined, 5, 65536}, &entry))
         return false;
     std::array<char, 12> header{};
     const bool isRead = ReadAt(At(entry.value), header.data(), header.size());
@@ -109,8 +109,8 @@ uint32_t XpTiffWalker::ReadInteger(const Entry& entry)
 
 XpString XpTiffWalker::ReadText(const Entry& entry)
 {
-    std::array<char, LONGEST_TEXT + 1> text{};
-    if (entry.count > LONGEST_TEXT)
+    std::array<char, longestText + 1> text{};
+    if (entry.count > longestText)
         return {};
     const int64_t position = entry.count > 4 ? At(entry.value) : entry.fieldAt;
     return ReadAt(position, text.data(), entry.count) ? XpString(text.data()) : XpString();

@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int64_t BLOCK_SIZE = 65536;
+constexpr int64_t blockSize = 65536;
 
 int SystemFlags(int32_t flags)
 {
@@ -113,7 +113,7 @@ XpResult XpFile::Open(int32_t flags, int32_t lockMode)
         return ErrorResult(errno, (flags & XpOpenUpdate) == XpOpenUpdate ? XpErrFile : XpErrFileOpenFailed);
     if (lockMode == XpLockFile)
         (void)TEMP_FAILURE_RETRY(flock(m_descriptor, LOCK_EX));
-    m_block = std::make_unique_for_overwrite<char[]>(BLOCK_SIZE);
+    m_block = std::make_unique_for_overwrite<char[]>(blockSize);
     m_position = m_diskPosition = m_blockStart = m_blockLength = 0;
     m_unwritten = false;
     return XpOK;
@@ -151,10 +151,10 @@ XpResult XpFile::Read(void* buffer, int64_t length, int64_t* count)
         if (offset >= 0 && offset < m_blockLength) {
             moved = std::min(remaining, m_blockLength - offset);
             std::memcpy(target, &m_block[size_t(offset)], size_t(moved));
-        } else if (remaining >= BLOCK_SIZE) {
+        } else if (remaining >= blockSize) {
             moved = ReadFromDisk(target, remaining, m_position);
         } else {
-            moved = ReadFromDisk(m_block.get(), BLOCK_SIZE, m_position);
+            moved = ReadFromDisk(m_block.get(), blockSize, m_position);
             m_blockStart = m_position;
             m_blockLength = std::max<int64_t>(moved, 0);
             continue;
@@ -183,14 +183,14 @@ XpResult XpFile::Write(const void* data, int64_t length, int64_t* count)
     if (!(m_flags & XpOpenWrite))
         return XpErrFileAccessDenied;
     int64_t offset = m_position - m_blockStart;
-    if (!m_unwritten || offset < 0 || offset > m_blockLength || length > BLOCK_SIZE - offset) {
+    if (!m_unwritten || offset < 0 || offset > m_blockLength || length > blockSize - offset) {
         if (!WriteBlock())
             return ErrorResult(errno, XpErrFileWrite);
         m_blockStart = m_position;
         m_blockLength = offset = 0;
     }
     int64_t moved = length;
-    if (length > BLOCK_SIZE) {
+    if (length > blockSize) {
         moved = WriteToDisk(static_cast<const char*>(data), length, m_position);
     } else {
         std::memcpy(&m_block[size_t(offset)], data, size_t(length));

@@ -25,11 +25,11 @@ namespace {
 // The umask can only be asked for by setting it, and then files of other threads could escape it.
 mode_t NewFilePermissions()
 {
-    constexpr std::string_view KEY = "Umask:";
+    constexpr std::string_view key = "Umask:";
     std::ifstream status("/proc/self/status");
     for (std::string line; std::getline(status, line);)
-        if (line.starts_with(KEY))
-            return 0666 & ~mode_t(std::strtoul(line.c_str() + KEY.size(), nullptr, 8));
+        if (line.starts_with(key))
+            return 0666 & ~mode_t(std::strtoul(line.c_str() + key.size(), nullptr, 8));
     return 0644;
 }
 
@@ -57,12 +57,12 @@ bool FlushFolder(const XpString& path)
 // Where the disk can, the copy shares its blocks with the original.
 bool CopyContent(int from, int to)
 {
-    constexpr size_t PORTION = size_t(1) << 30;
-    while (TEMP_FAILURE_RETRY(copy_file_range(from, nullptr, to, nullptr, PORTION, 0)) > 0) {
+    constexpr size_t portion = size_t(1) << 30;
+    while (TEMP_FAILURE_RETRY(copy_file_range(from, nullptr, to, nullptr, portion, 0)) > 0) {
     }
     ssize_t moved = 0; // whatever stopped the first way, this one goes on from there
     do
-        moved = TEMP_FAILURE_RETRY(sendfile(to, from, nullptr, PORTION));
+        moved = TEMP_FAILURE_RETRY(sendfile(to, from, nullptr, portion));
     while (moved > 0);
     return moved == 0;
 }

@@ -24,7 +24,7 @@ struct UserFolder
     const char* name;
 };
 
-constexpr UserFolder USER_FOLDERS[] = {
+constexpr UserFolder userFolders[] = {
     {XpSpecialFolderPictures, "XDG_PICTURES_DIR", "Pictures"},
     {XpSpecialFolderMovies, "XDG_VIDEOS_DIR", "Movies"},
     {XpSpecialFolderMusic, "XDG_MUSIC_DIR", "Music"},
@@ -73,9 +73,9 @@ XpString FindUserFolder(const UserFolder& folder)
             path += line[i];
         }
     }
-    constexpr std::string_view HOME = "$HOME";
-    if (path.starts_with(HOME))
-        path.replace(0, HOME.size(), GetHome().GetView());
+    constexpr std::string_view homeMark = "$HOME";
+    if (path.starts_with(homeMark))
+        path.replace(0, homeMark.size(), GetHome().GetView());
     while (path.size() > 1 && path.ends_with('/'))
         path.pop_back();
     return path.starts_with('/') ? XpString(path) : XpJoinPath(GetHome(), folder.name);
@@ -113,7 +113,7 @@ XpString GetResourceFolder()
 
 XpString GetFolder(int32_t number)
 {
-    for (const UserFolder& folder : USER_FOLDERS)
+    for (const UserFolder& folder : userFolders)
         if (folder.number == number)
             return FindUserFolder(folder);
     return number == XpSpecialFolderPreferences ? GetConfigFolder() : GetHome();

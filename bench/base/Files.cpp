@@ -9,7 +9,7 @@
 
 namespace {
 
-constexpr int64_t NUMBERS = 1000000;
+constexpr int64_t numberCount = 1000000;
 
 // As a tag reader does it: small numbers, one after the other.
 void ReadNumbers(benchmark::State& state, XpAbstractFile& file)
@@ -19,20 +19,20 @@ void ReadNumbers(benchmark::State& state, XpAbstractFile& file)
     for (auto _ : state) {
         if (file.Seek(0) != XpOK)
             state.SkipWithError("seek");
-        for (int64_t i = 0; i < NUMBERS; ++i) {
+        for (int64_t i = 0; i < numberCount; ++i) {
             if (file.ReadUInt16(&number, XpByteOrderBigEndian) != XpOK)
                 state.SkipWithError("read");
             sum += number;
         }
     }
     benchmark::DoNotOptimize(sum);
-    state.SetItemsProcessed(state.iterations() * NUMBERS);
+    state.SetItemsProcessed(state.iterations() * numberCount);
 }
 
 void TypedReadsFromDisk(benchmark::State& state)
 {
     const ScratchFolder folder;
-    XpFile file(folder.Write("numbers", std::string(2 * NUMBERS, 'x')));
+    XpFile file(folder.Write("numbers", std::string(2 * numberCount, 'x')));
     if (file.Open(XpOpenRead) != XpOK)
         state.SkipWithError("open");
     ReadNumbers(state, file);
@@ -41,7 +41,7 @@ BENCHMARK(TypedReadsFromDisk)->Unit(benchmark::kMillisecond);
 
 void TypedReadsFromMemory(benchmark::State& state)
 {
-    std::string content(2 * NUMBERS, 'x');
+    std::string content(2 * numberCount, 'x');
     XpMemoryFile file(content.data(), int64_t(content.size()), false);
     ReadNumbers(state, file);
 }

@@ -13,12 +13,12 @@ void MakeSharedPointer(benchmark::State& state)
 }
 BENCHMARK(MakeSharedPointer);
 
-const XpSharedPtr<int> kShared(new int(1));
+const XpSharedPtr<int> shared(new int(1));
 
 void CopySharedPointer(benchmark::State& state)
 {
     for (auto _ : state) {
-        XpSharedPtr<int> copy = kShared;
+        XpSharedPtr<int> copy = shared;
         benchmark::DoNotOptimize(copy);
     }
 }

@@ -6,12 +6,12 @@
 
 namespace {
 
-const XpString kPath("/home/anna/Pictures/2009/summer/IMG_4711.KT2");
+const XpString path("/home/anna/Pictures/2009/summer/IMG_4711.KT2");
 
 void CopyString(benchmark::State& state)
 {
     for (auto _ : state) {
-        XpString copy = kPath;
+        XpString copy = path;
         benchmark::DoNotOptimize(copy);
     }
 }
@@ -29,7 +29,7 @@ BENCHMARK(MakeEmptyString);
 void MakeStringFromText(benchmark::State& state)
 {
     for (auto _ : state) {
-        XpString text(kPath.c_str());
+        XpString text(path.c_str());
         benchmark::DoNotOptimize(text);
     }
 }
@@ -37,10 +37,10 @@ BENCHMARK(MakeStringFromText);
 
 void CompareStrings(benchmark::State& state)
 {
-    const XpString other(kPath.c_str());
+    const XpString other(path.c_str());
     for (auto _ : state) {
-        benchmark::DoNotOptimize(kPath == other);
-        benchmark::DoNotOptimize(kPath < other);
+        benchmark::DoNotOptimize(path == other);
+        benchmark::DoNotOptimize(path < other);
     }
 }
 BENCHMARK(CompareStrings);

@@ -34,10 +34,10 @@ void ConvertFile(benchmark::State& state)
 void DecodeSensorData(benchmark::State& state)
 {
     const std::vector<uint8_t> stream = EncodeScene(Picture);
-    std::vector<uint16_t> plane(PLANE_SAMPLES);
+    std::vector<uint16_t> plane(planeSamples);
     for ([[maybe_unused]] auto _ : state)
         Huffman2BayerRaw(stream, plane);
-    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(PLANE_SAMPLES));
+    state.SetItemsProcessed(state.iterations() * static_cast<int64_t>(planeSamples));
 }
 
 BENCHMARK(ConvertFile)->Unit(benchmark::kMillisecond);

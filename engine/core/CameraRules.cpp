@@ -13,7 +13,7 @@ struct Firmware
     std::string_view software;
 };
 
-constexpr Firmware kFlashBalanceFirmware[] = {
+constexpr Firmware flashBalanceFirmware[] = {
     {294, "MVT-D51Q v1.00"}, {294, "MVT-D51Q v1.01"}, {294, "MVT-D51Q v1.02"},    {294, "QJ v1.02"},
     {295, "ZOR-3 v1.00"},    {295, "ZOR-3 v1.01"},    {295, "ZOR-3 v1.02"},       {296, "ZOR-8K v1.00"},
     {296, "ZOR-8K v1.01"},   {296, "ZOR-8K v1.02"},   {298, "KPC-TQ4 v1.00"},     {306, "BRMA-2 v1.00"},
@@ -21,7 +21,7 @@ constexpr Firmware kFlashBalanceFirmware[] = {
     {309, "KPC-TQ47 v1.00"}, {310, "KPC-TQ4K v1.00"}, {311, "BRMA-2K v1.00"},     {311, "BRMA-2K v1.01"},
 };
 
-constexpr std::string_view kApplication = "Luvara";
+constexpr std::string_view application = "Luvara";
 
 } // namespace
 
@@ -55,17 +55,17 @@ bool IsFlashBalanceFirmware(int modelId, std::string_view software)
 {
     if (modelId < 286 || modelId > 311)
         return false;
-    if (std::ranges::find(kFlashBalanceFirmware, modelId, &Firmware::modelId) !=
-        std::end(kFlashBalanceFirmware)) {
+    if (std::ranges::find(flashBalanceFirmware, modelId, &Firmware::modelId) !=
+        std::end(flashBalanceFirmware)) {
         // Some cameras cut the text.
-        return std::ranges::any_of(kFlashBalanceFirmware, [&](const Firmware& firmware) {
+        return std::ranges::any_of(flashBalanceFirmware, [&](const Firmware& firmware) {
             return firmware.modelId == modelId && firmware.software.starts_with(software);
         });
     }
-    if (!software.starts_with(kApplication))
+    if (!software.starts_with(application))
         return true;
     // " Ver. 4.0" of ours kept the camera's values when it saved a file, later versions have corrected them.
-    const std::string_view version = software.substr(kApplication.size());
+    const std::string_view version = software.substr(application.size());
     return version.size() >= 9 && version[6] == '4' && version[8] == '0';
 }
 

@@ -9,25 +9,25 @@ namespace quor_velmic {
 namespace {
 
 // Measured rows: the weakest, and the strongest of three kinds of sensors.
-constexpr NoiseReductionRow kIso100{1,   1,     512,   3200,  8,   65,  32,  32, 32, 232, 232,
-                                    232, 16383, 16383, 16383, 128, 128, 128, 16, 16, 16,  16};
-constexpr NoiseReductionRow kIso1600{1,   1,    256,  4096, 81,  204, 27,   27,  27,   128, 136,
-                                     128, 3072, 3072, 3072, 512, 512, 128,  768, 768,  768, 768,
-                                     0,   0,    0,    0,    1,   0,   8192, -4,  1300, 0,   81,
-                                     0,   102,  384,  384,  128, 128, 30,   40,  30,   40,  205};
-constexpr NoiseReductionRow kSmallIso1600{1,   1,     40,    2000,  120, 163, 16,   16,  16,   160,  208,
-                                          160, 16383, 16383, 16383, 768, 768, 1536, 768, 1024, 1024, 768,
-                                          0,   0,     0,     0,     1,   0,   8192, -6,  1512, -2,   227,
-                                          -1,  283,   205,   205,   128, 128, 30,   50,  30,   50,   205};
-constexpr NoiseReductionRow kIso12800{
+constexpr NoiseReductionRow iso100{1,   1,     512,   3200,  8,   65,  32,  32, 32, 232, 232,
+                                   232, 16383, 16383, 16383, 128, 128, 128, 16, 16, 16,  16};
+constexpr NoiseReductionRow iso1600{1,   1,    256,  4096, 81,  204, 27,   27,  27,   128, 136,
+                                    128, 3072, 3072, 3072, 512, 512, 128,  768, 768,  768, 768,
+                                    0,   0,    0,    0,    1,   0,   8192, -4,  1300, 0,   81,
+                                    0,   102,  384,  384,  128, 128, 30,   40,  30,   40,  205};
+constexpr NoiseReductionRow smallIso1600{1,   1,     40,    2000,  120, 163, 16,   16,  16,   160,  208,
+                                         160, 16383, 16383, 16383, 768, 768, 1536, 768, 1024, 1024, 768,
+                                         0,   0,     0,     0,     1,   0,   8192, -6,  1512, -2,   227,
+                                         -1,  283,   205,   205,   128, 128, 30,   50,  30,   50,   205};
+constexpr NoiseReductionRow iso12800{
     1, 1, 0, 6144, 352, 245, 32,   32, 32,   64, 80,  64, 224, 256, 224, 256, 256, 64, 3072, 3072, 3072, 3072,
     0, 0, 0, 0,    1,   1,   8192, -7, 2222, -1, 179, -1, 231, 307, 307, 128, 128, 30, 40,   30,   40,   205};
 
-constexpr int kSwitches[] = {0, 1, 26, 27};
-constexpr int kFirstChromaValue = 26; // from here on the values belong to the chroma noise reduction
-constexpr int kChromaFromStop = 3;
-constexpr int kValuesWithLevel[] = {4, 5, 6, 7, 8, 30, 32, 34};
-constexpr int kLevelsFromStop = 4;
+constexpr int switches[] = {0, 1, 26, 27};
+constexpr int firstChromaValue = 26; // from here on the values belong to the chroma noise reduction
+constexpr int chromaFromStop = 3;
+constexpr int valuesWithLevel[] = {4, 5, 6, 7, 8, 30, 32, 34};
+constexpr int levelsFromStop = 4;
 
 // ISO values are stops above 100.
 struct CameraGroup
@@ -41,13 +41,13 @@ struct CameraGroup
     const NoiseReductionRow& chroma;
 };
 
-constexpr CameraGroup kGroups[] = {
-    {{257, 262, 269, 270}, 0, 6, true, kIso1600, 4, kIso1600},
-    {{258}, 0, 6, true, kIso1600, 4, kIso1600},
-    {{260, 263, 266}, 0, 5, false, kSmallIso1600, 4, kSmallIso1600},
-    {{259, 261, 264, 265}, 0, 5, false, kSmallIso1600, 4, kSmallIso1600},
-    {{273, 275}, 1, 7, false, kIso12800, 7, kIso1600},
-    {{274}, 1, 7, false, kIso12800, 7, kIso1600},
+constexpr CameraGroup groups[] = {
+    {{257, 262, 269, 270}, 0, 6, true, iso1600, 4, iso1600},
+    {{258}, 0, 6, true, iso1600, 4, iso1600},
+    {{260, 263, 266}, 0, 5, false, smallIso1600, 4, smallIso1600},
+    {{259, 261, 264, 265}, 0, 5, false, smallIso1600, 4, smallIso1600},
+    {{273, 275}, 1, 7, false, iso12800, 7, iso1600},
+    {{274}, 1, 7, false, iso12800, 7, iso1600},
 };
 
 int Iso(int stop)
@@ -58,16 +58,16 @@ int Iso(int stop)
 // Between the two measured rows every value grows evenly with the stops.
 NoiseReductionRow RowAt(const CameraGroup& group, int stop, int level)
 {
-    NoiseReductionRow row = kIso100;
+    NoiseReductionRow row = iso100;
     const double share = std::min(1.0, static_cast<double>(stop) / group.strongestStop);
-    for (int i = 0; i < kFirstChromaValue; ++i)
+    for (int i = 0; i < firstChromaValue; ++i)
         row[i] = static_cast<int16_t>(std::lround(row[i] + (group.strongest[i] - row[i]) * share));
-    if (stop >= kChromaFromStop) {
+    if (stop >= chromaFromStop) {
         const NoiseReductionRow& chroma = stop == group.strongestStop ? group.strongest : group.chroma;
-        std::copy(chroma.begin() + kFirstChromaValue, chroma.end(), row.begin() + kFirstChromaValue);
+        std::copy(chroma.begin() + firstChromaValue, chroma.end(), row.begin() + firstChromaValue);
     }
-    if (group.hasLevels && stop >= kLevelsFromStop) {
-        for (const int i : kValuesWithLevel)
+    if (group.hasLevels && stop >= levelsFromStop) {
+        for (const int i : valuesWithLevel)
             row[i] = static_cast<int16_t>(std::lround(row[i] * (1 + level / 4.0)));
     }
     return row;
@@ -79,7 +79,7 @@ NoiseReductionRow Interpolate(const NoiseReductionRow& lower, const NoiseReducti
 {
     NoiseReductionRow row = lower;
     for (size_t i = 0; i < row.size(); ++i) {
-        if (std::ranges::find(kSwitches, i) == std::end(kSwitches))
+        if (std::ranges::find(switches, i) == std::end(switches))
             row[i] = static_cast<int16_t>((upper[i] - lower[i]) / (upperIso - lowerIso) * (iso - lowerIso) +
                                           lower[i]);
     }
@@ -90,15 +90,15 @@ NoiseReductionRow Interpolate(const NoiseReductionRow& lower, const NoiseReducti
 
 std::optional<NoiseReductionRow> LookupNoiseReductionRow(int modelId, int iso, int level)
 {
-    const auto* group = std::ranges::find_if(kGroups, [modelId](const CameraGroup& g) {
+    const auto* group = std::ranges::find_if(groups, [modelId](const CameraGroup& g) {
         return modelId != 0 && std::ranges::find(g.models, modelId) != g.models.end();
     });
-    if (group == std::end(kGroups))
+    if (group == std::end(groups))
         return std::nullopt;
     if (level == -1)
         level = 1;
     const bool isLevelKnown = !group->hasLevels || (level >= 0 && level <= 3);
-    const int lastStop = isLevelKnown ? group->lastStop : kLevelsFromStop - 1;
+    const int lastStop = isLevelKnown ? group->lastStop : levelsFromStop - 1;
     for (int stop = group->firstStop; stop <= lastStop; ++stop) {
         if (Iso(stop) < iso)
             continue;
@@ -129,7 +129,7 @@ void ApplyNoiseReductionTable(Property& record, int level)
         &Property::m_tag7955, &Property::m_tag7959, &Property::m_tag795A, &Property::m_tag795B,
         &Property::m_tag795C, &Property::m_tag795D};
     for (size_t i = 0; i < std::size(chroma); ++i)
-        record.*chroma[i] = (*row)[kFirstChromaValue + i];
+        record.*chroma[i] = (*row)[firstChromaValue + i];
     record.m_tag7956 = 1;
     record.m_tag7957 = 1;
     record.m_tag7958 = 5;

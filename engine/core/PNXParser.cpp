@@ -21,14 +21,14 @@ namespace {
 using TIFFTagParser::TIFF;
 using TIFFTagParser::TIFFIFD;
 
-constexpr uint32_t kMostStyles = 14;
-constexpr int kSmallestSide = 8; // of the developed picture: a rough development takes an eighth
-constexpr uint16_t kFlashFired = 1;
-constexpr size_t kLongestDate = 19;
+constexpr uint32_t mostStyles = 14;
+constexpr int smallestSide = 8; // of the developed picture: a rough development takes an eighth
+constexpr uint16_t flashFired = 1;
+constexpr size_t longestDate = 19;
 
 // What the picture effect of the camera is called in private tag 0x74C4.
-constexpr int kEffectSepia = 3;
-constexpr int kEffectBW = 4;
+constexpr int effectSepia = 3;
+constexpr int effectBW = 4;
 
 // The two models whose files of format 0x2100 speak of everything in their own way.
 bool IsOldModel(int modelId)
@@ -56,9 +56,9 @@ int CameraClassOf(int modelId)
 
 int StyleWithEffect(int effect, int style)
 {
-    if (effect == kEffectSepia)
+    if (effect == effectSepia)
         return VmColorModeSepia;
-    return effect == kEffectBW ? VmColorModeBW : style;
+    return effect == effectBW ? VmColorModeBW : style;
 }
 
 TIFFIFD OpenDirectory(TIFF& file, uint32_t place)
@@ -91,7 +91,7 @@ bool ReadCropRect(const TIFFIFD& main, VmPNX& image)
     }
     crop.right = std::min(crop.right, image.m_width - 1);
     crop.bottom = std::min(crop.bottom, image.m_height - 1);
-    return crop.GetWidth() >= kSmallestSide && crop.GetHeight() >= kSmallestSide;
+    return crop.GetWidth() >= smallestSide && crop.GetHeight() >= smallestSide;
 }
 
 } // namespace
@@ -136,7 +136,7 @@ error PNXParser::ParseContainer(VmPNX& image)
     ReadVersions(image);
 
     const auto software = m_header.GetString(305);
-    if ((m_exif.GetUnsigned(0x9209) & kFlashFired) && software &&
+    if ((m_exif.GetUnsigned(0x9209) & flashFired) && software &&
         IsFlashBalanceFirmware(image.m_modelId, *software))
         CorrectFlashBalance(m_makerNote.GetUnsigned(0x0115), m_information.GetUnsigned(0x7241) != 0, image);
     return VmErrorNone;
@@ -203,7 +203,7 @@ error PNXParser::ReadProperties(TIFF& file, const TIFFIFD& main, VmPNX& image) c
     const int whiteBalance = m_makerNote.GetUnsigned(0x0115);
     const std::string cameraModel = m_header.GetString(272).value_or("");
     const uint32_t styleCount = main.GetCount(0x74C0);
-    if (styleCount > kMostStyles)
+    if (styleCount > mostStyles)
         return VmErrorUnsupported;
 
     // What all records start from.
@@ -230,7 +230,7 @@ error PNXParser::ReadProperties(TIFF& file, const TIFFIFD& main, VmPNX& image) c
     base.m_styleValue = image.m_colorSpace;
     base.m_colorMode = IsOldModel(modelId) ? image.m_defaultColorMode : int{VmColorModeAsShot};
     base.m_styleMode = image.m_defaultColorMode;
-    if (HasSunsetOfItsOwn(modelId) || (IsOldModel(modelId) && effect == kEffectBW))
+    if (HasSunsetOfItsOwn(modelId) || (IsOldModel(modelId) && effect == effectBW))
         base.m_styleMode = StyleWithEffect(effect, image.m_defaultColorMode);
     CorrectChromaLevel(cameraModel, base);
 
@@ -333,7 +333,7 @@ VmUserParameter PNXParser::ReadCameraSettings(const VmPNX& image) const
         settings.DistortionCorrection = setting == 17 ? -1 : setting == 0 ? 2 : 1;
     }
 
-    const std::string date = m_exif.GetString(0x9003).value_or("").substr(0, kLongestDate);
+    const std::string date = m_exif.GetString(0x9003).value_or("").substr(0, longestDate);
     settings.name = date;
     settings.date = date;
     return settings;

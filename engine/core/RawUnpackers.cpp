@@ -15,7 +15,7 @@
 namespace quor_velmic {
 namespace {
 
-constexpr int kPieceRows = 64;
+constexpr int pieceRows = 64;
 
 // The raw data as it lies in the file, and zeros behind it.
 class PackedBytes
@@ -56,7 +56,7 @@ error UnpackPlain16(const VmPNX& image, FILE* file, VmPlanar& plane)
     const bool isBigEndian = image.GetByteOrder() != 0x4949;
     if (isBigEndian == (std::endian::native == std::endian::big))
         return VmErrorNone;
-    VmForRows(0, plane.height - 1, kPieceRows, [&](int from, int to) {
+    VmForRows(0, plane.height - 1, pieceRows, [&](int from, int to) {
         for (uint16_t* sample = plane.GetRow(from); sample != plane.GetRow(to + 1); ++sample)
             *sample = static_cast<uint16_t>(*sample << 8 | *sample >> 8);
     });
@@ -72,7 +72,7 @@ error UnpackPacked12(const VmPNX& image, FILE* file, VmPlanar& plane)
     if (const error code = packed.Read(file, image.GetRawOffset(), image.GetRawLength(), VmErrorUnsupported))
         return code;
     // The second sample of an odd row's last pair falls into the space between the rows.
-    VmForRows(0, plane.height - 1, kPieceRows, [&](int from, int to) {
+    VmForRows(0, plane.height - 1, pieceRows, [&](int from, int to) {
         for (int y = from; y <= to; ++y)
             VM_KERNEL(VmUnpackPairs)(packed.At(rowNibbles * y / 2), (plane.width + 1) / 2, plane.GetRow(y));
     });
@@ -91,7 +91,7 @@ error UnpackBlocks(const VmPNX& image, FILE* file, VmPlanar& plane)
         knee.threshold[i] = static_cast<int16_t>(std::min<uint32_t>(image.m_kneeX[i], 32767));
         knee.offset[i] = static_cast<int16_t>(std::min<uint32_t>(image.m_kneeOffset[i], 32767));
     }
-    VmForRows(0, plane.height - 1, kPieceRows, [&](int from, int to) {
+    VmForRows(0, plane.height - 1, pieceRows, [&](int from, int to) {
         for (int y = from; y <= to; ++y)
             VM_KERNEL(VmUnpackBlocks)
         (packed.At(int64_t{y} * plane.width), plane.width / 32, knee, plane.GetRow(y));
@@ -107,11 +107,11 @@ struct DifferenceCode
     int16_t difference;
 };
 
-constexpr int kIndexBits = 12;
-constexpr int kLongestPrefix = 11;
-constexpr int kCategories = 13;
+constexpr int indexBits = 12;
+constexpr int longestPrefix = 11;
+constexpr int categories = 13;
 
-constexpr std::array<uint8_t, kCategories> prefixLengths{3, 2, 2, 3, 3, 4, 5, 6, 7, 8, 9, 10, 11};
+constexpr std::array<uint8_t, categories> prefixLengths{3, 2, 2, 3, 3, 4, 5, 6, 7, 8, 9, 10, 11};
 
 constexpr int FindCategory(uint32_t elevenBits)
 {
@@ -127,14 +127,14 @@ constexpr int DecodeDifference(int bits, int category)
 }
 
 constexpr auto codes = [] {
-    std::array<DifferenceCode, 1 << kIndexBits> table{};
+    std::array<DifferenceCode, 1 << indexBits> table{};
     for (uint32_t index = 2; index < table.size(); ++index) {
-        const int category = FindCategory(index >> (kIndexBits - kLongestPrefix));
+        const int category = FindCategory(index >> (indexBits - longestPrefix));
         const int length = prefixLengths[category] + category;
         table[index].category = static_cast<uint8_t>(category);
-        if (length > kIndexBits)
+        if (length > indexBits)
             continue;
-        const int bits = static_cast<int>(index >> (kIndexBits - length)) & ((1 << category) - 1);
+        const int bits = static_cast<int>(index >> (indexBits - length)) & ((1 << category) - 1);
         table[index].length = static_cast<uint8_t>(length);
         table[index].difference = static_cast<int16_t>(DecodeDifference(bits, category));
     }
@@ -178,7 +178,7 @@ private:
 
     uint16_t Next()
     {
-        const uint64_t index = m_window >> (64 - kIndexBits);
+        const uint64_t index = m_window >> (64 - indexBits);
         const DifferenceCode& code = codes[index];
         int length = code.length;
         int difference = code.difference;

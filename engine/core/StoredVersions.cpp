@@ -10,9 +10,9 @@ namespace {
 using TIFFTagParser::TIFF;
 using TIFFTagParser::TIFFIFD;
 
-constexpr uint32_t kMostVersions = 256;
-constexpr int kLargestCoordinate = 511;
-constexpr size_t kLongestText = 19;
+constexpr uint32_t mostVersions = 256;
+constexpr int largestCoordinate = 511;
+constexpr size_t longestText = 19;
 
 // The curve starts as a straight line; the file's points move its ends or come in between, and an end that
 // the file doesn't give goes.
@@ -21,17 +21,17 @@ void ReadToneCurve(const TIFFIFD& version, uint16_t tagX, uint16_t tagY, VmToneC
     bool hasStart = false;
     bool hasEnd = false;
     const uint32_t count =
-        std::min({version.GetCount(tagX), version.GetCount(tagY), uint32_t{kLargestCoordinate + 1}});
+        std::min({version.GetCount(tagX), version.GetCount(tagY), uint32_t{largestCoordinate + 1}});
     for (uint32_t i = 0; i < count; ++i) {
         const int x = version.GetUnsigned(tagX, i);
         const int y = version.GetUnsigned(tagY, i);
-        if (x < 0 || x > kLargestCoordinate || y < 0 || y > kLargestCoordinate)
+        if (x < 0 || x > largestCoordinate || y < 0 || y > largestCoordinate)
             continue;
-        const VmCurvePoint point{x / double{kLargestCoordinate}, y / double{kLargestCoordinate}};
+        const VmCurvePoint point{x / double{largestCoordinate}, y / double{largestCoordinate}};
         if (x == 0) {
             curve.SetPoint(0, point);
             hasStart = true;
-        } else if (x == kLargestCoordinate) {
+        } else if (x == largestCoordinate) {
             int last = curve.GetPointCount() - 1;
             while (last >= 0 && curve.GetPoint(last)->x != 1)
                 --last;
@@ -52,7 +52,7 @@ void ReadToneCurve(const TIFFIFD& version, uint16_t tagX, uint16_t tagY, VmToneC
 std::string ReadText(const TIFFIFD& version, uint16_t tag)
 {
     std::string text = version.GetString(tag).value_or("");
-    return text.size() <= kLongestText ? text : "";
+    return text.size() <= longestText ? text : "";
 }
 
 std::unique_ptr<VmUserParameter> ReadVersion(const TIFFIFD& version)
@@ -87,7 +87,7 @@ StoredVersions ReadStoredVersions(TIFF& file, uint32_t place)
 {
     StoredVersions stored;
     const TIFFIFD directory = OpenDirectory(file, place);
-    const uint32_t count = std::min(directory.GetCount(0xD001), kMostVersions);
+    const uint32_t count = std::min(directory.GetCount(0xD001), mostVersions);
     for (uint32_t i = 0; i < count; ++i) {
         const TIFFIFD version = OpenDirectory(file, place + directory.GetLong(0xD001, i));
         if (version.IsOpen())

@@ -5,8 +5,8 @@
 namespace TIFFTagParser {
 namespace {
 
-constexpr size_t kEntrySize = 12;
-constexpr uint64_t kLargestValue = 16 << 20;
+constexpr size_t entrySize = 12;
+constexpr uint64_t largestValue = 16 << 20;
 
 enum Type : uint16_t
 {
@@ -19,11 +19,11 @@ enum Type : uint16_t
 };
 
 // By type; types from 13 on are not known.
-constexpr std::array<uint8_t, 13> kTypeSizes{0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8};
+constexpr std::array<uint8_t, 13> typeSizes{0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8};
 
 uint64_t TypeSize(uint16_t type)
 {
-    return type < kTypeSizes.size() ? kTypeSizes[type] : 0;
+    return type < typeSizes.size() ? typeSizes[type] : 0;
 }
 
 uint32_t Number(std::span<const uint8_t> bytes, bool bigEndian)
@@ -136,7 +136,7 @@ std::optional<std::vector<uint8_t>> TIFFIFD::GetBytes(uint16_t tag) const
     const uint64_t size = std::max<uint64_t>(TypeSize(entry->type), 1) * entry->count;
     if (size <= entry->field.size())
         return std::vector<uint8_t>(entry->field.begin(), entry->field.begin() + entry->count);
-    if (size > kLargestValue || !m_accessor->Holds(GetOffset(tag), size))
+    if (size > largestValue || !m_accessor->Holds(GetOffset(tag), size))
         return std::nullopt;
     std::vector<uint8_t> bytes(entry->count);
     if (!m_accessor->Read(bytes.data(), GetOffset(tag), bytes.size()))
@@ -174,7 +174,7 @@ TIFFIFD TIFF::OpenIFD(uint32_t offset, uint32_t base)
     std::array<uint8_t, 2> count;
     if (!m_isTiff || !m_accessor.Read(count.data(), offset, count.size()))
         return {};
-    std::vector<uint8_t> stored(Number(count, m_bigEndian) * kEntrySize);
+    std::vector<uint8_t> stored(Number(count, m_bigEndian) * entrySize);
     if (!m_accessor.Read(stored.data(), uint64_t{offset} + count.size(), stored.size()))
         return {};
 
@@ -182,8 +182,8 @@ TIFFIFD TIFF::OpenIFD(uint32_t offset, uint32_t base)
     directory.m_accessor = &m_accessor;
     directory.m_base = base;
     directory.m_bigEndian = m_bigEndian;
-    directory.m_entries.reserve(stored.size() / kEntrySize);
-    for (std::span<const uint8_t> rest = stored; !rest.empty(); rest = rest.subspan(kEntrySize)) {
+    directory.m_entries.reserve(stored.size() / entrySize);
+    for (std::span<const uint8_t> rest = stored; !rest.empty(); rest = rest.subspan(entrySize)) {
         TIFFIFD::Entry entry{};
         entry.tag = static_cast<uint16_t>(Number(rest.subspan(0, 2), m_bigEndian));
         entry.type = static_cast<uint16_t>(Number(rest.subspan(2, 2), m_bigEndian));

@@ -12,7 +12,7 @@ struct StyleName
     VmColorMode mode;
 };
 
-constexpr std::array<StyleName, 19> kStyleNames{{
+constexpr std::array<StyleName, 19> styleNames{{
     {"Adobe", VmColorModeAdobeRGB},
     {"Unknown", VmColorModeUnknown},
     {"AsShot", VmColorModeAsShot},
@@ -44,10 +44,10 @@ char LowerCase(char c)
 
 int ColorModeFromName(std::string_view name)
 {
-    const auto* found = std::ranges::find_if(kStyleNames, [name](const StyleName& style) {
+    const auto* found = std::ranges::find_if(styleNames, [name](const StyleName& style) {
         return std::ranges::equal(style.name, name, {}, LowerCase, LowerCase);
     });
-    return found == kStyleNames.end() ? VmColorModeUnknown : found->mode;
+    return found == styleNames.end() ? VmColorModeUnknown : found->mode;
 }
 
 } // namespace quor_velmic

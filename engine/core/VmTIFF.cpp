@@ -26,8 +26,8 @@ enum Tag : uint16_t
     ColourSpace = 40961,
 };
 
-constexpr int kStandard = 1;
-constexpr int kUncalibrated = 0xFFFF;
+constexpr int standard = 1;
+constexpr int uncalibrated = 0xFFFF;
 
 // A tag with a default of 1.
 bool IsPlain(const TIFFTagParser::TIFFIFD& directory, Tag tag)
@@ -67,10 +67,10 @@ error VmTIFF::Open(FILE* file)
 
     const uint32_t exifPlace = header.GetLong(ExifDirectory);
     const int colourSpace = exifPlace ? tiff.OpenIFD(exifPlace).GetShort(ColourSpace) : 0;
-    if (colourSpace != kStandard && colourSpace != kUncalibrated)
+    if (colourSpace != standard && colourSpace != uncalibrated)
         return VmErrorUnsupported;
     m_colorSpace = 0;
-    if (colourSpace == kUncalibrated) {
+    if (colourSpace == uncalibrated) {
         const auto profile = header.GetBytes(ColourProfile);
         m_colorSpace = profile && IsAdobeRGBProfile(*profile) ? 3 : 1;
     }

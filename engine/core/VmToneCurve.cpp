@@ -7,8 +7,8 @@
 namespace quor_velmic {
 namespace {
 
-constexpr double kHitDistance = 0.1;
-constexpr int kStepsPerSegment = 32;
+constexpr double hitDistance = 0.1;
+constexpr int stepsPerSegment = 32;
 
 VmCurvePoint operator+(const VmCurvePoint& a, const VmCurvePoint& b)
 {
@@ -64,7 +64,7 @@ bool IsNearSegment(const VmCurvePoint& p, const VmCurvePoint& start, const VmCur
 {
     const VmCurvePoint along = end - start;
     const double e = Dot(p - start, along) / Dot(along, along);
-    return e >= 0 && e <= 1 && Length(start + along * e - p) < kHitDistance;
+    return e >= 0 && e <= 1 && Length(start + along * e - p) < hitDistance;
 }
 
 } // namespace
@@ -172,9 +172,9 @@ void VmToneCurve::SampleTable()
     const int last = static_cast<int>(m_table.size()) - 1;
     VmCurvePoint previous{0, m_bezierPoints.front().y};
     for (size_t segment = 0; segment + 3 < m_bezierPoints.size(); segment += 3) {
-        for (int step = 1; step <= kStepsPerSegment; ++step) {
+        for (int step = 1; step <= stepsPerSegment; ++step) {
             const VmCurvePoint sample =
-                BezierAt(&m_bezierPoints[segment], static_cast<double>(step) / kStepsPerSegment);
+                BezierAt(&m_bezierPoints[segment], static_cast<double>(step) / stepsPerSegment);
             const double slope = (sample.y - previous.y) / (sample.x - previous.x);
             const int first = Limited(previous.x * last, last);
             const int end = Limited(sample.x * last, last);
@@ -199,7 +199,7 @@ int VmToneCurve::Lookup(int index) const
 int VmToneCurve::HitTestPoint(const VmCurvePoint& point) const
 {
     int nearest = -1;
-    double best = kHitDistance * kHitDistance;
+    double best = hitDistance * hitDistance;
     for (int i = 0; i < GetPointCount(); ++i) {
         const VmCurvePoint offset = m_points[i] - point;
         if (Dot(offset, offset) < best) {
@@ -215,7 +215,7 @@ bool VmToneCurve::HitTestCurve(const VmCurvePoint& point)
     if (!GetLut(65536))
         return false;
     const int last = static_cast<int>(m_table.size()) - 1;
-    const int reach = static_cast<int>(kHitDistance * last);
+    const int reach = static_cast<int>(hitDistance * last);
     const int step = std::max(reach / 4, 1);
     const int centre = static_cast<int>(last * std::clamp(point.x, -1.0, 2.0));
     const auto curveAt = [&](int i) -> VmCurvePoint {

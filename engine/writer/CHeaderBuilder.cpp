@@ -20,11 +20,11 @@ using namespace quor_velmic;
 namespace {
 
 // Readers find the key in the file.
-constexpr uint32_t kPrivateKey = 0x50E7A1C3;
+constexpr uint32_t privateKey = 0x50E7A1C3;
 
 // Where a section starts, and how far it moves: when the source has a GPS directory, for format versions 3.2
 // and 3.3, and for 3.3 alone.
-constexpr std::array<uint32_t, 4> kPlaces[] = {
+constexpr std::array<uint32_t, 4> headerPlaces[] = {
     {8, 0, 0, 0},
     {322, 12, 0, 0},
     {1352, 12, 32, 0},
@@ -170,7 +170,7 @@ void CHeaderBuilder::PlaceSections()
     const bool isNew = m_formatVersion >= VmFormatVersion3220;
     const bool hasGps = !m_source.gps.entries.empty();
     for (size_t i = 0; i < m_places.size(); ++i) {
-        const auto& [place, forGps, forNewFormats, for3230] = kPlaces[i];
+        const auto& [place, forGps, forNewFormats, for3230] = headerPlaces[i];
         m_places[i] = place + (hasGps ? forGps : 0) + (isNew ? forNewFormats : 0) +
                       (m_formatVersion == VmFormatVersion3230 ? for3230 : 0);
     }
@@ -359,7 +359,7 @@ void CHeaderBuilder::PutDevelopingInformation()
                Number(0x7201, TIFF_LONG, m_formatVersion >= VmFormatVersion3220 ? 65544 : 62112),
                Number(0x7202, TIFF_SHORT, 0),
                Number(0x7220, TIFF_SHORT, 1),
-               Number(0x7221, TIFF_UNDEFINED, kPrivateKey, 4),
+               Number(0x7221, TIFF_UNDEFINED, privateKey, 4),
                Offset(0x7240, m_places[CurrentVersion]),
                Offset(0x7241, m_places[RawData] + GetRawLength()),
                std::move(data),
@@ -378,7 +378,7 @@ void CHeaderBuilder::PutPrivateIfd(const IVmImage& image)
     // file gives reaches into the data behind.
     block.resize((block.size() + 3) / 4 * 4);
     KeyStreamState state;
-    KeyStreamInit(state, kPrivateKey);
+    KeyStreamInit(state, privateKey);
     KeyStreamXor(state, block.data(), block.data() + block.size());
     Put(PrivateIfd, block);
 }

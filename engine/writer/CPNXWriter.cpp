@@ -23,11 +23,11 @@ using namespace quor_velmic;
 namespace {
 
 // The shares of a save's progress at which its steps end.
-constexpr double kDeveloped = 0.9;
-constexpr double kPreviewWritten = 0.98;
-constexpr double kWritten = 1.0;
+constexpr double developedShare = 0.9;
+constexpr double previewWritten = 0.98;
+constexpr double written = 1.0;
 
-constexpr int kVersionQuality = 85;
+constexpr int versionQuality = 85;
 
 // A new file beside the target, which goes unless it takes the target's place. Until then only this user can
 // read it: the target may be private.
@@ -167,7 +167,7 @@ WriterResult CPNXWriter::DevelopVersions()
     for (int i = 0; i < count; ++i) {
         std::optional<PXPixmapT> picture =
             DevelopPreview(*m_image, *m_image->GetVersion(i),
-                           [&](double fraction) { return Report(kDeveloped * (i + fraction) / count); });
+                           [&](double fraction) { return Report(developedShare * (i + fraction) / count); });
         // At once, so that the next version is developed into the same memory.
         if (picture)
             FitToPreview(*picture, PreviewSize(*m_image));
@@ -186,7 +186,7 @@ WriterResult CPNXWriter::DevelopVersions()
 
 WriterResult CPNXWriter::EncodeVersion(int index, PXPixmapT picture)
 {
-    const WriterResult result = EncodeJpeg(picture, kVersionQuality, m_previews[index]);
+    const WriterResult result = EncodeJpeg(picture, versionQuality, m_previews[index]);
     if (result != WriterDone || index != m_image->GetCurrentVersion())
         return result;
 
@@ -215,7 +215,7 @@ WriterResult CPNXWriter::WriteFile(const XpString& path)
         return result;
     if (file.Flush() != XpOK)
         return WriterNotWritten;
-    if (!Report(kPreviewWritten) || !Report(kWritten))
+    if (!Report(previewWritten) || !Report(written))
         return WriterNotDeveloped;
     return FileResult(file.Close());
 }

@@ -20,7 +20,7 @@ using namespace quor_velmic;
 namespace {
 
 // What the colour space of the camera is called in raw files.
-constexpr int kAdobeRgb = 1;
+constexpr int adobeRgb = 1;
 
 // Collects the tiles of one development. They don't overlap, so no lock is needed.
 class PXDecoder : public IVmRendererCallback
@@ -29,7 +29,7 @@ public:
     PXDecoder(const IVmImage& image, const DevelopingProgress& progress)
         : m_area(image.GetCropRect()),
           m_steps(
-              XpGetColorSteps(image.GetColorSpace() == kAdobeRgb ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb)),
+              XpGetColorSteps(image.GetColorSpace() == adobeRgb ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb)),
           m_progress(progress), m_picture(m_area.GetWidth(), m_area.GetHeight())
     {
     }

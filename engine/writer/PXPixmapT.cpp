@@ -12,7 +12,7 @@ using namespace quor_velmic;
 
 namespace {
 
-constexpr int kPieceRows = 32;
+constexpr int pieceRows = 32;
 
 // Of all four bytes at once, each rounded down.
 uint32_t Average(uint32_t a, uint32_t b)
@@ -53,7 +53,7 @@ PXPixmapT::PXPixmapT(int width, int height, VmContent content)
     if (!m_pixels)
         throw std::bad_alloc();
     if (content == VmContent::Zeros)
-        VmForRows(0, height - 1, kPieceRows,
+        VmForRows(0, height - 1, pieceRows,
                   [this](int from, int to) { std::fill(Row(from), Row(to + 1), 0); });
 }
 
@@ -61,7 +61,7 @@ PXPixmapT::PXPixmapT(int width, int height, VmContent content)
 void PXPixmapT::HalveHeight()
 {
     m_height /= 2;
-    VmForRows(0, m_height - 1, kPieceRows, [this](int from, int to) {
+    VmForRows(0, m_height - 1, pieceRows, [this](int from, int to) {
         for (int y = from; y <= to; ++y)
             std::transform(Row(2 * y), Row(2 * y) + m_width, Row(2 * y + 1), Row(2 * y), Average);
     });
@@ -71,7 +71,7 @@ void PXPixmapT::HalveHeight()
 void PXPixmapT::HalveWidth()
 {
     m_width /= 2;
-    VmForRows(0, m_height - 1, kPieceRows, [this](int from, int to) {
+    VmForRows(0, m_height - 1, pieceRows, [this](int from, int to) {
         for (int y = from; y <= to; ++y) {
             uint32_t* row = Row(y);
             for (int x = 0; x < m_width; ++x)
@@ -92,7 +92,7 @@ void PXPixmapT::Resize(int width, int height)
     for (int x = 0; x < width; ++x)
         columns.emplace_back(x, width, m_width);
     PXPixmapT resized(width, height, VmContent::Undefined);
-    VmForRows(0, height - 1, kPieceRows, [&](int from, int to) {
+    VmForRows(0, height - 1, pieceRows, [&](int from, int to) {
         std::vector<uint8_t> row(static_cast<size_t>(m_width) * 4);
         for (int y = from; y <= to; ++y) {
             const Between rows(y, height, m_height);

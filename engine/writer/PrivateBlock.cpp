@@ -17,7 +17,7 @@ namespace {
 
 using namespace quor_velmic;
 
-constexpr uint16_t kStyleName = 0x7770;
+constexpr uint16_t styleName = 0x7770;
 
 enum class Value
 {
@@ -37,7 +37,7 @@ struct Row
     std::initializer_list<int32_t> preset = {}; // repeated up to the count
 };
 
-constexpr Row kMainRows[] = {
+constexpr Row mainRows[] = {
     {0x7310, 0x7310, TIFF_SHORT, 4, Value::Record},
     {0x7311, 0x7311, TIFF_SHORT, 1, Value::Record},
     {0x7312, 0x7313, TIFF_SSHORT, 4, Value::Record},
@@ -73,7 +73,7 @@ constexpr Row kMainRows[] = {
     {0x788A, 0x788A, TIFF_SHORT, 8, Value::Record},
     {0x788B, 0x788C, TIFF_SHORT, 29, Value::Record},
     {0x788D, 0x7890, TIFF_SHORT, 1, Value::Record},
-    {kStyleName, kStyleName, TIFF_ASCII, 7, Value::Record, {'A', 's', 'S', 'h', 'o', 't', 0}},
+    {styleName, styleName, TIFF_ASCII, 7, Value::Record, {'A', 's', 'S', 'h', 'o', 't', 0}},
     {0x7771, 0x7771, TIFF_SHORT, 1, Value::Source},
     {0x78E1, 0x78E1, TIFF_SHORT, 20, Value::Source},
     {0x78EB, 0x78EB, TIFF_SHORT, 1, Value::Source},
@@ -107,33 +107,33 @@ constexpr Row kMainRows[] = {
     {0x7920, 0x7920, TIFF_SHORT, 1, Value::Usual, {0}},
 };
 
-constexpr Row kStyleRows[] = {
-    {0x7842, 0x7846, TIFF_SSHORT, 8, Value::Record},        {0x7862, 0x7866, TIFF_SSHORT, 9, Value::Source},
-    {0x7312, 0x7313, TIFF_SSHORT, 4, Value::Record},        {0x7314, 0x7315, TIFF_SSHORT, 3, Value::Source},
-    {0x7800, 0x7800, TIFF_SSHORT, 9, Value::Source},        {0x7801, 0x7801, TIFF_SSHORT, 3, Value::Source},
-    {0x7802, 0x7803, TIFF_SSHORT, 512, Value::Source},      {0x7804, 0x7804, TIFF_SSHORT, 3, Value::Source},
-    {0x78B0, 0x78BC, TIFF_SHORT, 1, Value::Source},         {0x78BD, 0x78BE, TIFF_SHORT, 2, Value::Source},
-    {0x78BF, 0x78BF, TIFF_SHORT, 1, Value::Source},         {0x78A0, 0x78A1, TIFF_SHORT, 1, Value::Source},
-    {0x78C0, 0x78D7, TIFF_SHORT, 1, Value::Source},         {0x78D8, 0x78DF, TIFF_SSHORT, 1, Value::Source},
-    {0x7849, 0x784B, TIFF_SSHORT, 1, Value::Source},        {0x784C, 0x784D, TIFF_SSHORT, 4, Value::Source},
-    {0x784E, 0x784E, TIFF_SSHORT, 8, Value::Source},        {0x784F, 0x784F, TIFF_SSHORT, 2, Value::Source},
-    {0x7850, 0x7850, TIFF_SHORT, 1, Value::Source},         {0x7870, 0x7871, TIFF_SHORT, 1, Value::Source},
-    {0x787A, 0x787B, TIFF_SHORT, 1, Value::Source},         {0x787D, 0x787D, TIFF_SHORT, 1, Value::Source},
-    {0x787E, 0x787F, TIFF_SHORT, 3, Value::Source},         {0x7880, 0x7881, TIFF_SHORT, 1, Value::Source},
-    {0x7882, 0x7889, TIFF_SSHORT, 1, Value::Source},        {0x788A, 0x788A, TIFF_SHORT, 8, Value::Source},
-    {0x788B, 0x788C, TIFF_SHORT, 29, Value::Source},        {0x788D, 0x7890, TIFF_SHORT, 1, Value::Usual},
-    {kStyleName, kStyleName, TIFF_ASCII, 1, Value::Source}, {0x7771, 0x7771, TIFF_SHORT, 1, Value::Source},
+constexpr Row styleRows[] = {
+    {0x7842, 0x7846, TIFF_SSHORT, 8, Value::Record},      {0x7862, 0x7866, TIFF_SSHORT, 9, Value::Source},
+    {0x7312, 0x7313, TIFF_SSHORT, 4, Value::Record},      {0x7314, 0x7315, TIFF_SSHORT, 3, Value::Source},
+    {0x7800, 0x7800, TIFF_SSHORT, 9, Value::Source},      {0x7801, 0x7801, TIFF_SSHORT, 3, Value::Source},
+    {0x7802, 0x7803, TIFF_SSHORT, 512, Value::Source},    {0x7804, 0x7804, TIFF_SSHORT, 3, Value::Source},
+    {0x78B0, 0x78BC, TIFF_SHORT, 1, Value::Source},       {0x78BD, 0x78BE, TIFF_SHORT, 2, Value::Source},
+    {0x78BF, 0x78BF, TIFF_SHORT, 1, Value::Source},       {0x78A0, 0x78A1, TIFF_SHORT, 1, Value::Source},
+    {0x78C0, 0x78D7, TIFF_SHORT, 1, Value::Source},       {0x78D8, 0x78DF, TIFF_SSHORT, 1, Value::Source},
+    {0x7849, 0x784B, TIFF_SSHORT, 1, Value::Source},      {0x784C, 0x784D, TIFF_SSHORT, 4, Value::Source},
+    {0x784E, 0x784E, TIFF_SSHORT, 8, Value::Source},      {0x784F, 0x784F, TIFF_SSHORT, 2, Value::Source},
+    {0x7850, 0x7850, TIFF_SHORT, 1, Value::Source},       {0x7870, 0x7871, TIFF_SHORT, 1, Value::Source},
+    {0x787A, 0x787B, TIFF_SHORT, 1, Value::Source},       {0x787D, 0x787D, TIFF_SHORT, 1, Value::Source},
+    {0x787E, 0x787F, TIFF_SHORT, 3, Value::Source},       {0x7880, 0x7881, TIFF_SHORT, 1, Value::Source},
+    {0x7882, 0x7889, TIFF_SSHORT, 1, Value::Source},      {0x788A, 0x788A, TIFF_SHORT, 8, Value::Source},
+    {0x788B, 0x788C, TIFF_SHORT, 29, Value::Source},      {0x788D, 0x7890, TIFF_SHORT, 1, Value::Usual},
+    {styleName, styleName, TIFF_ASCII, 1, Value::Source}, {0x7771, 0x7771, TIFF_SHORT, 1, Value::Source},
 };
 
 // Chroma noise reduction: format versions 3.2 and 3.3, in both kinds of directories.
-constexpr Row kChromaNoiseRows[] = {
+constexpr Row chromaNoiseRows[] = {
     {0x794A, 0x794B, TIFF_SHORT, 1, Value::Source}, {0x794C, 0x794C, TIFF_SSHORT, 1, Value::Source},
     {0x794D, 0x794D, TIFF_SHORT, 1, Value::Source}, {0x794E, 0x794E, TIFF_SSHORT, 1, Value::Source},
     {0x794F, 0x794F, TIFF_SHORT, 1, Value::Source}, {0x7950, 0x7950, TIFF_SSHORT, 1, Value::Source},
     {0x7951, 0x795E, TIFF_SHORT, 1, Value::Source},
 };
 
-constexpr Row kLensRows[] = {
+constexpr Row lensRows[] = {
     {0x797C, 0x797C, TIFF_SHORT, 1, Value::Source, {255}},
     {0x797D, 0x797D, TIFF_SHORT, 17, Value::Source, {0}},
     {0x797F, 0x797F, TIFF_SHORT, 1, Value::Source, {255}},
@@ -142,7 +142,7 @@ constexpr Row kLensRows[] = {
     {0x7982, 0x7982, TIFF_SHORT, 17, Value::Source, {0}},
 };
 
-constexpr Row kPlaceRows[] = {
+constexpr Row placeRows[] = {
     {0x74C3, 0x74C3, TIFF_SHORT, 4, Value::Source},
     {0x74C5, 0x74C5, TIFF_SSHORT, 2, Value::Source},
 };
@@ -186,7 +186,7 @@ private:
 
     const TagEntry* FindStored(Value value, uint16_t tag) const
     {
-        const bool isHeard = tag == kStyleName || tag >= kLensRows[0].first;
+        const bool isHeard = tag == styleName || tag >= lensRows[0].first;
         if (value == Value::Record || (IsOld() && !isHeard))
             return nullptr;
         const TagEntry* entry = m_stored.Find(tag);
@@ -256,7 +256,7 @@ const Property* FindShotRecord(const IVmImage& image)
 
 const Property* FindStyleRecord(const TagTable& style, const IVmImage& image)
 {
-    const TagEntry* name = style.Find(kStyleName);
+    const TagEntry* name = style.Find(styleName);
     if (!name)
         return nullptr;
     const std::string text(name->value.begin(), std::ranges::find(name->value, 0));
@@ -278,18 +278,18 @@ std::vector<uint8_t> PrivateBlock(uint32_t place, int formatVersion, const Sourc
         if (!record)
             continue;
         Directory& directory = styles.emplace_back(formatVersion, source, style, image, *record);
-        directory.Add(kStyleRows);
+        directory.Add(styleRows);
         if (formatVersion >= VmFormatVersion3220)
-            directory.Add(kChromaNoiseRows);
+            directory.Add(chromaNoiseRows);
     }
 
     Directory main(formatVersion, source, source.privateTable, image, *shotRecord);
-    main.Add(kMainRows);
+    main.Add(mainRows);
     if (formatVersion >= VmFormatVersion3220)
-        main.Add(kChromaNoiseRows);
+        main.Add(chromaNoiseRows);
     if (formatVersion >= VmFormatVersion3230 || shotRecord->m_distortionCount > 0)
-        main.Add(kLensRows);
-    main.Add(kPlaceRows);
+        main.Add(lensRows);
+    main.Add(placeRows);
     // Black-and-white and sepia pictures of some cameras are known by this alone.
     if (const TagEntry* effect = source.privateTable.Find(0x74C4))
         main.entries.push_back(Copied(0x74C4, *effect));

@@ -13,11 +13,11 @@ namespace {
 using TIFFTagParser::ITIFFSourceAccessor;
 
 // For the values of one table. No camera writes so much, and it would not fit into the new file.
-constexpr uint64_t kLargestValues = 16 << 20;
-constexpr uint32_t kMostStyles = 15;
+constexpr uint64_t largestValues = 16 << 20;
+constexpr uint32_t mostStyles = 15;
 
-constexpr uint16_t kStyleName = 0x7770;
-constexpr uint16_t kStylePlaces = 0x74C0;
+constexpr uint16_t styleName = 0x7770;
+constexpr uint16_t stylePlaces = 0x74C0;
 
 uint32_t U16(const uint8_t* bytes)
 {
@@ -51,7 +51,7 @@ bool LacksSunsetStyle(uint32_t model, uint32_t styles)
 TagTable SunsetStyle(TagTable style)
 {
     constexpr std::string_view name = "Sunset";
-    if (const auto entry = style.entries.find(kStyleName); entry != style.entries.end()) {
+    if (const auto entry = style.entries.find(styleName); entry != style.entries.end()) {
         entry->second.count = std::max(entry->second.count, static_cast<uint32_t>(name.size() + 1));
         entry->second.value.assign(entry->second.count, 0);
         std::ranges::copy(name, entry->second.value.begin());
@@ -76,7 +76,7 @@ bool TagTable::Read(ITIFFSourceAccessor& file, uint32_t offset)
     if (!file.Read(stored.data(), uint64_t{offset} + count.size(), stored.size()))
         return false;
 
-    uint64_t room = kLargestValues;
+    uint64_t room = largestValues;
     next = U32(&stored[stored.size() - 4]);
     for (size_t at = 0; at + 4 < stored.size(); at += 12) {
         const uint8_t* field = &stored[at + 8];
@@ -120,10 +120,10 @@ bool SourceTags::ReadPrivate(ITIFFSourceAccessor& file)
     const auto plain = quor_velmic::TIFFSourceAccessorDecrypted::Open(file, information);
     if (!plain || !privateTable.Read(*plain, plain->GetBlockStart()))
         return false;
-    const TagEntry* places = privateTable.Find(kStylePlaces);
+    const TagEntry* places = privateTable.Find(stylePlaces);
     if (!places)
         return true;
-    if (places->count > kMostStyles || places->value.size() < 4 * size_t{places->count})
+    if (places->count > mostStyles || places->value.size() < 4 * size_t{places->count})
         return false;
     for (uint32_t i = 0; i < places->count; ++i)
         if (!styles.emplace_back().Read(*plain, U32(&places->value[4 * size_t{i}])))

@@ -13,8 +13,8 @@ using namespace quor_velmic;
 
 namespace {
 
-constexpr size_t kTextSize = 20;
-constexpr int kLargestCoordinate = 511;
+constexpr size_t textSize = 20;
+constexpr int largestCoordinate = 511;
 
 TiffType TypeOf(uint16_t tag)
 {
@@ -36,12 +36,12 @@ TiffType TypeOf(uint16_t tag)
 // Zeros fill the rest. A character of several bytes is stored whole or not at all.
 IfdEntry Text(uint16_t tag, const std::string& text)
 {
-    size_t length = std::min(text.size(), kTextSize - 1);
+    size_t length = std::min(text.size(), textSize - 1);
     while (length > 0 && length < text.size() && (text[length] & 0xC0) == 0x80)
         --length;
     std::vector<uint8_t> value(text.begin(), text.begin() + static_cast<ptrdiff_t>(length));
-    value.resize(kTextSize);
-    return {tag, TIFF_ASCII, kTextSize, std::move(value)};
+    value.resize(textSize);
+    return {tag, TIFF_ASCII, textSize, std::move(value)};
 }
 
 std::vector<IfdEntry> Entries(const VmUserParameter& settings)
@@ -69,8 +69,8 @@ std::vector<IfdEntry> Entries(const VmUserParameter& settings)
         std::vector<int32_t> x;
         std::vector<int32_t> y;
         for (const VmCurvePoint& point : curve.GetPoints()) {
-            x.push_back(static_cast<int32_t>(point.x * kLargestCoordinate));
-            y.push_back(static_cast<int32_t>(point.y * kLargestCoordinate));
+            x.push_back(static_cast<int32_t>(point.x * largestCoordinate));
+            y.push_back(static_cast<int32_t>(point.y * largestCoordinate));
         }
         entries.push_back(Numbers(tag, TIFF_SHORT, x));
         entries.push_back(Numbers(tag + 4, TIFF_SHORT, y));

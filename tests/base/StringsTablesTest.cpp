@@ -11,11 +11,11 @@
 
 namespace {
 
-const XpString kStrings = LUVARA_RESOURCES "/Strings.xml";
+const XpString strings = LUVARA_RESOURCES "/Strings.xml";
 
 // The arguments that the program has for the texts below a key, as XpPlaceholdersMatch takes them. The
 // last row that fits counts; texts of no row are shown as they stand.
-constexpr std::pair<std::string_view, std::string_view> kArguments[] = {
+constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Errors/", "s"}, // the name of the file or document
     {"Errors/Generic/Other", ""},
     {"Strings/FileFilter/PnxX", "dd"}, // the version of the format
@@ -23,7 +23,7 @@ constexpr std::pair<std::string_view, std::string_view> kArguments[] = {
 
 // Literals that begin with one of these and a "/" are keys of the table. One that ends in "/" or holds a
 // placeholder is a family: the rest of the key is composed.
-constexpr std::string_view kSections[] = {
+constexpr std::string_view sections[] = {
     "BatchDetail",
     "BatchDialog",
     "ColorManagementSettings",
@@ -62,7 +62,7 @@ void ForEachKeyInCode(const std::function<void(std::string key, const std::strin
             if (entry.path().extension() != ".cpp" && entry.path().extension() != ".h")
                 continue;
             const std::string code = ReadWholeFile(entry.path().c_str());
-            for (const std::string_view section : kSections) {
+            for (const std::string_view section : sections) {
                 const std::string start = "\"" + std::string(section) + "/";
                 for (size_t at = 0; (at = code.find(start, at)) != code.npos; ++at)
                     call(code.substr(at + 1, code.find('"', at + 1) - at - 1), entry.path().filename());
@@ -86,7 +86,7 @@ void ForEachText(const XpIniElement& element, const XpString& path,
 TEST(StringsTables, HoldEveryKeyOfTheCode)
 {
     XpStringsManager table;
-    ASSERT_EQ(table.LoadFromFile(kStrings), XpOK);
+    ASSERT_EQ(table.LoadFromFile(strings), XpOK);
     ForEachKeyInCode([&](std::string key, const std::string& file) {
         if (key.ends_with('/') || key.find('%') != std::string::npos)
             key.resize(key.rfind('/', key.find('%')));
@@ -97,12 +97,12 @@ TEST(StringsTables, HoldEveryKeyOfTheCode)
 TEST(StringsTables, AskOnlyForArgumentsThatTheProgramHas)
 {
     XpIniDict table;
-    ASSERT_EQ(table.LoadFromFile(kStrings), XpOK);
+    ASSERT_EQ(table.LoadFromFile(strings), XpOK);
     ForEachText(table, "", [](const XpString& path, const XpString& text) {
         if (path == "InformationPanel/DegreeFormat")
             return; // has marks of its own, which printf never sees
         std::string_view arguments;
-        for (const auto& [family, ofFamily] : kArguments) {
+        for (const auto& [family, ofFamily] : textArguments) {
             if (path.GetView().starts_with(family))
                 arguments = ofFamily;
         }
@@ -113,17 +113,17 @@ TEST(StringsTables, AskOnlyForArgumentsThatTheProgramHas)
 TEST(StringsTables, ExplainEveryResult)
 {
     XpStringsManager table;
-    ASSERT_EQ(table.LoadFromFile(kStrings), XpOK);
+    ASSERT_EQ(table.LoadFromFile(strings), XpOK);
     const std::string codes = ReadWholeFile(LUVARA_SOURCE "/base/XpResult.h");
-    const char* const kCategories[] = {"Generic", "File", "Thread", "", "Memory", "Ini", "DocumentRead"};
+    const char* const categories[] = {"Generic", "File", "Thread", "", "Memory", "Ini", "DocumentRead"};
     const std::string start = "= 0x8";
     int count = 0;
     for (size_t at = 0; (at = codes.find(start, at)) != codes.npos; ++at) {
         const int code = std::stoi(codes.substr(at + start.size(), 3), nullptr, 16);
-        if (code >> 8 >= int(std::size(kCategories)))
+        if (code >> 8 >= int(std::size(categories)))
             continue; // colour profiles have no texts
         XpString section, number;
-        section.Format("Errors/%s", kCategories[code >> 8]);
+        section.Format("Errors/%s", categories[code >> 8]);
         number.Format("%d", code & 0x3f);
         EXPECT_FALSE(table.GetString(section, number).IsEmpty()) << std::hex << code;
         ++count;

@@ -6,12 +6,12 @@
 
 namespace {
 
-const char* const kExif = "%04d:%02d:%02d %02d:%02d:%02d";
+const char* const exif = "%04d:%02d:%02d %02d:%02d:%02d";
 
 XpDateTime Read(const char* text)
 {
     XpDateTime date;
-    EXPECT_TRUE(date.Parse(text, kExif)) << text;
+    EXPECT_TRUE(date.Parse(text, exif)) << text;
     return date;
 }
 
@@ -44,7 +44,7 @@ TEST(XpDateTime, RefusesWhatIsNoDate)
         EXPECT_STREQ(date.GetLocaleString(), "");
     }
     XpDateTime kept = Read("2006:03:04 05:06:07");
-    EXPECT_FALSE(kept.Parse("2009:10", kExif));
+    EXPECT_FALSE(kept.Parse("2009:10", exif));
     EXPECT_EQ(kept.GetYear(), 2006);
 }
 

@@ -169,7 +169,7 @@ TEST(XpPropertyList, RefusesHostileFiles)
         deep += "<array>";
         deepEnd += "</array>";
     }
-    const std::string kGood = "<key>x</key><true/>";
+    const std::string good = "<key>x</key><true/>";
     const std::pair<const char*, std::string> cases[] = {
         {"nothing", ""},
         {"no XML", "a text"},
@@ -177,21 +177,21 @@ TEST(XpPropertyList, RefusesHostileFiles)
         {"an array", InPlist("<array/>")},
         {"a text", InPlist("<string>x</string>")},
         {"two values", InPlist("<dict/><dict/>")},
-        {"no key", InPlist("<dict>" + kGood + "<true/></dict>")},
-        {"no value for a key", InPlist("<dict>" + kGood + "<key>y</key></dict>")},
-        {"two keys", InPlist("<dict>" + kGood + "<key>y</key><key>z</key><true/></dict>")},
-        {"unknown value", InPlist("<dict>" + kGood + "<key>y</key><blob/></dict>")},
-        {"value inside a text", InPlist("<dict>" + kGood + "<key>y</key><string><true/></string></dict>")},
+        {"no key", InPlist("<dict>" + good + "<true/></dict>")},
+        {"no value for a key", InPlist("<dict>" + good + "<key>y</key></dict>")},
+        {"two keys", InPlist("<dict>" + good + "<key>y</key><key>z</key><true/></dict>")},
+        {"unknown value", InPlist("<dict>" + good + "<key>y</key><blob/></dict>")},
+        {"value inside a text", InPlist("<dict>" + good + "<key>y</key><string><true/></string></dict>")},
         {"too large",
-         InPlist("<dict>" + kGood + "<key>y</key><integer>99999999999999999999</integer></dict>")},
-        {"no number", InPlist("<dict>" + kGood + "<key>y</key><real>0,5</real></dict>")},
-        {"no date", InPlist("<dict>" + kGood + "<key>y</key><date>today</date></dict>")},
-        {"endless nesting", InPlist("<dict>" + kGood + "<key>y</key>" + deep + deepEnd + "</dict>")},
-        {"entity", "<!DOCTYPE plist [<!ENTITY a \"bomb\">]>" + InPlist("<dict>" + kGood + "</dict>")},
+         InPlist("<dict>" + good + "<key>y</key><integer>99999999999999999999</integer></dict>")},
+        {"no number", InPlist("<dict>" + good + "<key>y</key><real>0,5</real></dict>")},
+        {"no date", InPlist("<dict>" + good + "<key>y</key><date>today</date></dict>")},
+        {"endless nesting", InPlist("<dict>" + good + "<key>y</key>" + deep + deepEnd + "</dict>")},
+        {"entity", "<!DOCTYPE plist [<!ENTITY a \"bomb\">]>" + InPlist("<dict>" + good + "</dict>")},
         {"external entity", "<!DOCTYPE plist [<!ENTITY a SYSTEM \"/etc/passwd\">]>" +
                                 InPlist("<dict><key>y</key><string>&a;</string></dict>")},
         {"unknown entity", "<!DOCTYPE plist SYSTEM \"x\">" +
-                               InPlist("<dict>" + kGood + "<key>y</key><string>&a;</string></dict>")},
+                               InPlist("<dict>" + good + "<key>y</key><string>&a;</string></dict>")},
     };
     for (const auto& [name, xml] : cases) {
         XpIniDict root;
@@ -199,16 +199,16 @@ TEST(XpPropertyList, RefusesHostileFiles)
         EXPECT_EQ(Load(root, xml), XpErrIniLoad) << name;
         EXPECT_EQ(root.GetSize(), 0) << name;
     }
-    const std::string whole = InPlist("<dict>" + kGood + "</dict>");
+    const std::string whole = InPlist("<dict>" + good + "</dict>");
     for (size_t length = 0; length < whole.size(); ++length) {
         XpIniDict root;
         EXPECT_EQ(Load(root, whole.substr(0, length)), XpErrIniLoad) << length;
     }
     XpIniDict root;
-    EXPECT_EQ(Load(root, InPlist("<dict>" + kGood + "<key>a/b</key><true/></dict>")), XpErrIniNotFound);
+    EXPECT_EQ(Load(root, InPlist("<dict>" + good + "<key>a/b</key><true/></dict>")), XpErrIniNotFound);
     EXPECT_EQ(root.GetSize(), 1);
     EXPECT_EQ(
-        Load(root, InPlist("<dict><key>a</key><array/><key>a/-1</key><dict>" + kGood + "</dict></dict>")),
+        Load(root, InPlist("<dict><key>a</key><array/><key>a/-1</key><dict>" + good + "</dict></dict>")),
         XpErrIniNotFound);
 }
 

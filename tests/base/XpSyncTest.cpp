@@ -23,13 +23,13 @@
 
 namespace {
 
-constexpr int kThreads = 8;
+constexpr int threadCount = 8;
 
 void RunEight(const std::function<void(int)>& work)
 {
     std::vector<std::jthread> threads;
-    threads.reserve(kThreads);
-    for (int i = 0; i < kThreads; ++i)
+    threads.reserve(threadCount);
+    for (int i = 0; i < threadCount; ++i)
         threads.emplace_back(work, i);
 }
 
@@ -102,7 +102,7 @@ TEST(XpSyncThreads, EventLetsAllPassUntilReset)
     std::atomic<int> passed = 0;
     std::jthread setter([&] { (void)event.Unlock(); });
     RunEight([&](int) { passed += event.Wait(20) == XpOK; });
-    EXPECT_EQ(passed, kThreads);
+    EXPECT_EQ(passed, threadCount);
 }
 
 TEST(XpSyncThreads, SemaphoreCountsToItsMaximum)
@@ -112,7 +112,7 @@ TEST(XpSyncThreads, SemaphoreCountsToItsMaximum)
     EXPECT_EQ(full.TryLock(), XpOK);
     EXPECT_EQ(full.TryLock(), XpErrSyncBusy);
 
-    XpSemaphore semaphore(0, XpSemaphore::kNoMaximum);
+    XpSemaphore semaphore(0, XpSemaphore::noMaximum);
     std::atomic<int> taken = 0;
     RunEight([&](int thread) {
         for (int i = 0; i < 1000; ++i) {
@@ -171,8 +171,8 @@ TEST(XpSyncThreads, WaitingWriterHoldsBackReadersUntilItGivesUp)
 TEST(XpSyncThreads, FirstFreeObjectEndsTheWait)
 {
     XpManualEvent event(true);
-    XpSemaphore work(1, XpSemaphore::kNoMaximum);
-    XpSemaphore waiter(0, XpSemaphore::kNoMaximum);
+    XpSemaphore work(1, XpSemaphore::noMaximum);
+    XpSemaphore waiter(0, XpSemaphore::noMaximum);
     EXPECT_EQ(XpMultiLockOne(false, &event, &work, &waiter, 0).GetIndex(), 0);
     event.SetState(false);
     EXPECT_EQ(XpMultiLockOne(true, &event, &work, &waiter, 0).GetIndex(), 1);
@@ -187,7 +187,7 @@ TEST(XpSyncThreads, FirstFreeObjectEndsTheWait)
                 (void)work.Unlock();
             return;
         }
-        XpSemaphore own(0, XpSemaphore::kNoMaximum);
+        XpSemaphore own(0, XpSemaphore::noMaximum);
         while (XpMultiLockOne(false, &event, &work, &own, -1).GetIndex() == 1) {
             if (++taken == 2000)
                 event.SetState(true);

@@ -14,9 +14,9 @@ using testing::HasSubstr;
 
 namespace {
 
-constexpr const char* SOFTWARE = "Luvara 1.0";
-const XpString SRGB_PROFILE = LUVARA_RESOURCES "/Quor_sRGB.icc";
-const XpString ADOBE_PROFILE = LUVARA_RESOURCES "/Quor_AdobeRGB_1998.icc";
+constexpr const char* software = "Luvara 1.0";
+const XpString srgbProfile = LUVARA_RESOURCES "/Quor_sRGB.icc";
+const XpString adobeProfile = LUVARA_RESOURCES "/Quor_AdobeRGB_1998.icc";
 
 std::string Output(const std::string& command)
 {
@@ -115,14 +115,14 @@ TEST(XpImageIoTiff, WritesWhatItAndOthersRead)
     const Case cases[] = {
         {8, false, nullptr, "Rows/Strip: 7"},
         {16, false, nullptr, "Rows/Strip: 3"},
-        {8, true, &ADOBE_PROFILE, "ICC Profile: <present>, 500 bytes"},
+        {8, true, &adobeProfile, "ICC Profile: <present>, 500 bytes"},
     };
     for (const Case& c : cases) {
         XpPixmapRGB8 narrow;
         XpPixmapRGB16 wide;
         FillQuarters(narrow, size);
         FillQuarters(wide, size);
-        XpImageIoTiff writer(c.adobeRgb, c.bits, SOFTWARE);
+        XpImageIoTiff writer(c.adobeRgb, c.bits, software);
         const auto output = OpenFor(path, XpOpenWrite);
         const auto profile = c.profile ? OpenFor(*c.profile, XpOpenRead) : nullptr;
         XpRect crop;
@@ -179,7 +179,7 @@ TEST(XpImageIoTiff, WritesThePartThatIsAskedFor)
         XpMemoryFile file;
         XpRect crop = c.crop;
         const XpRect* resizeTo = c.resizeTo.IsRectEmpty() ? nullptr : &c.resizeTo;
-        XpImageIoTiff codec(false, 8, SOFTWARE);
+        XpImageIoTiff codec(false, 8, software);
         ASSERT_EQ(codec.Save(&picture, {}, &file, nullptr, &crop, 4, nullptr, resizeTo), c.result) << c.name;
         if (c.result != XpOK)
             continue;
@@ -191,7 +191,7 @@ TEST(XpImageIoTiff, WritesThePartThatIsAskedFor)
     XpMemoryFile file;
     XpRect crop;
     StopAt stop;
-    EXPECT_EQ(XpImageIoTiff(false, 8, SOFTWARE).Save(&picture, {}, &file, &stop, &crop, 4, nullptr, nullptr),
+    EXPECT_EQ(XpImageIoTiff(false, 8, software).Save(&picture, {}, &file, &stop, &crop, 4, nullptr, nullptr),
               XpErrCancelled);
     EXPECT_EQ(stop.percent, 5);
     EXPECT_EQ(XpImageIoTiff().Save(&picture, {}, &file, nullptr, &crop, 4, nullptr, nullptr),
@@ -205,13 +205,13 @@ TEST(XpImageIoJpegYCbCr, WritesWhatItAndOthersRead)
     const XpSize size{1501, 1001};
     XpPixmapYCbCr8 picture;
     FillQuarters(picture, size);
-    for (const XpString* profilePath : {static_cast<const XpString*>(nullptr), &ADOBE_PROFILE}) {
+    for (const XpString* profilePath : {static_cast<const XpString*>(nullptr), &adobeProfile}) {
         const bool isSrgb = !profilePath;
         const auto output = OpenFor(path, XpOpenUpdate);
         ASSERT_EQ(output->SetLength(0), XpOK);
         const auto profile = profilePath ? OpenFor(*profilePath, XpOpenRead) : nullptr;
         XpRect crop;
-        XpImageIoJpegYCbCr writer(!isSrgb, 90, SOFTWARE);
+        XpImageIoJpegYCbCr writer(!isSrgb, 90, software);
         ASSERT_EQ(writer.Save(&picture, MakeSourceTags(size), output.get(), nullptr, &crop, 3, profile.get(),
                               false, nullptr),
                   XpOK);
@@ -240,7 +240,7 @@ TEST(XpImageIoJpegYCbCr, LinksTheScreenPictureBehindTheFirst)
     XpMemoryFile file;
     XpRect crop;
     ASSERT_EQ(
-        XpImageIoJpegYCbCr(false, 75, SOFTWARE)
+        XpImageIoJpegYCbCr(false, 75, software)
             .Save(&picture, MakeSourceTags({600, 400}), &file, nullptr, &crop, 0, nullptr, true, nullptr),
         XpOK);
     const std::string bytes(file.GetBuffer(), size_t(file.GetSize()));
@@ -281,7 +281,7 @@ TEST(XpImageIoJpegYCbCr, WritesEvenTheNarrowestPictureAndLeavesOutTooManyTags)
     XpMemoryFile file;
     XpRect crop;
     testing::internal::CaptureStderr();
-    ASSERT_EQ(XpImageIoJpegYCbCr(false, 75, SOFTWARE)
+    ASSERT_EQ(XpImageIoJpegYCbCr(false, 75, software)
                   .Save(&picture, tags, &file, nullptr, &crop, 0, nullptr, false, nullptr),
               XpOK);
     EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("left out"));

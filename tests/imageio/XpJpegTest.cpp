@@ -10,23 +10,23 @@
 
 namespace {
 
-constexpr xpint32 WIDTH = 90;
-constexpr xpint32 HEIGHT = 70;
+constexpr xpint32 pictureWidth = 90;
+constexpr xpint32 pictureHeight = 70;
 
 // Every pixel the same, so that it comes back nearly exactly.
 XpResult Encode(XpAbstractFile* file, XpJpegInput input, std::string_view pixel, const std::string& segment)
 {
     std::string row;
-    for (xpint32 x = 0; x < WIDTH; ++x)
+    for (xpint32 x = 0; x < pictureWidth; ++x)
         row += pixel;
     const auto* bytes = reinterpret_cast<const unsigned char*>(row.data());
     XpJpegWriter writer(file);
-    if (const XpResult result = writer.Start(input, WIDTH, HEIGHT, 95))
+    if (const XpResult result = writer.Start(input, pictureWidth, pictureHeight, 95))
         return result;
     if (const XpResult result =
             writer.WriteMarker(1, {reinterpret_cast<const unsigned char*>(segment.data()), segment.size()}))
         return result;
-    for (xpint32 y = 0; y < HEIGHT; ++y)
+    for (xpint32 y = 0; y < pictureHeight; ++y)
         if (const XpResult result = writer.WriteRow(bytes))
             return result;
     return writer.Finish();
@@ -66,8 +66,8 @@ TEST(XpJpeg, WritesAndReadsPictures)
         XpJpegReader reader(&file);
         reader.KeepMarkers(1);
         ASSERT_EQ(reader.ReadHeader(), XpOK);
-        EXPECT_EQ(reader.GetWidth(), WIDTH);
-        EXPECT_EQ(reader.GetHeight(), HEIGHT);
+        EXPECT_EQ(reader.GetWidth(), pictureWidth);
+        EXPECT_EQ(reader.GetHeight(), pictureHeight);
         ASSERT_EQ(reader.GetMarkers(1).size(), 1u);
         EXPECT_EQ(reader.GetMarkers(1)[0].size(), 3u);
         EXPECT_EQ(reader.GetMarkers(1)[0][0], 'o');
@@ -129,8 +129,8 @@ TEST(XpJpeg, ReadsWhatIsLeftOfAPicture)
         if (c.header != XpOK)
             continue;
         ASSERT_EQ(reader.Start(XpJpegPixels::RGB), XpOK);
-        std::vector<unsigned char> row(WIDTH * 3);
-        for (xpint32 y = 0; y < HEIGHT; ++y)
+        std::vector<unsigned char> row(pictureWidth * 3);
+        for (xpint32 y = 0; y < pictureHeight; ++y)
             ASSERT_EQ(reader.ReadRow(row.data()), XpOK);
     }
 }

@@ -218,13 +218,13 @@ TEST(XpTiffTagManager, EndsOnEndlessNesting)
 TEST(XpTiffTagManager, ReadsNoMoreThanTheFileHolds)
 {
     // A thousand directories that share most of their entries: the count of each is the value before it.
-    constexpr uint32_t COUNT = 1000;
+    constexpr uint32_t valueCount = 1000;
     const auto number = [](uint32_t value) { return std::string(reinterpret_cast<const char*>(&value), 4); };
     std::string bytes =
-        std::string("II*\0\10\0\0\0\1\0\x4A\1\4\0", 14) + number(COUNT) + number(26) + number(0);
-    for (uint32_t i = 1; i <= COUNT; ++i)
-        bytes += number(26 + 4 * COUNT + 12 * i - 2);
-    for (uint32_t i = 0; i < 65535 + COUNT; ++i)
+        std::string("II*\0\10\0\0\0\1\0\x4A\1\4\0", 14) + number(valueCount) + number(26) + number(0);
+    for (uint32_t i = 1; i <= valueCount; ++i)
+        bytes += number(26 + 4 * valueCount + 12 * i - 2);
+    for (uint32_t i = 0; i < 65535 + valueCount; ++i)
         bytes += number((i & 0xFFFF) | 1 << 16) + number(0) + number(0xFFFFFFFF);
     XpTiffTagManager tags;
     EXPECT_TRUE(Load(tags, bytes));

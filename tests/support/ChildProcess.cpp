@@ -55,7 +55,7 @@ void ChildProcess::LimitFileSize(int64_t bytes)
 
 void ChildProcess::GiveUpRoot()
 {
-    constexpr uid_t NOBODY = 65534;
-    if (geteuid() == 0 && (setgroups(0, nullptr) != 0 || setgid(NOBODY) != 0 || setuid(NOBODY) != 0))
+    constexpr uid_t nobody = 65534;
+    if (geteuid() == 0 && (setgroups(0, nullptr) != 0 || setgid(nobody) != 0 || setuid(nobody) != 0))
         _exit(1);
 }

@@ -11,18 +11,18 @@
 namespace {
 
 // Where the camera's blocks begin.
-constexpr uint32_t kMainDirectory = 8;
-constexpr uint32_t kExif = 384;
-constexpr uint32_t kMakerNote = 896;
-constexpr uint32_t kSettings = 1088;
-constexpr uint32_t kThumbnailDirectory = 1280;
-constexpr uint32_t kPreviews = 2048;
-constexpr uint32_t kSensorData = 8192;
+constexpr uint32_t mainDirectory = 8;
+constexpr uint32_t exifAt = 384;
+constexpr uint32_t makerNoteAt = 896;
+constexpr uint32_t settings = 1088;
+constexpr uint32_t thumbnailDirectory = 1280;
+constexpr uint32_t previews = 2048;
+constexpr uint32_t sensorDataAt = 8192;
 
-constexpr int kFirstRow = 4;
-constexpr int kLastRow = 2603;
-constexpr int kFirstColumn = 4;
-constexpr int kLastColumn = 3883;
+constexpr int firstSensorRow = 4;
+constexpr int lastRow = 2603;
+constexpr int firstColumn = 4;
+constexpr int lastColumn = 3883;
 
 void PutText(ByteWriter& writer, size_t place, std::string_view text)
 {
@@ -89,9 +89,9 @@ std::vector<uint8_t> EncodeScene(const SensorScene& scene)
     DifferenceCoder coder;
     for (int i = 0; i < 2608; ++i)
         coder.AddValue(1000);
-    for (int column = kLastColumn; column >= kFirstColumn; --column) {
-        for (int firstRow : {kFirstRow, kFirstRow + 1}) {
-            for (int row = firstRow; row <= kLastRow; row += 2)
+    for (int column = lastColumn; column >= firstColumn; --column) {
+        for (int firstRow : {firstSensorRow, firstSensorRow + 1}) {
+            for (int row = firstRow; row <= lastRow; row += 2)
                 coder.AddValue(scene(row, column));
             for (int i = 0; i < 4; ++i)
                 coder.AddDifference(1);
@@ -112,7 +112,7 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
 {
     const auto previewSize = static_cast<uint32_t>(preview.size());
     const auto thumbnailSize = static_cast<uint32_t>(thumbnail.size());
-    const uint32_t sensorPlace = std::max(kSensorData, (kPreviews + previewSize + thumbnailSize + 15) & ~15U);
+    const uint32_t sensorPlace = std::max(sensorDataAt, (previews + previewSize + thumbnailSize + 15) & ~15U);
     const auto time = [this](int secondsLater) {
         std::string text = dateTime;
         text.back() = static_cast<char>(text.back() + secondsLater);
@@ -121,7 +121,7 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     ByteWriter writer(false);
     PutText(writer, 0, "II*");
     writer.PadTo(4);
-    writer.Put32(kMainDirectory);
+    writer.Put32(mainDirectory);
 
     TagSet main;
     main.Set(256, TagType::Long, {3880});
@@ -137,11 +137,11 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     main.SetPlace(305, TagType::Ascii, 16, 336);
     main.SetPlace(306, TagType::Ascii, 20, 352);
     main.SetPlace(330, TagType::Long, 1, sensorPlace);
-    main.SetPlace(513, TagType::Long, 1, kPreviews);
+    main.SetPlace(513, TagType::Long, 1, previews);
     main.Set(514, TagType::Long, {previewSize});
-    main.SetPlace(34665, TagType::Long, 1, kExif);
-    main.SetPlace(50740, TagType::Byte, 4, kSettings);
-    main.Write(writer, kMainDirectory, kThumbnailDirectory);
+    main.SetPlace(34665, TagType::Long, 1, exifAt);
+    main.SetPlace(50740, TagType::Byte, 4, settings);
+    main.Write(writer, mainDirectory, thumbnailDirectory);
     PutText(writer, 256, "TEST IMAGE DESCRIPTION");
     PutText(writer, 288, "QUOR");
     PutText(writer, 304, "KPRX-B200");
@@ -166,7 +166,7 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     exif.Set(0x9208, TagType::Short, {0});
     exif.Set(0x9209, TagType::Short, {16});
     exif.SetPlace(0x920A, TagType::Rational, 1, 848);
-    exif.SetPlace(0x927C, TagType::Undefined, 142, kMakerNote);
+    exif.SetPlace(0x927C, TagType::Undefined, 142, makerNoteAt);
     exif.Set(0xA000, TagType::Undefined, {'0', '1', '0', '0'});
     exif.Set(0xA001, TagType::Short, {1});
     exif.Set(0xA002, TagType::Long, {3880});
@@ -181,8 +181,8 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     exif.Set(0xA408, TagType::Short, {2});
     exif.Set(0xA409, TagType::Short, {1});
     exif.Set(0xA40A, TagType::Short, {0});
-    writer.PadTo(kExif);
-    exif.Write(writer, kExif);
+    writer.PadTo(exifAt);
+    exif.Write(writer, exifAt);
     PutRational(writer, 768, 1, 125);
     PutRational(writer, 776, 56, 10);
     PutText(writer, 784, time(1));
@@ -197,12 +197,12 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     for (uint16_t tag = 0xB021; tag <= 0xB028; ++tag)
         makerNote.Set(tag, TagType::Long, {tag - 0xB021 + 21});
     makerNote.Set(0xB029, TagType::Long, {19});
-    PutText(writer, kMakerNote, "any header!");
-    writer.PadTo(kMakerNote + 12);
-    makerNote.Write(writer, kMakerNote + 12);
+    PutText(writer, makerNoteAt, "any header!");
+    writer.PadTo(makerNoteAt + 12);
+    makerNote.Write(writer, makerNoteAt + 12);
 
     // An even older format: marker, length and content, three times.
-    PutText(writer, kSettings, std::string_view("\0MRI", 4));
+    PutText(writer, settings, std::string_view("\0MRI", 4));
     writer.Put32(144);
     PutText(writer, writer.Size() + 32, std::string_view("\0WBG", 4));
     writer.Put32(12);
@@ -226,17 +226,17 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     small.SetPlace(283, TagType::Rational, 1, 1464);
     small.Set(296, TagType::Short, {2});
     small.SetPlace(306, TagType::Ascii, 20, 1472);
-    small.SetPlace(513, TagType::Long, 1, kPreviews + previewSize);
+    small.SetPlace(513, TagType::Long, 1, previews + previewSize);
     small.Set(514, TagType::Long, {thumbnailSize});
-    writer.PadTo(kThumbnailDirectory);
-    small.Write(writer, kThumbnailDirectory);
+    writer.PadTo(thumbnailDirectory);
+    small.Write(writer, thumbnailDirectory);
     PutText(writer, 1424, "QUOR");
     PutText(writer, 1440, "KPRX-B200");
     PutRational(writer, 1456, 72, 1);
     PutRational(writer, 1464, 72, 1);
     PutText(writer, 1472, time(3));
 
-    writer.PadTo(kPreviews);
+    writer.PadTo(previews);
     writer.PutBytes(preview.data(), preview.size());
     writer.PutBytes(thumbnail.data(), thumbnail.size());
     writer.PadTo(sensorPlace);

@@ -8,29 +8,29 @@
 #include <memory>
 #include <vector>
 
-using quor_velmic::PLANE_HEIGHT;
-using quor_velmic::PLANE_SAMPLES;
-using quor_velmic::PLANE_WIDTH;
+using quor_velmic::planeHeight;
+using quor_velmic::planeSamples;
+using quor_velmic::planeWidth;
 
 namespace {
 
-constexpr int WIDTH = PLANE_WIDTH;
-constexpr int HEIGHT = PLANE_HEIGHT;
-constexpr int WHITE = 16384;
+constexpr int pictureWidth = planeWidth;
+constexpr int pictureHeight = planeHeight;
+constexpr int white = 16384;
 // A sample is compared with the nearest 24 of its own colour in all directions.
-constexpr int REACH = 4;
+constexpr int reach = 4;
 
 size_t At(int x, int y)
 {
-    return static_cast<size_t>(y) * PLANE_WIDTH + static_cast<size_t>(x);
+    return static_cast<size_t>(y) * planeWidth + static_cast<size_t>(x);
 }
 
-// Calls the row function for all rows that have REACH and `border` more samples around them.
+// Calls the row function for all rows that have reach and `border` more samples around them.
 template <typename RowFunction>
 void ForEachRow(int border, const std::function<void(int)>& progress, RowFunction&& row)
 {
-    const int first = REACH + border;
-    const int last = HEIGHT - 1 - first;
+    const int first = reach + border;
+    const int last = pictureHeight - 1 - first;
     int reported = 0;
     for (int y = first; y <= last; ++y) {
         row(y);
@@ -53,13 +53,13 @@ void GreenNR(std::span<const uint16_t> plane, std::span<uint16_t> out, int thres
 
     std::ranges::copy(plane, out.begin());
     ForEachRow(0, progress, [&](int y) {
-        for (int x = REACH + y % 2; x < WIDTH - REACH; x += 2) {
+        for (int x = reach + y % 2; x < pictureWidth - reach; x += 2) {
             const uint16_t* centre = &plane[At(x, y)];
             int32_t sum = 0;
             int32_t total = 0;
-            for (int dy = -REACH; dy <= REACH; dy += 2)
-                for (int dx = -REACH; dx <= REACH; dx += 2) {
-                    const int32_t value = centre[dy * WIDTH + dx];
+            for (int dy = -reach; dy <= reach; dy += 2)
+                for (int dx = -reach; dx <= reach; dx += 2) {
+                    const int32_t value = centre[dy * pictureWidth + dx];
                     const int32_t weight =
                         weights[static_cast<size_t>(std::min(std::abs(value - *centre), threshold))];
                     sum += value * weight;
@@ -92,7 +92,7 @@ int decf(int value)
 }
 
 // What becomes of every value of a sample, by the parities of its row and column.
-using PhaseTable = std::array<std::array<uint16_t, WHITE + 1>, 4>;
+using PhaseTable = std::array<std::array<uint16_t, white + 1>, 4>;
 
 size_t Phase(int x, int y)
 {
@@ -113,7 +113,7 @@ void ChromaNR(std::span<uint16_t> plane, const quor_velmic::VarGCNrParam& param,
         const int offset = param.chromaNrOffset[phase];
         // Only a damaged file has no gain.
         const int gain = param.chromaNrWbGain[phase] != 0 ? param.chromaNrWbGain[phase] : 256;
-        for (int value = 0; value <= WHITE; ++value) {
+        for (int value = 0; value <= white; ++value) {
             const int balanced = (value - offset) * gain >> 8;
             const int original = (decf(value) << 7) / scale;
             (*encoded)[phase][static_cast<size_t>(value)] =
@@ -123,42 +123,42 @@ void ChromaNR(std::span<uint16_t> plane, const quor_velmic::VarGCNrParam& param,
         }
     }
 
-    const auto bright = std::make_unique_for_overwrite<int16_t[]>(PLANE_SAMPLES);
-    for (int y = 0; y < HEIGHT; ++y)
-        for (int x = 0; x < WIDTH; ++x)
+    const auto bright = std::make_unique_for_overwrite<int16_t[]>(planeSamples);
+    for (int y = 0; y < pictureHeight; ++y)
+        for (int x = 0; x < pictureWidth; ++x)
             bright[At(x, y)] = static_cast<int16_t>((*encoded)[Phase(x, y)][plane[At(x, y)]]);
 
     // Beyond the border every difference is too large to count.
-    std::vector<int16_t> difference(PLANE_SAMPLES, INT16_MAX);
-    std::vector<int16_t> green(PLANE_SAMPLES);
-    constexpr int first = REACH + 1;
-    for (int y = first; y < HEIGHT - first; ++y)
-        for (int x = first + y % 2; x < WIDTH - first; x += 2) {
+    std::vector<int16_t> difference(planeSamples, INT16_MAX);
+    std::vector<int16_t> green(planeSamples);
+    constexpr int first = reach + 1;
+    for (int y = first; y < pictureHeight - first; ++y)
+        for (int x = first + y % 2; x < pictureWidth - first; x += 2) {
             const int16_t* centre = &bright[At(x, y)];
-            const int mean = (centre[-1] + centre[1] + centre[-WIDTH] + centre[WIDTH]) / 4;
+            const int mean = (centre[-1] + centre[1] + centre[-pictureWidth] + centre[pictureWidth]) / 4;
             green[At(x, y)] = static_cast<int16_t>(mean);
             difference[At(x, y)] = static_cast<int16_t>(*centre - mean);
         }
 
     ForEachRow(1, progress, [&](int y) {
-        for (int x = first + y % 2; x < WIDTH - first; x += 2) {
+        for (int x = first + y % 2; x < pictureWidth - first; x += 2) {
             const int16_t* centre = &difference[At(x, y)];
             const int16_t* centreGreen = &green[At(x, y)];
             int sum = 0;
             int count = 0;
-            for (int dy = -REACH; dy <= REACH; dy += 2)
-                for (int dx = -REACH; dx <= REACH; dx += 2) {
-                    const int value = centre[dy * WIDTH + dx];
+            for (int dy = -reach; dy <= reach; dy += 2)
+                for (int dx = -reach; dx <= reach; dx += 2) {
+                    const int value = centre[dy * pictureWidth + dx];
                     const bool counts =
                         std::abs(value - *centre) < differenceThreshold &&
-                        std::abs(centreGreen[dy * WIDTH + dx] - *centreGreen) < greenThreshold;
+                        std::abs(centreGreen[dy * pictureWidth + dx] - *centreGreen) < greenThreshold;
                     sum += counts ? value : 0;
                     count += counts;
                 }
-            const int smoothed = std::clamp(sum / count + *centreGreen, 0, WHITE - 1);
+            const int smoothed = std::clamp(sum / count + *centreGreen, 0, white - 1);
             plane[At(x, y)] = (*decoded)[Phase(x, y)][static_cast<size_t>(smoothed)];
         }
-        for (int x = first + (y + 1) % 2; x < WIDTH - first; x += 2)
+        for (int x = first + (y + 1) % 2; x < pictureWidth - first; x += 2)
             plane[At(x, y)] = (*decoded)[Phase(x, y)][static_cast<size_t>(bright[At(x, y)])];
     });
 }

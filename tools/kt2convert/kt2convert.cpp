@@ -10,7 +10,7 @@
 namespace {
 
 // The status of a run whose picture could not be written in full. A shell sees its low 8 bits.
-constexpr int PICTURE_NOT_WRITTEN = 403;
+constexpr int pictureNotWritten = 403;
 
 // The output is read while the program runs: one sign for each hundredth of the work, then "C", or a code.
 void Say(const char* text)
@@ -108,7 +108,7 @@ int main(int argc, char* argv[])
     }
     if (converter.WriteRawPlane(plane) != quor_velmic::WriterDone ||
         converter.CloseDestination() != quor_velmic::WriterDone)
-        return PICTURE_NOT_WRITTEN;
+        return pictureNotWritten;
     Say("++C");
     return 0;
 }

@@ -5,9 +5,9 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-constexpr int kBorder = 8;      // pixels that the area is continued by on each side
-constexpr int kBlockBorder = 6; // and its blocks
-constexpr int kPairs = kLanes / 2;
+constexpr int border = 8;      // pixels that the area is continued by on each side
+constexpr int blockBorder = 6; // and its blocks
+constexpr int lanePairs = laneCount / 2;
 
 int Limit(int value, int lowest, int highest)
 {
@@ -66,7 +66,7 @@ struct Channel
     }
 };
 
-constexpr Channel kChannels[3] = {
+constexpr Channel channels[3] = {
     {9542, -1438, 5414, -169369600},
     {9547, -1459, -4376, 152096768},
     {9538, 14864, -310, -515973120},
@@ -86,8 +86,8 @@ class ChromaNoise
 {
 public:
     explicit ChromaNoise(const VmChromaNoiseJob& job)
-        : m_job(job), m_pairs((job.width + 2 * kBorder + 3) / 4 * 2),
-          m_rows((job.height + 2 * kBorder + 3) / 4 * 4), m_blocksAcross((2 * m_pairs + size - 1) / size),
+        : m_job(job), m_pairs((job.width + 2 * border + 3) / 4 * 2),
+          m_rows((job.height + 2 * border + 3) / 4 * 4), m_blocksAcross((2 * m_pairs + size - 1) / size),
           m_blocksDown((m_rows + size - 1) / size), m_length(VmChromaNoiseBlocks(job.width))
     {
         auto* sums = reinterpret_cast<uint32_t*>(job.memory);
@@ -108,11 +108,11 @@ public:
             blocks += rows * m_length;
         };
         for (auto& plane : m_blocks)
-            take(plane, m_blocksDown + 2 * kBlockBorder);
+            take(plane, m_blocksDown + 2 * blockBorder);
         for (auto& plane : m_filtered)
-            take(plane, m_blocksDown + 2 * kBlockBorder);
+            take(plane, m_blocksDown + 2 * blockBorder);
         for (auto& plane : m_smooth)
-            take(plane, m_blocksDown + 2 * kBlockBorder);
+            take(plane, m_blocksDown + 2 * blockBorder);
         for (auto& row : m_ranges)
             take(row, 1);
     }
@@ -125,9 +125,9 @@ public:
         for (int y = 4; y < m_blocksDown + 8; ++y)
             FilterBlocks(y);
         for (int i = 0; i < 2; ++i)
-            for (int y = kBlockBorder; y < m_blocksDown + kBlockBorder; ++y)
+            for (int y = blockBorder; y < m_blocksDown + blockBorder; ++y)
                 SmoothBlocks(i, y);
-        for (int y = kBorder; y < m_job.height - kBorder; ++y)
+        for (int y = border; y < m_job.height - border; ++y)
             Finish(y);
     }
 
@@ -147,8 +147,8 @@ private:
                 for (auto& sums : m_sums)
                     for (int i = 0; i < m_pairs; ++i)
                         sums[i] = 0;
-            const int y = Limit(row - kBorder, 0, m_job.height - 1);
-            AddRow(y, y == row - kBorder);
+            const int y = Limit(row - border, 0, m_job.height - 1);
+            AddRow(y, y == row - border);
             if (row % size == size - 1 || row == m_rows - 1)
                 TakeBlocks(row / size);
         }
@@ -167,7 +167,7 @@ private:
         uint32_t beyond[3];
         for (int i = 0; i < 3; ++i)
             beyond[i] = m_sums[i][inside + 4];
-        for (int j = 0; j < inside; j += kPairs) {
+        for (int j = 0; j < inside; j += lanePairs) {
             const Colours colours = LoadColours(2 * j, y);
             add(m_sums[0] + 4 + j, SumOfProducts(Levels(colours.Luminance()), brightness));
             add(m_sums[1] + 4 + j, (SumOfProducts(colours.BlueDifference(), both) + 65536) >> 9);
@@ -193,7 +193,7 @@ private:
             uint32_t* sums = m_sums[plane];
             for (int i = m_pairs; i < m_blocksAcross * size / 2; ++i)
                 sums[i] = 0;
-            uint16_t* to = m_blocks[plane] + (row + kBlockBorder) * m_length + kBlockBorder;
+            uint16_t* to = m_blocks[plane] + (row + blockBorder) * m_length + blockBorder;
             for (int x = 0; x < m_blocksAcross; ++x) {
                 uint32_t sum = 0;
                 for (int i = 0; i < size / 2; ++i)
@@ -205,18 +205,18 @@ private:
 
     void ContinueBlocks(uint16_t* plane)
     {
-        const int right = kBlockBorder + m_blocksAcross - 1;
-        const int bottom = kBlockBorder + m_blocksDown - 1;
-        for (int y = kBlockBorder; y <= bottom; ++y) {
+        const int right = blockBorder + m_blocksAcross - 1;
+        const int bottom = blockBorder + m_blocksDown - 1;
+        for (int y = blockBorder; y <= bottom; ++y) {
             uint16_t* row = plane + y * m_length;
-            for (int i = 0; i < kBlockBorder; ++i) {
-                row[i] = row[kBlockBorder];
+            for (int i = 0; i < blockBorder; ++i) {
+                row[i] = row[blockBorder];
                 row[right + 1 + i] = row[right];
             }
         }
-        for (int i = 0; i < kBlockBorder; ++i)
-            for (int x = 0; x <= right + kBlockBorder; ++x) {
-                plane[i * m_length + x] = plane[kBlockBorder * m_length + x];
+        for (int i = 0; i < blockBorder; ++i)
+            for (int x = 0; x <= right + blockBorder; ++x) {
+                plane[i * m_length + x] = plane[blockBorder * m_length + x];
                 plane[(bottom + 1 + i) * m_length + x] = plane[bottom * m_length + x];
             }
     }
@@ -250,7 +250,7 @@ private:
             return SubtractLimited(Larger(a, b) - Smaller(a, b), range);
         };
         const Unsigned luminanceRange = (Unsigned)All(m_job.luminanceRange);
-        for (int x = 4; x < m_blocksAcross + 8; x += kLanes) {
+        for (int x = 4; x < m_blocksAcross + 8; x += laneCount) {
             const Unsigned block[3] = {load(rows[0] + x), load(rows[1] + x), load(rows[2] + x)};
             const Unsigned ranges[2] = {load(m_ranges[0] + x), load(m_ranges[1] + x)};
             Samples count{};
@@ -293,7 +293,7 @@ private:
         const uint16_t* above = row - m_length;
         const uint16_t* below = row + m_length;
         uint16_t* to = m_smooth[i] + y * m_length;
-        for (int x = kBlockBorder; x < m_blocksAcross + kBlockBorder; ++x) {
+        for (int x = blockBorder; x < m_blocksAcross + blockBorder; ++x) {
             const auto column = [&](int at) -> uint32_t { return above[at] + 2 * row[at] + below[at]; };
             const uint32_t around = column(x - 1) + 2 * column(x) + column(x + 1);
             to[x] = static_cast<uint16_t>((16 * own * row[x] + (256 - own) * around + 2048) >> 12);
@@ -303,21 +303,21 @@ private:
     void Finish(int y)
     {
         // The four blocks around a pixel count by its distance from their middles.
-        const int down = y + kBorder - size / 2;
+        const int down = y + border - size / 2;
         const uint32_t below = 2 * (down % size) + 1;
         for (int i = 0; i < 2; ++i) {
-            const uint16_t* row = m_smooth[i] + (down / size + kBlockBorder) * m_length + kBlockBorder;
+            const uint16_t* row = m_smooth[i] + (down / size + blockBorder) * m_length + blockBorder;
             const uint16_t* next = row + m_length;
             for (int x = 0; x < m_blocksAcross; ++x)
                 m_lines[i][x] = (2 * size - below) * row[x] + below * next[x];
         }
         Wide right{};
-        for (int i = 0; i < kPairs; ++i)
+        for (int i = 0; i < lanePairs; ++i)
             right[i] = 2 * (i % (size / 2)) + 1;
 
-        int block = 2 * kBorder / size - 1;
-        const int end = m_job.width - kBorder;
-        for (int x = kBorder - size / 2; x < end; x += kLanes, block += kLanes / size) {
+        int block = 2 * border / size - 1;
+        const int end = m_job.width - border;
+        for (int x = border - size / 2; x < end; x += laneCount, block += laneCount / size) {
             const auto upsample = [&](const uint32_t* line) {
                 constexpr int shift = size == 8 ? 7 : 5;
                 return ((size - right) * Spread<size / 2, 0>(line + block, PairIndices()) +
@@ -330,12 +330,12 @@ private:
             const Wide red = Protect(colours.RedDifference(), blue, upsample(m_lines[1]));
             const Samples differences = (Samples)(blue | (red << 16)) ^ All(-32768);
             for (int i = 0; i < 3; ++i)
-                StoreFirst(m_job.rgb[i] + y * m_job.stride + x, kChannels[i](brightness, differences),
+                StoreFirst(m_job.rgb[i] + y * m_job.stride + x, channels[i](brightness, differences),
                            end - x);
         }
     }
 
-    using PairIndices = IndicesBelow<kPairs>::Type;
+    using PairIndices = IndicesBelow<lanePairs>::Type;
 
     // 2^23 = 1.
     static Wide Ramp(Wide difference, const int32_t (&levels)[2])

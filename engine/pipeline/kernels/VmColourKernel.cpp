@@ -45,7 +45,7 @@ void VmFadeNearSaturation(const VmPixelRow& row, const VmNearSaturation& level)
     const Samples weights = PairWeights(level.weights[0], level.weights[2]);
     const int weightOfAll = 128 * (level.weights[0] + level.weights[1] + level.weights[2]);
 
-    for (int x = 0; x < row.count; x += kLanes) {
+    for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
         const Samples r = pixels.Get(0), g = pixels.Get(1), b = pixels.Get(2);
         const Samples red = r - g, blue = b - g;
@@ -80,7 +80,7 @@ void VmMultiplyMatrix(const VmPixelRow& row, const int16_t* matrix, int lowest, 
     const Mixer mixers[] = {{matrix[0], matrix[1], matrix[2]},
                             {matrix[3], matrix[4], matrix[5]},
                             {matrix[6], matrix[7], matrix[8]}};
-    for (int x = 0; x < row.count; x += kLanes) {
+    for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
         const Samples r = pixels.Get(0), g = pixels.Get(1), b = pixels.Get(2);
         for (int plane = 0; plane < 3; ++plane) {
@@ -94,7 +94,7 @@ void VmConvertToYcc(const VmPixelRow& row, const int16_t* weights)
 {
     const Mixer camera(weights[0], weights[1], weights[2]);
     const Mixer standard(2449, 4809, 934);
-    for (int x = 0; x < row.count; x += kLanes) {
+    for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
         const Samples r = pixels.Get(0), g = pixels.Get(1), b = pixels.Get(2);
         const Both luminance = camera(r, g, b);
@@ -109,7 +109,7 @@ void VmConvertToYcc(const VmPixelRow& row, const int16_t* weights)
 void VmConvertToRgb(const VmPixelRow& row)
 {
     const Samples weights = PairWeights(4172, 1590);
-    for (int x = 0; x < row.count; x += kLanes) {
+    for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
         const Samples y = pixels.Get(0);
         const Samples red = SwitchOffset(pixels.Get(1)), blue = SwitchOffset(pixels.Get(2));
@@ -133,7 +133,7 @@ void VmFadeChroma(const VmPixelRow& row, const VmChromaFade& fade)
         return ((SumOfProducts(distances, upper) << 5) + SumOfProducts(distances, lower)) >> 12;
     };
 
-    for (int x = 0; x < row.count; x += kLanes) {
+    for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
         const Samples y = pixels.Get(0);
         const Samples below = Limit(SubtractLimited(All(fade.low), y), 0, lowReach);

@@ -6,7 +6,7 @@ namespace VM_KERNEL_SET {
 namespace {
 
 // Pixels are taken a whole vector of 32-bit numbers at a time.
-constexpr int kPixels = VM_LANE_BYTES / 4;
+constexpr int lanePixels = VM_LANE_BYTES / 4;
 
 typedef int16_t Half __attribute__((vector_size(VM_LANE_BYTES / 2), may_alias));
 typedef uint16_t HalfUnsigned __attribute__((vector_size(VM_LANE_BYTES / 2), may_alias));
@@ -16,8 +16,8 @@ typedef int64_t Quads __attribute__((vector_size(VM_LANE_BYTES)));
 // in the table the lowest of the colours around them stands.
 struct Block
 {
-    alignas(64) int16_t planes[3][kBlock];
-    alignas(64) int32_t places[kBlock];
+    alignas(64) int16_t planes[3][blockPixels];
+    alignas(64) int32_t places[blockPixels];
 };
 
 // Numbers of at most 15 bits.
@@ -187,15 +187,15 @@ void VmLookUpColours(const VmPixelRow& row, const VmColourCube& table)
     const Cube cube(table);
     Block block{};
     ForBlocks(row, [&](const VmPixelRow& part, int) {
-        for (int i = 0; i < part.count; i += kLanes)
+        for (int i = 0; i < part.count; i += laneCount)
             Store(block.planes[0] + i, Limit(Pixels(part, i).Get(0), 0, 0x3FFF));
         for (int plane = 1; plane < 3; ++plane)
             LookUp(part.planes[plane], block.planes[plane], part.count, table.spacing - 32768);
-        for (int i = 0; i < part.count; i += kPixels)
+        for (int i = 0; i < part.count; i += lanePixels)
             cube.FindPlaces(block, i);
-        for (int i = 0; i < part.count; i += kPixels)
+        for (int i = 0; i < part.count; i += lanePixels)
             cube.LookUp(block, i);
-        for (int i = 0; i < part.count; i += kLanes) {
+        for (int i = 0; i < part.count; i += laneCount) {
             const Pixels pixels(part, i);
             pixels.Set(0, Larger(Load(block.planes[0] + i), Samples{}));
             for (int plane = 1; plane < 3; ++plane)

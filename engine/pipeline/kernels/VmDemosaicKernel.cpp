@@ -9,7 +9,7 @@ namespace {
 
 struct RoundDown
 {
-    static constexpr bool kDown = true;
+    static constexpr bool roundsDown = true;
 
     static Samples Mean(Samples a, Samples b) { return Average(a, b); }
     static Samples Smooth(Samples a, Samples centre, Samples b) { return Average(Average(a, b), centre); }
@@ -24,7 +24,7 @@ struct RoundDown
 
 struct RoundToZero
 {
-    static constexpr bool kDown = false;
+    static constexpr bool roundsDown = false;
 
     static Samples Mean(Samples a, Samples b)
     {
@@ -99,7 +99,7 @@ Samples WithGreen(Samples value, Samples green, int share)
 {
     if (share == 256)
         return sign > 0 ? AddLimited(value, green) : SubtractLimited(value, green);
-    for (int i = 0; i < kLanes; ++i) {
+    for (int i = 0; i < laneCount; ++i) {
         const int sum = value[i] + sign * (green[i] * share / 256);
         value[i] = static_cast<int16_t>(sum < -32768 ? -32768 : sum > 32767 ? 32767 : sum);
     }
@@ -142,7 +142,7 @@ public:
         }
         for (int position = 0; position < 4; ++position) {
             const int column = position & 1;
-            for (int lane = 0; lane < kLanes; ++lane) {
+            for (int lane = 0; lane < laneCount; ++lane) {
                 const bool here = (lane & 1) == column;
                 const int colour = job.colours[position];
                 if (here)
@@ -187,7 +187,7 @@ private:
 
     void Clear(int16_t* row) const
     {
-        for (int x = -32; x < m_length - 32; x += kLanes)
+        for (int x = -32; x < m_length - 32; x += laneCount)
             Store(row + x, Samples{});
     }
 
@@ -204,7 +204,7 @@ private:
 
     static Samples SmoothBothWays(const int16_t* above, const int16_t* row, const int16_t* below)
     {
-        if constexpr (Rounding::kDown) {
+        if constexpr (Rounding::roundsDown) {
             // The processor's own average rounds up, so it gets the samples upside down.
             const auto vertical = [&](int x) {
                 return AverageUp(AverageUp(UpsideDown(above + x), UpsideDown(below + x)),
@@ -224,26 +224,26 @@ private:
     {
         int16_t* mosaic = m_mosaic[y];
         const int16_t* from = m_job.mosaic + y * m_job.mosaicStride;
-        for (int x = 0, width = m_width; x < width; x += kLanes)
+        for (int x = 0, width = m_width; x < width; x += laneCount)
             Store(mosaic + x, LoadFirst(from + x, m_width - x));
 
         int16_t* to = m_horizontal[y];
-        if (Rounding::kDown && !IsInside(y, 1)) {
+        if (Rounding::roundsDown && !IsInside(y, 1)) {
             Clear(to);
             return;
         }
         const Samples here = m_green[y & 1];
         const Samples beside = Beside(here);
-        for (int x = 0, width = m_width; x < width; x += kLanes) {
+        for (int x = 0, width = m_width; x < width; x += laneCount) {
             const int16_t* at = mosaic + x;
             Store(to + x, Rounding::Mean(Load(at - 1) & beside, Load(at + 1) & beside) | (Load(at) & here));
         }
-        Trim(to, Rounding::kDown ? 0 : 1);
+        Trim(to, Rounding::roundsDown ? 0 : 1);
     }
 
     static Samples Beside(Samples mask)
     {
-        for (int i = 0; i < kLanes; i += 2) {
+        for (int i = 0; i < laneCount; i += 2) {
             const int16_t even = mask[i];
             mask[i] = mask[i + 1];
             mask[i + 1] = even;
@@ -263,7 +263,7 @@ private:
         const int16_t* above = m_mosaic[y - 1];
         const int16_t* row = m_mosaic[y];
         const int16_t* below = m_mosaic[y + 1];
-        for (int x = 0, width = m_width; x < width; x += kLanes)
+        for (int x = 0, width = m_width; x < width; x += laneCount)
             Store(to + x, Rounding::Mean(Load(above + x) & beside, Load(below + x) & beside) |
                               (Load(row + x) & here));
         Trim(to, 0);
@@ -276,16 +276,16 @@ private:
         const int16_t* above = inside ? m_horizontal[y - 2] : nothing;
         const int16_t* row = inside ? m_horizontal[y] : nothing;
         const int16_t* below = inside ? m_horizontal[y + 2] : nothing;
-        const int16_t* vertical = inside || !Rounding::kDown ? m_vertical[y] : nothing;
+        const int16_t* vertical = inside || !Rounding::roundsDown ? m_vertical[y] : nothing;
         const int16_t* inner = m_inner[1];
         int16_t* texture = m_texture[y];
         int16_t* weight = m_weight[y];
         const Direction direction = m_direction;
-        for (int x = 0, width = m_width; x < width; x += kLanes) {
+        for (int x = 0, width = m_width; x < width; x += laneCount) {
             const Samples down = Rounding::Bend(Load(above + x), Load(row + x), Load(below + x));
             Samples across =
                 Rounding::Bend(Load(vertical + x - 2), Load(vertical + x), Load(vertical + x + 2));
-            if (!Rounding::kDown)
+            if (!Rounding::roundsDown)
                 across &= Load(inner + x);
             Store(texture + x, Average(down, across));
             Store(weight + x, direction(down, across));
@@ -301,9 +301,9 @@ private:
             Clear(to);
             return;
         }
-        for (int x = 0, width = m_width; x < width; x += kLanes)
+        for (int x = 0, width = m_width; x < width; x += laneCount)
             Store(to + x, SmoothBothWays(m_weight[y - 1] + x, m_weight[y] + x, m_weight[y + 1] + x));
-        Trim(to, Rounding::kDown ? 0 : 1);
+        Trim(to, Rounding::roundsDown ? 0 : 1);
     }
 
     const int16_t* FinalWeights(int y)
@@ -311,9 +311,9 @@ private:
         if (!m_job.smoothWeights || !IsInside(y, 1))
             return m_weight[y];
         int16_t* to = m_scratch[0];
-        for (int x = 0, width = m_width; x < width; x += kLanes)
+        for (int x = 0, width = m_width; x < width; x += laneCount)
             Store(to + x, SmoothBothWays(m_smoothed[y - 1] + x, m_smoothed[y] + x, m_smoothed[y + 1] + x));
-        Trim(to, Rounding::kDown ? 0 : 1);
+        Trim(to, Rounding::roundsDown ? 0 : 1);
         return to;
     }
 
@@ -330,7 +330,7 @@ private:
         int16_t* to = m_job.rgb[1] + y * m_job.rgbStride;
         const int width = m_width;
         const bool threeWayBlend = m_job.threeWayBlend;
-        for (int x = 0; x < width; x += kLanes) {
+        for (int x = 0; x < width; x += laneCount) {
             const Samples w = Load(weight + x);
             Samples green;
             if (threeWayBlend) {
@@ -367,14 +367,14 @@ private:
         const bool isSuppressed = m_job.suppression != 0;
         const Unsigned suppression = Unsigned{} + m_job.suppression;
         const int width = m_width;
-        for (int x = 0; x < width; x += kLanes) {
+        for (int x = 0; x < width; x += laneCount) {
             Samples difference =
                 WithGreen<-1>(Load(mosaic + x) & site, LoadFirst(green + x, width - x), share) & compared;
             if (isSuppressed) {
                 Samples texture{};
                 if (inside)
                     texture = SmoothBothWays(above + x, row + x, below + x);
-                if (!Rounding::kDown)
+                if (!Rounding::roundsDown)
                     texture &= Load(inner + x);
                 const Unsigned busy = (UpperProduct((Unsigned)texture, suppression) << 6) |
                                       (((Unsigned)texture * suppression) >> 10);
@@ -409,9 +409,9 @@ private:
         const int width = m_width;
         if (pass < m_job.passes[colour]) {
             int16_t* to = Differences(colour, pass + 1)[y];
-            for (int x = 0; x < width; x += kLanes)
+            for (int x = 0; x < width; x += laneCount)
                 Store(to + x, difference(x));
-            Trim(to, Rounding::kDown || !IsInside(y, 1) ? 0 : 1);
+            Trim(to, Rounding::roundsDown || !IsInside(y, 1) ? 0 : 1);
             return;
         }
         int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
@@ -419,7 +419,7 @@ private:
         const int share = m_job.greenShare[colour];
         // The colour that comes last is the last to need green as it was.
         const bool isLast = colour == m_lastColour;
-        for (int x = 0; x < width; x += kLanes) {
+        for (int x = 0; x < width; x += laneCount) {
             const Samples unlimited = LoadFirst(green + x, width - x);
             StoreFirst(to + x, Larger(WithGreen<1>(difference(x), unlimited, share), Samples{}), width - x);
             if (isLast)
@@ -429,7 +429,7 @@ private:
 
     static Samples Spread(const int16_t* above, const int16_t* row, const int16_t* below)
     {
-        if constexpr (Rounding::kDown)
+        if constexpr (Rounding::roundsDown)
             return (Samples)((Unsigned)SmoothBothWays(above, row, below) << 2);
         const auto horizontal = [](const int16_t* at) {
             return (Unsigned)Rounding::Smooth(Load(at - 1), Load(at), Load(at + 1));

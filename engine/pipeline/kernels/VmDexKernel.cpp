@@ -7,7 +7,7 @@ namespace {
 
 // Pixels are taken a vector of 32-bit numbers at a time. Levels are below 8192 and have up to 8 more bits
 // below the point, which floating point numbers hold exactly.
-constexpr int kPixels = VM_LANE_BYTES / 4;
+constexpr int lanePixels = VM_LANE_BYTES / 4;
 typedef int16_t Narrower __attribute__((vector_size(VM_LANE_BYTES / 2)));
 typedef int16_t NarrowerAnywhere __attribute__((vector_size(VM_LANE_BYTES / 2), aligned(2), may_alias));
 typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
@@ -42,7 +42,7 @@ Wide Larger(Wide a, Wide b)
 {
     return (Wide)_mm512_max_epi32((__m512i)a, (__m512i)b);
 }
-// Of the numbers from `from` on, the one that each lane names: 0 to kPixels - 1.
+// Of the numbers from `from` on, the one that each lane names: 0 to lanePixels - 1.
 Wide Pick(const int32_t* from, Wide index)
 {
     return (Wide)_mm512_permutexvar_epi32((__m512i)index, _mm512_loadu_si512(from));
@@ -161,10 +161,10 @@ public:
                 Encode(y + 1);
             BlendMaps(y);
             FindBase(y);
-            LookUp(m_job.responses, ShortRow(kBase), m_job.width,
-                   reinterpret_cast<uint32_t*>(Row(kResponses)));
+            LookUp(m_job.responses, ShortRow(BaseRow), m_job.width,
+                   reinterpret_cast<uint32_t*>(Row(ResponsesRow)));
             FindGains(y);
-            LookUp(m_job.gains, ShortRow(kGains), m_job.width, ShortRow(kGains));
+            LookUp(m_job.gains, ShortRow(GainsRow), m_job.width, ShortRow(GainsRow));
             Multiply(y);
         }
     }
@@ -178,21 +178,21 @@ private:
     // rows of pixels, then these.
     enum
     {
-        kResponses = 4,
-        kColumnA = 5, // the cell to the left of each pixel in the first and in the second map
-        kColumnB = 6,
-        kPartA = 7, // of the way to the next cell, 64 = all
-        kSamples = 8
+        ResponsesRow = 4,
+        ColumnARow = 5, // the cell to the left of each pixel in the first and in the second map
+        ColumnBRow = 6,
+        PartARow = 7, // of the way to the next cell, 64 = all
+        SamplesRow = 8
     };
     enum
     {
-        kBase = 3,
-        kGains = 4
+        BaseRow = 3,
+        GainsRow = 4
     };
     int32_t* Row(int i) const { return m_job.rows + static_cast<ptrdiff_t>(i) * m_length; }
     uint16_t* ShortRow(int i) const
     {
-        return reinterpret_cast<uint16_t*>(Row(kSamples)) + static_cast<ptrdiff_t>(i) * m_length;
+        return reinterpret_cast<uint16_t*>(Row(SamplesRow)) + static_cast<ptrdiff_t>(i) * m_length;
     }
 
     // From the column before the first one.
@@ -213,10 +213,10 @@ private:
     void FindColumns() const
     {
         const int left = m_job.left, step = m_job.step, last = m_job.lastColumn, first = m_firstColumn;
-        int32_t* columnA = Row(kColumnA);
-        int32_t* columnB = Row(kColumnB);
-        int32_t* partA = Row(kPartA);
-        for (int x = 0; x < m_job.width + kPixels; ++x) {
+        int32_t* columnA = Row(ColumnARow);
+        int32_t* columnB = Row(ColumnBRow);
+        int32_t* partA = Row(PartARow);
+        for (int x = 0; x < m_job.width + lanePixels; ++x) {
             const int place = Limit((left + x) * step, last);
             columnA[x] = (place >> 6) - first;
             columnB[x] = ((place - 32) >> 6) - first;
@@ -235,7 +235,7 @@ private:
             const int16_t* upper = m_job.maps[i].cells + (at >> 6) * m_job.maps[i].stride + m_firstColumn;
             const int16_t* lower = upper + m_job.maps[i].stride;
             int32_t* row = Row(i);
-            for (int x = 0; x < count; x += kPixels) {
+            for (int x = 0; x < count; x += lanePixels) {
                 const Wide from = LoadWide(upper + x);
                 StoreWide(row + x, from * 64 + (LoadWide(lower + x) - from) * (at & 63));
             }
@@ -248,15 +248,15 @@ private:
         const int16_t* above = Levels(y - 1);
         const int16_t* levels = Levels(y);
         const int16_t* below = Levels(y + 1);
-        int16_t* bases = reinterpret_cast<int16_t*>(ShortRow(kBase));
+        int16_t* bases = reinterpret_cast<int16_t*>(ShortRow(BaseRow));
         const Wide flat = AllWide(m_job.threshold);
         const Wide slope = AllWide(m_job.slope);
-        for (int x = 0; x < m_job.width; x += kPixels) {
-            const int a = Row(kColumnA)[x];
-            const int b = Row(kColumnB)[x];
-            const Wide columnA = LoadWide(Row(kColumnA) + x) - a;
-            const Wide columnB = LoadWide(Row(kColumnB) + x) - b;
-            const Wide partA = LoadWide(Row(kPartA) + x);
+        for (int x = 0; x < m_job.width; x += lanePixels) {
+            const int a = Row(ColumnARow)[x];
+            const int b = Row(ColumnBRow)[x];
+            const Wide columnA = LoadWide(Row(ColumnARow) + x) - a;
+            const Wide columnB = LoadWide(Row(ColumnBRow) + x) - b;
+            const Wide partA = LoadWide(Row(PartARow) + x);
             const Wide partB = (partA + 32) & 63;
             const auto pick = [](const int32_t* row, Wide column, Wide part) {
                 return Blend(Pick(row, column), Pick(row + 1, column), part);
@@ -286,9 +286,9 @@ private:
     void FindGains(int y) const
     {
         const int16_t* levels = Levels(y) + 1;
-        const int16_t* bases = reinterpret_cast<const int16_t*>(ShortRow(kBase));
-        const int32_t* responses = Row(kResponses);
-        for (int x = 0; x < m_job.width; x += kPixels) {
+        const int16_t* bases = reinterpret_cast<const int16_t*>(ShortRow(BaseRow));
+        const int32_t* responses = Row(ResponsesRow);
+        for (int x = 0; x < m_job.width; x += lanePixels) {
             const Wide level = LoadWide(levels + x);
             const Wide difference = level - LoadWide(bases + x);
             const Wide response = LoadWide(responses + x);
@@ -297,16 +297,16 @@ private:
             const Wide present = level + m_job.lumaOffset;
             const Wide ratio = Smaller(Divide(wanted, Larger(present, AllWide(1))), AllWide(16383));
             const Wide entry = (present > 0 ? ratio : AllWide(256)) + (16384 & (difference < 0));
-            StoreNarrow(reinterpret_cast<int16_t*>(ShortRow(kGains)) + x, entry);
+            StoreNarrow(reinterpret_cast<int16_t*>(ShortRow(GainsRow)) + x, entry);
         }
     }
 
     void Multiply(int y) const
     {
-        const int16_t* gains = reinterpret_cast<const int16_t*>(ShortRow(kGains));
+        const int16_t* gains = reinterpret_cast<const int16_t*>(ShortRow(GainsRow));
         for (uint16_t* plane : m_job.rgb) {
             int16_t* row = reinterpret_cast<int16_t*>(plane + y * m_job.stride);
-            for (int x = 0; x < m_job.width; x += kLanes) {
+            for (int x = 0; x < m_job.width; x += laneCount) {
                 const Unsigned samples = (Unsigned)Load(row + x);
                 const Unsigned gain = (Unsigned)Load(gains + x);
                 const Unsigned upper = UpperProduct(samples, gain);
@@ -332,7 +332,7 @@ void VmEncodeLuminance(const VmDexLuminance& luminance, const uint16_t* const rg
     };
     const Samples redGreen = FirstPairs(All(luminance.weights[0]), All(luminance.weights[1]));
     const Samples blue = FirstPairs(All(luminance.weights[2]), Samples{});
-    for (int x = 0; x < count; x += kLanes) {
+    for (int x = 0; x < count; x += laneCount) {
         const Samples r = load(0, x), g = load(1, x), b = load(2, x);
         const Wide first = SumOfProducts(FirstPairs(r, g), redGreen) + SumOfProducts(FirstPairs(b, b), blue);
         const Wide last = SumOfProducts(LastPairs(r, g), redGreen) + SumOfProducts(LastPairs(b, b), blue);

@@ -7,8 +7,8 @@ namespace {
 
 #if defined(__AVX2__)
 // Pixels are taken a whole vector of 32-bit numbers at a time; doubles need two vectors for them.
-constexpr int kPixels = VM_LANE_BYTES / 4;
-constexpr int kHalf = kPixels / 2;
+constexpr int lanePixels = VM_LANE_BYTES / 4;
+constexpr int halfPixels = lanePixels / 2;
 typedef double Doubles __attribute__((vector_size(VM_LANE_BYTES)));
 typedef double DoublesAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(8), may_alias));
 
@@ -76,10 +76,10 @@ Wide LoadPairs(const uint16_t* from, Wide offsets)
     return (Wide)_mm512_i32gather_epi32((__m512i)offsets, from, 2);
 }
 // The same for neighbours from one stretch of a row, which begins at `from`.
-constexpr int kStretch = 32;
+constexpr int stretchLength = 32;
 struct Picker
 {
-    Wide m_limit = Hold(kStretch - 1);
+    Wide m_limit = Hold(stretchLength - 1);
     Wide m_two = Hold(2);
     Wide m_step = Hold(0x10000);
 
@@ -99,7 +99,7 @@ void StorePixels(uint16_t* to, Doubles first, Doubles last)
 {
     _mm_storeu_si128(reinterpret_cast<__m128i*>(to),
                      _mm256_cvtepi32_epi16(_mm512_cvttpd_epi32((__m512d)first)));
-    _mm_storeu_si128(reinterpret_cast<__m128i*>(to + kHalf),
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(to + halfPixels),
                      _mm256_cvtepi32_epi16(_mm512_cvttpd_epi32((__m512d)last)));
 }
 #else
@@ -141,7 +141,7 @@ Wide LoadPairs(const uint16_t* from, Wide offsets)
 }
 // Bytes can't cross the middle of a vector, so its second half has a stretch of its own, which begins a
 // little later.
-constexpr int kStretch = 11;
+constexpr int stretchLength = 11;
 struct Picker
 {
     Wide m_start = Hold(0) + Wide{0, 0, 0, 0, 3, 3, 3, 3};
@@ -224,19 +224,20 @@ private:
         int x = 0;
 #if defined(__AVX2__)
         Doubles dx{};
-        for (int lane = 0; lane < kHalf; ++lane)
+        for (int lane = 0; lane < halfPixels; ++lane)
             dx[lane] = m_job.centreX - (m_job.left + lane);
         int segment = 0;
         double above = 1, upTo = 0;
         // Whole vectors of pixels, also at the end.
-        for (; x < (m_job.width + kPixels - 1) / kPixels * kPixels; x += kHalf, dx -= kHalf) {
+        for (; x < (m_job.width + lanePixels - 1) / lanePixels * lanePixels;
+             x += halfPixels, dx -= halfPixels) {
             const Doubles radius = Root(dy * dy + dx * dx);
             if (!IsWithin(radius, above, upTo)) {
                 segment = FindSegment(radius[0]);
                 above = segment * m_step;
                 upTo = segment == m_job.count - 2 ? __builtin_huge_val() : (segment + 1) * m_step;
                 if (!IsWithin(radius, above, upTo)) {
-                    for (int lane = 0; lane < kHalf; ++lane)
+                    for (int lane = 0; lane < halfPixels; ++lane)
                         SetFactors(x + lane, radius[lane]);
                     continue;
                 }
@@ -292,13 +293,14 @@ private:
         const Doubles originY = m_originY + Doubles{};
         const Doubles dy = m_job.top + i - m_job.centreY + Doubles{};
         Doubles dx1{};
-        for (int lane = 0; lane < kHalf; ++lane)
+        for (int lane = 0; lane < halfPixels; ++lane)
             dx1[lane] = m_job.left + lane - m_job.centreX;
-        Doubles dx2 = dx1 + kHalf;
+        Doubles dx2 = dx1 + halfPixels;
         const Places places = to;
-        for (int x = 0, width = m_job.width; x < width; x += kPixels, dx1 += kPixels, dx2 += kPixels) {
+        for (int x = 0, width = m_job.width; x < width;
+             x += lanePixels, dx1 += lanePixels, dx2 += lanePixels) {
             const Doubles factor1 = LoadDoubles(factors + x);
-            const Doubles factor2 = LoadDoubles(factors + x + kHalf);
+            const Doubles factor2 = LoadDoubles(factors + x + halfPixels);
             const Doubles x1 = dx1 * factor1 + originX;
             const Doubles x2 = dx2 * factor2 + originX;
             const Doubles y1 = dy * factor1 + originY;
@@ -306,9 +308,9 @@ private:
             StoreWide(places.columns + x, RoundDown(x1, x2));
             StoreWide(places.rows + x, RoundDown(y1, y2));
             StoreDoubles(places.right + x, GetFraction(x1));
-            StoreDoubles(places.right + x + kHalf, GetFraction(x2));
+            StoreDoubles(places.right + x + halfPixels, GetFraction(x2));
             StoreDoubles(places.below + x, GetFraction(y1));
-            StoreDoubles(places.below + x + kHalf, GetFraction(y2));
+            StoreDoubles(places.below + x + halfPixels, GetFraction(y2));
         }
     }
 
@@ -317,18 +319,18 @@ private:
         const Places places = from;
         const uint16_t* source = m_job.source[colour];
         uint16_t* target = m_job.target[colour] + i * m_job.targetStride;
-        uint16_t end[kPixels];
+        uint16_t end[lanePixels];
         const int width = m_job.width;
         const ptrdiff_t stride = m_job.sourceStride;
         const int lastRow = m_job.sourceHeight - 3;
-        const int lastColumn = m_job.sourceWidth - kStretch;
+        const int lastColumn = m_job.sourceWidth - stretchLength;
         const Picker picker;
         const Wide lowerHalf = Hold(0xFFFF);
-        for (int x = 0; x < width; x += kPixels) {
+        for (int x = 0; x < width; x += lanePixels) {
             const Wide column = LoadWide(places.columns + x);
             const Wide row = LoadWide(places.rows + x);
             const int firstColumn = places.columns[x];
-            const int rowAtEnd = places.rows[x + kPixels - 1];
+            const int rowAtEnd = places.rows[x + lanePixels - 1];
             const int firstRow = places.rows[x] < rowAtEnd ? places.rows[x] : rowAtEnd;
             const Wide along = (Wide)((WideUnsigned)column - firstColumn);
             const Wide down = (Wide)((WideUnsigned)row - firstRow);
@@ -355,23 +357,24 @@ private:
 
             const Wide left1 = upper & lowerHalf, left2 = lower & lowerHalf;
             const Wide right1 = (Wide)((WideUnsigned)upper >> 16), right2 = (Wide)((WideUnsigned)lower >> 16);
-            StorePixels(x + kPixels <= width ? target + x : end,
+            StorePixels(x + lanePixels <= width ? target + x : end,
                         Mix(LoadDoubles(places.right + x), LoadDoubles(places.below + x),
                             FirstToDoubles(left1), FirstToDoubles(right1), FirstToDoubles(left2),
                             FirstToDoubles(right2)),
-                        Mix(LoadDoubles(places.right + x + kHalf), LoadDoubles(places.below + x + kHalf),
-                            LastToDoubles(left1), LastToDoubles(right1), LastToDoubles(left2),
-                            LastToDoubles(right2)));
-            for (int lane = x + kPixels <= width ? kPixels : 0; x + lane < width && lane < kPixels; ++lane)
+                        Mix(LoadDoubles(places.right + x + halfPixels),
+                            LoadDoubles(places.below + x + halfPixels), LastToDoubles(left1),
+                            LastToDoubles(right1), LastToDoubles(left2), LastToDoubles(right2)));
+            for (int lane = x + lanePixels <= width ? lanePixels : 0; x + lane < width && lane < lanePixels;
+                 ++lane)
                 target[x + lane] = end[lane];
         }
     }
 #else
-    static constexpr int kPixels = 16;
+    static constexpr int lanePixels = 16;
 
     void SampleRow(int colour, int i) const
     {
-        for (int x = 0; x < m_job.width; x += kPixels)
+        for (int x = 0; x < m_job.width; x += lanePixels)
             SampleSingly(colour, i, x);
     }
 #endif
@@ -381,7 +384,7 @@ private:
         const double* factors = GetFactors(colour);
         uint16_t* target = m_job.target[colour] + i * m_job.targetStride;
         const double dy = m_job.top + i - m_job.centreY;
-        for (int x = from; x < from + kPixels && x < m_job.width; ++x)
+        for (int x = from; x < from + lanePixels && x < m_job.width; ++x)
             target[x] = Sample(colour, m_job.left + x - m_job.centreX, dy, factors[x]);
     }
 

@@ -8,7 +8,7 @@ namespace {
 Wide Alternate(int even, int odd)
 {
     Wide both;
-    for (int i = 0; i < kLanes / 2; i += 2) {
+    for (int i = 0; i < laneCount / 2; i += 2) {
         both[i] = even;
         both[i + 1] = odd;
     }
@@ -34,7 +34,7 @@ void VmApplyGain(uint16_t* samples, int count, const VmRowGain& gain)
         return (value ^ sign) - sign;
     };
     int16_t* row = reinterpret_cast<int16_t*>(samples);
-    for (int x = 0; x < count; x += kLanes) {
+    for (int x = 0; x < count; x += laneCount) {
         const Samples raw = LoadFirst(row + x, count - x);
         const Samples value = Narrow(apply(FirstPairs(raw, Samples{})), apply(LastPairs(raw, Samples{})));
         StoreFirst(row + x, Smaller(Larger(value, All(gain.lowest)), All(gain.highest)), count - x);

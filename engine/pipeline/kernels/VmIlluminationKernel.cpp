@@ -5,7 +5,7 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-constexpr int kCells = VM_LANE_BYTES / 4;
+constexpr int laneCells = VM_LANE_BYTES / 4;
 typedef int16_t Cells __attribute__((vector_size(VM_LANE_BYTES / 2), aligned(2), may_alias));
 typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
 
@@ -31,7 +31,7 @@ void VmSumRows(const uint16_t* samples, ptrdiff_t stride, int rowCount, int coun
 
 void VmSumNearCells(const VmWindowJob& job)
 {
-    for (int x = 0; x < job.count; x += kCells) {
+    for (int x = 0; x < job.count; x += laneCells) {
         const Wide reference = *reinterpret_cast<const WideAnywhere*>(job.reference + x);
         // Near means above the one and below the other.
         const Wide lower = reference - job.range;

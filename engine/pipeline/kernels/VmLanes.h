@@ -30,7 +30,7 @@
 
 namespace VM_KERNEL_SET {
 
-constexpr int kLanes = VM_LANE_BYTES / 2;
+constexpr int laneCount = VM_LANE_BYTES / 2;
 
 typedef int16_t Samples __attribute__((vector_size(VM_LANE_BYTES)));
 typedef uint16_t Unsigned __attribute__((vector_size(VM_LANE_BYTES)));
@@ -53,7 +53,7 @@ inline void Store(int16_t* to, Samples value)
 // all of them.
 inline Samples LoadFirst(const int16_t* from, int count)
 {
-    if (count >= kLanes)
+    if (count >= laneCount)
         return Load(from);
 #if defined(__AVX512BW__)
     return (Samples)_mm512_maskz_loadu_epi16((1u << count) - 1, from);
@@ -67,7 +67,7 @@ inline Samples LoadFirst(const int16_t* from, int count)
 
 inline void StoreFirst(int16_t* to, Samples value, int count)
 {
-    if (count >= kLanes) {
+    if (count >= laneCount) {
         Store(to, value);
         return;
     }
@@ -188,37 +188,37 @@ inline int16_t Limited(int32_t value)
 }
 inline Samples Smaller(Samples a, Samples b)
 {
-    for (int i = 0; i < kLanes; ++i)
+    for (int i = 0; i < laneCount; ++i)
         a[i] = a[i] < b[i] ? a[i] : b[i];
     return a;
 }
 inline Samples Larger(Samples a, Samples b)
 {
-    for (int i = 0; i < kLanes; ++i)
+    for (int i = 0; i < laneCount; ++i)
         a[i] = a[i] > b[i] ? a[i] : b[i];
     return a;
 }
 inline Samples AddLimited(Samples a, Samples b)
 {
-    for (int i = 0; i < kLanes; ++i)
+    for (int i = 0; i < laneCount; ++i)
         a[i] = Limited(a[i] + b[i]);
     return a;
 }
 inline Samples SubtractLimited(Samples a, Samples b)
 {
-    for (int i = 0; i < kLanes; ++i)
+    for (int i = 0; i < laneCount; ++i)
         a[i] = Limited(a[i] - b[i]);
     return a;
 }
 inline Samples UpperProduct(Samples a, Samples b)
 {
-    for (int i = 0; i < kLanes; ++i)
+    for (int i = 0; i < laneCount; ++i)
         a[i] = static_cast<int16_t>((a[i] * b[i]) >> 16);
     return a;
 }
 inline Unsigned UpperProduct(Unsigned a, Unsigned b)
 {
-    for (int i = 0; i < kLanes; ++i)
+    for (int i = 0; i < laneCount; ++i)
         a[i] = static_cast<uint16_t>((static_cast<uint32_t>(a[i]) * b[i]) >> 16);
     return a;
 }
@@ -238,30 +238,30 @@ inline Unsigned SubtractLimited(Unsigned a, Unsigned b)
 inline Samples FirstPairs(Samples a, Samples b)
 {
     Samples pairs;
-    for (int i = 0; i < kLanes; ++i)
+    for (int i = 0; i < laneCount; ++i)
         pairs[i] = i % 2 ? b[i / 2] : a[i / 2];
     return pairs;
 }
 inline Samples LastPairs(Samples a, Samples b)
 {
     Samples pairs;
-    for (int i = 0; i < kLanes; ++i)
-        pairs[i] = i % 2 ? b[(i + kLanes) / 2] : a[(i + kLanes) / 2];
+    for (int i = 0; i < laneCount; ++i)
+        pairs[i] = i % 2 ? b[(i + laneCount) / 2] : a[(i + laneCount) / 2];
     return pairs;
 }
 inline Wide SumOfProducts(Samples a, Samples b)
 {
     Wide sums;
-    for (int i = 0; i < kLanes / 2; ++i)
+    for (int i = 0; i < laneCount / 2; ++i)
         sums[i] = a[2 * i] * b[2 * i] + a[2 * i + 1] * b[2 * i + 1];
     return sums;
 }
 inline Samples Narrow(Wide first, Wide last)
 {
     Samples joined;
-    for (int i = 0; i < kLanes / 2; ++i) {
+    for (int i = 0; i < laneCount / 2; ++i) {
         joined[i] = Limited(first[i]);
-        joined[i + kLanes / 2] = Limited(last[i]);
+        joined[i + laneCount / 2] = Limited(last[i]);
     }
     return joined;
 }
@@ -279,13 +279,13 @@ inline Reals AboutOneBy(Reals a)
 }
 inline Reals Smaller(Reals a, Reals b)
 {
-    for (int i = 0; i < kLanes / 2; ++i)
+    for (int i = 0; i < laneCount / 2; ++i)
         a[i] = a[i] < b[i] ? a[i] : b[i];
     return a;
 }
 inline Reals Larger(Reals a, Reals b)
 {
-    for (int i = 0; i < kLanes / 2; ++i)
+    for (int i = 0; i < laneCount / 2; ++i)
         a[i] = a[i] > b[i] ? a[i] : b[i];
     return a;
 }
@@ -350,7 +350,7 @@ struct IndicesBelow<0, i...>
     using Type = Indices<i...>;
 };
 
-using LaneIndices = IndicesBelow<kLanes>::Type;
+using LaneIndices = IndicesBelow<laneCount>::Type;
 
 // Every second sample of two vectors that follow each other, from sample 0 or 1.
 template <int first, int... i>
@@ -363,7 +363,7 @@ Samples TakeEverySecond(Samples a, Samples b, Indices<i...>)
 template <int half, int... i>
 Samples Interleave(Samples a, Samples b, Indices<i...>)
 {
-    return __builtin_shufflevector(a, b, ((half * kLanes + i) / 2 + (i % 2) * kLanes)...);
+    return __builtin_shufflevector(a, b, ((half * laneCount + i) / 2 + (i % 2) * laneCount)...);
 }
 
 // The rows that the filters of a kernel still reach, going down the picture; a power of 2 of them.

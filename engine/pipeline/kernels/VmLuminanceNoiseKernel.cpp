@@ -68,7 +68,7 @@ private:
         constexpr int side = 2 * reach + 1;
         const int16_t* from = m_job.luminance + y * m_job.stride;
         int16_t* to = GetMedians(y);
-        for (int x = -1; x <= m_job.width; x += kLanes) {
+        for (int x = -1; x <= m_job.width; x += laneCount) {
             Samples window[side * side];
             for (int i = 0; i < side * side; ++i)
                 window[i] = LoadTurned(from + (i / side - reach) * m_job.stride + x + i % side - reach);
@@ -95,7 +95,7 @@ private:
         const int16_t* row = GetMedians(y);
         const int16_t* below = GetMedians(y + 1);
         int16_t* luminance = m_job.luminance + y * m_job.stride;
-        for (int x = 0; x < m_job.width; x += kLanes) {
+        for (int x = 0; x < m_job.width; x += laneCount) {
             const Samples corners[4] = {Load(above + x - 1), Load(above + x + 1), Load(below + x - 1),
                                         Load(below + x + 1)};
             const Samples across = Gradient({corners[1], Load(row + x + 1), corners[3]},

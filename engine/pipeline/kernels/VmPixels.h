@@ -74,12 +74,12 @@ inline Samples SwitchOffset(Samples difference)
 
 // Calls `block` for the pixels of a row, not too many at a time to keep something about each of them, and
 // with the index of the first one.
-constexpr int kBlock = 128;
+constexpr int blockPixels = 128;
 template <class Block>
 void ForBlocks(const VmPixelRow& row, Block&& block)
 {
-    for (int x = 0; x < row.count; x += kBlock) {
-        const int count = row.count - x < kBlock ? row.count - x : kBlock;
+    for (int x = 0; x < row.count; x += blockPixels) {
+        const int count = row.count - x < blockPixels ? row.count - x : blockPixels;
         block(VmPixelRow{{row.planes[0] + x, row.planes[1] + x, row.planes[2] + x}, count}, x);
     }
 }

@@ -10,12 +10,12 @@ void VmConvertToBytes(const int16_t* const* planes, int count, const int16_t* de
     const Mixer mixers[] = {{matrix[0], matrix[1], matrix[2]},
                             {matrix[3], matrix[4], matrix[5]},
                             {matrix[6], matrix[7], matrix[8]}};
-    int16_t light[3][kBlock] = {};
-    for (int start = 0; start < count; start += kBlock) {
-        const int blockCount = count - start < kBlock ? count - start : kBlock;
+    int16_t light[3][blockPixels] = {};
+    for (int start = 0; start < count; start += blockPixels) {
+        const int blockCount = count - start < blockPixels ? count - start : blockPixels;
         for (int plane = 0; plane < 3; ++plane)
             LookUp(planes[plane] + start, light[plane], blockCount, decode);
-        for (int x = 0; x < blockCount; x += kLanes) {
+        for (int x = 0; x < blockCount; x += laneCount) {
             const Samples r = Load(light[0] + x), g = Load(light[1] + x), b = Load(light[2] + x);
             for (int plane = 0; plane < 3; ++plane)
                 Store(light[plane] + x, (Samples)(mixers[plane](r, g, b) >> 11).LimitedUnsigned());

@@ -6,7 +6,7 @@ namespace VM_KERNEL_SET {
 namespace {
 
 // In half a row, which holds the samples of one colour.
-constexpr int kReach = VmRawNoiseReach / 2;
+constexpr int reach = VmRawNoiseReach / 2;
 
 Unsigned LoadSamples(const int16_t* from)
 {
@@ -105,7 +105,7 @@ template <bool isStrong>
 class Alike
 {
 public:
-    static constexpr int kStrong = 65535 / 48 + 1;
+    static constexpr int strongLevel = 65535 / 48 + 1;
 
     Alike(Samples reference, Samples noise)
         : m_lowest((Samples)((Unsigned)reference - (Unsigned)noise)),
@@ -170,13 +170,13 @@ class RawNoise
 public:
     explicit RawNoise(const VmRawNoiseJob& job) : m_job(job), m_count(job.width / 2), m_mixture(job.strength)
     {
-        int16_t* next = job.rows + 64 + kReach;
+        int16_t* next = job.rows + 64 + reach;
         const auto take = [&](int rows) {
             const Ring ring{next, VmRawNoiseRowLength(job.width), rows - 1};
             next += ring.length * rows;
             return ring;
         };
-        for (int half = kOther; half <= kGreen; ++half) {
+        for (int half = OtherHalf; half <= GreenHalf; ++half) {
             m_raw[half] = take(8);
             m_smooth[half] = job.strength ? take(8) : m_raw[half];
             m_base[half] = take(32);
@@ -208,8 +208,8 @@ private:
     // Every row has green and one other colour, each in half of its columns.
     enum Half
     {
-        kOther,
-        kGreen,
+        OtherHalf,
+        GreenHalf,
     };
 
     // Whether green stands in the odd columns of a row.
@@ -218,7 +218,7 @@ private:
     template <class Column>
     void ForRow(int16_t* to, Column column)
     {
-        for (int x = -kReach; x < m_count + kReach; x += kLanes)
+        for (int x = -reach; x < m_count + reach; x += laneCount)
             Store(to + x, (Samples)column(x));
     }
 
@@ -229,10 +229,10 @@ private:
         int16_t* even = m_raw[!green][y];
         int16_t* odd = m_raw[green][y];
         const int end = m_job.width + VmRawNoiseReach;
-        for (int x = -kReach; x < m_count + kReach; x += kLanes) {
+        for (int x = -reach; x < m_count + reach; x += laneCount) {
             const Samples first = LoadFirst(from + 2 * x, end - 2 * x);
-            const int rest = end - 2 * x - kLanes;
-            const Samples second = rest > 0 ? LoadFirst(from + 2 * x + kLanes, rest) : Samples{};
+            const int rest = end - 2 * x - laneCount;
+            const Samples second = rest > 0 ? LoadFirst(from + 2 * x + laneCount, rest) : Samples{};
             Store(even + x, TakeEverySecond<0>(first, second, LaneIndices()));
             Store(odd + x, TakeEverySecond<1>(first, second, LaneIndices()));
         }
@@ -241,10 +241,10 @@ private:
     // Limits green to what its diagonal neighbours have.
     void SmoothGreen(int y)
     {
-        const int16_t* row = m_raw[kGreen][y];
-        const int16_t* above = m_raw[kGreen][y - 1] + GreenColumn(y);
-        const int16_t* below = m_raw[kGreen][y + 1] + GreenColumn(y);
-        ForRow(m_smooth[kGreen][y], [&](int x) {
+        const int16_t* row = m_raw[GreenHalf][y];
+        const int16_t* above = m_raw[GreenHalf][y - 1] + GreenColumn(y);
+        const int16_t* below = m_raw[GreenHalf][y + 1] + GreenColumn(y);
+        ForRow(m_smooth[GreenHalf][y], [&](int x) {
             const Unsigned a = LoadSamples(above + x - 1), b = LoadSamples(above + x);
             const Unsigned c = LoadSamples(below + x - 1), d = LoadSamples(below + x);
             const Unsigned lowest = Smaller(Smaller(a, b), Smaller(c, d));
@@ -257,13 +257,13 @@ private:
     // Limits red and blue to the middle of their neighbours, give or take how far green is from it.
     void SmoothOther(int y)
     {
-        const int16_t* row = m_raw[kOther][y];
-        const int16_t* above = m_raw[kOther][y - 2];
-        const int16_t* below = m_raw[kOther][y + 2];
-        const int16_t* green = m_smooth[kGreen][y] - GreenColumn(y);
-        const int16_t* greenAbove = m_smooth[kGreen][y - 1];
-        const int16_t* greenBelow = m_smooth[kGreen][y + 1];
-        ForRow(m_smooth[kOther][y], [&](int x) {
+        const int16_t* row = m_raw[OtherHalf][y];
+        const int16_t* above = m_raw[OtherHalf][y - 2];
+        const int16_t* below = m_raw[OtherHalf][y + 2];
+        const int16_t* green = m_smooth[GreenHalf][y] - GreenColumn(y);
+        const int16_t* greenAbove = m_smooth[GreenHalf][y - 1];
+        const int16_t* greenBelow = m_smooth[GreenHalf][y + 1];
+        ForRow(m_smooth[OtherHalf][y], [&](int x) {
             const Unsigned a = LoadSamples(above + x), b = LoadSamples(below + x);
             const Unsigned c = LoadSamples(row + x - 1), d = LoadSamples(row + x + 1);
             const Unsigned lower = Larger(Smaller(a, b), Smaller(c, d));
@@ -292,13 +292,13 @@ private:
 
     void SplitOther(int y)
     {
-        const int16_t* above = m_smooth[kOther][y - 2];
-        const int16_t* row = m_smooth[kOther][y];
-        const int16_t* below = m_smooth[kOther][y + 2];
-        int16_t* base = m_base[kOther][y];
-        int16_t* detail = m_detail[kOther][y];
+        const int16_t* above = m_smooth[OtherHalf][y - 2];
+        const int16_t* row = m_smooth[OtherHalf][y];
+        const int16_t* below = m_smooth[OtherHalf][y + 2];
+        int16_t* base = m_base[OtherHalf][y];
+        int16_t* detail = m_detail[OtherHalf][y];
         const int offset = m_job.others[!GreenColumn(y)].offset;
-        for (int x = -kReach; x < m_count + kReach; x += kLanes) {
+        for (int x = -reach; x < m_count + reach; x += laneCount) {
             const Four corners(LoadSamples(above + x - 1), LoadSamples(above + x + 1),
                                LoadSamples(below + x - 1), LoadSamples(below + x + 1));
             const Four sides(LoadSamples(above + x), LoadSamples(row + x - 1), LoadSamples(row + x + 1),
@@ -315,15 +315,15 @@ private:
     void SplitGreen(int y)
     {
         const int column = GreenColumn(y);
-        const int16_t* farAbove = m_smooth[kGreen][y - 2];
-        const int16_t* above = m_smooth[kGreen][y - 1] + column;
-        const int16_t* row = m_smooth[kGreen][y];
-        const int16_t* below = m_smooth[kGreen][y + 1] + column;
-        const int16_t* farBelow = m_smooth[kGreen][y + 2];
-        int16_t* base = m_base[kGreen][y];
-        int16_t* detail = m_detail[kGreen][y];
+        const int16_t* farAbove = m_smooth[GreenHalf][y - 2];
+        const int16_t* above = m_smooth[GreenHalf][y - 1] + column;
+        const int16_t* row = m_smooth[GreenHalf][y];
+        const int16_t* below = m_smooth[GreenHalf][y + 1] + column;
+        const int16_t* farBelow = m_smooth[GreenHalf][y + 2];
+        int16_t* base = m_base[GreenHalf][y];
+        int16_t* detail = m_detail[GreenHalf][y];
         const int offset = m_job.green.offset;
-        for (int x = -kReach; x < m_count + kReach; x += kLanes) {
+        for (int x = -reach; x < m_count + reach; x += laneCount) {
             const Four corners(LoadSamples(farAbove + x - 1), LoadSamples(farAbove + x + 1),
                                LoadSamples(farBelow + x - 1), LoadSamples(farBelow + x + 1));
             const Four sides(LoadSamples(farAbove + x), LoadSamples(row + x - 1), LoadSamples(row + x + 1),
@@ -351,11 +351,11 @@ private:
         const int column = GreenColumn(y);
         const int16_t* rows[5];
         for (int i = 0; i < 5; ++i)
-            rows[i] = m_base[kGreen][y + i - 2];
+            rows[i] = m_base[GreenHalf][y + i - 2];
         int16_t* sums = m_diagonalSum[y];
         int16_t* means = m_diagonalMean[y];
         const Unsigned share = AllUnsigned(2560); // 5 / 128
-        for (int x = -kReach; x < m_count + kReach; x += kLanes) {
+        for (int x = -reach; x < m_count + reach; x += laneCount) {
             const Unsigned outer = LoadSamples(rows[0] + x - 1) + LoadSamples(rows[4] + x + 1);
             const Unsigned inner = LoadSamples(rows[1] + x + column - 1) + LoadSamples(rows[3] + x + column);
             const Unsigned sample = LoadSamples(rows[2] + x);
@@ -406,7 +406,7 @@ private:
     void Filter(const int16_t* const (&rows)[5], const int16_t* detail, const Mean& mean,
                 const VmRawNoiseColour& colour, int16_t* to)
     {
-        for (int x = -kReach; x < m_count; x += kLanes) {
+        for (int x = -reach; x < m_count; x += laneCount) {
             const Samples sample = Load(rows[2] + x);
             const Samples level = Between(sample, colour.noiseFrom, colour.noiseTo) - colour.noiseFrom;
             const Samples noise =
@@ -442,7 +442,7 @@ private:
         const int strongest = colour.noise + (rise > 0 ? rise : 0);
         const int16_t* detail = m_detail[half][y];
         int16_t* to = m_filtered[half][0];
-        if (strongest < Alike<false>::kStrong)
+        if (strongest < Alike<false>::strongLevel)
             Filter<false>(rows, detail, mean, colour, to);
         else
             Filter<true>(rows, detail, mean, colour, to);
@@ -454,23 +454,23 @@ private:
         const int16_t* rows[2][5];
         GreenMean greenMean{{}, {}, column};
         for (int i = 0; i < 5; ++i) {
-            rows[kOther][i] = m_base[kOther][y + 4 * (i - 2)];
-            rows[kGreen][i] = m_base[kGreen][y + 4 * (i - 2)];
+            rows[OtherHalf][i] = m_base[OtherHalf][y + 4 * (i - 2)];
+            rows[GreenHalf][i] = m_base[GreenHalf][y + 4 * (i - 2)];
             greenMean.sums[i] = m_diagonalSum[y + i - 2];
             greenMean.means[i] = m_diagonalMean[y + i - 2];
         }
-        Filter(y, kOther, rows[kOther], OtherMean{rows[kOther]}, m_job.others[!column]);
-        Filter(y, kGreen, rows[kGreen], greenMean, m_job.green);
+        Filter(y, OtherHalf, rows[OtherHalf], OtherMean{rows[OtherHalf]}, m_job.others[!column]);
+        Filter(y, GreenHalf, rows[GreenHalf], greenMean, m_job.green);
 
         const int16_t* even = m_filtered[!column][0];
         const int16_t* odd = m_filtered[column][0];
         int16_t* to = m_job.mosaic + y * m_job.stride;
-        for (int x = 0; x < m_count; x += kLanes) {
+        for (int x = 0; x < m_count; x += laneCount) {
             const Samples a = Load(even + x), b = Load(odd + x);
             const int rest = m_job.width - 2 * x;
             StoreFirst(to + 2 * x, Interleave<0>(a, b, LaneIndices()), rest);
-            if (rest > kLanes)
-                StoreFirst(to + 2 * x + kLanes, Interleave<1>(a, b, LaneIndices()), rest - kLanes);
+            if (rest > laneCount)
+                StoreFirst(to + 2 * x + laneCount, Interleave<1>(a, b, LaneIndices()), rest - laneCount);
         }
     }
 

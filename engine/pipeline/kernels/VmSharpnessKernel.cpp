@@ -14,7 +14,7 @@ bool IsAny(Samples mask)
 #elif defined(VM_LANES)
     return _mm_movemask_epi8((__m128i)mask) != 0;
 #else
-    for (int i = 0; i < kLanes; ++i) {
+    for (int i = 0; i < laneCount; ++i) {
         if (mask[i])
             return true;
     }
@@ -57,7 +57,7 @@ Unsigned Weigh(Unsigned difference, Samples luminance)
     // Where the division leaves no rest, the weight can have been rounded to a little less than that.
     const auto isExact = ((rest == 0) | (rest == whole)) & (part != 0) & (difference != 0);
     if (IsAny((Samples)isExact)) {
-        for (int i = 0; i < kLanes; ++i) {
+        for (int i = 0; i < laneCount; ++i) {
             if (isExact[i])
                 result[i] = static_cast<uint16_t>(difference[i] * GetWeight(luminance[i]));
         }
@@ -114,7 +114,7 @@ void VmSharpen(const uint16_t* above, const uint16_t* row, const uint16_t* below
         return reinterpret_cast<const int16_t*>(samples) + x;
     };
     const Percent overshoot(sharpness.overshoot), undershoot(sharpness.undershoot);
-    for (int x = 0; x < count; x += kLanes) {
+    for (int x = 0; x < count; x += laneCount) {
         const Samples difference = GetDifference(at(above, x), at(row, x), at(below, x), count - x);
         const Samples sign = difference >> 15;
         const Unsigned size = (Unsigned)((difference ^ sign) - sign);

@@ -9,7 +9,7 @@ namespace {
 void GetLuminance(const VmPixelRow& row, uint16_t* luminance)
 {
     const Mixer mixer(2449, 4809, 934);
-    for (int x = 0; x < row.count; x += kLanes) {
+    for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
         const Both sum = mixer(pixels.Get(0), pixels.Get(1), pixels.Get(2)) >> 11;
         Store(reinterpret_cast<int16_t*>(luminance) + x, (Samples)sum.LimitedUnsigned());
@@ -68,12 +68,12 @@ private:
 void VmApplyToneCurves(const VmPixelRow& row, const VmToneTables& tables)
 {
     const Relighter relight;
-    alignas(64) uint16_t luminance[kBlock];
+    alignas(64) uint16_t luminance[blockPixels];
     ForBlocks(row, [&](const VmPixelRow& block, int) {
         GetLuminance(block, luminance);
         if (tables.luminance)
             LookUpTones(luminance, block.count, tables.luminance);
-        for (int i = 0; i < block.count; i += kLanes) {
+        for (int i = 0; i < block.count; i += laneCount) {
             const Pixels pixels(block, i);
             const auto lit = relight(pixels, luminance + i);
             for (int plane = 0; plane < 3; ++plane)
@@ -83,7 +83,7 @@ void VmApplyToneCurves(const VmPixelRow& row, const VmToneTables& tables)
             if (tables.colours[plane])
                 LookUpTones(block.planes[plane], block.count, tables.colours[plane]);
         }
-        for (int i = 0; i < block.count; i += kLanes) {
+        for (int i = 0; i < block.count; i += laneCount) {
             const Pixels pixels(block, i);
             for (int plane = 0; plane < 3; ++plane)
                 pixels.Set(plane, (Samples)((Unsigned)pixels.Get(plane) >> 2));
@@ -100,8 +100,8 @@ void VmLightenCorners(const VmPixelRow& row, int left, int y, const VmShading& s
     for (int i = 0; i < 11; ++i)
         falloff[i] = shading.falloff[i];
 
-    alignas(64) uint16_t luminance[kBlock];
-    double factors[kBlock];
+    alignas(64) uint16_t luminance[blockPixels];
+    double factors[blockPixels];
     ForBlocks(row, [&](const VmPixelRow& block, int x) {
         GetLuminance(block, luminance);
         for (int i = 0; i < block.count; ++i) {
@@ -113,14 +113,14 @@ void VmLightenCorners(const VmPixelRow& row, int left, int y, const VmShading& s
             const int k = static_cast<int>(place);
             factors[i] = (1 - (place - k)) * falloff[k] + (place - k) * falloff[k + 1];
         }
-        alignas(64) int16_t isSame[kBlock];
+        alignas(64) int16_t isSame[blockPixels];
         for (int i = 0; i < block.count; ++i) {
             const double lit = luminance[i] / factors[i];
             const double limited = lit > 0 ? lit < 65535 ? lit : 65535 : 0;
             luminance[i] = static_cast<uint16_t>(static_cast<int32_t>(limited));
             isSame[i] = factors[i] == 1 ? -1 : 0;
         }
-        for (int i = 0; i < block.count; i += kLanes) {
+        for (int i = 0; i < block.count; i += laneCount) {
             const Pixels pixels(block, i);
             const auto lit = relight(pixels, luminance + i);
             const Samples same = Load(isSame + i);

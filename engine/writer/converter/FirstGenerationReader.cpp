@@ -23,13 +23,13 @@ int Signed(uint8_t byte)
 }
 
 // The sections of the older parameter block: four marker bytes, a length, the payload.
-constexpr size_t HEADER = 8;
-constexpr uint8_t BLOCK_MARKER[] = {0x00, 0x4D, 0x52, 0x49};
-constexpr size_t BLOCK_RESERVED = 32;
-constexpr uint8_t WHITE_BALANCE_MARKER[] = {0x00, 0x57, 0x42, 0x47};
-constexpr size_t WHITE_BALANCE_LENGTH = 12;
-constexpr uint8_t SETTINGS_MARKER[] = {0x00, 0x52, 0x49, 0x46};
-constexpr size_t SETTINGS_LENGTH = 84;
+constexpr size_t header = 8;
+constexpr uint8_t blockMarker[] = {0x00, 0x4D, 0x52, 0x49};
+constexpr size_t blockReserved = 32;
+constexpr uint8_t whiteBalanceMarker[] = {0x00, 0x57, 0x42, 0x47};
+constexpr size_t whiteBalanceLength = 12;
+constexpr uint8_t settingsMarker[] = {0x00, 0x52, 0x49, 0x46};
+constexpr size_t settingsLength = 84;
 
 bool IsSection(const uint8_t* section, const uint8_t (&marker)[4], size_t length)
 {
@@ -37,7 +37,7 @@ bool IsSection(const uint8_t* section, const uint8_t (&marker)[4], size_t length
 }
 
 // A plane takes 10,129,600 codes of at most 31 bits each, and a few more.
-constexpr uint64_t LONGEST_RAW_STREAM = 40'000'000;
+constexpr uint64_t longestRawStream = 40'000'000;
 
 } // namespace
 
@@ -87,17 +87,17 @@ int FirstGenerationReader::ReadIfd(uint64_t offset, std::span<const LongValue> l
 
 int FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param)
 {
-    std::array<uint8_t, HEADER + BLOCK_RESERVED + HEADER + WHITE_BALANCE_LENGTH + HEADER + SETTINGS_LENGTH>
+    std::array<uint8_t, header + blockReserved + header + whiteBalanceLength + header + settingsLength>
         block{};
-    const uint8_t* whiteBalance = &block[HEADER + BLOCK_RESERVED];
-    const uint8_t* settings = whiteBalance + HEADER + WHITE_BALANCE_LENGTH;
+    const uint8_t* whiteBalance = &block[header + blockReserved];
+    const uint8_t* settings = whiteBalance + header + whiteBalanceLength;
     Read(offset, block);
-    if (std::memcmp(block.data(), BLOCK_MARKER, sizeof(BLOCK_MARKER)) != 0 ||
-        !IsSection(whiteBalance, WHITE_BALANCE_MARKER, WHITE_BALANCE_LENGTH) ||
-        !IsSection(settings, SETTINGS_MARKER, SETTINGS_LENGTH))
+    if (std::memcmp(block.data(), blockMarker, sizeof(blockMarker)) != 0 ||
+        !IsSection(whiteBalance, whiteBalanceMarker, whiteBalanceLength) ||
+        !IsSection(settings, settingsMarker, settingsLength))
         return WriterUnreadable;
-    whiteBalance += HEADER;
-    settings += HEADER;
+    whiteBalance += header;
+    settings += header;
 
     param.wbScale = whiteBalance[0];
     for (size_t i = 0; i < param.wbGain.size(); ++i)
@@ -128,7 +128,7 @@ int FirstGenerationReader::ReadRawStream(uint64_t offset, RawStream& stream)
     const off_t size = ftello(m_source);
     if (size < 0 || static_cast<uint64_t>(size) < offset)
         return WriterFailed;
-    stream.length = std::min(static_cast<uint64_t>(size) - offset, LONGEST_RAW_STREAM);
+    stream.length = std::min(static_cast<uint64_t>(size) - offset, longestRawStream);
     stream.bytes = std::make_unique_for_overwrite<uint8_t[]>(stream.length);
     // A failing card must not pass for a picture that ends early.
     return Read(offset, {stream.bytes.get(), stream.length}) == stream.length ? WriterDone : WriterUnreadable;

@@ -11,34 +11,34 @@ namespace quor_velmic {
 namespace {
 
 // Every block of the container has its place; they are written in this order.
-constexpr uint32_t EXIF_OFFSET = 404;
-constexpr uint32_t MAKER_NOTE_OFFSET = 858;
-constexpr uint32_t INTEROPERABILITY_OFFSET = 1217;
-constexpr uint32_t IFD1_OFFSET = 1247;
-constexpr uint32_t PREVIEWS_OFFSET = 1469;
-constexpr uint32_t DEVELOPING_INFORMATION_OFFSET = 230734;
-constexpr uint32_t SETTINGS_OFFSET = 230812;
-constexpr uint32_t MODE_DEPENDENT_OFFSET = 234704;
-constexpr uint32_t APPLICATION_OFFSET = 237284;
-constexpr uint32_t RAW_IFD_OFFSET = 254672;
-constexpr uint32_t RAW_PLANE_OFFSET = 254944;
+constexpr uint32_t exifOffset = 404;
+constexpr uint32_t makerNoteOffset = 858;
+constexpr uint32_t interoperabilityOffset = 1217;
+constexpr uint32_t ifd1Offset = 1247;
+constexpr uint32_t previewsOffset = 1469;
+constexpr uint32_t developingInformationOffset = 230734;
+constexpr uint32_t settingsOffset = 230812;
+constexpr uint32_t modeDependentOffset = 234704;
+constexpr uint32_t applicationOffset = 237284;
+constexpr uint32_t rawIfdOffset = 254672;
+constexpr uint32_t rawPlaneOffset = 254944;
 
-constexpr uint32_t TIFF_HEADER_SIZE = 8;
-constexpr uint32_t PREVIEWS_SIZE = DEVELOPING_INFORMATION_OFFSET - PREVIEWS_OFFSET;
+constexpr uint32_t tiffHeaderSize = 8;
+constexpr uint32_t previewsSize = developingInformationOffset - previewsOffset;
 
 // Stored in every file beside the settings that it enciphers.
-constexpr uint32_t SETTINGS_KEY = 0x4B543221;
+constexpr uint32_t settingsKey = 0x4B543221;
 
 using LongValue = FirstGenerationReader::LongValue;
 
-constexpr LongValue IFD0_VALUES[] = {{270, 32, 271}, {271, 16, 272}, {272, 16, 282},
-                                     {282, 8},       {283, 8},       {306, 20}};
-constexpr LongValue IFD1_VALUES[] = {{271, 16, 272}, {272, 16, 282}, {282, 8}, {283, 8}, {306, 20}};
-constexpr LongValue EXIF_VALUES[] = {{0x829A, 8}, {0x829D, 8}, {0x9003, 20}, {0x9004, 20},
-                                     {0x9102, 8}, {0x9204, 8}, {0x9205, 8},  {0x920A, 8}};
+constexpr LongValue ifd0Values[] = {{270, 32, 271}, {271, 16, 272}, {272, 16, 282},
+                                    {282, 8},       {283, 8},       {306, 20}};
+constexpr LongValue ifd1Values[] = {{271, 16, 272}, {272, 16, 282}, {282, 8}, {283, 8}, {306, 20}};
+constexpr LongValue exifValues[] = {{0x829A, 8}, {0x829D, 8}, {0x9003, 20}, {0x9004, 20},
+                                    {0x9102, 8}, {0x9204, 8}, {0x9205, 8},  {0x920A, 8}};
 
 // The maker note begins with a text of its own.
-constexpr uint32_t MAKER_NOTE_HEADER_SIZE = 12;
+constexpr uint32_t makerNoteHeaderSize = 12;
 
 // An entry with the source's value in the size that the container has for it.
 IfdEntry Copy(const FirstGenerationIfd& source, uint16_t tag, TiffType type, uint32_t count = 1)
@@ -60,8 +60,8 @@ IfdEntry Copy(const FirstGenerationIfd& source, uint16_t tag, TiffType type, uin
 
 std::vector<uint8_t> MainIfd(const FirstGenerationIfd& source, size_t screennailLength)
 {
-    constexpr uint8_t header[TIFF_HEADER_SIZE] = {'I', 'I', 42, 0, TIFF_HEADER_SIZE, 0, 0, 0};
-    std::vector<uint8_t> block = IfdBlock(TIFF_HEADER_SIZE, IFD1_OFFSET,
+    constexpr uint8_t header[tiffHeaderSize] = {'I', 'I', 42, 0, tiffHeaderSize, 0, 0, 0};
+    std::vector<uint8_t> block = IfdBlock(tiffHeaderSize, ifd1Offset,
                                           {
                                               Number(254, TIFF_LONG, 1),
                                               Copy(source, 259, TIFF_SHORT),
@@ -73,20 +73,20 @@ std::vector<uint8_t> MainIfd(const FirstGenerationIfd& source, size_t screennail
                                               Copy(source, 283, TIFF_RATIONAL),
                                               Copy(source, 296, TIFF_SHORT),
                                               Copy(source, 306, TIFF_ASCII, 20),
-                                              Number(330, TIFF_LONG, RAW_IFD_OFFSET),
-                                              Number(513, TIFF_LONG, PREVIEWS_OFFSET),
+                                              Number(330, TIFF_LONG, rawIfdOffset),
+                                              Number(513, TIFF_LONG, previewsOffset),
                                               Number(514, TIFF_LONG, static_cast<uint32_t>(screennailLength)),
-                                              Number(34665, TIFF_LONG, EXIF_OFFSET),
-                                              Number(50740, TIFF_BYTE, DEVELOPING_INFORMATION_OFFSET, 4),
+                                              Number(34665, TIFF_LONG, exifOffset),
+                                              Number(50740, TIFF_BYTE, developingInformationOffset, 4),
                                           });
     block.insert(block.begin(), std::begin(header), std::end(header));
-    block.resize(EXIF_OFFSET);
+    block.resize(exifOffset);
     return block;
 }
 
 std::vector<uint8_t> ExifIfd(const FirstGenerationIfd& source)
 {
-    return IfdBlock(EXIF_OFFSET, 0,
+    return IfdBlock(exifOffset, 0,
                     {
                         Copy(source, 0x829A, TIFF_RATIONAL),
                         Copy(source, 0x829D, TIFF_RATIONAL),
@@ -104,12 +104,12 @@ std::vector<uint8_t> ExifIfd(const FirstGenerationIfd& source)
                         Copy(source, 0x9209, TIFF_SHORT),
                         Copy(source, 0x920A, TIFF_RATIONAL),
                         // Readers go by the IFD itself; the length is not that of the block.
-                        Number(0x927C, TIFF_UNDEFINED, MAKER_NOTE_OFFSET, 258),
+                        Number(0x927C, TIFF_UNDEFINED, makerNoteOffset, 258),
                         Copy(source, 0xA000, TIFF_UNDEFINED, 4),
                         Copy(source, 0xA001, TIFF_SHORT),
                         Number(0xA002, TIFF_LONG, 640),
                         Number(0xA003, TIFF_LONG, 480),
-                        Number(0xA005, TIFF_LONG, INTEROPERABILITY_OFFSET),
+                        Number(0xA005, TIFF_LONG, interoperabilityOffset),
                         Copy(source, 0xA300, TIFF_UNDEFINED),
                         Copy(source, 0xA301, TIFF_UNDEFINED),
                         Copy(source, 0xA401, TIFF_SHORT),
@@ -126,7 +126,7 @@ std::vector<uint8_t> MakerNoteIfd(const FirstGenerationIfd& source)
 {
     const uint32_t lens = source.Value(0xB029);
     return IfdBlock(
-        MAKER_NOTE_OFFSET, 0,
+        makerNoteOffset, 0,
         {
             Number(0x2000, TIFF_UNDEFINED, static_cast<uint32_t>(static_cast<int8_t>(source.Value(0x2000)))),
             Number(0xB000, TIFF_BYTE, 2, 4),
@@ -162,7 +162,7 @@ std::vector<uint8_t> MakerNoteIfd(const FirstGenerationIfd& source)
 
 std::vector<uint8_t> InteroperabilityIfd()
 {
-    return IfdBlock(INTEROPERABILITY_OFFSET, 0,
+    return IfdBlock(interoperabilityOffset, 0,
                     {
                         {1, TIFF_ASCII, 4, {'R', '9', '8', 0}},
                         {2, TIFF_UNDEFINED, 4, {'0', '1', '0', '0'}},
@@ -172,7 +172,7 @@ std::vector<uint8_t> InteroperabilityIfd()
 std::vector<uint8_t> ThumbnailIfd(const FirstGenerationIfd& source, size_t screennailLength,
                                   size_t thumbnailLength)
 {
-    return IfdBlock(IFD1_OFFSET, 0,
+    return IfdBlock(ifd1Offset, 0,
                     {
                         Copy(source, 254, TIFF_LONG),
                         Copy(source, 259, TIFF_SHORT),
@@ -183,43 +183,43 @@ std::vector<uint8_t> ThumbnailIfd(const FirstGenerationIfd& source, size_t scree
                         Copy(source, 283, TIFF_RATIONAL),
                         Copy(source, 296, TIFF_SHORT),
                         Copy(source, 306, TIFF_ASCII, 20),
-                        Number(513, TIFF_LONG, static_cast<uint32_t>(PREVIEWS_OFFSET + screennailLength)),
+                        Number(513, TIFF_LONG, static_cast<uint32_t>(previewsOffset + screennailLength)),
                         Number(514, TIFF_LONG, static_cast<uint32_t>(thumbnailLength)),
                     });
 }
 
 std::vector<uint8_t> DevelopingInformationIfd()
 {
-    return IfdBlock(DEVELOPING_INFORMATION_OFFSET, 0,
+    return IfdBlock(developingInformationOffset, 0,
                     {
-                        Number(0x7200, TIFF_LONG, SETTINGS_OFFSET),
-                        Number(0x7201, TIFF_LONG, APPLICATION_OFFSET - SETTINGS_OFFSET),
+                        Number(0x7200, TIFF_LONG, settingsOffset),
+                        Number(0x7201, TIFF_LONG, applicationOffset - settingsOffset),
                         Number(0x7220, TIFF_SHORT, 1),
-                        Number(0x7221, TIFF_UNDEFINED, SETTINGS_KEY, 4),
-                        Number(0x7240, TIFF_LONG, APPLICATION_OFFSET),
+                        Number(0x7221, TIFF_UNDEFINED, settingsKey, 4),
+                        Number(0x7240, TIFF_LONG, applicationOffset),
                         Number(0x7241, TIFF_LONG, 0),
                     });
 }
 
 std::vector<uint8_t> EncipheredSettings(const KTDevSettings& settings)
 {
-    std::vector<uint8_t> block = IfdBlock(SETTINGS_OFFSET, 0, settings.main.entries);
+    std::vector<uint8_t> block = IfdBlock(settingsOffset, 0, settings.main.entries);
     const std::vector<uint8_t> modeDependent =
-        IfdBlock(MODE_DEPENDENT_OFFSET, 0, settings.modeDependent.entries);
+        IfdBlock(modeDependentOffset, 0, settings.modeDependent.entries);
     block.insert(block.end(), modeDependent.begin(), modeDependent.end());
     KeyStreamState state;
-    KeyStreamInit(state, SETTINGS_KEY);
+    KeyStreamInit(state, settingsKey);
     KeyStreamXor(state, block.data(), block.data() + block.size());
     return block;
 }
 
 std::vector<uint8_t> RawIfd(const FirstGenerationIfd& source)
 {
-    std::vector<uint8_t> block = IfdBlock(RAW_IFD_OFFSET, 0,
+    std::vector<uint8_t> block = IfdBlock(rawIfdOffset, 0,
                                           {
                                               Number(254, TIFF_LONG, 0),
-                                              Number(256, TIFF_LONG, PLANE_WIDTH),
-                                              Number(257, TIFF_LONG, PLANE_HEIGHT),
+                                              Number(256, TIFF_LONG, planeWidth),
+                                              Number(257, TIFF_LONG, planeHeight),
                                               Number(258, TIFF_SHORT, 14),
                                               Number(259, TIFF_SHORT, 1),
                                               Number(262, TIFF_SHORT, 32803),
@@ -234,11 +234,11 @@ std::vector<uint8_t> RawIfd(const FirstGenerationIfd& source)
                                               {33422, TIFF_BYTE, 4, {1, 0, 2, 1}},
                                               Number(0x7000, TIFF_SHORT, 0),
                                               Number(0x7001, TIFF_SHORT, 0),
-                                              Number(273, TIFF_LONG, RAW_PLANE_OFFSET),
-                                              Number(278, TIFF_LONG, PLANE_HEIGHT),
-                                              Number(279, TIFF_LONG, PLANE_SAMPLES * sizeof(uint16_t)),
+                                              Number(273, TIFF_LONG, rawPlaneOffset),
+                                              Number(278, TIFF_LONG, planeHeight),
+                                              Number(279, TIFF_LONG, planeSamples * sizeof(uint16_t)),
                                           });
-    block.resize(RAW_PLANE_OFFSET - RAW_IFD_OFFSET);
+    block.resize(rawPlaneOffset - rawIfdOffset);
     return block;
 }
 
@@ -283,31 +283,31 @@ int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
 int PNX10toKT2Converter::Read0thIFDTag(FILE* source)
 {
     m_reader = FirstGenerationReader(source);
-    return m_reader.ReadIfd(TIFF_HEADER_SIZE, IFD0_VALUES, m_ifd0);
+    return m_reader.ReadIfd(tiffHeaderSize, ifd0Values, m_ifd0);
 }
 
 // The container has a fixed place for both previews together. One without room is left out: the picture
 // itself matters more.
 int PNX10toKT2Converter::ReadScreennail()
 {
-    m_hasRoomForPreviews = m_ifd0.Value(514) <= PREVIEWS_SIZE;
+    m_hasRoomForPreviews = m_ifd0.Value(514) <= previewsSize;
     m_screennail.resize(m_hasRoomForPreviews ? m_ifd0.Value(514) : 0);
     return m_reader.ReadPreview(m_ifd0.Value(513), m_screennail);
 }
 
 int PNX10toKT2Converter::ReadThumbnail()
 {
-    const bool hasRoom = m_hasRoomForPreviews && m_ifd1.Value(514) <= PREVIEWS_SIZE - m_screennail.size();
+    const bool hasRoom = m_hasRoomForPreviews && m_ifd1.Value(514) <= previewsSize - m_screennail.size();
     m_thumbnail.resize(hasRoom ? m_ifd1.Value(514) : 0);
     return m_reader.ReadPreview(m_ifd1.Value(513), m_thumbnail);
 }
 
 int PNX10toKT2Converter::ReadExifIFDTag()
 {
-    const int result = m_reader.ReadIfd(m_ifd0.Value(34665), EXIF_VALUES, m_exif);
+    const int result = m_reader.ReadIfd(m_ifd0.Value(34665), exifValues, m_exif);
     if (result != WriterDone)
         return result;
-    return m_reader.ReadIfd(uint64_t{m_exif.Value(0x927C)} + MAKER_NOTE_HEADER_SIZE, {}, m_makerNote);
+    return m_reader.ReadIfd(uint64_t{m_exif.Value(0x927C)} + makerNoteHeaderSize, {}, m_makerNote);
 }
 
 int PNX10toKT2Converter::ReadTOMakerNote()
@@ -318,7 +318,7 @@ int PNX10toKT2Converter::ReadTOMakerNote()
 int PNX10toKT2Converter::Read1stTiffIFDTag()
 {
     // A file without thumbnail is no reason to refuse the picture.
-    return m_ifd0.next == 0 ? WriterDone : m_reader.ReadIfd(m_ifd0.next, IFD1_VALUES, m_ifd1);
+    return m_ifd0.next == 0 ? WriterDone : m_reader.ReadIfd(m_ifd0.next, ifd1Values, m_ifd1);
 }
 
 int PNX10toKT2Converter::OpenDestination(const char* path)
@@ -345,18 +345,18 @@ int PNX10toKT2Converter::WriteStandardIfds()
         ThumbnailIfd(m_ifd1, m_screennail.size(), m_thumbnail.size()),
         m_screennail,
         m_thumbnail,
-        std::vector<uint8_t>(PREVIEWS_SIZE - m_screennail.size() - m_thumbnail.size()),
+        std::vector<uint8_t>(previewsSize - m_screennail.size() - m_thumbnail.size()),
     });
 }
 
 int PNX10toKT2Converter::WriteDevelopmentSettings()
 {
-    m_settings = DefaultKTDevSettings(MODE_DEPENDENT_OFFSET);
+    m_settings = DefaultKTDevSettings(modeDependentOffset);
     ImageParamConvert(m_sourceSettings, m_settings);
     return Write({
         DevelopingInformationIfd(),
         EncipheredSettings(m_settings),
-        std::vector<uint8_t>(RAW_IFD_OFFSET - APPLICATION_OFFSET),
+        std::vector<uint8_t>(rawIfdOffset - applicationOffset),
         RawIfd(m_ifd0),
     });
 }
@@ -367,7 +367,7 @@ int PNX10toKT2Converter::rawConvert(const std::function<void()>& columnPairDecod
     const int result = m_reader.ReadRawStream(m_ifd0.Value(330), stream);
     if (result != WriterDone)
         return result;
-    m_plane = std::make_unique_for_overwrite<uint16_t[]>(PLANE_SAMPLES);
+    m_plane = std::make_unique_for_overwrite<uint16_t[]>(planeSamples);
     Huffman2BayerRaw({stream.bytes.get(), stream.length}, RawPlane(), columnPairDecoded);
     return WriterDone;
 }

@@ -51,7 +51,7 @@ public:
     // Known after WriteDevelopmentSettings.
     const VarGCNrParam& NoiseReduction() const { return m_settings.noiseReduction; }
     // Filled by rawConvert.
-    std::span<uint16_t> RawPlane() { return {m_plane.get(), PLANE_SAMPLES}; }
+    std::span<uint16_t> RawPlane() { return {m_plane.get(), planeSamples}; }
 
 private:
     [[nodiscard]] int Write(std::initializer_list<std::span<const uint8_t>> blocks);

@@ -9,11 +9,11 @@ namespace quor_velmic {
 
 namespace {
 
-constexpr uint16_t UNREACHED = 16380;
-constexpr size_t LAST_COLUMN = PLANE_WIDTH - PLANE_BORDER - 1;
-constexpr size_t ROWS_OF_A_COLOUR = (PLANE_HEIGHT - 2 * PLANE_BORDER) / 2;
+constexpr uint16_t unreached = 16380;
+constexpr size_t lastColumn = planeWidth - planeBorder - 1;
+constexpr size_t rowsOfAColour = (planeHeight - 2 * planeBorder) / 2;
 // Values behind each run of rows that belong to no sample.
-constexpr size_t TAIL = 4;
+constexpr size_t tail = 4;
 
 // Each value is coded as its difference from the one before.
 class DifferenceStream
@@ -87,12 +87,12 @@ private:
 void DecodeColumn(DifferenceStream& stream, uint16_t* top)
 {
     for (size_t parity = 0; parity < 2; ++parity) {
-        uint16_t* sample = top + (PLANE_BORDER + parity) * PLANE_WIDTH;
-        for (size_t i = 0; i < ROWS_OF_A_COLOUR && !stream.AtEnd(); ++i) {
+        uint16_t* sample = top + (planeBorder + parity) * planeWidth;
+        for (size_t i = 0; i < rowsOfAColour && !stream.AtEnd(); ++i) {
             *sample = static_cast<uint16_t>(4 * std::min<uint32_t>(stream.Next(), 4096));
-            sample += 2 * PLANE_WIDTH;
+            sample += 2 * planeWidth;
         }
-        for (size_t i = 0; i < TAIL && !stream.AtEnd(); ++i)
+        for (size_t i = 0; i < tail && !stream.AtEnd(); ++i)
             stream.Next();
     }
 }
@@ -100,19 +100,19 @@ void DecodeColumn(DifferenceStream& stream, uint16_t* top)
 // The border repeats the nearest sample of the same colour, two steps further out each time.
 void RepeatTopAndBottom(uint16_t* top)
 {
-    for (size_t row = PLANE_BORDER; row-- > 0;)
-        top[row * PLANE_WIDTH] = top[(row + 2) * PLANE_WIDTH];
-    for (size_t row = PLANE_HEIGHT - PLANE_BORDER; row < PLANE_HEIGHT; ++row)
-        top[row * PLANE_WIDTH] = top[(row - 2) * PLANE_WIDTH];
+    for (size_t row = planeBorder; row-- > 0;)
+        top[row * planeWidth] = top[(row + 2) * planeWidth];
+    for (size_t row = planeHeight - planeBorder; row < planeHeight; ++row)
+        top[row * planeWidth] = top[(row - 2) * planeWidth];
 }
 
 void RepeatSides(std::span<uint16_t> plane)
 {
-    for (size_t start = 0; start < plane.size(); start += PLANE_WIDTH) {
+    for (size_t start = 0; start < plane.size(); start += planeWidth) {
         uint16_t* row = &plane[start];
-        for (size_t column = PLANE_BORDER; column-- > 0;)
+        for (size_t column = planeBorder; column-- > 0;)
             row[column] = row[column + 2];
-        for (size_t column = PLANE_WIDTH - PLANE_BORDER; column < PLANE_WIDTH; ++column)
+        for (size_t column = planeWidth - planeBorder; column < planeWidth; ++column)
             row[column] = row[column - 2];
     }
 }
@@ -122,9 +122,9 @@ void RepeatSides(std::span<uint16_t> plane)
 void Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
                       const std::function<void()>& columnPairDecoded)
 {
-    std::ranges::fill(plane, UNREACHED);
+    std::ranges::fill(plane, unreached);
     DifferenceStream stream(bytes);
-    for (size_t i = 0; i < PLANE_HEIGHT && !stream.AtEnd(); ++i)
+    for (size_t i = 0; i < planeHeight && !stream.AtEnd(); ++i)
         stream.Next();
     const auto decodeColumns = [&](size_t last, size_t first) {
         for (size_t column = last + 1; column-- > first && !stream.AtEnd();) {
@@ -134,14 +134,14 @@ void Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
                 columnPairDecoded();
         }
     };
-    decodeColumns(LAST_COLUMN, PLANE_BORDER);
+    decodeColumns(lastColumn, planeBorder);
     RepeatSides(plane);
 
     // Bytes behind the last column decode into the left border, and converted files have always held them.
     // Only the step that finds the end leaves no trace.
-    decodeColumns(PLANE_BORDER - 1, 0);
-    for (size_t row = 0; row <= PLANE_BORDER; row += 2)
-        plane[row * PLANE_WIDTH + 3] = plane[row * PLANE_WIDTH + 5];
+    decodeColumns(planeBorder - 1, 0);
+    for (size_t row = 0; row <= planeBorder; row += 2)
+        plane[row * planeWidth + 3] = plane[row * planeWidth + 5];
 }
 
 } // namespace quor_velmic

@@ -8,12 +8,12 @@
 namespace quor_velmic {
 
 // The raw plane: the samples of the sensor's active area, with a border of 4 samples on each side.
-constexpr size_t PLANE_WIDTH = 3888;
-constexpr size_t PLANE_HEIGHT = 2608;
-constexpr size_t PLANE_BORDER = 4;
-constexpr size_t PLANE_SAMPLES = PLANE_WIDTH * PLANE_HEIGHT;
+constexpr size_t planeWidth = 3888;
+constexpr size_t planeHeight = 2608;
+constexpr size_t planeBorder = 4;
+constexpr size_t planeSamples = planeWidth * planeHeight;
 
-// Decodes the Huffman-coded sensor data of a first-generation raw file into a plane of PLANE_SAMPLES. What
+// Decodes the Huffman-coded sensor data of a first-generation raw file into a plane of planeSamples. What
 // the stream does not reach stays light grey. The hook is called after each pair of columns, 1,940 times in
 // all.
 void Huffman2BayerRaw(std::span<const uint8_t> stream, std::span<uint16_t> plane,

@@ -15,8 +15,8 @@ using namespace quor_velmic;
 
 namespace {
 
-constexpr size_t kConvertedSize = 20'534'752;
-constexpr size_t kPlane = 254'944;
+constexpr size_t convertedSize = 20'534'752;
+constexpr size_t plane = 254'944;
 
 using Bytes = std::vector<uint8_t>;
 
@@ -75,7 +75,7 @@ uint32_t Tag(std::string_view file, size_t directory, uint32_t tag)
 
 int Sample(std::string_view file, int row, int column)
 {
-    const size_t place = kPlane + 2 * static_cast<size_t>(3888 * row + column);
+    const size_t place = plane + 2 * static_cast<size_t>(3888 * row + column);
     return static_cast<uint8_t>(file[place]) << 8 | static_cast<uint8_t>(file[place + 1]);
 }
 
@@ -89,7 +89,7 @@ TEST_F(FirstGenerationConversion, KeepsEverySampleOfThePicture)
     ASSERT_EQ(Convert(source.Bytes()), 0);
 
     const std::string converted = Converted();
-    ASSERT_EQ(converted.size(), kConvertedSize);
+    ASSERT_EQ(converted.size(), convertedSize);
     // The border repeats the nearest sample of the same colour.
     const auto nearest = [](int place, int last) {
         return place < 4 ? 4 + place % 2 : place > last ? last - (place - last) % 2 : place;
@@ -167,7 +167,7 @@ TEST_F(FirstGenerationConversion, CarriesOverWhatTheCameraRecorded)
         {254672, 258, 14},
         {254672, 274, 8},
         {254672, 33422, 0x01020001},
-        {254672, 273, kPlane},
+        {254672, 273, plane},
         {254672, 279, 20279808},
     };
     for (const auto& [directory, tag, value] : cases)
@@ -224,7 +224,7 @@ TEST_F(FirstGenerationConversion, LeavesOutPreviewsWithoutRoom)
         source.thumbnail = FirstGenerationFile::StandIn(5, each.thumbnail);
         ASSERT_EQ(Convert(source.Bytes()), 0);
         const std::string converted = Converted();
-        ASSERT_EQ(converted.size(), kConvertedSize);
+        ASSERT_EQ(converted.size(), convertedSize);
         EXPECT_EQ(Tag(converted, 8, 514), static_cast<uint32_t>(each.keptPreview));
         EXPECT_EQ(Tag(converted, 1247, 513), static_cast<uint32_t>(1469 + each.keptPreview));
         EXPECT_EQ(Tag(converted, 1247, 514), static_cast<uint32_t>(each.keptThumbnail));
@@ -317,7 +317,7 @@ TEST_F(FirstGenerationConversion, ReportsWhatItCouldNotWrite)
     // The last bytes leave the stream's buffer when it is closed.
     m_path = (m_folder / "converted.kt2").c_str();
     ChildProcess child([&] {
-        ChildProcess::LimitFileSize(kConvertedSize - 1);
+        ChildProcess::LimitFileSize(convertedSize - 1);
         return Convert(source);
     });
     EXPECT_EQ(child.Wait(), WriterNotWritten);

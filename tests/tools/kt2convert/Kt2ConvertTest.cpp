@@ -12,8 +12,8 @@
 
 namespace {
 
-constexpr size_t kConvertedSize = 20'534'752;
-constexpr size_t kPlane = 254'944;
+constexpr size_t convertedSize = 20'534'752;
+constexpr size_t plane = 254'944;
 
 struct Answer
 {
@@ -56,7 +56,7 @@ FirstGenerationFile SmallFile()
 
 int Sample(const std::string& file, int x, int y)
 {
-    const size_t place = kPlane + 2 * static_cast<size_t>(3888 * y + x);
+    const size_t place = plane + 2 * static_cast<size_t>(3888 * y + x);
     return static_cast<uint8_t>(file[place]) << 8 | static_cast<uint8_t>(file[place + 1]);
 }
 
@@ -176,7 +176,7 @@ TEST_F(Kt2Convert, ShowsTheProgressOfACompleteConversion)
     EXPECT_EQ(answer.output, std::string(99, '+') + "C");
     EXPECT_EQ(answer.status, 0);
     const std::string converted = ReadWholeFile(Path("picture.kt2").c_str());
-    ASSERT_EQ(converted.size(), kConvertedSize);
+    ASSERT_EQ(converted.size(), convertedSize);
     EXPECT_EQ(Sample(converted, 2000, 1000), 4 * ((31 * 1000 + 17 * 2000) & 4095));
 }
 
@@ -272,7 +272,7 @@ TEST_F(Kt2Convert, ReducesTheNoiseOfHighSensitivities)
         Save(file, "noisy.pnx");
         EXPECT_EQ(Convert("noisy.pnx noisy.kt2").output, std::string(99, '+') + "C");
         const std::string converted = ReadWholeFile(Path("noisy.kt2").c_str());
-        ASSERT_EQ(converted.size(), kConvertedSize);
+        ASSERT_EQ(converted.size(), convertedSize);
 
         const auto [red, green, green2, blue] = each.gains;
         const NoiseReductionReference reference(each.greenThreshold, each.differenceThreshold,
