@@ -290,15 +290,15 @@ int PNX10toKT2Converter::Read0thIFDTag(FILE* source)
 // itself matters more.
 int PNX10toKT2Converter::ReadScreennail()
 {
-    m_hasRoomForPreviews = m_ifd0.Value(514) <= previewsSize;
-    m_screennail.resize(m_hasRoomForPreviews ? m_ifd0.Value(514) : 0);
+    const uint32_t length = m_ifd0.Value(514);
+    m_screennail.resize(length <= previewsSize ? length : 0);
     return m_reader.ReadPreview(m_ifd0.Value(513), m_screennail);
 }
 
 int PNX10toKT2Converter::ReadThumbnail()
 {
-    const bool hasRoom = m_hasRoomForPreviews && m_ifd1.Value(514) <= previewsSize - m_screennail.size();
-    m_thumbnail.resize(hasRoom ? m_ifd1.Value(514) : 0);
+    const uint32_t length = m_ifd1.Value(514);
+    m_thumbnail.resize(uint64_t{m_ifd0.Value(514)} + length <= previewsSize ? length : 0);
     return m_reader.ReadPreview(m_ifd1.Value(513), m_thumbnail);
 }
 

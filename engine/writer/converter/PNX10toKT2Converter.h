@@ -64,7 +64,6 @@ private:
     QLBImageParam m_sourceSettings;
     std::vector<uint8_t> m_screennail;
     std::vector<uint8_t> m_thumbnail;
-    bool m_hasRoomForPreviews = true;
     KTDevSettings m_settings;
     std::unique_ptr<uint16_t[]> m_plane;
     FILE* m_destination = nullptr;
