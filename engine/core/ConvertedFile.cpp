@@ -17,7 +17,7 @@ WriterResult ConvertFirstGeneration(FILE* source, FileHandle& converted)
     XpString path;
     if (XpMakeTempFile({}, &path) != XpOK)
         return WriterNotWritten;
-    auto result = static_cast<WriterResult>(PNX10toKT2Converter().Convert(source, path));
+    WriterResult result = PNX10toKT2Converter().Convert(source, path);
     if (result == WriterDone) {
         converted.reset(fopen(path, "rb"));
         if (!converted)

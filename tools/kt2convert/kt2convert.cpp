@@ -22,7 +22,7 @@ void Say(const char* text)
 struct Step
 {
     const char* marksBefore;
-    std::function<int()> run;
+    std::function<quor_velmic::WriterResult()> run;
     const char* failure;
 };
 

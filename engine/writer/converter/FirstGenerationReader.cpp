@@ -60,8 +60,8 @@ size_t FirstGenerationReader::Read(uint64_t offset, std::span<uint8_t> bytes)
     return fread(bytes.data(), 1, bytes.size(), m_source);
 }
 
-int FirstGenerationReader::ReadIfd(uint64_t offset, std::span<const LongValue> longValues,
-                                   FirstGenerationIfd& ifd)
+WriterResult FirstGenerationReader::ReadIfd(uint64_t offset, std::span<const LongValue> longValues,
+                                            FirstGenerationIfd& ifd)
 {
     uint8_t count[2];
     if (Read(offset, count) != sizeof(count))
@@ -85,7 +85,7 @@ int FirstGenerationReader::ReadIfd(uint64_t offset, std::span<const LongValue> l
     return WriterDone;
 }
 
-int FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param)
+WriterResult FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param)
 {
     std::array<uint8_t, header + blockReserved + header + whiteBalanceLength + header + settingsLength>
         block{};
@@ -114,14 +114,14 @@ int FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param
     return WriterDone;
 }
 
-int FirstGenerationReader::ReadPreview(uint64_t offset, std::span<uint8_t> jpeg)
+WriterResult FirstGenerationReader::ReadPreview(uint64_t offset, std::span<uint8_t> jpeg)
 {
     std::ranges::fill(jpeg, uint8_t{0});
     Read(offset, jpeg);
     return ferror(m_source) ? WriterUnreadable : WriterDone;
 }
 
-int FirstGenerationReader::ReadRawStream(uint64_t offset, RawStream& stream)
+WriterResult FirstGenerationReader::ReadRawStream(uint64_t offset, RawStream& stream)
 {
     if (fseeko(m_source, 0, SEEK_END) != 0)
         return WriterFailed;

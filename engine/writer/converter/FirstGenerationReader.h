@@ -64,13 +64,13 @@ public:
         uint16_t endsAtValueOf = 0;
     };
 
-    [[nodiscard]] int ReadIfd(uint64_t offset, std::span<const LongValue> longValues,
-                              FirstGenerationIfd& ifd);
-    [[nodiscard]] int ReadTOMakerNote(uint64_t offset, QLBImageParam& param);
-    [[nodiscard]] int ReadPreview(uint64_t offset, std::span<uint8_t> jpeg);
+    [[nodiscard]] WriterResult ReadIfd(uint64_t offset, std::span<const LongValue> longValues,
+                                       FirstGenerationIfd& ifd);
+    [[nodiscard]] WriterResult ReadTOMakerNote(uint64_t offset, QLBImageParam& param);
+    [[nodiscard]] WriterResult ReadPreview(uint64_t offset, std::span<uint8_t> jpeg);
 
     // Everything from the offset to the end of the file, as far as a picture can need it.
-    [[nodiscard]] int ReadRawStream(uint64_t offset, RawStream& stream);
+    [[nodiscard]] WriterResult ReadRawStream(uint64_t offset, RawStream& stream);
 
 private:
     // Gives the number of bytes that were there.

@@ -250,11 +250,11 @@ PNX10toKT2Converter::~PNX10toKT2Converter()
         fclose(m_destination);
 }
 
-int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
+WriterResult PNX10toKT2Converter::Convert(FILE* source, const char* destination)
 {
     if (source == nullptr || destination == nullptr)
         return WriterFailed;
-    const std::function<int()> steps[] = {
+    const std::function<WriterResult()> steps[] = {
         [&] { return Read0thIFDTag(source); },
         [&] { return ReadScreennail(); },
         [&] { return ReadExifIFDTag(); },
@@ -270,7 +270,7 @@ int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
     };
     try {
         for (const auto& step : steps) {
-            const int result = step();
+            const WriterResult result = step();
             if (result != WriterDone)
                 return result;
         }
@@ -280,7 +280,7 @@ int PNX10toKT2Converter::Convert(FILE* source, const char* destination)
     }
 }
 
-int PNX10toKT2Converter::Read0thIFDTag(FILE* source)
+WriterResult PNX10toKT2Converter::Read0thIFDTag(FILE* source)
 {
     m_reader = FirstGenerationReader(source);
     return m_reader.ReadIfd(tiffHeaderSize, ifd0Values, m_ifd0);
@@ -288,46 +288,46 @@ int PNX10toKT2Converter::Read0thIFDTag(FILE* source)
 
 // The container has a fixed place for both previews together. One without room is left out: the picture
 // itself matters more.
-int PNX10toKT2Converter::ReadScreennail()
+WriterResult PNX10toKT2Converter::ReadScreennail()
 {
     const uint32_t length = m_ifd0.Value(514);
     m_screennail.resize(length <= previewsSize ? length : 0);
     return m_reader.ReadPreview(m_ifd0.Value(513), m_screennail);
 }
 
-int PNX10toKT2Converter::ReadThumbnail()
+WriterResult PNX10toKT2Converter::ReadThumbnail()
 {
     const uint32_t length = m_ifd1.Value(514);
     m_thumbnail.resize(uint64_t{m_ifd0.Value(514)} + length <= previewsSize ? length : 0);
     return m_reader.ReadPreview(m_ifd1.Value(513), m_thumbnail);
 }
 
-int PNX10toKT2Converter::ReadExifIFDTag()
+WriterResult PNX10toKT2Converter::ReadExifIFDTag()
 {
-    const int result = m_reader.ReadIfd(m_ifd0.Value(34665), exifValues, m_exif);
+    const WriterResult result = m_reader.ReadIfd(m_ifd0.Value(34665), exifValues, m_exif);
     if (result != WriterDone)
         return result;
     return m_reader.ReadIfd(uint64_t{m_exif.Value(0x927C)} + makerNoteHeaderSize, {}, m_makerNote);
 }
 
-int PNX10toKT2Converter::ReadTOMakerNote()
+WriterResult PNX10toKT2Converter::ReadTOMakerNote()
 {
     return m_reader.ReadTOMakerNote(m_ifd0.Value(50740), m_sourceSettings);
 }
 
-int PNX10toKT2Converter::Read1stTiffIFDTag()
+WriterResult PNX10toKT2Converter::Read1stTiffIFDTag()
 {
     // A file without thumbnail is no reason to refuse the picture.
     return m_ifd0.next == 0 ? WriterDone : m_reader.ReadIfd(m_ifd0.next, ifd1Values, m_ifd1);
 }
 
-int PNX10toKT2Converter::OpenDestination(const char* path)
+WriterResult PNX10toKT2Converter::OpenDestination(const char* path)
 {
     m_destination = fopen(path, "wb");
     return m_destination != nullptr ? WriterDone : WriterNotWritten;
 }
 
-int PNX10toKT2Converter::Write(std::initializer_list<std::span<const uint8_t>> blocks)
+WriterResult PNX10toKT2Converter::Write(std::initializer_list<std::span<const uint8_t>> blocks)
 {
     for (const std::span<const uint8_t> block : blocks)
         if (!block.empty() && fwrite(block.data(), 1, block.size(), m_destination) != block.size())
@@ -335,7 +335,7 @@ int PNX10toKT2Converter::Write(std::initializer_list<std::span<const uint8_t>> b
     return WriterDone;
 }
 
-int PNX10toKT2Converter::WriteStandardIfds()
+WriterResult PNX10toKT2Converter::WriteStandardIfds()
 {
     return Write({
         MainIfd(m_ifd0, m_screennail.size()),
@@ -349,7 +349,7 @@ int PNX10toKT2Converter::WriteStandardIfds()
     });
 }
 
-int PNX10toKT2Converter::WriteDevelopmentSettings()
+WriterResult PNX10toKT2Converter::WriteDevelopmentSettings()
 {
     m_settings = DefaultKTDevSettings(modeDependentOffset);
     ImageParamConvert(m_sourceSettings, m_settings);
@@ -361,10 +361,10 @@ int PNX10toKT2Converter::WriteDevelopmentSettings()
     });
 }
 
-int PNX10toKT2Converter::rawConvert(const std::function<void()>& columnPairDecoded)
+WriterResult PNX10toKT2Converter::rawConvert(const std::function<void()>& columnPairDecoded)
 {
     RawStream stream;
-    const int result = m_reader.ReadRawStream(m_ifd0.Value(330), stream);
+    const WriterResult result = m_reader.ReadRawStream(m_ifd0.Value(330), stream);
     if (result != WriterDone)
         return result;
     m_plane = std::make_unique_for_overwrite<uint16_t[]>(planeSamples);
@@ -372,7 +372,7 @@ int PNX10toKT2Converter::rawConvert(const std::function<void()>& columnPairDecod
     return WriterDone;
 }
 
-int PNX10toKT2Converter::WriteRawPlane(std::span<uint16_t> plane)
+WriterResult PNX10toKT2Converter::WriteRawPlane(std::span<uint16_t> plane)
 {
     if constexpr (std::endian::native == std::endian::little)
         for (uint16_t& sample : plane)
@@ -380,7 +380,7 @@ int PNX10toKT2Converter::WriteRawPlane(std::span<uint16_t> plane)
     return Write({{reinterpret_cast<const uint8_t*>(plane.data()), plane.size_bytes()}});
 }
 
-int PNX10toKT2Converter::CloseDestination()
+WriterResult PNX10toKT2Converter::CloseDestination()
 {
     return fclose(std::exchange(m_destination, nullptr)) == 0 ? WriterDone : WriterNotWritten;
 }

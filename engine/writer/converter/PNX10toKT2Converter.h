@@ -3,6 +3,7 @@
 #include "FirstGenerationReader.h"
 #include "KTDevParam.h"
 #include "RawPlaneDecoder.h"
+#include "WriterResult.h"
 
 #include <cstdint>
 #include <cstdio>
@@ -22,31 +23,31 @@ public:
     PNX10toKT2Converter() = default;
     PNX10toKT2Converter(const PNX10toKT2Converter&) = delete;
     PNX10toKT2Converter& operator=(const PNX10toKT2Converter&) = delete;
-    virtual ~PNX10toKT2Converter();
+    ~PNX10toKT2Converter();
 
     // The source may stand anywhere and stays open. The destination is created or truncated, but only after
     // all of the source except its raw data was read. After a failure the caller deletes it.
-    [[nodiscard]] int Convert(FILE* source, const char* destination);
+    [[nodiscard]] WriterResult Convert(FILE* source, const char* destination);
 
-    // The steps of Convert, each in its turn, for callers that do something in between. A result other than 0
-    // ends the conversion.
-    [[nodiscard]] int Read0thIFDTag(FILE* source);
-    [[nodiscard]] int ReadScreennail();
+    // The steps of Convert, each in its turn, for callers that do something in between. A result other than
+    // WriterDone ends the conversion.
+    [[nodiscard]] WriterResult Read0thIFDTag(FILE* source);
+    [[nodiscard]] WriterResult ReadScreennail();
     // With the maker note.
-    [[nodiscard]] int ReadExifIFDTag();
+    [[nodiscard]] WriterResult ReadExifIFDTag();
     // The camera's settings for the picture.
-    [[nodiscard]] int ReadTOMakerNote();
-    [[nodiscard]] int Read1stTiffIFDTag();
-    [[nodiscard]] int ReadThumbnail();
-    [[nodiscard]] int OpenDestination(const char* path);
+    [[nodiscard]] WriterResult ReadTOMakerNote();
+    [[nodiscard]] WriterResult Read1stTiffIFDTag();
+    [[nodiscard]] WriterResult ReadThumbnail();
+    [[nodiscard]] WriterResult OpenDestination(const char* path);
     // All IFDs that other programs know, and the previews.
-    [[nodiscard]] int WriteStandardIfds();
+    [[nodiscard]] WriterResult WriteStandardIfds();
     // Everything else that stands before the raw plane.
-    [[nodiscard]] int WriteDevelopmentSettings();
-    [[nodiscard]] int rawConvert(const std::function<void()>& columnPairDecoded = {});
+    [[nodiscard]] WriterResult WriteDevelopmentSettings();
+    [[nodiscard]] WriterResult rawConvert(const std::function<void()>& columnPairDecoded = {});
     // Turns the samples' high bytes to the front, and leaves them so.
-    [[nodiscard]] int WriteRawPlane(std::span<uint16_t> plane);
-    [[nodiscard]] int CloseDestination();
+    [[nodiscard]] WriterResult WriteRawPlane(std::span<uint16_t> plane);
+    [[nodiscard]] WriterResult CloseDestination();
 
     // Known after WriteDevelopmentSettings.
     const VarGCNrParam& NoiseReduction() const { return m_settings.noiseReduction; }
@@ -54,7 +55,7 @@ public:
     std::span<uint16_t> RawPlane() { return {m_plane.get(), planeSamples}; }
 
 private:
-    [[nodiscard]] int Write(std::initializer_list<std::span<const uint8_t>> blocks);
+    [[nodiscard]] WriterResult Write(std::initializer_list<std::span<const uint8_t>> blocks);
 
     FirstGenerationReader m_reader;
     FirstGenerationIfd m_ifd0;
