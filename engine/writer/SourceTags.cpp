@@ -1,5 +1,6 @@
 #include "SourceTags.h"
 
+#include "LittleEndian.h"
 #include "TIFFSourceAccessorDecrypted.h"
 
 #include <algorithm>
@@ -10,6 +11,8 @@ namespace PNXWriter {
 
 namespace {
 
+using quor_velmic::U16;
+using quor_velmic::U32;
 using TIFFTagParser::ITIFFSourceAccessor;
 
 // For the values of one table. No camera writes so much, and it would not fit into the new file.
@@ -18,16 +21,6 @@ constexpr uint32_t mostStyles = 15;
 
 constexpr uint16_t styleName = 0x7770;
 constexpr uint16_t stylePlaces = 0x74C0;
-
-uint32_t U16(const uint8_t* bytes)
-{
-    return static_cast<uint32_t>(bytes[0] | bytes[1] << 8);
-}
-
-uint32_t U32(const uint8_t* bytes)
-{
-    return U16(bytes) | U16(bytes + 2) << 16;
-}
 
 uint64_t TypeSize(uint16_t type)
 {
@@ -80,10 +73,7 @@ bool TagTable::Read(ITIFFSourceAccessor& file, uint32_t offset)
     next = U32(&stored[stored.size() - 4]);
     for (size_t at = 0; at + 4 < stored.size(); at += 12) {
         const uint8_t* field = &stored[at + 8];
-        TagEntry entry{static_cast<uint16_t>(U16(&stored[at + 2])),
-                       U32(&stored[at + 4]),
-                       U32(field),
-                       {field, field + 4}};
+        TagEntry entry{U16(&stored[at + 2]), U32(&stored[at + 4]), U32(field), {field, field + 4}};
         const uint64_t size = TypeSize(entry.type) * entry.count;
         if (size > entry.value.size()) {
             if (!file.Holds(entry.field, size))
@@ -97,7 +87,7 @@ bool TagTable::Read(ITIFFSourceAccessor& file, uint32_t offset)
                 entry = {entry.type, 0, 0, std::vector<uint8_t>(4)};
             }
         }
-        entries.emplace(static_cast<uint16_t>(U16(&stored[at])), std::move(entry));
+        entries.emplace(U16(&stored[at]), std::move(entry));
     }
     return true;
 }

@@ -1,21 +1,13 @@
 #include "FirstGenerationReader.h"
 
+#include "LittleEndian.h"
+
 #include <algorithm>
 #include <cstring>
 
 namespace quor_velmic {
 
 namespace {
-
-uint16_t U16(const uint8_t* bytes)
-{
-    return static_cast<uint16_t>(bytes[0] | bytes[1] << 8);
-}
-
-uint32_t U32(const uint8_t* bytes)
-{
-    return U16(bytes) | static_cast<uint32_t>(U16(bytes + 2)) << 16;
-}
 
 int Signed(uint8_t byte)
 {
