@@ -254,7 +254,7 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
         RemoveAnything(copy);
         return false;
     }
-    return duplicate || RemoveCopied(source, destination);
+    return duplicate || (FlushFolder(XpGetDirectory(destination)) && RemoveCopied(source, destination));
 }
 
 } // namespace
