@@ -40,7 +40,6 @@ XpResult XpRwLock::Unlock()
     } else if (m_readers > 0) {
         --m_readers;
     }
-    if (m_readers == 0 || m_writeLevel == 0)
-        Signal();
+    Signal();
     return XpOK;
 }
