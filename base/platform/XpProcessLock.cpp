@@ -34,11 +34,7 @@ XpResult XpProcessLock::Lock(bool wait)
         const int descriptor = open(path, O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
         if (descriptor < 0)
             return XpErrSyncSemaphoreGone;
-        int locked;
-        do {
-            locked = flock(descriptor, wait ? LOCK_EX : LOCK_EX | LOCK_NB);
-        } while (locked != 0 && errno == EINTR);
-        if (locked != 0) {
+        if (TEMP_FAILURE_RETRY(flock(descriptor, wait ? LOCK_EX : LOCK_EX | LOCK_NB)) != 0) {
             const bool busy = errno == EWOULDBLOCK;
             close(descriptor);
             return busy ? XpErrSyncBusy : XpErrSync;
