@@ -16,10 +16,6 @@ namespace {
 
 constexpr uint16_t tagColourProfile = 34675;
 
-// The second byte of file types.
-constexpr uint32_t jpegFamily = 1;
-constexpr uint32_t tiffFamily = 2;
-
 void StampDateTime(XpAbstractFile* file, int64_t headerPosition)
 {
     // The change before it counts, whether or not the file has a date.
@@ -43,7 +39,8 @@ XpSharedPtr<XpImageIo> XpImageIo::CreateByPathname(const XpString& path)
 
 XpSharedPtr<XpImageIo> XpImageIo::CreateByFileType(uint32_t fileType)
 {
-    if ((fileType >> 8 & 0xFF) == jpegFamily)
+    // The whole JPEG family, with what is found inside other files.
+    if ((fileType >> 8 & 0xFF) == 1)
         return std::make_shared<XpImageIoJpeg>();
     switch (fileType) {
     case XpFileTypeTiff:
@@ -269,12 +266,11 @@ XpResult XpImageIo::SetRating(const XpString& path, uint32_t rating)
 
 XpResult XpImageIo::AccessRating(const XpString& path, bool write, uint32_t* rating)
 {
-    const XpFileType type = XpGetFileTypeCode(path);
-    if (type == XpFileTypeKTF)
+    if (XpGetFileTypeCode(path) == XpFileTypeKTF)
         return XpErrImageTagMissing;
     // The maker notes of raw files have no header.
-    const uint32_t family = type >> 8 & 0xFF;
-    const bool headerRequired = family == jpegFamily || family == tiffFamily;
+    const XpPictureKind kind = XpGetPictureKind(path);
+    const bool headerRequired = kind == XpPictureKind::Jpeg || kind == XpPictureKind::Tiff;
     const auto access = [&](XpAbstractFile* file) {
         const XpResult result = CheckFormat(file, 0);
         return result == XpOK
