@@ -16,7 +16,6 @@ enum Tag : uint16_t
     TAG_HEIGHT = 257,
     TAG_MODEL = 272,
     TAG_ORIENTATION = 274,
-    TAG_SOFTWARE = 305,
     TAG_RAW_DIRECTORIES = 330,
     TAG_JPEG_OFFSET = 513,
     // Of the maker note. The sizes are height, then width.
@@ -199,12 +198,10 @@ XpResult XpImageIoKTF_RAW::CheckFormat(XpAbstractFile* file, int64_t offset)
 
 bool XpImageIoKTF_RAW::IsPnx10File(const XpString& path)
 {
-    constexpr char firmware[] = "KPRX-B200 v";
     XpFile file(path);
     XpTiffTagManager tags;
     return XpGetExtension(path).CompareNoCase(".PNX") == 0 && file.Open(XpOpenRead, XpNoLock) == XpOK &&
-           tags.Load(&file, XpTiffTagKindKTF) && tags.GetIFD(0) &&
-           tags.GetIFD(0)->GetAscii(TAG_SOFTWARE).GetView().starts_with(firmware);
+           tags.Load(&file, XpTiffTagKindKTF) && tags.IsFirstGeneration();
 }
 
 XpTiffTagKind XpImageIoKTF_RAW::GetTiffTagKind() const

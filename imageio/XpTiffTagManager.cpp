@@ -10,6 +10,7 @@
 namespace {
 
 constexpr uint16_t tagSubIfds = 330;
+constexpr uint16_t tagSoftware = 305;
 constexpr uint16_t tagDateTime = 306;
 constexpr uint16_t tagExif = 34665;
 constexpr uint16_t tagGps = 34853;
@@ -80,6 +81,12 @@ XpTiffTagIFD* XpTiffTagManager::GetStoredSettingsIFD() const
 XpTiffTagIFD* XpTiffTagManager::GetVersionIFD(int32_t index) const
 {
     return Below(GetStoredSettingsIFD(), 0xD001, index);
+}
+
+bool XpTiffTagManager::IsFirstGeneration() const
+{
+    const XpTiffTagIFD* ifd0 = GetIFD(0);
+    return ifd0 && ifd0->GetAscii(tagSoftware).GetView().starts_with("KPRX-B200 v");
 }
 
 uint16_t XpTiffTagManager::GetRawSampleKind() const

@@ -47,6 +47,8 @@ public:
     XpTiffTagIFD* GetMakerNoteIFD() const;
     XpTiffTagIFD* GetStoredSettingsIFD() const;
     XpTiffTagIFD* GetVersionIFD(int32_t index) const;
+    // Whether the tags are those of a PNX file of the first generation, by the camera's software.
+    bool IsFirstGeneration() const;
     // How the raw data are packed; 0 when plainly.
     uint16_t GetRawSampleKind() const;
     bool IsColorSpaceUncalibrated() const;

@@ -53,10 +53,9 @@ XpString XpTiffTagStringsFacade::GetFileTypeText() const
         return m_strings.GetString("Strings/FileFilter/Ktf/Type");
     if (extension.CompareNoCase(".KT2") == 0)
         return m_strings.GetString("Strings/FileFilter/Kt2/Type");
-    const XpTiffTagIFD* ifd0 = m_tags->GetIFD(0);
-    if (extension.CompareNoCase(".PNX") != 0 || !ifd0)
+    if (extension.CompareNoCase(".PNX") != 0)
         return {};
-    if (ifd0->GetAscii(305).GetView().starts_with("KPRX-B200 v"))
+    if (m_tags->IsFirstGeneration())
         return m_strings.GetString("Strings/FileFilter/Pnx/Type");
     const uint16_t packing = m_tags->GetRawSampleKind();
     const char* key = packing == 0   ? "Strings/FileFilter/PnxX_Normal/Type"
