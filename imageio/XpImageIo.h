@@ -86,6 +86,10 @@ public:
     // picture's tags.
     virtual XpResult CheckFormat(XpAbstractFile* file, int64_t offset);
 
+    // Turns the picture as the Exif orientations 3, 6 and 8 ask for. It stays as it is when there is no
+    // memory.
+    Picture ApplyOrientation(Picture picture, uint16_t orientation);
+
 protected:
     // How the codec's files hold their private tags.
     virtual XpTiffTagKind GetTiffTagKind() const { return XpTiffTagKindExif; }
@@ -99,9 +103,6 @@ protected:
     // The largest size of the same proportions that fits into the box.
     static XpSize FitSize(XpSize size, XpSize maxSize);
     Picture FitPicture(Picture picture, XpSize maxSize);
-    // Turns the picture as the Exif orientations 3, 6 and 8 ask for. It stays as it is when there is no
-    // memory.
-    Picture ApplyOrientation(Picture picture, uint16_t orientation);
 
     XpResult m_lastError = XpOK;
 

@@ -1,8 +1,8 @@
 #include "XpImageProperty.h"
 
 #include "XpFile.h"
-#include "XpFileType.h"
-#include "XpImageIo.h"
+#include "XpFileQueries.h"
+#include "XpImageIoJpeg.h"
 #include "XpMakerNote.h"
 #include "XpMemoryFile.h"
 #include "XpTiffWalker.h"
@@ -12,15 +12,23 @@
 
 namespace {
 
-constexpr xpint32 noOrientation = std::numeric_limits<xpint32>::max();
 constexpr uint16_t tagWidth = 256;
 constexpr uint16_t tagHeight = 257;
 constexpr uint16_t tagModel = 272;
 constexpr uint16_t tagOrientation = 274;
+constexpr uint16_t tagSoftware = 305;
 constexpr uint16_t tagDateTime = 306;
+constexpr uint16_t tagJpegOffset = 513;
 constexpr uint16_t tagDateTimeOriginal = 36867;
 constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagDevelopingInformation = 50740;
+constexpr uint16_t tagStoredSettings = 0x7241;
+constexpr uint16_t tagVersions = 0xD001;
+constexpr uint16_t tagMakerRating = 0x2002;
+constexpr uint16_t tagMakerLensNumber = 0xB027;
+constexpr uint16_t tagMakerLens = 0xB02A;
 constexpr uint16_t tagMakerSize = 0xB02B;
+constexpr uint32_t mostVersions = 64; // the program stores 10 at the most
 constexpr const char* dateFormat = "%04d:%02d:%02d %02d:%02d:%02d";
 
 constexpr int jpegStart = 0xD8;
@@ -57,13 +65,13 @@ bool NextMarker(XpAbstractFile& file, JpegMarker* marker)
 
 bool XpImageProperty::Open(const XpString& path)
 {
-    m_orientation = 0;
-    m_size = {};
-    m_dateTaken = m_dateModified = XpDateTime();
+    m_found = {};
+    m_thumbnails.clear();
     const XpPictureKind kind = XpGetPictureKind(path);
     if (kind == XpPictureKind::None || !XpImageIo::CreateByPathname(path))
         return false;
-    m_orientation = noOrientation;
+    m_found.orientation = nothing;
+    m_found.fileType = kind == XpPictureKind::Jpeg ? XpFileTypeJpegFamily : XpGetFileTypeCode(path);
     XpFile file(path);
     if (file.Open(XpOpenRead, XpNoLock) != XpOK)
         return false;
@@ -74,8 +82,8 @@ bool XpImageProperty::Open(const XpString& path)
 
 XpSize XpImageProperty::GetImageSize(bool turned) const
 {
-    const bool isSideways = m_orientation == 6 || m_orientation == 8;
-    return turned && isSideways ? XpSize{m_size.h, m_size.w} : m_size;
+    const bool isSideways = m_found.orientation == 6 || m_found.orientation == 8;
+    return turned && isSideways ? XpSize{m_found.size.h, m_found.size.w} : m_found.size;
 }
 
 XpSharedPtr<XpTiffTagManager> XpImageProperty::GetTiffTagManager(const XpString& path)
@@ -91,12 +99,42 @@ void XpImageProperty::ReadTags(XpTiffWalker& walker)
 {
     XpTiffWalker::Entry entry;
     if (walker.Find(walker.GetIFD0(), tagOrientation, &entry))
-        m_orientation = xpint32(walker.ReadInteger(entry));
+        m_found.orientation = xpint32(walker.ReadInteger(entry));
+    if (walker.Find(walker.GetIFD0(), tagModel, &entry))
+        m_found.model = walker.ReadText(entry);
     if (walker.Find(walker.GetIFD0(), tagDateTime, &entry))
-        static_cast<void>(m_dateModified.Parse(walker.ReadText(entry), dateFormat));
+        static_cast<void>(m_found.dateModified.Parse(walker.ReadText(entry), dateFormat));
     const int64_t exif = walker.FindExifIFD();
-    if (exif && walker.Find(exif, tagDateTimeOriginal, &entry))
-        static_cast<void>(m_dateTaken.Parse(walker.ReadText(entry), dateFormat));
+    if (!exif)
+        return;
+    if (walker.Find(exif, tagDateTimeOriginal, &entry))
+        static_cast<void>(m_found.dateTaken.Parse(walker.ReadText(entry), dateFormat));
+    if (!walker.Find(exif, tagMakerNote, &entry))
+        return;
+    const int64_t note = walker.At(entry.value);
+    if (walker.HasMakerNoteHeader(note))
+        ReadMakerNote(walker, note + 12);
+    else if (m_found.fileType != XpFileTypeJpegFamily)
+        ReadMakerNote(walker, note);
+}
+
+void XpImageProperty::ReadMakerNote(XpTiffWalker& walker, int64_t ifd)
+{
+    XpTiffWalker::Entry entry;
+    if (walker.Find(ifd, tagMakerRating, &entry))
+        m_found.rating = xpint32(entry.value);
+    if (walker.Find(ifd, tagMakerLensNumber, &entry))
+        m_found.lensID = xpint32(entry.value);
+    std::array<uint8_t, 8> lens;
+    if (walker.Find(ifd, tagMakerLens, &entry) && entry.count == lens.size() &&
+        walker.ReadAt(walker.At(entry.value), lens.data(), lens.size()))
+        static_cast<void>(XpTiffTagManager::FormatLensName(&m_found.lensName, lens.data(), lens.size()));
+    const bool isRaw = m_found.fileType != XpFileTypeJpegFamily && m_found.fileType != XpFileTypeTiff;
+    uint32_t height = 0, width = 0;
+    if (isRaw && walker.Find(ifd, {tagMakerSize, XpTiffTagLong, 2, 2}, &entry) &&
+        walker.ReadNumber(walker.At(entry.value), &height) &&
+        walker.ReadNumber(walker.At(entry.value) + 4, &width))
+        m_found.size = {xpint32(width), xpint32(height)};
 }
 
 // For files that don't tell their size where it is quick to find.
@@ -106,9 +144,10 @@ bool XpImageProperty::AskCodec(XpAbstractFile& file, const XpString& path)
     if (!codec)
         return false;
     // Without an orientation of our own, the size as it is shown is the one to have.
-    const XpResult result = m_orientation == noOrientation ? codec->GetAvailableDimension(&file, 0, &m_size)
-                                                           : codec->GetDimension(&file, 0, &m_size);
-    return result == XpOK && m_size.w > 0 && m_size.h > 0;
+    const XpResult result = m_found.orientation == nothing
+                                ? codec->GetAvailableDimension(&file, 0, &m_found.size)
+                                : codec->GetDimension(&file, 0, &m_found.size);
+    return result == XpOK && m_found.size.w > 0 && m_found.size.h > 0;
 }
 
 bool XpImageProperty::ReadJpeg(XpAbstractFile& file, const XpString& path)
@@ -134,7 +173,7 @@ bool XpImageProperty::ReadJpeg(XpAbstractFile& file, const XpString& path)
                 file.ReadUInt16(&height, XpByteOrderBigEndian) != XpOK ||
                 file.ReadUInt16(&width, XpByteOrderBigEndian) != XpOK)
                 return false;
-            m_size = {width, height};
+            m_found.size = {width, height};
             return width > 0 && height > 0;
         }
         if (file.Seek(marker.bodyAt + marker.length) != XpOK)
@@ -151,8 +190,8 @@ bool XpImageProperty::ReadTiff(XpAbstractFile& file, const XpString& path)
     ReadTags(walker);
     XpTiffWalker::Entry width, height;
     if (walker.Find(walker.GetIFD0(), tagWidth, &width) && walker.Find(walker.GetIFD0(), tagHeight, &height))
-        m_size = {xpint32(walker.ReadInteger(width)), xpint32(walker.ReadInteger(height))};
-    return (m_size.w > 0 && m_size.h > 0) || AskCodec(file, path);
+        m_found.size = {xpint32(walker.ReadInteger(width)), xpint32(walker.ReadInteger(height))};
+    return (m_found.size.w > 0 && m_found.size.h > 0) || AskCodec(file, path);
 }
 
 bool XpImageProperty::ReadRaw(XpAbstractFile& file)
@@ -161,27 +200,71 @@ bool XpImageProperty::ReadRaw(XpAbstractFile& file)
     if (walker.ReadHeader() != XpOK)
         return false;
     ReadTags(walker);
-    XpTiffWalker::Entry entry;
-    const int64_t exif = walker.FindExifIFD();
-    if (exif && walker.Find(exif, tagMakerNote, &entry)) {
-        std::array<char, 4> header{};
-        const int64_t note = walker.At(entry.value);
-        const bool hasHeader =
-            walker.ReadAt(note, header.data(), 4) && std::string_view(header.data(), 4) == "QUOR";
-        uint32_t height = 0, width = 0;
-        if (walker.Find(note + (hasHeader ? 12 : 0), {tagMakerSize, XpTiffTagLong, 2, 2}, &entry) &&
-            walker.ReadNumber(walker.At(entry.value), &height) &&
-            walker.ReadNumber(walker.At(entry.value) + 4, &width))
-            m_size = {xpint32(width), xpint32(height)};
-    }
+    ReadVersions(walker);
     // This sensor records more than its camera says.
-    if (m_size == XpSize{4912, 2760})
-        m_size.h = 3264;
-    if (m_size.w <= 0 || m_size.h <= 0) {
-        const bool hasModel = walker.Find(walker.GetIFD0(), tagModel, &entry);
-        m_size = GetPictureSizeOfModel(hasModel ? walker.ReadText(entry) : XpString());
-        if (m_size == XpSize())
-            m_size = {1500, 1000};
+    if (m_found.size == XpSize{4912, 2760})
+        m_found.size.h = 3264;
+    if (m_found.size.w <= 0 || m_found.size.h <= 0)
+        m_found.size = GetPictureSizeOfModel(m_found.model);
+    if (m_found.size == XpSize())
+        m_found.size = {1500, 1000};
+    return true;
+}
+
+void XpImageProperty::ReadVersions(XpTiffWalker& walker)
+{
+    XpTiffWalker::Entry entry, software;
+    m_found.versionCount = 1;
+    if (m_found.fileType != XpFileTypePNX || !walker.Find(walker.GetIFD0(), tagDevelopingInformation, &entry))
+        return;
+    if (walker.Find(walker.GetIFD0(), tagSoftware, &software) &&
+        walker.ReadText(software).GetView().starts_with("KPRX-B200 v"))
+        return;
+    m_found.fileType = XpFileTypePnxX;
+    if (walker.Find(walker.At(entry.value), tagStoredSettings, &entry) && entry.value != 0 &&
+        walker.Find(walker.At(entry.value), tagVersions, &entry) && entry.count > 0 &&
+        entry.count <= mostVersions)
+        m_found.versionCount = xpint32(entry.count);
+}
+
+bool XpImageProperty::LoadThumbnails(const XpString& path)
+{
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    if (!m_thumbnails.empty() && m_thumbnails[0])
+        return true;
+    if (!codec || !XpIsReadablePath(path))
+        return false;
+    if (m_found.versionCount > 1)
+        return LoadVersionThumbnails(path);
+    m_thumbnails.resize(1);
+    if (m_found.versionCount == 1) {
+        m_thumbnails[0] = codec->Load(path, 8, nullptr, true, true);
+        return m_thumbnails[0] != nullptr;
+    }
+    m_thumbnails[0] = codec->LoadThumbnail(path);
+    if (!m_thumbnails[0])
+        m_thumbnails[0] = codec->LoadScaled(path, {160, 120}, nullptr, true, true);
+    return true;
+}
+
+// Each version of a raw file holds a picture of itself, which is not turned.
+bool XpImageProperty::LoadVersionThumbnails(const XpString& path)
+{
+    XpFile file(path);
+    XpTiffTagManager tags;
+    if (file.Open(XpOpenRead, XpNoLock) != XpOK || !tags.Load(&file, XpTiffTagKindRaw) ||
+        !tags.GetStoredSettingsIFD())
+        return false;
+    m_thumbnails.resize(size_t(m_found.versionCount));
+    for (xpint32 i = 0; i < m_found.versionCount; ++i) {
+        const XpTiffTagIFD* version = tags.GetVersionIFD(i);
+        if (!version)
+            continue;
+        XpImageIoJpeg codec;
+        const int64_t place = version->offset + version->GetLong(tagJpegOffset);
+        if (auto picture = codec.Load(&file, place, 8, nullptr, true, true))
+            m_thumbnails[size_t(i)] =
+                codec.ApplyOrientation(std::move(picture), uint16_t(m_found.orientation));
     }
     return true;
 }

@@ -1,17 +1,20 @@
 #pragma once
 
 #include "XpDateTime.h"
+#include "XpFileType.h"
 #include "XpGeometry.h"
+#include "XpPixmap.h"
 #include "XpSharedPtr.h"
 #include "XpTiffTagManager.h"
 
-#include <limits>
+#include <memory>
+#include <vector>
 
 class XpAbstractFile;
 class XpTiffWalker;
 
-// What the browser shows of each picture of a folder: orientation, size and dates. Only the few tags that
-// tell them are read. One object is used by one thread at a time.
+// What the browser shows of each picture of a folder: orientation, size, dates, camera, lens and stars. Only
+// the few tags that tell them are read. One object is used by one thread at a time.
 class XpImageProperty
 {
 public:
@@ -19,24 +22,56 @@ public:
     bool Open(const XpString& path);
 
     // The Exif value; far above them all when the file has none, and 0 without a file.
-    xpint32 GetOrientation() const { return m_orientation; }
+    xpint32 GetOrientation() const { return m_found.orientation; }
     // The stored size, or that of the picture turned upright.
     XpSize GetImageSize(bool turned) const;
-    XpDateTime GetDateTimeOriginal() const { return m_dateTaken; }
-    XpDateTime GetDateTime() const { return m_dateModified; }
+    XpDateTime GetDateTimeOriginal() const { return m_found.dateTaken; }
+    XpDateTime GetDateTime() const { return m_found.dateModified; }
+    const XpString& GetModel() const { return m_found.model; }
+    const XpString& GetLensName() const { return m_found.lensName; }
+    // The camera's number of the lens, -1 when it gives none.
+    xpint32 GetLensID() const { return m_found.lensID; }
+    // As the orientation: far above all when the file can hold none.
+    xpint32 GetRating() const { return m_found.rating; }
+    // Tells the generations of PNX files apart, which their names don't.
+    XpFileType GetFileType() const { return m_found.fileType; }
+    // The developed versions of a raw file, at least 1; 0 for other files.
+    xpint32 GetVersionCount() const { return m_found.versionCount; }
+
+    // Reads a small picture of the file, or of each version of a raw file; single ones may be null. False
+    // when the file can't be read.
+    bool LoadThumbnails(const XpString& path);
+    const std::vector<std::unique_ptr<XpPixmapNSImageRGBA8>>& GetThumbnails() const { return m_thumbnails; }
     // All tags, read when first asked for and then kept. Empty when no codec reads the file.
     XpSharedPtr<XpTiffTagManager> GetTiffTagManager(const XpString& path);
 
 private:
+    static constexpr xpint32 nothing = 0x7FFFFFFF;
+
+    struct Found
+    {
+        XpFileType fileType{};
+        xpint32 orientation = 0;
+        XpSize size;
+        XpDateTime dateTaken;
+        XpDateTime dateModified;
+        XpString model;
+        XpString lensName;
+        xpint32 lensID = -1;
+        xpint32 rating = nothing;
+        xpint32 versionCount = 0;
+    };
+
     bool ReadJpeg(XpAbstractFile& file, const XpString& path);
     bool ReadTiff(XpAbstractFile& file, const XpString& path);
     bool ReadRaw(XpAbstractFile& file);
     void ReadTags(XpTiffWalker& walker);
+    void ReadMakerNote(XpTiffWalker& walker, int64_t ifd);
+    void ReadVersions(XpTiffWalker& walker);
+    bool LoadVersionThumbnails(const XpString& path);
     bool AskCodec(XpAbstractFile& file, const XpString& path);
 
-    xpint32 m_orientation = 0;
-    XpSize m_size;
-    XpDateTime m_dateTaken;
-    XpDateTime m_dateModified;
+    Found m_found;
+    std::vector<std::unique_ptr<XpPixmapNSImageRGBA8>> m_thumbnails;
     XpSharedPtr<XpTiffTagManager> m_tags;
 };

@@ -77,6 +77,9 @@ public:
     // Without such a tag it succeeds and changes nothing.
     static XpResult SetMakerPreviewInPlace(XpAbstractFile* file, int64_t headerPosition, uint32_t offset,
                                            uint32_t length);
+    // The place of the thumbnail that IFD0 names. Without such tags it succeeds and changes nothing.
+    static XpResult SetThumbnailLocationInPlace(XpAbstractFile* file, int64_t headerPosition, uint32_t offset,
+                                                uint32_t length);
     static XpResult AccessRatingInPlace(XpAbstractFile* file, int64_t headerPosition, bool write,
                                         uint32_t* rating, bool headerRequired);
 

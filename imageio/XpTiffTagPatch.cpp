@@ -15,6 +15,8 @@ namespace {
 constexpr uint16_t tagOrientation = 274;
 constexpr uint16_t tagDateTime = 306;
 constexpr uint16_t tagDateTimeOriginal = 36867;
+constexpr uint16_t tagThumbnailOffset = 513;
+constexpr uint16_t tagThumbnailLength = 514;
 constexpr uint16_t tagMakerPreview = 0x2001;
 constexpr uint16_t tagMakerRating = 0x2002;
 constexpr uint16_t tagMakerDate = 0x3000;
@@ -158,6 +160,22 @@ XpResult XpTiffTagManager::SetMakerPreviewInPlace(XpAbstractFile* file, int64_t 
         return XpOK;
     // The count stands right before the value.
     return WriteNumbers(walker, entry.fieldAt - 4, {length, offset});
+}
+
+XpResult XpTiffTagManager::SetThumbnailLocationInPlace(XpAbstractFile* file, int64_t headerPosition,
+                                                       uint32_t offset, uint32_t length)
+{
+    XpTiffWalker walker(file, headerPosition);
+    if (const XpResult result = walker.ReadHeader())
+        return result;
+    for (const auto& [tag, value] : {std::pair{tagThumbnailOffset, offset}, {tagThumbnailLength, length}}) {
+        XpTiffWalker::Entry entry;
+        if (!walker.Find(walker.GetIFD0(), {tag, XpTiffTagLong}, &entry))
+            continue;
+        if (const XpResult result = WriteNumbers(walker, entry.fieldAt, {value}))
+            return result;
+    }
+    return XpOK;
 }
 
 XpResult XpTiffTagManager::AccessRatingInPlace(XpAbstractFile* file, int64_t headerPosition, bool write,

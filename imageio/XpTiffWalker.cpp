@@ -87,6 +87,14 @@ int64_t XpTiffWalker::FindExifIFD()
     return isFound && At(entry.value) < m_size ? At(entry.value) : 0;
 }
 
+bool XpTiffWalker::HasMakerNoteHeader(int64_t position)
+{
+    std::array<char, 12> header;
+    return ReadAt(position, header.data(), header.size()) &&
+           (std::memcmp(header.data(), "QUOR DSC \0\0\0", 12) == 0 ||
+            std::memcmp(header.data(), "QUOR CAM \0\0\0", 12) == 0);
+}
+
 bool XpTiffWalker::FindMakerNote(MakerNote* note)
 {
     const int64_t exif = FindExifIFD();

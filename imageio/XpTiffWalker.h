@@ -53,6 +53,8 @@ public:
     bool Find(int64_t ifd, uint16_t tag, Entry* found);
     // 0 when there is none.
     int64_t FindExifIFD();
+    // Whether one of the two headers that maker notes can have stands there.
+    bool HasMakerNoteHeader(int64_t position);
     bool FindMakerNote(MakerNote* note);
 
     // A SHORT or LONG value.

@@ -158,6 +158,29 @@ TEST(XpTiffTagStringsFacade, ListsWhatIsKnownInTheOrderOfThePanel)
     EXPECT_EQ(rows.size(), 33u) << "without tags the rows that always stand are there, and empty";
 }
 
+TEST(XpImageProperty, TellsCameraLensAndStars)
+{
+    const ScratchFolder folder;
+    XpTiffTagManager tags;
+    DescribePicture(tags, 1);
+    tags.GetIFD(0)->SetAscii(272, "KPC-M2");
+    XpTiffTagIFD& makerNote = AddDirectory(*tags.GetExifIFD(), 37500);
+    makerNote.isMakerNote = true;
+    makerNote.SetLong(0x2002, 4);
+    makerNote.SetLong(0xB027, 12);
+    makerNote.SetUndefined(0xB02A, "\0\0\x50\0\0\x14\0\0", 8);
+    const XpString path = folder.Write("a.jpg", EncodeQuarters({400, 300}, {ExifSegment(tags)}));
+    XpImageProperty property;
+    ASSERT_TRUE(property.Open(path));
+    EXPECT_STREQ(property.GetModel(), "KPC-M2");
+    EXPECT_EQ(property.GetRating(), 4);
+    EXPECT_EQ(property.GetLensID(), 12);
+    EXPECT_STREQ(property.GetLensName(), "50mm F1.4");
+    ASSERT_TRUE(property.LoadThumbnails(path));
+    EXPECT_EQ(LookAt(*property.GetThumbnails()[0]), "RGBW");
+    EXPECT_FALSE(XpImageProperty().LoadThumbnails(folder / "missing.jpg"));
+}
+
 TEST(XpImageProperty, TellsOrientationSizeAndDates)
 {
     const ScratchFolder folder;

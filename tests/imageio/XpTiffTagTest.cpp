@@ -121,6 +121,12 @@ TEST(XpTiffTagManager, PatchesOneValueAndNoOtherByte)
         {"rating",
          [&](auto* f, auto at) { return XpTiffTagManager::AccessRatingInPlace(f, at, true, &rating, true); },
          [](auto& tags) { tags.GetMakerNoteIFD()->SetLong(0x2002, 5); }},
+        {"thumbnail",
+         [](auto* f, auto at) { return XpTiffTagManager::SetThumbnailLocationInPlace(f, at, 4711, 815); },
+         [](auto& tags) {
+             tags.GetIFD(0)->SetLong(513, 4711);
+             tags.GetIFD(0)->SetLong(514, 815);
+         }},
         {"date taken",
          [&](auto* f, auto at) { return XpTiffTagManager::SetDateTimeOriginalInPlace(f, at, date); },
          [](auto& tags) { tags.GetExifIFD()->SetAscii(36867, "2026:12:25 10:11:12"); }},
@@ -136,6 +142,8 @@ TEST(XpTiffTagManager, PatchesOneValueAndNoOtherByte)
         for (const Case& c : cases) {
             XpTiffTagManager tags;
             MakePictureTags(tags, order);
+            tags.GetIFD(0)->SetLong(513, 1000);
+            tags.GetIFD(0)->SetLong(514, 2000);
             std::string bytes = "before" + Written(tags);
             XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
             EXPECT_EQ(c.patch(&file, 6), XpOK) << c.name;

@@ -11,6 +11,7 @@
 #include "XpFile.h"
 #include "XpImageIoJpeg.h"
 #include "XpImageIoKTF_RAW.h"
+#include "XpImageProperty.h"
 
 #include <algorithm>
 #include <thread>
@@ -314,6 +315,34 @@ TEST_F(SavedRawFile, ShowsTheVersionsInPreviews)
         EXPECT_EQ(GreyAt(preview, 0.005, 0.5) > middle + 50, c.hasSides);
         EXPECT_EQ(GreyAt(preview, 0.5, 0.005) > middle + 50, c.hasTop);
     }
+}
+
+// The browser shows each version of a file without developing any.
+TEST_F(SavedRawFile, LetsTheBrowserSeeItsVersions)
+{
+    RawFileOptions options;
+    options.width = 960;
+    options.height = 640;
+    options.mosaic.assign(size_t(options.width) * size_t(options.height), 3000);
+    RawFile raw(options);
+    raw.MakeRewritable();
+    raw.makerNote.Set(0xB02C, TagType::Long, {1080, 1616});
+    const XpString path = m_folder / "a.pnx";
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    const OpenedFile file(path);
+    file.Image().GetVersion(0)->Exposure = 300;
+    file.Image().GetVersion(1)->Exposure = -300;
+    ASSERT_EQ(file.SaveTo(path), 0);
+
+    XpImageProperty property;
+    ASSERT_TRUE(property.Open(path));
+    EXPECT_EQ(property.GetFileType(), XpFileTypePnxX);
+    ASSERT_EQ(property.GetVersionCount(), 2);
+    ASSERT_TRUE(property.LoadThumbnails(path));
+    const auto& thumbnails = property.GetThumbnails();
+    ASSERT_TRUE(thumbnails.size() == 2 && thumbnails[0] && thumbnails[1]);
+    EXPECT_EQ(thumbnails[0]->width, 1616 / 8);
+    EXPECT_GT(GreyAt(thumbnails[0], 0.5, 0.5), GreyAt(thumbnails[1], 0.5, 0.5) + 50);
 }
 
 // Other programs look for the samples and the previews at these places.
