@@ -47,8 +47,7 @@ bool IsUncalibrated(TIFFSourceAccessorFILE& file, uint64_t place, int length)
         return false;
     TIFFTagParser::TIFFSourceAccessorMemory source(block);
     TIFFTagParser::TIFF tiff(source);
-    const uint32_t exif = tiff.OpenFirstIFD().GetLong(34665);
-    return exif != 0 && tiff.OpenIFD(exif).GetShort(40961) == 0xFFFF;
+    return tiff.OpenIFD(tiff.OpenFirstIFD().GetLong(34665)).GetShort(40961) == 0xFFFF;
 }
 
 } // namespace

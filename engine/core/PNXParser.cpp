@@ -61,11 +61,6 @@ int StyleWithEffect(int effect, int style)
     return effect == effectBW ? VmColorModeBW : style;
 }
 
-TIFFIFD OpenDirectory(TIFF& file, uint32_t place)
-{
-    return place ? file.OpenIFD(place) : TIFFIFD();
-}
-
 // Some models have a fixed picture area; the others store it, with the column and the row behind it. False
 // when it ends below the plane, or when nothing worth a picture lies inside.
 bool ReadCropRect(const TIFFIFD& main, VmPNX& image)
@@ -109,10 +104,10 @@ error PNXParser::Parse(VmPNX& image)
 
 bool PNXParser::OpenDirectories()
 {
-    m_raw = OpenDirectory(m_tiff, m_header.GetLong(330));
-    m_exif = OpenDirectory(m_tiff, m_header.GetLong(34665));
-    m_makerNote = OpenDirectory(m_tiff, m_exif.GetOffset(37500));
-    m_information = OpenDirectory(m_tiff, m_header.GetOffset(50740));
+    m_raw = m_tiff.OpenIFD(m_header.GetLong(330));
+    m_exif = m_tiff.OpenIFD(m_header.GetLong(34665));
+    m_makerNote = m_tiff.OpenIFD(m_exif.GetOffset(37500));
+    m_information = m_tiff.OpenIFD(m_header.GetOffset(50740));
     return m_raw.IsOpen() && m_exif.IsOpen() && m_makerNote.IsOpen() && m_information.IsOpen();
 }
 
@@ -235,7 +230,7 @@ error PNXParser::ReadProperties(TIFF& file, const TIFFIFD& main, VmPNX& image) c
     CorrectChromaLevel(cameraModel, base);
 
     for (uint32_t i = 0; i < styleCount; ++i) {
-        const TIFFIFD mode = OpenDirectory(file, static_cast<uint32_t>(main.GetUnsigned(0x74C0, i)));
+        const TIFFIFD mode = file.OpenIFD(static_cast<uint32_t>(main.GetUnsigned(0x74C0, i)));
         Property record(shared);
         record.m_colorMode = ColorModeFromName(mode.GetString(0x7770).value_or(""));
         if (record.m_colorMode == VmColorModeUnknown)
@@ -341,7 +336,7 @@ VmUserParameter PNXParser::ReadCameraSettings(const VmPNX& image) const
 
 std::unique_ptr<VmUserParameter> PNXParser::ReadCurrentVersion()
 {
-    const TIFFIFD information = OpenDirectory(m_tiff, m_header.GetOffset(50740));
+    const TIFFIFD information = m_tiff.OpenIFD(m_header.GetOffset(50740));
     return ReadCurrentStoredVersion(m_tiff, static_cast<uint32_t>(information.GetUnsigned(0x7241)));
 }
 

@@ -76,20 +76,16 @@ std::unique_ptr<VmUserParameter> ReadVersion(const TIFFIFD& version)
     return settings;
 }
 
-TIFFIFD OpenDirectory(TIFF& file, uint32_t place)
-{
-    return place ? file.OpenIFD(place, place) : TIFFIFD();
-}
-
 } // namespace
 
 StoredVersions ReadStoredVersions(TIFF& file, uint32_t place)
 {
     StoredVersions stored;
-    const TIFFIFD directory = OpenDirectory(file, place);
+    const TIFFIFD directory = file.OpenIFD(place, place);
     const uint32_t count = std::min(directory.GetCount(0xD001), mostVersions);
     for (uint32_t i = 0; i < count; ++i) {
-        const TIFFIFD version = OpenDirectory(file, place + directory.GetLong(0xD001, i));
+        const uint32_t start = place + directory.GetLong(0xD001, i);
+        const TIFFIFD version = file.OpenIFD(start, start);
         if (version.IsOpen())
             stored.versions.push_back(ReadVersion(version));
     }
@@ -101,11 +97,12 @@ StoredVersions ReadStoredVersions(TIFF& file, uint32_t place)
 
 std::unique_ptr<VmUserParameter> ReadCurrentStoredVersion(TIFF& file, uint32_t place)
 {
-    const TIFFIFD directory = OpenDirectory(file, place);
+    const TIFFIFD directory = file.OpenIFD(place, place);
     const auto current = static_cast<uint32_t>(directory.GetUnsigned(0xD000));
     if (!directory.HasTag(0xD000) || current >= directory.GetCount(0xD001))
         return nullptr;
-    const TIFFIFD version = OpenDirectory(file, place + directory.GetLong(0xD001, current));
+    const uint32_t start = place + directory.GetLong(0xD001, current);
+    const TIFFIFD version = file.OpenIFD(start, start);
     return version.IsOpen() ? ReadVersion(version) : nullptr;
 }
 

@@ -172,7 +172,7 @@ TIFFIFD TIFF::OpenFirstIFD()
 TIFFIFD TIFF::OpenIFD(uint32_t offset, uint32_t base)
 {
     std::array<uint8_t, 2> count;
-    if (!m_isTiff || !m_accessor.Read(count.data(), offset, count.size()))
+    if (!m_isTiff || offset == 0 || !m_accessor.Read(count.data(), offset, count.size()))
         return {};
     std::vector<uint8_t> stored(Number(count, m_bigEndian) * entrySize);
     if (!m_accessor.Read(stored.data(), uint64_t{offset} + count.size(), stored.size()))

@@ -95,7 +95,8 @@ public:
     explicit TIFF(ITIFFSourceAccessor& accessor);
 
     TIFFIFD OpenFirstIFD();
-    // `base` is added to the places of all values that lie outside their entries.
+    // Place 0 is that of a directory which the file doesn't have. `base` is added to the places of all values
+    // that lie outside their entries.
     TIFFIFD OpenIFD(uint32_t offset, uint32_t base = 0);
 
 private:

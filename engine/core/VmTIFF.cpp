@@ -65,8 +65,7 @@ error VmTIFF::Open(FILE* file)
     for (uint32_t i = 0; i < strips; ++i)
         m_stripOffsets.push_back(static_cast<uint32_t>(header.GetUnsigned(StripOffsets, i)));
 
-    const uint32_t exifPlace = header.GetLong(ExifDirectory);
-    const int colourSpace = exifPlace ? tiff.OpenIFD(exifPlace).GetShort(ColourSpace) : 0;
+    const int colourSpace = tiff.OpenIFD(header.GetLong(ExifDirectory)).GetShort(ColourSpace);
     if (colourSpace != standard && colourSpace != uncalibrated)
         return VmErrorUnsupported;
     m_colorSpace = 0;

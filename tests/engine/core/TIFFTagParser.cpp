@@ -101,6 +101,9 @@ TEST(TIFFTagParser, ReadsNothingOutsideTheFile)
 
     EXPECT_FALSE(tiff.OpenIFD(5000).IsOpen());
     EXPECT_FALSE(tiff.OpenIFD(0xFFFFFFFF).IsOpen());
+    std::vector<uint8_t> large(0x4949 * 12 + 2, 'I');
+    TIFFSourceAccessorMemory largeSource(large);
+    EXPECT_FALSE(TIFF(largeSource).OpenIFD(0).IsOpen()) << "the byte order is no directory";
     file.bytes[0] = 'M';
     EXPECT_FALSE(TIFF(source).OpenFirstIFD().IsOpen()) << "neither byte order";
 }
