@@ -9,7 +9,12 @@ namespace quor_velmic {
 struct Property;
 
 // Files of format 0x2100 from models 2 and 256 describe their development in tags and scales of their own.
-// These turn them into what newer files hold.
+// The two readers turn them into what newer files hold.
+
+constexpr bool IsOldModel(int modelId)
+{
+    return modelId == 2 || modelId == 256;
+}
 
 // Over what the other readers put into the record of one picture style. `defaultColorMode` is the image's.
 void ReadOldFormatProperties(const TIFFTagParser::TIFFIFD& mainDirectory,

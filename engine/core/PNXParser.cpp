@@ -30,12 +30,6 @@ constexpr size_t longestDate = 19;
 constexpr int effectSepia = 3;
 constexpr int effectBW = 4;
 
-// The two models whose files of format 0x2100 speak of everything in their own way.
-bool IsOldModel(int modelId)
-{
-    return modelId == 2 || modelId == 256;
-}
-
 bool HasSunsetOfItsOwn(int modelId)
 {
     return modelId >= 258 && modelId <= 261;

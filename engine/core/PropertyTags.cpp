@@ -181,11 +181,6 @@ constexpr TagRow tagRows[] = {
     {0x7981, 1, Whole<&Property::m_tag7981>, always, never},
 };
 
-bool IsOldModel(const Property& record)
-{
-    return record.m_modelId == 2 || record.m_modelId == 256;
-}
-
 // A missing single value reads as 0; places that an array doesn't fill keep what they had.
 template <class T>
 void ReadTag(const TIFFIFD& directory, uint16_t tag, std::span<T> places)
@@ -244,7 +239,7 @@ void ReadMainProperties(const TIFFIFD& directory, int formatVersion, Property& r
     // Once a file of model 2 was saved again, it has its presets where all others have them.
     const bool hasUsualPresets =
         record.m_modelId == 2 && formatVersion >= 0x3000 && !directory.HasTag(0x7480);
-    if (IsOldModel(record) && !hasUsualPresets)
+    if (IsOldModel(record.m_modelId) && !hasUsualPresets)
         SetOldWhiteBalancePresets(directory, record);
     if (formatVersion != 0x3220)
         ReadLens(directory, record);
@@ -254,7 +249,7 @@ void ReadModeProperties(const TIFFIFD& directory, int formatVersion, Property& r
 {
     ReadTags(directory, &TagRow::inModeSince, formatVersion, record);
     // These two have places of their own in old files, and get new ones when such a file is saved again.
-    if (IsOldModel(record) && formatVersion >= 0x3210) {
+    if (IsOldModel(record.m_modelId) && formatVersion >= 0x3210) {
         record.m_lutMode = static_cast<int16_t>(directory.GetUnsigned(0x7850));
         ReadTag<int16_t>(directory, 0x784F, record.m_lut76C3);
     }
