@@ -1,5 +1,7 @@
 #include "VmColorMode.h"
 
+#include "XpString.h"
+
 #include <algorithm>
 #include <array>
 
@@ -8,7 +10,7 @@ namespace {
 
 struct StyleName
 {
-    std::string_view name;
+    const char* name;
     VmColorMode mode;
 };
 
@@ -34,19 +36,13 @@ constexpr std::array<StyleName, 19> styleNames{{
     {"Sepia", VmColorModeSepia},
 }};
 
-// The names are ASCII; the user's locale must not decide how a file is read.
-char LowerCase(char c)
-{
-    return c >= 'A' && c <= 'Z' ? static_cast<char>(c - 'A' + 'a') : c;
-}
-
 } // namespace
 
 int ColorModeFromName(std::string_view name)
 {
-    const auto* found = std::ranges::find_if(styleNames, [name](const StyleName& style) {
-        return std::ranges::equal(style.name, name, {}, LowerCase, LowerCase);
-    });
+    const XpString text(name);
+    const auto* found = std::ranges::find_if(
+        styleNames, [&text](const StyleName& style) { return text.CompareNoCase(style.name) == 0; });
     return found == styleNames.end() ? VmColorModeUnknown : found->mode;
 }
 
