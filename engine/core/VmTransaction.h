@@ -36,7 +36,6 @@ public:
 
     uint32_t GetHandle() const { return m_handle; }
     VmRenderMode GetMode() const { return m_request.GetMode(); }
-    const VmRenderRequest& GetRequest() const { return m_request; }
     size_t GetStageCount() const { return m_stages.size(); }
     size_t GetTileCount() const { return m_tiles.size(); }
 

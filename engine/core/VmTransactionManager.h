@@ -34,7 +34,6 @@ public:
     // Cancels what is left and ends the executors.
     void Stop();
     bool IsRunning() const;
-    size_t GetExecutorCount() const { return m_executors.size(); }
 
     // False while the manager is not started. No two live transactions have the same handle.
     [[nodiscard]] bool ReserveHandle(uint32_t* handle);
