@@ -8,7 +8,8 @@
 namespace quor_velmic {
 namespace {
 
-// Measured rows: the weakest, and the strongest of three kinds of sensors.
+// The rows that are known: the weakest, and a strong one for each of three kinds of sensors. All others are
+// estimated from them.
 constexpr NoiseReductionRow iso100{1,   1,     512,   3200,  8,   65,  32,  32, 32, 232, 232,
                                    232, 16383, 16383, 16383, 128, 128, 128, 16, 16, 16,  16};
 constexpr NoiseReductionRow iso1600{1,   1,    256,  4096, 81,  204, 27,   27,  27,   128, 136,
@@ -55,7 +56,8 @@ int Iso(int stop)
     return 100 << stop;
 }
 
-// Between the two measured rows every value grows evenly with the stops.
+// An estimate, but for the known rows themselves: between two of them every value grows evenly with the
+// stops, and each level adds a quarter.
 NoiseReductionRow RowAt(const CameraGroup& group, int stop, int level)
 {
     NoiseReductionRow row = iso100;

@@ -9,7 +9,8 @@ namespace quor_velmic {
 struct Property;
 
 // Six groups of cameras leave the strength of their noise reduction to us. It depends on the group, the ISO
-// of the shot and the level that was set in the camera (-1 for automatic, 0 to 3).
+// of the shot and the level that was set in the camera (-1 for automatic, 0 to 3). Only four of the 58 rows
+// are known; the others are estimates, and may smooth more or less than the camera would.
 using NoiseReductionRow = std::array<int16_t, 44>;
 
 // Writes the values of the record's camera and ISO into it. Without a row for them it keeps those of the

@@ -6,7 +6,7 @@
 
 using namespace quor_velmic;
 
-TEST(NoiseReductionTable, HoldsTheMeasuredRows)
+TEST(NoiseReductionTable, HoldsTheKnownRows)
 {
     struct Case
     {
