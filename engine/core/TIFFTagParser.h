@@ -93,6 +93,7 @@ class TIFF
 public:
     // The source has to outlive the reader and its directories.
     explicit TIFF(ITIFFSourceAccessor& accessor);
+    bool IsBigEndian() const { return m_bigEndian; }
 
     TIFFIFD OpenFirstIFD();
     // Place 0 is that of a directory which the file doesn't have. `base` is added to the places of all values

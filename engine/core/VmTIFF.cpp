@@ -42,10 +42,9 @@ error VmTIFF::Open(FILE* file)
     TIFFTagParser::TIFFSourceAccessorFILE source(file);
     TIFFTagParser::TIFF tiff(source);
     const auto header = tiff.OpenFirstIFD();
-    char order = 0;
-    if (!header.IsOpen() || !source.Read(&order, 0, 1))
+    if (!header.IsOpen())
         return VmErrorUnsupported;
-    m_isBigEndian = order == 'M';
+    m_isBigEndian = tiff.IsBigEndian();
     m_width = header.GetUnsigned(Width);
     m_height = header.GetUnsigned(Height);
     m_bitsPerSample = header.GetUnsigned(BitsPerSample);
