@@ -90,6 +90,9 @@ public:
     // memory.
     Picture ApplyOrientation(Picture picture, uint16_t orientation);
 
+    // The largest size of the same proportions that fits into the box.
+    static XpSize FitSize(XpSize size, XpSize maxSize);
+
 protected:
     // How the codec's files hold their private tags.
     virtual XpTiffTagKind GetTiffTagKind() const { return XpTiffTagKindExif; }
@@ -100,8 +103,6 @@ protected:
 
     // The format check of all files that are TIFF structures.
     static XpResult CheckTiffHeader(XpAbstractFile* file, int64_t offset);
-    // The largest size of the same proportions that fits into the box.
-    static XpSize FitSize(XpSize size, XpSize maxSize);
     Picture FitPicture(Picture picture, XpSize maxSize);
 
     XpResult m_lastError = XpOK;

@@ -95,8 +95,7 @@ Bytes MakePreviewTags(XpSize size)
 
 XpSize GetPreviewSize(XpSize picture)
 {
-    XpSize size;
-    XpFitSize(picture.w, picture.h, screen.w, screen.h, size.w, size.h);
+    XpSize size = XpImageIo::FitSize(picture, screen);
     if (size.h >= 1071 && size.h <= 1089) {
         // The sizes that screens and other readers of previews expect.
         size.h = 1080;
@@ -105,9 +104,9 @@ XpSize GetPreviewSize(XpSize picture)
         else if (size.w >= 1900 && size.w <= 1940)
             size.w = 1920;
         else
-            size.w = std::max(16, (size.w + 15) / 16 * 16);
+            size.w = (size.w + 15) / 16 * 16;
     }
-    return {std::max(size.w, 1), std::max(size.h, 1)};
+    return size;
 }
 
 XpResult ResizeTo(const XpPixmapYCbCr8& picture, XpSize size, XpPixmapYCbCr8* resized)
@@ -129,9 +128,7 @@ XpResult WriteNumbers(XpAbstractFile* file, int64_t position, std::initializer_l
 // In the middle of a black frame of the fixed size.
 XpResult EncodeThumbnail(const XpPixmapYCbCr8& picture, XpMemoryFile* file)
 {
-    XpSize size;
-    XpFitSize(picture.width, picture.height, thumbnailSize.w, thumbnailSize.h, size.w, size.h);
-    size = {std::max(size.w, 1), std::max(size.h, 1)};
+    const XpSize size = XpImageIo::FitSize({picture.width, picture.height}, thumbnailSize);
     XpPixmapYCbCr8 small;
     if (const XpResult result = ResizeTo(picture, size, &small))
         return result;

@@ -218,7 +218,7 @@ void XpImageProperty::ReadVersions(XpTiffWalker& walker)
     if (m_found.fileType != XpFileTypePNX || !walker.Find(walker.GetIFD0(), tagDevelopingInformation, &entry))
         return;
     if (walker.Find(walker.GetIFD0(), tagSoftware, &software) &&
-        walker.ReadText(software).GetView().starts_with("KPRX-B200 v"))
+        IsFirstGeneration(walker.ReadText(software).GetView()))
         return;
     m_found.fileType = XpFileTypePnxX;
     if (walker.Find(walker.At(entry.value), tagStoredSettings, &entry) && entry.value != 0 &&

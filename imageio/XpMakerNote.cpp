@@ -41,6 +41,11 @@ bool MakerTag1003MatchesSize(const XpSize& size, const XpTiffTagManager& tags)
            values[5] < height && values[7] <= height;
 }
 
+bool IsFirstGeneration(std::string_view software)
+{
+    return software.starts_with("KPRX-B200 v");
+}
+
 XpSize GetPictureSizeOfModel(const XpString& model)
 {
     static constexpr std::pair<const char*, XpSize> cameras[] = {

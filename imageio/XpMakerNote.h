@@ -14,6 +14,10 @@ void UpdateMakerNoteDate(XpTiffTagManager* tags, const XpString& date);
 // Whether maker tag 0x1003 belongs to a picture of this size, with its frame inside.
 bool MakerTag1003MatchesSize(const XpSize& size, const XpTiffTagManager& tags);
 
+// Whether a raw file of this camera software is of the first generation, which has to be converted before
+// anybody can read it.
+bool IsFirstGeneration(std::string_view software);
+
 // The size of the pictures of an early camera, which doesn't write it into its files; empty for others.
 XpSize GetPictureSizeOfModel(const XpString& model);
 

@@ -1,6 +1,7 @@
 #include "XpTiffTagManager.h"
 
 #include "XpDateTime.h"
+#include "XpMakerNote.h"
 #include "XpMemoryFile.h"
 #include "XpTiffTagReader.h"
 #include "XpTiffTagWriter.h"
@@ -86,7 +87,7 @@ XpTiffTagIFD* XpTiffTagManager::GetVersionIFD(int32_t index) const
 bool XpTiffTagManager::IsFirstGeneration() const
 {
     const XpTiffTagIFD* ifd0 = GetIFD(0);
-    return ifd0 && ifd0->GetAscii(tagSoftware).GetView().starts_with("KPRX-B200 v");
+    return ifd0 && ::IsFirstGeneration(ifd0->GetAscii(tagSoftware).GetView());
 }
 
 uint16_t XpTiffTagManager::GetRawSampleKind() const

@@ -7,11 +7,6 @@
 
 namespace quor_velmic {
 
-bool IsFirstGeneration(std::string_view software)
-{
-    return software.starts_with("KPRX-B200 v");
-}
-
 WriterResult ConvertFirstGeneration(FILE* source, FileHandle& converted)
 {
     XpString path;

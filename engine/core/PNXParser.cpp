@@ -11,6 +11,7 @@
 #include "VmColorMode.h"
 #include "VmPNX.h"
 #include "XpDateTime.h"
+#include "XpMakerNote.h"
 
 #include <algorithm>
 #include <limits>

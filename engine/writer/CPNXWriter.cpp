@@ -11,6 +11,7 @@
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
+#include "XpMakerNote.h"
 
 #include <algorithm>
 #include <future>
