@@ -1,11 +1,10 @@
 #include "FirstGenerationFile.h"
 
+#include "DifferenceCoder.h"
 #include "TagSet.h"
 
 #include <algorithm>
-#include <bit>
-#include <cstdio>
-#include <cstdlib>
+#include <initializer_list>
 #include <string_view>
 
 namespace {
@@ -45,45 +44,6 @@ void Put16s(ByteWriter& writer, std::initializer_list<int> values)
 
 } // namespace
 
-void DifferenceCoder::AddBits(uint32_t bits, int count)
-{
-    m_pending = m_pending << count | bits;
-    m_pendingBits += count;
-    while (m_pendingBits >= 8) {
-        m_pendingBits -= 8;
-        m_bytes.push_back(static_cast<uint8_t>(m_pending >> m_pendingBits));
-    }
-}
-
-void DifferenceCoder::AddDifference(int difference)
-{
-    m_value += difference;
-    if (std::abs(difference) <= 1) {
-        AddBits(difference == 0 ? 0b011 : difference > 0 ? 0b111 : 0b110, 3);
-        return;
-    }
-    const int bits = std::bit_width(static_cast<unsigned>(std::abs(difference)));
-    if (bits == 2)
-        AddBits(0b10, 2);
-    else if (bits == 3)
-        AddBits(0b010, 3);
-    else
-        AddBits(1, bits - 1);
-    AddBits(static_cast<uint32_t>(difference > 0 ? difference : difference + (1 << bits) - 1), bits);
-}
-
-void DifferenceCoder::AddValue(int value)
-{
-    AddDifference(value - m_value);
-}
-
-std::vector<uint8_t> DifferenceCoder::Finish()
-{
-    AddBits(0, (8 - m_pendingBits) % 8);
-    m_bytes.resize(m_bytes.size() + 8);
-    return std::move(m_bytes);
-}
-
 std::vector<uint8_t> EncodeScene(const SensorScene& scene)
 {
     DifferenceCoder coder;
@@ -98,6 +58,16 @@ std::vector<uint8_t> EncodeScene(const SensorScene& scene)
         }
     }
     return coder.Finish();
+}
+
+FirstGenerationFile FirstGenerationFile::Small()
+{
+    DifferenceCoder coder;
+    for (int i = 0; i < 2700; ++i)
+        coder.AddValue(1000);
+    FirstGenerationFile file;
+    file.sensorData = coder.Finish();
+    return file;
 }
 
 std::vector<uint8_t> FirstGenerationFile::StandIn(int first, int count)
@@ -246,10 +216,5 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
 
 bool FirstGenerationFile::Save(const std::string& path) const
 {
-    const std::vector<uint8_t> bytes = Bytes();
-    FILE* file = fopen(path.c_str(), "wb");
-    if (!file)
-        return false;
-    const bool written = fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
-    return fclose(file) == 0 && written;
+    return SaveBytes(path, Bytes());
 }

@@ -6,26 +6,6 @@
 #include <string>
 #include <vector>
 
-// The sensor data of a first-generation raw file: a Huffman code for each difference between two values.
-class DifferenceCoder
-{
-public:
-    void AddDifference(int difference);
-    void AddValue(int value);
-    int LastValue() const { return m_value; }
-
-    // With the zeros behind the stream that cameras write.
-    std::vector<uint8_t> Finish();
-
-private:
-    void AddBits(uint32_t bits, int count);
-
-    std::vector<uint8_t> m_bytes;
-    uint64_t m_pending = 0;
-    int m_pendingBits = 0;
-    int m_value = 0;
-};
-
 // What the sensor saw, 0 to 4095, at a place of the raw plane: rows 4 to 2603, columns 4 to 3883. Even rows
 // start with green and red, odd ones with blue and green.
 using SensorScene = std::function<int(int row, int column)>;
@@ -34,6 +14,9 @@ std::vector<uint8_t> EncodeScene(const SensorScene& scene);
 // A complete first-generation raw file in the making. The defaults are those of a camera's daylight picture.
 struct FirstGenerationFile
 {
+    // A file of a few samples, for tests of all but the picture.
+    static FirstGenerationFile Small();
+
     std::vector<uint8_t> sensorData;
     // JPEG files of the developed picture; the stand-ins are none.
     std::vector<uint8_t> preview = StandIn(0, 3000);

@@ -1,10 +1,9 @@
 #include "RawPacking.h"
 
+#include "DifferenceCoder.h"
+
 #include <algorithm>
 #include <array>
-#include <bit>
-#include <cstdlib>
-#include <utility>
 
 namespace {
 
@@ -69,53 +68,6 @@ void PackBlock(const std::array<int, 16>& codes, uint8_t* block)
         block[i] = static_cast<uint8_t>(halves[i / 8] >> (i % 8 * 8));
 }
 
-class BitWriter
-{
-public:
-    void Put(uint32_t bits, int count)
-    {
-        m_window = m_window << count | bits;
-        m_used += count;
-        for (; m_used >= 8; m_used -= 8)
-            m_bytes.push_back(static_cast<uint8_t>(m_window >> (m_used - 8)));
-    }
-
-    std::vector<uint8_t> Finish()
-    {
-        // Readers look one window ahead.
-        Put(0, 32);
-        return std::move(m_bytes);
-    }
-
-private:
-    std::vector<uint8_t> m_bytes;
-    uint64_t m_window = 0;
-    int m_used = 0;
-};
-
-struct Prefix
-{
-    uint8_t bits;
-    uint8_t count;
-};
-
-// By the number of bits of the difference.
-constexpr Prefix prefixes[13] = {{3, 3}, {3, 2}, {2, 2}, {2, 3}, {1, 3},  {1, 4}, {1, 5},
-                                 {1, 6}, {1, 7}, {1, 8}, {1, 9}, {1, 10}, {1, 11}};
-
-void PutDifference(BitWriter& writer, int difference)
-{
-    const int category = std::bit_width(static_cast<unsigned>(std::abs(difference)));
-    writer.Put(prefixes[category].bits, prefixes[category].count);
-    if (category == 0)
-        return;
-    writer.Put(difference > 0 ? 1 : 0, 1);
-    const int half = 1 << (category - 1);
-    const int rest = difference > 0 ? difference - half : 2 * half - 1 + difference;
-    if (category > 1)
-        writer.Put(static_cast<uint32_t>(rest), category - 1);
-}
-
 } // namespace
 
 std::vector<uint8_t> PackPlain16(std::span<const uint16_t> samples, bool bigEndian)
@@ -159,19 +111,15 @@ std::vector<uint8_t> PackBlocks(std::span<const uint16_t> samples)
 
 std::vector<uint8_t> PackDifferences(std::span<const uint16_t> samples, int width, int height)
 {
-    BitWriter writer;
-    int previous = 0;
+    DifferenceCoder coder;
     for (int x = width - 1; x >= 0; --x) {
         for (int run = 0; run < 2; ++run) {
-            for (int y = run; y < height; y += 2) {
-                const int value = samples[static_cast<size_t>(y) * width + x] / 4;
-                PutDifference(writer, value - previous);
-                previous = value;
-            }
+            for (int y = run; y < height; y += 2)
+                coder.AddValue(samples[static_cast<size_t>(y) * width + x] / 4);
             // Each run ends with four samples below the picture.
             for (int i = 0; i < 4; ++i)
-                PutDifference(writer, 0);
+                coder.AddDifference(0);
         }
     }
-    return writer.Finish();
+    return coder.Finish();
 }

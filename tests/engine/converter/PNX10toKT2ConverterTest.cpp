@@ -1,6 +1,7 @@
 #include "PNX10toKT2Converter.h"
 
 #include "ChildProcess.h"
+#include "DifferenceCoder.h"
 #include "FirstGenerationFile.h"
 #include "KeyStream.h"
 #include "ScratchFolder.h"
@@ -25,17 +26,6 @@ struct Closer
     void operator()(FILE* file) const { fclose(file); }
 };
 using File = std::unique_ptr<FILE, Closer>;
-
-// A file of a few samples, for tests of all but the picture.
-FirstGenerationFile SmallFile()
-{
-    DifferenceCoder coder;
-    for (int i = 0; i < 2700; ++i)
-        coder.AddValue(1000);
-    FirstGenerationFile file;
-    file.sensorData = coder.Finish();
-    return file;
-}
 
 class FirstGenerationConversion : public testing::Test
 {
@@ -126,7 +116,7 @@ TEST_F(FirstGenerationConversion, LimitsSamplesAndLeavesTheUnreachedLight)
 
 TEST_F(FirstGenerationConversion, CarriesOverWhatTheCameraRecorded)
 {
-    ASSERT_EQ(Convert(SmallFile().Bytes()), 0);
+    ASSERT_EQ(Convert(FirstGenerationFile::Small().Bytes()), 0);
     const std::string converted = Converted();
 
     struct Case
@@ -187,7 +177,7 @@ TEST_F(FirstGenerationConversion, CarriesOverWhatTheCameraRecorded)
 
 TEST_F(FirstGenerationConversion, EnciphersTheSettingsWithTheKeyInTheFile)
 {
-    ASSERT_EQ(Convert(SmallFile().Bytes()), 0);
+    ASSERT_EQ(Convert(FirstGenerationFile::Small().Bytes()), 0);
     std::string converted = Converted();
     KeyStreamState state;
     KeyStreamInit(state, Tag(converted, 230734, 0x7221));
@@ -219,7 +209,7 @@ TEST_F(FirstGenerationConversion, LeavesOutPreviewsWithoutRoom)
     };
     for (const Case& each : cases) {
         SCOPED_TRACE(each.preview + each.thumbnail);
-        FirstGenerationFile source = SmallFile();
+        FirstGenerationFile source = FirstGenerationFile::Small();
         source.preview = FirstGenerationFile::StandIn(0, each.preview);
         source.thumbnail = FirstGenerationFile::StandIn(5, each.thumbnail);
         ASSERT_EQ(Convert(source.Bytes()), 0);
@@ -240,7 +230,7 @@ TEST_F(FirstGenerationConversion, LeavesOutPreviewsWithoutRoom)
 
 TEST_F(FirstGenerationConversion, RefusesOtherFilesBeforeItWrites)
 {
-    const Bytes good = SmallFile().Bytes();
+    const Bytes good = FirstGenerationFile::Small().Bytes();
     Bytes unmarked = good;
     unmarked[1089] = 0;
     Bytes wrongLength = good;
@@ -260,7 +250,7 @@ TEST_F(FirstGenerationConversion, RefusesOtherFilesBeforeItWrites)
 // Whatever a file claims about its own layout, the converter answers with a result.
 TEST_F(FirstGenerationConversion, SurvivesFalsePlacesAndLengths)
 {
-    const Bytes good = SmallFile().Bytes();
+    const Bytes good = FirstGenerationFile::Small().Bytes();
     for (size_t place = 8; place < 1424; place += 2) {
         Bytes source = good;
         std::fill_n(&source[place], 4, uint8_t{0xFF});
@@ -283,7 +273,7 @@ TEST_F(FirstGenerationConversion, ReportsAReadErrorWithinThePicture)
         size_t place = 0;
         size_t firstBad;
     };
-    Card card{SmallFile().Bytes(), 0, 8500};
+    Card card{FirstGenerationFile::Small().Bytes(), 0, 8500};
     cookie_io_functions_t functions{};
     functions.read = [](void* cookie, char* buffer, size_t size) -> ssize_t {
         auto& from = *static_cast<Card*>(cookie);
@@ -309,7 +299,7 @@ TEST_F(FirstGenerationConversion, ReportsAReadErrorWithinThePicture)
 
 TEST_F(FirstGenerationConversion, ReportsWhatItCouldNotWrite)
 {
-    const Bytes source = SmallFile().Bytes();
+    const Bytes source = FirstGenerationFile::Small().Bytes();
     m_path = "/dev/full";
     EXPECT_EQ(Convert(source), WriterNotWritten);
     m_path = (m_folder / "none/converted.kt2").c_str();

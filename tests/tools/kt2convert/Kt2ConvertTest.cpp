@@ -44,16 +44,6 @@ protected:
     ScratchFolder m_folder;
 };
 
-FirstGenerationFile SmallFile()
-{
-    DifferenceCoder coder;
-    for (int i = 0; i < 2700; ++i)
-        coder.AddValue(1000);
-    FirstGenerationFile file;
-    file.sensorData = coder.Finish();
-    return file;
-}
-
 int Sample(const std::string& file, int x, int y)
 {
     const size_t place = plane + 2 * static_cast<size_t>(3888 * y + x);
@@ -182,7 +172,7 @@ TEST_F(Kt2Convert, ShowsTheProgressOfACompleteConversion)
 
 TEST_F(Kt2Convert, SaysWhyItRefuses)
 {
-    Save(SmallFile(), "small.pnx");
+    Save(FirstGenerationFile::Small(), "small.pnx");
     const std::string small = ReadWholeFile(Path("small.pnx").c_str());
     std::string unmarked = small;
     unmarked[1089] = 0;
@@ -218,7 +208,7 @@ TEST_F(Kt2Convert, SaysWhyItRefuses)
 
 TEST_F(Kt2Convert, NeverWritesOverItsSource)
 {
-    Save(SmallFile(), "small.pnx");
+    Save(FirstGenerationFile::Small(), "small.pnx");
     const std::string original = ReadWholeFile(Path("small.pnx").c_str());
     std::filesystem::create_symlink("small.pnx", Path("link.pnx"));
     std::filesystem::create_hard_link(Path("small.pnx"), Path("twin.pnx"));
@@ -230,7 +220,7 @@ TEST_F(Kt2Convert, NeverWritesOverItsSource)
 
 TEST_F(Kt2Convert, EndsWithAStatusWhenThePictureDoesNotFitOnTheDisk)
 {
-    Save(SmallFile(), "small.pnx");
+    Save(FirstGenerationFile::Small(), "small.pnx");
     // In blocks of 512 bytes: half a picture, and one without its last bytes.
     for (const char* size : {"20000", "40106"}) {
         const Answer answer = Convert("small.pnx new.kt2", "trap '' XFSZ && ulimit -f " + std::string(size));
