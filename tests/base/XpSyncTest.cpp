@@ -16,6 +16,7 @@
 #include <atomic>
 #include <csignal>
 #include <functional>
+#include <string>
 #include <sys/wait.h>
 #include <thread>
 #include <unistd.h>
@@ -241,11 +242,13 @@ TEST(XpMutexThreads, ExcludesThreadsOfThisProcess)
 
 TEST(XpMutex, ExcludesOtherProcessesUntilTheyEnd)
 {
+    // Another run of this test must not hold the same lock.
+    const XpString name = ("XpMutexTest" + std::to_string(getpid())).c_str();
     int ready[2];
     ASSERT_EQ(pipe(ready), 0);
     const pid_t child = fork();
     if (child == 0) {
-        XpMutex mutex("XpMutexTest");
+        XpMutex mutex(name);
         const char result = mutex.Lock() == XpOK ? 'y' : 'n';
         (void)!write(ready[1], &result, 1);
         pause();
@@ -254,7 +257,7 @@ TEST(XpMutex, ExcludesOtherProcessesUntilTheyEnd)
     char result = 0;
     ASSERT_EQ(read(ready[0], &result, 1), 1);
     EXPECT_EQ(result, 'y');
-    XpMutex mutex("XpMutexTest");
+    XpMutex mutex(name);
     EXPECT_EQ(mutex.TryLock(), XpErrSyncBusy);
     kill(child, SIGKILL);
     waitpid(child, nullptr, 0);
