@@ -8,11 +8,13 @@
 #include "VmTransactionManager.h"
 
 #include <chrono>
+#include <condition_variable>
 #include <ctime>
 #include <functional>
 #include <gmock/gmock.h>
 #include <mutex>
 #include <random>
+#include <set>
 #include <thread>
 
 using namespace quor_velmic;
@@ -373,8 +375,13 @@ TEST(VmEngineThreads, EndsWithWorkLeft)
     uint32_t handle = 0;
     {
         Engine engine(4);
+        // Slow enough that work is left on a busy machine too.
+        const TileWork slow = [](VmTile*) {
+            std::this_thread::sleep_for(1ms);
+            return VmErrorNone;
+        };
         for (int i = 0; i < 10; ++i)
-            handle = engine.Start(image, receiver, {Cut, [](VmTile*) { return 0; }});
+            handle = engine.Start(image, receiver, {Cut, slow});
     }
     const int calls = receiver.calls;
     WaitRendering(handle);
@@ -437,13 +444,15 @@ TEST(VmRowsThreads, SharesTheRowsOfASingleTile)
     FlatImage image(100, 100);
     Receiver receiver;
     std::mutex mutex;
-    std::vector<std::thread::id> threads;
+    std::condition_variable arrival;
+    std::set<std::thread::id> threads;
     const TileWork shared = [&](VmTile*) {
+        // No row ends before all threads are here, however late a busy machine lets them come.
         VmForRows(0, 7, 1, [&](int, int) {
-            std::this_thread::sleep_for(20ms);
-            const std::scoped_lock lock(mutex);
-            if (std::ranges::find(threads, std::this_thread::get_id()) == threads.end())
-                threads.push_back(std::this_thread::get_id());
+            std::unique_lock lock(mutex);
+            threads.insert(std::this_thread::get_id());
+            arrival.notify_all();
+            arrival.wait_for(lock, 5s, [&] { return threads.size() == 4; });
         });
         return VmErrorNone;
     };
