@@ -8,39 +8,21 @@
 
 #include <cstdlib>
 
-TEST(XpRegistry, RemembersValuesBetweenRuns)
+namespace {
+
+// A run of the program with its settings in a folder: a process reads them once.
+template <typename Work>
+int RunProgram(const ScratchFolder& folder, const Work& work)
 {
-    const ScratchFolder folder;
-    const auto run = [&](const auto& work) {
-        return ChildProcess([&] {
-                   setenv("XDG_CONFIG_HOME", folder.GetPath(), 1);
-                   return int(work());
-               })
-            .Wait();
-    };
-    EXPECT_EQ(run([] {
-                  const auto root = XpRegistry::Open("4.0", 0, XpRegistryRead | XpRegistryWrite);
-                  const auto print = XpRegistry::OpenSubKey(root.get(), "Print", 0);
-                  return print->SetInt("/PrintType", 5) || print->SetBool("Frame", true) ||
-                         print->SetString("Printer", "a/b") || print->Close();
-              }),
-              0);
-    EXPECT_EQ(run([] {
-                  const auto print = XpRegistry::Open("4.0/Print", 0, XpRegistryRead);
-                  return print->GetInt("PrintType", 0) == 5 && print->GetBool("PrintType", false) &&
-                                 print->GetInt("Frame", 0) == 1 && print->GetString("Printer", "") == "a/b" &&
-                                 print->GetString("PrintType", "none") == "none" && !print->Exists("Other") &&
-                                 print->GetInt("Other", 3) == 3
-                             ? 0
-                             : 1;
-              }),
-              0);
+    return ChildProcess([&] {
+               setenv("XDG_CONFIG_HOME", folder.GetPath(), 1);
+               return int(work());
+           })
+        .Wait();
 }
 
-TEST(XpRegistry, GrantsOnlyTheAccessAskedFor)
+void ExpectOnlyTheAccessAskedFor()
 {
-    const ScratchFolder folder;
-    setenv("XDG_CONFIG_HOME", folder.GetPath(), 1);
     for (const auto& [path, hive, flags] :
          {std::tuple("", 0, 3), std::tuple("4.0", 2, 3), std::tuple("4.0", -1, 3), std::tuple("4.0", 0, 4)})
         EXPECT_EQ(XpRegistry::Open(path, hive, flags), nullptr) << path << hive << flags;
@@ -58,6 +40,44 @@ TEST(XpRegistry, GrantsOnlyTheAccessAskedFor)
     EXPECT_EQ(both->Close(), XpErrGeneric);
     EXPECT_EQ(both->GetInt("value", 1), 1);
     EXPECT_EQ(XpRegistry::OpenSubKey(both.get(), "sub", 3), nullptr);
+}
+
+} // namespace
+
+TEST(XpRegistry, RemembersValuesBetweenRuns)
+{
+    const ScratchFolder folder;
+    EXPECT_EQ(RunProgram(folder,
+                         [] {
+                             const auto root = XpRegistry::Open("4.0", 0, XpRegistryRead | XpRegistryWrite);
+                             const auto print = XpRegistry::OpenSubKey(root.get(), "Print", 0);
+                             return print->SetInt("/PrintType", 5) || print->SetBool("Frame", true) ||
+                                    print->SetString("Printer", "a/b") || print->Close();
+                         }),
+              0);
+    EXPECT_EQ(RunProgram(folder,
+                         [] {
+                             const auto print = XpRegistry::Open("4.0/Print", 0, XpRegistryRead);
+                             return print->GetInt("PrintType", 0) == 5 &&
+                                            print->GetBool("PrintType", false) &&
+                                            print->GetInt("Frame", 0) == 1 &&
+                                            print->GetString("Printer", "") == "a/b" &&
+                                            print->GetString("PrintType", "none") == "none" &&
+                                            !print->Exists("Other") && print->GetInt("Other", 3) == 3
+                                        ? 0
+                                        : 1;
+                         }),
+              0);
+}
+
+TEST(XpRegistry, GrantsOnlyTheAccessAskedFor)
+{
+    EXPECT_EQ(RunProgram(ScratchFolder(),
+                         [] {
+                             ExpectOnlyTheAccessAskedFor();
+                             return HasFailure();
+                         }),
+              0);
 }
 
 TEST(XpUserDefaults, RunningCopiesKeepEachOthersChanges)
