@@ -14,12 +14,6 @@ int Limit(int value, int lowest, int highest)
     return value < lowest ? lowest : value > highest ? highest : value;
 }
 
-// Two factors in turn.
-Samples Factors(int even, int odd)
-{
-    return (Samples)(WideUnsigned{} + (static_cast<uint16_t>(even) | static_cast<uint32_t>(odd) << 16));
-}
-
 // Luminance and the two colour differences. All have 32768 taken away, which makes neutral 0.
 struct Colours
 {
@@ -34,7 +28,7 @@ struct Colours
 
     Samples Weigh(int red, int green, int blue, int offset) const
     {
-        const Samples first = Factors(red, green), second = Factors(blue, 0);
+        const Samples first = PairWeights(red, green), second = PairWeights(blue, 0);
         const auto half = [&](int i) {
             return ((SumOfProducts(m_redGreen[i], first) + SumOfProducts(m_blue[i], second)) >> 11) + offset;
         };
@@ -58,9 +52,9 @@ struct Channel
     Samples operator()(Samples brightness, Samples differences) const
     {
         const int neutral = (luminance + blueDifference + redDifference) * 32768 + offset;
-        const Wide colour = SumOfProducts(differences, Factors(blueDifference, redDifference)) + neutral;
-        const Wide even = (SumOfProducts(brightness, Factors(luminance, 0)) + colour) >> 15;
-        const Wide odd = (SumOfProducts(brightness, Factors(0, luminance)) + colour) >> 15;
+        const Wide colour = SumOfProducts(differences, PairWeights(blueDifference, redDifference)) + neutral;
+        const Wide even = (SumOfProducts(brightness, PairWeights(luminance, 0)) + colour) >> 15;
+        const Wide odd = (SumOfProducts(brightness, PairWeights(0, luminance)) + colour) >> 15;
         const Samples both = (Samples)((even & 0xFFFF) | (odd << 16));
         return Smaller(Larger(both, Samples{}), All(16383));
     }
@@ -158,8 +152,8 @@ private:
     void AddRow(int y, bool isInside)
     {
         const int inside = m_job.width / 2;
-        const Samples both = Factors(1, 1);
-        const Samples brightness = isInside ? both : Factors(2, 0);
+        const Samples both = PairWeights(1, 1);
+        const Samples brightness = isInside ? both : PairWeights(2, 0);
         const auto add = [](uint32_t* sums, Wide levels) {
             typedef Wide WideAnywhere __attribute__((aligned(4), may_alias));
             *reinterpret_cast<WideAnywhere*>(sums) += levels;
@@ -349,7 +343,7 @@ private:
 
     Wide Protect(Samples unfiltered, Wide blue, Wide red) const
     {
-        const Wide before = (SumOfProducts(unfiltered, Factors(1, 1)) + 65536) >> 1;
+        const Wide before = (SumOfProducts(unfiltered, PairWeights(1, 1)) + 65536) >> 1;
         const Wide colour = blue - 32768;
         const Wide taken = Ramp(Larger(colour, -colour), m_job.blue);
         const Wide given = Smaller(Ramp(red - 32768, m_job.red), (1 << 23) - taken);

@@ -10,23 +10,14 @@ namespace {
 constexpr int lanePixels = VM_LANE_BYTES / 4;
 typedef int16_t Narrower __attribute__((vector_size(VM_LANE_BYTES / 2)));
 typedef int16_t NarrowerAnywhere __attribute__((vector_size(VM_LANE_BYTES / 2), aligned(2), may_alias));
-typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
 
-Wide LoadWide(const int32_t* from)
-{
-    return *reinterpret_cast<const WideAnywhere*>(from);
-}
-void StoreWide(int32_t* to, Wide value)
-{
-    *reinterpret_cast<WideAnywhere*>(to) = value;
-}
 Wide AllWide(int32_t value)
 {
     return Wide{} + value;
 }
 
 #if defined(__AVX512BW__)
-Wide LoadWide(const int16_t* from)
+Wide Widen(const int16_t* from)
 {
     return (Wide)_mm512_cvtepi16_epi32(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(from)));
 }
@@ -34,21 +25,13 @@ void StoreNarrow(int16_t* to, Wide value)
 {
     _mm256_storeu_si256(reinterpret_cast<__m256i*>(to), _mm512_cvtepi32_epi16((__m512i)value));
 }
-Wide Smaller(Wide a, Wide b)
-{
-    return (Wide)_mm512_min_epi32((__m512i)a, (__m512i)b);
-}
-Wide Larger(Wide a, Wide b)
-{
-    return (Wide)_mm512_max_epi32((__m512i)a, (__m512i)b);
-}
 // Of the numbers from `from` on, the one that each lane names: 0 to lanePixels - 1.
 Wide Pick(const int32_t* from, Wide index)
 {
     return (Wide)_mm512_permutexvar_epi32((__m512i)index, _mm512_loadu_si512(from));
 }
 #else
-Wide LoadWide(const int16_t* from)
+Wide Widen(const int16_t* from)
 {
     return __builtin_convertvector(*reinterpret_cast<const NarrowerAnywhere*>(from), Wide);
 }
@@ -57,27 +40,11 @@ void StoreNarrow(int16_t* to, Wide value)
     *reinterpret_cast<NarrowerAnywhere*>(to) = __builtin_convertvector(value, Narrower);
 }
 #if defined(__AVX2__)
-Wide Smaller(Wide a, Wide b)
-{
-    return (Wide)_mm256_min_epi32((__m256i)a, (__m256i)b);
-}
-Wide Larger(Wide a, Wide b)
-{
-    return (Wide)_mm256_max_epi32((__m256i)a, (__m256i)b);
-}
 Wide Pick(const int32_t* from, Wide index)
 {
     return (Wide)_mm256_permutevar8x32_epi32((__m256i)LoadWide(from), (__m256i)index);
 }
 #else
-Wide Smaller(Wide a, Wide b)
-{
-    return a < b ? a : b;
-}
-Wide Larger(Wide a, Wide b)
-{
-    return a > b ? a : b;
-}
 Wide Pick(const int32_t* from, Wide index)
 {
     return Wide{from[index[0]], from[index[1]], from[index[2]], from[index[3]]};
@@ -236,8 +203,8 @@ private:
             const int16_t* lower = upper + m_job.maps[i].stride;
             int32_t* row = Row(i);
             for (int x = 0; x < count; x += lanePixels) {
-                const Wide from = LoadWide(upper + x);
-                StoreWide(row + x, from * 64 + (LoadWide(lower + x) - from) * (at & 63));
+                const Wide from = Widen(upper + x);
+                StoreWide(row + x, from * 64 + (Widen(lower + x) - from) * (at & 63));
             }
         }
     }
@@ -264,7 +231,7 @@ private:
             const Wide light = (pick(Row(0) + a, columnA, partA) + pick(Row(1) + b, columnB, partB)) >> 1;
             const Wide range = Larger(pick(Row(2) + b + 1, columnB, partB), pick(Row(3) + a, columnA, partA));
 
-            const Wide level = LoadWide(levels + x + 1);
+            const Wide level = Widen(levels + x + 1);
             const Wide difference = 64 * level - light;
             const Wide step = (range >> 9) + 1;
             // Where no pixel differs by more than an eighth of its threshold, the map itself is the light.
@@ -275,8 +242,8 @@ private:
             const Wide next = Truncate(ToReals(slope) / ToReals(step));
             const Wide own = Truncate(ToReals(slope) / ToReals(Larger(step - 1, AllWide(1))));
             const Wide threshold = Blend(step == 1 ? flat : own, next, (range >> 3) & 63);
-            const Wide around = LoadWide(levels + x) + LoadWide(levels + x + 2) + LoadWide(above + x + 1) +
-                                LoadWide(below + x + 1);
+            const Wide around =
+                Widen(levels + x) + Widen(levels + x + 2) + Widen(above + x + 1) + Widen(below + x + 1);
             const Wide base = 64 * level - SoftClipDetail(difference, threshold, 64 * (4 * level - around));
             StoreNarrow(bases + x, Larger(base >> 6, Wide{}));
         }
@@ -289,8 +256,8 @@ private:
         const int16_t* bases = reinterpret_cast<const int16_t*>(ShortRow(BaseRow));
         const int32_t* responses = Row(ResponsesRow);
         for (int x = 0; x < m_job.width; x += lanePixels) {
-            const Wide level = LoadWide(levels + x);
-            const Wide difference = level - LoadWide(bases + x);
+            const Wide level = Widen(levels + x);
+            const Wide difference = level - Widen(bases + x);
             const Wide response = LoadWide(responses + x);
             const Wide detail = (Wide)((WideUnsigned)response >> 16);
             const Wide wanted = Larger(detail * difference + 128 * (response & 0xFFFF), Wide{});

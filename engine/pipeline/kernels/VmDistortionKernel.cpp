@@ -20,15 +20,6 @@ void StoreDoubles(double* to, Doubles value)
 {
     *reinterpret_cast<DoublesAnywhere*>(to) = value;
 }
-typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
-Wide LoadWide(const int32_t* from)
-{
-    return *reinterpret_cast<const WideAnywhere*>(from);
-}
-void StoreWide(int32_t* to, Wide value)
-{
-    *reinterpret_cast<WideAnywhere*>(to) = value;
-}
 // A number in every lane that the compiler leaves in its register: it would make it anew for each pixel.
 Wide Hold(int value)
 {

@@ -7,7 +7,6 @@ namespace {
 
 constexpr int laneCells = VM_LANE_BYTES / 4;
 typedef int16_t Cells __attribute__((vector_size(VM_LANE_BYTES / 2), aligned(2), may_alias));
-typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
 
 } // namespace
 
@@ -32,7 +31,7 @@ void VmSumRows(const uint16_t* samples, ptrdiff_t stride, int rowCount, int coun
 void VmSumNearCells(const VmWindowJob& job)
 {
     for (int x = 0; x < job.count; x += laneCells) {
-        const Wide reference = *reinterpret_cast<const WideAnywhere*>(job.reference + x);
+        const Wide reference = LoadWide(job.reference + x);
         // Near means above the one and below the other.
         const Wide lower = reference - job.range;
         const Wide upper = reference + job.range;
@@ -49,8 +48,8 @@ void VmSumNearCells(const VmWindowJob& job)
                 nearby += counted;
             }
         }
-        *reinterpret_cast<WideAnywhere*>(job.levels + x) = levels;
-        *reinterpret_cast<WideAnywhere*>(job.nearby + x) = nearby;
+        StoreWide(job.levels + x, levels);
+        StoreWide(job.nearby + x, nearby);
     }
 }
 

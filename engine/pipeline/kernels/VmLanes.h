@@ -38,6 +38,7 @@ typedef int32_t Wide __attribute__((vector_size(VM_LANE_BYTES)));
 typedef uint32_t WideUnsigned __attribute__((vector_size(VM_LANE_BYTES)));
 typedef float Reals __attribute__((vector_size(VM_LANE_BYTES)));
 typedef int16_t SamplesAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(2), may_alias));
+typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
 
 inline Samples Load(const int16_t* from)
 {
@@ -47,6 +48,16 @@ inline Samples Load(const int16_t* from)
 inline void Store(int16_t* to, Samples value)
 {
     *reinterpret_cast<SamplesAnywhere*>(to) = value;
+}
+
+inline Wide LoadWide(const int32_t* from)
+{
+    return *reinterpret_cast<const WideAnywhere*>(from);
+}
+
+inline void StoreWide(int32_t* to, Wide value)
+{
+    *reinterpret_cast<WideAnywhere*>(to) = value;
 }
 
 // For the end of a row, where memory beyond it belongs to others: only the first `count` lanes, at most
@@ -82,6 +93,12 @@ inline void StoreFirst(int16_t* to, Samples value, int count)
 inline Samples All(int value)
 {
     return Samples{} + static_cast<int16_t>(value);
+}
+
+// Two values in turn, for samples in pairs.
+inline Samples PairWeights(int first, int second)
+{
+    return (Samples)(WideUnsigned{} + (static_cast<uint16_t>(first) | static_cast<uint32_t>(second) << 16));
 }
 
 #if defined(VM_LANES)

@@ -34,12 +34,6 @@ struct Both
     Unsigned LimitedUnsigned() const { return (Unsigned)Narrow(first - 32768, last - 32768) ^ 0x8000; }
 };
 
-// Weights for samples in pairs.
-inline Samples PairWeights(int first, int second)
-{
-    return (Samples)(WideUnsigned{} + (static_cast<uint16_t>(first) | static_cast<uint32_t>(second) << 16));
-}
-
 // Weighted sums of three samples. They wrap where a damaged file has enormous weights.
 class Mixer
 {
