@@ -5,7 +5,6 @@
 #include "VmPlanarSet.h"
 
 #include <algorithm>
-#include <memory>
 
 using namespace quor_velmic;
 
@@ -32,11 +31,6 @@ void ClearAround(VmPlanar& plane, const VmRectT<int>& rect)
     }
 }
 
-struct FreeRows
-{
-    void operator()(int16_t* rows) const { VmResourceManager::Free(rows); }
-};
-
 } // namespace
 
 DemoRdr::DemoRdr(const Property& property)
@@ -60,14 +54,12 @@ error DemoRdr::Run(bool isWholeTile, const VmRectT<int>& rect, const VmPlanar& m
     VmDemosaicJob job{};
     job.width = rect.GetWidth();
     job.height = rect.GetHeight();
-    const int64_t samples =
-        int64_t{VmDemosaicRowLength(job.width)} * VmDemosaicRows(m_passes[0], m_passes[1]);
-    const std::unique_ptr<int16_t, FreeRows> rows(
-        static_cast<int16_t*>(VmResourceManager::Allocate(2 * samples, VmContent::Undefined)));
-    if (!rows)
+    VmPlanar rows;
+    if (rows.Allocate(VmDemosaicRowLength(job.width), VmDemosaicRows(m_passes[0], m_passes[1]),
+                      VmContent::Undefined) != VmErrorNone)
         return VmErrorNoMemory;
 
-    job.rows = rows.get();
+    job.rows = reinterpret_cast<int16_t*>(rows.buffer);
     job.mosaic = reinterpret_cast<const int16_t*>(mosaic.GetRow(rect.top)) + rect.left;
     job.mosaicStride = mosaic.stride / 2;
     for (int c = 0; c < 3; ++c) {
