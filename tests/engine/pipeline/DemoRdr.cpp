@@ -1,5 +1,7 @@
 #include "VmDemosaicKernel.h"
 
+#include "StagePixels.h"
+
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -213,20 +215,6 @@ constexpr Settings settings[] = {
     {"extreme", 65534, 65535, true, true, {12, 20}, {65535, 0}, 65535, 32767, 32768},
 };
 
-using Kernel = void (*)(const VmDemosaicJob&);
-
-std::vector<std::pair<const char*, Kernel>> GetKernels()
-{
-    std::vector<std::pair<const char*, Kernel>> kernels{{"baseline", &baseline::VmDemosaic}};
-#if defined(__x86_64__)
-    if (VmKernelLevel() >= 3)
-        kernels.emplace_back("v3", &v3::VmDemosaic);
-    if (VmKernelLevel() >= 4)
-        kernels.emplace_back("v4", &v4::VmDemosaic);
-#endif
-    return kernels;
-}
-
 } // namespace
 
 TEST(DemoRdr, EqualsThePlainLoopsInEveryInstructionSet)
@@ -268,7 +256,7 @@ TEST(DemoRdr, EqualsThePlainLoopsInEveryInstructionSet)
 
             std::vector<int16_t> rows(VmDemosaicRowLength(width) * VmDemosaicRows(s.passes[0], s.passes[1]));
             job.rows = rows.data();
-            for (const auto& [set, kernel] : GetKernels()) {
+            WithEveryKernelSet([&] {
                 std::ranges::fill(rows, int16_t{-1});
                 std::array<PlainDemosaic::Plane, 3> rgb;
                 for (int c = 0; c < 3; ++c) {
@@ -276,14 +264,14 @@ TEST(DemoRdr, EqualsThePlainLoopsInEveryInstructionSet)
                     job.rgb[c] = rgb[c].samples.data();
                 }
                 job.rgbStride = width;
-                kernel(job);
+                VM_KERNEL(VmDemosaic)(job);
                 for (int c = 0; c < 3; ++c)
                     for (int y = 1; y < height - 1; ++y)
                         for (int x = 1; x < width - 1; ++x)
                             ASSERT_EQ(rgb[c](x, y), expected[c](left + x, top + y))
-                                << s.name << ' ' << set << " variant " << variant << " colour " << c << " at "
-                                << x << ", " << y;
-            }
+                                << s.name << " variant " << variant << " colour " << c << " at " << x << ", "
+                                << y;
+            });
         }
     }
 }

@@ -1,6 +1,7 @@
 #include "VmCfaGains.h"
 
 #include "Property.h"
+#include "StagePixels.h"
 #include "VmParameter.h"
 #include "VmUserParameter.h"
 
@@ -151,14 +152,6 @@ TEST(VmCfaGains, SurvivesATableWithoutSlope)
 
 TEST(VmApplyGain, EqualsThePlainFormulaInEveryInstructionSet)
 {
-    std::vector<std::pair<const char*, void (*)(uint16_t*, int, const VmRowGain&)>> kernels{
-        {"baseline", &baseline::VmApplyGain}};
-#if defined(__x86_64__)
-    if (VmKernelLevel() >= 3)
-        kernels.emplace_back("v3", &v3::VmApplyGain);
-    if (VmKernelLevel() >= 4)
-        kernels.emplace_back("v4", &v4::VmApplyGain);
-#endif
     const VmRowGain gains[] = {
         {{1024, 1024}, {0, 64}, 512, -32768, 32767},
         {{2345, 1777}, {512, 511}, 256, -32768, 32767},
@@ -172,18 +165,18 @@ TEST(VmApplyGain, EqualsThePlainFormulaInEveryInstructionSet)
             sample = random();
         raw[0] = 0;
         raw[1] = 65535;
-        for (const auto& [set, kernel] : kernels) {
+        WithEveryKernelSet([&] {
             auto row = raw;
             row.push_back(4711);
-            kernel(row.data(), int(raw.size()), gain);
-            EXPECT_EQ(row.back(), 4711) << set;
+            VM_KERNEL(VmApplyGain)(row.data(), int(raw.size()), gain);
+            EXPECT_EQ(row.back(), 4711);
             for (size_t x = 0; x < raw.size(); ++x) {
                 const int odd = x & 1;
                 const double value = gain.scale * std::pow(2.0, -15) * gain.gain[odd] *
                                      (gain.black[odd] * -0.0625 + raw[x] * 0.0625);
                 ASSERT_EQ(int16_t(row[x]), int16_t(std::clamp<double>(value, gain.lowest, gain.highest)))
-                    << set << " at " << x;
+                    << "at " << x;
             }
-        }
+        });
     }
 }

@@ -1,5 +1,6 @@
 #include "VmPreviewKernel.h"
 
+#include "StagePixels.h"
 #include "XpColorSpace.h"
 
 #include <algorithm>
@@ -20,13 +21,6 @@ TEST(VmPreviewKernel, ConvertsARowAsSinglePixels)
     }
     const int16_t* rows[] = {planes[0].data(), planes[1].data(), planes[2].data()};
 
-    std::vector kernels{&baseline::VmConvertToBytes};
-#if defined(__x86_64__)
-    if (VmKernelLevel() >= 3)
-        kernels.push_back(&v3::VmConvertToBytes);
-    if (VmKernelLevel() >= 4)
-        kernels.push_back(&v4::VmConvertToBytes);
-#endif
     for (const XpColorSpace space : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb}) {
         std::vector<uint32_t> expected;
         for (int x = 0; x < count; ++x) {
@@ -39,10 +33,10 @@ TEST(VmPreviewKernel, ConvertsARowAsSinglePixels)
         }
         expected.push_back(7); // belongs to others
         const XpColorSteps steps = XpGetColorSteps(space);
-        for (const auto convert : kernels) {
+        WithEveryKernelSet([&] {
             std::vector<uint32_t> pixels(count + 1, 7);
-            convert(rows, count, steps.decode, steps.matrix, steps.encode, pixels.data());
+            VM_KERNEL(VmConvertToBytes)(rows, count, steps.decode, steps.matrix, steps.encode, pixels.data());
             EXPECT_EQ(pixels, expected) << "space " << space;
-        }
+        });
     }
 }

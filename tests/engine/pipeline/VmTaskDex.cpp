@@ -1,6 +1,7 @@
 #include "VmTaskDex.h"
 
 #include "NonLinearities.h"
+#include "StagePixels.h"
 #include "VmCellMap.h"
 #include "VmDeXParam.h"
 #include "VmDexKernel.h"
@@ -108,20 +109,6 @@ private:
     std::vector<int16_t> m_levels;
 };
 
-using Kernel = void (*)(const VmDexJob&);
-
-std::vector<std::pair<const char*, Kernel>> GetKernels()
-{
-    std::vector<std::pair<const char*, Kernel>> kernels{{"baseline", &baseline::VmEvenOutLight}};
-#if defined(__x86_64__)
-    if (VmKernelLevel() >= 3)
-        kernels.emplace_back("v3", &v3::VmEvenOutLight);
-    if (VmKernelLevel() >= 4)
-        kernels.emplace_back("v4", &v4::VmEvenOutLight);
-#endif
-    return kernels;
-}
-
 } // namespace
 
 TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
@@ -217,14 +204,14 @@ TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
             for (int y = 0; y < height; ++y)
                 for (int x = 0; x < width; ++x)
                     expected[(i * height + 1 + y) * stride + 8 + x] = plain.Adjust(i, x, y);
-        for (const auto& [name, kernel] : GetKernels()) {
+        WithEveryKernelSet([&] {
             std::vector<uint16_t> adjusted = planes;
             place(adjusted);
-            kernel(job);
+            VM_KERNEL(VmEvenOutLight)(job);
             const auto difference = std::ranges::mismatch(adjusted, expected).in1 - adjusted.begin();
             EXPECT_EQ(difference, std::ptrdiff_t(adjusted.size()))
-                << name << ", " << c.name << ", column " << difference % stride - 8;
-        }
+                << c.name << ", column " << difference % stride - 8;
+        });
     }
 }
 

@@ -1,5 +1,6 @@
 #include "VmTaskDistortion.h"
 
+#include "StagePixels.h"
 #include "VmDistortionKernel.h"
 #include "VmPNX.h"
 #include "VmParameter.h"
@@ -45,20 +46,6 @@ uint16_t CorrectPlainly(const VmDistortionJob& job, int colour, int x, int y)
     const double y0 = limit(std::floor(fy), h), y1 = limit(std::floor(fy) + 1, h);
     return uint16_t(int((fy - y0) * ((x1 - fx) * at(x0, y1) + (fx - x0) * at(x1, y1)) +
                         (y1 - fy) * ((fx - x0) * at(x1, y0) + (x1 - fx) * at(x0, y0))));
-}
-
-using Kernel = void (*)(const VmDistortionJob&);
-
-std::vector<std::pair<const char*, Kernel>> GetKernels()
-{
-    std::vector<std::pair<const char*, Kernel>> kernels{{"baseline", &baseline::VmCorrectDistortion}};
-#if defined(__x86_64__)
-    if (VmKernelLevel() >= 3)
-        kernels.emplace_back("v3", &v3::VmCorrectDistortion);
-    if (VmKernelLevel() >= 4)
-        kernels.emplace_back("v4", &v4::VmCorrectDistortion);
-#endif
-    return kernels;
 }
 
 } // namespace
@@ -124,16 +111,16 @@ TEST(VmTaskDistortion, EqualsThePlainFormulaInEveryInstructionSet)
             job.target[colour] = target.data() + colour * width * height;
             job.factors[colour] = factors[colour].data();
         }
-        for (const auto& [set, kernel] : GetKernels()) {
+        WithEveryKernelSet([&] {
             std::ranges::fill(target, 1);
-            kernel(job);
+            VM_KERNEL(VmCorrectDistortion)(job);
             for (int colour = 0; colour < 3; ++colour)
                 for (int y = 0; y < height; ++y)
                     for (int x = 0; x < width; ++x)
                         ASSERT_EQ(job.target[colour][y * width + x],
                                   CorrectPlainly(job, colour, c.left + x, c.top + y))
-                            << c.name << ", " << set << ", colour " << colour << " at " << x << ", " << y;
-        }
+                            << c.name << ", colour " << colour << " at " << x << ", " << y;
+        });
     }
 }
 
