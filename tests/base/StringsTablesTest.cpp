@@ -87,11 +87,14 @@ TEST(StringsTables, HoldEveryKeyOfTheCode)
 {
     XpStringsManager table;
     ASSERT_EQ(table.LoadFromFile(strings), XpOK);
+    int count = 0;
     ForEachKeyInCode([&](std::string key, const std::string& file) {
         if (key.ends_with('/') || key.find('%') != std::string::npos)
             key.resize(key.rfind('/', key.find('%')));
         EXPECT_TRUE(table.Exists(key.c_str())) << key << " in " << file;
+        ++count;
     });
+    EXPECT_GT(count, 0) << "the code asks for texts";
 }
 
 TEST(StringsTables, AskOnlyForArgumentsThatTheProgramHas)
