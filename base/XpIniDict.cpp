@@ -20,6 +20,7 @@ XpResult WriteAndReplace(const std::string& content, const XpString& target)
     XpResult result = XpMakeTempFile(folder.IsEmpty() ? "./" : folder, &temporary);
     if (result != XpOK)
         return result;
+    XpTempFile replacement(temporary);
     XpFile file;
     result = file.Open(temporary, XpOpenWrite);
     if (result == XpOK) {
@@ -28,11 +29,7 @@ XpResult WriteAndReplace(const std::string& content, const XpString& target)
         if (result == XpOK)
             result = closed;
     }
-    if (result == XpOK)
-        result = XpReplaceFile(temporary, target);
-    if (result != XpOK)
-        (void)XpUnlink(temporary);
-    return result;
+    return result == XpOK ? replacement.Replace(target) : result;
 }
 
 // Tells a path that can't be written from a failure for another reason. An existing file keeps its

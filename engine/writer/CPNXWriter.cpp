@@ -8,10 +8,9 @@
 #include "VersionIfd.h"
 #include "VmPNX.h"
 #include "XpFile.h"
-#include "XpFileQueries.h"
-#include "XpFileRemoval.h"
-#include "XpFileTransfer.h"
 #include "XpMakerNote.h"
+#include "XpPathText.h"
+#include "XpTempFile.h"
 
 #include <algorithm>
 #include <future>
@@ -29,48 +28,6 @@ constexpr double previewWritten = 0.98;
 constexpr double written = 1.0;
 
 constexpr int versionQuality = 85;
-
-// A new file beside the target, which goes unless it takes the target's place. Until then only this user can
-// read it: the target may be private.
-class TemporaryFile
-{
-public:
-    explicit TemporaryFile(const std::string& target)
-    {
-        const size_t nameStart = target.rfind('/') + 1;
-        if (nameStart == 0)
-            return;
-        XpResult result = XpErrFileExists;
-        for (unsigned n = 1; n <= 99999999 && result == XpErrFileExists; ++n) {
-            m_path.Format("%s%08u.PNXtmp", target.substr(0, nameStart).c_str(), n);
-            result = XpCreateEmptyFile(m_path, 0600);
-        }
-        if (result != XpOK)
-            m_path = "";
-    }
-    ~TemporaryFile()
-    {
-        if (Exists())
-            (void)XpUnlink(m_path);
-    }
-    TemporaryFile(const TemporaryFile&) = delete;
-    TemporaryFile& operator=(const TemporaryFile&) = delete;
-
-    bool Exists() const { return !m_path.IsEmpty(); }
-    const XpString& GetPath() const { return m_path; }
-
-    WriterResult Replace(const std::string& target)
-    {
-        if (XpReplaceFile(m_path, target.c_str()) != XpOK)
-            return WriterNotWritten;
-        // From now on, another save may use the name.
-        m_path = "";
-        return WriterDone;
-    }
-
-private:
-    XpString m_path;
-};
 
 WriterResult Write(XpFile& file, std::span<const uint8_t> bytes)
 {
@@ -126,15 +83,17 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
         TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
         if (!m_header.ReadSource(source, *image) || !m_header.Build(*image, software))
             return WriterFailed;
-        TemporaryFile file(targetPath);
-        if (!file.Exists())
+        const XpString folder = XpGetDirectory(targetPath.c_str());
+        XpString path;
+        if (folder.IsEmpty() || XpMakeNumberedFile(folder, "%08u.PNXtmp", &path, 1) != XpOK)
             return WriterNotWritten;
         if (const WriterResult result = DevelopVersions())
             return result;
         if (const WriterResult result = WriteFile(file.GetPath()))
             return result;
-        return file.Replace(targetPath);
+        return file.Replace(targetPath.c_str()) == XpOK ? WriterDone : WriterNotWritten;
     } catch (...) {
+        XpTempFile file(path);
         return WriterNoMemory;
     }
 }

@@ -218,3 +218,23 @@ TEST(XpFinderTransfer, ReplacesOnlyItemsOfTheSameName)
     EXPECT_EQ(XpFinderMoveFiles({folder / "b/x.jpg"}, folder / "b/x.jpg"), XpErrFileFinderMove);
     EXPECT_EQ(XpFinderCopyFiles({folder / "missing"}, folder / "b"), XpErrFileCopyMove);
 }
+
+TEST(XpTempFile, TakesTheNextFreeNumberAndGoesUnlessItIsUsed)
+{
+    const ScratchFolder folder;
+    const XpString target = folder.Write("a.jpg", "old");
+    folder.Write("tmp_0.tmp", "of another");
+    ASSERT_EQ(symlink("nowhere", folder / "tmp_1.tmp"), 0);
+    for (const bool isUsed : {false, true}) {
+        XpString path;
+        ASSERT_EQ(XpMakeNumberedFile(folder / "", "tmp_%d.tmp", &path), XpOK);
+        EXPECT_EQ(path, folder / "tmp_2.tmp");
+        EXPECT_EQ(PermissionsOf(path), 0600u);
+        XpTempFile file(path);
+        EXPECT_TRUE(!isUsed || file.Replace(target) == XpOK);
+    }
+    EXPECT_EQ(folder.List(), "a.jpg tmp_0.tmp tmp_1.tmp ");
+    EXPECT_EQ(ReadWholeFile(target), "");
+    XpString path;
+    EXPECT_EQ(XpMakeNumberedFile(folder / "missing/", "tmp_%d.tmp", &path), XpErrFilePathNotFound);
+}
