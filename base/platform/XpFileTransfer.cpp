@@ -198,6 +198,35 @@ int RenameToFreePath(const XpString& source, const XpString& destination)
     return rename(source, destination) == 0 ? 0 : errno;
 }
 
+// Whether a destination that exists may be the source itself. Many volumes make no difference between img.jpg
+// and IMG.JPG; what an entry is really called, only the folder tells.
+bool MayBeSameEntry(const XpString& source, const XpString& destination)
+{
+    const XpString parent = XpGetDirectory(destination);
+    const XpString name = XpGetFileName(destination);
+    if (source == destination || !XpIsSamePath(XpGetDirectory(source), parent))
+        return false;
+    if (name == XpGetFileName(source))
+        return true; // on the way through a link
+    const Descriptor folder(
+        open(parent.IsEmpty() ? "." : parent.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const auto entries = folder.IsOpen() ? ListFolder(folder) : std::nullopt;
+    return entries && std::ranges::find(*entries, name, &FolderEntry::name) == entries->end();
+}
+
+// The system takes a new spelling for the old name, and would do nothing. Another entry that has the name
+// after all is kept.
+int RenameInTwoSteps(const XpString& source, const XpString& destination)
+{
+    const XpString between = MakeTempPath(XpGetDirectory(source));
+    if (rename(source, between) != 0)
+        return errno;
+    const int error = RenameToFreePath(between, destination);
+    if (error != 0)
+        (void)rename(between, source);
+    return error;
+}
+
 bool LiesIn(const XpString& path, const XpString& folder)
 {
     const XpString inner = XpJoinPath(XpFollowLinks(path), "");
@@ -339,7 +368,9 @@ XpResult XpCopyPath(const XpString& source, const XpString& destination)
 
 XpResult XpMovePath(const XpString& source, const XpString& destination)
 {
-    const int error = RenameToFreePath(source, destination);
+    int error = RenameToFreePath(source, destination);
+    if (error == EEXIST && MayBeSameEntry(source, destination))
+        error = RenameInTwoSteps(source, destination);
     const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
     return moved ? XpOK : XpErrFileCopyMove;
 }

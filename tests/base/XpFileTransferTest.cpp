@@ -162,6 +162,20 @@ TEST(XpMovePath, NeverReplacesAnything)
     EXPECT_EQ(folder.List(), "a b b/x.jpg b/y.jpg ");
 }
 
+// On many cards, img.jpg and IMG.JPG are two names for one entry. Here, a linked folder has the same effect.
+TEST(XpMovePath, GivesAnEntryAnotherSpelling)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a/img.jpg", "picture");
+    ASSERT_EQ(symlink("a", folder / "b"), 0);
+    EXPECT_EQ(XpMovePath(picture, folder / "b/img.jpg"), XpOK);
+    EXPECT_EQ(folder.List(), "a a/img.jpg b ");
+    // Two entries, though of one file.
+    ASSERT_EQ(link(picture, folder / "a/IMG.JPG"), 0);
+    EXPECT_EQ(XpMovePath(picture, folder / "a/IMG.JPG"), XpErrFileCopyMove);
+    EXPECT_EQ(folder.List(), "a a/IMG.JPG a/img.jpg b ");
+}
+
 TEST(XpCopyPath, KeepsContentTimesAndPermissions)
 {
     const ScratchFolder folder;
