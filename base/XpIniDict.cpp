@@ -121,6 +121,20 @@ XpResult XpIniDict::SaveToFile(const char* path) const
     return WriteAndReplace(XpWritePropertyList(*this), path) == XpOK ? XpOK : FindReasonOfFailure(path);
 }
 
+XpResult XpIniDict::SaveOverDamagedFile(const char* path) const
+{
+    XpString copy = XpString(path) + ".damaged";
+    for (int number = 2; XpIsFile(copy); ++number)
+        copy.Format("%s.damaged%d", path, number);
+    XpResult result = XpCopyPath(path, copy);
+    if (result != XpOK)
+        return result;
+    result = SaveToFile(path);
+    if (result != XpOK)
+        (void)XpUnlink(copy); // the damaged file is still in its place
+    return result;
+}
+
 XpResult XpIniDict::SaveToData(XpAbstractFile& data) const
 {
     const std::string content = XpWritePropertyList(*this);

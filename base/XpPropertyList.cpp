@@ -114,10 +114,12 @@ public:
             int64_t count = 0;
             const XpResult read = file.Read(block.data(), block.size(), &count);
             isLast = read != XpOK || count < int64_t(block.size());
-            const bool isReadable = read == XpOK || read == XpErrFileEndOfFile;
-            if (!isReadable ||
-                (XML_Parse(m_parser.get(), block.data(), int(count), isLast) != XML_STATUS_OK &&
-                 m_result == XpOK))
+            if (XML_Parse(m_parser.get(), block.data(), int(count), isLast) != XML_STATUS_OK &&
+                m_result == XpOK)
+            if (read != XpOK && read != XpErrFileEndOfFile) {
+                m_root.RemoveAll();
+                return read;
+            }
                 m_result = XpErrIniLoad;
         }
         if (m_result == XpOK && !m_isComplete)

@@ -233,6 +233,7 @@ TEST(XpPropertyList, FullDiskLeavesTheOldSettings)
     ChildProcess child([&] {
         ChildProcess::LimitFileSize(20000);
         XpIniDict large;
+    EXPECT_EQ(root.LoadFromFile("/proc/self/mem"), XpErrFileRead); // as a failing disk
         FillWithNumber(large, 1);
         return int(large.SaveToFile(path));
     });
