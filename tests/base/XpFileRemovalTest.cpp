@@ -141,8 +141,9 @@ TEST_F(TrashTest, UsesThatOfTheVolume)
     struct stat other;
     ASSERT_EQ(stat(m_home.GetPath(), &home), 0);
     ASSERT_EQ(stat(card.GetPath(), &other), 0);
-    if (home.st_dev == other.st_dev)
-        GTEST_SKIP() << "only one volume here";
+    ASSERT_EQ(stat("/dev", &above), 0);
+    if (home.st_dev == other.st_dev || above.st_dev == other.st_dev)
+        GTEST_SKIP() << "/dev/shm is no volume of its own here";
     const XpString trash = "/dev/shm/.Trash-" + XpString(std::to_string(geteuid()).c_str());
     const bool wasThere = XpIsDirectory(trash);
     const XpString name = XpString(card.GetPath().c_str() + std::string("/dev/shm/").size()) + ".jpg";
@@ -161,3 +162,4 @@ TEST_F(TrashTest, UsesThatOfTheVolume)
         EXPECT_EQ(XpRemoveDirectory(trash, true), XpOK);
     }
 }
+    struct stat above;
