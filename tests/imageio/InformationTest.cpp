@@ -10,6 +10,7 @@
 
 #include <functional>
 
+#include <map>
 namespace {
 
 struct Tables
@@ -159,6 +160,18 @@ TEST(XpTiffTagStringsFacade, ListsWhatIsKnownInTheOrderOfThePanel)
 }
 
 TEST(XpImageProperty, TellsCameraLensAndStars)
+TEST(XpTiffTagStringsFacade, KnowsNothingOfAFolderNamedLikeAPicture)
+{
+    const ScratchFolder folder;
+    folder.Write("holiday.jpg/a.txt", "");
+    const Tables tables;
+    std::map<XpString, XpString> properties;
+    XpTiffTagStringsFacade(folder / "holiday.jpg", nullptr, tables.list, tables.lenses, false)
+        .GetFileProperties(&properties);
+    EXPECT_STREQ(properties["Image size"], " x ");
+    EXPECT_FALSE(XpTiffTagStringsFacade::MatchesICCProfileDescription(folder / "holiday.jpg", "sRGB"));
+}
+
 {
     const ScratchFolder folder;
     XpTiffTagManager tags;
