@@ -53,6 +53,9 @@ bool XpTiffWalker::FindEntry(int64_t ifd, const Test& test, Entry* found)
         if (!ReadNumber(at, &tag) || !ReadNumber(at + 2, &entry.type) || !ReadNumber(at + 4, &entry.count) ||
             !ReadNumber(at + 8, &entry.value))
             return false;
+        // No directory of this sort, or a damaged one.
+        if ((entry.type == 0 || entry.type > XpTiffTagPointer) && entry.type != XpTiffTagIFDs)
+            return false;
         if (test(tag, entry)) {
             *found = entry;
             return true;

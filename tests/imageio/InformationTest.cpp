@@ -1,3 +1,4 @@
+#include "FirstGenerationFile.h"
 #include "PictureFile.h"
 #include "Pictures.h"
 #include "RawFile.h"
@@ -9,8 +10,8 @@
 #include <gtest/gtest.h>
 
 #include <functional>
-
 #include <map>
+
 namespace {
 
 struct Tables
@@ -159,7 +160,6 @@ TEST(XpTiffTagStringsFacade, ListsWhatIsKnownInTheOrderOfThePanel)
     EXPECT_EQ(rows.size(), 33u) << "without tags the rows that always stand are there, and empty";
 }
 
-TEST(XpImageProperty, TellsCameraLensAndStars)
 TEST(XpTiffTagStringsFacade, KnowsNothingOfAFolderNamedLikeAPicture)
 {
     const ScratchFolder folder;
@@ -172,6 +172,7 @@ TEST(XpTiffTagStringsFacade, KnowsNothingOfAFolderNamedLikeAPicture)
     EXPECT_FALSE(XpTiffTagStringsFacade::MatchesICCProfileDescription(folder / "holiday.jpg", "sRGB"));
 }
 
+TEST(XpImageProperty, TellsCameraLensAndStars)
 {
     const ScratchFolder folder;
     XpTiffTagManager tags;
@@ -192,6 +193,18 @@ TEST(XpTiffTagStringsFacade, KnowsNothingOfAFolderNamedLikeAPicture)
     ASSERT_TRUE(property.LoadThumbnails(path));
     EXPECT_EQ(LookAt(*property.GetThumbnails()[0]), "RGBW");
     EXPECT_FALSE(XpImageProperty().LoadThumbnails(folder / "missing.jpg"));
+}
+
+// What begins otherwise than a directory of ours is not read as one.
+TEST(XpImageProperty, TakesNothingFromTheNotesOfOtherMakers)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "a.pnx";
+    ASSERT_TRUE(FirstGenerationFile::Small().Save(path.c_str()));
+    XpImageProperty property;
+    ASSERT_TRUE(property.Open(path));
+    EXPECT_EQ(property.GetRating(), XpImageProperty().GetRating());
+    EXPECT_EQ(property.GetLensID(), XpImageProperty().GetLensID());
 }
 
 TEST(XpImageProperty, TellsOrientationSizeAndDates)
