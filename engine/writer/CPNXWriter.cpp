@@ -81,19 +81,25 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
         if (const WriterResult result = OpenSource(sourcePath))
             return result;
         TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
-        if (!m_header.ReadSource(source, *image) || !m_header.Build(*image, software))
+        if (!m_header.ReadSource(source, *image))
+            return WriterFailed;
+        if (m_original) {
+            TIFFTagParser::TIFFSourceAccessorFILE original(m_original.get());
+            m_header.AddFromOriginal(original);
+        }
+        if (!m_header.Build(*image, software))
             return WriterFailed;
         const XpString folder = XpGetDirectory(targetPath.c_str());
         XpString path;
         if (folder.IsEmpty() || XpMakeNumberedFile(folder, "%08u.PNXtmp", &path, 1) != XpOK)
             return WriterNotWritten;
+        XpTempFile file(path);
         if (const WriterResult result = DevelopVersions())
             return result;
         if (const WriterResult result = WriteFile(file.GetPath()))
             return result;
         return file.Replace(targetPath.c_str()) == XpOK ? WriterDone : WriterNotWritten;
     } catch (...) {
-        XpTempFile file(path);
         return WriterNoMemory;
     }
 }
@@ -107,10 +113,8 @@ WriterResult CPNXWriter::OpenSource(const std::string& path)
     TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
     if (!IsFirstGeneration(TIFFTagParser::TIFF(source).OpenFirstIFD().GetString(305).value_or("")))
         return WriterDone;
-    FileHandle converted;
-    const WriterResult result = ConvertFirstGeneration(m_source.get(), converted);
-    m_source = std::move(converted);
-    return result;
+    m_original = std::move(m_source);
+    return ConvertFirstGeneration(m_original.get(), m_source);
 }
 
 WriterResult CPNXWriter::DevelopVersions()
@@ -167,12 +171,22 @@ WriterResult CPNXWriter::WriteFile(const XpString& path)
     XpFile file(path);
     if (file.Open(XpOpenWrite) != XpOK)
         return WriterNotWritten;
+    const std::vector<std::vector<uint8_t>> versions = VersionBlocks();
+    uint64_t end = m_header.GetHeader().size() + uint64_t{m_header.GetRawLength()};
+    for (const std::vector<uint8_t>& block : versions)
+        end += block.size();
+    if (!m_header.PlaceAppendix(end))
+        return WriterFailed;
     if (const WriterResult result = Write(file, m_header.GetHeader()))
         return result;
     if (const WriterResult result = CopySamples(file))
         return result;
-    if (const WriterResult result = WriteVersions(file))
-        return result;
+    for (const std::vector<uint8_t>& block : versions)
+        if (const WriterResult result = Write(file, block))
+            return result;
+    if (!m_header.GetAppendix().empty())
+        if (const WriterResult result = Write(file, m_header.GetAppendix()))
+            return result;
     if (file.Flush() != XpOK)
         return WriterNotWritten;
     if (!Report(previewWritten) || !Report(written))
@@ -196,15 +210,13 @@ WriterResult CPNXWriter::CopySamples(XpFile& file)
     return WriterDone;
 }
 
-WriterResult CPNXWriter::WriteVersions(XpFile& file)
+std::vector<std::vector<uint8_t>> CPNXWriter::VersionBlocks()
 {
-    std::vector<std::vector<uint8_t>> versions(m_previews.size());
+    std::vector<std::vector<uint8_t>> blocks(m_previews.size());
     for (int i = 0; i < m_image->GetVersionCount(); ++i)
-        versions[i] = VersionBlock(*m_image->GetVersion(i), std::move(m_previews[i]));
-    WriterResult result = Write(file, VersionDirectory(m_image->GetCurrentVersion(), versions));
-    for (size_t i = 0; i < versions.size() && result == WriterDone; ++i)
-        result = Write(file, versions[i]);
-    return result;
+        blocks[i] = VersionBlock(*m_image->GetVersion(i), std::move(m_previews[i]));
+    blocks.insert(blocks.begin(), VersionDirectory(m_image->GetCurrentVersion(), blocks));
+    return blocks;
 }
 
 bool CPNXWriter::Report(double fraction) const
