@@ -186,7 +186,7 @@ bool CHeaderBuilder::Build(VmPNX& image, const std::string& software)
     PutThumbnailIfd(image);
     PutMainIfd(image, software);
     PutExifIfd();
-    PutMakerNote();
+    PutMakerNote(image);
     PutGpsIfd();
     PutIfd(InteroperabilityIfd,
            {
@@ -371,14 +371,15 @@ void CHeaderBuilder::PutExifIfd()
     PutOpenIfd(ExifIfd, std::move(entries));
 }
 
-void CHeaderBuilder::PutMakerNote()
+void CHeaderBuilder::PutMakerNote(const IVmImage& image)
 {
     std::map<uint16_t, IfdEntry> entries;
     const auto add = [&entries](IfdEntry entry) { entries.insert_or_assign(entry.tag, std::move(entry)); };
     for (const uint16_t tag : {0x0010, 0x0018, 0x0020, 0x0114, 0x0116})
         add(Zeros(tag, TIFF_UNDEFINED, 0));
-    for (const uint16_t tag : {0x0102, 0x0105, 0x0112, 0x0115, 0x2002, 0xB021, 0xB022, 0xB023, 0xB024, 0xB025,
-                               0xB026, 0xB027, 0xB029})
+    // Neither the lens nor the picture style: there, 0 names a certain one.
+    for (const uint16_t tag :
+         {0x0102, 0x0105, 0x0112, 0x0115, 0x2002, 0xB021, 0xB022, 0xB023, 0xB024, 0xB025, 0xB026})
         add(Number(tag, TIFF_LONG, 0));
     add(Numbers(0x0104, TIFF_SRATIONAL, {0, 1}));
     add(Number(0x2000, TIFF_UNDEFINED, 0));
@@ -386,7 +387,7 @@ void CHeaderBuilder::PutMakerNote()
     add(Number(0xB001, TIFF_SHORT, 256));
     add(Text(0xB020, "-"));
     add(Zeros(0xB02A, TIFF_BYTE, 8));
-    add(Numbers(0xB02B, TIFF_LONG, {m_height, m_width}));
+    add(Numbers(0xB02B, TIFF_LONG, {image.GetCropRect().GetHeight(), image.GetCropRect().GetWidth()}));
     add(Numbers(0xB02C, TIFF_LONG, {1080, 1616}));
 
     for (const auto& [tag, entry] : m_source.makerNote.entries)

@@ -76,7 +76,7 @@ private:
 
     void PutMainIfd(const quor_velmic::IVmImage& image, const std::string& software);
     void PutExifIfd();
-    void PutMakerNote();
+    void PutMakerNote(const quor_velmic::IVmImage& image);
     void PutGpsIfd();
     void PutThumbnailIfd(const quor_velmic::IVmImage& image);
     void PutDevelopingInformation();

@@ -186,6 +186,9 @@ TEST_F(SavedRawFile, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
     ASSERT_EQ(first.SaveTo(path), 0);
     EXPECT_EQ(SamplesOf(path, OpenedFile(path).Image()), samples);
     EXPECT_EQ(m_folder.List(), "old.pnx ");
+    XpImageProperty property;
+    ASSERT_TRUE(property.Open(path));
+    EXPECT_EQ(property.GetImageSize(false), (XpSize{3872, 2592}));
 }
 
 TEST_F(SavedRawFile, KeepsTheLookOfEveryFormatAndStyle)
@@ -376,9 +379,6 @@ TEST_F(SavedRawFile, LetsTheBrowserSeeItsVersions)
     EXPECT_GT(GreyAt(thumbnails[0], 0.5, 0.5), GreyAt(thumbnails[1], 0.5, 0.5) + 50);
 }
 
-// Other programs look for the samples and the previews at these places.
-TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
-{
 TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
 {
     struct Case
@@ -434,6 +434,9 @@ TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
     }
 }
 
+// Other programs look for the samples and the previews at these places.
+TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
+{
     struct Case
     {
         int formatVersion;
@@ -537,4 +540,17 @@ TEST_F(SavedRawFileThreads, SavesSeveralFilesOfAFolderAtOnce)
     for (const char* name : names)
         EXPECT_EQ(OpenedFile(m_folder / name).Image().GetVersionCount(), 2);
     EXPECT_EQ(m_folder.List().size(), std::string("a.kt2 b.kt2 c.kt2 ").size());
+}
+
+// An unknown lens is not the first of the list, nor an unnamed picture style "Standard".
+TEST_F(SavedRawFile, InventsNoFacts)
+{
+    RawFile raw({});
+    raw.MakeRewritable();
+    const XpString path = m_folder / "a.pnx";
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    ASSERT_EQ(OpenedFile(path).SaveTo(path), 0);
+    const PNXWriter::TagTable makerNote = TagsOf(path).makerNote;
+    EXPECT_EQ(makerNote.Find(0xB027), nullptr);
+    EXPECT_EQ(makerNote.Find(0xB029), nullptr);
 }
