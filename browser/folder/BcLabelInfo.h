@@ -7,8 +7,9 @@
 #include <map>
 #include <mutex>
 #include <optional>
-#include <set>
 #include <thread>
+
+class XpIniDict;
 
 // The stars and colour labels that the user gives to pictures: "QMXLabelInfo.xml" in their folder, by file
 // name. What the user does is on the disk 2 seconds later.
@@ -55,7 +56,7 @@ private:
         xpint8u color = 0;
         bool isWhole = true; // both values were in the file
     };
-    // What the user has done to a picture since the file was written; no entry removes the old one.
+    // What the user has done to a picture since the file was written. Without an entry, the old one goes.
     struct Edit
     {
         std::optional<Entry> entry;
@@ -63,8 +64,9 @@ private:
     };
     struct Folder
     {
-        std::map<XpString, Entry> entries;
+        std::map<XpString, Entry> entries; // by file name; with the edits
         std::map<XpString, Edit> edits;
+        int saveCount = 0;
         bool isToPrune = false;
         bool isUserTold = false; // that its labels can't be written
     };
@@ -72,16 +74,23 @@ private:
     BcLabelInfo() = default;
     ~BcLabelInfo();
 
+    static std::map<XpString, Entry> ReadEntries(const XpIniDict& labels);
+    static bool Merge(const std::map<XpString, Edit>& edits, XpIniDict* labels);
+    static XpResult WriteEdits(const XpString& path, const std::map<XpString, Edit>& edits, bool isToPrune);
+
     Folder& FindFolder(const XpString& path, XpString* name);
-    void AddEdit(Folder& folder, const XpString& name, const std::optional<Entry>& entry);
+    void AddEdit(Folder* folder, const XpString& name, const std::optional<Entry>& entry);
     XpResult SaveFolder(const XpString& path);
-    void SaveLater();
+    void SaveEdits();
+
+    std::mutex m_savingMutex; // held while files are written; taken before the other
 
     std::mutex m_mutex; // guards what follows
     std::map<XpString, Folder> m_folders;
     XpString m_lastFolder;
     uint64_t m_lastEdit = 0;
-    std::condition_variable m_edited;
+    bool m_isSaveDue = false;
     bool m_isEnding = false;
+    std::condition_variable m_changed;
     std::thread m_thread; // saves; runs from the first edit on
 };
