@@ -1,5 +1,7 @@
 #include "XpSerialize.h"
 
+#include "XpIniDict.h"
+
 namespace {
 
 template <class Value>
@@ -20,6 +22,20 @@ bool Read(const XpIniElement* parent, const XpString& key, Value* value)
 }
 
 } // namespace
+
+XpResult XpSerialize::LoadFromFile(const XpString& path)
+{
+    XpIniDict root;
+    const XpResult result = root.LoadFromFile(path);
+    return result == XpOK ? Load(&root) : result;
+}
+
+XpResult XpSerialize::SaveToFile(const XpString& path)
+{
+    XpIniDict root;
+    const XpResult result = Save(&root);
+    return result == XpOK ? root.SaveToFile(path) : result;
+}
 
 bool XpSerialize::WriteInt(XpIniElement* parent, const XpString& key, int value)
 {

@@ -1,0 +1,10 @@
+#pragma once
+
+#include "BfDocumentReader.h"
+
+// JPEG files.
+class BfDocumentReaderJPEG : public BfDocumentReader
+{
+protected:
+    XpResult DoRead(XpImageIoProgressCallback* progress) override;
+};

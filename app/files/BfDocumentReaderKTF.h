@@ -1,0 +1,10 @@
+#pragma once
+
+#include "BfDocumentReader.h"
+
+// Raw files.
+class BfDocumentReaderKTF : public BfDocumentReader
+{
+protected:
+    XpResult DoRead(XpImageIoProgressCallback* progress) override;
+};

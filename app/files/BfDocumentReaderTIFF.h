@@ -1,0 +1,10 @@
+#pragma once
+
+#include "BfDocumentReader.h"
+
+// TIFF files.
+class BfDocumentReaderTIFF : public BfDocumentReader
+{
+protected:
+    XpResult DoRead(XpImageIoProgressCallback* progress) override;
+};

@@ -1,0 +1,26 @@
+#pragma once
+
+#include <QHBoxLayout>
+
+class QPushButton;
+
+// The buttons at the lower right of a dialog. The last one is the default and has a light outline. They say
+// what they do ("Move to Trash", not "Yes").
+//
+//     auto* buttons = new ButtonRow;
+//     connect(buttons->Add(cancel), &QPushButton::clicked, this, &QDialog::reject);
+//     connect(buttons->Add(save), &QPushButton::clicked, this, &MyDialog::Save);
+class ButtonRow : public QHBoxLayout
+{
+    Q_OBJECT
+
+public:
+    explicit ButtonRow(QWidget* parent = nullptr);
+
+    QPushButton* Add(const QString& text);
+    // At the left end, for a remark or a further button.
+    void AddLeft(QWidget* widget);
+
+private:
+    int m_leftCount = 0;
+};
