@@ -9,7 +9,8 @@ BfCommandTrimming::BfCommandTrimming(const XpSharedPtr<BfDocument>& document, co
     : BfCommand(document), m_oldRect(document->GetImage(0)->GetImageRect(BF_RESOLUTION_FULL)), m_newRect(rect)
 {
     if (const auto pixmap = document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL))
-        m_newRect.RotateQuadrantInverse(pixmap->GetRotateDirection(), pixmap->GetWidth(), pixmap->GetHeight());
+        m_newRect.RotateQuadrantInverse(pixmap->GetRotateDirection(), pixmap->GetWidth(),
+                                        pixmap->GetHeight());
 }
 
 int BfCommandTrimming::GetId() const

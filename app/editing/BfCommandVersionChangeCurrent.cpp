@@ -4,7 +4,8 @@
 #include "BfDocumentController.h"
 #include "BfNotificationCode.h"
 
-BfCommandVersionChangeCurrent::BfCommandVersionChangeCurrent(const XpSharedPtr<BfDocument>& document, xpint32 id)
+BfCommandVersionChangeCurrent::BfCommandVersionChangeCurrent(const XpSharedPtr<BfDocument>& document,
+                                                             xpint32 id)
     : BfCommand(document), m_oldId(document->GetVersionStack()->GetCurrentId()), m_newId(id)
 {
     m_versionId = -1;

@@ -71,11 +71,11 @@ public:
     // Stores the settings in the document, and in the edited version when asked. Views answer the
     // notification by asking for a new development.
     void ApplyDevelopmentParameters(const XpSharedPtr<BfDocument>& document,
-                                    const BfDevelopmentParameters& parameters, int effectFlags,
-                                    bool intoEditedVersion);
+                                    const BfDevelopmentParameters& parameters,
+                                    bfDevelopmentEffectFlags effect, bool intoEditedVersion);
     // Changes the colour mode alone, or with `parameters` all settings.
-    void ApplyColorMode(const XpSharedPtr<BfDocument>& document, int colorMode, int effectFlags,
-                        const BfDevelopmentParameters* parameters);
+    void ApplyColorMode(const XpSharedPtr<BfDocument>& document, int colorMode,
+                        bfDevelopmentEffectFlags effect, const BfDevelopmentParameters* parameters);
     void Redevelop(const XpSharedPtr<BfDocument>& document);
     void StopRendering(const XpSharedPtr<BfDocument>& document);
     // Hands the rectangle, on the picture as it lies in the file, to whoever balances the white. XpErrGeneric
@@ -114,7 +114,7 @@ public:
 
     // Quarter turns to the left from the picture as it lies in the file.
     void Rotate(const XpSharedPtr<BfDocument>& document, int orientation);
-    void SetAspectMode(const XpSharedPtr<BfDocument>& document, int aspectMode);
+    void SetAspectMode(const XpSharedPtr<BfDocument>& document, uint32_t aspectMode);
     void SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, int colorSpace);
     void SetDisplayWarnings(const XpSharedPtr<BfDocument>& document, int setBits, int clearBits);
     void RefreshDisplay(const XpSharedPtr<BfDocument>& document);
@@ -146,6 +146,11 @@ public:
     void OnVisibleRectChanged(const XpSharedPtr<BfDocument>&, int) {}
 
     void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+private:
+    // With the write lock held.
+    static void StoreInEditedVersion(const XpSharedPtr<BfDocument>& document,
+                                     const BfDevelopmentParameters& parameters);
 };
 
 inline BfDocumentController* BfGetDocumentController() // null when there is none

@@ -31,13 +31,9 @@ XpSharedPtr<XpPixmapBase> LoadTabThumbnail(const XpString& path)
     return thumbnail;
 }
 
-XpSharedPtr<BfDocSummary> MakeSummary(const XpString& path, int kind)
+XpSharedPtr<BfDocSummary> MakeSummary(const XpString& path)
 {
-    auto summary = std::make_shared<BfDocSummary>();
-    summary->m_fileKind = kind;
-    summary->m_filePath = summary->m_sourcePath = path;
-    summary->m_name = XpGetHFSFileName(path);
-    summary->m_versionStack.SetOwner(summary.get());
+    auto summary = std::make_shared<BfDocSummary>(path);
     summary->m_thumbnail = LoadTabThumbnail(path);
     return summary;
 }
@@ -74,15 +70,14 @@ void KeepState(BfDocument& document)
 
 bool AskToGoOn(const XpString& message)
 {
-    const auto question =
-        std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, XpSharedPtr<BfObject>());
+    const auto question = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, nullptr);
     question->SetMessage(message);
     question->SetButtons(BF_PROMPT_OK | BF_PROMPT_CANCEL);
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
-// Raw files of older formats are not written; the new file beside them has the current one. Empty when the user
-// doesn't want that.
+// Raw files of older formats are not written; the new file beside them has the current one. Empty when the
+// user doesn't want that.
 XpString AskForConvertedPath(const XpString& path)
 {
     XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
@@ -95,7 +90,7 @@ XpString AskForConvertedPath(const XpString& path)
     return target;
 }
 
-bool HasSixteenBits(const BfDocument& document)
+bool HasSixteenBits(BfDocument& document)
 {
     constexpr uint16_t bitsPerSample = 258;
     const XpSharedPtr<XpTiffTagManager> tags = document.GetImageInformation()->GetTagManager();
@@ -161,14 +156,14 @@ XpSharedPtr<BfDocument> BfDocumentManager::GetCurrentDocument() const
 
 XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bool makeCurrent)
 {
-    const int kind = GetFileKind(path);
-    const XpSharedPtr<BfDocumentReader> reader = CreateReader(kind);
+    const XpSharedPtr<BfDocumentReader> reader = CreateReader(GetFileKind(path));
     if (!reader)
         return {};
     XpSharedPtr<BfDocSummary> summary = FindSummary(path);
     if (!summary)
-        m_summaries.push_back(summary = MakeSummary(path, kind));
-    const auto document = std::make_shared<BfDocument>(summary);
+        m_summaries.push_back(summary = MakeSummary(path));
+    const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
+    document->SetOpen(false); // until it has been read: before that it has no state to keep
     document->SetReader(reader);
     if (makeCurrent) {
         m_currentFolder = XpGetDirectory(path);
@@ -226,7 +221,8 @@ void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
     std::erase(m_summaries, summary);
 }
 
-XpResult BfDocumentManager::CloseSummary(const XpSharedPtr<BfDocSummary>& summary, const SavingCallback& saving)
+XpResult BfDocumentManager::CloseSummary(const XpSharedPtr<BfDocSummary>& summary,
+                                         const SavingCallback& saving)
 {
     const XpSharedPtr<BfDocument> current = GetCurrentDocument();
     if (current && current->GetSummary() == summary)
@@ -242,7 +238,7 @@ XpResult BfDocumentManager::CloseSummary(const XpSharedPtr<BfDocSummary>& summar
 XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>& summary,
                                                 const SavingCallback& saving)
 {
-    const auto document = std::make_shared<BfDocument>(summary);
+    const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
     XpString target = summary->m_sourcePath;
     if (document->IsLegacyRaw()) {
         target = AskForConvertedPath(target);
@@ -257,7 +253,8 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
         BfExportParameters parameters;
         parameters.SetType(summary->m_fileKind);
         parameters.SetColorSpace(document->GetImageInformation()->GetColorSpace());
-        parameters.SetBitCount(summary->m_fileKind == BF_FILE_KIND_TIFF && HasSixteenBits(*document) ? 16 : 8);
+        parameters.SetBitCount(summary->m_fileKind == BF_FILE_KIND_TIFF && HasSixteenBits(*document) ? 16
+                                                                                                     : 8);
         parameters.SetQuality(3);
         result = controller.SaveWithParameters(document, target, parameters);
         if (result == XpOK) {
