@@ -51,7 +51,10 @@ protected:
     {
         return std::make_shared<Move>(BfDocument::GetCurrent(), id, m_value, target);
     }
-    void Drag(int id, int target) { BfExecuteCommand(std::make_shared<BfCommandUnfinished>(Make(id, target))); }
+    void Drag(int id, int target)
+    {
+        BfExecuteCommand(std::make_shared<BfCommandUnfinished>(Make(id, target)));
+    }
     XpResult Undo() { return m_document->GetCommandProcessor()->Undo(m_history.PeekUndo()); }
     XpResult Redo() { return m_document->GetCommandProcessor()->Redo(m_history.PeekRedo()); }
 
