@@ -37,6 +37,13 @@ XpResult XpSerialize::SaveToFile(const XpString& path)
     return result == XpOK ? root.SaveToFile(path) : result;
 }
 
+XpIniElement* XpSerialize::AddDict(XpIniElement* parent, const XpString& key)
+{
+    (void)parent->AddElement(key, XpIniNodeDict);
+    XpIniElement* entry = (*parent)[key];
+    return entry && entry->GetIniNodeType() == XpIniNodeDict ? entry : nullptr;
+}
+
 bool XpSerialize::WriteInt(XpIniElement* parent, const XpString& key, int value)
 {
     return Write(parent, key, XpIniNodeInt, int64_t{value});

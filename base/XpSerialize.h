@@ -18,6 +18,9 @@ public:
     XpResult SaveToFile(const XpString& path);
 
 protected:
+    // The dictionary of that key, new or as it was. Null when the parent takes none.
+    static XpIniElement* AddDict(XpIniElement* parent, const XpString& key);
+
     // False when the key exists already or the parent takes none. Booleans are stored as 0 or 1.
     static bool WriteInt(XpIniElement* parent, const XpString& key, int value);
     static bool WriteString(XpIniElement* parent, const XpString& key, const XpString& value);

@@ -4,9 +4,10 @@
 #include "BfExportParameters.h"
 #include "BfSingleInstance.h"
 
-#include <atomic>
 #include <functional>
 #include <mutex>
+#include <utility>
+#include <vector>
 
 // How the user left the trimming dialog.
 struct _tagTrimmingInclinationStatus
@@ -18,63 +19,63 @@ struct _tagTrimmingInclinationStatus
     int aspectRatioPos = 0;
 };
 
-// The user's preferences: kept in "config.xml", loaded at launch and saved at quit. Any thread reads them;
-// the main thread sets them, and it alone uses the lists and the trimming status.
+// The user's preferences: kept in "config.xml", loaded at launch and saved at quit. Any thread reads and sets
+// single ones. The lists of programs and of the parameter pool belong to the main thread.
 class BfConfiguration : public XpSerialize, public BfSingleInstance<BfConfiguration>
 {
 public:
     BfConfiguration();
 
     // 0 as shot, 1 sRGB, 2 Adobe RGB, 3 wide-gamut RGB.
-    int GetWorkingColorSpace() const { return m_workingColorSpace; }
-    void SetWorkingColorSpace(int colorSpace) { m_workingColorSpace = colorSpace; }
-    bool GetUseMonitorProfile() const { return m_useMonitorProfile; }
-    void SetUseMonitorProfile(bool use) { m_useMonitorProfile = use; }
-    XpString GetMonitorProfilePath() const { return GetText(m_monitorProfilePath); }
-    void SetMonitorProfilePath(const XpString& path) { SetText(m_monitorProfilePath, path); }
+    int GetWorkingColorSpace() const { return Get(&Stored::workingColorSpace); }
+    void SetWorkingColorSpace(int colorSpace) { Set(&Stored::workingColorSpace, colorSpace); }
+    bool GetUseMonitorProfile() const { return Get(&Stored::useMonitorProfile); }
+    void SetUseMonitorProfile(bool use) { Set(&Stored::useMonitorProfile, use); }
+    XpString GetMonitorProfilePath() const { return Get(&Stored::monitorProfilePath); }
+    void SetMonitorProfilePath(const XpString& path) { Set(&Stored::monitorProfilePath, path); }
 
     // Floating palettes fade while they aren't used; opacity in percent.
-    bool GetUseTransparentPalette() const { return m_useTransparentPalette; }
-    int GetActivePaletteAlpha() const { return m_activePaletteAlpha; }
-    int GetInactivePaletteAlpha() const { return m_inactivePaletteAlpha; }
+    bool GetUseTransparentPalette() const { return Get(&Stored::useTransparentPalette); }
+    int GetActivePaletteAlpha() const { return Get(&Stored::activePaletteAlpha); }
+    int GetInactivePaletteAlpha() const { return Get(&Stored::inactivePaletteAlpha); }
 
     // Switches of the engine. The picture is the same with and without the first and the last.
     bool IsSIMDAvailable() const;
-    bool GetUseSIMD() const { return m_useSimd; }
+    bool GetUseSIMD() const { return Get(&Stored::useSimd); }
     void SetUseSIMD(bool use);
-    bool GetUseOldEngine() const { return m_useOldEngine; }
+    bool GetUseOldEngine() const { return Get(&Stored::useOldEngine); }
     void SetUseOldEngine(bool use); // develops the current image again when it changes
-    bool GetUsePreDevelopment() const { return m_usePreDevelopment; }
-    void SetUsePreDevelopment(bool use) { m_usePreDevelopment = use; }
-    bool GetUseMemoryCache() const { return m_useMemoryCache; }
+    bool GetUsePreDevelopment() const { return Get(&Stored::usePreDevelopment); }
+    void SetUsePreDevelopment(bool use) { Set(&Stored::usePreDevelopment, use); }
+    bool GetUseMemoryCache() const { return Get(&Stored::useMemoryCache); }
     void SetUseMemoryCache(bool use); // develops the current image again when it changes
-    void ResetGlobalMabikiMode() { m_globalMabikiMode = false; }
+    void ResetGlobalMabikiMode() { Set(&Stored::globalMabikiMode, false); }
     bool GetDevelopmentInitMode() const { return false; }
     // Develops the current image again. The document manager sets it, and clears it when it goes.
     void SetRedevelop(std::function<void()> redevelop) { m_redevelop = std::move(redevelop); }
 
     // Where images for other programs are written; the user's pictures unless one was chosen.
     XpString GetExportDirPath() const;
-    void SetExportDirPath(const XpString& path) { SetText(m_exportDirPath, path); }
+    void SetExportDirPath(const XpString& path) { Set(&Stored::exportDirPath, path); }
     // Of the browser.
-    XpString GetCurrentFolder() const { return GetText(m_currentFolder); }
-    void SetCurrentFolder(const XpString& folder) { SetText(m_currentFolder, folder); }
+    XpString GetCurrentFolder() const { return Get(&Stored::currentFolder); }
+    void SetCurrentFolder(const XpString& folder) { Set(&Stored::currentFolder, folder); }
 
     // The layout of the browser: 1 the grid alone, 2 beside a preview.
-    int GetDefaultMode() const { return m_defaultMode; }
-    void SetDefaultMode(int viewMode) { m_defaultMode = viewMode; }
+    int GetDefaultMode() const { return Get(&Stored::defaultMode); }
+    void SetDefaultMode(int viewMode) { Set(&Stored::defaultMode, viewMode); }
     int GetStartViewMode() const; // 1 or 2, whatever is stored
 
     // What the lightbox shows above the preview. The lightbox sets these and tells its views.
-    bool GetShowNavigator() const { return m_showNavigator; }
-    void SetShowNavigator(bool show) { m_showNavigator = show; }
-    int GetGridMode() const { return m_gridMode; } // 0 none, 1 small, 2 medium, 3 large
-    void SetGridMode(int mode);                    // any other is none
-    bool GetShowHistogram() const { return m_showHistogram; }
-    void SetShowHistogram(bool show) { m_showHistogram = show; }
+    bool GetShowNavigator() const { return Get(&Stored::showNavigator); }
+    void SetShowNavigator(bool show) { Set(&Stored::showNavigator, show); }
+    int GetGridMode() const { return Get(&Stored::gridMode); } // 0 none, 1 small, 2 medium, 3 large
+    void SetGridMode(int mode);                                // any other is none
+    bool GetShowHistogram() const { return Get(&Stored::showHistogram); }
+    void SetShowHistogram(bool show) { Set(&Stored::showHistogram, show); }
 
-    const _tagTrimmingInclinationStatus& GetTrimmingSettings() const { return m_trimming; }
-    void SetTrimmingSettings(const _tagTrimmingInclinationStatus& status) { m_trimming = status; }
+    _tagTrimmingInclinationStatus GetTrimmingSettings() const { return Get(&Stored::trimming); }
+    void SetTrimmingSettings(const _tagTrimmingInclinationStatus& status) { Set(&Stored::trimming, status); }
 
     // The programs that images can be sent to. An index lies below the count.
     int GetRegisteredApplicationCount() const { return int(m_applications.size()); }
@@ -97,41 +98,58 @@ public:
     XpResult Save(XpIniElement* root) override;
 
 private:
+    // What "config.xml" keeps beside the lists.
+    struct Stored
+    {
+        int workingColorSpace = 0;
+        bool useMonitorProfile = false;
+        XpString monitorProfilePath;
+        bool useTransparentPalette = false;
+        int activePaletteAlpha = 100;
+        int inactivePaletteAlpha = 70;
+        bool useSimd = true;
+        bool useOldEngine = false;
+        bool usePreDevelopment = true;
+        bool useMemoryCache = true;
+        bool globalMabikiMode = false;
+        XpString exportDirPath;
+        XpString currentFolder;
+        int defaultMode = 1;
+        bool showNavigator = true;
+        int gridMode = 0;
+        bool showHistogram = false;
+        _tagTrimmingInclinationStatus trimming; // only the two switches
+    };
+    struct Keys;
+
     struct PoolItem
     {
         XpString path;
         BfDevelopmentParameters parameters;
     };
 
-    XpString GetText(const XpString& text) const;
-    void SetText(XpString& text, const XpString& value);
-    void ApplyEngineSwitches() const;
-    void Redevelop() const;
+    template <class T>
+    T Get(T Stored::*setting) const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_stored.*setting;
+    }
+    // Returns the former value.
+    template <class T>
+    T Set(T Stored::*setting, T value)
+    {
+        const std::lock_guard lock(m_mutex);
+        return std::exchange(m_stored.*setting, std::move(value));
+    }
 
-    _tagTrimmingInclinationStatus m_trimming;
+    void LoadApplications(const XpIniElement& entry, int count);
+
+    mutable std::mutex m_mutex;
+    Stored m_stored;
+
     std::vector<BfExportParameters> m_applications;
     std::vector<PoolItem> m_pool;
     std::function<void()> m_redevelop;
-
-    std::atomic<int> m_workingColorSpace = 0;
-    std::atomic<bool> m_useMonitorProfile = false;
-    std::atomic<bool> m_useTransparentPalette = false;
-    std::atomic<int> m_activePaletteAlpha = 100;
-    std::atomic<int> m_inactivePaletteAlpha = 70;
-    std::atomic<bool> m_useSimd = true;
-    std::atomic<bool> m_useOldEngine = false;
-    std::atomic<bool> m_usePreDevelopment = true;
-    std::atomic<bool> m_useMemoryCache = true;
-    std::atomic<bool> m_globalMabikiMode = false;
-    std::atomic<int> m_defaultMode = 1;
-    std::atomic<bool> m_showNavigator = true;
-    std::atomic<int> m_gridMode = 0;
-    std::atomic<bool> m_showHistogram = false;
-
-    mutable std::mutex m_textMutex;
-    XpString m_monitorProfilePath;
-    XpString m_exportDirPath;
-    XpString m_currentFolder;
 };
 
 inline BfConfiguration* BfGetConfiguration() // null when there is none

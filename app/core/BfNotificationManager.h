@@ -48,14 +48,16 @@ public:
     bool IsTerminating() const { return m_isTerminating; }
 
 private:
-    // An observer's place in the list. Deliveries share it, and the last one deletes what was handed over.
+    // Deliveries share it with the list. Whoever drops the last hold deletes what was handed over.
     struct Registration
     {
-        IBfNotificationObserver* observer;
+        explicit Registration(IBfNotificationObserver* registered) : observer(registered) {}
+
+        IBfNotificationObserver* const observer;
         std::atomic<bool> isRemoved = false;
         XpSharedPtr<IBfNotificationObserver> handedOver;
     };
-    using Registrations = std::vector<XpSharedPtr<Registration>>;
+    using Observers = std::vector<XpSharedPtr<Registration>>;
 
     struct Queue
     {
@@ -65,11 +67,10 @@ private:
     };
 
     void Dispatch(Queue& queue);
-    void Deliver(const XpSharedPtr<BfNotification>& notification, const Registrations& observers) const;
-    Registrations TakeOut(IBfNotificationObserver* observer, bool all);
+    void Deliver(const XpSharedPtr<BfNotification>& notification, const Observers& observers) const;
 
-    std::mutex m_mutex;        // guards the observers and both queues
-    Registrations m_observers; // in the order of registration
+    std::mutex m_mutex;    // guards the observers and both queues
+    Observers m_observers; // newest first
     Queue m_events;
     Queue m_questions; // the waitable ones
     std::atomic<bool> m_isTerminating = false;

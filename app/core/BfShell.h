@@ -23,9 +23,10 @@ void BfCallOnMainThread(std::function<void()> call);
 // Runs one waiting call, on the main thread; false when there is none.
 bool BfDispatchPostedNotifyEvent();
 
-// Waits until the condition holds; the main thread runs its calls meanwhile. The condition is asked with
-// a lock held, so it only looks at atomic values. Whoever changes one of them calls BfWakeWaiters.
-void BfWaitUntil(const std::function<bool()>& condition);
-// The same for so many seconds at most; false when they ran out.
-bool BfWaitUntil(const std::function<bool()>& condition, int seconds);
+void BfDropMainThreadCalls(); // for the notification manager, when it stops
+
+// Waits until the condition holds, or for so many seconds; whether it holds. The main thread runs its
+// calls meanwhile. The condition is asked with a lock held, so it only looks at atomic values. Whoever
+// changes one of them calls BfWakeWaiters.
+bool BfWaitUntil(const std::function<bool()>& condition, int seconds = -1);
 void BfWakeWaiters();

@@ -10,8 +10,8 @@
 class BfUIPlug
 {
 public:
-    // Answers whether the owner handled the notification. It copies the pointer if it needs it later.
-    using NotifyCallback = bool (*)(const XpSharedPtr<BfNotification>& notification, void* context);
+    // Answers whether the owner handled the notification. The pointer is valid during the call only.
+    using NotifyCallback = bool (*)(XpSharedPtr<BfNotification>* notification, void* context);
     using UpdateCallback = void (*)(void* context);
 
     BfUIPlug() = default;

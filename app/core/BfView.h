@@ -4,8 +4,6 @@
 #include "BfUIPlug.h"
 #include "XpCriticalSection.h"
 
-#include <memory>
-
 // The base of every view model: the core's side of a window, palette or dialog. It knows the document
 // that its window shows and hands the notifications of that document, and those of none, to the window.
 // Most view models override Update and decide for themselves. A plain one serves windows that need no
@@ -36,11 +34,3 @@ private:
 // The only way in which an owner gives up its view model: detaches the owner and deletes the view model
 // as soon as no notification thread uses it.
 void ReleaseViewPeer(IBfNotificationObserver* view);
-
-struct BfViewPeerRelease
-{
-    void operator()(IBfNotificationObserver* view) const { ReleaseViewPeer(view); }
-};
-// Owns a view model for its window.
-template <class View>
-using BfViewPeer = std::unique_ptr<View, BfViewPeerRelease>;

@@ -62,8 +62,8 @@ public:
     int FindColorModeValue(int mode) const; // the colour space; -1 for a style that isn't there
     std::vector<int> GetColorModeKeys() const;
 
-    // The dictionary "DevelopmentParameters" of settings files and of the clipboard. After a failure the
-    // set may hold a part of what was read: it is to be dropped.
+    // The dictionary "DevelopmentParameters" of settings files and of the clipboard. An incomplete
+    // one is refused, and everything stays as it was.
     XpResult Load(XpIniElement* root) override;
     XpResult Save(XpIniElement* root) override;
 
@@ -106,6 +106,10 @@ private:
         int kvdShadowDetailAsShot = 50;
     };
     Content GetContent() const;
+
+    static bool SaveCurve(XpIniElement* parent, const char* key, const quor_velmic::VmToneCurve& curve);
+    // The curve stays as it is when fewer than two points can be read.
+    static void LoadCurve(const XpIniElement& parent, quor_velmic::VmToneCurve& curve);
 
     int GetSetting(Setting setting) const;
     XpString FormatSigned(Setting setting) const;
