@@ -224,8 +224,8 @@ void DrawSlider(QPainter* painter, const QStyleOptionSlider& slider, const QWidg
     const auto* control = qobject_cast<const QAbstractSlider*>(widget);
     const bool isHeld = control && control->isSliderDown();
     const QRect handle = GetKnob(slider);
-    const QRectF groove(slider.rect.x(), slider.rect.y() + (slider.rect.height() - grooveHeight) / 2,
-                        slider.rect.width(), grooveHeight);
+    const QRect groove(slider.rect.x(), slider.rect.y() + (slider.rect.height() - grooveHeight) / 2,
+                       slider.rect.width(), grooveHeight);
 
     painter->save();
     // A gap around the knob sets it off from the groove.
@@ -249,9 +249,8 @@ void DrawSlider(QPainter* painter, const QStyleOptionSlider& slider, const QWidg
                 QRect(from, slider.rect.y() + (slider.rect.height() - neutralHeight) / 2, 1, neutralHeight),
                 Look::disabledText);
         const int to = handle.center().x();
-        const QRectF part(std::min(from + !isAtEnd, to), groove.y(), std::abs(to - from), groove.height());
         QPainterPath filled;
-        filled.addRect(part);
+        filled.addRect(std::min(from + !isAtEnd, to), groove.y(), std::abs(to - from), groove.height());
         painter->setClipPath(filled, Qt::IntersectClip);
         DrawBox(painter, groove, IsEnabled(&slider) ? Look::accent : Look::pressed, none, grooveHeight / 2.0);
     }
