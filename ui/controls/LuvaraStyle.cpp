@@ -41,6 +41,7 @@ constexpr int toolTextMargin = 7; // at both ends of a tool button with icon and
 constexpr int toolTextGap = 5;    // between these two
 constexpr int toolArrowWidth = 14;
 constexpr double smallArrow = 0.8; // beside texts
+constexpr double tinyArrow = 0.5;  // one above the other
 constexpr int scrollHandleWidth = 6;
 constexpr int scrollHandleLength = 24; // at least
 constexpr int progressHeight = 8;
@@ -667,9 +668,9 @@ void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
     case PE_IndicatorHeaderArrow: {
         const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
         if (header && header->sortIndicator != QStyleOptionHeader::None)
-            DrawChevron(painter, option->rect,
+            DrawChevron(painter, QRect(option->rect.x(), 0, option->rect.width(), headerHeight),
                         header->sortIndicator == QStyleOptionHeader::SortUp ? Qt::UpArrow : Qt::DownArrow,
-                        Look::quietText);
+                        Look::quietText, smallArrow);
         return;
     }
     case PE_IndicatorTabClose: {
@@ -755,6 +756,14 @@ void LuvaraStyle::drawComplexControl(ComplexControl control, const QStyleOptionC
         return DrawSlider(painter, *slider, widget);
     if (control == CC_ScrollBar && slider)
         return DrawScrollBar(painter, *slider, widget);
+    if (control == CC_SpinBox) {
+        DrawField(painter, option);
+        for (const auto& [part, arrow] :
+             {std::pair(SC_SpinBoxUp, Qt::UpArrow), {SC_SpinBoxDown, Qt::DownArrow}})
+            DrawChevron(painter, proxy()->subControlRect(control, option, part, widget), arrow,
+                        TextColor(option), tinyArrow);
+        return;
+    }
     if (const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
         control == CC_ComboBox && box)
         return DrawComboBox(painter, *box);
@@ -821,6 +830,13 @@ QIcon LuvaraStyle::standardIcon(StandardPixmap icon, const QStyleOption* option,
         {SP_DirClosedIcon, "folder", knobHover},
         {SP_DirOpenIcon, "open", knobHover},
         {SP_TrashIcon, "trash", knobHover},
+        {SP_ArrowBack, "back", knobHover},
+        {SP_ArrowForward, "forward", knobHover},
+        {SP_FileDialogBack, "back", knobHover},
+        {SP_FileDialogToParent, "up", knobHover},
+        {SP_FileDialogNewFolder, "folder-new", knobHover},
+        {SP_FileDialogListView, "layout-thumbnails", knobHover},
+        {SP_FileDialogDetailedView, "settings-list", knobHover},
         {SP_BrowserReload, "refresh", knobHover},
         {SP_LineEditClearButton, "close", Look::quietText},
     };

@@ -29,7 +29,8 @@ private:
 
 void WaitForRefresh(const int& refreshes)
 {
-    for (const int before = refreshes; refreshes == before;)
+    const int before = refreshes;
+    while (refreshes == before)
         QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
 }
 
@@ -61,6 +62,7 @@ TEST(BridgeThreads, CallsNoOwnerThatHasGone)
     BfUIPlug plug;
     std::atomic<bool> isOver = false;
     std::vector<std::jthread> core;
+    core.reserve(4);
     for (int i = 0; i < 4; ++i)
         core.emplace_back([&] {
             while (!isOver) {
