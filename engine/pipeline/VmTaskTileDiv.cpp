@@ -146,13 +146,14 @@ error VmTaskTileDivHalf::Execute(VmTile* tile, const VmRenderRequest* request)
         return result;
 
     const auto crop = request->image->GetCropRect();
+    const VmPointT<int> corner{(crop.left & ~1) + 2 * area.left, (crop.top & ~1) + 2 * area.top};
     const auto [red, green, blue] = VmGetColourPositions(*tile->parameter->property);
     for (int i = 0; i < area.GetHeight(); ++i) {
-        const int y = std::clamp(crop.top + 2 * (area.top + i), 0, source->height - 2);
+        const int y = std::clamp(corner.y + 2 * i, 0, source->height - 2);
         const uint16_t* rows[] = {source->GetRow(y), source->GetRow(y + 1)};
         const auto sample = [&](int position, int x) { return rows[position >> 1][x + (position & 1)]; };
         for (int j = 0; j < area.GetWidth(); ++j) {
-            const int x = std::clamp(crop.left + 2 * (area.left + j), 0, source->width - 2);
+            const int x = std::clamp(corner.x + 2 * j, 0, source->width - 2);
             set->GetPlanar(0)->GetRow(i)[j] = sample(red, x);
             // The other green stands diagonally across.
             set->GetPlanar(1)->GetRow(i)[j] = (sample(green, x) + sample(3 - green, x)) >> 1;

@@ -113,7 +113,8 @@ TEST(VmTaskTileDiv, LeavesTheTileAsItWasWithoutSource)
 
 TEST(VmTaskTileDiv, HalvesByCellsFromTheCropsCorner)
 {
-    Picture picture(64, 50, {16, 6, 55, 41});
+    // The crop begins inside a cell.
+    Picture picture(64, 50, {17, 7, 55, 41});
     for (const auto& pattern : {redFirst, greenFirst}) {
         Request r(picture, pattern);
         VmTaskTileDivHalf stage(nullptr);
