@@ -1,5 +1,7 @@
 #include "XpSerialize.h"
 
+#include "XpIniDict.h"
+
 namespace {
 
 template <class Value>
@@ -20,6 +22,27 @@ bool Read(const XpIniElement* parent, const XpString& key, Value* value)
 }
 
 } // namespace
+
+XpResult XpSerialize::LoadFromFile(const XpString& path)
+{
+    XpIniDict root;
+    const XpResult result = root.LoadFromFile(path);
+    return result == XpOK ? Load(&root) : result;
+}
+
+XpResult XpSerialize::SaveToFile(const XpString& path)
+{
+    XpIniDict root;
+    const XpResult result = Save(&root);
+    return result == XpOK ? root.SaveToFile(path) : result;
+}
+
+XpIniElement* XpSerialize::AddDict(XpIniElement* parent, const XpString& key)
+{
+    (void)parent->AddElement(key, XpIniNodeDict);
+    XpIniElement* entry = (*parent)[key];
+    return entry && entry->GetIniNodeType() == XpIniNodeDict ? entry : nullptr;
+}
 
 bool XpSerialize::WriteInt(XpIniElement* parent, const XpString& key, int value)
 {

@@ -13,7 +13,14 @@ public:
     virtual XpResult Load(XpIniElement* parent) = 0;
     virtual XpResult Save(XpIniElement* parent) = 0;
 
+    // The record as the content of a file. One that can't be saved leaves the file as it was.
+    XpResult LoadFromFile(const XpString& path);
+    XpResult SaveToFile(const XpString& path);
+
 protected:
+    // The dictionary of that key, new or as it was. Null when the parent takes none.
+    static XpIniElement* AddDict(XpIniElement* parent, const XpString& key);
+
     // False when the key exists already or the parent takes none. Booleans are stored as 0 or 1.
     static bool WriteInt(XpIniElement* parent, const XpString& key, int value);
     static bool WriteString(XpIniElement* parent, const XpString& key, const XpString& value);

@@ -17,8 +17,41 @@ const XpString strings = LUVARA_RESOURCES "/Strings.xml";
 // last row that fits counts; texts of no row are shown as they stand.
 constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Errors/", "s"}, // the name of the file or document
+    {"Errors/DeleteFile/NotExist", ""},
+    {"Errors/File/CopyAFile", ""},
+    {"Errors/File/CopyFiles", ""},
+    {"Errors/File/FilesOpenInEdit", ""},
+    {"Errors/File/FolderAccess", ""},
+    {"Errors/File/TheFileOpenInEdit", ""},
     {"Errors/Generic/Other", ""},
+    {"Errors/MakeFolder/", ""},
+    {"Errors/Print/", ""},
+    {"FilterBar/", "dd"}, // how many are shown or read, and how many there are
+    {"FilterBar/TotalOfFiles", "d"},
+    {"Menu/Edit/RedoStep", "s"},
+    {"Menu/Edit/UndoStep", "s"},
+    {"Menu/View/ZoomPercent", "d"},
+    {"Messages/ApplySettings/10003", "s"},
+    {"Messages/Batch/", "s"},
+    {"Messages/Batch/BatchComplete", ""},
+    {"Messages/Batch/EmptyFile", ""},
+    {"Messages/Batch/Name", ""},
+    {"Messages/DocumentClose/One", "s"},
+    {"Messages/DocumentClose/Several", "d"},
+    {"Messages/DocumentWrite/", "s"},
+    {"Messages/DocumentWrite/Name", ""},
+    {"ProgressDialog/Count", "dd"},
+    {"Strings/About/Version", "s"},
+    {"Strings/BitCount", "d"},
+    {"Strings/Developing", "d"},
+    {"Strings/EmptyView/NoMatch/Hint", "d"},
     {"Strings/FileFilter/PnxX", "dd"}, // the version of the format
+    {"Strings/PixelValues", "dddddd"},
+    {"Strings/TwoParts", "ss"},
+    {"TrimmingDialog/Degrees", "f"},
+    {"Warnings/DocumentRead/", "s"},
+    {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
+    {"Warnings/MakeFolder/NotExists", "s"},
 };
 
 // Literals that begin with one of these and a "/" are keys of the table. One that ends in "/" or holds a
@@ -29,16 +62,20 @@ constexpr std::string_view sections[] = {
     "ColorManagementSettings",
     "ColorMode",
     "Commands",
+    "DevelopmentSettings",
     "Errors",
     "ExifTag",
     "FilterBar",
+    "FolderTree",
     "GPSList",
     "GPSTag",
     "InformationPanel",
     "Menu",
     "MenuThumbnail",
     "Messages",
+    "ParameterPool",
     "PrintPreview",
+    "ProgressDialog",
     "QuorTag",
     "RegisteredProgramsDialog",
     "RegisteredProgramsSettings",
@@ -101,7 +138,11 @@ TEST(StringsTables, AskOnlyForArgumentsThatTheProgramHas)
 {
     XpIniDict table;
     ASSERT_EQ(table.LoadFromFile(strings), XpOK);
-    ForEachText(table, "", [](const XpString& path, const XpString& text) {
+    XpStringsManager manager;
+    ASSERT_EQ(manager.LoadFromFile(strings), XpOK);
+    ForEachText(table, "", [&](const XpString& path, const XpString& entry) {
+        const XpString text = manager.GetString(path);
+        EXPECT_FALSE(text.IsEmpty()) << path.c_str() << " leads nowhere: " << entry.c_str();
         if (path == "InformationPanel/DegreeFormat")
             return; // has marks of its own, which printf never sees
         std::string_view arguments;

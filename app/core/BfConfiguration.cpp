@@ -1,0 +1,208 @@
+#include "BfConfiguration.h"
+
+#include "BfOperationSettings.h"
+#include "XpColorManagement.h"
+#include "XpDir.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpIniDict.h"
+#include "XpPathText.h"
+#include "XpStandardFolders.h"
+
+#include <algorithm>
+
+namespace {
+
+XpString GetNumberedKey(XpString key, int number)
+{
+    key.AppendFormat("%d", number);
+    return key;
+}
+
+} // namespace
+
+struct BfConfiguration::Keys
+{
+    static constexpr std::pair<const char*, int Stored::*> numbers[] = {
+        {"WorkingColorSpace", &Stored::workingColorSpace},
+        {"ActivePaletteAlpha", &Stored::activePaletteAlpha},
+        {"InactivePaletteAlpha", &Stored::inactivePaletteAlpha},
+        {"DefaultMode", &Stored::defaultMode},
+        {"ShowGridMode", &Stored::gridMode},
+    };
+    static constexpr std::pair<const char*, bool Stored::*> switches[] = {
+        {"UseMonitorProfile", &Stored::useMonitorProfile},
+        {"UseTransparentPalette", &Stored::useTransparentPalette},
+        {"UseSIMD", &Stored::useSimd},
+        {"UseOldEngine", &Stored::useOldEngine},
+        {"UsePreDevelopment", &Stored::usePreDevelopment},
+        {"UseMemoryCache", &Stored::useMemoryCache},
+        {"GlobalMabikiMode", &Stored::globalMabikiMode},
+        {"ShowNavigator", &Stored::showNavigator},
+        {"ShowHistogramLightbox", &Stored::showHistogram},
+    };
+    static constexpr std::pair<const char*, bool _tagTrimmingInclinationStatus::*> trimming[] = {
+        {"ShowTrimmingRect", &_tagTrimmingInclinationStatus::EnableTrimming},
+        {"ShowGridTrimmingDialog", &_tagTrimmingInclinationStatus::EnableGrid},
+    };
+    static constexpr std::pair<const char*, XpString Stored::*> texts[] = {
+        {"MonitorProfilePath", &Stored::monitorProfilePath},
+        {"ExportDirPath", &Stored::exportDirPath},
+        {"CurentFolder", &Stored::currentFolder}, // spelt like this in every user's file
+    };
+};
+
+BfConfiguration::BfConfiguration()
+{
+    m_stored.useSimd = IsSIMDAvailable();
+    m_stored.monitorProfilePath = GetDefaultDisplayProfile().second;
+}
+
+bool BfConfiguration::IsSIMDAvailable() const
+{
+    return true; // as every processor that this build starts on
+}
+
+void BfConfiguration::SetUseSIMD(bool use)
+{
+    Set(&Stored::useSimd, use);
+}
+
+void BfConfiguration::SetUseOldEngine(bool use)
+{
+    if (Set(&Stored::useOldEngine, use) != use && m_redevelop)
+        m_redevelop();
+}
+
+void BfConfiguration::SetUseMemoryCache(bool use)
+{
+    if (Set(&Stored::useMemoryCache, use) == use)
+        return;
+    if (m_redevelop)
+        m_redevelop();
+}
+
+XpString BfConfiguration::GetExportDirPath() const
+{
+    const XpString path = Get(&Stored::exportDirPath);
+    return path.IsEmpty() ? XpGetSpecialFolder(XpSpecialFolderPictures, false) : path;
+}
+
+int BfConfiguration::GetStartViewMode() const
+{
+    return GetDefaultMode() == BF_VIEW_MODE_LIGHTBOX ? BF_VIEW_MODE_LIGHTBOX : BF_VIEW_MODE_THUMBNAIL;
+}
+
+void BfConfiguration::SetGridMode(int mode)
+{
+    Set(&Stored::gridMode, mode >= 0 && mode <= 3 ? mode : 0);
+}
+
+void BfConfiguration::AddRegisteredApplication(const BfExportParameters& application)
+{
+    m_applications.push_back(application);
+}
+
+XpResult BfConfiguration::RemoveParameterPoolItem(int index)
+{
+    const XpString path = m_pool[index].path;
+    const XpResult result = XpIsFile(path) ? XpMoveToTrash(path) : XpOK;
+    if (result == XpOK)
+        m_pool.erase(m_pool.begin() + index);
+    return result;
+}
+
+void BfConfiguration::LoadParameterPool()
+{
+    m_pool.clear();
+    XpDir folder(XpGetSettingsFolder());
+    if (folder.BeginEnum(XpDirEnumFiles | XpDirEnumEnd, ".xml") != XpOK)
+        return;
+    while (const XpSharedPtr<XpAbstractFSObj> file = folder.GetNextEntry()) {
+        PoolItem item{file->GetFullPath(), {}};
+        XpIniDict root; // of anything: the folder is the user's
+        if (file->IsHidden() || root.LoadFromFile(item.path) != XpOK ||
+            item.parameters.LoadWithoutMessage(&root) != XpOK)
+            continue;
+        item.parameters.SetName(XpGetFileTitle(item.path));
+        m_pool.push_back(item);
+    }
+}
+
+XpResult BfConfiguration::Save(XpIniElement* root)
+{
+    XpIniElement* entry = AddDict(root, "Configuration");
+    if (!entry || !WriteInt(entry, "RegisteredApplicationCount", GetRegisteredApplicationCount()) ||
+        !WriteInt(entry, "ParameterPoolCount", GetParameterPoolCount()))
+        return XpErrGeneric;
+    for (int i = 0; i < GetRegisteredApplicationCount(); ++i) {
+        XpIniElement* application = AddDict(entry, GetNumberedKey("RegisteredApplication_", i));
+        if (!application || m_applications[i].Save(application) != XpOK)
+            return XpErrGeneric;
+    }
+    for (int i = 0; i < GetParameterPoolCount(); ++i) // their content stands in their own files
+        (void)AddDict(entry, GetNumberedKey("ParameterPool_", i));
+
+    const std::lock_guard lock(m_mutex);
+    bool isComplete = true;
+    for (const auto& [key, number] : Keys::numbers)
+        isComplete = isComplete && WriteInt(entry, key, m_stored.*number);
+    for (const auto& [key, isOn] : Keys::switches)
+        isComplete = isComplete && WriteInt(entry, key, m_stored.*isOn);
+    for (const auto& [key, isOn] : Keys::trimming)
+        isComplete = isComplete && WriteInt(entry, key, m_stored.trimming.*isOn);
+    for (const auto& [key, text] : Keys::texts)
+        isComplete = isComplete && WriteString(entry, key, m_stored.*text);
+    return isComplete ? XpOK : XpErrGeneric;
+}
+
+XpResult BfConfiguration::Load(XpIniElement* root)
+{
+    const XpIniElement* entry = (*root)["Configuration"];
+    xpint32 applicationCount = 0;
+    xpint32 poolCount = 0;
+    if (!entry || !ReadInt(entry, "RegisteredApplicationCount", &applicationCount) ||
+        !ReadInt(entry, "ParameterPoolCount", &poolCount))
+        return XpErrGeneric;
+
+    Stored stored;
+    stored.trimming = GetTrimmingSettings();
+    bool isComplete = true;
+    const auto readSwitch = [&](const char* key) {
+        xpint32 value = 0;
+        isComplete = isComplete && ReadInt(entry, key, &value);
+        return value != 0;
+    };
+    for (const auto& [key, number] : Keys::numbers)
+        isComplete = isComplete && ReadInt(entry, key, &(stored.*number));
+    for (const auto& [key, isOn] : Keys::switches)
+        stored.*isOn = readSwitch(key);
+    for (const auto& [key, isOn] : Keys::trimming)
+        stored.trimming.*isOn = readSwitch(key);
+    for (const auto& [key, text] : Keys::texts)
+        isComplete = isComplete && ReadString(entry, key, &(stored.*text));
+    if (!isComplete)
+        return XpErrGeneric;
+
+    stored.useMonitorProfile = stored.useMonitorProfile && XpIsFile(stored.monitorProfilePath);
+    {
+        const std::lock_guard lock(m_mutex);
+        m_stored = stored;
+    }
+    SetGridMode(stored.gridMode);
+
+    m_pool.clear();
+    LoadApplications(*entry, applicationCount);
+    return XpOK;
+}
+
+void BfConfiguration::LoadApplications(const XpIniElement& entry, int count)
+{
+    m_applications.clear();
+    for (int i = 0; i < std::min(count, entry.GetSize()); ++i) {
+        XpIniElement* stored = entry[GetNumberedKey("RegisteredApplication_", i)];
+        BfExportParameters application;
+        if (stored && application.Load(stored) == XpOK)
+            m_applications.push_back(application);
+    }
+}

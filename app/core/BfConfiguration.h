@@ -1,0 +1,158 @@
+#pragma once
+
+#include "BfDevelopmentParameters.h"
+#include "BfExportParameters.h"
+#include "BfSingleInstance.h"
+
+#include <functional>
+#include <mutex>
+#include <utility>
+#include <vector>
+
+// How the user left the trimming dialog.
+struct _tagTrimmingInclinationStatus
+{
+    bool EnableTrimming = false;
+    bool EnableGrid = false;
+    XpRect TrimRect; // in image pixels, top first
+    double InclinationDegree = 0;
+    int aspectRatioPos = 0;
+};
+
+// The user's preferences: kept in "config.xml", loaded at launch and saved at quit. Any thread reads and sets
+// single ones. The lists of programs and of the parameter pool belong to the main thread.
+class BfConfiguration : public XpSerialize, public BfSingleInstance<BfConfiguration>
+{
+public:
+    BfConfiguration();
+
+    // 0 as shot, 1 sRGB, 2 Adobe RGB, 3 wide-gamut RGB.
+    int GetWorkingColorSpace() const { return Get(&Stored::workingColorSpace); }
+    void SetWorkingColorSpace(int colorSpace) { Set(&Stored::workingColorSpace, colorSpace); }
+    bool GetUseMonitorProfile() const { return Get(&Stored::useMonitorProfile); }
+    void SetUseMonitorProfile(bool use) { Set(&Stored::useMonitorProfile, use); }
+    XpString GetMonitorProfilePath() const { return Get(&Stored::monitorProfilePath); }
+    void SetMonitorProfilePath(const XpString& path) { Set(&Stored::monitorProfilePath, path); }
+
+    // Floating palettes fade while they aren't used; opacity in percent.
+    bool GetUseTransparentPalette() const { return Get(&Stored::useTransparentPalette); }
+    int GetActivePaletteAlpha() const { return Get(&Stored::activePaletteAlpha); }
+    int GetInactivePaletteAlpha() const { return Get(&Stored::inactivePaletteAlpha); }
+
+    // Switches of the engine. The picture is the same with and without the first and the last.
+    bool IsSIMDAvailable() const;
+    bool GetUseSIMD() const { return Get(&Stored::useSimd); }
+    void SetUseSIMD(bool use);
+    bool GetUseOldEngine() const { return Get(&Stored::useOldEngine); }
+    void SetUseOldEngine(bool use); // develops the current image again when it changes
+    bool GetUsePreDevelopment() const { return Get(&Stored::usePreDevelopment); }
+    void SetUsePreDevelopment(bool use) { Set(&Stored::usePreDevelopment, use); }
+    bool GetUseMemoryCache() const { return Get(&Stored::useMemoryCache); }
+    void SetUseMemoryCache(bool use); // develops the current image again when it changes
+    void ResetGlobalMabikiMode() { Set(&Stored::globalMabikiMode, false); }
+    bool GetDevelopmentInitMode() const { return false; }
+    // Develops the current image again. The document manager sets it, and clears it when it goes.
+    void SetRedevelop(std::function<void()> redevelop) { m_redevelop = std::move(redevelop); }
+
+    // Where images for other programs are written; the user's pictures unless one was chosen.
+    XpString GetExportDirPath() const;
+    void SetExportDirPath(const XpString& path) { Set(&Stored::exportDirPath, path); }
+    // Of the browser.
+    XpString GetCurrentFolder() const { return Get(&Stored::currentFolder); }
+    void SetCurrentFolder(const XpString& folder) { Set(&Stored::currentFolder, folder); }
+
+    // The layout of the browser: 1 the grid alone, 2 beside a preview.
+    int GetDefaultMode() const { return Get(&Stored::defaultMode); }
+    void SetDefaultMode(int viewMode) { Set(&Stored::defaultMode, viewMode); }
+    int GetStartViewMode() const; // 1 or 2, whatever is stored
+
+    // What the lightbox shows above the preview. The lightbox sets these and tells its views.
+    bool GetShowNavigator() const { return Get(&Stored::showNavigator); }
+    void SetShowNavigator(bool show) { Set(&Stored::showNavigator, show); }
+    int GetGridMode() const { return Get(&Stored::gridMode); } // 0 none, 1 small, 2 medium, 3 large
+    void SetGridMode(int mode);                                // any other is none
+    bool GetShowHistogram() const { return Get(&Stored::showHistogram); }
+    void SetShowHistogram(bool show) { Set(&Stored::showHistogram, show); }
+
+    _tagTrimmingInclinationStatus GetTrimmingSettings() const { return Get(&Stored::trimming); }
+    void SetTrimmingSettings(const _tagTrimmingInclinationStatus& status) { Set(&Stored::trimming, status); }
+
+    // The programs that images can be sent to. An index lies below the count.
+    int GetRegisteredApplicationCount() const { return int(m_applications.size()); }
+    BfExportParameters* GetRegisteredApplication(int index) { return &m_applications[index]; }
+    void AddRegisteredApplication(const BfExportParameters& application);
+    void ClearRegisteredApplications() { m_applications.clear(); }
+
+    // The parameter pool: the settings files in the user's settings folder (XpGetSettingsFolder), in the
+    // order of their names, each named like its file. An index lies below the count.
+    int GetParameterPoolCount() const { return int(m_pool.size()); }
+    BfDevelopmentParameters* GetParameterPoolItem(int index) { return &m_pool[index].parameters; }
+    // Moves the file to the Trash. The entry stays when that fails.
+    XpResult RemoveParameterPoolItem(int index);
+    // Reads the folder anew. Whoever has written a settings file calls it.
+    void LoadParameterPool();
+
+    // The dictionary "Configuration". A file that lacks anything is refused, and everything stays as it
+    // was, but for the pool, which is empty after every load.
+    XpResult Load(XpIniElement* root) override;
+    XpResult Save(XpIniElement* root) override;
+
+private:
+    // What "config.xml" keeps beside the lists.
+    struct Stored
+    {
+        int workingColorSpace = 0;
+        bool useMonitorProfile = false;
+        XpString monitorProfilePath;
+        bool useTransparentPalette = false;
+        int activePaletteAlpha = 100;
+        int inactivePaletteAlpha = 70;
+        bool useSimd = true;
+        bool useOldEngine = false;
+        bool usePreDevelopment = true;
+        bool useMemoryCache = true;
+        bool globalMabikiMode = false;
+        XpString exportDirPath;
+        XpString currentFolder;
+        int defaultMode = 1;
+        bool showNavigator = true;
+        int gridMode = 0;
+        bool showHistogram = false;
+        _tagTrimmingInclinationStatus trimming; // only the two switches
+    };
+    struct Keys;
+
+    struct PoolItem
+    {
+        XpString path;
+        BfDevelopmentParameters parameters;
+    };
+
+    template <class T>
+    T Get(T Stored::*setting) const
+    {
+        const std::lock_guard lock(m_mutex);
+        return m_stored.*setting;
+    }
+    // Returns the former value.
+    template <class T>
+    T Set(T Stored::*setting, T value)
+    {
+        const std::lock_guard lock(m_mutex);
+        return std::exchange(m_stored.*setting, std::move(value));
+    }
+
+    void LoadApplications(const XpIniElement& entry, int count);
+
+    mutable std::mutex m_mutex;
+    Stored m_stored;
+
+    std::vector<BfExportParameters> m_applications;
+    std::vector<PoolItem> m_pool;
+    std::function<void()> m_redevelop;
+};
+
+inline BfConfiguration* BfGetConfiguration() // null when there is none
+{
+    return BfConfiguration::GetInstance();
+}

@@ -1,0 +1,27 @@
+#include "BfExportParameters.h"
+
+XpResult BfExportParameters::Load(XpIniElement* root)
+{
+    const XpIniElement* entry = (*root)["ExportParameters"];
+    BfExportParameters stored = *this;
+    const bool isComplete =
+        entry && ReadString(entry, "Name", &stored.m_name) && ReadString(entry, "Path", &stored.m_path) &&
+        ReadInt(entry, "Type", &stored.m_type) && ReadInt(entry, "ColorSpace", &stored.m_colorSpace) &&
+        ReadInt(entry, "BitCount", &stored.m_bitCount) && ReadInt(entry, "Quality", &stored.m_quality);
+    const auto isIn = [](int value, int first, int last) { return value >= first && value <= last; };
+    if (!isComplete || !isIn(stored.m_type, 0, 3) || !isIn(stored.m_colorSpace, 1, 3) ||
+        !isIn(stored.m_quality, 0, 3))
+        return XpErrGeneric;
+    *this = stored;
+    return XpOK;
+}
+
+XpResult BfExportParameters::Save(XpIniElement* root)
+{
+    XpIniElement* entry = AddDict(root, "ExportParameters");
+    const bool isComplete = entry && WriteString(entry, "Name", m_name) &&
+                            WriteString(entry, "Path", m_path) && WriteInt(entry, "Type", m_type) &&
+                            WriteInt(entry, "ColorSpace", m_colorSpace) &&
+                            WriteInt(entry, "BitCount", m_bitCount) && WriteInt(entry, "Quality", m_quality);
+    return isComplete ? XpOK : XpErrGeneric;
+}

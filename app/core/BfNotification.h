@@ -1,0 +1,215 @@
+#pragma once
+
+#include "BfNotificationCode.h"
+#include "BfObject.h"
+#include "XpResult.h"
+#include "XpString.h"
+
+#include <atomic>
+
+class BcThumbnailItem; // names only: this floor never looks inside
+class BfDocument;
+
+// Who a notification comes from: a document of the edit layout or of the lightbox.
+class BfDocumentObject : public BfObject
+{
+public:
+    virtual BfDocument* AsDocument() { return nullptr; } // BfDocument answers itself
+};
+
+enum bfNotificationType : xpint32
+{
+    BF_TYPE_INTERNAL = 0,
+    BF_TYPE_INFORMATION = 1,
+    BF_TYPE_PROGRESS = 2,
+    BF_TYPE_WARNING = 3,
+    BF_TYPE_ERROR = 4,
+    BF_TYPE_LIGHTBOX = 6,
+    BF_TYPE_THUMBNAIL = 7,
+};
+
+// The one message that crosses threads and layers. Any thread builds one and posts it
+// (BfPostNotification); the observers get it on a dispatch thread and may keep it. Only the marks and
+// the answer change afterwards, from any thread.
+//
+// A waitable notification is offered to every observer. Any other stops at the first that handles it,
+// unless it is broadcast.
+class BfNotification : public BfObject
+{
+public:
+    bfNotificationType GetNotificationType() const { return m_type; }
+    bfNotificationCode GetCode() const { return m_code; }
+    const XpSharedPtr<BfObject>& GetData() const { return m_data; }
+    // The carried value, as long as the notification lives; null when it carries none of this type.
+    template <class T>
+    const T* GetValueOf() const
+    {
+        const auto* data = dynamic_cast<const BfData<T>*>(m_data.get());
+        return data ? &data->GetValue() : nullptr;
+    }
+
+    // The sender as it was given: for all kinds, and for lightbox documents too.
+    const XpSharedPtr<BfDocumentObject>& GetSender() const { return m_sender; }
+    // The sender if it is an open document; always empty for lightbox and thumbnail notifications.
+    XpSharedPtr<BfDocument> GetDocument() const;
+
+    bool IsWaitable() const { return m_isWaitable; }
+    bool IsBroadcast() const { return m_isBroadcast; }
+
+    bool IsHandled() const { return m_isHandled; }
+    void SetHandled(bool isHandled) { m_isHandled = isHandled; }
+    // The operation that it reports was cancelled.
+    bool IsCancelled() const { return m_isCancelled; }
+    void Cancel() { m_isCancelled = true; }
+
+    // The answer: the bit of the pressed button. It ends every wait for it, also one that begins later.
+    void SetResult(int result);
+    int GetResult() const { return m_result; }
+    // Waits for the answer, in whole seconds: -1 as long as it takes, 0 only looks. The main thread
+    // serves its calls meanwhile, so that it can show the very question that it waits for. XpErrSyncBusy
+    // when no answer came in time, XpErrFile when the notification isn't waitable. When the program
+    // quits, or nobody delivers notifications, the answer is BF_PROMPT_CANCEL.
+    XpResult Wait(int timeout = -1);
+
+protected:
+    BfNotification(bfNotificationType type, const XpSharedPtr<BfDocumentObject>& sender,
+                   bfNotificationCode code, const XpSharedPtr<BfObject>& data, bool isWaitable,
+                   bool isBroadcast);
+
+private:
+    const bfNotificationType m_type;
+    const bfNotificationCode m_code;
+    const bool m_isWaitable;
+    const bool m_isBroadcast;
+    const XpSharedPtr<BfDocumentObject> m_sender;
+    const XpSharedPtr<BfObject> m_data;
+    std::atomic<bool> m_isHandled = false;
+    std::atomic<bool> m_isCancelled = false;
+    std::atomic<bool> m_isAnswered = false;
+    std::atomic<int> m_result = 0;
+};
+
+// An event.
+class BfNotificationInternal : public BfNotification
+{
+public:
+    BfNotificationInternal(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                           const XpSharedPtr<BfObject>& data, bool isWaitable, bool isBroadcast)
+        : BfNotification(BF_TYPE_INTERNAL, sender, code, data, isWaitable, isBroadcast)
+    {
+    }
+};
+
+// An event of the lightbox.
+class BfLightboxNotification : public BfNotification
+{
+public:
+    BfLightboxNotification(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                           const XpSharedPtr<BfObject>& data, bool isWaitable, bool isBroadcast)
+        : BfNotification(BF_TYPE_LIGHTBOX, sender, code, data, isWaitable, isBroadcast)
+    {
+    }
+};
+
+// An event of the browser.
+class BfThumbnailNotification : public BfNotification
+{
+public:
+    BfThumbnailNotification(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                            const XpSharedPtr<BfObject>& data, bool isWaitable, bool isBroadcast)
+        : BfNotification(BF_TYPE_THUMBNAIL, sender, code, data, isWaitable, isBroadcast)
+    {
+    }
+};
+
+// Which item a browser event is about. The item may be gone when the event arrives: the receiver looks
+// for it among those that exist. Texts travel as BfData<XpString>.
+class BfThumbnailNotificationObject : public BfObject
+{
+public:
+    void SetObject(BcThumbnailItem* item) { m_item = item; }
+    BcThumbnailItem* GetObject() const { return m_item; }
+
+private:
+    BcThumbnailItem* m_item = nullptr;
+};
+
+// How far an operation is. One may be posted again and again while its value rises.
+class BfNotificationProgress : public BfNotification
+{
+public:
+    BfNotificationProgress(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                           const XpSharedPtr<BfObject>& data)
+        : BfNotification(BF_TYPE_PROGRESS, sender, code, data, false, true)
+    {
+    }
+
+    void SetValue(int percent) { m_percent = percent; }
+    int GetValue() const { return m_percent; }
+
+private:
+    std::atomic<int> m_percent = 0;
+};
+
+// A question or message to the user. The sender sets buttons and texts before posting it, and asks with
+// BfAskUser, or posts it and goes on when there is nothing to answer.
+class BfNotificationWithPrompt : public BfNotification
+{
+public:
+    int GetFlags() const { return m_flags; } // bfPromptFlags
+    int SetButtons(int buttons) { return m_flags = buttons | (m_flags & BF_PROMPT_ICON_MASK); }
+
+    const XpString& GetMessage() const { return m_message; }
+    void SetMessage(const XpString& message) { m_message = message; }
+
+    // The text of a check box with which the user does without this prompt from now on, and the name
+    // under which that is remembered. No text, no check box.
+    const XpString& GetCheckMessage() const { return m_checkMessage; }
+    void SetCheckMessage(const XpString& message) { m_checkMessage = message; }
+    const XpString& GetCheckSignature() const { return m_checkSignature; }
+    void SetCheckSignature(const XpString& signature) { m_checkSignature = signature; }
+
+protected:
+    BfNotificationWithPrompt(bfNotificationType type, bfPromptFlags icon,
+                             const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                             const XpSharedPtr<BfObject>& data)
+        : BfNotification(type, sender, code, data, true, false), m_flags(BF_PROMPT_OK | icon)
+    {
+    }
+
+private:
+    int m_flags;
+    XpString m_message;
+    XpString m_checkMessage;
+    XpString m_checkSignature;
+};
+
+class BfNotificationInformation : public BfNotificationWithPrompt
+{
+public:
+    BfNotificationInformation(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                              const XpSharedPtr<BfObject>& data)
+        : BfNotificationWithPrompt(BF_TYPE_INFORMATION, BF_PROMPT_ICON_INFORMATION, sender, code, data)
+    {
+    }
+};
+
+class BfNotificationWarning : public BfNotificationWithPrompt
+{
+public:
+    BfNotificationWarning(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                          const XpSharedPtr<BfObject>& data)
+        : BfNotificationWithPrompt(BF_TYPE_WARNING, BF_PROMPT_ICON_WARNING, sender, code, data)
+    {
+    }
+};
+
+class BfNotificationError : public BfNotificationWithPrompt
+{
+public:
+    BfNotificationError(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                        const XpSharedPtr<BfObject>& data)
+        : BfNotificationWithPrompt(BF_TYPE_ERROR, BF_PROMPT_ICON_ERROR, sender, code, data)
+    {
+    }
+};

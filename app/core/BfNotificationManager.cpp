@@ -1,0 +1,127 @@
+#include "BfNotificationManager.h"
+
+#include "BfShell.h"
+
+#include <algorithm>
+
+BfNotificationManager::BfNotificationManager()
+{
+    for (Queue* queue : {&m_events, &m_questions})
+        queue->thread = std::thread([this, queue] { Dispatch(*queue); });
+}
+
+BfNotificationManager::~BfNotificationManager()
+{
+    Stop();
+}
+
+void BfNotificationManager::AddObserver(IBfNotificationObserver* observer)
+{
+    auto registration = std::make_shared<Registration>(observer);
+    const std::lock_guard lock(m_mutex);
+    m_observers.insert(m_observers.begin(), std::move(registration));
+}
+
+void BfNotificationManager::RemoveObserver(IBfNotificationObserver* observer)
+{
+    const std::lock_guard lock(m_mutex);
+    const auto found = std::ranges::find(m_observers, observer, &Registration::observer);
+    if (found == m_observers.end())
+        return;
+    (*found)->isRemoved = true;
+    m_observers.erase(found);
+}
+
+void BfNotificationManager::RemoveAndDeleteObserver(std::unique_ptr<IBfNotificationObserver> observer)
+{
+    // Both go after the lock: whoever drops the last of them deletes the observer.
+    const XpSharedPtr<IBfNotificationObserver> owner = std::move(observer);
+    Observers removed;
+
+    const std::lock_guard lock(m_mutex);
+    const auto gone = std::ranges::partition(
+        m_observers, [&](const auto& registration) { return registration->observer != owner.get(); });
+    removed.assign(gone.begin(), gone.end());
+    m_observers.erase(gone.begin(), gone.end());
+    for (const auto& registration : removed) {
+        registration->isRemoved = true;
+        registration->handedOver = owner;
+    }
+}
+
+void BfNotificationManager::Post(const XpSharedPtr<BfNotification>& notification)
+{
+    const std::lock_guard lock(m_mutex);
+    if (m_isTerminating)
+        return;
+    Queue& queue = notification->IsWaitable() ? m_questions : m_events;
+    queue.notifications.push_back(notification);
+    queue.arrived.notify_one();
+}
+
+void BfNotificationManager::Stop()
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isTerminating = true;
+    }
+    BfWakeWaiters();
+    BfDropMainThreadCalls();
+    for (Queue* queue : {&m_events, &m_questions}) {
+        queue->arrived.notify_one();
+        if (queue->thread.joinable())
+            queue->thread.join();
+        // Nobody adds to it any more. What goes may be the last to hold a document, which posts.
+        queue->notifications.clear();
+    }
+}
+
+void BfNotificationManager::Dispatch(Queue& queue)
+{
+    for (;;) {
+        XpSharedPtr<BfNotification> notification;
+        Observers observers; // as they are now: one that is added meanwhile gets the next notification
+        {
+            std::unique_lock lock(m_mutex);
+            queue.arrived.wait(lock, [&] { return m_isTerminating || !queue.notifications.empty(); });
+            if (m_isTerminating)
+                return;
+            notification = std::move(queue.notifications.front());
+            queue.notifications.pop_front();
+            observers = m_observers;
+        }
+        Deliver(notification, observers);
+    }
+}
+
+void BfNotificationManager::Deliver(const XpSharedPtr<BfNotification>& notification,
+                                    const Observers& observers) const
+{
+    for (const auto& registration : observers) {
+        if (m_isTerminating)
+            return;
+        if (!registration->isRemoved)
+            registration->observer->Update(notification);
+        if (notification->IsHandled() && !notification->IsWaitable() && !notification->IsBroadcast())
+            return;
+    }
+}
+
+void BfPostNotification(const XpSharedPtr<BfNotification>& notification)
+{
+    if (BfNotificationManager* manager = BfGetNotificationManager())
+        manager->Post(notification);
+}
+
+void BfPostEvent(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                 const XpSharedPtr<BfObject>& data)
+{
+    BfPostNotification(std::make_shared<BfNotificationInternal>(sender, code, data, false, true));
+}
+
+int BfAskUser(const XpSharedPtr<BfNotificationWithPrompt>& question)
+{
+    BfPostNotification(question);
+    (void)question->Wait();
+    return question->GetResult();
+}

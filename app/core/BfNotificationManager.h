@@ -1,0 +1,91 @@
+#pragma once
+
+#include "BfNotification.h"
+#include "BfSingleInstance.h"
+
+#include <atomic>
+#include <condition_variable>
+#include <deque>
+#include <memory>
+#include <mutex>
+#include <thread>
+#include <vector>
+
+// Whoever receives notifications. Update runs on a dispatch thread, also on both at once, and must not
+// throw or wait for the main thread.
+class IBfNotificationObserver
+{
+public:
+    virtual ~IBfNotificationObserver() = default;
+    virtual void Update(const XpSharedPtr<BfNotification>& notification) = 0;
+};
+
+// Brings notifications from any thread to the observers, one after the other: waitable ones on one
+// thread, all others on a second, so that a question never waits behind an event. The newest observer
+// comes first.
+//
+// Any thread may call the methods, save for Stop. No lock is held while observers run or are deleted.
+class BfNotificationManager : public BfSingleInstance<BfNotificationManager>
+{
+public:
+    BfNotificationManager();
+    ~BfNotificationManager(); // stops
+
+    void AddObserver(IBfNotificationObserver* observer);
+    // It is not called again, but a call that runs goes on: who deletes an observer hands it over instead.
+    void RemoveObserver(IBfNotificationObserver* observer);
+    // Removes the observer at once and deletes it when no running delivery can hold it any more, on the
+    // calling thread or on a dispatch thread. So its destructor must not wait for a worker that may
+    // itself wait for an answer.
+    void RemoveAndDeleteObserver(std::unique_ptr<IBfNotificationObserver> observer);
+
+    void Post(const XpSharedPtr<BfNotification>& notification);
+
+    // For the main thread, at quit: lets the running deliveries end without calling a further observer,
+    // ends every wait for an answer with BF_PROMPT_CANCEL, and drops all that is posted or handed to the
+    // main thread, now and later.
+    void Stop();
+    bool IsTerminating() const { return m_isTerminating; }
+
+private:
+    // Deliveries share it with the list. Whoever drops the last hold deletes what was handed over.
+    struct Registration
+    {
+        explicit Registration(IBfNotificationObserver* registered) : observer(registered) {}
+
+        IBfNotificationObserver* const observer;
+        std::atomic<bool> isRemoved = false;
+        XpSharedPtr<IBfNotificationObserver> handedOver;
+    };
+    using Observers = std::vector<XpSharedPtr<Registration>>;
+
+    struct Queue
+    {
+        std::deque<XpSharedPtr<BfNotification>> notifications;
+        std::condition_variable arrived;
+        std::thread thread;
+    };
+
+    void Dispatch(Queue& queue);
+    void Deliver(const XpSharedPtr<BfNotification>& notification, const Observers& observers) const;
+
+    std::mutex m_mutex;    // guards the observers and both queues
+    Observers m_observers; // newest first
+    Queue m_events;
+    Queue m_questions; // the waitable ones
+    std::atomic<bool> m_isTerminating = false;
+};
+
+// Null when there is none: then BfPostNotification drops what it gets.
+inline BfNotificationManager* BfGetNotificationManager()
+{
+    return BfNotificationManager::GetInstance();
+}
+
+void BfPostNotification(const XpSharedPtr<BfNotification>& notification);
+// Posts what most events are: an internal notification for every observer that no one waits for.
+void BfPostEvent(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                 const XpSharedPtr<BfObject>& data = {});
+// Posts a question and returns the answer; BF_PROMPT_CANCEL when the program quits meanwhile. From any
+// thread but the dispatch threads.
+int BfAskUser(const XpSharedPtr<BfNotificationWithPrompt>& question);

@@ -1,0 +1,116 @@
+#include "BfShell.h"
+
+#include "BfNotificationManager.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <deque>
+#include <mutex>
+#include <thread>
+
+namespace {
+
+const std::thread::id mainThread = std::this_thread::get_id();
+
+std::mutex mutex; // guards all of these
+std::condition_variable changed;
+std::deque<std::function<void()>> mainThreadCalls;
+std::function<void()> wakeMainThread;
+std::function<int(int, const XpString&)> showDialog;
+
+// Gives the lock back while the call runs.
+bool RunMainThreadCall(std::unique_lock<std::mutex>& lock)
+{
+    if (mainThreadCalls.empty())
+        return false;
+    std::function<void()> call = std::move(mainThreadCalls.front());
+    mainThreadCalls.pop_front();
+    lock.unlock();
+    call();
+    call = nullptr; // what it holds goes without the lock too
+    lock.lock();
+    return true;
+}
+
+} // namespace
+
+void BfSetMessageDialog(std::function<int(int flags, const XpString& message)> dialog)
+{
+    const std::lock_guard lock(mutex);
+    showDialog.swap(dialog);
+}
+
+void BfSetMainThreadWaker(std::function<void()> wake)
+{
+    const std::lock_guard lock(mutex);
+    wakeMainThread.swap(wake);
+}
+
+int ShowMessageDialog(int flags, const XpString& message)
+{
+    std::function<int(int, const XpString&)> show;
+    {
+        const std::lock_guard lock(mutex);
+        show = showDialog;
+    }
+    return show ? show(flags, message) : BF_PROMPT_CANCEL;
+}
+
+bool BfIsMainThread()
+{
+    return std::this_thread::get_id() == mainThread;
+}
+
+void BfCallOnMainThread(std::function<void()> call)
+{
+    std::function<void()> wake;
+    {
+        const std::lock_guard lock(mutex);
+        const BfNotificationManager* manager = BfGetNotificationManager();
+        if (manager && manager->IsTerminating())
+            return;
+        mainThreadCalls.push_back(std::move(call));
+        wake = wakeMainThread;
+    }
+    changed.notify_all();
+    if (wake)
+        wake();
+}
+
+bool BfDispatchPostedNotifyEvent()
+{
+    std::unique_lock lock(mutex);
+    return RunMainThreadCall(lock);
+}
+
+void BfDropMainThreadCalls()
+{
+    std::deque<std::function<void()>> dropped;
+    const std::lock_guard lock(mutex);
+    dropped.swap(mainThreadCalls);
+}
+
+bool BfWaitUntil(const std::function<bool()>& condition, int seconds)
+{
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    const bool isMainThread = BfIsMainThread();
+    std::unique_lock lock(mutex);
+    while (!condition()) {
+        if (seconds >= 0 && std::chrono::steady_clock::now() >= end)
+            return false;
+        if (isMainThread && RunMainThreadCall(lock))
+            continue;
+        if (seconds < 0)
+            changed.wait(lock);
+        else
+            changed.wait_until(lock, end);
+    }
+    return true;
+}
+
+void BfWakeWaiters()
+{
+    // With the lock, so that no waiting thread is between looking and falling asleep.
+    const std::lock_guard lock(mutex);
+    changed.notify_all();
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "XpString.h"
+
+#include <functional>
+
+// What only the shell can do for the core: show a message box, and run something on the main thread. It
+// installs the first two functions before anything else starts; tests install their own.
+
+void BfSetMessageDialog(std::function<int(int flags, const XpString& message)> dialog);
+// Called on any thread when a call waits for the main thread, which then calls
+// BfDispatchPostedNotifyEvent until that answers false.
+void BfSetMainThreadWaker(std::function<void()> wake);
+
+// Shows a message at once and returns the bit of the pressed button (bfPromptFlags); BF_PROMPT_CANCEL
+// without a shell. For the main thread; all others ask with BfAskUser.
+int ShowMessageDialog(int flags, const XpString& message);
+
+// The thread on which the program started.
+bool BfIsMainThread();
+// Any thread. The calls run in turn; what is left when the notification manager stops is dropped.
+void BfCallOnMainThread(std::function<void()> call);
+// Runs one waiting call, on the main thread; false when there is none.
+bool BfDispatchPostedNotifyEvent();
+
+void BfDropMainThreadCalls(); // for the notification manager, when it stops
+
+// Waits until the condition holds, or for so many seconds; whether it holds. The main thread runs its
+// calls meanwhile. The condition is asked with a lock held, so it only looks at atomic values. Whoever
+// changes one of them calls BfWakeWaiters.
+bool BfWaitUntil(const std::function<bool()>& condition, int seconds = -1);
+void BfWakeWaiters();

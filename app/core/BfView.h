@@ -1,0 +1,36 @@
+#pragma once
+
+#include "BfNotificationManager.h"
+#include "BfUIPlug.h"
+#include "XpCriticalSection.h"
+
+// The base of every view model: the core's side of a window, palette or dialog. It knows the document
+// that its window shows and hands the notifications of that document, and those of none, to the window.
+// Most view models override Update and decide for themselves. A plain one serves windows that need no
+// more.
+class BfView : public IBfNotificationObserver, public BfUIPlug
+{
+public:
+    ~BfView() override;
+
+    // Registers for notifications. Dispatch threads call Update at once, so this comes last in the
+    // constructor of a view model; the owner of a plain BfView calls it.
+    void Observe();
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+    // Any thread.
+    virtual void SetDocument(const XpSharedPtr<BfDocument>& document);
+    XpSharedPtr<BfDocument> GetDocument() const;
+
+protected:
+    // Guards the document, and whatever the view models keep for several threads.
+    mutable XpCriticalSection m_viewLock;
+
+private:
+    XpSharedPtr<BfDocument> m_document;
+};
+
+// The only way in which an owner gives up its view model: detaches the owner and deletes the view model
+// as soon as no notification thread uses it.
+void ReleaseViewPeer(IBfNotificationObserver* view);

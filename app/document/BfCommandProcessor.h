@@ -1,0 +1,19 @@
+#pragma once
+
+#include "XpResult.h"
+#include "XpSharedPtr.h"
+
+class BfCommand;
+
+// Runs the commands of a document and keeps its history in step. What succeeded is announced with
+// BF_NOTIFY_COMMAND_HISTORY_CHANGED, which carries the command; what failed leaves the history alone. Holds
+// the document's operation lock throughout, so commands may come from any thread.
+class BfCommandProcessor
+{
+public:
+    // An unfinished command goes into the one on top of the history, when that takes it.
+    XpResult Execute(const XpSharedPtr<BfCommand>& command);
+    // These take the command on top of the undo and the redo stack.
+    XpResult Undo(const XpSharedPtr<BfCommand>& command);
+    XpResult Redo(const XpSharedPtr<BfCommand>& command);
+};

@@ -1,0 +1,56 @@
+#pragma once
+
+#include "BfCommandHistory.h"
+#include "BfDevelopmentParameters.h"
+#include "BfImageSelection.h"
+#include "BfVersionStack.h"
+#include "BfViewSettings.h"
+#include "XpPixmap.h"
+#include "XpString.h"
+
+enum bfFileKind : int
+{
+    BF_FILE_KIND_NONE = 0, // no picture that the program opens
+    BF_FILE_KIND_RAW = 1,
+    BF_FILE_KIND_JPEG = 2,
+    BF_FILE_KIND_TIFF = 3,
+};
+
+// By the extension, in any letter case.
+bfFileKind BfGetFileKind(const XpString& path);
+
+// One tab: what is kept of a file while its document is closed, and what documents built from it share. The
+// main thread changes it; the members that other threads reach have their own locks.
+class BfDocSummary
+{
+public:
+    explicit BfDocSummary(const XpString& path);
+    BfDocSummary(const BfDocSummary&) = delete;
+    BfDocSummary& operator=(const BfDocSummary&) = delete;
+
+    int m_fileKind;
+    XpString m_filePath;
+    XpString m_sourcePath; // the file with the picture's data, by which the tab is found
+    XpString m_name;       // for the user; empty when the file doesn't exist
+
+    BfVersionStack m_versionStack;
+    BfCommandHistory m_commandHistory;
+    BfImageSelection m_selection;
+    BfViewSettings m_viewSettings;
+    XpSharedPtr<XpPixmapBase> m_thumbnail; // for the tab; may be empty
+
+    bool m_bModified = false; // there are changes to save
+    bool m_bSaved = false;    // the file was written anew since the document was opened
+
+    // A document was closed: what follows is its state, and the next document takes it over.
+    bool m_bClosedBefore = false;
+    int m_orientation = 0;
+    XpRect m_fullImageRect;
+    XpRect m_smallImageRect;
+    XpRect m_previewImageRect;
+    BfDevelopmentParameters m_parameters;
+    uint32_t m_aspectMode = 0;
+
+    int m_embeddedProfileColorSpace = 1; // the user's answer for a profile that is not known
+    int m_displayColorSpace = 1;
+};

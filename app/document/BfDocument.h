@@ -1,0 +1,193 @@
+#pragma once
+
+#include "BfCommandProcessor.h"
+#include "BfDocSummary.h"
+#include "BfImage.h"
+#include "BfImageInformation.h"
+#include "BfNotification.h"
+#include "IBfDevelopmentView.h"
+#include "XpCriticalSection.h"
+#include "XpRwLock.h"
+
+#include <atomic>
+#include <memory>
+#include <mutex>
+#include <vector>
+
+class BfDocumentReader; // names only: this floor never looks inside
+class BfDocumentWriter;
+
+class BfDisplayDevelopment;
+class BfVersionThumbnail;
+
+namespace quor_velmic {
+class IVmImage;
+class VmUserParameter;
+} // namespace quor_velmic
+
+// An open picture while it is worked on: its two panes, its file's information, and the engine's work for it.
+// While it is the current document it develops itself for the display: results arrive on the pixmaps of pane
+// 0, and notifications tell the views.
+//
+// Locks, outermost first:
+// - the operation lock, recursive: held around each whole check-and-change;
+// - the read and write lock. One thread never takes the read lock twice, nor while it holds the write lock;
+// - the lock with which rendering starts and stops, inside the document;
+// - the leaves: the render-result lock, which guards the display's pixels, and the locks inside images and
+//   versions. Who holds one neither starts nor stops rendering.
+// The engine's threads take only the leaves.
+class BfDocument : public BfDocumentObject
+{
+public:
+    // The only way to make one: when the engine happens to hold the last reference, the main thread gets the
+    // document to delete, because a document waits for the engine before it goes.
+    static XpSharedPtr<BfDocument> Create(const XpSharedPtr<BfDocSummary>& summary);
+
+    // The document in the window; empty when there is none. Any thread may ask.
+    static XpSharedPtr<BfDocument> GetCurrent();
+    static void SetCurrent(XpSharedPtr<BfDocument> document);
+
+    BfDocument* AsDocument() override { return this; }
+
+    XpCriticalSection* GetOperationLock() { return &m_operationLock; }
+    void LockRead() { (void)m_rwLock.RdLock(-1); }
+    void UnlockRead() { (void)m_rwLock.Unlock(); }
+    void LockWrite() { (void)m_rwLock.LockTimeout(-1); }
+    void UnlockWrite() { (void)m_rwLock.Unlock(); }
+    // To be held, for a short time, by whoever reads, turns or replaces the display's pixels.
+    XpRwLock* GetRenderResultLock() { return &m_renderResultLock; }
+
+    // Open from the start; closed when it could not be read, or by the user.
+    bool IsOpen() const { return m_isOpen; }
+    void SetOpen(bool isOpen) { m_isOpen = isOpen; }
+    // Set by each turn of the picture, until its window has drawn it anew.
+    bool IsRotated() const { return m_isRotated; }
+    void SetRotated(bool isRotated) { m_isRotated = isRotated; }
+
+    // 0 is the picture, 1 the copy in the compare view.
+    BfImage* GetImage(int index) { return &m_images[index]; }
+    BfImageInformation* GetImageInformation() { return &m_imageInformation; }
+    BfCommandProcessor* GetCommandProcessor() { return &m_commandProcessor; }
+
+    XpSharedPtr<BfDocSummary> GetSummary() const { return m_summary; }
+    int GetFileKind() const { return m_summary->m_fileKind; }
+    const XpString& GetFilePath() const { return m_summary->m_filePath; }
+    const XpString& GetSourcePath() const { return m_summary->m_sourcePath; }
+    const XpString& GetName() const { return m_summary->m_name; }
+    BfImageSelection* GetSelection() { return &m_summary->m_selection; }
+    BfCommandHistory* GetCommandHistory() { return &m_summary->m_commandHistory; }
+    BfViewSettings* GetViewSettings() { return &m_summary->m_viewSettings; }
+    BfVersionStack* GetVersionStack() { return &m_summary->m_versionStack; }
+    // Whether the file is of an older raw format, which a save converts.
+    bool IsLegacyRaw() const;
+
+    // The main thread's.
+    XpSharedPtr<BfDocumentReader> GetReader() const { return m_reader; }
+    void SetReader(const XpSharedPtr<BfDocumentReader>& reader) { m_reader = reader; }
+    XpSharedPtr<BfDocumentWriter> GetWriter() const { return m_writer; }
+    void SetWriter(const XpSharedPtr<BfDocumentWriter>& writer) { m_writer = writer; }
+
+    // The opened file; empty until a reader attaches it. Whoever uses it for longer than a call keeps the
+    // pointer.
+    XpSharedPtr<quor_velmic::IVmImage> GetEngineImage() const;
+    // Ends the engine's work on the image before. Pane 0 takes the settings of the file's current version,
+    // also when the same image is attached again. Empty takes the image away.
+    void SetEngineImage(const XpSharedPtr<quor_velmic::IVmImage>& image);
+    bool SupportsFeature(int colorMode) const;
+
+    // Development for the display
+
+    // Develops pane 0 with its present settings: a rough picture first, and then the full one from its
+    // middle. What was being developed for the display is given up.
+    void StartRendering();
+    // When it returns, no further result arrives. Developments for output go on. True when a development was
+    // cut short and its end has been announced.
+    bool StopRendering();
+    // Ends all of the engine's work for this document, also that for output and for the versions' thumbnails.
+    void ReleaseRenderBuffers();
+    // Waits for the full picture, if one is being developed.
+    void WaitForFullRendering();
+    bool IsRendering() const { return m_isRendering; }
+    // Whether anything has been developed for the display since the document was opened.
+    bool HasRenderedImage() const { return m_hasRendered; }
+
+    // Develops a small picture of each version, in the background.
+    void StartVersionThumbnails();
+
+    // The display's picture at the size of the camera's previews, upright as in the file; empty on failure.
+    // Kept for a version that is left, if that is switched on.
+    XpSharedPtr<XpPixmapNSImageRGBA8> MakeVersionPreview();
+    bool IsPreviewAvailable() const { return m_isPreviewAvailable; }
+    void SetPreviewAvailable(bool isAvailable) { m_isPreviewAvailable = isAvailable; }
+
+    // Development for output. These return when the whole picture is there, on any thread. An incomplete
+    // picture is never returned: the answer is empty when the engine refused or failed, when there was no
+    // memory, and when StopOutput was called meanwhile.
+
+    // `mode` is VmRenderModeFull for the picture inside its frame, VmRenderModeRough for an eighth of its
+    // size (raw files only). It is turned by `orientation` quarter turns and then by `angle` degrees.
+    // `document` may be empty: it only learns of the progress, and can stop it. The image must live until
+    // this returns.
+    static XpSharedPtr<XpPixmapBase> DevelopForOutput(const XpSharedPtr<BfDocument>& document,
+                                                      quor_velmic::IVmImage* image, int outputType,
+                                                      int colorSpace, double angle,
+                                                      const quor_velmic::VmUserParameter* parameters,
+                                                      int mode, int orientation);
+    // With the document's own image and settings.
+    static XpSharedPtr<XpPixmapBase> DevelopDocumentForOutput(const XpSharedPtr<BfDocument>& document,
+                                                              int outputType, int colorSpace, double angle,
+                                                              int orientation);
+    static XpSharedPtr<XpPixmapBase> DevelopImageForOutput(const XpSharedPtr<BfDocument>& document,
+                                                           quor_velmic::IVmImage* image, int outputType,
+                                                           int colorSpace,
+                                                           const quor_velmic::VmUserParameter* parameters,
+                                                           int orientation);
+    // For whoever cancels a save: ends the document's developments for output that are under way.
+    void StopOutput();
+
+    // The view model that shows the settings. Set and called under the operation lock.
+    IBfDevelopmentView* m_pDevelopmentView = nullptr;
+
+private:
+    friend class BfDisplayDevelopment;
+
+    explicit BfDocument(const XpSharedPtr<BfDocSummary>& summary);
+    ~BfDocument() override;
+    static void Delete(BfDocument* document);
+
+    static void PostProgress(int percent);
+    bool EndDisplay(); // with the rendering lock held
+    int GetOutputStopCount() const;
+    void WaitForOutput(uint32_t handle, int stopCountBefore);
+
+    std::atomic<bool> m_isOpen = true;
+    std::atomic<bool> m_isRotated = false;
+    std::atomic<bool> m_isRendering = false;
+    std::atomic<bool> m_hasRendered = false;
+    std::atomic<bool> m_isPreviewAvailable = false;
+
+    const XpSharedPtr<BfDocSummary> m_summary;
+    BfImage m_images[2];
+    BfImageInformation m_imageInformation;
+    BfCommandProcessor m_commandProcessor;
+    XpSharedPtr<BfDocumentReader> m_reader;
+    XpSharedPtr<BfDocumentWriter> m_writer;
+
+    XpCriticalSection m_operationLock;
+    XpRwLock m_rwLock;
+    XpRwLock m_renderResultLock; // tiles never overlap, so they share it
+
+    mutable std::mutex m_lock; // a leaf; guards the next three
+    XpSharedPtr<quor_velmic::IVmImage> m_engineImage;
+    std::vector<uint32_t> m_outputHandles; // of the developments for output
+    int m_outputStopCount = 0;             // tells one that is just starting that it was stopped
+
+    std::mutex m_renderingLock; // held while the engine's work starts and ends; guards the next two
+    std::unique_ptr<BfDisplayDevelopment> m_display;
+    std::vector<std::unique_ptr<BfVersionThumbnail>> m_versionThumbnails;
+};
+
+// The VmImageType with which the engine opens a bfFileKind, and that of an opened image's format version. 0
+// for what it doesn't know.
+uint32_t EngineImageTypeFromFileKind(int kind);
+uint32_t EngineImageTypeFromFormatVersion(int version);

@@ -1,0 +1,159 @@
+#pragma once
+
+#include "BfImage.h"
+#include "BfNotificationManager.h"
+#include "BfSingleInstance.h"
+#include "XpGeometry.h"
+#include "XpResult.h"
+#include "XpSharedPtr.h"
+#include "XpString.h"
+
+class BfDevelopmentParameters;
+class BfDocument;
+class BfDocumentWriter;
+class BfExportParameters;
+class BfPixmap;
+class BfVersionData;
+struct BfViewRenderPlan;
+
+// Everything that the user does to a document goes through here: each operation is one whole check-and-change
+// under the document's locks, and then tells the others by a notification. It keeps nothing itself. Any
+// thread may call it, except for what opens, closes or saves, which belongs to the main thread. An empty
+// document is allowed everywhere and nothing happens.
+//
+// Versions are named by their ids. Rectangles are in pixels of the full picture as displayed, points as well.
+class BfDocumentController : public IBfNotificationObserver, public BfSingleInstance<BfDocumentController>
+{
+public:
+    // Opening and closing
+
+    // The new live document. Empty when it could not be read: the user has been told, and `result` holds the
+    // reason. Then no document is live, unless the file is of no known kind: that is refused before anything
+    // else happens.
+    XpSharedPtr<BfDocument> OpenDocument(const XpString& path, XpResult& result);
+    // Fills a document that the manager has built. XpErrNoObject when it has no reader.
+    XpResult ReadDocument(const XpSharedPtr<BfDocument>& document);
+    void CloseDocument(const XpSharedPtr<BfDocument>& document);
+
+    // Saving and exporting
+
+    // These start the writer and return; what becomes of the file is told by notifications, and the document
+    // holds its writer. 0 when the writer runs. `colorSpace` is that of the written picture. A rectangle,
+    // which may be null, is the part to write when `trim` is set, else the size of the written picture;
+    // `angle` turns the picture by degrees. `updateDocument`: the written file is the document's own from now
+    // on.
+    XpResult StoreDocument(const XpSharedPtr<BfDocument>& document,
+                           const XpSharedPtr<BfDocumentWriter>& writer, const XpString& path);
+    XpResult SaveRaw(bool updateDocument, const XpSharedPtr<BfDocument>& document, const XpString& path,
+                     int colorSpace);
+    XpResult ExportJpeg(bool updateDocument, const XpSharedPtr<BfDocument>& document, const XpString& path,
+                        int colorSpace, int qualityIndex, const XpRect* rect, double angle, bool trim);
+    XpResult ExportTiff(bool updateDocument, const XpSharedPtr<BfDocument>& document, const XpString& path,
+                        int colorSpace, int bitsPerSample, const XpRect* rect, double angle, bool trim);
+    XpResult SaveWithParameters(const XpSharedPtr<BfDocument>& document, const XpString& path,
+                                const BfExportParameters& parameters);
+    // Into the folder for exports, under a free name that `outputPath` receives.
+    XpResult ExportWithParameters(const XpSharedPtr<BfDocument>& document,
+                                  const BfExportParameters& parameters, XpString& outputPath);
+
+    // History
+
+    XpResult Undo(const XpSharedPtr<BfDocument>& document);
+    XpResult Redo(const XpSharedPtr<BfDocument>& document);
+    // At most as many steps as there are.
+    XpResult MultiUndo(const XpSharedPtr<BfDocument>& document, int count);
+    XpResult MultiRedo(const XpSharedPtr<BfDocument>& document, int count);
+    // After a save: there is nothing to undo any more.
+    void ClearHistory(const XpSharedPtr<BfDocument>& document);
+
+    // Development
+
+    // Stores the settings in the document, and in the edited version when asked. Views answer the
+    // notification by asking for a new development.
+    void ApplyDevelopmentParameters(const XpSharedPtr<BfDocument>& document,
+                                    const BfDevelopmentParameters& parameters,
+                                    bfDevelopmentEffectFlags effect, bool intoEditedVersion);
+    // Changes the colour mode alone, or with `parameters` all settings.
+    void ApplyColorMode(const XpSharedPtr<BfDocument>& document, int colorMode,
+                        bfDevelopmentEffectFlags effect, const BfDevelopmentParameters* parameters);
+    void Redevelop(const XpSharedPtr<BfDocument>& document);
+    void StopRendering(const XpSharedPtr<BfDocument>& document);
+    // Hands the rectangle, on the picture as it lies in the file, to whoever balances the white. XpErrGeneric
+    // when it misses the picture.
+    XpResult PickImageArea(const XpSharedPtr<BfDocument>& document, const XpRect& rect);
+
+    // Versions. All but SetCurrentVersion leave the compare view.
+
+    // The version that a raw file names as its current one.
+    void SetCurrentVersion(const XpSharedPtr<BfDocument>& document, xpint32 id);
+    // A copy of the source, which becomes the edited one. Without a source `addedId` stays as it is.
+    void AddVersion(const XpSharedPtr<BfDocument>& document, xpint32 sourceId, xpint32& addedId);
+    void RemoveAddedVersion(const XpSharedPtr<BfDocument>& document, xpint32 addedId, xpint32 currentIdBefore,
+                            xpint32 editedIdBefore);
+    // Its place as current or edited version passes to the one before it.
+    void DeleteVersion(const XpSharedPtr<BfDocument>& document, xpint32 id);
+    void RestoreVersion(const XpSharedPtr<BfDocument>& document, const XpSharedPtr<BfVersionData>& version,
+                        xpint32 currentIdBefore, xpint32 editedIdBefore);
+    // The version that the palettes change from now on.
+    void EditVersion(const XpSharedPtr<BfDocument>& document, xpint32 id);
+
+    // View. A scale of 1 shows one pixel of the picture on one of the screen; the largest one is 4.
+
+    void SetVisibleRect(const XpSharedPtr<BfDocument>& document, const XpRect& rect);
+    void SetZoom(const XpSharedPtr<BfDocument>& document, double scale, double centreX, double centreY);
+    // The next step, about a point or about the middle of what is visible.
+    void ZoomInAt(const XpSharedPtr<BfDocument>& document, double centreX, double centreY);
+    void ZoomOutAt(const XpSharedPtr<BfDocument>& document, double centreX, double centreY);
+    void ZoomIn(const XpSharedPtr<BfDocument>& document);
+    void ZoomOut(const XpSharedPtr<BfDocument>& document);
+    void SetZoomRatio(const XpSharedPtr<BfDocument>& document, double scale);
+    void ZoomTo100(const XpSharedPtr<BfDocument>& document);
+    // Asks the window to fit the picture; it answers with FitImage.
+    void ZoomToFit(const XpSharedPtr<BfDocument>& document);
+    void FitImage(const XpSharedPtr<BfDocument>& document, double fitScale);
+
+    // Quarter turns to the left from the picture as it lies in the file.
+    void Rotate(const XpSharedPtr<BfDocument>& document, int orientation);
+    void SetAspectMode(const XpSharedPtr<BfDocument>& document, uint32_t aspectMode);
+    void SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, int colorSpace);
+    void SetDisplayWarnings(const XpSharedPtr<BfDocument>& document, int setBits, int clearBits);
+    void RefreshDisplay(const XpSharedPtr<BfDocument>& document);
+
+    // The compare view shows the edited picture beside a copy. XpErrGeneric when it is on already, or not on.
+    // A copy that found no memory is reported to the user too.
+    XpResult EnterTwoPane(const XpSharedPtr<BfDocument>& document);
+    XpResult LeaveTwoPane(const XpSharedPtr<BfDocument>& document);
+    // Gives the edited picture the settings of the copy, which can be undone, or copies it anew.
+    XpResult SyncPanes(const XpSharedPtr<BfDocument>& document, bool fromPane1);
+
+    // What a pane paints. Called from paint events, so it waits for nobody. With `fallBack` a lower
+    // resolution does when the one asked for is missing.
+    XpSharedPtr<BfPixmap> GetViewPixmap(const XpSharedPtr<BfDocument>& document, bfPixmapType type,
+                                        int imageIndex, bfImageResolution resolution, bool fallBack);
+    // Makes the pixmap ready and starts its development.
+    void PrepareViewPixmap(const XpSharedPtr<BfDocument>& document, const BfViewRenderPlan& plan);
+
+    // Settings of the whole program
+
+    void SetTool(int tool);
+    void SetColorManagement(bool useMonitorProfile, const XpString& profilePath);
+
+    // Where trimming and the selection of an area reach the document. Nothing comes of them so far, and
+    // commands for trimming fail.
+    XpResult OnTrimmingChanged(const XpSharedPtr<BfDocument>&, const XpRect&) { return XpErrGeneric; }
+    void SelectArea(const XpSharedPtr<BfDocument>&, int, const XpRect&) {}
+    void UnselectArea(const XpSharedPtr<BfDocument>&) {}
+    void OnVisibleRectChanged(const XpSharedPtr<BfDocument>&, int) {}
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+private:
+    // With the write lock held.
+    static void StoreInEditedVersion(const XpSharedPtr<BfDocument>& document,
+                                     const BfDevelopmentParameters& parameters);
+};
+
+inline BfDocumentController* BfGetDocumentController() // null when there is none
+{
+    return BfDocumentController::GetInstance();
+}

@@ -1,0 +1,80 @@
+#pragma once
+
+#include "BfNotificationManager.h"
+#include "BfSingleInstance.h"
+#include "XpResult.h"
+#include "XpSharedPtr.h"
+#include "XpString.h"
+
+#include <functional>
+#include <vector>
+
+class BfDocSummary;
+class BfDocument;
+class BfDocumentReader;
+
+// The files that are open in tabs, and the one of them that is live: the others wait as summaries, from which
+// their documents are built anew. Everything runs on the main thread, except GetCurrentDocument and the
+// static functions, which any thread may call.
+class BfDocumentManager : public IBfNotificationObserver, public BfSingleInstance<BfDocumentManager>
+{
+public:
+    // Gets the document of a tab that is being saved although it isn't live, to show how far its writer is.
+    using SavingCallback = std::function<void(const XpSharedPtr<BfDocument>&)>;
+
+    BfDocumentManager();
+    ~BfDocumentManager() override;
+
+    // A BF_FILE_KIND_, by the extension; 0 for files that are not opened.
+    static int GetFileKind(const XpString& path);
+    // The path with the extension that files of the kind get.
+    static XpString MakeOutputPath(const XpString& path, int kind);
+    // Empty for kinds that are not opened.
+    static XpSharedPtr<BfDocumentReader> CreateReader(int kind);
+
+    // The live document; empty when there is none.
+    XpSharedPtr<BfDocument> GetCurrentDocument() const;
+
+    // A new document for the path, with its reader, but not read yet. A file that is open in a tab already
+    // keeps its summary. Empty, and nothing has changed, when the file is of no known kind. Whoever makes the
+    // document current has closed the one before.
+    XpSharedPtr<BfDocument> OpenDocument(const XpString& path, bool makeCurrent);
+    // Keeps the state of the live document in its summary. False, and nothing has changed, when the document
+    // is not the live one. A document that was never read to its end leaves the summary as it was.
+    bool CloseDocument(const XpSharedPtr<BfDocument>& document);
+
+    // The tab of this file, also when the path names it through a link.
+    XpSharedPtr<BfDocSummary> FindSummary(const XpString& path) const;
+    XpSharedPtr<BfDocSummary> GetSummaryAt(unsigned index) const;
+    int GetSummaryCount() const { return int(m_summaries.size()); }
+    int GetModifiedCount() const;
+    // The file to show when the tab closes: that of the tab before it, or after the first one; empty when
+    // there is no other.
+    XpString GetNeighbourPath(const XpSharedPtr<BfDocSummary>& summary) const;
+    // Does nothing to the live document's summary.
+    void RemoveSummary(const XpSharedPtr<BfDocSummary>& summary);
+
+    // Closes a tab that is not live, and saves it first when it was changed. It stays open, with all its
+    // changes, unless the answer is 0. `saving` may be empty.
+    XpResult CloseSummary(const XpSharedPtr<BfDocSummary>& summary, const SavingCallback& saving);
+    // Saves a tab that is not live into its file; raw files of older formats into a new one beside it, if the
+    // user agrees. Returns when the file is written. XpErrCancelled when the user didn't want it.
+    XpResult SaveSummaryDocument(const XpSharedPtr<BfDocSummary>& summary, const SavingCallback& saving);
+
+    // For the preferences of the engine: develops the live document again if it is a raw file.
+    void RedevelopCurrentDocument();
+
+    // The folder of the last document made current, with "/" at its end.
+    const XpString& GetCurrentFolder() const { return m_currentFolder; }
+
+    void Update(const XpSharedPtr<BfNotification>&) override {}
+
+private:
+    std::vector<XpSharedPtr<BfDocSummary>> m_summaries; // in the order in which they were opened
+    XpString m_currentFolder;
+};
+
+inline BfDocumentManager* BfGetDocumentManager() // null when there is none
+{
+    return BfDocumentManager::GetInstance();
+}

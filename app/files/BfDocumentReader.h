@@ -1,0 +1,65 @@
+#pragma once
+
+#include "XpImageIo.h"
+#include "XpSharedPtr.h"
+#include "XpString.h"
+
+#include <map>
+
+class BfDocument;
+class BfPixmap;
+
+namespace quor_velmic {
+class IVmImage;
+}
+
+// The versions of raw files that other programs have asked for, by the files' paths. Whoever opens a file
+// enters its version before; the next reading of that file shows it, if there is such a version, and removes
+// the entry. Used by the thread that opens documents only.
+extern std::map<XpString, xpint32> gRequestedVersionByPath;
+
+// Fills a document from its file: one class for each kind of file. Used for one reading at a time.
+class BfDocumentReader : public XpImageIoProgressCallback
+{
+public:
+    // Returns when the document is filled and open, or when the user has read why it isn't. The document is
+    // closed meanwhile, and no lock is held while the user answers questions. What its summary kept from an
+    // earlier opening comes back.
+    XpResult Read(const XpSharedPtr<BfDocument>& document);
+
+    int OnProgress(int percent) override;
+
+protected:
+    // All that a document takes from its file.
+    struct File
+    {
+        XpSharedPtr<quor_velmic::IVmImage> image;
+        XpSharedPtr<BfPixmap> pixmap; // for the display; empty when there is no memory
+        XpSharedPtr<XpTiffTagManager> tags;
+        int colorSpace = 0;
+        int orientation = 0;
+    };
+
+    // Reads the file, and asks the user what it leaves open. The document is not touched.
+    virtual XpResult DoRead(XpImageIoProgressCallback* progress, File& file) = 0;
+    // Hands over what the kinds of files do not have in common. The document's write lock is held.
+    virtual void Fill(const File& file) = 0;
+
+    // Has the engine read the file. XpErrGeneric when it can't be opened, XpErrImageUnsupported when the
+    // engine can't read it.
+    XpResult OpenEngineImage(XpImageIoProgressCallback* progress, File& file) const;
+    // For JPEG and TIFF files: from the colour profile, or else from the tags. The user tells what a profile
+    // is that nobody knows.
+    void DetectColorSpaceAndOrientation(XpImageIo& codec, XpAbstractFile& source, File& file) const;
+
+    const XpSharedPtr<BfDocument>& GetDocument() const { return m_document; }
+
+private:
+    XpResult ReadDocument();
+    void FillDocument(const File& file);
+    void RestoreState();
+    void ShowVersion(xpint32 id);
+    int GetProfileColorSpace(const XpString& description) const;
+
+    XpSharedPtr<BfDocument> m_document;
+};

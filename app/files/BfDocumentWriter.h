@@ -1,0 +1,46 @@
+#pragma once
+
+#include "BfTransactionObject.h"
+#include "XpGeometry.h"
+#include "XpSharedPtr.h"
+#include "XpString.h"
+
+#include <memory>
+
+class BfDocument;
+class BfDocumentWriterImpl;
+
+// The result of a cancelled save. The user has been asked nothing and told nothing.
+constexpr XpResult BfSaveCancelled{0xc200};
+
+// Saves or exports a document, once, on a thread of its own. The target keeps its old content until the new
+// one is complete on the disk, and for good when the save fails or is cancelled.
+//
+// The save ends with BF_NOTIFY_FILE_SAVED, or else with BF_NOTIFY_SAVE_FINISHED, before it an error prompt
+// unless it was cancelled. Whoever must know, and whoever forgets the edits of the document, asks Wait or
+// GetResult.
+class BfDocumentWriter : public BfTransactionObject
+{
+public:
+    // `type`: 1 a raw file, 2 JPEG, 3 TIFF. `colorSpace`: of the written picture, 1 sRGB, 2 Adobe RGB, 3
+    // wide-gamut RGB. `jpegQuality`: 1 to 100. `tiffBits`: 8 or 16. `angle`: turns the picture by degrees.
+    // `rectangle`, which may be null, is in pixels of the picture as displayed: the part to write when `trim`
+    // is set, else its size is that of the written picture. Raw files take none of these. `updateDocument`:
+    // the written file is the document's own, so that its tags become the document's.
+    BfDocumentWriter(int type, bool updateDocument, int colorSpace, int jpegQuality, int tiffBits,
+                     const XpRect* rectangle, double angle, bool trim);
+    // Returns when the save has ended. Not to be called with a lock of the document held.
+    ~BfDocumentWriter() override;
+
+    // Starts the save and returns. XpErrFileOpenFailed for an unknown type or without a document, XpErrSync
+    // when there is no thread to be had: then nothing happens. The document lives as long as the writer, so
+    // it has to be given another writer, or none, some time later.
+    XpResult Store(const XpSharedPtr<BfDocument>& document, const XpString& path);
+    // The target; empty before Store.
+    XpString GetPath() const;
+
+private:
+    friend class BfDocumentWriterImpl;
+
+    std::unique_ptr<BfDocumentWriterImpl> m_impl;
+};

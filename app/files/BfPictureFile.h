@@ -1,0 +1,38 @@
+#pragma once
+
+#include "XpGeometry.h"
+#include "XpImageIo.h"
+#include "XpResult.h"
+#include "XpSharedPtr.h"
+#include "XpString.h"
+
+// How developed pictures become JPEG and TIFF files, for everybody who writes such: saves, the batch,
+// printing. No document is needed.
+
+// What goes into the file beside its format.
+struct BfPictureFile
+{
+    const XpPixmapBase* pixmap = nullptr;     // as developed, not turned
+    XpSharedPtr<XpTiffTagManager> sourceTags; // of the file that it was developed from; may be empty
+    int colorSpace = 1;                       // of the pixels: 1 sRGB, 2 Adobe RGB, 3 wide-gamut RGB
+    int orientation = 0;                      // the quarter turns, to the left, that show it upright
+    XpRect rectangle;                         // on the pixmap; empty for all of it
+    bool trim =
+        false; // writes the part inside the rectangle; else the whole picture, in the rectangle's size
+};
+
+// These write the file beside its target, which it replaces in one step when it is complete and on the disk.
+// After any failure the target is as before and nothing else is left. XpErrCancelled when `progress`, which
+// may be null, has answered anything but 0; it is asked for the last time right before the target is
+// replaced.
+
+// From an XpPixmapYCbCr8; quality 1 to 100.
+XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, int quality,
+                         XpImageIoProgressCallback* progress);
+// From an XpPixmapRGB8 for 8 bits per sample, or an XpPixmapRGB16 for 16.
+XpResult BfWriteTiffFile(const XpString& target, const BfPictureFile& picture, int bitsPerSample,
+                         XpImageIoProgressCallback* progress);
+
+// The JPEG quality, 1 to 100, behind one of the qualities that users choose from: 0 low, 1 medium, 3 best,
+// anything else high.
+int BfGetJpegQuality(int qualityIndex);

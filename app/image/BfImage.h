@@ -1,0 +1,113 @@
+#pragma once
+
+#include "BfDevelopmentParameters.h"
+#include "BfPixmap.h"
+#include "XpGeometry.h"
+#include "XpHistogram.h"
+
+#include <array>
+#include <map>
+#include <mutex>
+#include <vector>
+
+// The part of the picture that is shown. Cameras store one with each raw file.
+enum bfImageAspectMode : uint32_t
+{
+    BF_ASPECT_FULL = 0x1000000,
+    BF_ASPECT_16_9 = 0x2000000,
+    BF_ASPECT_4_3 = 0x4000000,
+    BF_ASPECT_1_1 = 0x8000000,
+};
+
+// All that a document keeps for one pane of its window: the pixmaps by resolution and type, the areas on
+// them, the histograms and the development settings.
+//
+// Any thread may call it. A leaf lock guards everything but the settings, which have their own; what it
+// answers are copies. Changes that belong together need the document's write lock all the same.
+class BfImage
+{
+public:
+    BfImage() = default;
+    BfImage(const BfImage&) = delete;
+    BfImage& operator=(const BfImage&) = delete;
+
+    // Takes the place of a pixmap of the same type. A primary one says how large the resolution is. One for
+    // windows at BF_RESOLUTION_PREVIEW is also what the histograms count.
+    void SetPixmap(const XpSharedPtr<BfPixmap>& pixmap, bfImageResolution resolution);
+    // These are empty when there is no such pixmap.
+    XpSharedPtr<BfPixmap> GetPixmap(bfPixmapType type, bfImageResolution resolution) const;
+    XpSharedPtr<BfPixmap> GetAnyPixmap(bfImageResolution resolution) const;
+    XpSharedPtr<BfPixmap> GetSourcePixmap(bfImageResolution resolution) const; // a primary one
+    void RemovePixmapType(bfPixmapType type);
+    void SetColorSpace(bfPixmapType type, int colorSpace);
+    bool HasResolution(bfImageResolution resolution) const;
+    // Forgets pixmaps and areas; histograms and settings stay.
+    void Clear();
+
+    // Marks tiles as outdated, and then those of all pixmaps that were made from them.
+    void InvalidatePixmapType(bfPixmapType type);
+    void InvalidateDerivedPixmaps();
+    void PropagateInvalidTiles();
+
+    void SetFullSize(const XpSize& size);
+    // The area of the picture in the pixmaps of a resolution, as it lies in the file; empty when missing.
+    void SetImageRect(bfImageResolution resolution, const XpRect& rect);
+    XpRect GetImageRect(bfImageResolution resolution) const;
+    void SetAspectRect(bfImageResolution resolution, uint32_t aspectMode, const XpRect& rect);
+    XpRect GetAspectRect(bfImageResolution resolution, uint32_t aspectMode) const;
+    xpint32 GetMargin(bfImageResolution resolution) const;
+    // The same areas as the pixmap of this type shows them, turned with it.
+    XpRect GetPixmapRect(bfPixmapType type, bfImageResolution resolution) const;
+    XpRect GetPixmapAspectRect(bfPixmapType type, bfImageResolution resolution, uint32_t aspectMode) const;
+    // Moves a point from one resolution to another; false when one of them lacks such a pixmap.
+    bool MapPoint(XpPoint& point, bfPixmapType type, bfImageResolution from, bfImageResolution to) const;
+
+    // Channels are 0 red, 1 green, 2 blue, 3 luminance.
+    void ComputeHistograms(const XpPixmapNSImageRGBA8* pixmap); // does nothing with null
+    XpHistogram GetHistogram(int channel) const;
+    // Those of a selected area. Nothing selects one: they are empty.
+    XpHistogram GetSecondaryHistogram(int channel) const;
+    void ClearHistograms();
+
+    // Under the document's locks. Other threads take a copy with Clone.
+    BfDevelopmentParameters& GetDevelopmentParameters() { return m_parameters; }
+    const BfDevelopmentParameters& GetDevelopmentParameters() const { return m_parameters; }
+    void SetDevelopmentParameters(const BfDevelopmentParameters& parameters) { m_parameters = parameters; }
+
+    // What the pane shows: a bfImageAspectMode, which may carry the size of the camera's preview below it.
+    uint32_t GetAspectMode() const;
+    void SetAspectMode(uint32_t mode);
+
+    // Shares the pixmaps with the target; the aspect mode is not copied.
+    void CopyTo(BfImage& target) const;
+    // Copies the first pixmap of each resolution, so that nobody else changes it. XpErrNoMemory: what could
+    // not be copied is gone then.
+    XpResult DetachPixmaps();
+    // Both: the target is a picture of its own.
+    XpResult CloneTo(BfImage& target) const;
+
+private:
+    struct ResolutionPixmaps
+    {
+        std::map<bfPixmapType, XpSharedPtr<BfPixmap>> pixmaps;
+        XpSize size;
+        XpRect imageRect;
+        xpint32 margin = 0;
+        std::map<uint32_t, XpRect> aspectRects;
+
+        void SetSize(const XpSize& newSize);
+        XpRect TurnAsShown(XpRect rect, bfPixmapType type) const;
+    };
+    using Histograms = std::array<XpHistogram, 4>;
+
+    const ResolutionPixmaps* Find(bfImageResolution resolution) const; // with the lock held
+    std::vector<XpSharedPtr<BfPixmap>> GetAllPixmaps() const;
+
+    mutable std::mutex m_lock;
+    std::map<bfImageResolution, ResolutionPixmaps> m_resolutions;
+    Histograms m_histograms;
+    Histograms m_secondaryHistograms;
+    uint32_t m_aspectMode = BF_ASPECT_FULL;
+
+    BfDevelopmentParameters m_parameters;
+};

@@ -1,0 +1,63 @@
+#pragma once
+
+#include "BfDevelopmentParameters.h"
+#include "XpGeometry.h"
+#include "XpSharedPtr.h"
+
+#include <optional>
+
+class XpTiffTagManager;
+
+// What a document knows about its file apart from the pixels. Guarded by the document's read and write lock.
+class BfImageInformation
+{
+public:
+    // Colour spaces are 1 sRGB, 2 Adobe RGB, 3 wide gamut; 0 while nobody has looked.
+    int GetColorSpace() const { return m_colorSpace; }
+    void SetColorSpace(int colorSpace) { m_colorSpace = colorSpace; }
+    int GetDisplayColorSpace() const { return m_displayColorSpace; }
+    void SetDisplayColorSpace(int colorSpace) { m_displayColorSpace = colorSpace; }
+
+    // Quarter turns counter-clockwise, 0 to 3, from the picture in the file to the one on screen.
+    int GetOrientation() const { return m_orientation; }
+    void SetOrientation(int orientation) { m_orientation = orientation; }
+
+    const XpSize& GetTileSize() const { return m_tileSize; }
+
+    // The settings of the file, and the colour modes that it offers.
+    BfDevelopmentParameters* GetAsShotParameters() { return &m_asShotParameters; }
+
+    // The picture inside the developed one: a raw file has a frame that is not shown.
+    const XpRect& GetRect() const { return m_rect; }
+    void SetRect(const XpRect& rect) { m_rect = rect; }
+
+    // See ComputeAspectClass. 0 for JPEG and TIFF files, 0x80000000 for raw files without readable tags.
+    uint32_t GetAspectClass() const { return m_aspectClass; }
+    void SetAspectClass(uint32_t aspectClass) { m_aspectClass = aspectClass; }
+    // What is shown: a bfImageAspectMode, or the whole aspect class.
+    uint32_t GetAspectMode() const { return m_aspectMode; }
+    void SetAspectMode(uint32_t aspectMode) { m_aspectMode = aspectMode; }
+
+    // May be empty.
+    XpSharedPtr<XpTiffTagManager> GetTagManager() const { return m_tagManager; }
+    void SetTagManager(const XpSharedPtr<XpTiffTagManager>& tags) { m_tagManager = tags; }
+
+private:
+    int m_colorSpace = 0;
+    int m_displayColorSpace = 1;
+    int m_orientation = 0;
+    XpSize m_tileSize{256, 256};
+    BfDevelopmentParameters m_asShotParameters;
+    XpRect m_rect;
+    uint32_t m_aspectClass = 0;
+    uint32_t m_aspectMode = 0;
+    XpSharedPtr<XpTiffTagManager> m_tagManager;
+};
+
+// The size of the preview that the camera has stored with a raw file; empty when the tags have no maker note,
+// and 0 x 0 when that says nothing.
+std::optional<XpSize> GetCameraPreviewSize(const XpSharedPtr<XpTiffTagManager>& tags);
+
+// How the camera has framed a raw file: a bfImageAspectMode, and below it the size of its preview when that
+// is one of the known ones (width in bits 12 to 23, height in bits 0 to 11). 0 without tags.
+uint32_t ComputeAspectClass(const XpSharedPtr<XpTiffTagManager>& tags);

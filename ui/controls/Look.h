@@ -1,0 +1,85 @@
+#pragma once
+
+#include <QColor>
+#include <QFont>
+#include <QPalette>
+
+class QApplication;
+
+// How the program looks: every colour, size and font of the views stands here. The picture is the
+// brightest and only colourful thing on the screen; all else is neutral grey.
+namespace Look {
+
+// Grounds, from dark to light.
+inline constexpr QColor edge{0x26, 0x26, 0x26};    // window edges, slider grooves, ground of curves
+inline constexpr QColor line{0x2A, 0x2A, 0x2A};    // separators, outlines, ground of fields and lists
+inline constexpr QColor panel{0x33, 0x33, 0x33};   // windows, bars, palettes, menus
+inline constexpr QColor canvas{0x40, 0x40, 0x40};  // behind pictures and thumbnails
+inline constexpr QColor raised{0x48, 0x48, 0x48};  // buttons
+inline constexpr QColor hover{0x52, 0x52, 0x52};   // the same under the pointer
+inline constexpr QColor pressed{0x5C, 0x5C, 0x5C}; // pressed or ticked; selected rows and text
+
+inline constexpr QColor text{0xE4, 0xE4, 0xE4};
+inline constexpr QColor quietText{0xA6, 0xA6, 0xA6};
+inline constexpr QColor quietTextOnCanvas{0xC0, 0xC0, 0xC0};
+inline constexpr QColor disabledText{0x70, 0x70, 0x70};
+
+// Around thumbnails: 1 wide when selected, 6 wide when current.
+inline constexpr QColor selectionFrame{0xC0, 0xC0, 0xC0};
+// The focus and the filled part of sliders, nothing else.
+inline constexpr QColor accent{0x8F, 0xA9, 0xC4};
+
+// Icons only; the text beside them stays text.
+inline constexpr QColor warning{0xD9, 0xA4, 0x41};
+inline constexpr QColor error{0xD0, 0x60, 0x5E};
+
+inline constexpr QColor redLabel{0xD9, 0x53, 0x4F};
+inline constexpr QColor greenLabel{0x5F, 0xAE, 0x5F};
+inline constexpr QColor blueLabel{0x4E, 0x86, 0xD9};
+inline constexpr QColor star{0xE8, 0xC2, 0x5A};
+
+// Mixed by "screen", equal parts give a neutral grey.
+inline constexpr QColor redHistogram{0x93, 0x45, 0x45};
+inline constexpr QColor greenHistogram{0x45, 0x93, 0x45};
+inline constexpr QColor blueHistogram{0x45, 0x45, 0x93};
+
+// Sizes in pixels of the layout. Distances are 4, 8, 12 or 16.
+inline constexpr int corner = 3;
+inline constexpr int controlHeight = 22;
+inline constexpr int iconSize = 16;
+inline constexpr int iconButtonSize = 24;
+inline constexpr int listRowHeight = 22;
+inline constexpr int scrollBarWidth = 12;
+inline constexpr int dialogMargin = 12;
+inline constexpr int dialogSpacing = 8;
+inline constexpr int dialogButtonWidth = 80; // at least
+
+inline constexpr int menuBarHeight = 24;
+inline constexpr int toolBarHeight = 40;
+inline constexpr int infoBarHeight = 30; // filter bar and information bar
+inline constexpr int tabBarHeight = 28;  // of the documents
+
+inline constexpr int paletteWidth = 325; // the column with its scroll bar
+inline constexpr int paletteHeaderHeight = 25;
+inline constexpr int paletteRowHeight = 24;
+inline constexpr int paletteLabelHeight = 16;
+inline constexpr int paletteRowSpacing = 4;
+inline constexpr int paletteMargin = 8; // beside the rows and below the last one
+
+inline constexpr int textPixels = 12;
+inline constexpr int captionPixels = 11; // captions in the grid
+inline constexpr int titlePixels = 13;   // titles of palettes and groups
+
+QFont GetTitleFont();
+// Like texts, in medium weight: for the one sentence that matters.
+QFont GetStrongFont();
+QFont GetCaptionFont();
+
+QPalette GetPalette();
+// For widgets that lie on the canvas. Their quiet texts are lighter there.
+QPalette GetCanvasPalette();
+
+// Gives the application its style, palette and font. Called once, before the first widget.
+void SetUp(QApplication& application);
+
+} // namespace Look

@@ -1,0 +1,46 @@
+#pragma once
+
+#include <QProxyStyle>
+
+// Paints the controls flat and in the sizes of Look.h; what it doesn't know is painted by Fusion.
+//
+// A slider tells with its property "neutral" where its filled part begins; without it nothing is
+// filled. Sliders, menu buttons and number fields leave the wheel alone unless they have the focus, so
+// that scrolling a palette column changes no picture.
+class LuvaraStyle : public QProxyStyle
+{
+    Q_OBJECT
+
+public:
+    LuvaraStyle();
+
+    void polish(QWidget* widget) override;
+    void unpolish(QWidget* widget) override;
+    using QProxyStyle::polish;
+    using QProxyStyle::unpolish;
+
+    int pixelMetric(PixelMetric metric, const QStyleOption* option, const QWidget* widget) const override;
+    int styleHint(StyleHint hint, const QStyleOption* option, const QWidget* widget,
+                  QStyleHintReturn* data) const override;
+    QSize sizeFromContents(ContentsType type, const QStyleOption* option, const QSize& size,
+                           const QWidget* widget) const override;
+    QRect subElementRect(SubElement element, const QStyleOption* option,
+                         const QWidget* widget) const override;
+    QRect subControlRect(ComplexControl control, const QStyleOptionComplex* option, SubControl part,
+                         const QWidget* widget) const override;
+    // Texts with an odd number of free pixels stand on the upper side of the middle.
+    void drawItemText(QPainter* painter, const QRect& rect, int flags, const QPalette& palette,
+                      bool isEnabled, const QString& text, QPalette::ColorRole role) const override;
+    void drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
+                       const QWidget* widget) const override;
+    void drawControl(ControlElement element, const QStyleOption* option, QPainter* painter,
+                     const QWidget* widget) const override;
+    void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
+                            const QWidget* widget) const override;
+    QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override;
+    QPixmap standardPixmap(StandardPixmap icon, const QStyleOption* option,
+                           const QWidget* widget) const override;
+
+protected:
+    bool eventFilter(QObject* object, QEvent* event) override;
+};

@@ -1,0 +1,27 @@
+#pragma once
+
+#include "XpDisplayImage.h"
+#include "XpSharedPtr.h"
+#include "XpString.h"
+
+#include <QImage>
+
+// Pictures keep the colours of their own space in memory; whoever paints them converts what is visible.
+//
+//     const QImage picture = WrapImage(pixmap->GetPrivateHandle());
+//     painter.drawImage(place, ConvertForScreen(picture, visible, profile));
+
+// The pixels themselves, not a copy; they live as long as the QImage. Empty for an empty pointer.
+QImage WrapImage(const XpSharedPtr<XpDisplayImage>& image);
+
+// The part of a picture that lies in `area`, in the colours of the screen and ready to paint. The picture has
+// bytes in the order R, G, B, A, as WrapImage gives it or a scaled copy of that; its alpha is ignored. From
+// any thread.
+QImage ConvertForScreen(const QImage& picture, const QRect& area, XpDisplayProfile profile);
+QImage ConvertForScreen(const QImage& picture, XpDisplayProfile profile);
+
+// The file of the screen's profile. False, and sRGB is taken, when there is none or it describes the screen
+// by other means than three primaries and curves.
+bool SetScreenProfile(const XpString& path);
+// Goes up with each call of it: views drop what they have converted.
+unsigned GetScreenProfileCount();

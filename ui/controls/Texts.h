@@ -1,0 +1,13 @@
+#pragma once
+
+#include "XpString.h"
+
+#include <QString>
+
+QString ToQString(const XpString& text);
+XpString ToXpString(const QString& text);
+
+// A text that users see, by its key in Strings.xml ("Strings/Cancel"). The second form is for sections with
+// an entry "Other".
+QString GetText(const char* key);
+QString GetText(const char* section, int key);
