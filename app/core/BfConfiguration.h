@@ -92,10 +92,15 @@ public:
     // Reads the folder anew. Whoever has written a settings file calls it.
     void LoadParameterPool();
 
-    // The dictionary "Configuration". A file that lacks anything is refused, and everything stays as it
-    // was, but for the pool, which is empty after every load.
+    // The dictionary "Configuration". One that lacks anything is refused, and everything stays as it was.
+    // Loading empties the parameter pool.
     XpResult Load(XpIniElement* root) override;
     XpResult Save(XpIniElement* root) override;
+    // No file that could not be loaded is lost when the program quits. The user learns of it. What is no
+    // "Configuration" stays beside the new file; what could not be read at all stays in its place, and
+    // saving answers the reason.
+    XpResult LoadFromFile(const XpString& path) override;
+    XpResult SaveToFile(const XpString& path) override;
 
 private:
     // What "config.xml" keeps beside the lists.
@@ -142,6 +147,7 @@ private:
         return std::exchange(m_stored.*setting, std::move(value));
     }
 
+    void ApplyEngineSwitches() const;
     void LoadApplications(const XpIniElement& entry, int count);
 
     mutable std::mutex m_mutex;
@@ -150,6 +156,7 @@ private:
     std::vector<BfExportParameters> m_applications;
     std::vector<PoolItem> m_pool;
     std::function<void()> m_redevelop;
+    XpResult m_fileState = XpOK; // what the last load said
 };
 
 inline BfConfiguration* BfGetConfiguration() // null when there is none

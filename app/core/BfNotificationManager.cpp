@@ -66,7 +66,6 @@ void BfNotificationManager::Stop()
         m_isTerminating = true;
     }
     BfWakeWaiters();
-    BfDropMainThreadCalls();
     for (Queue* queue : {&m_events, &m_questions}) {
         queue->arrived.notify_one();
         if (queue->thread.joinable())

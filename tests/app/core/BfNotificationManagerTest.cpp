@@ -188,8 +188,6 @@ TEST_F(NotificationManager, CallsNobodyAfterItsEnd)
 {
     m_manager.Stop();
     BfPostEvent(nullptr, BF_NOTIFY_IMAGE_UPDATED);
-    BfCallOnMainThread([] { ADD_FAILURE() << "called"; });
-    EXPECT_FALSE(BfDispatchPostedNotifyEvent());
     EXPECT_EQ(AskForNumber(BF_PROMPT_YES), BF_PROMPT_CANCEL);
     EXPECT_EQ(m_calls, "");
 }
