@@ -51,9 +51,9 @@ struct BfConfiguration::Keys
         {"ShowNavigator", &Stored::showNavigator},
         {"ShowHistogramLightbox", &Stored::showHistogram},
     };
-    static constexpr std::pair<const char*, bool _tagTrimmingInclinationStatus::*> trimming[] = {
-        {"ShowTrimmingRect", &_tagTrimmingInclinationStatus::EnableTrimming},
-        {"ShowGridTrimmingDialog", &_tagTrimmingInclinationStatus::EnableGrid},
+    static constexpr std::pair<const char*, bool tagTrimmingInclinationStatus::*> trimming[] = {
+        {"ShowTrimmingRect", &tagTrimmingInclinationStatus::EnableTrimming},
+        {"ShowGridTrimmingDialog", &tagTrimmingInclinationStatus::EnableGrid},
     };
     static constexpr std::pair<const char*, XpString Stored::*> texts[] = {
         {"MonitorProfilePath", &Stored::monitorProfilePath},

@@ -10,7 +10,7 @@
 #include <vector>
 
 // How the user left the trimming dialog.
-struct _tagTrimmingInclinationStatus
+struct tagTrimmingInclinationStatus
 {
     bool EnableTrimming = false;
     bool EnableGrid = false;
@@ -74,8 +74,8 @@ public:
     bool GetShowHistogram() const { return Get(&Stored::showHistogram); }
     void SetShowHistogram(bool show) { Set(&Stored::showHistogram, show); }
 
-    _tagTrimmingInclinationStatus GetTrimmingSettings() const { return Get(&Stored::trimming); }
-    void SetTrimmingSettings(const _tagTrimmingInclinationStatus& status) { Set(&Stored::trimming, status); }
+    tagTrimmingInclinationStatus GetTrimmingSettings() const { return Get(&Stored::trimming); }
+    void SetTrimmingSettings(const tagTrimmingInclinationStatus& status) { Set(&Stored::trimming, status); }
 
     // The programs that images can be sent to. An index lies below the count.
     int GetRegisteredApplicationCount() const { return int(m_applications.size()); }
@@ -123,7 +123,7 @@ private:
         bool showNavigator = true;
         int gridMode = 0;
         bool showHistogram = false;
-        _tagTrimmingInclinationStatus trimming; // only the two switches
+        tagTrimmingInclinationStatus trimming; // only the two switches
     };
     struct Keys;
 

@@ -162,7 +162,7 @@ TEST_F(NotificationManager, DeletesAnObserverWhenNobodyCanCallIt)
     };
     const auto makeObserver = [&] {
         auto observer = std::make_unique<Observer>(
-            [mark = std::make_shared<Mark>(isGone)](const auto&) { ADD_FAILURE() << "called"; });
+            [mark = XpSharedPtr<Mark>(new Mark{isGone})](const auto&) { ADD_FAILURE() << "called"; });
         m_manager.AddObserver(observer.get());
         isGone = false;
         return observer;
