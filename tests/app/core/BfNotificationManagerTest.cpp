@@ -26,6 +26,7 @@ private:
 };
 
 constexpr auto marker = bfNotificationCode(1);
+constexpr int threadCount = 8;
 
 // The observers A, B and C, added in this order. They write their letter when the event arrives and then
 // do what the test says.
@@ -194,7 +195,6 @@ TEST_F(NotificationManager, CallsNobodyAfterItsEnd)
 
 TEST(BfNotificationThreads, AllArriveAndAllQuestionsAreAnswered)
 {
-    constexpr int threadCount = 8;
     constexpr int eventCount = 1000;
     constexpr int questionCount = 250;
 
@@ -212,6 +212,7 @@ TEST(BfNotificationThreads, AllArriveAndAllQuestionsAreAnswered)
     const auto ask = [&](int number) { wrongAnswers += AskForNumber(number) != number; };
     std::atomic<int> finished = 0;
     std::vector<std::jthread> threads;
+    threads.reserve(threadCount);
     for (int thread = 0; thread < threadCount; ++thread) {
         threads.emplace_back([&, thread] {
             for (int i = 0; i < questionCount; ++i) {
@@ -249,7 +250,8 @@ TEST(BfNotificationThreads, EndInTheMiddleOfEverything)
 
     std::atomic<bool> isOver = false;
     std::vector<std::jthread> threads;
-    for (int thread = 0; thread < 8; ++thread) {
+    threads.reserve(threadCount);
+    for (int thread = 0; thread < threadCount; ++thread) {
         threads.emplace_back([&, thread] {
             while (!isOver) {
                 auto* view = new PassingView;
