@@ -13,7 +13,6 @@
 #include "XpFileQueries.h"
 #include "XpImageIo.h"
 #include "XpPathText.h"
-#include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
 #include <algorithm>
@@ -42,7 +41,6 @@ XpSharedPtr<BfDocSummary> MakeSummary(const XpString& path)
 // moves with the picture.
 void MoveSelectionToOrigin(BfDocument& document)
 {
-    const XpSingleLock operation(document.GetOperationLock());
     const XpRect imageRect = document.GetImage(0)->GetImageRect(BF_RESOLUTION_FULL);
     BfImageSelection& selection = *document.GetSelection();
     if ((imageRect.left == 0 && imageRect.top == 0) || !selection.IsValid())
