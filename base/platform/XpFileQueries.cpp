@@ -129,9 +129,9 @@ XpResult XpMakeDirectories(const XpString& path)
     return XpMakeDirectory(path);
 }
 
-XpResult XpCreateEmptyFile(const XpString& path, unsigned permissions)
+XpResult XpCreateEmptyFile(const XpString& path)
 {
-    const int descriptor = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
+    const int descriptor = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (descriptor >= 0) {
         close(descriptor);
         return XpOK;

@@ -31,4 +31,4 @@ XpResult XpMakeDirectory(const XpString& path);
 // do: who only needs the folder asks XpIsDirectory.
 XpResult XpMakeDirectories(const XpString& path);
 // XpErrFileExists when there is an entry of that name.
-XpResult XpCreateEmptyFile(const XpString& path, unsigned permissions = 0666);
+XpResult XpCreateEmptyFile(const XpString& path);
