@@ -39,8 +39,8 @@ class VmUserParameter;
 class BfDocument : public BfDocumentObject
 {
 public:
-    // The only way to make one: when the engine happens to hold the last reference, the main thread gets the
-    // document to delete, because a document waits for the engine before it goes.
+    // The only way to make one: when the engine happens to hold the last reference, another thread deletes the
+    // document, because it waits for the engine before it goes.
     static XpSharedPtr<BfDocument> Create(const XpSharedPtr<BfDocSummary>& summary);
 
     // The document in the window; empty when there is none. Any thread may ask.

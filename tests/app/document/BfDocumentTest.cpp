@@ -2,7 +2,6 @@
 #include "BfDisplayPixels.h"
 #include "BfEngineRequest.h"
 #include "BfNotificationManager.h"
-#include "BfShell.h"
 #include "FirstGenerationFile.h"
 #include "IVmRendererCallback.h"
 #include "OpenPicture.h"
@@ -65,9 +64,8 @@ TEST(BfDocument, IsNeverDeletedWhileTheEngineCalls)
         document.reset();
         EXPECT_EQ(summary.use_count(), 2);
     }
-    while (BfDispatchPostedNotifyEvent()) {
-    }
-    EXPECT_EQ(summary.use_count(), 1);
+    while (summary.use_count() > 1)
+        std::this_thread::yield();
 }
 
 TEST(BfDocument, MakesAPreviewOfAVersionFromACopyOfTheDisplay)
@@ -192,8 +190,6 @@ protected:
     ~DocumentThreads() override
     {
         BfDocument::SetCurrent(nullptr);
-        while (BfDispatchPostedNotifyEvent()) {
-        }
         TerminateEngine();
     }
     static void StartEngine(unsigned executorCount = 8) { ASSERT_EQ(InitializeEngine(executorCount), 0); }
