@@ -124,6 +124,15 @@ XpResult XpIniDict::SaveToFile(const char* path) const
     return WriteAndReplace(XpWritePropertyList(*this), path) == XpOK ? XpOK : FindReasonOfFailure(path);
 }
 
+XpResult XpIniDict::SaveOverDamagedFile(const char* path) const
+{
+    XpString copy = XpString(path) + ".damaged";
+    for (int number = 2; XpIsFile(copy); ++number)
+        copy.Format("%s.damaged%d", path, number);
+    const XpResult result = XpCopyPath(path, copy);
+    return result == XpOK ? SaveToFile(path) : result;
+}
+
 XpResult XpIniDict::SaveToData(XpAbstractFile& data) const
 {
     const std::string content = XpWritePropertyList(*this);

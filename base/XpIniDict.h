@@ -29,6 +29,9 @@ public:
     // Replaces the file in one step, or leaves it as it was. XpErrIni when that failed although the path
     // can be written.
     XpResult SaveToFile(const char* path) const override;
+    // For a path whose loading has answered XpErrIniLoad. What lies there stays beside the new file, under
+    // its name and ".damaged".
+    XpResult SaveOverDamagedFile(const char* path) const;
     XpResult SaveToData(XpAbstractFile& data) const;
     XpResult CopyToPasteboard(const XpString& type) const;
 

@@ -75,6 +75,18 @@ bool XpIsSamePath(const XpString& a, const XpString& b)
            first.st_ino == second.st_ino;
 }
 
+XpString XpGetFileIdentity(const XpString& path)
+{
+    // The numbers of deleted files are given to new ones, so the time of birth belongs to it.
+    constexpr unsigned wanted = STATX_INO | STATX_BTIME;
+    struct statx status;
+    XpString identity;
+    if (statx(AT_FDCWD, path, 0, wanted, &status) == 0 && (status.stx_mask & wanted) == wanted)
+        identity.Format("%llx-%llx.%x", static_cast<unsigned long long>(status.stx_ino),
+                        static_cast<unsigned long long>(status.stx_btime.tv_sec), status.stx_btime.tv_nsec);
+    return identity;
+}
+
 XpString XpFollowLinks(const XpString& path)
 {
     std::array<char, PATH_MAX> place;

@@ -18,6 +18,9 @@ bool XpIsFileReadable(const XpString& path);
 // Whether both name one file. Letter case counts: IMG.PNX and img.PNX are two files, unless the disk
 // itself makes no difference.
 bool XpIsSamePath(const XpString& a, const XpString& b);
+// Tells a file from all others that its volume ever held, whatever its name: it survives renaming and writing
+// into the file, but not replacing it. Empty for what is missing, and on volumes that can't tell.
+XpString XpGetFileIdentity(const XpString& path);
 // The path of what a link points to, without any link in it; the path itself when there is nothing.
 XpString XpFollowLinks(const XpString& path);
 // Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.

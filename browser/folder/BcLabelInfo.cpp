@@ -1,0 +1,379 @@
+#include "BcLabelInfo.h"
+
+#include "BcPostProblemMessage.h"
+#include "ListFolderFiles.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpMutex.h"
+#include "XpPathText.h"
+#include "XpPropertyList.h"
+#include "XpSingleLock.h"
+
+#include <algorithm>
+#include <set>
+#include <vector>
+
+namespace {
+
+constexpr const char* labelFileName = "QMXLabelInfo.xml";
+constexpr auto savingDelay = std::chrono::seconds(2);
+constexpr int64_t largestFile = 64 << 20; // some 300,000 pictures
+
+// With its last "/", as a path is split.
+XpString NameFolder(const XpString& path)
+{
+    return XpJoinPath(path, "");
+}
+
+XpString GetLabelPath(const XpString& folder)
+{
+    return XpJoinPath(folder, labelFileName);
+}
+
+bool IsMissing(XpResult result)
+{
+    return result == XpErrFileNotFound || result == XpErrFilePathNotFound;
+}
+
+// The file may come from anybody, on a memory card: what it leads to elsewhere is not touched.
+XpResult ReadLabels(const XpString& folder, XpIniDict* labels)
+{
+    const XpString path = GetLabelPath(folder);
+    if (!(XpFollowLinks(path) == GetLabelPath(XpFollowLinks(folder))))
+        return XpErrFileAccessDenied;
+    XpFile file;
+    if (const XpResult result = file.Open(path, XpOpenRead))
+        return result;
+    if (file.GetSize() > largestFile)
+        return XpErrFileNotSupported;
+    return XpReadPropertyList(file, XpPropertyListKeys::Plain, *labels);
+}
+
+bool ReadNumber(const XpIniElement& entry, const char* key, xpint32* number)
+{
+    const XpIniElement* element = entry.Find(key);
+    return element && element->GetValue(number) == XpOK;
+}
+
+// Of the file that an entry was made for.
+XpString ReadIdentity(const XpIniElement& entry)
+{
+    XpString identity;
+    if (const XpIniElement* element = entry.Find("File"))
+        (void)element->GetValue(&identity);
+    return identity;
+}
+
+template <class Value>
+void WriteValue(XpIniDict& dict, const char* key, XpIniNodeType type, const Value& value)
+{
+    if (!dict.GetChild(key) || dict.GetChild(key)->GetIniNodeType() != type) {
+        (void)dict.RemoveChild(key);
+        (void)dict.AddChild(key, type, 0);
+    }
+    (void)dict.GetChild(key)->SetValue(value);
+}
+
+// Other programs may keep something else in the file.
+bool IsEntry(const XpIniDict& labels, const XpString& name)
+{
+    const XpIniElement* element = labels.GetChild(name.GetView());
+    return element && element->GetIniNodeType() == XpIniNodeDict;
+}
+
+XpIniDict& FindOrAddEntry(XpIniDict& labels, const XpString& name)
+{
+    if (!IsEntry(labels, name)) {
+        (void)labels.RemoveChild(name.GetView());
+        (void)labels.AddChild(name.GetView(), XpIniNodeDict, 0);
+    }
+    return static_cast<XpIniDict&>(*labels.GetChild(name.GetView()));
+}
+
+// The pictures that have another name than when they were labelled: the old name and the new one. Programs
+// that number files anew give a picture the name that another had before.
+std::map<XpString, XpString> FindRenamed(const XpString& folder, const XpIniDict& labels)
+{
+    std::map<XpString, XpString> strays; // names by identity
+    for (const XpString& name : labels.GetKeys()) {
+        const XpString identity = ReadIdentity(*labels.GetChild(name.GetView()));
+        if (!identity.IsEmpty() && !(identity == XpGetFileIdentity(XpJoinPath(folder, name))))
+            strays.emplace(identity, name);
+    }
+    std::map<XpString, XpString> renamed;
+    const auto paths = strays.empty() ? std::nullopt : ListFolderFiles(folder);
+    for (const XpString& path : paths.value_or(std::vector<XpString>())) {
+        const auto found = strays.find(XpGetFileIdentity(path));
+        if (found != strays.end())
+            renamed.emplace(found->second, XpGetFileName(path));
+    }
+    return renamed;
+}
+
+// Removes the entries of pictures that are gone. A folder that can't be read now still has them all.
+void PruneEntries(const XpString& folder, const std::map<XpString, XpString>& renamed, XpIniDict* labels)
+{
+    const auto paths = ListFolderFiles(folder);
+    if (!paths)
+        return;
+    std::set<XpString> names;
+    for (const auto& [oldName, newName] : renamed)
+        names.insert(oldName);
+    for (const XpString& path : *paths)
+        names.insert(XpGetFileName(path));
+    for (const XpString& name : labels->GetKeys())
+        if (!names.contains(name) && IsEntry(*labels, name))
+            (void)labels->RemoveChild(name.GetView());
+}
+
+} // namespace
+
+BcLabelInfo& BcLabelInfo::GetInstance()
+{
+    static BcLabelInfo instance;
+    return instance;
+}
+
+BcLabelInfo::~BcLabelInfo()
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isEnding = true;
+    }
+    m_changed.notify_one();
+    if (m_thread.joinable())
+        m_thread.join();
+}
+
+std::map<XpString, BcLabelInfo::Entry> BcLabelInfo::ReadEntries(const XpIniDict& labels)
+{
+    std::map<XpString, Entry> entries;
+    for (const XpString& name : labels.GetKeys()) {
+        const XpIniElement& element = *labels.GetChild(name.GetView());
+        xpint32 rate = 0;
+        xpint32 color = 0;
+        const bool hasRate = ReadNumber(element, "Rate", &rate);
+        const bool hasColor = ReadNumber(element, "Color", &color);
+        if (hasRate || hasColor)
+            entries[name] = {xpint8u(std::clamp(rate, 0, 5)), xpint8u(color & 7), hasRate && hasColor};
+    }
+    return entries;
+}
+
+BcLabelInfo::Folder& BcLabelInfo::FindFolder(const XpString& path, XpString* name)
+{
+    *name = XpGetFileName(path);
+    return m_folders[path.Find('/') < 0 ? m_lastFolder : XpGetDirectory(path)];
+}
+
+XpResult BcLabelInfo::Open(const XpString& path)
+{
+    const XpString folderPath = NameFolder(path);
+    std::unique_lock lock(m_mutex);
+    m_lastFolder = folderPath;
+    Folder& folder = m_folders[folderPath];
+    XpIniDict labels;
+    XpResult result = XpOK;
+    std::map<XpString, XpString> renamed;
+    for (int saveCount = -1;
+         saveCount != folder.saveCount;) { // edits that were saved meanwhile are not in it
+        saveCount = folder.saveCount;
+        lock.unlock();
+        labels.RemoveAll();
+        result = ReadLabels(folderPath, &labels);
+        renamed = FindRenamed(folderPath, labels);
+        lock.lock();
+    }
+
+    const std::map<XpString, Entry> stored = ReadEntries(labels);
+    folder.entries = stored;
+    for (const auto& [oldName, newName] : renamed)
+        folder.entries.erase(oldName);
+    for (const auto& [oldName, newName] : renamed)
+        if (stored.contains(oldName))
+            folder.entries[newName] = stored.at(oldName);
+    for (const auto& [name, edit] : folder.edits) {
+        if (edit.entry)
+            folder.entries[name] = *edit.entry;
+        else
+            folder.entries.erase(name);
+    }
+    for (const auto& [oldName, newName] : renamed) {
+        for (const XpString& name : {oldName, newName}) {
+            const auto entry = folder.entries.find(name);
+            AddEdit(&folder, name,
+                    entry != folder.entries.end() ? std::optional(entry->second) : std::nullopt);
+        }
+    }
+    return result == XpOK ? XpOK : XpErrIni;
+}
+
+XpResult BcLabelInfo::GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color)
+{
+    const std::lock_guard lock(m_mutex);
+    XpString name;
+    const Folder& folder = FindFolder(path, &name);
+    const auto found = folder.entries.find(name);
+    const Entry entry = found != folder.entries.end() ? found->second : Entry{0, 0, false};
+    *rate = entry.rate;
+    *color = entry.color;
+    return entry.isWhole ? XpOK : XpErrIni;
+}
+
+void BcLabelInfo::SetEntry(const XpString& path, xpint8u rate, xpint8u color, bool loading)
+{
+    const std::lock_guard lock(m_mutex);
+    XpString name;
+    Folder& folder = FindFolder(path, &name);
+    const auto found = folder.entries.find(name);
+    const Entry old = found != folder.entries.end() ? found->second : Entry();
+    if (old.rate == rate && old.color == color)
+        return;
+    const Entry entry{rate, color};
+    folder.entries[name] = entry;
+    if (!loading)
+        AddEdit(&folder, name, entry);
+}
+
+void BcLabelInfo::RemoveEntry(const XpString& path)
+{
+    const std::lock_guard lock(m_mutex);
+    XpString name;
+    Folder& folder = FindFolder(path, &name);
+    folder.entries.erase(name);
+    AddEdit(&folder, name, std::nullopt);
+}
+
+void BcLabelInfo::AddEdit(Folder* folder, const XpString& name, const std::optional<Entry>& entry)
+{
+    folder->edits[name] = {entry, ++m_lastEdit};
+    m_isSaveDue = true;
+    if (!m_thread.joinable())
+        m_thread = std::thread([this] { SaveEdits(); });
+    m_changed.notify_one();
+}
+
+void BcLabelInfo::SaveEdits()
+{
+    std::unique_lock lock(m_mutex);
+    while (!m_isEnding || m_isSaveDue) {
+        m_changed.wait(lock, [this] { return m_isEnding || m_isSaveDue; });
+        // Counted from the first edit: whoever never pauses would otherwise never be saved.
+        m_changed.wait_for(lock, savingDelay, [this] { return m_isEnding || !m_isSaveDue; });
+        if (!m_isSaveDue)
+            continue;
+        lock.unlock();
+        (void)Save();
+        lock.lock();
+    }
+}
+
+XpResult BcLabelInfo::Save()
+{
+    const std::lock_guard savingLock(m_savingMutex);
+    std::vector<XpString> paths;
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isSaveDue = false;
+        for (const auto& [path, folder] : m_folders)
+            if (!folder.edits.empty())
+                paths.push_back(path);
+    }
+    XpResult result = XpOK;
+    for (const XpString& path : paths)
+        if (const XpResult saved = SaveFolder(path); saved != XpOK)
+            result = saved;
+    return result;
+}
+
+XpResult BcLabelInfo::SaveFolder(const XpString& path)
+{
+    std::unique_lock lock(m_mutex);
+    Folder& folder = m_folders[path];
+    const std::map<XpString, Edit> edits = folder.edits;
+    const bool isToPrune = folder.isToPrune;
+    lock.unlock();
+    const XpResult result = WriteEdits(path, edits, isToPrune);
+    lock.lock();
+
+    if (result == XpOK) {
+        ++folder.saveCount;
+        folder.isToPrune = false;
+        std::erase_if(folder.edits, [&](const auto& edit) {
+            const auto written = edits.find(edit.first);
+            return written != edits.end() && written->second.number == edit.second.number;
+        });
+    } else if (!std::exchange(folder.isUserTold, true)) {
+        lock.unlock();
+        BcPostProblemMessage(BC_PROBLEM_READ_ONLY);
+    }
+    return result;
+}
+
+// Puts the edits into what the file holds now: other programs write it too.
+XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::map<XpString, Edit>& edits, bool isToPrune)
+{
+    XpMutex programs("Labels");
+    const XpSingleLock programLock(&programs);
+    XpIniDict labels;
+    const XpResult read = ReadLabels(path, &labels);
+    if (read != XpOK && read != XpErrIniLoad && !IsMissing(read))
+        return read; // it may hold labels that can't be read now
+    // Files that were renamed meanwhile keep the old names here, until the folder is read again.
+    const std::map<XpString, XpString> renamed = FindRenamed(path, labels);
+    if (!Merge(edits, &labels))
+        return XpOK;
+    if (isToPrune)
+        PruneEntries(path, renamed, &labels);
+    for (const XpString& name : labels.GetKeys()) {
+        const XpString identity = XpGetFileIdentity(XpJoinPath(path, name));
+        if (!identity.IsEmpty() && IsEntry(labels, name) && !renamed.contains(name))
+            WriteValue(FindOrAddEntry(labels, name), "File", XpIniNodeString, identity.c_str());
+    }
+    const XpString file = GetLabelPath(path);
+    return read == XpErrIniLoad ? labels.SaveOverDamagedFile(file) : labels.SaveToFile(file);
+}
+
+// False when that changes nothing. No file is made only to say that pictures have no labels.
+bool BcLabelInfo::Merge(const std::map<XpString, Edit>& edits, XpIniDict* labels)
+{
+    bool isChanged = false;
+    for (const auto& [name, edit] : edits) {
+        const bool isPlain = !edit.entry || (edit.entry->rate == 0 && edit.entry->color == 0);
+        if (isPlain && !labels->GetChild(name.GetView()))
+            continue;
+        isChanged = true;
+        if (edit.entry) {
+            XpIniDict& entry = FindOrAddEntry(*labels, name);
+            WriteValue(entry, "Rate", XpIniNodeInt, int64_t{edit.entry->rate});
+            WriteValue(entry, "Color", XpIniNodeInt, int64_t{edit.entry->color});
+        } else {
+            (void)labels->RemoveChild(name.GetView());
+        }
+    }
+    return isChanged;
+}
+
+void BcLabelInfo::Prune(const XpString& path)
+{
+    const XpString folder = NameFolder(path);
+    const auto pictures = ListFolderFiles(folder);
+    if (pictures && pictures->empty() && XpIsFile(GetLabelPath(folder)))
+        (void)XpUnlink(GetLabelPath(folder));
+    if (!pictures)
+        return;
+    const std::lock_guard lock(m_mutex);
+    m_folders[folder].isToPrune = true;
+}
+
+void BcLabelInfo::Close()
+{
+    (void)Save();
+    const std::lock_guard lock(m_mutex);
+    for (auto& [path, folder] : m_folders) {
+        folder.entries.clear();
+        folder.edits.clear();
+    }
+    m_lastFolder = "";
+}

@@ -1,0 +1,18 @@
+#pragma once
+
+// Why a job on many files left some of them out.
+enum bcProblem : int
+{
+    BC_PROBLEM_NONE = 0,
+    BC_PROBLEM_READ_ONLY = 1,
+    BC_PROBLEM_NOT_READABLE = 2,
+    BC_PROBLEM_NOT_SUPPORTED = 3,
+    BC_PROBLEM_MISSING = 4,
+    BC_PROBLEM_OPEN_IN_EDIT = 5,
+    BC_PROBLEM_NOT_COPIED = 6,
+    BC_PROBLEM_NOT_MOVED = 7,
+};
+
+// Has the problem shown to the user, who doesn't need to answer. From any thread; 0 and unknown numbers show
+// nothing.
+void BcPostProblemMessage(int problem);

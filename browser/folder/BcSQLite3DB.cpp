@@ -1,0 +1,69 @@
+#include "BcSQLite3DB.h"
+
+#include <sqlite3.h>
+
+void BcSQLite3DB::CloseHandle::operator()(sqlite3* handle) const
+{
+    (void)sqlite3_close(handle);
+}
+
+int BcSQLite3DB::Open(const XpString& path, bool isNew)
+{
+    sqlite3* handle = nullptr;
+    const int flags = isNew ? SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE : SQLITE_OPEN_READONLY;
+    const int result = sqlite3_open_v2(path, &handle, flags, nullptr);
+    m_handle.reset(handle); // the library gives one out even when it fails
+    if (result != SQLITE_OK)
+        Close();
+    else if (isNew)
+        (void)sqlite3_exec(handle, "PRAGMA synchronous = OFF; PRAGMA journal_mode = MEMORY", nullptr, nullptr,
+                           nullptr);
+    return result;
+}
+
+int BcSQLite3DB::Exec(const char* sql)
+{
+    if (!m_handle)
+        return -1;
+    if (sqlite3_exec(m_handle.get(), sql, nullptr, nullptr, nullptr) == SQLITE_OK)
+        return sqlite3_changes(m_handle.get());
+    Close();
+    return -1;
+}
+
+void BcSQLite3Statement::Finalize::operator()(sqlite3_stmt* statement) const
+{
+    (void)sqlite3_finalize(statement);
+}
+
+BcSQLite3Statement::BcSQLite3Statement(const BcSQLite3DB& db, const char* sql)
+{
+    sqlite3_stmt* statement = nullptr;
+    if (db.m_handle)
+        (void)sqlite3_prepare_v2(db.m_handle.get(), sql, -1, &statement, nullptr);
+    m_statement.reset(statement);
+}
+
+void BcSQLite3Statement::Bind(int parameter, const XpString& text)
+{
+    if (m_statement)
+        (void)sqlite3_bind_text(m_statement.get(), parameter, text, text.GetLength(), SQLITE_TRANSIENT);
+}
+
+bool BcSQLite3Statement::Run()
+{
+    return m_statement && sqlite3_step(m_statement.get()) == SQLITE_DONE &&
+           sqlite3_reset(m_statement.get()) == SQLITE_OK;
+}
+
+bool BcSQLite3Statement::Next()
+{
+    return m_statement && sqlite3_step(m_statement.get()) == SQLITE_ROW;
+}
+
+XpString BcSQLite3Statement::GetText(int column) const
+{
+    const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(m_statement.get(), column));
+    return XpString(
+        std::string_view(text ? text : "", size_t(sqlite3_column_bytes(m_statement.get(), column))));
+}

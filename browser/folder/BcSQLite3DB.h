@@ -1,0 +1,57 @@
+#pragma once
+
+#include "XpString.h"
+
+#include <memory>
+
+struct sqlite3;
+struct sqlite3_stmt;
+
+// A connection to an SQLite file, for data that can be made anew: it is quick and doesn't wait for the disk.
+// For one thread at a time.
+class BcSQLite3DB
+{
+public:
+    // The codes of the library, 0 for success. Without isNew the file must exist, and is only read.
+    int Open(const XpString& path, bool isNew);
+    void Close() { m_handle.reset(); }
+
+    // The number of changed rows. -1 when a statement fails, which also closes the connection: so a series of
+    // them needs one test at its end.
+    int Exec(const char* sql);
+
+private:
+    friend class BcSQLite3Statement;
+    struct CloseHandle
+    {
+        void operator()(sqlite3* handle) const;
+    };
+
+    std::unique_ptr<sqlite3, CloseHandle> m_handle;
+};
+
+// A statement that is run many times, with values that are never taken for SQL. It goes before its
+// connection.
+class BcSQLite3Statement
+{
+public:
+    // On a closed connection, or when the text is wrong, it finds no rows.
+    BcSQLite3Statement(const BcSQLite3DB& db, const char* sql);
+
+    // Parameters count from 1.
+    void Bind(int parameter, const XpString& text);
+    // Runs it again, without a result.
+    bool Run();
+    // Goes to the next row of the result; false at the end.
+    bool Next();
+    // Columns count from 0. An empty cell is the empty text.
+    XpString GetText(int column) const;
+
+private:
+    struct Finalize
+    {
+        void operator()(sqlite3_stmt* statement) const;
+    };
+
+    std::unique_ptr<sqlite3_stmt, Finalize> m_statement;
+};

@@ -1,0 +1,192 @@
+#include "CBcDBManager.h"
+
+#include "BcSQLite3DB.h"
+#include "BfNotificationManager.h"
+#include "BfStringsManager.h"
+#include "ListFolderFiles.h"
+#include "XpDir.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpFileTransfer.h"
+#include "XpPathText.h"
+#include "XpStandardFolders.h"
+#include "XpTempFile.h"
+
+#include <array>
+#include <openssl/evp.h>
+
+namespace {
+
+constexpr const char* createTables =
+    " CREATE TABLE ImageInfo( RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL, FileName VARCHAR, "
+    "FileType "
+    "VARCHAR(10),  ImageSize VARCHAR(100),  CreationTime VARCHAR(50),  ModificationTime VARCHAR(50), "
+    "ModelName "
+    "VARCHAR(50), LensName VARCHAR(50), ShutterSpeed VARCHAR(50),  Aperture VARCHAR(50),  ExposureBias "
+    "VARCHAR(50),  ISOSpeedRatings VARCHAR(50));"
+    " CREATE TABLE DirectoryInfo( RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL, DirectoryName "
+    "VARCHAR, "
+    "NumberOfFiles VARCHAR(10),  CreationTime VARCHAR(50),  ModificationTime VARCHAR(50), LastAccessTime "
+    "VARCHAR(50))";
+constexpr const char* insertFolder = "INSERT INTO DirectoryInfo (DirectoryName, NumberOfFiles, CreationTime, "
+                                     "ModificationTime, LastAccessTime) VALUES (?, ?, ?, ?, ?)";
+constexpr const char* insertPicture =
+    "INSERT INTO ImageInfo (FileName, FileType, ImageSize, CreationTime, ModificationTime, ModelName, "
+    "LensName, "
+    "ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
+constexpr const char* selectPictures = "SELECT FileName, FileType, ImageSize, CreationTime, "
+                                       "ModificationTime, ModelName, LensName, ShutterSpeed, "
+                                       "Aperture, ExposureBias, ISOSpeedRatings FROM ImageInfo";
+
+// Those of the columns behind FileName.
+const std::array<XpString, 10> propertyNames = {
+    "File type", "Image size",    "Date taken", "Date modified", "Model Name",
+    "Lens Name", "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating"};
+
+using KnownPictures = std::map<XpString, XpSharedPtr<const BcProperties>>;
+
+XpString GetCacheFolder()
+{
+    const XpString application = BfGetString("Strings/ApplicationName");
+    XpString folder = XpGetSpecialFolder(XpSpecialFolderPreferences, false);
+    if (application.IsEmpty() || folder.IsEmpty())
+        return {};
+    for (const char* name : {"Quor Corporation", application.c_str(), "4.0", "qmxdb"})
+        folder = XpJoinPath(folder, name);
+    (void)XpMakeDirectories(folder); // it is there already, or it isn't
+    return XpIsDirectory(folder) ? folder : XpString();
+}
+
+XpString HashText(const XpString& text)
+{
+    std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
+    unsigned length = 0;
+    XpString hash;
+    if (EVP_Digest(text.c_str(), size_t(text.GetLength()), digest.data(), &length, EVP_md5(), nullptr))
+        for (unsigned i = 0; i < length; ++i)
+            hash.AppendFormat("%02x", digest[i]);
+    return hash;
+}
+
+// The properties of the pictures that were read, and since when they are known.
+KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
+{
+    KnownPictures known;
+    const XpString path = CBcDBManager::GetDBFileName(folder);
+    BcSQLite3DB db;
+    if (path.IsEmpty() || !XpIsFile(path) || db.Open(path, false) != 0)
+        return known;
+    BcSQLite3Statement version(db, "PRAGMA user_version");
+    if (!version.Next())
+        return known;
+    *knownAt = XpDateTime(time_t(uint32_t(std::strtoll(version.GetText(0), nullptr, 10))));
+    BcSQLite3Statement pictures(db, selectPictures);
+    while (pictures.Next()) {
+        const XpString picture = pictures.GetText(0);
+        if (pictures.GetText(1).IsEmpty())
+            continue; // only listed, not read
+        auto properties = std::make_shared<BcProperties>();
+        properties->emplace("File name", XpGetFileName(picture));
+        for (size_t i = 0; i < propertyNames.size(); ++i)
+            properties->emplace(propertyNames[i], pictures.GetText(int(i) + 1));
+        known.emplace(picture, std::move(properties));
+    }
+    return known;
+}
+
+bool FillCache(BcSQLite3DB& db, const BcFolderContent& content)
+{
+    XpDateTime creation, modification, access;
+    if (XpDir(content.folder).GetFileTime(&creation, &modification, &access) != XpOK)
+        return false;
+    XpString count, setKnownAt;
+    count.Format("%d", int(content.pictures.size()));
+    setKnownAt.Format("PRAGMA user_version = %d", int(uint32_t(content.knownAt.ToTime_t())));
+    (void)db.Exec(createTables);
+    (void)db.Exec(setKnownAt);
+    (void)db.Exec("BEGIN");
+
+    BcSQLite3Statement folder(db, insertFolder);
+    int parameter = 1;
+    for (const XpString& text : {content.folder, count, creation.GetLocaleString(),
+                                 modification.GetLocaleString(), access.GetLocaleString()})
+        folder.Bind(parameter++, text);
+    if (!folder.Run())
+        return false;
+
+    BcSQLite3Statement insert(db, insertPicture);
+    for (const BcFolderContent::Picture& picture : content.pictures) {
+        insert.Bind(1, picture.path);
+        for (size_t i = 0; i < propertyNames.size(); ++i) {
+            const auto* properties = picture.properties.get();
+            const auto found =
+                properties ? properties->find(propertyNames[i]) : BcProperties::const_iterator();
+            insert.Bind(int(i) + 2, properties && found != properties->end() ? found->second : XpString());
+        }
+        if (!insert.Run())
+            return false;
+    }
+    return db.Exec("COMMIT") >= 0;
+}
+
+} // namespace
+
+XpString CBcDBManager::GetDBFileName(const XpString& folder)
+{
+    const XpString place = GetCacheFolder();
+    return place.IsEmpty() ? place : XpJoinPath(place, HashText(folder) + ".qmxdb");
+}
+
+BcFolderContent CBcDBManager::ReadFolder(const XpString& folder)
+{
+    BcFolderContent content;
+    content.folder = folder;
+    const auto paths = ListFolderFiles(folder);
+    content.isReadable = paths.has_value();
+    if (!paths)
+        return content;
+    // The dates on a memory card don't tell reliably that a file has changed.
+    KnownPictures known;
+    if (!paths->empty() && !XpIsFatVolume(folder))
+        known = ReadCache(folder, &content.knownAt);
+    for (const XpString& path : *paths) {
+        const auto found = known.find(path);
+        content.pictures.push_back({path, found != known.end() ? found->second : nullptr});
+    }
+    return content;
+}
+
+bool CBcDBManager::WriteFolder(const BcFolderContent& content)
+{
+    const XpString target = GetDBFileName(content.folder);
+    if (target.IsEmpty())
+        return false;
+    if (content.pictures.empty())
+        return XpUnlink(target) == XpOK;
+    XpString temporary;
+    if (XpMakeTempFile(XpGetDirectory(target), &temporary) != XpOK)
+        return false;
+    BcSQLite3DB db;
+    const bool isFilled = db.Open(temporary, true) == 0 && FillCache(db, content);
+    db.Close();
+    if (isFilled && XpReplaceFile(temporary, target) == XpOK)
+        return true;
+    (void)XpUnlink(temporary);
+    return false;
+}
+
+void CBcDBManager::Open(const XpString& folder)
+{
+    m_opening.Start([folder](const std::stop_token& stop) {
+        const XpSharedPtr<const BcFolderContent> content =
+            std::make_shared<const BcFolderContent>(ReadFolder(folder));
+        if (!stop.stop_requested())
+            BfPostNotification(std::make_shared<BfThumbnailNotification>(
+                nullptr, BF_NOTIFY_BROWSER_DATABASE_READY, BfMakeData(content), true, false));
+    });
+}
+
+void CBcDBManager::Save(XpSharedPtr<const BcFolderContent> content)
+{
+    m_saving.Start([content = std::move(content)](const std::stop_token&) { (void)WriteFolder(*content); });
+}

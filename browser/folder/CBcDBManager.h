@@ -1,0 +1,53 @@
+#pragma once
+
+#include "BcLatestJob.h"
+#include "XpDateTime.h"
+#include "XpSharedPtr.h"
+
+#include <map>
+#include <vector>
+
+// What is shown of a picture, by name: "File name", "File type", "Image size", "Date taken", "Date modified",
+// "Model Name", "Lens Name", "Shutter Speed", "Aperture", "Exposure bias", "ISO speed rating".
+using BcProperties = std::map<XpString, XpString>;
+
+// A folder's pictures, with what is remembered of them.
+struct BcFolderContent
+{
+    struct Picture
+    {
+        XpString path;
+        XpSharedPtr<const BcProperties> properties; // empty when nothing is known
+    };
+
+    XpString folder;
+    bool isReadable = false;
+    std::vector<Picture> pictures; // by name
+    // The properties are those of files that haven't changed since then. Later changes make them worthless.
+    XpDateTime knownAt;
+};
+
+// Remembers the properties of the pictures in each folder that was shown, so that the next visit needn't read
+// them from the files: one SQLite file for each folder, in the user's preferences. These files are written
+// anew as a whole, so nobody ever meets half of one. Whatever is wrong with them, the folder is shown.
+//
+// Any thread may call the methods, which return at once.
+class CBcDBManager
+{
+public:
+    // Lists a folder. BF_NOTIFY_BROWSER_DATABASE_READY brings an XpSharedPtr<const BcFolderContent>, unless
+    // another folder was opened meanwhile.
+    void Open(const XpString& folder);
+    // Remembers the properties of the folder's pictures.
+    void Save(XpSharedPtr<const BcFolderContent> content);
+
+    // Both work on the calling thread.
+    static BcFolderContent ReadFolder(const XpString& folder);
+    static bool WriteFolder(const BcFolderContent& content);
+    // Empty when there is no place for such files.
+    static XpString GetDBFileName(const XpString& folder);
+
+private:
+    BcLatestJob m_opening;
+    BcLatestJob m_saving;
+};

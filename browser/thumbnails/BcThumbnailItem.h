@@ -1,0 +1,107 @@
+#pragma once
+
+#include "CBcDBManager.h"
+#include "CBcPixmapButton.h"
+
+#include <array>
+#include <atomic>
+
+struct BcPreview;
+
+// One picture of the browsed folder: what is shown of it, its thumbnail, its stars and colour labels, and the
+// changes that the user makes to its file. The browser makes the items. Everybody may keep one: it then
+// outlives the folder, and m_bListed tells that it is no longer shown.
+//
+// Any thread may call the methods, unless they say otherwise.
+class BcThumbnailItem : public std::enable_shared_from_this<BcThumbnailItem>
+{
+public:
+    // The managers hold the pictures of the marks, and live longer; they may be null.
+    BcThumbnailItem(const XpString& path, xpint32 folderIndex, const BcPixmapButtonManager* labelButtons,
+                    const BcPixmapButtonManager* rateButtons);
+    BcThumbnailItem(const BcThumbnailItem&) = delete;
+    BcThumbnailItem& operator=(const BcThumbnailItem&) = delete;
+
+    const XpString& GetPath() const { return m_path; }
+    const XpString& GetFileName() const { return m_fileName; }
+    // Its place among the files of the folder.
+    xpint32 GetFolderIndex() const { return m_folderIndex; }
+
+    // Never null; empty until they are read. The texts and their names are those of BcProperties.
+    XpSharedPtr<const BcProperties> GetProperties() const;
+    // The text of one, empty when it is missing.
+    XpString GetProperty(const char* name) const;
+    void SetProperties(XpSharedPtr<const BcProperties> properties);
+    // The property "Date taken"; invalid when it is no date.
+    XpDateTime GetDateTaken() const;
+
+    // 0 to 5 stars; bits of the colours: 4 red, 2 green, 1 blue.
+    xpint32 GetRating() const { return m_rating; }
+    xpint32 GetLabels() const { return m_labels; }
+    // Both go into the folder's label file. `writeToFile` says that the user has rated the picture: then the
+    // stars are also written into its file, if that has a place for them. `loading` says that the value comes
+    // from there. Only the main thread changes an item that is shown.
+    void SetRating(xpint32 rating, bool writeToFile, bool loading);
+    void SetLabels(xpint32 labels, bool loading);
+    // The stars as they are shown.
+    int CountRatingStars() const;
+
+    // Turns the picture in its file by a quarter. Does nothing to a file that CanRotate refuses. For the main
+    // thread.
+    void RotateLeft();
+    void RotateRight();
+    // Whether the file says which side is up, so that this can be changed.
+    bool CanRotate() const;
+    // Whether the file is open in the edit layout. For the main thread.
+    bool IsOpenInDocument() const;
+
+    // For the image loader: takes the thumbnail from the preview cache, which may read the file, and posts
+    // BF_NOTIFY_BROWSER_THUMBNAIL_LOADED.
+    void LoadThumbnail();
+    // Has the loader fetch it again, because the file has changed.
+    void DropThumbnail();
+    // Empty when there is none, or the cache needed its place. Whoever paints it keeps the pointer meanwhile.
+    XpSharedPtr<BcPreview> GetPreview() const;
+
+    // Where the grid draws it. For the main thread.
+    void SetCellOrigin(const XpPoint& origin);
+    // Fits the thumbnail into its cell.
+    void UpdateImageRect();
+    XpRect GetImageRect() const;
+    bool HitTest(const XpPoint& point) const; // the edges too
+    // Presses the mark at a point of the grid. False when there is none.
+    bool ClickButtonAt(const XpPoint& point);
+    // Has the preview cache keep the thumbnail.
+    void SetCacheMark(bool isInUse);
+
+    // Red, green, blue; the first star first. For the main thread.
+    std::array<CBcPixmapButton, 3> m_labelButtons;
+    std::array<CBcPixmapButton, 5> m_rateButtons;
+
+    // The browser and its loaders set these, anybody reads them.
+    std::atomic<int64_t> m_fileSize = -1;     // in bytes; -1 when the file can't be examined
+    std::atomic<xpint32> m_displayIndex = -1; // its place in the displayed list
+    std::atomic<bool> m_bSelected = false;
+    std::atomic<bool> m_bCurrent = false;
+    std::atomic<bool> m_bHighlighted = false; // under the pointer; the grid sets it
+    std::atomic<bool> m_bBroken = false;      // the file can't be read, or isn't a picture
+
+    std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown
+
+private:
+    const XpString m_path;
+    const XpString m_fileName;
+    const xpint32 m_folderIndex;
+
+    std::atomic<xpint8u> m_rating = 0;
+    std::atomic<xpint8u> m_labels = 0;
+
+    mutable std::mutex m_mutex; // guards what follows
+    XpSharedPtr<const BcProperties> m_properties;
+    XpDateTime m_dateTaken;
+    XpWeakPtr<BcPreview> m_preview;
+    XpPoint m_cellOrigin;
+    XpRect m_imageRect;
+};
+
+using BcThumbnailItems = std::vector<XpSharedPtr<BcThumbnailItem>>;

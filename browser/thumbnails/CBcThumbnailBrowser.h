@@ -1,0 +1,192 @@
+#pragma once
+
+#include "BcPixmapButtonManager.h"
+#include "BcThumbnailFilter.h"
+#include "BfNotificationManager.h"
+#include "BfUIPlug.h"
+#include "CBcThumbnailBrowserInfo.h"
+#include "CBcThumbnailImageLoader.h"
+#include "CBcThumbnailPropertyLoader.h"
+#include "XpCriticalSection.h"
+
+#include <chrono>
+#include <condition_variable>
+#include <functional>
+
+// Guards the lists of the browser. It is only held for moments: never while a file is read or a message
+// shown, or while anybody outside is called. Whoever calls several getters that must agree holds it
+// meanwhile.
+extern XpCriticalSection gBrowserListLock;
+
+// Whether a raw file is selected.
+extern std::atomic<bool> gRawPresent;
+
+enum bcFolderState : xpint32
+{
+    BC_FOLDER_NONE, // no folder was chosen
+    BC_FOLDER_LOADING,
+    BC_FOLDER_LOADED,
+    BC_FOLDER_NOT_READABLE,
+    BC_FOLDER_MISSING,
+};
+
+// For the empty view, and the counts of the filter bar.
+struct BcFolderStatus
+{
+    bcFolderState state = BC_FOLDER_NONE;
+    xpint32 total = 0; // pictures in the folder
+    xpint32 loaded = 0;
+    xpint32 displayed = 0;
+};
+
+// The model of the thumbnail grid: the pictures of a folder, those that pass the filter in their order, the
+// selection and the current picture, and what the user does to their files.
+//
+// The grid owns it through a BfViewPeer. Any thread may call the methods, but only the main thread changes
+// the selection and calls what works on files. A worker of its own filters and sorts.
+//
+// The owner gets, on any thread and never to be waited for: BF_NOTIFY_BROWSER_LIST_CHANGED while pictures
+// arrive, BF_NOTIFY_BROWSER_FOLDER_CHANGED when there is another displayed list,
+// BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED, BF_NOTIFY_BROWSER_CLEARED when the items go, and
+// BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED and _FINISHED.
+class CBcThumbnailBrowser : public CBcThumbnailBrowserInfo,
+                            public IBfNotificationObserver,
+                            public BfUIPlug,
+                            public BfSingleInstance<CBcThumbnailBrowser>
+{
+public:
+    CBcThumbnailBrowser();
+    ~CBcThumbnailBrowser() override;
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+    // Shows a folder; none for an empty path. The folder controller has it called.
+    void SetFolder(const XpString& path);
+    XpString GetFolder() const;
+    BcFolderStatus GetFolderStatus() const;
+    // For whoever has written a file: shows it, if it is a picture in the browsed folder. Reads the file.
+    void AddFile(const XpString& path);
+
+    // The size of the grid's view, and the part of the displayed list that it shows. The last one belongs to
+    // it.
+    void SetViewSize(const XpSize& size);
+    void SetVisibleRange(xpint32 first, xpint32 last);
+
+    // The displayed list as it is now. It never changes: the next one is another object. Not null.
+    XpSharedPtr<const BcThumbnailItems> GetDisplayedItems() const;
+    xpint32 GetItemCount() const;
+    XpSharedPtr<BcThumbnailItem> GetItem(xpint32 index) const; // empty when the index is out of range
+
+    // The codes of bcFilterCode are applied in their order. For FILTER_MODEL_NAME and FILTER_LENS_NAME with
+    // the name to look for.
+    void SetFilter(xpint32 code, const XpString& name = {});
+    void ClearFilter() { SetFilter(FILTER_NONE); }
+    void SetSortKey(xpint32 sortKey);
+    void SetSortAscending(bool isAscending);
+    xpint32 GetSortKey() const { return m_sortKey; }
+    bool IsSortAscending() const { return m_isSortAscending; }
+
+    // The selected items, in the order of selecting. They are marked as selected, and no others are.
+    BcThumbnailItems GetSelectedItems() const;
+    XpSharedPtr<BcThumbnailItem> GetLastSelectedItem() const; // empty when there is none
+    // False when it is selected already, or not displayed.
+    bool AddToSelection(const XpSharedPtr<BcThumbnailItem>& item);
+    void RemoveFromSelection(const XpSharedPtr<BcThumbnailItem>& item);
+    void RemoveLastSelected(); // a single one stays
+    void ClearSelection();
+    void DeselectAllButCurrent();
+    void ClearHoverMarks();
+
+    // The item shown in the preview and the information bar; empty when nothing is displayed.
+    XpSharedPtr<BcThumbnailItem> GetCurrentItem() const;
+    xpint32 GetCurrentIndex() const; // -1 when there is none
+    // Also makes it the only selected one. A negative index stands for none; one behind the list does
+    // nothing.
+    void SetCurrentItem(xpint32 index);
+
+    // These work on the selected items, and tell the user what they couldn't do.
+    void SetDeleteWithoutPrompt(bool isWithoutPrompt) { m_bDeleteWithoutPrompt = isWithoutPrompt; }
+    void DeleteFiles(bool toTrash);
+    void RotateSelectedItems(int direction); // 1 counter-clockwise, 3 clockwise
+    bool IsRotating() const { return m_bRotating; }
+    void ApplyRatingToSelection(xpint32 rating);
+    // 0 red, 1 green, 2 blue; 4 takes all labels away. A label that all have is taken away too.
+    void ToggleLabelOnSelection(xpint32 label);
+    // Has their thumbnails loaded again, because their files have changed.
+    void ClearSelectionThumbnails();
+    // For items whose files were moved to another folder.
+    void RemoveItems(const BcThumbnailItems& items);
+
+    // For the filter menus: the cameras and lenses of the folder's pictures.
+    std::vector<XpString> GetModelNames() const { return m_propertyLoader.GetModelNames(); }
+    std::vector<XpString> GetLensNames() const { return m_propertyLoader.GetLensNames(); }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    struct FilterChange
+    {
+        xpint32 code;
+        XpString name;
+    };
+    // What the worker has to do.
+    struct Wishes
+    {
+        std::vector<FilterChange> filterChanges;
+        bool isOrderChanged = false;
+        bool isListChanged = false; // pictures have arrived
+        bool isListComplete = false;
+    };
+
+    void BuildItemList(const XpSharedPtr<const BcFolderContent>& content);
+    void AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item);
+    void ReleaseItems();
+    void RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
+    void RefreshFolderSummary();
+
+    void FilterSortWorker();
+    bool WaitForWishes(Wishes* wishes);
+    void WakeWorker(const std::function<void(Wishes&)>& wish);
+    void UpdateDisplayedItems(const Wishes& wishes);
+    void Relayout();
+    void AnnounceCurrentItem();
+
+    void Notify(bfNotificationCode code) const; // the owner
+
+    const BcPixmapButtonManager m_labelButtonImages{2};
+    const BcPixmapButtonManager m_rateButtonImages{0};
+
+    // Under gBrowserListLock. The displayed and the selected items are among the loaded ones, and these among
+    // all.
+    XpString m_folder;
+    bcFolderState m_folderState = BC_FOLDER_NONE;
+    BcThumbnailItems m_allItems; // in the order of the folder
+    BcThumbnailItems m_loadedItems;
+    XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
+    BcThumbnailItems m_selectedItems;
+    XpSharedPtr<BcThumbnailItem> m_currentItem;
+    xpint32 m_selectedRawCount = 0;
+    xpint32 m_visibleFirst = 0;
+    xpint32 m_visibleLast = -1;
+
+    bool m_bDeleteWithoutPrompt = false;
+    std::atomic<bool> m_bRotating = false;
+
+    std::atomic<xpint32> m_sortKey = SORT_BY_FOLDER;
+    std::atomic<bool> m_isSortAscending = true;
+    BcThumbnailFilter m_filter; // the worker's own
+    std::mutex m_wishMutex;     // guards the next two
+    Wishes m_wishes;
+    bool m_isEnding = false;
+    std::condition_variable m_wished;
+    std::thread m_sortThread;
+
+    CBcDBManager m_dbManager;
+    CBcThumbnailImageLoader m_imageLoader;
+    CBcThumbnailPropertyLoader m_propertyLoader{*this};
+};
+
+inline CBcThumbnailBrowser* BfGetThumbnailBrowser() // null before there is a grid
+{
+    return CBcThumbnailBrowser::GetInstance();
+}
