@@ -71,7 +71,7 @@ bool BfDisplayDevelopment::Start()
     return m_full.Start(request);
 }
 
-void BfDisplayDevelopment::OnCompleteRendering(uint32_t, uint32_t mode, const VmPlanarSet* planes,
+void BfDisplayDevelopment::OnCompleteRendering(VmHandle, uint32_t mode, const VmPlanarSet* planes,
                                                const VmRectT<int>* rectInSet, const VmRectT<int>* rectInImage)
 {
     const BfEngineCall call;
@@ -144,7 +144,7 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
         BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
 }
 
-void BfDisplayDevelopment::OnProgressRendering(uint32_t, uint32_t mode, double fraction)
+void BfDisplayDevelopment::OnProgressRendering(VmHandle, uint32_t mode, double fraction)
 {
     if (mode != VmRenderModeFull)
         return;

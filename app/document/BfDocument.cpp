@@ -179,7 +179,7 @@ void BfDocument::ReleaseRenderBuffers()
 
 void BfDocument::WaitForFullRendering()
 {
-    uint32_t handle = BfEngineRequest::noHandle;
+    VmHandle handle = VmHandleNone;
     {
         const std::lock_guard guard(m_renderingLock);
         if (m_display)

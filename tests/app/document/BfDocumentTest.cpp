@@ -165,20 +165,20 @@ public:
         request.parameter = &settings;
         request.callback = this;
         request.requestWord = EngineImageTypeFromFormatVersion(image.GetFormatVersion()) | VmRenderModeFull;
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         EXPECT_EQ(StartRendering(&request, &handle), VmErrorNone);
         WaitRendering(handle);
     }
     std::vector<uint8_t> GetPixels() const { return {m_picture.buffer, m_picture.buffer + m_picture.bytes}; }
 
 private:
-    void OnCompleteRendering(uint32_t, uint32_t, const VmPlanarSet* planes, const VmRectT<int>* rectInSet,
+    void OnCompleteRendering(VmHandle, uint32_t, const VmPlanarSet* planes, const VmRectT<int>* rectInSet,
                              const VmRectT<int>* rectInImage) override
     {
         CopyPlanesToPixmapArea(&m_picture, 0, planes, *rectInSet, *rectInImage, m_clip, 0, nullptr);
     }
-    void OnProgressRendering(uint32_t, uint32_t, double) override {}
-    void OnErrorRendering(uint32_t, uint32_t, error code) override { ADD_FAILURE() << "error " << code; }
+    void OnProgressRendering(VmHandle, uint32_t, double) override {}
+    void OnErrorRendering(VmHandle, uint32_t, error code) override { ADD_FAILURE() << "error " << code; }
 
     const VmRectT<int> m_clip;
     XpPixmapNSImageRGBA8 m_picture;
