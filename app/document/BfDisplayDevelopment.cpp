@@ -96,6 +96,7 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
                            result.imageRect, result.imageRect, 0, nullptr);
     if (m_display) {
+        // Alone: no tile arrives meanwhile, and none is added to the list.
         const XpSingleLock lock(m_document.GetRenderResultLock());
         ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);
     }
