@@ -17,7 +17,7 @@
 namespace {
 
 constexpr const char* labelFileName = "QMXLabelInfo.xml";
-constexpr auto savingDelay = std::chrono::seconds(2);
+constexpr auto savingDelay = std::chrono::seconds(1);
 constexpr int64_t largestFile = 64 << 20; // some 300,000 pictures
 
 // With its last "/", as a path is split.
@@ -320,7 +320,7 @@ XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::map<XpString, 
     const XpResult read = ReadLabels(path, &labels);
     if (read != XpOK && read != XpErrIniLoad && !IsMissing(read))
         return read; // it may hold labels that can't be read now
-    // Files that were renamed meanwhile keep the old names here, until the folder is read again.
+    // Pictures that were renamed meanwhile keep their old names here until the folder is read again.
     const std::map<XpString, XpString> renamed = FindRenamed(path, labels);
     if (!Merge(edits, &labels))
         return XpOK;
@@ -328,7 +328,8 @@ XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::map<XpString, 
         PruneEntries(path, renamed, &labels);
     for (const XpString& name : labels.GetKeys()) {
         const XpString identity = XpGetFileIdentity(XpJoinPath(path, name));
-        if (!identity.IsEmpty() && IsEntry(labels, name) && !renamed.contains(name))
+        const bool isOfThisFile = edits.contains(name) || !renamed.contains(name);
+        if (!identity.IsEmpty() && IsEntry(labels, name) && isOfThisFile)
             WriteValue(FindOrAddEntry(labels, name), "File", XpIniNodeString, identity.c_str());
     }
     const XpString file = GetLabelPath(path);

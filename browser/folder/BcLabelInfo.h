@@ -12,7 +12,7 @@
 class XpIniDict;
 
 // The stars and colour labels that the user gives to pictures: "QMXLabelInfo.xml" in their folder, by file
-// name. What the user does is on the disk 2 seconds later.
+// name. What the user does is on the disk a second later.
 //
 // Several programs may work on one folder: saving reads the file again, puts in what was edited here, and
 // replaces it in one step. So each keeps the labels of the others, and whatever fails leaves the old file.
