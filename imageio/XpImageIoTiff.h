@@ -32,6 +32,10 @@ public:
                                              bool (*askRepair)(const XpString& path),
                                              void (*notifyRepaired)(const XpString& path));
 
+    // What LoadRGB16 would answer, and what it would ask, without reading the pixels.
+    XpResult CheckLayout(XpAbstractFile* file, int64_t offset, bool (*askRepair)(const XpString& path),
+                         void (*notifyRepaired)(const XpString& path));
+
     // What the last loaded file said about itself.
     uint16_t GetOrientation() const { return m_orientation; }
     int64_t GetMissingBytes() const { return m_missingBytes; }
@@ -52,6 +56,9 @@ private:
     struct Layout;
 
     XpResult ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, Layout* layout);
+    // Sets the last error too.
+    XpResult ReadOrRepairLayout(XpAbstractFile* file, int64_t offset, bool (*askRepair)(const XpString& path),
+                                void (*notifyRepaired)(const XpString& path), Layout* layout);
     // Calls store(row, samples) for each row that the file holds, with samples of 16 bits.
     template <class Store>
     XpResult ReadRows(const Layout& layout, XpAbstractFile* file, const Store& store);

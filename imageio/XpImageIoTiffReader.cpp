@@ -303,29 +303,45 @@ XpImageIo::Picture XpImageIoTiff::LoadScaled(XpAbstractFile* file, int64_t offse
     return LoadResized(file, offset, convert, orient, [&](XpSize size) { return FitSize(size, maxSize); });
 }
 
+XpResult XpImageIoTiff::ReadOrRepairLayout(XpAbstractFile* file, int64_t offset,
+                                           bool (*askRepair)(const XpString& path),
+                                           void (*notifyRepaired)(const XpString& path), Layout* layout)
+{
+    const auto tags = GetTiffTagManager(file, offset);
+    if (!tags)
+        return m_lastError;
+    const XpTiffTagIFD* ifd = tags->GetIFD(0);
+    const auto readLayout = [&] {
+        *layout = {.headerPosition = offset, .isBigEndian = tags->IsBigEndian()};
+        return AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), layout) : XpErrImageTagMissing);
+    };
+    m_lastError = readLayout();
+    const XpString path = file->GetFullPath();
+    if (m_lastError != XpOK && askRepair && notifyRepaired && m_missingBytes >= 1 &&
+        m_missingBytes <= largestRepair && askRepair(path) && AppendMissingBytes(path, m_missingBytes)) {
+        m_lastError = readLayout();
+        if (m_lastError == XpOK)
+            notifyRepaired(path);
+    }
+    return m_lastError;
+}
+
+XpResult XpImageIoTiff::CheckLayout(XpAbstractFile* file, int64_t offset,
+                                    bool (*askRepair)(const XpString& path),
+                                    void (*notifyRepaired)(const XpString& path))
+{
+    Layout layout;
+    return ReadOrRepairLayout(file, offset, askRepair, notifyRepaired, &layout);
+}
+
 std::unique_ptr<XpPixmapRGB16> XpImageIoTiff::LoadRGB16(XpAbstractFile* file, int64_t offset,
                                                         XpImageIoProgressCallback* progress,
                                                         bool (*askRepair)(const XpString& path),
                                                         void (*notifyRepaired)(const XpString& path))
 {
-    const auto tags = GetTiffTagManager(file, offset);
-    if (!tags)
-        return nullptr;
-    const XpTiffTagIFD* ifd = tags->GetIFD(0);
-    const auto readLayout = [&](Layout* layout) {
-        *layout = {.headerPosition = offset, .isBigEndian = tags->IsBigEndian()};
-        return AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), layout) : XpErrImageTagMissing);
-    };
     Layout layout;
-    m_lastError = readLayout(&layout);
-    const XpString path = file->GetFullPath();
-    if (m_lastError != XpOK && askRepair && notifyRepaired && m_missingBytes >= 1 &&
-        m_missingBytes <= largestRepair && askRepair(path) && AppendMissingBytes(path, m_missingBytes)) {
-        m_lastError = readLayout(&layout);
-        if (m_lastError == XpOK)
-            notifyRepaired(path);
-    }
-    return m_lastError == XpOK ? Decode<XpPixmapRGB16>(layout, file, progress) : nullptr;
+    const XpResult result = ReadOrRepairLayout(file, offset, askRepair, notifyRepaired, &layout);
+    return result == XpOK ? Decode<XpPixmapRGB16>(layout, file, progress) : nullptr;
 }
 
 XpResult XpImageIoTiff::CheckFormat(XpAbstractFile* file, int64_t offset)

@@ -160,6 +160,9 @@ enum bfDevelopmentEffectFlags : xpint32
     BF_EFFECT_NONE = 0,
     BF_EFFECT_ALL_TILES = 1,     // the development itself
     BF_EFFECT_DISPLAY_TILES = 2, // only how it is shown
+    BF_EFFECT_DETAIL = 3,        // after changes of sharpness and noise reduction
+    BF_EFFECT_DISPLAY = 6,       // after changes of how the picture is shown
+    BF_EFFECT_PICTURE = 7,       // after all others
 };
 
 // A question to the user: its buttons and one icon. The answer is the bit of the pressed button.

@@ -43,11 +43,7 @@ public:
     void DiscardUnfinished(int id);
 
 private:
-    using Stack = std::vector<XpSharedPtr<BfCommand>>;
-
-    void Move(Stack& from, Stack& to);
-
     mutable XpCriticalSection m_lock;
-    Stack m_undo; // the next one last, in both
-    Stack m_redo;
+    std::vector<XpSharedPtr<BfCommand>> m_undo; // the next one last, in both
+    std::vector<XpSharedPtr<BfCommand>> m_redo;
 };

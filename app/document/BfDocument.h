@@ -18,7 +18,6 @@ class BfDocumentReader; // names only: this floor never looks inside
 class BfDocumentWriter;
 
 class BfDisplayDevelopment;
-class BfOutputDevelopment;
 class BfVersionThumbnail;
 
 namespace quor_velmic {
@@ -156,7 +155,10 @@ private:
     ~BfDocument() override;
     static void Delete(BfDocument* document);
 
+    static void PostProgress(int percent);
     bool EndDisplay(); // with the rendering lock held
+    int GetOutputStopCount() const;
+    void WaitForOutput(uint32_t handle, int stopCountBefore);
 
     std::atomic<bool> m_isOpen = true;
     std::atomic<bool> m_isRotated = false;
@@ -175,9 +177,10 @@ private:
     XpRwLock m_rwLock;
     XpRwLock m_renderResultLock; // tiles never overlap, so they share it
 
-    mutable std::mutex m_lock; // a leaf; guards the next two
+    mutable std::mutex m_lock; // a leaf; guards the next three
     XpSharedPtr<quor_velmic::IVmImage> m_engineImage;
-    std::vector<BfOutputDevelopment*> m_outputs;
+    std::vector<uint32_t> m_outputHandles; // of the developments for output
+    int m_outputStopCount = 0;             // tells one that is just starting that it was stopped
 
     std::mutex m_renderingLock; // held while the engine's work starts and ends; guards the next two
     std::unique_ptr<BfDisplayDevelopment> m_display;

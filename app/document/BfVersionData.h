@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BfDevelopmentParameters.h"
+#include "VmRectT.h"
 #include "XpDateTime.h"
 #include "XpPixmap.h"
 #include "XpSharedPtr.h"
@@ -9,7 +10,8 @@
 
 namespace quor_velmic {
 class IVmImage;
-}
+class VmPlanarSet;
+} // namespace quor_velmic
 
 // One development version of a raw file: its settings and how it looks. The engine makes the thumbnail while
 // windows draw it, so a leaf lock guards pictures and dates. The settings change under the document's write
@@ -38,6 +40,9 @@ public:
     XpSharedPtr<XpPixmapNSImageRGBA8> GetThumbnail() const;
     // From any picture in sRGB; null, and one that is too narrow, changes nothing.
     void MakeThumbnail(const XpPixmapNSImageRGBA8* source);
+    // From a result of the engine that shows the whole picture.
+    void MakeThumbnail(const quor_velmic::VmPlanarSet* planes, const quor_velmic::VmRectT<int>& planeRect,
+                       const quor_velmic::VmRectT<int>& imageRect);
 
     // The developed picture of the version as it was left; empty when its settings have changed since.
     XpSharedPtr<XpPixmapNSImageRGBA8> GetPreview() const;

@@ -2,7 +2,7 @@
 
 #include "BfCommand.h"
 #include "BfDevelopmentParameters.h"
-#include "BfDocumentController.h"
+#include "BfNotificationCode.h"
 
 // A change of the development settings: the settings before it and after it. It takes those before it from
 // the document, so it is made before the new ones go in.
@@ -21,7 +21,7 @@ public:
     XpResult Merge(const XpSharedPtr<BfCommand>& later) override;
 
 private:
-    XpResult Apply(const BfDevelopmentParameters& parameters, int effectFlags) const;
+    XpResult Apply(const BfDevelopmentParameters& parameters, bfDevelopmentEffectFlags effect) const;
 
     int m_id;
     BfDevelopmentParameters m_oldParameters;

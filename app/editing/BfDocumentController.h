@@ -1,7 +1,8 @@
 #pragma once
 
 #include "BfImage.h"
-#include "IBfNotificationObserver.h"
+#include "BfNotificationManager.h"
+#include "BfSingleInstance.h"
 #include "XpGeometry.h"
 #include "XpResult.h"
 #include "XpSharedPtr.h"
@@ -15,29 +16,15 @@ class BfPixmap;
 class BfVersionData;
 struct BfViewRenderPlan;
 
-// What a change of the settings makes stale. Sent with BF_NOTIFY_DEVELOPMENT_CHANGED.
-enum bfDevelopmentEffectFlags : int
-{
-    BF_EFFECT_NONE = 0,
-    BF_EFFECT_ALL_TILES = 1,     // everything made from the developed picture
-    BF_EFFECT_DISPLAY_TILES = 2, // only what is on the screen; not looked at beside the first
-    BF_EFFECT_DETAIL = 3,        // of sharpness and noise reduction
-    BF_EFFECT_DISPLAY = 6,       // of the way in which the picture is shown
-    BF_EFFECT_PICTURE = 7,       // of all other settings
-};
-
 // Everything that the user does to a document goes through here: each operation is one whole check-and-change
 // under the document's locks, and then tells the others by a notification. It keeps nothing itself. Any
 // thread may call it, except for what opens, closes or saves, which belongs to the main thread. An empty
 // document is allowed everywhere and nothing happens.
 //
 // Versions are named by their ids. Rectangles are in pixels of the full picture as displayed, points as well.
-class BfDocumentController : public IBfNotificationObserver
+class BfDocumentController : public IBfNotificationObserver, public BfSingleInstance<BfDocumentController>
 {
 public:
-    BfDocumentController();
-    ~BfDocumentController() override;
-
     // Opening and closing
 
     // The new live document. Empty when it could not be read: the user has been told, and `result` holds the
@@ -84,11 +71,11 @@ public:
     // Stores the settings in the document, and in the edited version when asked. Views answer the
     // notification by asking for a new development.
     void ApplyDevelopmentParameters(const XpSharedPtr<BfDocument>& document,
-                                    const BfDevelopmentParameters& parameters, int effectFlags,
-                                    bool intoEditedVersion);
+                                    const BfDevelopmentParameters& parameters,
+                                    bfDevelopmentEffectFlags effect, bool intoEditedVersion);
     // Changes the colour mode alone, or with `parameters` all settings.
-    void ApplyColorMode(const XpSharedPtr<BfDocument>& document, int colorMode, int effectFlags,
-                        const BfDevelopmentParameters* parameters);
+    void ApplyColorMode(const XpSharedPtr<BfDocument>& document, int colorMode,
+                        bfDevelopmentEffectFlags effect, const BfDevelopmentParameters* parameters);
     void Redevelop(const XpSharedPtr<BfDocument>& document);
     void StopRendering(const XpSharedPtr<BfDocument>& document);
     // Hands the rectangle, on the picture as it lies in the file, to whoever balances the white. XpErrGeneric
@@ -127,7 +114,7 @@ public:
 
     // Quarter turns to the left from the picture as it lies in the file.
     void Rotate(const XpSharedPtr<BfDocument>& document, int orientation);
-    void SetAspectMode(const XpSharedPtr<BfDocument>& document, int aspectMode);
+    void SetAspectMode(const XpSharedPtr<BfDocument>& document, uint32_t aspectMode);
     void SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, int colorSpace);
     void SetDisplayWarnings(const XpSharedPtr<BfDocument>& document, int setBits, int clearBits);
     void RefreshDisplay(const XpSharedPtr<BfDocument>& document);
@@ -158,8 +145,15 @@ public:
     void UnselectArea(const XpSharedPtr<BfDocument>&) {}
     void OnVisibleRectChanged(const XpSharedPtr<BfDocument>&, int) {}
 
-    void Update(XpSharedPtr<BfNotification> notification) override;
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+private:
+    // With the write lock held.
+    static void StoreInEditedVersion(const XpSharedPtr<BfDocument>& document,
+                                     const BfDevelopmentParameters& parameters);
 };
 
-// Null while there is none.
-BfDocumentController* BfGetDocumentController();
+inline BfDocumentController* BfGetDocumentController() // null when there is none
+{
+    return BfDocumentController::GetInstance();
+}

@@ -1,6 +1,7 @@
 #pragma once
 
-#include "IBfNotificationObserver.h"
+#include "BfNotificationManager.h"
+#include "BfSingleInstance.h"
 #include "XpResult.h"
 #include "XpSharedPtr.h"
 #include "XpString.h"
@@ -15,11 +16,11 @@ class BfDocumentReader;
 // The files that are open in tabs, and the one of them that is live: the others wait as summaries, from which
 // their documents are built anew. Everything runs on the main thread, except GetCurrentDocument and the
 // static functions, which any thread may call.
-class BfDocumentManager : public IBfNotificationObserver
+class BfDocumentManager : public IBfNotificationObserver, public BfSingleInstance<BfDocumentManager>
 {
 public:
-    // Told of a tab that was saved although it isn't live, before its document closes again.
-    using SavedCallback = std::function<void(const XpSharedPtr<BfDocument>&)>;
+    // Gets the document of a tab that is being saved although it isn't live, to show how far its writer is.
+    using SavingCallback = std::function<void(const XpSharedPtr<BfDocument>&)>;
 
     BfDocumentManager();
     ~BfDocumentManager() override;
@@ -54,11 +55,11 @@ public:
     void RemoveSummary(const XpSharedPtr<BfDocSummary>& summary);
 
     // Closes a tab that is not live, and saves it first when it was changed. It stays open, with all its
-    // changes, unless the answer is 0. `saved` may be empty.
-    XpResult CloseSummary(const XpSharedPtr<BfDocSummary>& summary, const SavedCallback& saved);
+    // changes, unless the answer is 0. `saving` may be empty.
+    XpResult CloseSummary(const XpSharedPtr<BfDocSummary>& summary, const SavingCallback& saving);
     // Saves a tab that is not live into its file; raw files of older formats into a new one beside it, if the
     // user agrees. Returns when the file is written. XpErrCancelled when the user didn't want it.
-    XpResult SaveSummaryDocument(const XpSharedPtr<BfDocSummary>& summary, const SavedCallback& saved);
+    XpResult SaveSummaryDocument(const XpSharedPtr<BfDocSummary>& summary, const SavingCallback& saving);
 
     // For the preferences of the engine: develops the live document again if it is a raw file.
     void RedevelopCurrentDocument();
@@ -66,12 +67,14 @@ public:
     // The folder of the last document made current, with "/" at its end.
     const XpString& GetCurrentFolder() const { return m_currentFolder; }
 
-    void Update(XpSharedPtr<BfNotification>) override {}
+    void Update(const XpSharedPtr<BfNotification>&) override {}
 
 private:
     std::vector<XpSharedPtr<BfDocSummary>> m_summaries; // in the order in which they were opened
     XpString m_currentFolder;
 };
 
-// Null while there is none.
-BfDocumentManager* BfGetDocumentManager();
+inline BfDocumentManager* BfGetDocumentManager() // null when there is none
+{
+    return BfDocumentManager::GetInstance();
+}

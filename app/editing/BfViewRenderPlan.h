@@ -9,5 +9,5 @@ struct BfViewRenderPlan
     int imageIndex = 0; // the pane
     int colorSpace = 1; // that the pixmap is to be marked with
     bfImageResolution resolution = BF_RESOLUTION_FULL;
-    int aspectMode = BF_ASPECT_FULL;
+    uint32_t aspectMode = BF_ASPECT_FULL; // as BfImageInformation has it
 };

@@ -7,7 +7,11 @@
 #include <map>
 
 class BfDocument;
-class BfNotificationProgress;
+class BfPixmap;
+
+namespace quor_velmic {
+class IVmImage;
+}
 
 // The versions of raw files that other programs have asked for, by the files' paths. Whoever opens a file
 // enters its version before; the next reading of that file shows it, if there is such a version, and removes
@@ -18,9 +22,6 @@ extern std::map<XpString, xpint32> gRequestedVersionByPath;
 class BfDocumentReader : public XpImageIoProgressCallback
 {
 public:
-    BfDocumentReader();
-    ~BfDocumentReader() override;
-
     // Returns when the document is filled and open, or when the user has read why it isn't. The document is
     // closed meanwhile, and no lock is held while the user answers questions. What its summary kept from an
     // earlier opening comes back.
@@ -29,11 +30,36 @@ public:
     int OnProgress(int percent) override;
 
 protected:
-    // Reads the file and fills m_document.
-    virtual XpResult DoRead(XpImageIoProgressCallback* progress) = 0;
+    // All that a document takes from its file.
+    struct File
+    {
+        XpSharedPtr<quor_velmic::IVmImage> image;
+        XpSharedPtr<BfPixmap> pixmap; // for the display; empty when there is no memory
+        XpSharedPtr<XpTiffTagManager> tags;
+        int colorSpace = 0;
+        int orientation = 0;
+    };
 
-    XpSharedPtr<BfDocument> m_document;
+    // Reads the file, and asks the user what it leaves open. The document is not touched.
+    virtual XpResult DoRead(XpImageIoProgressCallback* progress, File& file) = 0;
+    // Hands over what the kinds of files do not have in common. The document's write lock is held.
+    virtual void Fill(const File& file) = 0;
+
+    // Has the engine read the file. XpErrGeneric when it can't be opened, XpErrImageUnsupported when the
+    // engine can't read it.
+    XpResult OpenEngineImage(XpImageIoProgressCallback* progress, File& file) const;
+    // For JPEG and TIFF files: from the colour profile, or else from the tags. The user tells what a profile
+    // is that nobody knows.
+    void DetectColorSpaceAndOrientation(XpImageIo& codec, XpAbstractFile& source, File& file) const;
+
+    const XpSharedPtr<BfDocument>& GetDocument() const { return m_document; }
 
 private:
-    XpSharedPtr<BfNotificationProgress> m_progress;
+    XpResult ReadDocument();
+    void FillDocument(const File& file);
+    void RestoreState();
+    void ShowVersion(xpint32 id);
+    int GetProfileColorSpace(const XpString& description) const;
+
+    XpSharedPtr<BfDocument> m_document;
 };

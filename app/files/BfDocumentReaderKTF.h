@@ -6,5 +6,6 @@
 class BfDocumentReaderKTF : public BfDocumentReader
 {
 protected:
-    XpResult DoRead(XpImageIoProgressCallback* progress) override;
+    XpResult DoRead(XpImageIoProgressCallback* progress, File& file) override;
+    void Fill(const File& file) override;
 };

@@ -3,8 +3,7 @@
 #include "BfObject.h"
 #include "XpResult.h"
 
-#include <condition_variable>
-#include <mutex>
+#include <atomic>
 
 // A long operation on a thread of its own, which can be cancelled and waited for. Any thread may call it.
 class BfTransactionObject : public BfObject
@@ -12,24 +11,19 @@ class BfTransactionObject : public BfObject
 public:
     // Asks the operation to stop as soon as it can. Answers 0.
     virtual int Cancel();
-    virtual bool IsCancelled() const;
-    virtual bool IsFinished() const;
+    virtual bool IsCancelled() const { return m_isCancelled; }
+    virtual bool IsFinished() const { return m_isFinished; }
 
     // The last step of the operation.
     void SetFinished(XpResult result);
     // What became of the operation. XpOK also while it runs.
-    XpResult GetResult() const;
-    // Returns GetResult when the operation has finished. On the main thread, prompts are shown meanwhile.
-    XpResult Wait();
-
-protected:
-    // For an operation that was interrupted from outside: whoever did that may be about to cancel it too.
-    bool WaitForCancel(int milliseconds);
+    XpResult GetResult() const { return m_result; }
+    // Returns GetResult when the operation has finished. The main thread serves its calls meanwhile, so that
+    // prompts are shown.
+    XpResult Wait() const;
 
 private:
-    mutable std::mutex m_mutex; // guards the rest
-    std::condition_variable m_changed;
-    bool m_isCancelled = false;
-    bool m_isFinished = false;
-    XpResult m_result = XpOK;
+    std::atomic<bool> m_isCancelled = false;
+    std::atomic<bool> m_isFinished = false;
+    std::atomic<XpResult> m_result = XpOK;
 };

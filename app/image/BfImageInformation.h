@@ -4,6 +4,8 @@
 #include "XpGeometry.h"
 #include "XpSharedPtr.h"
 
+#include <optional>
+
 class XpTiffTagManager;
 
 // What a document knows about its file apart from the pixels. Guarded by the document's read and write lock.
@@ -52,8 +54,9 @@ private:
     XpSharedPtr<XpTiffTagManager> m_tagManager;
 };
 
-// The size of the preview that the camera has stored with a raw file; 0 x 0 when it says none.
-XpSize GetCameraPreviewSize(const XpTiffTagManager& tags);
+// The size of the preview that the camera has stored with a raw file; empty when the tags have no maker note,
+// and 0 x 0 when that says nothing.
+std::optional<XpSize> GetCameraPreviewSize(const XpSharedPtr<XpTiffTagManager>& tags);
 
 // How the camera has framed a raw file: a bfImageAspectMode, and below it the size of its preview when that
 // is one of the known ones (width in bits 12 to 23, height in bits 0 to 11). 0 without tags.

@@ -67,6 +67,9 @@ public:
     void SetConvertSource(const XpSharedPtr<BfPixmap>& source) { m_convertSource = source; }
 
 protected:
+    // What the colours mean to whoever paints them.
+    static void CopyProfile(const XpPixmapNSImageRGBA8& from, const XpPixmapNSImageRGBA8& to);
+
     XpSharedPtr<XpPixmapNSImageRGBA8> m_pixmap;
 
 private:

@@ -20,7 +20,7 @@ public:
 
     std::vector<BfTile> GetTiles() const;
     void SetTiles(std::vector<BfTile> tiles);
-    bool IsEmpty() const { return GetTiles().empty(); }
+    bool IsEmpty() const;
 
     void InvalidateAll();
     void ValidateAll();

@@ -23,6 +23,7 @@ XpResult FileErrorResult(int errorNumber, XpResult missing, XpResult otherwise)
     case EMFILE:
         return XpErrFileTooManyOpen;
     case ENOSPC:
+    case EDQUOT:
         return XpErrFileDiskFull;
     default:
         return otherwise;

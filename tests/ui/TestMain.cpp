@@ -1,12 +1,20 @@
+#include "Look.h"
+#include "ScratchFolder.h"
+
 #include <QApplication>
 #include <gtest/gtest.h>
 
-// Tests of views run without a display, unless another platform is asked for.
+// Tests of views run without a display, unless another platform is asked for, in the look of the program and
+// with settings of their own.
 int main(int argc, char** argv)
 {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
+    const ScratchFolder settings;
+    qputenv("XDG_CONFIG_HOME", settings.GetPath().GetString());
+    qputenv("LUVARA_RESOURCES", LUVARA_RESOURCES);
     testing::InitGoogleTest(&argc, argv);
     QApplication application(argc, argv);
+    Look::SetUp(application);
     return RUN_ALL_TESTS();
 }

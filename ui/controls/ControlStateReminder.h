@@ -2,7 +2,7 @@
 
 #include "XpString.h"
 
-class QButtonGroup;
+class RadioGroup;
 class QWidget;
 
 // Remembers the state of single controls between runs, so that a dialog opens with the choices made last
@@ -13,11 +13,11 @@ class ControlStateReminder
 {
 public:
     static void _store(const QWidget* control);
-    static void _store(const QButtonGroup* group);
+    static void _store(const RadioGroup* group);
     // Nothing changes when nothing is stored.
     static void _load(QWidget* control);
-    static void _load(QButtonGroup* group);
+    static void _load(RadioGroup* group);
 
     static XpString _craeteUniqueName(const QWidget* control);
-    static XpString _craeteUniqueName(const QButtonGroup* group);
+    static XpString _craeteUniqueName(const RadioGroup* group);
 };

@@ -16,9 +16,11 @@ public:
 
     // The rows that follow belong to it.
     void AddGroup(const QString& title);
-    // The second form lays several controls side by side; a null pointer is the free space between them.
+    // Without a name the control stands under the others.
     void AddRow(const QString& name, QWidget* control);
-    void AddRow(const QString& name, std::initializer_list<QWidget*> controls);
+    // Several controls side by side; a null pointer is the free space between them. Answers the row as one
+    // control, for setRowVisible.
+    QWidget* AddRow(const QString& name, std::initializer_list<QWidget*> controls);
     // Over the whole width.
     void AddWide(QWidget* control);
     void AddLine();

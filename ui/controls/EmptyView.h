@@ -2,6 +2,7 @@
 
 #include <QWidget>
 
+class IconLabel;
 class QPushButton;
 class TextLabel;
 
@@ -14,20 +15,14 @@ class EmptyView : public QWidget
 public:
     explicit EmptyView(QWidget* parent = nullptr);
 
-    // Any of them may be empty; without its text the button is hidden.
+    // What is empty is left out.
     void Show(const char* icon, const QString& sentence, const QString& advice, const QString& button = {});
 
 signals:
     void ButtonClicked();
 
-protected:
-    void changeEvent(QEvent* event) override;
-
 private:
-    void DrawIcon();
-
-    QByteArray m_iconName;
-    TextLabel* m_icon;
+    IconLabel* m_icon;
     TextLabel* m_sentence;
     TextLabel* m_advice;
     QPushButton* m_button;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BfSingleInstance.h"
 #include "BmCommand.h"
 
 #include <QByteArray>
@@ -10,7 +11,7 @@ class QAction;
 
 // What palettes, dialogs and the browser ask of the application. The shell fills it in; tests make their
 // own. On the main thread, unless said otherwise.
-class IBmApplication
+class IBmApplication : public BfSingleInstance<IBmApplication>
 {
 public:
     // Asks all commands anew whether they are enabled and ticked: soon, and once for all requests. From any
@@ -29,9 +30,11 @@ public:
     virtual void OpenFiles(const QStringList& paths, const QString& shown) = 0;
 
 protected:
-    IBmApplication();
-    ~IBmApplication();
+    ~IBmApplication() = default;
 };
 
 // Null before the application is there and after it has gone.
-IBmApplication* BmGetApplication();
+inline IBmApplication* BmGetApplication()
+{
+    return IBmApplication::GetInstance();
+}

@@ -1,8 +1,10 @@
 #pragma once
 
+#include "BfSingleInstance.h"
+
 // What palettes ask of the window that shows the documents. The shell fills it in; tests make their own. On
 // the main thread.
-class IBmWindowController
+class IBmWindowController : public BfSingleInstance<IBmWindowController>
 {
 public:
     // The palette column: 0 at the right, 1 at the left, 2 hidden.
@@ -17,13 +19,15 @@ public:
     virtual void _toggleInformationVisible() = 0;
 
 protected:
-    IBmWindowController();
-    ~IBmWindowController();
+    ~IBmWindowController() = default;
 };
 
 // Null before the window is there and after it has gone.
-IBmWindowController* BmGetWindowController();
+inline IBmWindowController* BmGetWindowController()
+{
+    return IBmWindowController::GetInstance();
+}
 
 // True from the moment another document is chosen until the palettes show it, and before the first one. A
 // field that loses the focus meanwhile belongs to the old document, so palettes ignore what was typed.
-extern bool gDocumentTabSwitching;
+inline bool gDocumentTabSwitching = true;

@@ -1,9 +1,6 @@
 #pragma once
 
-#include "XpSharedPtr.h"
-
-class BfNotification;
-class BfUIPlug;
+#include "BfUIPlug.h"
 
 // What a view model asks of the view that owns it. Both calls come on any thread: answer at once, queue the
 // rest (MainThread.h) and never wait for the main thread, which may be waiting for the caller.

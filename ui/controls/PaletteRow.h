@@ -66,7 +66,7 @@ signals:
     void ResetClicked();
 
 private:
-    QString GetText(int value) const;
+    QString Format(int value) const;
     void Step(int direction);
     void SetByUser(int value);
     void EnterNumber(double number);

@@ -29,14 +29,13 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
-    int GetKnobCenter() const;
-    int GetValueAt(int x) const;
-    // Sends what the event changes as a whole gesture.
-    template <class Event>
-    void HandleAtOnce(void (QSlider::*handle)(Event*), Event* event);
+    void MoveTo(double x);
+    // Sends what a key or the wheel has changed, as a gesture of its own.
+    void SendChange(int valueBefore);
 
-    int m_grip = 0;         // from the middle of the knob to the pointer
-    bool m_changed = false; // in this gesture
+    double m_grip = 0;      // from the middle of the knob to the pointer
+    bool m_changed = false; // in the gesture that is open
 };

@@ -1,0 +1,160 @@
+#include "BfDisplayDevelopment.h"
+
+#include "BfDisplayPixels.h"
+#include "BfDocument.h"
+#include "BfNotificationManager.h"
+#include "BfPixmapCache.h"
+#include "IVmImage.h"
+#include "XpSingleLock.h"
+
+using namespace quor_velmic;
+
+struct BfDisplayDevelopment::Result
+{
+    XpSharedPtr<BfDocument> document; // empty when the program has no current one
+    const VmPlanarSet* planes;
+    const VmRectT<int>& planeRect;
+    const VmRectT<int>& imageRect;
+
+    // Goes to the first observer that handles it.
+    void Post(bfNotificationCode code) const
+    {
+        BfPostNotification(std::make_shared<BfNotificationInternal>(document, code, nullptr, false, false));
+    }
+};
+
+namespace {
+
+// Several tiles are copied at the same time; only the rough picture, and whoever else changes the whole
+// display, needs it alone.
+class SharedLock
+{
+public:
+    explicit SharedLock(XpRwLock* lock) : m_lock(lock) { (void)m_lock->RdLock(-1); }
+    ~SharedLock() { (void)m_lock->Unlock(); }
+    SharedLock(const SharedLock&) = delete;
+    SharedLock& operator=(const SharedLock&) = delete;
+
+private:
+    XpRwLock* m_lock;
+};
+
+} // namespace
+
+BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedPtr<IVmImage>& image)
+    : m_document(document), m_image(image),
+      m_display(document.GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)),
+      m_orientation(document.GetImageInformation()->GetOrientation()),
+      m_warnings(document.GetViewSettings()->GetDisplayWarnings())
+{
+    const uint32_t aspect = document.GetImage(0)->GetAspectMode() & 0xFF000000;
+    if (aspect == BF_ASPECT_16_9 || aspect == BF_ASPECT_4_3 || aspect == BF_ASPECT_1_1)
+        m_aspectRect =
+            document.GetImage(0)->GetPixmapAspectRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL, aspect);
+}
+
+bool BfDisplayDevelopment::Start()
+{
+    const auto parameters = m_document.GetImage(0)->GetDevelopmentParameters().Clone();
+    VmRenderRequest request;
+    request.image = m_image.get();
+    request.parameter = parameters->GetUserParameter();
+    request.callback = this;
+    request.focus = {m_image->GetWidth() / 2, m_image->GetHeight() / 2};
+    const uint32_t type = EngineImageTypeFromFileKind(m_document.GetFileKind());
+    if (type == VmImageTypePNX) {
+        request.requestWord = type | VmRenderModeRough;
+        // The full picture comes all the same.
+        (void)m_rough.Start(request);
+    }
+    request.requestWord = type | VmRenderModeFull;
+    return m_full.Start(request);
+}
+
+void BfDisplayDevelopment::OnCompleteRendering(uint32_t, uint32_t mode, const VmPlanarSet* planes,
+                                               const VmRectT<int>* rectInSet, const VmRectT<int>* rectInImage)
+{
+    const BfEngineCall call;
+    const Result result{BfDocument::GetCurrent(), planes, *rectInSet, *rectInImage};
+    if (result.document && result.document.get() != &m_document)
+        return;
+    if (mode == VmRenderModeRough)
+        ShowRoughPicture(result);
+    else
+        ShowTile(result);
+}
+
+void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
+{
+    const int width = result.imageRect.GetWidth();
+    const int height = result.imageRect.GetHeight();
+    const bool isSideways = m_orientation & 1;
+    const auto picture = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
+    if (picture->Resize(isSideways ? height : width, isSideways ? width : height) != XpOK)
+        return;
+    picture->SetRotateDirection(m_orientation);
+    CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
+                           result.imageRect, result.imageRect, 0, nullptr);
+    if (m_display) {
+        const XpSingleLock lock(m_document.GetRenderResultLock());
+        ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);
+    }
+    m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_PREVIEW);
+    m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
+    m_document.m_hasRendered = true;
+
+    result.Post(BF_NOTIFY_RENDERING_COMPLETED);
+    BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
+    MakeVersionThumbnail(result);
+    result.Post(BF_NOTIFY_HISTOGRAM_UPDATED);
+}
+
+void BfDisplayDevelopment::MakeVersionThumbnail(const Result& result)
+{
+    const BfVersionStack& versions = *m_document.GetVersionStack();
+    const auto version = versions.Find(versions.GetEditedId());
+    if (!version)
+        return;
+    version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
+    BfPostEvent(result.document, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
+}
+
+void BfDisplayDevelopment::ShowTile(const Result& result)
+{
+    if (!m_display)
+        return;
+    {
+        const SharedLock lock(m_document.GetRenderResultLock());
+        const XpRect written = CopyPlanesToPixmapArea(
+            m_display->GetXpPixmap(), m_orientation, result.planes, result.planeRect, result.imageRect,
+            m_image->GetCropRect(), m_warnings, m_aspectRect ? &*m_aspectRect : nullptr);
+        const std::lock_guard guard(m_lock);
+        m_finished.push_back(written);
+    }
+    m_document.m_hasRendered = true;
+
+    const bool isRaw = m_document.GetFileKind() == BF_FILE_KIND_RAW;
+    if (!isRaw) {
+        // There is no small picture to count.
+        m_document.GetImage(0)->ComputeHistograms(m_display->GetXpPixmap());
+        result.Post(BF_NOTIFY_HISTOGRAM_UPDATED);
+    }
+    result.Post(BF_NOTIFY_RENDERING_COMPLETED);
+    if (!isRaw)
+        BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
+}
+
+void BfDisplayDevelopment::OnProgressRendering(uint32_t, uint32_t mode, double fraction)
+{
+    if (mode != VmRenderModeFull)
+        return;
+    const BfEngineCall call;
+    int percent = int(fraction * 100);
+    if (fraction > 0.9999) {
+        percent = 100;
+        m_document.m_isRendering = false;
+        if (m_display)
+            m_display->GetTileArray()->ValidateAll();
+    }
+    BfDocument::PostProgress(percent);
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "BfEngineRequest.h"
+#include "IVmRendererCallback.h"
+#include "VmRenderRequest.h"
+#include "XpGeometry.h"
+#include "XpSharedPtr.h"
+
+#include <mutex>
+#include <optional>
+#include <vector>
+
+class BfDocument;
+class BfPixmap;
+
+namespace quor_velmic {
+class IVmImage;
+}
+
+// One development of a document's picture for the display, until it is given up. Everything that the results
+// depend on is taken from the document at the start, so that the engine's threads read nothing that changes.
+class BfDisplayDevelopment : private quor_velmic::IVmRendererCallback
+{
+public:
+    BfDisplayDevelopment(BfDocument& document, const XpSharedPtr<quor_velmic::IVmImage>& image);
+
+    // Begins with a rough picture of a raw file, and then with the full one. False when the engine refuses
+    // the full one.
+    [[nodiscard]] bool Start();
+    uint32_t GetFullHandle() const { return m_full.GetHandle(); }
+
+private:
+    struct Result;
+
+    void OnCompleteRendering(uint32_t handle, uint32_t mode, const quor_velmic::VmPlanarSet* planes,
+                             const quor_velmic::VmRectT<int>* rectInSet,
+                             const quor_velmic::VmRectT<int>* rectInImage) override;
+    void OnProgressRendering(uint32_t handle, uint32_t mode, double fraction) override;
+    // The tile arrives all the same, and the user sees it.
+    void OnErrorRendering(uint32_t, uint32_t, quor_velmic::error) override {}
+
+    void ShowRoughPicture(const Result& result);
+    void ShowTile(const Result& result);
+    void MakeVersionThumbnail(const Result& result);
+
+    BfDocument& m_document;
+    const XpSharedPtr<quor_velmic::IVmImage> m_image;
+    const XpSharedPtr<BfPixmap> m_display; // may be empty
+    const int m_orientation;
+    const int m_warnings;
+    std::optional<XpRect> m_aspectRect;
+
+    std::mutex m_lock;              // guards the next one
+    std::vector<XpRect> m_finished; // the parts of the display that hold the full picture
+
+    BfEngineRequest m_rough;
+    BfEngineRequest m_full;
+};

@@ -1,0 +1,25 @@
+#include "BfDocSummary.h"
+
+#include "XpFileType.h"
+#include "XpStandardFolders.h"
+
+bfFileKind BfGetFileKind(const XpString& path)
+{
+    switch (XpGetFileTypeCode(path)) {
+    case XpFileTypeKT2:
+    case XpFileTypePNX:
+        return BF_FILE_KIND_RAW;
+    case XpFileTypeJpeg:
+        return BF_FILE_KIND_JPEG;
+    case XpFileTypeTiff:
+        return BF_FILE_KIND_TIFF;
+    default:
+        return BF_FILE_KIND_NONE;
+    }
+}
+
+BfDocSummary::BfDocSummary(const XpString& path)
+    : m_fileKind(BfGetFileKind(path)), m_filePath(path), m_sourcePath(path), m_name(XpGetHFSFileName(path))
+{
+    m_versionStack.SetOwner(this);
+}

@@ -1,0 +1,213 @@
+#include "BfDocument.h"
+
+#include "BfDisplayDevelopment.h"
+#include "BfNotificationManager.h"
+#include "BfPixmapCache.h"
+#include "BfShell.h"
+#include "BfVersionThumbnail.h"
+#include "IVmImage.h"
+#include "VmEngine.h"
+#include "XpCropRotate.h"
+#include "XpImageIoKTF_RAW.h"
+#include "XpPathText.h"
+#include "XpResize.h"
+#include "XpSingleLock.h"
+#include "XpTiffTagManager.h"
+
+using namespace quor_velmic;
+
+namespace {
+
+std::mutex currentLock; // guards the next one
+XpSharedPtr<BfDocument> currentDocument;
+
+} // namespace
+
+XpSharedPtr<BfDocument> BfDocument::GetCurrent()
+{
+    const std::lock_guard guard(currentLock);
+    return currentDocument;
+}
+
+void BfDocument::SetCurrent(XpSharedPtr<BfDocument> document)
+{
+    // The former one goes without the lock: it waits for the engine, which asks for the current document.
+    const std::lock_guard guard(currentLock);
+    currentDocument.swap(document);
+}
+
+XpSharedPtr<BfDocument> BfDocument::Create(const XpSharedPtr<BfDocSummary>& summary)
+{
+    return {new BfDocument(summary), &BfDocument::Delete};
+}
+
+void BfDocument::Delete(BfDocument* document)
+{
+    if (BfEngineCall::IsRunning())
+        BfCallOnMainThread([document] { delete document; });
+    else
+        delete document;
+}
+
+BfDocument::BfDocument(const XpSharedPtr<BfDocSummary>& summary) : m_summary(summary) {}
+
+BfDocument::~BfDocument()
+{
+    ReleaseRenderBuffers();
+}
+
+bool BfDocument::IsLegacyRaw() const
+{
+    return XpGetExtension(GetSourcePath()).CompareNoCase(".KT2") == 0 ||
+           XpImageIoKTF_RAW::IsPnx10File(GetSourcePath());
+}
+
+XpSharedPtr<IVmImage> BfDocument::GetEngineImage() const
+{
+    const std::lock_guard guard(m_lock);
+    return m_engineImage;
+}
+
+void BfDocument::SetEngineImage(const XpSharedPtr<IVmImage>& image)
+{
+    if (image != GetEngineImage()) {
+        ReleaseRenderBuffers();
+        XpSharedPtr<IVmImage> former = image; // goes without the lock
+        const std::lock_guard guard(m_lock);
+        m_engineImage.swap(former);
+    }
+    const VmUserParameter* version = image ? image->GetVersion(image->GetCurrentVersion()) : nullptr;
+    if (version)
+        m_images[0].GetDevelopmentParameters().Set(*version, 0, 0, 50, 50);
+}
+
+bool BfDocument::SupportsFeature(int colorMode) const
+{
+    const auto image = GetEngineImage();
+    return image && image->IsColorModeAvailable(colorMode);
+}
+
+void BfDocument::PostProgress(int percent)
+{
+    const auto progress =
+        std::make_shared<BfNotificationProgress>(GetCurrent(), BF_NOTIFY_RENDERING_PROGRESS, nullptr);
+    progress->SetValue(percent);
+    BfPostNotification(progress);
+}
+
+bool BfDocument::EndDisplay()
+{
+    m_display.reset();
+    if (m_isRendering)
+        PostProgress(100);
+    return m_isRendering;
+}
+
+void BfDocument::StartRendering()
+{
+    const std::lock_guard guard(m_renderingLock);
+    EndDisplay();
+    const auto image = GetEngineImage();
+    if (!image)
+        return;
+    m_display = std::make_unique<BfDisplayDevelopment>(*this, image);
+    // Before the start: a small picture may be finished before that returns.
+    m_isRendering = true;
+    if (!m_display->Start())
+        m_isRendering = false;
+}
+
+bool BfDocument::StopRendering()
+{
+    const std::lock_guard guard(m_renderingLock);
+    return EndDisplay();
+}
+
+void BfDocument::ReleaseRenderBuffers()
+{
+    StopOutput();
+    const std::lock_guard guard(m_renderingLock);
+    m_versionThumbnails.clear();
+    EndDisplay();
+}
+
+void BfDocument::WaitForFullRendering()
+{
+    uint32_t handle = BfEngineRequest::noHandle;
+    {
+        const std::lock_guard guard(m_renderingLock);
+        if (m_display)
+            handle = m_display->GetFullHandle();
+    }
+    WaitRendering(handle);
+}
+
+void BfDocument::StartVersionThumbnails()
+{
+    const std::lock_guard guard(m_renderingLock);
+    m_versionThumbnails.clear();
+    const auto image = GetEngineImage();
+    if (!image)
+        return;
+    const BfVersionStack versions = *GetVersionStack();
+    for (unsigned i = 0; i < versions.GetCount(); ++i) {
+        m_versionThumbnails.push_back(std::make_unique<BfVersionThumbnail>(*this, versions.GetAt(i)));
+        m_versionThumbnails.back()->Start(*image);
+    }
+}
+
+XpSharedPtr<XpPixmapNSImageRGBA8> BfDocument::MakeVersionPreview()
+{
+    const auto display = m_images[0].GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
+    if (!display || !display->GetXpPixmap())
+        return {};
+    XpSharedPtr<BfPixmap> upright;
+    {
+        const XpSingleLock lock(&m_renderResultLock);
+        upright = display->Clone();
+    }
+    if (upright)
+        upright->Rotate(0);
+    if (!upright || upright->GetRotateDirection() != 0)
+        return {};
+    const XpPixmapNSImageRGBA8* picture = upright->GetXpPixmap();
+    const int64_t pictureWidth = picture->width;
+    const int64_t pictureHeight = picture->height;
+
+    XpSize size = GetCameraPreviewSize(m_imageInformation.GetTagManager()).value_or(XpSize{1616, 1080});
+    if (size.w < 1 || size.h < 1)
+        size = {xpint32(pictureWidth * 1080 / pictureHeight), 1080};
+    // A wide preview shows a band of the picture.
+    const bool isWide = float(size.w) / float(size.h) > 1.7F;
+    const xpint32 height = isWide ? xpint32(pictureHeight * size.w / pictureWidth) : size.h;
+    auto preview = std::make_shared<XpPixmapNSImageRGBA8>();
+    if (preview->Create(size.w, height) != XpOK || ResizePixmap(preview.get(), picture) != XpOK)
+        return {};
+    const XpRect band(0, (height - size.h) / 2, size.w, (size.h + height) / 2);
+    if (isWide && CropPixmap(preview.get(), band) != XpOK)
+        return {};
+    return preview;
+}
+
+uint32_t EngineImageTypeFromFileKind(int kind)
+{
+    switch (kind) {
+    case BF_FILE_KIND_RAW:
+        return VmImageTypePNX;
+    case BF_FILE_KIND_JPEG:
+        return VmImageTypeJPEG;
+    case BF_FILE_KIND_TIFF:
+        return VmImageTypeTIFF;
+    default:
+        return 0;
+    }
+}
+
+uint32_t EngineImageTypeFromFormatVersion(int version)
+{
+    if ((version & 0xF000) == 0x3000 || version == 0x2100)
+        return VmImageTypePNX;
+    if (version == 0x5000)
+        return VmImageTypeJPEG;
+    return version == 0x4000 ? uint32_t{VmImageTypeTIFF} : 0;
+}

@@ -1,0 +1,44 @@
+#pragma once
+
+#include <cstdint>
+
+namespace quor_velmic {
+struct VmRenderRequest;
+}
+
+// A request to the engine that ends with this object: from then on nothing is delivered. As the last member
+// of its receiver it goes first, while the receiver is still whole.
+class BfEngineRequest
+{
+public:
+    // What the engine never uses as a handle.
+    static constexpr uint32_t noHandle = 999999;
+
+    BfEngineRequest() = default;
+    BfEngineRequest(const BfEngineRequest&) = delete;
+    BfEngineRequest& operator=(const BfEngineRequest&) = delete;
+    ~BfEngineRequest();
+
+    // Once. False when the engine refuses it.
+    [[nodiscard]] bool Start(const quor_velmic::VmRenderRequest& request);
+    uint32_t GetHandle() const { return m_handle; }
+
+private:
+    uint32_t m_handle = noHandle;
+};
+
+// Stands in every function that the engine calls, before any pointer to a document: the last one of these
+// must not delete the document there, because a document waits for the engine.
+class BfEngineCall
+{
+public:
+    BfEngineCall() { ++s_depth; }
+    ~BfEngineCall() { --s_depth; }
+    BfEngineCall(const BfEngineCall&) = delete;
+    BfEngineCall& operator=(const BfEngineCall&) = delete;
+
+    static bool IsRunning() { return s_depth > 0; }
+
+private:
+    static thread_local int s_depth;
+};

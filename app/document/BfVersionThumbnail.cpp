@@ -1,0 +1,26 @@
+#include "BfVersionThumbnail.h"
+
+#include "BfDocument.h"
+#include "VmRenderRequest.h"
+
+using namespace quor_velmic;
+
+void BfVersionThumbnail::Start(IVmImage& image)
+{
+    const auto parameters = m_version->GetParameters()->Clone();
+    VmRenderRequest request;
+    request.image = &image;
+    request.parameter = parameters->GetUserParameter();
+    request.callback = this;
+    request.requestWord = VmImageTypePNX | VmRenderModeRough;
+    (void)m_request.Start(request);
+}
+
+void BfVersionThumbnail::OnCompleteRendering(uint32_t, uint32_t, const VmPlanarSet* planes,
+                                             const VmRectT<int>* rectInSet, const VmRectT<int>* rectInImage)
+{
+    const BfEngineCall call;
+    const auto current = BfDocument::GetCurrent();
+    if (!current || current.get() == &m_document)
+        m_version->MakeThumbnail(planes, *rectInSet, *rectInImage);
+}

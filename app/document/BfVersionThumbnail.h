@@ -1,0 +1,31 @@
+#pragma once
+
+#include "BfEngineRequest.h"
+#include "BfVersionData.h"
+#include "IVmRendererCallback.h"
+
+class BfDocument;
+
+// The development of a small picture of one version, until the document gives it up.
+class BfVersionThumbnail : private quor_velmic::IVmRendererCallback
+{
+public:
+    BfVersionThumbnail(const BfDocument& document, XpSharedPtr<BfVersionData> version)
+        : m_document(document), m_version(std::move(version))
+    {
+    }
+
+    // Without a picture the version just has no thumbnail.
+    void Start(quor_velmic::IVmImage& image);
+
+private:
+    void OnCompleteRendering(uint32_t handle, uint32_t mode, const quor_velmic::VmPlanarSet* planes,
+                             const quor_velmic::VmRectT<int>* rectInSet,
+                             const quor_velmic::VmRectT<int>* rectInImage) override;
+    void OnProgressRendering(uint32_t, uint32_t, double) override {}
+    void OnErrorRendering(uint32_t, uint32_t, quor_velmic::error) override {}
+
+    const BfDocument& m_document;
+    const XpSharedPtr<BfVersionData> m_version;
+    BfEngineRequest m_request;
+};

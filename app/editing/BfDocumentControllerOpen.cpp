@@ -1,0 +1,88 @@
+#include "BfDocSummary.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfDocumentManager.h"
+#include "BfDocumentReader.h"
+#include "BfStringsManager.h"
+#include "DocumentWriteLock.h"
+#include "XpStandardFolders.h"
+
+namespace {
+
+XpSharedPtr<BfNotificationWithPrompt> MakeUnsupportedFileError(const XpSharedPtr<BfDocument>& document,
+                                                               const XpString& name)
+{
+    const auto error = std::make_shared<BfNotificationError>(document, BF_COMMAND_OPEN, nullptr);
+    error->SetMessage(BfFormatString("Errors/DocumentRead/NonSupportedFile", name));
+    return error;
+}
+
+// JPEG and TIFF files take fewer settings than raw files. The user is told once for each tab, until a check
+// box ends it for good.
+void TellWhatOpens(const XpSharedPtr<BfDocument>& document)
+{
+    static bool s_isShown = false;
+    const int kind = document->GetFileKind();
+    if (s_isShown || document->GetSummary()->m_bClosedBefore || kind == BF_FILE_KIND_RAW)
+        return;
+    const bool isJpeg = kind == BF_FILE_KIND_JPEG;
+    const auto message = std::make_shared<BfNotificationInformation>(document, BF_COMMAND_OPEN, nullptr);
+    message->SetMessage(BfGetString(isJpeg ? "Messages/DocumentRead/OpenJPEGFileAtFirst"
+                                           : "Messages/DocumentRead/OpenTIFFFileAtFirst"));
+    message->SetCheckMessage(BfGetString("Messages/NotDisplayedAgain"));
+    message->SetCheckSignature(isJpeg ? "OpenJPEGFileAtFirst" : "OpenTIFFFileAtFirst");
+    s_isShown = true;
+    (void)BfAskUser(message);
+    s_isShown = false;
+}
+
+} // namespace
+
+XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path, XpResult& result)
+{
+    if (BfDocumentManager::GetFileKind(path) == BF_FILE_KIND_NONE) {
+        result = XpErrFileOpenFailed;
+        (void)BfAskUser(MakeUnsupportedFileError({}, XpGetHFSFileName(path)));
+        return {};
+    }
+
+    BfDocumentManager& manager = *BfGetDocumentManager();
+    if (const XpSharedPtr<BfDocument> before = manager.GetCurrentDocument()) {
+        (void)LeaveTwoPane(before);
+        CloseDocument(before);
+    }
+    const XpSharedPtr<BfDocument> document = manager.OpenDocument(path, true);
+    TellWhatOpens(document);
+    // The user may have opened another file while the message was there.
+    result = document == manager.GetCurrentDocument() ? ReadDocument(document) : XpErrCancelled;
+    if (result == XpOK)
+        return document;
+    manager.CloseDocument(document);
+    if (!document->GetSummary()->m_bClosedBefore)
+        manager.RemoveSummary(document->GetSummary());
+    return {};
+}
+
+XpResult BfDocumentController::ReadDocument(const XpSharedPtr<BfDocument>& document)
+{
+    if (const XpSharedPtr<BfDocumentReader> reader = document->GetReader())
+        return reader->Read(document);
+    BfPostNotification(MakeUnsupportedFileError(document, document->GetName()));
+    return XpErrNoObject;
+}
+
+void BfDocumentController::CloseDocument(const XpSharedPtr<BfDocument>& document)
+{
+    if (!document)
+        return;
+    document->SetWriter({}); // a save that is under way comes to its end first
+    document->ReleaseRenderBuffers();
+    BfGetDocumentManager()->CloseDocument(document);
+    {
+        const DocumentWriteLock lock(document);
+        document->SetOpen(false);
+        document->GetImage(0)->Clear();
+        document->GetImage(1)->Clear();
+    }
+    BfPostEvent(document, BF_NOTIFY_DOCUMENT_CLOSED);
+}

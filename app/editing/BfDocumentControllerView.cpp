@@ -1,0 +1,240 @@
+#include "BfCommandDevelopment.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfStringsManager.h"
+#include "BfViewRenderPlan.h"
+#include "BuildDisplayPixmap.h"
+#include "DocumentWriteLock.h"
+#include "XpSingleLock.h"
+
+namespace {
+
+constexpr bfImageResolution resolutions[] = {BF_RESOLUTION_SMALL, BF_RESOLUTION_PREVIEW, BF_RESOLUTION_FULL};
+
+// Changes how the picture is shown. What is on the screen is then outdated.
+template <class Change>
+void ChangeDisplay(const XpSharedPtr<BfDocument>& document, Change change)
+{
+    document->StopRendering();
+    {
+        const DocumentWriteLock lock(document);
+        change();
+        document->GetImage(0)->InvalidatePixmapType(BF_PIXMAP_DISPLAY);
+        document->GetImage(1)->InvalidatePixmapType(BF_PIXMAP_DISPLAY);
+    }
+    BfPostEvent(document, BF_NOTIFY_DEVELOPMENT_CHANGED, BfMakeData(BF_EFFECT_DISPLAY));
+}
+
+void TurnSelection(BfDocument& document, int quarterTurns)
+{
+    BfImageSelection& selection = *document.GetSelection();
+    const XpSharedPtr<BfPixmap> pixmap =
+        document.GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
+    if (!selection.IsValid() || !pixmap)
+        return;
+    XpRect rect = selection.GetRect();
+    rect.RotateQuadrant(quarterTurns, pixmap->GetWidth(), pixmap->GetHeight());
+    selection.Set(selection.GetPane(), rect);
+}
+
+void TurnPixmaps(BfImage& image, int orientation)
+{
+    if (!image.GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL))
+        return;
+    for (const bfImageResolution resolution : resolutions)
+        if (const XpSharedPtr<BfPixmap> pixmap = image.GetPixmap(BF_PIXMAP_DISPLAY, resolution))
+            pixmap->Rotate(orientation);
+    image.InvalidatePixmapType(BF_PIXMAP_DISPLAY);
+}
+
+// The copy in the compare view: its pixels are its own.
+XpResult CopyPane(const XpSharedPtr<BfDocument>& document)
+{
+    const DocumentWriteLock lock(document);
+    const XpSingleLock pixels(document->GetRenderResultLock());
+    return document->GetImage(0)->CloneTo(*document->GetImage(1));
+}
+
+void WarnOfPoorMemory(bfNotificationCode code)
+{
+    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, code, nullptr);
+    warning->SetMessage(BfGetString("Warnings/Platform/PoorMemory"));
+    BfPostNotification(warning);
+}
+
+void ReportNoMemory(const XpSharedPtr<BfDocument>& document)
+{
+    const auto error = std::make_shared<BfNotificationError>(document, BF_COMMAND_OPEN, nullptr);
+    error->SetMessage(BfGetErrorString(XpErrNoMemory, document->GetName()));
+    BfPostNotification(error);
+}
+
+} // namespace
+
+void BfDocumentController::Rotate(const XpSharedPtr<BfDocument>& document, int orientation)
+{
+    if (!document)
+        return;
+    const XpSingleLock operation(document->GetOperationLock());
+    BfImageInformation& information = *document->GetImageInformation();
+    const int oldOrientation = information.GetOrientation();
+    if (oldOrientation == orientation)
+        return;
+    document->StopRendering();
+    {
+        const DocumentWriteLock lock(document);
+        const XpSingleLock pixels(document->GetRenderResultLock());
+        information.SetOrientation(orientation);
+        TurnSelection(*document, orientation - oldOrientation);
+        TurnPixmaps(*document->GetImage(0), orientation);
+        TurnPixmaps(*document->GetImage(1), orientation);
+    }
+    document->SetRotated(true);
+    BfPostEvent(document, BF_NOTIFY_IMAGE_ROTATED);
+}
+
+void BfDocumentController::SetAspectMode(const XpSharedPtr<BfDocument>& document, uint32_t aspectMode)
+{
+    if (!document)
+        return;
+    const XpSingleLock operation(document->GetOperationLock());
+    BfImageInformation& information = *document->GetImageInformation();
+    if (information.GetAspectMode() != aspectMode)
+        ChangeDisplay(document, [&] { information.SetAspectMode(aspectMode); });
+}
+
+void BfDocumentController::SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, int colorSpace)
+{
+    if (!document)
+        return;
+    const XpSingleLock operation(document->GetOperationLock());
+    BfImageInformation& information = *document->GetImageInformation();
+    if (information.GetDisplayColorSpace() != colorSpace)
+        ChangeDisplay(document, [&] { information.SetDisplayColorSpace(colorSpace); });
+}
+
+void BfDocumentController::SetDisplayWarnings(const XpSharedPtr<BfDocument>& document, int setBits,
+                                              int clearBits)
+{
+    if (!document)
+        return;
+    const XpSingleLock operation(document->GetOperationLock());
+    BfViewSettings& view = *document->GetViewSettings();
+    const int warnings = setBits | (view.GetDisplayWarnings() & ~clearBits);
+    if (view.GetDisplayWarnings() != warnings)
+        ChangeDisplay(document, [&] { view.SetDisplayWarnings(warnings); });
+}
+
+void BfDocumentController::RefreshDisplay(const XpSharedPtr<BfDocument>& document)
+{
+    if (!document || !document->IsOpen())
+        return;
+    const XpSingleLock operation(document->GetOperationLock());
+    ChangeDisplay(document, [] {});
+}
+
+XpResult BfDocumentController::EnterTwoPane(const XpSharedPtr<BfDocument>& document)
+{
+    if (!document)
+        return XpOK;
+    const XpSingleLock operation(document->GetOperationLock());
+    if (document->GetViewSettings()->IsTwoPane())
+        return XpErrGeneric;
+    document->WaitForFullRendering();
+    const XpResult result = CopyPane(document);
+    document->GetViewSettings()->SetTwoPane(true);
+    BfPostEvent(document, BF_NOTIFY_TWO_PANE_CHANGED, BfMakeData(true));
+    if (result != XpOK)
+        WarnOfPoorMemory(BF_NOTIFY_TWO_PANE_CHANGED);
+    return result;
+}
+
+XpResult BfDocumentController::LeaveTwoPane(const XpSharedPtr<BfDocument>& document)
+{
+    if (!document)
+        return XpOK;
+    const XpSingleLock operation(document->GetOperationLock());
+    if (!document->GetViewSettings()->IsTwoPane())
+        return XpErrGeneric;
+    {
+        const DocumentWriteLock lock(document);
+        document->GetImage(1)->Clear();
+        document->GetImage(1)->ClearHistograms();
+        document->GetViewSettings()->SetTwoPane(false);
+    }
+    BfPostEvent(document, BF_NOTIFY_TWO_PANE_CHANGED, BfMakeData(false));
+    return XpOK;
+}
+
+XpResult BfDocumentController::SyncPanes(const XpSharedPtr<BfDocument>& document, bool fromPane1)
+{
+    if (!document)
+        return XpOK;
+    const XpSingleLock operation(document->GetOperationLock());
+    if (!document->GetViewSettings()->IsTwoPane())
+        return XpErrGeneric;
+
+    XpResult result = XpOK;
+    const bool wasRendering = document->StopRendering();
+    if (fromPane1) {
+        const BfDevelopmentParameters& parameters = document->GetImage(1)->GetDevelopmentParameters();
+        const auto command =
+            std::make_shared<BfCommandDevelopment>(document, BF_COMMAND_DEVELOP_SYNC, parameters);
+        {
+            const DocumentWriteLock lock(document);
+            document->GetImage(0)->SetDevelopmentParameters(parameters);
+            document->GetImage(0)->InvalidateDerivedPixmaps();
+            StoreInEditedVersion(document, parameters);
+        }
+        BfExecuteCommand(command);
+    } else {
+        result = CopyPane(document);
+        if (wasRendering)
+            document->StartRendering();
+    }
+    BfPostEvent(document, BF_NOTIFY_VIEW_SYNC);
+    if (result != XpOK)
+        WarnOfPoorMemory(BF_COMMAND_DEVELOP_SYNC);
+    return result;
+}
+
+XpSharedPtr<BfPixmap> BfDocumentController::GetViewPixmap(const XpSharedPtr<BfDocument>& document,
+                                                          bfPixmapType type, int imageIndex,
+                                                          bfImageResolution resolution, bool fallBack)
+{
+    if (!document || !document->IsOpen())
+        return {};
+    const BfImage& image = *document->GetImage(imageIndex);
+    XpSharedPtr<BfPixmap> pixmap = image.GetPixmap(type, resolution);
+    while (!pixmap && fallBack && resolution > BF_RESOLUTION_SMALL) {
+        resolution = bfImageResolution(resolution - 1);
+        pixmap = image.GetPixmap(type, resolution);
+    }
+    return pixmap;
+}
+
+void BfDocumentController::PrepareViewPixmap(const XpSharedPtr<BfDocument>& document,
+                                             const BfViewRenderPlan& plan)
+{
+    if (!document || !document->IsOpen())
+        return;
+    const XpSingleLock operation(document->GetOperationLock());
+    BfImage& image = *document->GetImage(plan.imageIndex);
+    {
+        const DocumentWriteLock lock(document);
+        image.SetAspectMode(plan.aspectMode);
+        const XpSharedPtr<BfPixmap> pixmap = image.GetPixmap(plan.pixmapType, plan.resolution);
+        if (!pixmap) {
+            if (!BuildDisplayPixmap(document, plan.pixmapType, plan.imageIndex))
+                ReportNoMemory(document);
+            return;
+        }
+        if (pixmap->GetColorSpace() != plan.colorSpace) {
+            image.SetColorSpace(plan.pixmapType, plan.colorSpace);
+            image.InvalidatePixmapType(plan.pixmapType);
+        }
+    }
+    // The copy in the compare view stays as it is.
+    if (plan.imageIndex == 0)
+        document->StartRendering();
+}

@@ -1,0 +1,277 @@
+#include "BfDocumentManager.h"
+
+#include "BfConfiguration.h"
+#include "BfDocSummary.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfDocumentReaderJPEG.h"
+#include "BfDocumentReaderKTF.h"
+#include "BfDocumentReaderTIFF.h"
+#include "BfDocumentWriter.h"
+#include "BfExportParameters.h"
+#include "BfStringsManager.h"
+#include "XpFileQueries.h"
+#include "XpImageIo.h"
+#include "XpPathText.h"
+#include "XpSingleLock.h"
+#include "XpStandardFolders.h"
+
+#include <algorithm>
+
+namespace {
+
+XpSharedPtr<XpPixmapBase> LoadTabThumbnail(const XpString& path)
+{
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    if (!codec)
+        return {};
+    XpImageIo::Picture thumbnail = codec->LoadThumbnail(path);
+    if (!thumbnail)
+        thumbnail = codec->LoadScaled(path, {160, 160}, nullptr, true, true);
+    return thumbnail;
+}
+
+XpSharedPtr<BfDocSummary> MakeSummary(const XpString& path)
+{
+    auto summary = std::make_shared<BfDocSummary>(path);
+    summary->m_thumbnail = LoadTabThumbnail(path);
+    return summary;
+}
+
+// A JPEG or TIFF file that was saved over a larger one begins where its old self was trimmed: the selection
+// moves with the picture.
+void MoveSelectionToOrigin(BfDocument& document)
+{
+    const XpSingleLock operation(document.GetOperationLock());
+    const XpRect imageRect = document.GetImage(0)->GetImageRect(BF_RESOLUTION_FULL);
+    BfImageSelection& selection = *document.GetSelection();
+    if ((imageRect.left == 0 && imageRect.top == 0) || !selection.IsValid())
+        return;
+    const XpRect displayed = document.GetImage(0)->GetPixmapRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
+    XpRect rect = selection.GetRect();
+    rect.OffsetRect(-displayed.left, -displayed.top);
+    selection.Set(0, rect);
+}
+
+void KeepState(BfDocument& document)
+{
+    BfDocSummary& summary = *document.GetSummary();
+    const BfImageInformation& information = *document.GetImageInformation();
+    const BfImage& image = *document.GetImage(0);
+    summary.m_bClosedBefore = true;
+    summary.m_bModified = summary.m_bModified || summary.m_commandHistory.IsEdited();
+    summary.m_orientation = information.GetOrientation();
+    summary.m_aspectMode = information.GetAspectMode();
+    summary.m_fullImageRect = image.GetImageRect(BF_RESOLUTION_FULL);
+    summary.m_smallImageRect = image.GetImageRect(BF_RESOLUTION_SMALL);
+    summary.m_previewImageRect = image.GetImageRect(BF_RESOLUTION_PREVIEW);
+    summary.m_parameters = image.GetDevelopmentParameters();
+}
+
+bool AskToGoOn(const XpString& message)
+{
+    const auto question = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, nullptr);
+    question->SetMessage(message);
+    question->SetButtons(BF_PROMPT_OK | BF_PROMPT_CANCEL);
+    return BfAskUser(question) != BF_PROMPT_CANCEL;
+}
+
+// Raw files of older formats are not written; the new file beside them has the current one. Empty when the
+// user doesn't want that.
+XpString AskForConvertedPath(const XpString& path)
+{
+    XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
+    warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
+    if (!AskToGoOn(warning))
+        return {};
+    const XpString target = BfDocumentManager::MakeOutputPath(path, BF_FILE_KIND_RAW);
+    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))
+        return {};
+    return target;
+}
+
+bool HasSixteenBits(BfDocument& document)
+{
+    constexpr uint16_t bitsPerSample = 258;
+    const XpSharedPtr<XpTiffTagManager> tags = document.GetImageInformation()->GetTagManager();
+    const XpTiffTagIFD* ifd = tags ? tags->GetIFD(0) : nullptr;
+    return ifd && ifd->GetShort(bitsPerSample, true, 0) == 16;
+}
+
+} // namespace
+
+BfDocumentManager::BfDocumentManager()
+{
+    if (BfConfiguration* configuration = BfGetConfiguration())
+        configuration->SetRedevelop([this] { RedevelopCurrentDocument(); });
+}
+
+BfDocumentManager::~BfDocumentManager()
+{
+    if (BfConfiguration* configuration = BfGetConfiguration())
+        configuration->SetRedevelop({});
+    BfDocument::SetCurrent({});
+}
+
+int BfDocumentManager::GetFileKind(const XpString& path)
+{
+    return BfGetFileKind(path);
+}
+
+XpString BfDocumentManager::MakeOutputPath(const XpString& path, int kind)
+{
+    XpString folder;
+    XpString title;
+    XpSplitPath(path, &folder, &title, nullptr);
+    switch (kind) {
+    case BF_FILE_KIND_RAW:
+        return folder + title + ".PNX";
+    case BF_FILE_KIND_JPEG:
+        return folder + title + ".JPG";
+    case BF_FILE_KIND_TIFF:
+        return folder + title + ".TIF";
+    default:
+        return folder + title;
+    }
+}
+
+XpSharedPtr<BfDocumentReader> BfDocumentManager::CreateReader(int kind)
+{
+    switch (kind) {
+    case BF_FILE_KIND_RAW:
+        return std::make_shared<BfDocumentReaderKTF>();
+    case BF_FILE_KIND_JPEG:
+        return std::make_shared<BfDocumentReaderJPEG>();
+    case BF_FILE_KIND_TIFF:
+        return std::make_shared<BfDocumentReaderTIFF>();
+    default:
+        return {};
+    }
+}
+
+XpSharedPtr<BfDocument> BfDocumentManager::GetCurrentDocument() const
+{
+    return BfDocument::GetCurrent();
+}
+
+XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bool makeCurrent)
+{
+    const XpSharedPtr<BfDocumentReader> reader = CreateReader(GetFileKind(path));
+    if (!reader)
+        return {};
+    XpSharedPtr<BfDocSummary> summary = FindSummary(path);
+    if (!summary)
+        m_summaries.push_back(summary = MakeSummary(path));
+    const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
+    document->SetOpen(false); // until it has been read: before that it has no state to keep
+    document->SetReader(reader);
+    if (makeCurrent) {
+        m_currentFolder = XpGetDirectory(path);
+        BfDocument::SetCurrent(document);
+    }
+    return document;
+}
+
+bool BfDocumentManager::CloseDocument(const XpSharedPtr<BfDocument>& document)
+{
+    if (!document || document != GetCurrentDocument())
+        return false;
+    document->StopRendering();
+    document->SetReader({});
+    document->SetWriter({});
+    BfDocument::SetCurrent({});
+    if (document->IsOpen()) {
+        if (document->GetSummary()->m_bSaved && document->GetFileKind() != BF_FILE_KIND_RAW)
+            MoveSelectionToOrigin(*document);
+        KeepState(*document);
+    }
+    return true;
+}
+
+XpSharedPtr<BfDocSummary> BfDocumentManager::FindSummary(const XpString& path) const
+{
+    const auto found = std::ranges::find_if(
+        m_summaries, [&path](const auto& summary) { return XpIsSamePath(summary->m_sourcePath, path); });
+    return found == m_summaries.end() ? nullptr : *found;
+}
+
+XpSharedPtr<BfDocSummary> BfDocumentManager::GetSummaryAt(unsigned index) const
+{
+    return index < m_summaries.size() ? m_summaries[index] : nullptr;
+}
+
+int BfDocumentManager::GetModifiedCount() const
+{
+    return int(std::ranges::count_if(m_summaries, [](const auto& summary) { return summary->m_bModified; }));
+}
+
+XpString BfDocumentManager::GetNeighbourPath(const XpSharedPtr<BfDocSummary>& summary) const
+{
+    const auto found = std::ranges::find(m_summaries, summary);
+    if (found != m_summaries.begin())
+        return found[-1]->m_sourcePath;
+    return m_summaries.size() > 1 ? m_summaries[1]->m_sourcePath : XpString();
+}
+
+void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
+{
+    const XpSharedPtr<BfDocument> current = GetCurrentDocument();
+    if (current && current->GetSummary() == summary)
+        return;
+    std::erase(m_summaries, summary);
+}
+
+XpResult BfDocumentManager::CloseSummary(const XpSharedPtr<BfDocSummary>& summary,
+                                         const SavingCallback& saving)
+{
+    const XpSharedPtr<BfDocument> current = GetCurrentDocument();
+    if (current && current->GetSummary() == summary)
+        return XpOK;
+    if (summary->m_bModified) {
+        if (const XpResult result = SaveSummaryDocument(summary, saving); result != XpOK)
+            return result;
+    }
+    RemoveSummary(summary);
+    return XpOK;
+}
+
+XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>& summary,
+                                                const SavingCallback& saving)
+{
+    const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
+    XpString target = summary->m_sourcePath;
+    if (document->IsLegacyRaw()) {
+        target = AskForConvertedPath(target);
+        if (target.IsEmpty())
+            return XpErrCancelled;
+    }
+
+    BfDocumentController& controller = *BfGetDocumentController();
+    document->SetReader(CreateReader(summary->m_fileKind));
+    XpResult result = controller.ReadDocument(document);
+    if (result == XpOK) {
+        BfExportParameters parameters;
+        parameters.SetType(summary->m_fileKind);
+        parameters.SetColorSpace(document->GetImageInformation()->GetColorSpace());
+        parameters.SetBitCount(summary->m_fileKind == BF_FILE_KIND_TIFF && HasSixteenBits(*document) ? 16
+                                                                                                     : 8);
+        parameters.SetQuality(3);
+        result = controller.SaveWithParameters(document, target, parameters);
+        if (result == XpOK) {
+            if (saving)
+                saving(document);
+            result = document->GetWriter()->Wait();
+        }
+        document->SetWriter({});
+        controller.CloseDocument(document);
+    }
+    document->SetReader({});
+    return result == BfSaveCancelled ? XpErrCancelled : result;
+}
+
+void BfDocumentManager::RedevelopCurrentDocument()
+{
+    const XpSharedPtr<BfDocument> document = GetCurrentDocument();
+    if (document && document->GetFileKind() == BF_FILE_KIND_RAW)
+        BfGetDocumentController()->Redevelop(document);
+}

@@ -1,0 +1,218 @@
+#include "BfDocumentReader.h"
+
+#include "BfConfiguration.h"
+#include "BfDocument.h"
+#include "BfNotificationManager.h"
+#include "BfPixmapCache.h"
+#include "BfStringsManager.h"
+#include "FileHandle.h"
+#include "OpenImage.h"
+#include "XpStandardFolders.h"
+
+#include <new>
+
+std::map<XpString, xpint32> gRequestedVersionByPath;
+
+namespace {
+
+class WriteLock
+{
+public:
+    explicit WriteLock(BfDocument& document) : m_document(document) { m_document.LockWrite(); }
+    ~WriteLock() { m_document.UnlockWrite(); }
+    WriteLock(const WriteLock&) = delete;
+    WriteLock& operator=(const WriteLock&) = delete;
+
+private:
+    BfDocument& m_document;
+};
+
+} // namespace
+
+XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
+{
+    m_document = document;
+    // Whoever paints while the user answers a question leaves a closed document alone.
+    document->SetOpen(false);
+    OnProgress(0);
+    XpResult result = XpErrNoMemory;
+    try {
+        result = ReadDocument();
+    } catch (const std::bad_alloc&) {
+    }
+    OnProgress(100);
+    m_document.reset();
+
+    if (result != XpOK) {
+        if (result == XpErrImageLayout)
+            result = XpErrImageCodec;
+        const auto error = std::make_shared<BfNotificationError>(document, BF_COMMAND_OPEN, nullptr);
+        error->SetMessage(BfGetErrorString(result, document->GetName()));
+        (void)BfAskUser(error);
+        return result;
+    }
+    BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
+    if (document->GetSummary()->m_bModified)
+        BfPostEvent(document, BF_NOTIFY_DOCUMENT_MODIFIED);
+    return XpOK;
+}
+
+int BfDocumentReader::OnProgress(int percent)
+{
+    const auto progress = std::make_shared<BfNotificationProgress>(m_document, BF_COMMAND_OPEN, nullptr);
+    progress->SetValue(percent);
+    BfPostNotification(progress);
+    return 0;
+}
+
+XpResult BfDocumentReader::ReadDocument()
+{
+    const auto request = gRequestedVersionByPath.extract(m_document->GetFilePath());
+    File file;
+    if (const XpResult result = DoRead(this, file))
+        return result;
+
+    const WriteLock lock(*m_document);
+    FillDocument(file);
+    RestoreState();
+    if (request)
+        ShowVersion(request.mapped());
+    m_document->SetOpen(true);
+    return XpOK;
+}
+
+XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, File& file) const
+{
+    const quor_velmic::FileHandle source(fopen(m_document->GetFilePath(), "rbe"));
+    if (!source)
+        return XpErrGeneric;
+    std::unique_ptr<quor_velmic::IVmImage> image;
+    const uint32_t type = EngineImageTypeFromFileKind(m_document->GetFileKind());
+    if (quor_velmic::OpenImage(image, source.get(), type) || image->Load(source.get()))
+        return XpErrImageUnsupported;
+    file.image = std::move(image);
+
+    const auto crop = file.image->GetCropRect();
+    const auto pixmap = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
+    if (pixmap->Resize(crop.GetWidth(), crop.GetHeight()) == XpOK)
+        file.pixmap = pixmap;
+    if (file.pixmap && progress)
+        (void)progress->OnProgress(80);
+    return XpOK;
+}
+
+void BfDocumentReader::FillDocument(const File& file)
+{
+    const auto crop = file.image->GetCropRect();
+    BfImage& image = *m_document->GetImage(0);
+    BfImageInformation& information = *m_document->GetImageInformation();
+    // A document that is read again offers the colour modes of its file once.
+    image.SetDevelopmentParameters({});
+    *information.GetAsShotParameters() = {};
+    m_document->SetEngineImage(file.image);
+    image.SetFullSize({crop.GetWidth(), crop.GetHeight()});
+    if (file.pixmap)
+        image.SetPixmap(file.pixmap, BF_RESOLUTION_FULL);
+    information.SetTagManager(file.tags);
+    information.SetColorSpace(file.colorSpace);
+    information.SetOrientation(file.orientation);
+    Fill(file);
+}
+
+// What the tab has kept since its document was closed.
+void BfDocumentReader::RestoreState()
+{
+    BfDocSummary& summary = *m_document->GetSummary();
+    BfImage& image = *m_document->GetImage(0);
+    BfImageInformation& information = *m_document->GetImageInformation();
+    if (summary.m_bClosedBefore) {
+        information.SetOrientation(summary.m_orientation);
+        if (summary.m_bSaved && summary.m_fileKind != BF_FILE_KIND_RAW) {
+            // The rectangles are those of the picture that was in the file before.
+            summary.m_bSaved = false;
+        } else {
+            image.SetImageRect(BF_RESOLUTION_FULL, summary.m_fullImageRect);
+            if (image.HasResolution(BF_RESOLUTION_SMALL))
+                image.SetImageRect(BF_RESOLUTION_SMALL, summary.m_smallImageRect);
+            if (image.HasResolution(BF_RESOLUTION_PREVIEW))
+                image.SetImageRect(BF_RESOLUTION_PREVIEW, summary.m_previewImageRect);
+        }
+        image.SetDevelopmentParameters(summary.m_parameters);
+        summary.m_viewSettings.SetTwoPane(false);
+    }
+
+    const BfConfiguration* const configuration = BfGetConfiguration();
+    if (const int working = configuration ? configuration->GetWorkingColorSpace() : 0) {
+        if (!summary.m_bClosedBefore)
+            summary.m_displayColorSpace = working;
+        information.SetDisplayColorSpace(summary.m_displayColorSpace);
+    } else {
+        information.SetDisplayColorSpace(information.GetColorSpace());
+    }
+    if (const auto pixmap = image.GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL))
+        pixmap->Rotate(information.GetOrientation());
+}
+
+void BfDocumentReader::ShowVersion(xpint32 id)
+{
+    BfVersionStack& versions = *m_document->GetVersionStack();
+    const XpSharedPtr<BfVersionData> version = versions.Find(id);
+    if (!version)
+        return;
+    versions.SetEditedId(id);
+    m_document->GetImage(0)->SetDevelopmentParameters(*version->GetParameters());
+}
+
+void BfDocumentReader::DetectColorSpaceAndOrientation(XpImageIo& codec, XpAbstractFile& source,
+                                                      File& file) const
+{
+    if (const std::unique_ptr<icc_profile> profile = codec.GetICCProfile(&source, 0))
+        file.colorSpace = GetProfileColorSpace(profile->GetDescription());
+    file.tags = codec.GetTiffTagManager(&source, 0);
+    const XpTiffTagIFD* const ifd0 = file.tags ? file.tags->GetIFD(0) : nullptr;
+    if (ifd0) {
+        constexpr uint16_t orientation = 274;
+        switch (ifd0->GetShort(orientation, true)) {
+        case 3:
+            file.orientation = 2;
+            break;
+        case 6:
+            file.orientation = 3;
+            break;
+        case 8:
+            file.orientation = 1;
+            break;
+        }
+    }
+    if (file.colorSpace == 0)
+        file.colorSpace = file.tags && file.tags->IsColorSpaceUncalibrated() ? 2 : 1;
+}
+
+int BfDocumentReader::GetProfileColorSpace(const XpString& description) const
+{
+    struct Profile
+    {
+        const char* description;
+        int colorSpace;
+    };
+    static constexpr Profile profiles[] = {
+        {"sRGB IEC61966-2.1", 1},
+        {"Adobe RGB 1998 (Quor Corporation)", 2},
+        {"AdobeRGB1998 ((TRAVEN ORSKALD CAM", 2},
+        {"Wide Gamut RGB", 3},
+    };
+    for (const Profile& profile : profiles)
+        if (description == profile.description)
+            return profile.colorSpace;
+
+    BfDocSummary& summary = *m_document->GetSummary();
+    if (!summary.m_bClosedBefore) {
+        const auto question =
+            std::make_shared<BfNotificationWarning>(m_document, BF_NOTIFY_EMBEDDED_PROFILE, nullptr);
+        question->SetMessage(BfFormatString("Warnings/DocumentRead/FoundEmbeddedColorProfile",
+                                            XpGetHFSFileName(m_document->GetFilePath()), description));
+        question->SetButtons(BF_PROMPT_YES | BF_PROMPT_NO);
+        summary.m_embeddedProfileColorSpace = BfAskUser(question) == BF_PROMPT_YES ? 2 : 1;
+    }
+    return summary.m_embeddedProfileColorSpace;
+}

@@ -1,0 +1,28 @@
+#include "BfDocumentReaderJPEG.h"
+
+#include "BfDocument.h"
+#include "IVmImage.h"
+#include "VmUserParameter.h"
+#include "XpFile.h"
+#include "XpImageIoJpeg.h"
+
+XpResult BfDocumentReaderJPEG::DoRead(XpImageIoProgressCallback* progress, File& file)
+{
+    XpFile source(GetDocument()->GetFilePath());
+    if (const XpResult result = source.Open(XpOpenRead))
+        return result;
+    if (OpenEngineImage(progress, file) != XpOK)
+        return XpErrImageUnsupported;
+    XpImageIoJpeg codec;
+    DetectColorSpaceAndOrientation(codec, source, file);
+    return XpOK;
+}
+
+void BfDocumentReaderJPEG::Fill(const File& file)
+{
+    constexpr int asShot = 1;
+    BfDevelopmentParameters& parameters = GetDocument()->GetImage(0)->GetDevelopmentParameters();
+    parameters.AddColorMode(asShot, 0);
+    parameters.Set(quor_velmic::VmUserParameter(), 0, 0, 50, 50);
+    GetDocument()->GetImageInformation()->SetRect({0, 0, file.image->GetWidth(), file.image->GetHeight()});
+}

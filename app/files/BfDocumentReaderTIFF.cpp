@@ -1,0 +1,54 @@
+#include "BfDocumentReaderTIFF.h"
+
+#include "BfDocument.h"
+#include "BfNotificationManager.h"
+#include "BfStringsManager.h"
+#include "IVmImage.h"
+#include "XpFile.h"
+#include "XpImageIoTiff.h"
+#include "XpStandardFolders.h"
+
+namespace {
+
+int Ask(const char* message, const XpString& path, int buttons)
+{
+    const auto question = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
+    question->SetMessage(BfFormatString(message, XpGetHFSFileName(path)));
+    question->SetButtons(buttons);
+    return BfAskUser(question);
+}
+
+bool AskTryCorrect(const XpString& path)
+{
+    return Ask("Warnings/DocumentRead/TryCorrect", path, BF_PROMPT_YES | BF_PROMPT_NO) == BF_PROMPT_YES;
+}
+
+void TellCorrected(const XpString& path)
+{
+    (void)Ask("Warnings/DocumentRead/NotifyCorrected", path, BF_PROMPT_OK);
+}
+
+} // namespace
+
+XpResult BfDocumentReaderTIFF::DoRead(XpImageIoProgressCallback* progress, File& file)
+{
+    XpFile source(GetDocument()->GetFilePath());
+    if (const XpResult result = source.Open(XpOpenRead))
+        return result;
+    XpImageIoTiff codec;
+    // First, so that the engine finds the mended file.
+    const XpResult layout = codec.CheckLayout(&source, 0, AskTryCorrect, TellCorrected);
+    if (OpenEngineImage(progress, file) != XpOK)
+        return XpErrImageUnsupported;
+    if (layout != XpOK)
+        return layout;
+    DetectColorSpaceAndOrientation(codec, source, file);
+    return XpOK;
+}
+
+void BfDocumentReaderTIFF::Fill(const File& file)
+{
+    constexpr int standard = 2;
+    GetDocument()->GetImage(0)->GetDevelopmentParameters().AddColorMode(standard, 0);
+    GetDocument()->GetImageInformation()->SetRect({0, 0, file.image->GetWidth(), file.image->GetHeight()});
+}

@@ -1,0 +1,174 @@
+#include "BfDocumentWriterImpl.h"
+
+#include "BfDocument.h"
+#include "BfDocumentWriter.h"
+#include "BfStringsManager.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpFileType.h"
+#include "XpPathText.h"
+#include "XpTempFile.h"
+#include "XpThread.h"
+
+BfDocumentWriterImpl::BfDocumentWriterImpl(BfDocumentWriter* owner, bool updateDocument,
+                                           const Picture& picture)
+    : m_updateDocument(updateDocument), m_picture(picture), m_owner(owner)
+{
+}
+
+XpResult BfDocumentWriterImpl::Start(const XpSharedPtr<BfDocument>& document, const XpString& path)
+{
+    m_document = document;
+    m_path = path;
+    if (BfNotificationManager* const manager = BfGetNotificationManager())
+        manager->AddObserver(this);
+    m_thread = XpThread::Create(Run, this);
+    return m_thread ? XpOK : XpErrSync;
+}
+
+void BfDocumentWriterImpl::Finish()
+{
+    if (m_thread)
+        XpThread::Join(std::exchange(m_thread, nullptr));
+    XpSharedPtr<BfDocument> document; // goes after the lock, on this thread
+    const std::lock_guard lock(m_mutex);
+    m_owner = nullptr;
+    document.swap(m_document);
+}
+
+void BfDocumentWriterImpl::Update(const XpSharedPtr<BfNotification>& notification)
+{
+    const bfNotificationCode* const operation = notification->GetValueOf<bfNotificationCode>();
+    if (notification->GetNotificationType() != BF_TYPE_INTERNAL ||
+        notification->GetCode() != BF_NOTIFY_PROGRESS_ABORT || !operation || *operation != BF_COMMAND_SAVE)
+        return;
+    const XpSharedPtr<BfDocument> document = notification->GetDocument();
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_owner || !document || document != m_document)
+            return;
+        m_owner->Cancel();
+    }
+    document->StopOutput();
+}
+
+bool BfDocumentWriterImpl::IsCancelled() const
+{
+    return m_owner->IsCancelled();
+}
+
+void BfDocumentWriterImpl::PostProgress(int percent) const
+{
+    const auto progress = std::make_shared<BfNotificationProgress>(m_document, BF_COMMAND_SAVE, nullptr);
+    progress->SetValue(percent);
+    BfPostNotification(progress);
+}
+
+int BfDocumentWriterImpl::OnProgress(int percent)
+{
+    if (IsCancelled())
+        return XpErrCancelled;
+    // What takes long with a raw file is its development, which has told of its own progress.
+    if (m_document->GetFileKind() != BF_FILE_KIND_RAW)
+        PostProgress(percent);
+    return 0;
+}
+
+xpint32 BfDocumentWriterImpl::Run(void* self)
+{
+    auto& impl = *static_cast<BfDocumentWriterImpl*>(self);
+    XpResult result = XpErrNoMemory;
+    try {
+        result = impl.Save();
+    } catch (const std::bad_alloc&) {
+    }
+    try {
+        result = impl.ReportEnd(result);
+    } catch (const std::bad_alloc&) {
+        // The file is what it is, even if nobody could be told.
+    }
+    impl.m_owner->SetFinished(result);
+    return result;
+}
+
+XpResult BfDocumentWriterImpl::Save()
+{
+    const XpResult result = CheckTarget();
+    return result == XpOK ? Write() : result;
+}
+
+// What would stop the save at its very end is found out before the long development.
+XpResult BfDocumentWriterImpl::CheckTarget() const
+{
+    if (XpIsFile(m_path) && !XpCanUpdateFile(m_path))
+        return XpErrFileAccessDenied;
+    XpString probe;
+    const XpResult result = XpMakeTempFile(XpGetDirectory(XpFollowLinks(m_path)), &probe);
+    return result == XpOK ? XpUnlink(probe) : result;
+}
+
+XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
+                                            const std::function<XpResult(const BfPictureFile&)>& store)
+{
+    BfPostEvent(m_document, BF_NOTIFY_IMAGE_UPDATED);
+    const XpSharedPtr<XpPixmapBase> pixmap =
+        BfDocument::DevelopDocumentForOutput(m_document, type, m_picture.colorSpace, m_picture.angle, 0);
+    if (!pixmap)
+        return XpErrNoMemory;
+    BfPostEvent(m_document, BF_COMMAND_SAVE);
+    (void)OnProgress(0);
+
+    BfPictureFile picture;
+    picture.pixmap = pixmap.get();
+    picture.colorSpace = m_picture.colorSpace;
+    picture.trim = m_picture.trim;
+    m_document->LockRead();
+    picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
+    picture.orientation = m_document->GetImageInformation()->GetOrientation();
+    m_document->UnlockRead();
+    const bool isSideways = picture.orientation % 2;
+    picture.rectangle = m_picture.rectangle;
+    picture.rectangle.RotateQuadrantInverse(picture.orientation, isSideways ? pixmap->height : pixmap->width,
+                                            isSideways ? pixmap->width : pixmap->height);
+    const XpResult result = store(picture);
+    PostProgress(100);
+    return result;
+}
+
+XpResult BfDocumentWriterImpl::ReportEnd(XpResult result)
+{
+    const bool isCancelled = IsCancelled();
+    if (result == XpOK && !isCancelled) {
+        if (m_updateDocument)
+            UpdateDocument();
+        BfPostEvent(m_document, BF_NOTIFY_FILE_SAVED);
+        return XpOK;
+    }
+    if (!isCancelled)
+        ShowError(result);
+    BfPostEvent(m_document, BF_NOTIFY_SAVE_FINISHED);
+    return isCancelled ? BfSaveCancelled : result;
+}
+
+void BfDocumentWriterImpl::ShowError(XpResult result) const
+{
+    const auto error = std::make_shared<BfNotificationError>(m_document, BF_COMMAND_SAVE, nullptr);
+    error->SetMessage(result == XpErrFileAccessDenied
+                          ? BfFormatString("Errors/File/17", XpGetFileName(m_path))
+                          : BfGetErrorString(result, m_document->GetName()));
+    BfPostNotification(error);
+}
+
+void BfDocumentWriterImpl::UpdateDocument()
+{
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
+    const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(m_path) : nullptr;
+    m_document->LockWrite();
+    BfImageInformation& information = *m_document->GetImageInformation();
+    information.SetTagManager(tags);
+    if (XpGetPictureKind(m_path) == XpPictureKind::Raw) {
+        const int colorMode = m_document->GetImage(0)->GetDevelopmentParameters().GetColorModeByNum();
+        information.GetAsShotParameters()->SetColorModeByNum(colorMode);
+    }
+    m_document->UnlockWrite();
+}

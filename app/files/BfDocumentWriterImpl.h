@@ -1,0 +1,67 @@
+#pragma once
+
+#include "BfNotificationManager.h"
+#include "BfPictureFile.h"
+#include "BfPixmap.h"
+
+#include <functional>
+#include <mutex>
+
+class BfDocument;
+class BfDocumentWriter;
+class XpThread;
+
+// The work of a BfDocumentWriter: the save thread and what it tells the others. One class for each format
+// writes the file.
+class BfDocumentWriterImpl : public XpImageIoProgressCallback, public IBfNotificationObserver
+{
+public:
+    // How a picture is made from the document; as BfDocumentWriter was told.
+    struct Picture
+    {
+        int colorSpace = 1;
+        XpRect rectangle;
+        double angle = 0;
+        bool trim = false;
+    };
+
+    BfDocumentWriterImpl(BfDocumentWriter* owner, bool updateDocument, const Picture& picture);
+
+    XpResult Start(const XpSharedPtr<BfDocument>& document, const XpString& path);
+    // Waits for the end of the save. Afterwards the owner may go and this object be handed to the
+    // notification manager.
+    void Finish();
+    const XpString& GetPath() const { return m_path; }
+
+    // From the codecs, on the save thread.
+    int OnProgress(int percent) override;
+    // Cancels the save when the user aborts it.
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+protected:
+    // Writes the target, or leaves it as it was.
+    virtual XpResult Write() = 0;
+    // Develops the document and has the picture written by `store`.
+    XpResult WritePicture(bfPixmapType type, const std::function<XpResult(const BfPictureFile&)>& store);
+
+    const XpSharedPtr<BfDocument>& GetDocument() const { return m_document; }
+    bool IsCancelled() const;
+    void PostProgress(int percent) const;
+
+private:
+    static xpint32 Run(void* self);
+    XpResult Save();
+    XpResult CheckTarget() const;
+    XpResult ReportEnd(XpResult result);
+    void ShowError(XpResult result) const;
+    void UpdateDocument();
+
+    const bool m_updateDocument;
+    const Picture m_picture;
+    XpString m_path;
+    XpThread* m_thread = nullptr;
+
+    std::mutex m_mutex; // keeps the next two for Update
+    BfDocumentWriter* m_owner;
+    XpSharedPtr<BfDocument> m_document;
+};

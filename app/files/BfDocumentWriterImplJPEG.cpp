@@ -1,0 +1,8 @@
+#include "BfDocumentWriterImplJPEG.h"
+
+XpResult BfDocumentWriterImplJPEG::Write()
+{
+    return WritePicture(BF_PIXMAP_YCBCR8, [this](const BfPictureFile& picture) {
+        return BfWriteJpegFile(GetPath(), picture, m_quality, this);
+    });
+}

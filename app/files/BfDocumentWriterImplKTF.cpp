@@ -1,0 +1,58 @@
+#include "BfDocumentWriterImplKTF.h"
+
+#include "BfDocument.h"
+#include "OpenImage.h"
+#include "XpFileQueries.h"
+
+namespace {
+
+// Gives the engine's image the versions of the document. The picture as it was shot never changes and stays,
+// even if the user has deleted it.
+XpResult StoreVersions(const BfVersionStack& versions, quor_velmic::IVmImage& image)
+{
+    while (image.GetVersionCount() > 1)
+        image.RemoveVersion(1);
+    int current = 0;
+    for (unsigned i = 0; const XpSharedPtr<BfVersionData> version = versions.GetAt(i); ++i) {
+        if (version->GetId() == BfVersionStack::AsShotVersionId())
+            continue;
+        quor_velmic::VmUserParameter settings = *version->GetParameters()->GetUserParameter();
+        // A version without a date keeps what the file said.
+        if (const XpDateTime date = version->GetModified(); date.GetYear() > 0)
+            settings.date = date.Format();
+        if (image.AddVersion(settings))
+            return XpErrNoMemory;
+        if (version->GetId() == versions.GetCurrentId())
+            current = image.GetVersionCount() - 1;
+    }
+    image.SetCurrentVersion(current);
+    return XpOK;
+}
+
+} // namespace
+
+XpResult BfDocumentWriterImplKTF::Write()
+{
+    BfDocument& document = *GetDocument();
+    const XpSharedPtr<quor_velmic::IVmImage> image = document.GetEngineImage();
+    if (!image)
+        return XpErrFile;
+    PostProgress(0);
+    document.LockRead();
+    XpResult result = StoreVersions(*document.GetVersionStack(), *image);
+    image->SetRotation(document.GetImageInformation()->GetOrientation());
+    document.UnlockRead();
+    // Without the lock: nobody else changes the versions of the engine's image, and the user goes on working.
+    if (result == XpOK && quor_velmic::SaveAsPnx(GetPath().c_str(), document.GetFilePath().c_str(),
+                                                 "Luvara Ver. 4.2", image.get(), this))
+        result = XpErrFile;
+    PostProgress(100);
+    return result;
+}
+
+bool BfDocumentWriterImplKTF::OnProgressSaving(double fraction)
+{
+    const bool goesOn = !IsCancelled() && XpIsFile(GetDocument()->GetSourcePath());
+    PostProgress(goesOn && fraction <= 0.99 ? int(fraction * 100) : 100);
+    return goesOn;
+}

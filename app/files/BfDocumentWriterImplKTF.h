@@ -1,0 +1,21 @@
+#pragma once
+
+#include "BfDocumentWriterImpl.h"
+#include "IVmSaveCallback.h"
+
+// Writes the document's raw file anew, with its versions.
+class BfDocumentWriterImplKTF : public BfDocumentWriterImpl, private quor_velmic::IVmSaveCallback
+{
+public:
+    BfDocumentWriterImplKTF(BfDocumentWriter* owner, bool updateDocument)
+        : BfDocumentWriterImpl(owner, updateDocument, {})
+    {
+    }
+
+protected:
+    XpResult Write() override;
+
+private:
+    // From the engine, on its threads too.
+    bool OnProgressSaving(double fraction) override;
+};

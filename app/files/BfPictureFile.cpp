@@ -1,0 +1,100 @@
+#include "BfPictureFile.h"
+
+#include "BfStringsManager.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpFileTransfer.h"
+#include "XpImageIoJpegYCbCr.h"
+#include "XpImageIoTiff.h"
+#include "XpPathText.h"
+#include "XpStandardFolders.h"
+#include "XpTempFile.h"
+
+#include <algorithm>
+#include <array>
+#include <cstdlib>
+#include <functional>
+
+namespace {
+
+constexpr int adobeRgb = 2;
+constexpr int wideGamutRgb = 3;
+
+// Lets `write` fill a new file beside the target, which then takes the target's place.
+XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
+                 const std::function<XpResult(XpFile&)>& write)
+{
+    XpString path;
+    if (const XpResult result = XpMakeTempFile(XpGetDirectory(XpFollowLinks(target)), &path))
+        return result;
+    XpFile file(path);
+    XpResult result = file.Open(XpOpenUpdate);
+    if (result == XpOK)
+        result = write(file);
+    // A full disk may first show here.
+    if (const XpResult closed = file.Close(); result == XpOK)
+        result = closed;
+    if (result == XpOK && progress && progress->OnProgress(100) != 0)
+        result = XpErrCancelled;
+    if (result == XpOK)
+        result = XpReplaceFile(path, target);
+    if (result != XpOK)
+        (void)XpUnlink(path);
+    return result;
+}
+
+// Calls write(profile, crop, resizeTo) with what the codecs want to know about the picture. The profile is
+// null when it does without one.
+template <class Write>
+XpResult WriteWith(const BfPictureFile& picture, const char* profileName, const Write& write)
+{
+    XpFile profile;
+    const bool hasProfile = profileName && profile.Open(XpGetResourcePath(profileName), XpOpenRead) == XpOK;
+    const bool hasRectangle = !picture.rectangle.IsRectEmpty();
+    XpRect crop = hasRectangle && picture.trim ? picture.rectangle : XpRect(); // all 0 stands for the whole
+    const XpRect* const resizeTo = hasRectangle && !picture.trim ? &picture.rectangle : nullptr;
+    return write(hasProfile ? &profile : nullptr, &crop, resizeTo);
+}
+
+} // namespace
+
+XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, int quality,
+                         XpImageIoProgressCallback* progress)
+{
+    XpImageIoJpegYCbCr codec(picture.colorSpace == adobeRgb, quality, BfGetString("Strings/ApplicationName"));
+    // The tags say all about Adobe RGB.
+    const char* const profileName = picture.colorSpace == wideGamutRgb ? "WideGamutRGB.icc" : nullptr;
+    return Replace(target, progress, [&](XpFile& file) {
+        return WriteWith(picture, profileName, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
+            return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
+                              profile, picture.trim, resizeTo);
+        });
+    });
+}
+
+XpResult BfWriteTiffFile(const XpString& target, const BfPictureFile& picture, int bitsPerSample,
+                         XpImageIoProgressCallback* progress)
+{
+    XpImageIoTiff codec(picture.colorSpace == adobeRgb, bitsPerSample,
+                        BfGetString("Strings/ApplicationName"));
+    const char* const profileName = picture.colorSpace == wideGamutRgb ? "WideGamutRGB.icc"
+                                    : picture.colorSpace == adobeRgb   ? "Quor_AdobeRGB_1998.icc"
+                                                                       : nullptr;
+    return Replace(target, progress, [&](XpFile& file) {
+        return WriteWith(picture, profileName, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
+            return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
+                              profile, resizeTo);
+        });
+    });
+}
+
+int BfGetJpegQuality(int qualityIndex)
+{
+    constexpr std::array keys = {"Strings/Quality/LowValue", "Strings/Quality/MiddleValue",
+                                 "Strings/Quality/HighValue", "Strings/Quality/MaxValue"};
+    constexpr int high = 2;
+    const bool isKnown = qualityIndex >= 0 && qualityIndex < int(keys.size());
+    const long quality = std::strtol(BfGetString(keys[isKnown ? qualityIndex : high]), nullptr, 10);
+    return quality <= 0 ? 70 : int(std::min(quality, 100L));
+}

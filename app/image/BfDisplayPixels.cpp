@@ -1,0 +1,289 @@
+#include "BfDisplayPixels.h"
+
+#include "VmRows.h"
+
+#include <algorithm>
+#include <bit>
+#include <vector>
+
+using namespace quor_velmic;
+
+namespace {
+
+// A pixel of the display as one number: R, G, B, A from the lowest byte on.
+using Pixel = uint32_t;
+static_assert(std::endian::native == std::endian::little);
+constexpr Pixel opaque = 0xFF000000;
+
+// Planes hold 14 bits, windows show 8.
+Pixel MakePixel(uint16_t r, uint16_t g, uint16_t b)
+{
+    return (r >> 6 & 255U) | (g >> 6 & 255U) << 8 | (b >> 6 & 255U) << 16 | opaque;
+}
+
+Pixel* PixelRow(const XpPixmapNSImageRGBA8& pixmap, xpint32 y)
+{
+    return reinterpret_cast<Pixel*>(pixmap.Row(y));
+}
+
+// Where a result lies, in the planes and in the shown area, after both were limited to that area.
+struct Placement
+{
+    const VmPlanarSet& planes;
+    int planeLeft;
+    int planeTop;
+    VmRectT<int> rect;
+
+    void PackRow(int y, int left, int count, Pixel* out) const
+    {
+        const auto row = [&](int plane) {
+            return planes.GetPlanar(plane)->GetRow(planeTop + y - rect.top) + planeLeft + left - rect.left;
+        };
+        const uint16_t* r = row(0);
+        const uint16_t* g = row(1);
+        const uint16_t* b = row(2);
+        for (int x = 0; x < count; ++x)
+            out[x] = MakePixel(r[x], g[x], b[x]);
+    }
+};
+
+void CopyUpright(const XpPixmapNSImageRGBA8& pixels, const Placement& from, int top, int bottom)
+{
+    for (int y = top; y <= bottom; ++y)
+        from.PackRow(y, from.rect.left, from.rect.GetWidth(), PixelRow(pixels, y) + from.rect.left);
+}
+
+void CopyTurned(const XpPixmapNSImageRGBA8& pixels, int orientation, const Placement& from, int top,
+                int bottom)
+{
+    const ptrdiff_t width = pixels.width;
+    const ptrdiff_t height = pixels.height;
+    // Where the first pixel of the shown area goes, and how far from there its neighbours to the right and
+    // below do.
+    ptrdiff_t first = 0;
+    ptrdiff_t right = 0;
+    ptrdiff_t below = 0;
+    switch (orientation) {
+    case 1:
+        first = (height - 1) * width, right = -width, below = 1;
+        break;
+    case 2:
+        first = width * height - 1, right = -1, below = -width;
+        break;
+    case 3:
+        first = width - 1, right = width, below = -1;
+        break;
+    }
+    // In small squares, so that the lines of both stay in the cache until all of them is used.
+    constexpr int side = 32;
+    Pixel square[side][side];
+    Pixel* const target = PixelRow(pixels, 0) + first;
+    for (int y0 = top; y0 <= bottom; y0 += side) {
+        const int rows = std::min(side, bottom + 1 - y0);
+        for (int x0 = from.rect.left; x0 <= from.rect.right; x0 += side) {
+            const int columns = std::min(side, from.rect.right + 1 - x0);
+            for (int y = 0; y < rows; ++y)
+                from.PackRow(y0 + y, x0, columns, square[y]);
+            for (int x = 0; x < columns; ++x)
+                for (int y = 0; y < rows; ++y)
+                    target[(x0 + x) * right + (y0 + y) * below] = square[y][x];
+        }
+    }
+}
+
+Pixel Warn(Pixel pixel, int warnings)
+{
+    const int r = pixel & 255;
+    const int g = pixel >> 8 & 255;
+    const int b = pixel >> 16 & 255;
+    const auto count = [&](auto test) { return test(r) + test(g) + test(b); };
+    const bool isBright =
+        count([](int v) { return v >= 250; }) == 3 && count([](int v) { return v >= 254; }) >= 2;
+    if (warnings & BF_WARNING_OUT_OF_GAMUT) {
+        const bool isTooStrong = !isBright && count([](int v) { return v == 255; }) > 0;
+        const bool isTooWeak = (g == 0 && b >= 5) || (b == 0 && g >= 5);
+        return isTooStrong || isTooWeak ? opaque | 0x808080 : pixel;
+    }
+    if (warnings & BF_WARNING_SHADOWS) {
+        const bool isDark =
+            count([](int v) { return v <= 4; }) == 3 && count([](int v) { return v == 0; }) >= 2;
+        return isDark ? opaque | 0x00FFFF : pixel;
+    }
+    return isBright ? opaque | 0xFF00FF : pixel;
+}
+
+// Darkens what lies outside the aspect rectangle and marks what the user wants to be warned of inside.
+void Mark(const XpPixmapNSImageRGBA8& pixels, const XpRect& rect, int warnings, const XpRect* aspectRect)
+{
+    XpRect inside = rect;
+    if (aspectRect)
+        inside.IntersectRect(rect, *aspectRect);
+    const bool isWarning = warnings & (BF_WARNING_SHADOWS | BF_WARNING_HIGHLIGHTS | BF_WARNING_OUT_OF_GAMUT);
+    if (inside == rect && !isWarning)
+        return;
+    const auto darken = [](Pixel pixel) { return (pixel >> 1 & 0x7F7F7F) | opaque; };
+    const auto warn = [&](Pixel pixel) { return Warn(pixel, warnings); };
+    for (int y = rect.top; y < rect.bottom; ++y) {
+        Pixel* const row = PixelRow(pixels, y);
+        const bool isCrossing = y >= inside.top && y < inside.bottom;
+        const int left = isCrossing ? inside.left : rect.right;
+        const int right = isCrossing ? inside.right : rect.right;
+        std::transform(row + rect.left, row + left, row + rect.left, darken);
+        std::transform(row + right, row + rect.right, row + right, darken);
+        if (isWarning)
+            std::transform(row + left, row + right, row + left, warn);
+    }
+}
+
+} // namespace
+
+XpRect CopyPlanesToPixmapArea(XpPixmapNSImageRGBA8* pixels, int orientation, const VmPlanarSet* planes,
+                              VmRectT<int> planeRect, const VmRectT<int>& imageRect, const VmRectT<int>& clip,
+                              int warnings, const XpRect* aspectRect)
+{
+    if (!pixels || !pixels->buffer || !planes)
+        return {};
+    for (int i = 0; i < 3; ++i)
+        if (!planes->GetPlanar(i))
+            return {};
+    // After a turn that found no memory the pixmap still lies the other way.
+    const bool isSideways = orientation & 1;
+    if ((isSideways ? pixels->height : pixels->width) != clip.GetWidth() ||
+        (isSideways ? pixels->width : pixels->height) != clip.GetHeight())
+        return {};
+
+    VmRectT<int> rect = imageRect;
+    rect.OffsetRect(-clip.left, -clip.top);
+    planeRect.left += std::max(-rect.left, 0);
+    planeRect.top += std::max(-rect.top, 0);
+    rect = {std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, clip.GetWidth() - 1),
+            std::min(rect.bottom, clip.GetHeight() - 1)};
+    if (rect.IsEmpty())
+        return {};
+
+    const auto shown = [&](int top, int bottom) {
+        XpRect turned(rect.left, top, rect.right + 1, bottom + 1);
+        turned.RotateQuadrant(orientation, clip.GetWidth(), clip.GetHeight());
+        return turned;
+    };
+    const Placement from{*planes, planeRect.left, planeRect.top, rect};
+    // The engine's tiles are small and come on many threads. A JPEG or TIFF picture comes in one piece.
+    constexpr int rowsOfOneThread = 512;
+    VmForRows(rect.top, rect.bottom, rowsOfOneThread, [&](int top, int bottom) {
+        if (orientation == 0)
+            CopyUpright(*pixels, from, top, bottom);
+        else
+            CopyTurned(*pixels, orientation, from, top, bottom);
+        Mark(*pixels, shown(top, bottom), warnings, aspectRect);
+    });
+    const XpRect written = shown(rect.top, rect.bottom);
+    pixels->GetPrivateHandle()->SetProfile(XpDisplayProfile::WorkingSpace);
+    pixels->NotifyUpdatedInRect(written);
+    return written;
+}
+
+namespace {
+
+// The parts of a row that lie outside of all the rectangles.
+class FreeParts
+{
+public:
+    FreeParts(std::span<const XpRect> finished, xpint32 width) : m_finished(finished), m_width(width) {}
+
+    template <class Use>
+    void ForEach(xpint32 y, Use use)
+    {
+        m_taken.clear();
+        for (const XpRect& rect : m_finished)
+            if (rect.top <= y && y < rect.bottom)
+                m_taken.emplace_back(rect.left, rect.right);
+        std::ranges::sort(m_taken);
+        xpint32 left = 0;
+        for (const auto& [takenLeft, takenRight] : m_taken) {
+            if (left < takenLeft)
+                use(left, takenLeft);
+            left = std::max(left, takenRight);
+        }
+        if (left < m_width)
+            use(left, m_width);
+    }
+
+private:
+    std::span<const XpRect> m_finished;
+    xpint32 m_width;
+    std::vector<std::pair<xpint32, xpint32>> m_taken;
+};
+
+void Scale(const XpPixmapNSImageRGBA8* destination, const XpPixmapNSImageRGBA8* source, int orientation,
+           std::span<const XpRect> finished)
+{
+    if (!destination || !source || !destination->bytes || !source->bytes)
+        return;
+    const int64_t width = source->width;
+    const int64_t height = source->height;
+    const bool isSideways = orientation & 1;
+    // The place in the source is the sum of one part for the column and one for the row.
+    const auto along = [&](int64_t x) {
+        const int64_t at = x * (isSideways ? height : width) / destination->width;
+        switch (orientation & 3) {
+        case 1:
+            return at * width;
+        case 2:
+            return width - 1 - at;
+        case 3:
+            return (height - 1 - at) * width;
+        default:
+            return at;
+        }
+    };
+    const auto down = [&](int64_t y) {
+        const int64_t at = y * (isSideways ? width : height) / destination->height;
+        switch (orientation & 3) {
+        case 1:
+            return width - 1 - at;
+        case 2:
+            return (height - 1 - at) * width;
+        case 3:
+            return at;
+        default:
+            return at * width;
+        }
+    };
+    std::vector<int32_t> columns(size_t(destination->width));
+    for (int32_t x = 0; x < destination->width; ++x)
+        columns[size_t(x)] = int32_t(along(x));
+
+    VmForRows(0, destination->height - 1, 64, [&](int top, int bottom) {
+        std::vector<Pixel> line(columns.size());
+        FreeParts parts(finished, destination->width);
+        int64_t place = -1;
+        for (int y = top; y <= bottom; ++y) {
+            // Several rows show the same one of a small picture.
+            if (const int64_t newPlace = down(y); newPlace != place) {
+                place = newPlace;
+                const Pixel* from = PixelRow(*source, 0) + place;
+                std::ranges::transform(columns, line.begin(), [&](int32_t column) { return from[column]; });
+            }
+            Pixel* const row = PixelRow(*destination, y);
+            parts.ForEach(y, [&](int left, int right) {
+                std::copy(line.begin() + left, line.begin() + right, row + left);
+            });
+        }
+    });
+    destination->GetPrivateHandle()->SetProfile(source->GetPrivateHandle()->GetProfile());
+    destination->NotifyUpdated();
+}
+
+} // namespace
+
+void ScalePixmapNearest(XpPixmapNSImageRGBA8* destination, const XpPixmapNSImageRGBA8* source,
+                        std::span<const XpRect> finished)
+{
+    Scale(destination, source, 0, finished);
+}
+
+void ScaleRotatePixmapNearest(XpPixmapNSImageRGBA8* destination, const XpPixmapNSImageRGBA8* source,
+                              int orientation)
+{
+    Scale(destination, source, orientation, {});
+}

@@ -1,0 +1,49 @@
+#include "BfImageInformation.h"
+
+#include "BfImage.h"
+#include "XpTiffTagManager.h"
+
+std::optional<XpSize> GetCameraPreviewSize(const XpSharedPtr<XpTiffTagManager>& tags)
+{
+    const XpTiffTagIFD* makerNote = tags ? tags->GetMakerNoteIFD() : nullptr;
+    if (!makerNote)
+        return {};
+    constexpr uint16_t previewSize = 45100; // height, then width
+    return XpSize{xpint32(makerNote->GetLong(previewSize, false, 1)),
+                  xpint32(makerNote->GetLong(previewSize, false, 0))};
+}
+
+uint32_t ComputeAspectClass(const XpSharedPtr<XpTiffTagManager>& tags)
+{
+    if (!tags)
+        return 0;
+    const XpSize size = GetCameraPreviewSize(tags).value_or(XpSize());
+    if (size.w <= 0 || size.h <= 0)
+        return BF_ASPECT_FULL;
+
+    struct Preview
+    {
+        xpint32 width;
+        bfImageAspectMode mode;
+    };
+    constexpr Preview previews[] = {
+        {1440, BF_ASPECT_4_3}, {1616, BF_ASPECT_FULL}, {1620, BF_ASPECT_FULL}, {1920, BF_ASPECT_16_9}};
+    for (const Preview& preview : previews)
+        if (size == XpSize{preview.width, 1080})
+            return preview.mode | uint32_t(size.w) << 12 | uint32_t(size.h);
+
+    struct Shape
+    {
+        double narrowest;
+        double widest;
+        bfImageAspectMode mode;
+    };
+    constexpr Shape shapes[] = {{16.0 / 9 * 0.95, 16.0 / 9 / 0.95, BF_ASPECT_16_9},
+                                {4.0 / 3 * 0.95, 4.0 / 3 / 0.95, BF_ASPECT_4_3},
+                                {0.95, 1 / 0.95, BF_ASPECT_1_1}};
+    const double ratio = double(size.w) / size.h;
+    for (const Shape& shape : shapes)
+        if (ratio >= shape.narrowest && ratio <= shape.widest)
+            return shape.mode;
+    return BF_ASPECT_FULL;
+}

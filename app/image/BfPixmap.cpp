@@ -1,0 +1,33 @@
+#include "BfPixmap.h"
+
+XpResult BfPixmap::Resize(xpint32 width, xpint32 height)
+{
+    // Before the new pixels are made: both at once may be more than there is memory for.
+    m_pixmap.reset();
+    auto pixmap = std::make_shared<XpPixmapNSImageRGBA8>();
+    const XpResult result = pixmap->Create(width, height);
+    if (result == XpOK)
+        m_pixmap = std::move(pixmap);
+    return result;
+}
+
+XpSharedPtr<BfPixmap> BfPixmap::CopyTo(const XpSharedPtr<BfPixmap>& target) const
+{
+    if (target->Resize(GetWidth(), GetHeight()) != XpOK)
+        return {};
+    if (m_pixmap) {
+        std::memcpy(target->m_pixmap->buffer, m_pixmap->buffer, size_t(m_pixmap->bytes));
+        CopyProfile(*m_pixmap, *target->m_pixmap);
+    }
+    CopyTileGrid(m_tileArray, target->m_tileArray);
+    target->m_resolution = m_resolution;
+    target->m_convertSource = m_convertSource;
+    target->m_rotateDirection = m_rotateDirection;
+    target->m_colorSpace = m_colorSpace;
+    return target;
+}
+
+void BfPixmap::CopyProfile(const XpPixmapNSImageRGBA8& from, const XpPixmapNSImageRGBA8& to)
+{
+    to.GetPrivateHandle()->SetProfile(from.GetPrivateHandle()->GetProfile());
+}

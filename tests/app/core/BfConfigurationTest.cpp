@@ -1,0 +1,191 @@
+#include "BfConfiguration.h"
+
+#include "ScratchFolder.h"
+#include "XpIniDict.h"
+#include "XpPropertyList.h"
+
+#include <gtest/gtest.h>
+
+#include <cstdlib>
+#include <string>
+
+namespace {
+
+BfExportParameters MakeExport()
+{
+    BfExportParameters settings;
+    settings.SetName("Retouch");
+    settings.SetPath("/usr/bin/retouch");
+    settings.SetType(3);
+    settings.SetColorSpace(2);
+    settings.SetBitCount(16);
+    settings.SetQuality(1);
+    return settings;
+}
+
+// No preference has its default.
+void Change(BfConfiguration& configuration, const XpString& monitorProfile)
+{
+    configuration.SetWorkingColorSpace(2);
+    configuration.SetUseMonitorProfile(true);
+    configuration.SetMonitorProfilePath(monitorProfile);
+    configuration.SetUseSIMD(false);
+    configuration.SetUseOldEngine(true);
+    configuration.SetUsePreDevelopment(false);
+    configuration.SetUseMemoryCache(false);
+    configuration.SetExportDirPath("/export");
+    configuration.SetCurrentFolder("/pictures");
+    configuration.SetDefaultMode(2);
+    configuration.SetShowNavigator(false);
+    configuration.SetGridMode(3);
+    configuration.SetShowHistogram(true);
+    configuration.SetTrimmingSettings({true, true, {}, 0, 0});
+    configuration.AddRegisteredApplication(MakeExport());
+}
+
+std::string GetText(XpSerialize& record)
+{
+    XpIniDict root;
+    EXPECT_EQ(record.Save(&root), XpOK);
+    return XpWritePropertyList(root);
+}
+
+class Configuration : public testing::Test
+{
+protected:
+    Configuration()
+    {
+        for (const char* name : {"XDG_CONFIG_HOME", "XDG_DATA_HOME"})
+            unsetenv(name);
+        setenv("HOME", m_home.GetPath(), 1);
+    }
+
+    ScratchFolder m_home;
+};
+
+} // namespace
+
+TEST_F(Configuration, IsTheSameAfterTheNextStart)
+{
+    const XpString file = m_home / "config.xml";
+    std::string expected;
+    {
+        BfConfiguration configuration;
+        const std::string defaults = GetText(configuration);
+        Change(configuration, m_home.Write("screen.icc", "profile"));
+        expected = GetText(configuration);
+        EXPECT_NE(expected, defaults);
+        ASSERT_EQ(configuration.SaveToFile(file), XpOK);
+    }
+    BfConfiguration configuration;
+    ASSERT_EQ(configuration.LoadFromFile(file), XpOK);
+    EXPECT_EQ(GetText(configuration), expected);
+    ASSERT_EQ(configuration.GetRegisteredApplicationCount(), 1);
+    EXPECT_EQ(configuration.GetRegisteredApplication(0)->GetPath(), "/usr/bin/retouch");
+    EXPECT_EQ(configuration.GetStartViewMode(), 2);
+    EXPECT_EQ(configuration.GetExportDirPath(), "/export");
+}
+
+TEST_F(Configuration, ChangesOnlyWithACompleteFile)
+{
+    BfConfiguration changed;
+    Change(changed, "/gone.icc");
+    BfConfiguration configuration;
+    const std::string defaults = GetText(configuration);
+
+    XpIniDict root;
+    ASSERT_EQ(changed.Save(&root), XpOK);
+    for (const XpString& key : static_cast<XpIniDict*>(root["Configuration"])->GetKeys()) {
+        if (key == "RegisteredApplication_0")
+            continue;
+        root.RemoveAll();
+        ASSERT_EQ(changed.Save(&root), XpOK);
+        ASSERT_EQ(root["Configuration"]->RemoveElement(key), XpOK);
+        EXPECT_EQ(configuration.Load(&root), XpErrGeneric) << key;
+        EXPECT_EQ(GetText(configuration), defaults) << key;
+    }
+}
+
+TEST_F(Configuration, LeavesOutWhatIsGone)
+{
+    BfConfiguration changed;
+    Change(changed, "/gone.icc");
+    changed.AddRegisteredApplication(MakeExport());
+    changed.AddRegisteredApplication(MakeExport());
+    changed.GetRegisteredApplication(1)->SetType(4);
+    XpIniDict root;
+    ASSERT_EQ(changed.Save(&root), XpOK);
+    ASSERT_EQ(root["Configuration/RegisteredApplicationCount"]->SetValue(2000000000), XpOK);
+
+    BfConfiguration configuration;
+    ASSERT_EQ(configuration.Load(&root), XpOK);
+    EXPECT_EQ(configuration.GetRegisteredApplicationCount(), 2);
+    EXPECT_FALSE(configuration.GetUseMonitorProfile());
+    EXPECT_EQ(configuration.GetMonitorProfilePath(), "/gone.icc");
+}
+
+TEST_F(Configuration, DevelopsAgainWhenTheEngineChanges)
+{
+    int count = 0;
+    BfConfiguration configuration;
+    configuration.SetRedevelop([&] { ++count; });
+    configuration.SetUseOldEngine(false);
+    configuration.SetUseMemoryCache(true);
+    EXPECT_EQ(count, 0);
+    configuration.SetUseOldEngine(true);
+    configuration.SetUseMemoryCache(false);
+    EXPECT_EQ(count, 2);
+}
+
+TEST_F(Configuration, ListsTheUsersSettingsFiles)
+{
+    const XpString folder = "Luvara/Settings/";
+    BfDevelopmentParameters settings;
+    settings.SetName("an old name");
+    m_home.Write(folder + "evening.xml", "");
+    m_home.Write(folder + "Night.xml", "");
+    ASSERT_EQ(settings.SaveToFile(m_home / (folder + "evening.xml")), XpOK);
+    settings.GetUserParameter()->Contrast = 7;
+    ASSERT_EQ(settings.SaveToFile(m_home / (folder + "Night.xml")), XpOK);
+    m_home.Write(folder + "Damaged.xml", "<plist");
+    m_home.Write(folder + "notes.txt", "mine");
+    BfExportParameters other;
+    ASSERT_EQ(other.SaveToFile(m_home / (folder + "ExportParameter.xml")), XpOK);
+
+    BfConfiguration configuration;
+    configuration.LoadParameterPool();
+    ASSERT_EQ(configuration.GetParameterPoolCount(), 2);
+    EXPECT_EQ(configuration.GetParameterPoolItem(0)->GetName(), "evening");
+    EXPECT_EQ(configuration.GetParameterPoolItem(1)->GetName(), "Night");
+    EXPECT_EQ(configuration.GetParameterPoolItem(1)->GetUserParameter()->Contrast, 7);
+
+    ASSERT_EQ(configuration.RemoveParameterPoolItem(0), XpOK);
+    EXPECT_EQ(configuration.GetParameterPoolCount(), 1);
+    EXPECT_EQ(ReadWholeFile(m_home / (folder + "evening.xml")), "");
+    EXPECT_NE(ReadWholeFile(m_home / ".local/share/Trash/files/evening.xml"), "");
+    configuration.LoadParameterPool();
+    EXPECT_EQ(configuration.GetParameterPoolCount(), 1);
+}
+
+TEST(BfExportParameters, RefuseWhatTheyDontKnow)
+{
+    const struct
+    {
+        const char* key;
+        int value;
+        bool isValid;
+    } cases[] = {
+        {"Type", 4, false},     {"ColorSpace", 0, false}, {"ColorSpace", 4, false},
+        {"Quality", -1, false}, {"BitCount", 12, true},
+    };
+    for (const auto& c : cases) {
+        XpIniDict root;
+        ASSERT_EQ(MakeExport().Save(&root), XpOK);
+        ASSERT_EQ(root[XpString("ExportParameters/") + c.key]->SetValue(c.value), XpOK);
+        BfExportParameters loaded;
+        loaded.m_bTrimming = true;
+        EXPECT_EQ(loaded.Load(&root), c.isValid ? XpOK : XpErrGeneric) << c.key << c.value;
+        EXPECT_EQ(loaded.GetName(), c.isValid ? "Retouch" : "") << c.key << c.value;
+        EXPECT_TRUE(loaded.m_bTrimming);
+    }
+}

@@ -1,0 +1,230 @@
+#include "BfDevelopmentParameters.h"
+
+#include "BfNotificationCode.h"
+#include "BfShell.h"
+#include "ScratchFolder.h"
+#include "XpIniDict.h"
+#include "XpLocale.h"
+#include "XpPropertyList.h"
+
+#include <gtest/gtest.h>
+
+#include <cmath>
+#include <string>
+
+using quor_velmic::VmUserParameter;
+
+namespace {
+
+// Every setting differs from its default.
+BfDevelopmentParameters MakeSettings()
+{
+    BfDevelopmentParameters settings;
+    settings.SetName("Evening");
+    VmUserParameter& block = *settings.GetUserParameter();
+    int32_t value = 2;
+    for (int32_t VmUserParameter::*setting : {&VmUserParameter::ColorModeByNum,
+                                              &VmUserParameter::WhiteBalanceMode,
+                                              &VmUserParameter::ColorTemperature,
+                                              &VmUserParameter::TemperatureAdjust,
+                                              &VmUserParameter::ColorRendering,
+                                              &VmUserParameter::Exposure,
+                                              &VmUserParameter::Saturation,
+                                              &VmUserParameter::Contrast,
+                                              &VmUserParameter::Hue,
+                                              &VmUserParameter::ApConGain,
+                                              &VmUserParameter::OverShoot,
+                                              &VmUserParameter::UnderShoot,
+                                              &VmUserParameter::Threshold,
+                                              &VmUserParameter::enableNR,
+                                              &VmUserParameter::nrGain,
+                                              &VmUserParameter::nrEdge,
+                                              &VmUserParameter::nrChroma,
+                                              &VmUserParameter::enableKVD,
+                                              &VmUserParameter::KVDAnkle,
+                                              &VmUserParameter::KVDShoulder,
+                                              &VmUserParameter::KVDShadowDetail,
+                                              &VmUserParameter::FlagHueTurnBlock,
+                                              &VmUserParameter::GrayPointX0,
+                                              &VmUserParameter::GrayPointY0,
+                                              &VmUserParameter::GrayPointX1,
+                                              &VmUserParameter::GrayPointY1})
+        block.*setting = value += 2;
+    block.DistortionCorrection = 1;
+    block.toneCurves[0].AddPoint({0.25, 0.5});
+    block.toneCurves[2].SetPoint(0, {0, 0.125});
+    block.toneCurves[3].AddPoint({0.5, 0.25});
+    block.toneCurves[3].AddPoint({0.75, 0.5});
+    block.shadingCorrection.Set(70, 20, -30);
+    settings.SetNrOption(2);
+    return settings;
+}
+
+XpIniDict& Store(BfDevelopmentParameters settings, XpIniDict& root)
+{
+    root.RemoveAll();
+    EXPECT_EQ(settings.Save(&root), XpOK);
+    return root;
+}
+
+std::string GetText(const BfDevelopmentParameters& settings)
+{
+    XpIniDict root;
+    return XpWritePropertyList(Store(settings, root));
+}
+
+class InvalidSettings : public testing::Test
+{
+protected:
+    InvalidSettings()
+    {
+        BfSetMessageDialog([this](int flags, const XpString&) {
+            EXPECT_EQ(flags, BF_PROMPT_ICON_WARNING | BF_PROMPT_OK);
+            ++m_messages;
+            return BF_PROMPT_OK;
+        });
+    }
+    ~InvalidSettings() override { BfSetMessageDialog(nullptr); }
+
+    int m_messages = 0;
+};
+
+} // namespace
+
+TEST(BfDevelopmentParameters, AreTheSameAfterTheirFile)
+{
+    const ScratchFolder folder;
+    BfDevelopmentParameters settings = MakeSettings();
+    ASSERT_EQ(settings.SaveToFile(folder / "a.xml"), XpOK);
+    BfDevelopmentParameters loaded;
+    ASSERT_EQ(loaded.LoadFromFile(folder / "a.xml"), XpOK);
+    EXPECT_EQ(GetText(loaded), GetText(settings));
+    EXPECT_NE(GetText(loaded), GetText({}));
+    EXPECT_EQ(loaded.GetToneCurve(3)->GetPoints(), settings.GetToneCurve(3)->GetPoints());
+
+    EXPECT_EQ(GetText(*settings.Clone()), GetText(settings));
+    loaded = BfDevelopmentParameters();
+    EXPECT_EQ(GetText(loaded), GetText({}));
+}
+
+TEST(BfDevelopmentParameters, TakeValuesFromOtherProgramsWithCare)
+{
+    const struct
+    {
+        const char* key;
+        int stored;
+        int32_t VmUserParameter::*setting;
+        int expected;
+    } cases[] = {
+        {"nrGain", 5, &VmUserParameter::nrGain, 4},
+        {"nrEdge", -5, &VmUserParameter::nrEdge, -4},
+        {"nrChroma", 6, &VmUserParameter::nrChroma, 6},
+        {"EffectMode", 3, &VmUserParameter::EffectMode, 0},
+        {"DistortionCorrection", 3, &VmUserParameter::DistortionCorrection, 0},
+        {"DistortionCorrection", 2, &VmUserParameter::DistortionCorrection, 2},
+    };
+    for (const auto& c : cases) {
+        XpIniDict root;
+        XpIniElement* entry = Store(MakeSettings(), root)["DevelopmentParameters/Adjuster"];
+        ASSERT_EQ((*entry)[XpString(c.key)]->SetValue(c.stored), XpOK);
+        BfDevelopmentParameters loaded;
+        EXPECT_EQ(loaded.Load(&root), XpOK);
+        EXPECT_EQ(loaded.GetUserParameter()->*c.setting, c.expected) << c.key << " " << c.stored;
+    }
+}
+
+// Settings files travel: a point outside the square would let the engine write beyond its table.
+TEST(BfDevelopmentParameters, UseOnlyPointsInsideTheSquare)
+{
+    const char* const curve = "DevelopmentParameters/ToneCurve_Y/ToneCurve/";
+    const struct
+    {
+        const char* path;
+        double value;
+        size_t expected; // points
+    } cases[] = {{"ControlPoint2/X", 5, 2}, {"ControlPoint1/Y", -1e300, 2}, {"ControlPoint3/X", NAN, 3}};
+    for (const auto& c : cases) {
+        XpIniDict root;
+        Store(MakeSettings(), root);
+        ASSERT_EQ(root[XpString(curve) + c.path]->SetValue(c.value), XpOK);
+        ASSERT_EQ(root[XpString(curve) + "ControlPointCount"]->SetValue(2000000000), XpOK);
+        BfDevelopmentParameters loaded;
+        EXPECT_EQ(loaded.Load(&root), XpOK);
+        EXPECT_EQ(loaded.GetToneCurve(3)->GetPoints().size(), c.expected) << c.path;
+    }
+}
+
+TEST_F(InvalidSettings, AreReportedOnceAndChangeNothing)
+{
+    const struct
+    {
+        const char* missing;
+        bool isValid;
+    } cases[] = {
+        {"Name", false},
+        {"Adjuster", false},
+        {"Adjuster/GrayPointY1", false},
+        {"ToneCurve_B", false},
+        {"Adjuster/KVDShadowDetail", true},
+        {"Adjuster/DistortionCorrection", true},
+        {"ToneCurve_G/ToneCurve", true},
+        {"PeripheralIllumination", true},
+        {"CustomParameters", true},
+    };
+    for (const auto& c : cases) {
+        XpIniDict root;
+        ASSERT_EQ(Store(MakeSettings(), root).RemoveElement(XpString("DevelopmentParameters/") + c.missing),
+                  XpOK);
+        BfDevelopmentParameters loaded;
+        m_messages = 0;
+        EXPECT_EQ(loaded.Load(&root), c.isValid ? XpOK : XpErrGeneric) << c.missing;
+        EXPECT_EQ(m_messages, int(!c.isValid)) << c.missing;
+        EXPECT_EQ(GetText(loaded) == GetText({}), !c.isValid) << c.missing;
+        EXPECT_EQ(loaded.GetNrOption(), c.isValid ? 2 : 0) << c.missing;
+    }
+}
+
+TEST(BfDevelopmentParameters, KeepWhatBelongsToTheImage)
+{
+    const struct
+    {
+        int own, other, expected;
+    } cases[] = {{0, 1, 0}, {2, 1, 1}, {1, 0, 1}, {1, 2, 2}};
+    for (const auto& c : cases) {
+        BfDevelopmentParameters image;
+        image.SetName("image");
+        image.AddColorMode(quor_velmic::VmColorModeVivid, 1);
+        image.GetUserParameter()->DistortionCorrection = c.own;
+        BfDevelopmentParameters pasted = MakeSettings();
+        pasted.GetUserParameter()->DistortionCorrection = c.other;
+        image.CopyAdjustments(pasted);
+        EXPECT_EQ(image.GetDistortionCorrection(), c.expected) << c.own << " " << c.other;
+        EXPECT_EQ(image.GetName(), "image");
+        EXPECT_EQ(image.FindColorModeValue(quor_velmic::VmColorModeVivid), 1);
+        EXPECT_EQ(image.GetUserParameter()->Contrast, pasted.GetUserParameter()->Contrast);
+        EXPECT_EQ(image.GetNrOption(), 2);
+    }
+}
+
+TEST(BfDevelopmentParameters, ReadAsTheUserWritesNumbers)
+{
+    const XpLocale previous = XpGetLocale();
+    XpLocale german = previous;
+    german.decimalSeparator = ",";
+    XpSetLocale(german);
+    BfDevelopmentParameters settings;
+    VmUserParameter& block = *settings.GetUserParameter();
+    block.Exposure = -150;
+    block.Contrast = 20;
+    block.nrGain = -100;
+    block.KVDShoulder = 30;
+    EXPECT_EQ(settings.FormatExposure(), "-0,50EV");
+    EXPECT_EQ(settings.FormatContrast(), "+20");
+    EXPECT_EQ(settings.FormatNrGain(), "");
+    EXPECT_EQ(settings.FormatKVDShoulder(), "");
+    block.enableNR = 1;
+    block.enableKVD = 2;
+    EXPECT_EQ(settings.FormatNrGain(), "0");
+    EXPECT_EQ(settings.FormatKVDShoulder(), "30");
+    XpSetLocale(previous);
+}

@@ -1,0 +1,145 @@
+#include "BfCommandRotate.h"
+#include "BfDocument.h"
+#include "PictureFile.h"
+#include "Program.h"
+#include "RawFile.h"
+#include "ScratchFolder.h"
+#include "VmEngine.h"
+
+#include <gtest/gtest.h>
+#include <unistd.h>
+
+namespace {
+
+std::string_view AsText(const std::vector<uint8_t>& bytes)
+{
+    return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
+}
+
+class BfDocumentManagerThreads : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { ASSERT_EQ(quor_velmic::InitializeEngine(), 0); }
+    static void TearDownTestSuite() { quor_velmic::TerminateEngine(); }
+
+    ~BfDocumentManagerThreads() override
+    {
+        m_program.controller.CloseDocument(m_manager.GetCurrentDocument());
+    }
+
+    XpString WriteJpeg(const char* name) const
+    {
+        return m_folder.Write(name, AsText(EncodeJpeg(std::vector<uint8_t>(3 * 32 * 24, 90), 32, 24, 90)));
+    }
+    XpSharedPtr<BfDocument> Open(const XpString& path, XpResult expected = XpOK)
+    {
+        XpResult result = XpErrGeneric;
+        const XpSharedPtr<BfDocument> document = m_program.controller.OpenDocument(path, result);
+        EXPECT_EQ(result, expected) << path;
+        EXPECT_EQ(document != nullptr, result == XpOK);
+        return document;
+    }
+    // Turns the live picture and leaves its tab for another one.
+    XpSharedPtr<BfDocSummary> TurnAndLeave(const XpString& path, const XpString& other)
+    {
+        const XpSharedPtr<BfDocSummary> tab = Open(path)->GetSummary();
+        BfExecuteCommand(std::make_shared<BfCommandRotateLeft90>(m_manager.GetCurrentDocument()));
+        Open(other);
+        return tab;
+    }
+
+    const ScratchFolder m_folder;
+    Program m_program;
+    BfDocumentManager& m_manager = m_program.manager;
+};
+
+TEST_F(BfDocumentManagerThreads, NamesOutputByKind)
+{
+    EXPECT_STREQ(BfDocumentManager::MakeOutputPath("/a.b/IMG.1.PNX", BF_FILE_KIND_JPEG), "/a.b/IMG.1.JPG");
+    EXPECT_STREQ(BfDocumentManager::MakeOutputPath("/a.b/IMG", BF_FILE_KIND_TIFF), "/a.b/IMG.TIF");
+    EXPECT_STREQ(BfDocumentManager::MakeOutputPath("/a.b/IMG.kt2", BF_FILE_KIND_RAW), "/a.b/IMG.PNX");
+}
+
+TEST_F(BfDocumentManagerThreads, KeepsTheStateOfATabWhileAnotherIsLive)
+{
+    const XpString first = WriteJpeg("a.jpg");
+    const XpString second = WriteJpeg("b.jpg");
+    const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(first, second);
+    EXPECT_EQ(m_manager.GetSummaryCount(), 2);
+    EXPECT_EQ(m_manager.GetModifiedCount(), 1);
+    EXPECT_TRUE(tab->m_thumbnail);
+    EXPECT_EQ(m_manager.GetNeighbourPath(tab), second);
+    EXPECT_EQ(m_manager.GetNeighbourPath(m_manager.GetSummaryAt(1)), first);
+
+    // The same file by another name.
+    ASSERT_EQ(symlink(first, m_folder / "link.jpg"), 0);
+    const XpSharedPtr<BfDocument> document = Open(m_folder / "link.jpg");
+    EXPECT_EQ(document->GetSummary(), tab);
+    EXPECT_EQ(document->GetImageInformation()->GetOrientation(), 1);
+    EXPECT_EQ(m_program.controller.Undo(document), XpOK);
+    EXPECT_EQ(document->GetImageInformation()->GetOrientation(), 0);
+}
+
+TEST_F(BfDocumentManagerThreads, LeavesTheOpenPictureAloneWhenAFileIsOfNoKnownKind)
+{
+    const XpSharedPtr<BfDocument> document = Open(WriteJpeg("a.jpg"));
+    (void)m_program.log.TakeMessages();
+    Open(m_folder.Write("film.gif", "GIF89a"), XpErrFileOpenFailed);
+    EXPECT_EQ(m_manager.GetCurrentDocument(), document);
+    EXPECT_TRUE(document->IsOpen());
+    const std::vector<XpString> messages = m_program.log.TakeMessages();
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_GE(messages[0].Find("film.gif"), 0);
+}
+
+TEST_F(BfDocumentManagerThreads, KeepsTheStateOfATabThatCantBeReadAgain)
+{
+    const XpString path = WriteJpeg("a.jpg");
+    const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, WriteJpeg("b.jpg"));
+    m_folder.Write("a.jpg", "no picture");
+    Open(path, XpErrImageUnsupported);
+    EXPECT_EQ(m_manager.GetCurrentDocument(), nullptr);
+    EXPECT_EQ(m_manager.FindSummary(path), tab);
+    EXPECT_EQ(tab->m_orientation, 1);
+    EXPECT_EQ(tab->m_fullImageRect.Size(), (XpSize{32, 24}));
+
+    // A file that was never read leaves no tab.
+    const XpString other = m_folder.Write("c.jpg", "no picture");
+    Open(other, XpErrImageUnsupported);
+    EXPECT_EQ(m_manager.FindSummary(other), nullptr);
+
+    WriteJpeg("a.jpg");
+    EXPECT_EQ(Open(path)->GetImageInformation()->GetOrientation(), 1);
+}
+
+TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
+{
+    // Of an older format, so that it is saved beside itself.
+    RawFile raw({});
+    raw.MakeRewritable();
+    const XpString path = m_folder / "old.KT2";
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, WriteJpeg("b.jpg"));
+    (void)m_program.log.TakeMessages();
+
+    m_program.log.SetAnswer(BF_PROMPT_CANCEL);
+    EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpErrCancelled);
+    EXPECT_EQ(m_program.log.TakeMessages().size(), 1u);
+
+    // Nothing can take the place of this folder.
+    m_program.log.SetAnswer(BF_PROMPT_OK);
+    m_folder.Write("old.PNX/file", "");
+    EXPECT_NE(m_manager.CloseSummary(tab, {}), XpOK);
+    EXPECT_EQ(m_program.log.TakeMessages().size(), 2u); // the question, and what went wrong
+    EXPECT_EQ(m_manager.GetSummaryCount(), 2);
+    EXPECT_EQ(m_manager.GetModifiedCount(), 1);
+
+    ASSERT_EQ(rename(m_folder / "old.PNX", m_folder / "aside"), 0);
+    int savings = 0;
+    EXPECT_EQ(m_manager.CloseSummary(tab, [&savings](const auto&) { ++savings; }), XpOK);
+    EXPECT_EQ(savings, 1);
+    EXPECT_EQ(m_manager.GetSummaryCount(), 1);
+    EXPECT_EQ(Open(m_folder / "old.PNX")->GetImageInformation()->GetOrientation(), 1);
+}
+
+} // namespace

@@ -1,0 +1,146 @@
+#include "BfCommandDevelopment.h"
+#include "BfCommandRotate.h"
+#include "BfCommandUnfinished.h"
+#include "BfCommandVersionAdd.h"
+#include "BfCommandVersionChangeCurrent.h"
+#include "BfDocument.h"
+#include "BfDocumentWriter.h"
+#include "FileHandle.h"
+#include "OpenImage.h"
+#include "Program.h"
+#include "RawFile.h"
+#include "ScratchFolder.h"
+#include "VmEngine.h"
+#include "VmPNX.h"
+#include "VmRenderRequest.h"
+#include "XpImageIo.h"
+
+#include <gtest/gtest.h>
+#include <malloc.h>
+
+using quor_velmic::VmUserParameter;
+
+namespace {
+
+// A picture in the hands of a user, from the file on the disk to the file on the disk.
+class EditedPictureThreads : public testing::Test
+{
+protected:
+    static void SetUpTestSuite() { ASSERT_EQ(quor_velmic::InitializeEngine(), 0); }
+    static void TearDownTestSuite() { quor_velmic::TerminateEngine(); }
+
+    EditedPictureThreads()
+    {
+        RawFileOptions options;
+        for (int i = 0; i < options.width * options.height; ++i)
+            options.mosaic.push_back(uint16_t(2000 + i * 3 + i % 7 * 300));
+        RawFile raw(options);
+        raw.AddWhiteBalancePresets();
+        raw.MakeRewritable();
+        EXPECT_TRUE(raw.Save(m_path.c_str()));
+    }
+    ~EditedPictureThreads() override { m_program.controller.CloseDocument(m_document); }
+
+    void Open()
+    {
+        XpResult result = XpErrGeneric;
+        m_document = m_program.controller.OpenDocument(m_path, result);
+        ASSERT_EQ(result, XpOK);
+    }
+    // As the sliders do it: one command for each position, and one step of the history at the end.
+    void Drag(int32_t VmUserParameter::*setting, int id, std::initializer_list<int> positions)
+    {
+        for (const int position : positions) {
+            BfDevelopmentParameters parameters(m_document->GetImage(0)->GetDevelopmentParameters());
+            parameters.GetUserParameter()->*setting = position;
+            BfExecuteCommand(std::make_shared<BfCommandUnfinished>(
+                std::make_shared<BfCommandDevelopment>(m_document, id, parameters)));
+        }
+        m_document->GetCommandHistory()->FinishUnfinished();
+    }
+    const VmUserParameter& Settings()
+    {
+        return *m_document->GetImage(0)->GetDevelopmentParameters().GetUserParameter();
+    }
+    // The samples as they are stored.
+    std::string SensorData() const
+    {
+        const quor_velmic::FileHandle file(fopen(m_path, "rb"));
+        std::unique_ptr<quor_velmic::IVmImage> image;
+        EXPECT_EQ(quor_velmic::OpenImage(image, file.get(), quor_velmic::VmImageTypePNX), 0);
+        EXPECT_EQ(image->Load(file.get()), 0);
+        const auto& raw = dynamic_cast<const quor_velmic::VmPNX&>(*image);
+        return ReadWholeFile(m_path).substr(raw.GetRawOffset(), raw.GetRawLength());
+    }
+
+    const ScratchFolder m_folder;
+    const XpString m_path = m_folder / "IMG_1.PNX";
+    Program m_program;
+    XpSharedPtr<BfDocument> m_document;
+};
+
+TEST_F(EditedPictureThreads, IsAsItWasLeftWhenItOpensAgain)
+{
+    const std::string sensorData = SensorData();
+    ASSERT_NO_FATAL_FAILURE(Open());
+    BfDocumentController& controller = m_program.controller;
+
+    BfExecuteCommand(std::make_shared<BfCommandVersionAdd>(m_document, 0));
+    BfExecuteCommand(std::make_shared<BfCommandVersionChangeCurrent>(m_document, 1));
+    Drag(&VmUserParameter::Exposure, BF_COMMAND_DEVELOP_EXPOSURE, {30, 60, 90});
+    EXPECT_EQ(controller.Undo(m_document), XpOK);
+    EXPECT_EQ(Settings().Exposure, 0);
+    EXPECT_EQ(controller.Redo(m_document), XpOK);
+    EXPECT_EQ(Settings().Exposure, 90);
+    BfExecuteCommand(std::make_shared<BfCommandVersionAdd>(m_document, 1));
+    Drag(&VmUserParameter::Saturation, BF_COMMAND_DEVELOP_SATURATION, {-20, -40});
+    BfExecuteCommand(std::make_shared<BfCommandRotateLeft90>(m_document));
+
+    const XpString exported = m_folder / "IMG_1.JPG";
+    ASSERT_EQ(controller.ExportJpeg(false, m_document, exported, 1, 3, nullptr, 0, false), XpOK);
+    EXPECT_EQ(m_document->GetWriter()->Wait(), XpOK);
+    XpSize size;
+    EXPECT_EQ(XpImageIo::CreateByPathname(exported)->GetAvailableDimension(exported, &size), XpOK);
+    EXPECT_EQ(size, (XpSize{48, 64}));
+
+    ASSERT_EQ(controller.SaveRaw(true, m_document, m_path, 1), XpOK);
+    EXPECT_EQ(m_document->GetWriter()->Wait(), XpOK);
+    controller.ClearHistory(m_document);
+    controller.CloseDocument(m_document);
+    const XpSharedPtr<BfDocSummary> tab = m_program.manager.GetSummaryAt(0);
+    EXPECT_EQ(m_program.manager.CloseSummary(tab, {}), XpOK);
+    EXPECT_EQ(m_program.manager.GetSummaryCount(), 0);
+
+    ASSERT_NO_FATAL_FAILURE(Open());
+    EXPECT_NE(m_document->GetSummary(), tab);
+    EXPECT_EQ(m_document->GetImageInformation()->GetOrientation(), 1);
+    EXPECT_EQ(m_document->GetVersionStack()->GetCount(), 3u);
+    EXPECT_EQ(m_document->GetVersionStack()->GetEditedId(), 1);
+    EXPECT_EQ(Settings().Exposure, 90);
+    EXPECT_EQ(Settings().Saturation, 0);
+    controller.EditVersion(m_document, 2);
+    EXPECT_EQ(Settings().Exposure, 90);
+    EXPECT_EQ(Settings().Saturation, -40);
+    EXPECT_EQ(SensorData(), sensorData);
+    EXPECT_EQ(m_folder.List(), "IMG_1.JPG IMG_1.PNX ");
+    EXPECT_TRUE(m_program.log.TakeMessages().empty());
+}
+
+TEST_F(EditedPictureThreads, CostsMemoryByTheChangeAndNotByThePicture)
+{
+    const auto usedMemory = [] {
+        const struct mallinfo2 memory = mallinfo2();
+        return memory.uordblks + memory.hblkhd;
+    };
+    ASSERT_NO_FATAL_FAILURE(Open());
+    Drag(&VmUserParameter::Exposure, BF_COMMAND_DEVELOP_EXPOSURE, {1});
+    (void)m_program.log.Take();
+    const size_t before = usedMemory();
+    for (int i = 0; i < 1000; ++i)
+        Drag(&VmUserParameter::Exposure, BF_COMMAND_DEVELOP_EXPOSURE, {2 + i});
+    (void)m_program.log.Take();
+    EXPECT_EQ(m_document->GetCommandHistory()->GetUndoCount(), 1001);
+    EXPECT_LT(usedMemory(), before + 10'000'000);
+}
+
+} // namespace

@@ -1,0 +1,49 @@
+#include "NumberField.h"
+
+#include "XpLocale.h"
+
+#include <QTest>
+#include <gtest/gtest.h>
+
+TEST(NumberField, ReadsTheNumberBeforeTheUnit)
+{
+    struct Case
+    {
+        const char* text;
+        const char* separator;
+        std::optional<double> number;
+    };
+    const XpLocale before = XpGetLocale();
+    for (const Case& c : {Case{"5500K", ".", 5500}, Case{"+0.33EV", ".", 0.33}, Case{" -8", ".", -8},
+                          Case{"\u22128 %", ".", -8}, Case{"+0,33EV", ",", 0.33}, Case{"0.33", ",", 0.33},
+                          Case{".5", ".", 0.5}, Case{"12.", ".", 12}, Case{"K", ".", {}}, Case{"", ".", {}},
+                          Case{"-", ".", {}}}) {
+        XpLocale locale = before;
+        locale.decimalSeparator = c.separator;
+        XpSetLocale(locale);
+        EXPECT_EQ(NumberField::ReadNumber(c.text), c.number) << c.text;
+    }
+    XpSetLocale(before);
+}
+
+TEST(NumberField, TellsOnlyWhatWasTyped)
+{
+    NumberField field;
+    QList<double> numbers;
+    QObject::connect(&field, &NumberField::NumberEntered, [&](double number) { numbers << number; });
+    field.ShowText("+0.33EV");
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_TRUE(numbers.isEmpty()); // or 0.33 would replace a third
+
+    field.selectAll();
+    QTest::keyClicks(&field, "none");
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_TRUE(numbers.isEmpty());
+    EXPECT_EQ(field.text(), "+0.33EV");
+
+    field.selectAll();
+    QTest::keyClicks(&field, "1");
+    QTest::keyClick(&field, Qt::Key_Return);
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_EQ(numbers, QList<double>{1});
+}
