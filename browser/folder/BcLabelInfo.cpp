@@ -40,7 +40,7 @@ bool IsMissing(XpResult result)
 XpResult ReadLabels(const XpString& folder, XpIniDict* labels)
 {
     const XpString path = GetLabelPath(folder);
-    if (!(XpFollowLinks(path) == GetLabelPath(XpFollowLinks(folder))))
+    if (XpIsLink(path))
         return XpErrFileAccessDenied;
     XpFile file;
     if (const XpResult result = file.Open(path, XpOpenRead))
@@ -194,16 +194,19 @@ XpResult BcLabelInfo::Open(const XpString& path)
         if (stored.contains(oldName))
             folder.entries[newName] = stored.at(oldName);
     for (const auto& [name, edit] : folder.edits) {
-        if (edit.entry)
-            folder.entries[name] = *edit.entry;
-        else
+        Entry& entry = folder.entries.try_emplace(name, edit.entry).first->second;
+        if (edit.isRateNew)
+            entry.rate = edit.entry.rate;
+        if (edit.isColorNew)
+            entry.color = edit.entry.color;
+        if (edit.isGone)
             folder.entries.erase(name);
     }
     for (const auto& [oldName, newName] : renamed) {
         for (const XpString& name : {oldName, newName}) {
             const auto entry = folder.entries.find(name);
-            AddEdit(&folder, name,
-                    entry != folder.entries.end() ? std::optional(entry->second) : std::nullopt);
+            const bool isGone = entry == folder.entries.end();
+            AddEdit(&folder, name, {isGone ? Entry() : entry->second, true, true, isGone});
         }
     }
     return result == XpOK ? XpOK : XpErrIni;
@@ -233,7 +236,7 @@ void BcLabelInfo::SetEntry(const XpString& path, xpint8u rate, xpint8u color, bo
     const Entry entry{rate, color};
     folder.entries[name] = entry;
     if (!loading)
-        AddEdit(&folder, name, entry);
+        AddEdit(&folder, name, {entry, rate != old.rate, color != old.color});
 }
 
 void BcLabelInfo::RemoveEntry(const XpString& path)
@@ -242,12 +245,18 @@ void BcLabelInfo::RemoveEntry(const XpString& path)
     XpString name;
     Folder& folder = FindFolder(path, &name);
     folder.entries.erase(name);
-    AddEdit(&folder, name, std::nullopt);
+    AddEdit(&folder, name, {{}, false, false, true});
 }
 
-void BcLabelInfo::AddEdit(Folder* folder, const XpString& name, const std::optional<Entry>& entry)
+void BcLabelInfo::AddEdit(Folder* folder, const XpString& name, const Edit& edit)
 {
-    folder->edits[name] = {entry, ++m_lastEdit};
+    Edit& pending = folder->edits[name];
+    const bool wasRateNew = pending.isRateNew && !edit.isGone;
+    const bool wasColorNew = pending.isColorNew && !edit.isGone;
+    pending = edit;
+    pending.isRateNew |= wasRateNew;
+    pending.isColorNew |= wasColorNew;
+    pending.number = ++m_lastEdit;
     m_isSaveDue = true;
     if (!m_thread.joinable())
         m_thread = std::thread([this] { SaveEdits(); });
@@ -341,17 +350,19 @@ bool BcLabelInfo::Merge(const std::map<XpString, Edit>& edits, XpIniDict* labels
 {
     bool isChanged = false;
     for (const auto& [name, edit] : edits) {
-        const bool isPlain = !edit.entry || (edit.entry->rate == 0 && edit.entry->color == 0);
-        if (isPlain && !labels->GetChild(name.GetView()))
+        const bool isThere = IsEntry(*labels, name);
+        if (!isThere && (edit.isGone || (edit.entry.rate == 0 && edit.entry.color == 0)))
             continue;
         isChanged = true;
-        if (edit.entry) {
-            XpIniDict& entry = FindOrAddEntry(*labels, name);
-            WriteValue(entry, "Rate", XpIniNodeInt, int64_t{edit.entry->rate});
-            WriteValue(entry, "Color", XpIniNodeInt, int64_t{edit.entry->color});
-        } else {
+        if (edit.isGone) {
             (void)labels->RemoveChild(name.GetView());
+            continue;
         }
+        XpIniDict& entry = FindOrAddEntry(*labels, name);
+        if (edit.isRateNew || !isThere)
+            WriteValue(entry, "Rate", XpIniNodeInt, int64_t{edit.entry.rate});
+        if (edit.isColorNew || !isThere)
+            WriteValue(entry, "Color", XpIniNodeInt, int64_t{edit.entry.color});
     }
     return isChanged;
 }

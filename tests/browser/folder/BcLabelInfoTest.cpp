@@ -146,8 +146,26 @@ TEST_F(LabelInfo, KeepsADamagedFileBesideTheNewOne)
     EXPECT_EQ(ReadWholeFile(m_file + ".damaged"), "<plist><dict><key>1.JPG</key>");
 }
 
+TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
+{
+    // Another program has given the colour meanwhile.
+    (void)m_labels.Open(m_folder.GetPath());
+    m_folder.Write("QMXLabelInfo.xml",
+                   "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>1</integer>"
+                   "<key>Color</key><integer>4</integer></dict></dict></plist>");
+    Label(m_folder, "1.JPG", 5, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 54);
+}
+
 TEST_F(LabelInfo, WritesNothingThroughALink)
 {
+    fs::create_directory_symlink(m_folder.GetPath().c_str(), (m_folder / "link").c_str());
+    m_labels.SetEntry(m_folder / "link/1.JPG", 2, 0, false); // but into a folder that is one
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 20);
+    fs::remove(m_file.c_str());
+
     const XpString other = m_folder.Write("precious", "");
     fs::create_symlink(other.c_str(), m_file.c_str());
     Label(m_folder, "1.JPG", 5, 0);
