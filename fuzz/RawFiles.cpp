@@ -85,7 +85,7 @@ void Develop(quor_velmic::IVmImage& image)
     request.parameter = &settings;
     for (const auto mode : {VmRenderModeRough, VmRenderModeHalf, VmRenderModeFull}) {
         request.requestWord = VmImageTypePNX | mode;
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         if (started == 0 && StartRendering(&request, &handle) == VmErrorNone)
             WaitRendering(handle);
     }

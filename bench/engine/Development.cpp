@@ -76,7 +76,7 @@ void Development(benchmark::State& state, VmRenderMode mode, Filters filters)
     const auto develop = [&] {
         // Each time another exposure, as from a slider.
         settings.Exposure = (settings.Exposure + 7) % 300;
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         if (StartRendering(&request, &handle) != VmErrorNone)
             receiver.hasFailed = true;
         WaitRendering(handle);

@@ -52,7 +52,7 @@ void SliderMovement(benchmark::State& state, VmRenderMode mode)
     for (auto _ : state) {
         FirstTile before;
         FirstTile after;
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         request.callback = &before;
         request.requestWord = VmImageTypePNX | VmRenderModeFull;
         bool isGood = StartRendering(&request, &handle) == VmErrorNone;

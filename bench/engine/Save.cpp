@@ -60,7 +60,7 @@ void DevelopThreeVersions(benchmark::State& state)
             request.image = &file.Image();
             request.parameter = file.Image().GetVersion(i);
             request.requestWord = VmImageTypePNX | VmRenderModeFull;
-            uint32_t handle = 0;
+            VmHandle handle = 0;
             if (StartRendering(&request, &handle))
                 state.SkipWithError("the picture could not be developed");
             WaitRendering(handle);

@@ -4,6 +4,7 @@
 #include "VmRectT.h"
 #include "VmTableCache.h"
 
+#include <array>
 #include <cstdio>
 
 namespace quor_velmic {
@@ -12,6 +13,15 @@ struct Property;
 class VmDeXState;
 class VmPlanar;
 class VmUserParameter;
+
+// What the samples of an eighth-size picture depend on before any setting acts on them: its area, and where
+// red, green and blue stand in a cell of the mosaic.
+struct VmRoughInput
+{
+    VmRectT<int> area;
+    std::array<int, 3> colourPositions{};
+    bool operator==(const VmRoughInput&) const = default;
+};
 
 // An opened picture, whatever file it came from: its size, its samples, how its camera wants it
 // developed, and the development versions stored in it. Whoever opened it deletes it, after the last
@@ -58,6 +68,9 @@ public:
     // The light of the picture by its camera's properties: found out by the first request that evens it
     // out, and kept for the next ones.
     VmTableCache<const Property*, VmDeXState> dexStates{2};
+    // Red, green and blue below each other. With them a step of a slider need not read the whole sensor
+    // again.
+    VmTableCache<VmRoughInput, VmPlanar> roughPlanes{2};
 };
 
 } // namespace quor_velmic

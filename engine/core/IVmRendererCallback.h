@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VmError.h"
+#include "VmHandle.h"
 #include "VmRectT.h"
 
 #include <cstdint>
@@ -10,7 +11,8 @@ namespace quor_velmic {
 class VmPlanarSet;
 
 // Receives the results of a request. The engine calls it on its own threads, for several tiles at the
-// same time and with no lock held. It must not wait for its own request.
+// same time and with no lock held. It may
+// start, cancel and abort requests, its own one too.
 class IVmRendererCallback
 {
 public:
@@ -18,12 +20,12 @@ public:
 
     // One finished tile: red, green and blue in 0..16383. The planes are freed when the call returns.
     // `rectInImage` is the tile's own area, `rectInSet` is where the planes hold it.
-    virtual void OnCompleteRendering(uint32_t handle, uint32_t mode, const VmPlanarSet* planes,
+    virtual void OnCompleteRendering(VmHandle handle, uint32_t mode, const VmPlanarSet* planes,
                                      const VmRectT<int>* rectInSet, const VmRectT<int>* rectInImage) = 0;
     // The share of the request that is done, 0..1: once for each finished tile. 1 is the request's last call.
-    virtual void OnProgressRendering(uint32_t handle, uint32_t mode, double fraction) = 0;
+    virtual void OnProgressRendering(VmHandle handle, uint32_t mode, double fraction) = 0;
     // A stage failed. Handle and mode are 0, and the request goes on: the picture is then incomplete.
-    virtual void OnErrorRendering(uint32_t handle, uint32_t mode, error code) = 0;
+    virtual void OnErrorRendering(VmHandle handle, uint32_t mode, error code) = 0;
 };
 
 } // namespace quor_velmic

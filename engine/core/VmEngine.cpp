@@ -1,10 +1,38 @@
 #include "VmEngine.h"
 
+#include "VmKernelSet.h"
 #include "VmRenderRequest.h"
 #include "VmTransaction.h"
 #include "VmTransactionManager.h"
 
 namespace quor_velmic {
+
+namespace {
+
+template <class Handle>
+error Start(const VmRenderRequest* request, Handle* handle)
+{
+    VmHandle reserved = VmHandleNone;
+    if (!request || !request->parameter || !handle || !GetTransactionManager().ReserveHandle(&reserved))
+        return VmErrorInvalid;
+    *handle = reserved;
+    try {
+        // In the caller's settings, so that later requests and copies have the tables too.
+        for (auto& curve : request->parameter->toneCurves) {
+            if (!curve.IsIdentity())
+                curve.GetLut(65536);
+        }
+        auto transaction = std::make_unique<VmTransaction>(*request, reserved);
+        if (const error code = transaction->Setup())
+            return code;
+        GetTransactionManager().Add(std::move(transaction));
+        return VmErrorNone;
+    } catch (...) {
+        return VmErrorNoMemory;
+    }
+}
+
+} // namespace
 
 int InitializeEngine(unsigned executorCount)
 {
@@ -17,22 +45,17 @@ int TerminateEngine()
     return VmErrorNone;
 }
 
-error StartRendering(const VmRenderRequest* request, uint32_t* handle)
+error StartRendering(const VmRenderRequest* request, VmHandle* handle)
 {
-    if (!request || !request->parameter || !handle || !GetTransactionManager().ReserveHandle(handle))
-        return VmErrorInvalid;
-    try {
-        auto transaction = std::make_unique<VmTransaction>(*request, *handle);
-        if (const error code = transaction->Setup())
-            return code;
-        GetTransactionManager().Add(std::move(transaction));
-        return VmErrorNone;
-    } catch (...) {
-        return VmErrorNoMemory;
-    }
+    return Start(request, handle);
 }
 
-error StartRenderingInRect(VmRenderRequest* request, const VmRectT<int>* area, uint32_t* handle)
+error StartRendering(const VmRenderRequest* request, std::atomic<VmHandle>* handle)
+{
+    return Start(request, handle);
+}
+
+error StartRenderingInRect(VmRenderRequest* request, const VmRectT<int>* area, VmHandle* handle)
 {
     if (!request || !area)
         return VmErrorInvalid;
@@ -43,22 +66,37 @@ error StartRenderingInRect(VmRenderRequest* request, const VmRectT<int>* area, u
     return StartRendering(request, handle);
 }
 
-int CancelRendering(uint32_t handle)
+int CancelRendering(VmHandle handle)
 {
     GetTransactionManager().Cancel(handle);
     return VmErrorNone;
 }
 
-int AbortRendering(uint32_t handle)
+int AbortRendering(VmHandle handle)
 {
     GetTransactionManager().Abort(handle);
     return VmErrorNone;
 }
 
-int WaitRendering(uint32_t handle)
+int WaitRendering(VmHandle handle)
 {
     GetTransactionManager().Wait(handle);
     return VmErrorNone;
+}
+
+void SetVectorKernels(bool areUsed)
+{
+    VmLimitKernelLevel(areUsed ? 4 : 1);
+}
+
+bool HasVectorKernels()
+{
+    return VmHasKernelLevel(3);
+}
+
+void SetMemoryCache(bool isUsed)
+{
+    GetTransactionManager().SetMemoryCache(isUsed);
 }
 
 VmTransactionManager& GetTransactionManager()

@@ -1,9 +1,10 @@
 #pragma once
 
 #include "VmError.h"
+#include "VmHandle.h"
 #include "VmRectT.h"
 
-#include <cstdint>
+#include <atomic>
 
 namespace quor_velmic {
 
@@ -18,18 +19,31 @@ int TerminateEngine();
 // Any thread may call these.
 
 // Begins to develop an image and returns. Results go to the request's callback; the handle names the
-// request from then on, and is written before the first result can arrive.
-[[nodiscard]] error StartRendering(const VmRenderRequest* request, uint32_t* handle);
+// request from then on, and is written before the first result can arrive. It is atomic for receivers that
+// read it while another thread starts the next request.
+[[nodiscard]] error StartRendering(const VmRenderRequest* request, VmHandle* handle);
+[[nodiscard]] error StartRendering(const VmRenderRequest* request, std::atomic<VmHandle>* handle);
 // As StartRendering for one area at full resolution, which is also written into the request.
 [[nodiscard]] error StartRenderingInRect(VmRenderRequest* request, const VmRectT<int>* area,
-                                         uint32_t* handle);
+                                         VmHandle* handle);
 // Stops a request and returns when its last callback has returned. Without effect on a request that has
-// ended. Not to be called from a callback of the same request.
-int CancelRendering(uint32_t handle);
+// ended. A callback that stops its own request, or one whose callbacks wait for it, does not wait.
+int CancelRendering(VmHandle handle);
 // Stops a request and returns at once: callbacks that run will still end.
-int AbortRendering(uint32_t handle);
-// Returns when the request has ended and its last callback has returned.
-int WaitRendering(uint32_t handle);
+int AbortRendering(VmHandle handle);
+// Returns when the request has ended and its last callback has returned. Not for callbacks: one that waits
+// keeps a thread of the engine from working.
+int WaitRendering(VmHandle handle);
+
+// What the user chooses. It may change at any time, also during a development: the picture stays the same.
+
+// Whether the engine works with the best instructions of this processor or with the plain ones.
+void SetVectorKernels(bool areUsed);
+// False when this processor has only the plain ones.
+bool HasVectorKernels();
+// Whether planes are kept between two developments. Without them the engine needs less memory, and each
+// step of a slider takes longer.
+void SetMemoryCache(bool isUsed);
 
 // For the engine itself.
 VmTransactionManager& GetTransactionManager();

@@ -54,7 +54,7 @@ error VmJPEG::Load(FILE* file)
             }
             uint16_t* const samples = m_source.GetRow(y);
             for (size_t i = 0; i < row.size(); ++i)
-                samples[i] = static_cast<uint16_t>(row[i] << 8);
+                samples[i] = static_cast<uint16_t>(row[i] * 257);
         }
         return VmErrorNone;
     } catch (const std::bad_alloc&) {

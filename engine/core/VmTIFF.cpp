@@ -16,23 +16,26 @@ enum Tag : uint16_t
     Height = 257,
     BitsPerSample = 258,
     Compression = 259,
+    PhotometricInterpretation = 262,
     StripOffsets = 273,
     Orientation = 274,
     SamplesPerPixel = 277,
     RowsPerStrip = 278,
     PlanarConfiguration = 284,
+    SampleFormat = 339,
     ExifDirectory = 34665,
     ColourProfile = 34675,
     ColourSpace = 40961,
 };
 
+constexpr int rgb = 2;
 constexpr int standard = 1;
 constexpr int uncalibrated = 0xFFFF;
 
-// A tag with a default of 1.
-bool IsPlain(const TIFFTagParser::TIFFIFD& directory, Tag tag)
+// Whether a tag has this value, or is missing and stands for it.
+bool Is(const TIFFTagParser::TIFFIFD& directory, Tag tag, int value)
 {
-    return !directory.HasTag(tag) || directory.GetUnsigned(tag) == 1;
+    return !directory.HasTag(tag) || directory.GetUnsigned(tag) == value;
 }
 
 } // namespace
@@ -49,8 +52,9 @@ error VmTIFF::Open(FILE* file)
     m_height = header.GetUnsigned(Height);
     m_bitsPerSample = header.GetUnsigned(BitsPerSample);
     if (m_width <= 0 || m_height <= 0 || (m_bitsPerSample != 8 && m_bitsPerSample != 16) ||
-        header.GetUnsigned(SamplesPerPixel) != 3 || !IsPlain(header, Compression) ||
-        !IsPlain(header, PlanarConfiguration))
+        header.GetUnsigned(SamplesPerPixel) != 3 || header.GetCount(StripOffsets) == 0 ||
+        !Is(header, PhotometricInterpretation, rgb) || !Is(header, Compression, 1) ||
+        !Is(header, PlanarConfiguration, 1) || !Is(header, SampleFormat, 1))
         return VmErrorUnsupported;
 
     const auto height = static_cast<uint32_t>(m_height);
@@ -100,7 +104,7 @@ error VmTIFF::Load(FILE* file)
             uint16_t* const target = m_source.GetRow(static_cast<int>(y));
             if (m_bitsPerSample == 8) {
                 for (size_t i = 0; i < samples; ++i)
-                    target[i] = static_cast<uint16_t>(row[i] << 8);
+                    target[i] = static_cast<uint16_t>(row[i] * 257);
             } else {
                 for (size_t i = 0; i < samples; ++i)
                     target[i] = static_cast<uint16_t>(row[2 * i + high] << 8 | row[2 * i + 1 - high]);

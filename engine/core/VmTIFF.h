@@ -7,7 +7,7 @@
 
 namespace quor_velmic {
 
-// An uncompressed TIFF file with three samples of 8 or 16 bits in each pixel.
+// An uncompressed TIFF file of red, green and blue with 8 or 16 bits each.
 class VmTIFF : public VmPicture
 {
 public:

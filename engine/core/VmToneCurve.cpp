@@ -74,6 +74,23 @@ VmToneCurve::VmToneCurve()
     Reset();
 }
 
+VmToneCurve::VmToneCurve(const VmToneCurve& other)
+{
+    *this = other;
+}
+
+VmToneCurve& VmToneCurve::operator=(const VmToneCurve& other)
+{
+    if (this == &other)
+        return *this;
+    m_points = other.m_points;
+    m_bezierPoints = other.m_bezierPoints;
+    const std::scoped_lock lock(other.m_mutex);
+    m_table = other.m_table;
+    m_changed = other.m_changed;
+    return *this;
+}
+
 int VmToneCurve::AddPoint(const VmCurvePoint& point)
 {
     VmCurvePoint added = point;
@@ -154,22 +171,25 @@ void VmToneCurve::BuildBezierPoints()
 
 const uint16_t* VmToneCurve::GetLut(int n)
 {
-    if (n > 0 && !m_bezierPoints.empty() && (m_changed || m_table.size() != static_cast<size_t>(n))) {
+    const std::scoped_lock lock(m_mutex);
+    const bool fits = m_table && !m_changed && m_table->size() == static_cast<size_t>(n);
+    if (n > 0 && !m_bezierPoints.empty() && !fits) {
+        m_table = nullptr;
         try {
-            m_table.resize(n);
+            const auto table = std::make_shared<Table>(n);
+            Sample(*table);
+            m_table = table;
+            m_changed = false;
         } catch (const std::bad_alloc&) {
-            m_table.clear();
             return nullptr;
         }
-        SampleTable();
-        m_changed = false;
     }
-    return m_table.empty() ? nullptr : m_table.data();
+    return m_table ? m_table->data() : nullptr;
 }
 
-void VmToneCurve::SampleTable()
+void VmToneCurve::Sample(Table& table) const
 {
-    const int last = static_cast<int>(m_table.size()) - 1;
+    const int last = static_cast<int>(table.size()) - 1;
     VmCurvePoint previous{0, m_bezierPoints.front().y};
     for (size_t segment = 0; segment + 3 < m_bezierPoints.size(); segment += 3) {
         for (int step = 1; step <= stepsPerSegment; ++step) {
@@ -179,21 +199,22 @@ void VmToneCurve::SampleTable()
             const int first = Limited(previous.x * last, last);
             const int end = Limited(sample.x * last, last);
             if (first <= end)
-                m_table[first] = OutputLevel(previous.y);
+                table[first] = OutputLevel(previous.y);
             for (int a = 1; a <= end - first; ++a)
-                m_table[first + a] = OutputLevel(a * slope / last + previous.y);
+                table[first + a] = OutputLevel(a * slope / last + previous.y);
             previous = sample;
         }
     }
     if (previous.x < 1)
-        std::fill(m_table.begin() + Limited(last * previous.x, last), m_table.end(), OutputLevel(previous.y));
+        std::fill(table.begin() + Limited(last * previous.x, last), table.end(), OutputLevel(previous.y));
 }
 
 int VmToneCurve::Lookup(int index) const
 {
-    if (m_table.empty())
+    const std::scoped_lock lock(m_mutex);
+    if (!m_table)
         return 0;
-    return m_table[std::clamp(index, 0, static_cast<int>(m_table.size()) - 1)];
+    return (*m_table)[std::clamp(index, 0, static_cast<int>(m_table->size()) - 1)];
 }
 
 int VmToneCurve::HitTestPoint(const VmCurvePoint& point) const
@@ -212,14 +233,15 @@ int VmToneCurve::HitTestPoint(const VmCurvePoint& point) const
 
 bool VmToneCurve::HitTestCurve(const VmCurvePoint& point)
 {
-    if (!GetLut(65536))
+    constexpr int last = 65535;
+    const uint16_t* table = GetLut(last + 1);
+    if (!table)
         return false;
-    const int last = static_cast<int>(m_table.size()) - 1;
-    const int reach = static_cast<int>(hitDistance * last);
+    constexpr int reach = static_cast<int>(hitDistance * last);
     const int step = std::max(reach / 4, 1);
     const int centre = static_cast<int>(last * std::clamp(point.x, -1.0, 2.0));
     const auto curveAt = [&](int i) -> VmCurvePoint {
-        return {static_cast<double>(i) / last, m_table[i] / 65535.0};
+        return {static_cast<double>(i) / last, table[i] / 65535.0};
     };
     for (int a = centre - reach; a < centre + reach; a += step) {
         const int start = std::clamp(a, 0, last);

@@ -1,6 +1,8 @@
 #pragma once
 
 #include <cstdint>
+#include <memory>
+#include <mutex>
 #include <vector>
 
 namespace quor_velmic {
@@ -13,12 +15,15 @@ struct VmCurvePoint
 };
 
 // A tone curve that the user draws: a few control points (0 to 1), a smooth curve of Bezier segments through
-// them, and a lookup table that is sampled when it is asked for. One thread at a time; once GetLut has built
-// the table and nothing is edited, Lookup may be called by any thread.
+// them, and a lookup table that is sampled when it is asked for. Copies share the table until one of them is
+// edited. Any threads may copy the curve, ask for its table and read it at the same time; an edit needs the
+// curve for itself.
 class VmToneCurve
 {
 public:
     VmToneCurve();
+    VmToneCurve(const VmToneCurve& other);
+    VmToneCurve& operator=(const VmToneCurve& other);
 
     int GetPointCount() const { return static_cast<int>(m_points.size()); }
     VmCurvePoint* GetPoint(int i) { return &m_points[i]; }
@@ -48,13 +53,16 @@ public:
     bool HitTestCurve(const VmCurvePoint& point);
 
 private:
+    using Table = std::vector<uint16_t>;
+
     void BuildBezierPoints();
-    void SampleTable();
+    void Sample(Table& table) const;
 
     std::vector<VmCurvePoint> m_points;
     std::vector<VmCurvePoint> m_bezierPoints;
-    std::vector<uint16_t> m_table;
-    bool m_changed = true;
+    mutable std::mutex m_mutex; // guards the next two against copying and reading threads
+    std::shared_ptr<const Table> m_table;
+    bool m_changed = true; // since the table was sampled
 };
 
 } // namespace quor_velmic

@@ -15,7 +15,7 @@ namespace {
 
 constexpr int tileSide = 512;
 
-// Out of memory in one stage must not end the program with the user's unsaved edits.
+// Out of memory in one stage or receiver must not end the program with the user's unsaved edits.
 template <class Step>
 error Guard(Step&& step)
 {
@@ -28,7 +28,7 @@ error Guard(Step&& step)
 
 } // namespace
 
-VmTransaction::VmTransaction(const VmRenderRequest& request, uint32_t handle)
+VmTransaction::VmTransaction(const VmRenderRequest& request, VmHandle handle)
     : m_handle(handle), m_settings(*request.parameter), m_request(request)
 {
     m_request.parameter = &m_settings;
@@ -130,8 +130,6 @@ bool VmTransaction::Prepare()
             if (const error failure = m_parameter->Prepare(m_request, this))
                 return failure;
         }
-        for (auto& curve : m_settings.toneCurves)
-            curve.GetLut(65536);
         for (auto& stage : m_stages) {
             if (const error failure = stage->Prepare(m_request, m_parameter.get()))
                 return failure;
@@ -199,14 +197,23 @@ void VmTransaction::Deliver(VmTile& tile)
 
 void VmTransaction::ReportProgress(double fraction)
 {
-    if (m_request.callback)
+    if (!m_request.callback)
+        return;
+    // The picture is whole without a report that its receiver could not take.
+    Guard([&] {
         m_request.callback->OnProgressRendering(m_handle, GetMode(), fraction);
+        return error{VmErrorNone};
+    });
 }
 
 void VmTransaction::ReportError(error code)
 {
-    if (m_request.callback && code != VmErrorCancelled)
+    if (!m_request.callback || code == VmErrorCancelled)
+        return;
+    Guard([&] {
         m_request.callback->OnErrorRendering(0, 0, code);
+        return error{VmErrorNone};
+    });
 }
 
 } // namespace quor_velmic

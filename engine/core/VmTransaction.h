@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VmError.h"
+#include "VmHandle.h"
 #include "VmRenderRequest.h"
 #include "VmTile.h"
 #include "VmUserParameter.h"
@@ -22,7 +23,7 @@ class VmTransaction
 {
 public:
     // The request must have settings.
-    VmTransaction(const VmRenderRequest& request, uint32_t handle);
+    VmTransaction(const VmRenderRequest& request, VmHandle handle);
     ~VmTransaction();
     VmTransaction(const VmTransaction&) = delete;
     VmTransaction& operator=(const VmTransaction&) = delete;
@@ -34,7 +35,7 @@ public:
     // Tiles of 512 x 512 pixels, those nearest to the request's focus first.
     void MakeGrid(VmSizeT<int> size);
 
-    uint32_t GetHandle() const { return m_handle; }
+    VmHandle GetHandle() const { return m_handle; }
     VmRenderMode GetMode() const { return m_request.GetMode(); }
     size_t GetStageCount() const { return m_stages.size(); }
     size_t GetTileCount() const { return m_tiles.size(); }
@@ -55,7 +56,7 @@ private:
     void ReportProgress(double fraction);
     void ReportError(error code);
 
-    const uint32_t m_handle;
+    const VmHandle m_handle;
     VmUserParameter m_settings;
     VmRenderRequest m_request;
     std::unique_ptr<VmParameter> m_parameter; // null for JPEG and TIFF

@@ -12,15 +12,17 @@
 
 namespace quor_velmic {
 
+using namespace std::chrono_literals;
+
 namespace {
 
-// The document keeps this number for "no request is running".
-constexpr uint32_t noTransaction = 999999;
 // Long enough to span a user's pauses between slider movements.
-constexpr std::chrono::seconds restAfter(3);
+constexpr auto restAfter = 3s;
 
 // Of the work that this thread is doing. Threads of callers are waiting for what they share.
 thread_local uint32_t currentMode = VmRenderModeArea;
+// Whose callback this thread may be in.
+thread_local VmHandle currentRequest = VmHandleNone;
 
 } // namespace
 
@@ -116,12 +118,12 @@ bool VmTransactionManager::IsRunning() const
     return m_isRunning;
 }
 
-bool VmTransactionManager::ReserveHandle(uint32_t* handle)
+bool VmTransactionManager::ReserveHandle(VmHandle* handle)
 {
     const std::scoped_lock lock(m_mutex);
     if (!m_isRunning)
         return false;
-    while (m_nextHandle == noTransaction || Find(m_nextHandle))
+    while (m_nextHandle == VmHandleNone || Find(m_nextHandle))
         ++m_nextHandle;
     *handle = m_nextHandle++;
     return true;
@@ -140,19 +142,26 @@ void VmTransactionManager::Add(std::unique_ptr<VmTransaction> transaction)
     m_workArrived.notify_one();
 }
 
-void VmTransactionManager::Wait(uint32_t handle)
+void VmTransactionManager::Wait(VmHandle handle)
 {
     Lock lock(m_mutex);
-    m_entryEnded.wait(lock, [&] { return !Find(handle); });
+    const auto hasEnded = [&] { return !Find(handle); };
+    if (currentRequest == VmHandleNone) {
+        m_entryEnded.wait(lock, hasEnded);
+    } else if (!DependsOn(handle, currentRequest)) {
+        const auto wait = m_waits.emplace_back(currentRequest, handle);
+        m_entryEnded.wait(lock, hasEnded);
+        m_waits.erase(std::ranges::find(m_waits, wait));
+    }
 }
 
-void VmTransactionManager::Cancel(uint32_t handle)
+void VmTransactionManager::Cancel(VmHandle handle)
 {
     Abort(handle);
     Wait(handle);
 }
 
-void VmTransactionManager::Abort(uint32_t handle)
+void VmTransactionManager::Abort(VmHandle handle)
 {
     Lock lock(m_mutex);
     if (Entry* entry = Find(handle)) {
@@ -223,7 +232,7 @@ void VmTransactionManager::Sleep(Lock& lock)
         m_workArrived.wait(lock);
     } else {
         const uint64_t pieceCount = m_pieceCount;
-        const auto status = m_workArrived.wait_for(lock, restAfter);
+        const auto status = m_workArrived.wait_for(lock, m_hasMemoryCache ? restAfter : 0s);
         if (status == std::cv_status::timeout && pieceCount == m_pieceCount) {
             m_isResting = true;
             VmResourceManager::SetKeeping(false);
@@ -274,6 +283,7 @@ void VmTransactionManager::Execute(Lock& lock, Work& work)
     Entry& entry = *work.entry;
     VmTransaction& transaction = *entry.transaction;
     currentMode = entry.mode;
+    currentRequest = transaction.GetHandle();
     if (entry.preparation == Entry::Preparation::Running) {
         lock.unlock();
         const bool isPrepared = transaction.Prepare();
@@ -292,6 +302,7 @@ void VmTransactionManager::Execute(Lock& lock, Work& work)
         if (nextStage == transaction.GetStageCount())
             --entry.openTileCount;
     }
+    currentRequest = VmHandleNone;
     --entry.workerCount;
     if (RemoveIfEnded(lock, entry))
         work = {};
@@ -312,11 +323,25 @@ bool VmTransactionManager::RemoveIfEnded(Lock& lock, Entry& entry)
     return true;
 }
 
-VmTransactionManager::Entry* VmTransactionManager::Find(uint32_t handle) const
+void VmTransactionManager::SetMemoryCache(bool isUsed)
+{
+    const std::scoped_lock lock(m_mutex);
+    m_hasMemoryCache = isUsed;
+    m_workArrived.notify_all();
+}
+
+VmTransactionManager::Entry* VmTransactionManager::Find(VmHandle handle) const
 {
     const auto found = std::ranges::find_if(
         m_entries, [&](const auto& entry) { return entry->transaction->GetHandle() == handle; });
     return found == m_entries.end() ? nullptr : found->get();
+}
+
+bool VmTransactionManager::DependsOn(VmHandle first, VmHandle second) const
+{
+    return first == second || std::ranges::any_of(m_waits, [&](const auto& wait) {
+               return wait.first == first && DependsOn(wait.second, second);
+           });
 }
 
 } // namespace quor_velmic

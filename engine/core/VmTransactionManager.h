@@ -1,12 +1,15 @@
 #pragma once
 
 #include "VmError.h"
+#include "VmHandle.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <cstdint>
 #include <memory>
 #include <mutex>
 #include <thread>
+#include <utility>
 #include <vector>
 
 namespace quor_velmic {
@@ -36,16 +39,21 @@ public:
     bool IsRunning() const;
 
     // False while the manager is not started. No two live transactions have the same handle.
-    [[nodiscard]] bool ReserveHandle(uint32_t* handle);
+    [[nodiscard]] bool ReserveHandle(VmHandle* handle);
     void Add(std::unique_ptr<VmTransaction> transaction);
-    // These return when no callback of the transaction runs or will run. An unknown handle is no error.
-    void Wait(uint32_t handle);
-    void Cancel(uint32_t handle);
+    // These return when no callback of the transaction runs or will run, or when the caller is a callback
+    // for which it waits itself. An unknown handle is no error.
+    void Wait(VmHandle handle);
+    void Cancel(VmHandle handle);
     // Lets the transaction end by itself; a tile that is being delivered still arrives.
-    void Abort(uint32_t handle);
+    void Abort(VmHandle handle);
 
     // Shares the job with executors that have nothing better to do, and returns when it is done.
     void Share(VmRowsJob& job);
+
+    // Without it images keep no planes for their next development, and the engine rests after each one.
+    void SetMemoryCache(bool isUsed);
+    bool HasMemoryCache() const { return m_hasMemoryCache; }
 
 private:
     struct Entry;
@@ -58,7 +66,9 @@ private:
     Work ChooseWork(const Work& previous) const;
     void Execute(Lock& lock, Work& work);
     bool RemoveIfEnded(Lock& lock, Entry& entry);
-    Entry* Find(uint32_t handle) const;
+    Entry* Find(VmHandle handle) const;
+    // Whether the first is the second, or has a callback that waits for it, directly or through others.
+    bool DependsOn(VmHandle first, VmHandle second) const;
 
     mutable std::mutex m_mutex;
     std::condition_variable m_workArrived;
@@ -66,12 +76,14 @@ private:
     std::condition_variable m_helperLeft;
     std::vector<std::unique_ptr<Entry>> m_entries; // oldest first
     std::vector<VmRowsJob*> m_jobs;
+    std::vector<std::pair<VmHandle, VmHandle>> m_waits; // the request of a callback, and whom it waits for
     std::vector<std::thread> m_executors;
     size_t m_sleeperCount = 0;
     uint64_t m_pieceCount = 0; // handed out so far
     bool m_isResting = false;  // asleep, with the plane memory given back
-    uint32_t m_nextHandle = 0;
+    VmHandle m_nextHandle = 0;
     bool m_isRunning = false;
+    std::atomic<bool> m_hasMemoryCache = true;
 };
 
 } // namespace quor_velmic

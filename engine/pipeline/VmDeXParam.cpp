@@ -110,7 +110,10 @@ void VmParameter::PrepareDeX(const VmRenderRequest& request)
     // Not ended by a cancelled request: the next one would have to begin again.
     const auto state = request.image->dexStates.Get(
         property, [&](VmDeXState& light) { light.Analyse(*request.image, *property); });
-    if (state->IsUsable())
+    // Without the camera's own values there is no automatic adjustment.
+    const bool isStored =
+        userParameter->enableKVD != 1 || state->camera.recordsLight || property->m_dex78EC[1] != 0;
+    if (state->IsUsable() && isStored)
         dexParam = std::make_shared<VmDeXParam>(*userParameter, *property, state);
 }
 

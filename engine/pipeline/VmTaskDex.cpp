@@ -75,8 +75,10 @@ error VmTaskDex::Execute(VmTile* tile, const VmRenderRequest* request)
             VM_KERNEL(VmEncodeLuminance)(job.luminance, rgb, width + 2, getSeam(2 * i + row));
         }
     }
+    // All memory is taken before the first piece changes, so that the tile stays whole when there is none.
+    const size_t rowsLength = VmDexRowsLength(width);
+    std::vector<int32_t> rows(rowsLength * pieceCount);
     VmForRows(0, pieceCount - 1, 1, [&](int from, int to) {
-        std::vector<int32_t> rows(VmDexRowsLength(width));
         for (int i = from; i <= to; ++i) {
             VmDexJob piece = job;
             const int top = rect.top + i * pieceRows;
@@ -86,7 +88,7 @@ error VmTaskDex::Execute(VmTile* tile, const VmRenderRequest* request)
             piece.top = origin.y + top;
             piece.above = getSeam(2 * i);
             piece.below = getSeam(2 * i + 3);
-            piece.rows = rows.data();
+            piece.rows = rows.data() + rowsLength * i;
             VM_KERNEL(VmEvenOutLight)(piece);
         }
     });

@@ -17,7 +17,7 @@ public:
     [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) override;
 };
 
-// Half size: each cell of the mosaic is one pixel; the first one lies at the crop's corner.
+// Half size: each cell of the mosaic is one pixel; the first one holds the crop's corner.
 class VmTaskTileDivHalf : public VmTask
 {
 public:

@@ -53,7 +53,7 @@ public:
         }
     }
 
-    void OnProgressRendering(uint32_t handle, uint32_t, double fraction) override
+    void OnProgressRendering(VmHandle handle, uint32_t, double fraction) override
     {
         if (m_progress(fraction))
             return;
@@ -86,7 +86,7 @@ try {
     request.callback = &decoder;
     request.requestWord = VmImageTypePNX | VmRenderModeFull;
     request.tileSizeHint = 1;
-    uint32_t handle = 0;
+    VmHandle handle = 0;
     if (StartRendering(&request, &handle) != VmErrorNone)
         return std::nullopt;
     WaitRendering(handle);

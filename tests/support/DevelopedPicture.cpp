@@ -35,7 +35,7 @@ error DevelopedPicture::Develop(IVmImage& image, VmUserParameter& settings, VmIm
     request.parameter = &settings;
     request.callback = this;
     request.requestWord = type | mode;
-    uint32_t handle = 0;
+    VmHandle handle = 0;
     if (const error code = StartRendering(&request, &handle))
         return code;
     WaitRendering(handle);

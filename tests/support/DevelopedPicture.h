@@ -25,7 +25,8 @@ public:
     double GetMillisecondsToFirstTile() const { return m_firstTile; }
 
 private:
-    void OnCompleteRendering(uint32_t handle, uint32_t mode, const quor_velmic::VmPlanarSet* planes,
+    void OnCompleteRendering(quor_velmic::VmHandle handle, uint32_t mode,
+                             const quor_velmic::VmPlanarSet* planes,
                              const quor_velmic::VmRectT<int>* rectInSet,
                              const quor_velmic::VmRectT<int>* rectInImage) override;
     void OnProgressRendering(uint32_t, uint32_t, double) override {}

@@ -135,14 +135,19 @@ void VmFadeChroma(const VmPixelRow& row, const VmChromaFade& fade)
 
     for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
+        const Samples differences[] = {SwitchOffset(pixels.Get(1)), SwitchOffset(pixels.Get(2))};
         const Samples y = pixels.Get(0);
-        const Samples below = Limit(SubtractLimited(All(fade.low), y), 0, lowReach);
+        // Strong blue light can have a luminance below 0, as its red and green have. It is no shadow: all
+        // real colours have more than this for their differences.
+        const Samples strongest = Larger(differences[0], differences[1]);
+        const Samples light = Larger(y, SubtractLimited(strongest, All(4096)) >> 4);
+        const Samples below = Limit(SubtractLimited(All(fade.low), light), 0, lowReach);
         const Samples above = below > 0 ? Samples{} : Limit(SubtractLimited(y, All(fade.high)), 0, highReach);
         const Samples loss = Narrow(getLoss(FirstPairs(below, above)), getLoss(LastPairs(below, above)));
         const Unsigned kept = (Unsigned)(255 - Smaller(loss, All(255))) << 8;
         pixels.Set(0, Larger(y, Samples{}));
         for (int plane = 1; plane < 3; ++plane) {
-            const Samples difference = SwitchOffset(pixels.Get(plane));
+            const Samples difference = differences[plane - 1];
             const Samples sign = difference >> 15;
             const Unsigned whole = (Unsigned)(difference ^ sign) - (Unsigned)sign;
             const Samples size = (Samples)UpperProduct(whole, kept);

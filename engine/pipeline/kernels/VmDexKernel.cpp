@@ -274,7 +274,7 @@ private:
         for (uint16_t* plane : m_job.rgb) {
             int16_t* row = reinterpret_cast<int16_t*>(plane + y * m_job.stride);
             for (int x = 0; x < m_job.width; x += laneCount) {
-                const Unsigned samples = (Unsigned)Load(row + x);
+                const Unsigned samples = (Unsigned)LoadFirst(row + x, m_job.width - x);
                 const Unsigned gain = (Unsigned)Load(gains + x);
                 const Unsigned upper = UpperProduct(samples, gain);
                 const Unsigned result = upper << 8 | (samples * gain) >> 8;
@@ -295,7 +295,7 @@ void VmEncodeLuminance(const VmDexLuminance& luminance, const uint16_t* const rg
                        int16_t* levels)
 {
     const auto load = [&](int colour, int x) {
-        return Load(reinterpret_cast<const int16_t*>(rgb[colour]) + x);
+        return LoadFirst(reinterpret_cast<const int16_t*>(rgb[colour]) + x, count - x);
     };
     const Samples redGreen = FirstPairs(All(luminance.weights[0]), All(luminance.weights[1]));
     const Samples blue = FirstPairs(All(luminance.weights[2]), Samples{});

@@ -15,7 +15,7 @@ struct VmDexLuminance
     const uint16_t* table; // for luminances from 0 to 32767
 };
 
-// Samples are 0 to 32767. Vectors may read 64 bytes past them and write 31 levels past `count`.
+// Samples are 0 to 32767. Vectors may write 31 levels past `count`.
 VM_DECLARE_KERNEL(void, VmEncodeLuminance, const VmDexLuminance& luminance, const uint16_t* const rgb[3],
                   int count, int16_t* levels)
 

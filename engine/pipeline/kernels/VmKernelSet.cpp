@@ -33,8 +33,13 @@ int VmKernelLevel()
     return chosenLevel.load(std::memory_order_relaxed);
 }
 
+bool VmHasKernelLevel(int level)
+{
+    return level <= bestLevel;
+}
+
 bool VmLimitKernelLevel(int level)
 {
     chosenLevel = level < bestLevel ? level : bestLevel;
-    return level <= bestLevel;
+    return VmHasKernelLevel(level);
 }

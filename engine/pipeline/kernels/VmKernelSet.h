@@ -32,7 +32,10 @@
 // variable LUVARA_KERNELS lowers it ("1", "3"), to compare the sets with each other.
 int VmKernelLevel();
 
-// For tests and benchmarks: uses no better set than this from now on. Tells whether this processor has it.
+// Whether this processor has the set.
+bool VmHasKernelLevel(int level);
+
+// Uses no better set than this from now on. Tells whether this processor has it.
 bool VmLimitKernelLevel(int level);
 
 template <class Function>

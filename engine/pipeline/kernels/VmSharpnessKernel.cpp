@@ -127,8 +127,8 @@ void VmSharpen(const uint16_t* above, const uint16_t* row, const uint16_t* below
         const Samples change = (Samples)(upper << 10 | weighed * sharpness.gain >> 6);
         const Samples limited = upper > 3 ? All(4095) : change;
         const Samples sharp = AddLimited(luminance, (limited ^ sign) - sign);
-        StoreFirst(reinterpret_cast<int16_t*>(target) + x, Smaller(Larger(sharp, Samples{}), All(0x3FFF)),
-                   count - x);
+        StoreFirst(reinterpret_cast<int16_t*>(target) + x,
+                   Smaller(Larger(sharp, Samples{}), Larger(luminance, All(0x3FFF))), count - x);
     }
 }
 

@@ -15,6 +15,6 @@ struct VmSharpness
 };
 
 // Three rows of luminance, not negative, that begin with the first pixel to be sharpened: one more is read
-// on each side. The result is limited to 0..16383; black stays black.
+// on each side. No pixel is raised above 16383, but lights that lie there stay; black stays black.
 VM_DECLARE_KERNEL(void, VmSharpen, const uint16_t* above, const uint16_t* row, const uint16_t* below,
                   uint16_t* target, int count, const VmSharpness& sharpness)

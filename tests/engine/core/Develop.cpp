@@ -101,7 +101,7 @@ TEST_F(DevelopThreads, MakesAFlatGreyOfAFlatGreyInEverySize)
         request.callback = &picture;
         request.area = c.area;
         request.requestWord = VmImageTypePNX | c.mode;
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         ASSERT_EQ(StartRendering(&request, &handle), VmErrorNone);
         WaitRendering(handle);
         EXPECT_EQ(picture.failure, VmErrorNone) << "mode " << c.mode;
@@ -141,7 +141,7 @@ TEST_F(DevelopThreads, SurvivesCancelsAtAnyMomentWithEveryStageOn)
         request.parameter = &changed;
         request.callback = &picture;
         request.requestWord = VmImageTypePNX | mode;
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         ASSERT_EQ(StartRendering(&request, &handle), VmErrorNone);
         std::this_thread::sleep_for(std::chrono::microseconds(random() % 20000));
         CancelRendering(handle);

@@ -3,6 +3,7 @@
 #include "MemoryFile.h"
 #include "OpenImage.h"
 #include "VmEngine.h"
+#include "VmUserParameter.h"
 
 #include <gtest/gtest.h>
 
@@ -93,6 +94,29 @@ TEST(DevelopmentThreads, ShowsTheColoursOfTheScene)
             for (int i = 0; i < 3; ++i)
                 EXPECT_NEAR(colour[i], expected[i], 9) << "patch " << patch << ", colour " << i;
         }
+    }
+    TerminateEngine();
+}
+
+// Such light lies outside the colours of every screen: red and green are below 0.
+TEST(DevelopmentThreads, KeepsTheBlueOfStageLights)
+{
+    ASSERT_EQ(InitializeEngine(), 0);
+    for (const float green : {0.0F, -0.02F, -0.04F, -0.06F}) {
+        Shot shot;
+        shot.width = 256;
+        shot.height = 256;
+        const auto light = [green](float, float) { return LinearRgb{-0.01F, green, 0.5F}; };
+        const MemoryFile file(Photograph(light, shot).Bytes());
+        std::unique_ptr<IVmImage> image;
+        ASSERT_EQ(OpenImage(image, file.Get(), VmImageTypePNX), VmErrorNone);
+        ASSERT_EQ(image->Load(file.Get()), VmErrorNone);
+        VmUserParameter settings = *image->GetVersion(0);
+        settings.FlagHueTurnBlock = 0;
+        DevelopedPicture picture;
+        ASSERT_EQ(picture.Develop(*image, settings, VmImageTypePNX, VmRenderModeFull), VmErrorNone);
+        const auto colour = ColourOf(picture.GetRgb(), picture.GetWidth(), picture.GetHeight(), 5);
+        EXPECT_GT(colour[2], 150) << green;
     }
     TerminateEngine();
 }

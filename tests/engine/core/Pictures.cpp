@@ -81,8 +81,8 @@ TEST(Pictures, AreLoadedFromJpegFiles)
     EXPECT_EQ(image.GetCropRect(), VmRectT<int>(0, 0, 39, 29));
     const Samples row = opened.Row(29);
     ASSERT_EQ(row.size(), 120u);
-    EXPECT_NEAR(row[117], 65280, 512);
-    EXPECT_NEAR(row[118], 32768, 512);
+    EXPECT_NEAR(row[117], 65535, 200);
+    EXPECT_NEAR(row[118], 32896, 512);
     EXPECT_NEAR(row[119], 0, 512);
 
     const Opened damaged(std::vector<uint8_t>(bytes.begin(), bytes.begin() + 300), VmImageTypeJPEG);
@@ -106,12 +106,12 @@ TEST(Pictures, AreLoadedFromTiffFiles)
     // Three rows of one pixel.
     const std::vector<uint8_t> pixels = {1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12, 13, 14, 15, 16, 17, 18};
     const Case cases[] = {
-        {"one strip", 8, false, -1, {500}, {256, 512, 768}, {1792, 2048, 2304}},
-        {"as many rows as there are", 8, false, 0xFFFFFFFF, {500}, {256, 512, 768}, {1792, 2048, 2304}},
-        {"two strips", 8, false, 2, {500, 509}, {256, 512, 768}, {2560, 2816, 3072}},
-        {"two strips in turn", 8, false, 2, {509, 500}, {2560, 2816, 3072}, {256, 512, 768}},
-        {"a strip that is not there", 8, false, 2, {500}, {256, 512, 768}, {0, 0, 0}},
-        {"a strip behind the end", 8, false, 2, {500, 90000}, {256, 512, 768}, {0, 0, 0}},
+        {"one strip", 8, false, -1, {500}, {257, 514, 771}, {1799, 2056, 2313}},
+        {"as many rows as there are", 8, false, 0xFFFFFFFF, {500}, {257, 514, 771}, {1799, 2056, 2313}},
+        {"two strips", 8, false, 2, {500, 509}, {257, 514, 771}, {2570, 2827, 3084}},
+        {"two strips in turn", 8, false, 2, {509, 500}, {2570, 2827, 3084}, {257, 514, 771}},
+        {"a strip that is not there", 8, false, 2, {500}, {257, 514, 771}, {0, 0, 0}},
+        {"a strip behind the end", 8, false, 2, {500, 90000}, {257, 514, 771}, {0, 0, 0}},
         {"16 bits", 16, false, -1, {500}, {0x201, 0x403, 0x605}, {0xE0D, 0x100F, 0x1211}},
         {"big-endian", 16, true, -1, {500}, {0x102, 0x304, 0x506}, {0xD0E, 0xF10, 0x1112}},
     };
@@ -181,6 +181,20 @@ TEST(Pictures, AreRefusedInLayoutsThatWouldLookTorn)
              f.header.Set(258, TagType::Short, {32, 32, 32});
          },
          4},
+        {"no strips", [](TiffFile& f) { f.header.Remove(273); }, 4},
+        {"CIELab", [](TiffFile& f) { f.header.Set(262, TagType::Short, {8}); }, 4},
+        {"floating point",
+         [](TiffFile& f) {
+             f.header.Set(258, TagType::Short, {16, 16, 16});
+             f.header.Set(339, TagType::Short, {3, 3, 3});
+         },
+         4},
+        {"plain RGB",
+         [](TiffFile& f) {
+             f.header.Set(262, TagType::Short, {2});
+             f.header.Set(339, TagType::Short, {1, 1, 1});
+         },
+         0},
         {"no Exif data", [](TiffFile& f) { f.header.Remove(34665); }, 4},
         {"no size", [](TiffFile& f) { f.header.Remove(256); }, 4},
         {"strips that the file can't hold",

@@ -2,16 +2,19 @@
 #include "IVmRendererCallback.h"
 #include "VmEngine.h"
 #include "VmPlanar.h"
+#include "VmResourceManager.h"
 #include "VmRows.h"
 #include "VmTask.h"
 #include "VmTransaction.h"
 #include "VmTransactionManager.h"
 
+#include <array>
 #include <chrono>
 #include <condition_variable>
 #include <ctime>
 #include <functional>
 #include <gmock/gmock.h>
+#include <latch>
 #include <mutex>
 #include <random>
 #include <set>
@@ -68,7 +71,7 @@ private:
 class Receiver : public IVmRendererCallback
 {
 public:
-    void OnCompleteRendering(uint32_t handle, uint32_t, const VmPlanarSet*, const VmRectT<int>*,
+    void OnCompleteRendering(VmHandle handle, uint32_t, const VmPlanarSet*, const VmRectT<int>*,
                              const VmRectT<int>* rect) override
     {
         const std::scoped_lock lock(m_mutex);
@@ -95,7 +98,7 @@ public:
 
     std::function<void()> onTile;
     std::atomic<int> calls = 0;
-    std::vector<uint32_t> handles;
+    std::vector<VmHandle> handles;
     std::vector<VmRectT<int>> tiles;
     std::vector<error> errors;
     double progress = 0;
@@ -137,7 +140,7 @@ struct Engine
     ~Engine() { TerminateEngine(); }
 
     // A request that takes the whole image through these stages, in tiles.
-    uint32_t Start(IVmImage& image, IVmRendererCallback& callback, std::vector<TileWork> work,
+    VmHandle Start(IVmImage& image, IVmRendererCallback& callback, std::vector<TileWork> work,
                    VmRenderMode mode = VmRenderModeFull)
     {
         VmUserParameter settings;
@@ -146,7 +149,7 @@ struct Engine
         request.parameter = &settings;
         request.callback = &callback;
         request.requestWord = VmImageTypeJPEG | mode;
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         EXPECT_TRUE(GetTransactionManager().ReserveHandle(&handle));
         auto transaction = std::make_unique<VmTransaction>(request, handle);
         std::vector<std::unique_ptr<VmTask>> stages;
@@ -200,7 +203,7 @@ TEST(VmEngineThreads, RefusesWorkBeforeItStarts)
     request.parameter = &settings;
     request.requestWord = VmImageTypePNX | VmRenderModeFull;
     const VmRectT<int> area(1, 2, 3, 4);
-    uint32_t handle = 77;
+    VmHandle handle = 77;
     EXPECT_EQ(StartRendering(&request, &handle), VmErrorInvalid);
     EXPECT_EQ(StartRenderingInRect(&request, &area, &handle), VmErrorInvalid);
     EXPECT_EQ(handle, 77U);
@@ -234,7 +237,7 @@ TEST(VmEngineThreads, RefusesRequestsThatItCannotDevelop)
         request.image = c.image;
         request.parameter = &settings;
         request.requestWord = c.requestWord;
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         EXPECT_EQ(StartRendering(&request, &handle), c.expected) << std::hex << c.requestWord;
     }
 }
@@ -245,7 +248,7 @@ TEST(VmEngineThreads, DeliversEveryTileOnceAndThenTheEnd)
     FlatImage image(3000, 2000);
     for (int i = 0; i < 50; ++i) {
         Receiver receiver;
-        const uint32_t handle = engine.Start(image, receiver, {Cut, [](VmTile*) { return 0; }});
+        const VmHandle handle = engine.Start(image, receiver, {Cut, [](VmTile*) { return 0; }});
         WaitRendering(handle);
         EXPECT_EQ(receiver.tiles.size(), 24U);
         EXPECT_EQ(receiver.tilesAtEnd, 24U);
@@ -303,6 +306,80 @@ TEST(VmEngineThreads, ReportsFailedStagesAndDeliversOnlyWholePictures)
     }
 }
 
+TEST(VmEngineThreads, SurvivesReceiversThatFail)
+{
+    struct FailingReceiver : Receiver
+    {
+        void OnCompleteRendering(VmHandle, uint32_t, const VmPlanarSet*, const VmRectT<int>*,
+                                 const VmRectT<int>*) override
+        {
+            throw std::bad_alloc();
+        }
+        void OnProgressRendering(VmHandle, uint32_t, double) override { throw std::bad_alloc(); }
+        void OnErrorRendering(VmHandle handle, uint32_t mode, error code) override
+        {
+            Receiver::OnErrorRendering(handle, mode, code);
+            throw std::bad_alloc();
+        }
+    };
+    Engine engine(2);
+    FlatImage image(100, 100);
+    FailingReceiver receiver;
+    WaitRendering(engine.Start(image, receiver, {Cut}));
+    EXPECT_THAT(receiver.errors, testing::ElementsAre(VmErrorNoMemory));
+}
+
+TEST(VmEngineThreads, LetsACallbackCancelItsOwnRequest)
+{
+    Engine engine(4);
+    FlatImage image(2048, 2048);
+    Receiver receiver;
+    receiver.onTile = [&] { CancelRendering(receiver.handles.back()); };
+    WaitRendering(engine.Start(image, receiver, {Cut}));
+    EXPECT_LE(receiver.tiles.size(), 4U);
+}
+
+TEST(VmEngineThreads, LetsTwoRequestsCancelEachOther)
+{
+    Engine engine(2);
+    FlatImage image(100, 100);
+    std::array<Receiver, 2> receivers;
+    std::array<std::atomic<VmHandle>, 2> handles;
+    std::latch bothAtWork(2);
+    std::atomic<int> returned = 0;
+    for (const int i : {0, 1}) {
+        receivers[i].onTile = [&, i] {
+            handles[i] = receivers[i].handles.back();
+            bothAtWork.arrive_and_wait();
+            CancelRendering(handles[1 - i]);
+            ++returned;
+        };
+    }
+    const VmHandle first = engine.Start(image, receivers[0], {Cut});
+    const VmHandle second = engine.Start(image, receivers[1], {Cut});
+    WaitRendering(first);
+    WaitRendering(second);
+    EXPECT_EQ(returned, 2);
+}
+
+TEST(VmEngineThreads, GivesItsPlanesBackAtOnceWithoutTheMemoryCache)
+{
+    Engine engine(2);
+    FlatImage image(1000, 1000);
+    Receiver receiver;
+    const auto keepsPlanes = [&] {
+        WaitRendering(engine.Start(image, receiver, {Cut}));
+        for (int i = 0; i < 100 && VmResourceManager::GetKeptBytes() > 0; ++i)
+            std::this_thread::sleep_for(1ms);
+        return VmResourceManager::GetKeptBytes() > 0;
+    };
+    EXPECT_TRUE(keepsPlanes());
+    SetMemoryCache(false);
+    EXPECT_FALSE(keepsPlanes());
+    SetMemoryCache(true);
+    EXPECT_TRUE(keepsPlanes());
+}
+
 TEST(VmEngineThreads, NeverCallsBackAfterACancelHasReturned)
 {
     Engine engine(8);
@@ -312,7 +389,7 @@ TEST(VmEngineThreads, NeverCallsBackAfterACancelHasReturned)
         for (int i = 0; i < 250; ++i) {
             Receiver receiver;
             const auto mode = static_cast<VmRenderMode>(1 + random() % 4);
-            const uint32_t handle = engine.Start(image, receiver, {Cut, [](VmTile*) { return 0; }}, mode);
+            const VmHandle handle = engine.Start(image, receiver, {Cut, [](VmTile*) { return 0; }}, mode);
             std::this_thread::sleep_for(std::chrono::microseconds(random() % 400));
             if (random() % 4 == 0)
                 AbortRendering(handle);
@@ -341,8 +418,8 @@ TEST(VmEngineThreads, CancelsWhileMoreUrgentWorkHoldsTheExecutors)
     };
     Receiver urgent;
     Receiver late;
-    const uint32_t urgentHandle = engine.Start(image, urgent, {block}, VmRenderModeArea);
-    const uint32_t lateHandle = engine.Start(image, late, {Cut});
+    const VmHandle urgentHandle = engine.Start(image, urgent, {block}, VmRenderModeArea);
+    const VmHandle lateHandle = engine.Start(image, late, {Cut});
     CancelRendering(lateHandle);
     EXPECT_EQ(late.calls, 0);
     isOpen = true;
@@ -358,7 +435,7 @@ TEST(VmEngineThreads, ServesTheRoughPictureBeforeTheFullOne)
     Receiver rough;
     size_t tilesBefore = 0;
     rough.onTile = [&] { tilesBefore = full.tiles.size(); };
-    std::atomic<uint32_t> roughHandle = 0;
+    std::atomic<VmHandle> roughHandle = 0;
     full.onTile = [&] {
         if (full.tiles.size() == 2)
             roughHandle = engine.Start(image, rough, {Cut}, VmRenderModeRough);
@@ -372,7 +449,7 @@ TEST(VmEngineThreads, EndsWithWorkLeft)
 {
     FlatImage image(6000, 4000);
     Receiver receiver;
-    uint32_t handle = 0;
+    VmHandle handle = 0;
     {
         Engine engine(4);
         // Slow enough that work is left on a busy machine too.
@@ -411,9 +488,9 @@ TEST(VmEngineThreads, NeverGivesOutTheNumberThatMeansNoRequest)
 {
     Engine engine(1);
     for (int i = 0; i < 1'000'010; ++i) {
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         ASSERT_TRUE(GetTransactionManager().ReserveHandle(&handle));
-        ASSERT_NE(handle, 999999U);
+        ASSERT_NE(handle, VmHandleNone);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include <cmath>
 #include <gtest/gtest.h>
+#include <thread>
 
 using quor_velmic::VmCurvePoint;
 using quor_velmic::VmToneCurve;
@@ -67,6 +68,46 @@ TEST(VmToneCurve, SurvivesPointsOnTopOfEachOtherAndOutsideTheSquare)
     curve.SetPoint(3, {40, 7});
     EXPECT_EQ(curve.GetLut(256)[255], 65535);
     curve.GetLut(1);
+
+    constexpr double wild[] = {NAN, INFINITY, -INFINITY, 1e300, -1e300, 1 + 1e-9, -1e-9, 0, 1};
+    for (const double x : wild) {
+        for (const double y : wild) {
+            for (const unsigned i : {0, 1, 3}) {
+                VmToneCurve damaged = curve;
+                damaged.SetPoint(i, {x, y});
+                EXPECT_NE(damaged.GetLut(300), nullptr);
+            }
+        }
+    }
+}
+
+TEST(VmToneCurve, SharesItsTableWithCopiesUntilOneIsEdited)
+{
+    VmToneCurve curve;
+    curve.AddPoint({0.5, 0.7});
+    const uint16_t* lut = curve.GetLut(65536);
+    VmToneCurve copy = curve;
+    EXPECT_EQ(copy.GetLut(65536), lut);
+
+    copy.SetPoint(1, {0.5, 0.2});
+    EXPECT_LT(copy.GetLut(65536)[32768], 20000);
+    EXPECT_EQ(curve.GetLut(65536), lut);
+    EXPECT_GT(lut[32768], 40000);
+}
+
+TEST(VmToneCurveThreads, MayBeCopiedWhileItsTableIsBuilt)
+{
+    VmToneCurve curve;
+    curve.AddPoint({0.5, 0.7});
+    std::thread builder([&] {
+        for (const int n : {1000, 2000, 65536})
+            curve.GetLut(n);
+    });
+    for (int i = 0; i < 100; ++i) {
+        VmToneCurve copy = curve;
+        EXPECT_NEAR(copy.GetLut(101)[50], 0.7 * 65535, 2);
+    }
+    builder.join();
 }
 
 TEST(VmToneCurve, FindsWhatTheMousePointsAt)

@@ -208,9 +208,11 @@ TEST(ColourStages, ShadowsAndLightsLoseTheirColour)
         VmTaskChromaSuppres stage(nullptr);
         ExpectPixels(stage, {}, &parameter, {SampleRange{-3000, 17000}, any, any}, [&](Pixel in, int, int) {
             const int y = int16_t(in[0]);
+            // Strong blue light is no shadow.
+            const int light = std::max(y, (std::max(in[1], in[2]) - 32768 - 4096) >> 4);
             int k = 255;
-            if (y < lo)
-                k -= ((lo - y) * slopeLo) >> 12;
+            if (light < lo)
+                k -= ((lo - light) * slopeLo) >> 12;
             else if (y > hi)
                 k -= ((y - hi) * slopeHi) >> 12;
             k = std::clamp(k, 0, 255);

@@ -79,6 +79,7 @@ TEST(ToneStages, ShadingFollowsTheDistanceFromTheCentre)
         {"lower right, half", VmRenderModeHalf, {180, 312}, 20, 100, 100, {500, 350}},
         {"rough", VmRenderModeRough, {0, 0}, 100, 100, -100, {323, 38}},
         {"same everywhere", VmRenderModeFull, {200, 200}, 0, 0, 0, {1000, 700}},
+        {"black corner", VmRenderModeFull, {0, 0}, 80, 0, 100, {1000, 700}},
         {"beyond black", VmRenderModeFull, {0, 0}, 50, 60, 400, {1000, 700}},
     };
     VmPNX image;

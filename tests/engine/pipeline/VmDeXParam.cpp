@@ -139,6 +139,22 @@ TEST_F(DynamicRange, FollowsTheLightThatOldCamerasRecord)
     }
 }
 
+TEST_F(DynamicRange, RepeatsOnlyAnAutomaticAdjustmentThatTheCameraHasStored)
+{
+    const struct
+    {
+        int model, stored, mode;
+        bool isAdjusted;
+    } cases[] = {{320, 0, 1, false}, {320, 1, 1, true}, {320, 0, 2, true}, {260, 0, 1, true}};
+    for (const auto& c : cases) {
+        image.dexStates.Clear();
+        camera.m_modelId = c.model;
+        camera.m_dex78EC[1] = uint8_t(c.stored);
+        settings.enableKVD = c.mode;
+        EXPECT_EQ(Prepare() != nullptr, c.isAdjusted) << c.model << ", " << c.stored << ", " << c.mode;
+    }
+}
+
 TEST_F(DynamicRange, SurvivesABlackPicture)
 {
     Fill(0, 0);

@@ -1,10 +1,12 @@
 #include "VmTaskDex.h"
 
 #include "NonLinearities.h"
+#include "ScarceMemory.h"
 #include "StagePixels.h"
 #include "VmCellMap.h"
 #include "VmDeXParam.h"
 #include "VmDexKernel.h"
+#include "VmEngine.h"
 #include "VmPNX.h"
 #include "VmRenderRequest.h"
 #include "VmTile.h"
@@ -13,6 +15,7 @@
 #include <array>
 #include <cstdlib>
 #include <gtest/gtest.h>
+#include <new>
 #include <random>
 #include <vector>
 
@@ -107,6 +110,54 @@ private:
 
     const VmDexJob& m_job;
     std::vector<int16_t> m_levels;
+};
+
+// A picture with lights and shadows, and what has been prepared to even it out.
+struct Development
+{
+    Development()
+    {
+        image.m_width = 900;
+        image.m_height = 700;
+        image.m_cropRect = {20, 10, 879, 689};
+        EXPECT_EQ(image.m_source.Allocate(900, 700), VmErrorNone);
+        Property& camera = image.m_baseProperty.emplace();
+        camera.m_level7311 = 512;
+        camera.m_cameraGains = {1024, 1024, 1024, 1024};
+        camera.m_cfaPattern = {1, 0, 2, 1};
+        camera.m_dex7908 = 5;
+        for (int y = 0; y < 700; ++y)
+            for (int x = 0; x < 900; ++x)
+                image.m_source.GetRow(y)[x] = 300 + (x * 7 + y * 11) % 9000 + (x / 150 + y / 130) % 2 * 5000;
+        settings.ColorModeByNum = 1;
+        settings.enableKVD = 2;
+        settings.KVDAnkle = 90;
+        request.image = &image;
+        request.parameter = &settings;
+        EXPECT_EQ(parameter.Setup(request), VmErrorNone);
+        EXPECT_EQ(parameter.Prepare(request), VmErrorNone);
+    }
+
+    // It covers (200, 100) to (449, 299) of the picture, its outermost 4 pixels are used up.
+    VmTile MakeTile() const
+    {
+        VmTile tile({200, 100, 400, 300}, nullptr, &parameter);
+        auto set = std::make_unique<VmPlanarSet>();
+        EXPECT_EQ(set->Create(VmPlanarFormatRGB, 250, 200), VmErrorNone);
+        for (int i = 0; i < 3; ++i)
+            for (int y = 0; y < 200; ++y)
+                for (int x = 0; x < 250; ++x)
+                    set->GetPlanar(i)->GetRow(y)[x] = 200 + (x * x + y * y * (i + 1)) / 3 % 6000;
+        const VmRectT<int> rect(200, 100, 449, 299);
+        tile.SetPlanarSet(std::move(set), &rect);
+        tile.workRect = {4, 4, 245, 195};
+        return tile;
+    }
+
+    VmPNX image;
+    VmUserParameter settings;
+    VmRenderRequest request;
+    VmParameter parameter;
 };
 
 } // namespace
@@ -218,32 +269,9 @@ TEST(VmTaskDex, EqualsThePlainFormulaInEveryInstructionSet)
 // Every stage finds the place of its pixels in the maps, and no piece of a tile shows where it began.
 TEST(VmTaskDex, AdjustsTilesOfEverySizeInPlace)
 {
-    VmPNX image;
-    image.m_width = 900;
-    image.m_height = 700;
-    image.m_cropRect = {20, 10, 879, 689};
-    ASSERT_EQ(image.m_source.Allocate(900, 700), VmErrorNone);
-    Property& camera = image.m_baseProperty.emplace();
-    camera.m_level7311 = 512;
-    camera.m_cameraGains = {1024, 1024, 1024, 1024};
-    camera.m_cfaPattern = {1, 0, 2, 1};
-    camera.m_dex7908 = 5;
-    for (int y = 0; y < 700; ++y)
-        for (int x = 0; x < 900; ++x)
-            image.m_source.GetRow(y)[x] = 300 + (x * 7 + y * 11) % 9000 + (x / 150 + y / 130) % 2 * 5000;
-
-    VmUserParameter settings;
-    settings.ColorModeByNum = 1;
-    settings.enableKVD = 2;
-    settings.KVDAnkle = 90;
-    VmRenderRequest request;
-    request.image = &image;
-    request.parameter = &settings;
-    VmParameter parameter;
-    ASSERT_EQ(parameter.Setup(request), VmErrorNone);
-    ASSERT_EQ(parameter.Prepare(request), VmErrorNone);
-    ASSERT_TRUE(parameter.dexParam);
-    const auto& dex = *parameter.dexParam;
+    const Development development;
+    ASSERT_TRUE(development.parameter.dexParam);
+    const auto& dex = *development.parameter.dexParam;
 
     VmTaskDex full(nullptr);
     VmTaskDexHalf half(nullptr);
@@ -255,23 +283,12 @@ TEST(VmTaskDex, AdjustsTilesOfEverySizeInPlace)
         int cell;
         VmPointT<int> place; // of the first adjusted pixel in the maps' picture, at the stage's size
     };
-    // The set covers (200, 100) to (449, 299) of the picture, its outermost 4 pixels are used up.
     const Case cases[] = {{&full, 2, 16, {200 + 6 - 20, 100 + 6 - 10}},
                           {&half, 2, 8, {6 + 300 - 124 - 10 + 6, 6 + 200 - 99 - 5 + 6}},
                           {&rough, 1, 2, {5, 5}}};
     for (const auto& c : cases) {
         SCOPED_TRACE(c.cell);
-        VmTile tile({200, 100, 400, 300}, nullptr, &parameter);
-        auto set = std::make_unique<VmPlanarSet>();
-        ASSERT_EQ(set->Create(VmPlanarFormatRGB, 250, 200), VmErrorNone);
-        for (int i = 0; i < 3; ++i)
-            for (int y = 0; y < 200; ++y)
-                for (int x = 0; x < 250; ++x)
-                    set->GetPlanar(i)->GetRow(y)[x] = 200 + (x * x + y * y * (i + 1)) / 3 % 6000;
-        const VmRectT<int> rect(200, 100, 449, 299);
-        tile.SetPlanarSet(std::move(set), &rect);
-        tile.workRect = {4, 4, 245, 195};
-
+        VmTile tile = development.MakeTile();
         VmDexJob job{};
         const int first = 4 + c.margin;
         job.width = 250 - 2 * first;
@@ -311,7 +328,7 @@ TEST(VmTaskDex, AdjustsTilesOfEverySizeInPlace)
                 for (int x = 0; x < job.width; ++x)
                     expected.push_back(plain.Adjust(i, x, y));
 
-        ASSERT_EQ(c.stage->Execute(&tile, &request), VmErrorNone);
+        ASSERT_EQ(c.stage->Execute(&tile, &development.request), VmErrorNone);
         EXPECT_EQ(tile.workRect, VmRectT<int>(first, first, 249 - first, 199 - first));
         auto next = expected.begin();
         for (int i = 0; i < 3; ++i)
@@ -319,6 +336,41 @@ TEST(VmTaskDex, AdjustsTilesOfEverySizeInPlace)
                 for (int x = 0; x < job.width; ++x)
                     ASSERT_EQ(job.rgb[i][y * job.stride + x], *next++) << i << ": " << x << ", " << y;
     }
+}
+
+TEST(VmTaskDex, LeavesTheTileAsItWasWithoutMemory)
+{
+    const Development development;
+    const VmTile original = development.MakeTile();
+    VmTaskDex stage(nullptr);
+    bool hasFailed = true;
+    for (int count = 0; hasFailed; ++count) {
+        VmTile tile = development.MakeTile();
+        allocationsLeft = count;
+        try {
+            hasFailed = stage.Execute(&tile, &development.request) != VmErrorNone;
+        } catch (const std::bad_alloc&) {
+        }
+        allocationsLeft = -1;
+        for (int i = 0; i < 3 && hasFailed; ++i) {
+            const VmPlanar &before = *original.planarSet->GetPlanar(i),
+                           &after = *tile.planarSet->GetPlanar(i);
+            ASSERT_TRUE(std::equal(before.GetRow(0), before.GetRow(200), after.GetRow(0))) << count;
+        }
+    }
+}
+
+// For the thread sanitizer: pieces of a tile are neighbours in memory.
+TEST(VmTaskDexThreads, KeepToTheirOwnRows)
+{
+    const Development development;
+    ASSERT_EQ(InitializeEngine(4), 0);
+    VmTaskDex stage(nullptr);
+    for (int i = 0; i < 20; ++i) {
+        VmTile tile = development.MakeTile();
+        EXPECT_EQ(stage.Execute(&tile, &development.request), VmErrorNone);
+    }
+    TerminateEngine();
 }
 
 TEST(VmTaskDex, LeavesTilesAloneThatItCannotAdjust)

@@ -63,7 +63,8 @@ void ExpectSharp(const std::vector<uint16_t>& luminance, int width, const VmUser
                     if (std::abs(u) < strength.threshold)
                         u = 0;
                     const int64_t change = int64_t(GetWeight(w) * u) * strength.gain / 256;
-                    expected = std::clamp(w + int(std::clamp<int64_t>(change, -4095, 4095)), 0, 16383);
+                    expected =
+                        std::clamp(w + int(std::clamp<int64_t>(change, -4095, 4095)), 0, std::max(w, 16383));
                 }
                 ASSERT_EQ(tile.planarSet->GetPlanar(0)->GetRow(y)[x], expected) << "at " << x << ", " << y;
             }

@@ -1,6 +1,7 @@
 #include "VmTaskTileDiv.h"
 
 #include "Property.h"
+#include "VmEngine.h"
 #include "VmPNX.h"
 #include "VmParameter.h"
 #include "VmRenderRequest.h"
@@ -11,6 +12,7 @@
 #include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
+#include <utility>
 
 using namespace quor_velmic;
 
@@ -111,7 +113,8 @@ TEST(VmTaskTileDiv, LeavesTheTileAsItWasWithoutSource)
 
 TEST(VmTaskTileDiv, HalvesByCellsFromTheCropsCorner)
 {
-    Picture picture(64, 50, {16, 6, 55, 41});
+    // The crop begins inside a cell.
+    Picture picture(64, 50, {17, 7, 55, 41});
     for (const auto& pattern : {redFirst, greenFirst}) {
         Request r(picture, pattern);
         VmTaskTileDivHalf stage(nullptr);
@@ -138,7 +141,9 @@ TEST(VmTaskTileDiv, HalvesByCellsFromTheCropsCorner)
 TEST(VmTaskTileDiv, AveragesEighthsWithAMarginAllAround)
 {
     Picture picture(120, 90, {17, 8, 104, 79});
-    for (const auto& pattern : {redFirst, greenFirst}) {
+    for (const auto& [pattern, hasMemoryCache] :
+         {std::pair{redFirst, false}, {redFirst, true}, {greenFirst, true}}) {
+        SetMemoryCache(hasMemoryCache);
         Request r(picture, pattern);
         VmTaskTileDivRough stage(nullptr);
         stage.SetDownstreamMargin(3);
@@ -161,6 +166,30 @@ TEST(VmTaskTileDiv, AveragesEighthsWithAMarginAllAround)
                         << colour << " at " << x << ", " << y;
                 }
     }
+}
+
+TEST(VmTaskTileDiv, ReadsTheSensorOnceForAllRoughPictures)
+{
+    Picture picture(64, 64, {0, 0, 63, 63});
+    Request r(picture, redFirst);
+    const auto expose = [&](int level) {
+        VmPlanar& source = *picture.GetSourcePlanar();
+        std::fill_n(source.buffer, source.byteLength / 2, level);
+    };
+    const auto develop = [&] {
+        auto tile = r.MakeTile({0, 0, 7, 7});
+        EXPECT_EQ(VmTaskTileDivRough(nullptr).Execute(&tile, &r.request), VmErrorNone);
+        return tile.planarSet->GetPlanar(1)->GetRow(3)[3];
+    };
+    SetMemoryCache(true);
+    expose(100);
+    EXPECT_EQ(develop(), 100);
+    expose(200);
+    EXPECT_EQ(develop(), 100);
+    SetMemoryCache(false);
+    EXPECT_EQ(develop(), 200);
+    SetMemoryCache(true);
+    EXPECT_EQ(develop(), 200);
 }
 
 TEST(VmTaskTileDiv, CutsOutWhatTheLensCorrectionLooksUp)
