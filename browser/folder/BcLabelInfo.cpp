@@ -176,15 +176,15 @@ XpResult BcLabelInfo::Open(const XpString& path)
     XpIniDict labels;
     XpResult result = XpOK;
     std::map<XpString, XpString> renamed;
-    for (int saveCount = -1;
-         saveCount != folder.saveCount;) { // edits that were saved meanwhile are not in it
+    int saveCount = 0;
+    do {
         saveCount = folder.saveCount;
         lock.unlock();
         labels.RemoveAll();
         result = ReadLabels(folderPath, &labels);
         renamed = FindRenamed(folderPath, labels);
         lock.lock();
-    }
+    } while (saveCount != folder.saveCount); // what was saved meanwhile may not be in it
 
     const std::map<XpString, Entry> stored = ReadEntries(labels);
     folder.entries = stored;
@@ -251,12 +251,9 @@ void BcLabelInfo::RemoveEntry(const XpString& path)
 void BcLabelInfo::AddEdit(Folder* folder, const XpString& name, const Edit& edit)
 {
     Edit& pending = folder->edits[name];
-    const bool wasRateNew = pending.isRateNew && !edit.isGone;
-    const bool wasColorNew = pending.isColorNew && !edit.isGone;
-    pending = edit;
-    pending.isRateNew |= wasRateNew;
-    pending.isColorNew |= wasColorNew;
-    pending.number = ++m_lastEdit;
+    const bool isAnew = pending.isGone; // then nothing of the old entry may stay
+    pending = {edit.entry, edit.isRateNew || pending.isRateNew || isAnew,
+               edit.isColorNew || pending.isColorNew || isAnew, edit.isGone, ++m_lastEdit};
     m_isSaveDue = true;
     if (!m_thread.joinable())
         m_thread = std::thread([this] { SaveEdits(); });
@@ -286,7 +283,7 @@ XpResult BcLabelInfo::Save()
         const std::lock_guard lock(m_mutex);
         m_isSaveDue = false;
         for (const auto& [path, folder] : m_folders)
-            if (!folder.edits.empty())
+            if (!folder.edits.empty() && !path.IsEmpty()) // that is of bare names without a folder
                 paths.push_back(path);
     }
     XpResult result = XpOK;
