@@ -38,6 +38,12 @@ bool XpIsDirectory(const XpString& path)
     return Stat(path, &status) && S_ISDIR(status.st_mode);
 }
 
+bool XpIsLink(const XpString& path)
+{
+    struct stat status;
+    return lstat(path, &status) == 0 && S_ISLNK(status.st_mode);
+}
+
 bool XpIsHiddenName(const XpString& path)
 {
     return XpGetFileName(path).GetView().starts_with('.');

@@ -3,11 +3,13 @@
 #include "XpResult.h"
 #include "XpString.h"
 
-// What a path names on the disk, and new folders and empty files. All answers but those of XpIsImmutable
-// follow links, and all queries are false for what is missing.
+// What a path names on the disk, and new folders and empty files. All answers but those of XpIsLink and
+// XpIsImmutable follow links, and all queries are false for what is missing.
 
 bool XpIsFile(const XpString& path); // anything that exists and is no folder
 bool XpIsDirectory(const XpString& path);
+// Whatever it leads to.
+bool XpIsLink(const XpString& path);
 bool XpIsHiddenName(const XpString& path);
 // Readable, but not writable by this user.
 bool XpIsPathReadOnly(const XpString& path);

@@ -61,7 +61,7 @@ protected:
     XpResult Redo() { return m_document->GetCommandProcessor()->Redo(m_history.PeekRedo()); }
 
     XpSharedPtr<BfDocument> m_document = [] {
-        const auto document = BfDocument::Create(std::make_shared<BfDocSummary>("/tab/first.PNX"));
+        auto document = BfDocument::Create(std::make_shared<BfDocSummary>("/tab/first.PNX"));
         BfDocument::SetCurrent(document);
         return document;
     }();
