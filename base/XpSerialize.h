@@ -14,8 +14,8 @@ public:
     virtual XpResult Save(XpIniElement* parent) = 0;
 
     // The record as the content of a file. One that can't be saved leaves the file as it was.
-    XpResult LoadFromFile(const XpString& path);
-    XpResult SaveToFile(const XpString& path);
+    virtual XpResult LoadFromFile(const XpString& path);
+    virtual XpResult SaveToFile(const XpString& path);
 
 protected:
     // The dictionary of that key, new or as it was. Null when the parent takes none.

@@ -1,6 +1,9 @@
 #include "BfConfiguration.h"
 
+#include "BfNotificationManager.h"
 #include "BfOperationSettings.h"
+#include "BfStringsManager.h"
+#include "VmEngine.h"
 #include "XpColorManagement.h"
 #include "XpDir.h"
 #include "XpFileQueries.h"
@@ -19,8 +22,15 @@ XpString GetNumberedKey(XpString key, int number)
     return key;
 }
 
+// It was read, but holds no complete preferences.
+bool IsDamaged(XpResult loadResult)
+{
+    return loadResult == XpErrIniLoad || loadResult == XpErrGeneric;
+}
+
 } // namespace
 
+// What the file holds beside the lists. All of it must be there.
 struct BfConfiguration::Keys
 {
     static constexpr std::pair<const char*, int Stored::*> numbers[] = {
@@ -41,9 +51,9 @@ struct BfConfiguration::Keys
         {"ShowNavigator", &Stored::showNavigator},
         {"ShowHistogramLightbox", &Stored::showHistogram},
     };
-    static constexpr std::pair<const char*, bool _tagTrimmingInclinationStatus::*> trimming[] = {
-        {"ShowTrimmingRect", &_tagTrimmingInclinationStatus::EnableTrimming},
-        {"ShowGridTrimmingDialog", &_tagTrimmingInclinationStatus::EnableGrid},
+    static constexpr std::pair<const char*, bool tagTrimmingInclinationStatus::*> trimming[] = {
+        {"ShowTrimmingRect", &tagTrimmingInclinationStatus::EnableTrimming},
+        {"ShowGridTrimmingDialog", &tagTrimmingInclinationStatus::EnableGrid},
     };
     static constexpr std::pair<const char*, XpString Stored::*> texts[] = {
         {"MonitorProfilePath", &Stored::monitorProfilePath},
@@ -60,12 +70,13 @@ BfConfiguration::BfConfiguration()
 
 bool BfConfiguration::IsSIMDAvailable() const
 {
-    return true; // as every processor that this build starts on
+    return quor_velmic::HasVectorKernels();
 }
 
 void BfConfiguration::SetUseSIMD(bool use)
 {
     Set(&Stored::useSimd, use);
+    ApplyEngineSwitches();
 }
 
 void BfConfiguration::SetUseOldEngine(bool use)
@@ -78,8 +89,15 @@ void BfConfiguration::SetUseMemoryCache(bool use)
 {
     if (Set(&Stored::useMemoryCache, use) == use)
         return;
+    ApplyEngineSwitches();
     if (m_redevelop)
         m_redevelop();
+}
+
+void BfConfiguration::ApplyEngineSwitches() const
+{
+    quor_velmic::SetVectorKernels(GetUseSIMD());
+    quor_velmic::SetMemoryCache(GetUseMemoryCache());
 }
 
 XpString BfConfiguration::GetExportDirPath() const
@@ -190,6 +208,7 @@ XpResult BfConfiguration::Load(XpIniElement* root)
         m_stored = stored;
     }
     SetGridMode(stored.gridMode);
+    ApplyEngineSwitches();
 
     m_pool.clear();
     LoadApplications(*entry, applicationCount);
@@ -205,4 +224,31 @@ void BfConfiguration::LoadApplications(const XpIniElement& entry, int count)
         if (stored && application.Load(stored) == XpOK)
             m_applications.push_back(application);
     }
+}
+
+XpResult BfConfiguration::LoadFromFile(const XpString& path)
+{
+    const XpResult result = XpSerialize::LoadFromFile(path);
+    const bool isFirstStart = result == XpErrFileNotFound || result == XpErrFilePathNotFound;
+    m_fileState = isFirstStart ? XpOK : result;
+    if (m_fileState == XpOK)
+        return result;
+    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, bfNotificationCode(0), nullptr);
+    warning->SetMessage(IsDamaged(result) ? BfFormatString("Warnings/Preferences/Damaged", path)
+                                          : BfFormatString("Warnings/Preferences/Unreadable", path));
+    BfPostNotification(warning);
+    return result;
+}
+
+XpResult BfConfiguration::SaveToFile(const XpString& path)
+{
+    if (m_fileState != XpOK && !IsDamaged(m_fileState))
+        return m_fileState;
+    XpIniDict root;
+    XpResult result = Save(&root);
+    if (result == XpOK)
+        result = IsDamaged(m_fileState) ? root.SaveOverDamagedFile(path) : root.SaveToFile(path);
+    if (result == XpOK)
+        m_fileState = XpOK;
+    return result;
 }

@@ -10,7 +10,7 @@
 #include <vector>
 
 // How the user left the trimming dialog.
-struct _tagTrimmingInclinationStatus
+struct tagTrimmingInclinationStatus
 {
     bool EnableTrimming = false;
     bool EnableGrid = false;
@@ -74,8 +74,8 @@ public:
     bool GetShowHistogram() const { return Get(&Stored::showHistogram); }
     void SetShowHistogram(bool show) { Set(&Stored::showHistogram, show); }
 
-    _tagTrimmingInclinationStatus GetTrimmingSettings() const { return Get(&Stored::trimming); }
-    void SetTrimmingSettings(const _tagTrimmingInclinationStatus& status) { Set(&Stored::trimming, status); }
+    tagTrimmingInclinationStatus GetTrimmingSettings() const { return Get(&Stored::trimming); }
+    void SetTrimmingSettings(const tagTrimmingInclinationStatus& status) { Set(&Stored::trimming, status); }
 
     // The programs that images can be sent to. An index lies below the count.
     int GetRegisteredApplicationCount() const { return int(m_applications.size()); }
@@ -92,10 +92,15 @@ public:
     // Reads the folder anew. Whoever has written a settings file calls it.
     void LoadParameterPool();
 
-    // The dictionary "Configuration". A file that lacks anything is refused, and everything stays as it
-    // was, but for the pool, which is empty after every load.
+    // The dictionary "Configuration". One that lacks anything is refused, and everything stays as it was.
+    // Loading empties the parameter pool.
     XpResult Load(XpIniElement* root) override;
     XpResult Save(XpIniElement* root) override;
+    // No file that could not be loaded is lost when the program quits. The user learns of it. What is no
+    // "Configuration" stays beside the new file; what could not be read at all stays in its place, and
+    // saving answers the reason.
+    XpResult LoadFromFile(const XpString& path) override;
+    XpResult SaveToFile(const XpString& path) override;
 
 private:
     // What "config.xml" keeps beside the lists.
@@ -118,7 +123,7 @@ private:
         bool showNavigator = true;
         int gridMode = 0;
         bool showHistogram = false;
-        _tagTrimmingInclinationStatus trimming; // only the two switches
+        tagTrimmingInclinationStatus trimming; // only the two switches
     };
     struct Keys;
 
@@ -142,6 +147,7 @@ private:
         return std::exchange(m_stored.*setting, std::move(value));
     }
 
+    void ApplyEngineSwitches() const;
     void LoadApplications(const XpIniElement& entry, int count);
 
     mutable std::mutex m_mutex;
@@ -150,6 +156,7 @@ private:
     std::vector<BfExportParameters> m_applications;
     std::vector<PoolItem> m_pool;
     std::function<void()> m_redevelop;
+    XpResult m_fileState = XpOK; // what the last load said
 };
 
 inline BfConfiguration* BfGetConfiguration() // null when there is none

@@ -39,14 +39,14 @@ void BfNotificationManager::RemoveAndDeleteObserver(std::unique_ptr<IBfNotificat
     Observers removed;
 
     const std::lock_guard lock(m_mutex);
-    const auto gone = std::ranges::partition(
-        m_observers, [&](const auto& registration) { return registration->observer != owner.get(); });
-    removed.assign(gone.begin(), gone.end());
-    m_observers.erase(gone.begin(), gone.end());
-    for (const auto& registration : removed) {
+    for (const auto& registration : m_observers) {
+        if (registration->observer != owner.get())
+            continue;
         registration->isRemoved = true;
         registration->handedOver = owner;
+        removed.push_back(registration);
     }
+    std::erase_if(m_observers, [](const auto& registration) { return registration->isRemoved.load(); });
 }
 
 void BfNotificationManager::Post(const XpSharedPtr<BfNotification>& notification)
@@ -66,7 +66,6 @@ void BfNotificationManager::Stop()
         m_isTerminating = true;
     }
     BfWakeWaiters();
-    BfDropMainThreadCalls();
     for (Queue* queue : {&m_events, &m_questions}) {
         queue->arrived.notify_one();
         if (queue->thread.joinable())

@@ -42,8 +42,7 @@ public:
     void Post(const XpSharedPtr<BfNotification>& notification);
 
     // For the main thread, at quit: lets the running deliveries end without calling a further observer,
-    // ends every wait for an answer with BF_PROMPT_CANCEL, and drops all that is posted or handed to the
-    // main thread, now and later.
+    // ends every wait for an answer with BF_PROMPT_CANCEL, and drops all that is posted, now and later.
     void Stop();
     bool IsTerminating() const { return m_isTerminating; }
 

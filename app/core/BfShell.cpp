@@ -1,6 +1,6 @@
 #include "BfShell.h"
 
-#include "BfNotificationManager.h"
+#include "BfNotificationCode.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -66,9 +66,6 @@ void BfCallOnMainThread(std::function<void()> call)
     std::function<void()> wake;
     {
         const std::lock_guard lock(mutex);
-        const BfNotificationManager* manager = BfGetNotificationManager();
-        if (manager && manager->IsTerminating())
-            return;
         mainThreadCalls.push_back(std::move(call));
         wake = wakeMainThread;
     }
@@ -81,13 +78,6 @@ bool BfDispatchPostedNotifyEvent()
 {
     std::unique_lock lock(mutex);
     return RunMainThreadCall(lock);
-}
-
-void BfDropMainThreadCalls()
-{
-    std::deque<std::function<void()>> dropped;
-    const std::lock_guard lock(mutex);
-    dropped.swap(mainThreadCalls);
 }
 
 bool BfWaitUntil(const std::function<bool()>& condition, int seconds)

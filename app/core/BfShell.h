@@ -18,12 +18,11 @@ int ShowMessageDialog(int flags, const XpString& message);
 
 // The thread on which the program started.
 bool BfIsMainThread();
-// Any thread. The calls run in turn; what is left when the notification manager stops is dropped.
+// Any thread. The calls run in turn, also while the program quits: one that shows something asks
+// BfNotificationManager::IsTerminating first.
 void BfCallOnMainThread(std::function<void()> call);
 // Runs one waiting call, on the main thread; false when there is none.
 bool BfDispatchPostedNotifyEvent();
-
-void BfDropMainThreadCalls(); // for the notification manager, when it stops
 
 // Waits until the condition holds, or for so many seconds; whether it holds. The main thread runs its
 // calls meanwhile. The condition is asked with a lock held, so it only looks at atomic values. Whoever

@@ -71,7 +71,7 @@ bool BfDisplayDevelopment::Start()
     return m_full.Start(request);
 }
 
-void BfDisplayDevelopment::OnCompleteRendering(uint32_t, uint32_t mode, const VmPlanarSet* planes,
+void BfDisplayDevelopment::OnCompleteRendering(VmHandle, uint32_t mode, const VmPlanarSet* planes,
                                                const VmRectT<int>* rectInSet, const VmRectT<int>* rectInImage)
 {
     const BfEngineCall call;
@@ -96,6 +96,7 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
                            result.imageRect, result.imageRect, 0, nullptr);
     if (m_display) {
+        // Alone: no tile arrives meanwhile, and none is added to the list.
         const XpSingleLock lock(m_document.GetRenderResultLock());
         ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);
     }
@@ -144,7 +145,7 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
         BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
 }
 
-void BfDisplayDevelopment::OnProgressRendering(uint32_t, uint32_t mode, double fraction)
+void BfDisplayDevelopment::OnProgressRendering(VmHandle, uint32_t mode, double fraction)
 {
     if (mode != VmRenderModeFull)
         return;

@@ -1,8 +1,8 @@
 #include "BfDocumentWriterImpl.h"
 
-#include "BfDocument.h"
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
+#include "DocumentWriteLock.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileType.h"
@@ -163,12 +163,11 @@ void BfDocumentWriterImpl::UpdateDocument()
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
     const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(m_path) : nullptr;
-    m_document->LockWrite();
+    const DocumentWriteLock lock(m_document);
     BfImageInformation& information = *m_document->GetImageInformation();
     information.SetTagManager(tags);
     if (XpGetPictureKind(m_path) == XpPictureKind::Raw) {
         const int colorMode = m_document->GetImage(0)->GetDevelopmentParameters().GetColorModeByNum();
         information.GetAsShotParameters()->SetColorModeByNum(colorMode);
     }
-    m_document->UnlockWrite();
 }

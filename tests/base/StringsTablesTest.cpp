@@ -52,6 +52,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Warnings/DocumentRead/", "s"},
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
     {"Warnings/MakeFolder/NotExists", "s"},
+    {"Warnings/Preferences/", "s"},
 };
 
 // Literals that begin with one of these and a "/" are keys of the table. One that ends in "/" or holds a

@@ -1,12 +1,16 @@
 #include "BfConfiguration.h"
 
+#include "BfNotificationManager.h"
+#include "BfShell.h"
 #include "ScratchFolder.h"
 #include "XpIniDict.h"
 #include "XpPropertyList.h"
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <cstdlib>
+#include <filesystem>
 #include <string>
 
 namespace {
@@ -49,6 +53,20 @@ std::string GetText(XpSerialize& record)
     EXPECT_EQ(record.Save(&root), XpOK);
     return XpWritePropertyList(root);
 }
+
+class CountingObserver : public IBfNotificationObserver
+{
+public:
+    explicit CountingObserver(std::atomic<int>& count) : m_count(count) {}
+    void Update(const XpSharedPtr<BfNotification>& notification) override
+    {
+        m_count += notification->GetNotificationType() == BF_TYPE_WARNING;
+        BfWakeWaiters();
+    }
+
+private:
+    std::atomic<int>& m_count;
+};
 
 class Configuration : public testing::Test
 {
@@ -103,6 +121,48 @@ TEST_F(Configuration, ChangesOnlyWithACompleteFile)
         ASSERT_EQ(root["Configuration"]->RemoveElement(key), XpOK);
         EXPECT_EQ(configuration.Load(&root), XpErrGeneric) << key;
         EXPECT_EQ(GetText(configuration), defaults) << key;
+    }
+}
+
+// The user sees a message, and can get back what the file held.
+TEST_F(Configuration, KeepsADamagedFile)
+{
+    const struct
+    {
+        const char* name;
+        const char* content; // null for a file that can't be read
+        bool isReported, isReplaced, isKeptBeside;
+    } cases[] = {
+        {"complete", "", false, true, false},
+        {"cut short", "<plist version=\"1.0\"><dict><key>Configuration</key>", true, true, true},
+        {"incomplete", "<plist version=\"1.0\"><dict/></plist>", true, true, true},
+        {"unreadable", nullptr, true, false, false},
+    };
+    for (const auto& c : cases) {
+        const ScratchFolder folder;
+        const XpString path = folder / "config.xml";
+        BfConfiguration configuration;
+        EXPECT_EQ(configuration.LoadFromFile(path), XpErrFileNotFound) << "the first start";
+        ASSERT_EQ(configuration.SaveToFile(path), XpOK);
+        if (!c.content) {
+            std::filesystem::remove(path.c_str());
+            std::filesystem::create_symlink("config.xml", path.c_str()); // no one can follow it
+        } else if (*c.content) {
+            folder.Write("config.xml", c.content);
+        }
+
+        std::atomic<int> reports = 0;
+        BfNotificationManager manager;
+        CountingObserver observer(reports);
+        manager.AddObserver(&observer);
+        EXPECT_EQ(configuration.LoadFromFile(path) != XpOK, c.isReported) << c.name;
+        EXPECT_TRUE(BfWaitUntil([&] { return reports == int(c.isReported); }, 60)) << c.name;
+        manager.Stop();
+
+        configuration.SetGridMode(2);
+        EXPECT_EQ(configuration.SaveToFile(path) == XpOK, c.isReplaced) << c.name;
+        EXPECT_EQ(BfConfiguration().LoadFromFile(path) == XpOK, c.isReplaced) << c.name;
+        EXPECT_EQ(ReadWholeFile(folder / "config.xml.damaged"), c.isKeptBeside ? c.content : "") << c.name;
     }
 }
 
