@@ -1,0 +1,41 @@
+#pragma once
+
+#include "XpSharedPtr.h"
+#include "XpString.h"
+
+#include <stop_token>
+
+class BfDocument;
+struct bfBatchParameters;
+
+namespace quor_velmic {
+class IVmImage;
+}
+
+// Writes one file of a job: one class for each kind of target. Whatever fails, the target is as before. The
+// job and the paths must live as long.
+class BfViewBatchFileStrategy
+{
+public:
+    BfViewBatchFileStrategy(const bfBatchParameters& job, const XpString& source, const XpString& target,
+                            xpint32 version)
+        : m_job(job), m_source(source), m_target(target), m_version(version)
+    {
+    }
+    virtual ~BfViewBatchFileStrategy() = default;
+    BfViewBatchFileStrategy(const BfViewBatchFileStrategy&) = delete;
+    BfViewBatchFileStrategy& operator=(const BfViewBatchFileStrategy&) = delete;
+
+    // 0 when the target is written. `document` is told of the progress. The first bcProblem of a job stays in
+    // `problem`.
+    int Run(const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel, int& problem) const;
+
+protected:
+    virtual int Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
+                      const std::stop_token& cancel) const = 0;
+
+    const bfBatchParameters& m_job;
+    const XpString& m_source;
+    const XpString& m_target;
+    const xpint32 m_version;
+};
