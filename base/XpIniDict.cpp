@@ -20,6 +20,7 @@ XpResult WriteAndReplace(const std::string& content, const XpString& target)
     XpResult result = XpMakeTempFile(folder.IsEmpty() ? "./" : folder, &temporary);
     if (result != XpOK)
         return result;
+    XpTempFile replacement(temporary);
     XpFile file;
     result = file.Open(temporary, XpOpenWrite);
     if (result == XpOK) {
@@ -28,11 +29,7 @@ XpResult WriteAndReplace(const std::string& content, const XpString& target)
         if (result == XpOK)
             result = closed;
     }
-    if (result == XpOK)
-        result = XpReplaceFile(temporary, target);
-    if (result != XpOK)
-        (void)XpUnlink(temporary);
-    return result;
+    return result == XpOK ? replacement.Replace(target) : result;
 }
 
 // Tells a path that can't be written from a failure for another reason. An existing file keeps its
@@ -129,8 +126,13 @@ XpResult XpIniDict::SaveOverDamagedFile(const char* path) const
     XpString copy = XpString(path) + ".damaged";
     for (int number = 2; XpIsFile(copy); ++number)
         copy.Format("%s.damaged%d", path, number);
-    const XpResult result = XpCopyPath(path, copy);
-    return result == XpOK ? SaveToFile(path) : result;
+    XpResult result = XpCopyPath(path, copy);
+    if (result != XpOK)
+        return result;
+    result = SaveToFile(path);
+    if (result != XpOK)
+        (void)XpUnlink(copy); // the damaged file is still in its place
+    return result;
 }
 
 XpResult XpIniDict::SaveToData(XpAbstractFile& data) const

@@ -20,7 +20,9 @@ public:
     void RemoveAll() { m_elements.clear(); }
 
     // Every load empties the dictionary first. One that finds no property list leaves it so and answers
-    // XpErrIniLoad. Keys of files are read as paths.
+    // XpErrIniLoad: the file is damaged. After any error of the file itself but XpErrFileNotFound, there may
+    // be good settings that could not be read now, and no file may take their place. Keys of files are read
+    // as paths.
     XpResult LoadFromFile(const char* path) override;
     XpResult LoadFromData(XpAbstractFile& data);
     // XpErrGeneric, and the content stays, when the clipboard holds nothing of the type.

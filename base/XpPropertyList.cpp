@@ -27,7 +27,14 @@ std::string_view Trim(std::string_view text)
     return first == text.npos ? "" : text.substr(first, text.find_last_not_of(blanks) + 1 - first);
 }
 
-std::optional<int64_t> ReadInteger(std::string_view text)
+template <class Number>
+std::errc Parse(std::string_view text, Number* value, auto format)
+{
+    const auto [end, error] = std::from_chars(text.begin(), text.end(), *value, format);
+    return error == std::errc() && end != text.end() ? std::errc::invalid_argument : error;
+}
+
+std::errc ReadInteger(std::string_view text, int64_t* value)
 {
     text = Trim(text);
     if (text.starts_with('+'))
@@ -35,19 +42,17 @@ std::optional<int64_t> ReadInteger(std::string_view text)
     const bool isHex = text.starts_with("0x") || text.starts_with("0X");
     if (isHex)
         text.remove_prefix(2);
-    int64_t value = 0;
-    const auto [end, error] = std::from_chars(text.begin(), text.end(), value, isHex ? 16 : 10);
-    return error == std::errc() && end == text.end() ? std::optional(value) : std::nullopt;
+    return Parse(text, value, isHex ? 16 : 10);
 }
 
-std::optional<double> ReadReal(std::string_view text)
+std::errc ReadReal(std::string_view text, double* value)
 {
     text = Trim(text);
     if (text.starts_with('+'))
         text.remove_prefix(1);
-    double value = 0;
-    const auto [end, error] = std::from_chars(text.begin(), text.end(), value);
-    return error == std::errc() && end == text.end() ? std::optional(double(float(value))) : std::nullopt;
+    const std::errc error = Parse(text, value, std::chars_format::general);
+    *value = double(float(*value));
+    return error;
 }
 
 std::optional<XpDateTime> ReadDate(const std::string& text)
@@ -113,11 +118,13 @@ public:
         for (bool isLast = false; !isLast && m_result == XpOK;) {
             int64_t count = 0;
             const XpResult read = file.Read(block.data(), block.size(), &count);
+            if (read != XpOK && read != XpErrFileEndOfFile) {
+                m_root.RemoveAll();
+                return read;
+            }
             isLast = read != XpOK || count < int64_t(block.size());
-            const bool isReadable = read == XpOK || read == XpErrFileEndOfFile;
-            if (!isReadable ||
-                (XML_Parse(m_parser.get(), block.data(), int(count), isLast) != XML_STATUS_OK &&
-                 m_result == XpOK))
+            if (XML_Parse(m_parser.get(), block.data(), int(count), isLast) != XML_STATUS_OK &&
+                m_result == XpOK)
                 m_result = XpErrIniLoad;
         }
         if (m_result == XpOK && !m_isComplete)
@@ -223,6 +230,15 @@ private:
         return added;
     }
 
+    // A number that no node can hold is left out. In a list, its text keeps the places of the others.
+    void AddUnreadable()
+    {
+        if (m_key)
+            m_key.reset();
+        else
+            Add(XpIniNodeString, reinterpret_cast<uintptr_t>(m_text.c_str()));
+    }
+
     // False when the text is no value of this sort.
     bool AddValue(std::string_view name)
     {
@@ -234,17 +250,8 @@ private:
             Add(XpIniNodeBool, name == "true");
             return true;
         }
-        if (name == "integer") {
-            const std::optional<int64_t> value = ReadInteger(m_text);
-            if (value)
-                Add(XpIniNodeInt, uint64_t(*value));
-            return value.has_value();
-        }
-        if (name == "real") {
-            const std::optional<double> value = ReadReal(m_text);
-            XpIniElement* element = value ? Add(XpIniNodeReal) : nullptr;
-            return element && element->SetValue(*value) == XpOK;
-        }
+        if (name == "integer" || name == "real")
+            return AddNumber(name == "integer");
         if (name == "date") {
             const std::optional<XpDateTime> value = ReadDate(m_text);
             XpIniElement* element = value ? Add(XpIniNodeDate) : nullptr;
@@ -259,6 +266,20 @@ private:
             return static_cast<XpIniMemChunk*>(element)->SetValue(content) == XpOK;
         }
         return false;
+    }
+
+    bool AddNumber(bool isInteger)
+    {
+        int64_t integer = 0;
+        double real = 0;
+        const std::errc error = isInteger ? ReadInteger(m_text, &integer) : ReadReal(m_text, &real);
+        if (error == std::errc::result_out_of_range) {
+            AddUnreadable();
+            return true;
+        }
+        XpIniElement* element =
+            error == std::errc() ? Add(isInteger ? XpIniNodeInt : XpIniNodeReal) : nullptr;
+        return element && (isInteger ? element->SetValue(integer) : element->SetValue(real)) == XpOK;
     }
 
     const XpPropertyListKeys m_keys;

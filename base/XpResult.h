@@ -46,11 +46,12 @@ enum [[nodiscard]] XpResult : uint16_t{
     XpErrNoMemory = 0x8401,
     XpErrNoObject = 0x8402,
 
-    // Settings
+    // Settings. A file that could not be read has the code of its read error instead (0x81..): it may be
+    // whole, so nothing may take its place.
     XpErrIni = 0x8500, // not written, although the path can be written
     XpErrIniWrongType = 0x8501,
     XpErrIniNotFound = 0x8502,
-    XpErrIniLoad = 0x8504, // not a property list with a dictionary
+    XpErrIniLoad = 0x8504, // damaged: read, and not a property list with a dictionary
     XpErrIniBadNodeType = 0x8507,
     XpErrIniKeyExists = 0x8508,
     XpErrIniOverflow = 0x8509,

@@ -100,7 +100,8 @@ XpResult XpUserDefaults::Synchronize()
     } else if (read != XpErrFileNotFound && read != XpErrIniLoad) {
         return read; // it may hold values that could not be read now
     }                // a file that is lost or damaged gets all that is known here
-    const XpResult written = m_values->SaveToFile(m_path);
+    const XpResult written =
+        read == XpErrIniLoad ? m_values->SaveOverDamagedFile(m_path) : m_values->SaveToFile(m_path);
     if (written == XpOK)
         m_changed.clear();
     return written;

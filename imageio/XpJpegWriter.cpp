@@ -28,7 +28,7 @@ struct XpJpegWriter::Encoder : jpeg_compress_struct
     Encoder(const Encoder&) = delete;
     Encoder& operator=(const Encoder&) = delete;
 
-    void Start(XpJpegInput input, xpint32 width, xpint32 height, int quality)
+    void Start(XpJpegInput input, xpint32 width, xpint32 height, int quality, bool hasOwnTables)
     {
         jpeg_create_compress(this);
         dest = &destination;
@@ -41,6 +41,7 @@ struct XpJpegWriter::Encoder : jpeg_compress_struct
         write_JFIF_header = FALSE;
         write_Adobe_marker = FALSE;
         dct_method = JDCT_ISLOW;
+        optimize_coding = hasOwnTables ? TRUE : FALSE;
         comp_info[0].h_samp_factor = 2;
         comp_info[0].v_samp_factor = 1;
         jpeg_start_compress(this, TRUE);
@@ -68,9 +69,9 @@ XpJpegWriter::XpJpegWriter(XpAbstractFile* file) : m_encoder(std::make_unique<En
 
 XpJpegWriter::~XpJpegWriter() = default;
 
-XpResult XpJpegWriter::Start(XpJpegInput input, xpint32 width, xpint32 height, int quality)
+XpResult XpJpegWriter::Start(XpJpegInput input, xpint32 width, xpint32 height, int quality, bool hasOwnTables)
 {
-    return XpJpegErrors::Catch([&] { m_encoder->Start(input, width, height, quality); });
+    return XpJpegErrors::Catch([&] { m_encoder->Start(input, width, height, quality, hasOwnTables); });
 }
 
 XpResult XpJpegWriter::WriteMarker(int n, std::span<const unsigned char> bytes)

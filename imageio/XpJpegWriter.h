@@ -26,7 +26,8 @@ public:
     explicit XpJpegWriter(XpAbstractFile* file);
     ~XpJpegWriter();
 
-    XpResult Start(XpJpegInput input, xpint32 width, xpint32 height, int quality);
+    // Code tables made for this one picture take some time, and up to a third off a small file.
+    XpResult Start(XpJpegInput input, xpint32 width, xpint32 height, int quality, bool hasOwnTables = false);
     // A segment of the kind APPn, of 65,533 bytes at most.
     XpResult WriteMarker(int n, std::span<const unsigned char> bytes);
     XpResult WriteRow(const unsigned char* row);

@@ -44,18 +44,20 @@ XpResult TurnOrientation(XpAbstractFile* file, XpTiffWalker& walker, int64_t ifd
 {
     // The orientations that an upright picture takes on by 0, 1, 2 and 3 quarter turns.
     static constexpr std::array<uint16_t, 4> turned = {1, 8, 3, 6};
-    XpTiffWalker::Entry entry;
+    const std::vector<XpTiffWalker::Entry> entries = walker.FindAll(ifd, {tagOrientation, XpTiffTagShort});
     uint16_t old = 0;
-    if (!walker.Find(ifd, {tagOrientation, XpTiffTagShort}, &entry) ||
-        !walker.ReadNumber(entry.fieldAt, &old))
+    // Pictures are shown by the last entry.
+    if (entries.empty() || !walker.ReadNumber(entries.back().fieldAt, &old))
         return XpErrImageTagMissing;
     const auto known = std::ranges::find(turned, absolute ? uint16_t{1} : old);
     const auto turnsSoFar = known == turned.end() ? 0 : known - turned.begin();
-    if (const XpResult result = file->Seek(entry.fieldAt))
-        return result;
-    if (const XpResult result =
-            file->WriteUInt16(turned[size_t(turnsSoFar + quarterTurns) & 3], walker.GetOrder()))
-        return result;
+    for (const XpTiffWalker::Entry& entry : entries) {
+        if (const XpResult result = file->Seek(entry.fieldAt))
+            return result;
+        if (const XpResult result =
+                file->WriteUInt16(turned[size_t(turnsSoFar + quarterTurns) & 3], walker.GetOrder()))
+            return result;
+    }
     return file->Flush();
 }
 

@@ -73,7 +73,8 @@ void XpTiffTagStringsFacade::GetImageSize(XpString* width, XpString* height) con
     const XpTiffTagIFD* ifd0 = m_tags->GetIFD(0);
     if (m_kind == XpPictureKind::Jpeg) {
         XpSize size;
-        if (XpImageIo::CreateByPathname(m_path)->GetDimension(m_path, &size) == XpOK) {
+        const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path); // a folder has none
+        if (codec && codec->GetDimension(m_path, &size) == XpOK) {
             *width = ShowInteger(size.w);
             *height = ShowInteger(size.h);
         }
@@ -327,6 +328,7 @@ bool XpTiffTagStringsFacade::MatchesICCProfileDescription(const XpString& path, 
     const XpPictureKind kind = XpGetPictureKind(path);
     if (kind != XpPictureKind::Jpeg && kind != XpPictureKind::Tiff)
         return false;
-    const std::unique_ptr<icc_profile> profile = XpImageIo::CreateByPathname(path)->GetICCProfile(path);
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path); // a folder has none
+    const std::unique_ptr<icc_profile> profile = codec ? codec->GetICCProfile(path) : nullptr;
     return profile && profile->GetTag("desc").GetTextDescription().GetDescription().CompareNoCase(text) == 0;
 }

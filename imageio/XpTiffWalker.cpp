@@ -53,6 +53,9 @@ bool XpTiffWalker::FindEntry(int64_t ifd, const Test& test, Entry* found)
         if (!ReadNumber(at, &tag) || !ReadNumber(at + 2, &entry.type) || !ReadNumber(at + 4, &entry.count) ||
             !ReadNumber(at + 8, &entry.value))
             return false;
+        // No directory of this sort, or a damaged one.
+        if ((entry.type == 0 || entry.type > XpTiffTagPointer) && entry.type != XpTiffTagIFDs)
+            return false;
         if (test(tag, entry)) {
             *found = entry;
             return true;
@@ -61,17 +64,33 @@ bool XpTiffWalker::FindEntry(int64_t ifd, const Test& test, Entry* found)
     return false;
 }
 
+bool XpTiffWalker::IsWanted(const Wanted& wanted, uint16_t tag, const Entry& entry) const
+{
+    const bool isType =
+        entry.type == wanted.type || (entry.type == XpTiffTagPointer && wanted.tag == tagExif);
+    const bool isInside =
+        int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type) <= 4 || At(entry.value) < m_size;
+    return tag == wanted.tag && isType && isInside && entry.count >= wanted.minCount &&
+           entry.count <= wanted.maxCount;
+}
+
 bool XpTiffWalker::Find(int64_t ifd, const Wanted& wanted, Entry* found)
 {
-    const auto test = [&](uint16_t tag, const Entry& entry) {
-        const bool isType =
-            entry.type == wanted.type || (entry.type == XpTiffTagPointer && wanted.tag == tagExif);
-        const bool isInside =
-            int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type) <= 4 || At(entry.value) < m_size;
-        return tag == wanted.tag && isType && isInside && entry.count >= wanted.minCount &&
-               entry.count <= wanted.maxCount;
+    return FindEntry(
+        ifd, [&](uint16_t tag, const Entry& entry) { return IsWanted(wanted, tag, entry); }, found);
+}
+
+std::vector<XpTiffWalker::Entry> XpTiffWalker::FindAll(int64_t ifd, const Wanted& wanted)
+{
+    std::vector<Entry> all;
+    Entry last;
+    const auto collect = [&](uint16_t tag, const Entry& entry) {
+        if (IsWanted(wanted, tag, entry))
+            all.push_back(entry);
+        return false;
     };
-    return FindEntry(ifd, test, found);
+    FindEntry(ifd, collect, &last);
+    return all;
 }
 
 bool XpTiffWalker::Find(int64_t ifd, uint16_t wantedTag, Entry* found)

@@ -3,6 +3,8 @@
 #include "XpAbstractFile.h"
 #include "XpTiffTagData.h"
 
+#include <vector>
+
 // Finds single tags in the TIFF structure of a file without reading the rest: for changes in place and for
 // quick looks at many files. Positions are those of the file.
 class XpTiffWalker
@@ -49,6 +51,8 @@ public:
 
     // The first entry that is as wanted; one that points somewhere must point into the file.
     bool Find(int64_t ifd, const Wanted& wanted, Entry* found);
+    // All of them: of two entries with one tag, some readers take the first and some the last.
+    std::vector<Entry> FindAll(int64_t ifd, const Wanted& wanted);
     // The first entry of the tag, whatever it holds.
     bool Find(int64_t ifd, uint16_t tag, Entry* found);
     // 0 when there is none.
@@ -68,6 +72,7 @@ public:
     bool ReadNumber(int64_t position, T* number);
 
 private:
+    bool IsWanted(const Wanted& wanted, uint16_t tag, const Entry& entry) const;
     template <class Test>
     bool FindEntry(int64_t ifd, const Test& test, Entry* found);
 

@@ -55,6 +55,15 @@ double Evaluate(const std::vector<double>& p, double x)
     }
 }
 
+// Of primaries that lie on a line or in a point, nobody can tell how much of each makes a colour.
+bool CanBeInverted(const XpMatrixProfile::Matrix& m)
+{
+    const double determinant = m[0][0] * (m[1][1] * m[2][2] - m[1][2] * m[2][1]) -
+                               m[0][1] * (m[1][0] * m[2][2] - m[1][2] * m[2][0]) +
+                               m[0][2] * (m[1][0] * m[2][1] - m[1][1] * m[2][0]);
+    return std::fabs(determinant) > 1e-6;
+}
+
 } // namespace
 
 bool XpMatrixProfile::ReadCurve(XpAbstractFile* file, uint32_t offset, uint32_t size, Curve& curve)
@@ -101,6 +110,8 @@ XpResult XpMatrixProfile::Read(XpAbstractFile* file)
         profile.m_matrix[1][channel] = value.Y.value / fixedOne;
         profile.m_matrix[2][channel] = value.Z.value / fixedOne;
     }
+    if (!CanBeInverted(profile.m_matrix))
+        return XpErrIccWrongType;
     *this = std::move(profile);
     return XpOK;
 }

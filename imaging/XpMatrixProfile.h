@@ -12,8 +12,8 @@ class XpMatrixProfile
 public:
     using Matrix = std::array<std::array<double, 3>, 3>;
 
-    // Begins at position 0. XpErrIccWrongType when the profile has no primaries or curves; then nothing
-    // changes.
+    // Begins at position 0. XpErrIccWrongType when the profile has no usable primaries or curves; then
+    // nothing changes.
     XpResult Read(XpAbstractFile* file);
 
     // Linear light, 0 to 1, for a sample of 0 to 1; channels are 0 red, 1 green and 2 blue.

@@ -44,6 +44,7 @@ private:
 BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedPtr<IVmImage>& image)
     : m_document(document), m_image(image),
       m_display(document.GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)),
+      m_version(document.GetVersionStack()->Find(document.GetVersionStack()->GetEditedId())),
       m_orientation(document.GetImageInformation()->GetOrientation()),
       m_warnings(document.GetViewSettings()->GetDisplayWarnings())
 {
@@ -71,7 +72,7 @@ bool BfDisplayDevelopment::Start()
     return m_full.Start(request);
 }
 
-void BfDisplayDevelopment::OnCompleteRendering(uint32_t, uint32_t mode, const VmPlanarSet* planes,
+void BfDisplayDevelopment::OnCompleteRendering(VmHandle, uint32_t mode, const VmPlanarSet* planes,
                                                const VmRectT<int>* rectInSet, const VmRectT<int>* rectInImage)
 {
     const BfEngineCall call;
@@ -96,6 +97,7 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
                            result.imageRect, result.imageRect, 0, nullptr);
     if (m_display) {
+        // Alone: no tile arrives meanwhile, and none is added to the list.
         const XpSingleLock lock(m_document.GetRenderResultLock());
         ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);
     }
@@ -105,18 +107,11 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
 
     result.Post(BF_NOTIFY_RENDERING_COMPLETED);
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
-    MakeVersionThumbnail(result);
+    if (m_version) {
+        m_version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
+        BfPostEvent(result.document, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
+    }
     result.Post(BF_NOTIFY_HISTOGRAM_UPDATED);
-}
-
-void BfDisplayDevelopment::MakeVersionThumbnail(const Result& result)
-{
-    const BfVersionStack& versions = *m_document.GetVersionStack();
-    const auto version = versions.Find(versions.GetEditedId());
-    if (!version)
-        return;
-    version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
-    BfPostEvent(result.document, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
 }
 
 void BfDisplayDevelopment::ShowTile(const Result& result)
@@ -144,7 +139,7 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
         BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
 }
 
-void BfDisplayDevelopment::OnProgressRendering(uint32_t, uint32_t mode, double fraction)
+void BfDisplayDevelopment::OnProgressRendering(VmHandle, uint32_t mode, double fraction)
 {
     if (mode != VmRenderModeFull)
         return;

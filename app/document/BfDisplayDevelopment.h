@@ -12,6 +12,7 @@
 
 class BfDocument;
 class BfPixmap;
+class BfVersionData;
 
 namespace quor_velmic {
 class IVmImage;
@@ -27,25 +28,26 @@ public:
     // Begins with a rough picture of a raw file, and then with the full one. False when the engine refuses
     // the full one.
     [[nodiscard]] bool Start();
-    uint32_t GetFullHandle() const { return m_full.GetHandle(); }
+    quor_velmic::VmHandle GetFullHandle() const { return m_full.GetHandle(); }
 
 private:
     struct Result;
 
-    void OnCompleteRendering(uint32_t handle, uint32_t mode, const quor_velmic::VmPlanarSet* planes,
+    void OnCompleteRendering(quor_velmic::VmHandle handle, uint32_t mode,
+                             const quor_velmic::VmPlanarSet* planes,
                              const quor_velmic::VmRectT<int>* rectInSet,
                              const quor_velmic::VmRectT<int>* rectInImage) override;
-    void OnProgressRendering(uint32_t handle, uint32_t mode, double fraction) override;
+    void OnProgressRendering(quor_velmic::VmHandle handle, uint32_t mode, double fraction) override;
     // The tile arrives all the same, and the user sees it.
-    void OnErrorRendering(uint32_t, uint32_t, quor_velmic::error) override {}
+    void OnErrorRendering(quor_velmic::VmHandle, uint32_t, quor_velmic::error) override {}
 
     void ShowRoughPicture(const Result& result);
     void ShowTile(const Result& result);
-    void MakeVersionThumbnail(const Result& result);
 
     BfDocument& m_document;
     const XpSharedPtr<quor_velmic::IVmImage> m_image;
-    const XpSharedPtr<BfPixmap> m_display; // may be empty
+    const XpSharedPtr<BfPixmap> m_display;      // may be empty
+    const XpSharedPtr<BfVersionData> m_version; // the one whose settings are developed; may be empty
     const int m_orientation;
     const int m_warnings;
     std::optional<XpRect> m_aspectRect;

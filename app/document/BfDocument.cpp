@@ -3,7 +3,6 @@
 #include "BfDisplayDevelopment.h"
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
-#include "BfShell.h"
 #include "BfVersionThumbnail.h"
 #include "IVmImage.h"
 #include "VmEngine.h"
@@ -14,12 +13,58 @@
 #include "XpSingleLock.h"
 #include "XpTiffTagManager.h"
 
+#include <functional>
+#include <thread>
+
 using namespace quor_velmic;
 
 namespace {
 
 std::mutex currentLock; // guards the next one
 XpSharedPtr<BfDocument> currentDocument;
+
+// Makes calls for the engine's threads that these must not wait for.
+class BackgroundThread
+{
+public:
+    ~BackgroundThread()
+    {
+        if (m_thread.joinable())
+            m_thread.join();
+    }
+
+    void Call(std::function<void()> call)
+    {
+        const std::lock_guard guard(m_lock);
+        m_calls.push_back(std::move(call));
+        if (m_isRunning)
+            return;
+        // It has left its loop.
+        if (m_thread.joinable())
+            m_thread.join();
+        m_thread = std::thread(&BackgroundThread::Run, this);
+        m_isRunning = true;
+    }
+
+private:
+    void Run()
+    {
+        std::unique_lock lock(m_lock);
+        while (!m_calls.empty()) {
+            const auto calls = std::exchange(m_calls, {});
+            lock.unlock();
+            for (const auto& call : calls)
+                call();
+            lock.lock();
+        }
+        m_isRunning = false;
+    }
+
+    std::mutex m_lock; // guards the rest
+    std::vector<std::function<void()>> m_calls;
+    std::thread m_thread;
+    bool m_isRunning = false;
+};
 
 } // namespace
 
@@ -43,8 +88,9 @@ XpSharedPtr<BfDocument> BfDocument::Create(const XpSharedPtr<BfDocSummary>& summ
 
 void BfDocument::Delete(BfDocument* document)
 {
+    static BackgroundThread background;
     if (BfEngineCall::IsRunning())
-        BfCallOnMainThread([document] { delete document; });
+        background.Call([document] { delete document; });
     else
         delete document;
 }
@@ -133,7 +179,7 @@ void BfDocument::ReleaseRenderBuffers()
 
 void BfDocument::WaitForFullRendering()
 {
-    uint32_t handle = BfEngineRequest::noHandle;
+    VmHandle handle = VmHandleNone;
     {
         const std::lock_guard guard(m_renderingLock);
         if (m_display)

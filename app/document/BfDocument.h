@@ -6,6 +6,7 @@
 #include "BfImageInformation.h"
 #include "BfNotification.h"
 #include "IBfDevelopmentView.h"
+#include "VmHandle.h"
 #include "XpCriticalSection.h"
 #include "XpRwLock.h"
 
@@ -39,8 +40,8 @@ class VmUserParameter;
 class BfDocument : public BfDocumentObject
 {
 public:
-    // The only way to make one: when the engine happens to hold the last reference, the main thread gets the
-    // document to delete, because a document waits for the engine before it goes.
+    // The only way to make one: when the engine happens to hold the last reference, another thread deletes
+    // the document, because it waits for the engine before it goes.
     static XpSharedPtr<BfDocument> Create(const XpSharedPtr<BfDocSummary>& summary);
 
     // The document in the window; empty when there is none. Any thread may ask.
@@ -158,7 +159,7 @@ private:
     static void PostProgress(int percent);
     bool EndDisplay(); // with the rendering lock held
     int GetOutputStopCount() const;
-    void WaitForOutput(uint32_t handle, int stopCountBefore);
+    void WaitForOutput(quor_velmic::VmHandle handle, int stopCountBefore);
 
     std::atomic<bool> m_isOpen = true;
     std::atomic<bool> m_isRotated = false;
@@ -179,8 +180,8 @@ private:
 
     mutable std::mutex m_lock; // a leaf; guards the next three
     XpSharedPtr<quor_velmic::IVmImage> m_engineImage;
-    std::vector<uint32_t> m_outputHandles; // of the developments for output
-    int m_outputStopCount = 0;             // tells one that is just starting that it was stopped
+    std::vector<quor_velmic::VmHandle> m_outputHandles; // of the developments for output
+    int m_outputStopCount = 0;                          // tells one that is just starting that it was stopped
 
     std::mutex m_renderingLock; // held while the engine's work starts and ends; guards the next two
     std::unique_ptr<BfDisplayDevelopment> m_display;

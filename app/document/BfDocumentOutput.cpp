@@ -32,7 +32,7 @@ public:
     }
 
 private:
-    void OnCompleteRendering(uint32_t, uint32_t, const VmPlanarSet* planes, const VmRectT<int>* rectInSet,
+    void OnCompleteRendering(VmHandle, uint32_t, const VmPlanarSet* planes, const VmRectT<int>* rectInSet,
                              const VmRectT<int>* rectInImage) override
     {
         const int left = std::max(rectInImage->left, m_area.left);
@@ -59,7 +59,7 @@ private:
         }
     }
 
-    void OnProgressRendering(uint32_t, uint32_t, double fraction) override
+    void OnProgressRendering(VmHandle, uint32_t, double fraction) override
     {
         if (!m_document || m_document->GetFileKind() != BF_FILE_KIND_RAW)
             return;
@@ -68,7 +68,7 @@ private:
         BfPostNotification(progress);
     }
 
-    void OnErrorRendering(uint32_t, uint32_t, error) override { m_hasFailed = true; }
+    void OnErrorRendering(VmHandle, uint32_t, error) override { m_hasFailed = true; }
 
     const XpSharedPtr<BfDocument>& m_document;
     XpPixmapRGB16& m_target;
@@ -95,7 +95,7 @@ XpSharedPtr<XpPixmapBase> ConvertForOutput(const XpPixmapRGB16& developed, int o
 
 } // namespace
 
-void BfDocument::WaitForOutput(uint32_t handle, int stopCountBefore)
+void BfDocument::WaitForOutput(VmHandle handle, int stopCountBefore)
 {
     bool isStopped;
     {
@@ -119,7 +119,7 @@ int BfDocument::GetOutputStopCount() const
 
 void BfDocument::StopOutput()
 {
-    std::vector<uint32_t> handles;
+    std::vector<VmHandle> handles;
     {
         const std::lock_guard guard(m_lock);
         ++m_outputStopCount;

@@ -2,19 +2,21 @@
 
 #include "VmEngine.h"
 
+using namespace quor_velmic;
+
 thread_local int BfEngineCall::s_depth = 0;
 
 BfEngineRequest::~BfEngineRequest()
 {
     // Also when it has ended: its last call may still be running.
-    if (m_handle != noHandle)
-        quor_velmic::CancelRendering(m_handle);
+    if (m_handle != VmHandleNone)
+        CancelRendering(m_handle);
 }
 
-bool BfEngineRequest::Start(const quor_velmic::VmRenderRequest& request)
+bool BfEngineRequest::Start(const VmRenderRequest& request)
 {
-    if (quor_velmic::StartRendering(&request, &m_handle) == quor_velmic::VmErrorNone)
+    if (StartRendering(&request, &m_handle) == VmErrorNone)
         return true;
-    m_handle = noHandle;
+    m_handle = VmHandleNone;
     return false;
 }

@@ -1,6 +1,6 @@
 #pragma once
 
-#include <cstdint>
+#include "VmHandle.h"
 
 namespace quor_velmic {
 struct VmRenderRequest;
@@ -11,9 +11,6 @@ struct VmRenderRequest;
 class BfEngineRequest
 {
 public:
-    // What the engine never uses as a handle.
-    static constexpr uint32_t noHandle = 999999;
-
     BfEngineRequest() = default;
     BfEngineRequest(const BfEngineRequest&) = delete;
     BfEngineRequest& operator=(const BfEngineRequest&) = delete;
@@ -21,10 +18,10 @@ public:
 
     // Once. False when the engine refuses it.
     [[nodiscard]] bool Start(const quor_velmic::VmRenderRequest& request);
-    uint32_t GetHandle() const { return m_handle; }
+    quor_velmic::VmHandle GetHandle() const { return m_handle; }
 
 private:
-    uint32_t m_handle = noHandle;
+    quor_velmic::VmHandle m_handle = quor_velmic::VmHandleNone;
 };
 
 // Stands in every function that the engine calls, before any pointer to a document: the last one of these

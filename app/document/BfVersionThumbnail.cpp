@@ -16,7 +16,7 @@ void BfVersionThumbnail::Start(IVmImage& image)
     (void)m_request.Start(request);
 }
 
-void BfVersionThumbnail::OnCompleteRendering(uint32_t, uint32_t, const VmPlanarSet* planes,
+void BfVersionThumbnail::OnCompleteRendering(VmHandle, uint32_t, const VmPlanarSet* planes,
                                              const VmRectT<int>* rectInSet, const VmRectT<int>* rectInImage)
 {
     const BfEngineCall call;

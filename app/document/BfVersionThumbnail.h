@@ -19,11 +19,12 @@ public:
     void Start(quor_velmic::IVmImage& image);
 
 private:
-    void OnCompleteRendering(uint32_t handle, uint32_t mode, const quor_velmic::VmPlanarSet* planes,
+    void OnCompleteRendering(quor_velmic::VmHandle handle, uint32_t mode,
+                             const quor_velmic::VmPlanarSet* planes,
                              const quor_velmic::VmRectT<int>* rectInSet,
                              const quor_velmic::VmRectT<int>* rectInImage) override;
-    void OnProgressRendering(uint32_t, uint32_t, double) override {}
-    void OnErrorRendering(uint32_t, uint32_t, quor_velmic::error) override {}
+    void OnProgressRendering(quor_velmic::VmHandle, uint32_t, double) override {}
+    void OnErrorRendering(quor_velmic::VmHandle, uint32_t, quor_velmic::error) override {}
 
     const BfDocument& m_document;
     const XpSharedPtr<BfVersionData> m_version;

@@ -18,10 +18,10 @@ struct BfViewRenderPlan;
 
 // Everything that the user does to a document goes through here: each operation is one whole check-and-change
 // under the document's locks, and then tells the others by a notification. It keeps nothing itself. Any
-// thread may call it, except for what opens, closes or saves, which belongs to the main thread. An empty
-// document is allowed everywhere and nothing happens.
+// thread may call it, except for what opens, closes or saves, which belongs to the main thread. Without a
+// document nothing happens.
 //
-// Versions are named by their ids. Rectangles are in pixels of the full picture as displayed, points as well.
+// Versions are named by their ids. Points and rectangles are in pixels of the full picture as displayed.
 class BfDocumentController : public IBfNotificationObserver, public BfSingleInstance<BfDocumentController>
 {
 public:

@@ -51,7 +51,7 @@ XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path,
         (void)LeaveTwoPane(before);
         CloseDocument(before);
     }
-    const XpSharedPtr<BfDocument> document = manager.OpenDocument(path, true);
+    XpSharedPtr<BfDocument> document = manager.OpenDocument(path, true);
     TellWhatOpens(document);
     // The user may have opened another file while the message was there.
     result = document == manager.GetCurrentDocument() ? ReadDocument(document) : XpErrCancelled;

@@ -91,7 +91,7 @@ void BfDocumentController::DeleteVersion(const XpSharedPtr<BfDocument>& document
         const xpint32 before = index > 0 ? versions.GetIdAt(index - 1) : id;
         if (versions.GetCurrentId() == id)
             versions.SetCurrentId(before);
-        const XpSharedPtr<BfVersionData> version =
+        XpSharedPtr<BfVersionData> version =
             versions.GetEditedId() == id ? SwitchTo(versions, before) : nullptr;
         versions.Erase(id);
         return version;

@@ -13,7 +13,6 @@
 #include "XpFileQueries.h"
 #include "XpImageIo.h"
 #include "XpPathText.h"
-#include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
 #include <algorithm>
@@ -42,7 +41,6 @@ XpSharedPtr<BfDocSummary> MakeSummary(const XpString& path)
 // moves with the picture.
 void MoveSelectionToOrigin(BfDocument& document)
 {
-    const XpSingleLock operation(document.GetOperationLock());
     const XpRect imageRect = document.GetImage(0)->GetImageRect(BF_RESOLUTION_FULL);
     BfImageSelection& selection = *document.GetSelection();
     if ((imageRect.left == 0 && imageRect.top == 0) || !selection.IsValid())
@@ -84,7 +82,7 @@ XpString AskForConvertedPath(const XpString& path)
     warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
     if (!AskToGoOn(warning))
         return {};
-    const XpString target = BfDocumentManager::MakeOutputPath(path, BF_FILE_KIND_RAW);
+    XpString target = BfDocumentManager::MakeOutputPath(path, BF_FILE_KIND_RAW);
     if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))
         return {};
     return target;
@@ -162,7 +160,7 @@ XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bo
     XpSharedPtr<BfDocSummary> summary = FindSummary(path);
     if (!summary)
         m_summaries.push_back(summary = MakeSummary(path));
-    const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
+    XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
     document->SetOpen(false); // until it has been read: before that it has no state to keep
     document->SetReader(reader);
     if (makeCurrent) {

@@ -1,10 +1,10 @@
 #include "BfDocumentReader.h"
 
 #include "BfConfiguration.h"
-#include "BfDocument.h"
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
 #include "BfStringsManager.h"
+#include "DocumentWriteLock.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "XpStandardFolders.h"
@@ -12,22 +12,6 @@
 #include <new>
 
 std::map<XpString, xpint32> gRequestedVersionByPath;
-
-namespace {
-
-class WriteLock
-{
-public:
-    explicit WriteLock(BfDocument& document) : m_document(document) { m_document.LockWrite(); }
-    ~WriteLock() { m_document.UnlockWrite(); }
-    WriteLock(const WriteLock&) = delete;
-    WriteLock& operator=(const WriteLock&) = delete;
-
-private:
-    BfDocument& m_document;
-};
-
-} // namespace
 
 XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
 {
@@ -72,7 +56,7 @@ XpResult BfDocumentReader::ReadDocument()
     if (const XpResult result = DoRead(this, file))
         return result;
 
-    const WriteLock lock(*m_document);
+    const DocumentWriteLock lock(m_document);
     FillDocument(file);
     RestoreState();
     if (request)

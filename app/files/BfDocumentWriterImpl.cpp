@@ -1,8 +1,8 @@
 #include "BfDocumentWriterImpl.h"
 
-#include "BfDocument.h"
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
+#include "DocumentWriteLock.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileType.h"
@@ -102,9 +102,10 @@ XpResult BfDocumentWriterImpl::CheckTarget() const
 {
     if (XpIsFile(m_path) && !XpCanUpdateFile(m_path))
         return XpErrFileAccessDenied;
-    XpString probe;
-    const XpResult result = XpMakeTempFile(XpGetDirectory(XpFollowLinks(m_path)), &probe);
-    return result == XpOK ? XpUnlink(probe) : result;
+    XpString path;
+    const XpResult result = XpMakeTempFile(XpGetDirectory(XpFollowLinks(m_path)), &path);
+    const XpTempFile probe(path);
+    return result;
 }
 
 XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
@@ -163,12 +164,11 @@ void BfDocumentWriterImpl::UpdateDocument()
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
     const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(m_path) : nullptr;
-    m_document->LockWrite();
+    const DocumentWriteLock lock(m_document);
     BfImageInformation& information = *m_document->GetImageInformation();
     information.SetTagManager(tags);
     if (XpGetPictureKind(m_path) == XpPictureKind::Raw) {
         const int colorMode = m_document->GetImage(0)->GetDevelopmentParameters().GetColorModeByNum();
         information.GetAsShotParameters()->SetColorModeByNum(colorMode);
     }
-    m_document->UnlockWrite();
 }

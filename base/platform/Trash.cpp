@@ -11,6 +11,8 @@
 #include <climits>
 #include <ctime>
 #include <fcntl.h>
+#include <string>
+#include <string_view>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -46,12 +48,15 @@ XpString FindVolume(XpString folder, dev_t device)
     return folder;
 }
 
-// A folder that other users could have prepared is not used.
+// A folder that other users could have prepared is not used, nor a link of theirs. The user's own may lead to
+// another place.
 bool MakeOwnFolder(const XpString& path)
 {
     (void)mkdir(path, 0700);
-    struct stat status;
-    return lstat(path, &status) == 0 && S_ISDIR(status.st_mode) && status.st_uid == geteuid();
+    struct stat entry;
+    struct stat folder;
+    return lstat(path, &entry) == 0 && entry.st_uid == geteuid() && stat(path, &folder) == 0 &&
+           S_ISDIR(folder.st_mode) && folder.st_uid == geteuid();
 }
 
 XpString GetHomeTrash()
@@ -106,6 +111,29 @@ XpString MakeRecord(const XpString& path)
     return record;
 }
 
+constexpr char recordEnd[] = ".trashinfo";
+
+// The name for an entry whose own one may be taken, and may be too long for its record. What is cut off still
+// stands in the record.
+XpString MakeName(std::string_view name, int32_t number)
+{
+    constexpr size_t longest = NAME_MAX - std::string_view(recordEnd).size();
+    constexpr size_t longestExtension = 32;
+    const size_t dot = name.rfind('.');
+    const bool hasExtension = dot != name.npos && name.size() - dot <= longestExtension;
+    std::string end(hasExtension ? name.substr(dot) : "");
+    std::string_view title = name.substr(0, name.size() - end.size());
+    if (number > 0)
+        end.insert(0, "(" + std::to_string(number) + ")");
+    if (title.size() + end.size() > longest) {
+        size_t length = longest - end.size();
+        while (length > 0 && (title[length] & 0xC0) == 0x80) // inside a character
+            --length;
+        title = title.substr(0, length);
+    }
+    return XpString(title) + end.c_str();
+}
+
 enum class Attempt
 {
     DONE,
@@ -117,7 +145,7 @@ enum class Attempt
 Attempt MoveUnderName(const XpString& path, const TrashFolder& trash, const XpString& name,
                       const XpString& record)
 {
-    const XpString recordPath = trash.path + "/info/" + name + ".trashinfo";
+    const XpString recordPath = trash.path + "/info/" + name + recordEnd;
     const XpString place = trash.path + "/files/" + name;
     Descriptor file(open(recordPath, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!file.IsOpen())
@@ -147,15 +175,10 @@ bool MoveToTrash(const XpString& path)
     const XpString record = MakeRecord(
         trash.volume.IsEmpty() ? entry
                                : entry.Mid(XpJoinPath(trash.volume, "").GetLength(), entry.GetLength()));
-    XpString title;
-    XpString extension;
-    XpSplitPath(name, nullptr, &title, &extension);
-    XpString candidate = name;
-    for (int32_t number = 1; number <= 100000; ++number) {
-        const Attempt attempt = MoveUnderName(entry, trash, candidate, record);
+    for (int32_t number = 0; number < 100000; ++number) {
+        const Attempt attempt = MoveUnderName(entry, trash, MakeName(name.GetView(), number), record);
         if (attempt != Attempt::NAME_TAKEN)
             return attempt == Attempt::DONE;
-        candidate.Format("%s(%d)%s", title.c_str(), number, extension.c_str());
     }
     return false;
 }

@@ -38,6 +38,12 @@ bool XpIsDirectory(const XpString& path)
     return Stat(path, &status) && S_ISDIR(status.st_mode);
 }
 
+bool XpIsLink(const XpString& path)
+{
+    struct stat status;
+    return lstat(path, &status) == 0 && S_ISLNK(status.st_mode);
+}
+
 bool XpIsHiddenName(const XpString& path)
 {
     return XpGetFileName(path).GetView().starts_with('.');
@@ -129,9 +135,9 @@ XpResult XpMakeDirectories(const XpString& path)
     return XpMakeDirectory(path);
 }
 
-XpResult XpCreateEmptyFile(const XpString& path, unsigned permissions)
+XpResult XpCreateEmptyFile(const XpString& path)
 {
-    const int descriptor = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, permissions);
+    const int descriptor = open(path, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0666);
     if (descriptor >= 0) {
         close(descriptor);
         return XpOK;

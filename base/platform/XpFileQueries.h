@@ -3,11 +3,13 @@
 #include "XpResult.h"
 #include "XpString.h"
 
-// What a path names on the disk, and new folders and empty files. All answers but those of XpIsImmutable
-// follow links, and all queries are false for what is missing.
+// What a path names on the disk, and new folders and empty files. All answers but those of XpIsLink and
+// XpIsImmutable follow links, and all queries are false for what is missing.
 
 bool XpIsFile(const XpString& path); // anything that exists and is no folder
 bool XpIsDirectory(const XpString& path);
+// Whatever it leads to.
+bool XpIsLink(const XpString& path);
 bool XpIsHiddenName(const XpString& path);
 // Readable, but not writable by this user.
 bool XpIsPathReadOnly(const XpString& path);
@@ -31,4 +33,4 @@ XpResult XpMakeDirectory(const XpString& path);
 // do: who only needs the folder asks XpIsDirectory.
 XpResult XpMakeDirectories(const XpString& path);
 // XpErrFileExists when there is an entry of that name.
-XpResult XpCreateEmptyFile(const XpString& path, unsigned permissions = 0666);
+XpResult XpCreateEmptyFile(const XpString& path);

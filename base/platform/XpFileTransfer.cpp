@@ -8,16 +8,19 @@
 #include "XpPathText.h"
 #include "XpTempFile.h"
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <climits>
 #include <cstdio>
 #include <cstdlib>
+#include <cstring>
 #include <fcntl.h>
 #include <fstream>
 #include <string>
 #include <sys/sendfile.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace {
@@ -33,18 +36,58 @@ mode_t NewFilePermissions()
     return 0644;
 }
 
-// Where the group of the old file cannot be kept, the new group gets no more than everybody had.
-void TakePermissions(int file, const XpString& target)
+// The rights of single users and groups, as the system stores them.
+constexpr const char* accessList = "system.posix_acl_access";
+
+std::vector<char> ReadAttribute(const XpString& path, const char* name)
+{
+    const ssize_t size = getxattr(path, name, nullptr, 0);
+    std::vector<char> value(size_t(std::max<ssize_t>(size, 0)));
+    const ssize_t read = getxattr(path, name, value.data(), value.size());
+    value.resize(size_t(std::max<ssize_t>(read, 0)));
+    return value;
+}
+
+// A group that is not the original's gets no more than everybody has. The same holds where a list of single
+// rights cannot be kept, because the permissions of the group are then the most that anyone on it has.
+void TakePermissions(int file, const XpString& original, mode_t permissions, bool isSameGroup)
+{
+    const std::vector<char> list = ReadAttribute(original, accessList);
+    (void)fremovexattr(file, accessList); // from the folder, for new files
+    if (!isSameGroup || !list.empty())
+        permissions = (permissions & ~mode_t(070)) | ((permissions & 07) << 3);
+    (void)fchmod(file, permissions);
+    if (isSameGroup && !list.empty())
+        (void)fsetxattr(file, accessList, list.data(), list.size(), 0);
+}
+
+// What programs attach to a file: the desktop keeps tags, ratings and comments there.
+void TakeAttributes(int file, const XpString& original)
+{
+    const ssize_t size = listxattr(original, nullptr, 0);
+    std::vector<char> names(size_t(std::max<ssize_t>(size, 0)) + 1); // each with its terminator
+    const ssize_t length = listxattr(original, names.data(), names.size() - 1);
+    for (ssize_t at = 0; at < length; at += ssize_t(std::strlen(&names[size_t(at)])) + 1) {
+        const char* name = &names[size_t(at)];
+        if (!std::string_view(name).starts_with("user."))
+            continue;
+        const std::vector<char> value = ReadAttribute(original, name);
+        (void)fsetxattr(file, name, value.data(), value.size(), 0);
+    }
+}
+
+// Memory cards keep neither rights nor attributes, and are no reason to refuse a file.
+void TakePlaceOf(int file, const XpString& target)
 {
     struct stat old;
     if (stat(target, &old) != 0) {
         (void)fchmod(file, NewFilePermissions());
         return;
     }
-    mode_t permissions = old.st_mode & 0777;
-    if (fchown(file, old.st_uid, old.st_gid) != 0 && fchown(file, uid_t(-1), old.st_gid) != 0)
-        permissions = (permissions & ~mode_t(070)) | ((permissions & 07) << 3);
-    (void)fchmod(file, permissions); // a memory card keeps none
+    const bool isSameGroup =
+        fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, uid_t(-1), old.st_gid) == 0;
+    TakeAttributes(file, target);
+    TakePermissions(file, target, old.st_mode & 0777, isSameGroup);
 }
 
 bool FlushFolder(const XpString& path)
@@ -67,11 +110,11 @@ bool CopyContent(int from, int to)
     return moved == 0;
 }
 
-// Memory cards keep no permissions, and are no reason to refuse a copy.
-void KeepAttributes(int copy, const struct stat& original)
+void MakeAlike(int copy, const XpString& original, const struct stat& status)
 {
-    const timespec times[] = {original.st_atim, original.st_mtim};
-    (void)fchmod(copy, original.st_mode & 0777);
+    const timespec times[] = {status.st_atim, status.st_mtim};
+    TakeAttributes(copy, original);
+    TakePermissions(copy, original, status.st_mode & 0777, true);
     (void)futimens(copy, times);
 }
 
@@ -85,7 +128,7 @@ bool CopyFile(const XpString& source, const XpString& destination)
     struct stat copy;
     if (fstat(from, &original) != 0 || fstat(to, &copy) != 0 || original.st_size != copy.st_size)
         return false;
-    KeepAttributes(to, original);
+    MakeAlike(to, source, original);
     return to.Close();
 }
 
@@ -111,7 +154,7 @@ bool CopyFolder(const XpString& source, const XpString& destination)
     struct stat original;
     if (!to.IsOpen() || fstat(from, &original) != 0)
         return false;
-    KeepAttributes(to, original);
+    MakeAlike(to, source, original);
     return true;
 }
 
@@ -153,6 +196,35 @@ int RenameToFreePath(const XpString& source, const XpString& destination)
     if (errno == EEXIST || Exists(destination))
         return EEXIST;
     return rename(source, destination) == 0 ? 0 : errno;
+}
+
+// Whether a destination that exists may be the source itself. Many volumes make no difference between img.jpg
+// and IMG.JPG; what an entry is really called, only the folder tells.
+bool MayBeSameEntry(const XpString& source, const XpString& destination)
+{
+    const XpString parent = XpGetDirectory(destination);
+    const XpString name = XpGetFileName(destination);
+    if (source == destination || !XpIsSamePath(XpGetDirectory(source), parent))
+        return false;
+    if (name == XpGetFileName(source))
+        return true; // on the way through a link
+    const Descriptor folder(
+        open(parent.IsEmpty() ? "." : parent.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
+    const auto entries = folder.IsOpen() ? ListFolder(folder) : std::nullopt;
+    return entries && std::ranges::find(*entries, name, &FolderEntry::name) == entries->end();
+}
+
+// The system takes a new spelling for the old name, and would do nothing. Another entry that has the name
+// after all is kept.
+int RenameInTwoSteps(const XpString& source, const XpString& destination)
+{
+    const XpString between = MakeTempPath(XpGetDirectory(source));
+    if (rename(source, between) != 0)
+        return errno;
+    const int error = RenameToFreePath(between, destination);
+    if (error != 0)
+        (void)rename(between, source);
+    return error;
 }
 
 bool LiesIn(const XpString& path, const XpString& folder)
@@ -265,7 +337,7 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
     Descriptor file(open(temporary, O_RDONLY | O_CLOEXEC));
     if (!file.IsOpen())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
-    TakePermissions(file, place);
+    TakePlaceOf(file, place);
     if (fsync(file) != 0 || !file.Close())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
     if (rename(temporary, place) == 0)
@@ -296,7 +368,9 @@ XpResult XpCopyPath(const XpString& source, const XpString& destination)
 
 XpResult XpMovePath(const XpString& source, const XpString& destination)
 {
-    const int error = RenameToFreePath(source, destination);
+    int error = RenameToFreePath(source, destination);
+    if (error == EEXIST && MayBeSameEntry(source, destination))
+        error = RenameInTwoSteps(source, destination);
     const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
     return moved ? XpOK : XpErrFileCopyMove;
 }

@@ -19,6 +19,17 @@ XpString ReadLanguage()
     return "en";
 }
 
+// Each category by itself: one of them may name a locale that this machine doesn't have.
+XpString AskSystem(int category, nl_item item, const char* otherwise)
+{
+    const locale_t system = newlocale(category, "", locale_t());
+    if (!system)
+        return otherwise;
+    XpString answer = nl_langinfo_l(item, system);
+    freelocale(system);
+    return answer;
+}
+
 struct Shared
 {
     std::mutex mutex;
@@ -36,19 +47,12 @@ Shared& GetShared()
 
 XpLocale XpReadSystemLocale()
 {
-    XpLocale result{".", "%Y-%m-%d %H:%M", ReadLanguage()};
-    const locale_t system = newlocale(LC_ALL_MASK, "", locale_t());
-    if (!system)
-        return result;
-    result.decimalSeparator = nl_langinfo_l(RADIXCHAR, system);
-    XpString date = nl_langinfo_l(D_FMT, system);
+    XpString date = AskSystem(LC_TIME_MASK, D_FMT, "%Y-%m-%d");
     date.Replace("%D", "%m/%d/%Y");
     date.Replace("%O", "%"); // other digits than those of the year and the time
     for (const char* year : {"%C%y", "%Ey", "%y"})
         date.Replace(year, "%Y");
-    result.dateTimeFormat = date + " %H:%M";
-    freelocale(system);
-    return result;
+    return {AskSystem(LC_NUMERIC_MASK, RADIXCHAR, "."), date + " %H:%M", ReadLanguage()};
 }
 
 XpLocale XpGetLocale()

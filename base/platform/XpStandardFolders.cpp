@@ -139,7 +139,7 @@ XpString XpGetSpecialFolder(int32_t number, bool create)
 XpString XpGetResourcePath(const XpString& name)
 {
     const XpString folder = GetResourceFolder();
-    for (const XpString& language : {XpString(), XpGetLocale().language, XpString("en")}) {
+    for (const XpString& language : {XpGetLocale().language, XpString(), XpString("en")}) {
         XpString path = XpJoinPath(XpJoinPath(folder, language), XpGetFileName(name));
         if (XpIsFile(path))
             return path;

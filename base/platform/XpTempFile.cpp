@@ -2,6 +2,9 @@
 
 #include "Descriptor.h"
 #include "FileError.h"
+#include "XpFileRemoval.h"
+#include "XpFileTransfer.h"
+#include "XpFormatText.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
@@ -9,17 +12,40 @@
 #include <fcntl.h>
 #include <random>
 
+namespace {
+
+constexpr int32_t mostNumbers = 100000;
+
+XpResult CreateForThisUser(const XpString& path)
+{
+    const Descriptor file(open(path, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
+    return file.IsOpen() ? XpOK : FileErrorResult(errno, XpErrFilePathNotFound, XpErrFile);
+}
+
+} // namespace
+
 XpResult XpMakeTempFile(const XpString& folder, XpString* path)
 {
     const XpString place = folder.IsEmpty() ? XpGetSpecialFolder(XpSpecialFolderTemporary, true) : folder;
     if (place.IsEmpty())
         return XpErrFilePathNotFound;
     const XpString candidate = MakeTempPath(place);
-    const Descriptor file(open(candidate, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
-    if (!file.IsOpen())
-        return FileErrorResult(errno, XpErrFilePathNotFound, XpErrFile);
-    *path = candidate;
-    return XpOK;
+    const XpResult result = CreateForThisUser(candidate);
+    if (result == XpOK)
+        *path = candidate;
+    return result;
+}
+
+XpResult XpMakeNumberedFile(const XpString& start, const char* name, XpString* path, int32_t first)
+{
+    XpResult result = XpErrFileExists;
+    for (int32_t i = 0; i < mostNumbers && result == XpErrFileExists; ++i) {
+        const XpString candidate = start + XpFormatText(name, first + i);
+        result = CreateForThisUser(candidate);
+        if (result == XpOK)
+            *path = candidate;
+    }
+    return result;
 }
 
 XpString MakeTempPath(const XpString& folder)
@@ -28,4 +54,18 @@ XpString MakeTempPath(const XpString& folder)
     XpString name;
     name.Format(".luvara-%08x%08x.tmp", random(), random());
     return XpJoinPath(folder, name);
+}
+
+XpTempFile::~XpTempFile()
+{
+    if (!m_path.IsEmpty())
+        (void)XpUnlink(m_path);
+}
+
+XpResult XpTempFile::Replace(const XpString& target)
+{
+    const XpResult result = XpReplaceFile(m_path, target);
+    if (result == XpOK)
+        m_path = "";
+    return result;
 }

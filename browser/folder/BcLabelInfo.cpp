@@ -17,7 +17,7 @@
 namespace {
 
 constexpr const char* labelFileName = "QMXLabelInfo.xml";
-constexpr auto savingDelay = std::chrono::seconds(2);
+constexpr auto savingDelay = std::chrono::seconds(1);
 constexpr int64_t largestFile = 64 << 20; // some 300,000 pictures
 
 // With its last "/", as a path is split.
@@ -40,7 +40,7 @@ bool IsMissing(XpResult result)
 XpResult ReadLabels(const XpString& folder, XpIniDict* labels)
 {
     const XpString path = GetLabelPath(folder);
-    if (!(XpFollowLinks(path) == GetLabelPath(XpFollowLinks(folder))))
+    if (XpIsLink(path))
         return XpErrFileAccessDenied;
     XpFile file;
     if (const XpResult result = file.Open(path, XpOpenRead))
@@ -176,15 +176,15 @@ XpResult BcLabelInfo::Open(const XpString& path)
     XpIniDict labels;
     XpResult result = XpOK;
     std::map<XpString, XpString> renamed;
-    for (int saveCount = -1;
-         saveCount != folder.saveCount;) { // edits that were saved meanwhile are not in it
+    int saveCount = 0;
+    do {
         saveCount = folder.saveCount;
         lock.unlock();
         labels.RemoveAll();
         result = ReadLabels(folderPath, &labels);
         renamed = FindRenamed(folderPath, labels);
         lock.lock();
-    }
+    } while (saveCount != folder.saveCount); // what was saved meanwhile may not be in it
 
     const std::map<XpString, Entry> stored = ReadEntries(labels);
     folder.entries = stored;
@@ -194,16 +194,19 @@ XpResult BcLabelInfo::Open(const XpString& path)
         if (stored.contains(oldName))
             folder.entries[newName] = stored.at(oldName);
     for (const auto& [name, edit] : folder.edits) {
-        if (edit.entry)
-            folder.entries[name] = *edit.entry;
-        else
+        Entry& entry = folder.entries.try_emplace(name, edit.entry).first->second;
+        if (edit.isRateNew)
+            entry.rate = edit.entry.rate;
+        if (edit.isColorNew)
+            entry.color = edit.entry.color;
+        if (edit.isGone)
             folder.entries.erase(name);
     }
     for (const auto& [oldName, newName] : renamed) {
         for (const XpString& name : {oldName, newName}) {
             const auto entry = folder.entries.find(name);
-            AddEdit(&folder, name,
-                    entry != folder.entries.end() ? std::optional(entry->second) : std::nullopt);
+            const bool isGone = entry == folder.entries.end();
+            AddEdit(&folder, name, {isGone ? Entry() : entry->second, true, true, isGone});
         }
     }
     return result == XpOK ? XpOK : XpErrIni;
@@ -233,7 +236,7 @@ void BcLabelInfo::SetEntry(const XpString& path, xpint8u rate, xpint8u color, bo
     const Entry entry{rate, color};
     folder.entries[name] = entry;
     if (!loading)
-        AddEdit(&folder, name, entry);
+        AddEdit(&folder, name, {entry, rate != old.rate, color != old.color});
 }
 
 void BcLabelInfo::RemoveEntry(const XpString& path)
@@ -242,12 +245,15 @@ void BcLabelInfo::RemoveEntry(const XpString& path)
     XpString name;
     Folder& folder = FindFolder(path, &name);
     folder.entries.erase(name);
-    AddEdit(&folder, name, std::nullopt);
+    AddEdit(&folder, name, {{}, false, false, true});
 }
 
-void BcLabelInfo::AddEdit(Folder* folder, const XpString& name, const std::optional<Entry>& entry)
+void BcLabelInfo::AddEdit(Folder* folder, const XpString& name, const Edit& edit)
 {
-    folder->edits[name] = {entry, ++m_lastEdit};
+    Edit& pending = folder->edits[name];
+    const bool isAnew = pending.isGone; // then nothing of the old entry may stay
+    pending = {edit.entry, edit.isRateNew || pending.isRateNew || isAnew,
+               edit.isColorNew || pending.isColorNew || isAnew, edit.isGone, ++m_lastEdit};
     m_isSaveDue = true;
     if (!m_thread.joinable())
         m_thread = std::thread([this] { SaveEdits(); });
@@ -277,7 +283,7 @@ XpResult BcLabelInfo::Save()
         const std::lock_guard lock(m_mutex);
         m_isSaveDue = false;
         for (const auto& [path, folder] : m_folders)
-            if (!folder.edits.empty())
+            if (!folder.edits.empty() && !path.IsEmpty()) // that is of bare names without a folder
                 paths.push_back(path);
     }
     XpResult result = XpOK;
@@ -320,7 +326,7 @@ XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::map<XpString, 
     const XpResult read = ReadLabels(path, &labels);
     if (read != XpOK && read != XpErrIniLoad && !IsMissing(read))
         return read; // it may hold labels that can't be read now
-    // Files that were renamed meanwhile keep the old names here, until the folder is read again.
+    // Pictures that were renamed meanwhile keep their old names here until the folder is read again.
     const std::map<XpString, XpString> renamed = FindRenamed(path, labels);
     if (!Merge(edits, &labels))
         return XpOK;
@@ -328,7 +334,8 @@ XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::map<XpString, 
         PruneEntries(path, renamed, &labels);
     for (const XpString& name : labels.GetKeys()) {
         const XpString identity = XpGetFileIdentity(XpJoinPath(path, name));
-        if (!identity.IsEmpty() && IsEntry(labels, name) && !renamed.contains(name))
+        const bool isOfThisFile = edits.contains(name) || !renamed.contains(name);
+        if (!identity.IsEmpty() && IsEntry(labels, name) && isOfThisFile)
             WriteValue(FindOrAddEntry(labels, name), "File", XpIniNodeString, identity.c_str());
     }
     const XpString file = GetLabelPath(path);
@@ -340,17 +347,19 @@ bool BcLabelInfo::Merge(const std::map<XpString, Edit>& edits, XpIniDict* labels
 {
     bool isChanged = false;
     for (const auto& [name, edit] : edits) {
-        const bool isPlain = !edit.entry || (edit.entry->rate == 0 && edit.entry->color == 0);
-        if (isPlain && !labels->GetChild(name.GetView()))
+        const bool isThere = IsEntry(*labels, name);
+        if (!isThere && (edit.isGone || (edit.entry.rate == 0 && edit.entry.color == 0)))
             continue;
         isChanged = true;
-        if (edit.entry) {
-            XpIniDict& entry = FindOrAddEntry(*labels, name);
-            WriteValue(entry, "Rate", XpIniNodeInt, int64_t{edit.entry->rate});
-            WriteValue(entry, "Color", XpIniNodeInt, int64_t{edit.entry->color});
-        } else {
+        if (edit.isGone) {
             (void)labels->RemoveChild(name.GetView());
+            continue;
         }
+        XpIniDict& entry = FindOrAddEntry(*labels, name);
+        if (edit.isRateNew || !isThere)
+            WriteValue(entry, "Rate", XpIniNodeInt, int64_t{edit.entry.rate});
+        if (edit.isColorNew || !isThere)
+            WriteValue(entry, "Color", XpIniNodeInt, int64_t{edit.entry.color});
     }
     return isChanged;
 }

@@ -6,13 +6,12 @@
 #include <condition_variable>
 #include <map>
 #include <mutex>
-#include <optional>
 #include <thread>
 
 class XpIniDict;
 
 // The stars and colour labels that the user gives to pictures: "QMXLabelInfo.xml" in their folder, by file
-// name. What the user does is on the disk 2 seconds later.
+// name. What the user does is on the disk a second later.
 //
 // Several programs may work on one folder: saving reads the file again, puts in what was edited here, and
 // replaces it in one step. So each keeps the labels of the others, and whatever fails leaves the old file.
@@ -56,11 +55,14 @@ private:
         xpint8u color = 0;
         bool isWhole = true; // both values were in the file
     };
-    // What the user has done to a picture since the file was written. Without an entry, the old one goes.
+    // What the user has done to a picture since the file was written.
     struct Edit
     {
-        std::optional<Entry> entry;
-        uint64_t number; // tells a later edit from the one that was written
+        Entry entry;
+        bool isRateNew = false; // only what was changed here is written: another program may change the rest
+        bool isColorNew = false;
+        bool isGone = false;
+        uint64_t number = 0; // tells a later edit from the one that was written
     };
     struct Folder
     {
@@ -79,7 +81,7 @@ private:
     static XpResult WriteEdits(const XpString& path, const std::map<XpString, Edit>& edits, bool isToPrune);
 
     Folder& FindFolder(const XpString& path, XpString* name);
-    void AddEdit(Folder* folder, const XpString& name, const std::optional<Entry>& entry);
+    void AddEdit(Folder* folder, const XpString& name, const Edit& edit);
     XpResult SaveFolder(const XpString& path);
     void SaveEdits();
 

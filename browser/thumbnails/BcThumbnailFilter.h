@@ -53,7 +53,7 @@ public:
 private:
     bool PassesRating(const BcThumbnailItem& item) const;
 
-    xpint32 m_rating = 0; // the code in force
+    xpint32 m_rating = FILTER_RATING_ANY; // the code in force
     xpint32 m_labels = 0;
     bool m_isRawOnly = false;
     XpString m_name;

@@ -12,14 +12,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <functional>
-
-// Guards the lists of the browser. It is only held for moments: never while a file is read or a message
-// shown, or while anybody outside is called. Whoever calls several getters that must agree holds it
-// meanwhile.
-extern XpCriticalSection gBrowserListLock;
-
-// Whether a raw file is selected.
-extern std::atomic<bool> gRawPresent;
+#include <optional>
 
 enum bcFolderState : xpint32
 {
@@ -42,15 +35,14 @@ struct BcFolderStatus
 // The model of the thumbnail grid: the pictures of a folder, those that pass the filter in their order, the
 // selection and the current picture, and what the user does to their files.
 //
-// The grid owns it through a BfViewPeer. Any thread may call the methods, but only the main thread changes
+// The grid owns it, until ReleaseViewPeer. Any thread may call the methods, but only the main thread changes
 // the selection and calls what works on files. A worker of its own filters and sorts.
 //
 // The owner gets, on any thread and never to be waited for: BF_NOTIFY_BROWSER_LIST_CHANGED while pictures
 // arrive, BF_NOTIFY_BROWSER_FOLDER_CHANGED when there is another displayed list,
 // BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED, BF_NOTIFY_BROWSER_CLEARED when the items go, and
 // BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED and _FINISHED.
-class CBcThumbnailBrowser : public CBcThumbnailBrowserInfo,
-                            public IBfNotificationObserver,
+class CBcThumbnailBrowser : public IBfNotificationObserver,
                             public BfUIPlug,
                             public BfSingleInstance<CBcThumbnailBrowser>
 {
@@ -71,6 +63,7 @@ public:
     // it.
     void SetViewSize(const XpSize& size);
     void SetVisibleRange(xpint32 first, xpint32 last);
+    CBcThumbnailBrowserInfo GetGridInfo() const;
 
     // The displayed list as it is now. It never changes: the next one is another object. Not null.
     XpSharedPtr<const BcThumbnailItems> GetDisplayedItems() const;
@@ -96,6 +89,7 @@ public:
     void ClearSelection();
     void DeselectAllButCurrent();
     void ClearHoverMarks();
+    bool IsRawSelected() const { return m_isRawSelected; } // at least one
 
     // The item shown in the preview and the information bar; empty when nothing is displayed.
     XpSharedPtr<BcThumbnailItem> GetCurrentItem() const;
@@ -117,9 +111,10 @@ public:
     // For items whose files were moved to another folder.
     void RemoveItems(const BcThumbnailItems& items);
 
-    // For the filter menus: the cameras and lenses of the folder's pictures.
-    std::vector<XpString> GetModelNames() const { return m_propertyLoader.GetModelNames(); }
-    std::vector<XpString> GetLensNames() const { return m_propertyLoader.GetLensNames(); }
+    // For the filter menus: the cameras and lenses of the folder's pictures, in the order in which they were
+    // met.
+    std::vector<XpString> GetModelNames() const;
+    std::vector<XpString> GetLensNames() const;
 
 private:
     using Clock = std::chrono::steady_clock;
@@ -134,30 +129,38 @@ private:
     {
         std::vector<FilterChange> filterChanges;
         bool isOrderChanged = false;
-        bool isListChanged = false; // pictures have arrived
-        bool isListComplete = false;
+        bool isListChanged = false;    // pictures have arrived
+        bool isSummaryChanged = false; // pictures have gone
+        bool isUrgent = false;
+        std::optional<Clock::time_point> since;
     };
 
     void BuildItemList(const XpSharedPtr<const BcFolderContent>& content);
     void AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item);
-    void ReleaseItems();
+    void ReplaceItems(const XpString& folder, bcFolderState state, BcThumbnailItems items);
     void RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
-    void RefreshFolderSummary();
+    void ReloadItem(BcThumbnailItem& item);
 
     void FilterSortWorker();
-    bool WaitForWishes(Wishes* wishes);
-    void WakeWorker(const std::function<void(Wishes&)>& wish);
+    void WakeWorker(const std::function<void(Wishes&)>& wish, bool isUrgent = true);
     void UpdateDisplayedItems(const Wishes& wishes);
+    void AddNames(const BcThumbnailItem& item);
+    void UpdateNames();
     void Relayout();
-    void AnnounceCurrentItem();
 
-    void Notify(bfNotificationCode code) const; // the owner
+    void InstallDisplayedItems(BcThumbnailItems items);
+    void Select(BcThumbnailItems items, const XpSharedPtr<BcThumbnailItem>& current);
+    void AnnounceCurrentItem() const;
+    static bool IsLightboxEmpty();
+    void TellOwner(bfNotificationCode code) const;
 
     const BcPixmapButtonManager m_labelButtonImages{2};
     const BcPixmapButtonManager m_rateButtonImages{0};
 
-    // Under gBrowserListLock. The displayed and the selected items are among the loaded ones, and these among
-    // all.
+    // Guards the lists. It is only held for moments: never while a file is read, or while anybody outside is
+    // called. All other items are among m_allItems, and the selected and the current one among the displayed
+    // ones.
+    mutable XpCriticalSection m_listLock;
     XpString m_folder;
     bcFolderState m_folderState = BC_FOLDER_NONE;
     BcThumbnailItems m_allItems; // in the order of the folder
@@ -165,9 +168,13 @@ private:
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
-    xpint32 m_selectedRawCount = 0;
     xpint32 m_visibleFirst = 0;
     xpint32 m_visibleLast = -1;
+    CBcThumbnailBrowserInfo m_gridInfo;
+    std::vector<XpString> m_modelNames;
+    std::vector<XpString> m_lensNames;
+
+    std::atomic<bool> m_isRawSelected = false;
 
     bool m_bDeleteWithoutPrompt = false;
     std::atomic<bool> m_bRotating = false;
@@ -183,7 +190,7 @@ private:
 
     CBcDBManager m_dbManager;
     CBcThumbnailImageLoader m_imageLoader;
-    CBcThumbnailPropertyLoader m_propertyLoader{*this};
+    CBcThumbnailPropertyLoader m_propertyLoader{*this, m_dbManager};
 };
 
 inline CBcThumbnailBrowser* BfGetThumbnailBrowser() // null before there is a grid

@@ -4,37 +4,39 @@
 #include "BfUIPlug.h"
 
 // Fills the items of a folder from what is remembered of them, from the label file and from their own files,
-// on all processors. The browser owns it. Any thread may call the methods, which return at once unless they
-// say otherwise.
+// on all processors. The browser owns it. Any thread may call the methods, which return at once, save for
+// those that load on the calling thread.
 //
-// A run begins with BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED to the grid, and
-// BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED without an item. That follows again for each item, in the order of
-// the folder. At the end come BF_NOTIFY_BROWSER_PROPERTIES_LOAD_FINISHED to the grid and
-// BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED, also when it was stopped, unless another run has begun.
+// A run begins with BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED to the grid.
+// BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED brings each item, in the order of the folder. At the end come
+// BF_NOTIFY_BROWSER_PROPERTIES_LOAD_FINISHED to the grid and BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED, also when
+// the run was stopped, unless another one has begun.
 class CBcThumbnailPropertyLoader
 {
 public:
     // The plug leads to the grid.
-    explicit CBcThumbnailPropertyLoader(const BfUIPlug& plug) : m_plug(plug) {}
+    CBcThumbnailPropertyLoader(const BfUIPlug& plug, CBcDBManager& dbManager)
+        : m_plug(plug), m_dbManager(dbManager)
+    {
+    }
 
     // The items are those of the content's pictures.
     void Request(XpSharedPtr<const BcFolderContent> content, BcThumbnailItems items);
     void Stop() { m_runs.Stop(); }
 
-    // Reads the file of an item on the calling thread: all of it, or only what the file tells of the picture.
+    // Reads all of an item, or only the properties, from its file on the calling thread.
     static void LoadItem(BcThumbnailItem& item);
     static void LoadItemProperties(BcThumbnailItem& item);
 
-    // The cameras and lenses of the folder's pictures, in the order in which they were met.
-    std::vector<XpString> GetModelNames() const;
-    std::vector<XpString> GetLensNames() const;
-    void ClearModelLensLists();
-    void AddModelLens(const BcThumbnailItem& item);
-
 private:
+    void Run(const BcFolderContent& content, const BcThumbnailItems& items, const std::stop_token& stop);
+    void Remember(const BcFolderContent& content, const BcThumbnailItems& items, size_t count,
+                  const XpDateTime& start);
+    void TellGrid(bfNotificationCode code) const;
+
     const BfUIPlug& m_plug;
-    mutable std::mutex m_nameMutex; // guards the names
-    std::vector<XpString> m_modelNames;
-    std::vector<XpString> m_lensNames;
-    BcLatestJob m_runs; // goes first
+    CBcDBManager& m_dbManager;
+
+    std::atomic<int> m_lastRun = 0;
+    BcLatestJob m_runs; // ends before the rest goes
 };

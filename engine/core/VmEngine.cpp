@@ -15,7 +15,6 @@ error Start(const VmRenderRequest* request, Handle* handle)
     VmHandle reserved = VmHandleNone;
     if (!request || !request->parameter || !handle || !GetTransactionManager().ReserveHandle(&reserved))
         return VmErrorInvalid;
-    *handle = reserved;
     try {
         // In the caller's settings, so that later requests and copies have the tables too.
         for (auto& curve : request->parameter->toneCurves) {
@@ -25,7 +24,7 @@ error Start(const VmRenderRequest* request, Handle* handle)
         auto transaction = std::make_unique<VmTransaction>(*request, reserved);
         if (const error code = transaction->Setup())
             return code;
-        GetTransactionManager().Add(std::move(transaction));
+        GetTransactionManager().Add(std::move(transaction), [&] { *handle = reserved; });
         return VmErrorNone;
     } catch (...) {
         return VmErrorNoMemory;

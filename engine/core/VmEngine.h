@@ -19,8 +19,8 @@ int TerminateEngine();
 // Any thread may call these.
 
 // Begins to develop an image and returns. Results go to the request's callback; the handle names the
-// request from then on, and is written before the first result can arrive. It is atomic for receivers that
-// read it while another thread starts the next request.
+// request from then on, and is written before the first result can arrive: not at all after a failure. Make
+// it atomic where other threads read it, be it to compare or to cancel.
 [[nodiscard]] error StartRendering(const VmRenderRequest* request, VmHandle* handle);
 [[nodiscard]] error StartRendering(const VmRenderRequest* request, std::atomic<VmHandle>* handle);
 // As StartRendering for one area at full resolution, which is also written into the request.

@@ -129,17 +129,18 @@ bool VmTransactionManager::ReserveHandle(VmHandle* handle)
     return true;
 }
 
-void VmTransactionManager::Add(std::unique_ptr<VmTransaction> transaction)
+void VmTransactionManager::Add(std::unique_ptr<VmTransaction> transaction,
+                               const std::function<void()>& announce)
 {
-    // Without tiles it has ended before it began.
-    if (transaction->GetTileCount() == 0 || transaction->GetStageCount() == 0)
-        return;
     auto entry = std::make_unique<Entry>(std::move(transaction));
+    // Without tiles it has ended before it began.
+    const bool hasWork = !entry->tiles.empty() && entry->transaction->GetStageCount() > 0;
     const std::scoped_lock lock(m_mutex);
-    if (!m_isRunning)
-        return;
-    m_entries.push_back(std::move(entry));
-    m_workArrived.notify_one();
+    if (m_isRunning && hasWork) {
+        m_entries.push_back(std::move(entry));
+        m_workArrived.notify_one();
+    }
+    announce();
 }
 
 void VmTransactionManager::Wait(VmHandle handle)

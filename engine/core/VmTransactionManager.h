@@ -6,6 +6,7 @@
 #include <atomic>
 #include <condition_variable>
 #include <cstdint>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <thread>
@@ -40,7 +41,10 @@ public:
 
     // False while the manager is not started. No two live transactions have the same handle.
     [[nodiscard]] bool ReserveHandle(VmHandle* handle);
-    void Add(std::unique_ptr<VmTransaction> transaction);
+    // `announce` tells the caller's other threads the handle. They can cancel the transaction from then on,
+    // and its first callback comes later.
+    void Add(
+        std::unique_ptr<VmTransaction> transaction, const std::function<void()>& announce = [] {});
     // These return when no callback of the transaction runs or will run, or when the caller is a callback
     // for which it waits itself. An unknown handle is no error.
     void Wait(VmHandle handle);

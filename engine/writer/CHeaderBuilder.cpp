@@ -3,6 +3,7 @@
 #include "HeaderIfd.h"
 #include "IVmImage.h"
 #include "KeyStream.h"
+#include "LittleEndian.h"
 #include "PrivateBlock.h"
 #include "VersionIfd.h"
 #include "VmPNX.h"
@@ -40,6 +41,34 @@ constexpr std::array<uint32_t, 4> headerPlaces[] = {
     {174659, 2060, 3728, 121038},
     {576032, 2060, 3728, 121038},
 };
+
+// What owners and their programs write into the main directory. Its other entries describe the file itself,
+// and are made anew.
+constexpr uint16_t ownersTags[] = {
+    269,   // name of the document
+    270,   // description
+    315,   // artist
+    700,   // XMP
+    18246, // stars
+    18249, // the same in percent
+    33432, // copyright
+    33723, // IPTC
+    34377, // IPTC as picture editors store it
+    40091, // title
+    40092, // comment
+    40093, // author
+    40094, // keywords
+    40095, // subject
+};
+
+// From here on, Exif entries tell programs that write in place how much room they have, and how far they have
+// moved the maker note: both is over.
+constexpr uint16_t firstNoteOfEditors = 0xEA1C;
+
+constexpr size_t DirectorySize(size_t entries)
+{
+    return 2 + 12 * entries + 4;
+}
 
 // With its terminator.
 IfdEntry Text(uint16_t tag, std::string_view text)
@@ -137,6 +166,11 @@ bool CHeaderBuilder::ReadSource(TIFFTagParser::ITIFFSourceAccessor& source, cons
            source.Holds(m_sourceRawOffset, m_rawLength);
 }
 
+void CHeaderBuilder::AddFromOriginal(TIFFTagParser::ITIFFSourceAccessor& original)
+{
+    m_source.AddFromOriginal(original, ownersTags);
+}
+
 bool CHeaderBuilder::Build(VmPNX& image, const std::string& software)
 {
     m_formatVersion = WrittenFormat(image.GetFormatVersion());
@@ -148,16 +182,17 @@ bool CHeaderBuilder::Build(VmPNX& image, const std::string& software)
     m_header.assign(m_places[RawData], 0);
     std::ranges::copy(std::array{'I', 'I', '*', '\0', '\x08'}, m_header.begin());
 
+    // First, because the next two use what it leaves of its room.
+    PutThumbnailIfd(image);
     PutMainIfd(image, software);
     PutExifIfd();
-    PutMakerNote();
+    PutMakerNote(image);
     PutGpsIfd();
     PutIfd(InteroperabilityIfd,
            {
                CopiedOr(m_source.interoperability, Text(1, "R98")),
                CopiedOr(m_source.interoperability, Numbers(2, TIFF_UNDEFINED, {'0', '1', '0', '0'})),
            });
-    PutThumbnailIfd(image);
     PutDevelopingInformation();
     PutPrivateIfd(image);
     PutIfd(CurrentVersion, CurrentVersionEntries(*image.GetVersion(image.GetCurrentVersion())));
@@ -195,12 +230,57 @@ void CHeaderBuilder::PutIfd(Section section, std::vector<IfdEntry> entries, uint
     Put(section, HeaderIfd(m_places[section], next, std::move(entries)));
 }
 
+void CHeaderBuilder::PutOpenIfd(Section section, std::vector<IfdEntry> entries, uint32_t next)
+{
+    std::ranges::sort(entries, {}, &IfdEntry::tag);
+    size_t room = Area(section).size() - std::min(Area(section).size(), DirectorySize(entries.size()));
+    for (size_t i = 0; i < entries.size(); ++i) {
+        IfdEntry& entry = entries[i];
+        const size_t size = (entry.value.size() + 1) / 2 * 2;
+        if (entry.value.size() <= 4)
+            continue;
+        if (size <= room) {
+            room -= size;
+            continue;
+        }
+        entry.value.resize(size);
+        uint32_t place = 0;
+        if (m_sparePlace + size <= m_places[Thumbnail]) {
+            place = m_sparePlace;
+            std::ranges::copy(entry.value, &m_header[place]);
+            m_sparePlace += static_cast<uint32_t>(size);
+        } else {
+            place = static_cast<uint32_t>(m_appendix.size());
+            m_appendix.insert(m_appendix.end(), entry.value.begin(), entry.value.end());
+            m_appendixFields.push_back(m_places[section] + 2 + 12 * i + 8);
+        }
+        entry = Number(entry.tag, entry.type, place, entry.count);
+    }
+    PutIfd(section, std::move(entries), next);
+}
+
+bool CHeaderBuilder::PlaceAppendix(uint64_t place)
+{
+    if (m_appendix.empty())
+        return true;
+    if (place % 2 != 0) {
+        m_appendix.insert(m_appendix.begin(), 0);
+        ++place;
+    }
+    if (place + m_appendix.size() > std::numeric_limits<uint32_t>::max())
+        return false;
+    for (const size_t field : m_appendixFields) {
+        const uint32_t start = U32(&m_header[field]);
+        std::ranges::copy(Offset(0, start + static_cast<uint32_t>(place)).value, &m_header[field]);
+    }
+    return true;
+}
+
 void CHeaderBuilder::PutMainIfd(const IVmImage& image, const std::string& software)
 {
     std::vector<IfdEntry> entries{
         Number(254, TIFF_LONG, 1),
         Number(259, TIFF_SHORT, 6),
-        Text(270, "QUOR DSC"),
         Text(271, "QUOR "),
         Model(m_source.ifd0),
         Orientation(image),
@@ -212,12 +292,20 @@ void CHeaderBuilder::PutMainIfd(const IVmImage& image, const std::string& softwa
         Offset(330, m_places[RawIfd]),
         Offset(513, m_places[Preview]),
         Number(514, TIFF_LONG, static_cast<uint32_t>(GetPreviewArea().size())),
-        Offset(34665, m_places[ExifIfd]),
+        Number(50740, TIFF_BYTE, m_places[DevelopingInformation], 4),
     };
     if (!m_source.gps.entries.empty())
         entries.push_back(Offset(34853, m_places[GpsIfd]));
-    entries.push_back(Number(50740, TIFF_BYTE, m_places[DevelopingInformation], 4));
-    PutIfd(MainIfd, std::move(entries), m_places[ThumbnailIfd]);
+    if (!m_source.ifd0.Find(270))
+        entries.push_back(Text(270, "QUOR DSC"));
+    for (const uint16_t tag : ownersTags)
+        if (const TagEntry* entry = m_source.ifd0.Find(tag))
+            entries.push_back(Copied(tag, *entry));
+    // The directory that follows makes way for more entries than cameras write.
+    m_places[ExifIfd] = std::max(
+        m_places[ExifIfd], m_places[MainIfd] + static_cast<uint32_t>(DirectorySize(entries.size() + 1)));
+    entries.push_back(Offset(34665, m_places[ExifIfd]));
+    PutOpenIfd(MainIfd, std::move(entries), m_places[ThumbnailIfd]);
 }
 
 void CHeaderBuilder::PutExifIfd()
@@ -255,7 +343,7 @@ void CHeaderBuilder::PutExifIfd()
                                       fraction(0x920A, TIFF_SRATIONAL, 0, 10),
                                       Number(0x927C, TIFF_UNDEFINED, m_places[MakerNote],
                                              m_places[InteroperabilityIfd] - m_places[MakerNote]),
-                                      Zeros(0x9286, TIFF_UNDEFINED, 64),
+                                      copied(Zeros(0x9286, TIFF_UNDEFINED, 64)),
                                       Numbers(0xA000, TIFF_UNDEFINED, {'0', '1', '0', '0'}),
                                       number(0xA001, TIFF_SHORT, 1),
                                       number(0xA002, TIFF_LONG, static_cast<uint32_t>(m_width)),
@@ -277,17 +365,21 @@ void CHeaderBuilder::PutExifIfd()
         entries.push_back(copied(Numbers(0xA432, TIFF_RATIONAL, {0, 1, 0, 1, 0, 1, 0, 1})));
         entries.push_back(LensModel(m_source.exif));
     }
-    PutIfd(ExifIfd, std::move(entries));
+    for (const auto& [tag, entry] : m_source.exif.entries)
+        if (tag < firstNoteOfEditors && std::ranges::find(entries, tag, &IfdEntry::tag) == entries.end())
+            entries.push_back(Copied(tag, entry));
+    PutOpenIfd(ExifIfd, std::move(entries));
 }
 
-void CHeaderBuilder::PutMakerNote()
+void CHeaderBuilder::PutMakerNote(const IVmImage& image)
 {
     std::map<uint16_t, IfdEntry> entries;
     const auto add = [&entries](IfdEntry entry) { entries.insert_or_assign(entry.tag, std::move(entry)); };
     for (const uint16_t tag : {0x0010, 0x0018, 0x0020, 0x0114, 0x0116})
         add(Zeros(tag, TIFF_UNDEFINED, 0));
-    for (const uint16_t tag : {0x0102, 0x0105, 0x0112, 0x0115, 0x2002, 0xB021, 0xB022, 0xB023, 0xB024, 0xB025,
-                               0xB026, 0xB027, 0xB029})
+    // Neither the lens nor the picture style: there, 0 names a certain one.
+    for (const uint16_t tag :
+         {0x0102, 0x0105, 0x0112, 0x0115, 0x2002, 0xB021, 0xB022, 0xB023, 0xB024, 0xB025, 0xB026})
         add(Number(tag, TIFF_LONG, 0));
     add(Numbers(0x0104, TIFF_SRATIONAL, {0, 1}));
     add(Number(0x2000, TIFF_UNDEFINED, 0));
@@ -295,7 +387,7 @@ void CHeaderBuilder::PutMakerNote()
     add(Number(0xB001, TIFF_SHORT, 256));
     add(Text(0xB020, "-"));
     add(Zeros(0xB02A, TIFF_BYTE, 8));
-    add(Numbers(0xB02B, TIFF_LONG, {m_height, m_width}));
+    add(Numbers(0xB02B, TIFF_LONG, {image.GetCropRect().GetHeight(), image.GetCropRect().GetWidth()}));
     add(Numbers(0xB02C, TIFF_LONG, {1080, 1616}));
 
     for (const auto& [tag, entry] : m_source.makerNote.entries)
@@ -327,19 +419,23 @@ void CHeaderBuilder::PutGpsIfd()
 void CHeaderBuilder::PutThumbnailIfd(const IVmImage& image)
 {
     const auto copied = [this](IfdEntry preset) { return CopiedOr(m_source.ifd1, std::move(preset)); };
-    PutIfd(ThumbnailIfd, {
-                             copied(Number(254, TIFF_LONG, 1)),
-                             Number(259, TIFF_SHORT, 6),
-                             copied(Text(271, "QUOR ")),
-                             copied(Text(272, "         ")),
-                             Orientation(image),
-                             copied(Numbers(282, TIFF_RATIONAL, {72, 1})),
-                             copied(Numbers(283, TIFF_RATIONAL, {72, 1})),
-                             Number(296, TIFF_SHORT, 2),
-                             DateTime(),
-                             Offset(513, m_places[Thumbnail]),
-                             Number(514, TIFF_LONG, static_cast<uint32_t>(GetThumbnailArea().size())),
-                         });
+    const std::vector<uint8_t> block =
+        HeaderIfd(m_places[ThumbnailIfd], 0,
+                  {
+                      copied(Number(254, TIFF_LONG, 1)),
+                      Number(259, TIFF_SHORT, 6),
+                      copied(Text(271, "QUOR ")),
+                      copied(Text(272, "         ")),
+                      Orientation(image),
+                      copied(Numbers(282, TIFF_RATIONAL, {72, 1})),
+                      copied(Numbers(283, TIFF_RATIONAL, {72, 1})),
+                      Number(296, TIFF_SHORT, 2),
+                      DateTime(),
+                      Offset(513, m_places[Thumbnail]),
+                      Number(514, TIFF_LONG, static_cast<uint32_t>(GetThumbnailArea().size())),
+                  });
+    Put(ThumbnailIfd, block);
+    m_sparePlace = m_places[ThumbnailIfd] + static_cast<uint32_t>(block.size());
 }
 
 void CHeaderBuilder::PutDevelopingInformation()

@@ -17,19 +17,27 @@ class VmPNX;
 namespace PNXWriter {
 
 // Builds all of a new raw file that lies before its samples: directories with fixed places, made from those
-// of the old file and from the opened image, and room for the two previews.
+// of the old file and from the opened image, and room for the two previews. What the owner has written into
+// the old file stays, byte for byte; values that are too long for the header follow at the file's end.
 class CHeaderBuilder
 {
 public:
     // False when the file lacks what every raw file has, or does not hold the samples of the image.
     [[nodiscard]] bool ReadSource(TIFFTagParser::ITIFFSourceAccessor& source,
                                   const quor_velmic::VmPNX& image);
+    // For a file that was converted to be read: takes over what the conversion leaves out.
+    void AddFromOriginal(TIFFTagParser::ITIFFSourceAccessor& original);
     // The image has a current version. False when the image can't be described, or when something is too long
     // for its place.
     [[nodiscard]] bool Build(quor_velmic::VmPNX& image, const std::string& software);
 
+    // Where all else in the file ends. Before the header is written; false when the file gets too long.
+    [[nodiscard]] bool PlaceAppendix(uint64_t place);
+
     // The samples follow, and the directory of the versions follows these.
     std::span<const uint8_t> GetHeader() const { return m_header; }
+    // The end of the file; mostly empty.
+    std::span<const uint8_t> GetAppendix() const { return m_appendix; }
     // Where the previews belong: empty so far.
     std::span<uint8_t> GetPreviewArea() { return Area(Preview); }
     std::span<uint8_t> GetThumbnailArea() { return Area(Thumbnail); }
@@ -63,10 +71,12 @@ private:
     std::span<uint8_t> Area(Section section);
     void Put(Section section, std::span<const uint8_t> bytes);
     void PutIfd(Section section, std::vector<quor_velmic::IfdEntry> entries, uint32_t next = 0);
+    // In the order of the tags. Values that the section has no room for go elsewhere.
+    void PutOpenIfd(Section section, std::vector<quor_velmic::IfdEntry> entries, uint32_t next = 0);
 
     void PutMainIfd(const quor_velmic::IVmImage& image, const std::string& software);
     void PutExifIfd();
-    void PutMakerNote();
+    void PutMakerNote(const quor_velmic::IVmImage& image);
     void PutGpsIfd();
     void PutThumbnailIfd(const quor_velmic::IVmImage& image);
     void PutDevelopingInformation();
@@ -81,6 +91,9 @@ private:
     uint32_t m_rawLength = 0;
     std::array<uint32_t, SectionCount> m_places{};
     std::vector<uint8_t> m_header;
+    uint32_t m_sparePlace = 0; // from here to the thumbnail, the header is free
+    std::vector<uint8_t> m_appendix;
+    std::vector<size_t> m_appendixFields; // fields of the header that name places in it
     bool m_fits = true;
 };
 

@@ -8,10 +8,9 @@
 #include "VersionIfd.h"
 #include "VmPNX.h"
 #include "XpFile.h"
-#include "XpFileQueries.h"
-#include "XpFileRemoval.h"
-#include "XpFileTransfer.h"
 #include "XpMakerNote.h"
+#include "XpPathText.h"
+#include "XpTempFile.h"
 
 #include <algorithm>
 #include <future>
@@ -29,48 +28,6 @@ constexpr double previewWritten = 0.98;
 constexpr double written = 1.0;
 
 constexpr int versionQuality = 85;
-
-// A new file beside the target, which goes unless it takes the target's place. Until then only this user can
-// read it: the target may be private.
-class TemporaryFile
-{
-public:
-    explicit TemporaryFile(const std::string& target)
-    {
-        const size_t nameStart = target.rfind('/') + 1;
-        if (nameStart == 0)
-            return;
-        XpResult result = XpErrFileExists;
-        for (unsigned n = 1; n <= 99999999 && result == XpErrFileExists; ++n) {
-            m_path.Format("%s%08u.PNXtmp", target.substr(0, nameStart).c_str(), n);
-            result = XpCreateEmptyFile(m_path, 0600);
-        }
-        if (result != XpOK)
-            m_path = "";
-    }
-    ~TemporaryFile()
-    {
-        if (Exists())
-            (void)XpUnlink(m_path);
-    }
-    TemporaryFile(const TemporaryFile&) = delete;
-    TemporaryFile& operator=(const TemporaryFile&) = delete;
-
-    bool Exists() const { return !m_path.IsEmpty(); }
-    const XpString& GetPath() const { return m_path; }
-
-    WriterResult Replace(const std::string& target)
-    {
-        if (XpReplaceFile(m_path, target.c_str()) != XpOK)
-            return WriterNotWritten;
-        // From now on, another save may use the name.
-        m_path = "";
-        return WriterDone;
-    }
-
-private:
-    XpString m_path;
-};
 
 WriterResult Write(XpFile& file, std::span<const uint8_t> bytes)
 {
@@ -124,16 +81,24 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
         if (const WriterResult result = OpenSource(sourcePath))
             return result;
         TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
-        if (!m_header.ReadSource(source, *image) || !m_header.Build(*image, software))
+        if (!m_header.ReadSource(source, *image))
             return WriterFailed;
-        TemporaryFile file(targetPath);
-        if (!file.Exists())
+        if (m_original) {
+            TIFFTagParser::TIFFSourceAccessorFILE original(m_original.get());
+            m_header.AddFromOriginal(original);
+        }
+        if (!m_header.Build(*image, software))
+            return WriterFailed;
+        const XpString folder = XpGetDirectory(targetPath.c_str());
+        XpString path;
+        if (folder.IsEmpty() || XpMakeNumberedFile(folder, "%08u.PNXtmp", &path, 1) != XpOK)
             return WriterNotWritten;
+        XpTempFile file(path);
         if (const WriterResult result = DevelopVersions())
             return result;
         if (const WriterResult result = WriteFile(file.GetPath()))
             return result;
-        return file.Replace(targetPath);
+        return file.Replace(targetPath.c_str()) == XpOK ? WriterDone : WriterNotWritten;
     } catch (...) {
         return WriterNoMemory;
     }
@@ -148,10 +113,8 @@ WriterResult CPNXWriter::OpenSource(const std::string& path)
     TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
     if (!IsFirstGeneration(TIFFTagParser::TIFF(source).OpenFirstIFD().GetString(305).value_or("")))
         return WriterDone;
-    FileHandle converted;
-    const WriterResult result = ConvertFirstGeneration(m_source.get(), converted);
-    m_source = std::move(converted);
-    return result;
+    m_original = std::move(m_source);
+    return ConvertFirstGeneration(m_original.get(), m_source);
 }
 
 WriterResult CPNXWriter::DevelopVersions()
@@ -208,12 +171,22 @@ WriterResult CPNXWriter::WriteFile(const XpString& path)
     XpFile file(path);
     if (file.Open(XpOpenWrite) != XpOK)
         return WriterNotWritten;
+    const std::vector<std::vector<uint8_t>> versions = VersionBlocks();
+    uint64_t end = m_header.GetHeader().size() + uint64_t{m_header.GetRawLength()};
+    for (const std::vector<uint8_t>& block : versions)
+        end += block.size();
+    if (!m_header.PlaceAppendix(end))
+        return WriterFailed;
     if (const WriterResult result = Write(file, m_header.GetHeader()))
         return result;
     if (const WriterResult result = CopySamples(file))
         return result;
-    if (const WriterResult result = WriteVersions(file))
-        return result;
+    for (const std::vector<uint8_t>& block : versions)
+        if (const WriterResult result = Write(file, block))
+            return result;
+    if (!m_header.GetAppendix().empty())
+        if (const WriterResult result = Write(file, m_header.GetAppendix()))
+            return result;
     if (file.Flush() != XpOK)
         return WriterNotWritten;
     if (!Report(previewWritten) || !Report(written))
@@ -237,15 +210,13 @@ WriterResult CPNXWriter::CopySamples(XpFile& file)
     return WriterDone;
 }
 
-WriterResult CPNXWriter::WriteVersions(XpFile& file)
+std::vector<std::vector<uint8_t>> CPNXWriter::VersionBlocks()
 {
-    std::vector<std::vector<uint8_t>> versions(m_previews.size());
+    std::vector<std::vector<uint8_t>> blocks(m_previews.size());
     for (int i = 0; i < m_image->GetVersionCount(); ++i)
-        versions[i] = VersionBlock(*m_image->GetVersion(i), std::move(m_previews[i]));
-    WriterResult result = Write(file, VersionDirectory(m_image->GetCurrentVersion(), versions));
-    for (size_t i = 0; i < versions.size() && result == WriterDone; ++i)
-        result = Write(file, versions[i]);
-    return result;
+        blocks[i] = VersionBlock(*m_image->GetVersion(i), std::move(m_previews[i]));
+    blocks.insert(blocks.begin(), VersionDirectory(m_image->GetCurrentVersion(), blocks));
+    return blocks;
 }
 
 bool CPNXWriter::Report(double fraction) const

@@ -37,12 +37,14 @@ private:
     quor_velmic::WriterResult EncodeVersion(int index, PXPixmapT picture);
     quor_velmic::WriterResult WriteFile(const XpString& path);
     quor_velmic::WriterResult CopySamples(XpFile& file);
-    quor_velmic::WriterResult WriteVersions(XpFile& file);
+    // The directory of the versions and what follows it.
+    std::vector<std::vector<uint8_t>> VersionBlocks();
     bool Report(double fraction) const;
 
     quor_velmic::VmPNX* m_image = nullptr;
     quor_velmic::IVmSaveCallback* m_callback = nullptr;
     quor_velmic::FileHandle m_source;
+    quor_velmic::FileHandle m_original; // when the source is the conversion of a first-generation file
     CHeaderBuilder m_header;
     std::vector<std::vector<uint8_t>> m_previews; // one for each version
 };

@@ -9,11 +9,12 @@ namespace PNXWriter {
 
 using namespace quor_velmic;
 
-WriterResult EncodeJpeg(const PXPixmapT& picture, int quality, std::vector<uint8_t>& jpeg)
+WriterResult EncodeJpeg(const PXPixmapT& picture, int quality, std::vector<uint8_t>& jpeg, bool hasOwnTables)
 {
     XpMemoryFile file;
     XpJpegWriter writer(&file);
-    XpResult result = writer.Start(XpJpegInput::RGBX, picture.GetWidth(), picture.GetHeight(), quality);
+    XpResult result =
+        writer.Start(XpJpegInput::RGBX, picture.GetWidth(), picture.GetHeight(), quality, hasOwnTables);
     for (int y = 0; y < picture.GetHeight() && result == XpOK; ++y)
         result = writer.WriteRow(picture.GetRow(y));
     if (result == XpOK)
@@ -25,11 +26,12 @@ WriterResult EncodeJpeg(const PXPixmapT& picture, int quality, std::vector<uint8
 
 WriterResult EncodeJpegFitting(const PXPixmapT& picture, size_t room, std::vector<uint8_t>& jpeg)
 {
-    for (int quality = 90; quality > 0; quality -= 10) {
-        const WriterResult result = EncodeJpeg(picture, quality, jpeg);
-        if (result != WriterDone || jpeg.size() <= room)
-            return result;
-    }
+    for (int quality = 90; quality > 0; quality -= 10)
+        for (const bool hasOwnTables : {false, true}) {
+            const WriterResult result = EncodeJpeg(picture, quality, jpeg, hasOwnTables);
+            if (result != WriterDone || jpeg.size() <= room)
+                return result;
+        }
     jpeg.clear();
     return WriterDone;
 }

@@ -19,6 +19,7 @@ using TIFFTagParser::ITIFFSourceAccessor;
 constexpr uint64_t largestValues = 16 << 20;
 constexpr uint32_t mostStyles = 15;
 
+constexpr uint32_t ifd0Offset = 8;
 constexpr uint16_t styleName = 0x7770;
 constexpr uint16_t stylePlaces = 0x74C0;
 
@@ -94,7 +95,6 @@ bool TagTable::Read(ITIFFSourceAccessor& file, uint32_t offset)
 
 bool SourceTags::Read(ITIFFSourceAccessor& file)
 {
-    constexpr uint32_t ifd0Offset = 8;
     return ifd0.Read(file, ifd0Offset) && ReadFrom(file, ifd0, 34665, exif) &&
            (!ifd0.Find(34853) || ReadFrom(file, ifd0, 34853, gps)) &&
            ReadFrom(file, exif, 37500, makerNote) && ReadFrom(file, exif, 40965, interoperability) &&
@@ -102,6 +102,21 @@ bool SourceTags::Read(ITIFFSourceAccessor& file)
            ReadFrom(file, ifd0, 50740, developingInformation) && ReadFrom(file, ifd0, 330, raw) &&
            raw.Find(273) && raw.Find(279) && ReadFrom(file, developingInformation, 0x7240, currentVersion) &&
            ReadPrivate(file);
+}
+
+void SourceTags::AddFromOriginal(ITIFFSourceAccessor& original, std::span<const uint16_t> mainTags)
+{
+    TagTable main;
+    TagTable details;
+    if (!main.Read(original, ifd0Offset))
+        return;
+    for (const uint16_t tag : mainTags)
+        if (const TagEntry* entry = main.Find(tag))
+            ifd0.entries.insert_or_assign(tag, *entry);
+    if (ReadFrom(original, main, 34665, details))
+        exif.entries.merge(details.entries);
+    if (!ReadFrom(original, main, 34853, gps))
+        gps = {};
 }
 
 bool SourceTags::ReadPrivate(ITIFFSourceAccessor& file)

@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <span>
 #include <vector>
 
 namespace PNXWriter {
@@ -46,6 +47,9 @@ struct SourceTags
 
     // False when the file lacks a table that it needs to be written again.
     [[nodiscard]] bool Read(TIFFTagParser::ITIFFSourceAccessor& file);
+    // These were read from the conversion of a first-generation file. Takes over what that file alone has:
+    // the given tags of its main directory, all of its Exif and GPS entries.
+    void AddFromOriginal(TIFFTagParser::ITIFFSourceAccessor& original, std::span<const uint16_t> mainTags);
 
 private:
     bool ReadPrivate(TIFFTagParser::ITIFFSourceAccessor& file);

@@ -9,6 +9,8 @@
 #include <gtest/gtest.h>
 
 #include <cstdlib>
+#include <filesystem>
+#include <string>
 #include <sys/stat.h>
 #include <unistd.h>
 
@@ -134,15 +136,57 @@ TEST_F(TrashTest, LeavesFilesThatItCannotMove)
     EXPECT_EQ(m_home.List(), "Trash Trash/files Trash/info ");
 }
 
+TEST_F(TrashTest, TakesNamesOfAnyLength)
+{
+    const ScratchFolder folder;
+    const std::string names[] = {
+        std::string(251, 'a') + ".jpg",
+        std::string(242, 'a') + ".jpg",                     // differs in what is cut off
+        "\xc3\xa9" + std::string(250, 'b') + ".a",          // cut at an odd place
+        "x" + std::string(82, '.') + std::string(160, 'c'), // no extension to keep
+        [] {
+            std::string accents;
+            for (int i = 0; i < 127; ++i)
+                accents += "\xc3\xa9";
+            return accents;
+        }(),
+    };
+    for (const std::string& name : names) {
+        EXPECT_EQ(XpRemoveFile(folder.Write(name.c_str(), name), true), XpOK) << name;
+        EXPECT_FALSE(XpIsFile(folder / name.c_str()));
+    }
+    int count = 0;
+    for (const auto& entry : std::filesystem::directory_iterator((m_home / "Trash/files").c_str())) {
+        const std::string name = entry.path().filename();
+        const std::string record = ReadWholeFile(m_home / ("Trash/info/" + name + ".trashinfo").c_str());
+        // The record tells the whole name, and the file has a valid one.
+        EXPECT_GT(record.size(), ReadWholeFile(entry.path().c_str()).size()) << name;
+        EXPECT_NE(name.back() & 0xC0, 0xC0) << name;
+        ++count;
+    }
+    EXPECT_EQ(count, std::ssize(names));
+}
+
+TEST_F(TrashTest, MayBeALinkToAnotherPlace)
+{
+    const ScratchFolder folder;
+    const ScratchFolder place;
+    ASSERT_EQ(symlink(place.GetPath(), m_home / "Trash"), 0);
+    EXPECT_EQ(XpRemoveFile(folder.Write("a.jpg", "picture"), true), XpOK);
+    EXPECT_EQ(ReadWholeFile(place / "files/a.jpg"), "picture");
+}
+
 TEST_F(TrashTest, UsesThatOfTheVolume)
 {
     const ScratchFolder card("/dev/shm");
     struct stat home;
     struct stat other;
+    struct stat above;
     ASSERT_EQ(stat(m_home.GetPath(), &home), 0);
     ASSERT_EQ(stat(card.GetPath(), &other), 0);
-    if (home.st_dev == other.st_dev)
-        GTEST_SKIP() << "only one volume here";
+    ASSERT_EQ(stat("/dev", &above), 0);
+    if (home.st_dev == other.st_dev || above.st_dev == other.st_dev)
+        GTEST_SKIP() << "/dev/shm is no volume of its own here";
     const XpString trash = "/dev/shm/.Trash-" + XpString(std::to_string(geteuid()).c_str());
     const bool wasThere = XpIsDirectory(trash);
     const XpString name = XpString(card.GetPath().c_str() + std::string("/dev/shm/").size()) + ".jpg";

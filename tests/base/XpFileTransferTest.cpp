@@ -7,8 +7,11 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
+#include <cstring>
 #include <fcntl.h>
 #include <sys/stat.h>
+#include <sys/xattr.h>
 #include <unistd.h>
 
 namespace {
@@ -56,6 +59,34 @@ TEST(XpReplaceFile, KeepsThePermissionsAndLinksOfTheTarget)
     EXPECT_TRUE(S_ISLNK(StatusOf(folder / "link.pnx").st_mode));
     EXPECT_EQ(ReadWholeFile(target), "");
     EXPECT_EQ(PermissionsOf(target), 0664u);
+}
+
+// The desktop keeps tags and ratings there, and the system the rights of single users.
+TEST(XpFileTransfer, KeepsWhatIsAttachedToAFile)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a.jpg", "old");
+    // Everybody may read, user 1234 may write too, the group may not: version, then kind, rights and number.
+    constexpr int16_t rights[] = {2, 0,  1,  6,  -1, -1, 2,  6,  1234, 0,  4,
+                                  4, -1, -1, 16, 6,  -1, -1, 32, 4,    -1, -1};
+    if (setxattr(picture, "user.xdg.tags", "Sunset", 6, 0) != 0 ||
+        setxattr(picture, "system.posix_acl_access", rights, sizeof(rights), 0) != 0)
+        GTEST_SKIP() << "this volume keeps no attributes";
+    const auto expectKept = [&](const XpString& path) {
+        std::array<char, 100> value{};
+        EXPECT_EQ(getxattr(path, "user.xdg.tags", value.data(), value.size()), 6) << path.c_str();
+        EXPECT_STREQ(value.data(), "Sunset");
+        ASSERT_EQ(getxattr(path, "system.posix_acl_access", value.data(), value.size()),
+                  ssize_t(sizeof(rights)));
+        EXPECT_EQ(std::memcmp(value.data(), rights, sizeof(rights)), 0);
+        EXPECT_EQ(PermissionsOf(path), 0664u);
+    };
+    expectKept(picture);
+    ASSERT_EQ(XpCopyPath(picture, folder / "b.jpg"), XpOK);
+    expectKept(folder / "b.jpg");
+    ASSERT_EQ(XpReplaceFile(folder.Write("new", "new"), picture), XpOK);
+    expectKept(picture);
+    EXPECT_EQ(ReadWholeFile(picture), "new");
 }
 
 TEST(XpReplaceFile, GivesANewFileTheUsualPermissions)
@@ -129,6 +160,20 @@ TEST(XpMovePath, NeverReplacesAnything)
 
     EXPECT_EQ(XpMovePath(first, folder / "b/y.jpg"), XpOK);
     EXPECT_EQ(folder.List(), "a b b/x.jpg b/y.jpg ");
+}
+
+// On many cards, img.jpg and IMG.JPG are two names for one entry. Here, a linked folder has the same effect.
+TEST(XpMovePath, GivesAnEntryAnotherSpelling)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a/img.jpg", "picture");
+    ASSERT_EQ(symlink("a", folder / "b"), 0);
+    EXPECT_EQ(XpMovePath(picture, folder / "b/img.jpg"), XpOK);
+    EXPECT_EQ(folder.List(), "a a/img.jpg b ");
+    // Two entries, though of one file.
+    ASSERT_EQ(link(picture, folder / "a/IMG.JPG"), 0);
+    EXPECT_EQ(XpMovePath(picture, folder / "a/IMG.JPG"), XpErrFileCopyMove);
+    EXPECT_EQ(folder.List(), "a a/IMG.JPG a/img.jpg b ");
 }
 
 TEST(XpCopyPath, KeepsContentTimesAndPermissions)
@@ -217,4 +262,24 @@ TEST(XpFinderTransfer, ReplacesOnlyItemsOfTheSameName)
     EXPECT_EQ(folder.List(), "a b b/x.jpg b/z b/z/outer.jpg ");
     EXPECT_EQ(XpFinderMoveFiles({folder / "b/x.jpg"}, folder / "b/x.jpg"), XpErrFileFinderMove);
     EXPECT_EQ(XpFinderCopyFiles({folder / "missing"}, folder / "b"), XpErrFileCopyMove);
+}
+
+TEST(XpTempFile, TakesTheNextFreeNumberAndGoesUnlessItIsUsed)
+{
+    const ScratchFolder folder;
+    const XpString target = folder.Write("a.jpg", "old");
+    folder.Write("tmp_0.tmp", "of another");
+    ASSERT_EQ(symlink("nowhere", folder / "tmp_1.tmp"), 0);
+    for (const bool isUsed : {false, true}) {
+        XpString path;
+        ASSERT_EQ(XpMakeNumberedFile(folder / "", "tmp_%d.tmp", &path), XpOK);
+        EXPECT_EQ(path, folder / "tmp_2.tmp");
+        EXPECT_EQ(PermissionsOf(path), 0600u);
+        XpTempFile file(path);
+        EXPECT_TRUE(!isUsed || file.Replace(target) == XpOK);
+    }
+    EXPECT_EQ(folder.List(), "a.jpg tmp_0.tmp tmp_1.tmp ");
+    EXPECT_EQ(ReadWholeFile(target), "");
+    XpString path;
+    EXPECT_EQ(XpMakeNumberedFile(folder / "missing/", "tmp_%d.tmp", &path), XpErrFilePathNotFound);
 }

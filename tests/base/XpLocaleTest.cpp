@@ -30,6 +30,12 @@ TEST(XpLocale, FollowsTheUsersSystem)
             EXPECT_STREQ(locale.decimalSeparator, ",");
             EXPECT_STREQ(locale.dateTimeFormat, expected);
             EXPECT_STREQ(locale.language, "fr");
+            // One that this machine doesn't have takes nothing else with it.
+            unsetenv("LC_ALL");
+            setenv("LANG", "fr_XX", 1);
+            setenv("LC_NUMERIC", "missing", 1);
+            EXPECT_STREQ(XpReadSystemLocale().decimalSeparator, ".");
+            EXPECT_STREQ(XpReadSystemLocale().dateTimeFormat, expected);
             return int(testing::Test::HasFailure());
         });
         EXPECT_EQ(child.Wait(), 0) << date;

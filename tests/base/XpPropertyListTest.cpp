@@ -162,6 +162,23 @@ TEST(XpPropertyList, ReadsWhatOthersWrite)
     EXPECT_EQ(root.GetSize(), 8);
 }
 
+TEST(XpPropertyList, ReadsAllButANumberOutOfRange)
+{
+    for (const char* number : {"<real>1e400</real>", "<integer>99999999999999999999</integer>"}) {
+        XpIniDict root;
+        ASSERT_EQ(Load(root, InPlist("<dict><key>a</key>" + std::string(number) + "<key>b</key><array>" +
+                                     number + "<integer>2</integer></array></dict>")),
+                  XpOK);
+        xpint32 value = 0;
+        double real = 0;
+        EXPECT_EQ(root["a"], nullptr);
+        EXPECT_NE(root["b/0"]->GetValue(&value), XpOK);
+        EXPECT_NE(root["b/0"]->GetValue(&real), XpOK);
+        EXPECT_EQ(root["b/1"]->GetValue(&value), XpOK);
+        EXPECT_EQ(value, 2);
+    }
+}
+
 TEST(XpPropertyList, RefusesHostileFiles)
 {
     std::string deep, deepEnd;
@@ -182,8 +199,6 @@ TEST(XpPropertyList, RefusesHostileFiles)
         {"two keys", InPlist("<dict>" + good + "<key>y</key><key>z</key><true/></dict>")},
         {"unknown value", InPlist("<dict>" + good + "<key>y</key><blob/></dict>")},
         {"value inside a text", InPlist("<dict>" + good + "<key>y</key><string><true/></string></dict>")},
-        {"too large",
-         InPlist("<dict>" + good + "<key>y</key><integer>99999999999999999999</integer></dict>")},
         {"no number", InPlist("<dict>" + good + "<key>y</key><real>0,5</real></dict>")},
         {"no date", InPlist("<dict>" + good + "<key>y</key><date>today</date></dict>")},
         {"endless nesting", InPlist("<dict>" + good + "<key>y</key>" + deep + deepEnd + "</dict>")},
@@ -218,6 +233,7 @@ TEST(XpPropertyList, NamesTheReasonOfAFailure)
     XpIniDict root;
     EXPECT_EQ(root.LoadFromFile(folder / "missing.xml"), XpErrFileNotFound);
     EXPECT_EQ(root.LoadFromFile(folder.Write("text.xml", "no list")), XpErrIniLoad);
+    EXPECT_EQ(root.LoadFromFile("/proc/self/mem"), XpErrFileRead); // as a failing disk
     const XpResult result = root.SaveToFile(folder / "no folder/settings.xml");
     EXPECT_EQ(result >> 8, XpErrFile >> 8) << std::hex << result;
     EXPECT_FALSE(std::filesystem::exists((folder / "no folder").c_str()));

@@ -6,7 +6,9 @@
 
 #include <gtest/gtest.h>
 
+#include <cstdio>
 #include <cstdlib>
+#include <unistd.h>
 
 namespace {
 
@@ -111,12 +113,42 @@ TEST(XpUserDefaults, DamagedFileGetsBackWhatIsKnown)
     XpUserDefaults defaults(path);
     defaults.SetInt("4.0/a", 1);
     ASSERT_EQ(defaults.Synchronize(), XpOK);
-    folder.Write("Defaults.xml", "half a fi");
-    defaults.SetInt("4.0/b", 2);
-    ASSERT_EQ(defaults.Synchronize(), XpOK);
+    for (const char* damage : {"half a fi", "half"}) {
+        folder.Write("Defaults.xml", damage);
+        defaults.SetInt("4.0/b", 2);
+        ASSERT_EQ(defaults.Synchronize(), XpOK);
+    }
     int value = 0;
     EXPECT_TRUE(XpUserDefaults(path).Get("4.0/a", &value));
     EXPECT_EQ(value, 1);
+    // Somebody may still find something in them.
+    EXPECT_EQ(ReadWholeFile(folder / "Defaults.xml.damaged"), "half a fi");
+    EXPECT_EQ(ReadWholeFile(folder / "Defaults.xml.damaged2"), "half");
+}
+
+TEST(XpUserDefaults, FileThatCannotBeReadNowKeepsItsValues)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "Defaults.xml";
+    XpUserDefaults before(path);
+    before.SetInt("4.0/a", 1);
+    ASSERT_EQ(before.Synchronize(), XpOK);
+
+    // As a failing disk: this file can be opened and not read.
+    ASSERT_EQ(rename(path, folder / "good"), 0);
+    ASSERT_EQ(symlink("/proc/self/mem", path), 0);
+    XpUserDefaults defaults(path);
+    defaults.SetInt("4.0/b", 2);
+    EXPECT_EQ(defaults.Synchronize(), XpErrFileRead);
+
+    ASSERT_EQ(rename(folder / "good", path), 0);
+    EXPECT_EQ(defaults.Synchronize(), XpOK);
+    for (const auto& [key, expected] : {std::pair("4.0/a", 1), std::pair("4.0/b", 2)}) {
+        int value = 0;
+        EXPECT_TRUE(XpUserDefaults(path).Get(key, &value));
+        EXPECT_EQ(value, expected);
+    }
+    EXPECT_EQ(folder.List(), "Defaults.xml ");
 }
 
 TEST(XpUserDefaults, RegisteredValuesAnswerUntilOneIsStored)

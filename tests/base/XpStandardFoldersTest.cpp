@@ -71,7 +71,8 @@ TEST_F(StandardFolders, KeepTemporaryFilesFromOtherUsers)
 
 TEST_F(StandardFolders, FindResourcesInTheUsersLanguage)
 {
-    for (const char* name : {"resources/Strings.xml", "resources/en/Help.html", "resources/de/Help.html"})
+    for (const char* name : {"resources/Strings.xml", "resources/de/Strings.xml", "resources/en/Help.html",
+                             "resources/de/Help.html"})
         m_home.Write(name, "");
     setenv("LUVARA_RESOURCES", m_home / "resources", 1);
     const XpLocale before = XpGetLocale();
@@ -79,6 +80,7 @@ TEST_F(StandardFolders, FindResourcesInTheUsersLanguage)
     locale.language = "de";
     XpSetLocale(locale);
     EXPECT_EQ(XpGetResourcePath("Help.html"), m_home / "resources/de/Help.html");
+    EXPECT_EQ(XpGetResourcePath("Strings.xml"), m_home / "resources/de/Strings.xml");
     locale.language = "ja";
     XpSetLocale(locale);
     EXPECT_EQ(XpGetResourcePath("Help.html"), m_home / "resources/en/Help.html");

@@ -1,3 +1,4 @@
+#include "FirstGenerationFile.h"
 #include "PictureFile.h"
 #include "Pictures.h"
 #include "RawFile.h"
@@ -9,6 +10,7 @@
 #include <gtest/gtest.h>
 
 #include <functional>
+#include <map>
 
 namespace {
 
@@ -158,6 +160,18 @@ TEST(XpTiffTagStringsFacade, ListsWhatIsKnownInTheOrderOfThePanel)
     EXPECT_EQ(rows.size(), 33u) << "without tags the rows that always stand are there, and empty";
 }
 
+TEST(XpTiffTagStringsFacade, KnowsNothingOfAFolderNamedLikeAPicture)
+{
+    const ScratchFolder folder;
+    folder.Write("holiday.jpg/a.txt", "");
+    const Tables tables;
+    std::map<XpString, XpString> properties;
+    XpTiffTagStringsFacade(folder / "holiday.jpg", nullptr, tables.list, tables.lenses, false)
+        .GetFileProperties(&properties);
+    EXPECT_STREQ(properties["Image size"], " x ");
+    EXPECT_FALSE(XpTiffTagStringsFacade::MatchesICCProfileDescription(folder / "holiday.jpg", "sRGB"));
+}
+
 TEST(XpImageProperty, TellsCameraLensAndStars)
 {
     const ScratchFolder folder;
@@ -179,6 +193,18 @@ TEST(XpImageProperty, TellsCameraLensAndStars)
     ASSERT_TRUE(property.LoadThumbnails(path));
     EXPECT_EQ(LookAt(*property.GetThumbnails()[0]), "RGBW");
     EXPECT_FALSE(XpImageProperty().LoadThumbnails(folder / "missing.jpg"));
+}
+
+// What begins otherwise than a directory of ours is not read as one.
+TEST(XpImageProperty, TakesNothingFromTheNotesOfOtherMakers)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "a.pnx";
+    ASSERT_TRUE(FirstGenerationFile::Small().Save(path.c_str()));
+    XpImageProperty property;
+    ASSERT_TRUE(property.Open(path));
+    EXPECT_EQ(property.GetRating(), XpImageProperty().GetRating());
+    EXPECT_EQ(property.GetLensID(), XpImageProperty().GetLensID());
 }
 
 TEST(XpImageProperty, TellsOrientationSizeAndDates)

@@ -153,6 +153,19 @@ TEST(XpTiffTagManager, PatchesOneValueAndNoOtherByte)
     }
 }
 
+// Some programs add a second entry instead of changing the first.
+TEST(XpTiffTagManager, TurnsPicturesWithTwoOrientations)
+{
+    char bytes[] = "II*\0\x08\0\0\0\x02\0"
+                   "\x12\x01\x03\0\x01\0\0\0\x01\0\0\0"
+                   "\x12\x01\x03\0\x01\0\0\0\x06\0\0\0"
+                   "\0\0\0";
+    XpMemoryFile file(bytes, sizeof(bytes), false);
+    EXPECT_EQ(XpTiffTagManager::SetOrientationInPlace(&file, 0, 2, false), XpOK);
+    EXPECT_EQ(bytes[18], 8);
+    EXPECT_EQ(bytes[30], 8);
+}
+
 TEST(XpTiffTagManager, PatchesNothingWhenTheValueIsNotThere)
 {
     XpTiffTagManager tags;

@@ -111,6 +111,8 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     main.Set(514, TagType::Long, {previewSize});
     main.SetPlace(34665, TagType::Long, 1, exifAt);
     main.SetPlace(50740, TagType::Byte, 4, settings);
+    if (!owner.empty())
+        main.SetPlace(315, TagType::Ascii, static_cast<uint32_t>(owner.size() + 1), 372);
     main.Write(writer, mainDirectory, thumbnailDirectory);
     PutText(writer, 256, "TEST IMAGE DESCRIPTION");
     PutText(writer, 288, "QUOR");
@@ -119,6 +121,7 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     PutRational(writer, 328, 72, 1);
     PutText(writer, 336, "KPRX-B200 v1.00");
     PutText(writer, 352, time(0));
+    PutText(writer, 372, owner);
 
     TagSet exif;
     exif.SetPlace(0x829A, TagType::Rational, 1, 768);
@@ -151,6 +154,8 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     exif.Set(0xA408, TagType::Short, {2});
     exif.Set(0xA409, TagType::Short, {1});
     exif.Set(0xA40A, TagType::Short, {0});
+    if (!owner.empty())
+        exif.SetPlace(0x9286, TagType::Undefined, static_cast<uint32_t>(owner.size()), 856);
     writer.PadTo(exifAt);
     exif.Write(writer, exifAt);
     PutRational(writer, 768, 1, 125);
@@ -161,6 +166,7 @@ std::vector<uint8_t> FirstGenerationFile::Bytes() const
     PutRational(writer, 832, -3, 10);
     PutRational(writer, 840, 30, 10);
     PutRational(writer, 848, 500, 10);
+    PutText(writer, 856, owner);
 
     TagSet makerNote;
     makerNote.Set(0x2000, TagType::Undefined, {1});

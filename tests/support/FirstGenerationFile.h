@@ -40,6 +40,9 @@ struct FirstGenerationFile
     // Red, green, green, blue.
     std::array<int, 4> gains{512, 256, 256, 384};
 
+    // The owner's name, as artist and in the user's comment: up to 11 characters.
+    std::string owner{};
+
     std::vector<uint8_t> Bytes() const;
     // False when the file could not be written in full.
     [[nodiscard]] bool Save(const std::string& path) const;

@@ -41,6 +41,7 @@ constexpr int toolTextMargin = 7; // at both ends of a tool button with icon and
 constexpr int toolTextGap = 5;    // between these two
 constexpr int toolArrowWidth = 14;
 constexpr double smallArrow = 0.8; // beside texts
+constexpr double tinyArrow = 0.5;  // one above the other
 constexpr int scrollHandleWidth = 6;
 constexpr int scrollHandleLength = 24; // at least
 constexpr int progressHeight = 8;
@@ -219,48 +220,46 @@ QRect GetKnob(const QStyleOptionSlider& slider)
             knobSize};
 }
 
+// From the neutral value to the knob. One in the middle has a thin tick; one at an end begins where the
+// groove does.
+void DrawFilledPart(QPainter* painter, const QStyleOptionSlider& slider, const QRect& groove, int neutral)
+{
+    const bool isAtStart = neutral == slider.minimum, isAtEnd = neutral == slider.maximum;
+    int from = GetKnobCenter(slider, neutral);
+    if (isAtStart || isAtEnd) {
+        from = isAtStart != slider.upsideDown ? groove.left() : groove.right() + 1;
+    } else {
+        const int top = slider.rect.y() + (slider.rect.height() - neutralHeight) / 2;
+        painter->fillRect(from, top, 1, neutralHeight, Look::disabledText);
+    }
+    const int to = GetKnobCenter(slider, slider.sliderPosition);
+    QPainterPath part;
+    part.addRect(std::min(from, to), groove.y(), std::abs(to - from), groove.height());
+    painter->setClipPath(part, Qt::IntersectClip);
+    DrawBox(painter, groove, IsEnabled(&slider) ? Look::accent : Look::pressed, none, grooveHeight / 2.0);
+}
+
 void DrawSlider(QPainter* painter, const QStyleOptionSlider& slider, const QWidget* widget)
 {
-    const auto* control = qobject_cast<const QAbstractSlider*>(widget);
-    const bool isHeld = control && control->isSliderDown();
     const QRect handle = GetKnob(slider);
-    const QRectF groove(slider.rect.x(), slider.rect.y() + (slider.rect.height() - grooveHeight) / 2,
-                        slider.rect.width(), grooveHeight);
-
+    const QRect groove(slider.rect.x(), slider.rect.y() + (slider.rect.height() - grooveHeight) / 2,
+                       slider.rect.width(), grooveHeight);
     painter->save();
     // A gap around the knob sets it off from the groove.
-    QPainterPath visible;
+    QPainterPath visible, gap;
     visible.addRect(slider.rect);
-    QPainterPath gap;
     gap.addRect(handle.adjusted(-1, 0, 1, 0));
     painter->setClipPath(visible - gap);
     DrawBox(painter, groove, IsEnabled(&slider) ? Look::edge : Look::line, none, grooveHeight / 2.0);
-
-    const QVariant neutral = widget ? widget->property("neutral") : QVariant();
-    if (neutral.isValid()) {
-        const int value = std::clamp(neutral.toInt(), slider.minimum, slider.maximum);
-        const bool isAtEnd = value == slider.minimum || value == slider.maximum;
-        int from = GetKnobCenter(slider, value);
-        if (isAtEnd) // there the groove itself ends
-            from =
-                (value == slider.minimum) != slider.upsideDown ? slider.rect.left() : slider.rect.right() + 1;
-        else
-            painter->fillRect(
-                QRect(from, slider.rect.y() + (slider.rect.height() - neutralHeight) / 2, 1, neutralHeight),
-                Look::disabledText);
-        const int to = handle.center().x();
-        const QRectF part(std::min(from + !isAtEnd, to), groove.y(), std::abs(to - from), groove.height());
-        QPainterPath filled;
-        filled.addRect(part);
-        painter->setClipPath(filled, Qt::IntersectClip);
-        DrawBox(painter, groove, IsEnabled(&slider) ? Look::accent : Look::pressed, none, grooveHeight / 2.0);
-    }
+    if (const QVariant neutral = widget ? widget->property("neutral") : QVariant(); neutral.isValid())
+        DrawFilledPart(painter, slider, groove, std::clamp(neutral.toInt(), slider.minimum, slider.maximum));
     painter->restore();
 
-    const QColor color = !IsEnabled(&slider)  ? Look::pressed
-                         : isHeld             ? Look::text
-                         : IsHovered(&slider) ? knobHover
-                                              : knob;
+    const auto* control = qobject_cast<const QAbstractSlider*>(widget);
+    const QColor color = !IsEnabled(&slider)                  ? Look::pressed
+                         : control && control->isSliderDown() ? Look::text
+                         : IsHovered(&slider)                 ? knobHover
+                                                              : knob;
     DrawBox(painter, handle, color, none);
     if (IsFocused(&slider))
         DrawBox(painter, QRectF(handle).adjusted(-2, -2, 2, 2), none, Look::accent, 5);
@@ -668,9 +667,9 @@ void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
     case PE_IndicatorHeaderArrow: {
         const auto* header = qstyleoption_cast<const QStyleOptionHeader*>(option);
         if (header && header->sortIndicator != QStyleOptionHeader::None)
-            DrawChevron(painter, option->rect,
+            DrawChevron(painter, QRect(option->rect.x(), 0, option->rect.width(), headerHeight),
                         header->sortIndicator == QStyleOptionHeader::SortUp ? Qt::UpArrow : Qt::DownArrow,
-                        Look::quietText);
+                        Look::quietText, smallArrow);
         return;
     }
     case PE_IndicatorTabClose: {
@@ -756,6 +755,14 @@ void LuvaraStyle::drawComplexControl(ComplexControl control, const QStyleOptionC
         return DrawSlider(painter, *slider, widget);
     if (control == CC_ScrollBar && slider)
         return DrawScrollBar(painter, *slider, widget);
+    if (control == CC_SpinBox) {
+        DrawField(painter, option);
+        for (const auto& [part, arrow] :
+             {std::pair(SC_SpinBoxUp, Qt::UpArrow), {SC_SpinBoxDown, Qt::DownArrow}})
+            DrawChevron(painter, proxy()->subControlRect(control, option, part, widget), arrow,
+                        TextColor(option), tinyArrow);
+        return;
+    }
     if (const auto* box = qstyleoption_cast<const QStyleOptionComboBox*>(option);
         control == CC_ComboBox && box)
         return DrawComboBox(painter, *box);
@@ -822,6 +829,13 @@ QIcon LuvaraStyle::standardIcon(StandardPixmap icon, const QStyleOption* option,
         {SP_DirClosedIcon, "folder", knobHover},
         {SP_DirOpenIcon, "open", knobHover},
         {SP_TrashIcon, "trash", knobHover},
+        {SP_ArrowBack, "back", knobHover},
+        {SP_ArrowForward, "forward", knobHover},
+        {SP_FileDialogBack, "back", knobHover},
+        {SP_FileDialogToParent, "up", knobHover},
+        {SP_FileDialogNewFolder, "folder-new", knobHover},
+        {SP_FileDialogListView, "layout-thumbnails", knobHover},
+        {SP_FileDialogDetailedView, "settings-list", knobHover},
         {SP_BrowserReload, "refresh", knobHover},
         {SP_LineEditClearButton, "close", Look::quietText},
     };

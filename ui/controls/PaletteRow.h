@@ -17,9 +17,8 @@ class QGridLayout;
 //
 //     auto* exposure = new PaletteRow({.tag = BF_COMMAND_DEVELOP_EXPOSURE, .minimum = -600, .maximum = 600,
 //                                      .step = 100, .format = "%+.2fEV", .unit = 300});
-//     connect(exposure, &PaletteRow::Changed, this, [this](int value) {
-//     m_pViewDevelopment->SetExposure(value); }); connect(exposure, &PaletteRow::Finished, this, [this] {
-//     m_pViewDevelopment->ApplyDevelopment(); });
+//     connect(exposure, &PaletteRow::Changed, this, &MyPalette::SetExposure);
+//     connect(exposure, &PaletteRow::Finished, this, &MyPalette::ApplyDevelopment);
 //     ...
 //     exposure->ShowValue(m_pViewDevelopment->GetExposure());
 class PaletteRow : public QWidget

@@ -3,6 +3,7 @@
 #include "BfView.h"
 #include "IUIPlugOwner.h"
 
+#include <memory>
 #include <utility>
 
 // The view model of a widget, bound to it from here on. Make it the widget's last member, so that it goes
@@ -30,6 +31,10 @@ public:
     View& operator*() const { return *m_view; }
 
 private:
-    BfViewPeer<View> m_view;
+    struct Release
+    {
+        void operator()(View* view) const { ReleaseViewPeer(view); }
+    };
+    std::unique_ptr<View, Release> m_view;
     UIPlugBinding m_binding; // goes before the view model
 };

@@ -126,9 +126,12 @@ void Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
     DifferenceStream stream(bytes);
     for (size_t i = 0; i < planeHeight && !stream.AtEnd(); ++i)
         stream.Next();
+    uint16_t corner = 0; // the first sample of the second column
     const auto decodeColumns = [&](size_t last, size_t first) {
         for (size_t column = last + 1; column-- > first && !stream.AtEnd();) {
             DecodeColumn(stream, &plane[column]);
+            if (column == planeBorder + 1)
+                corner = plane[planeBorder * planeWidth + column];
             RepeatTopAndBottom(&plane[column]);
             if (column % 2 == 0 && columnPairDecoded)
                 columnPairDecoded();
@@ -141,7 +144,7 @@ void Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
     // Only the step that finds the end leaves no trace.
     decodeColumns(planeBorder - 1, 0);
     for (size_t row = 0; row <= planeBorder; row += 2)
-        plane[row * planeWidth + 3] = plane[row * planeWidth + 5];
+        plane[row * planeWidth + 3] = corner;
 }
 
 } // namespace quor_velmic

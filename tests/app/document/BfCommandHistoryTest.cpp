@@ -3,7 +3,9 @@
 #include "BfCommandUnfinished.h"
 #include "BfDocument.h"
 
+#include <atomic>
 #include <gtest/gtest.h>
+#include <thread>
 
 namespace {
 
@@ -13,7 +15,7 @@ constexpr int failing = -1;
 class Move : public BfCommand
 {
 public:
-    Move(const XpSharedPtr<BfDocument>& document, int id, int& value, int target)
+    Move(const XpSharedPtr<BfDocument>& document, int id, std::atomic<int>& value, int target)
         : BfCommand(document), m_id(id), m_value(value), m_before(value), m_target(target)
     {
     }
@@ -37,7 +39,7 @@ private:
     }
 
     int m_id;
-    int& m_value;
+    std::atomic<int>& m_value;
     int m_before;
     int m_target;
 };
@@ -59,12 +61,16 @@ protected:
     XpResult Redo() { return m_document->GetCommandProcessor()->Redo(m_history.PeekRedo()); }
 
     XpSharedPtr<BfDocument> m_document = [] {
-        const auto document = BfDocument::Create(std::make_shared<BfDocSummary>("/tab/first.PNX"));
+        auto document = BfDocument::Create(std::make_shared<BfDocSummary>("/tab/first.PNX"));
         BfDocument::SetCurrent(document);
         return document;
     }();
     BfCommandHistory& m_history = *m_document->GetCommandHistory();
-    int m_value = 0;
+    std::atomic<int> m_value = 0;
+};
+
+class BfCommandHistoryThreads : public BfCommandHistoryTest
+{
 };
 
 TEST_F(BfCommandHistoryTest, ListsCommandsInTheOrderInWhichTheyWereDone)
@@ -141,6 +147,22 @@ TEST_F(BfCommandHistoryTest, KeepsWhatCanBeRedoneWhenACommandFails)
     BfExecuteCommand(Make(failing, 2));
     EXPECT_EQ(m_history.GetUndoCount(), 0);
     EXPECT_EQ(m_history.GetRedoCount(), 1);
+}
+
+TEST_F(BfCommandHistoryThreads, TakesCommandsFromSeveralThreads)
+{
+    const auto work = [this] {
+        for (int i = 0; i < 200; ++i) {
+            Drag(BF_COMMAND_DEVELOP_EXPOSURE, i);
+            BfExecuteCommand(Make(BF_COMMAND_DEVELOP_WB_GRAY_POINT, i));
+        }
+    };
+    std::thread other(work);
+    work();
+    other.join();
+    EXPECT_GE(m_history.GetUndoCount(), 600);
+    while (m_history.CanUndo())
+        ASSERT_EQ(Undo(), XpOK);
 }
 
 TEST_F(BfCommandHistoryTest, ActsOnItsOwnTabOnly)

@@ -2,7 +2,6 @@
 #include "BfDisplayPixels.h"
 #include "BfEngineRequest.h"
 #include "BfNotificationManager.h"
-#include "BfShell.h"
 #include "FirstGenerationFile.h"
 #include "IVmRendererCallback.h"
 #include "OpenPicture.h"
@@ -65,9 +64,8 @@ TEST(BfDocument, IsNeverDeletedWhileTheEngineCalls)
         document.reset();
         EXPECT_EQ(summary.use_count(), 2);
     }
-    while (BfDispatchPostedNotifyEvent()) {
-    }
-    EXPECT_EQ(summary.use_count(), 1);
+    while (summary.use_count() > 1)
+        std::this_thread::yield();
 }
 
 TEST(BfDocument, MakesAPreviewOfAVersionFromACopyOfTheDisplay)
@@ -167,20 +165,20 @@ public:
         request.parameter = &settings;
         request.callback = this;
         request.requestWord = EngineImageTypeFromFormatVersion(image.GetFormatVersion()) | VmRenderModeFull;
-        uint32_t handle = 0;
+        VmHandle handle = 0;
         EXPECT_EQ(StartRendering(&request, &handle), VmErrorNone);
         WaitRendering(handle);
     }
     std::vector<uint8_t> GetPixels() const { return {m_picture.buffer, m_picture.buffer + m_picture.bytes}; }
 
 private:
-    void OnCompleteRendering(uint32_t, uint32_t, const VmPlanarSet* planes, const VmRectT<int>* rectInSet,
+    void OnCompleteRendering(VmHandle, uint32_t, const VmPlanarSet* planes, const VmRectT<int>* rectInSet,
                              const VmRectT<int>* rectInImage) override
     {
         CopyPlanesToPixmapArea(&m_picture, 0, planes, *rectInSet, *rectInImage, m_clip, 0, nullptr);
     }
-    void OnProgressRendering(uint32_t, uint32_t, double) override {}
-    void OnErrorRendering(uint32_t, uint32_t, error code) override { ADD_FAILURE() << "error " << code; }
+    void OnProgressRendering(VmHandle, uint32_t, double) override {}
+    void OnErrorRendering(VmHandle, uint32_t, error code) override { ADD_FAILURE() << "error " << code; }
 
     const VmRectT<int> m_clip;
     XpPixmapNSImageRGBA8 m_picture;
@@ -192,8 +190,6 @@ protected:
     ~DocumentThreads() override
     {
         BfDocument::SetCurrent(nullptr);
-        while (BfDispatchPostedNotifyEvent()) {
-        }
         TerminateEngine();
     }
     static void StartEngine(unsigned executorCount = 8) { ASSERT_EQ(InitializeEngine(executorCount), 0); }

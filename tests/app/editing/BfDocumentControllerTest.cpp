@@ -9,6 +9,8 @@
 #include "BfPixelInformation.h"
 #include "BfPixmapCache.h"
 #include "BfPointImage.h"
+#include "BfViewRenderPlan.h"
+#include "BuildDisplayPixmap.h"
 #include "Program.h"
 
 #include <gmock/gmock.h>
@@ -174,7 +176,8 @@ TEST_F(BfDocumentControllerTest, TellsTheColourUnderThePointer)
     ASSERT_TRUE(information);
     EXPECT_EQ(information->point, (XpPoint{255, 255}));
     EXPECT_EQ(information->size, (XpSize{400, 300}));
-    EXPECT_EQ(information->red, 255);
+    // The yellow of the working space is a less strong one in sRGB.
+    EXPECT_GT(information->red, 240);
     EXPECT_EQ(information->green, 255);
     EXPECT_LT(information->blue, 100);
 }
@@ -282,6 +285,20 @@ TEST_F(BfDocumentControllerTest, TellsOfDisplaySettingsOnlyWhenTheyChange)
     ASSERT_EQ(events.size(), 3u);
     for (const auto& event : events)
         EXPECT_EQ(*event->GetValueOf<bfDevelopmentEffectFlags>(), BF_EFFECT_DISPLAY);
+}
+
+TEST_F(BfDocumentControllerTest, MissesThePixmapsThatAPaneLacks)
+{
+    EXPECT_TRUE(BuildDisplayPixmap(m_document, BF_PIXMAP_DISPLAY, 0));
+    const auto source = std::make_shared<BfPixmapCache>(BF_PIXMAP_RGB8);
+    ASSERT_EQ(source->Resize(600, 300), XpOK);
+    m_document->GetImage(0)->SetPixmap(source, BF_RESOLUTION_PREVIEW);
+    EXPECT_FALSE(BuildDisplayPixmap(m_document, BF_PIXMAP_DISPLAY, 0));
+    EXPECT_EQ(source->GetTileArray()->GetTiles().size(), 6u);
+    EXPECT_TRUE(source->GetTileArray()->AreAllValid());
+
+    m_controller.PrepareViewPixmap(m_document, {});
+    EXPECT_EQ(m_program.log.TakeMessages().size(), 1u);
 }
 
 TEST_F(BfDocumentControllerTest, RecordsNoTrimming)

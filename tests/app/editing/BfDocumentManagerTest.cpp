@@ -34,7 +34,7 @@ protected:
     XpSharedPtr<BfDocument> Open(const XpString& path, XpResult expected = XpOK)
     {
         XpResult result = XpErrGeneric;
-        const XpSharedPtr<BfDocument> document = m_program.controller.OpenDocument(path, result);
+        XpSharedPtr<BfDocument> document = m_program.controller.OpenDocument(path, result);
         EXPECT_EQ(result, expected) << path;
         EXPECT_EQ(document != nullptr, result == XpOK);
         return document;
@@ -42,7 +42,7 @@ protected:
     // Turns the live picture and leaves its tab for another one.
     XpSharedPtr<BfDocSummary> TurnAndLeave(const XpString& path, const XpString& other)
     {
-        const XpSharedPtr<BfDocSummary> tab = Open(path)->GetSummary();
+        XpSharedPtr<BfDocSummary> tab = Open(path)->GetSummary();
         BfExecuteCommand(std::make_shared<BfCommandRotateLeft90>(m_manager.GetCurrentDocument()));
         Open(other);
         return tab;

@@ -2,9 +2,9 @@
 #include "BfCommandRotate.h"
 #include "BfCommandUnfinished.h"
 #include "BfCommandVersionAdd.h"
-#include "BfCommandVersionChangeCurrent.h"
 #include "BfDocument.h"
 #include "BfDocumentWriter.h"
+#include "BfViewRenderPlan.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "Program.h"
@@ -22,6 +22,25 @@ using quor_velmic::VmUserParameter;
 
 namespace {
 
+// Asks for the development of whatever has changed, as the window does.
+class ImagePane : public IBfNotificationObserver
+{
+public:
+    void Update(const XpSharedPtr<BfNotification>& notification) override
+    {
+        const XpSharedPtr<BfDocument> document = notification->GetDocument();
+        switch (notification->GetCode()) {
+        case BF_NOTIFY_DOCUMENT_LOADED:
+        case BF_NOTIFY_IMAGE_GEOMETRY_CHANGED:
+        case BF_NOTIFY_DEVELOPMENT_CHANGED:
+            BfGetDocumentController()->PrepareViewPixmap(document, {});
+            break;
+        default:
+            break;
+        }
+    }
+};
+
 // A picture in the hands of a user, from the file on the disk to the file on the disk.
 class EditedPictureThreads : public testing::Test
 {
@@ -31,12 +50,14 @@ protected:
 
     EditedPictureThreads()
     {
+        m_program.notifications.AddObserver(&m_pane);
         RawFileOptions options;
         for (int i = 0; i < options.width * options.height; ++i)
             options.mosaic.push_back(uint16_t(2000 + i * 3 + i % 7 * 300));
         RawFile raw(options);
         raw.AddWhiteBalancePresets();
         raw.MakeRewritable();
+        raw.makerNote.Set(0xB02C, TagType::Long, {48, 64}); // small previews, so that saving takes no time
         EXPECT_TRUE(raw.Save(m_path.c_str()));
     }
     ~EditedPictureThreads() override { m_program.controller.CloseDocument(m_document); }
@@ -75,6 +96,7 @@ protected:
 
     const ScratchFolder m_folder;
     const XpString m_path = m_folder / "IMG_1.PNX";
+    ImagePane m_pane; // outlives the notifications
     Program m_program;
     XpSharedPtr<BfDocument> m_document;
 };
@@ -85,8 +107,10 @@ TEST_F(EditedPictureThreads, IsAsItWasLeftWhenItOpensAgain)
     ASSERT_NO_FATAL_FAILURE(Open());
     BfDocumentController& controller = m_program.controller;
 
-    BfExecuteCommand(std::make_shared<BfCommandVersionAdd>(m_document, 0));
-    BfExecuteCommand(std::make_shared<BfCommandVersionChangeCurrent>(m_document, 1));
+    // Beside the picture as it was shot, a file has one version for the user to change.
+    BfVersionStack* versions = m_document->GetVersionStack();
+    ASSERT_EQ(versions->GetCount(), 2u);
+    ASSERT_EQ(versions->GetEditedId(), 1);
     Drag(&VmUserParameter::Exposure, BF_COMMAND_DEVELOP_EXPOSURE, {30, 60, 90});
     EXPECT_EQ(controller.Undo(m_document), XpOK);
     EXPECT_EQ(Settings().Exposure, 0);
@@ -114,14 +138,21 @@ TEST_F(EditedPictureThreads, IsAsItWasLeftWhenItOpensAgain)
     ASSERT_NO_FATAL_FAILURE(Open());
     EXPECT_NE(m_document->GetSummary(), tab);
     EXPECT_EQ(m_document->GetImageInformation()->GetOrientation(), 1);
-    EXPECT_EQ(m_document->GetVersionStack()->GetCount(), 3u);
-    EXPECT_EQ(m_document->GetVersionStack()->GetEditedId(), 1);
+    versions = m_document->GetVersionStack();
+    EXPECT_EQ(versions->GetCount(), 3u);
+    EXPECT_EQ(versions->GetEditedId(), 1);
     EXPECT_EQ(Settings().Exposure, 90);
     EXPECT_EQ(Settings().Saturation, 0);
     controller.EditVersion(m_document, 2);
     EXPECT_EQ(Settings().Exposure, 90);
     EXPECT_EQ(Settings().Saturation, -40);
     EXPECT_EQ(SensorData(), sensorData);
+
+    (void)m_program.log.Take();
+    m_document->WaitForFullRendering();
+    const auto pixmap = controller.GetViewPixmap(m_document, BF_PIXMAP_DISPLAY, 0, BF_RESOLUTION_FULL, false);
+    EXPECT_EQ(pixmap->GetWidth(), 48);
+    EXPECT_LT(pixmap->GetXpPixmap()->Row(63)[1], pixmap->GetXpPixmap()->Row(0)[4 * 47 + 1]);
     EXPECT_EQ(m_folder.List(), "IMG_1.JPG IMG_1.PNX ");
     EXPECT_TRUE(m_program.log.TakeMessages().empty());
 }
@@ -135,6 +166,8 @@ TEST_F(EditedPictureThreads, CostsMemoryByTheChangeAndNotByThePicture)
     ASSERT_NO_FATAL_FAILURE(Open());
     Drag(&VmUserParameter::Exposure, BF_COMMAND_DEVELOP_EXPOSURE, {1});
     (void)m_program.log.Take();
+    m_document->WaitForFullRendering();
+    m_program.notifications.RemoveObserver(&m_pane); // developing each step takes time, and nothing else
     const size_t before = usedMemory();
     for (int i = 0; i < 1000; ++i)
         Drag(&VmUserParameter::Exposure, BF_COMMAND_DEVELOP_EXPOSURE, {2 + i});

@@ -110,8 +110,10 @@ TEST_F(FirstGenerationConversion, LimitsSamplesAndLeavesTheUnreachedLight)
         for (const int column : {3883, 3885, 3887})
             EXPECT_EQ(Sample(converted, 2 * i, column), expected[i])
                 << "row " << 2 * i << ", column " << column;
-    for (const auto& [row, column] : {std::pair{5, 3883}, {4, 3882}, {4, 3}, {2607, 0}})
+    for (const auto& [row, column] : {std::pair{5, 3883}, {4, 3882}, {4, 5}, {6, 3}, {2607, 0}})
         EXPECT_EQ(Sample(converted, row, column), 16380);
+    for (const int row : {0, 2, 4})
+        EXPECT_EQ(Sample(converted, row, 3), 0);
 }
 
 TEST_F(FirstGenerationConversion, CarriesOverWhatTheCameraRecorded)

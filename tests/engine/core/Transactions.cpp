@@ -407,6 +407,33 @@ TEST(VmEngineThreads, NeverCallsBackAfterACancelHasReturned)
         caller.join();
 }
 
+TEST(VmEngineThreads, CanBeCancelledAsSoonAsItsHandleIsKnown)
+{
+    Engine engine(2);
+    FlatImage image(64, 64);
+    VmUserParameter settings;
+    for (int i = 0; i < 200; ++i) {
+        Receiver receiver;
+        VmRenderRequest request;
+        request.image = &image;
+        request.parameter = &settings;
+        request.callback = &receiver;
+        request.requestWord = VmImageTypeJPEG | VmRenderModeFull;
+        std::atomic<VmHandle> handle = VmHandleNone;
+        int calls = 0;
+        std::thread other([&] {
+            while (handle == VmHandleNone)
+                std::this_thread::yield();
+            CancelRendering(handle);
+            calls = receiver.calls;
+        });
+        EXPECT_EQ(StartRendering(&request, &handle), VmErrorNone);
+        other.join();
+        WaitRendering(handle);
+        EXPECT_EQ(receiver.calls, calls);
+    }
+}
+
 TEST(VmEngineThreads, CancelsWhileMoreUrgentWorkHoldsTheExecutors)
 {
     Engine engine(1);

@@ -139,18 +139,18 @@ struct Development
     }
 
     // It covers (200, 100) to (449, 299) of the picture, its outermost 4 pixels are used up.
-    VmTile MakeTile() const
+    VmTile MakeTile(int width = 250) const
     {
         VmTile tile({200, 100, 400, 300}, nullptr, &parameter);
         auto set = std::make_unique<VmPlanarSet>();
-        EXPECT_EQ(set->Create(VmPlanarFormatRGB, 250, 200), VmErrorNone);
+        EXPECT_EQ(set->Create(VmPlanarFormatRGB, width, 200), VmErrorNone);
         for (int i = 0; i < 3; ++i)
             for (int y = 0; y < 200; ++y)
-                for (int x = 0; x < 250; ++x)
+                for (int x = 0; x < width; ++x)
                     set->GetPlanar(i)->GetRow(y)[x] = 200 + (x * x + y * y * (i + 1)) / 3 % 6000;
-        const VmRectT<int> rect(200, 100, 449, 299);
+        const VmRectT<int> rect(200, 100, 199 + width, 299);
         tile.SetPlanarSet(std::move(set), &rect);
-        tile.workRect = {4, 4, 245, 195};
+        tile.workRect = {4, 4, width - 5, 195};
         return tile;
     }
 
@@ -360,14 +360,15 @@ TEST(VmTaskDex, LeavesTheTileAsItWasWithoutMemory)
     }
 }
 
-// For the thread sanitizer: pieces of a tile are neighbours in memory.
+// For the thread sanitizer: pieces of a tile are neighbours in memory. Here the last vector of a row has a
+// single pixel, and would reach far into the next one.
 TEST(VmTaskDexThreads, KeepToTheirOwnRows)
 {
     const Development development;
     ASSERT_EQ(InitializeEngine(4), 0);
     VmTaskDex stage(nullptr);
     for (int i = 0; i < 20; ++i) {
-        VmTile tile = development.MakeTile();
+        VmTile tile = development.MakeTile(237);
         EXPECT_EQ(stage.Execute(&tile, &development.request), VmErrorNone);
     }
     TerminateEngine();

@@ -100,6 +100,32 @@ int LargestDifference(VmPNX& a, VmPNX& b, VmUserParameter settings)
     return largest;
 }
 
+// What a file says about itself, without the engine's understanding of it.
+PNXWriter::SourceTags TagsOf(const XpString& path)
+{
+    const FileHandle file(fopen(path, "rb"));
+    TIFFTagParser::TIFFSourceAccessorFILE source(file.get());
+    PNXWriter::SourceTags tags;
+    EXPECT_TRUE(tags.Read(source));
+    return tags;
+}
+
+std::string Text(const PNXWriter::TagTable& table, uint16_t tag)
+{
+    const PNXWriter::TagEntry* entry = table.Find(tag);
+    return entry ? std::string(entry->value.begin(), std::ranges::find(entry->value, 0)) : "";
+}
+
+void ExpectEqualEntry(const PNXWriter::TagTable& a, const PNXWriter::TagTable& b, uint16_t tag)
+{
+    const PNXWriter::TagEntry* first = a.Find(tag);
+    const PNXWriter::TagEntry* second = b.Find(tag);
+    ASSERT_TRUE(first && second) << tag;
+    EXPECT_EQ(first->type, second->type) << tag;
+    EXPECT_EQ(first->count, second->count) << tag;
+    EXPECT_EQ(first->value, second->value) << tag;
+}
+
 // Soft colours, which all corrections of colour touch.
 int Colours(int row, int column)
 {
@@ -134,6 +160,7 @@ TEST_F(SavedRawFile, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
     const XpString path = m_folder / "old.pnx";
     FirstGenerationFile file;
     file.sensorData = EncodeScene(Colours);
+    file.owner = "Ada L.";
     ASSERT_TRUE(file.Save(path.c_str()));
 
     const OpenedFile first(path);
@@ -150,11 +177,18 @@ TEST_F(SavedRawFile, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
     ExpectEqualVersions(third.Image(), first.Image());
     EXPECT_EQ(SamplesOf(path, third.Image()), samples);
     EXPECT_EQ(LargestDifference(first.Image(), third.Image(), *first.Image().GetVersion(0)), 0);
+    const PNXWriter::SourceTags tags = TagsOf(path);
+    EXPECT_EQ(Text(tags.ifd0, 270), "TEST IMAGE DESCRIPTION");
+    EXPECT_EQ(Text(tags.ifd0, 315), "Ada L.");
+    EXPECT_EQ(Text(tags.exif, 0x9286), "Ada L.");
 
     // The document that is still open may be saved again, too.
     ASSERT_EQ(first.SaveTo(path), 0);
     EXPECT_EQ(SamplesOf(path, OpenedFile(path).Image()), samples);
     EXPECT_EQ(m_folder.List(), "old.pnx ");
+    XpImageProperty property;
+    ASSERT_TRUE(property.Open(path));
+    EXPECT_EQ(property.GetImageSize(false), (XpSize{3872, 2592}));
 }
 
 TEST_F(SavedRawFile, KeepsTheLookOfEveryFormatAndStyle)
@@ -345,6 +379,61 @@ TEST_F(SavedRawFile, LetsTheBrowserSeeItsVersions)
     EXPECT_GT(GreyAt(thumbnails[0], 0.5, 0.5), GreyAt(thumbnails[1], 0.5, 0.5) + 50);
 }
 
+TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
+{
+    struct Case
+    {
+        int formatVersion;
+        int longestText;
+    };
+    // Short texts have room in the header, a long one goes to the end of the file.
+    for (const Case& c : {Case{0x3210, 40}, {0x3210, 5001}, {0x3230, 300}}) {
+        SCOPED_TRACE(testing::Message() << std::hex << c.formatVersion << std::dec << ", " << c.longestText);
+        RawFileOptions options;
+        options.formatVersion = c.formatVersion;
+        RawFile raw(options);
+        raw.MakeRewritable();
+        raw.makerNote.Set(0xB02C, TagType::Long, {96, 128}); // small previews make for quick saves
+        const uint16_t mainTags[] = {269,   270,   315,   700,   18246, 18249, 33432,
+                                     33723, 34377, 40091, 40092, 40093, 40094, 40095};
+        const uint16_t exifTags[] = {0x9010, 0x9286, 0x9290, 0x9291, 0x9292, 0xA430, 0xA431, 0xA433, 0xA434};
+        const auto textOf = [&](uint16_t tag) {
+            return std::string(size_t(tag % c.longestText), char('a' + tag % 26));
+        };
+        for (const uint16_t tag : mainTags)
+            raw.header.SetText(tag, textOf(tag));
+        raw.header.Set(18246, TagType::Short, {4});
+        for (const uint16_t tag : exifTags)
+            raw.exif.SetText(tag, textOf(tag).substr(0, 250));
+        const XpString path = m_folder / "a.pnx";
+        ASSERT_TRUE(raw.Save(path.c_str()));
+
+        const PNXWriter::SourceTags before = TagsOf(path);
+        const std::string samples = SamplesOf(path, OpenedFile(path).Image());
+        int64_t size = 0;
+        for (int i = 0; i < 10; ++i) {
+            ASSERT_EQ(OpenedFile(path).SaveTo(path), 0);
+            const int64_t newSize = XpFile(path).GetSize();
+            EXPECT_TRUE(i == 0 || newSize == size) << newSize - size;
+            size = newSize;
+        }
+        const PNXWriter::SourceTags after = TagsOf(path);
+        for (const uint16_t tag : mainTags)
+            ExpectEqualEntry(after.ifd0, before.ifd0, tag);
+        for (const uint16_t tag : exifTags)
+            ExpectEqualEntry(after.exif, before.exif, tag);
+        EXPECT_EQ(SamplesOf(path, OpenedFile(path).Image()), samples);
+
+        // The readers of the application have parsers of their own.
+        XpImageIoKTF_RAW codec(XpFileTypePNX);
+        const auto tree = codec.GetTiffTagManager(path);
+        ASSERT_TRUE(tree && tree->GetIFD(0) && tree->GetExifIFD());
+        EXPECT_EQ(tree->GetIFD(0)->GetAscii(315), textOf(315).c_str());
+        EXPECT_EQ(tree->GetExifIFD()->GetAscii(0xA431), textOf(0xA431).substr(0, 250).c_str());
+        EXPECT_TRUE(codec.Load(path, 1, nullptr, false, true));
+    }
+}
+
 // Other programs look for the samples and the previews at these places.
 TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
 {
@@ -394,23 +483,16 @@ TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
         ASSERT_TRUE(SaveBytes(path.c_str(), writer.Bytes()));
         ASSERT_EQ(OpenedFile(path).SaveTo(path), 0);
 
-        const FileHandle file(fopen(path, "rb"));
-        TIFFTagParser::TIFFSourceAccessorFILE source(file.get());
-        PNXWriter::SourceTags tags;
-        ASSERT_TRUE(tags.Read(source));
-        const auto text = [](const PNXWriter::TagTable& table, uint16_t tag) {
-            const PNXWriter::TagEntry* entry = table.Find(tag);
-            return entry ? std::string(entry->value.begin(), std::ranges::find(entry->value, 0)) : "";
-        };
+        const PNXWriter::SourceTags tags = TagsOf(path);
         EXPECT_EQ(tags.styles.size(), 14U);
         EXPECT_EQ(tags.ifd0.Find(513)->field, c.preview);
         EXPECT_EQ(tags.raw.Find(273)->field, c.samples);
-        EXPECT_EQ(text(tags.ifd0, 272), "ZOR-9");
-        EXPECT_EQ(text(tags.ifd0, 305), "Luvara Ver. 4.2");
-        EXPECT_EQ(text(tags.exif, 0xA434), c.formatVersion == 0x3210 ? "" : "50mm F1.4");
-        EXPECT_EQ(text(tags.makerNote, 0x2003), "Sonnenuntergang");
+        EXPECT_EQ(Text(tags.ifd0, 272), "ZOR-9");
+        EXPECT_EQ(Text(tags.ifd0, 305), "Luvara Ver. 4.2");
+        EXPECT_EQ(Text(tags.exif, 0xA434), "50mm F1.4");
+        EXPECT_EQ(Text(tags.makerNote, 0x2003), "Sonnenuntergang");
         EXPECT_EQ(tags.makerNote.Find(0xB028)->field, 0U) << "was a place in the old file";
-        EXPECT_EQ(text(tags.gps, 29), c.hasGps ? "2024:09:21" : "");
+        EXPECT_EQ(Text(tags.gps, 29), c.hasGps ? "2024:09:21" : "");
         EXPECT_EQ(tags.gps.entries.size(), c.hasGps ? 1U : 0U);
     }
 }
@@ -458,4 +540,17 @@ TEST_F(SavedRawFileThreads, SavesSeveralFilesOfAFolderAtOnce)
     for (const char* name : names)
         EXPECT_EQ(OpenedFile(m_folder / name).Image().GetVersionCount(), 2);
     EXPECT_EQ(m_folder.List().size(), std::string("a.kt2 b.kt2 c.kt2 ").size());
+}
+
+// An unknown lens is not the first of the list, nor an unnamed picture style "Standard".
+TEST_F(SavedRawFile, InventsNoFacts)
+{
+    RawFile raw({});
+    raw.MakeRewritable();
+    const XpString path = m_folder / "a.pnx";
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    ASSERT_EQ(OpenedFile(path).SaveTo(path), 0);
+    const PNXWriter::TagTable makerNote = TagsOf(path).makerNote;
+    EXPECT_EQ(makerNote.Find(0xB027), nullptr);
+    EXPECT_EQ(makerNote.Find(0xB029), nullptr);
 }

@@ -1,6 +1,7 @@
 #include "PXPixmapT.h"
 #include "PreviewJpeg.h"
 
+#include <cmath>
 #include <gtest/gtest.h>
 
 using PNXWriter::PXPixmapT;
@@ -71,14 +72,19 @@ TEST(PXPixmapT, CentresThumbnailsBetweenBlackBars)
 TEST(PreviewJpeg, TakesTheBestQualityThatFits)
 {
     PXPixmapT picture(160, 120);
-    for (int i = 0; i < 4 * 160 * 120; ++i)
-        picture.GetRow(0)[i] = static_cast<uint8_t>(i * 2654435761U >> 24);
-    std::vector<uint8_t> at70;
-    ASSERT_EQ(PNXWriter::EncodeJpeg(picture, 70, at70), 0);
+    for (int y = 0; y < 120; ++y)
+        for (int i = 0; i < 4 * 160; ++i)
+            picture.GetRow(y)[i] =
+                static_cast<uint8_t>(128 + 100 * std::sin((i / 4 + i % 4 * 20) / 17.0) * std::cos(y / 13.0));
+    std::vector<uint8_t> at60;
+    std::vector<uint8_t> better;
+    ASSERT_EQ(PNXWriter::EncodeJpeg(picture, 60, at60), 0);
+    ASSERT_EQ(PNXWriter::EncodeJpeg(picture, 70, better, true), 0);
 
+    // Code tables that are made for the picture leave room for more of it.
     std::vector<uint8_t> jpeg;
-    EXPECT_EQ(PNXWriter::EncodeJpegFitting(picture, at70.size(), jpeg), 0);
-    EXPECT_EQ(jpeg, at70);
+    EXPECT_EQ(PNXWriter::EncodeJpegFitting(picture, at60.size(), jpeg), 0);
+    EXPECT_EQ(jpeg, better);
     EXPECT_EQ(PNXWriter::EncodeJpegFitting(picture, 500, jpeg), 0);
     EXPECT_TRUE(jpeg.empty());
 }

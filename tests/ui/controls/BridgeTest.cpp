@@ -1,5 +1,5 @@
-#include "IUIPlugOwner.h"
 #include "MainThread.h"
+#include "ViewPeer.h"
 
 #include <QCoreApplication>
 #include <gtest/gtest.h>
@@ -11,13 +11,10 @@
 namespace {
 
 // As palettes are: it answers at once and refreshes itself later.
-class Owner : public QObject, IUIPlugOwner
+class Owner : public QObject, public IUIPlugOwner
 {
 public:
-    Owner(BfUIPlug& plug, int& refreshes)
-        : m_refresh(this, [&refreshes] { ++refreshes; }), m_binding(plug, *this)
-    {
-    }
+    explicit Owner(int& refreshes) : m_refresh(this, [&refreshes] { ++refreshes; }) {}
 
 private:
     bool PostNotification(XpSharedPtr<BfNotification>*) override
@@ -28,8 +25,14 @@ private:
     void UpdateUI() override { m_refresh.Request(); }
 
     QueuedRefresh m_refresh;
-    UIPlugBinding m_binding;
 };
+
+void WaitForRefresh(const int& refreshes)
+{
+    const int before = refreshes;
+    while (refreshes == before)
+        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
+}
 
 } // namespace
 
@@ -59,6 +62,7 @@ TEST(BridgeThreads, CallsNoOwnerThatHasGone)
     BfUIPlug plug;
     std::atomic<bool> isOver = false;
     std::vector<std::jthread> core;
+    core.reserve(4);
     for (int i = 0; i < 4; ++i)
         core.emplace_back([&] {
             while (!isOver) {
@@ -68,16 +72,32 @@ TEST(BridgeThreads, CallsNoOwnerThatHasGone)
         });
     int refreshes = 0;
     for (int i = 0; i < 200; ++i) {
-        std::optional<Owner> owner(std::in_place, plug, refreshes);
+        Owner owner(refreshes);
+        const UIPlugBinding binding(plug, owner);
         if (i % 2)
             QCoreApplication::processEvents();
     }
-    std::optional<Owner> last(std::in_place, plug, refreshes);
-    const int before = refreshes;
-    while (refreshes == before)
-        QCoreApplication::processEvents(QEventLoop::WaitForMoreEvents);
-    last.reset();
+    {
+        Owner owner(refreshes);
+        const UIPlugBinding binding(plug, owner);
+        WaitForRefresh(refreshes);
+    }
     isOver = true;
     core.clear();
     EXPECT_FALSE(plug.PostNotification({}));
+}
+
+TEST(BridgeThreads, BringsNotificationsToTheView)
+{
+    BfNotificationManager manager;
+    int refreshes = 0;
+    for (int i = 0; i < 20; ++i) {
+        Owner owner(refreshes);
+        const ViewPeer<BfView> view(owner);
+        view->Observe();
+        BfPostEvent({}, BF_NOTIFY_DOCUMENT_LOADED);
+        if (i % 4 == 0)
+            WaitForRefresh(refreshes);
+    }
+    manager.Stop();
 }

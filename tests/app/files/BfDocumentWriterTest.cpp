@@ -1,0 +1,413 @@
+#include "Application.h"
+
+#include "BfPictureFile.h"
+#include "ChildProcess.h"
+#include "FileHandle.h"
+#include "OpenImage.h"
+#include "PictureFile.h"
+#include "RawFile.h"
+#include "ScratchFolder.h"
+#include "VmPNX.h"
+#include "VmRenderRequest.h"
+#include "XpFile.h"
+#include "XpImageIoJpeg.h"
+#include "XpImageIoTiff.h"
+
+#include <gmock/gmock.h>
+
+#include <chrono>
+#include <functional>
+#include <sys/stat.h>
+#include <thread>
+#include <unistd.h>
+
+// Whatever happens while a picture is saved: the old file or the complete new one is there, and the user
+// knows.
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+constexpr int rawWidth = 320;
+constexpr int rawHeight = 240;
+
+RawFile CameraFile()
+{
+    RawFileOptions options;
+    options.width = rawWidth;
+    options.height = rawHeight;
+    RawFile raw(options);
+    raw.MakeRewritable();
+    raw.makerNote.Set(0xB02C, TagType::Long, {96, 128}); // small previews make for quick saves
+    return raw;
+}
+
+XpString WriteCameraFile(const ScratchFolder& folder, const char* name)
+{
+    const XpString path = folder / name;
+    if (!CameraFile().Save(path.c_str()))
+        throw std::runtime_error("no raw file");
+    return path;
+}
+
+// Red grows to the right, green downwards, so that each colour tells its place.
+std::vector<uint8_t> Gradient(int width, int height)
+{
+    std::vector<uint8_t> rgb;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            for (const int value : {64 + x * 128 / width, 64 + y * 128 / height, 128})
+                rgb.push_back(static_cast<uint8_t>(value));
+    return rgb;
+}
+
+XpPoint PlaceInGradient(const uint16_t* pixel, int width, int height)
+{
+    return {((pixel[0] >> 8) - 64) * width / 128, ((pixel[1] >> 8) - 64) * height / 128};
+}
+
+XpString WriteTiff(const ScratchFolder& folder, const char* name, XpSize size, int exifOrientation = 1)
+{
+    const std::vector<uint8_t> bytes =
+        EncodeTiff(Gradient(size.w, size.h), size.w, size.h, {.orientation = exifOrientation});
+    return folder.Write(name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+std::unique_ptr<XpPixmapRGB16> ReadTiff(const XpString& path)
+{
+    XpFile file(path);
+    return file.Open(XpOpenRead) == XpOK ? XpImageIoTiff().LoadRGB16(&file, 0, nullptr, nullptr, nullptr)
+                                         : nullptr;
+}
+
+std::unique_ptr<quor_velmic::IVmImage> ReadRaw(const XpString& path)
+{
+    std::unique_ptr<quor_velmic::IVmImage> image;
+    const quor_velmic::FileHandle file(fopen(path, "rb"));
+    const bool isRead =
+        OpenImage(image, file.get(), quor_velmic::VmImageTypePNX) == 0 && image->Load(file.get()) == 0;
+    return isRead ? std::move(image) : nullptr;
+}
+
+bool IsComplete(const XpString& path)
+{
+    switch (BfGetFileKind(path)) {
+    case BF_FILE_KIND_RAW:
+        return ReadRaw(path) != nullptr;
+    case BF_FILE_KIND_JPEG:
+        return XpImageIoJpeg().Load(path, 1, nullptr, false, false) != nullptr;
+    default:
+        return ReadTiff(path) != nullptr;
+    }
+}
+
+struct Format
+{
+    int type;
+    const char* target;
+};
+constexpr Format formats[] = {
+    {BF_FILE_KIND_RAW, "b.pnx"}, {BF_FILE_KIND_JPEG, "b.jpg"}, {BF_FILE_KIND_TIFF, "b.tif"}};
+
+} // namespace
+
+TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
+{
+    struct Case
+    {
+        const char* name;
+        std::array<int, 3> results; // as the formats
+        const char* message;        // for the user
+        std::function<void(const XpString& folder, const XpString& target)> spoil;
+    };
+    const auto withPermissions = [](mode_t ofFolder, mode_t ofTarget) {
+        return [=](const XpString& folder, const XpString& target) {
+            chmod(target, ofTarget);
+            chmod(folder, ofFolder);
+            ChildProcess::GiveUpRoot();
+        };
+    };
+    constexpr std::array<int, 3> denied = {XpErrFileAccessDenied, XpErrFileAccessDenied,
+                                           XpErrFileAccessDenied};
+    constexpr const char* writeProtected = "could not be written";
+    std::vector<Case> cases = {
+        {"full disk",
+         {XpErrFile, XpErrFile, XpErrFileWrite},
+         "“a.pnx”",
+         [](const XpString&, const XpString&) { ChildProcess::LimitFileSize(2000); }},
+        {"read-only folder", denied, writeProtected, withPermissions(0555, 0666)},
+        {"read-only file", denied, writeProtected, withPermissions(0777, 0444)},
+    };
+    // New files are allowed in such a folder, but not to take the place of somebody else's.
+    if (geteuid() == 0)
+        cases.push_back({"failing rename",
+                         {XpErrFile, XpErrFileCopyMove, XpErrFileCopyMove},
+                         "“a.pnx”",
+                         withPermissions(01777, 0666)});
+
+    for (const Case& c : cases)
+        for (size_t i = 0; i < std::size(formats); ++i) {
+            const Format& format = formats[i];
+            SCOPED_TRACE(std::string(c.name) + ", " + format.target);
+            const ScratchFolder folder;
+            const XpString source = WriteCameraFile(folder, "a.pnx");
+            const XpString target = folder.Write(format.target, "the only picture of that day");
+            ChildProcess saving([&] {
+                Application application;
+                const XpSharedPtr<BfDocument> document = application.Open(source);
+                c.spoil(folder.GetPath(), target);
+                const int result = Save(document, MakeWriter(format.type), target);
+                const std::vector<XpString> messages = application.log.TakeMessages();
+                const bool isTold = messages.size() == 1 && messages[0].Find(c.message) >= 0;
+                return isTold ? result : -result;
+            });
+            EXPECT_EQ(saving.Wait(), c.results[i]);
+            EXPECT_EQ(ReadWholeFile(target), "the only picture of that day");
+            EXPECT_EQ(folder.List(), std::string("a.pnx ") + format.target + " ");
+        }
+}
+
+TEST(BfDocumentWriter, LeavesTheOldOrTheCompleteFileWhenCancelledAtAnyMoment)
+{
+    using std::chrono::steady_clock;
+    Application application;
+    const ScratchFolder folder("/dev/shm"); // so many files would keep a disk busy for long
+    const XpSharedPtr<BfDocument> document = application.Open(WriteCameraFile(folder, "a.pnx"));
+    ASSERT_TRUE(document);
+    for (const Format& format : formats) {
+        SCOPED_TRACE(format.target);
+        const XpString target = folder / format.target;
+        const auto start = steady_clock::now();
+        ASSERT_EQ(Save(document, MakeWriter(format.type), target), XpOK);
+        const auto duration = steady_clock::now() - start;
+        (void)application.log.TakeCodes();
+
+        constexpr int moments = 8;
+        for (int i = 0; i < moments; ++i) {
+            folder.Write(format.target, "old");
+            const auto writer = MakeWriter(format.type);
+            ASSERT_EQ(writer->Store(document, target), XpOK);
+            std::this_thread::sleep_for(duration * i / moments);
+            BfPostEvent(document, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_SAVE));
+            const XpResult result = writer->Wait();
+            EXPECT_TRUE(result == XpOK || result == BfSaveCancelled) << result;
+            EXPECT_TRUE(IsComplete(target) || (result != XpOK && ReadWholeFile(target) == "old"));
+            EXPECT_EQ(folder.List(), std::string("a.pnx ") + format.target + " ");
+            EXPECT_THAT(
+                application.log.TakeCodes(),
+                testing::Contains(result == XpOK ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_SAVE_FINISHED).Times(1));
+        }
+        unlink(target);
+    }
+    EXPECT_THAT(application.log.TakeMessages(), IsEmpty());
+}
+
+TEST(BfDocumentWriter, StopsAtOnceWhenCancelledBeforeItBegins)
+{
+    Application application;
+    const ScratchFolder folder;
+    const XpSharedPtr<BfDocument> document = application.Open(WriteCameraFile(folder, "a.pnx"));
+    for (const Format& format : formats) {
+        const auto writer = MakeWriter(format.type);
+        writer->Cancel();
+        EXPECT_EQ(Save(document, writer, folder / format.target), BfSaveCancelled) << format.target;
+    }
+    EXPECT_EQ(folder.List(), "a.pnx ");
+}
+
+// Two tabs, and a batch beside them, may write into one folder or even onto one file.
+TEST(BfDocumentWriterThreads, WritesCompleteFilesSideBySide)
+{
+    Application application;
+    const ScratchFolder folder;
+    const XpSharedPtr<BfDocument> documents[] = {
+        application.Open(WriteCameraFile(folder, "a.pnx")),
+        application.Open(WriteTiff(folder, "c.tif", {300, 200})),
+    };
+    for (const Format& format : {formats[1], formats[2]}) {
+        std::vector<XpSharedPtr<BfDocumentWriter>> writers;
+        for (const XpSharedPtr<BfDocument>& document : documents) {
+            writers.push_back(MakeWriter(format.type));
+            ASSERT_EQ(writers.back()->Store(document, folder / format.target), XpOK);
+        }
+        for (const auto& writer : writers)
+            EXPECT_EQ(writer->Wait(), XpOK);
+        EXPECT_TRUE(IsComplete(folder / format.target));
+    }
+    EXPECT_EQ(folder.List(), "a.pnx b.jpg b.tif c.tif ");
+}
+
+TEST(BfDocumentWriterThreads, WritesTheSamePictureWhileTheDisplayDevelops)
+{
+    Application application;
+    const ScratchFolder folder;
+    const XpSharedPtr<BfDocument> document = application.Open(WriteTiff(folder, "a.tif", {600, 450}));
+    BfDocument::SetCurrent(document);
+    ASSERT_EQ(Save(document, MakeWriter(BF_FILE_KIND_TIFF), folder / "quiet.tif"), XpOK);
+    const auto writer = MakeWriter(BF_FILE_KIND_TIFF);
+    ASSERT_EQ(writer->Store(document, folder / "busy.tif"), XpOK);
+    while (!writer->IsFinished())
+        document->StartRendering();
+    document->StopRendering();
+    BfDocument::SetCurrent(nullptr);
+    EXPECT_EQ(writer->Wait(), XpOK);
+    const auto quiet = ReadTiff(folder / "quiet.tif");
+    const auto busy = ReadTiff(folder / "busy.tif");
+    ASSERT_TRUE(quiet && busy && quiet->bytes == busy->bytes);
+    EXPECT_EQ(memcmp(quiet->buffer, busy->buffer, size_t(quiet->bytes)), 0);
+}
+
+// The window may close while a save runs.
+TEST(BfDocumentWriterThreads, FinishesTheFileBeforeItGoes)
+{
+    Application application;
+    const ScratchFolder folder;
+    XpSharedPtr<BfDocument> document = application.Open(WriteCameraFile(folder, "a.pnx"));
+    for (const Format& format : formats) {
+        document->SetWriter(MakeWriter(format.type));
+        ASSERT_EQ(document->GetWriter()->Store(document, folder / format.target), XpOK);
+        document->SetWriter(nullptr);
+        EXPECT_TRUE(IsComplete(folder / format.target));
+    }
+    (void)application.log.Take(); // they name the document
+    EXPECT_EQ(document.use_count(), 1) << "a document that nobody can free";
+}
+
+TEST(BfDocumentWriter, KeepsAllVersionsOfARawFile)
+{
+    Application application;
+    const ScratchFolder folder;
+    RawFile raw = CameraFile();
+    raw.AddVersion("", "2024:01:01 10:00:00");
+    raw.AddVersion("First", "2024:01:02 10:00:00").Set(0x8024, TagType::SLong, {10});
+    raw.AddVersion("Second", "").Set(0x8024, TagType::SLong, {20});
+    raw.currentVersion = 1;
+    const XpString path = folder / "a.pnx";
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    const auto original = ReadRaw(path);
+
+    const XpSharedPtr<BfDocument> document = application.Open(path);
+    ASSERT_TRUE(document);
+    BfVersionStack& versions = *document->GetVersionStack();
+    ASSERT_EQ(versions.GetCount(), 3U);
+    const xpint32 added = versions.Insert(*versions.Find(1), true);
+    versions.Find(added)->GetParameters()->GetUserParameter()->Exposure = 300;
+    versions.SetCurrentId(added);
+    // The file names the picture as it was shot all the same.
+    versions.Erase(BfVersionStack::AsShotVersionId());
+    document->GetImageInformation()->SetOrientation(1);
+    ASSERT_EQ(Save(document, MakeWriter(BF_FILE_KIND_RAW), path), XpOK);
+
+    const auto saved = ReadRaw(path);
+    ASSERT_TRUE(saved);
+    ASSERT_EQ(saved->GetVersionCount(), 4);
+    EXPECT_EQ(saved->GetCurrentVersion(), 3);
+    EXPECT_EQ(saved->GetVersion(3)->Exposure, 300);
+    EXPECT_EQ(saved->GetVersion(1)->date, "2024:01:02 10:00:00");
+    EXPECT_EQ(saved->GetVersion(2)->date, "");
+    EXPECT_EQ(saved->GetVersion(2)->KVDShoulder, original->GetVersion(2)->KVDShoulder);
+    EXPECT_EQ(saved->GetRotation(), 1);
+    for (int y = 0; y < original->GetHeight(); ++y)
+        ASSERT_EQ(memcmp(saved->GetSourcePlanar()->GetRow(y), original->GetSourcePlanar()->GetRow(y),
+                         size_t(original->GetWidth()) * 2),
+                  0)
+            << "row " << y;
+}
+
+// Rectangles are those that the user drew on the picture as it is shown; files hold it as the sensor lay.
+TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
+{
+    struct Case
+    {
+        int exifOrientation;
+        XpRect drawn;
+        bool trim;
+        XpSize size;
+        XpPoint start; // of the written picture in the source
+    };
+    const Case cases[] = {
+        {1, {}, true, {600, 400}, {0, 0}},
+        {1, {10, 20, 110, 70}, true, {100, 50}, {10, 20}},
+        {8, {10, 20, 110, 70}, true, {50, 100}, {530, 10}},
+        {3, {10, 20, 110, 70}, true, {100, 50}, {490, 330}},
+        {6, {10, 20, 110, 70}, true, {50, 100}, {20, 290}},
+        {6, {0, 0, 200, 300}, false, {300, 200}, {0, 0}},
+    };
+    Application application;
+    const ScratchFolder folder;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.exifOrientation);
+        const XpSharedPtr<BfDocument> document =
+            application.Open(WriteTiff(folder, "a.tif", {600, 400}, c.exifOrientation));
+        ASSERT_TRUE(document);
+        const auto writer =
+            std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, false, 1, 0, 8, &c.drawn, 0, c.trim);
+        ASSERT_EQ(Save(document, writer, folder / "b.tif"), XpOK);
+
+        const auto picture = ReadTiff(folder / "b.tif");
+        ASSERT_TRUE(picture);
+        EXPECT_EQ((XpSize{picture->width, picture->height}), c.size);
+        const XpPoint start = PlaceInGradient(picture->Row(0), 600, 400);
+        EXPECT_NEAR(start.x, c.start.x, 12);
+        EXPECT_NEAR(start.y, c.start.y, 8);
+        EXPECT_EQ(XpImageIoTiff().GetTiffTagManager(folder / "b.tif")->GetIFD(0)->GetShort(274),
+                  c.exifOrientation);
+    }
+}
+
+TEST(BfDocumentWriter, SaysWhatTheColoursMean)
+{
+    struct Case
+    {
+        int type;
+        int colorSpace;
+        XpString profile;
+        int exifColorSpace;
+    };
+    const Case cases[] = {
+        {BF_FILE_KIND_JPEG, 1, "", 1},
+        {BF_FILE_KIND_JPEG, 2, "", 65535},
+        {BF_FILE_KIND_JPEG, 3, "Wide Gamut RGB", 65535},
+        {BF_FILE_KIND_TIFF, 1, "", 1},
+        {BF_FILE_KIND_TIFF, 2, "Adobe RGB 1998 (Quor Corporation)", 65535},
+        {BF_FILE_KIND_TIFF, 3, "Wide Gamut RGB", 65535},
+    };
+    ASSERT_EQ(setenv("LUVARA_RESOURCES", LUVARA_RESOURCES, 1), 0);
+    Application application;
+    const ScratchFolder folder;
+    const XpSharedPtr<BfDocument> document = application.Open(WriteCameraFile(folder, "a.pnx"));
+    for (const Case& c : cases) {
+        const XpString path = folder / (c.type == BF_FILE_KIND_JPEG ? "b.jpg" : "b.tif");
+        SCOPED_TRACE(std::string(path) + std::to_string(c.colorSpace));
+        const auto writer =
+            std::make_shared<BfDocumentWriter>(c.type, false, c.colorSpace, 90, 16, nullptr, 0, false);
+        ASSERT_EQ(Save(document, writer, path), XpOK);
+        const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+        const auto profile = codec->GetICCProfile(path);
+        EXPECT_EQ(profile ? profile->GetDescription() : XpString(), c.profile);
+        EXPECT_EQ(codec->GetTiffTagManager(path)->GetExifIFD()->GetShort(40961), c.exifColorSpace);
+        // The program itself understands what it writes.
+        const XpSharedPtr<BfDocument> written = application.Open(path);
+        ASSERT_TRUE(written);
+        EXPECT_EQ(written->GetImageInformation()->GetColorSpace(), c.colorSpace);
+    }
+    EXPECT_THAT(application.log.TakeMessages(), IsEmpty());
+}
+
+TEST(BfDocumentWriter, ReportsEachStepInOrder)
+{
+    Application application;
+    const ScratchFolder folder;
+    const XpSharedPtr<BfDocument> document = application.Open(WriteTiff(folder, "a.tif", {60, 40}));
+    (void)application.log.TakeCodes();
+    const auto writer =
+        std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, true, 1, 0, 8, nullptr, 0, false);
+    ASSERT_EQ(Save(document, writer, folder / "a.tif"), XpOK);
+    // The window shows the progress of the save between these two.
+    const std::vector<int> events = application.log.TakeCodes();
+    ASSERT_FALSE(events.empty());
+    EXPECT_EQ(events.front(), BF_NOTIFY_IMAGE_UPDATED);
+    EXPECT_EQ(events.back(), BF_NOTIFY_FILE_SAVED);
+    EXPECT_EQ(document->GetImageInformation()->GetTagManager()->GetIFD(0)->GetAscii(305), "Luvara");
+}

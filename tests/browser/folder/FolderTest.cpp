@@ -1,0 +1,177 @@
+#include "BcFolderViewController.h"
+#include "BcLatestJob.h"
+#include "BfConfiguration.h"
+#include "BfNotificationManager.h"
+#include "BfStringsManager.h"
+#include "CBcDBManager.h"
+#include "ListFolderFiles.h"
+#include "ScratchFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class Cache : public testing::Test
+{
+protected:
+    Cache()
+    {
+        setenv("XDG_CONFIG_HOME", m_home.GetPath(), 1);
+        (void)m_strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml");
+    }
+    ~Cache() override { unsetenv("XDG_CONFIG_HOME"); }
+
+    // As if all had been read now.
+    BcFolderContent ReadAll() const
+    {
+        BcFolderContent content = CBcDBManager::ReadFolder(m_folder.GetPath());
+        content.knownAt = XpDateTime::GetCurrentTime();
+        for (BcFolderContent::Picture& picture : content.pictures) {
+            BcProperties properties{{"File type", "JPEG"}, {"Lens Name", picture.path + " 'x'); --"}};
+            picture.properties = std::make_shared<const BcProperties>(properties);
+        }
+        return content;
+    }
+    // The remembered lens of each picture; "-" where nothing is known.
+    std::string GetLenses() const
+    {
+        std::string lenses;
+        for (const BcFolderContent::Picture& picture : CBcDBManager::ReadFolder(m_folder.GetPath()).pictures)
+            lenses += std::string(picture.properties ? picture.properties->at("Lens Name") : "-") + "\n";
+        return lenses;
+    }
+
+    const ScratchFolder m_home;
+    const ScratchFolder m_folder;
+    BfStringsManager m_strings;
+};
+
+} // namespace
+
+TEST(ListFolderFiles, GivesThePicturesByName)
+{
+    const ScratchFolder folder;
+    for (const char* name :
+         {"b.jpeg", "a.JPG", "10:30.Tif", "d.png", ".e.JPG", "f", "g.JPG/h.JPG", "i.jfif", "j.ktf"})
+        folder.Write(name, "");
+    EXPECT_EQ(ListFolderFiles(folder.GetPath()),
+              (std::vector{folder / "10:30.Tif", folder / "a.JPG", folder / "b.jpeg", folder / "i.jfif"}));
+    EXPECT_EQ(ListFolderFiles(folder / "missing"), std::nullopt);
+}
+
+TEST_F(Cache, KnowsThePicturesThatAreStillThere)
+{
+    for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
+        m_folder.Write(name, "");
+    EXPECT_EQ(GetLenses(), "-\n-\n-\n");
+    BcFolderContent content = ReadAll();
+    content.pictures[2].properties = nullptr; // couldn't be read
+    ASSERT_TRUE(CBcDBManager::WriteFolder(content));
+    const std::string lens = std::string(m_folder / "2.JPG") + " 'x'); --\n";
+    fs::remove((m_folder / "1.JPG").c_str());
+    m_folder.Write("0.JPG", "");
+    EXPECT_EQ(GetLenses(), "-\n" + lens + "-\n");
+    EXPECT_EQ(CBcDBManager::ReadFolder(m_folder.GetPath()).knownAt, content.knownAt);
+}
+
+TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)
+{
+    m_folder.Write("1.JPG", "");
+    ASSERT_TRUE(CBcDBManager::WriteFolder(ReadAll()));
+    const XpString file = CBcDBManager::GetDBFileName(m_folder.GetPath());
+    const std::string whole = ReadWholeFile(file);
+    const std::string damaged[] = {"", "no database", whole.substr(0, whole.size() / 2),
+                                   whole.substr(0, 4096) + std::string(whole.size() - 4096, 'x')};
+    for (const std::string& content : damaged) {
+        fs::remove(file.c_str());
+        m_home.Write(file.c_str() + m_home.GetPath().GetLength() + 1, content);
+        EXPECT_EQ(GetLenses(), "-\n");
+        EXPECT_TRUE(CBcDBManager::WriteFolder(ReadAll()));
+        EXPECT_NE(GetLenses(), "-\n");
+    }
+    fs::remove_all(m_home.GetPath().c_str());
+    std::ofstream(m_home.GetPath().c_str()) << "a file in its place";
+    EXPECT_FALSE(CBcDBManager::WriteFolder(ReadAll()));
+    EXPECT_EQ(GetLenses(), "-\n");
+}
+
+TEST_F(Cache, BelongsToOneFolderExactly)
+{
+    EXPECT_TRUE(std::string(CBcDBManager::GetDBFileName("/photos/trip"))
+                    .ends_with("/Quor Corporation/Luvara/4.0/qmxdb/6a7ee05fdb04293569facb58b1fca7c7.qmxdb"));
+    EXPECT_FALSE(CBcDBManager::GetDBFileName("/photos/trip") == CBcDBManager::GetDBFileName("/photos/Trip"));
+}
+
+TEST(FolderViewController, KeepsTheLayoutToReturnTo)
+{
+    BfConfiguration configuration;
+    BcFolderViewController::SetDefaultMode(2);
+    BcFolderViewController::SetDefaultMode(3);
+    EXPECT_EQ(BcFolderViewController::GetDefaultMode(), 2);
+    configuration.SetDefaultMode(5);
+    EXPECT_EQ(BcFolderViewController::GetDefaultMode(), 1);
+}
+
+TEST(FolderViewControllerThreads, LoadsOnlyTheLastFolderOfABurst)
+{
+    struct Browser : IBfNotificationObserver
+    {
+        void Update(const XpSharedPtr<BfNotification>& notification) override
+        {
+            const std::lock_guard lock(mutex);
+            if (const auto* path = notification->GetValueOf<XpString>())
+                folders += std::string(*path) + " ";
+        }
+        std::string GetFolders()
+        {
+            const std::lock_guard lock(mutex);
+            return folders;
+        }
+        std::mutex mutex;
+        std::string folders;
+    };
+    const auto sleep = [](int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); };
+    BfNotificationManager manager;
+    Browser browser;
+    manager.AddObserver(&browser);
+    {
+        BcFolderViewController controller;
+        for (const char* folder : {"/a", "/b", "/c/"})
+            controller.RequestFolder(folder);
+        EXPECT_STREQ(controller.GetFolder(), "/c");
+        sleep(300);
+        EXPECT_EQ(browser.GetFolders(), "/c ");
+        controller.RequestFolder("/");
+        for (int i = 0; i < 30 && browser.GetFolders() == "/c "; ++i, sleep(40))
+            controller.RequestFolder("/"); // clicks that don't end
+        EXPECT_EQ(browser.GetFolders(), "/c / ");
+    }
+    manager.Stop();
+}
+
+TEST(LatestJobThreads, DoesNotWaitForAHangingOne)
+{
+    std::atomic<bool> isCardBack = false;
+    std::atomic<bool> wasStopped = false;
+    std::atomic<bool> isNextDone = false;
+    BcLatestJob jobs;
+    jobs.Start([&](const std::stop_token& stop) {
+        isCardBack.wait(false);
+        wasStopped = stop.stop_requested();
+    });
+    jobs.Start([&](const std::stop_token&) {
+        isNextDone = true;
+        isNextDone.notify_one();
+    });
+    isNextDone.wait(false);
+    EXPECT_FALSE(wasStopped);
+    isCardBack = true;
+    isCardBack.notify_one();
+    while (!wasStopped)
+        std::this_thread::yield();
+}
