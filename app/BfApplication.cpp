@@ -1,6 +1,8 @@
 #include "BfApplication.h"
 
 #include "BcFolderViewController.h"
+#include "BcLbViewController.h"
+#include "BcPreviewCache.h"
 #include "BfConfiguration.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
@@ -14,6 +16,8 @@
 #include "XpRegistry.h"
 #include "XpStandardFolders.h"
 #include "XpSystem.h"
+
+#include <optional>
 
 namespace {
 
@@ -39,9 +43,16 @@ struct Engine
 
 } // namespace
 
-// Each one may use those above it, until its destructor ends.
+// Each part may use those above it, until its destructor ends.
 struct BfApplication::Parts
 {
+    struct Browser
+    {
+        BcPreviewCache previews;
+        BcLbViewController lightbox;
+        BcFolderViewController folders;
+    };
+
     Engine engine;
     BfOperationSettings operationSettings;
     BfStringsManager strings;
@@ -52,7 +63,7 @@ struct BfApplication::Parts
     BfNotificationManager notificationManager;
     BfDocumentManager documentManager;
     BfDocumentController documentController;
-    BcFolderViewController folderViewController;
+    std::optional<Browser> browser; // made last: it observes too
 
     XpResult stringsResult = XpOK;
 };
@@ -62,11 +73,11 @@ BfApplication::BfApplication() : m_parts(std::make_unique<Parts>())
     m_parts->stringsResult = m_parts->strings.LoadFromFile(XpGetResourcePath("Strings.xml"));
     (void)m_parts->lensTable.LoadFromFile(XpGetResourcePath("LensTable.xml")); // lenses then have no names
     (void)OpenRegistry("4.0");
-    for (IBfNotificationObserver* observer :
-         {static_cast<IBfNotificationObserver*>(this),
-          static_cast<IBfNotificationObserver*>(&m_parts->documentManager),
-          static_cast<IBfNotificationObserver*>(&m_parts->documentController)})
-        m_parts->notificationManager.AddObserver(observer);
+    // The first observers are the last to be asked.
+    m_parts->notificationManager.AddObserver(this);
+    m_parts->notificationManager.AddObserver(&m_parts->documentManager);
+    m_parts->notificationManager.AddObserver(&m_parts->documentController);
+    m_parts->browser.emplace();
 }
 
 BfApplication::~BfApplication()

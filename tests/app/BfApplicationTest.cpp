@@ -1,10 +1,12 @@
 #include "BfApplication.h"
 
 #include "BfConfiguration.h"
-#include "BfDocumentManager.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "RawFile.h"
 #include "ScratchFolder.h"
 #include "XpRegistry.h"
 
@@ -123,6 +125,29 @@ TEST_F(Application, RemembersTheLayoutOfTheBrowser)
     EXPECT_FALSE(BfGetString("Strings/ApplicationName").IsEmpty());
     (void)BfOpenRegistryKeyForWrite("Dialog")->SetInt("width", 7);
     EXPECT_EQ(BfOpenRegistryKeyForRead("Dialog")->GetInt("width", 0), 7);
+}
+
+TEST_F(Application, DevelopsOnlyThePictureInView)
+{
+    Start();
+    RawFileOptions options;
+    options.width = 1600;
+    options.height = 1200;
+    ASSERT_TRUE(RawFile(options).Save((m_home / "a.PNX").c_str()));
+    BfChangeViewMode(BF_VIEW_MODE_EDIT);
+    XpResult result = XpErrGeneric;
+    const XpSharedPtr<BfDocument> document =
+        BfGetDocumentController()->OpenDocument(m_home / "a.PNX", result);
+    ASSERT_EQ(result, XpOK);
+
+    document->StartRendering();
+    BfChangeViewMode(BF_VIEW_MODE_THUMBNAIL);
+    document->WaitForFullRendering(); // nothing to wait for
+    BfChangeViewMode(BF_VIEW_MODE_EDIT);
+    document->WaitForFullRendering();
+    EXPECT_FALSE(document->IsRendering()) << "what was cut short is there now";
+
+    document->StartRendering(); // the program quits meanwhile
 }
 
 TEST_F(Application, TellsThatItsTextsAreMissing)
