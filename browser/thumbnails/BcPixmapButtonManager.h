@@ -1,7 +1,6 @@
 #pragma once
 
 #include "XpPixmap.h"
-#include "XpString.h"
 
 #include <array>
 #include <memory>
@@ -15,13 +14,13 @@ public:
 
     // Null when there is none.
     const XpPixmapBase* GetImage(unsigned state, int column) const;
-    // The name of the picture; empty when there is none.
-    XpString GetName(unsigned state, int column) const;
+    // For views, which paint it as sharp as their screen is; empty when there is none.
+    const char* GetName(unsigned state, int column) const;
 
 private:
     static constexpr int states = 6;
     static constexpr int columns = 5;
 
+    const int m_mode;
     std::array<std::array<std::unique_ptr<XpPixmapBase>, columns>, states> m_images;
-    std::array<std::array<XpString, columns>, states> m_names;
 };

@@ -5,6 +5,8 @@
 
 #include <array>
 #include <atomic>
+#include <mutex>
+#include <vector>
 
 struct BcPreview;
 
@@ -43,36 +45,32 @@ public:
     // from there. Only the main thread changes an item that is shown.
     void SetRating(xpint32 rating, bool writeToFile, bool loading);
     void SetLabels(xpint32 labels, bool loading);
-    // The stars as they are shown.
-    int CountRatingStars() const;
 
     // Turns the picture in its file by a quarter. Does nothing to a file that CanRotate refuses. For the main
     // thread.
-    void RotateLeft();
-    void RotateRight();
+    void RotateLeft() { Rotate(1); }
+    void RotateRight() { Rotate(3); }
     // Whether the file says which side is up, so that this can be changed.
     bool CanRotate() const;
     // Whether the file is open in the edit layout. For the main thread.
     bool IsOpenInDocument() const;
 
-    // For the image loader: takes the thumbnail from the preview cache, which may read the file, and posts
-    // BF_NOTIFY_BROWSER_THUMBNAIL_LOADED.
+    // For the image loader. Gets a thumbnail from the preview cache, or a sharper one than before, which may
+    // read the file. BF_NOTIFY_BROWSER_THUMBNAIL_LOADED tells of it, and of a file that can't be read.
     void LoadThumbnail();
-    // Has the loader fetch it again, because the file has changed.
+    // Whether that could bring one, or a sharp one.
+    bool LacksThumbnail(bool isSharp) const;
+    // Has the loader fetch it again, because the file has changed. The old one is shown until then.
     void DropThumbnail();
     // Empty when there is none, or the cache needed its place. Whoever paints it keeps the pointer meanwhile.
-    XpSharedPtr<BcPreview> GetPreview() const;
+    XpSharedPtr<const BcPreview> GetPreview() const;
 
-    // Where the grid draws it. For the main thread.
-    void SetCellOrigin(const XpPoint& origin);
-    // Fits the thumbnail into its cell.
-    void UpdateImageRect();
+    // Where the grid draws it: the thumbnail lies in the middle of its place. For the main thread.
+    void SetCellOrigin(const XpPoint& origin) { m_cellOrigin = origin; }
     XpRect GetImageRect() const;
     bool HitTest(const XpPoint& point) const; // the edges too
-    // Presses the mark at a point of the grid. False when there is none.
+    // Changes the star or label at a point of the grid. False when there is none, or no thumbnail.
     bool ClickButtonAt(const XpPoint& point);
-    // Has the preview cache keep the thumbnail.
-    void SetCacheMark(bool isInUse);
 
     // Red, green, blue; the first star first. For the main thread.
     std::array<CBcPixmapButton, 3> m_labelButtons;
@@ -89,6 +87,9 @@ public:
     std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown
 
 private:
+    void WriteRating() const;
+    void Rotate(int quarterTurns);
+
     const XpString m_path;
     const XpString m_fileName;
     const xpint32 m_folderIndex;
@@ -99,9 +100,10 @@ private:
     mutable std::mutex m_mutex; // guards what follows
     XpSharedPtr<const BcProperties> m_properties;
     XpDateTime m_dateTaken;
-    XpWeakPtr<BcPreview> m_preview;
-    XpPoint m_cellOrigin;
-    XpRect m_imageRect;
+    XpWeakPtr<const BcPreview> m_preview;
+    bool m_isPreviewOutdated = false;
+
+    XpPoint m_cellOrigin; // the main thread's
 };
 
 using BcThumbnailItems = std::vector<XpSharedPtr<BcThumbnailItem>>;

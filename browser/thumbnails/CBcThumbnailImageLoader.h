@@ -3,18 +3,50 @@
 #include "BcThumbnailItem.h"
 #include "BfSingleInstance.h"
 
-// Loads the thumbnails of the pictures that are on the screen, and no others. The browser owns it. Any thread
-// may call the methods.
+#include <condition_variable>
+#include <thread>
+
+// Loads the thumbnails of the pictures that are on the screen, and no others, on all processors but one:
+// first one for each, then sharp ones. It keeps them in memory while they are on the screen.
+//
+// The browser owns it. Any thread may call the methods, which return at once.
 class CBcThumbnailImageLoader : public BfSingleInstance<CBcThumbnailImageLoader>
 {
 public:
     CBcThumbnailImageLoader();
-    ~CBcThumbnailImageLoader();
+    ~CBcThumbnailImageLoader(); // waits for the pictures that are being read
 
     // The displayed list.
     void SetItems(XpSharedPtr<const BcThumbnailItems> items);
-    // The part of it that is on the screen; the last one belongs to it.
+    // The part of it that is on the screen; the last one belongs to it. Nothing is loaded while it reaches
+    // behind the list.
     void SetVisibleRange(xpint32 first, xpint32 last);
     // It loads nothing before it is enabled, or while the grid moves.
     void SetEnabled(bool isEnabled);
+    // Looks at all of them again, because one has lost its thumbnail.
+    void Restart();
+
+private:
+    struct Cell
+    {
+        XpSharedPtr<BcThumbnailItem> item;
+        XpSharedPtr<const BcPreview> preview;
+        std::array<bool, 2> isTried{}; // for any picture, for a sharp one
+    };
+
+    void UpdateCells();
+    void LoadThumbnails();
+    XpSharedPtr<BcThumbnailItem> FindNextItem();
+
+    std::mutex m_mutex; // guards what follows; never held while files are read
+    XpSharedPtr<const BcThumbnailItems> m_items;
+    xpint32 m_first = 0;
+    xpint32 m_last = -1;
+    bool m_isEnabled = false;
+    bool m_isEnding = false;
+    std::vector<Cell> m_cells;                  // on the screen
+    std::vector<const BcThumbnailItem*> m_busy; // being read
+    std::condition_variable m_changed;
+
+    std::vector<std::jthread> m_threads;
 };

@@ -1,0 +1,99 @@
+#pragma once
+
+#include "BcSwapFolder.h"
+#include "BfSingleInstance.h"
+#include "XpDateTime.h"
+#include "XpSharedPtr.h"
+
+#include <condition_variable>
+#include <map>
+#include <mutex>
+#include <thread>
+
+// A picture as the grid shows it, upright and in sRGB. It never changes: a sharper one is another object.
+struct BcPreview
+{
+    XpSharedPtr<const XpPixmapNSImageRGBA8> pixmap;
+    bool isSharp = false;
+    uint32_t id = 0; // no other has the same: for views that keep what they made of it
+};
+
+// The pictures of the grid: those used last in memory, more of them on the disk. What somebody holds stays in
+// memory. So only the image loader holds them, while they are on the screen; all others keep weak pointers.
+//
+// Any thread may call the methods. The cache lives longer than the browser.
+class BcPreviewCache : public BfSingleInstance<BcPreviewCache>
+{
+public:
+    explicit BcPreviewCache(int64_t memoryLimit = int64_t{256} << 20, int64_t swapLimit = int64_t{1} << 30);
+    ~BcPreviewCache();
+
+    // The first call answers what is quickly there, such as the small picture inside the file; the next one a
+    // sharp picture. Empty when the file can't be read. Not for the main thread.
+    XpSharedPtr<const BcPreview> GetPreview(const XpString& path);
+    // The file has changed. What was shown of it lives on until there is something new. Waits for nobody.
+    void Outdate(const XpString& path);
+
+private:
+    struct FileState
+    {
+        int64_t size = -1; // of a file that can't be examined
+        XpDateTime changed;
+        XpDateTime modified;
+
+        bool operator==(const FileState&) const = default;
+    };
+    struct Entry
+    {
+        XpString path;
+        FileState file; // when it was read
+        bool isOutdated = false;
+        // Somebody reads the file or writes the picture. Others wait, and the entry stays.
+        bool isBusy = false;
+        XpSharedPtr<const BcPreview> preview; // empty unless in memory
+        uint64_t lastUse = 0;
+        uint32_t swapFile = 0; // 0 when there is none
+        int64_t swapBytes = 0;
+    };
+    using Picture = std::unique_ptr<XpPixmapNSImageRGBA8>;
+
+    static FileState Examine(const XpString& path);
+    static Picture ReadPicture(const XpString& path, bool* isSharp);
+    Entry& FindEntry(const XpString& path);
+    void Touch(Entry& entry);
+    XpSharedPtr<const BcPreview> KeepInMemory(Entry& entry, Picture picture, bool isSharp);
+    void DropFromMemory(Entry& entry);
+    uint32_t DropFromSwap(Entry& entry);
+    void RemoveIfEmpty(Entry& entry);
+
+    void SwapPictures();
+    Entry* FindLongestUnused();
+    void MoveOut(Entry& entry, std::unique_lock<std::mutex>& lock);
+    void WriteToSwap(Entry& entry, std::unique_lock<std::mutex>& lock);
+    void TrimSwap(std::unique_lock<std::mutex>& lock);
+
+    const int64_t m_memoryLimit;
+    const int64_t m_swapLimit;
+    BcSwapFolder m_swapFolder;
+
+    std::mutex m_mutex; // guards what follows; never held while a file is touched
+    std::map<XpString, Entry> m_entries;
+    std::map<uint64_t, Entry*> m_inMemory; // by last use
+    std::map<uint32_t, Entry*> m_inSwap;   // by file: the oldest is the first
+    int64_t m_memoryBytes = 0;
+    int64_t m_swapBytes = 0;
+    uint64_t m_useCount = 0;
+    uint32_t m_lastId = 0;
+    bool m_isSwapOn = false;
+    bool m_isMemoryFull = false;
+    bool m_isEnding = false;
+    std::condition_variable m_freed; // an entry is no longer busy
+    std::condition_variable m_swapNeeded;
+
+    std::thread m_thread;
+};
+
+inline BcPreviewCache* BfGetPreviewCache() // null when there is none
+{
+    return BcPreviewCache::GetInstance();
+}

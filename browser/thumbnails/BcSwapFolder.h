@@ -1,0 +1,32 @@
+#pragma once
+
+#include "XpPixmap.h"
+#include "XpProcessLock.h"
+#include "XpString.h"
+
+#include <memory>
+
+// Pictures of the grid on the disk, by number, in a folder of this object alone. It is there from Open until
+// this object goes. One thread calls the methods; others may read what it has written.
+class BcSwapFolder
+{
+public:
+    BcSwapFolder() = default;
+    ~BcSwapFolder();
+    BcSwapFolder(const BcSwapFolder&) = delete;
+    BcSwapFolder& operator=(const BcSwapFolder&) = delete;
+
+    // Removes what a program that crashed has left there. False when there is no place for the folder.
+    bool Open();
+    // The number of bytes on the disk; 0, and no file, when it can't be written.
+    int64_t Write(uint32_t number, const XpPixmapNSImageRGBA8& pixmap);
+    std::unique_ptr<XpPixmapNSImageRGBA8> Read(uint32_t number) const; // null when it can't be read
+    void Remove(uint32_t number);
+
+private:
+    XpString GetPath(uint32_t number) const;
+    void Empty();
+
+    std::unique_ptr<XpProcessLock> m_lock; // keeps other programs away
+    XpString m_path;
+};

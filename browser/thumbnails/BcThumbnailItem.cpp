@@ -1,0 +1,226 @@
+#include "BcThumbnailItem.h"
+
+#include "BcLabelInfo.h"
+#include "BcLbViewController.h"
+#include "BcPixmapButtonManager.h"
+#include "BcPostProblemMessage.h"
+#include "BcPreviewCache.h"
+#include "BfDocumentManager.h"
+#include "BfOperationSettings.h"
+#include "BfThumbnailLayout.h"
+#include "CBcThumbnailImageLoader.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpImageIo.h"
+#include "XpImageProperty.h"
+#include "XpPathText.h"
+
+#include <algorithm>
+
+namespace {
+
+constexpr xpint32 maxRating = 5;
+
+// The label file tells of folders that are write-protected themselves.
+void TellOfWriteProtection(const XpString& path)
+{
+    static XpString lastFolder; // once for each is enough for somebody who rates a hundred pictures
+    const XpString folder = XpGetDirectory(path);
+    if (folder == lastFolder || !XpIsDirectoryWritable(folder))
+        return;
+    lastFolder = folder;
+    BcPostProblemMessage(BC_PROBLEM_READ_ONLY);
+}
+
+} // namespace
+
+BcThumbnailItem::BcThumbnailItem(const XpString& path, xpint32 folderIndex,
+                                 const BcPixmapButtonManager* labelButtons,
+                                 const BcPixmapButtonManager* rateButtons)
+    : m_labelButtons{{{1, 1}, {1, 2}, {1, 3}}}, m_rateButtons{{{0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 0}}},
+      m_path(path), m_fileName(XpGetFileName(path)), m_folderIndex(folderIndex),
+      m_properties(std::make_shared<BcProperties>())
+{
+    for (CBcPixmapButton& button : m_labelButtons)
+        button.SetManager(labelButtons);
+    for (CBcPixmapButton& button : m_rateButtons)
+        button.SetManager(rateButtons);
+}
+
+XpSharedPtr<const BcProperties> BcThumbnailItem::GetProperties() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_properties;
+}
+
+XpString BcThumbnailItem::GetProperty(const char* name) const
+{
+    const XpSharedPtr<const BcProperties> properties = GetProperties();
+    const auto found = properties->find(name);
+    return found != properties->end() ? found->second : XpString();
+}
+
+void BcThumbnailItem::SetProperties(XpSharedPtr<const BcProperties> properties)
+{
+    XpDateTime dateTaken;
+    if (const auto found = properties->find("Date taken"); found != properties->end())
+        (void)dateTaken.Parse(found->second, "%d:%d:%d %d:%d:%d");
+    const std::lock_guard lock(m_mutex);
+    m_properties = std::move(properties);
+    m_dateTaken = dateTaken;
+}
+
+XpDateTime BcThumbnailItem::GetDateTaken() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_dateTaken;
+}
+
+void BcThumbnailItem::SetRating(xpint32 rating, bool writeToFile, bool loading)
+{
+    m_rating = xpint8u(std::clamp(rating, 0, maxRating));
+    for (size_t i = 0; i < m_rateButtons.size(); ++i)
+        m_rateButtons[i].SetChecked(i < m_rating);
+    BcLabelInfo::GetInstance().SetEntry(m_path, m_rating, m_labels, loading);
+    if (writeToFile)
+        WriteRating();
+}
+
+// Where the file holds stars, these come before those of the label file the next time.
+void BcThumbnailItem::WriteRating() const
+{
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
+    uint32_t stored = m_rating; // stays when there is only an empty place for them
+    if (!codec || codec->GetRating(m_path, &stored) != XpOK || stored == m_rating)
+        return;
+    if (BcLbViewController* lightbox = BfGetLightboxViewController(); lightbox && m_bCurrent)
+        lightbox->ExpectOwnWrite();
+    if (codec->SetRating(m_path, m_rating) != XpOK)
+        TellOfWriteProtection(m_path);
+}
+
+void BcThumbnailItem::SetLabels(xpint32 labels, bool loading)
+{
+    m_labels = xpint8u(labels & 7);
+    for (size_t i = 0; i < m_labelButtons.size(); ++i)
+        m_labelButtons[i].SetChecked(m_labels & (4 >> i));
+    BcLabelInfo::GetInstance().SetEntry(m_path, m_rating, m_labels, loading);
+}
+
+bool BcThumbnailItem::CanRotate() const
+{
+    XpImageProperty file;
+    if (m_bBroken || !file.Open(m_path))
+        return false;
+    // Raw files of the first generation are never changed.
+    const bool isChangeable = file.GetFileType() != XpFileTypePNX && file.GetFileType() != XpFileTypeKTF;
+    const xpint32 orientation = file.GetOrientation();
+    return isChangeable && (orientation == 1 || orientation == 3 || orientation == 6 || orientation == 8);
+}
+
+void BcThumbnailItem::Rotate(int quarterTurns)
+{
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
+    if (!codec || !CanRotate() || codec->SetOrientation(m_path, quarterTurns) != XpOK)
+        return;
+    DropThumbnail();
+    BcLbViewController* lightbox = BfGetLightboxViewController();
+    if (!lightbox || !m_bCurrent || BfGetViewMode() != BF_VIEW_MODE_LIGHTBOX)
+        return;
+    if (quarterTurns == 1)
+        lightbox->RotateLeft();
+    else
+        lightbox->RotateRight();
+}
+
+bool BcThumbnailItem::IsOpenInDocument() const
+{
+    const BfDocumentManager* manager = BfGetDocumentManager();
+    return manager && manager->FindSummary(m_path);
+}
+
+void BcThumbnailItem::LoadThumbnail()
+{
+    BcPreviewCache* cache = BfGetPreviewCache();
+    if (!cache || !LacksThumbnail(true))
+        return;
+    const XpSharedPtr<const BcPreview> shown = GetPreview(); // lives until the new one has its place
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isPreviewOutdated = false;
+    }
+    const XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path);
+    const bool isBroken = !preview && XpIsFile(m_path); // and not on a card that was pulled out
+    {
+        const std::lock_guard lock(m_mutex);
+        m_preview = preview;
+        if (isBroken && !m_isPreviewOutdated)
+            m_bBroken = true;
+    }
+    if (isBroken || preview != shown)
+        BfPostNotification(std::make_shared<BfThumbnailNotification>(
+            nullptr, BF_NOTIFY_BROWSER_THUMBNAIL_LOADED, BfMakeData(shared_from_this()), true, false));
+}
+
+bool BcThumbnailItem::LacksThumbnail(bool isSharp) const
+{
+    if (m_bBroken || !m_bListed)
+        return false;
+    const std::lock_guard lock(m_mutex);
+    const XpSharedPtr<const BcPreview> preview = m_preview.lock();
+    return !preview || m_isPreviewOutdated || (isSharp && !preview->isSharp);
+}
+
+void BcThumbnailItem::DropThumbnail()
+{
+    if (BcPreviewCache* cache = BfGetPreviewCache())
+        cache->Outdate(m_path);
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isPreviewOutdated = true;
+        m_bBroken = false;
+    }
+    if (CBcThumbnailImageLoader* loader = CBcThumbnailImageLoader::GetInstance())
+        loader->Restart();
+}
+
+XpSharedPtr<const BcPreview> BcThumbnailItem::GetPreview() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_preview.lock();
+}
+
+XpRect BcThumbnailItem::GetImageRect() const
+{
+    const BfThumbnailLayout& layout = BfGetThumbnailLayout();
+    const XpRect place(m_cellOrigin, {layout.imageWidth, layout.imageHeight});
+    const XpSharedPtr<const BcPreview> preview = GetPreview();
+    if (!preview)
+        return place;
+    XpRect image(0, 0, preview->pixmap->width, preview->pixmap->height);
+    image.FitInto(place);
+    return image;
+}
+
+bool BcThumbnailItem::HitTest(const XpPoint& point) const
+{
+    const XpRect image = GetImageRect();
+    return point.x >= image.left && point.x <= image.right && point.y >= image.top && point.y <= image.bottom;
+}
+
+bool BcThumbnailItem::ClickButtonAt(const XpPoint& point)
+{
+    if (!GetPreview())
+        return false;
+    const auto isHit = [&](const CBcPixmapButton& button) { return button.HitTest(point); };
+    if (const auto label = std::ranges::find_if(m_labelButtons, isHit); label != m_labelButtons.end()) {
+        SetLabels(m_labels ^ (4 >> (label - m_labelButtons.begin())), false);
+        return true;
+    }
+    const auto star = std::ranges::find_if(m_rateButtons, isHit);
+    if (star == m_rateButtons.end())
+        return false;
+    const auto rating = xpint32(star - m_rateButtons.begin()) + 1;
+    SetRating(rating == m_rating ? rating - 1 : rating, true, false); // the last lit star goes out
+    return true;
+}

@@ -1,0 +1,174 @@
+#include "BcPreviewCache.h"
+
+#include "Pictures.h"
+#include "ScratchFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <filesystem>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class PreviewCache : public testing::Test
+{
+protected:
+    PreviewCache()
+    {
+        setenv("XDG_CACHE_HOME", m_home.GetPath(), 1);
+        setenv("XDG_RUNTIME_DIR", m_home.GetPath(), 1);
+    }
+
+    static XpSize SizeOf(const XpSharedPtr<const BcPreview>& preview)
+    {
+        return preview ? XpSize{preview->pixmap->width, preview->pixmap->height} : XpSize();
+    }
+
+    const ScratchFolder m_home;
+    const ScratchFolder m_folder;
+};
+
+using PreviewCacheThreads = PreviewCache;
+
+} // namespace
+
+TEST_F(PreviewCache, GivesWhatIsQuickAndThenWhatIsSharp)
+{
+    struct Case
+    {
+        const char* name;
+        std::string content;
+        XpSize quick, sharp;
+    };
+    const Case cases[] = {
+        {"a.JPG", MakeJpeg(600, 400), {160, 106}, {408, 272}},
+        {"turned.JPG", MakeJpeg(600, 400, 6), {106, 160}, {216, 324}},
+        {"bare.JPG", MakeJpeg(600, 400, 1, false), {408, 272}, {408, 272}},
+        {"raw.PNX", MakeRaw(), {160, 120}, {320, 240}},
+        {"broken.JPG", "no picture", {}, {}},
+        {"text.txt", "no picture", {}, {}},
+        {"missing.JPG", "", {}, {}},
+    };
+    BcPreviewCache cache;
+    for (const Case& c : cases) {
+        const XpString path = c.content.empty() ? m_folder / c.name : m_folder.Write(c.name, c.content);
+        const XpSharedPtr<const BcPreview> quick = cache.GetPreview(path);
+        EXPECT_EQ(SizeOf(quick), c.quick) << c.name;
+        const XpSharedPtr<const BcPreview> sharp = cache.GetPreview(path);
+        EXPECT_EQ(SizeOf(sharp), c.sharp) << c.name;
+        EXPECT_TRUE(!sharp || sharp->isSharp) << c.name;
+        EXPECT_EQ(cache.GetPreview(path), sharp) << c.name;
+    }
+}
+
+TEST_F(PreviewCache, ReadsAgainWhatHasChanged)
+{
+    const XpString path = m_folder.Write("a.JPG", MakeJpeg(600, 400, 1, false));
+    BcPreviewCache cache;
+    const XpSharedPtr<const BcPreview> first = cache.GetPreview(path);
+    m_folder.Write("a.JPG", MakeJpeg(400, 600, 1, false));
+    EXPECT_EQ(SizeOf(cache.GetPreview(path)), XpSize(216, 324));
+    cache.Outdate(path); // also when neither time nor size tell of it
+    EXPECT_NE(cache.GetPreview(path), cache.GetPreview(m_folder.Write("b.JPG", MakeJpeg(9, 9))));
+    const XpSharedPtr<const BcPreview> last = cache.GetPreview(path);
+    fs::remove(path.c_str());
+    EXPECT_EQ(cache.GetPreview(path), last) << "the card was pulled out";
+    m_folder.Write("a.JPG", "no picture");
+    EXPECT_EQ(cache.GetPreview(path), nullptr);
+}
+
+TEST_F(PreviewCache, KeepsApartFromOtherPrograms)
+{
+    const ScratchFolder& home = m_home;
+    home.Write("luvara/tmp/Cache/1/7.jpg", "left by a crash");
+    home.Write("luvara/tmp/Cache/1/notes.txt", "not ours");
+    XpPixmapNSImageRGBA8 small, large;
+    ASSERT_EQ(small.Create(8, 8), XpOK);
+    ASSERT_EQ(large.Create(9, 9), XpOK);
+    {
+        BcSwapFolder one, other;
+        ASSERT_TRUE(one.Open());
+        ASSERT_TRUE(other.Open());
+        EXPECT_GT(one.Write(7, small), 0);
+        EXPECT_GT(other.Write(7, large), 0);
+        EXPECT_EQ(one.Read(7)->width, 8);
+        EXPECT_EQ(other.Read(7)->width, 9);
+        other.Remove(7);
+        EXPECT_EQ(other.Read(7), nullptr);
+    }
+    const fs::path folder = (home / "luvara/tmp/Cache").c_str();
+    EXPECT_TRUE(fs::exists(folder / "1/notes.txt"));
+    EXPECT_FALSE(fs::exists(folder / "1/7.jpg"));
+    EXPECT_FALSE(fs::exists(folder / "2"));
+}
+
+// Without their files, only those pictures come back that lie in memory or on the disk.
+TEST_F(PreviewCacheThreads, KeepWithinTheLimits)
+{
+    constexpr int count = 40;
+    constexpr int inMemory = 16;
+    const std::string jpeg = MakeJpeg(408, 272, 1, false);
+    struct Case
+    {
+        const char* name;
+        bool hasDisk;
+        int64_t swapLimit;
+        int least, most;
+    };
+    const Case cases[] = {
+        {"all on the disk", true, int64_t{1} << 30, count, count},
+        {"small swap folder", true, 0, inMemory - 2, inMemory},
+        {"no disk", false, 1, inMemory - 2, inMemory},
+    };
+    for (const Case& c : cases) {
+        if (!c.hasDisk)
+            setenv("XDG_CACHE_HOME", m_home.Write("file", ""), 1);
+        BcPreviewCache cache(int64_t{408} * 272 * 4 * inMemory, c.swapLimit);
+        std::vector<XpString> paths;
+        std::vector<XpWeakPtr<const BcPreview>> previews;
+        const auto countLiving = [&] {
+            return std::ranges::count_if(previews, [](const auto& preview) { return !preview.expired(); });
+        };
+        XpSharedPtr<const BcPreview> held;
+        for (int i = 0; i < count; ++i) {
+            XpString name;
+            name.Format("%d.JPG", i);
+            paths.push_back(m_folder.Write(name, jpeg));
+            previews.emplace_back(cache.GetPreview(paths.back()));
+            held = held ? held : previews.front().lock();
+            ASSERT_TRUE(WaitFor([&] { return countLiving() <= inMemory; })) << c.name;
+        }
+        EXPECT_EQ(previews.front().lock(), held) << c.name;
+
+        for (const XpString& path : paths)
+            fs::remove(path.c_str());
+        const auto found = std::ranges::count_if(
+            paths, [&](const XpString& path) { return SizeOf(cache.GetPreview(path)) == XpSize(408, 272); });
+        EXPECT_GE(found, c.least) << c.name;
+        EXPECT_LE(found, c.most) << c.name;
+    }
+}
+
+TEST_F(PreviewCacheThreads, ManyMayAskForTheSameFiles)
+{
+    std::vector<XpString> paths;
+    for (const char* name : {"a.JPG", "b.JPG", "c.JPG", "d.JPG", "e.JPG", "f.JPG"})
+        paths.push_back(m_folder.Write(name, MakeJpeg(60, 40, 1, *name % 2)));
+    paths.push_back(m_folder.Write("broken.JPG", "no picture"));
+    BcPreviewCache cache(int64_t{408} * 272 * 4 * 3, 4000);
+    std::atomic<int> wrongCount = 0;
+    std::vector<std::jthread> threads;
+    for (size_t thread = 0; thread < 4; ++thread)
+        threads.emplace_back([&, thread] {
+            for (size_t i = 0; i < 60; ++i) {
+                const size_t picture = (i * (thread + 1)) % paths.size();
+                if (i % 10 == thread)
+                    cache.Outdate(paths[picture]);
+                wrongCount += !cache.GetPreview(paths[picture]) != (picture == 6);
+            }
+        });
+    threads.clear();
+    EXPECT_EQ(wrongCount, 0);
+}

@@ -1,0 +1,244 @@
+#include "BcThumbnailItem.h"
+
+#include "BcLabelInfo.h"
+#include "BcPixmapButtonManager.h"
+#include "BcPreviewCache.h"
+#include "BfStringsManager.h"
+#include "CBcThumbnailImageLoader.h"
+#include "ChildProcess.h"
+#include "EventLog.h"
+#include "Pictures.h"
+#include "ScratchFolder.h"
+#include "XpImageIo.h"
+#include "XpImageProperty.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+XpPixmapNSImageRGBA8NonPremultiplied* LoadMark(const char*)
+{
+    auto image = std::make_unique<XpPixmapNSImageRGBA8NonPremultiplied>();
+    return image->Create(13, 13) == XpOK ? image.release() : nullptr;
+}
+
+class ThumbnailItem : public testing::Test
+{
+protected:
+    ThumbnailItem()
+    {
+        setenv("XDG_CACHE_HOME", m_home.GetPath(), 1);
+        setenv("XDG_RUNTIME_DIR", m_home.GetPath(), 1);
+        XpSetNamedImageLoader(LoadMark);
+        m_labelButtons = std::make_unique<BcPixmapButtonManager>(2);
+        m_rateButtons = std::make_unique<BcPixmapButtonManager>(0);
+        XpSetNamedImageLoader(nullptr);
+    }
+    ~ThumbnailItem() override { BcLabelInfo::GetInstance().Close(); }
+
+    XpSharedPtr<BcThumbnailItem> MakeItem(const char* name, const std::string& content = {}) const
+    {
+        const XpString path = content.empty() ? m_folder / name : m_folder.Write(name, content);
+        return std::make_shared<BcThumbnailItem>(path, 0, m_labelButtons.get(), m_rateButtons.get());
+    }
+
+    static uint32_t ReadRating(const XpString& path)
+    {
+        uint32_t rating = 99;
+        (void)XpImageIo::CreateByPathname(path)->GetRating(path, &rating);
+        return rating;
+    }
+
+    const ScratchFolder m_home;
+    const ScratchFolder m_folder;
+    std::unique_ptr<BcPixmapButtonManager> m_labelButtons;
+    std::unique_ptr<BcPixmapButtonManager> m_rateButtons;
+};
+
+} // namespace
+
+TEST_F(ThumbnailItem, TakesClicksOnItsMarks)
+{
+    const BcPreviewCache cache;
+    const auto item = MakeItem("a.JPG", MakeJpeg(60, 40));
+    for (int i = 0; i < 3; ++i)
+        item->m_labelButtons[size_t(i)].SetPosition({15 * i, 0});
+    for (int i = 0; i < 5; ++i)
+        item->m_rateButtons[size_t(i)].SetPosition({15 * i, 15});
+    EXPECT_FALSE(item->ClickButtonAt({31, 16})) << "there is no thumbnail yet";
+    item->LoadThumbnail();
+
+    struct Case
+    {
+        XpPoint point;
+        int stars, labels;
+    };
+    for (const Case& c :
+         {Case{{31, 16}, 3, 0}, Case{{31, 16}, 2, 0}, Case{{61, 16}, 5, 0}, Case{{16, 1}, 5, 2},
+          Case{{1, 1}, 5, 6}, Case{{16, 1}, 5, 4}, Case{{1, 16}, 1, 4}, Case{{1, 16}, 0, 4}}) {
+        EXPECT_TRUE(item->ClickButtonAt(c.point));
+        EXPECT_EQ(item->GetRating(), c.stars);
+        EXPECT_EQ(item->GetLabels(), c.labels);
+        for (int i = 0; i < 5; ++i)
+            EXPECT_EQ(item->m_rateButtons[size_t(i)].GetState(), i < c.stars);
+    }
+    EXPECT_FALSE(item->ClickButtonAt({14, 1}));
+    xpint8u rate = 9;
+    xpint8u color = 9;
+    EXPECT_EQ(BcLabelInfo::GetInstance().GetRateAndColor(item->GetPath(), &rate, &color), XpOK);
+    EXPECT_EQ(rate, 0);
+    EXPECT_EQ(color, 4);
+}
+
+TEST_F(ThumbnailItem, WritesNewStarsIntoTheFile)
+{
+    const auto item = MakeItem("a.PNX", MakeRaw());
+    item->SetRating(7, true, false);
+    EXPECT_EQ(item->GetRating(), 5);
+    EXPECT_EQ(ReadRating(item->GetPath()), 5u);
+    const fs::path path = item->GetPath().c_str();
+    const auto longAgo = fs::last_write_time(path) - std::chrono::hours(1);
+    fs::last_write_time(path, longAgo);
+    item->SetRating(5, true, false);
+    EXPECT_EQ(fs::last_write_time(path), longAgo) << "it holds them already";
+    item->SetRating(2, false, true);
+    EXPECT_EQ(ReadRating(item->GetPath()), 5u);
+}
+
+TEST_F(ThumbnailItem, TellsOnceThatFilesKeepTheirStars)
+{
+    const auto first = MakeItem("a.PNX", MakeRaw());
+    const auto second = MakeItem("b.PNX", MakeRaw());
+    const auto third = MakeItem("c.JPG", MakeJpeg(60, 40)); // has no place for them
+    fs::permissions(m_folder.GetPath().c_str(), fs::perms::all);
+    ChildProcess user([&] {
+        ChildProcess::GiveUpRoot();
+        EventLog log;
+        BfNotificationManager manager;
+        manager.AddObserver(&log);
+        for (const auto& item : {third, first, second, first})
+            item->SetRating(3, true, false);
+        const std::vector<int> codes = log.TakeCodes();
+        return int(std::ranges::count(codes, int(BF_NOTIFY_SHOW_MESSAGE)));
+    });
+    EXPECT_EQ(user.Wait(), 1);
+    EXPECT_EQ(ReadRating(first->GetPath()), 0u);
+}
+
+TEST_F(ThumbnailItem, TurnsThePictureInItsFile)
+{
+    struct Case
+    {
+        int before;
+        bool isLeft;
+        int after;
+    };
+    BcPreviewCache cache;
+    for (const Case& c : {Case{1, true, 8}, Case{6, true, 1}, Case{1, false, 6}, Case{2, true, 2}}) {
+        const auto item = MakeItem("a.JPG", MakeJpeg(60, 40, c.before));
+        EXPECT_EQ(item->CanRotate(), c.before != c.after);
+        cache.Outdate(item->GetPath());
+        item->LoadThumbnail();
+        const XpSize before = item->GetImageRect().Size();
+        if (c.isLeft)
+            item->RotateLeft();
+        else
+            item->RotateRight();
+        EXPECT_EQ(item->GetImageRect().Size(), before) << "shown until there is a new one";
+        item->LoadThumbnail();
+        EXPECT_EQ(item->GetImageRect().Size() == before, c.before == c.after);
+        XpImageProperty property;
+        ASSERT_TRUE(property.Open(item->GetPath()));
+        EXPECT_EQ(property.GetOrientation(), c.after);
+    }
+    EXPECT_FALSE(MakeItem("b.JPG", "no picture")->CanRotate());
+}
+
+TEST_F(ThumbnailItem, LiesInTheMiddleOfItsPlace)
+{
+    BcPreviewCache cache;
+    const auto item = MakeItem("a.JPG", MakeJpeg(400, 300, 1, false));
+    item->SetCellOrigin({30, 332});
+    EXPECT_EQ(item->GetImageRect(), XpRect(30, 332, 234, 484));
+    item->LoadThumbnail();
+    EXPECT_EQ(item->GetImageRect(), XpRect(31, 332, 233, 484));
+    EXPECT_TRUE(item->HitTest({233, 484}));
+    EXPECT_FALSE(item->HitTest({30, 340}));
+}
+
+TEST_F(ThumbnailItem, IsBrokenOnlyWhenItsFileIsThere)
+{
+    EventLog log;
+    BfNotificationManager manager;
+    manager.AddObserver(&log);
+    BcPreviewCache cache;
+    const auto broken = MakeItem("a.JPG", "no picture");
+    const auto missing = MakeItem("b.JPG");
+    for (const auto& item : {broken, missing, broken})
+        item->LoadThumbnail();
+    EXPECT_TRUE(broken->m_bBroken);
+    EXPECT_FALSE(missing->m_bBroken);
+    EXPECT_EQ(log.TakeCodes(), std::vector<int>{BF_NOTIFY_BROWSER_THUMBNAIL_LOADED});
+
+    m_folder.Write("a.JPG", MakeJpeg(60, 40));
+    broken->DropThumbnail();
+    broken->LoadThumbnail();
+    EXPECT_TRUE(broken->GetPreview());
+    const auto events = log.Take();
+    ASSERT_EQ(events.size(), 1u);
+    EXPECT_EQ(*events.front()->GetValueOf<XpSharedPtr<BcThumbnailItem>>(), broken);
+}
+
+using ThumbnailLoaderThreads = ThumbnailItem;
+
+TEST_F(ThumbnailLoaderThreads, LoadWhatIsOnTheScreen)
+{
+    auto items = std::make_shared<BcThumbnailItems>();
+    for (int i = 0; i < 24; ++i) {
+        XpString name;
+        name.Format("%02d.JPG", i);
+        items->push_back(i == 6 ? MakeItem(name)
+                                : MakeItem(name, i == 5 ? "no picture" : MakeJpeg(60, 40, 1, i % 2 == 0)));
+    }
+    const auto isSharp = [&](int i) {
+        const auto preview = (*items)[size_t(i)]->GetPreview();
+        return preview && preview->isSharp;
+    };
+    const auto isLoaded = [&](int first, int last) {
+        for (int i = first; i <= last; ++i)
+            if (!isSharp(i) && i != 6 && !(*items)[size_t(i)]->m_bBroken)
+                return false;
+        return true;
+    };
+    BcPreviewCache cache(int64_t{408} * 272 * 4 * 4); // fewer than are on the screen
+    CBcThumbnailImageLoader loader;
+    loader.SetItems(items);
+    loader.SetVisibleRange(4, 13);
+    loader.SetVisibleRange(4, 24);
+    loader.SetEnabled(true); // the list is shorter
+    loader.SetEnabled(false);
+    loader.SetVisibleRange(4, 13);
+    std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    EXPECT_FALSE((*items)[4]->GetPreview());
+
+    loader.SetEnabled(true);
+    EXPECT_TRUE(WaitFor([&] { return isLoaded(4, 13); }));
+    EXPECT_TRUE((*items)[5]->m_bBroken);
+    EXPECT_FALSE((*items)[3]->GetPreview());
+    EXPECT_FALSE((*items)[14]->GetPreview());
+
+    const uint32_t before = (*items)[8]->GetPreview()->id;
+    m_folder.Write("08.JPG", MakeJpeg(40, 60));
+    (*items)[8]->DropThumbnail();
+    EXPECT_TRUE(WaitFor([&] { return (*items)[8]->GetPreview()->id > before + 1 && isSharp(8); }));
+
+    for (int first = 0; first < 14; ++first) // scrolls
+        loader.SetVisibleRange(first, first + 10);
+    EXPECT_TRUE(WaitFor([&] { return isLoaded(13, 23); }));
+    EXPECT_TRUE(WaitFor([&] { return !isSharp(4) && !isSharp(8); })) << "they keep nothing else";
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "PictureFile.h"
+#include "RawFile.h"
+
+#include <chrono>
+#include <functional>
+#include <string>
+#include <thread>
+
+// A grey JPEG file, with the small picture that cameras put into it.
+inline std::string MakeJpeg(int width, int height, int orientation = 1, bool hasThumbnail = true)
+{
+    PictureInformation information{.orientation = orientation};
+    if (hasThumbnail)
+        information.thumbnail = EncodeJpeg(std::vector<uint8_t>(160 * 120 * 3, 99), 160, 120, 80);
+    const std::vector<uint8_t> grey(size_t(width) * size_t(height) * 3, 128);
+    const std::vector<uint8_t> jpeg = EncodeJpeg(grey, width, height, 80, information);
+    return {jpeg.begin(), jpeg.end()};
+}
+
+// A raw file with previews, and a place for stars.
+inline std::string MakeRaw()
+{
+    constexpr uint16_t tagRating = 0x2002;
+    const std::vector<uint8_t> grey(size_t{320} * 240 * 3, 128);
+    RawFile raw({});
+    raw.AddPreviews(EncodeJpeg(grey, 320, 240, 80), 320, 240, EncodeJpeg(grey, 160, 120, 80));
+    raw.makerNote.Set(tagRating, TagType::Long, {0});
+    const std::vector<uint8_t> bytes = raw.Bytes();
+    return {bytes.begin(), bytes.end()};
+}
+
+inline bool WaitFor(const std::function<bool()>& condition)
+{
+    for (int i = 0; i < 10000 && !condition(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    return condition();
+}
