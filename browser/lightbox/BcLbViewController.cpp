@@ -299,7 +299,7 @@ void BcLbViewController::DevelopPictures()
 
 void BcLbViewController::Develop(BcLbDocument& document)
 {
-    if (document.IsStopped())
+    if (document.IsStopped() || !document.LoadProperties(false))
         return;
     if (document.IsRaw())
         BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_PREVIEW_READY);
