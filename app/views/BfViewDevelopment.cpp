@@ -380,6 +380,8 @@ void BfViewDevelopment::EditVersion(xpint32 id)
 void BfViewDevelopment::ApplyParameters(const BfDevelopmentParameters& parameters)
 {
     const XpSharedPtr<BfDocument> document = GetDocument();
+    if (!document)
+        return;
     Submit(Step::AtOnce, [&](BfDevelopmentParameters& changed) {
         const int colorMode = changed.GetColorModeByNum();
         changed.CopyAdjustments(parameters);
