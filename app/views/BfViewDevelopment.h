@@ -177,6 +177,7 @@ public:
 private:
     using Block = quor_velmic::VmUserParameter;
     using Setting = int32_t Block::*;
+    using ToneCurves = std::array<quor_velmic::VmToneCurve, 4>;
     // Changes a copy of the document's settings, and answers the code of the command that this makes: 0 when
     // nothing has changed.
     using Change = std::function<int(BfDevelopmentParameters&)>;
@@ -193,7 +194,7 @@ private:
 
     XpSharedPtr<BfDocument> GetOpenDocument() const;
     std::vector<int> GetColorModes() const;
-    void SetToneCurves(const std::function<void(BfDevelopmentParameters&)>& change);
+    void SetToneCurves(const std::function<void(ToneCurves&)>& change);
     void UseGrayArea(const XpRect& area);
     static void EndPicking(BfDocument& document);
 

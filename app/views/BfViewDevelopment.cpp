@@ -1,0 +1,501 @@
+#include "BfViewDevelopment.h"
+
+#include "BfCommandColorMode.h"
+#include "BfCommandDevelopment.h"
+#include "BfCommandUnfinished.h"
+#include "BfCommandVersionAdd.h"
+#include "BfCommandVersionChangeCurrent.h"
+#include "BfCommandVersionDelete.h"
+#include "BfCommandVersionEdit.h"
+#include "BfConfiguration.h"
+#include "BfDocument.h"
+#include "BfOperationSettings.h"
+#include "BfStringsManager.h"
+#include "IVmImage.h"
+#include "XpPathText.h"
+#include "XpSingleLock.h"
+
+#include <algorithm>
+
+namespace {
+
+// Modes of the white balance; those from the first preset on are presets.
+enum : int
+{
+    CameraMode = 1,
+    TemperatureMode = 2,
+    GrayPointMode = 3,
+    FirstPreset = 4,
+    LastPreset = 13
+};
+
+void Register(BfDocument& document, IBfDevelopmentView* view)
+{
+    const XpSingleLock operation(document.GetOperationLock());
+    document.m_pDevelopmentView = view;
+}
+
+void ShowError(const XpString& message)
+{
+    const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE_SETTINGS, nullptr);
+    error->SetMessage(message);
+    BfPostNotification(error);
+}
+
+} // namespace
+
+BfViewDevelopment::BfViewDevelopment()
+{
+    m_histogram.BringChannelToFront(m_toneCurveOrder.front());
+    Observe();
+}
+
+BfViewDevelopment::~BfViewDevelopment()
+{
+    BfViewDevelopment::SetDocument({});
+}
+
+void BfViewDevelopment::SetDocument(const XpSharedPtr<BfDocument>& document)
+{
+    const XpSharedPtr<BfDocument> former = GetDocument();
+    BfView::SetDocument(document);
+    // Whichever view model is registered: the others hear of changes too, only a little later.
+    if (former)
+        Register(*former, nullptr);
+    RefreshParameters(document);
+    m_histogram.SetDocument(document);
+    m_histogram.Draw();
+}
+
+XpSharedPtr<BfDocument> BfViewDevelopment::GetOpenDocument() const
+{
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    return document && document->IsOpen() ? document : nullptr;
+}
+
+XpSharedPtr<const BfDevelopmentParameters> BfViewDevelopment::GetParameters() const
+{
+    const std::lock_guard lock(m_parametersLock);
+    return m_parameters;
+}
+
+void BfViewDevelopment::RefreshParameters(const XpSharedPtr<BfDocument>& document)
+{
+    if (!document)
+        return;
+    // Read with the lock held, so that no older settings replace newer ones.
+    const std::lock_guard lock(m_parametersLock);
+    m_parameters = document->GetImage(0)->GetDevelopmentParameters().Clone();
+}
+
+int BfViewDevelopment::Get(Setting setting) const
+{
+    const XpSharedPtr<const BfDevelopmentParameters> parameters = GetParameters();
+    return parameters ? parameters->GetUserParameter()->*setting : 0;
+}
+
+void BfViewDevelopment::Set(Setting setting, int value, bfNotificationCode command, Step step)
+{
+    Submit(step, [=](BfDevelopmentParameters& parameters) {
+        int32_t& current = parameters.GetUserParameter()->*setting;
+        return std::exchange(current, value) == value ? 0 : int(command);
+    });
+}
+
+void BfViewDevelopment::Submit(Step step, const Change& change)
+{
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    if (!document)
+        return;
+    // Held throughout, or what another thread changes meanwhile would be lost.
+    const XpSingleLock operation(document->GetOperationLock());
+    const auto parameters = document->GetImage(0)->GetDevelopmentParameters().Clone();
+    const int id = change(*parameters);
+    if (id == 0)
+        return;
+    XpSharedPtr<BfCommand> command = std::make_shared<BfCommandDevelopment>(document, id, *parameters);
+    if (step == Step::OfGesture)
+        command = std::make_shared<BfCommandUnfinished>(command);
+    Execute(document, command);
+}
+
+void BfViewDevelopment::Execute(const XpSharedPtr<BfDocument>& document,
+                                const XpSharedPtr<BfCommand>& command)
+{
+    BfExecuteCommand(command);
+    // At once: the palette that asked for the change shows what the getters answer.
+    RefreshParameters(document);
+}
+
+void BfViewDevelopment::ApplyDevelopment()
+{
+    if (const XpSharedPtr<BfDocument> document = GetOpenDocument())
+        document->GetCommandHistory()->FinishUnfinished();
+}
+
+void BfViewDevelopment::SetFlagHueTurnBlock(int value)
+{
+    Set(&Block::FlagHueTurnBlock, value, BF_COMMAND_DEVELOP_HUE_TURN_BLOCK, Step::AtOnce);
+}
+
+int BfViewDevelopment::GetWhiteBalanceType() const
+{
+    const int mode = Get(&Block::WhiteBalanceMode);
+    if (mode >= FirstPreset && mode <= LastPreset)
+        return BF_WHITE_BALANCE_PRESET;
+    return mode >= CameraMode && mode <= GrayPointMode ? mode - CameraMode : BF_WHITE_BALANCE_NONE;
+}
+
+void BfViewDevelopment::SetWhiteBalanceType(int type)
+{
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    if (!document)
+        return;
+    switch (type) {
+    case BF_WHITE_BALANCE_CAMERA:
+        Submit(Step::OfGesture, [&](BfDevelopmentParameters& parameters) {
+            Block& settings = *parameters.GetUserParameter();
+            if (std::exchange(settings.WhiteBalanceMode, CameraMode) == CameraMode)
+                return 0;
+            if (const XpSharedPtr<BfVersionData> asShot = document->GetVersionStack()->GetAt(0))
+                settings.TemperatureAdjust = asShot->GetParameters()->GetUserParameter()->TemperatureAdjust;
+            return int(BF_COMMAND_DEVELOP_WB_MODE);
+        });
+        break;
+    case BF_WHITE_BALANCE_TEMPERATURE:
+        Set(&Block::WhiteBalanceMode, TemperatureMode, BF_COMMAND_DEVELOP_WB_MODE);
+        break;
+    case BF_WHITE_BALANCE_GRAY_POINT:
+        document->GetViewSettings()->SetPickMode(BF_PICK_DONE);
+        break;
+    case BF_WHITE_BALANCE_PRESET:
+        SetWhiteBalancePreset(m_lastPreset);
+        break;
+    default:
+        break;
+    }
+}
+
+int BfViewDevelopment::GetWhiteBalancePreset() const
+{
+    if (!GetParameters())
+        return FirstPreset;
+    return GetWhiteBalanceType() == BF_WHITE_BALANCE_PRESET ? Get(&Block::WhiteBalanceMode) : m_lastPreset;
+}
+
+void BfViewDevelopment::SetWhiteBalancePreset(int mode)
+{
+    m_lastPreset = std::max<int>(mode, FirstPreset);
+    Set(&Block::WhiteBalanceMode, m_lastPreset, BF_COMMAND_DEVELOP_WB_MODE, Step::AtOnce);
+}
+
+void BfViewDevelopment::SetColorTemperature(int kelvin)
+{
+    Submit(Step::OfGesture, [=](BfDevelopmentParameters& parameters) {
+        Block& settings = *parameters.GetUserParameter();
+        if (std::exchange(settings.ColorTemperature, kelvin) == kelvin)
+            return 0;
+        settings.WhiteBalanceMode = TemperatureMode;
+        return int(BF_COMMAND_DEVELOP_WB_MODE);
+    });
+}
+
+int BfViewDevelopment::GetGrayPickMode() const
+{
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    return document ? document->GetViewSettings()->GetPickMode() : int(BF_PICK_NONE);
+}
+
+void BfViewDevelopment::StartGrayPick(bool area)
+{
+    if (const XpSharedPtr<BfDocument> document = GetDocument())
+        document->GetViewSettings()->SetPickMode(area ? BF_PICK_GRAY_AREA : BF_PICK_GRAY_POINT);
+}
+
+void BfViewDevelopment::EndGrayPick()
+{
+    if (const XpSharedPtr<BfDocument> document = GetDocument())
+        document->GetViewSettings()->SetPickMode(BF_PICK_NONE);
+}
+
+void BfViewDevelopment::UseGrayArea(const XpRect& area)
+{
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const auto image = document ? document->GetEngineImage() : nullptr;
+    if (!image || area.IsRectEmpty())
+        return;
+    // The engine measures on the raw plane, which has a frame around the picture.
+    XpRect measured = area;
+    measured.OffsetRect(image->GetCropRect().left, image->GetCropRect().top);
+    Submit(Step::AtOnce, [&](BfDevelopmentParameters& parameters) {
+        Block& settings = *parameters.GetUserParameter();
+        settings.WhiteBalanceMode = GrayPointMode;
+        settings.GrayPointX0 = measured.left;
+        settings.GrayPointY0 = measured.top;
+        settings.GrayPointX1 = measured.right - 1;
+        settings.GrayPointY1 = measured.bottom - 1;
+        return int(BF_COMMAND_DEVELOP_WB_GRAY_POINT);
+    });
+}
+
+int BfViewDevelopment::GetNrOption() const
+{
+    const XpSharedPtr<const BfDevelopmentParameters> parameters = GetParameters();
+    return parameters ? parameters->GetNrOption() : 0;
+}
+
+void BfViewDevelopment::SetNoiseReduction(int option, int gain, int chroma, int edge)
+{
+    struct Amount
+    {
+        Setting setting;
+        int value;
+        int command;
+    };
+    const Amount amounts[] = {{&Block::nrGain, gain, BF_COMMAND_DEVELOP_NR_GAIN},
+                              {&Block::nrChroma, chroma, BF_COMMAND_DEVELOP_NR_CHROMA},
+                              {&Block::nrEdge, edge, BF_COMMAND_DEVELOP_NR_EDGE}};
+    Submit(Step::OfGesture, [&](BfDevelopmentParameters& parameters) {
+        Block& settings = *parameters.GetUserParameter();
+        if (option != parameters.GetNrOption()) {
+            parameters.SetNrOption(option);
+            settings.enableNR = option != 0;
+            for (const Amount& amount : amounts)
+                settings.*amount.setting = amount.value;
+            return int(BF_COMMAND_DEVELOP_NR_ENABLE);
+        }
+        for (const Amount& amount : amounts)
+            if (option != 0 && std::exchange(settings.*amount.setting, amount.value) != amount.value)
+                return amount.command;
+        return 0;
+    });
+}
+
+void BfViewDevelopment::GetKVD(int* mode, int* ankle, int* shoulder, int* shadowDetail) const
+{
+    const XpSharedPtr<const BfDevelopmentParameters> parameters = GetParameters();
+    if (!parameters)
+        return;
+    const Block& settings = *parameters->GetUserParameter();
+    *mode = settings.enableKVD;
+    *ankle = settings.KVDAnkle;
+    *shoulder = settings.KVDShoulder;
+    *shadowDetail = settings.KVDShadowDetail;
+}
+
+void BfViewDevelopment::SetKVD(int mode, int ankle, int shoulder, int shadowDetail)
+{
+    Submit(Step::OfGesture, [=](BfDevelopmentParameters& parameters) {
+        Block& settings = *parameters.GetUserParameter();
+        int command = std::exchange(settings.enableKVD, mode) == mode ? 0 : int(BF_COMMAND_DEVELOP_KVD);
+        if (command == 0 && mode != 2)
+            return 0;
+        const auto change = [&](int32_t& setting, int value, int ownCommand) {
+            if (std::exchange(setting, value) != value)
+                command = command == 0 ? ownCommand : int(BF_COMMAND_DEVELOP_KVD);
+        };
+        change(settings.KVDShoulder, shoulder, BF_COMMAND_DEVELOP_KVD_SHOULDER);
+        change(settings.KVDAnkle, ankle, BF_COMMAND_DEVELOP_KVD_ANKLE);
+        change(settings.KVDShadowDetail, shadowDetail, BF_COMMAND_DEVELOP_KVD_SHADOW_DETAIL);
+        return command;
+    });
+}
+
+void BfViewDevelopment::GetPeripheralIllumination(int* radius, int* centralStrength,
+                                                  int* peripheralStrength) const
+{
+    if (const XpSharedPtr<const BfDevelopmentParameters> parameters = GetParameters())
+        parameters->GetPeripheralIllumination(radius, centralStrength, peripheralStrength);
+}
+
+void BfViewDevelopment::SetPeripheralIllumination(int radius, int centralStrength, int peripheralStrength)
+{
+    Submit(Step::OfGesture, [=](BfDevelopmentParameters& parameters) {
+        std::array<int, 3> before{};
+        parameters.GetPeripheralIllumination(&before[0], &before[1], &before[2]);
+        std::array<int, 3> values{radius, centralStrength, peripheralStrength};
+        for (size_t i = 0; i < values.size(); ++i)
+            if (values[i] == -1)
+                values[i] = before[i];
+        parameters.SetPeripheralIllumination(values[0], values[1], values[2]);
+        return values == before ? 0 : int(BF_COMMAND_DEVELOP_SHADING_RADIUS);
+    });
+}
+
+std::vector<int> BfViewDevelopment::GetColorModes() const
+{
+    const XpSharedPtr<const BfDevelopmentParameters> parameters = GetDocument() ? GetParameters() : nullptr;
+    return parameters ? parameters->GetColorModes() : std::vector<int>();
+}
+
+int BfViewDevelopment::GetColorMode() const
+{
+    const XpSharedPtr<const BfDevelopmentParameters> parameters = GetDocument() ? GetParameters() : nullptr;
+    return parameters ? parameters->GetColorModeByNum() : 0;
+}
+
+int BfViewDevelopment::GetColorModeAt(unsigned index) const
+{
+    const std::vector<int> modes = GetColorModes();
+    return index < modes.size() ? modes[index] : 0;
+}
+
+void BfViewDevelopment::SetColorMode(int mode)
+{
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    if (!document)
+        return;
+    const XpSingleLock operation(document->GetOperationLock());
+    if (mode != document->GetImage(0)->GetDevelopmentParameters().GetColorModeByNum())
+        Execute(document, std::make_shared<BfCommandColorMode>(document, mode));
+}
+
+void BfViewDevelopment::AddVersion(xpint32 id)
+{
+    if (const XpSharedPtr<BfDocument> document = GetDocument())
+        Execute(document, std::make_shared<BfCommandVersionAdd>(document, id));
+}
+
+void BfViewDevelopment::ChangeCurrentVersion(xpint32 id)
+{
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    if (document && id != document->GetVersionStack()->GetCurrentId())
+        Execute(document, std::make_shared<BfCommandVersionChangeCurrent>(document, id));
+}
+
+void BfViewDevelopment::DeleteVersion(xpint32 id)
+{
+    if (const XpSharedPtr<BfDocument> document = GetDocument())
+        Execute(document, std::make_shared<BfCommandVersionDelete>(document, id));
+}
+
+void BfViewDevelopment::EditVersion(xpint32 id)
+{
+    // A click on the version that is edited already must not cost the user the steps to redo.
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    if (document && id != document->GetVersionStack()->GetEditedId())
+        Execute(document, std::make_shared<BfCommandVersionEdit>(document, id));
+}
+
+void BfViewDevelopment::ApplyParameters(const BfDevelopmentParameters& parameters)
+{
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    if (!document)
+        return;
+    Submit(Step::AtOnce, [&](BfDevelopmentParameters& changed) {
+        const int colorMode = changed.GetColorModeByNum();
+        changed.CopyAdjustments(parameters);
+        if (!document->SupportsFeature(changed.GetColorModeByNum()))
+            changed.SetColorModeByNum(colorMode);
+        return int(BF_COMMAND_DEVELOP_APPLY_ALL);
+    });
+}
+
+int BfViewDevelopment::GetParameterPoolCount() const
+{
+    const BfConfiguration* configuration = BfGetConfiguration();
+    return configuration ? configuration->GetParameterPoolCount() : 0;
+}
+
+BfDevelopmentParameters* BfViewDevelopment::GetParameterPoolItem(int index) const
+{
+    return BfGetConfiguration()->GetParameterPoolItem(index);
+}
+
+void BfViewDevelopment::ApplyParameterPoolItem(unsigned index)
+{
+    if (index < unsigned(GetParameterPoolCount()))
+        ApplyParameters(*GetParameterPoolItem(int(index)));
+}
+
+void BfViewDevelopment::DeleteParameterPoolItem(unsigned index)
+{
+    if (index >= unsigned(GetParameterPoolCount()))
+        return;
+    const XpString name = GetParameterPoolItem(int(index))->GetName();
+    if (BfGetConfiguration()->RemoveParameterPoolItem(int(index)) != XpOK)
+        ShowError(BfFormatString("Errors/DeleteFile/NotMoved", name));
+}
+
+void BfViewDevelopment::SaveParametersToFile(const XpString& path)
+{
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    if (!document)
+        return;
+    const auto parameters = document->GetImage(0)->GetDevelopmentParameters().Clone();
+    if (const XpResult result = parameters->SaveToFile(path); result != XpOK)
+        ShowError(BfGetErrorString(result, XpGetFileName(path)));
+    else if (BfConfiguration* configuration = BfGetConfiguration())
+        configuration->LoadParameterPool();
+}
+
+void BfViewDevelopment::EndPicking(BfDocument& document)
+{
+    if (document.GetViewSettings()->GetPickMode() == BF_PICK_NONE)
+        return;
+    document.GetViewSettings()->SetPickMode(BF_PICK_NONE);
+    NotifyToolChanged();
+}
+
+void BfViewDevelopment::Update(const XpSharedPtr<BfNotification>& notification)
+{
+    if (notification->GetNotificationType() != BF_TYPE_INTERNAL)
+        return;
+    const XpSharedPtr<BfDocument> document = notification->GetDocument();
+    const bool isOwn = document && document == GetDocument();
+    switch (notification->GetCode()) {
+    case BF_NOTIFY_DOCUMENT_LOADED:
+        if (!document || document != BfDocument::GetCurrent())
+            return;
+        SetDocument(document);
+        Register(*document, this);
+        PostNotification(notification);
+        notification->SetHandled(true);
+        break;
+    case BF_NOTIFY_DOCUMENT_CLOSED:
+        if (isOwn)
+            SetDocument({});
+        return;
+    case BF_NOTIFY_COMMAND_HISTORY_CHANGED:
+        if (notification->GetData())
+            return; // the command has told of its change itself
+        break;
+    case BF_NOTIFY_DEVELOPMENT_CHANGED:
+        if (!isOwn)
+            return;
+        RefreshParameters(document);
+        notification->SetHandled(true);
+        break;
+    case BF_NOTIFY_VERSION_STACK_CHANGED:
+        if (!isOwn)
+            return;
+        RefreshParameters(document);
+        PostNotification(notification);
+        notification->SetHandled(true);
+        break;
+    case BF_NOTIFY_ZOOM_CHANGED:
+    case BF_NOTIFY_TOOL_CHANGED:
+        if (document)
+            EndPicking(*document);
+        return;
+    case BF_NOTIFY_GRAY_POINT_PICKED: {
+        notification->SetHandled(true);
+        const XpRect* area = notification->GetValueOf<XpRect>();
+        if (!area)
+            return;
+        UseGrayArea(*area);
+        PostNotification(notification);
+        break;
+    }
+    case BF_NOTIFY_HISTOGRAM_UPDATED:
+        if (!isOwn)
+            return;
+        m_histogram.Draw();
+        break;
+    case BF_NOTIFY_VERSION_THUMBNAIL_UPDATED:
+        break;
+    default:
+        return;
+    }
+    UpdateUI();
+}
