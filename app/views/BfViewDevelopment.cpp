@@ -238,6 +238,20 @@ void BfViewDevelopment::UseGrayArea(const XpRect& area)
     });
 }
 
+void BfViewDevelopment::SetSharpness(int gain, int overShoot, int underShoot, int threshold)
+{
+    Submit(Step::OfGesture, [=](BfDevelopmentParameters& parameters) {
+        Block& settings = *parameters.GetUserParameter();
+        bool isChanged = false;
+        for (const auto& [setting, value] : {std::pair(&Block::ApConGain, gain),
+                                             {&Block::OverShoot, overShoot},
+                                             {&Block::UnderShoot, underShoot},
+                                             {&Block::Threshold, threshold}})
+            isChanged |= std::exchange(settings.*setting, value) != value;
+        return isChanged ? int(BF_COMMAND_DEVELOP_APACON_GAIN) : 0;
+    });
+}
+
 int BfViewDevelopment::GetNrOption() const
 {
     const XpSharedPtr<const BfDevelopmentParameters> parameters = GetParameters();
