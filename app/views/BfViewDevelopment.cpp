@@ -467,9 +467,10 @@ void BfViewDevelopment::Update(const XpSharedPtr<BfNotification>& notification)
         notification->SetHandled(true);
         break;
     case BF_NOTIFY_DOCUMENT_CLOSED:
-        if (isOwn)
-            SetDocument({});
-        return;
+        if (!isOwn)
+            return;
+        SetDocument({});
+        break;
     case BF_NOTIFY_COMMAND_HISTORY_CHANGED:
         if (notification->GetData())
             return; // the command has told of its change itself

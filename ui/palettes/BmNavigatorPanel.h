@@ -8,6 +8,8 @@
 
 #include <QWidget>
 
+class XpDisplayImage;
+
 // The whole picture, small, in the upper right corner of its view. What the view shows is framed, and the
 // view follows when the user drags the frame.
 class BmNavigatorPanel : public QWidget, public IBmNavigatorPanel, private IUIPlugOwner
@@ -26,8 +28,18 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
+    // What the small picture was made from.
+    struct Source
+    {
+        XpWeakPtr<XpDisplayImage> pixels;
+        unsigned changeCount = 0;
+        unsigned screenProfileCount = 0;
+        QSize size;
+    };
+
     bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
 
@@ -36,24 +48,15 @@ private:
     void Place();
     void UpdatePicture();
 
-    QRectF GetPicturePlace() const;
-    QRectF calcFrameRect() const;
-    void UpdateCursor(const QPointF& position);
-
-    // Of which pixels the picture was made, and how large it is, in device pixels.
-    struct Source
-    {
-        XpSharedPtr<BfPixmap> pixmap;
-        unsigned changeCount = 0;
-        unsigned screenProfileCount = 0;
-        QSize size;
-        bool operator==(const Source&) const = default;
-    };
+    QRect GetPicturePlace() const;
+    QRectF calcFrameRect() const; // around what the view shows
+    void EndDrag();
+    void ShowPointer(const QPointF& position);
 
     bool m_showStatus = false;
     bool m_drag = false;
     QPointF m_ptStartDrag;
-    XpRect m_rtStartDrag; // in the picture, as the view shows it
+    XpRect m_rtStartDrag; // that the view showed
     Source m_source;
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};

@@ -8,8 +8,8 @@
 class QListWidget;
 class QPushButton;
 
-// The window with the stored settings: files in the settings folder, each under its name. They can be applied
-// to the current document, looked at and deleted, and those of the document be stored.
+// The window with the stored settings: the files in the settings folder, by their names. They can be applied
+// to the current document, looked at and deleted, and those of the document can be stored.
 class DevParameterPoolPalettePanel : public PaletteBasePanel, private IUIPlugOwner
 {
     Q_OBJECT
@@ -18,18 +18,19 @@ public:
     explicit DevParameterPoolPalettePanel(QWidget* window);
 
 protected:
-    void showEvent(QShowEvent* event) override;
+    void changeEvent(QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
     bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
 
-    void ShowPool();
+    void ShowPool(const QString& selected);
     void _updateControls();
     void receiveApply();
+    void receiveView();
     void receiveDelete();
     void receiveSave();
-    void receiveView();
 
     QListWidget* m_tableParameters;
     QPushButton* m_buttonApply;

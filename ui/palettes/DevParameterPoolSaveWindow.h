@@ -5,7 +5,6 @@
 #include <QDialog>
 
 class QLineEdit;
-class QPushButton;
 
 // Asks for the name under which settings are stored. It ends with the path of a file in the settings folder,
 // which the user agrees to replace if it exists.
@@ -16,11 +15,11 @@ class DevParameterPoolSaveWindow : public QDialog
 public:
     explicit DevParameterPoolSaveWindow(QWidget* parent = nullptr);
 
+    QString GetName() const;
     XpString GetPath() const;
 
     void accept() override;
 
 private:
     QLineEdit* m_editName;
-    QPushButton* m_buttonOk;
 };

@@ -24,7 +24,7 @@ private:
     void UpdateUI() override { m_refresh.Request(); }
 
     void ShowSettings(BfViewDevelopment& view) override;
-    void SubmitForSelected(void (BfViewDevelopment::*change)(xpint32 id));
+    void EditVersion(xpint32 id);
 
     VersionStackView* m_versionList;
     IconButton* m_btnCreate;

@@ -27,7 +27,6 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
 
-    QRect GetPlot() const;
     void UpdateSize();
     void ShowChannels();
 

@@ -21,8 +21,9 @@ protected:
 
 private:
     void _startFade(int alpha);
-    void _setAlphaIndirect(int alpha); // at once
+    void _setAlphaIndirect(int alpha); // without a fade
     void _timerProc();
+    void ShowAlpha(int alpha);
 
     QTimer m_fadeTimer;
     int m_curAlpha = 100; // percent

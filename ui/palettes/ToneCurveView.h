@@ -5,6 +5,7 @@
 #include "XpSharedPtr.h"
 
 #include <QTimer>
+#include <QTransform>
 #include <QWidget>
 
 #include <vector>
@@ -14,8 +15,8 @@ class BfViewDevelopment;
 
 // Where the user draws the tone curves. It shows those of all channels above a histogram, and changes the
 // active one: a click on the curve adds a point, a double click removes it, and so does dragging it out of
-// the view. The first and the last point stay; their handles, from top to bottom of the view, move them
-// sideways only.
+// the view. The first and the last point stay. Each has a handle, as high as the view, that moves it sideways
+// only.
 //
 // It works on a copy of the curve. The model gets it when the user pauses, and at the end of the drag, which
 // is one step of the history.
@@ -24,6 +25,9 @@ class ToneCurveView : public QWidget
     Q_OBJECT
 
 public:
+    // Free on all sides of the plot, for points at its edges.
+    static constexpr int margin = 6;
+
     explicit ToneCurveView(QWidget* parent = nullptr);
 
     // For refreshes: what the user drags stays as it is. The model outlives the view.
@@ -43,55 +47,44 @@ private:
     using Curve = quor_velmic::VmToneCurve;
     using Point = quor_velmic::VmCurvePoint;
 
-    // The full height of the view at the place of an end point.
-    enum class Handle
-    {
-        None,
-        Black,
-        White,
-    };
-
     struct Channel
     {
         int number; // 0 red, 1 green, 2 blue, 3 luminance
         Curve curve;
     };
 
-    QRectF GetPlot() const;
+    QRect GetPlot() const { return rect().adjusted(margin, margin, -margin, -margin); }
+    QTransform ToView() const;
     Point ToCurve(const QPointF& position) const;
-    QPointF ToView(const Point& point) const;
-    Curve& GetActive() { return m_channels.front().curve; }
-    Handle FindHandle(const Point& point) const;
 
     bool FetchCurves();
+    Curve& GetActive() { return m_channels.front().curve; }
+    int FindHandle(const Point& point) const; // the end point that it moves, or -1
+
     bool IsDragging();
-    void BeginDrag(int index, Handle handle, const QPointF& position);
-    void DragTo(const QPointF& position);
-    void MoveGrabbed(Point point);
-    void SetLimits(double margin);
     void DropDrag();
-    void ShowHover(const QPointF& position);
-    void SetSelected(int index);
+    void SetLimits(double distance);
+    void MovePoint(Point point);
+    void ShowPointer(const QPointF& position);
     void UpdateHistogram();
 
+    void PaintHandles(QPainter& painter) const;
     void PaintCurves(QPainter& painter) const;
     void PaintPoints(QPainter& painter) const;
 
     BfViewDevelopment* m_pViewDevelopment = nullptr;
     std::vector<Channel> m_channels; // the active one first; empty without a document
-    int m_selected = -1;             // the point that is dragged, or below the mouse
+    int m_dragIndex = -1;            // the point that is dragged, or below the pointer
 
     bool m_drag = false;
-    bool m_newPoint = false; // the drag has begun with one
-    Handle m_grabbed = Handle::None;
-    bool m_isEnd = false; // an end point is dragged, which is never removed
-    double m_minX = 0;    // how far the point can go
+    bool m_newPoint = false;   // the drag has begun with one
+    bool m_isSideways = false; // by a handle
+    double m_minX = 0;         // how far the point can go
     double m_maxX = 1;
-    QPointF m_start;
-    QPointF m_last;
+    QPointF m_ptDrag;
+    QPointF m_ptLast;
     XpWeakPtr<BfDocument> m_document; // whose curve is dragged
-    QTimer m_updateTimer;             // runs from each change of the drag until the model gets it
+    QTimer m_updateTimer;             // until the model gets what has changed
 
-    QSize m_histogramSize; // in device pixels
-    QueuedRefresh m_resizeHistogram{this, [this] { UpdateHistogram(); }};
+    QueuedRefresh m_resize{this, [this] { UpdateHistogram(); }};
 };

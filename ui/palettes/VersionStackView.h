@@ -8,7 +8,7 @@
 class BfDocument;
 
 // The list of the versions of a raw file: how each looks, when it was made, which one is as shot and which
-// one is current. A star marks those that have steps in the history.
+// one is current. A star marks those with changes that are not saved.
 class VersionStackView : public QListWidget
 {
     Q_OBJECT
@@ -16,16 +16,15 @@ class VersionStackView : public QListWidget
 public:
     explicit VersionStackView(QWidget* parent = nullptr);
 
-    // Selects the version that is edited; tells nobody. Without a document the list is empty.
+    // Selects the version that is edited, and tells nobody. The list is empty without a document.
     void Show(const XpSharedPtr<BfDocument>& document);
     xpint32 GetSelectedId() const; // -1 for none
 
 signals:
-    // By mouse or key; perhaps the one that was selected already.
+    // The user has clicked a version, perhaps the selected one, or gone to another one by key.
     void VersionChosen(xpint32 id);
 
 protected:
-    QSize sizeHint() const override;
     void mousePressEvent(QMouseEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
 };
