@@ -102,7 +102,7 @@ std::string MakeUrl(const XpString& path)
     std::string url = "file://";
     for (const char letter : path.GetView()) {
         const auto byte = uint8_t(letter);
-        if (std::isalnum(byte) || std::string_view("/-._~").contains(letter))
+        if (std::isalnum(byte) || std::string_view("/-._~").find(letter) != std::string_view::npos)
             url += letter;
         else
             url += {'%', digits[byte >> 4], digits[byte & 15]};
@@ -175,6 +175,10 @@ std::vector<DesktopEntry> DesktopEntry::FindPictureApplications()
 
 std::vector<XpString> DesktopEntry::MakeCommand(const XpString& file) const
 {
+    const std::pair<char, std::string> places[] = {
+        {'f', std::string(file)}, {'F', std::string(file)}, {'u', MakeUrl(file)}, {'U', MakeUrl(file)},
+        {'c', std::string(name)}, {'k', std::string(path)}, {'%', "%"},
+    };
     std::vector<XpString> words;
     bool hasFile = false;
     for (const XpString& part : command) {
@@ -190,29 +194,11 @@ std::vector<XpString> DesktopEntry::MakeCommand(const XpString& file) const
                 word += text[i];
                 continue;
             }
-            switch (text[++i]) {
-            case 'f':
-            case 'F':
-                word += file;
-                hasFile = true;
-                break;
-            case 'u':
-            case 'U':
-                word += MakeUrl(file);
-                hasFile = true;
-                break;
-            case 'c':
-                word += name;
-                break;
-            case 'k':
-                word += path;
-                break;
-            case '%':
-                word += '%';
-                break;
-            default: // of older desktops
-                break;
-            }
+            const char code = text[++i];
+            const auto* place = std::ranges::find(places, code, &std::pair<char, std::string>::first);
+            if (place != std::end(places)) // other codes are of older desktops
+                word += place->second;
+            hasFile = hasFile || std::string_view("fFuU").find(code) != std::string_view::npos;
         }
         if (!word.empty() || text.empty())
             words.emplace_back(word);

@@ -1,5 +1,6 @@
 #include "SettingsTransfer.h"
 
+#include "BfNotificationCode.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "FileHandle.h"

@@ -4,8 +4,8 @@
 
 #include <optional>
 
-// Development settings on their way from one picture to another. For the main thread. The user is told of what
-// can't be read.
+// Development settings on their way from one picture to another. For the main thread. The user is told of
+// what can't be read. The open picture takes them with BfViewDevelopment::ApplyParameters.
 
 // Under this name they lie on the clipboard, as a property list.
 inline constexpr char settingsClipboardType[] = "Quor Raw Format Development Parameters";

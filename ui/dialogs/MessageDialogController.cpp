@@ -111,7 +111,7 @@ MessageDialogController::MessageDialogController(const QString& message, int pro
     setWindowTitle(GetText("Strings/ApplicationName"));
     auto* layout = new QVBoxLayout(this);
     layout->setSizeConstraint(QLayout::SetFixedSize);
-    layout->setSpacing(Look::dialogMargin);
+    layout->setSpacing(16);
     auto* top = new QHBoxLayout;
     top->setSpacing(Look::dialogMargin);
     layout->addLayout(top);

@@ -38,6 +38,14 @@ bool IsTextOf(const char* key, const XpString& line)
            line.GetView().ends_with(text.substr(name + 2));
 }
 
+// Keeps the place of one, so that the texts of all lines begin at one edge.
+QIcon MakeEmptyIcon()
+{
+    QPixmap pixmap(Look::iconSize, Look::iconSize);
+    pixmap.fill(Qt::transparent);
+    return {pixmap};
+}
+
 } // namespace
 
 struct ProgressDialogController::Job
@@ -81,13 +89,17 @@ ProgressDialogController::ProgressDialogController(ProgressJob job, int fileCoun
 
     setWindowTitle(GetText(m_job.texts));
     setFixedWidth(windowWidth);
-    auto* layout = new QVBoxLayout(this);
     auto* texts = new QHBoxLayout;
     texts->addWidget(m_stage, 1);
     texts->addWidget(m_count);
-    layout->addLayout(texts);
     m_bar->setRange(0, barSteps);
-    layout->addWidget(m_bar);
+    m_bar->setFixedHeight(m_bar->sizeHint().height()); // without text it is lower than Qt allows
+    auto* progress = new QVBoxLayout;
+    progress->addLayout(texts);
+    progress->addWidget(m_bar);
+    auto* layout = new QVBoxLayout(this);
+    layout->setSpacing(Look::dialogMargin);
+    layout->addLayout(progress);
     if (job == ProgressJob::SaveSeveral) {
         m_log = new QListWidget;
         m_log->setFocusPolicy(Qt::NoFocus);
@@ -183,9 +195,9 @@ void ProgressDialogController::AddLogLine(const XpString& line)
     if (IsTextOf("Messages/Batch/Proccessing", line))
         return;
     auto* item = new QListWidgetItem(ToQString(line), m_log);
-    if (!IsTextOf("Messages/Batch/CompleteProcessing", line) &&
-        !IsTextOf("Messages/Batch/BatchComplete", line))
-        item->setIcon(Icons::Get("error", Look::error));
+    const bool isGood =
+        IsTextOf("Messages/Batch/CompleteProcessing", line) || IsTextOf("Messages/Batch/BatchComplete", line);
+    item->setIcon(isGood ? MakeEmptyIcon() : Icons::Get("error", Look::error));
     m_log->scrollToItem(item);
 }
 

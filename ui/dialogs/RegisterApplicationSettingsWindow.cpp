@@ -20,6 +20,7 @@ namespace {
 
 constexpr int longestName = 60;
 constexpr int fieldWidth = 280;
+constexpr int menuWidth = 132;
 
 enum FileType // of BfExportParameters
 {
@@ -84,6 +85,9 @@ void RegisterApplicationSettingsWindow::MakeControls()
     for (const char* quality : qualities)
         m_popupQuality->addItem(GetText(quality));
 
+    for (QComboBox* menu : {m_popupType, m_popupColorSpace, m_popupQuality})
+        menu->setMinimumWidth(menuWidth);
+
     auto* form = new DialogForm;
     form->AddRow(GetText("RegisteredProgramsSettings/Name"), m_textName);
     form->AddRow(GetText("RegisteredProgramsSettings/Referer"), {m_textPath, m_buttonBrowse});
@@ -97,6 +101,7 @@ void RegisterApplicationSettingsWindow::MakeControls()
             &QDialog::reject);
     m_buttonOk = buttons->Add(GetText("RegisteredProgramsSettings/OK"));
     auto* layout = new QVBoxLayout(this);
+    layout->setSpacing(Look::dialogMargin);
     layout->addLayout(form);
     layout->addLayout(buttons);
 

@@ -23,6 +23,7 @@ SettingsDialogController::SettingsDialogController(QWidget* parent)
     connect(buttons->Add(GetText("Strings/Cancel")), &QPushButton::clicked, this, &QDialog::reject);
     connect(buttons->Add(GetText("Strings/Ok")), &QPushButton::clicked, this, &QDialog::accept);
     auto* layout = new QVBoxLayout(this);
+    layout->setSpacing(Look::dialogMargin);
     layout->addWidget(tabs, 1);
     layout->addLayout(buttons);
 }

@@ -1,5 +1,6 @@
 #include "SendToApplication.h"
 
+#include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfDocumentWriter.h"
@@ -25,7 +26,8 @@ bool StartApplication(const XpString& program, const XpString& file)
 }
 
 // Empty when the picture was not written; the user knows why.
-XpString Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application, QWidget* window)
+XpString Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application,
+                QWidget* window)
 {
     ProgressDialogController progress(ProgressJob::Save, 1, window);
     progress._setDocument(document);

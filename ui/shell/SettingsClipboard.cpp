@@ -23,8 +23,8 @@ bool Get(const XpString& type, XpMemoryFile& data)
 {
     const QMimeData* const content = QGuiApplication::clipboard()->mimeData();
     const QByteArray bytes = content ? content->data(ToQString(type)) : QByteArray();
-    return !bytes.isEmpty() && bytes.size() <= largestData && data.Write(bytes.constData(), bytes.size()) == XpOK &&
-           data.Seek(0) == XpOK;
+    return !bytes.isEmpty() && bytes.size() <= largestData &&
+           data.Write(bytes.constData(), bytes.size()) == XpOK && data.Seek(0) == XpOK;
 }
 
 } // namespace
