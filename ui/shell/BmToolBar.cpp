@@ -31,7 +31,6 @@ BmToolBar::BmToolBar(int viewMode, QWidget* parent) : QToolBar(parent)
 {
     setMovable(false);
     setFixedHeight(Look::toolBarHeight);
-    layout()->setContentsMargins(margin, 0, margin, 0);
     AddLayoutSwitch();
     if (viewMode == BF_VIEW_MODE_EDIT) {
         AddEditTools();
@@ -63,6 +62,7 @@ void BmToolBar::AddLayoutSwitch()
         button->setDefaultAction(GetAction(command));
         button->setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
         button->setAutoRaise(true);
+        button->setFocusPolicy(Qt::NoFocus); // as all others of a toolbar
         buttons->addWidget(button);
     }
     buttons->addStretch();
@@ -125,6 +125,7 @@ QToolButton* BmToolBar::AddMenuButton(BmCommand command)
     button->setDefaultAction(GetAction(command));
     button->setPopupMode(QToolButton::InstantPopup);
     button->setAutoRaise(true);
+    button->setFocusPolicy(Qt::NoFocus);
     addWidget(button);
     return button;
 }

@@ -70,11 +70,10 @@ void BmView::SetDocument(const XpSharedPtr<BfDocument>& document)
         return;
     }
     m_view->RequestRendering();
-    const BfViewSettings& settings = *document->GetViewSettings();
-    const bool isNew = settings.GetFitScale() == 0;
-    if (m_view->GetImageIndex() == 0 && (isNew || settings.GetZoomMode() == BF_ZOOM_FIT))
+    // One that is new to the tabs. The others come back as they were left.
+    if (m_view->GetImageIndex() == 0 && document->GetViewSettings()->GetFitScale() == 0)
         Fit();
-    UpdateVisibleRect();
+    FollowGeometry();
     UpdateCursor();
 }
 
@@ -157,6 +156,16 @@ void BmView::Fit()
     UpdateVisibleRect();
 }
 
+// The size of the view or of the picture is another, or its scale.
+void BmView::FollowGeometry()
+{
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    if (document && m_view->GetImageIndex() == 0 && document->GetViewSettings()->GetZoomMode() == BF_ZOOM_FIT)
+        Fit();
+    else
+        UpdateVisibleRect();
+}
+
 void BmView::UpdateVisibleRect()
 {
     const XpSharedPtr<BfDocument> document = GetOpenDocument();
@@ -235,11 +244,7 @@ void BmView::paintEvent(QPaintEvent*)
 
 void BmView::resizeEvent(QResizeEvent*)
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
-    if (document && m_view->GetImageIndex() == 0 && document->GetViewSettings()->GetZoomMode() == BF_ZOOM_FIT)
-        Fit();
-    else
-        UpdateVisibleRect();
+    FollowGeometry();
 }
 
 // Mouse and keys

@@ -58,6 +58,7 @@ private:
     XpPoint ToPicture(const QPoint& pane) const;
 
     void Fit();
+    void FollowGeometry();
     void UpdateVisibleRect();
     void ScrollTo(xpint32 left, xpint32 top);
     void UpdatePicture();
@@ -75,7 +76,7 @@ private:
     // Tiles arrive in quick succession, and the picture is made anew for several at once.
     QTimer m_tilePause;
     bool m_hasNewTiles = false; // that came in the pause
-    QueuedRefresh m_geometryChanged{this, [this] { UpdateVisibleRect(); }};
+    QueuedRefresh m_geometryChanged{this, [this] { FollowGeometry(); }};
     QueuedRefresh m_fitWanted{this, [this] { Fit(); }};
     QueuedRefresh m_toolChanged{this, [this] { UpdateCursor(); }};
     QueuedRefresh m_pixelsChanged{this, [this] { ShowTiles(); }};

@@ -47,7 +47,8 @@ BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent), m
         addItem(GetPercentText(percent), percent);
     setEditable(!isForLightbox);
     setInsertPolicy(NoInsert);
-    setCompleter(nullptr);
+    if (lineEdit())
+        lineEdit()->setCompleter(nullptr);
     connect(this, &QComboBox::activated, this, &BmZoomBox::Choose);
     if (lineEdit())
         connect(lineEdit(), &QLineEdit::returnPressed, this, &BmZoomBox::EnterNumber);

@@ -28,7 +28,7 @@ void Apply(const std::optional<BfDevelopmentParameters>& settings)
     if (!settings)
         return;
     if (IsInEditLayout()) {
-        ApplySettings(BmDocumentController::current_doc(), *settings);
+        BmApplication::Get().getBfViewDevelopment()->ApplyParameters(*settings);
         return;
     }
     std::vector<XpString> rawFiles;
