@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr QSize size{258, 116}; // as wide as the other plots of the column
+constexpr QSize plotSize{258, 116}; // as wide as the other plots of the column
 constexpr int margin = 8;
 constexpr double curveWidth = 1.3;
 
@@ -18,7 +18,7 @@ constexpr double curveWidth = 1.3;
 
 ShadingCurveView::ShadingCurveView(QWidget* parent) : QWidget(parent)
 {
-    setFixedSize(size);
+    setFixedSize(plotSize);
 }
 
 void ShadingCurveView::Show(int centralRadius, int centralStrength, int peripheralStrength)
