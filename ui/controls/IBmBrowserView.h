@@ -1,8 +1,9 @@
 #pragma once
 
+#include "XpString.h"
+
 class IBmFilterBar;
 class QWidget;
-class XpString;
 
 // What fills the window in the thumbnail and lightbox layouts, as the shell drives it: folder tree, grid,
 // filter bar and large preview. The browser fills it in. On the main thread.

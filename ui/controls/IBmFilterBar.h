@@ -1,6 +1,6 @@
 #pragma once
 
-class XpString;
+#include "XpString.h"
 
 // The bar above the thumbnails that chooses which ones are shown, as the shell's menus use it: they offer the
 // same filters, and their ticks come from here. The browser fills it in. On the main thread.

@@ -158,6 +158,13 @@ QRectF CenteredSquare(const QRect& rect, int size)
     return QRect(rect.x() + (rect.width() - size) / 2, rect.y() + (rect.height() - size) / 2, size, size);
 }
 
+// A menu that opens only when the button is held doesn't show.
+bool HasMenuArrow(const QStyleOptionToolButton& button)
+{
+    return button.features & (QStyleOptionToolButton::MenuButtonPopup | QStyleOptionToolButton::HasMenu) &&
+           !(button.features & QStyleOptionToolButton::PopupDelay);
+}
+
 bool HasIconAndText(const QStyleOptionToolButton& button)
 {
     return button.toolButtonStyle == Qt::ToolButtonTextBesideIcon && !button.icon.isNull() &&
@@ -481,7 +488,7 @@ QSize LuvaraStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
         return {usual.width(), std::max(usual.height(), Look::controlHeight)};
     case CT_ToolButton: {
         const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
-        const bool hasArrow = button && button->features & QStyleOptionToolButton::HasMenu &&
+        const bool hasArrow = button && HasMenuArrow(*button) &&
                               !(button->features & QStyleOptionToolButton::MenuButtonPopup);
         const int width = button && HasIconAndText(*button)
                               ? 2 * toolTextMargin + Look::iconSize + toolTextGap +
@@ -770,8 +777,7 @@ void LuvaraStyle::drawComplexControl(ComplexControl control, const QStyleOptionC
     if (const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
         control == CC_ToolButton && button) {
         DrawFlatButton(painter, button);
-        const bool hasArrow =
-            button->features & (QStyleOptionToolButton::MenuButtonPopup | QStyleOptionToolButton::HasMenu);
+        const bool hasArrow = HasMenuArrow(*button);
         const QRect whole = option->rect;
         const int end = hasArrow ? toolArrowWidth : 0;
         QStyleOptionToolButton label = *button;

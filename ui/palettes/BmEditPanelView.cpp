@@ -13,6 +13,7 @@
 #include "DevNRPaletteView.h"
 #include "DevShadingPaletteView.h"
 #include "DevSharpnessPaletteView.h"
+#include "DevToneCurvePaletteView.h"
 #include "DevWhiteBalancePaletteView.h"
 #include "Texts.h"
 
@@ -46,6 +47,7 @@ constexpr Place places[] = {
     {"Strings/PaletteTitle/Sharpness", Make<DevSharpnessPaletteView>},
     {"Strings/PaletteTitle/NR", Make<DevNRPaletteView>},
     {"Strings/PaletteTitle/DistortionCorrection", Make<DevDistortionCorrectionPaletteView>},
+    {"Strings/PaletteTitle/ToneCurve", Make<DevToneCurvePaletteView>, false},
     {"Strings/PaletteTitle/DisplayControl", Make<DevDisplayControlPaletteView>, false},
 };
 

@@ -1,7 +1,7 @@
 #pragma once
 
 #include "BcThumbnailItem.h"
-#include "BfExportParameters.h"
+#include "BmSaveTarget.h"
 
 #include <functional>
 #include <optional>
@@ -11,15 +11,6 @@ class IBmBrowserView;
 class IBmNavigatorPanel;
 class IBmSidePanel;
 class QWidget;
-
-// Where a picture goes, as the user has chosen it in the save panel.
-struct BmSaveTarget
-{
-    XpString path;
-    // Type, colours, bits and quality, and in m_targetRect and m_bTrimming the part of the picture.
-    BfExportParameters parameters;
-    double angle = 0; // to turn the picture by, in degrees
-};
 
 // What the main window is put together from, beside what the shell has itself. The program fills it in
 // (main.cpp); what is empty is left out, and the commands that need it stay disabled.
