@@ -1,10 +1,8 @@
 #pragma once
 
-#include "BfDevelopmentParameters.h"
 #include "BfJobThread.h"
 #include "BfView.h"
-
-#include <vector>
+#include "bfBatchParameters.h"
 
 struct bcImageSaveParameters
 {
@@ -37,8 +35,11 @@ private:
         bool isOpenInEdit;
     };
 
-    void Run(const std::vector<File>& files, const BfDevelopmentParameters& settings,
-             const std::stop_token& cancel);
+    void Run(const std::stop_token& cancel);
+    bool SaveFile(const File& file, const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
+                  int& problem) const;
 
+    std::vector<File> m_files;
+    bfBatchParameters m_job;
     BfJobThread m_thread;
 };

@@ -46,11 +46,11 @@ private:
 
     XpResult Start(const bcMoveFileParameters& job, bool isMove);
     void Run(const std::stop_token& cancel);
-    int CheckFolders() const;
+    bool AreFoldersWritable() const;
     bool CopyLabels();
     int TransferFiles(const std::stop_token& cancel);
     int FindObstacle(const File& file) const;
-    void CleanUpLabels(bool areLabelsSaved);
+    void RemoveLabels(bool areLabelsSaved);
 
     std::vector<File> m_files;
     XpString m_targetFolder;

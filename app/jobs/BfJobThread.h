@@ -5,6 +5,7 @@
 #include "XpResult.h"
 
 #include <functional>
+#include <mutex>
 #include <stop_token>
 #include <thread>
 
@@ -25,13 +26,14 @@ public:
     XpResult Start(std::function<void(const std::stop_token&)> job);
     void Join();
 
-    // For the owner's Update: listens for the dialog, and with an operation for the user who aborts that one.
+    // For the owner's Update: listens for the dialog, and for the user who aborts the operation.
     void Update(const BfNotification& notification, bfNotificationCode operation);
-    // Has the job end after the step in work.
-    void Stop() { m_stop.request_stop(); }
+    // Has the job end soon.
+    void Stop();
 
 private:
     XpManualEvent m_dialogStarted{false};
-    std::stop_source m_stop{std::nostopstate};
     std::thread m_thread;
+    std::mutex m_mutex; // guards the next one
+    std::stop_source m_stop{std::nostopstate};
 };

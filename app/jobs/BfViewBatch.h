@@ -6,8 +6,6 @@
 
 #include <atomic>
 
-class BfDocument;
-
 // Makes new files from many raw files in one run. The batch dialog owns it, until ReleaseViewPeer.
 //
 // A progress dialog follows the run: BF_NOTIFY_DOCUMENT_LOADED and BF_NOTIFY_FILE_SAVED around each file,
@@ -33,8 +31,6 @@ public:
 private:
     void RunBatch(const std::stop_token& cancel);
     void RunFile(const bfBatchFileName& file, const std::stop_token& cancel, int& problem);
-    void ProcessFile(const XpSharedPtr<BfDocument>& document, const bfBatchFileName& file,
-                     const XpString& target, const std::stop_token& cancel, int& problem);
     void CreateLog();
     void AppendToLog(const XpString& line) const;
 

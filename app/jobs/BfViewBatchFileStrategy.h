@@ -3,6 +3,7 @@
 #include "XpSharedPtr.h"
 #include "XpString.h"
 
+#include <memory>
 #include <stop_token>
 
 class BfDocument;
@@ -26,16 +27,22 @@ public:
     BfViewBatchFileStrategy(const BfViewBatchFileStrategy&) = delete;
     BfViewBatchFileStrategy& operator=(const BfViewBatchFileStrategy&) = delete;
 
-    // 0 when the target is written. `document` is told of the progress. The first bcProblem of a job stays in
-    // `problem`.
-    int Run(const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel, int& problem) const;
+    // Whether the target is written. If not, `problem` says why (bcProblem), unless it has been cancelled or
+    // another problem stands there already. The document is the sender of the progress.
+    [[nodiscard]] bool Run(const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
+                           int& problem) const;
 
 protected:
-    virtual int Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
-                      const std::stop_token& cancel) const = 0;
+    // From the opened source. The settings of the job are its current version.
+    [[nodiscard]] virtual bool Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
+                                     const std::stop_token& cancel) const = 0;
 
     const bfBatchParameters& m_job;
     const XpString& m_source;
     const XpString& m_target;
     const xpint32 m_version;
+
+private:
+    std::unique_ptr<quor_velmic::IVmImage> OpenSource(int& problem) const;
+    bool AddJobSettings(quor_velmic::IVmImage& image) const;
 };

@@ -10,6 +10,6 @@ public:
     using BfViewBatchFileStrategy::BfViewBatchFileStrategy;
 
 protected:
-    int Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
-              const std::stop_token& cancel) const override;
+    [[nodiscard]] bool Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
+                             const std::stop_token& cancel) const override;
 };

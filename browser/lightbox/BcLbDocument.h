@@ -2,7 +2,7 @@
 
 #include "BcLbViewport.h"
 #include "BfNotification.h"
-#include "BfPixmap.h"
+#include "BfPixmapCache.h"
 
 #include <atomic>
 #include <functional>
@@ -29,18 +29,17 @@ struct BcLbFrame : BcLbLayout
 // the whole picture, which is developed once. Zooming and panning take their part of it. How its colours are
 // meant stands in the pixels (XpDisplayImage::GetProfile).
 //
-// Any thread may call the methods. Those that read the file or develop it say so.
+// Any thread may call the methods. Those that load, open, develop or create return when that is done.
 class BcLbDocument : public BfDocumentObject
 {
 public:
-    explicit BcLbDocument(const XpString& path);
-    ~BcLbDocument() override;
+    explicit BcLbDocument(const XpString& path) : m_path(path) {}
 
     const XpString& GetFilePath() const { return m_path; }
     XpString GetDisplayName() const;
-    int GetFileKind() const; // bfFileKind
+    bool IsRaw() const;
 
-    // Reads what the file says of its picture, unless it is known; with `force` in any case. False when it
+    // Reads what the file says of its picture, unless that is known; with `force` in any case. False when it
     // can't be read.
     bool LoadProperties(bool force);
     // Of the upright picture; 0 x 0 while it is unknown.
@@ -48,38 +47,37 @@ public:
     // The settings with which a raw file was saved; empty when it has none.
     XpSharedPtr<const quor_velmic::VmUserParameter> GetStoredSettings() const;
 
-    // Reads the picture that is there at once: it may be small, and a TIFF file has none.
+    // The picture that is there at once. It may be small, and TIFF files have none.
     void LoadPreview();
-    // Reads or develops the whole picture, and returns when it is shown. False when the file or the memory
-    // don't allow it, and after ReleaseEngineImages. BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS tells how far it
-    // is.
+    // Shows the whole picture. False when that is there already, when the file or the memory don't allow it,
+    // and when somebody has stopped it. BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS tells how far a raw file is.
     bool DevelopAndWait();
-    bool IsDeveloped() const; // the whole picture is shown
-    // Percent of the development: 100 before the first one, 0 when it has ended.
+    // In percent: 100 before the development, 0 when it has ended.
     int GetRenderProgress() const { return m_progress; }
 
-    // For printing and trimming: opens the file for CreateDevelopedPixmap, and learns the exact size.
+    // For printing and trimming: keeps the file open for CreateDevelopedPixmap, and learns the exact size.
     bool OpenEngineImage();
-    // The whole picture, upright. `quality`: 1 a quick one, with an eighth of the size for raw files, 2 the
-    // full one. `colorSpace`: 1 sRGB, 2 Adobe RGB. Empty unless it is complete.
-    XpSharedPtr<BfPixmap> CreateDevelopedPixmap(int quality, int colorSpace);
+    // The whole picture, upright, in 1 sRGB or 2 Adobe RGB. The qualities are 1, which gives raw files an
+    // eighth of their size, and 2 for all of it. Empty unless it is complete.
+    XpSharedPtr<BfPixmapCache> CreateDevelopedPixmap(int quality, int colorSpace);
 
-    // Ends what develops this file, without waiting for it, for good.
+    // Ends for good what develops this file, and doesn't wait for it.
     void StopDevelopment() { m_stop.request_stop(); }
+    bool IsStopped() const { return m_stop.stop_requested(); }
     // The same, and gives back the memory: the preview is shown again. Whether there was anything.
     bool ReleaseEngineImages();
-    bool IsStopped() const { return m_stop.stop_requested(); }
 
-    BcLbLayout GetLayout() const;
+    BcLbViewport GetViewport() const;
+    BcLbLayout GetLayout() const { return GetViewport().GetLayout(); }
     // Makes the pixmap when something has changed since the last call.
     BcLbFrame GetFrame() const;
-    // Lets one of the viewport's methods change what is shown; its answer.
+    // Has one of the viewport's methods change what is shown, and returns its answer.
     bool ChangeViewport(const std::function<bool(BcLbViewport&)>& change);
 
-    // Small pictures of the whole; empty when there is none.
+    // A small picture of the whole; empty when there is none.
     XpSharedPtr<BfPixmap> GetNavigatorPixmap() const;
     XpSharedPtr<BfPixmap> GetHistogramPixmap() const { return GetNavigatorPixmap(); }
-    // The part of that pixmap which the camera's aspect ratio shows; the rest is dark.
+    // The part of it inside the camera's aspect ratio.
     XpRect GetAspectRect() const;
 
 private:
@@ -88,18 +86,26 @@ private:
     // What the file says of its picture.
     struct Properties
     {
-        bool isKnown = false;
         XpSize storedSize;
-        int orientation = 0; // quarter turns counter-clockwise that bring it upright
+        int orientation = 0; // the quarter turns, to the left, that show it upright
         uint32_t aspectClass = 0;
         XpSharedPtr<const quor_velmic::VmUserParameter> settings;
     };
+    // A frame, and what it was made from.
+    struct Cut
+    {
+        Pixels picture;
+        Pixels reduced; // the whole picture, as large as the zoom shows it
+        BcLbFrame frame;
+    };
 
     Properties GetProperties() const;
-    XpSharedPtr<quor_velmic::IVmImage> FindOrOpenImage();
-    Pixels LoadWholePicture();
-    Pixels DevelopRawFile(XpRect* aspectRect);
-    void SetPicture(Pixels* place, const Pixels& picture, const XpRect& aspectRect);
+    XpSharedPtr<quor_velmic::IVmImage> FindOrOpenImage() const;
+    int GetOrientation(const quor_velmic::IVmImage& image) const;
+    Pixels DevelopRawFile(XpRect& aspectRect);
+    bool SetPicture(Pixels BcLbDocument::*place, const Pixels& picture, const XpRect& aspectRect);
+    const Pixels& FindPicture() const { return m_developed ? m_developed : m_preview; } // with the lock held
+    static void MakeFrame(Cut& cut);
 
     const XpString m_path;
     std::stop_source m_stop;
@@ -113,9 +119,5 @@ private:
     Pixels m_developed;
     XpSharedPtr<BfPixmap> m_small;
     XpRect m_smallAspectRect;
-    // What GetFrame has made, and from what.
-    mutable Pixels m_reduced;
-    mutable Pixels m_reducedFrom;
-    mutable BcLbFrame m_frame;
-    mutable Pixels m_frameFrom;
+    mutable Cut m_cut;
 };

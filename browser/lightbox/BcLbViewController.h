@@ -1,13 +1,14 @@
 #pragma once
 
 #include "BcLbDocument.h"
+#include "BcLbViewImage.h"
 #include "BfNotificationManager.h"
 
 #include <chrono>
 #include <condition_variable>
 #include <thread>
 
-class BcLbViewImage;
+class BcLbFileWatch;
 
 // The large preview: which file it shows, and how. One thread of its own opens files and watches the one that
 // is shown, a second one develops it when it has been looked at for a moment. So holding down an arrow key
@@ -16,8 +17,9 @@ class BcLbViewImage;
 // It follows the view mode: outside the lightbox layout it gives back the memory of the developed picture,
 // and on return it reads the file anew.
 //
-// Any thread may call the methods, which return at once and do nothing without a picture. Who owns it deletes
-// it with ReleaseViewPeer, or when the notification manager has stopped.
+// Any thread may call the methods, which return at once and do nothing without a picture. It goes after the
+// notification manager has stopped, because the models of many windows ask for it. Its lock comes before
+// those of the documents.
 //
 // These events tell the views, all of them BfLightboxNotifications:
 // BF_NOTIFY_LIGHTBOX_UPDATE              a file was chosen, or an option
@@ -67,35 +69,46 @@ public:
     bool GetShowParameters() const { return m_isShowingParameters; }
     bool IsParametersViewShown() const; // and there are any
 
-    BcLbViewImage* GetImageView() const { return m_imageView; }
+    BcLbViewImage* GetImageView() { return &m_imageView; }
 
 private:
     using Clock = std::chrono::steady_clock;
 
+    // What the watcher has to do next.
+    enum class Task
+    {
+        Wait,
+        Open,
+        Release, // the memory
+        Watch,   // the file
+    };
+
     void ReloadFile();
     void ChangeViewport(const std::function<bool(BcLbViewport&)>& change, bfNotificationCode event);
 
+    Task FindTask() const;
     void WatchFiles();
-    void OpenFile(bool isChangedOutside);
-    void LookAtFile();
+    void OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch);
+    void WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch);
     void DevelopPictures();
+    static void Develop(BcLbDocument& document);
 
-    BcLbViewImage* m_imageView;
     std::atomic<bool> m_isShowingParameters = false;
-    std::atomic<int> m_ownWriteLooks = 0; // for how many looks at the file a change is the program's own
 
     mutable std::mutex m_mutex; // guards what follows
     std::condition_variable m_changed;
     XpString m_path;
-    bool m_isFileNew = false; // the path waits to be opened
+    bool m_isFileNew = false; // or to be read again
     XpSize m_paneSize;
     XpSharedPtr<BcLbDocument> m_document;
     Clock::time_point m_shownSince;
     bool m_isDevelopmentDue = false;
+    bool m_isOwnWriteAwaited = false;
     bool m_isEnding = false;
 
     std::thread m_watcher;
     std::thread m_developer;
+    BcLbViewImage m_imageView;
 };
 
 inline BcLbViewController* BfGetLightboxViewController() // null when there is none
