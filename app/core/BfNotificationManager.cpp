@@ -118,6 +118,11 @@ void BfPostEvent(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode
     BfPostNotification(std::make_shared<BfNotificationInternal>(sender, code, data, false, true));
 }
 
+void BfPostLightboxEvent(bfNotificationCode code)
+{
+    BfPostNotification(std::make_shared<BfLightboxNotification>(nullptr, code, nullptr, false, true));
+}
+
 int BfAskUser(const XpSharedPtr<BfNotificationWithPrompt>& question)
 {
     BfPostNotification(question);

@@ -85,6 +85,8 @@ void BfPostNotification(const XpSharedPtr<BfNotification>& notification);
 // Posts what most events are: an internal notification for every observer that no one waits for.
 void BfPostEvent(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
                  const XpSharedPtr<BfObject>& data = {});
+// The same for the events of the lightbox, which have no sender.
+void BfPostLightboxEvent(bfNotificationCode code);
 // Posts a question and returns the answer; BF_PROMPT_CANCEL when the program quits meanwhile. From any
 // thread but the dispatch threads.
 int BfAskUser(const XpSharedPtr<BfNotificationWithPrompt>& question);

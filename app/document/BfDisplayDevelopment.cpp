@@ -44,6 +44,7 @@ private:
 BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedPtr<IVmImage>& image)
     : m_document(document), m_image(image),
       m_display(document.GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)),
+      m_version(document.GetVersionStack()->Find(document.GetVersionStack()->GetEditedId())),
       m_orientation(document.GetImageInformation()->GetOrientation()),
       m_warnings(document.GetViewSettings()->GetDisplayWarnings())
 {
@@ -106,18 +107,11 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
 
     result.Post(BF_NOTIFY_RENDERING_COMPLETED);
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
-    MakeVersionThumbnail(result);
+    if (m_version) {
+        m_version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
+        BfPostEvent(result.document, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
+    }
     result.Post(BF_NOTIFY_HISTOGRAM_UPDATED);
-}
-
-void BfDisplayDevelopment::MakeVersionThumbnail(const Result& result)
-{
-    const BfVersionStack& versions = *m_document.GetVersionStack();
-    const auto version = versions.Find(versions.GetEditedId());
-    if (!version)
-        return;
-    version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
-    BfPostEvent(result.document, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
 }
 
 void BfDisplayDevelopment::ShowTile(const Result& result)

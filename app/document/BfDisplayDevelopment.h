@@ -12,6 +12,7 @@
 
 class BfDocument;
 class BfPixmap;
+class BfVersionData;
 
 namespace quor_velmic {
 class IVmImage;
@@ -42,11 +43,11 @@ private:
 
     void ShowRoughPicture(const Result& result);
     void ShowTile(const Result& result);
-    void MakeVersionThumbnail(const Result& result);
 
     BfDocument& m_document;
     const XpSharedPtr<quor_velmic::IVmImage> m_image;
-    const XpSharedPtr<BfPixmap> m_display; // may be empty
+    const XpSharedPtr<BfPixmap> m_display;      // may be empty
+    const XpSharedPtr<BfVersionData> m_version; // the one whose settings are developed; may be empty
     const int m_orientation;
     const int m_warnings;
     std::optional<XpRect> m_aspectRect;

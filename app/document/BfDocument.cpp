@@ -23,11 +23,11 @@ namespace {
 std::mutex currentLock; // guards the next one
 XpSharedPtr<BfDocument> currentDocument;
 
-// A thread for what the engine's threads can't do themselves.
-class Helper
+// Makes calls for the engine's threads that these must not wait for.
+class BackgroundThread
 {
 public:
-    ~Helper()
+    ~BackgroundThread()
     {
         if (m_thread.joinable())
             m_thread.join();
@@ -42,7 +42,7 @@ public:
         // It has left its loop.
         if (m_thread.joinable())
             m_thread.join();
-        m_thread = std::thread(&Helper::Run, this);
+        m_thread = std::thread(&BackgroundThread::Run, this);
         m_isRunning = true;
     }
 
@@ -88,9 +88,9 @@ XpSharedPtr<BfDocument> BfDocument::Create(const XpSharedPtr<BfDocSummary>& summ
 
 void BfDocument::Delete(BfDocument* document)
 {
-    static Helper helper;
+    static BackgroundThread background;
     if (BfEngineCall::IsRunning())
-        helper.Call([document] { delete document; });
+        background.Call([document] { delete document; });
     else
         delete document;
 }

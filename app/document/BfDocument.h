@@ -13,6 +13,7 @@
 #include <atomic>
 #include <memory>
 #include <mutex>
+#include <stop_token>
 #include <vector>
 
 class BfDocumentReader; // names only: this floor never looks inside
@@ -127,13 +128,12 @@ public:
 
     // `mode` is VmRenderModeFull for the picture inside its frame, VmRenderModeRough for an eighth of its
     // size (raw files only). It is turned by `orientation` quarter turns and then by `angle` degrees.
-    // `document` may be empty: it only learns of the progress, and can stop it. The image must live until
-    // this returns.
-    static XpSharedPtr<XpPixmapBase> DevelopForOutput(const XpSharedPtr<BfDocument>& document,
-                                                      quor_velmic::IVmImage* image, int outputType,
-                                                      int colorSpace, double angle,
-                                                      const quor_velmic::VmUserParameter* parameters,
-                                                      int mode, int orientation);
+    // `document` may be empty: it only learns of the progress, and can stop it. A caller who gives a `stop`
+    // of his own stops it with that alone. The image must live until this returns.
+    static XpSharedPtr<XpPixmapBase>
+    DevelopForOutput(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage* image, int outputType,
+                     int colorSpace, double angle, const quor_velmic::VmUserParameter* parameters, int mode,
+                     int orientation, const std::stop_token& stop = {});
     // With the document's own image and settings.
     static XpSharedPtr<XpPixmapBase> DevelopDocumentForOutput(const XpSharedPtr<BfDocument>& document,
                                                               int outputType, int colorSpace, double angle,
@@ -142,7 +142,7 @@ public:
                                                            quor_velmic::IVmImage* image, int outputType,
                                                            int colorSpace,
                                                            const quor_velmic::VmUserParameter* parameters,
-                                                           int orientation);
+                                                           int orientation, const std::stop_token& stop = {});
     // For whoever cancels a save: ends the document's developments for output that are under way.
     void StopOutput();
 
@@ -158,8 +158,7 @@ private:
 
     static void PostProgress(int percent);
     bool EndDisplay(); // with the rendering lock held
-    int GetOutputStopCount() const;
-    void WaitForOutput(quor_velmic::VmHandle handle, int stopCountBefore);
+    std::stop_token GetOutputStop() const;
 
     std::atomic<bool> m_isOpen = true;
     std::atomic<bool> m_isRotated = false;
@@ -180,8 +179,7 @@ private:
 
     mutable std::mutex m_lock; // a leaf; guards the next three
     XpSharedPtr<quor_velmic::IVmImage> m_engineImage;
-    std::vector<quor_velmic::VmHandle> m_outputHandles; // of the developments for output
-    int m_outputStopCount = 0;                          // tells one that is just starting that it was stopped
+    std::stop_source m_outputStop; // of the developments for output that are under way
 
     std::mutex m_renderingLock; // held while the engine's work starts and ends; guards the next two
     std::unique_ptr<BfDisplayDevelopment> m_display;

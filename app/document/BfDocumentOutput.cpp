@@ -95,47 +95,30 @@ XpSharedPtr<XpPixmapBase> ConvertForOutput(const XpPixmapRGB16& developed, int o
 
 } // namespace
 
-void BfDocument::WaitForOutput(VmHandle handle, int stopCountBefore)
-{
-    bool isStopped;
-    {
-        const std::lock_guard guard(m_lock);
-        m_outputHandles.push_back(handle);
-        isStopped = m_outputStopCount != stopCountBefore;
-    }
-    if (isStopped)
-        CancelRendering(handle);
-    else
-        WaitRendering(handle);
-    const std::lock_guard guard(m_lock);
-    std::erase(m_outputHandles, handle);
-}
-
-int BfDocument::GetOutputStopCount() const
+std::stop_token BfDocument::GetOutputStop() const
 {
     const std::lock_guard guard(m_lock);
-    return m_outputStopCount;
+    return m_outputStop.get_token();
 }
 
 void BfDocument::StopOutput()
 {
-    std::vector<VmHandle> handles;
+    std::stop_source stop; // for those that begin later
     {
         const std::lock_guard guard(m_lock);
-        ++m_outputStopCount;
-        handles = m_outputHandles;
+        m_outputStop.swap(stop);
     }
-    std::ranges::for_each(handles, &CancelRendering);
+    stop.request_stop();
 }
 
 XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocument>& document,
                                                        IVmImage* image, int outputType, int colorSpace,
                                                        double angle, const VmUserParameter* parameters,
-                                                       int mode, int orientation)
+                                                       int mode, int orientation, const std::stop_token& stop)
 {
     if (!parameters || !image)
         return {};
-    const int stopCount = document ? document->GetOutputStopCount() : 0;
+    const std::stop_token documentStop = document ? document->GetOutputStop() : std::stop_token();
     BfPostEvent(document, BF_COMMAND_SAVE);
 
     VmRectT<int> area = image->GetCropRect();
@@ -159,10 +142,7 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocum
         BfEngineRequest work;
         if (!work.Start(request))
             return {};
-        if (document)
-            document->WaitForOutput(work.GetHandle(), stopCount);
-        else
-            WaitRendering(work.GetHandle());
+        work.Wait(stop.stop_possible() ? stop : documentStop);
         if (!receiver.IsWhole())
             return {};
     }
@@ -196,8 +176,8 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopDocumentForOutput(const XpSharedPtr
 XpSharedPtr<XpPixmapBase> BfDocument::DevelopImageForOutput(const XpSharedPtr<BfDocument>& document,
                                                             IVmImage* image, int outputType, int colorSpace,
                                                             const VmUserParameter* parameters,
-                                                            int orientation)
+                                                            int orientation, const std::stop_token& stop)
 {
     return DevelopForOutput(document, image, outputType, colorSpace, 0, parameters, VmRenderModeFull,
-                            orientation);
+                            orientation, stop);
 }

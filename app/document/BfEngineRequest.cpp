@@ -20,3 +20,9 @@ bool BfEngineRequest::Start(const VmRenderRequest& request)
     m_handle = VmHandleNone;
     return false;
 }
+
+void BfEngineRequest::Wait(const std::stop_token& stop) const
+{
+    const std::stop_callback abort(stop, [this] { AbortRendering(m_handle); });
+    WaitRendering(m_handle);
+}

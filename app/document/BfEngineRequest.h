@@ -2,6 +2,8 @@
 
 #include "VmHandle.h"
 
+#include <stop_token>
+
 namespace quor_velmic {
 struct VmRenderRequest;
 }
@@ -18,6 +20,8 @@ public:
 
     // Once. False when the engine refuses it.
     [[nodiscard]] bool Start(const quor_velmic::VmRenderRequest& request);
+    // Returns when it has ended, which is soon after a stop.
+    void Wait(const std::stop_token& stop) const;
     quor_velmic::VmHandle GetHandle() const { return m_handle; }
 
 private:

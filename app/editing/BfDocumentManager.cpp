@@ -30,13 +30,6 @@ XpSharedPtr<XpPixmapBase> LoadTabThumbnail(const XpString& path)
     return thumbnail;
 }
 
-XpSharedPtr<BfDocSummary> MakeSummary(const XpString& path)
-{
-    auto summary = std::make_shared<BfDocSummary>(path);
-    summary->m_thumbnail = LoadTabThumbnail(path);
-    return summary;
-}
-
 // A JPEG or TIFF file that was saved over a larger one begins where its old self was trimmed: the selection
 // moves with the picture.
 void MoveSelectionToOrigin(BfDocument& document)
@@ -131,6 +124,13 @@ XpString BfDocumentManager::MakeOutputPath(const XpString& path, int kind)
     default:
         return folder + title;
     }
+}
+
+XpSharedPtr<BfDocSummary> BfDocumentManager::MakeSummary(const XpString& path)
+{
+    auto summary = std::make_shared<BfDocSummary>(path);
+    summary->m_thumbnail = LoadTabThumbnail(path);
+    return summary;
 }
 
 XpSharedPtr<BfDocumentReader> BfDocumentManager::CreateReader(int kind)

@@ -29,6 +29,8 @@ public:
     static int GetFileKind(const XpString& path);
     // The path with the extension that files of the kind get.
     static XpString MakeOutputPath(const XpString& path, int kind);
+    // Of a file that nobody has opened yet, with its thumbnail.
+    static XpSharedPtr<BfDocSummary> MakeSummary(const XpString& path);
     // Empty for kinds that are not opened.
     static XpSharedPtr<BfDocumentReader> CreateReader(int kind);
 

@@ -5,37 +5,6 @@
 #include "VmColorMode.h"
 #include "XpImageIoKTF_RAW.h"
 
-namespace {
-
-// Cameras cut their pictures of other shapes out of the middle.
-void SetAspectRects(BfImage& image, const XpRect& full)
-{
-    struct Aspect
-    {
-        bfImageAspectMode mode;
-        XpRect shape;
-    };
-    const Aspect aspects[] = {
-        {BF_ASPECT_16_9, {0, 0, 16, 9}},
-        {BF_ASPECT_4_3, {0, 0, 4, 3}},
-        {BF_ASPECT_1_1, {0, 0, 1, 1}},
-    };
-    for (const auto& [mode, shape] : aspects) {
-        XpRect rect = shape;
-        rect.FitInto(full);
-        if (mode == BF_ASPECT_16_9) {
-            // In whole blocks of the camera's encoder, counted on the sensor.
-            const xpint32 height = (rect.Height() + 7) & ~7;
-            rect.top &= ~7;
-            rect.bottom = rect.top + height;
-        }
-        rect.OffsetRect(-full.left, -full.top);
-        image.SetAspectRect(BF_RESOLUTION_FULL, mode, rect);
-    }
-}
-
-} // namespace
-
 XpResult BfDocumentReaderKTF::DoRead(XpImageIoProgressCallback* progress, File& file)
 {
     if (const XpResult result = OpenEngineImage(progress, file))
@@ -71,7 +40,8 @@ void BfDocumentReaderKTF::Fill(const File& file)
     const auto crop = file.image->GetCropRect();
     const XpRect full(crop.left, crop.top, crop.right + 1, crop.bottom + 1);
     information.SetRect(full);
-    SetAspectRects(image, full);
+    for (const bfImageAspectMode mode : {BF_ASPECT_16_9, BF_ASPECT_4_3, BF_ASPECT_1_1})
+        image.SetAspectRect(BF_RESOLUTION_FULL, mode, ComputeAspectRect(mode, full));
 
     if (!summary.m_bClosedBefore)
         GetDocument()->GetVersionStack()->LoadFromFile(file.image.get());

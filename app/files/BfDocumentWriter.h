@@ -40,7 +40,5 @@ public:
     XpString GetPath() const;
 
 private:
-    friend class BfDocumentWriterImpl;
-
     std::unique_ptr<BfDocumentWriterImpl> m_impl;
 };

@@ -102,9 +102,10 @@ XpResult BfDocumentWriterImpl::CheckTarget() const
 {
     if (XpIsFile(m_path) && !XpCanUpdateFile(m_path))
         return XpErrFileAccessDenied;
-    XpString probe;
-    const XpResult result = XpMakeTempFile(XpGetDirectory(XpFollowLinks(m_path)), &probe);
-    return result == XpOK ? XpUnlink(probe) : result;
+    XpString path;
+    const XpResult result = XpMakeTempFile(XpGetDirectory(XpFollowLinks(m_path)), &path);
+    const XpTempFile probe(path);
+    return result;
 }
 
 XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,

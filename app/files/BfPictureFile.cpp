@@ -3,8 +3,6 @@
 #include "BfStringsManager.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
-#include "XpFileRemoval.h"
-#include "XpFileTransfer.h"
 #include "XpImageIoJpegYCbCr.h"
 #include "XpImageIoTiff.h"
 #include "XpPathText.h"
@@ -26,8 +24,10 @@ XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
                  const std::function<XpResult(XpFile&)>& write)
 {
     XpString path;
-    if (const XpResult result = XpMakeTempFile(XpGetDirectory(XpFollowLinks(target)), &path))
+    const XpString folder = XpGetDirectory(XpFollowLinks(target));
+    if (const XpResult result = XpMakeNumberedFile(folder, "tmp_%d.tmp", &path))
         return result;
+    XpTempFile temporary(path);
     XpFile file(path);
     XpResult result = file.Open(XpOpenUpdate);
     if (result == XpOK)
@@ -35,13 +35,9 @@ XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
     // A full disk may first show here.
     if (const XpResult closed = file.Close(); result == XpOK)
         result = closed;
-    if (result == XpOK && progress && progress->OnProgress(100) != 0)
-        result = XpErrCancelled;
-    if (result == XpOK)
-        result = XpReplaceFile(path, target);
     if (result != XpOK)
-        (void)XpUnlink(path);
-    return result;
+        return result;
+    return progress && progress->OnProgress(100) != 0 ? XpErrCancelled : temporary.Replace(target);
 }
 
 // Calls write(profile, crop, resizeTo) with what the codecs want to know about the picture. The profile is

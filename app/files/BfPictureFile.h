@@ -16,9 +16,10 @@ struct BfPictureFile
     XpSharedPtr<XpTiffTagManager> sourceTags; // of the file that it was developed from; may be empty
     int colorSpace = 1;                       // of the pixels: 1 sRGB, 2 Adobe RGB, 3 wide-gamut RGB
     int orientation = 0;                      // the quarter turns, to the left, that show it upright
-    XpRect rectangle;                         // on the pixmap; empty for all of it
-    bool trim =
-        false; // writes the part inside the rectangle; else the whole picture, in the rectangle's size
+    // On the pixmap; empty for all of it. The part inside is written when `trim` is set, else the whole
+    // picture in the rectangle's size.
+    XpRect rectangle;
+    bool trim = false;
 };
 
 // These write the file beside its target, which it replaces in one step when it is complete and on the disk.

@@ -47,3 +47,29 @@ uint32_t ComputeAspectClass(const XpSharedPtr<XpTiffTagManager>& tags)
             return shape.mode;
     return BF_ASPECT_FULL;
 }
+
+XpRect ComputeAspectRect(uint32_t aspectMode, const XpRect& full)
+{
+    XpRect rect = full;
+    switch (aspectMode & 0xFF000000) {
+    case BF_ASPECT_16_9:
+        rect = {0, 0, 16, 9};
+        break;
+    case BF_ASPECT_4_3:
+        rect = {0, 0, 4, 3};
+        break;
+    case BF_ASPECT_1_1:
+        rect = {0, 0, 1, 1};
+        break;
+    }
+    rect.FitInto(full);
+    if ((aspectMode & 0xFF000000) == BF_ASPECT_16_9) {
+        // In whole blocks of the camera's encoder, counted on the sensor.
+        const xpint32 height = (rect.Height() + 7) & ~7;
+        rect.top &= ~7;
+        rect.bottom = rect.top + height;
+        rect.IntersectRect(rect, full);
+    }
+    rect.OffsetRect(-full.left, -full.top);
+    return rect;
+}

@@ -61,3 +61,9 @@ std::optional<XpSize> GetCameraPreviewSize(const XpSharedPtr<XpTiffTagManager>& 
 // How the camera has framed a raw file: a bfImageAspectMode, and below it the size of its preview when that
 // is one of the known ones (width in bits 12 to 23, height in bits 0 to 11). 0 without tags.
 uint32_t ComputeAspectClass(const XpSharedPtr<XpTiffTagManager>& tags);
+
+// The part of a raw picture that a bfImageAspectMode shows, unturned: cameras cut their pictures of other
+// shapes out of the middle. `full` is where the whole picture lies on the sensor, and the answer counts from
+// its corner. What stands below the mode is not looked at; the whole for BF_ASPECT_FULL and for unknown
+// modes.
+XpRect ComputeAspectRect(uint32_t aspectMode, const XpRect& full);

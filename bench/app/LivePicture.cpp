@@ -1,12 +1,9 @@
 #include "BfDocument.h"
+#include "BfDocumentReaderKTF.h"
 #include "BfNotificationManager.h"
-#include "BfPixmapCache.h"
 #include "Camera.h"
-#include "IVmImage.h"
-#include "MemoryFile.h"
-#include "OpenImage.h"
+#include "ScratchFolder.h"
 #include "VmEngine.h"
-#include "VmRenderRequest.h"
 #include "Yardstick.h"
 
 #include <atomic>
@@ -44,27 +41,19 @@ struct Program
     Program()
     {
         notifications.AddObserver(&window);
-        const MemoryFile file(BenchmarkFile().Bytes());
-        std::unique_ptr<IVmImage> image;
-        if (OpenImage(image, file.Get(), VmImageTypePNX) || image->Load(file.Get()) || InitializeEngine())
+        if (!BenchmarkFile().Save(path.c_str()) || InitializeEngine())
             std::abort();
-        width = image->GetCropRect().GetWidth();
-        height = image->GetCropRect().GetHeight();
         const double before = GetMemory("VmRSS:");
         ResetPeak();
-        document = BfDocument::Create(std::make_shared<BfDocSummary>("/a.PNX"));
-        document->SetEngineImage(std::move(image));
-        const auto display = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
-        if (display->Resize(width, height) != XpOK)
-            std::abort();
-        document->GetImage(0)->SetPixmap(display, BF_RESOLUTION_FULL);
-        document->GetVersionStack()->LoadFromFile(document->GetEngineImage().get());
-        BfDocument::SetCurrent(document);
+        Open();
         for (int i = 0; i < 20; ++i)
             MoveSlider();
         document->WaitForFullRendering();
-        megabytes = (GetMemory("VmHWM:") - before) / 1024 - 4e-6 * width * height;
-        jpegSeconds = MeasureJpeg(width, height);
+        const auto display = document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
+        const double pixels = 1e-6 * display->GetWidth() * display->GetHeight();
+        // Samples have two bytes, the display's pixels four.
+        megabytes = (GetMemory("VmHWM:") - before) / 1024 - 6 * pixels;
+        jpegSeconds = MeasureJpeg(display->GetWidth(), display->GetHeight());
     }
     ~Program()
     {
@@ -72,6 +61,15 @@ struct Program
         document.reset();
         notifications.Stop();
         TerminateEngine();
+    }
+
+    void Open()
+    {
+        document = BfDocument::Create(std::make_shared<BfDocSummary>(path));
+        BfDocument::SetCurrent(document);
+        if (BfDocumentReaderKTF().Read(document) != XpOK)
+            std::abort();
+        document->StartRendering();
     }
 
     void MoveSlider()
@@ -82,11 +80,11 @@ struct Program
         document->StartRendering();
     }
 
+    const ScratchFolder folder;
+    const XpString path = folder / "a.PNX";
     Window window;
     BfNotificationManager notifications;
     XpSharedPtr<BfDocument> document;
-    int width = 0;
-    int height = 0;
     double megabytes = 0;
     double jpegSeconds = 0;
 };
@@ -97,25 +95,33 @@ Program& GetProgram()
     return program;
 }
 
-enum class Until
+enum class Step
 {
+    Open,
     RoughPicture,
     FullPicture
 };
 
-void Slider(benchmark::State& state, Until until)
+void Measure(benchmark::State& state, Step step)
 {
     Program& program = GetProgram();
     double seconds = 0;
     for (auto _ : state) {
-        // The user moves on while the last picture is still being developed.
+        if (step == Step::Open) {
+            BfDocument::SetCurrent(nullptr);
+            program.document.reset();
+        }
         const int count = program.window.GetUpdateCount();
         const auto start = Clock::now();
-        program.MoveSlider();
-        if (until == Until::RoughPicture)
-            program.window.WaitForUpdateAfter(count);
+        // The user moves on while the last picture is still being developed.
+        if (step == Step::Open)
+            program.Open();
         else
+            program.MoveSlider();
+        if (step == Step::FullPicture)
             program.document->WaitForFullRendering();
+        else
+            program.window.WaitForUpdateAfter(count);
         const double time = SecondsSince(start);
         state.SetIterationTime(time);
         seconds += time;
@@ -125,7 +131,14 @@ void Slider(benchmark::State& state, Until until)
     program.document->WaitForFullRendering();
 }
 
-BENCHMARK_CAPTURE(Slider, rough_picture, Until::RoughPicture)->UseManualTime()->Unit(benchmark::kMillisecond);
-BENCHMARK_CAPTURE(Slider, full_picture, Until::FullPicture)->UseManualTime()->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Measure, open_until_rough_picture, Step::Open)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Measure, slider_until_rough_picture, Step::RoughPicture)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Measure, slider_until_full_picture, Step::FullPicture)
+    ->UseManualTime()
+    ->Unit(benchmark::kMillisecond);
 
 } // namespace

@@ -111,15 +111,13 @@ std::map<XpString, XpString> FindRenamed(const XpString& folder, const XpIniDict
     return renamed;
 }
 
-// Removes the entries of pictures that are gone. A folder that can't be read now still has them all.
-void PruneEntries(const XpString& folder, const std::map<XpString, XpString>& renamed, XpIniDict* labels)
+// Removes the entries of pictures that are gone, save for some names. A folder that can't be read now still
+// has them all.
+void PruneEntries(const XpString& folder, std::set<XpString> names, XpIniDict* labels)
 {
     const auto paths = ListFolderFiles(folder);
     if (!paths)
         return;
-    std::set<XpString> names;
-    for (const auto& [oldName, newName] : renamed)
-        names.insert(oldName);
     for (const XpString& path : *paths)
         names.insert(XpGetFileName(path));
     for (const XpString& name : labels->GetKeys())
@@ -330,8 +328,14 @@ XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::map<XpString, 
     const std::map<XpString, XpString> renamed = FindRenamed(path, labels);
     if (!Merge(edits, &labels))
         return XpOK;
-    if (isToPrune)
-        PruneEntries(path, renamed, &labels);
+    if (isToPrune) {
+        std::set<XpString> names;
+        for (const auto& [oldName, newName] : renamed)
+            names.insert(oldName);
+        for (const auto& [name, edit] : edits)
+            names.insert(name); // of a picture that may be on its way into the folder
+        PruneEntries(path, names, &labels);
+    }
     for (const XpString& name : labels.GetKeys()) {
         const XpString identity = XpGetFileIdentity(XpJoinPath(path, name));
         const bool isOfThisFile = edits.contains(name) || !renamed.contains(name);

@@ -16,6 +16,7 @@ void BcPostProblemMessage(int problem)
         "Errors/File/FilesOpenInEdit",
         "Errors/File/CopyFiles",
         "Errors/File/CopyFiles",
+        "Errors/File/SaveFiles",
     };
     if (problem > BC_PROBLEM_NONE && problem < int(std::size(keys)))
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(BfGetString(keys[problem])));

@@ -11,6 +11,7 @@ enum bcProblem : int
     BC_PROBLEM_OPEN_IN_EDIT = 5,
     BC_PROBLEM_NOT_COPIED = 6,
     BC_PROBLEM_NOT_MOVED = 7,
+    BC_PROBLEM_NOT_SAVED = 8,
 };
 
 // Has the problem shown to the user, who doesn't need to answer. From any thread; 0 and unknown numbers show

@@ -1,26 +1,114 @@
 #pragma once
 
-#include "BfSingleInstance.h"
-#include "XpSharedPtr.h"
-#include "XpString.h"
+#include "BcLbDocument.h"
+#include "BcLbViewImage.h"
+#include "BfNotificationManager.h"
 
-class BcLbDocument;
+#include <chrono>
+#include <condition_variable>
+#include <thread>
 
-// What the grid tells the large preview. Any thread may call the methods, which return at once.
-class BcLbViewController : public BfSingleInstance<BcLbViewController>
+class BcLbFileWatch;
+
+// The large preview: which file it shows, and how. One thread of its own opens files and watches the one that
+// is shown, a second one develops it when it has been looked at for a moment. So holding down an arrow key
+// only reads previews.
+//
+// It follows the view mode: outside the lightbox layout it gives back the memory of the developed picture,
+// and on return it reads the file anew.
+//
+// Any thread may call the methods, which return at once and do nothing without a picture. It goes after the
+// notification manager has stopped, because the models of many windows ask for it. Its lock comes before
+// those of the documents.
+//
+// These events tell the views, all of them BfLightboxNotifications:
+// BF_NOTIFY_LIGHTBOX_UPDATE              a file was chosen, or an option
+// BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED       another document is shown, or none
+// BF_NOTIFY_LIGHTBOX_DOCUMENT_OPENED     after it, when another program has changed the file
+// BF_NOTIFY_LIGHTBOX_PREVIEW_READY       the development of a raw file begins
+// BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS  every tenth of it
+// BF_NOTIFY_LIGHTBOX_RENDERED            the whole picture is shown
+// BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED        the zoom, or the size of pane or picture
+// BF_NOTIFY_LIGHTBOX_REDRAW              the picture was moved
+class BcLbViewController : public IBfNotificationObserver, public BfSingleInstance<BcLbViewController>
 {
 public:
-    virtual ~BcLbViewController() = default;
+    BcLbViewController();
+    ~BcLbViewController() override;
 
-    // Shows a file; none for an empty path.
-    virtual void SetCurrentFile(const XpString& path) = 0;
-    virtual XpSharedPtr<BcLbDocument> GetDocument() const = 0; // empty when there is none
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
 
+    // Shows a file; none for an empty path. A file that can't be read gets a document without pictures.
+    void SetCurrentFile(const XpString& path);
+    // What is shown; empty when there is nothing, and until the first file is opened.
+    XpSharedPtr<BcLbDocument> GetDocument() const;
     // The program is about to write the user's stars into the current file: its picture stays the same.
-    virtual void ExpectOwnWrite() = 0;
-    // The current file has just been turned.
-    virtual void RotateLeft() = 0;
-    virtual void RotateRight() = 0;
+    void ExpectOwnWrite();
+    // The current file has just been turned, so it is read again.
+    void RotateLeft() { ReloadFile(); }
+    void RotateRight() { ReloadFile(); }
+
+    // In device pixels. Sizes that are not above 0 change nothing.
+    void SetPaneSize(const XpSize& size);
+    void Scroll(int dx, int dy);
+    void ZoomIn();
+    void ZoomOut();
+    void FitToWindow();
+    void ActualPixels();
+
+    // These are stored in the configuration, where the views find them.
+    void SetShowNavigator(bool isShown);
+    void SetShowHistogram(bool isShown);
+    void SetGridMode(int mode);  // 0 none, 1 small, 2 medium, 3 large
+    static int GetGridSpacing(); // in image pixels; 0 without a grid
+    // Not when its lines would lie closer than 4 points.
+    bool IsGridVisible() const;
+
+    // The viewer of the settings that are stored in a raw file.
+    void SetShowParameters(bool isShown);
+    bool GetShowParameters() const { return m_isShowingParameters; }
+    bool IsParametersViewShown() const; // and there are any
+
+    BcLbViewImage* GetImageView() { return &m_imageView; }
+
+private:
+    using Clock = std::chrono::steady_clock;
+
+    // What the watcher has to do next.
+    enum class Task
+    {
+        Wait,
+        Open,
+        Release, // the memory
+        Watch,   // the file
+    };
+
+    void ReloadFile();
+    void ChangeViewport(const std::function<bool(BcLbViewport&)>& change, bfNotificationCode event);
+
+    Task FindTask() const;
+    void WatchFiles();
+    void OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch);
+    void WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch);
+    void DevelopPictures();
+    static void Develop(BcLbDocument& document);
+
+    std::atomic<bool> m_isShowingParameters = false;
+
+    mutable std::mutex m_mutex; // guards what follows
+    std::condition_variable m_changed;
+    XpString m_path;
+    bool m_isFileNew = false; // or to be read again
+    XpSize m_paneSize;
+    XpSharedPtr<BcLbDocument> m_document;
+    Clock::time_point m_shownSince;
+    bool m_isDevelopmentDue = false;
+    bool m_isOwnWriteAwaited = false;
+    bool m_isEnding = false;
+
+    std::thread m_watcher;
+    std::thread m_developer;
+    BcLbViewImage m_imageView;
 };
 
 inline BcLbViewController* BfGetLightboxViewController() // null when there is none

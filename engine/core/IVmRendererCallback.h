@@ -11,8 +11,7 @@ namespace quor_velmic {
 class VmPlanarSet;
 
 // Receives the results of a request. The engine calls it on its own threads, for several tiles at the
-// same time and with no lock held. It may
-// start, cancel and abort requests, its own one too.
+// same time and with no lock held. It may start, cancel and abort requests, its own one too.
 class IVmRendererCallback
 {
 public:

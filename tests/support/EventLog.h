@@ -53,8 +53,7 @@ public:
         if (const auto* prompt = dynamic_cast<const BfNotificationWithPrompt*>(notification.get())) {
             m_messages.push_back(prompt->GetMessage());
             notification->SetResult(m_answer);
-        } else if (notification->GetNotificationType() == BF_TYPE_INTERNAL ||
-                   notification->GetNotificationType() == BF_TYPE_THUMBNAIL) {
+        } else if (notification->GetNotificationType() != BF_TYPE_PROGRESS) {
             m_events.push_back(notification);
             m_changed.notify_all();
         }

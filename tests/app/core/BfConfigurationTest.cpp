@@ -1,14 +1,12 @@
 #include "BfConfiguration.h"
 
-#include "BfNotificationManager.h"
-#include "BfShell.h"
+#include "EventLog.h"
 #include "ScratchFolder.h"
 #include "XpIniDict.h"
 #include "XpPropertyList.h"
 
 #include <gtest/gtest.h>
 
-#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <string>
@@ -53,20 +51,6 @@ std::string GetText(XpSerialize& record)
     EXPECT_EQ(record.Save(&root), XpOK);
     return XpWritePropertyList(root);
 }
-
-class CountingObserver : public IBfNotificationObserver
-{
-public:
-    explicit CountingObserver(std::atomic<int>& count) : m_count(count) {}
-    void Update(const XpSharedPtr<BfNotification>& notification) override
-    {
-        m_count += notification->GetNotificationType() == BF_TYPE_WARNING;
-        BfWakeWaiters();
-    }
-
-private:
-    std::atomic<int>& m_count;
-};
 
 class Configuration : public testing::Test
 {
@@ -151,13 +135,11 @@ TEST_F(Configuration, KeepsADamagedFile)
             folder.Write("config.xml", c.content);
         }
 
-        std::atomic<int> reports = 0;
+        EventLog log;
         BfNotificationManager manager;
-        CountingObserver observer(reports);
-        manager.AddObserver(&observer);
+        manager.AddObserver(&log);
         EXPECT_EQ(configuration.LoadFromFile(path) != XpOK, c.isReported) << c.name;
-        EXPECT_TRUE(BfWaitUntil([&] { return reports == int(c.isReported); }, 60)) << c.name;
-        manager.Stop();
+        EXPECT_EQ(log.TakeMessages().size(), size_t(c.isReported)) << c.name;
 
         configuration.SetGridMode(2);
         EXPECT_EQ(configuration.SaveToFile(path) == XpOK, c.isReplaced) << c.name;

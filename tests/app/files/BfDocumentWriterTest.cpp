@@ -172,7 +172,7 @@ TEST(BfDocumentWriter, LeavesTheOldOrTheCompleteFileWhenCancelledAtAnyMoment)
 {
     using std::chrono::steady_clock;
     Application application;
-    const ScratchFolder folder;
+    const ScratchFolder folder("/dev/shm"); // so many files would keep a disk busy for long
     const XpSharedPtr<BfDocument> document = application.Open(WriteCameraFile(folder, "a.pnx"));
     ASSERT_TRUE(document);
     for (const Format& format : formats) {

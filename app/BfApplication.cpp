@@ -1,0 +1,212 @@
+#include "BfApplication.h"
+
+#include "BcFolderViewController.h"
+#include "BcLbViewController.h"
+#include "BcPreviewCache.h"
+#include "BfConfiguration.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfDocumentManager.h"
+#include "BfLensTable.h"
+#include "BfOperationSettings.h"
+#include "BfPriorityThreadGroupManager.h"
+#include "BfShell.h"
+#include "BfStringsManager.h"
+#include "VmEngine.h"
+#include "XpColorManagement.h"
+#include "XpRegistry.h"
+#include "XpStandardFolders.h"
+#include "XpSystem.h"
+
+#include <optional>
+
+namespace {
+
+std::unique_ptr<BfApplication> application;
+
+// Documents that the engine was the last to hold are deleted by the main thread.
+void RunWaitingCalls()
+{
+    while (BfDispatchPostedNotifyEvent()) {
+    }
+}
+
+struct Engine
+{
+    Engine() { quor_velmic::InitializeEngine(); }
+    ~Engine()
+    {
+        RunWaitingCalls();
+        quor_velmic::TerminateEngine();
+        RunWaitingCalls();
+    }
+};
+
+} // namespace
+
+// Each part may use those above it, until its destructor ends.
+struct BfApplication::Parts
+{
+    struct Browser
+    {
+        BcPreviewCache previews;
+        BcLbViewController lightbox;
+        BcFolderViewController folders;
+    };
+
+    Engine engine;
+    BfOperationSettings operationSettings;
+    BfStringsManager strings;
+    BfLensTable lensTable;
+    BfConfiguration configuration;
+    BcDisplayColorMatcher colorMatcher{[this] { return configuration.GetMonitorProfilePath(); }};
+    std::unique_ptr<XpRegistry> registry;
+    BfPriorityThreadGroupManager threadGroups;
+    BfNotificationManager notificationManager;
+    BfDocumentManager documentManager;
+    BfDocumentController documentController;
+    std::optional<Browser> browser; // made last: it observes too
+
+    XpResult stringsResult = XpOK;
+};
+
+BfApplication::BfApplication() : m_parts(std::make_unique<Parts>())
+{
+    m_parts->stringsResult = m_parts->strings.LoadFromFile(XpGetResourcePath("Strings.xml"));
+    (void)m_parts->lensTable.LoadFromFile(XpGetResourcePath("LensTable.xml")); // lenses then have no names
+    (void)OpenRegistry("4.0");
+    // The first observers are the last to be asked.
+    m_parts->notificationManager.AddObserver(this);
+    m_parts->notificationManager.AddObserver(&m_parts->documentManager);
+    m_parts->notificationManager.AddObserver(&m_parts->documentController);
+    m_parts->browser.emplace();
+}
+
+BfApplication::~BfApplication()
+{
+    m_parts->notificationManager.Stop();
+}
+
+void BfApplication::ReportProblemsOfStart() const
+{
+    if (m_parts->stringsResult != XpOK) {
+        const auto error = std::make_shared<BfNotificationError>(nullptr, bfNotificationCode(0), nullptr);
+        error->SetMessage("Can't load Strings.xml"); // there is no table to look it up in
+        BfPostNotification(error);
+    }
+    if (!CheckSystemVersion()) {
+        const auto warning =
+            std::make_shared<BfNotificationWarning>(nullptr, bfNotificationCode(0xc000), nullptr);
+        warning->SetMessage(BfGetString("Warnings/Platform/NotSupportedPlatform"));
+        warning->SetCheckMessage(BfGetString("Messages/NotDisplayedAgain"));
+        warning->SetCheckSignature("NotSupportedPlatform");
+        BfPostNotification(warning);
+    }
+}
+
+XpResult BfApplication::LoadConfiguration(const XpString& path)
+{
+    const XpResult result = m_parts->configuration.LoadFromFile(path);
+    m_parts->configuration.LoadParameterPool();
+    // The lightbox shows what the user had chosen.
+    BfPostNotification(
+        std::make_shared<BfLightboxNotification>(nullptr, BF_NOTIFY_LIGHTBOX_UPDATE, nullptr, false, true));
+    return result;
+}
+
+XpResult BfApplication::SaveConfiguration(const XpString& path)
+{
+    return m_parts->configuration.SaveToFile(path);
+}
+
+void BfApplication::ChangeViewMode(int viewMode)
+{
+    const int previous = BfGetViewMode();
+    if (const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent()) {
+        if (previous == BF_VIEW_MODE_EDIT)
+            document->StopRendering();
+        else if (viewMode == BF_VIEW_MODE_EDIT && document->IsRendering())
+            document->StartRendering(); // it was cut short
+    }
+    m_parts->operationSettings.SetViewMode(viewMode);
+    if (viewMode != BF_VIEW_MODE_EDIT)
+        BcFolderViewController::SetDefaultMode(viewMode);
+    BfPostNotification(
+        std::make_shared<BfLightboxNotification>(nullptr, BF_NOTIFY_VIEW_MODE_CHANGED, nullptr, false, true));
+}
+
+bool BfApplication::IsSupportedSystem(int platform, int major, int minor)
+{
+    switch (platform) {
+    case 2:
+        return major >= 5;
+    case 4:
+        return major > 10 || (major == 10 && minor > 2);
+    }
+    return false;
+}
+
+bool BfApplication::CheckSystemVersion()
+{
+    int platform = 0;
+    int major = 0;
+    int minor = 0;
+    return XpGetOSVersion(&platform, &major, &minor) == XpOK && IsSupportedSystem(platform, major, minor);
+}
+
+XpResult BfApplication::OpenRegistry(const XpString& root)
+{
+    m_parts->registry = XpRegistry::Open(root, 0, XpRegistryRead | XpRegistryWrite);
+    return m_parts->registry ? XpOK : XpErrGeneric;
+}
+
+XpRegistry* BfApplication::GetRegistry() const
+{
+    return m_parts->registry.get();
+}
+
+BfPriorityThreadGroupManager* BfApplication::GetPriorityThreadGroupManager() const
+{
+    return &m_parts->threadGroups;
+}
+
+BcDisplayColorMatcher* BfApplication::GetDisplayColorMatcher() const
+{
+    return &m_parts->colorMatcher;
+}
+
+void BfApplication::Update(const XpSharedPtr<BfNotification>& notification)
+{
+    if (notification->IsCancelled())
+        return;
+    const bfNotificationType type = notification->GetNotificationType();
+    const bool isForBrowser = type == BF_TYPE_LIGHTBOX || type == BF_TYPE_THUMBNAIL;
+    if (type == BF_TYPE_INTERNAL || (!isForBrowser && !notification->IsHandled()))
+        PostNotification(notification);
+    notification->SetHandled(true);
+}
+
+void BfCreateApplication()
+{
+    application = std::make_unique<BfApplication>();
+}
+
+void BfDestroyApplication()
+{
+    application.reset();
+}
+
+void BfChangeViewMode(int viewMode)
+{
+    BfGetApplication()->ChangeViewMode(viewMode);
+}
+
+std::unique_ptr<XpRegistry> BfOpenRegistryKeyForRead(const XpString& name)
+{
+    return XpRegistry::OpenSubKey(BfGetApplication()->GetRegistry(), name, XpRegistryRead);
+}
+
+std::unique_ptr<XpRegistry> BfOpenRegistryKeyForWrite(const XpString& name)
+{
+    return XpRegistry::OpenSubKey(BfGetApplication()->GetRegistry(), name, XpRegistryRead | XpRegistryWrite);
+}

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "BfJobThread.h"
+#include "BfView.h"
+#include "bfBatchParameters.h"
+
+struct bcImageSaveParameters
+{
+    std::vector<XpString> filePathList;
+    BfDevelopmentParameters developParams;
+};
+
+// Stores one set of development settings in many raw files, as a new version of each: the user goes back by
+// choosing the version before. Files that are open in the edit layout are left out.
+//
+// For the progress dialog: BF_NOTIFY_DOCUMENT_LOADED for each file, and then BF_NOTIFY_FILE_SAVED or, for one
+// that was left out, BF_NOTIFY_PROGRESS_PASS_COMPLETE; progress notifications with BF_COMMAND_SAVE, and
+// always BF_NOTIFY_BATCH_COMPLETE. The first reason why files were left out is shown to the user.
+//
+// The shell owns it, until ReleaseViewPeer.
+class BcImageSaveSettings : public BfView
+{
+public:
+    BcImageSaveSettings();
+
+    // For the main thread. Waits for the job before. XpErrSync when there is no thread to be had.
+    XpResult SaveSettings(const bcImageSaveParameters& job);
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+private:
+    struct File
+    {
+        XpString path;
+        bool isOpenInEdit;
+    };
+
+    void Run(const std::stop_token& cancel);
+    bool SaveFile(const File& file, const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
+                  int& problem) const;
+
+    std::vector<File> m_files;
+    bfBatchParameters m_job;
+    BfJobThread m_thread;
+};

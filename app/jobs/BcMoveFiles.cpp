@@ -1,0 +1,151 @@
+#include "BcMoveFiles.h"
+
+#include "BcLabelInfo.h"
+#include "BcPostProblemMessage.h"
+#include "BfDocumentManager.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpFileTransfer.h"
+#include "XpPathText.h"
+
+namespace {
+
+// Whatever lies under the name.
+bool IsTaken(const XpString& path)
+{
+    return XpIsLink(path) || XpIsFile(path) || XpIsDirectory(path);
+}
+
+} // namespace
+
+BcMoveFiles::BcMoveFiles()
+{
+    Observe();
+}
+
+XpResult BcMoveFiles::Start(const bcMoveFileParameters& job, bool isMove)
+{
+    m_thread.Join();
+    m_isMove = isMove;
+    m_targetFolder = job.dstFolder;
+    m_files.clear();
+    m_movedItems.clear();
+    const BfDocumentManager* manager = BfGetDocumentManager();
+    for (size_t i = 0; i < job.filePathList.size(); ++i) {
+        File file;
+        file.source = job.filePathList[i];
+        file.target = XpJoinPath(job.dstFolder, XpGetFileName(file.source));
+        if (i < job.thumbnailItemList.size())
+            file.item = job.thumbnailItemList[i];
+        file.isOpenInEdit = manager && manager->FindSummary(file.source);
+        m_files.push_back(file);
+    }
+    return m_thread.Start([this](const std::stop_token& cancel) { Run(cancel); });
+}
+
+const BcThumbnailItems& BcMoveFiles::GetMovedItems()
+{
+    m_thread.Join();
+    return m_movedItems;
+}
+
+void BcMoveFiles::Update(const XpSharedPtr<BfNotification>& notification)
+{
+    m_thread.Update(*notification, BF_COMMAND_MOVE_FILES);
+}
+
+void BcMoveFiles::Run(const std::stop_token& cancel)
+{
+    BfPostEvent({}, BF_NOTIFY_MOVE_FILES_STARTED);
+    int problem = BC_PROBLEM_READ_ONLY;
+    if (AreFoldersWritable()) {
+        // Before the files: whatever interrupts the job, none is anywhere without its stars and colours.
+        const bool areLabelsSaved = CopyLabels();
+        problem = TransferFiles(cancel);
+        RemoveLabels(areLabelsSaved);
+    }
+    if (!cancel.stop_requested())
+        BcPostProblemMessage(problem);
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_END);
+}
+
+// The files come from one folder.
+bool BcMoveFiles::AreFoldersWritable() const
+{
+    return XpIsDirectoryWritable(m_targetFolder) &&
+           (!m_isMove || m_files.empty() || XpIsDirectoryWritable(XpGetDirectory(m_files.front().source)));
+}
+
+bool BcMoveFiles::CopyLabels()
+{
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    // The target's too: an old entry there must not become that of a new file.
+    (void)labels.Open(m_targetFolder);
+    if (!m_files.empty())
+        (void)labels.Open(XpGetDirectory(m_files.front().source));
+    for (File& file : m_files) {
+        if (IsTaken(file.target))
+            continue;
+        xpint8u rate = 0;
+        xpint8u color = 0;
+        (void)labels.GetRateAndColor(file.source, &rate, &color);
+        labels.SetEntry(file.target, rate, color, false);
+        file.isLabelCopied = true;
+    }
+    return labels.Save() == XpOK;
+}
+
+// Returns the first problem.
+int BcMoveFiles::TransferFiles(const std::stop_token& cancel)
+{
+    const int notTransferred = m_isMove ? BC_PROBLEM_NOT_MOVED : BC_PROBLEM_NOT_COPIED;
+    int problem = BC_PROBLEM_NONE;
+    for (File& file : m_files) {
+        if (cancel.stop_requested())
+            break;
+        int obstacle = FindObstacle(file);
+        if (obstacle == BC_PROBLEM_NONE && IsTaken(file.target))
+            obstacle = notTransferred;
+        if (obstacle == BC_PROBLEM_NONE) {
+            const XpResult result =
+                m_isMove ? XpMovePath(file.source, file.target) : XpCopyPath(file.source, file.target);
+            file.isDone = result == XpOK;
+            if (!file.isDone)
+                obstacle = notTransferred;
+        }
+        if (problem == BC_PROBLEM_NONE)
+            problem = obstacle;
+        // With a full disk or a lost card, each of the next files would fail too, after long copying.
+        if (!file.isDone && obstacle == notTransferred && !IsTaken(file.target))
+            break;
+        if (file.isDone && m_isMove && file.item)
+            m_movedItems.push_back(file.item);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_STEP_DONE);
+        BfPostEvent({}, BF_NOTIFY_MOVE_FILES_FINISHED);
+    }
+    return problem;
+}
+
+int BcMoveFiles::FindObstacle(const File& file) const
+{
+    if (!XpIsFile(file.source))
+        return BC_PROBLEM_MISSING;
+    if (!XpIsFileReadable(file.source))
+        return BC_PROBLEM_NOT_READABLE;
+    if (m_isMove && XpIsImmutable(file.source))
+        return BC_PROBLEM_READ_ONLY;
+    return m_isMove && file.isOpenInEdit ? BC_PROBLEM_OPEN_IN_EDIT : BC_PROBLEM_NONE;
+}
+
+// Of files that are no longer in the one folder, or did not get to the other.
+void BcMoveFiles::RemoveLabels(bool areLabelsSaved)
+{
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    for (const File& file : m_files) {
+        if (file.isDone && m_isMove && areLabelsSaved)
+            labels.RemoveEntry(file.source);
+        else if (!file.isDone && file.isLabelCopied)
+            labels.RemoveEntry(file.target);
+    }
+    (void)labels.Save();
+}

@@ -1,0 +1,60 @@
+#pragma once
+
+#include "BcThumbnailItem.h"
+#include "BfJobThread.h"
+#include "BfView.h"
+
+struct bcMoveFileParameters
+{
+    std::vector<XpString> filePathList;
+    BcThumbnailItems thumbnailItemList; // of the files, in the same order
+    XpString dstFolder;
+};
+
+// Copies or moves pictures to another folder, with their stars and colour labels. What stands there is never
+// replaced, and whatever interrupts it, each file is whole in one of the two folders at least. So dragging
+// the files back undoes it.
+//
+// For the progress dialog: BF_NOTIFY_MOVE_FILES_STARTED, for each file BF_NOTIFY_PROGRESS_STEP_DONE and
+// BF_NOTIFY_MOVE_FILES_FINISHED, and always BF_NOTIFY_PROGRESS_END. The first reason why files were left is
+// shown to the user.
+//
+// The folder tree owns it, until ReleaseViewPeer. All methods but Update belong to the main thread.
+class BcMoveFiles : public BfView
+{
+public:
+    BcMoveFiles();
+
+    // They wait for the job before. XpErrSync when there is no thread to be had.
+    XpResult CopyFiles(const bcMoveFileParameters& job) { return Start(job, false); }
+    XpResult MoveFiles(const bcMoveFileParameters& job) { return Start(job, true); }
+    // Waits for the job. The items of the files that were moved.
+    const BcThumbnailItems& GetMovedItems();
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+private:
+    struct File
+    {
+        XpString source;
+        XpString target;
+        XpSharedPtr<BcThumbnailItem> item; // may be empty
+        bool isOpenInEdit = false;
+        bool isLabelCopied = false;
+        bool isDone = false;
+    };
+
+    XpResult Start(const bcMoveFileParameters& job, bool isMove);
+    void Run(const std::stop_token& cancel);
+    bool AreFoldersWritable() const;
+    bool CopyLabels();
+    int TransferFiles(const std::stop_token& cancel);
+    int FindObstacle(const File& file) const;
+    void RemoveLabels(bool areLabelsSaved);
+
+    std::vector<File> m_files;
+    XpString m_targetFolder;
+    bool m_isMove = false;
+    BcThumbnailItems m_movedItems;
+    BfJobThread m_thread;
+};

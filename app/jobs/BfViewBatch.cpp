@@ -1,0 +1,157 @@
+#include "BfViewBatch.h"
+
+#include "BcPostProblemMessage.h"
+#include "BfDocument.h"
+#include "BfDocumentManager.h"
+#include "BfStringsManager.h"
+#include "BfViewBatchFileStrategyJpegTiff.h"
+#include "BfViewBatchFileStrategyRAW.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+
+#include <codecvt>
+#include <locale>
+#include <string>
+
+namespace {
+
+void PostLogLine(const XpString& text, const XpSharedPtr<BfDocument>& document = {})
+{
+    BfPostEvent(document, BF_NOTIFY_PROGRESS_LOG, BfMakeData(text));
+}
+
+XpString GetLogName()
+{
+    const XpDateTime now = XpDateTime::GetCurrentTime();
+    XpString name;
+    name.Format("LuvaraKT%04d%02d%02d%02d%02d%02d.log", now.GetYear(), now.GetMonth(), now.GetDay(),
+                now.GetHour(), now.GetMinute(), now.GetSecond());
+    return name;
+}
+
+// Little-endian, as this system has it. Bytes of a file name that are no UTF-8 become replacement marks.
+std::u16string ToUTF16(const XpString& text)
+{
+    using Codec = std::codecvt<char16_t, char8_t, std::mbstate_t>;
+    const auto& codec = std::use_facet<Codec>(std::locale::classic());
+    const auto* from = reinterpret_cast<const char8_t*>(text.c_str());
+    const char8_t* const end = from + text.GetLength();
+    std::u16string converted(size_t(text.GetLength()), 0);
+    char16_t* to = converted.data();
+    while (from != end) {
+        std::mbstate_t state{};
+        if (codec.in(state, from, end, from, to, converted.data() + converted.size(), to) != Codec::ok) {
+            *to++ = 0xFFFD;
+            ++from;
+        }
+    }
+    converted.resize(size_t(to - converted.data()));
+    return converted;
+}
+
+} // namespace
+
+BfViewBatch::BfViewBatch()
+{
+    Observe();
+}
+
+XpResult BfViewBatch::StartBatch(const bfBatchParameters& params)
+{
+    m_thread.Join();
+    m_params = params;
+    m_bActive = true;
+    return m_thread.Start([this](const std::stop_token& cancel) { RunBatch(cancel); });
+}
+
+void BfViewBatch::Update(const XpSharedPtr<BfNotification>& notification)
+{
+    if (!m_bActive)
+        return;
+    if (notification->GetCode() == BF_NOTIFY_PROGRESS_ABORT) {
+        m_thread.Stop();
+        notification->SetHandled(true);
+    }
+    m_thread.Update(*notification, BF_COMMAND_SAVE);
+
+    // Nobody sits there to answer questions.
+    const auto* prompt = dynamic_cast<const BfNotificationWithPrompt*>(notification.get());
+    if (!prompt || notification->GetDocument())
+        return;
+    notification->SetResult(BF_PROMPT_YES);
+    notification->SetHandled(true);
+    if (notification->GetNotificationType() == BF_TYPE_ERROR)
+        PostLogLine(prompt->GetMessage());
+}
+
+void BfViewBatch::RunBatch(const std::stop_token& cancel)
+{
+    if (!XpIsDirectory(m_params.targetFolder))
+        (void)XpMakeDirectories(m_params.targetFolder);
+    CreateLog();
+    int problem = BC_PROBLEM_NONE;
+    for (const bfBatchFileName& file : m_params.fileNameList) {
+        if (cancel.stop_requested())
+            PostLogLine(BfFormatString("Messages/Batch/SkipProcessing", XpGetFileName(file.sourcePath)));
+        else
+            RunFile(file, cancel, problem);
+    }
+    if (!cancel.stop_requested())
+        BcPostProblemMessage(problem);
+    PostLogLine(BfGetString("Messages/Batch/BatchComplete"));
+    m_bActive = false;
+    BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
+}
+
+void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& cancel, int& problem)
+{
+    const XpString target = XpJoinPath(m_params.targetFolder, file.targetName);
+    const auto document = BfDocument::Create(BfDocumentManager::MakeSummary(file.sourcePath));
+    const XpString name = XpGetFileName(file.sourcePath);
+    PostLogLine(BfFormatString("Messages/Batch/Proccessing", name));
+    const XpString folder = XpGetDirectory(target);
+    if (!XpIsDirectory(folder)) {
+        const XpResult result = XpMakeDirectories(folder);
+        if (result != XpOK && !XpIsDirectory(folder)) {
+            PostLogLine(BfGetErrorString(result, name), document);
+            return;
+        }
+    }
+
+    BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
+    bool isWritten = false;
+    if (m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
+        isWritten = BfViewBatchFileStrategyRAW(m_params, file.sourcePath, target, file.version)
+                        .Run(document, cancel, problem);
+    else
+        isWritten = BfViewBatchFileStrategyJpegTiff(m_params, file.sourcePath, target, file.version)
+                        .Run(document, cancel, problem);
+    const char* const message =
+        isWritten ? "Messages/Batch/CompleteProcessing" : "Messages/Batch/SkipProcessing";
+    PostLogLine(BfFormatString(message, name), document);
+    BfPostEvent(document, BF_NOTIFY_FILE_SAVED);
+    AppendToLog((isWritten ? "OK," : "E003,") + file.sourcePath + "," + target + "\r\n");
+}
+
+void BfViewBatch::CreateLog()
+{
+    m_logPath = XpJoinPath(m_params.targetFolder, GetLogName());
+    XpFile log;
+    constexpr uint16_t byteOrderMark = 0xFEFF;
+    if (log.Open(m_logPath, XpOpenWrite) != XpOK || log.WriteUInt16(byteOrderMark, XpByteOrderLittleEndian) ||
+        log.Close())
+        m_logPath = "";
+}
+
+void BfViewBatch::AppendToLog(const XpString& line) const
+{
+    XpFile log;
+    if (m_logPath.IsEmpty() || log.Open(m_logPath, XpOpenUpdate) != XpOK)
+        return;
+    const std::u16string text = ToUTF16(line);
+    // What became of the files is on the screen too.
+    (void)log.Seek(0, XpSeekFromEnd);
+    (void)log.Write(text.data(), int64_t(text.size() * sizeof(char16_t)));
+    (void)log.Close();
+}

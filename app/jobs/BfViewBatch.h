@@ -1,0 +1,41 @@
+#pragma once
+
+#include "BfJobThread.h"
+#include "BfView.h"
+#include "bfBatchParameters.h"
+
+#include <atomic>
+
+// Makes new files from many raw files in one run. The batch dialog owns it, until ReleaseViewPeer.
+//
+// A progress dialog follows the run: BF_NOTIFY_DOCUMENT_LOADED and BF_NOTIFY_FILE_SAVED around each file,
+// also around one that was left out, progress notifications with BF_COMMAND_SAVE, BF_NOTIFY_PROGRESS_LOG with
+// a line for the user, and BF_NOTIFY_BATCH_COMPLETE at the end. A log file in the target's folder says what
+// became of each file.
+class BfViewBatch : public BfView
+{
+public:
+    BfViewBatch();
+
+    // Asks and tells the user what stands between the job and its start, and changes the job by the answers.
+    // XpOK when it may start. For the main thread.
+    static XpResult ValidateParameters(bfBatchParameters& params);
+    // Finds the names of the new files, no two of them alike.
+    static void BuildTargetPaths(bfBatchParameters& params);
+
+    // Waits for the run before. This one waits for its progress dialog, for 3 seconds at most.
+    XpResult StartBatch(const bfBatchParameters& params);
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+private:
+    void RunBatch(const std::stop_token& cancel);
+    void RunFile(const bfBatchFileName& file, const std::stop_token& cancel, int& problem);
+    void CreateLog();
+    void AppendToLog(const XpString& line) const;
+
+    bfBatchParameters m_params;
+    XpString m_logPath;
+    std::atomic<bool> m_bActive = false;
+    BfJobThread m_thread;
+};

@@ -1,0 +1,48 @@
+#pragma once
+
+#include "XpSharedPtr.h"
+#include "XpString.h"
+
+#include <memory>
+#include <stop_token>
+
+class BfDocument;
+struct bfBatchParameters;
+
+namespace quor_velmic {
+class IVmImage;
+}
+
+// Writes one file of a job: one class for each kind of target. Whatever fails, the target is as before. The
+// job and the paths must live as long.
+class BfViewBatchFileStrategy
+{
+public:
+    BfViewBatchFileStrategy(const bfBatchParameters& job, const XpString& source, const XpString& target,
+                            xpint32 version)
+        : m_job(job), m_source(source), m_target(target), m_version(version)
+    {
+    }
+    virtual ~BfViewBatchFileStrategy() = default;
+    BfViewBatchFileStrategy(const BfViewBatchFileStrategy&) = delete;
+    BfViewBatchFileStrategy& operator=(const BfViewBatchFileStrategy&) = delete;
+
+    // Whether the target is written. If not, `problem` says why (bcProblem), unless it has been cancelled or
+    // another problem stands there already. The document is the sender of the progress.
+    [[nodiscard]] bool Run(const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
+                           int& problem) const;
+
+protected:
+    // From the opened source. The settings of the job are its current version.
+    [[nodiscard]] virtual bool Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
+                                     const std::stop_token& cancel) const = 0;
+
+    const bfBatchParameters& m_job;
+    const XpString& m_source;
+    const XpString& m_target;
+    const xpint32 m_version;
+
+private:
+    std::unique_ptr<quor_velmic::IVmImage> OpenSource(int& problem) const;
+    bool AddJobSettings(quor_velmic::IVmImage& image) const;
+};

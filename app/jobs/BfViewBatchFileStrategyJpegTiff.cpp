@@ -1,0 +1,40 @@
+#include "BfViewBatchFileStrategyJpegTiff.h"
+
+#include "BfDocument.h"
+#include "BfPictureFile.h"
+#include "IVmImage.h"
+#include "MyClallbak.h"
+#include "XpImageIoKTF_RAW.h"
+#include "bfBatchParameters.h"
+
+bool BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& document,
+                                            quor_velmic::IVmImage& image, const std::stop_token& cancel) const
+{
+    const BfExportParameters& output = m_job.exportParams;
+    const bool isJpeg = output.GetType() == BF_FILE_KIND_JPEG;
+    const int bits = output.GetBitCount() == 16 ? 16 : 8;
+    const bfPixmapType type = isJpeg ? BF_PIXMAP_YCBCR8 : bits == 16 ? BF_PIXMAP_RGB16 : BF_PIXMAP_RGB8;
+    const bool isAsShot = !m_job.useDevelopParams && m_version < 0;
+    const XpSharedPtr<XpPixmapBase> pixmap = BfDocument::DevelopImageForOutput(
+        document, &image, type, output.GetColorSpace(),
+        image.GetVersion(isAsShot ? 0 : image.GetCurrentVersion()), 0, cancel);
+    if (!pixmap)
+        return false;
+
+    BfPictureFile picture;
+    picture.pixmap = pixmap.get();
+    picture.sourceTags = XpImageIoKTF_RAW().GetTiffTagManager(m_source);
+    picture.colorSpace = output.GetColorSpace();
+    picture.orientation = image.GetRotation();
+    const auto crop = image.GetCropRect();
+    picture.rectangle = ComputeAspectRect(ComputeAspectClass(picture.sourceTags),
+                                          {crop.left, crop.top, crop.right + 1, crop.bottom + 1});
+    picture.trim = true;
+    // The development has told of its own progress.
+    MyClallbak callback(cancel, std::make_shared<BfNotificationProgress>(document, BF_COMMAND_SAVE, nullptr),
+                        100, 0);
+    const XpResult result =
+        isJpeg ? BfWriteJpegFile(m_target, picture, BfGetJpegQuality(output.GetQuality()), &callback)
+               : BfWriteTiffFile(m_target, picture, bits, &callback);
+    return result == XpOK;
+}

@@ -1,0 +1,14 @@
+#pragma once
+
+#include "BfViewBatchFileStrategy.h"
+
+// Develops a raw file into a JPEG or TIFF file, in the frame that the camera has set.
+class BfViewBatchFileStrategyJpegTiff : public BfViewBatchFileStrategy
+{
+public:
+    using BfViewBatchFileStrategy::BfViewBatchFileStrategy;
+
+protected:
+    [[nodiscard]] bool Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
+                             const std::stop_token& cancel) const override;
+};

@@ -1,0 +1,15 @@
+#pragma once
+
+#include "BfViewBatchFileStrategy.h"
+
+// Writes a raw file anew, which may be its own target. Settings of the job become a new version, and the
+// versions before it stay.
+class BfViewBatchFileStrategyRAW : public BfViewBatchFileStrategy
+{
+public:
+    using BfViewBatchFileStrategy::BfViewBatchFileStrategy;
+
+protected:
+    [[nodiscard]] bool Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
+                             const std::stop_token& cancel) const override;
+};

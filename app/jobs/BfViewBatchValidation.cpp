@@ -1,0 +1,142 @@
+#include "BfViewBatch.h"
+
+#include "BfDocSummary.h"
+#include "BfDocumentManager.h"
+#include "BfShell.h"
+#include "BfStringsManager.h"
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+#include "XpStandardFolders.h"
+
+#include <map>
+#include <set>
+#include <string_view>
+
+namespace {
+
+struct LessNoCase
+{
+    bool operator()(const XpString& a, const XpString& b) const { return a.CompareNoCase(b) < 0; }
+};
+
+int Warn(const XpString& message, int buttons = BF_PROMPT_OK)
+{
+    return ShowMessageDialog(BF_PROMPT_ICON_WARNING | buttons, message);
+}
+
+XpString TrimLeadingSpace(const XpString& name)
+{
+    const std::string_view text = name.GetView();
+    return XpString(text.substr(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size())));
+}
+
+bool CheckNames(bfBatchParameters& params)
+{
+    XpString forbidden;
+    for (const char character : XpGetInvalidFileNameChars().GetView())
+        forbidden.AppendFormat("%c ", character);
+    for (bfBatchFileName& file : params.fileNameList) {
+        file.outputName = TrimLeadingSpace(file.outputName);
+        if (!XpIsValidFileName(file.outputName)) {
+            Warn(BfFormatString("Errors/File/InvalidFileName", forbidden));
+            return false;
+        }
+    }
+    return true;
+}
+
+bool CheckFolder(const XpString& folder)
+{
+    if (folder.IsEmpty()) {
+        Warn(BfGetString("Errors/MakeFolder/InvalidName"));
+        return false;
+    }
+    if (XpIsDirectory(folder))
+        return true;
+    if (Warn(BfFormatString("Warnings/MakeFolder/NotExists", folder), BF_PROMPT_OK | BF_PROMPT_CANCEL) !=
+        BF_PROMPT_OK)
+        return false;
+    const XpResult result = XpMakeDirectories(folder);
+    if (result == XpOK || XpIsDirectory(folder))
+        return true;
+    Warn(BfGetErrorString(result, folder));
+    return false;
+}
+
+// Leaves out the files whose targets are to stay. False when the user wants none of it.
+bool AskToReplace(bfBatchParameters& params)
+{
+    std::vector<bfBatchFileName> files;
+    bool isAsking = true;
+    for (const bfBatchFileName& file : params.fileNameList) {
+        const XpString target = XpJoinPath(params.targetFolder, file.targetName);
+        const int answer = isAsking && XpIsFile(target)
+                               ? Warn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target)),
+                                      BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_NO | BF_PROMPT_YES_TO_ALL)
+                               : BF_PROMPT_YES;
+        if (answer == BF_PROMPT_CANCEL)
+            return false;
+        if (answer == BF_PROMPT_YES_TO_ALL)
+            isAsking = false;
+        if (answer != BF_PROMPT_NO)
+            files.push_back(file);
+    }
+    params.fileNameList = files;
+    return true;
+}
+
+} // namespace
+
+XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
+{
+    if (!CheckNames(params))
+        return XpErrGeneric;
+    const auto isNotRaw = [](const bfBatchFileName& file) {
+        return BfGetFileKind(file.sourcePath) != BF_FILE_KIND_RAW;
+    };
+    if (std::erase_if(params.fileNameList, isNotRaw) > 0)
+        Warn(BfGetString("Warnings/FileBrowser/BatchUnsupportedFile"));
+    if (!CheckFolder(params.targetFolder))
+        return XpErrGeneric;
+    BuildTargetPaths(params);
+    if (!AskToReplace(params))
+        return XpErrGeneric;
+    if (params.fileNameList.empty()) {
+        Warn(BfGetString("Messages/Batch/EmptyFile"));
+        return XpErrGeneric;
+    }
+    return XpOK;
+}
+
+void BfViewBatch::BuildTargetPaths(bfBatchParameters& params)
+{
+    // Letter case makes no difference: the folder may lie on a memory card.
+    std::set<XpString, LessNoCase> names;
+    std::set<XpString, LessNoCase> sources;
+    for (bfBatchFileName& file : params.fileNameList) {
+        file.targetName = BfDocumentManager::MakeOutputPath(file.outputName + XpGetExtension(file.sourcePath),
+                                                            params.exportParams.GetType());
+        names.insert(file.targetName);
+        sources.insert(file.sourcePath);
+    }
+    // A file that waits for its turn must not be replaced before.
+    const auto isOtherSource = [&](const bfBatchFileName& file, const XpString& name) {
+        const XpString target = XpJoinPath(params.targetFolder, name);
+        return sources.contains(target) && target.CompareNoCase(file.sourcePath) != 0;
+    };
+    std::map<XpString, int, LessNoCase> counts; // of the files before that wanted the name
+    for (bfBatchFileName& file : params.fileNameList) {
+        const XpString wanted = file.targetName;
+        int number = counts[wanted]++;
+        if (number == 0 && !isOtherSource(file, wanted))
+            continue;
+        XpString title;
+        XpString extension;
+        XpSplitPath(wanted, nullptr, &title, &extension);
+        do {
+            file.targetName = title;
+            file.targetName.AppendFormat("(%d)", std::max(number++, 1));
+            file.targetName += extension;
+        } while (isOtherSource(file, file.targetName) || !names.insert(file.targetName).second);
+    }
+}

@@ -1,0 +1,123 @@
+#pragma once
+
+#include "BcLbViewport.h"
+#include "BfNotification.h"
+#include "BfPixmapCache.h"
+
+#include <atomic>
+#include <functional>
+#include <mutex>
+#include <stop_token>
+
+namespace quor_velmic {
+class IVmImage;
+class VmUserParameter;
+} // namespace quor_velmic
+
+// What the pane paints, all of one moment.
+struct BcLbFrame : BcLbLayout
+{
+    // The shown part of the picture, reduced to the size in which it is drawn; the same object until
+    // something changes. Empty when there is no picture yet.
+    XpSharedPtr<BfPixmap> pixmap;
+    XpRectTemplate<double> source; // what goes to `draw`, in pixels of the pixmap
+};
+
+// One file in the large preview or on its way to the printer. Nothing is opened before it is asked for.
+//
+// The best picture so far is shown: the preview inside a raw file or the thumbnail of a JPEG file, and then
+// the whole picture, which is developed once. Zooming and panning take their part of it. How its colours are
+// meant stands in the pixels (XpDisplayImage::GetProfile).
+//
+// Any thread may call the methods. Those that load, open, develop or create return when that is done.
+class BcLbDocument : public BfDocumentObject
+{
+public:
+    explicit BcLbDocument(const XpString& path) : m_path(path) {}
+
+    const XpString& GetFilePath() const { return m_path; }
+    XpString GetDisplayName() const;
+    bool IsRaw() const;
+
+    // Reads what the file says of its picture, unless that is known; with `force` in any case. False when it
+    // can't be read.
+    bool LoadProperties(bool force);
+    // Of the upright picture; 0 x 0 while it is unknown.
+    XpSize GetImageSize() const { return GetLayout().imageSize; }
+    // The settings with which a raw file was saved; empty when it has none.
+    XpSharedPtr<const quor_velmic::VmUserParameter> GetStoredSettings() const;
+
+    // The picture that is there at once. It may be small, and TIFF files have none.
+    void LoadPreview();
+    // Shows the whole picture. False when that is there already, when the file or the memory don't allow it,
+    // and when somebody has stopped it. BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS tells how far a raw file is.
+    bool DevelopAndWait();
+    // In percent: 100 before the development, 0 when it has ended.
+    int GetRenderProgress() const { return m_progress; }
+
+    // For printing and trimming: keeps the file open for CreateDevelopedPixmap, and learns the exact size.
+    bool OpenEngineImage();
+    // The whole picture, upright, in 1 sRGB or 2 Adobe RGB. The qualities are 1, which gives raw files an
+    // eighth of their size, and 2 for all of it. Empty unless it is complete.
+    XpSharedPtr<BfPixmapCache> CreateDevelopedPixmap(int quality, int colorSpace);
+
+    // Ends for good what develops this file, and doesn't wait for it.
+    void StopDevelopment() { m_stop.request_stop(); }
+    bool IsStopped() const { return m_stop.stop_requested(); }
+    // The same, and gives back the memory: the preview is shown again. Whether there was anything.
+    bool ReleaseEngineImages();
+
+    BcLbViewport GetViewport() const;
+    BcLbLayout GetLayout() const { return GetViewport().GetLayout(); }
+    // Makes the pixmap when something has changed since the last call.
+    BcLbFrame GetFrame() const;
+    // Has one of the viewport's methods change what is shown, and returns its answer.
+    bool ChangeViewport(const std::function<bool(BcLbViewport&)>& change);
+
+    // A small picture of the whole; empty when there is none.
+    XpSharedPtr<BfPixmap> GetNavigatorPixmap() const;
+    XpSharedPtr<BfPixmap> GetHistogramPixmap() const { return GetNavigatorPixmap(); }
+    // The part of it inside the camera's aspect ratio.
+    XpRect GetAspectRect() const;
+
+private:
+    using Pixels = XpSharedPtr<XpPixmapNSImageRGBA8>;
+
+    // What the file says of its picture.
+    struct Properties
+    {
+        XpSize storedSize;
+        int orientation = 0; // the quarter turns, to the left, that show it upright
+        uint32_t aspectClass = 0;
+        XpSharedPtr<const quor_velmic::VmUserParameter> settings;
+    };
+    // A frame, and what it was made from.
+    struct Cut
+    {
+        Pixels picture;
+        Pixels reduced; // the whole picture, as large as the zoom shows it
+        BcLbFrame frame;
+    };
+
+    Properties GetProperties() const;
+    XpSharedPtr<quor_velmic::IVmImage> FindOrOpenImage() const;
+    int GetOrientation(const quor_velmic::IVmImage& image) const;
+    Pixels DevelopRawFile(XpRect& aspectRect);
+    bool SetPicture(Pixels BcLbDocument::*place, const Pixels& picture, const XpRect& aspectRect);
+    const Pixels& FindPicture() const { return m_developed ? m_developed : m_preview; } // with the lock held
+    static void MakeFrame(Cut& cut);
+
+    const XpString m_path;
+    std::stop_source m_stop;
+    std::atomic<int> m_progress = 100;
+
+    mutable std::mutex m_mutex; // guards what follows
+    Properties m_properties;
+    XpSharedPtr<quor_velmic::IVmImage> m_engineImage;
+    BcLbViewport m_viewport;
+    Pixels m_preview;
+    Pixels m_developed;
+    XpSharedPtr<BfPixmap> m_small;
+    XpRect m_smallAspectRect;
+    mutable Cut m_cut;
+};

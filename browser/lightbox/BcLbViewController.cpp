@@ -1,0 +1,313 @@
+#include "BcLbViewController.h"
+
+#include "BcLbFileWatch.h"
+#include "BfConfiguration.h"
+#include "BfOperationSettings.h"
+
+#include <array>
+
+namespace {
+
+// Whoever holds down an arrow key looks at no picture as long as this.
+constexpr auto glance = std::chrono::milliseconds(100);
+constexpr auto timeBetweenLooks = std::chrono::seconds(1);
+
+template <class Value>
+void Store(void (BfConfiguration::*set)(Value), Value value)
+{
+    if (BfConfiguration* configuration = BfGetConfiguration())
+        (configuration->*set)(value);
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE);
+}
+
+} // namespace
+
+BcLbViewController::BcLbViewController()
+    : m_watcher([this] { WatchFiles(); }), m_developer([this] { DevelopPictures(); })
+{
+    if (BfNotificationManager* manager = BfGetNotificationManager())
+        manager->AddObserver(this);
+}
+
+BcLbViewController::~BcLbViewController()
+{
+    if (BfNotificationManager* manager = BfGetNotificationManager())
+        manager->RemoveObserver(this);
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isEnding = true;
+    }
+    m_changed.notify_all();
+    m_watcher.join();
+    if (const XpSharedPtr<BcLbDocument> document = GetDocument())
+        document->StopDevelopment();
+    m_developer.join();
+}
+
+void BcLbViewController::Update(const XpSharedPtr<BfNotification>& notification)
+{
+    if (notification->GetCode() != BF_NOTIFY_VIEW_MODE_CHANGED)
+        return;
+    {
+        const std::lock_guard lock(m_mutex); // or the watcher, about to wait, would miss it
+    }
+    m_changed.notify_all();
+}
+
+void BcLbViewController::SetCurrentFile(const XpString& path)
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        if (path == m_path)
+            return;
+        m_path = path;
+        m_isFileNew = true;
+    }
+    m_changed.notify_all();
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE);
+}
+
+void BcLbViewController::ReloadFile()
+{
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isFileNew = true;
+    }
+    m_changed.notify_all();
+}
+
+XpSharedPtr<BcLbDocument> BcLbViewController::GetDocument() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_document;
+}
+
+void BcLbViewController::ExpectOwnWrite()
+{
+    const std::lock_guard lock(m_mutex);
+    m_isOwnWriteAwaited = true;
+}
+
+void BcLbViewController::SetPaneSize(const XpSize& size)
+{
+    if (size.w <= 0 || size.h <= 0)
+        return;
+    bool isChanged = false;
+    {
+        const std::lock_guard lock(m_mutex);
+        m_paneSize = size;
+        isChanged = m_document && m_document->ChangeViewport(
+                                      [&](BcLbViewport& viewport) { return viewport.SetPaneSize(size); });
+    }
+    if (isChanged)
+        BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED);
+}
+
+void BcLbViewController::Scroll(int dx, int dy)
+{
+    ChangeViewport([&](BcLbViewport& viewport) { return viewport.Scroll(dx, dy); },
+                   BF_NOTIFY_LIGHTBOX_REDRAW);
+}
+
+void BcLbViewController::ZoomIn()
+{
+    ChangeViewport(&BcLbViewport::ZoomIn, BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED);
+}
+
+void BcLbViewController::ZoomOut()
+{
+    ChangeViewport(&BcLbViewport::ZoomOut, BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED);
+}
+
+void BcLbViewController::FitToWindow()
+{
+    ChangeViewport(&BcLbViewport::FitToWindow, BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED);
+}
+
+void BcLbViewController::ActualPixels()
+{
+    ChangeViewport(&BcLbViewport::ActualPixels, BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED);
+}
+
+void BcLbViewController::ChangeViewport(const std::function<bool(BcLbViewport&)>& change,
+                                        bfNotificationCode event)
+{
+    const XpSharedPtr<BcLbDocument> document = GetDocument();
+    if (document && document->ChangeViewport(change))
+        BfPostLightboxEvent(event);
+}
+
+void BcLbViewController::SetShowNavigator(bool isShown)
+{
+    Store(&BfConfiguration::SetShowNavigator, isShown);
+}
+
+void BcLbViewController::SetShowHistogram(bool isShown)
+{
+    Store(&BfConfiguration::SetShowHistogram, isShown);
+}
+
+void BcLbViewController::SetGridMode(int mode)
+{
+    Store(&BfConfiguration::SetGridMode, mode);
+}
+
+int BcLbViewController::GetGridSpacing()
+{
+    constexpr std::array spacings = {0, 20, 50, 100};
+    const BfConfiguration* configuration = BfGetConfiguration();
+    return configuration ? spacings[size_t(configuration->GetGridMode())] : 0;
+}
+
+bool BcLbViewController::IsGridVisible() const
+{
+    const XpSharedPtr<BcLbDocument> document = GetDocument();
+    const BcLbLayout layout = document ? document->GetLayout() : BcLbLayout();
+    return layout.imageSize.w > 0 && layout.zoom * GetGridSpacing() >= 400;
+}
+
+void BcLbViewController::SetShowParameters(bool isShown)
+{
+    m_isShowingParameters = isShown;
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE);
+}
+
+bool BcLbViewController::IsParametersViewShown() const
+{
+    if (!m_isShowingParameters || BfGetViewMode() != BF_VIEW_MODE_LIGHTBOX || !m_imageView.HasParameters())
+        return false;
+    const std::lock_guard lock(m_mutex);
+    return !m_path.IsEmpty();
+}
+
+BcLbViewController::Task BcLbViewController::FindTask() const
+{
+    if (m_isFileNew)
+        return Task::Open;
+    if (!m_document)
+        return Task::Wait;
+    // Another layout needs the memory more, and may change the file.
+    const bool isInView = BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX;
+    if (m_document->IsStopped())
+        return isInView ? Task::Open : Task::Wait;
+    return isInView ? Task::Watch : Task::Release;
+}
+
+void BcLbViewController::WatchFiles()
+{
+    BcLbFileWatch watch;
+    std::unique_lock lock(m_mutex);
+    while (!m_isEnding) {
+        switch (FindTask()) {
+        case Task::Wait:
+            m_changed.wait(lock);
+            break;
+        case Task::Open:
+            OpenFile(lock, watch);
+            break;
+        case Task::Release: {
+            const XpSharedPtr<BcLbDocument> document = m_document;
+            lock.unlock();
+            (void)document->ReleaseEngineImages();
+            lock.lock();
+            break;
+        }
+        case Task::Watch:
+            WatchFile(lock, watch);
+            break;
+        }
+    }
+}
+
+void BcLbViewController::OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch)
+{
+    m_isFileNew = false;
+    m_isOwnWriteAwaited = false;
+    const XpString path = m_path;
+    const XpSharedPtr<BcLbDocument> former = m_document;
+    lock.unlock();
+
+    if (former)
+        former->StopDevelopment();
+    XpSharedPtr<BcLbDocument> document;
+    if (!path.IsEmpty()) {
+        watch.Start(path);
+        document = std::make_shared<BcLbDocument>(path);
+        (void)document->LoadProperties(false);
+        document->LoadPreview();
+    }
+
+    lock.lock();
+    if (document) {
+        const bool isReload = former && former->GetFilePath() == path;
+        const BcLbViewport old = isReload ? former->GetViewport() : BcLbViewport();
+        (void)document->ChangeViewport([&](BcLbViewport& viewport) {
+            const XpSize imageSize = viewport.GetLayout().imageSize;
+            viewport = old;
+            (void)viewport.SetImageSize(imageSize);
+            return viewport.SetPaneSize(m_paneSize);
+        });
+    }
+    m_document = document;
+    m_shownSince = Clock::now();
+    m_isDevelopmentDue = bool(document);
+    lock.unlock();
+    m_changed.notify_all();
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED);
+    lock.lock();
+}
+
+void BcLbViewController::WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch)
+{
+    if (m_changed.wait_for(lock, timeBetweenLooks) == std::cv_status::no_timeout)
+        return;
+    if (std::exchange(m_isOwnWriteAwaited, false))
+        watch.ExpectOwnWrite();
+    const XpSharedPtr<BcLbDocument> document = m_document;
+    lock.unlock();
+    const BcLbFileWatch::Change change = watch.Look();
+    if (change == BcLbFileWatch::Change::OwnWrite)
+        (void)document->LoadProperties(true);
+    lock.lock();
+    if (change != BcLbFileWatch::Change::Outside || m_isFileNew)
+        return;
+    OpenFile(lock, watch);
+    lock.unlock();
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_DOCUMENT_OPENED);
+    lock.lock();
+}
+
+void BcLbViewController::DevelopPictures()
+{
+    std::unique_lock lock(m_mutex);
+    while (!m_isEnding) {
+        const Clock::time_point due = m_shownSince + glance;
+        if (!m_isDevelopmentDue) {
+            m_changed.wait(lock);
+        } else if (Clock::now() < due) {
+            m_changed.wait_until(lock, due);
+        } else {
+            m_isDevelopmentDue = false;
+            XpSharedPtr<BcLbDocument> document = m_document;
+            lock.unlock();
+            Develop(*document);
+            document.reset(); // it may be the last to hold it
+            lock.lock();
+        }
+    }
+}
+
+void BcLbViewController::Develop(BcLbDocument& document)
+{
+    if (document.IsStopped() || !document.LoadProperties(false))
+        return;
+    if (document.IsRaw())
+        BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_PREVIEW_READY);
+    const BcLbLayout before = document.GetLayout();
+    if (!document.DevelopAndWait())
+        return;
+    (void)document.GetFrame(); // the first one takes the longest
+    if (document.GetLayout() != before)
+        BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED);
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_RENDERED);
+}

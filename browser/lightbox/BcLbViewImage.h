@@ -1,0 +1,35 @@
+#pragma once
+
+#include "BfDevelopmentParameters.h"
+#include "BfNotificationManager.h"
+#include "BfUIPlug.h"
+
+#include <mutex>
+
+class BcLbDocument;
+
+// The model of the pane with the large preview. Its owner gets BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED and
+// BF_NOTIFY_LIGHTBOX_REDRAW, and UpdateUI after all that changes the picture. The lightbox controller makes
+// it.
+class BcLbViewImage : public IBfNotificationObserver, public BfUIPlug
+{
+public:
+    BcLbViewImage();
+    ~BcLbViewImage() override;
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+    // What is shown; empty when there is nothing.
+    static XpSharedPtr<BcLbDocument> GetDocument();
+
+    // The settings that are stored in the raw file shown last, under that file's name.
+    BfDevelopmentParameters GetParameters() const;
+    bool HasParameters() const; // whether it has any
+
+private:
+    void TakeParameters();
+
+    mutable std::mutex m_mutex; // guards what follows
+    BfDevelopmentParameters m_parameters;
+    bool m_hasParameters = false;
+};

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "BfNotificationManager.h"
+#include "BfUIPlug.h"
+#include "XpGeometry.h"
+
+// The model of the small picture with a frame around the part that the pane shows. Its owner releases it with
+// ReleaseViewPeer; until then UpdateUI tells it of every change, and BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED,
+// BF_NOTIFY_LIGHTBOX_PREVIEW_READY and BF_NOTIFY_LIGHTBOX_RENDERED that its size may be another.
+class BcLbViewNavigator : public IBfNotificationObserver, public BfUIPlug
+{
+public:
+    BcLbViewNavigator();
+    ~BcLbViewNavigator() override;
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+    // Only while the pane shows a part of the picture, if the user wants it.
+    bool IsShown() const;
+    // At most 160 x 160, with the border.
+    XpSize GetImageSize() const;
+    // The frame, inside the border.
+    XpRect GetVisibleRect() const;
+};

@@ -1,0 +1,238 @@
+#include "CBcThumbnailBrowser.h"
+
+#include "BfDocument.h"
+#include "ListFolderFiles.h"
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+#include "XpSingleLock.h"
+
+#include <algorithm>
+
+namespace {
+
+// As many pictures as the first screen shows. They don't wait for the rest of the folder.
+constexpr size_t firstScreen = 100;
+
+} // namespace
+
+CBcThumbnailBrowser::CBcThumbnailBrowser() : m_sortThread([this] { FilterSortWorker(); })
+{
+    if (BfNotificationManager* manager = BfGetNotificationManager())
+        manager->AddObserver(this);
+}
+
+CBcThumbnailBrowser::~CBcThumbnailBrowser()
+{
+    if (BfNotificationManager* manager = BfGetNotificationManager())
+        manager->RemoveObserver(this);
+    {
+        const std::lock_guard lock(m_wishMutex);
+        m_isEnding = true;
+    }
+    m_wished.notify_one();
+    m_sortThread.join();
+    m_propertyLoader.Stop();
+    ReplaceItems("", BC_FOLDER_NONE, {});
+}
+
+void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification)
+{
+    switch (notification->GetCode()) {
+    case BF_NOTIFY_BROWSER_FOLDER_REQUESTED:
+        if (const auto* path = notification->GetValueOf<XpString>())
+            SetFolder(*path);
+        break;
+    case BF_NOTIFY_BROWSER_DATABASE_READY:
+        if (const auto* content = notification->GetValueOf<XpSharedPtr<const BcFolderContent>>())
+            BuildItemList(*content);
+        break;
+    case BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED:
+        if (const auto* item = notification->GetValueOf<XpSharedPtr<BcThumbnailItem>>())
+            AddLoadedItem(*item);
+        break;
+    case BF_NOTIFY_BROWSER_RATING_CHANGED:
+    case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
+        UpdateUI();
+        break;
+    case BF_NOTIFY_PROGRESS_FINISHED:
+        if (const XpSharedPtr<BfDocument> document = notification->GetDocument())
+            AddFile(document->GetFilePath());
+        break;
+    case BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED:
+        WakeWorker([](Wishes&) {});
+        break;
+    case BF_NOTIFY_LIGHTBOX_DOCUMENT_OPENED: // another program has changed the file
+        if (const XpSharedPtr<BcThumbnailItem> item = GetCurrentItem())
+            ReloadItem(*item);
+        break;
+    default:
+        break;
+    }
+}
+
+void CBcThumbnailBrowser::SetFolder(const XpString& path)
+{
+    ReplaceItems(path, path.IsEmpty() ? BC_FOLDER_NONE : BC_FOLDER_LOADING, {});
+    m_propertyLoader.Stop();
+    m_imageLoader.SetEnabled(false);
+    TellOwner(BF_NOTIFY_BROWSER_CLEARED);
+    AnnounceCurrentItem();
+    WakeWorker([](Wishes&) {});
+    if (!path.IsEmpty())
+        m_dbManager.Open(path);
+}
+
+// The items of the folder before live on while somebody holds them, but are no longer listed.
+void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState state, BcThumbnailItems items)
+{
+    const XpSingleLock lock(&m_listLock);
+    for (const XpSharedPtr<BcThumbnailItem>& item : m_allItems)
+        item->m_bListed = false;
+    m_folder = folder;
+    m_folderState = state;
+    m_loadedItems.clear();
+    m_modelNames.clear();
+    m_lensNames.clear();
+    InstallDisplayedItems({});
+    m_allItems.swap(items);
+}
+
+void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>& content)
+{
+    BcThumbnailItems items;
+    items.reserve(content->pictures.size());
+    for (const BcFolderContent::Picture& picture : content->pictures) {
+        items.push_back(std::make_shared<BcThumbnailItem>(picture.path, xpint32(items.size()),
+                                                          &m_labelButtonImages, &m_rateButtonImages));
+        if (picture.properties)
+            items.back()->SetProperties(picture.properties);
+    }
+    const bcFolderState state = content->isReadable ? items.empty() ? BC_FOLDER_LOADED : BC_FOLDER_LOADING
+                                : XpIsDirectory(content->folder) ? BC_FOLDER_NOT_READABLE
+                                                                 : BC_FOLDER_MISSING;
+    {
+        const XpSingleLock lock(&m_listLock);
+        if (!(m_folder == content->folder))
+            return; // the user has gone on
+        ReplaceItems(content->folder, state, items);
+    }
+    m_propertyLoader.Request(content, std::move(items));
+    if (!(GetFolder() == content->folder))
+        m_propertyLoader.Stop();
+    // A new folder begins without a filter, but for that of raw files.
+    WakeWorker([](Wishes& wishes) { wishes.filterChanges.push_back({FILTER_NONE, ""}); });
+}
+
+void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item)
+{
+    bool isUrgent = false;
+    {
+        const XpSingleLock lock(&m_listLock);
+        if (!item->m_bListed)
+            return;
+        m_loadedItems.push_back(item);
+        AddNames(*item);
+        const bool isComplete = m_loadedItems.size() == m_allItems.size();
+        if (isComplete)
+            m_folderState = BC_FOLDER_LOADED;
+        isUrgent = isComplete || m_loadedItems.size() == firstScreen;
+    }
+    WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; }, isUrgent);
+}
+
+void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
+{
+    CBcThumbnailPropertyLoader::LoadItemProperties(item);
+    item.DropThumbnail();
+    UpdateUI();
+}
+
+void CBcThumbnailBrowser::AddFile(const XpString& path)
+{
+    XpSharedPtr<BcThumbnailItem> item;
+    xpint32 folderIndex = 0;
+    {
+        const XpSingleLock lock(&m_listLock);
+        if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)))
+            return;
+        const auto found = std::ranges::find(m_allItems, path, &BcThumbnailItem::GetPath);
+        if (found != m_allItems.end())
+            item = *found;
+        else if (!m_allItems.empty())
+            folderIndex = m_allItems.back()->GetFolderIndex() + 1;
+    }
+    if (item)
+        return ReloadItem(*item);
+    if (!IsBrowsedFile(path))
+        return;
+    item = std::make_shared<BcThumbnailItem>(path, folderIndex, &m_labelButtonImages, &m_rateButtonImages);
+    CBcThumbnailPropertyLoader::LoadItem(*item);
+    {
+        const XpSingleLock lock(&m_listLock);
+        if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)) ||
+            std::ranges::find(m_allItems, path, &BcThumbnailItem::GetPath) != m_allItems.end())
+            return;
+        m_allItems.push_back(item);
+    }
+    AddLoadedItem(item);
+}
+
+XpString CBcThumbnailBrowser::GetFolder() const
+{
+    const XpSingleLock lock(&m_listLock);
+    return m_folder;
+}
+
+BcFolderStatus CBcThumbnailBrowser::GetFolderStatus() const
+{
+    const XpSingleLock lock(&m_listLock);
+    return {m_folderState, xpint32(m_allItems.size()), xpint32(m_loadedItems.size()),
+            xpint32(m_displayedItems->size())};
+}
+
+void CBcThumbnailBrowser::SetViewSize(const XpSize& size)
+{
+    {
+        const XpSingleLock lock(&m_listLock);
+        m_gridInfo.SetViewSize(size);
+    }
+    WakeWorker([](Wishes&) {});
+}
+
+void CBcThumbnailBrowser::SetVisibleRange(xpint32 first, xpint32 last)
+{
+    {
+        const XpSingleLock lock(&m_listLock);
+        m_visibleFirst = first;
+        m_visibleLast = last;
+    }
+    m_imageLoader.SetVisibleRange(first, last);
+}
+
+CBcThumbnailBrowserInfo CBcThumbnailBrowser::GetGridInfo() const
+{
+    const XpSingleLock lock(&m_listLock);
+    return m_gridInfo;
+}
+
+XpSharedPtr<const BcThumbnailItems> CBcThumbnailBrowser::GetDisplayedItems() const
+{
+    const XpSingleLock lock(&m_listLock);
+    return m_displayedItems;
+}
+
+xpint32 CBcThumbnailBrowser::GetItemCount() const
+{
+    return xpint32(GetDisplayedItems()->size());
+}
+
+XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::GetItem(xpint32 index) const
+{
+    const XpSharedPtr<const BcThumbnailItems> items = GetDisplayedItems();
+    return index >= 0 && size_t(index) < items->size() ? (*items)[size_t(index)] : nullptr;
+}
+
+void CBcThumbnailBrowser::TellOwner(bfNotificationCode code) const
+{
+    PostNotification(std::make_shared<BfThumbnailNotification>(nullptr, code, nullptr, true, false));
+}

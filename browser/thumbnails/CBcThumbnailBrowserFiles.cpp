@@ -1,0 +1,182 @@
+#include "BfShell.h"
+#include "BfStringsManager.h"
+#include "CBcThumbnailBrowser.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpPathText.h"
+#include "XpSingleLock.h"
+
+#include <algorithm>
+
+namespace {
+
+void ShowWarning(const XpString& message)
+{
+    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
+    warning->SetMessage(message);
+    BfPostNotification(warning);
+}
+
+// Why a file can't be changed, as a message; empty when it can. One file is named, several are not.
+XpString FindCommonProblem(const BcThumbnailItem& item)
+{
+    if (!XpIsFile(item.GetPath()))
+        return BfGetString("Errors/DeleteFile/NotExist");
+    if (!XpIsFileReadable(item.GetPath()))
+        return BfFormatString("Warnings/FileBrowser/CantOperateOnNotAccess", item.GetFileName());
+    return {};
+}
+
+XpString GetOpenInEditText(bool isSingle)
+{
+    return BfGetString(isSingle ? "Errors/File/TheFileOpenInEdit" : "Errors/File/FilesOpenInEdit");
+}
+
+XpString FindDeletionProblem(const BcThumbnailItem& item, bool isSingle)
+{
+    if (const XpString problem = FindCommonProblem(item); !problem.IsEmpty())
+        return problem;
+    if (XpIsImmutable(item.GetPath()))
+        return isSingle ? BfFormatString("Errors/DeleteFile/ReadOnly", item.GetFileName())
+                        : BfGetString("Warnings/FileBrowser/CantOperateOnReadOnly");
+    return item.IsOpenInDocument() ? GetOpenInEditText(isSingle) : XpString();
+}
+
+XpString FindRotationProblem(const BcThumbnailItem& item, bool isSingle)
+{
+    if (const XpString problem = FindCommonProblem(item); !problem.IsEmpty())
+        return problem;
+    if (!XpIsFileWritable(item.GetPath()))
+        return isSingle ? BfFormatString("Errors/File/12", item.GetFileName())
+                        : BfGetString("Warnings/FileBrowser/CantOperateOnReadOnly");
+    if (!item.CanRotate())
+        return BfGetString("Warnings/FileBrowser/BatchUnsupportedFile");
+    return item.IsOpenInDocument() ? GetOpenInEditText(isSingle) : XpString();
+}
+
+} // namespace
+
+void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
+{
+    const BcThumbnailItems items = GetSelectedItems();
+    if (items.empty())
+        return;
+    if (!m_bDeleteWithoutPrompt &&
+        ShowMessageDialog(BF_PROMPT_YES | BF_PROMPT_NO, BfGetString("Warnings/Contents/Remove")) !=
+            BF_PROMPT_YES)
+        return;
+    const XpString folder = XpGetDirectory(items.front()->GetPath());
+    if (XpIsDirectory(folder) && !XpIsDirectoryWritable(folder))
+        return ShowWarning(BfFormatString("Errors/DeleteFile/ReadOnly", folder));
+
+    XpString message; // the first problem
+    BcThumbnailItems removed;
+    BcThumbnailItems kept;
+    for (const XpSharedPtr<BcThumbnailItem>& item : items) {
+        XpString problem = FindDeletionProblem(*item, items.size() == 1);
+        if (problem.IsEmpty() && XpRemoveFile(item->GetPath(), toTrash) != XpOK)
+            problem = BfFormatString("Errors/DeleteFile/NotMoved", item->GetFileName());
+        (problem.IsEmpty() ? removed : kept).push_back(item);
+        if (message.IsEmpty())
+            message = problem;
+    }
+    RemoveFromLists(removed, kept);
+    if (!message.IsEmpty())
+        ShowWarning(message);
+}
+
+void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
+{
+    RemoveFromLists(items, {});
+}
+
+// What is kept of the selection stays selected, and the first of it becomes current. Otherwise the current
+// item stays it, or the one that followed it takes its place.
+void CBcThumbnailBrowser::RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept)
+{
+    if (removed.empty())
+        return;
+    {
+        const XpSingleLock lock(&m_listLock);
+        const xpint32 oldIndex = GetCurrentIndex();
+        const XpSharedPtr<BcThumbnailItem> oldCurrent = m_currentItem;
+        const auto before = std::ranges::count_if(removed, [&](const auto& item) {
+            return item->m_bListed && item->m_displayIndex >= 0 && item->m_displayIndex < oldIndex;
+        });
+        for (const XpSharedPtr<BcThumbnailItem>& item : removed)
+            item->m_bListed = false;
+        const auto isGone = [](const auto& item) { return !item->m_bListed; };
+        std::erase_if(m_allItems, isGone);
+        std::erase_if(m_loadedItems, isGone);
+        if (m_folderState == BC_FOLDER_LOADING && m_loadedItems.size() == m_allItems.size())
+            m_folderState = BC_FOLDER_LOADED;
+        InstallDisplayedItems(*m_displayedItems);
+
+        BcThumbnailItems selected = kept;
+        std::erase_if(selected, [](const auto& item) { return item->m_displayIndex < 0; });
+        XpSharedPtr<BcThumbnailItem> current = oldCurrent;
+        if (!selected.empty())
+            current = *std::ranges::min_element(selected, {},
+                                                [](const auto& item) { return item->m_displayIndex.load(); });
+        else if (!oldCurrent || !oldCurrent->m_bListed)
+            current = GetItem(oldIndex - xpint32(before));
+        if (selected.empty() && current)
+            selected = {current};
+        Select(std::move(selected), current);
+    }
+    AnnounceCurrentItem();
+    WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
+}
+
+void CBcThumbnailBrowser::RotateSelectedItems(int direction)
+{
+    const BcThumbnailItems items = GetSelectedItems();
+    m_bRotating = true;
+    XpString problem;
+    bool isMissing = false;
+    for (size_t i = 0; i < items.size() && problem.IsEmpty(); ++i) {
+        problem = FindRotationProblem(*items[i], items.size() == 1);
+        isMissing = !XpIsFile(items[i]->GetPath());
+    }
+    if (!isMissing) {
+        for (const XpSharedPtr<BcThumbnailItem>& item : items) {
+            if (item->IsOpenInDocument())
+                continue;
+            if (direction == 1)
+                item->RotateLeft();
+            else
+                item->RotateRight();
+        }
+        UpdateUI();
+        BfPostNotification(std::make_shared<BfLightboxNotification>(nullptr, BF_NOTIFY_BROWSER_ITEMS_ROTATED,
+                                                                    nullptr, false, true));
+    }
+    if (!problem.IsEmpty())
+        (void)ShowMessageDialog(BF_PROMPT_OK, problem);
+    m_bRotating = false;
+}
+
+void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
+{
+    for (const XpSharedPtr<BcThumbnailItem>& item : GetSelectedItems())
+        item->SetRating(rating, true, false);
+    UpdateUI();
+}
+
+void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
+{
+    constexpr xpint32 all = 7;
+    const BcThumbnailItems items = GetSelectedItems();
+    const xpint32 bits = label == 4 ? all : 4 >> label;
+    const bool isOff =
+        label == 4 || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });
+    for (const XpSharedPtr<BcThumbnailItem>& item : items)
+        item->SetLabels(isOff ? item->GetLabels() & ~bits : item->GetLabels() | bits, false);
+    UpdateUI();
+}
+
+void CBcThumbnailBrowser::ClearSelectionThumbnails()
+{
+    for (const XpSharedPtr<BcThumbnailItem>& item : GetSelectedItems())
+        item->DropThumbnail();
+}

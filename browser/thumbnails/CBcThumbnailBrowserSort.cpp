@@ -1,0 +1,171 @@
+#include "BcLbViewController.h"
+#include "BfOperationSettings.h"
+#include "CBcThumbnailBrowser.h"
+#include "XpSingleLock.h"
+
+#include <algorithm>
+
+namespace {
+
+// While a folder loads, its pictures are sorted in as often as that.
+constexpr auto loadingPeriod = std::chrono::milliseconds(100);
+
+} // namespace
+
+void CBcThumbnailBrowser::SetFilter(xpint32 code, const XpString& name)
+{
+    WakeWorker([&](Wishes& wishes) { wishes.filterChanges.push_back({code, name}); });
+}
+
+void CBcThumbnailBrowser::SetSortKey(xpint32 sortKey)
+{
+    m_sortKey = sortKey;
+    WakeWorker([](Wishes& wishes) { wishes.isOrderChanged = true; });
+}
+
+void CBcThumbnailBrowser::SetSortAscending(bool isAscending)
+{
+    m_isSortAscending = isAscending;
+    WakeWorker([](Wishes& wishes) { wishes.isOrderChanged = true; });
+}
+
+void CBcThumbnailBrowser::WakeWorker(const std::function<void(Wishes&)>& wish, bool isUrgent)
+{
+    const std::lock_guard lock(m_wishMutex);
+    wish(m_wishes);
+    const bool isNews = !m_wishes.since || (isUrgent && !m_wishes.isUrgent);
+    if (!m_wishes.since)
+        m_wishes.since = Clock::now();
+    m_wishes.isUrgent |= isUrgent;
+    if (isNews)
+        m_wished.notify_one();
+}
+
+void CBcThumbnailBrowser::FilterSortWorker()
+{
+    std::unique_lock lock(m_wishMutex);
+    for (;;) {
+        m_wished.wait(lock, [this] { return m_isEnding || m_wishes.since; });
+        if (m_wishes.since)
+            m_wished.wait_until(lock, *m_wishes.since + loadingPeriod,
+                                [this] { return m_isEnding || m_wishes.isUrgent; });
+        if (m_isEnding)
+            return;
+        const Wishes wishes = std::exchange(m_wishes, {});
+        lock.unlock();
+        UpdateDisplayedItems(wishes);
+        Relayout();
+        if (wishes.isSummaryChanged)
+            UpdateNames();
+        lock.lock();
+    }
+}
+
+void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
+{
+    const bool isFilterNeeded = wishes.isListChanged || !wishes.filterChanges.empty();
+    if (!isFilterNeeded && !wishes.isOrderChanged)
+        return;
+    for (const FilterChange& change : wishes.filterChanges)
+        m_filter.Apply(change.code, change.name);
+    BcThumbnailItems items;
+    {
+        const XpSingleLock lock(&m_listLock);
+        items = isFilterNeeded ? m_loadedItems : *m_displayedItems;
+    }
+    if (isFilterNeeded)
+        std::erase_if(items, [this](const auto& item) { return !m_filter.Passes(*item); });
+    SortThumbnailItems(items, m_sortKey, m_isSortAscending);
+    {
+        const XpSingleLock lock(&m_listLock);
+        InstallDisplayedItems(std::move(items));
+    }
+    if (wishes.isListChanged)
+        TellOwner(BF_NOTIFY_BROWSER_LIST_CHANGED);
+}
+
+// With the list lock held. Items that have gone meanwhile are left out.
+void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
+{
+    std::erase_if(items, [](const auto& item) { return !item->m_bListed; });
+    for (const XpSharedPtr<BcThumbnailItem>& item : *m_displayedItems)
+        item->m_displayIndex = -1;
+    for (size_t i = 0; i < items.size(); ++i)
+        items[i]->m_displayIndex = xpint32(i);
+    m_displayedItems = std::make_shared<const BcThumbnailItems>(std::move(items));
+
+    // What the user no longer sees must not be deleted with the selection.
+    BcThumbnailItems selected = m_selectedItems;
+    std::erase_if(selected, [](const auto& item) { return item->m_displayIndex < 0; });
+    const bool isCurrentShown = m_currentItem && m_currentItem->m_displayIndex >= 0;
+    if (selected.size() < m_selectedItems.size() || !isCurrentShown)
+        Select(std::move(selected), isCurrentShown ? m_currentItem : nullptr);
+}
+
+void CBcThumbnailBrowser::Relayout()
+{
+    XpSharedPtr<const BcThumbnailItems> displayed;
+    xpint32 first = 0;
+    xpint32 last = 0;
+    bool isCurrentNew = false;
+    {
+        const XpSingleLock lock(&m_listLock);
+        displayed = m_displayedItems;
+        first = m_visibleFirst;
+        last = m_visibleLast;
+        m_gridInfo.SetItemCount(xpint32(displayed->size()));
+        isCurrentNew = !m_currentItem && !displayed->empty();
+        if (isCurrentNew)
+            Select({displayed->front()}, displayed->front());
+    }
+    if (displayed->empty()) {
+        BfPostNotification(std::make_shared<BfNotificationInternal>(nullptr, BF_NOTIFY_BROWSER_CLEAR_INFO,
+                                                                    nullptr, true, true));
+        BfPostNotification(std::make_shared<BfLightboxNotification>(
+            nullptr, BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED, nullptr, false, true));
+    } else if (isCurrentNew || IsLightboxEmpty()) {
+        AnnounceCurrentItem();
+    }
+    TellOwner(BF_NOTIFY_BROWSER_FOLDER_CHANGED);
+    m_imageLoader.SetItems(displayed);
+    m_imageLoader.SetVisibleRange(first, last);
+    m_imageLoader.SetEnabled(true);
+    UpdateUI();
+}
+
+// With the list lock held.
+void CBcThumbnailBrowser::AddNames(const BcThumbnailItem& item)
+{
+    const auto add = [](std::vector<XpString>& names, const XpString& name) {
+        if (!name.IsEmpty() && std::ranges::find(names, name) == names.end())
+            names.push_back(name);
+    };
+    add(m_modelNames, item.GetProperty("Model Name"));
+    add(m_lensNames, item.GetProperty("Lens Name"));
+}
+
+// Those of the pictures that are left.
+void CBcThumbnailBrowser::UpdateNames()
+{
+    {
+        const XpSingleLock lock(&m_listLock);
+        m_modelNames.clear();
+        m_lensNames.clear();
+        for (const XpSharedPtr<BcThumbnailItem>& item : m_loadedItems)
+            AddNames(*item);
+    }
+    BfPostNotification(std::make_shared<BfNotificationInternal>(nullptr, BF_NOTIFY_BROWSER_REMOVE_FINISHED,
+                                                                nullptr, true, true));
+}
+
+std::vector<XpString> CBcThumbnailBrowser::GetModelNames() const
+{
+    const XpSingleLock lock(&m_listLock);
+    return m_modelNames;
+}
+
+std::vector<XpString> CBcThumbnailBrowser::GetLensNames() const
+{
+    const XpSingleLock lock(&m_listLock);
+    return m_lensNames;
+}

@@ -1,0 +1,169 @@
+#include "CBcThumbnailPropertyLoader.h"
+
+#include "BcLabelInfo.h"
+#include "BfLensTable.h"
+#include "BfNotificationManager.h"
+#include "BfStringsManager.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpImageIo.h"
+#include "XpProcessorCount.h"
+#include "XpTiffTagStringsFacade.h"
+
+#include <algorithm>
+
+namespace {
+
+// The stars in the file, where it can hold some, come before those of the label file.
+void LoadMarks(BcThumbnailItem& item)
+{
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    (void)BcLabelInfo::GetInstance().GetRateAndColor(item.GetPath(), &rate, &color);
+    uint32_t rating = rate; // a camera may have left the place for it empty
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(item.GetPath());
+    if (!codec || codec->GetRating(item.GetPath(), &rating) != XpOK)
+        rating = rate;
+    item.SetLabels(color, true);
+    item.SetRating(xpint32(rating), false, true);
+}
+
+void LoadAllButProperties(BcThumbnailItem& item)
+{
+    item.m_fileSize = XpFile(item.GetPath()).GetSize();
+    item.m_bBroken = !XpIsFileReadable(item.GetPath());
+    LoadMarks(item);
+}
+
+bool HasChangedSince(const XpString& path, const XpDateTime& time)
+{
+    XpDateTime changed;
+    return XpFile(path).GetFileTime(&changed, nullptr, nullptr) != XpOK || !(changed < time);
+}
+
+// False when what was remembered of the picture still holds.
+bool FillItem(BcThumbnailItem& item, const XpDateTime& knownAt)
+{
+    LoadAllButProperties(item);
+    if (!item.GetProperties()->empty() && !HasChangedSince(item.GetPath(), knownAt))
+        return false;
+    CBcThumbnailPropertyLoader::LoadItemProperties(item);
+    return true;
+}
+
+// A file that couldn't be read this time may be fine the next time.
+bool IsToRemember(const BcThumbnailItem& item)
+{
+    return !item.m_bBroken && !item.GetProperty("Image size").GetView().starts_with(' ');
+}
+
+} // namespace
+
+void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
+{
+    static const XpStringsManager noTable;
+    const XpString& path = item.GetPath();
+    XpStringsManagerList strings;
+    if (BfGetStringsManager())
+        strings.Add(BfGetStringsManager());
+    const XpStringsManager* lensTable = BfGetLensTable();
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(path) : nullptr;
+    auto properties = std::make_shared<BcProperties>();
+    XpTiffTagStringsFacade(path, tags, strings, lensTable ? *lensTable : noTable, false)
+        .GetFileProperties(properties.get());
+
+    XpString& taken = (*properties)["Date taken"];
+    XpString& modified = (*properties)["Date modified"];
+    XpDateTime changeTime, modificationTime;
+    if ((taken.IsEmpty() || modified.IsEmpty()) &&
+        XpFile(path).GetFileTime(&changeTime, &modificationTime, nullptr) == XpOK) {
+        if (taken.IsEmpty())
+            taken = changeTime.Format();
+        if (modified.IsEmpty())
+            modified = modificationTime.Format();
+    }
+    item.SetProperties(std::move(properties));
+}
+
+void CBcThumbnailPropertyLoader::LoadItem(BcThumbnailItem& item)
+{
+    LoadAllButProperties(item);
+    LoadItemProperties(item);
+}
+
+void CBcThumbnailPropertyLoader::Request(XpSharedPtr<const BcFolderContent> content, BcThumbnailItems items)
+{
+    const int run = ++m_lastRun;
+    TellGrid(BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED);
+    m_runs.Start(
+        [this, run, content = std::move(content), items = std::move(items)](const std::stop_token& stop) {
+            Run(*content, items, stop);
+            if (run != m_lastRun)
+                return;
+            TellGrid(BF_NOTIFY_BROWSER_PROPERTIES_LOAD_FINISHED);
+            BfPostNotification(std::make_shared<BfNotificationInternal>(
+                nullptr, BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED, nullptr, true, true));
+        });
+}
+
+void CBcThumbnailPropertyLoader::TellGrid(bfNotificationCode code) const
+{
+    m_plug.PostNotification(std::make_shared<BfThumbnailNotification>(nullptr, code, nullptr, true, false));
+}
+
+void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, const BcThumbnailItems& items,
+                                     const std::stop_token& stop)
+{
+    const XpDateTime start = XpDateTime::GetCurrentTime();
+    (void)BcLabelInfo::GetInstance().Open(content.folder);
+
+    // All processors read, each the next file. This thread hands the items on in the order of the folder.
+    std::vector<std::atomic_flag> isFilled(items.size());
+    std::atomic<size_t> next = 0;
+    std::atomic<size_t> readCount = 0;
+    const auto fill = [&] {
+        for (size_t i = next++; i < items.size(); i = next++) {
+            if (!stop.stop_requested())
+                readCount += FillItem(*items[i], content.knownAt);
+            isFilled[i].test_and_set();
+            isFilled[i].notify_one();
+        }
+    };
+    std::vector<std::jthread> readers;
+    for (unsigned i = 0; i < XpGetProcessorCount(); ++i)
+        readers.emplace_back(fill);
+    size_t count = 0;
+    for (; count < items.size() && !stop.stop_requested(); ++count) {
+        isFilled[count].wait(false);
+        if (stop.stop_requested())
+            break; // it may have been passed over
+        BfPostNotification(std::make_shared<BfThumbnailNotification>(
+            nullptr, BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED, BfMakeData(items[count]), true, false));
+    }
+    readers.clear(); // waits
+
+    BcLabelInfo::GetInstance().Prune(content.folder);
+    if (readCount > 0 || items.empty())
+        Remember(content, items, count, start);
+}
+
+void CBcThumbnailPropertyLoader::Remember(const BcFolderContent& content, const BcThumbnailItems& items,
+                                          size_t count, const XpDateTime& start)
+{
+    const auto known = std::ranges::count_if(content.pictures, [](const BcFolderContent::Picture& picture) {
+        return picture.properties != nullptr;
+    });
+    if (count < size_t(known))
+        return; // it was stopped, and more is remembered already
+    auto result = std::make_shared<BcFolderContent>();
+    result->folder = content.folder;
+    result->isReadable = content.isReadable;
+    result->knownAt = start;
+    for (size_t i = 0; i < items.size(); ++i) {
+        const BcThumbnailItem& item = *items[i];
+        result->pictures.push_back(
+            {item.GetPath(), i < count && IsToRemember(item) ? item.GetProperties() : nullptr});
+    }
+    m_dbManager.Save(std::move(result));
+}

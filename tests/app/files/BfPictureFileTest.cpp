@@ -1,0 +1,21 @@
+#include "BfPictureFile.h"
+
+#include "BfStringsManager.h"
+#include "ScratchFolder.h"
+
+#include <gtest/gtest.h>
+
+TEST(BfPictureFile, TakesQualitiesFromTheTable)
+{
+    const ScratchFolder folder;
+    BfStringsManager strings;
+    ASSERT_EQ(strings.LoadFromFile(folder.Write("Strings.xml", R"(<plist><dict><key>Strings</key><dict>
+        <key>Quality</key><dict><key>LowValue</key><string> 35 %</string>
+        <key>MiddleValue</key><string>none</string>
+        <key>HighValue</key><string>85</string>
+        <key>MaxValue</key><string>150</string></dict></dict></dict></plist>)")),
+              XpOK);
+    const std::pair<int, int> cases[] = {{0, 35}, {1, 70}, {2, 85}, {3, 100}, {7, 85}, {-1, 85}};
+    for (const auto& [index, quality] : cases)
+        EXPECT_EQ(BfGetJpegQuality(index), quality) << index;
+}

@@ -1,0 +1,170 @@
+#include "BcLbDocument.h"
+
+#include "Pictures.h"
+#include "VmEngine.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <thread>
+
+namespace {
+
+XpDisplayProfile GetProfile(const BcLbFrame& frame)
+{
+    return frame.pixmap->GetXpPixmap()->GetPrivateHandle()->GetProfile();
+}
+
+// The pixels of a frame that is shown in its own size.
+std::vector<uint8_t> GetPart(const BfPixmap& pixmap, const XpRect& part)
+{
+    std::vector<uint8_t> pixels;
+    for (xpint32 y = part.top; y < part.bottom; ++y) {
+        const uint8_t* row = pixmap.GetXpPixmap()->Row(y);
+        pixels.insert(pixels.end(), row + 4 * part.left, row + 4 * part.right);
+    }
+    return pixels;
+}
+
+class LbDocumentThreads : public testing::Test
+{
+protected:
+    LbDocumentThreads() { (void)quor_velmic::InitializeEngine(4); }
+    ~LbDocumentThreads() override { (void)quor_velmic::TerminateEngine(); }
+
+    static void Open(BcLbDocument& document, const XpSize& pane)
+    {
+        EXPECT_TRUE(document.LoadProperties(false));
+        document.LoadPreview();
+        document.ChangeViewport([&](BcLbViewport& viewport) { return viewport.SetPaneSize(pane); });
+    }
+
+    const ScratchFolder m_folder;
+};
+
+} // namespace
+
+TEST_F(LbDocumentThreads, DevelopOnceForAllZoomsAndPlaces)
+{
+    const XpString path = WriteRaw(m_folder, "a.PNX");
+    BcLbDocument document(path);
+    Open(document, {560, 528});
+    EXPECT_EQ(document.GetImageSize(), (XpSize{560, 528}));
+    const BcLbFrame preview = document.GetFrame();
+    ASSERT_TRUE(preview.pixmap);
+    EXPECT_EQ(GetProfile(preview), XpDisplayProfile::Srgb);
+
+    EXPECT_TRUE(document.DevelopAndWait());
+    EXPECT_FALSE(document.DevelopAndWait());
+    const BcLbFrame whole = document.GetFrame();
+    EXPECT_EQ(GetProfile(whole), XpDisplayProfile::WorkingSpace);
+    EXPECT_EQ(whole.source, XpRectTemplate<double>(0, 0, 560, 528));
+    EXPECT_EQ(document.GetFrame().pixmap, whole.pixmap);
+
+    // From here on there is nothing left to read from, or to develop with.
+    std::filesystem::remove(path.c_str());
+    (void)quor_velmic::TerminateEngine();
+    document.ChangeViewport([](BcLbViewport& viewport) {
+        return viewport.SetPaneSize({100, 80}) && viewport.ActualPixels() && viewport.Scroll(-75, 61);
+    });
+    const BcLbFrame part = document.GetFrame();
+    EXPECT_EQ(part.area.Size(), (XpSize{100, 80}));
+    EXPECT_EQ(GetPart(*part.pixmap, {0, 0, 100, 80}), GetPart(*whole.pixmap, part.area));
+    document.ChangeViewport(&BcLbViewport::ZoomOut);
+    const BcLbFrame reduced = document.GetFrame();
+    EXPECT_EQ((XpSize{reduced.pixmap->GetWidth(), reduced.pixmap->GetHeight()}), reduced.draw.Size());
+    EXPECT_EQ(GetProfile(reduced), XpDisplayProfile::WorkingSpace);
+}
+
+TEST_F(LbDocumentThreads, ShowPicturesUpright)
+{
+    BcLbDocument jpeg(WriteJpeg(m_folder, "a.JPG", 80, 40, 6));
+    Open(jpeg, {500, 500});
+    EXPECT_TRUE(jpeg.DevelopAndWait());
+    const BcLbFrame frame = jpeg.GetFrame();
+    EXPECT_EQ(frame.imageSize, (XpSize{40, 80}));
+    EXPECT_LT(frame.pixmap->GetXpPixmap()->Row(10)[0], 60); // what was on the left is above
+    EXPECT_GT(frame.pixmap->GetXpPixmap()->Row(70)[0], 180);
+
+    RawFile file = MakeRaw();
+    file.header.Set(274, TagType::Short, {8});
+    BcLbDocument raw(WriteRaw(m_folder, "a.PNX", std::move(file)));
+    Open(raw, {500, 500});
+    EXPECT_EQ(raw.GetImageSize(), (XpSize{528, 560}));
+    const auto shapeOf = [](const BcLbFrame& shown) {
+        return XpSize{shown.pixmap->GetWidth(), shown.pixmap->GetHeight()};
+    };
+    EXPECT_EQ(shapeOf(raw.GetFrame()), (XpSize{264, 280}));
+    EXPECT_TRUE(raw.DevelopAndWait());
+    EXPECT_EQ(shapeOf(raw.GetFrame()), (XpSize{471, 500}));
+}
+
+TEST_F(LbDocumentThreads, DarkenWhatTheCameraLeavesOut)
+{
+    RawFileOptions options; // of one grey
+    options.width = 320;
+    options.height = 240;
+    RawFile file(options);
+    file.makerNote.Set(45100, TagType::Long, {1080, 1920}); // 16:9
+    BcLbDocument document(WriteRaw(m_folder, "a.PNX", std::move(file)));
+    Open(document, {320, 240});
+    EXPECT_TRUE(document.DevelopAndWait());
+    const XpRect aspect = document.GetAspectRect();
+    EXPECT_EQ(aspect, XpRect(0, 24, 320, 208));
+    const XpPixmapNSImageRGBA8& pixels = *document.GetHistogramPixmap()->GetXpPixmap();
+    const int grey = pixels.Row(120)[400];
+    EXPECT_GT(grey, 40);
+    EXPECT_NEAR(pixels.Row(aspect.top - 1)[400], grey / 2, 1);
+    EXPECT_NEAR(pixels.Row(aspect.bottom)[400], grey / 2, 1);
+}
+
+TEST_F(LbDocumentThreads, GiveBackTheMemoryAtAnyMoment)
+{
+    const XpString path = WriteRaw(m_folder, "a.PNX", MakeRaw(2048, 1536));
+    for (int delay = 0; delay < 12; ++delay) {
+        BcLbDocument document(path);
+        Open(document, {300, 300});
+        std::thread developer([&] { (void)document.DevelopAndWait(); });
+        std::this_thread::sleep_for(std::chrono::milliseconds(delay));
+        (void)document.ReleaseEngineImages();
+        developer.join();
+        EXPECT_EQ(GetProfile(document.GetFrame()), XpDisplayProfile::Srgb);
+        EXPECT_FALSE(document.DevelopAndWait());
+        EXPECT_FALSE(document.CreateDevelopedPixmap(2, 1));
+    }
+}
+
+TEST_F(LbDocumentThreads, MakePicturesForThePrinter)
+{
+    struct Case
+    {
+        const char* name;
+        int quality;
+        int colorSpace;
+        XpSize size;
+    };
+    const Case cases[] = {
+        {"raw, quick", 1, 1, {66, 70}}, {"raw, all", 2, 2, {528, 560}}, {"no such quality", 3, 1, {0, 0}}};
+    RawFile file = MakeRaw();
+    file.header.Set(274, TagType::Short, {6});
+    BcLbDocument raw(WriteRaw(m_folder, "a.PNX", std::move(file)));
+    EXPECT_TRUE(raw.OpenEngineImage());
+    EXPECT_EQ(raw.GetImageSize(), (XpSize{528, 560}));
+    for (const Case& c : cases) {
+        const auto pixmap = raw.CreateDevelopedPixmap(c.quality, c.colorSpace);
+        const XpSize size = pixmap ? XpSize{pixmap->GetWidth(), pixmap->GetHeight()} : XpSize();
+        EXPECT_EQ(size, c.size) << c.name;
+        if (pixmap) {
+            EXPECT_EQ(pixmap->GetColorSpace(), c.colorSpace) << c.name;
+        }
+    }
+    EXPECT_TRUE(raw.ReleaseEngineImages());
+    EXPECT_FALSE(raw.ReleaseEngineImages());
+
+    BcLbDocument jpeg(WriteJpeg(m_folder, "a.JPG", 80, 40, 8));
+    const auto pixmap = jpeg.CreateDevelopedPixmap(1, 1);
+    ASSERT_TRUE(pixmap);
+    EXPECT_EQ((XpSize{pixmap->GetWidth(), pixmap->GetHeight()}), (XpSize{40, 80}));
+    EXPECT_GT(pixmap->GetXpPixmap()->Row(10)[0], 180);
+    EXPECT_FALSE(BcLbDocument(m_folder / "none.PNX").OpenEngineImage());
+}

@@ -1,0 +1,186 @@
+#include "BcLbViewController.h"
+
+#include "BcLbViewNavigator.h"
+#include "BfConfiguration.h"
+#include "BfOperationSettings.h"
+#include "BfStringsManager.h"
+#include "EventLog.h"
+#include "Pictures.h"
+#include "VmEngine.h"
+#include "XpImageIo.h"
+
+#include <filesystem>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+// What the lightbox lives in. The log remembers its events.
+struct Program
+{
+    Program()
+    {
+        (void)quor_velmic::InitializeEngine(4);
+        (void)strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml");
+        settings.SetViewMode(BF_VIEW_MODE_LIGHTBOX);
+        notifications.AddObserver(&log);
+    }
+    ~Program() { notifications.Stop(); }
+
+    struct Engine
+    {
+        ~Engine() { (void)quor_velmic::TerminateEngine(); }
+    };
+
+    Engine engine;
+    EventLog log;
+    BfStringsManager strings;
+    BfOperationSettings settings;
+    BfConfiguration configuration;
+    BfNotificationManager notifications;
+};
+
+class LightboxThreads : public testing::Test
+{
+protected:
+    LightboxThreads() { m_lightbox.SetPaneSize({160, 90}); }
+    ~LightboxThreads() override { m_program.notifications.Stop(); }
+
+    // The events up to the first one of this kind, without those that tell of the progress.
+    std::vector<int> WaitFor(bfNotificationCode last)
+    {
+        std::vector<int> codes;
+        for (int i = 0; i < 5000; ++i) {
+            for (const int code : m_program.log.TakeCodes()) {
+                if (code != BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS)
+                    codes.push_back(code);
+            }
+            if (std::ranges::find(codes, last) != codes.end())
+                return codes;
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
+        ADD_FAILURE() << "no event " << last;
+        return codes;
+    }
+
+    void ChangeViewMode(int mode)
+    {
+        m_program.settings.SetViewMode(mode);
+        BfPostLightboxEvent(BF_NOTIFY_VIEW_MODE_CHANGED);
+    }
+
+    const ScratchFolder m_folder;
+    Program m_program;
+    BcLbViewController m_lightbox;
+};
+
+constexpr int update = BF_NOTIFY_LIGHTBOX_UPDATE;
+constexpr int shown = BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED;
+constexpr int begun = BF_NOTIFY_LIGHTBOX_PREVIEW_READY;
+constexpr int rendered = BF_NOTIFY_LIGHTBOX_RENDERED;
+
+} // namespace
+
+TEST_F(LightboxThreads, TellHowFarAPictureIs)
+{
+    m_lightbox.SetCurrentFile(WriteRaw(m_folder, "a.PNX"));
+    EXPECT_THAT(WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED), ElementsAre(update, shown, begun, rendered));
+    const XpString jpeg = WriteJpeg(m_folder, "b.JPG", 80, 40);
+    m_lightbox.SetCurrentFile(jpeg);
+    EXPECT_THAT(WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED), ElementsAre(update, shown, rendered));
+    m_lightbox.SetCurrentFile(jpeg);
+    EXPECT_THAT(m_program.log.TakeCodes(), ElementsAre());
+
+    // Who finds no document would choose another picture.
+    m_lightbox.SetCurrentFile(m_folder.Write("c.PNX", "no picture"));
+    EXPECT_THAT(WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED), ElementsAre(update, shown));
+    ASSERT_TRUE(m_lightbox.GetDocument());
+    EXPECT_FALSE(m_lightbox.GetDocument()->GetFrame().pixmap);
+    m_lightbox.SetCurrentFile("");
+    EXPECT_THAT(WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED), testing::Contains(shown));
+    EXPECT_FALSE(m_lightbox.GetDocument());
+}
+
+TEST_F(LightboxThreads, DevelopOnlyWhatIsLookedAt)
+{
+    const XpString first = WriteRaw(m_folder, "0.PNX");
+    XpString path;
+    long longPauses = 0; // on a busy machine
+    auto last = std::chrono::steady_clock::now();
+    for (int i = 1; i <= 200; ++i) {
+        path = m_folder / (std::to_string(i) + ".PNX").c_str();
+        std::filesystem::create_hard_link(first.c_str(), path.c_str());
+        m_lightbox.SetCurrentFile(path);
+        std::this_thread::sleep_for(std::chrono::milliseconds(3));
+        const auto now = std::chrono::steady_clock::now();
+        longPauses += now - last > std::chrono::milliseconds(90);
+        last = now;
+    }
+    const std::vector<int> codes = WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    EXPECT_LE(std::ranges::count(codes, begun), 1 + longPauses);
+    EXPECT_EQ(m_lightbox.GetDocument()->GetFilePath(), path);
+}
+
+TEST_F(LightboxThreads, ShowATurnedFileAsItIs)
+{
+    const XpString path = WriteJpeg(m_folder, "a.JPG", 80, 40);
+    m_lightbox.SetCurrentFile(path);
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    EXPECT_LT(m_lightbox.GetDocument()->GetFrame().pixmap->GetXpPixmap()->Row(5)[0], 60);
+    for (int i = 0; i < 2; ++i) {
+        ASSERT_EQ(XpImageIo::CreateByPathname(path)->SetOrientation(path, 1), XpOK);
+        m_lightbox.RotateLeft();
+    }
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    const BcLbFrame frame = m_lightbox.GetDocument()->GetFrame();
+    EXPECT_EQ(frame.imageSize, (XpSize{80, 40}));
+    EXPECT_GT(frame.pixmap->GetXpPixmap()->Row(5)[0], 180);
+}
+
+TEST_F(LightboxThreads, GiveTheMemoryToOtherLayouts)
+{
+    const XpString path = WriteRaw(m_folder, "a.PNX");
+    m_lightbox.SetCurrentFile(path);
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    m_lightbox.ActualPixels();
+    m_lightbox.Scroll(50, 0);
+    const BcLbLayout before = m_lightbox.GetDocument()->GetLayout();
+    const XpWeakPtr<BfPixmap> developed = m_lightbox.GetDocument()->GetFrame().pixmap;
+
+    ChangeViewMode(BF_VIEW_MODE_EDIT);
+    for (int i = 0; i < 5000 && !developed.expired(); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(1));
+    EXPECT_TRUE(developed.expired());
+
+    // What was saved there meanwhile is seen on return, in the same place.
+    RawFile file = MakeRaw();
+    file.AddVersion("first", "2024:09:21 17:42:08");
+    file.AddVersion("second", "2024:09:21 17:42:09");
+    ASSERT_TRUE(file.Save(path.c_str()));
+    (void)m_program.log.Take();
+    ChangeViewMode(BF_VIEW_MODE_LIGHTBOX);
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    EXPECT_EQ(m_lightbox.GetDocument()->GetLayout(), before);
+    m_lightbox.SetShowParameters(true);
+    EXPECT_TRUE(m_lightbox.IsParametersViewShown());
+    EXPECT_EQ(m_lightbox.GetImageView()->GetParameters().GetName(), "a: Current");
+}
+
+TEST_F(LightboxThreads, FrameThePartInTheNavigator)
+{
+    BcLbViewNavigator navigator;
+    EXPECT_EQ(navigator.GetVisibleRect(), XpRect(0, 0, 160, 160));
+    m_lightbox.SetCurrentFile(WriteJpeg(m_folder, "a.JPG", 900, 600));
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    EXPECT_FALSE(navigator.IsShown());
+    m_lightbox.SetGridMode(1);
+    EXPECT_FALSE(m_lightbox.IsGridVisible()); // its lines would lie too close
+    m_lightbox.ActualPixels();
+    EXPECT_TRUE(m_lightbox.IsGridVisible());
+    EXPECT_TRUE(navigator.IsShown());
+    EXPECT_EQ(navigator.GetImageSize(), (XpSize{160, 106}));
+    EXPECT_EQ(navigator.GetVisibleRect(), XpRect(66, 45, 93, 60));
+    m_lightbox.SetShowNavigator(false);
+    EXPECT_FALSE(navigator.IsShown());
+}

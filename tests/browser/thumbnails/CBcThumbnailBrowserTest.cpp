@@ -1,0 +1,297 @@
+#include "CBcThumbnailBrowser.h"
+
+#include "BcLabelInfo.h"
+#include "BfShell.h"
+#include "BfStringsManager.h"
+#include "BfView.h"
+#include "PictureFile.h"
+#include "ScratchFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <fstream>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string MakePicture(const char* date, const char* model = "ZOR-9")
+{
+    const std::vector<uint8_t> grey(16 * 16 * 3, 128);
+    const std::vector<uint8_t> jpeg = EncodeJpeg(grey, 16, 16, 90, {.model = model, .dateTime = date});
+    return {jpeg.begin(), jpeg.end()};
+}
+
+// A browser with a folder of pictures that were taken in the order b, d, a, c.
+class Browser : public testing::Test
+{
+protected:
+    Browser()
+    {
+        setenv("XDG_CONFIG_HOME", (m_home / "config"), 1);
+        setenv("XDG_DATA_HOME", (m_home / "data"), 1); // with the Trash
+        (void)m_strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml");
+        BfSetMessageDialog([this](int, const XpString& message) {
+            m_messages.emplace_back(message);
+            return m_answer;
+        });
+        m_folder.Write("a.JPG", MakePicture("2024:01:03 00:00:00", "ZOR-7"));
+        m_folder.Write("b.JPG", MakePicture("2024:01:01 00:00:00"));
+        m_folder.Write("c.JPG", MakePicture("2024:01:04 00:00:00"));
+        m_folder.Write("d.JPG", MakePicture("2024:01:02 00:00:00"));
+        m_browser.reset(new CBcThumbnailBrowser);
+        m_browser->SetSortKey(SORT_BY_DATE_TAKEN);
+    }
+    ~Browser() override
+    {
+        BfSetMessageDialog(nullptr);
+        m_browser.reset();
+        m_manager.Stop();
+        BcLabelInfo::GetInstance().Close();
+    }
+
+    std::string GetNames(const BcThumbnailItems& items) const
+    {
+        std::string names;
+        for (const auto& item : items)
+            names += std::string(item->GetFileName()).substr(0, 1);
+        return names;
+    }
+    std::string GetDisplayed() const { return GetNames(*m_browser->GetDisplayedItems()); }
+    std::string GetSelected() const { return GetNames(m_browser->GetSelectedItems()); }
+    std::string GetCurrent() const
+    {
+        const auto item = m_browser->GetCurrentItem();
+        return item ? GetNames({item}) : "";
+    }
+
+    static bool WaitFor(const std::function<bool()>& condition)
+    {
+        for (int i = 0; i < 5000 && !condition(); ++i)
+            std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        return condition();
+    }
+    ::testing::AssertionResult Shows(const std::string& names) const
+    {
+        if (WaitFor([&] { return GetDisplayed() == names && !m_browser->GetCurrentItem() == names.empty(); }))
+            return ::testing::AssertionSuccess();
+        return ::testing::AssertionFailure() << "shows " << GetDisplayed();
+    }
+    void Open(const XpString& folder, const std::string& names)
+    {
+        m_browser->SetFolder(folder);
+        ASSERT_TRUE(Shows(names));
+        ASSERT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state != BC_FOLDER_LOADING; }));
+    }
+    void SelectItems(const std::string& names)
+    {
+        m_browser->ClearSelection();
+        for (const char name : names)
+            m_browser->AddToSelection(m_browser->GetItem(xpint32(GetDisplayed().find(name))));
+    }
+
+    const ScratchFolder m_home;
+    const ScratchFolder m_folder;
+    std::vector<std::string> m_messages;
+    int m_answer = BF_PROMPT_YES;
+    BfStringsManager m_strings;
+    BfNotificationManager m_manager;
+    std::unique_ptr<CBcThumbnailBrowser, decltype(&ReleaseViewPeer)> m_browser{nullptr, ReleaseViewPeer};
+};
+
+} // namespace
+
+TEST(ThumbnailBrowserInfo, FitsTheColumnsIntoTheView)
+{
+    CBcThumbnailBrowserInfo info;
+    info.SetViewSize({1000, 600});
+    info.SetItemCount(7);
+    EXPECT_EQ(info.GetColumnCount(), 4);
+    EXPECT_EQ(info.GetGridSize(), (XpSize{998, 634}));
+    EXPECT_EQ(info.GetRowSize(), (XpSize{1724, 212}));
+    info.SetViewSize({100, 600});
+    info.SetItemCount(0);
+    EXPECT_EQ(info.GetColumnCount(), 1);
+    EXPECT_EQ(info.GetGridSize().h, 30);
+    EXPECT_EQ(info.GetRowSize().w, 30);
+}
+
+TEST_F(Browser, ShowsAFolderWithItsLabels)
+{
+    BcLabelInfo::GetInstance().SetEntry(m_folder / "c.JPG", 4, 2, false);
+    m_folder.Write("e.JPG", "no picture");
+    fs::create_symlink("/nowhere", (m_folder / "f.JPG").c_str());
+    Open(m_folder.GetPath(), "fbdace"); // what has no date comes first
+    EXPECT_TRUE(m_browser->GetItem(0)->m_bBroken);
+    EXPECT_EQ(m_browser->GetItem(4)->GetRating(), 4);
+    EXPECT_EQ(m_browser->GetItem(4)->GetLabels(), 2);
+    EXPECT_EQ(m_browser->GetModelNames(), (std::vector<XpString>{"ZOR-7", "ZOR-9"}));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "ff");
+
+    m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
+    m_browser->SetFilter(FILTER_LABEL_RED);
+    m_browser->SetFilter(FILTER_LABEL_GREEN); // all at once
+    EXPECT_TRUE(Shows("c"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(Shows("fbdace"));
+}
+
+TEST_F(Browser, SaysWhyNothingIsShown)
+{
+    const auto getState = [&](const XpString& folder) {
+        m_browser->SetFolder(folder);
+        (void)WaitFor([&] { return m_browser->GetFolderStatus().state != BC_FOLDER_LOADING; });
+        return m_browser->GetFolderStatus().state;
+    };
+    EXPECT_EQ(getState(m_home.GetPath()), BC_FOLDER_LOADED);
+    EXPECT_EQ(getState(m_home / "missing"), BC_FOLDER_MISSING);
+    EXPECT_EQ(getState(""), BC_FOLDER_NONE);
+}
+
+TEST_F(Browser, ReadsAgainOnlyWhatHasChanged)
+{
+    Open(m_folder.GetPath(), "bdac");
+    // In place, as some programs do it: the folder itself doesn't change.
+    std::ofstream((m_folder / "c.JPG").c_str(), std::ios::binary) << MakePicture("2020:01:01 00:00:00");
+    Open("", "");
+    Open(m_folder.GetPath(), "cbda");
+    fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "z.JPG").c_str());
+    Open("", "");
+    Open(m_folder.GetPath(), "cbdz");
+}
+
+TEST_F(Browser, SelectsWhatIsMarked)
+{
+    Open(m_folder.GetPath(), "bdac");
+    EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(2)));
+    EXPECT_FALSE(m_browser->AddToSelection(m_browser->GetItem(2)));
+    EXPECT_FALSE(m_browser->AddToSelection(m_browser->GetItem(4)));
+    EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(1)));
+    EXPECT_EQ(GetSelected(), "bad");
+    m_browser->SetSortAscending(false); // keeps it
+    EXPECT_TRUE(Shows("cadb"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "bbad");
+    m_browser->RemoveLastSelected();
+    EXPECT_EQ(GetSelected(), "ba");
+    m_browser->DeselectAllButCurrent();
+    m_browser->RemoveLastSelected(); // a single one stays
+    EXPECT_EQ(GetSelected(), "b");
+    for (const auto& item : *m_browser->GetDisplayedItems())
+        EXPECT_EQ(item->m_bSelected, GetNames({item}) == "b");
+    m_browser->SetCurrentItem(4);
+    EXPECT_EQ(GetCurrent(), "b");
+    m_browser->SetCurrentItem(0);
+    EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
+    m_browser->SetCurrentItem(-1);
+    EXPECT_EQ(GetCurrent() + GetSelected(), "");
+}
+
+TEST_F(Browser, MakesTheFollowingPictureCurrentWhenSomeGo)
+{
+    struct Case
+    {
+        xpint32 current;
+        const char* removed;
+        const char* expected;
+    };
+    for (const Case& test :
+         {Case{3, "bd", "c"}, Case{1, "bd", "a"}, Case{2, "a", "c"}, Case{0, "bdac", ""}}) {
+        Open(m_folder.GetPath(), "bdac");
+        m_browser->SetCurrentItem(test.current);
+        BcThumbnailItems removed;
+        for (const char name : std::string(test.removed))
+            removed.push_back(m_browser->GetItem(xpint32(GetDisplayed().find(name))));
+        m_browser->RemoveItems(removed);
+        EXPECT_EQ(GetCurrent(), test.expected) << test.removed;
+        EXPECT_EQ(GetSelected(), test.expected) << test.removed;
+        EXPECT_FALSE(removed.front()->m_bListed);
+    }
+}
+
+TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
+{
+    Open(m_folder.GetPath(), "bdac");
+    SelectItems("bd");
+    for (const int answer : {BF_PROMPT_NO, BF_PROMPT_CANCEL}) {
+        m_answer = answer;
+        m_browser->DeleteFiles(true);
+        EXPECT_EQ(GetDisplayed(), "bdac");
+    }
+    m_answer = BF_PROMPT_YES;
+    fs::remove((m_folder / "d.JPG").c_str()); // one that can't be deleted stays selected
+    SelectItems("bda");
+    m_browser->DeleteFiles(true);
+    EXPECT_EQ(GetDisplayed(), "dc");
+    EXPECT_EQ(GetCurrent() + GetSelected(), "dd");
+    EXPECT_EQ(m_folder.List(), "c.JPG ");
+    EXPECT_TRUE(fs::exists((m_home / "data/Trash/files/b.JPG").c_str()));
+    EXPECT_EQ(m_messages.size(), 3u);
+}
+
+TEST_F(Browser, RatesAndLabelsTheSelection)
+{
+    Open(m_folder.GetPath(), "bdac");
+    SelectItems("bd");
+    m_browser->ApplyRatingToSelection(3);
+    m_browser->GetItem(0)->SetLabels(4, false);
+    m_browser->ToggleLabelOnSelection(0); // only one was red
+    EXPECT_EQ(m_browser->GetItem(1)->GetLabels(), 4);
+    m_browser->ToggleLabelOnSelection(1);
+    m_browser->ToggleLabelOnSelection(0);
+    EXPECT_EQ(m_browser->GetItem(0)->GetLabels(), 2);
+    m_browser->ToggleLabelOnSelection(4);
+    EXPECT_EQ(m_browser->GetItem(0)->GetLabels(), 0);
+    EXPECT_EQ(m_browser->GetItem(1)->GetRating(), 3);
+    EXPECT_EQ(m_browser->GetItem(2)->GetRating(), 0);
+}
+
+TEST_F(Browser, ShowsFilesThatTheProgramWrites)
+{
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->AddFile(m_folder.Write("e.JPG", MakePicture("2024:01:01 12:00:00")));
+    m_browser->AddFile(m_home.Write("f.JPG", MakePicture("2024:01:01 12:00:00")));
+    m_browser->AddFile(m_folder.Write("g.txt", ""));
+    EXPECT_TRUE(Shows("bedac"));
+    m_browser->AddFile(m_folder / "e.JPG");
+    EXPECT_EQ(m_browser->GetFolderStatus().total, 5);
+}
+
+class BrowserThreads : public Browser
+{
+};
+
+TEST_F(BrowserThreads, QuickClicksThroughFoldersLoseNoLabel)
+{
+    const ScratchFolder others[2];
+    for (const ScratchFolder& folder : others)
+        for (const char* name : {"a.JPG", "b.JPG", "c.JPG"})
+            folder.Write(name, MakePicture("2024:01:01 00:00:00"));
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    for (int i = 0; i < 3; ++i)
+        for (const char* name : {"a.JPG", "b.JPG", "c.JPG"})
+            labels.SetEntry((i < 2 ? others[i] : m_folder) / name, xpint8u(i + 1), 7, false);
+
+    for (int click = 0; click < 60; ++click) {
+        const int i = click % 3;
+        m_browser->SetFolder((i < 2 ? others[i] : m_folder).GetPath());
+        if (click % 7 == 0)
+            std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        if (const auto item = m_browser->GetItem(0))
+            item->SetLabels(7, false);
+        m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
+    }
+    EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_LOADED; }));
+    labels.Close();
+    for (int i = 0; i < 3; ++i) {
+        const ScratchFolder& folder = i < 2 ? others[i] : m_folder;
+        (void)labels.Open(folder.GetPath());
+        for (const char* name : {"a.JPG", "b.JPG", "c.JPG"}) {
+            xpint8u rate = 0;
+            xpint8u color = 0;
+            (void)labels.GetRateAndColor(folder / name, &rate, &color);
+            EXPECT_EQ(rate * 10 + color, i * 10 + 17) << folder / name;
+        }
+    }
+}
