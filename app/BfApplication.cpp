@@ -13,6 +13,7 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "VmEngine.h"
+#include "XpColorManagement.h"
 #include "XpRegistry.h"
 #include "XpStandardFolders.h"
 #include "XpSystem.h"
@@ -58,6 +59,7 @@ struct BfApplication::Parts
     BfStringsManager strings;
     BfLensTable lensTable;
     BfConfiguration configuration;
+    BcDisplayColorMatcher colorMatcher{[this] { return configuration.GetMonitorProfilePath(); }};
     std::unique_ptr<XpRegistry> registry;
     BfPriorityThreadGroupManager threadGroups;
     BfNotificationManager notificationManager;
@@ -166,6 +168,11 @@ XpRegistry* BfApplication::GetRegistry() const
 BfPriorityThreadGroupManager* BfApplication::GetPriorityThreadGroupManager() const
 {
     return &m_parts->threadGroups;
+}
+
+BcDisplayColorMatcher* BfApplication::GetDisplayColorMatcher() const
+{
+    return &m_parts->colorMatcher;
 }
 
 void BfApplication::Update(const XpSharedPtr<BfNotification>& notification)

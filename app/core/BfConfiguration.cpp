@@ -65,7 +65,8 @@ struct BfConfiguration::Keys
 BfConfiguration::BfConfiguration()
 {
     m_stored.useSimd = IsSIMDAvailable();
-    m_stored.monitorProfilePath = GetDefaultDisplayProfile().second;
+    if (const auto [description, path] = GetDefaultDisplayProfile(); !description.IsEmpty())
+        m_stored.monitorProfilePath = path;
 }
 
 bool BfConfiguration::IsSIMDAvailable() const

@@ -4,6 +4,32 @@
 
 #include <algorithm>
 
+BfHistograms CountHistograms(const XpPixmapNSImageRGBA8& pixmap, const XpRect& area)
+{
+    BfHistograms histograms;
+    XpRect counted;
+    if (!counted.IntersectRect(area, {0, 0, pixmap.width, pixmap.height}))
+        return histograms;
+    std::mutex lock;
+    quor_velmic::VmForRows(counted.top, counted.bottom - 1, 64, [&](int top, int bottom) {
+        BfHistograms counts;
+        for (int y = top; y <= bottom; ++y) {
+            const uint8_t* pixel = pixmap.Row(y) + ptrdiff_t{counted.left} * 4;
+            for (const uint8_t* end = pixel + ptrdiff_t{counted.Width()} * 4; pixel != end; pixel += 4) {
+                ++counts[0][pixel[0]];
+                ++counts[1][pixel[1]];
+                ++counts[2][pixel[2]];
+                ++counts[3][(306 * pixel[0] + 600 * pixel[1] + 117 * pixel[2]) >> 10];
+            }
+        }
+        const std::lock_guard guard(lock);
+        for (size_t channel = 0; channel < counts.size(); ++channel)
+            for (int value = 0; value < XpHistogram::GetSize(); ++value)
+                histograms[channel][value] += counts[channel][value];
+    });
+    return histograms;
+}
+
 void BfImage::ResolutionPixmaps::SetSize(const XpSize& newSize)
 {
     size = newSize;
@@ -212,24 +238,7 @@ void BfImage::ComputeHistograms(const XpPixmapNSImageRGBA8* pixmap)
 {
     if (!pixmap)
         return;
-    Histograms histograms;
-    std::mutex lock;
-    quor_velmic::VmForRows(0, pixmap->height - 1, 64, [&](int top, int bottom) {
-        Histograms counts;
-        for (int y = top; y <= bottom; ++y) {
-            const uint8_t* pixel = pixmap->Row(y);
-            for (const uint8_t* end = pixel + ptrdiff_t{pixmap->width} * 4; pixel != end; pixel += 4) {
-                ++counts[0][pixel[0]];
-                ++counts[1][pixel[1]];
-                ++counts[2][pixel[2]];
-                ++counts[3][(306 * pixel[0] + 600 * pixel[1] + 117 * pixel[2]) >> 10];
-            }
-        }
-        const std::lock_guard guard(lock);
-        for (size_t channel = 0; channel < counts.size(); ++channel)
-            for (int value = 0; value < XpHistogram::GetSize(); ++value)
-                histograms[channel][value] += counts[channel][value];
-    });
+    const BfHistograms histograms = CountHistograms(*pixmap, {0, 0, pixmap->width, pixmap->height});
     const std::lock_guard guard(m_lock);
     m_histograms = histograms;
 }
@@ -268,8 +277,8 @@ void BfImage::CopyTo(BfImage& target) const
 {
     std::unique_lock guard(m_lock);
     auto resolutions = m_resolutions;
-    const Histograms histograms = m_histograms;
-    const Histograms secondaryHistograms = m_secondaryHistograms;
+    const BfHistograms histograms = m_histograms;
+    const BfHistograms secondaryHistograms = m_secondaryHistograms;
     guard.unlock();
     {
         const std::lock_guard targetGuard(target.m_lock);

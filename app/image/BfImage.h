@@ -19,6 +19,12 @@ enum bfImageAspectMode : uint32_t
     BF_ASPECT_1_1 = 0x8000000,
 };
 
+// Red, green, blue and luminance of a picture.
+using BfHistograms = std::array<XpHistogram, 4>;
+
+// Counts a part of a picture; what lies outside doesn't count.
+BfHistograms CountHistograms(const XpPixmapNSImageRGBA8& pixmap, const XpRect& area);
+
 // All that a document keeps for one pane of its window: the pixmaps by resolution and type, the areas on
 // them, the histograms and the development settings.
 //
@@ -98,15 +104,14 @@ private:
         void SetSize(const XpSize& newSize);
         XpRect TurnAsShown(XpRect rect, bfPixmapType type) const;
     };
-    using Histograms = std::array<XpHistogram, 4>;
 
     const ResolutionPixmaps* Find(bfImageResolution resolution) const; // with the lock held
     std::vector<XpSharedPtr<BfPixmap>> GetAllPixmaps() const;
 
     mutable std::mutex m_lock;
     std::map<bfImageResolution, ResolutionPixmaps> m_resolutions;
-    Histograms m_histograms;
-    Histograms m_secondaryHistograms;
+    BfHistograms m_histograms;
+    BfHistograms m_secondaryHistograms;
     uint32_t m_aspectMode = BF_ASPECT_FULL;
 
     BfDevelopmentParameters m_parameters;

@@ -38,7 +38,7 @@ inline XpSharedPtr<quor_velmic::IVmImage> OpenEngineImage(const std::vector<uint
 // The path gives the kind; there need not be such a file.
 inline XpSharedPtr<BfDocument> OpenPicture(const char* path, const XpSharedPtr<quor_velmic::IVmImage>& image)
 {
-    const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(path));
+    auto document = BfDocument::Create(std::make_shared<BfDocSummary>(path));
     document->SetEngineImage(image);
     const auto crop = image->GetCropRect();
     const auto display = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);

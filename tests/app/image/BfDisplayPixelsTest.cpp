@@ -183,7 +183,7 @@ TEST(DisplayPixels, LeaveFinishedTilesAloneWhenSpread)
         for (int x = 0; x < 240; ++x) {
             const bool isFinished =
                 std::ranges::any_of(finished, [&](const XpRect& rect) { return rect.PtInRect(x, y); });
-            const uint32_t expected = isFinished ? before[size_t(y * 240 + x)] : PixelAt(*whole, x, y);
+            const uint32_t expected = isFinished ? before[size_t(y) * 240 + x] : PixelAt(*whole, x, y);
             differing += PixelAt(*partly, x, y) != expected;
         }
     }

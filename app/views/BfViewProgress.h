@@ -1,0 +1,94 @@
+#pragma once
+
+#include "BfView.h"
+
+#include <vector>
+
+// How far a long operation is: the progress dialog shows it, and the operation's notifications move it. An
+// operation has stages, and passes through them as often as there are files.
+//
+// The main thread sets it up, starts it before the work begins, and reads it whenever UpdateUI comes. The
+// owner also gets these, which are about the whole operation:
+// BF_NOTIFY_PROGRESS_STEP           a stage has ended
+// BF_NOTIFY_PROGRESS_PASS_DONE      a pass has ended, but not while several pictures are printed
+// BF_NOTIFY_PROGRESS_FINISHED       the last pass has ended
+// BF_NOTIFY_PROGRESS_ERROR, _WARNING  with the prompt that is shown to the user
+// BF_NOTIFY_PROGRESS_LOG            with a line for the user
+// BF_NOTIFY_SAVE_FINISHED           a save ended without a file: the end of a single save
+// BF_NOTIFY_BATCH_COMPLETE, _PROGRESS_END, _PRINT_FINISHED  the end of the work on many files
+// and BF_NOTIFY_DOCUMENT_LOADED, _MOVE_FILES_STARTED, _PRINT_PROGRESS and _PRINT_ITEM_STARTED as they are
+// posted.
+class BfViewProgress : public BfView
+{
+public:
+    struct ProgressPattern
+    {
+        bfNotificationCode progressCode;   // of the notifications that tell how far the stage is
+        bfNotificationCode completionCode; // of the event that ends it
+        double weight;                     // its share of a pass
+    };
+
+    BfViewProgress();
+
+    // The command whose errors and warnings belong to the operation, and which an abort names.
+    void SetOperationCode(bfNotificationCode code);
+    void SetProgressPattern(const std::vector<ProgressPattern>& stages);
+    void SetLoopCount(int passes);
+
+    // By the kind of work: saving and applying settings, also of many files; moving and copying files;
+    // printing several pictures. Each tells the workers that wait for their dialog.
+    void StartProgress() { Start(Mode::Documents); }
+    void StartMovingFiles() { Start(Mode::Files); }
+    void StartPluralPrint() { Start(Mode::PluralPrint); }
+    void StopProgress();
+    // Asks the workers to stop. The operation still reports its end.
+    void Abort();
+
+    double GetProgress() const; // 0 to 100
+    int GetStage() const;
+    // The text for a stage stands under its progress code; -1 outside the list.
+    int GetStageLabel(int stage) const;
+    bool IsAborted() const;
+    bool HasError() const;
+
+    // The operation has ended a stage, or all of a pass.
+    void AdvanceStage(bool endPass);
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+private:
+    enum class Mode
+    {
+        None,
+        Documents,
+        Files,
+        PluralPrint
+    };
+
+    struct State
+    {
+        std::vector<ProgressPattern> stages;
+        int passCount = 1;
+        int pass = 0;
+        int stage = 0;
+        double progress = 0;
+        Mode mode = Mode::None;
+        bool isRunning = false;
+        bool isAborted = false;
+        bool hasError = false;
+        int operationCode = -1;
+
+        void SetProgress(double partOfStage);
+    };
+
+    void Start(Mode mode);
+    State GetState() const;
+    void TellOwner(bfNotificationCode code, const XpSharedPtr<BfObject>& data = {}) const;
+    void UpdatePluralPrint(const XpSharedPtr<BfNotification>& notification);
+    void UpdateDocuments(const XpSharedPtr<BfNotification>& notification);
+    void UpdateFiles(const XpSharedPtr<BfNotification>& notification);
+    void UpdateOwn(const XpSharedPtr<BfNotification>& notification);
+    void ShowProgress(BfNotification& notification, bool isOfStage);
+
+    State m_state; // guarded by the view lock
+};

@@ -1,0 +1,4 @@
+#pragma once
+
+// Opens the program's help in the desktop's browser.
+void ShowHelpPage();

@@ -1,0 +1,45 @@
+#pragma once
+
+#include "BfDevelopmentParameters.h"
+
+#include <QDialog>
+
+class ButtonRow;
+class ParametersToneCurveView;
+class QTreeWidget;
+class TextLabel;
+
+// Shows one set of development settings, which it does not change: as a table, and with its tone curves. A
+// modal window (exec), or one that floats above the lightbox and follows its picture.
+class ParametersViewController : public QDialog
+{
+    Q_OBJECT
+
+public:
+    // Above a modal dialog it must be a child of that dialog.
+    explicit ParametersViewController(QWidget* parent = nullptr);
+
+    // Shows a copy, under the set's own name.
+    void setDataSet(const BfDevelopmentParameters& parameters);
+    const BfDevelopmentParameters& getDataSet() const { return m_parameters; }
+    // Another name above the table.
+    void setTitle(const XpString& title);
+
+    // Makes it float, hidden at first: show and hide then turn it on and off. When the user closes it, the
+    // lightbox learns of that.
+    void setupLbDialog();
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+
+private:
+    void FillTable();
+
+    BfDevelopmentParameters m_parameters;
+    TextLabel* m_textName;
+    QTreeWidget* m_tableParameters;
+    ParametersToneCurveView* m_viewToneCurve;
+    QWidget* m_buttonOk;
+    bool m_bLbParam = false;
+};
