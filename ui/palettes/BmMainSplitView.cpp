@@ -8,6 +8,7 @@
 namespace {
 
 constexpr int lowestVersions = 200;
+constexpr int firstHeight = 210; // of the versions: three of them
 constexpr int handleHeight = 6;
 
 class Handle : public QSplitterHandle
@@ -31,7 +32,7 @@ protected:
 } // namespace
 
 BmMainSplitView::BmMainSplitView(QWidget* column, BmWidgetView* versions)
-    : QSplitter(Qt::Vertical), m_VersionView(versions), m_openHeight(lowestVersions)
+    : QSplitter(Qt::Vertical), m_VersionView(versions), m_openHeight(firstHeight)
 {
     setHandleWidth(handleHeight);
     setChildrenCollapsible(false);
@@ -50,7 +51,7 @@ QSplitterHandle* BmMainSplitView::createHandle()
 
 void BmMainSplitView::FitVersions(bool isOpen)
 {
-    if (!isOpen && m_VersionView->height() >= lowestVersions)
+    if (!isOpen && m_VersionView->isVisible())
         m_openHeight = m_VersionView->height();
     m_VersionView->setMinimumHeight(isOpen ? lowestVersions : Look::paletteHeaderHeight);
     m_VersionView->setMaximumHeight(isOpen ? QWIDGETSIZE_MAX : Look::paletteHeaderHeight);

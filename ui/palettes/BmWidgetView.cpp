@@ -83,13 +83,13 @@ void BmWidgetView::contextMenuEvent(QContextMenuEvent* event)
 {
     auto* menu = new QMenu(this);
     menu->setAttribute(Qt::WA_DeleteOnClose);
-    if (!m_isFloating)
+    if (!m_isFloating) {
         menu->addAction(GetText(m_isOpen ? "Strings/PaletteMenu/Shrink" : "Strings/PaletteMenu/Expand"), this,
                         &BmWidgetView::closePanel);
-    if (m_floatingWindow) {
-        menu->addSeparator(); // which is not seen at the top
+        menu->addSeparator(); // not seen when nothing follows
+    }
+    if (m_floatingWindow)
         menu->addAction(GetText(m_isFloating ? "Strings/PaletteMenu/Close" : "Strings/PaletteMenu/Float"),
                         this, &BmWidgetView::floatPanel);
-    }
     menu->popup(event->globalPos());
 }

@@ -65,6 +65,7 @@ void BmWidgetWindow::setView(DevPaletteView* view)
     layout()->activate(); // the place depends on the size
     if (!RestorePlace())
         setAppropriatePosition();
+    setFocus(); // or the first control would have it
     show();
 }
 

@@ -2,6 +2,8 @@
 
 #include "DevPaletteView.h"
 
+class QComboBox;
+
 // The picture style, of those that the picture offers.
 class DevColorModePaletteView : public DevPaletteView
 {
@@ -13,5 +15,5 @@ public:
 private:
     void ShowSettings(BfViewDevelopment& view) override;
 
-    class QComboBox* m_popupColorMode;
+    QComboBox* m_popupColorMode;
 };

@@ -57,7 +57,7 @@ DevKVDPaletteView::DevKVDPaletteView()
     });
 
     const auto add = [this](int tag, const char* text, int DynamicRange::*part, std::optional<int> neutral) {
-        m_rows.push_back(AddRow(
+        m_manualControls.push_back(AddRow(
             {.tag = tag, .neutral = neutral, .canReset = false, .label = GetText(text)},
             [part](const BfViewDevelopment& view) { return DynamicRange(view).*part; },
             [part](BfViewDevelopment& view, int value) {
@@ -67,7 +67,7 @@ DevKVDPaletteView::DevKVDPaletteView()
             }));
     };
     add(BF_COMMAND_DEVELOP_KVD_ANKLE, "Strings/PaletteFixedString/Amount", &DynamicRange::amount, 0);
-    AddHeading("Strings/PaletteFixedString/AdditionalAdjustment");
+    m_manualControls.push_back(AddHeading("Strings/PaletteFixedString/AdditionalAdjustment"));
     add(BF_COMMAND_DEVELOP_KVD_SHOULDER, "Strings/PaletteFixedString/Highlight", &DynamicRange::highlight,
         50);
     add(BF_COMMAND_DEVELOP_KVD_SHADOW_DETAIL, "Strings/PaletteFixedString/Shadow", &DynamicRange::shadow, 50);
@@ -78,6 +78,6 @@ void DevKVDPaletteView::ShowSettings(BfViewDevelopment& view)
 {
     const int mode = DynamicRange(view).mode;
     m_modes->Show(mode);
-    for (PaletteRow* row : m_rows)
-        row->setEnabled(mode == Manual);
+    for (QWidget* control : m_manualControls)
+        control->setEnabled(mode == Manual);
 }

@@ -14,5 +14,5 @@ private:
     void ShowSettings(BfViewDevelopment& view) override;
 
     RadioGroup* m_modes;
-    std::vector<PaletteRow*> m_rows;
+    std::vector<QWidget*> m_manualControls;
 };

@@ -17,9 +17,7 @@ enum Option : int
     Manual
 };
 
-// The sliders run from 0 to 100, the colour noise in tens.
-constexpr int colorNoiseStep = 10;
-
+// The sliders run from 0 to 100.
 int ToEngine(int shown)
 {
     return 2 * shown - 100;
@@ -38,30 +36,25 @@ DevNRPaletteView::DevNRPaletteView()
 {
     connect(m_options, &QButtonGroup::idClicked, this, &DevNRPaletteView::Choose);
 
-    // Each row changes its own value alone: another one may be shown rounded.
-    const auto add = [this](int tag, const char* text, int step, const Getter& get, const Setter& set) {
-        m_rows.push_back(AddRow(
-            {.tag = tag, .step = step, .neutral = 50, .canReset = false, .label = GetText(text)}, get, set));
-        return m_rows.back();
+    // Each row changes its own amount alone: the others may be shown rounded.
+    const auto add = [this](int tag, const char* text, int Amounts::*amount, const Setter& set, int step,
+                            int grid) {
+        PaletteRow* row = AddRow(
+            {.tag = tag, .step = step, .neutral = 50, .canReset = false, .label = GetText(text)},
+            [=, this](const BfViewDevelopment&) { return FromEngine(m_amounts.*amount) / grid * grid; },
+            [=](BfViewDevelopment& view, int value) {
+                set(view, ToEngine(int(std::lround(double(value) / grid)) * grid));
+            });
+        row->slider->setSingleStep(grid);
+        m_manualControls.push_back(row);
     };
-    add(
-        BF_COMMAND_DEVELOP_NR_GAIN, "Strings/PaletteFixedString/Amount", 5,
-        [this](const BfViewDevelopment&) { return FromEngine(m_amounts.gain); },
-        [](BfViewDevelopment& view, int value) { view.SetNrGain(ToEngine(value)); });
-    AddHeading("Strings/PaletteFixedString/AdditionalAdjustment");
-    add(
-        BF_COMMAND_DEVELOP_NR_CHROMA, "Strings/PaletteFixedString/ColorNR", colorNoiseStep,
-        [this](const BfViewDevelopment&) {
-            return FromEngine(m_amounts.chroma) / colorNoiseStep * colorNoiseStep;
-        },
-        [](BfViewDevelopment& view, int value) {
-            view.SetNrChroma(ToEngine(int(std::lround(double(value) / colorNoiseStep)) * colorNoiseStep));
-        })
-        ->slider->setSingleStep(colorNoiseStep);
-    add(
-        BF_COMMAND_DEVELOP_NR_EDGE, "Strings/PaletteFixedString/EdgeNR", 5,
-        [this](const BfViewDevelopment&) { return FromEngine(m_amounts.edge); },
-        [](BfViewDevelopment& view, int value) { view.SetNrEdge(ToEngine(value)); });
+    add(BF_COMMAND_DEVELOP_NR_GAIN, "Strings/PaletteFixedString/Amount", &Amounts::gain,
+        &BfViewDevelopment::SetNrGain, 5, 1);
+    m_manualControls.push_back(AddHeading("Strings/PaletteFixedString/AdditionalAdjustment"));
+    add(BF_COMMAND_DEVELOP_NR_CHROMA, "Strings/PaletteFixedString/ColorNR", &Amounts::chroma,
+        &BfViewDevelopment::SetNrChroma, 10, 10);
+    add(BF_COMMAND_DEVELOP_NR_EDGE, "Strings/PaletteFixedString/EdgeNR", &Amounts::edge,
+        &BfViewDevelopment::SetNrEdge, 5, 1);
 }
 
 void DevNRPaletteView::Choose(int option)
@@ -89,6 +82,6 @@ void DevNRPaletteView::ShowSettings(BfViewDevelopment& view)
     if (isDocumentVersionChanged(view) || option == Manual)
         m_amounts = {view.GetNrGain(), view.GetNrChroma(), view.GetNrEdge()};
     m_options->Show(option);
-    for (PaletteRow* row : m_rows)
-        row->setEnabled(option == Manual);
+    for (QWidget* control : m_manualControls)
+        control->setEnabled(option == Manual);
 }

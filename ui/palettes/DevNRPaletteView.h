@@ -25,7 +25,7 @@ private:
     bool isDocumentVersionChanged(const BfViewDevelopment& view);
 
     RadioGroup* m_options;
-    std::vector<PaletteRow*> m_rows;
+    std::vector<QWidget*> m_manualControls;
     // Those of the manual mode. They stay to be seen while another mode is on, and come back with it.
     Amounts m_amounts;
 

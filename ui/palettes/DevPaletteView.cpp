@@ -122,12 +122,13 @@ RadioGroup* DevPaletteView::AddRadios(std::initializer_list<const char*> texts)
     return group;
 }
 
-void DevPaletteView::AddHeading(const char* text)
+QWidget* DevPaletteView::AddHeading(const char* text)
 {
     auto* heading = new TextLabel(GetText(text), TextLabel::Strong, this);
     heading->setFixedHeight(Look::paletteRowHeight);
     heading->setIndent(Look::paletteMargin + labelIndent);
     Add(heading);
+    return heading;
 }
 
 void DevPaletteView::AddResetButton(const Change& reset)

@@ -7,6 +7,7 @@
 
 class BfViewDevelopment;
 class QHBoxLayout;
+class QVBoxLayout;
 class RadioGroup;
 
 // The base of the palettes in the edit layout. A palette shows settings of the current document and hands on
@@ -57,7 +58,7 @@ protected:
     // Side by side, or one below the other when they are too long; their ids count from 0. The texts are
     // given by their keys.
     RadioGroup* AddRadios(std::initializer_list<const char*> texts);
-    void AddHeading(const char* text);
+    QWidget* AddHeading(const char* text);
     // For all values at once.
     void AddResetButton(const Change& reset);
 
@@ -72,5 +73,5 @@ private:
 
     bool m_LockControles = false;
     std::vector<Value> m_values;
-    class QVBoxLayout* m_layout;
+    QVBoxLayout* m_layout;
 };

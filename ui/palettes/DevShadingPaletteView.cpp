@@ -26,7 +26,7 @@ DevShadingPaletteView::DevShadingPaletteView() : m_curveView(new ShadingCurveVie
 {
     const auto add = [this](int tag, const char* text, int Falloff::*part, const Setter& set) {
         AddRow(
-            {.tag = tag, .neutral = {}, .canReset = false, .label = GetText(text)},
+            {.tag = tag, .canReset = false, .label = GetText(text)},
             [part](const BfViewDevelopment& view) { return Falloff(view).*part; }, set);
     };
     add(BF_COMMAND_DEVELOP_SHADING_RADIUS, "Strings/PaletteFixedString/Radius", &Falloff::radius,

@@ -16,7 +16,6 @@ namespace {
 
 constexpr int presets[] = {13, 4, 5, 6, 8, 9, 7, 10, 11, 12};
 constexpr int presetMenuWidth = 144; // at least
-constexpr int typeDistance = 8;
 
 // Minus and plus go to the multiples of a step.
 auto StepBy(int step)
@@ -46,7 +45,7 @@ DevWhiteBalancePaletteView::DevWhiteBalancePaletteView() : m_types(new RadioGrou
     bar->_setColor2Red(1, 1, 0);
 
     QHBoxLayout* line =
-        AddType(BF_WHITE_BALANCE_GRAY_POINT, "Strings/PaletteFixedString/GrayPoint", typeDistance);
+        AddType(BF_WHITE_BALANCE_GRAY_POINT, "Strings/PaletteFixedString/GrayPoint", Look::paletteRowSpacing);
     m_buttonGrayPoint = AddPickButton("pick-point", "Strings/ToolTips/PickPoint", false);
     m_buttonGrayArea = AddPickButton("pick-area", "Strings/ToolTips/PickArea", true);
     line->addWidget(m_buttonGrayPoint);
