@@ -1,9 +1,11 @@
 #include "SettingsTransfer.h"
 
+#include "BfDocument.h"
 #include "BfNotificationCode.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "FileHandle.h"
+#include "IVmImage.h"
 #include "OpenImage.h"
 #include "XpIniDict.h"
 #include "XpPathText.h"
@@ -58,13 +60,17 @@ std::optional<BfDevelopmentParameters> LoadSettingsFile(const XpString& path)
 std::optional<BfDevelopmentParameters> ReadStoredSettings(const XpString& rawFile)
 {
     const quor_velmic::FileHandle file(fopen(rawFile, "rbe"));
-    const auto version = file ? quor_velmic::ReadCurrentVersion(file.get()) : nullptr;
-    if (!version) {
+    std::unique_ptr<quor_velmic::IVmImage> image;
+    if (file)
+        (void)quor_velmic::OpenImage(image, file.get(), EngineImageTypeFromFileKind(BF_FILE_KIND_RAW));
+    BfVersionStack versions;
+    versions.LoadFromFile(image.get());
+    const XpSharedPtr<BfVersionData> current = versions.Find(versions.GetCurrentId());
+    if (!current) {
         Warn(BfGetErrorString(file ? XpErrImageCodec : XpErrFileOpenFailed, XpGetFileName(rawFile)));
         return {};
     }
-    BfDevelopmentParameters settings;
-    settings.Set(*version, 0, 0, 0, 0);
+    BfDevelopmentParameters settings = *current->GetParameters();
     settings.SetName(XpGetFileTitle(rawFile));
     return settings;
 }
