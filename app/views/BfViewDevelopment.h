@@ -26,9 +26,8 @@ enum bfWhiteBalanceType : int
 // for each change and ends with ApplyDevelopment: then it is one step of the history. What is chosen with one
 // click says "at once" and is a step of its own.
 //
-// Any thread may call the getters; all else but Update and RefreshParameters belongs to the main thread. The
-// owner gets BF_NOTIFY_DOCUMENT_LOADED, _VERSION_STACK_CHANGED and _GRAY_POINT_PICKED, and UpdateUI when
-// anything may look different.
+// The main thread calls it, save for Update and RefreshParameters. The owner gets BF_NOTIFY_DOCUMENT_LOADED,
+// _VERSION_STACK_CHANGED and _GRAY_POINT_PICKED, and UpdateUI when anything may look different.
 class BfViewDevelopment : public BfView, public IBfDevelopmentView
 {
 public:
