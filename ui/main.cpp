@@ -1,0 +1,34 @@
+#include "ApplicationController.h"
+#include "Icons.h"
+#include "Look.h"
+#include "SingleInstance.h"
+
+#include <QApplication>
+#include <QFileInfo>
+
+#include <csignal>
+
+int main(int argc, char** argv)
+{
+    // Other programs read what we tell them through pipes, and may go at any time.
+    std::signal(SIGPIPE, SIG_IGN);
+
+    QApplication application(argc, argv);
+    QApplication::setApplicationName("luvara");
+    QApplication::setDesktopFileName("luvara");
+    QApplication::setQuitOnLastWindowClosed(false);
+
+    QStringList paths;
+    for (const QString& path : QApplication::arguments().mid(1))
+        paths << QFileInfo(path).absoluteFilePath();
+    if (SingleInstance::HandOver(paths))
+        return 0;
+
+    Look::SetUp(application);
+    QApplication::setWindowIcon(Icons::Get("luvara"));
+
+    BmParts parts;
+    ApplicationController controller(parts);
+    controller.Start(paths);
+    return QApplication::exec();
+}
