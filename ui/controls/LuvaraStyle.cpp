@@ -158,17 +158,17 @@ QRectF CenteredSquare(const QRect& rect, int size)
     return QRect(rect.x() + (rect.width() - size) / 2, rect.y() + (rect.height() - size) / 2, size, size);
 }
 
-// A menu that opens only when the button is held doesn't show.
-bool HasMenuArrow(const QStyleOptionToolButton& button)
-{
-    return button.features & (QStyleOptionToolButton::MenuButtonPopup | QStyleOptionToolButton::HasMenu) &&
-           !(button.features & QStyleOptionToolButton::PopupDelay);
-}
-
 bool HasIconAndText(const QStyleOptionToolButton& button)
 {
     return button.toolButtonStyle == Qt::ToolButtonTextBesideIcon && !button.icon.isNull() &&
            !button.text.isEmpty();
+}
+
+// An icon alone opens its menu without one.
+bool HasMenuArrow(const QStyleOptionToolButton& button)
+{
+    return button.features & QStyleOptionToolButton::MenuButtonPopup ||
+           (button.features & QStyleOptionToolButton::HasMenu && button.toolButtonStyle != Qt::ToolButtonIconOnly);
 }
 
 // What tick boxes and radio buttons have in common.

@@ -182,6 +182,11 @@ bool BmDocumentController::ShowFile(const XpString& path)
 
     m_document.SetDocument({});
     emit DocumentChanged({});
+    if (file) {
+        m_chosen = file;
+        m_fault = {};
+        emit FilesChanged();
+    }
     XpResult result = XpOK;
     const XpSharedPtr<BfDocument> document = BfGetDocumentController()->OpenDocument(path, result);
     const Summary opened = BfGetDocumentManager()->FindSummary(path);

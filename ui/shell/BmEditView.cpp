@@ -57,6 +57,8 @@ void BmEditView::SetDocument(const XpSharedPtr<BfDocument>& document)
     m_document = document;
     m_pages->setCurrentIndex(1);
     m_picture->SetDocument(document);
+    if (document)
+        m_picture->setFocus();
     UpdateCompareView();
 }
 

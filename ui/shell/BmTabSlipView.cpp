@@ -17,6 +17,10 @@ BmTabSlipView::BmTabSlipView(QWidget* parent) : QTabBar(parent)
     setExpanding(false);
     setElideMode(Qt::ElideMiddle);
     setFocusPolicy(Qt::NoFocus);
+    QPalette ground = palette();
+    ground.setColor(QPalette::Window, Look::line);
+    setPalette(ground);
+    setAutoFillBackground(true);
     connect(this, &QTabBar::tabCloseRequested, this,
             [this](int index) { emit CloseClicked(m_files[size_t(index)]); });
     for (const auto& [keys, step] : {std::pair("Ctrl+PgUp", -1), std::pair("Ctrl+PgDown", 1)}) {

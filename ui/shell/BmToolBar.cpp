@@ -17,8 +17,8 @@ using enum BmCommand;
 
 namespace {
 
-constexpr int margin = 8;
-constexpr int pictureStart = 304; // where the folder tree ends, at first
+constexpr int switchWidth = 292; // up to where the folder tree ends, at first
+constexpr int switchSpacing = 4;
 
 QAction* GetAction(BmCommand command)
 {
@@ -53,10 +53,10 @@ BmToolBar::BmToolBar(int viewMode, QWidget* parent) : QToolBar(parent)
 void BmToolBar::AddLayoutSwitch()
 {
     auto* group = new QWidget;
-    group->setFixedWidth(pictureStart - margin);
+    group->setFixedWidth(switchWidth);
     auto* buttons = new QHBoxLayout(group);
     buttons->setContentsMargins(0, 0, 0, 0);
-    buttons->setSpacing(0);
+    buttons->setSpacing(switchSpacing);
     for (const BmCommand command : {LayoutThumbnails, LayoutLightbox, LayoutEdit}) {
         auto* button = new QToolButton;
         button->setDefaultAction(GetAction(command));

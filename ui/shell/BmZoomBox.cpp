@@ -75,7 +75,7 @@ void BmZoomBox::EnterNumber()
     if (percent && *percent > 0)
         BfGetDocumentController()->SetZoomRatio(BmDocumentController::current_doc(),
                                                 std::max(*percent / 100, BfViewSettings::smallestScale));
-    lineEdit()->clearFocus();
+    lineEdit()->setModified(false);
     Refresh();
 }
 
@@ -93,9 +93,11 @@ void BmZoomBox::Refresh()
         isFitting = document->GetViewSettings()->GetZoomMode() == BF_ZOOM_FIT;
     }
     setEnabled(percent > 0);
-    const QString text = isFitting ? itemText(0) : GetPercentText(int(std::lround(percent)));
+    QString text = isFitting ? itemText(0) : GetPercentText(int(std::lround(percent)));
+    if (!isEnabled())
+        text.clear();
     if (!m_isForLightbox) {
-        if (!lineEdit()->hasFocus())
+        if (!lineEdit()->hasFocus() || !lineEdit()->isModified())
             setEditText(text);
         return;
     }
