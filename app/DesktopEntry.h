@@ -12,14 +12,14 @@ struct DesktopEntry
 {
     XpString path;
     XpString name;
-    XpString icon; // a name in the desktop's icon theme, or a path
+    XpString icon; // a name in the desktop's icon theme, or a path; may be empty
+    bool isHidden; // from menus
     std::vector<XpString> categories;
     std::vector<XpString> types; // of the files that it opens: "image/tiff"
-    XpString folder;             // to start it in; may be empty
     // The executable and its arguments, with the places for files still in them: "%f".
     std::vector<XpString> command;
 
-    // Nothing for what is no application that could be started.
+    // Nothing when the path names no application that can be started.
     static std::optional<DesktopEntry> Read(const XpString& path);
     // What is installed and opens JPEG or TIFF files, in the order of the names. Not this program.
     static std::vector<DesktopEntry> FindPictureApplications();
@@ -29,7 +29,7 @@ struct DesktopEntry
 };
 
 // What starts a registered application with a file: `program` is the path of a desktop entry or of an
-// executable. Nothing goes through a shell. Empty when it is neither.
+// executable. Nothing goes through a shell. Empty when it can't be started.
 std::vector<XpString> MakeStartCommand(const XpString& program, const XpString& file);
 
 // Once in the life of an installation: registers up to three picture editors that are found on it.

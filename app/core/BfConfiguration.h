@@ -78,6 +78,7 @@ public:
     void SetTrimmingSettings(const tagTrimmingInclinationStatus& status) { Set(&Stored::trimming, status); }
 
     // The programs that images can be sent to. An index lies below the count.
+    static constexpr int mostRegisteredApplications = 3;
     int GetRegisteredApplicationCount() const { return int(m_applications.size()); }
     BfExportParameters* GetRegisteredApplication(int index) { return &m_applications[index]; }
     void AddRegisteredApplication(const BfExportParameters& application);

@@ -1,5 +1,6 @@
 #include "BfDisplayDevelopment.h"
 
+#include "BfConfiguration.h"
 #include "BfDisplayPixels.h"
 #include "BfDocument.h"
 #include "BfNotificationManager.h"
@@ -96,7 +97,8 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     picture->SetRotateDirection(m_orientation);
     CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
                            result.imageRect, result.imageRect, 0, nullptr);
-    if (m_display) {
+    const BfConfiguration* const configuration = BfGetConfiguration();
+    if (m_display && (!configuration || configuration->GetUsePreDevelopment())) {
         // Alone: no tile arrives meanwhile, and none is added to the list.
         const XpSingleLock lock(m_document.GetRenderResultLock());
         ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);

@@ -26,7 +26,8 @@ public:
     BfDisplayDevelopment(BfDocument& document, const XpSharedPtr<quor_velmic::IVmImage>& image);
 
     // Begins with a rough picture of a raw file, and then with the full one. False when the engine refuses
-    // the full one.
+    // the full one. The display shows the rough one if the user wants that; histogram, navigator and versions
+    // live on it in any case.
     [[nodiscard]] bool Start();
     quor_velmic::VmHandle GetFullHandle() const { return m_full.GetHandle(); }
 

@@ -1,6 +1,7 @@
 #include "BfDocumentWriterImplKTF.h"
 
 #include "BfDocument.h"
+#include "BfVersion.h"
 #include "OpenImage.h"
 #include "XpFileQueries.h"
 
@@ -43,8 +44,9 @@ XpResult BfDocumentWriterImplKTF::Write()
     image->SetRotation(document.GetImageInformation()->GetOrientation());
     document.UnlockRead();
     // Without the lock: nobody else changes the versions of the engine's image, and the user goes on working.
+    const XpString software = XpString("Luvara Ver. ") + bfVersion;
     if (result == XpOK && quor_velmic::SaveAsPnx(GetPath().c_str(), document.GetFilePath().c_str(),
-                                                 "Luvara Ver. 4.2", image.get(), this))
+                                                 software.c_str(), image.get(), this))
         result = XpErrFile;
     PostProgress(100);
     return result;

@@ -26,9 +26,8 @@ enum bfWhiteBalanceType : int
 // for each change and ends with ApplyDevelopment: then it is one step of the history. What is chosen with one
 // click says "at once" and is a step of its own.
 //
-// Any thread may call the getters; all else but Update and RefreshParameters belongs to the main thread. The
-// owner gets BF_NOTIFY_DOCUMENT_LOADED, _VERSION_STACK_CHANGED and _GRAY_POINT_PICKED, and UpdateUI when
-// anything may look different.
+// The main thread calls it, save for Update and RefreshParameters. The owner gets BF_NOTIFY_DOCUMENT_LOADED,
+// _VERSION_STACK_CHANGED and _GRAY_POINT_PICKED, and UpdateUI when anything may look different.
 class BfViewDevelopment : public BfView, public IBfDevelopmentView
 {
 public:
@@ -131,6 +130,8 @@ public:
 
     // Groups. Whoever changes one value of a group takes the others from here, not from what is shown.
 
+    void SetSharpness(int gain, int overShoot, int underShoot, int threshold);
+
     // 0 off, 1 on with automatic amounts, 2 on with the user's.
     int GetNrOption() const;
     // Chooses an option and the amounts for it. With the option as it is, only the first amount that differs
@@ -177,6 +178,7 @@ public:
 private:
     using Block = quor_velmic::VmUserParameter;
     using Setting = int32_t Block::*;
+    using ToneCurves = std::array<quor_velmic::VmToneCurve, 4>;
     // Changes a copy of the document's settings, and answers the code of the command that this makes: 0 when
     // nothing has changed.
     using Change = std::function<int(BfDevelopmentParameters&)>;
@@ -193,7 +195,7 @@ private:
 
     XpSharedPtr<BfDocument> GetOpenDocument() const;
     std::vector<int> GetColorModes() const;
-    void SetToneCurves(const std::function<void(BfDevelopmentParameters&)>& change);
+    void SetToneCurves(const std::function<void(ToneCurves&)>& change);
     void UseGrayArea(const XpRect& area);
     static void EndPicking(BfDocument& document);
 

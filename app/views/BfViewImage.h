@@ -5,8 +5,6 @@
 
 #include <atomic>
 
-class BfViewSettings;
-
 enum bfInterpolationMode : int
 {
     BF_INTERPOLATION_SMOOTH = 1,
@@ -66,10 +64,11 @@ public:
 private:
     XpSharedPtr<BfDocument> GetOpenDocument() const;
     bool IsActive(BfDocument& document) const;
-    // Not limited to the picture.
-    XpRect ToImage(BfDocument& document, const XpRect& rect) const;
     XpRect GetImageRect(BfDocument& document) const;
-    void PostPixelRequest(BfDocument& document, const XpPoint& point) const;
+    // From pane coordinates; the result may lie outside the picture.
+    XpRect ToImage(BfDocument& document, const XpRect& rect) const;
+    XpPoint ToImage(BfDocument& document, const XpPoint& point) const;
+    // Whether it is handled.
     bool React(const XpSharedPtr<BfNotification>& notification);
 
     std::atomic<int> m_imageIndex = 0;

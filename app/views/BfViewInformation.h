@@ -21,6 +21,7 @@ public:
 private:
     void BuildRows();
     void ClearRows();
+    void StartJob(const std::function<std::vector<Row>()>& makeRows);
 
     std::vector<Row> m_rows; // guarded by the view lock
     BcLatestJob m_job;       // ends before anything that it uses goes

@@ -76,7 +76,7 @@ private:
         bool isRunning = false;
         bool isAborted = false;
         bool hasError = false;
-        int operationCode = -1;
+        bfNotificationCode operationCode{}; // 0 is none
 
         void SetProgress(double partOfStage);
     };
@@ -84,11 +84,11 @@ private:
     void Start(Mode mode);
     State GetState() const;
     void TellOwner(bfNotificationCode code, const XpSharedPtr<BfObject>& data = {}) const;
-    void UpdatePluralPrint(const XpSharedPtr<BfNotification>& notification);
-    void UpdateDocuments(const XpSharedPtr<BfNotification>& notification);
-    void UpdateFiles(const XpSharedPtr<BfNotification>& notification);
-    void UpdateOwn(const XpSharedPtr<BfNotification>& notification);
-    void ShowProgress(BfNotification& notification, bool isOfStage);
+    void FollowDocuments(const XpSharedPtr<BfNotification>& notification);
+    void FollowFiles(const XpSharedPtr<BfNotification>& notification);
+    void FollowPrint(const XpSharedPtr<BfNotification>& notification);
+    void FollowStages(const XpSharedPtr<BfNotification>& notification);
+    void ShowProgress(BfNotification& notification);
 
     State m_state; // guarded by the view lock
 };

@@ -8,6 +8,8 @@
 #include <cstdlib>
 #include <fcntl.h>
 #include <linux/magic.h>
+#include <sstream>
+#include <string>
 #include <sys/stat.h>
 #include <sys/vfs.h>
 #include <unistd.h>
@@ -69,6 +71,21 @@ bool XpIsImmutable(const XpString& path)
 bool XpIsFileReadable(const XpString& path)
 {
     return XpIsFile(path) && XpIsReadablePath(path);
+}
+
+XpString XpFindProgram(const XpString& name)
+{
+    const auto isProgram = [](const XpString& path) { return XpIsFile(path) && MayAccess(path, X_OK); };
+    if (name.Find('/') >= 0)
+        return isProgram(name) ? name : XpString();
+    const char* folders = std::getenv("PATH");
+    std::istringstream list(folders ? folders : "");
+    for (std::string folder; !name.IsEmpty() && std::getline(list, folder, ':');) {
+        const XpString path = XpJoinPath(folder.c_str(), name);
+        if (folder.starts_with('/') && isProgram(path))
+            return path;
+    }
+    return "";
 }
 
 bool XpIsSamePath(const XpString& a, const XpString& b)

@@ -17,6 +17,9 @@ bool XpIsReadablePath(const XpString& path);
 // Locked against every change, also by its owner.
 bool XpIsImmutable(const XpString& path);
 bool XpIsFileReadable(const XpString& path);
+// The executable that a name stands for, found as a shell does; a path stands for itself. Empty when there is
+// none that this user may start.
+XpString XpFindProgram(const XpString& name);
 // Whether both name one file. Letter case counts: IMG.PNX and img.PNX are two files, unless the disk
 // itself makes no difference.
 bool XpIsSamePath(const XpString& a, const XpString& b);

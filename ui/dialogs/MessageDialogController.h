@@ -36,8 +36,10 @@ public:
     // that was ticked before, the answer comes without a window. The caller passes it on.
     static int Answer(const BfNotificationWithPrompt& prompt);
 
+    void reject() override;
+
 private:
-    void AddText(const QString& message, const char* icon, const QColor& iconColor);
+    void AddText(const QString& message);
     void AddButtons(int promptFlags, const ButtonTexts& texts);
 
     QVBoxLayout* m_texts;

@@ -4,10 +4,10 @@
 
 #include <QDialog>
 
-class ButtonRow;
+class ElidedLabel;
 class ParametersToneCurveView;
+class QPushButton;
 class QTreeWidget;
-class TextLabel;
 
 // Shows one set of development settings, which it does not change: as a table, and with its tone curves. A
 // modal window (exec), or one that floats above the lightbox and follows its picture.
@@ -29,17 +29,15 @@ public:
     // lightbox learns of that.
     void setupLbDialog();
 
-protected:
-    void closeEvent(QCloseEvent* event) override;
-    void keyPressEvent(QKeyEvent* event) override;
+    void reject() override;
 
 private:
-    void FillTable();
+    void AddRow(const XpString& name, const XpString& value);
 
     BfDevelopmentParameters m_parameters;
-    TextLabel* m_textName;
+    ElidedLabel* m_textName;
     QTreeWidget* m_tableParameters;
     ParametersToneCurveView* m_viewToneCurve;
-    QWidget* m_buttonOk;
+    QPushButton* m_buttonOk;
     bool m_bLbParam = false;
 };

@@ -1,15 +1,19 @@
 #pragma once
 
+#include "MainThread.h"
 #include "ViewPeer.h"
 
 #include <QDialog>
 
+#include <thread>
+
 class BfDocument;
 class BfViewProgress;
-class QLabel;
+class ElidedLabel;
+class QListWidget;
 class QProgressBar;
 class QPushButton;
-class QTreeWidget;
+class TextLabel;
 
 // The long operations of which the user sees how far they are.
 enum class ProgressJob
@@ -30,7 +34,8 @@ enum class ProgressJob
 //     if (m_moveFiles->CopyFiles(job) == XpOK)
 //         progress.exec();
 //
-// The workers wait for BF_NOTIFY_PROGRESS_START, which exec posts.
+// The workers wait for BF_NOTIFY_PROGRESS_START, which exec posts. The window shows no progress of its own as
+// long as there is a dialog.
 class ProgressDialogController : public QDialog, private IUIPlugOwner
 {
     Q_OBJECT
@@ -42,17 +47,41 @@ public:
     // Whose save or print it is. A save may have begun already.
     void _setDocument(const XpSharedPtr<BfDocument>& document);
 
-    // Returns when the work has ended, at once if that is so already. Several pictures that were saved stay
-    // on show until the user closes the window.
+    // Returns when the work has ended, at once if that is so already. When several pictures were saved, the
+    // window stays until the user closes it.
     int exec() override;
     // The user has stopped the work.
     bool _isAborted() const;
 
-    void reject() override; // Escape and the window's close button: stops the work
+    // Escape and the window's close button, too: stops the work, which then tells its end.
+    void reject() override;
 
 private:
+    struct Job;
+
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
-    void UpdateUI() override;
-    struct Private;
-    std::unique_ptr<Private> m_private;
+    void UpdateUI() override { m_refresh.Request(); }
+
+    void Receive(const BfNotification& notification);
+    void AddLogLine(const XpString& line);
+    void ShowProgress();
+    QString GetStageText() const;
+    void End();
+
+    const Job& m_job;
+    const int m_fileCount;
+    XpString m_fileName; // of the file in work
+    int m_doneCount = 0;
+    bool m_hasEnded = false;
+
+    ElidedLabel* m_stage;
+    TextLabel* m_count;
+    QProgressBar* m_bar;
+    QListWidget* m_log = nullptr;
+    QPushButton* m_buttonAbort;
+    QPushButton* m_buttonClose;
+
+    QueuedRefresh m_refresh{this, [this] { ShowProgress(); }};
+    std::jthread m_saveEnd; // waits for the document's writer
+    ViewPeer<BfViewProgress> m_view;
 };

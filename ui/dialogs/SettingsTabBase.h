@@ -2,10 +2,8 @@
 
 #include <QWidget>
 
-class SettingsDialogController;
-
-// What the tabs of the preferences have in common: they show what is stored, and store it when the user
-// confirms.
+// What the tabs of the preferences have in common: they show what is stored, and store what the user has
+// changed when the dialog is confirmed.
 class SettingsTabBase : public QWidget
 {
     Q_OBJECT
@@ -13,12 +11,13 @@ class SettingsTabBase : public QWidget
 public:
     using QWidget::QWidget;
 
-    // Stores what the user has changed; nothing when that is nothing.
-    virtual void _apply() = 0;
+    void _apply();
     bool _isModified() const { return m_modified; }
 
 protected:
-    void _setModified(bool modified) { m_modified = modified; }
+    // Every action of the user on a control calls it.
+    void _setModified() { m_modified = true; }
+    virtual void Store() const = 0;
 
 private:
     bool m_modified = false;

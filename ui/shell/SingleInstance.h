@@ -26,7 +26,7 @@ signals:
     void FilesReceived(const QStringList& paths, const QByteArray& activationToken);
 
 private:
-    void Receive();
+    void Accept();
 
     QLocalServer m_server;
 };

@@ -1,0 +1,238 @@
+#include "DesktopEntry.h"
+
+#include "BfConfiguration.h"
+#include "XpDir.h"
+#include "XpFileQueries.h"
+#include "XpLocale.h"
+#include "XpPathText.h"
+#include "XpStandardFolders.h"
+#include "XpTextFile.h"
+#include "XpUserDefaults.h"
+
+#include <algorithm>
+#include <map>
+#include <sstream>
+
+namespace {
+
+constexpr int64_t largestEntry = 1 << 20; // with the names in all languages
+constexpr char ownId[] = "luvara.desktop";
+constexpr char searchedKey[] = "CheckPhotoshop"; // as every user's defaults have it
+
+using Values = std::map<std::string, std::string>;
+
+// Of the group that describes the application; other groups are its further actions.
+Values ReadValues(const XpString& path)
+{
+    std::istringstream lines(XpReadTextFile(path, largestEntry));
+    Values values;
+    bool isMainGroup = false;
+    for (std::string line; std::getline(lines, line);) {
+        if (line.starts_with('['))
+            isMainGroup = line.starts_with("[Desktop Entry]");
+        const size_t equals = line.find('=');
+        if (!isMainGroup || equals == std::string::npos || line.starts_with('#'))
+            continue;
+        const size_t value = line.find_first_not_of(' ', equals + 1);
+        std::string key = line.substr(0, equals);
+        key.erase(key.find_last_not_of(' ') + 1);
+        values[key] = value == std::string::npos ? "" : line.substr(value);
+    }
+    return values;
+}
+
+std::string Unescape(const std::string& value)
+{
+    static constexpr std::pair<char, char> escapes[] = {{'s', ' '}, {'n', '\n'}, {'t', '\t'}, {'r', '\r'}};
+    std::string text;
+    for (size_t i = 0; i < value.size(); ++i) {
+        if (value[i] != '\\' || i + 1 == value.size()) {
+            text += value[i];
+            continue;
+        }
+        const char letter = value[++i];
+        const auto* escape = std::ranges::find(escapes, letter, &std::pair<char, char>::first);
+        text += escape == std::end(escapes) ? letter : escape->second;
+    }
+    return text;
+}
+
+std::vector<XpString> SplitList(const std::string& value)
+{
+    std::vector<XpString> entries;
+    std::istringstream list(value);
+    for (std::string entry; std::getline(list, entry, ';');)
+        if (!entry.empty())
+            entries.emplace_back(entry);
+    return entries;
+}
+
+// Words stand between blanks, or in quotes, where a backslash guards the next character.
+std::vector<XpString> SplitCommand(const std::string& command)
+{
+    std::vector<XpString> words;
+    std::string word;
+    bool isQuoted = false;
+    bool hasWord = false;
+    for (size_t i = 0; i < command.size(); ++i) {
+        const char letter = command[i];
+        if (letter == ' ' && !isQuoted) {
+            if (hasWord)
+                words.emplace_back(word);
+            word.clear();
+            hasWord = false;
+            continue;
+        }
+        hasWord = true;
+        if (letter == '"')
+            isQuoted = !isQuoted;
+        else if (letter == '\\' && isQuoted && i + 1 < command.size())
+            word += command[++i];
+        else
+            word += letter;
+    }
+    if (hasWord)
+        words.emplace_back(word);
+    return words;
+}
+
+std::string MakeUrl(const XpString& path)
+{
+    static constexpr char digits[] = "0123456789ABCDEF";
+    std::string url = "file://";
+    for (const char letter : path.GetView()) {
+        const auto byte = uint8_t(letter);
+        if (std::isalnum(byte) || std::string_view("/-._~").find(letter) != std::string_view::npos)
+            url += letter;
+        else
+            url += {'%', digits[byte >> 4], digits[byte & 15]};
+    }
+    return url;
+}
+
+// All entries below the folder. An entry is known by its path from there, with "-" between the folders; one
+// that is known already hides others of the same name.
+void FindEntries(const XpString& folder, const XpString& prefix, std::map<XpString, XpString>& paths)
+{
+    XpDir dir(folder);
+    if (dir.BeginEnum(XpDirEnumDirectories | XpDirEnumFiles, "") != XpOK)
+        return;
+    while (const XpSharedPtr<XpAbstractFSObj> entry = dir.GetNextEntry()) {
+        const XpString path = entry->GetFullPath();
+        const XpString id = prefix + XpGetFileName(path);
+        if (entry->IsDir())
+            FindEntries(path, id + "-", paths);
+        else if (XpGetExtension(path) == ".desktop")
+            paths.emplace(id, path);
+    }
+}
+
+bool Contains(const std::vector<XpString>& list, const char* entry)
+{
+    return std::ranges::find(list, XpString(entry)) != list.end();
+}
+
+} // namespace
+
+std::optional<DesktopEntry> DesktopEntry::Read(const XpString& path)
+{
+    if (XpGetExtension(path) != ".desktop")
+        return {};
+    Values values = ReadValues(path);
+    DesktopEntry entry;
+    entry.path = path;
+    const std::string ownName = values["Name[" + std::string(XpGetLocale().language) + "]"];
+    entry.name = XpString(Unescape(ownName.empty() ? values["Name"] : ownName));
+    entry.icon = XpString(Unescape(values["Icon"]));
+    entry.isHidden = values["NoDisplay"] == "true";
+    entry.categories = SplitList(values["Categories"]);
+    entry.types = SplitList(values["MimeType"]);
+    entry.command = SplitCommand(Unescape(values["Exec"]));
+    const bool isUsable = values["Type"] == "Application" && values["Hidden"] != "true" &&
+                          values["Terminal"] != "true" && !entry.command.empty() &&
+                          !XpFindProgram(entry.command.front()).IsEmpty();
+    return isUsable ? std::optional(entry) : std::nullopt;
+}
+
+std::vector<DesktopEntry> DesktopEntry::FindPictureApplications()
+{
+    std::map<XpString, XpString> paths;
+    for (const XpString& folder : XpGetDataFolders())
+        FindEntries(XpJoinPath(folder, "applications"), "", paths);
+    paths.erase(ownId);
+    std::vector<DesktopEntry> applications;
+    for (const auto& [id, path] : paths) {
+        const std::optional<DesktopEntry> entry = Read(path);
+        if (entry && !entry->isHidden &&
+            (Contains(entry->types, "image/jpeg") || Contains(entry->types, "image/tiff")))
+            applications.push_back(*entry);
+    }
+    std::ranges::stable_sort(applications, [](const DesktopEntry& a, const DesktopEntry& b) {
+        return a.name.CompareNoCase(b.name) < 0;
+    });
+    return applications;
+}
+
+std::vector<XpString> DesktopEntry::MakeCommand(const XpString& file) const
+{
+    const std::pair<char, std::string> places[] = {
+        {'f', std::string(file)}, {'F', std::string(file)}, {'u', MakeUrl(file)}, {'U', MakeUrl(file)},
+        {'c', std::string(name)}, {'k', std::string(path)}, {'%', "%"},
+    };
+    std::vector<XpString> words;
+    bool hasFile = false;
+    for (const XpString& part : command) {
+        if (part == "%i") {
+            if (!icon.IsEmpty())
+                words.insert(words.end(), {"--icon", icon});
+            continue;
+        }
+        std::string word;
+        const std::string_view text = part.GetView();
+        for (size_t i = 0; i < text.size(); ++i) {
+            if (text[i] != '%' || i + 1 == text.size()) {
+                word += text[i];
+                continue;
+            }
+            const char code = text[++i];
+            const auto* place = std::ranges::find(places, code, &std::pair<char, std::string>::first);
+            if (place != std::end(places)) // other codes are of older desktops
+                word += place->second;
+            hasFile = hasFile || std::string_view("fFuU").find(code) != std::string_view::npos;
+        }
+        if (!word.empty() || text.empty())
+            words.emplace_back(word);
+    }
+    if (!hasFile)
+        words.push_back(file);
+    return words;
+}
+
+std::vector<XpString> MakeStartCommand(const XpString& program, const XpString& file)
+{
+    if (XpGetExtension(program) == ".desktop") {
+        const std::optional<DesktopEntry> entry = DesktopEntry::Read(program);
+        return entry ? entry->MakeCommand(file) : std::vector<XpString>();
+    }
+    const bool isProgram = program.GetView().starts_with('/') && !XpFindProgram(program).IsEmpty();
+    return isProgram ? std::vector{program, file} : std::vector<XpString>();
+}
+
+void RegisterInstalledEditors(BfConfiguration& configuration)
+{
+    XpUserDefaults& defaults = XpUserDefaults::GetStandard();
+    if (defaults.Exists(searchedKey))
+        return;
+    defaults.SetBool(searchedKey, true);
+    (void)defaults.Synchronize(); // else it searches once more
+    for (const DesktopEntry& entry : DesktopEntry::FindPictureApplications()) {
+        if (configuration.GetRegisteredApplicationCount() >= BfConfiguration::mostRegisteredApplications)
+            return;
+        if (!Contains(entry.categories, "RasterGraphics") || !Contains(entry.types, "image/tiff"))
+            continue;
+        BfExportParameters application;
+        application.SetName(entry.name);
+        application.SetPath(entry.path);
+        configuration.AddRegisteredApplication(application);
+    }
+}

@@ -1,0 +1,111 @@
+#include "MessageDialogController.h"
+
+#include "BfNotification.h"
+#include "BfStringsManager.h"
+#include "OpenDialog.h"
+#include "Texts.h"
+
+#include <QCheckBox>
+#include <QLabel>
+#include <QTest>
+#include <gtest/gtest.h>
+
+namespace {
+
+class MessageDialog : public testing::Test
+{
+protected:
+    MessageDialog() { EXPECT_EQ(m_strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml"), XpOK); }
+
+    BfStringsManager m_strings;
+};
+
+QStringList GetLines(const QWidget& window)
+{
+    QStringList lines;
+    for (const QLabel* label : window.findChildren<QLabel*>())
+        lines << label->text();
+    return lines;
+}
+
+} // namespace
+
+TEST_F(MessageDialog, AnswersWithTheBitOfTheButton)
+{
+    struct Case
+    {
+        int flags;
+        QStringList buttons;
+        int escape;
+        int last; // the answer of the default button
+    };
+    const Case cases[] = {
+        {BF_PROMPT_OK, {"OK"}, BF_PROMPT_OK, BF_PROMPT_OK},
+        {BF_PROMPT_YES, {"OK"}, BF_PROMPT_YES, BF_PROMPT_YES},
+        {0x2003, {"Cancel", "OK"}, BF_PROMPT_CANCEL, BF_PROMPT_OK},
+        {12, {"No", "Yes"}, BF_PROMPT_NO, BF_PROMPT_YES},
+        {0x201E, {"Cancel", "No", "Yes to all", "Yes"}, BF_PROMPT_CANCEL, BF_PROMPT_YES},
+    };
+    for (const Case& c : cases) {
+        WhenOpen([&](QDialog& dialog) {
+            EXPECT_EQ(GetButtonTexts(dialog), c.buttons);
+            QTest::keyClick(&dialog, Qt::Key_Escape);
+        });
+        EXPECT_EQ(MessageDialogController("Text", c.flags)._doModal(), c.escape) << c.flags;
+        WhenOpen([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+        EXPECT_EQ(MessageDialogController("Text", c.flags)._doModal(), c.last) << c.flags;
+    }
+}
+
+TEST_F(MessageDialog, BeginsWithItsFirstSentence)
+{
+    struct Case
+    {
+        const char* message;
+        QStringList lines;
+    };
+    const Case cases[] = {
+        {"Replace “a. b? c.jpg”? It is lost. Really.", {"Replace “a. b? c.jpg”?", "It is lost. Really."}},
+        {"Version 4.2 is here.", {"Version 4.2 is here"}},
+        {"<b>Bold</b>", {"<b>Bold</b>"}},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(GetLines(MessageDialogController(c.message, BF_PROMPT_OK)), c.lines) << c.message;
+}
+
+TEST_F(MessageDialog, SaysWhatItsButtonsDo)
+{
+    WhenOpen([](QDialog& dialog) {
+        EXPECT_EQ(GetButtonTexts(dialog), (QStringList{"Cancel", "Move to Trash"}));
+        Press(dialog, "Cancel");
+    });
+    EXPECT_EQ(MessageDialogController(GetText("Warnings/Contents/Remove"), 12)._doModal(), BF_PROMPT_NO);
+
+    WhenOpen([](QDialog& dialog) { Press(dialog, "Save all"); });
+    EXPECT_EQ(MessageDialogController("Text", 12, {{BF_PROMPT_YES, "Save all"}})._doModal(), BF_PROMPT_YES);
+}
+
+TEST_F(MessageDialog, AsksNoMoreWhenTheUserWantsThat)
+{
+    BfNotificationInformation prompt(nullptr, bfNotificationCode(0), nullptr);
+    prompt.SetMessage("Text");
+    prompt.SetCheckMessage("Don't show this again");
+    prompt.SetCheckSignature("OpenJPEGFileAtFirst");
+    for (const bool isTicked : {false, true}) {
+        WhenOpen([=](QDialog& dialog) {
+            dialog.findChild<QCheckBox*>()->setChecked(isTicked);
+            Press(dialog, "OK");
+        });
+        EXPECT_EQ(MessageDialogController::Answer(prompt), BF_PROMPT_OK);
+    }
+    EXPECT_EQ(MessageDialogController::Answer(prompt), BF_PROMPT_OK); // there is nobody to press a button
+
+    prompt.SetCheckSignature("OpenTIFFFileAtFirst");
+    bool isAsked = false;
+    WhenOpen([&](QDialog& dialog) {
+        isAsked = true;
+        dialog.reject();
+    });
+    (void)MessageDialogController::Answer(prompt);
+    EXPECT_TRUE(isAsked);
+}

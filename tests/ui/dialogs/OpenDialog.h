@@ -1,0 +1,36 @@
+#pragma once
+
+#include <QApplication>
+#include <QDialog>
+#include <QPushButton>
+#include <QTimer>
+
+#include <functional>
+
+// What the user does with the modal dialog that opens next.
+inline void WhenOpen(std::function<void(QDialog&)> act)
+{
+    QTimer::singleShot(0, [act = std::move(act)] {
+        if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+            act(*dialog);
+        else
+            WhenOpen(act);
+    });
+}
+
+inline QStringList GetButtonTexts(const QWidget& window)
+{
+    QStringList texts;
+    for (const QPushButton* button : window.findChildren<QPushButton*>())
+        if (button->isVisible())
+            texts << button->text();
+    return texts;
+}
+
+// Does nothing when there is none.
+inline void Press(const QWidget& window, const QString& text)
+{
+    for (QPushButton* button : window.findChildren<QPushButton*>())
+        if (button->text() == text)
+            return button->click();
+}

@@ -1,0 +1,146 @@
+#include "ProgressDialogController.h"
+
+#include "BcMoveFiles.h"
+#include "BfApplication.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfDocumentManager.h"
+#include "BfDocumentWriter.h"
+#include "BfStringsManager.h"
+#include "OpenDialog.h"
+#include "PictureFile.h"
+#include "ScratchFolder.h"
+#include "XpFileQueries.h"
+
+#include <QLabel>
+#include <QListWidget>
+#include <QTest>
+#include <gtest/gtest.h>
+
+#include <thread>
+
+namespace {
+
+// The whole program, with the real workers behind the dialog.
+class ProgressDialogThreads : public testing::Test
+{
+protected:
+    ProgressDialogThreads()
+    {
+        qputenv("XDG_CACHE_HOME", (m_folder / "cache").c_str());
+        BfCreateApplication();
+    }
+    ~ProgressDialogThreads() override { BfDestroyApplication(); }
+
+    XpSharedPtr<BfDocument> OpenPicture() const
+    {
+        const std::vector<uint8_t> file =
+            EncodeJpeg(std::vector<uint8_t>(size_t{300} * 200 * 3, 90), 300, 200, 90);
+        const XpString path =
+            m_folder.Write("a.jpg", {reinterpret_cast<const char*>(file.data()), file.size()});
+        const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(path));
+        document->SetReader(BfDocumentManager::CreateReader(BF_FILE_KIND_JPEG));
+        EXPECT_EQ(BfGetDocumentController()->ReadDocument(document), XpOK);
+        return document;
+    }
+    XpResult Export(const XpSharedPtr<BfDocument>& document) const
+    {
+        return BfGetDocumentController()->ExportJpeg(false, document, m_folder / "b.jpg", 1, 2, nullptr, 0,
+                                                     false);
+    }
+
+    const ScratchFolder m_folder;
+};
+
+// What the batch worker tells about a file that it has saved.
+void PostSavedFile(const char* name)
+{
+    const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(name));
+    document->GetSummary()->m_name = name;
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_LOG, BfMakeData(BfFormatString("Messages/Batch/Proccessing", name)));
+    BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
+    BfPostEvent(document, BF_NOTIFY_PROGRESS_LOG,
+                BfMakeData(BfFormatString("Messages/Batch/CompleteProcessing", name)));
+    BfPostEvent(document, BF_NOTIFY_FILE_SAVED);
+}
+
+bool ShowsText(const QWidget& window, const QString& text)
+{
+    for (const QLabel* label : window.findChildren<QLabel*>())
+        if (label->text() == text)
+            return true;
+    return false;
+}
+
+} // namespace
+
+TEST_F(ProgressDialogThreads, EndWithTheSave)
+{
+    const XpSharedPtr<BfDocument> document = OpenPicture();
+    {
+        ProgressDialogController progress(ProgressJob::Save);
+        progress._setDocument(document);
+        ASSERT_EQ(Export(document), XpOK);
+        progress.exec();
+        EXPECT_FALSE(progress._isAborted());
+        EXPECT_TRUE(XpIsFile(m_folder / "b.jpg"));
+    }
+    // Also when nobody has heard its end.
+    ASSERT_EQ(Export(document), XpOK);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    ProgressDialogController progress(ProgressJob::Save);
+    progress._setDocument(document);
+    progress.exec();
+    EXPECT_EQ(document->GetWriter()->Wait(), XpOK);
+    document->SetWriter({});
+}
+
+TEST_F(ProgressDialogThreads, LetTheUserReadWhatBecameOfABatch)
+{
+    ProgressDialogController progress(ProgressJob::SaveSeveral, 2);
+    WhenOpen([](QDialog& dialog) {
+        const QListWidget& log = *dialog.findChild<QListWidget*>();
+        PostSavedFile("a.PNX");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return ShowsText(dialog, "2 of 2"); }));
+        EXPECT_TRUE(ShowsText(dialog, "Developing a.PNX"));
+        PostSavedFile("b.PNX");
+        BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetButtonTexts(dialog) == QStringList("Close"); }));
+        EXPECT_EQ(log.count(), 2);
+        EXPECT_EQ(log.item(1)->text(), "b.PNX is saved");
+        Press(dialog, "Close");
+    });
+    progress.exec();
+    EXPECT_FALSE(progress._isAborted());
+}
+
+TEST_F(ProgressDialogThreads, StayUntilStoppedWorkHasEnded)
+{
+    ProgressDialogController progress(ProgressJob::SaveSeveral, 2);
+    WhenOpen([](QDialog& dialog) {
+        QTest::keyClick(&dialog, Qt::Key_Escape);
+        EXPECT_EQ(GetButtonTexts(dialog), QStringList("Stopping…"));
+        QTest::qWait(20);
+        EXPECT_TRUE(dialog.isVisible());
+        BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
+    });
+    progress.exec();
+    EXPECT_TRUE(progress._isAborted());
+}
+
+TEST_F(ProgressDialogThreads, StartWorkThatWaitsForThem)
+{
+    const std::unique_ptr<BcMoveFiles, decltype(&ReleaseViewPeer)> worker(new BcMoveFiles, &ReleaseViewPeer);
+    bcMoveFileParameters job;
+    job.dstFolder = m_folder / "target";
+    ASSERT_EQ(XpMakeDirectory(job.dstFolder), XpOK);
+    for (const char* name : {"a.jpg", "b.jpg", "c.jpg"})
+        job.filePathList.push_back(m_folder.Write(name, "picture"));
+
+    const auto start = std::chrono::steady_clock::now();
+    ProgressDialogController progress(ProgressJob::CopyFiles, 3);
+    ASSERT_EQ(worker->CopyFiles(job), XpOK);
+    progress.exec();
+    EXPECT_TRUE(XpIsFile(m_folder / "target/c.jpg"));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+}

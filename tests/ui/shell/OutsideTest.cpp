@@ -1,0 +1,78 @@
+#include "BfApplication.h"
+#include "BfConfiguration.h"
+#include "BfDocumentManager.h"
+#include "PictureFile.h"
+#include "ScratchFolder.h"
+#include "SendToApplication.h"
+#include "SettingsClipboard.h"
+#include "SettingsTransfer.h"
+#include "SingleInstance.h"
+#include "XpFileQueries.h"
+
+#include <QClipboard>
+#include <QGuiApplication>
+#include <QTest>
+#include <gtest/gtest.h>
+
+#include <sys/stat.h>
+#include <thread>
+
+TEST(SingleInstanceThreads, GetsTheFilesOfLaterStarts)
+{
+    const ScratchFolder folder;
+    qputenv("XDG_RUNTIME_DIR", folder.GetPath().c_str());
+    ASSERT_EQ(chmod(folder.GetPath(), 0700), 0);
+    EXPECT_FALSE(SingleInstance::HandOver({"/a.jpg"}));
+
+    const SingleInstance first;
+    QStringList received;
+    QObject::connect(&first, &SingleInstance::FilesReceived,
+                     [&](const QStringList& paths) { received << paths; });
+    QStringList many;
+    for (int i = 0; i < 5000; ++i)
+        many << QStringLiteral("/a folder/ä, %1.jpg").arg(i);
+    std::atomic<int> handedOver = -1;
+    std::jthread second([&] { handedOver = SingleInstance::HandOver(many); });
+    EXPECT_TRUE(QTest::qWaitFor([&] { return handedOver >= 0; }));
+    EXPECT_EQ(handedOver, 1);
+    EXPECT_EQ(received, many);
+}
+
+TEST(SettingsClipboard, CarriesSettings)
+{
+    InstallSettingsClipboard();
+    QGuiApplication::clipboard()->setText("text");
+    EXPECT_FALSE(HasCopiedSettings());
+    EXPECT_FALSE(GetCopiedSettings());
+    BfDevelopmentParameters settings;
+    settings.GetUserParameter()->Exposure = 120;
+    ASSERT_EQ(CopySettings(settings), XpOK);
+    EXPECT_TRUE(HasCopiedSettings());
+    EXPECT_EQ(GetCopiedSettings()->GetUserParameter()->Exposure, 120);
+}
+
+TEST(SendToApplicationThreads, GivesItANewFile)
+{
+    const ScratchFolder folder;
+    qputenv("XDG_CACHE_HOME", (folder / "cache").c_str());
+    const XpString script =
+        folder.Write("an editor", "#!/bin/sh\nprintf %s \"$1\" >\"$0.tmp\"\nmv \"$0.tmp\" \"$0.out\"\n");
+    ASSERT_EQ(chmod(script, 0755), 0);
+    const std::vector<uint8_t> file =
+        EncodeJpeg(std::vector<uint8_t>(size_t{300} * 200 * 3, 90), 300, 200, 90);
+    const XpString picture =
+        folder.Write("a $(b).jpg", {reinterpret_cast<const char*>(file.data()), file.size()});
+
+    BfCreateApplication();
+    BfGetConfiguration()->SetExportDirPath(folder.GetPath());
+    BfExportParameters application;
+    application.SetPath(script);
+    application.SetType(3);
+    SendToApplication(picture, application, nullptr);
+    const XpString output = script + ".out";
+    EXPECT_TRUE(QTest::qWaitFor([&] { return XpIsFile(output); }));
+    const std::string sent = ReadWholeFile(output);
+    EXPECT_EQ(sent, std::string(folder / "a $(b).TIF"));
+    EXPECT_TRUE(XpIsFile(sent.c_str()));
+    BfDestroyApplication();
+}

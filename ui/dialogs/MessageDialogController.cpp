@@ -1,0 +1,195 @@
+#include "MessageDialogController.h"
+
+#include "BfNotificationManager.h"
+#include "ButtonRow.h"
+#include "IconLabel.h"
+#include "Icons.h"
+#include "TextLabel.h"
+#include "Texts.h"
+#include "XpUserDefaults.h"
+
+#include <QApplication>
+#include <QCheckBox>
+#include <QPushButton>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int iconSize = 24;
+constexpr int textWidth = 340;
+constexpr int longestWord = 40; // that surely fits into a line
+
+struct Button
+{
+    bfPromptFlags bit;
+    const char* text;
+};
+
+// As they stand from the left.
+constexpr Button buttons[] = {
+    {BF_PROMPT_CANCEL, "Strings/Cancel"},
+    {BF_PROMPT_NO, "Strings/No"},
+    {BF_PROMPT_YES_TO_ALL, "Strings/YesToAll"},
+    {BF_PROMPT_YES, "Strings/Yes"},
+    {BF_PROMPT_OK, "Strings/Ok"},
+};
+
+constexpr int buttonMask =
+    BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_NO | BF_PROMPT_YES_TO_ALL;
+
+QWidget* GetParentWindow()
+{
+    QWidget* const modal = QApplication::activeModalWidget();
+    return modal ? modal : QApplication::activeWindow();
+}
+
+QIcon GetIcon(int promptFlags)
+{
+    switch (promptFlags & BF_PROMPT_ICON_MASK) {
+    case BF_PROMPT_ICON_INFORMATION:
+        return Icons::Get("information", Look::quietText);
+    case BF_PROMPT_ICON_WARNING:
+        return Icons::Get("warning", Look::warning);
+    case BF_PROMPT_ICON_ERROR:
+        return Icons::Get("error", Look::error);
+    }
+    return {};
+}
+
+// Up to and with the full stop, question or exclamation mark. Names stand in quotes: what is in these ends no
+// sentence.
+qsizetype GetFirstSentenceLength(const QString& message)
+{
+    bool isInName = false;
+    for (qsizetype i = 0; i < message.size(); ++i) {
+        if (message[i] == u'“' || message[i] == u'”')
+            isInName = message[i] == u'“';
+        const bool isEnd = QStringView(u".?!").contains(message[i]);
+        if (isEnd && !isInName && (i + 1 == message.size() || message[i + 1].isSpace()))
+            return i + 1;
+    }
+    return message.size();
+}
+
+// Names of files may have no blank in 255 letters. Places without width let their lines break.
+QString MakeBreakable(const QString& text)
+{
+    QString breakable;
+    int wordLength = 0;
+    for (const QChar letter : text) {
+        wordLength = letter.isSpace() ? 0 : wordLength + 1;
+        if (wordLength > longestWord && !letter.isLowSurrogate() && !letter.isMark())
+            breakable += QChar(0x200B);
+        breakable += letter;
+    }
+    return breakable;
+}
+
+TextLabel* MakeText(const QString& text, TextLabel::Kind kind)
+{
+    auto* label = new TextLabel(MakeBreakable(text), kind);
+    label->setWordWrap(true);
+    label->setFixedWidth(textWidth);
+    return label;
+}
+
+int GetAnswerWithoutWindow(int promptFlags)
+{
+    for (const int answer : {BF_PROMPT_OK, BF_PROMPT_YES, BF_PROMPT_YES_TO_ALL, BF_PROMPT_NO})
+        if (promptFlags & answer)
+            return answer;
+    return BF_PROMPT_CANCEL;
+}
+
+} // namespace
+
+MessageDialogController::MessageDialogController(const QString& message, int promptFlags,
+                                                 const ButtonTexts& texts)
+    : QDialog(GetParentWindow()), m_texts(new QVBoxLayout)
+{
+    setWindowTitle(GetText("Strings/ApplicationName"));
+    auto* layout = new QVBoxLayout(this);
+    layout->setSizeConstraint(QLayout::SetFixedSize);
+    layout->setSpacing(16);
+    auto* top = new QHBoxLayout;
+    top->setSpacing(Look::dialogMargin);
+    layout->addLayout(top);
+
+    const bool isDeletion = message == GetText("Warnings/Contents/Remove");
+    const QIcon icon = isDeletion ? Icons::Get("trash") : GetIcon(promptFlags);
+    if (!icon.isNull())
+        top->addWidget(new IconLabel(icon, iconSize), 0, Qt::AlignTop);
+    top->addLayout(m_texts);
+    m_texts->setSpacing(4);
+    AddText(message);
+
+    if (isDeletion && texts.empty())
+        AddButtons(promptFlags, {{BF_PROMPT_YES, GetText("MenuThumbnail/Edit/Delete")},
+                                 {BF_PROMPT_NO, GetText("Strings/Cancel")}});
+    else
+        AddButtons(promptFlags, texts);
+}
+
+void MessageDialogController::AddText(const QString& message)
+{
+    const qsizetype end = GetFirstSentenceLength(message);
+    QString heading = message.first(end);
+    if (heading.endsWith(u'.'))
+        heading.chop(1);
+    m_texts->addWidget(MakeText(heading, TextLabel::Strong));
+    const QString rest = message.sliced(end).trimmed();
+    if (!rest.isEmpty())
+        m_texts->addWidget(MakeText(rest, TextLabel::Quiet));
+}
+
+void MessageDialogController::AddButtons(int promptFlags, const ButtonTexts& texts)
+{
+    const int shown = promptFlags & buttonMask ? promptFlags & buttonMask : int(BF_PROMPT_OK);
+    auto* row = new ButtonRow(this);
+    for (const Button& button : buttons) {
+        if (!(shown & button.bit))
+            continue;
+        const auto own = std::ranges::find(texts, button.bit, &ButtonTexts::value_type::first);
+        const char* const usual = shown == BF_PROMPT_YES ? "Strings/Ok" : button.text;
+        connect(row->Add(own == texts.end() ? GetText(usual) : own->second), &QPushButton::clicked, this,
+                [this, bit = button.bit] { done(bit); });
+    }
+    static_cast<QVBoxLayout*>(layout())->addLayout(row);
+    m_escapeAnswer = shown & BF_PROMPT_CANCEL ? BF_PROMPT_CANCEL
+                     : shown & BF_PROMPT_NO   ? BF_PROMPT_NO
+                                              : GetAnswerWithoutWindow(shown);
+}
+
+void MessageDialogController::reject()
+{
+    done(m_escapeAnswer);
+}
+
+int MessageDialogController::_doModal()
+{
+    const BfNotificationManager* const manager = BfGetNotificationManager();
+    return manager && manager->IsTerminating() ? int(BF_PROMPT_CANCEL) : exec();
+}
+
+int MessageDialogController::Answer(const BfNotificationWithPrompt& prompt)
+{
+    XpUserDefaults& defaults = XpUserDefaults::GetStandard();
+    const XpString key = "CheckFlags " + prompt.GetCheckSignature();
+    int isSwitchedOff = 0;
+    if (!prompt.GetCheckSignature().IsEmpty() && defaults.Get(key, &isSwitchedOff) && isSwitchedOff)
+        return GetAnswerWithoutWindow(prompt.GetFlags());
+
+    MessageDialogController dialog(ToQString(prompt.GetMessage()), prompt.GetFlags());
+    QCheckBox* check = nullptr;
+    if (!prompt.GetCheckMessage().IsEmpty()) {
+        check = new QCheckBox(ToQString(prompt.GetCheckMessage()));
+        dialog.m_texts->addWidget(check);
+    }
+    const int answer = dialog._doModal();
+    if (check && check->isChecked()) {
+        defaults.SetBool(key, true);
+        (void)defaults.Synchronize(); // else the user is asked once more
+    }
+    return answer;
+}

@@ -1,0 +1,231 @@
+#include "ProgressDialogController.h"
+
+#include "BfApplication.h"
+#include "BfDocument.h"
+#include "BfDocumentWriter.h"
+#include "BfStringsManager.h"
+#include "BfViewProgress.h"
+#include "ButtonRow.h"
+#include "ElidedLabel.h"
+#include "Icons.h"
+#include "Texts.h"
+#include "XpPathText.h"
+
+#include <QListWidget>
+#include <QProgressBar>
+#include <QPushButton>
+
+namespace {
+
+constexpr int windowWidth = 446;
+constexpr int logHeight = 132;
+constexpr int barSteps = 1000;
+
+void SetModalProgressRunning(bool isRunning)
+{
+    if (BfApplication* const application = BfGetApplication())
+        application->SetModalProgressRunning(isRunning);
+}
+
+// Whether the line is the text of that key, with whatever name in it.
+bool IsTextOf(const char* key, const XpString& line)
+{
+    const std::string text(BfGetString(key));
+    const size_t name = text.find("%s");
+    if (name == std::string::npos)
+        return line == text.c_str();
+    return line.GetView().starts_with(text.substr(0, name)) &&
+           line.GetView().ends_with(text.substr(name + 2));
+}
+
+// Keeps the place of one, so that the texts of all lines begin at one edge.
+QIcon MakeEmptyIcon()
+{
+    QPixmap pixmap(Look::iconSize, Look::iconSize);
+    pixmap.fill(Qt::transparent);
+    return {pixmap};
+}
+
+} // namespace
+
+struct ProgressDialogController::Job
+{
+    const char* texts; // the title, and below it those of the stages
+    void (BfViewProgress::*start)();
+    bfNotificationCode command;
+    bfNotificationCode progress; // tells how far the file in work is
+    bfNotificationCode fileEnd;
+    bfNotificationCode end; // 0: when the writer of the document has finished
+
+    static const Job all[];
+};
+
+// In the order of ProgressJob.
+const ProgressDialogController::Job ProgressDialogController::Job::all[] = {
+    {"Messages/DocumentWrite", &BfViewProgress::StartProgress, BF_COMMAND_SAVE, BF_COMMAND_SAVE,
+     BF_NOTIFY_FILE_SAVED, bfNotificationCode(0)},
+    {"Messages/Batch", &BfViewProgress::StartProgress, BF_COMMAND_SAVE, BF_COMMAND_SAVE, BF_NOTIFY_FILE_SAVED,
+     BF_NOTIFY_BATCH_COMPLETE},
+    {"Messages/ApplySettings", &BfViewProgress::StartProgress, BF_COMMAND_SAVE, BF_COMMAND_SAVE,
+     BF_NOTIFY_FILE_SAVED, BF_NOTIFY_BATCH_COMPLETE},
+    {"Messages/CopyFiles", &BfViewProgress::StartMovingFiles, BF_COMMAND_MOVE_FILES, BF_COMMAND_MOVE_FILES,
+     BF_NOTIFY_MOVE_FILES_FINISHED, BF_NOTIFY_PROGRESS_END},
+    {"Messages/MoveFiles", &BfViewProgress::StartMovingFiles, BF_COMMAND_MOVE_FILES, BF_COMMAND_MOVE_FILES,
+     BF_NOTIFY_MOVE_FILES_FINISHED, BF_NOTIFY_PROGRESS_END},
+    {"Messages/DocumentPrint", &BfViewProgress::StartProgress, BF_COMMAND_PRINT, BF_NOTIFY_IMAGE_UPDATED,
+     BF_NOTIFY_PRINT_PASS_DONE, BF_NOTIFY_PRINT_FINISHED},
+    {"Messages/DocumentPrint", &BfViewProgress::StartPluralPrint, BF_COMMAND_PRINT,
+     BF_NOTIFY_PRINT_RENDERING_PROGRESS, BF_NOTIFY_PRINT_PROGRESS, BF_NOTIFY_PRINT_FINISHED},
+};
+
+ProgressDialogController::ProgressDialogController(ProgressJob job, int fileCount, QWidget* parent)
+    : QDialog(parent), m_job(Job::all[int(job)]), m_fileCount(fileCount), m_stage(new ElidedLabel),
+      m_count(new TextLabel({}, TextLabel::Quiet)), m_bar(new QProgressBar), m_view(*this)
+{
+    SetModalProgressRunning(true);
+    m_view->SetOperationCode(m_job.command);
+    m_view->SetProgressPattern({{m_job.progress, m_job.fileEnd, 1}});
+    m_view->SetLoopCount(fileCount);
+
+    setWindowTitle(GetText(m_job.texts));
+    setFixedWidth(windowWidth);
+    auto* texts = new QHBoxLayout;
+    texts->addWidget(m_stage, 1);
+    texts->addWidget(m_count);
+    m_bar->setRange(0, barSteps);
+    m_bar->setFixedHeight(m_bar->sizeHint().height()); // without text it is lower than Qt allows
+    auto* progress = new QVBoxLayout;
+    progress->addLayout(texts);
+    progress->addWidget(m_bar);
+    auto* layout = new QVBoxLayout(this);
+    layout->setSpacing(Look::dialogMargin);
+    layout->addLayout(progress);
+    if (job == ProgressJob::SaveSeveral) {
+        m_log = new QListWidget;
+        m_log->setFocusPolicy(Qt::NoFocus);
+        m_log->setFixedHeight(logHeight);
+        layout->addWidget(m_log);
+    }
+    auto* buttons = new ButtonRow(this);
+    m_buttonClose = buttons->Add(GetText("ProgressDialog/Close"));
+    m_buttonClose->hide();
+    connect(m_buttonClose, &QPushButton::clicked, this, &QDialog::accept);
+    m_buttonAbort = buttons->Add(GetText("ProgressDialog/Stop"));
+    connect(m_buttonAbort, &QPushButton::clicked, this, &QDialog::reject);
+    layout->addLayout(buttons);
+    ShowProgress();
+}
+
+ProgressDialogController::~ProgressDialogController()
+{
+    SetModalProgressRunning(false);
+}
+
+void ProgressDialogController::_setDocument(const XpSharedPtr<BfDocument>& document)
+{
+    m_view->SetDocument(document);
+    m_fileName = document->GetName();
+}
+
+int ProgressDialogController::exec()
+{
+    if (!m_job.end) {
+        // Its last notification may have come before the dialog was there.
+        const XpSharedPtr<BfDocument> document = m_view->GetDocument();
+        const XpSharedPtr<BfDocumentWriter> writer = document ? document->GetWriter() : nullptr;
+        if (!writer || writer->IsFinished())
+            return Accepted;
+        m_fileName = XpGetFileName(writer->GetPath());
+        m_saveEnd = std::jthread([this, writer] {
+            (void)writer->Wait();
+            CallOnMainThread(this, [this] { End(); });
+        });
+    }
+    (m_view.Get()->*m_job.start)();
+    ShowProgress();
+    return m_hasEnded ? int(Accepted) : QDialog::exec();
+}
+
+bool ProgressDialogController::_isAborted() const
+{
+    return m_view->IsAborted();
+}
+
+void ProgressDialogController::reject()
+{
+    if (m_hasEnded)
+        return accept();
+    m_buttonAbort->setEnabled(false);
+    m_buttonAbort->setText(GetText("ProgressDialog/Stopping"));
+    m_view->Abort();
+}
+
+bool ProgressDialogController::PostNotification(XpSharedPtr<BfNotification>* notification)
+{
+    CallOnMainThread(this, [this, kept = *notification] { Receive(*kept); });
+    return true;
+}
+
+void ProgressDialogController::Receive(const BfNotification& notification)
+{
+    switch (notification.GetCode()) {
+    case BF_NOTIFY_DOCUMENT_LOADED:
+        if (const XpSharedPtr<BfDocument> document = notification.GetDocument())
+            m_fileName = document->GetName();
+        break;
+    case BF_NOTIFY_PROGRESS_PASS_DONE:
+    case BF_NOTIFY_PRINT_PROGRESS:
+        ++m_doneCount;
+        break;
+    case BF_NOTIFY_PROGRESS_LOG:
+        if (const auto* line = notification.GetValueOf<XpString>(); line && m_log)
+            AddLogLine(*line);
+        break;
+    default:
+        break;
+    }
+    ShowProgress();
+    if (m_job.end && notification.GetCode() == m_job.end)
+        End();
+}
+
+// What became of each file; the one in work stands above the bar.
+void ProgressDialogController::AddLogLine(const XpString& line)
+{
+    if (IsTextOf("Messages/Batch/Proccessing", line))
+        return;
+    auto* item = new QListWidgetItem(ToQString(line), m_log);
+    const bool isGood =
+        IsTextOf("Messages/Batch/CompleteProcessing", line) || IsTextOf("Messages/Batch/BatchComplete", line);
+    item->setIcon(isGood ? MakeEmptyIcon() : Icons::Get("error", Look::error));
+    m_log->scrollToItem(item);
+}
+
+void ProgressDialogController::ShowProgress()
+{
+    m_bar->setValue(int(m_view->GetProgress() * barSteps / 100));
+    m_stage->setText(GetStageText());
+    if (m_fileCount > 1)
+        m_count->setText(ToQString(
+            BfFormatString("ProgressDialog/Count", std::min(m_doneCount + 1, m_fileCount), m_fileCount)));
+}
+
+QString ProgressDialogController::GetStageText() const
+{
+    XpString key = m_job.texts;
+    key.AppendFormat("/%d", m_view->GetStageLabel(m_view->GetStage()));
+    const XpString text = BfGetString(key);
+    const bool namesFile = text.Find("%s") >= 0;
+    return namesFile && m_fileName.IsEmpty() ? windowTitle() : ToQString(XpFormatText(text, m_fileName));
+}
+
+void ProgressDialogController::End()
+{
+    m_hasEnded = true;
+    if (!m_log || _isAborted())
+        return accept();
+    m_buttonAbort->hide();
+    m_buttonClose->show();
+    m_buttonClose->setDefault(true);
+    m_buttonClose->setFocus();
+}

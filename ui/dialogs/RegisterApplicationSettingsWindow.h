@@ -1,0 +1,44 @@
+#pragma once
+
+#include "BfExportParameters.h"
+
+#include <QDialog>
+#include <QIcon>
+
+class QComboBox;
+class QLineEdit;
+class QPushButton;
+class RadioGroup;
+
+// One application that pictures can be sent to: its name, its program and what it gets.
+class RegisterApplicationSettingsWindow : public QDialog
+{
+    Q_OBJECT
+
+public:
+    explicit RegisterApplicationSettingsWindow(const BfExportParameters& application,
+                                               QWidget* parent = nullptr);
+
+    // As the user has left it.
+    BfExportParameters _exportParameters() const;
+
+private:
+    void MakeControls();
+    void _updateControls();
+    void receiveBrowse();
+    void SetProgram(const QString& path, const QString& name);
+    void BrowseFiles();
+
+    const BfExportParameters m_application; // as it was
+    QLineEdit* m_textName;
+    QLineEdit* m_textPath;
+    QPushButton* m_buttonBrowse;
+    QComboBox* m_popupType;
+    RadioGroup* m_radioBitCount;
+    QComboBox* m_popupColorSpace;
+    QComboBox* m_popupQuality;
+    QPushButton* m_buttonOk;
+};
+
+// Of the program at the path; a common one when it has none.
+QIcon GetApplicationIcon(const XpString& program);

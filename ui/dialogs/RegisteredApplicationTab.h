@@ -1,0 +1,38 @@
+#pragma once
+
+#include "BfExportParameters.h"
+#include "SettingsTabBase.h"
+
+#include <vector>
+
+class QLineEdit;
+class QPushButton;
+class QTreeWidget;
+
+// The applications that pictures can be sent to, and the folder that keeps the files which they get. It
+// changes a copy of the list.
+class RegisteredApplicationTab : public SettingsTabBase
+{
+    Q_OBJECT
+
+public:
+    explicit RegisteredApplicationTab(QWidget* parent = nullptr);
+
+private:
+    void Store() const override;
+    void ShowApplications(int selectedRow);
+    void _updateControls();
+    int GetSelectedRow() const;
+
+    void receiveAdd();
+    void receiveEdit();
+    void receiveDelete();
+    void receiveSelectTargetFolder();
+
+    std::vector<BfExportParameters> m_applications;
+    QTreeWidget* m_tableApplications;
+    QPushButton* m_buttonAdd;
+    QPushButton* m_buttonEdit;
+    QPushButton* m_buttonDelete;
+    QLineEdit* m_textTargetFolder;
+};

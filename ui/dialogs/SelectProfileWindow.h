@@ -1,0 +1,44 @@
+#pragma once
+
+#include "XpString.h"
+
+#include <QDialog>
+
+#include <optional>
+
+class QCheckBox;
+class QPushButton;
+class QTreeWidget;
+
+// What a colour profile says about itself.
+struct BmProfileData
+{
+    XpString name;
+    XpString type; // "mntr" for screens
+    XpString maker;
+
+    // Nothing when the file holds no profile.
+    static std::optional<BmProfileData> Read(const XpString& path);
+};
+
+// Lets the user choose one of the installed colour profiles.
+class SelectProfileWindow : public QDialog
+{
+    Q_OBJECT
+
+public:
+    // At first only profiles of the type are listed.
+    explicit SelectProfileWindow(const XpString& profileType, QWidget* parent = nullptr);
+
+    // The chosen one, when exec was accepted.
+    XpString _profilePath() const;
+
+private:
+    void AddProfiles();
+    void _filterProfiles();
+
+    const XpString m_profileType;
+    QCheckBox* m_checkShowOnlyMonitorProfile;
+    QTreeWidget* m_tableProfiles;
+    QPushButton* m_buttonOk;
+};
