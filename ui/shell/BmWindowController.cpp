@@ -281,7 +281,7 @@ void BmWindowController::RestorePlace()
                        GetStored("windowSizeW", 0), GetStored("windowSizeH", 0));
     const QScreen* const screen = QGuiApplication::screenAt(stored.center());
     if (!stored.isEmpty() && screen) {
-        resize(stored.size());
+        resize(stored.size().boundedTo(screen->availableSize()));
         move(stored.topLeft());
         return;
     }
