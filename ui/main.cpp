@@ -1,4 +1,10 @@
 #include "ApplicationController.h"
+#include "BmInformationPanel.h"
+#include "BmNavigatorPanel.h"
+#include "BmSidePanelView.h"
+#include "DevParameterPoolPalettePanel.h"
+#include "DevVersionPaletteView.h"
+#include "HistogramView.h"
 #include "Icons.h"
 #include "Look.h"
 #include "SingleInstance.h"
@@ -28,6 +34,12 @@ int main(int argc, char** argv)
     QApplication::setWindowIcon(Icons::Get("luvara"));
 
     BmParts parts;
+    parts.makeSidePanel = [](QWidget* window) {
+        return new BmSidePanelView(new HistogramView, new DevVersionPaletteView, new BmInformationPanel,
+                                   window);
+    };
+    parts.makeNavigator = [](QWidget* view) { return new BmNavigatorPanel(view); };
+    parts.makeStoredSettings = [](QWidget* window) { return new DevParameterPoolPalettePanel(window); };
     ApplicationController controller(parts);
     controller.Start(paths);
     return QApplication::exec();

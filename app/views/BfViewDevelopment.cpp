@@ -126,6 +126,20 @@ void BfViewDevelopment::SetFlagHueTurnBlock(int value)
     Set(&Block::FlagHueTurnBlock, value, BF_COMMAND_DEVELOP_HUE_TURN_BLOCK, Step::AtOnce);
 }
 
+void BfViewDevelopment::SetSharpness(int gain, int overShoot, int underShoot, int threshold)
+{
+    Submit(Step::OfGesture, [=](BfDevelopmentParameters& parameters) {
+        Block& settings = *parameters.GetUserParameter();
+        bool isChanged = false;
+        for (const auto& [setting, value] : {std::pair(&Block::ApConGain, gain),
+                                             {&Block::OverShoot, overShoot},
+                                             {&Block::UnderShoot, underShoot},
+                                             {&Block::Threshold, threshold}})
+            isChanged |= std::exchange(settings.*setting, value) != value;
+        return isChanged ? int(BF_COMMAND_DEVELOP_APACON_GAIN) : 0;
+    });
+}
+
 int BfViewDevelopment::GetNrOption() const
 {
     const XpSharedPtr<const BfDevelopmentParameters> parameters = GetParameters();
@@ -333,9 +347,10 @@ void BfViewDevelopment::Update(const XpSharedPtr<BfNotification>& notification)
         notification->SetHandled(true);
         break;
     case BF_NOTIFY_DOCUMENT_CLOSED:
-        if (isOwn)
-            SetDocument({});
-        return;
+        if (!isOwn)
+            return;
+        SetDocument({});
+        break;
     case BF_NOTIFY_COMMAND_HISTORY_CHANGED:
         if (notification->GetData())
             return; // the command has told of its change itself

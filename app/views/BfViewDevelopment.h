@@ -130,6 +130,8 @@ public:
 
     // Groups. Whoever changes one value of a group takes the others from here, not from what is shown.
 
+    void SetSharpness(int gain, int overShoot, int underShoot, int threshold);
+
     // 0 off, 1 on with automatic amounts, 2 on with the user's.
     int GetNrOption() const;
     // Chooses an option and the amounts for it. With the option as it is, only the first amount that differs

@@ -388,7 +388,7 @@ TEST_F(Development, FollowsTheCurrentDocumentAlone)
     m_palettes->Update(MakeEvent(BF_NOTIFY_DEVELOPMENT_CHANGED, m_document));
     m_palettes->Update(MakeEvent(BF_NOTIFY_VERSION_STACK_CHANGED, m_document));
     m_palettes->Update(MakeEvent(BF_NOTIFY_DOCUMENT_CLOSED, m_document));
-    EXPECT_THAT(m_palettes.TakeCalls(), ElementsAre(0, BF_NOTIFY_VERSION_STACK_CHANGED, 0));
+    EXPECT_THAT(m_palettes.TakeCalls(), ElementsAre(0, BF_NOTIFY_VERSION_STACK_CHANGED, 0, 0));
     EXPECT_EQ(m_document->m_pDevelopmentView, nullptr);
     m_palettes->SetExposure(20);
     EXPECT_EQ(m_palettes->GetExposure(), 10);
