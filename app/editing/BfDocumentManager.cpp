@@ -67,20 +67,6 @@ bool AskToGoOn(const XpString& message)
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
-// Raw files of older formats are not written; the new file beside them has the current one. Empty when the
-// user doesn't want that.
-XpString AskForConvertedPath(const XpString& path)
-{
-    XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
-    warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
-    if (!AskToGoOn(warning))
-        return {};
-    XpString target = BfDocumentManager::MakeOutputPath(path, BF_FILE_KIND_RAW);
-    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))
-        return {};
-    return target;
-}
-
 bool HasSixteenBits(BfDocument& document)
 {
     constexpr uint16_t bitsPerSample = 258;
@@ -145,6 +131,29 @@ XpSharedPtr<BfDocumentReader> BfDocumentManager::CreateReader(int kind)
     default:
         return {};
     }
+}
+
+BfExportParameters BfDocumentManager::GetOwnFormat(BfDocument& document)
+{
+    const int kind = document.GetFileKind();
+    BfExportParameters parameters;
+    parameters.SetType(kind);
+    parameters.SetColorSpace(document.GetImageInformation()->GetColorSpace());
+    parameters.SetBitCount(kind == BF_FILE_KIND_TIFF && HasSixteenBits(document) ? 16 : 8);
+    parameters.SetQuality(3);
+    return parameters;
+}
+
+XpString BfDocumentManager::AskForConvertedPath(const XpString& path)
+{
+    XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
+    warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
+    if (!AskToGoOn(warning))
+        return {};
+    XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
+    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))
+        return {};
+    return target;
 }
 
 XpSharedPtr<BfDocument> BfDocumentManager::GetCurrentDocument() const
@@ -248,13 +257,7 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
     document->SetReader(CreateReader(summary->m_fileKind));
     XpResult result = controller.ReadDocument(document);
     if (result == XpOK) {
-        BfExportParameters parameters;
-        parameters.SetType(summary->m_fileKind);
-        parameters.SetColorSpace(document->GetImageInformation()->GetColorSpace());
-        parameters.SetBitCount(summary->m_fileKind == BF_FILE_KIND_TIFF && HasSixteenBits(*document) ? 16
-                                                                                                     : 8);
-        parameters.SetQuality(3);
-        result = controller.SaveWithParameters(document, target, parameters);
+        result = controller.SaveWithParameters(document, target, GetOwnFormat(*document));
         if (result == XpOK) {
             if (saving)
                 saving(document);

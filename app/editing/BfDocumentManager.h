@@ -12,6 +12,7 @@
 class BfDocSummary;
 class BfDocument;
 class BfDocumentReader;
+class BfExportParameters;
 
 // The files that are open in tabs, and the one of them that is live: the others wait as summaries, from which
 // their documents are built anew. Everything runs on the main thread, except GetCurrentDocument and the
@@ -33,6 +34,12 @@ public:
     static XpSharedPtr<BfDocSummary> MakeSummary(const XpString& path);
     // Empty for kinds that are not opened.
     static XpSharedPtr<BfDocumentReader> CreateReader(int kind);
+
+    // How a document is written into its own file.
+    static BfExportParameters GetOwnFormat(BfDocument& document);
+    // Raw files of older formats are not written: where the new one goes that a save makes beside them, or
+    // empty when the user doesn't want that.
+    static XpString AskForConvertedPath(const XpString& path);
 
     // The live document; empty when there is none.
     XpSharedPtr<BfDocument> GetCurrentDocument() const;

@@ -12,7 +12,7 @@ struct bfBatchFileName
     // Of a raw file that becomes a JPEG or TIFF file: the picture as it was shot when negative, else with the
     // settings that were current when the file was saved.
     xpint32 version = 1;
-    XpString targetName; // of the new file; BfViewBatch::BuildTargetPaths finds it
+    XpString targetName{}; // of the new file; BfViewBatch::BuildTargetPaths finds it
 };
 
 // Many raw files that are to become new files in one folder.

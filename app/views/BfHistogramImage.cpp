@@ -4,6 +4,7 @@
 #include "BfPixmapCache.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -24,7 +25,7 @@ struct Curve
     Color color;
 };
 
-// The highest column reaches the upper edge. Columns are empty when there is nothing to compare.
+// The highest column reaches the upper edge. All are empty while no value occurs more than once.
 std::vector<double> FindTops(const XpHistogram& histogram, int columns, int height)
 {
     constexpr int values = XpHistogram::GetSize();
@@ -46,11 +47,22 @@ double Cover(int row, double from, double to)
     return std::clamp(std::min(to, row + 1.0) - std::max(from, double(row)), 0.0, 1.0);
 }
 
-// "Screen": equal areas of red, green and blue make a neutral grey.
-void MixArea(Color& mixed, const Color& color, double cover)
+bool IsQuarter(int position, int length)
 {
-    for (size_t i = 0; i < mixed.size(); ++i)
-        mixed[i] = 255 - (255 - mixed[i]) * (255 - color[i] * cover) / 255;
+    return position == length / 4 || position == length / 2 || position == length * 3 / 4;
+}
+
+// The areas are mixed by "screen": equal ones of red, green and blue make a neutral grey.
+void PaintAreas(Color& pixel, const std::vector<Curve>& areas, size_t column, int row, int height)
+{
+    Color mixed{};
+    for (const Curve& area : areas) {
+        const double cover = Cover(row, area.tops[column], height);
+        for (size_t i = 0; cover > 0 && i < mixed.size(); ++i)
+            mixed[i] = 255 - (255 - mixed[i]) * (255 - area.color[i] * cover) / 255;
+    }
+    for (size_t i = 0; i < pixel.size(); ++i)
+        pixel[i] = std::max(pixel[i], mixed[i]);
 }
 
 void PaintLine(Color& pixel, const Curve& line, size_t column, int row, int height)
@@ -125,47 +137,37 @@ XpSharedPtr<BfPixmap> BfHistogramImage::MakeDrawing() const
     if (drawing->Resize(m_size.w, m_size.h) != XpOK)
         return {};
 
+    std::vector<int> shown; // the channel in front first
+    std::ranges::copy_if(m_order, std::back_inserter(shown),
+                         [this](int channel) { return m_isVisible[size_t(channel)]; });
+    const bool isBehindCurves = m_style == Style::BehindCurves;
     const int columns = std::max(0, m_size.w - 2); // one stays free at each side
     std::vector<Curve> areas;
-    std::vector<Curve> lines;
-    int inFront = -1;
-    for (const int channel : m_order) {
-        if (!m_isVisible[size_t(channel)])
-            continue;
-        const bool isInFront = inFront < 0;
-        if (isInFront)
-            inFront = channel;
-        else if (m_style == Style::BehindCurves)
+    std::vector<Curve> lines; // the one in front last
+    for (const int channel : shown) {
+        const bool isInFront = channel == shown.front();
+        if (isBehindCurves && !isInFront)
             break;
         const XpHistogram histogram =
             m_document ? m_document->GetImage(0)->GetHistogram(channel) : m_histograms[size_t(channel)];
         const std::vector<double> tops = FindTops(histogram, columns, m_size.h);
-        if (m_style == Style::BehindCurves)
+        if (isBehindCurves)
             areas.push_back({tops, quiet});
         else if (channel != luminance)
             areas.push_back({tops, areaColors[channel]});
-        if (m_style == Style::Colored && (isInFront || channel == luminance))
-            lines.push_back({tops, isInFront ? lineColors[channel] : lineBehind});
+        if (!isBehindCurves && (isInFront || channel == luminance))
+            lines.insert(lines.begin(), {tops, isInFront ? lineColors[channel] : lineBehind});
     }
-    std::ranges::reverse(lines); // the one in front comes last
 
-    const auto isGrid = [](int position, int length) {
-        return position == length / 4 || position == length / 2 || position == length * 3 / 4;
-    };
     for (int y = 0; y < m_size.h; ++y) {
         xpint8u* pixel = drawing->GetXpPixmap()->Row(y);
         for (int x = 0; x < m_size.w; ++x, pixel += 4) {
-            const bool isOnGrid =
-                m_style == Style::BehindCurves && (isGrid(x, m_size.w) || isGrid(y, m_size.h));
+            const bool isOnGrid = isBehindCurves && (IsQuarter(x, m_size.w) || IsQuarter(y, m_size.h));
             Color color = isOnGrid ? quiet : ground;
-            if (const int column = x - 1; column >= 0 && column < columns) {
-                Color mixed{};
-                for (const Curve& area : areas)
-                    MixArea(mixed, area.color, Cover(y, area.tops[size_t(column)], m_size.h));
-                for (size_t i = 0; i < color.size(); ++i)
-                    color[i] = std::max(color[i], mixed[i]);
+            if (x > 0 && x <= columns) {
+                PaintAreas(color, areas, size_t(x) - 1, y, m_size.h);
                 for (const Curve& line : lines)
-                    PaintLine(color, line, size_t(column), y, m_size.h);
+                    PaintLine(color, line, size_t(x) - 1, y, m_size.h);
             }
             for (size_t i = 0; i < color.size(); ++i)
                 pixel[i] = xpint8u(color[i] + 0.5);

@@ -26,9 +26,8 @@ enum bfWhiteBalanceType : int
 // for each change and ends with ApplyDevelopment: then it is one step of the history. What is chosen with one
 // click says "at once" and is a step of its own.
 //
-// Any thread may call the getters; all else but Update and RefreshParameters belongs to the main thread. The
-// owner gets BF_NOTIFY_DOCUMENT_LOADED, _VERSION_STACK_CHANGED and _GRAY_POINT_PICKED, and UpdateUI when
-// anything may look different.
+// The main thread calls it, save for Update and RefreshParameters. The owner gets BF_NOTIFY_DOCUMENT_LOADED,
+// _VERSION_STACK_CHANGED and _GRAY_POINT_PICKED, and UpdateUI when anything may look different.
 class BfViewDevelopment : public BfView, public IBfDevelopmentView
 {
 public:
@@ -130,6 +129,8 @@ public:
     XpSharedPtr<BfPixmap> GetHistogramImage() const { return m_histogram.GetPixmapCache(); }
 
     // Groups. Whoever changes one value of a group takes the others from here, not from what is shown.
+
+    void SetSharpness(int gain, int overShoot, int underShoot, int threshold);
 
     // 0 off, 1 on with automatic amounts, 2 on with the user's.
     int GetNrOption() const;

@@ -229,6 +229,8 @@ void BcLabelInfo::SetEntry(const XpString& path, xpint8u rate, xpint8u color, bo
     Folder& folder = FindFolder(path, &name);
     const auto found = folder.entries.find(name);
     const Entry old = found != folder.entries.end() ? found->second : Entry();
+    if (!loading)
+        folder.labelled.insert(name);
     if (old.rate == rate && old.color == color)
         return;
     const Entry entry{rate, color};
@@ -295,18 +297,20 @@ XpResult BcLabelInfo::SaveFolder(const XpString& path)
 {
     std::unique_lock lock(m_mutex);
     Folder& folder = m_folders[path];
-    const std::map<XpString, Edit> edits = folder.edits;
-    const bool isToPrune = folder.isToPrune;
+    Folder written;
+    written.edits = folder.edits;
+    written.labelled = folder.labelled;
+    written.isToPrune = folder.isToPrune;
     lock.unlock();
-    const XpResult result = WriteEdits(path, edits, isToPrune);
+    const XpResult result = WriteEdits(path, written);
     lock.lock();
 
     if (result == XpOK) {
         ++folder.saveCount;
         folder.isToPrune = false;
         std::erase_if(folder.edits, [&](const auto& edit) {
-            const auto written = edits.find(edit.first);
-            return written != edits.end() && written->second.number == edit.second.number;
+            const auto found = written.edits.find(edit.first);
+            return found != written.edits.end() && found->second.number == edit.second.number;
         });
     } else if (!std::exchange(folder.isUserTold, true)) {
         lock.unlock();
@@ -316,7 +320,7 @@ XpResult BcLabelInfo::SaveFolder(const XpString& path)
 }
 
 // Puts the edits into what the file holds now: other programs write it too.
-XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::map<XpString, Edit>& edits, bool isToPrune)
+XpResult BcLabelInfo::WriteEdits(const XpString& path, const Folder& folder)
 {
     XpMutex programs("Labels");
     const XpSingleLock programLock(&programs);
@@ -326,19 +330,17 @@ XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::map<XpString, 
         return read; // it may hold labels that can't be read now
     // Pictures that were renamed meanwhile keep their old names here until the folder is read again.
     const std::map<XpString, XpString> renamed = FindRenamed(path, labels);
-    if (!Merge(edits, &labels))
+    if (!Merge(folder.edits, &labels))
         return XpOK;
-    if (isToPrune) {
-        std::set<XpString> names;
+    if (folder.isToPrune) {
+        std::set<XpString> kept = folder.labelled;
         for (const auto& [oldName, newName] : renamed)
-            names.insert(oldName);
-        for (const auto& [name, edit] : edits)
-            names.insert(name); // of a picture that may be on its way into the folder
-        PruneEntries(path, names, &labels);
+            kept.insert(oldName);
+        PruneEntries(path, std::move(kept), &labels);
     }
     for (const XpString& name : labels.GetKeys()) {
         const XpString identity = XpGetFileIdentity(XpJoinPath(path, name));
-        const bool isOfThisFile = edits.contains(name) || !renamed.contains(name);
+        const bool isOfThisFile = folder.edits.contains(name) || !renamed.contains(name);
         if (!identity.IsEmpty() && IsEntry(labels, name) && isOfThisFile)
             WriteValue(FindOrAddEntry(labels, name), "File", XpIniNodeString, identity.c_str());
     }
@@ -370,14 +372,19 @@ bool BcLabelInfo::Merge(const std::map<XpString, Edit>& edits, XpIniDict* labels
 
 void BcLabelInfo::Prune(const XpString& path)
 {
-    const XpString folder = NameFolder(path);
-    const auto pictures = ListFolderFiles(folder);
-    if (pictures && pictures->empty() && XpIsFile(GetLabelPath(folder)))
-        (void)XpUnlink(GetLabelPath(folder));
+    const XpString folderPath = NameFolder(path);
+    const auto pictures = ListFolderFiles(folderPath);
     if (!pictures)
         return;
-    const std::lock_guard lock(m_mutex);
-    m_folders[folder].isToPrune = true;
+    {
+        const std::lock_guard lock(m_mutex);
+        Folder& folder = m_folders[folderPath];
+        folder.isToPrune = true;
+        if (!pictures->empty() || !folder.labelled.empty())
+            return;
+    }
+    if (XpIsFile(GetLabelPath(folderPath)))
+        (void)XpUnlink(GetLabelPath(folderPath));
 }
 
 void BcLabelInfo::Close()
@@ -387,6 +394,7 @@ void BcLabelInfo::Close()
     for (auto& [path, folder] : m_folders) {
         folder.entries.clear();
         folder.edits.clear();
+        folder.labelled.clear();
     }
     m_lastFolder = "";
 }

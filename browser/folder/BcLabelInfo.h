@@ -6,6 +6,7 @@
 #include <condition_variable>
 #include <map>
 #include <mutex>
+#include <set>
 #include <thread>
 
 class XpIniDict;
@@ -42,8 +43,8 @@ public:
     // Writes what was edited, at once. What can't be written is kept, and the user is told once for each
     // folder.
     XpResult Save();
-    // The next save leaves out entries that still have no file then. Deletes the label file of a folder
-    // without pictures; one that can't be read stays as it is.
+    // The next save leaves out entries that still have no file then, save for those made in this run of the
+    // program. Deletes the label file of a folder without pictures; one that can't be read stays as it is.
     void Prune(const XpString& folder);
     // Saves, and forgets all folders.
     void Close();
@@ -68,6 +69,8 @@ private:
     {
         std::map<XpString, Entry> entries; // by file name; with the edits
         std::map<XpString, Edit> edits;
+        // In this run of the program. The files of these may still be on their way into the folder.
+        std::set<XpString> labelled;
         int saveCount = 0;
         bool isToPrune = false;
         bool isUserTold = false; // that its labels can't be written
@@ -78,7 +81,7 @@ private:
 
     static std::map<XpString, Entry> ReadEntries(const XpIniDict& labels);
     static bool Merge(const std::map<XpString, Edit>& edits, XpIniDict* labels);
-    static XpResult WriteEdits(const XpString& path, const std::map<XpString, Edit>& edits, bool isToPrune);
+    static XpResult WriteEdits(const XpString& path, const Folder& folder);
 
     Folder& FindFolder(const XpString& path, XpString* name);
     void AddEdit(Folder* folder, const XpString& name, const Edit& edit);

@@ -10,8 +10,8 @@ void BcSQLite3DB::CloseHandle::operator()(sqlite3* handle) const
 int BcSQLite3DB::Open(const XpString& path, bool isNew)
 {
     sqlite3* handle = nullptr;
-    const int flags = isNew ? SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE : SQLITE_OPEN_READONLY;
-    const int result = sqlite3_open_v2(path, &handle, flags, nullptr);
+    const int access = isNew ? SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE : SQLITE_OPEN_READONLY;
+    const int result = sqlite3_open_v2(path, &handle, access | SQLITE_OPEN_NOMUTEX, nullptr);
     m_handle.reset(handle); // the library gives one out even when it fails
     if (result != SQLITE_OK)
         Close();
@@ -61,9 +61,8 @@ bool BcSQLite3Statement::Next()
     return m_statement && sqlite3_step(m_statement.get()) == SQLITE_ROW;
 }
 
-XpString BcSQLite3Statement::GetText(int column) const
+std::string_view BcSQLite3Statement::GetText(int column) const
 {
     const auto* text = reinterpret_cast<const char*>(sqlite3_column_text(m_statement.get(), column));
-    return XpString(
-        std::string_view(text ? text : "", size_t(sqlite3_column_bytes(m_statement.get(), column))));
+    return {text ? text : "", size_t(sqlite3_column_bytes(m_statement.get(), column))};
 }

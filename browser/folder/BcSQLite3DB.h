@@ -3,6 +3,7 @@
 #include "XpString.h"
 
 #include <memory>
+#include <string_view>
 
 struct sqlite3;
 struct sqlite3_stmt;
@@ -44,8 +45,8 @@ public:
     bool Run();
     // Goes to the next row of the result; false at the end.
     bool Next();
-    // Columns count from 0. An empty cell is the empty text.
-    XpString GetText(int column) const;
+    // Columns count from 0. An empty cell is the empty text. It holds until the next row.
+    std::string_view GetText(int column) const;
 
 private:
     struct Finalize

@@ -13,6 +13,8 @@
 #include "XpTempFile.h"
 
 #include <array>
+#include <charconv>
+#include <map>
 #include <openssl/evp.h>
 
 namespace {
@@ -39,7 +41,7 @@ constexpr const char* selectPictures = "SELECT FileName, FileType, ImageSize, Cr
                                        "Aperture, ExposureBias, ISOSpeedRatings FROM ImageInfo";
 
 // Those of the columns behind FileName.
-const std::array<XpString, 10> propertyNames = {
+constexpr std::array<std::string_view, 10> propertyNames = {
     "File type", "Image size",    "Date taken", "Date modified", "Model Name",
     "Lens Name", "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating"};
 
@@ -79,16 +81,26 @@ KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
     BcSQLite3Statement version(db, "PRAGMA user_version");
     if (!version.Next())
         return known;
-    *knownAt = XpDateTime(time_t(uint32_t(std::strtoll(version.GetText(0), nullptr, 10))));
+    uint32_t seconds = 0;
+    const std::string_view text = version.GetText(0);
+    (void)std::from_chars(text.begin(), text.end(), seconds);
+    *knownAt = XpDateTime(time_t(seconds));
+
+    // Most pictures have the camera and the lens of the one before. These texts are shared.
+    std::array<XpString, propertyNames.size()> texts;
     BcSQLite3Statement pictures(db, selectPictures);
     while (pictures.Next()) {
-        const XpString picture = pictures.GetText(0);
-        if (pictures.GetText(1).IsEmpty())
+        const XpString picture(pictures.GetText(0));
+        if (pictures.GetText(1).empty())
             continue; // only listed, not read
         auto properties = std::make_shared<BcProperties>();
-        properties->emplace("File name", XpGetFileName(picture));
-        for (size_t i = 0; i < propertyNames.size(); ++i)
-            properties->emplace(propertyNames[i], pictures.GetText(int(i) + 1));
+        properties->Reserve(texts.size() + 1);
+        properties->Add("File name", XpGetFileName(picture));
+        for (size_t i = 0; i < texts.size(); ++i) {
+            if (const std::string_view cell = pictures.GetText(int(i) + 1); cell != texts[i].GetView())
+                texts[i] = XpString(cell);
+            properties->Add(propertyNames[i], texts[i]);
+        }
         known.emplace(picture, std::move(properties));
     }
     return known;
@@ -114,14 +126,14 @@ bool FillCache(BcSQLite3DB& db, const BcFolderContent& content)
     if (!folder.Run())
         return false;
 
+    const BcProperties nothing;
     BcSQLite3Statement insert(db, insertPicture);
     for (const BcFolderContent::Picture& picture : content.pictures) {
+        const BcProperties& properties = picture.properties ? *picture.properties : nothing;
         insert.Bind(1, picture.path);
         for (size_t i = 0; i < propertyNames.size(); ++i) {
-            const auto* properties = picture.properties.get();
-            const auto found =
-                properties ? properties->find(propertyNames[i]) : BcProperties::const_iterator();
-            insert.Bind(int(i) + 2, properties && found != properties->end() ? found->second : XpString());
+            const auto found = properties.find(propertyNames[i]);
+            insert.Bind(int(i) + 2, found != properties.end() ? found->second : XpString());
         }
         if (!insert.Run())
             return false;

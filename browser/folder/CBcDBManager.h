@@ -1,15 +1,11 @@
 #pragma once
 
 #include "BcLatestJob.h"
+#include "BcProperties.h"
 #include "XpDateTime.h"
 #include "XpSharedPtr.h"
 
-#include <map>
 #include <vector>
-
-// What is shown of a picture, by name: "File name", "File type", "Image size", "Date taken", "Date modified",
-// "Model Name", "Lens Name", "Shutter Speed", "Aperture", "Exposure bias", "ISO speed rating".
-using BcProperties = std::map<XpString, XpString>;
 
 // A folder's pictures, with what is remembered of them.
 struct BcFolderContent

@@ -159,7 +159,7 @@ void BcThumbnailItem::LoadThumbnail()
     }
     if (isBroken || preview != shown)
         BfPostNotification(std::make_shared<BfThumbnailNotification>(
-            nullptr, BF_NOTIFY_BROWSER_THUMBNAIL_LOADED, BfMakeData(shared_from_this()), true, false));
+            nullptr, BF_NOTIFY_BROWSER_THUMBNAIL_LOADED, BfMakeData(shared_from_this()), false, true));
 }
 
 bool BcThumbnailItem::LacksThumbnail(bool isSharp) const

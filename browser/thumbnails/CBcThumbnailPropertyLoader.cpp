@@ -69,12 +69,12 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
     const XpStringsManager* lensTable = BfGetLensTable();
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
     const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(path) : nullptr;
-    auto properties = std::make_shared<BcProperties>();
+    std::map<XpString, XpString> texts;
     XpTiffTagStringsFacade(path, tags, strings, lensTable ? *lensTable : noTable, false)
-        .GetFileProperties(properties.get());
+        .GetFileProperties(&texts);
 
-    XpString& taken = (*properties)["Date taken"];
-    XpString& modified = (*properties)["Date modified"];
+    XpString& taken = texts["Date taken"];
+    XpString& modified = texts["Date modified"];
     XpDateTime changeTime, modificationTime;
     if ((taken.IsEmpty() || modified.IsEmpty()) &&
         XpFile(path).GetFileTime(&changeTime, &modificationTime, nullptr) == XpOK) {
@@ -83,6 +83,10 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
         if (modified.IsEmpty())
             modified = modificationTime.Format();
     }
+    auto properties = std::make_shared<BcProperties>();
+    properties->Reserve(std::size(BcProperties::names));
+    for (const char* name : BcProperties::names)
+        properties->Add(name, texts[name]);
     item.SetProperties(std::move(properties));
 }
 

@@ -42,6 +42,10 @@ inline constexpr QColor star{0xE8, 0xC2, 0x5A};
 inline constexpr QColor redHistogram{0x93, 0x45, 0x45};
 inline constexpr QColor greenHistogram{0x45, 0x93, 0x45};
 inline constexpr QColor blueHistogram{0x45, 0x45, 0x93};
+// The letters of the channels on buttons.
+inline constexpr QColor redLetter{0xDB, 0x8F, 0x8C};
+inline constexpr QColor greenLetter{0x97, 0xC1, 0x97};
+inline constexpr QColor blueLetter{0x8F, 0xB0, 0xE0};
 
 // Sizes in pixels of the layout. Distances are 4, 8, 12 or 16.
 inline constexpr int corner = 3;

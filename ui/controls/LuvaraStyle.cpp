@@ -164,6 +164,13 @@ bool HasIconAndText(const QStyleOptionToolButton& button)
            !button.text.isEmpty();
 }
 
+// An icon alone opens its menu without one.
+bool HasMenuArrow(const QStyleOptionToolButton& button)
+{
+    return button.features & QStyleOptionToolButton::MenuButtonPopup ||
+           (button.features & QStyleOptionToolButton::HasMenu && button.toolButtonStyle != Qt::ToolButtonIconOnly);
+}
+
 // What tick boxes and radio buttons have in common.
 void DrawIndicator(QPainter* painter, const QStyleOption* option, const QRectF& box, qreal corner)
 {
@@ -481,7 +488,7 @@ QSize LuvaraStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
         return {usual.width(), std::max(usual.height(), Look::controlHeight)};
     case CT_ToolButton: {
         const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
-        const bool hasArrow = button && button->features & QStyleOptionToolButton::HasMenu &&
+        const bool hasArrow = button && HasMenuArrow(*button) &&
                               !(button->features & QStyleOptionToolButton::MenuButtonPopup);
         const int width = button && HasIconAndText(*button)
                               ? 2 * toolTextMargin + Look::iconSize + toolTextGap +
@@ -770,8 +777,7 @@ void LuvaraStyle::drawComplexControl(ComplexControl control, const QStyleOptionC
     if (const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
         control == CC_ToolButton && button) {
         DrawFlatButton(painter, button);
-        const bool hasArrow =
-            button->features & (QStyleOptionToolButton::MenuButtonPopup | QStyleOptionToolButton::HasMenu);
+        const bool hasArrow = HasMenuArrow(*button);
         const QRect whole = option->rect;
         const int end = hasArrow ? toolArrowWidth : 0;
         QStyleOptionToolButton label = *button;

@@ -20,6 +20,7 @@ constexpr int sliderWidth = 160; // at least: a wider column stretches it
 constexpr int fieldWidth = 60;
 constexpr int fieldGap = 4;
 constexpr int labelIndent = 4;
+constexpr int barDistance = 4; // from a colour strip to what follows
 
 enum Column
 {
@@ -108,6 +109,7 @@ ColorBarView* PaletteRow::AddColorBar()
 {
     auto* bar = new ColorBarView(this);
     m_controls->addWidget(bar, 1, SliderColumn, Qt::AlignBottom);
+    m_controls->setContentsMargins(Look::paletteMargin, 0, Look::paletteMargin, barDistance);
     return bar;
 }
 

@@ -200,6 +200,11 @@ QImage ConvertForScreen(const QImage& picture, XpDisplayProfile profile)
     return ConvertForScreen(picture, picture.rect(), profile);
 }
 
+QImage ConvertForScreen(const XpSharedPtr<XpDisplayImage>& image)
+{
+    return image ? ConvertForScreen(WrapImage(image), image->GetProfile()) : QImage();
+}
+
 bool SetScreenProfile(const XpString& path)
 {
     return screen.SetProfile(path);

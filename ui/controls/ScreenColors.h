@@ -19,6 +19,8 @@ QImage WrapImage(const XpSharedPtr<XpDisplayImage>& image);
 // any thread.
 QImage ConvertForScreen(const QImage& picture, const QRect& area, XpDisplayProfile profile);
 QImage ConvertForScreen(const QImage& picture, XpDisplayProfile profile);
+// One that no other thread changes. Empty for an empty pointer.
+QImage ConvertForScreen(const XpSharedPtr<XpDisplayImage>& image);
 
 // The file of the screen's profile. False, and sRGB is taken, when there is none or it describes the screen
 // by other means than three primaries and curves.

@@ -1,9 +1,9 @@
 #include "ParametersToneCurveView.h"
 
 #include "Look.h"
+#include "ToneCurvePath.h"
 
 #include <QPainter>
-#include <QPainterPath>
 
 namespace {
 
@@ -17,19 +17,6 @@ struct Curve
 };
 constexpr Curve curves[] = {
     {2, Look::blueLabel}, {1, Look::greenLabel}, {0, Look::redLabel}, {3, Look::text}};
-
-// The curve goes on flat to both edges.
-QPainterPath MakePath(const quor_velmic::VmToneCurve& curve, const QTransform& toView)
-{
-    const auto& points = curve.GetBezierPoints();
-    const auto map = [&](size_t i) { return toView.map(QPointF(points[i].x, points[i].y)); };
-    QPainterPath path(toView.map(QPointF(0, points.front().y)));
-    path.lineTo(map(0));
-    for (size_t i = 3; i < points.size(); i += 3)
-        path.cubicTo(map(i - 2), map(i - 1), map(i));
-    path.lineTo(toView.map(QPointF(1, points.back().y)));
-    return path;
-}
 
 } // namespace
 
@@ -57,6 +44,6 @@ void ParametersToneCurveView::paintEvent(QPaintEvent*)
     for (const Curve& curve : curves) {
         const quor_velmic::VmToneCurve& toneCurve = *m_parameters.GetToneCurve(curve.channel);
         if (toneCurve.GetPointCount() >= 2)
-            painter.strokePath(MakePath(toneCurve, toView), QPen(curve.color, lineWidth));
+            painter.strokePath(GetToneCurvePath(toneCurve, toView), QPen(curve.color, lineWidth));
     }
 }

@@ -114,11 +114,32 @@ TEST_F(LabelInfo, FollowsPicturesThatGetOtherNames)
     EXPECT_EQ(ReadLabel(m_folder, "5.JPG"), -1);
 }
 
+TEST_F(LabelInfo, WaitForPicturesThatAreOnTheirWay)
+{
+    fs::create_directory((m_folder / "new").c_str());
+    const XpString path = m_folder / "new/1.JPG";
+    m_labels.SetEntry(path, 5, 0, false);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    for (const char* other : {"new/2.JPG", "new/3.JPG"}) { // the user looks into the folder meanwhile
+        (void)m_labels.Open(m_folder / "new");
+        m_labels.Prune(m_folder / "new");
+        m_labels.SetEntry(m_folder / other, 1, 0, false);
+        EXPECT_EQ(m_labels.Save(), XpOK);
+        m_folder.Write(other, "");
+    }
+    m_labels.Close();
+    (void)m_labels.Open(m_folder / "new");
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    EXPECT_EQ(m_labels.GetRateAndColor(path, &rate, &color), XpOK);
+    EXPECT_EQ(rate, 5);
+}
+
 TEST_F(LabelInfo, ForgetsPicturesOnlyWhenTheyAreReallyGone)
 {
     for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
         Label(m_folder, name, 3, 0);
-    EXPECT_EQ(m_labels.Save(), XpOK);
+    m_labels.Close(); // another run of the program
     fs::remove((m_folder / "1.JPG").c_str());
     m_labels.Prune(m_folder.GetPath());
     EXPECT_EQ(m_labels.Save(), XpOK);
@@ -129,6 +150,7 @@ TEST_F(LabelInfo, ForgetsPicturesOnlyWhenTheyAreReallyGone)
     EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), -1);
     EXPECT_EQ(ReadLabel(m_folder, "3.JPG"), 30);
 
+    m_labels.Close();
     m_labels.Prune(m_folder / "missing");
     fs::remove((m_folder / "2.JPG").c_str());
     fs::remove((m_folder / "3.JPG").c_str());

@@ -42,7 +42,8 @@ protected:
     {
         std::string lenses;
         for (const BcFolderContent::Picture& picture : CBcDBManager::ReadFolder(m_folder.GetPath()).pictures)
-            lenses += std::string(picture.properties ? picture.properties->at("Lens Name") : "-") + "\n";
+            lenses +=
+                std::string(picture.properties ? picture.properties->find("Lens Name")->second : "-") + "\n";
         return lenses;
     }
 

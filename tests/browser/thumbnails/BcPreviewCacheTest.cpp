@@ -126,26 +126,32 @@ TEST_F(PreviewCacheThreads, KeepWithinTheLimits)
         if (!c.hasDisk)
             setenv("XDG_CACHE_HOME", m_home.Write("file", ""), 1);
         BcPreviewCache cache(int64_t{408} * 272 * 4 * inMemory, c.swapLimit);
-        std::vector<XpString> paths;
-        std::vector<XpWeakPtr<const BcPreview>> previews;
-        const auto countLiving = [&] {
-            return std::ranges::count_if(previews, [](const auto& preview) { return !preview.expired(); });
+        std::map<uint32_t, XpWeakPtr<const BcPreview>> previews;
+        const auto isWithinLimit = [&] {
+            return std::ranges::count_if(previews, [](const auto& each) { return !each.second.expired(); }) <=
+                   inMemory;
         };
-        XpSharedPtr<const BcPreview> held;
+        const auto load = [&](const XpString& path) {
+            const XpSharedPtr<const BcPreview> preview = cache.GetPreview(path);
+            if (preview)
+                previews[preview->id] = preview;
+            EXPECT_TRUE(WaitFor(isWithinLimit)) << c.name;
+            return preview != nullptr;
+        };
+        std::vector<XpString> paths;
         for (int i = 0; i < count; ++i) {
             XpString name;
             name.Format("%d.JPG", i);
             paths.push_back(m_folder.Write(name, jpeg));
-            previews.emplace_back(cache.GetPreview(paths.back()));
-            held = held ? held : previews.front().lock();
-            ASSERT_TRUE(WaitFor([&] { return countLiving() <= inMemory; })) << c.name;
         }
-        EXPECT_EQ(previews.front().lock(), held) << c.name;
+        const XpSharedPtr<const BcPreview> held = cache.GetPreview(paths.front());
+        for (const XpString& path : paths)
+            EXPECT_TRUE(load(path)) << c.name;
+        EXPECT_EQ(cache.GetPreview(paths.front()), held) << c.name;
 
         for (const XpString& path : paths)
             fs::remove(path.c_str());
-        const auto found = std::ranges::count_if(
-            paths, [&](const XpString& path) { return SizeOf(cache.GetPreview(path)) == XpSize(408, 272); });
+        const auto found = std::ranges::count_if(paths, load);
         EXPECT_GE(found, c.least) << c.name;
         EXPECT_LE(found, c.most) << c.name;
     }

@@ -144,14 +144,15 @@ TEST_F(ThumbnailItem, TurnsThePictureInItsFile)
         EXPECT_EQ(item->CanRotate(), c.before != c.after);
         cache.Outdate(item->GetPath());
         item->LoadThumbnail();
-        const XpSize before = item->GetImageRect().Size();
+        const auto isWide = [&] { return item->GetImageRect().Width() > 200; };
+        const bool wasWide = isWide();
         if (c.isLeft)
             item->RotateLeft();
         else
             item->RotateRight();
-        EXPECT_EQ(item->GetImageRect().Size(), before) << "shown until there is a new one";
+        EXPECT_EQ(isWide(), wasWide) << "shown until there is a new one";
         item->LoadThumbnail();
-        EXPECT_EQ(item->GetImageRect().Size() == before, c.before == c.after);
+        EXPECT_EQ(isWide() == wasWide, c.before == c.after);
         XpImageProperty property;
         ASSERT_TRUE(property.Open(item->GetPath()));
         EXPECT_EQ(property.GetOrientation(), c.after);

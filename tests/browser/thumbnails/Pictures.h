@@ -2,18 +2,34 @@
 
 #include "PictureFile.h"
 #include "RawFile.h"
+#include "XpJpegWriter.h"
+#include "XpMemoryFile.h"
 
 #include <chrono>
 #include <functional>
 #include <string>
 #include <thread>
 
-// A grey JPEG file, with the small picture that cameras put into it.
+// As cameras store it inside their files: without information of its own.
+inline std::vector<uint8_t> MakeThumbnail()
+{
+    const std::vector<uint8_t> row(size_t{160} * 4, 128);
+    XpMemoryFile file;
+    XpJpegWriter jpeg(&file);
+    XpResult result = jpeg.Start(XpJpegInput::RGBX, 160, 120, 80);
+    for (int y = 0; y < 120 && result == XpOK; ++y)
+        result = jpeg.WriteRow(row.data());
+    if (result != XpOK || jpeg.Finish() != XpOK)
+        return {};
+    return {file.GetBuffer(), file.GetBuffer() + file.GetSize()};
+}
+
+// A grey JPEG file.
 inline std::string MakeJpeg(int width, int height, int orientation = 1, bool hasThumbnail = true)
 {
     PictureInformation information{.orientation = orientation};
     if (hasThumbnail)
-        information.thumbnail = EncodeJpeg(std::vector<uint8_t>(160 * 120 * 3, 99), 160, 120, 80);
+        information.thumbnail = MakeThumbnail();
     const std::vector<uint8_t> grey(size_t(width) * size_t(height) * 3, 128);
     const std::vector<uint8_t> jpeg = EncodeJpeg(grey, width, height, 80, information);
     return {jpeg.begin(), jpeg.end()};

@@ -1,0 +1,44 @@
+#include "BcImageSaveSettings.h"
+
+#include "JobProgram.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
+{
+    const ScratchFolder folder;
+    JobProgram program;
+    BcImageSaveSettings worker;
+    const XpString first = WriteRawFile(folder, "1.PNX");
+    const XpString open = WriteRawFile(folder, "2.PNX");
+    const XpString last = WriteRawFile(folder, "3.PNX");
+    const std::string openBefore = ReadWholeFile(open);
+    const auto before = OpenRawFile(first);
+    (void)program.documents.OpenDocument(open, false);
+
+    bcImageSaveParameters job;
+    job.filePathList = {first, open, folder.Write("a.JPG", ""), last};
+    job.developParams.GetUserParameter()->Contrast = 3;
+    job.developParams.SetColorModeByNum(quor_velmic::VmColorModeSepia); // which this camera doesn't have
+    EXPECT_EQ(worker.SaveSettings(job), XpOK);
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+    const auto events = program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+    constexpr int begun = BF_NOTIFY_DOCUMENT_LOADED;
+    constexpr int saved = BF_NOTIFY_FILE_SAVED;
+    constexpr int left = BF_NOTIFY_PROGRESS_PASS_COMPLETE;
+    EXPECT_THAT(GetCodes(events), ElementsAre(begun, saved, begun, left, begun, left, begun, saved,
+                                              BF_NOTIFY_SHOW_MESSAGE, BF_NOTIFY_BATCH_COMPLETE));
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), testing::HasSubstr("open in the edit layout"));
+    EXPECT_TRUE(ReadWholeFile(open) == openBefore);
+    for (const XpString& path : {first, last}) {
+        const auto image = OpenRawFile(path);
+        const int added = before->GetVersionCount();
+        ASSERT_EQ(image->GetVersionCount(), added + 1);
+        ASSERT_EQ(image->GetCurrentVersion(), added);
+        EXPECT_EQ(image->GetVersion(added)->Contrast, 3);
+        EXPECT_EQ(image->GetVersion(added)->ColorModeByNum,
+                  before->GetVersion(before->GetCurrentVersion())->ColorModeByNum);
+    }
+}

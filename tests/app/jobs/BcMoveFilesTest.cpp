@@ -1,0 +1,213 @@
+#include "BcMoveFiles.h"
+
+#include "BcLabelInfo.h"
+#include "ChildProcess.h"
+#include "JobProgram.h"
+
+#include <filesystem>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr int started = BF_NOTIFY_MOVE_FILES_STARTED;
+constexpr int stepDone = BF_NOTIFY_PROGRESS_STEP_DONE;
+constexpr int fileDone = BF_NOTIFY_MOVE_FILES_FINISHED;
+constexpr int message = BF_NOTIFY_SHOW_MESSAGE;
+constexpr int end = BF_NOTIFY_PROGRESS_END;
+
+bcMoveFileParameters MakeJob(const ScratchFolder& from, const ScratchFolder& to,
+                             const std::vector<const char*>& names)
+{
+    bcMoveFileParameters job;
+    job.dstFolder = to.GetPath();
+    for (const char* name : names) {
+        job.filePathList.push_back(from / name);
+        job.thumbnailItemList.push_back(std::make_shared<BcThumbnailItem>(from / name, 0, nullptr, nullptr));
+    }
+    return job;
+}
+
+// What the folder's file says: stars and colours as one number, 0 without an entry.
+int ReadLabel(const ScratchFolder& folder, const char* name)
+{
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    labels.Close();
+    (void)labels.Open(folder.GetPath());
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    (void)labels.GetRateAndColor(folder / name, &rate, &color);
+    return rate * 10 + color;
+}
+
+void Label(const ScratchFolder& folder, const char* name, int rate, int color)
+{
+    BcLabelInfo::GetInstance().SetEntry(folder / name, xpint8u(rate), xpint8u(color), false);
+}
+
+class MoveFilesThreads : public testing::Test
+{
+protected:
+    MoveFilesThreads()
+    {
+        for (const char* name : {"1.JPG", "2.JPG", "3.JPG"}) {
+            m_from.Write(name, name);
+            Label(m_from, name, name[0] - '0', 4);
+        }
+    }
+    ~MoveFilesThreads() override { BcLabelInfo::GetInstance().Close(); }
+
+    std::vector<EventLog::Notification> WaitForEnd()
+    {
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        return m_program.WaitFor(BF_NOTIFY_PROGRESS_END);
+    }
+
+    const ScratchFolder m_from;
+    const ScratchFolder m_to;
+    JobProgram m_program;
+    BcMoveFiles m_job;
+};
+
+} // namespace
+
+TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
+{
+    m_to.Write("2.JPG", "other");
+    Label(m_to, "2.JPG", 5, 1);
+    Label(m_to, "3.JPG", 1, 1); // of a file that is gone
+    BcLabelInfo::GetInstance().Prune(m_to.GetPath());
+    const bcMoveFileParameters job = MakeJob(m_from, m_to, {"1.JPG", "2.JPG", "3.JPG"});
+    EXPECT_EQ(m_job.MoveFiles(job), XpOK);
+    const auto events = WaitForEnd();
+    EXPECT_THAT(GetCodes(events), ElementsAre(started, stepDone, fileDone, stepDone, fileDone, stepDone,
+                                              fileDone, message, end));
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("not copied or moved"));
+    EXPECT_THAT(m_job.GetMovedItems(), ElementsAre(job.thumbnailItemList[0], job.thumbnailItemList[2]));
+    EXPECT_EQ(m_from.List(), "2.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(ReadWholeFile(m_to / "2.JPG"), "other");
+    EXPECT_EQ(ReadWholeFile(m_to / "3.JPG"), "3.JPG");
+    EXPECT_EQ(ReadLabel(m_from, "1.JPG"), 0);
+    EXPECT_EQ(ReadLabel(m_from, "2.JPG"), 24);
+    EXPECT_EQ(ReadLabel(m_to, "1.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_to, "2.JPG"), 51);
+    EXPECT_EQ(ReadLabel(m_to, "3.JPG"), 34);
+
+    // Dragged back, all is as it was.
+    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_to, m_from, {"1.JPG", "3.JPG"})), XpOK);
+    EXPECT_THAT(GetCodes(WaitForEnd()), ElementsAre(started, stepDone, fileDone, stepDone, fileDone, end));
+    EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(ReadLabel(m_from, "3.JPG"), 34);
+}
+
+TEST_F(MoveFilesThreads, CopyWithLabelsAndWithoutItems)
+{
+    Label(m_from, "2.JPG", 0, 0);
+    Label(m_to, "2.JPG", 1, 1); // of a file that is gone
+    EXPECT_EQ(m_job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG", "2.JPG"})), XpOK);
+    (void)WaitForEnd();
+    EXPECT_TRUE(m_job.GetMovedItems().empty());
+    EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(m_to.List(), "1.JPG 2.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(ReadLabel(m_from, "1.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_to, "1.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_to, "2.JPG"), 0);
+
+    // Nor does a file take the place of itself.
+    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_from, {"1.JPG"})), XpOK);
+    EXPECT_THAT(GetCodes(WaitForEnd()), ElementsAre(started, stepDone, fileDone, message, end));
+    EXPECT_EQ(ReadWholeFile(m_from / "1.JPG"), "1.JPG");
+    EXPECT_EQ(ReadLabel(m_from, "1.JPG"), 14);
+}
+
+TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
+{
+    struct Case
+    {
+        const char* name;
+        bool isMove;
+        const char* message;
+    };
+    const Case cases[] = {{"gone.JPG", true, "no longer exists"},
+                          {"1.JPG", true, "open in the edit layout"},
+                          {"1.JPG", false, ""}};
+    (void)m_program.documents.OpenDocument(m_from / "1.JPG", false);
+    for (const Case& c : cases) {
+        const bcMoveFileParameters job = MakeJob(m_from, m_to, {c.name});
+        EXPECT_EQ(c.isMove ? m_job.MoveFiles(job) : m_job.CopyFiles(job), XpOK);
+        EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), HasSubstr(c.message)) << c.name;
+    }
+    EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
+
+    // The user knows why.
+    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"2.JPG"})), XpOK);
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_MOVE_FILES));
+    EXPECT_THAT(GetCodes(m_program.WaitFor(BF_NOTIFY_PROGRESS_END)),
+                ElementsAre(BF_NOTIFY_PROGRESS_ABORT, started, end));
+    EXPECT_EQ(ReadLabel(m_from, "2.JPG"), 24);
+}
+
+TEST(MoveFilesToAnotherVolume, KeepsAllWhenItIsKilled)
+{
+    const std::vector<const char*> names = {"1.JPG", "2.JPG", "3.JPG", "4.JPG"};
+    const std::string content(size_t(4) << 20, 'x');
+    // When this has arrived, the next file is on its way.
+    for (const char* last : {"QMXLabelInfo.xml", "1.JPG", "2.JPG", "3.JPG"}) {
+        const ScratchFolder from;
+        const ScratchFolder to("/dev/shm");
+        for (const char* name : names) {
+            from.Write(name, content);
+            Label(from, name, 3, 2);
+        }
+        BcLabelInfo::GetInstance().Close();
+        {
+            ChildProcess child([&] {
+                JobProgram program;
+                BcMoveFiles job;
+                (void)job.MoveFiles(MakeJob(from, to, names));
+                BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+                (void)job.GetMovedItems();
+                return 0;
+            });
+            while (!fs::exists((to / last).c_str()))
+                std::this_thread::yield();
+            child.Kill();
+        }
+        for (const char* name : names) {
+            int foundCount = 0;
+            for (const ScratchFolder* folder : {&from, &to}) {
+                if (!fs::exists((*folder / name).c_str()))
+                    continue;
+                ++foundCount;
+                EXPECT_TRUE(ReadWholeFile(*folder / name) == content) << name;
+                EXPECT_EQ(ReadLabel(*folder, name), 32) << name;
+            }
+            EXPECT_GE(foundCount, 1) << name;
+        }
+    }
+}
+
+TEST(MoveFilesToAFullDisk, EndsAtOnceAndLosesNothing)
+{
+    const ScratchFolder from;
+    const ScratchFolder to("/dev/shm");
+    from.Write("1.JPG", "small");
+    from.Write("2.JPG", std::string(20000, 'x'));
+    from.Write("3.JPG", "small");
+    ChildProcess child([&] {
+        JobProgram program;
+        ChildProcess::LimitFileSize(10000);
+        BcMoveFiles job;
+        (void)job.MoveFiles(MakeJob(from, to, {"1.JPG", "2.JPG", "3.JPG"}));
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        const auto events = program.WaitFor(BF_NOTIFY_PROGRESS_END);
+        return GetCodes(events) == std::vector<int>{started, stepDone, fileDone, message, end} ? 1 : 2;
+    });
+    EXPECT_EQ(child.Wait(), 1);
+    EXPECT_EQ(from.List(), "2.JPG 3.JPG ");
+    EXPECT_EQ(to.List(), "1.JPG ");
+}

@@ -1,0 +1,217 @@
+#include "BfViewBatch.h"
+
+#include "ChildProcess.h"
+#include "JobProgram.h"
+#include "XpImageIo.h"
+#include "XpProfileText.h"
+
+#include <filesystem>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::HasSubstr;
+
+namespace {
+
+namespace fs = std::filesystem;
+
+class BatchThreads : public testing::Test
+{
+protected:
+    // Into the folder "out".
+    bfBatchParameters MakeJob(int type, const std::vector<XpString>& sources) const
+    {
+        bfBatchParameters job;
+        job.targetFolder = m_folder / "out";
+        job.exportParams.SetType(type);
+        for (const XpString& source : sources)
+            job.fileNameList.push_back({source, fs::path(source.c_str()).stem().c_str()});
+        BfViewBatch::BuildTargetPaths(job);
+        return job;
+    }
+
+    std::vector<EventLog::Notification> Run(const bfBatchParameters& job)
+    {
+        BfViewBatch batch;
+        EXPECT_EQ(batch.StartBatch(job), XpOK);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        return m_program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+    }
+
+    // The log's lines. It is gone then.
+    std::string TakeLog() const
+    {
+        for (const auto& entry : fs::directory_iterator((m_folder / "out").c_str())) {
+            if (entry.path().extension() != ".log")
+                continue;
+            const std::string bytes = ReadWholeFile(entry.path().c_str());
+            fs::remove(entry.path());
+            EXPECT_EQ(bytes.substr(0, 2), "\xFF\xFE");
+            return XpUTF16LEToUTF8(bytes.data() + 2, int32_t(bytes.size() - 2)).c_str();
+        }
+        return "";
+    }
+
+    const ScratchFolder m_folder;
+    JobProgram m_program;
+};
+
+constexpr int loaded = BF_NOTIFY_DOCUMENT_LOADED;
+constexpr int saved = BF_NOTIFY_FILE_SAVED;
+constexpr int complete = BF_NOTIFY_BATCH_COMPLETE;
+
+} // namespace
+
+TEST_F(BatchThreads, SaveWhatTheyCanAndTellOfTheRest)
+{
+    const XpString first = WriteRawFile(m_folder, "Fj\xC3\xA4ll \xF0\x9F\x8F\x94.PNX");
+    const XpString second = m_folder.Write("b.PNX", "no picture");
+    const XpString third = WriteRawFile(m_folder, "c.PNX");
+    const auto events = Run(MakeJob(2, {first, second, third, m_folder / "gone.PNX"}));
+    EXPECT_THAT(GetCodes(events), ElementsAre(loaded, saved, loaded, saved, loaded, saved, loaded, saved,
+                                              BF_NOTIFY_SHOW_MESSAGE, complete));
+    // The first reason.
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("format"));
+    const std::string lines = GetTexts(events, BF_NOTIFY_PROGRESS_LOG);
+    EXPECT_THAT(lines, HasSubstr("b.PNX was left out\n"));
+    EXPECT_THAT(lines, HasSubstr("c.PNX is saved\n"));
+
+    const std::string in = m_folder.GetPath().c_str();
+    EXPECT_EQ(TakeLog(), "OK," + in + "/Fj\xC3\xA4ll \xF0\x9F\x8F\x94.PNX," + in +
+                             "/out/Fj\xC3\xA4ll \xF0\x9F\x8F\x94.JPG\r\n"
+                             "E003," +
+                             in + "/b.PNX," + in +
+                             "/out/b.JPG\r\n"
+                             "OK," +
+                             in + "/c.PNX," + in +
+                             "/out/c.JPG\r\n"
+                             "E003," +
+                             in + "/gone.PNX," + in + "/out/gone.JPG\r\n");
+    const XpString picture = m_folder / "out/c.JPG";
+    XpSize size;
+    EXPECT_EQ(XpImageIo::CreateByPathname(picture)->GetDimension(picture, &size), XpOK);
+    EXPECT_EQ(size, (XpSize{320, 240}));
+}
+
+TEST_F(BatchThreads, KeepTheCamerasFrameAndTurnThePictureByItsTag)
+{
+    RawFileOptions options;
+    options.width = 320;
+    options.height = 240;
+    RawFile raw(options);
+    raw.makerNote.Set(45100, TagType::Long, {1080, 1920});
+    raw.header.Set(274, TagType::Short, {6});
+    ASSERT_TRUE(raw.Save((m_folder / "a.PNX").c_str()));
+    for (const int type : {2, 3}) {
+        (void)Run(MakeJob(type, {m_folder / "a.PNX"}));
+        const XpString picture = m_folder / (type == 2 ? "out/a.JPG" : "out/a.TIF");
+        XpSize stored;
+        XpSize shown;
+        EXPECT_EQ(XpImageIo::CreateByPathname(picture)->GetDimension(picture, &stored), XpOK);
+        EXPECT_EQ(XpImageIo::CreateByPathname(picture)->GetAvailableDimension(picture, &shown), XpOK);
+        EXPECT_EQ(stored, (XpSize{320, 184})) << type;
+        EXPECT_EQ(shown, (XpSize{184, 320})) << type;
+    }
+}
+
+TEST_F(BatchThreads, AddTheirSettingsToRawFiles)
+{
+    const XpString source = WriteRawFile(m_folder, "a.PNX");
+    const int count = OpenRawFile(source)->GetVersionCount();
+    bfBatchParameters job = MakeJob(1, {source});
+    job.useDevelopParams = true;
+    job.developParams.GetUserParameter()->Exposure = 120;
+    (void)Run(job);
+    job.fileNameList[0].sourcePath = m_folder / "out/a.PNX"; // its own target
+    job.developParams.GetUserParameter()->Exposure = 240;
+    (void)Run(job);
+
+    const auto image = OpenRawFile(m_folder / "out/a.PNX");
+    ASSERT_EQ(image->GetVersionCount(), count + 2);
+    EXPECT_EQ(image->GetCurrentVersion(), count + 1);
+    EXPECT_EQ(image->GetVersion(count)->Exposure, 120);
+    EXPECT_EQ(image->GetVersion(count + 1)->Exposure, 240);
+    EXPECT_EQ(image->GetVersion(count + 1)->date.size(), 19u);
+}
+
+TEST_F(BatchThreads, EndSoonWhenTheUserAborts)
+{
+    std::vector<XpString> sources;
+    for (const char* name : {"1.PNX", "2.PNX", "3.PNX", "4.PNX"})
+        sources.push_back(WriteRawFile(m_folder, name, 1024, 768));
+    fs::create_directory((m_folder / "out").c_str());
+    for (const int type : {1, 2, 3}) {
+        const bfBatchParameters job = MakeJob(type, sources);
+        for (const bfBatchFileName& file : job.fileNameList)
+            m_folder.Write(("out/" + std::string(file.targetName.GetView())).c_str(), "old");
+        BfViewBatch batch;
+        EXPECT_EQ(batch.StartBatch(job), XpOK);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        std::this_thread::sleep_for(std::chrono::milliseconds(type * 7));
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_SAVE));
+        const auto events = m_program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+        EXPECT_EQ(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), "");
+
+        // Each target is the old file or the new one, whole, and the log knows which.
+        const std::string log = TakeLog();
+        size_t count = 0;
+        for (const auto& entry : fs::directory_iterator((m_folder / "out").c_str())) {
+            ++count;
+            const std::string path = entry.path();
+            const bool isOld = ReadWholeFile(path.c_str()) == "old";
+            XpString line;
+            line.Format("OK,%s.PNX,%s\r\n", (m_folder / entry.path().stem().c_str()).c_str(), path.c_str());
+            EXPECT_EQ(isOld, log.find(line) == std::string::npos) << path;
+            if (!isOld) {
+                EXPECT_TRUE(
+                    XpImageIo::CreateByPathname(path.c_str())->Load(path.c_str(), 1, nullptr, true, true))
+                    << path;
+            }
+            fs::remove(entry.path());
+        }
+        EXPECT_EQ(count, sources.size()) << type;
+    }
+}
+
+TEST_F(BatchThreads, AnswerQuestionsOnlyWhileTheyRun)
+{
+    const auto ask = [] {
+        return BfAskUser(std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr));
+    };
+    BfViewBatch batch;
+    m_program.log.SetAnswer(BF_PROMPT_NO);
+    EXPECT_EQ(ask(), BF_PROMPT_NO);
+    EXPECT_EQ(batch.StartBatch(MakeJob(2, {})), XpOK);
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+    (void)m_program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+    EXPECT_EQ(ask(), BF_PROMPT_NO);
+}
+
+TEST(BatchOnAFullDisk, KeepsTheOldFilesAndSaysWhy)
+{
+    const ScratchFolder folder;
+    const XpString source = WriteRawFile(folder, "a.PNX", 1024, 768);
+    folder.Write("out/a.JPG", "old");
+    folder.Write("out/a.PNX", "old");
+    ChildProcess child([&] {
+        JobProgram program;
+        ChildProcess::LimitFileSize(2000);
+        std::string messages;
+        for (const int type : {1, 2}) {
+            bfBatchParameters job;
+            job.targetFolder = folder / "out";
+            job.exportParams.SetType(type);
+            job.fileNameList.push_back({source, "a"});
+            BfViewBatch::BuildTargetPaths(job);
+            BfViewBatch batch;
+            (void)batch.StartBatch(job);
+            BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+            messages += GetTexts(program.WaitFor(BF_NOTIFY_BATCH_COMPLETE), BF_NOTIFY_SHOW_MESSAGE);
+        }
+        return int(std::ranges::count(messages, '\n'));
+    });
+    EXPECT_EQ(child.Wait(), 2);
+    EXPECT_EQ(ReadWholeFile(folder / "out/a.JPG"), "old");
+    EXPECT_EQ(ReadWholeFile(folder / "out/a.PNX"), "old");
+    EXPECT_EQ(folder.List().find("tmp"), std::string::npos) << folder.List();
+}

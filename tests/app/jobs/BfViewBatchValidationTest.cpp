@@ -1,0 +1,155 @@
+#include "BfViewBatch.h"
+
+#include "BfShell.h"
+#include "BfStringsManager.h"
+#include "ScratchFolder.h"
+
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::ElementsAreArray;
+using testing::HasSubstr;
+
+namespace {
+
+std::vector<std::string> GetTargets(const bfBatchParameters& params)
+{
+    std::vector<std::string> names;
+    for (const bfBatchFileName& file : params.fileNameList)
+        names.emplace_back(file.targetName.GetView());
+    return names;
+}
+
+bfBatchParameters MakeJob(const XpString& folder, int type, const std::vector<bfBatchFileName>& files)
+{
+    bfBatchParameters params;
+    params.targetFolder = folder;
+    params.exportParams.SetType(type);
+    params.fileNameList = files;
+    return params;
+}
+
+// The user, who answers in turn; OK when there is no answer left.
+class BatchValidation : public testing::Test
+{
+protected:
+    BatchValidation()
+    {
+        (void)m_strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml");
+        BfSetMessageDialog([this](int flags, const XpString& message) {
+            m_messages.push_back(std::to_string(flags & 0xFFF) + " " + std::string(message.GetView()));
+            if (m_answers.empty())
+                return int(BF_PROMPT_OK);
+            const int answer = m_answers.front();
+            m_answers.erase(m_answers.begin());
+            return answer;
+        });
+    }
+    ~BatchValidation() override { BfSetMessageDialog({}); }
+
+    const ScratchFolder m_folder;
+    BfStringsManager m_strings;
+    std::vector<std::string> m_messages; // the buttons and the text
+    std::vector<int> m_answers;
+};
+
+} // namespace
+
+TEST(BfViewBatch, GivesEachFileATargetOfItsOwn)
+{
+    struct Case
+    {
+        const char* name;
+        int type;
+        std::vector<bfBatchFileName> files;
+        std::vector<std::string> targets;
+    };
+    const Case cases[] = {
+        {"three alike",
+         2,
+         {{"/a.PNX", "IMG"}, {"/b.PNX", "IMG"}, {"/c.PNX", "IMG"}},
+         {"IMG.JPG", "IMG(1).JPG", "IMG(2).JPG"}},
+        {"one with the name of a copy",
+         3,
+         {{"/a.PNX", "IMG"}, {"/b.PNX", "IMG"}, {"/c.PNX", "IMG(1)"}},
+         {"IMG.TIF", "IMG(2).TIF", "IMG(1).TIF"}},
+        {"in other letters", 1, {{"/a.PNX", "A"}, {"/A.pnx", "a"}}, {"A.PNX", "a(1).PNX"}},
+        {"a date and a time", 2, {{"/a.PNX", "1.5.24 12:30"}}, {"1.5.24 12:30.JPG"}},
+        {"back into their own folder", 1, {{"/out/a.PNX", "a"}, {"/out/b.PNX", "b"}}, {"a.PNX", "b.PNX"}},
+        // Else the second would be replaced before it has been read.
+        {"numbered anew", 1, {{"/out/1.PNX", "2"}, {"/out/2.PNX", "3"}}, {"2(1).PNX", "3.PNX"}},
+    };
+    for (const Case& c : cases) {
+        bfBatchParameters params = MakeJob("/out", c.type, c.files);
+        BfViewBatch::BuildTargetPaths(params);
+        EXPECT_THAT(GetTargets(params), ElementsAreArray(c.targets)) << c.name;
+    }
+}
+
+TEST_F(BatchValidation, TellsWhatIsWrongWithAJob)
+{
+    const XpString folder = m_folder.GetPath();
+    struct Case
+    {
+        const char* name;
+        bfBatchParameters job;
+        std::vector<std::string> messages;
+    };
+    const Case cases[] = {
+        {"forbidden", MakeJob(folder, 2, {{"/a.PNX", "a/b"}}), {"1 File names cannot contain"}},
+        {"no raw files",
+         MakeJob(folder, 2, {{"/a.JPG", "a"}}),
+         {"1 Some files were left", "1 There is nothing"}},
+        {"no folder", MakeJob("", 2, {{"/a.PNX", "a"}}), {"1 "}},
+    };
+    for (Case c : cases) {
+        m_messages.clear();
+        EXPECT_EQ(BfViewBatch::ValidateParameters(c.job), XpErrGeneric) << c.name;
+        ASSERT_EQ(m_messages.size(), c.messages.size()) << c.name;
+        for (size_t i = 0; i < c.messages.size(); ++i)
+            EXPECT_THAT(m_messages[i], testing::StartsWith(c.messages[i])) << c.name;
+    }
+}
+
+TEST_F(BatchValidation, MakesTheFolderOnlyIfTheUserAgrees)
+{
+    const XpString folder = m_folder / "new/one";
+    bfBatchParameters job = MakeJob(folder, 2, {{"/a.PNX", "  photo"}, {"/b.JPG", "b"}});
+    m_answers = {BF_PROMPT_OK, BF_PROMPT_CANCEL};
+    EXPECT_EQ(BfViewBatch::ValidateParameters(job), XpErrGeneric);
+    EXPECT_EQ(m_folder.List(), "");
+    EXPECT_EQ(BfViewBatch::ValidateParameters(job), XpOK);
+    EXPECT_EQ(m_folder.List(), "new new/one ");
+    EXPECT_THAT(GetTargets(job), ElementsAre("photo.JPG"));
+}
+
+TEST_F(BatchValidation, ReplacesOnlyWhatTheUserGivesUp)
+{
+    struct Case
+    {
+        const char* name;
+        std::vector<int> answers;
+        XpResult result;
+        std::vector<std::string> targets;
+    };
+    const Case cases[] = {
+        {"one by one", {BF_PROMPT_NO, BF_PROMPT_YES, BF_PROMPT_NO}, XpOK, {"2.JPG", "new.JPG"}},
+        {"all from now on", {BF_PROMPT_NO, BF_PROMPT_YES_TO_ALL}, XpOK, {"2.JPG", "3.JPG", "new.JPG"}},
+        {"not at all",
+         {BF_PROMPT_YES, BF_PROMPT_CANCEL},
+         XpErrGeneric,
+         {"1.JPG", "2.JPG", "3.JPG", "new.JPG"}},
+    };
+    for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
+        m_folder.Write(name, "");
+    for (const Case& c : cases) {
+        bfBatchParameters job = MakeJob(
+            m_folder.GetPath(), 2, {{"/a.PNX", "1"}, {"/b.PNX", "2"}, {"/c.PNX", "3"}, {"/d.PNX", "new"}});
+        m_messages.clear();
+        m_answers = c.answers;
+        EXPECT_EQ(BfViewBatch::ValidateParameters(job), c.result) << c.name;
+        EXPECT_THAT(GetTargets(job), ElementsAreArray(c.targets)) << c.name;
+        EXPECT_EQ(m_messages.size(), c.answers.size()) << c.name;
+        EXPECT_THAT(m_messages[0], HasSubstr("1.JPG")) << c.name;
+    }
+}

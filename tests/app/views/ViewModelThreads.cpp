@@ -1,0 +1,126 @@
+#include "BfDocument.h"
+#include "BfLensTable.h"
+#include "BfViewDevelopment.h"
+#include "BfViewFrame.h"
+#include "BfViewHistogram.h"
+#include "BfViewImage.h"
+#include "BfViewInformation.h"
+#include "BfViewNavigator.h"
+#include "Program.h"
+#include "RawFile.h"
+#include "ScratchFolder.h"
+#include "VmEngine.h"
+#include "Window.h"
+#include "XpSingleLock.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <optional>
+#include <random>
+#include <thread>
+
+namespace {
+
+// All that the edit layout shows.
+struct EditLayout
+{
+    EditLayout()
+    {
+        EXPECT_EQ(histogram->CreateImage(258, 100), XpOK);
+        palettes->CreateHistogramImage(258, 258);
+    }
+
+    Window<BfViewImage> pane;
+    Window<BfViewHistogram> histogram;
+    Window<BfViewNavigator> navigator;
+    Window<BfViewInformation> information;
+    Window<BfViewFrame> frame;
+    Window<BfViewDevelopment> palettes;
+};
+
+class ViewModelThreads : public testing::Test
+{
+protected:
+    ViewModelThreads()
+    {
+        EXPECT_EQ(quor_velmic::InitializeEngine(4), 0);
+        RawFileOptions options;
+        options.width = 300;
+        options.height = 280; // several tiles
+        for (int i = 0; i < options.width * options.height; ++i)
+            options.mosaic.push_back(uint16_t(700 + i * 7 % 9000));
+        RawFile raw(options);
+        raw.AddWhiteBalancePresets();
+        EXPECT_TRUE(raw.Save(m_path.c_str()));
+        m_layout.emplace();
+    }
+    ~ViewModelThreads() override
+    {
+        m_layout.reset();
+        m_program.reset();
+        quor_velmic::TerminateEngine();
+    }
+
+    XpSharedPtr<BfDocument> Open()
+    {
+        XpResult result = XpErrGeneric;
+        XpSharedPtr<BfDocument> document = m_program->controller.OpenDocument(m_path, result);
+        EXPECT_EQ(result, XpOK);
+        m_layout->pane->SetDocument(document);
+        m_layout->frame->SetDocument(document);
+        m_layout->pane->RequestRendering();
+        return document;
+    }
+    // What the window shows in the end.
+    std::vector<xpint8u> GetPicture(BfDocument& document)
+    {
+        (void)m_program->log.Take();
+        document.WaitForFullRendering();
+        const XpSingleLock lock(document.GetRenderResultLock());
+        const XpPixmapNSImageRGBA8& pixels = *m_layout->pane->GetDisplayPixmap()->GetXpPixmap();
+        return {pixels.buffer, pixels.buffer + pixels.bytes};
+    }
+
+    const ScratchFolder m_folder;
+    const XpString m_path = m_folder / "IMG_1.PNX";
+    BfLensTable m_lenses;
+    std::optional<Program> m_program{std::in_place};
+    std::optional<EditLayout> m_layout;
+};
+
+} // namespace
+
+TEST_F(ViewModelThreads, ShowTheLastChangeOfAUserInAHurry)
+{
+    m_program->settings.SetViewMode(BF_VIEW_MODE_EDIT);
+    XpSharedPtr<BfDocument> document = Open();
+    const std::vector<xpint8u> unchanged = GetPicture(*document);
+    m_layout->palettes->SetExposure(150);
+    const std::vector<xpint8u> expected = GetPicture(*document);
+    EXPECT_NE(expected, unchanged);
+
+    std::mt19937 random(1);
+    for (int i = 0; i < 12; ++i) {
+        m_program->controller.CloseDocument(document);
+        if (i % 3 == 0)
+            m_layout.emplace();
+        document = Open();
+        for (int change = int(random() % 8); change >= 0; --change) {
+            m_layout->palettes->SetExposure(int(random() % 600));
+            (void)m_layout->palettes->GetToneCurveAt(0);
+            m_layout->pane->PickGrayPoint({int(random() % 300), 100});
+            if (random() % 4 == 0)
+                (void)m_program->controller.Undo(document);
+            std::this_thread::sleep_for(std::chrono::microseconds(random() % 3000));
+            (void)m_layout->navigator->GetThumbnailPixmap();
+            (void)m_layout->histogram->GetImage();
+        }
+    }
+    (void)m_program->log.Take();
+    m_layout->palettes->SetWhiteBalanceType(BF_WHITE_BALANCE_CAMERA);
+    m_layout->palettes->SetExposure(0);
+    m_layout->palettes->SetExposure(150);
+    EXPECT_EQ(GetPicture(*document), expected);
+    m_program->controller.CloseDocument(document);
+}

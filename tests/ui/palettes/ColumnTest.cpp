@@ -1,0 +1,266 @@
+#include "BmEditPanelView.h"
+#include "BmMainSplitView.h"
+#include "BmSidePanelView.h"
+#include "BmWidgetView.h"
+#include "BmWidgetWindow.h"
+#include "DevContrastPaletteView.h"
+#include "DevelopedDocument.h"
+#include "IconButton.h"
+#include "NumberField.h"
+#include "PaletteHeader.h"
+#include "PaletteSlider.h"
+
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QTest>
+#include <QVBoxLayout>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+
+namespace {
+
+constexpr QPoint onTitle(100, 12);
+
+// A palette in its frame, in a window at the right of the screen.
+class PaletteFrame : public testing::Test
+{
+protected:
+    PaletteFrame()
+    {
+        palette->_initialize(picture.model);
+        auto* layout = new QVBoxLayout(&window);
+        layout->setContentsMargins(0, 0, 0, 0);
+        layout->addWidget(&frame);
+        layout->addStretch();
+        window.setGeometry(450, 100, 312, 300);
+        window.show();
+    }
+    ~PaletteFrame() override { frame.setParent(nullptr); }
+
+    QWidget* GetHeader() { return frame.findChild<PaletteHeader*>(); }
+    QWidget* GetFloating() { return frame.floatingWindow(); }
+    std::vector<QString> GetMenu(QWidget* widget)
+    {
+        QContextMenuEvent event(QContextMenuEvent::Mouse, onTitle, widget->mapToGlobal(onTitle));
+        QApplication::sendEvent(widget, &event);
+        std::vector<QString> texts;
+        for (const QAction* action : widget->findChild<QMenu*>({}, Qt::FindDirectChildrenOnly)->actions())
+            texts.push_back(action->text());
+        delete widget->findChild<QMenu*>({}, Qt::FindDirectChildrenOnly);
+        return texts;
+    }
+
+    DevelopedDocument picture;
+    DevContrastPaletteView* palette = new DevContrastPaletteView;
+    QWidget window;
+    BmWidgetView frame{"Contrast", palette};
+};
+
+} // namespace
+
+TEST_F(PaletteFrame, OpensAndCloses)
+{
+    EXPECT_TRUE(frame.isClose() && !palette->isVisible());
+    EXPECT_EQ(frame.sizeHint().height(), 25);
+    QTest::mouseClick(GetHeader(), Qt::LeftButton, {}, onTitle);
+    EXPECT_TRUE(frame.isClose()); // it may become a double click
+    EXPECT_TRUE(QTest::qWaitFor([&] { return palette->isVisible(); }));
+    EXPECT_EQ(GetMenu(&frame), (std::vector<QString>{"Close", "", "Float"}));
+    GetHeader()->findChild<IconButton*>()->click();
+    EXPECT_TRUE(frame.isClose());
+    EXPECT_EQ(GetMenu(&frame), (std::vector<QString>{"Open", "", "Float"}));
+}
+
+TEST_F(PaletteFrame, FloatsAndComesBackClosed)
+{
+    frame.closePanel();
+    QTest::mouseClick(GetHeader(), Qt::LeftButton, {}, onTitle);
+    QTest::mouseDClick(GetHeader(), Qt::LeftButton, {}, onTitle);
+    EXPECT_TRUE(frame.isFloat() && GetFloating()->isVisible() && palette->isVisible());
+    EXPECT_EQ(palette->window(), GetFloating());
+    EXPECT_EQ(frame.sizeHint().height(), 25);
+    EXPECT_EQ(GetMenu(&frame), std::vector<QString>{"Dock"});
+    EXPECT_EQ(GetMenu(GetFloating()), std::vector<QString>{"Dock"});
+    frame.closePanel(); // has no meaning now
+    EXPECT_TRUE(palette->isVisible());
+
+    GetFloating()->close(); // by the desktop
+    EXPECT_TRUE(!frame.isFloat() && frame.isClose() && !palette->isVisible());
+    frame.closePanel();
+    EXPECT_EQ(palette->window(), &window);
+    EXPECT_TRUE(palette->isVisible());
+}
+
+TEST_F(PaletteFrame, SendsNothingWhenItMoves)
+{
+    frame.closePanel();
+    auto* field = palette->findChild<NumberField*>();
+    for (int i = 0; i < 2; ++i) { // into the window, and back
+        field->window()->activateWindow();
+        field->setFocus();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return field->hasFocus(); }));
+        field->selectAll();
+        QTest::keyClicks(field, "70");
+        frame.floatPanel();
+        EXPECT_EQ(picture.GetSettings().Contrast, 0);
+        EXPECT_EQ(field->text(), "0");
+    }
+}
+
+TEST_F(PaletteFrame, FloatsWhereTheUserLeftIt)
+{
+    frame.floatPanel();
+    QWidget& floating = *GetFloating();
+    const QPoint beside(450 - 16 - floating.width(), 100);
+    EXPECT_EQ(floating.pos(), beside);
+    QTest::mousePress(&floating, Qt::LeftButton, {}, onTitle);
+    QTest::mouseMove(&floating, onTitle + QPoint(-30, 50));
+    QTest::mouseRelease(&floating, Qt::LeftButton, {}, onTitle);
+    const QPoint place = floating.pos();
+    EXPECT_EQ(place, beside + QPoint(-30, 50));
+    QTest::mousePress(&floating, Qt::LeftButton, {}, QPoint(5, 60)); // below the title
+    QTest::mouseMove(&floating, QPoint(50, 90));
+    EXPECT_EQ(floating.pos(), place);
+
+    frame.floatPanel();
+    frame.floatPanel();
+    EXPECT_EQ(floating.pos(), place);
+    frame.resetPalette();
+    EXPECT_TRUE(!frame.isFloat() && frame.isClose());
+    frame.floatPanel();
+    EXPECT_EQ(floating.pos(), beside);
+    frame.resetPalette();
+}
+
+namespace {
+
+class Column : public testing::Test
+{
+protected:
+    Column()
+    {
+        panel.resize(325, 900);
+        panel.show();
+        panel._enable(true, BF_FILE_KIND_RAW);
+        panel._reinitialize(BF_FILE_KIND_RAW);
+    }
+
+    int CountFrames() const { return int(std::ranges::count_if(frames, &QWidget::isVisible)); }
+    int CountWindows() const
+    {
+        return int(
+            std::ranges::count_if(frames, [](auto* frame) { return frame->floatingWindow()->isVisible(); }));
+    }
+
+    DevelopedDocument picture;
+    QWidget* information = new QWidget;
+    BmSidePanelView panel{new QWidget, new DevContrastPaletteView, information};
+    BmEditPanelView& column = *panel.GetColumn();
+    const std::vector<BmWidgetView*> frames = column.GetFrames();
+};
+
+} // namespace
+
+TEST_F(Column, ShowsWhatADocumentCanUse)
+{
+    const int all = int(frames.size());
+    EXPECT_EQ(CountFrames(), all);
+    for (BmWidgetView* frame : frames)
+        frame->floatPanel();
+    EXPECT_EQ(CountWindows(), all);
+
+    panel._reinitialize(BF_FILE_KIND_JPEG);
+    const int few = CountFrames();
+    EXPECT_TRUE(frames[7]->isVisible() && frames.back()->isVisible()); // shading and display
+    EXPECT_LE(few, 3);
+    EXPECT_EQ(CountWindows(), few);
+    panel._setHiddenPalettes(true);
+    EXPECT_EQ(CountWindows(), 0);
+    panel._setHiddenPalettes(false);
+    EXPECT_EQ(CountWindows(), few); // those of raw files stay away
+
+    panel._reinitialize(BF_FILE_KIND_RAW);
+    EXPECT_EQ(CountFrames(), all);
+    EXPECT_EQ(CountWindows(), all);
+    panel.hide(); // for another layout
+    EXPECT_EQ(CountWindows(), 0);
+    panel.show();
+    EXPECT_EQ(CountWindows(), all);
+
+    panel._resetPalettes();
+    EXPECT_EQ(CountWindows(), 0);
+    EXPECT_TRUE(std::ranges::all_of(frames, &BmWidgetView::isClose));
+}
+
+TEST_F(Column, LocksTheVersionAsShot)
+{
+    picture.Prepare([](quor_velmic::VmUserParameter& values) {
+        values.WhiteBalanceMode = 1;
+        values.enableKVD = 2; // whose rows are enabled by each refresh
+        values.DistortionCorrection = 1;
+    });
+    for (BmWidgetView* frame : frames) {
+        frame->getView()->_initialize(picture.model);
+        frame->closePanel();
+    }
+    frames.front()->floatPanel();
+    panel._enableByAsShot(true);
+    for (BmWidgetView* frame : frames)
+        frame->getView()->_updateControls();
+    for (BmWidgetView* frame : frames)
+        for (const QWidget* control : frame->getView()->findChildren<QWidget*>())
+            EXPECT_FALSE(control->isEnabled());
+    EXPECT_EQ(CountWindows(), 0);
+
+    panel._enableByAsShot(false);
+    EXPECT_EQ(CountWindows(), 1);
+    EXPECT_TRUE(frames[4]->getView()->findChild<PaletteRow*>()->isEnabled());  // dynamic range
+    EXPECT_FALSE(frames[1]->getView()->findChild<PaletteRow*>()->isEnabled()); // temperature
+    panel._enable(false, 0);
+    EXPECT_FALSE(frames[4]->getView()->findChild<PaletteRow*>()->isEnabled());
+}
+
+TEST_F(Column, LeavesTheVersionsTheirHeight)
+{
+    auto* split = panel.findChild<BmMainSplitView*>();
+    auto* versions = static_cast<BmWidgetView*>(split->widget(1));
+    EXPECT_FALSE(versions->isClose());
+    split->setSizes({split->height() - 306, 300});
+    panel.resize(325, 1000);
+    QApplication::processEvents();
+    EXPECT_EQ(versions->height(), 300);
+    split->setSizes({split->height(), 0});
+    EXPECT_EQ(versions->height(), 200);
+    split->setSizes({split->height() - 306, 300});
+
+    versions->closePanel();
+    QApplication::processEvents();
+    EXPECT_EQ(versions->height(), 25);
+    split->setSizes({0, split->height()});
+    EXPECT_EQ(versions->height(), 25);
+    versions->closePanel();
+    QApplication::processEvents();
+    EXPECT_EQ(versions->height(), 300);
+
+    EXPECT_FALSE(panel._informationStatus());
+    panel._toggleInformationVisible();
+    EXPECT_TRUE(panel._informationStatus() && information->isWindow());
+}
+
+// The dispatch threads of the program tell the column.
+TEST(ColumnThreads, FollowsTheDocument)
+{
+    DevelopedDocument picture;
+    BfNotificationManager notifications;
+    BmEditPanelView column;
+    column.show();
+    picture.GetSettings().Exposure = 100;
+    BfPostEvent(picture.document, BF_NOTIFY_DOCUMENT_LOADED);
+    const auto* exposure = column.GetFrames().front()->getView()->findChild<PaletteRow*>();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return exposure->GetValue() == 100; }));
+    exposure->plus->click();
+    EXPECT_EQ(picture.GetSettings().Exposure, 200);
+    notifications.Stop();
+}

@@ -1,0 +1,66 @@
+#pragma once
+
+#include "XpGeometry.h"
+#include "XpSharedPtr.h"
+
+#include <QImage>
+#include <QPoint>
+#include <QRect>
+
+#include <condition_variable>
+#include <functional>
+#include <mutex>
+#include <optional>
+#include <thread>
+
+class BfDocument;
+class BfPixmap;
+
+// What a pane paints: the part of the picture that it shows, one pixel for each of the screen and in the
+// screen's colours.
+struct BmPanePicture
+{
+    QImage image;
+    QPoint place; // in the pane, in device pixels
+};
+
+// Makes them on a thread of its own: the pixels of the picture are shared with the engine's threads, and the
+// main thread never waits for these. While one is made, only the last of those that are asked for is kept.
+class BmPanePictureMaker
+{
+public:
+    struct Job
+    {
+        XpSharedPtr<BfDocument> document; // guards the pixels
+        XpSharedPtr<BfPixmap> pixmap;
+        XpRect picture; // the part of the pixmap that is shown as the picture
+        // One pixel of the picture on so many of the screen. Below 1 each pixel of the screen is the average
+        // of what it covers, from 1 on the pixels are seen as they are.
+        double scale = 1;
+        QRect area;   // in the scaled picture
+        QPoint place; // of the area in the pane
+    };
+
+    // `finished` is called on the maker's thread.
+    explicit BmPanePictureMaker(std::function<void()> finished);
+    ~BmPanePictureMaker();
+    BmPanePictureMaker(const BmPanePictureMaker&) = delete;
+    BmPanePictureMaker& operator=(const BmPanePictureMaker&) = delete;
+
+    void Make(Job job);
+    void Clear(); // there is no picture any more
+    // The last one that was finished; without an image when there is none.
+    BmPanePicture Get() const;
+
+private:
+    void Run();
+
+    const std::function<void()> m_finished;
+    mutable std::mutex m_mutex; // guards what follows
+    std::condition_variable m_changed;
+    std::optional<Job> m_job;
+    BmPanePicture m_picture;
+    int m_clearCount = 0; // what was begun before is dropped
+    bool m_isEnding = false;
+    std::thread m_thread; // last: it uses the others
+};

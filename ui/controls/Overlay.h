@@ -1,0 +1,18 @@
+#pragma once
+
+#include <QRectF>
+
+class QImage;
+class QPainter;
+class QRect;
+
+// What lies over a picture, such as a navigator or a histogram, has a light and a dark edge, so that it
+// stands out from every picture.
+
+inline constexpr int overlayMargin = 20; // to the edges of the view
+inline constexpr int overlayFrame = 4;   // how wide the two edges are together
+
+void PaintOverlayFrame(QPainter& painter, const QRect& overlay);
+
+// The whole picture, in the colours of the screen, and dark where the view doesn't show it.
+void PaintNavigator(QPainter& painter, const QRect& overlay, const QImage& picture, const QRectF& visible);

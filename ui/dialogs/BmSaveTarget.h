@@ -1,0 +1,13 @@
+#pragma once
+
+#include "BfExportParameters.h"
+
+// Where a picture goes, as the user has chosen it in the save panel.
+struct BmSaveTarget
+{
+    XpString path;
+    // Type, colours, bits and quality, and in m_targetRect and m_bTrimming the part or the size of the
+    // written picture: an empty rectangle for all of it.
+    BfExportParameters parameters;
+    double angle = 0; // to turn the picture by, in degrees
+};

@@ -1,0 +1,46 @@
+#include "ApplicationController.h"
+#include "BmInformationPanel.h"
+#include "BmNavigatorPanel.h"
+#include "BmSidePanelView.h"
+#include "DevParameterPoolPalettePanel.h"
+#include "DevVersionPaletteView.h"
+#include "HistogramView.h"
+#include "Icons.h"
+#include "Look.h"
+#include "SingleInstance.h"
+
+#include <QApplication>
+#include <QFileInfo>
+
+#include <csignal>
+
+int main(int argc, char** argv)
+{
+    // Other programs read what we tell them through pipes, and may go at any time.
+    std::signal(SIGPIPE, SIG_IGN);
+
+    QApplication application(argc, argv);
+    QApplication::setApplicationName("luvara");
+    QApplication::setDesktopFileName("luvara");
+    QApplication::setQuitOnLastWindowClosed(false);
+
+    QStringList paths;
+    for (const QString& path : QApplication::arguments().mid(1))
+        paths << QFileInfo(path).absoluteFilePath();
+    if (SingleInstance::HandOver(paths))
+        return 0;
+
+    Look::SetUp(application);
+    QApplication::setWindowIcon(Icons::Get("luvara"));
+
+    BmParts parts;
+    parts.makeSidePanel = [](QWidget* window) {
+        return new BmSidePanelView(new HistogramView, new DevVersionPaletteView, new BmInformationPanel,
+                                   window);
+    };
+    parts.makeNavigator = [](QWidget* view) { return new BmNavigatorPanel(view); };
+    parts.makeStoredSettings = [](QWidget* window) { return new DevParameterPoolPalettePanel(window); };
+    ApplicationController controller(parts);
+    controller.Start(paths);
+    return QApplication::exec();
+}

@@ -1,0 +1,59 @@
+#pragma once
+
+#include "BfViewDevelopment.h"
+#include "MainThread.h"
+#include "ViewPeer.h"
+
+#include <QWidget>
+
+#include <vector>
+
+class BmWidgetView;
+
+// The column of palettes that develop the current document, each in a frame. All share one model. Raw files
+// have all of them, JPEG and TIFF files a few.
+//
+// A floating palette is seen while the column is, unless the document has no use for it, its version can't be
+// changed, or the user has hidden them all.
+class BmEditPanelView : public QWidget, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    BmEditPanelView();
+    ~BmEditPanelView() override;
+
+    std::vector<BmWidgetView*> GetFrames() const; // from top to bottom
+
+    void _reinitialize(int fileKind); // BF_FILE_KIND_
+    void _enable(bool isEnabled);
+    void _enableByAsShot(bool isAsShot);
+    void _updatePalettes(); // soon
+    void _setHiddenPalettes(bool isHidden);
+    void _resetPalettes();
+
+protected:
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    struct Frame
+    {
+        BmWidgetView* view;
+        bool isForRawOnly;
+    };
+
+    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
+    void UpdateUI() override { m_refresh.Request(); }
+    void ShowPalettes();
+    void UpdateFrames();
+
+    std::vector<Frame> m_frames;
+    int m_doctype;
+    bool m_isEnabled = true;
+    bool m_isAsShot = false;
+    bool m_isHidden = false;
+
+    QueuedRefresh m_refresh{this, [this] { ShowPalettes(); }};
+    ViewPeer<BfViewDevelopment> m_pViewDevelopment{*this};
+};

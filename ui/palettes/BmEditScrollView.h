@@ -1,0 +1,17 @@
+#pragma once
+
+#include <QScrollArea>
+
+class BmEditPanelView;
+
+// Scrolls the column of palettes, which is equally wide with and without a scroll bar.
+class BmEditScrollView : public QScrollArea
+{
+    Q_OBJECT
+
+public:
+    explicit BmEditScrollView(BmEditPanelView* column);
+
+protected:
+    void resizeEvent(QResizeEvent* event) override;
+};

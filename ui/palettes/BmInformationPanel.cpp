@@ -1,0 +1,51 @@
+#include "BmInformationPanel.h"
+
+#include "IBmWindowController.h"
+#include "Texts.h"
+
+#include <QHeaderView>
+#include <QHideEvent>
+#include <QTextDocument>
+#include <QTreeWidget>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr QSize windowSize{380, 460};
+
+} // namespace
+
+BmInformationPanel::BmInformationPanel(QWidget* parent)
+    : QWidget(parent, Qt::Tool), m_InformationView(new QTreeWidget)
+{
+    setWindowTitle(GetText("Strings/PaletteTitle/Information"));
+    resize(windowSize);
+    m_InformationView->setHeaderLabels(
+        {GetText("Strings/ParametersView/Column1"), GetText("Strings/ParametersView/Column2")});
+    m_InformationView->setRootIsDecorated(false);
+    m_InformationView->setUniformRowHeights(true);
+    m_InformationView->setSelectionMode(QAbstractItemView::NoSelection);
+    m_InformationView->setFrameShape(QFrame::NoFrame);
+    m_InformationView->header()->setSectionResizeMode(0, QHeaderView::ResizeToContents);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->addWidget(m_InformationView);
+    ShowRows();
+}
+
+void BmInformationPanel::ShowRows()
+{
+    m_InformationView->clear();
+    for (const BfViewInformation::Row& row : m_pViewInformation->GetRows()) {
+        auto* item = new QTreeWidgetItem(m_InformationView, {ToQString(row.label), ToQString(row.value)});
+        item->setToolTip(1, Qt::convertFromPlainText(item->text(1))); // it may be longer than its column
+    }
+}
+
+void BmInformationPanel::hideEvent(QHideEvent* event)
+{
+    IBmWindowController* const window = BmGetWindowController();
+    if (window && !event->spontaneous())
+        window->_resetInformationStatus();
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "BfViewInformation.h"
+#include "MainThread.h"
+#include "ViewPeer.h"
+
+#include <QWidget>
+
+class QTreeWidget;
+
+// The window with all that is known about a picture: camera, exposure, dates and the like.
+class BmInformationPanel : public QWidget, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    // Floats above the window of its parent, hidden at first.
+    explicit BmInformationPanel(QWidget* parent = nullptr);
+
+protected:
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
+    void UpdateUI() override { m_refresh.Request(); }
+    void ShowRows();
+
+    QTreeWidget* m_InformationView;
+
+    QueuedRefresh m_refresh{this, [this] { ShowRows(); }};
+    ViewPeer<BfViewInformation> m_pViewInformation{*this};
+};

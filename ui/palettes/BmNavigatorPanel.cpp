@@ -1,0 +1,189 @@
+#include "BmNavigatorPanel.h"
+
+#include "BfDocument.h"
+#include "Icons.h"
+#include "Overlay.h"
+#include "ScreenColors.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <algorithm>
+#include <cmath>
+
+namespace {
+
+constexpr int longSide = 120;
+constexpr int shortestSide = 16; // of panoramas
+constexpr int oversampling = 2;  // the picture is squeezed a little into its place
+
+// As large as the picture, but for a hair's breadth.
+bool IsWhole(int visible, int picture)
+{
+    return visible * 1.01 >= picture;
+}
+
+// A part of this length, moved along a picture.
+xpint32 Move(xpint32 start, double distance, xpint32 length, xpint32 from, xpint32 to)
+{
+    return std::clamp(xpint32(std::lround(start + distance)), from, std::max(from, to - length));
+}
+
+} // namespace
+
+BmNavigatorPanel::BmNavigatorPanel(QWidget* view) : QWidget(view)
+{
+    setAttribute(Qt::WA_NoMousePropagation); // the view would scroll, too
+    setMouseTracking(true);
+    hide();
+    view->installEventFilter(this);
+}
+
+void BmNavigatorPanel::setShowStatus(bool isWanted)
+{
+    m_showStatus = isWanted;
+    Refresh();
+}
+
+void BmNavigatorPanel::Refresh()
+{
+    const bool isNeeded = IsNeeded();
+    if (isNeeded) {
+        Place();
+        UpdatePicture();
+    } else {
+        m_source = {};
+        m_maker.Clear();
+    }
+    setVisible(isNeeded);
+    update();
+}
+
+// Only while a part of the picture is hidden.
+bool BmNavigatorPanel::IsNeeded() const
+{
+    const XpSharedPtr<BfDocument> document = m_pViewNavigator->GetDocument();
+    const XpRect image = m_pViewNavigator->GetImageRect();
+    const XpRect visible = m_pViewNavigator->GetVisibleRect();
+    return m_showStatus && document && document->IsOpen() &&
+           document->GetViewSettings()->GetZoomMode() != BF_ZOOM_FIT && !image.IsRectEmpty() &&
+           !visible.IsRectEmpty() &&
+           !(IsWhole(visible.Width(), image.Width()) && IsWhole(visible.Height(), image.Height())) &&
+           m_pViewNavigator->GetThumbnailPixmap();
+}
+
+void BmNavigatorPanel::Place()
+{
+    const XpSize image = m_pViewNavigator->GetImageRect().Size();
+    XpSize size;
+    XpFitSize(image.w, image.h, longSide, longSide, size.w, size.h);
+    resize(std::max(shortestSide, size.w), std::max(shortestSide, size.h));
+    move(parentWidget()->width() - width() - overlayMargin, overlayMargin);
+}
+
+void BmNavigatorPanel::UpdatePicture()
+{
+    const XpSharedPtr<BfPixmap> pixmap = m_pViewNavigator->GetThumbnailPixmap();
+    const XpSharedPtr<XpDisplayImage> pixels = pixmap->GetXpPixmap()->GetPrivateHandle();
+    const QSize size = (QSizeF(GetPicturePlace().size()) * devicePixelRatioF() * oversampling).toSize();
+    const Source source{pixels, pixels->GetChangeCount(), GetScreenProfileCount(), size};
+    if (m_source.pixels.lock() == pixels && m_source.changeCount == source.changeCount &&
+        m_source.screenProfileCount == source.screenProfileCount && m_source.size == size)
+        return;
+    m_source = source;
+    const double scale = double(size.width()) / pixmap->GetWidth();
+    m_maker.Make({m_pViewNavigator->GetDocument(),
+                  pixmap,
+                  {0, 0, pixmap->GetWidth(), pixmap->GetHeight()},
+                  scale,
+                  {0, 0, size.width(), int(std::lround(pixmap->GetHeight() * scale))},
+                  {}});
+}
+
+bool BmNavigatorPanel::eventFilter(QObject* object, QEvent* event)
+{
+    if (event->type() == QEvent::Resize && !isHidden())
+        Place();
+    return QWidget::eventFilter(object, event);
+}
+
+QRect BmNavigatorPanel::GetPicturePlace() const
+{
+    return rect().adjusted(overlayFrame, overlayFrame, -overlayFrame, -overlayFrame);
+}
+
+QRectF BmNavigatorPanel::calcFrameRect() const
+{
+    const XpRect image = m_pViewNavigator->GetImageRect();
+    const XpRect visible = m_pViewNavigator->GetVisibleRect();
+    if (image.IsRectEmpty())
+        return {};
+    const QRectF place = GetPicturePlace();
+    const double x = place.width() / image.Width();
+    const double y = place.height() / image.Height();
+    return {place.x() + (visible.left - image.left) * x, place.y() + (visible.top - image.top) * y,
+            visible.Width() * x, visible.Height() * y};
+}
+
+void BmNavigatorPanel::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    PaintNavigator(painter, rect(), m_maker.Get().image, calcFrameRect());
+}
+
+void BmNavigatorPanel::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton || !calcFrameRect().contains(event->position()))
+        return;
+    m_pViewNavigator->BeginDrag();
+    m_drag = true;
+    m_ptStartDrag = event->position();
+    m_rtStartDrag = m_pViewNavigator->GetVisibleRect();
+    ShowPointer(event->position());
+}
+
+void BmNavigatorPanel::mouseMoveEvent(QMouseEvent* event)
+{
+    ShowPointer(event->position());
+    const XpRect image = m_pViewNavigator->GetImageRect();
+    if (!m_drag || image.IsRectEmpty())
+        return;
+    const QPointF way = event->position() - m_ptStartDrag;
+    const QRectF place = GetPicturePlace();
+    const XpSize size = m_rtStartDrag.Size();
+    const XpRect visible(
+        {Move(m_rtStartDrag.left, way.x() * image.Width() / place.width(), size.w, image.left, image.right),
+         Move(m_rtStartDrag.top, way.y() * image.Height() / place.height(), size.h, image.top, image.bottom)},
+        size);
+    m_pViewNavigator->DragTo(visible);
+    update();
+}
+
+void BmNavigatorPanel::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton)
+        return;
+    EndDrag();
+    ShowPointer(event->position());
+}
+
+void BmNavigatorPanel::hideEvent(QHideEvent*)
+{
+    EndDrag();
+}
+
+void BmNavigatorPanel::EndDrag()
+{
+    if (std::exchange(m_drag, false))
+        m_pViewNavigator->EndDrag();
+}
+
+void BmNavigatorPanel::ShowPointer(const QPointF& position)
+{
+    if (m_drag)
+        setCursor(Icons::GetCursor("cursor-hand-closed"));
+    else if (calcFrameRect().contains(position))
+        setCursor(Icons::GetCursor("cursor-hand-open"));
+    else
+        setCursor(Qt::ArrowCursor);
+}

@@ -1,0 +1,105 @@
+#include "BmSidePanelView.h"
+
+#include "BmEditPanelView.h"
+#include "BmEditScrollView.h"
+#include "BmMainSplitView.h"
+#include "BmWidgetView.h"
+#include "DevPaletteView.h"
+#include "IconLabel.h"
+#include "Icons.h"
+#include "TextLabel.h"
+#include "Texts.h"
+
+#include <QPainter>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int edgeWidth = 1; // at the left
+
+// Says why the palettes are locked.
+QWidget* MakeLockedNotice()
+{
+    auto* notice = new QWidget;
+    notice->setAutoFillBackground(true);
+    notice->setBackgroundRole(QPalette::Button);
+    auto* layout = new QHBoxLayout(notice);
+    layout->setContentsMargins(12, 8, 12, 8);
+    layout->setSpacing(8);
+    layout->addWidget(new IconLabel(Icons::Get("information"), Look::iconSize), 0, Qt::AlignTop);
+    auto* text = new TextLabel(GetText("Strings/VersionStack/Locked"));
+    text->setWordWrap(true);
+    layout->addWidget(text, 1);
+    notice->hide();
+    return notice;
+}
+
+} // namespace
+
+BmSidePanelView::BmSidePanelView(QWidget* histogram, DevPaletteView* versions, QWidget* information,
+                                 QWidget* parent)
+    : QWidget(parent), m_lockedNotice(MakeLockedNotice()), m_EditPanelView(new BmEditPanelView),
+      m_VersionView(new BmWidgetView(GetText("Strings/PaletteTitle/VersionStack"), versions, false)),
+      m_InformationView(information)
+{
+    setFixedWidth(Look::paletteWidth);
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(edgeWidth, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addWidget(histogram);
+    layout->addWidget(m_lockedNotice);
+    layout->addWidget(new BmMainSplitView(new BmEditScrollView(m_EditPanelView), m_VersionView), 1);
+    information->setParent(this, information->windowFlags() | Qt::Window);
+    // A new raw file is locked until it has a second version.
+    m_VersionView->closePanel();
+}
+
+void BmSidePanelView::_enable(bool isEnabled, int)
+{
+    m_EditPanelView->_enable(isEnabled);
+    m_VersionView->_enableControls(isEnabled);
+    _enableByAsShot(false);
+}
+
+void BmSidePanelView::_reinitialize(int fileKind)
+{
+    m_EditPanelView->_reinitialize(fileKind);
+}
+
+void BmSidePanelView::_updatePalettes()
+{
+    m_EditPanelView->_updatePalettes();
+}
+
+void BmSidePanelView::_enableByAsShot(bool isAsShot)
+{
+    m_lockedNotice->setVisible(isAsShot);
+    m_EditPanelView->_enableByAsShot(isAsShot);
+}
+
+void BmSidePanelView::_setHiddenPalettes(bool isHidden)
+{
+    m_EditPanelView->_setHiddenPalettes(isHidden);
+}
+
+void BmSidePanelView::_resetPalettes()
+{
+    m_EditPanelView->_resetPalettes();
+    if (m_VersionView->isClose())
+        m_VersionView->closePanel();
+}
+
+bool BmSidePanelView::_informationStatus() const
+{
+    return m_InformationView->isVisible();
+}
+
+void BmSidePanelView::_toggleInformationVisible()
+{
+    m_InformationView->setVisible(!m_InformationView->isVisible());
+}
+
+void BmSidePanelView::paintEvent(QPaintEvent*)
+{
+    QPainter(this).fillRect(0, 0, edgeWidth, height(), Look::edge);
+}

@@ -1,0 +1,95 @@
+#include "BmWidgetView.h"
+
+#include "BmWidgetWindow.h"
+#include "DevPaletteView.h"
+#include "PaletteHeader.h"
+#include "Texts.h"
+
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QVBoxLayout>
+
+BmWidgetView::BmWidgetView(const QString& title, DevPaletteView* view, bool canFloat)
+    : m_myView(view), m_header(new PaletteHeader(title, canFloat))
+{
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addWidget(m_header);
+    layout->addWidget(view);
+    view->hide();
+    connect(m_header, &PaletteHeader::Toggled, this, &BmWidgetView::closePanel);
+    if (!canFloat)
+        return;
+    m_floatingWindow = new BmWidgetWindow(title, view->metaObject()->className(), this);
+    connect(m_header, &PaletteHeader::Floated, this, &BmWidgetView::floatPanel);
+    connect(m_floatingWindow, &BmWidgetWindow::Docked, this, &BmWidgetView::floatPanel);
+}
+
+void BmWidgetView::closePanel()
+{
+    if (!m_isFloating)
+        SetOpen(!m_isOpen);
+}
+
+void BmWidgetView::SetOpen(bool isOpen)
+{
+    m_isOpen = isOpen;
+    m_myView->setVisible(isOpen);
+    m_header->ShowState(isOpen, m_isFloating);
+    emit Toggled(isOpen);
+}
+
+void BmWidgetView::floatPanel()
+{
+    // A field that loses its window says what was typed, perhaps for a picture that is no longer there.
+    m_myView->setLockControles(true);
+    SetOpen(false);
+    m_isFloating = !m_isFloating;
+    if (m_isFloating) {
+        m_floatingWindow->setView(m_myView);
+    } else {
+        m_floatingWindow->hide();
+        layout()->addWidget(m_myView);
+        m_myView->hide();
+    }
+    m_header->ShowState(false, m_isFloating);
+    m_myView->setLockControles(false);
+}
+
+void BmWidgetView::resetPalette()
+{
+    if (m_isFloating)
+        floatPanel();
+    if (m_isOpen)
+        SetOpen(false);
+    if (m_floatingWindow)
+        m_floatingWindow->clearAutosaveData();
+}
+
+void BmWidgetView::setHiddenIfFloating(bool isHidden)
+{
+    if (m_isFloating)
+        m_floatingWindow->setVisible(!isHidden);
+}
+
+void BmWidgetView::_enableControls(bool isEnabled)
+{
+    m_myView->setEnabled(isEnabled);
+    m_header->SetQuiet(!isEnabled);
+}
+
+void BmWidgetView::contextMenuEvent(QContextMenuEvent* event)
+{
+    auto* menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    if (!m_isFloating) {
+        menu->addAction(GetText(m_isOpen ? "Strings/PaletteMenu/Shrink" : "Strings/PaletteMenu/Expand"), this,
+                        &BmWidgetView::closePanel);
+        menu->addSeparator(); // not seen when nothing follows
+    }
+    if (m_floatingWindow)
+        menu->addAction(GetText(m_isFloating ? "Strings/PaletteMenu/Close" : "Strings/PaletteMenu/Float"),
+                        this, &BmWidgetView::floatPanel);
+    menu->popup(event->globalPos());
+}

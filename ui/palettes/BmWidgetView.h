@@ -1,0 +1,48 @@
+#pragma once
+
+#include <QWidget>
+
+class BmWidgetWindow;
+class DevPaletteView;
+class PaletteHeader;
+
+// The frame of a palette in the column: a header, and below it the palette while it is open. It is closed at
+// first. The palette can also float in a window of its own; then the header stays, and the palette comes back
+// to it closed.
+class BmWidgetView : public QWidget
+{
+    Q_OBJECT
+
+public:
+    BmWidgetView(const QString& title, DevPaletteView* view, bool canFloat = true);
+
+    DevPaletteView* getView() const { return m_myView; }
+    // Null when the palette can't float.
+    BmWidgetWindow* floatingWindow() const { return m_floatingWindow; }
+    bool isClose() const { return !m_isOpen; }
+    bool isFloat() const { return m_isFloating; }
+
+    void closePanel(); // or opens it; nothing happens while it floats
+    void floatPanel(); // or docks it
+    // Docked and closed; the place where it floated is forgotten.
+    void resetPalette();
+
+    void setHiddenIfFloating(bool isHidden);
+    // Disables the palette, but neither the header nor what the palette has disabled itself.
+    void _enableControls(bool isEnabled);
+
+signals:
+    void Toggled(bool isOpen);
+
+protected:
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    void SetOpen(bool isOpen);
+
+    DevPaletteView* m_myView;
+    PaletteHeader* m_header;
+    BmWidgetWindow* m_floatingWindow = nullptr;
+    bool m_isOpen = false;
+    bool m_isFloating = false;
+};

@@ -1,0 +1,12 @@
+#pragma once
+
+#include "DevPaletteView.h"
+
+// The contrast of the picture.
+class DevContrastPaletteView : public DevPaletteView
+{
+    Q_OBJECT
+
+public:
+    DevContrastPaletteView();
+};

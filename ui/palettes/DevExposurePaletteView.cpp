@@ -1,0 +1,34 @@
+#include "DevExposurePaletteView.h"
+
+#include "BfViewDevelopment.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int unitsPerStop = 300;
+constexpr int third = unitsPerStop / 3;
+
+// Minus and plus go to the thirds of a stop. Two decimals don't hit these, so what was typed as one lies a
+// unit beside it.
+int StepByThirds(int value, int direction)
+{
+    const int nearest = int(std::lround(double(value) / third)) * third;
+    if (std::abs(value - nearest) == 1)
+        value = nearest;
+    return value / third * third + direction * third;
+}
+
+} // namespace
+
+DevExposurePaletteView::DevExposurePaletteView()
+{
+    AddRow({.tag = BF_COMMAND_DEVELOP_EXPOSURE,
+            .minimum = -2 * unitsPerStop,
+            .maximum = 2 * unitsPerStop,
+            .step = third,
+            .format = "%+.2fEV",
+            .unit = unitsPerStop},
+           &BfViewDevelopment::GetExposure, &BfViewDevelopment::SetExposure)
+        ->SetStepRule(StepByThirds);
+}

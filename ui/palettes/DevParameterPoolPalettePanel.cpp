@@ -1,0 +1,130 @@
+#include "DevParameterPoolPalettePanel.h"
+
+#include "BfDocument.h"
+#include "DevParameterPoolSaveWindow.h"
+#include "IBmApplication.h"
+#include "Look.h"
+#include "ParametersViewController.h"
+#include "Texts.h"
+
+#include <QKeyEvent>
+#include <QListWidget>
+#include <QPushButton>
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr QSize windowSize{340, 260};
+
+bool IsDeleteKey(const QKeyEvent& event)
+{
+    const Qt::KeyboardModifiers modifiers = event.modifiers() & ~Qt::KeypadModifier;
+    return (event.key() == Qt::Key_Delete && modifiers == Qt::NoModifier) ||
+           (event.key() == Qt::Key_Backspace && modifiers == Qt::ControlModifier);
+}
+
+} // namespace
+
+DevParameterPoolPalettePanel::DevParameterPoolPalettePanel(QWidget* window)
+    : PaletteBasePanel(window), m_tableParameters(new QListWidget)
+{
+    setWindowTitle(GetText("ParameterPool/Title"));
+    resize(windowSize);
+    m_tableParameters->installEventFilter(this);
+    connect(m_tableParameters, &QListWidget::itemSelectionChanged, this,
+            &DevParameterPoolPalettePanel::_updateControls);
+
+    auto* buttons = new QVBoxLayout;
+    const auto addButton = [&](const char* text, void (DevParameterPoolPalettePanel::*receive)()) {
+        auto* button = new QPushButton(GetText(text));
+        button->setMinimumWidth(Look::dialogButtonWidth);
+        connect(button, &QPushButton::clicked, this, receive);
+        buttons->addWidget(button);
+        return button;
+    };
+    m_buttonApply = addButton("ParameterPool/Apply", &DevParameterPoolPalettePanel::receiveApply);
+    m_buttonView = addButton("ParameterPool/View", &DevParameterPoolPalettePanel::receiveView);
+    m_buttonDelete = addButton("ParameterPool/Delete", &DevParameterPoolPalettePanel::receiveDelete);
+    buttons->addStretch();
+    m_buttonSave = addButton("ParameterPool/Save", &DevParameterPoolPalettePanel::receiveSave);
+
+    auto* layout = new QHBoxLayout(this);
+    layout->addWidget(m_tableParameters, 1);
+    layout->addLayout(buttons);
+    ShowPool({});
+}
+
+void DevParameterPoolPalettePanel::ShowPool(const QString& selected)
+{
+    m_tableParameters->clear();
+    for (int i = 0; i < m_pViewDevelopment->GetParameterPoolCount(); ++i) {
+        const QString name = ToQString(m_pViewDevelopment->GetParameterPoolItem(i)->GetName());
+        m_tableParameters->addItem(name);
+        if (name == selected)
+            m_tableParameters->setCurrentRow(i);
+    }
+    _updateControls();
+}
+
+void DevParameterPoolPalettePanel::_updateControls()
+{
+    const XpSharedPtr<BfDocument> document = m_pViewDevelopment->GetDocument();
+    const bool isRaw = document && document->IsOpen() && document->GetFileKind() == BF_FILE_KIND_RAW;
+    const bool isLocked =
+        isRaw && document->GetVersionStack()->GetEditedId() == BfVersionStack::AsShotVersionId();
+    const bool isSelected = !m_tableParameters->selectedItems().isEmpty();
+    m_buttonApply->setEnabled(isSelected && isRaw && !isLocked);
+    m_buttonView->setEnabled(isSelected);
+    m_buttonDelete->setEnabled(isSelected);
+    m_buttonSave->setEnabled(isRaw);
+}
+
+// Other windows store settings, too.
+void DevParameterPoolPalettePanel::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+        const QListWidgetItem* const selected = m_tableParameters->currentItem();
+        ShowPool(selected ? selected->text() : QString());
+    }
+    PaletteBasePanel::changeEvent(event);
+}
+
+bool DevParameterPoolPalettePanel::eventFilter(QObject* object, QEvent* event)
+{
+    const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
+    if (!isKey || !IsDeleteKey(*static_cast<QKeyEvent*>(event)))
+        return PaletteBasePanel::eventFilter(object, event);
+    event->accept(); // or the main window would take the key for its pictures
+    if (event->type() == QEvent::KeyPress)
+        m_buttonDelete->click();
+    return true;
+}
+
+void DevParameterPoolPalettePanel::receiveApply()
+{
+    m_pViewDevelopment->ApplyParameterPoolItem(unsigned(m_tableParameters->currentRow()));
+    if (IBmApplication* application = BmGetApplication())
+        application->_checkCommandUI();
+}
+
+void DevParameterPoolPalettePanel::receiveView()
+{
+    ParametersViewController viewer(this);
+    viewer.setDataSet(*m_pViewDevelopment->GetParameterPoolItem(m_tableParameters->currentRow()));
+    viewer.exec();
+}
+
+void DevParameterPoolPalettePanel::receiveDelete()
+{
+    m_pViewDevelopment->DeleteParameterPoolItem(unsigned(m_tableParameters->currentRow()));
+    ShowPool({});
+}
+
+void DevParameterPoolPalettePanel::receiveSave()
+{
+    DevParameterPoolSaveWindow window(this);
+    if (window.exec() != QDialog::Accepted)
+        return;
+    m_pViewDevelopment->SaveParametersToFile(window.GetPath());
+    ShowPool(window.GetName());
+}

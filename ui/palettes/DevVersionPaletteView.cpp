@@ -1,0 +1,74 @@
+#include "DevVersionPaletteView.h"
+
+#include "BfDocument.h"
+#include "IBmWindowController.h"
+#include "IconButton.h"
+#include "Texts.h"
+#include "VersionStackView.h"
+
+#include <QHBoxLayout>
+#include <QPushButton>
+
+namespace {
+
+constexpr unsigned mostVersions = 10; // that a raw file can hold
+constexpr int buttonDistance = 4;
+
+} // namespace
+
+DevVersionPaletteView::DevVersionPaletteView()
+    : m_versionList(new VersionStackView),
+      m_btnCreate(new IconButton("version-new", GetText("Strings/ToolTips/VersionNew"))),
+      m_btnCurrent(new QPushButton(GetText("Strings/PaletteFixedString/SetToCurrentVersion"))),
+      m_btnDelete(new IconButton("version-delete", GetText("Strings/ToolTips/VersionDelete")))
+{
+    layout()->setContentsMargins(0, 0, 0, buttonDistance);
+    Add(m_versionList);
+    QHBoxLayout* buttons = AddLine(buttonDistance);
+    buttons->setContentsMargins(Look::paletteMargin, 0, Look::paletteMargin + Look::scrollBarWidth, 0);
+    buttons->addWidget(m_btnCreate);
+    buttons->addSpacing(buttonDistance);
+    buttons->addWidget(m_btnCurrent);
+    buttons->addStretch();
+    buttons->addWidget(m_btnDelete);
+
+    connect(m_versionList, &VersionStackView::VersionChosen, this, &DevVersionPaletteView::EditVersion);
+    const auto submitOnClick = [this](QAbstractButton* button,
+                                      void (BfViewDevelopment::*change)(xpint32 id)) {
+        connect(button, &QAbstractButton::clicked, this, [this, change] {
+            Submit([&](BfViewDevelopment& view) { (view.*change)(m_versionList->GetSelectedId()); });
+        });
+    };
+    submitOnClick(m_btnCreate, &BfViewDevelopment::AddVersion);
+    submitOnClick(m_btnCurrent, &BfViewDevelopment::ChangeCurrentVersion);
+    submitOnClick(m_btnDelete, &BfViewDevelopment::DeleteVersion);
+    _initialize(m_view.Get());
+}
+
+void DevVersionPaletteView::EditVersion(xpint32 id)
+{
+    Submit([id](BfViewDevelopment& view) {
+        const XpSharedPtr<BfDocument> document = view.GetDocument();
+        if (document && document->GetVersionStack()->GetEditedId() == id)
+            BfPostEvent(document, BF_NOTIFY_VERSION_STACK_CHANGED); // no step, but the palettes show it anew
+        else
+            view.EditVersion(id);
+    });
+}
+
+void DevVersionPaletteView::ShowSettings(BfViewDevelopment& view)
+{
+    XpSharedPtr<BfDocument> document = view.GetDocument();
+    if (document && !document->IsOpen())
+        document = nullptr;
+    m_versionList->Show(document);
+
+    const xpint32 id = m_versionList->GetSelectedId();
+    const bool isAsShot = id == BfVersionStack::AsShotVersionId();
+    const BfVersionStack* versions = document && id >= 0 ? document->GetVersionStack() : nullptr;
+    m_btnCreate->setEnabled(versions && versions->IsSupported() && versions->GetCount() < mostVersions);
+    m_btnCurrent->setEnabled(versions && id != versions->GetCurrentId());
+    m_btnDelete->setEnabled(versions && !isAsShot);
+    if (IBmWindowController* window = BmGetWindowController())
+        window->_enablePalettesByAsShot(isAsShot);
+}

@@ -1,0 +1,39 @@
+#pragma once
+
+#include "BfViewHistogram.h"
+#include "MainThread.h"
+#include "ViewPeer.h"
+
+#include <QWidget>
+
+#include <vector>
+
+class QAbstractButton;
+class QComboBox;
+
+// The histogram above the palettes. A menu chooses the channels that it shows, and a button for each brings
+// its channel to the front.
+class HistogramView : public QWidget, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    explicit HistogramView(QWidget* parent = nullptr);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
+    void UpdateUI() override { m_refresh.Request(); }
+
+    void UpdateSize();
+    void ShowChannels();
+
+    QComboBox* m_popupColorType;
+    std::vector<QAbstractButton*> m_buttons; // of the channels 0 to 3
+
+    QueuedRefresh m_refresh{this, [this] { update(); }};
+    QueuedRefresh m_resize{this, [this] { UpdateSize(); }};
+    ViewPeer<BfViewHistogram> m_pViewHistogram{*this};
+};

@@ -1,0 +1,103 @@
+#include "PaletteHeader.h"
+
+#include "IconButton.h"
+#include "Icons.h"
+#include "Texts.h"
+
+#include <QApplication>
+#include <QHBoxLayout>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QStyle>
+
+#include <algorithm>
+#include <utility>
+
+namespace {
+
+constexpr int lineHeight = 1; // at the top
+constexpr int chevronX = 1;   // its icon stands 4 further
+constexpr int titleX = 30;
+constexpr int shortestClick = 400; // ms
+
+} // namespace
+
+PaletteHeader::PaletteHeader(const QString& title, bool canFloat, QWidget* parent)
+    : QWidget(parent), m_title(title), m_toggleClose(new IconButton("collapsed", {}, this)),
+      m_toggleFloat(canFloat ? new IconButton("float", {}, this) : nullptr)
+{
+    setFixedHeight(Look::paletteHeaderHeight);
+    setAttribute(Qt::WA_Hover); // paints anew when the pointer comes and goes
+    m_ClickTimer.setSingleShot(true);
+    m_ClickTimer.setInterval(std::max(shortestClick, QApplication::doubleClickInterval()));
+    connect(&m_ClickTimer, &QTimer::timeout, this, &PaletteHeader::Toggled);
+
+    auto* layout = new QHBoxLayout(this);
+    layout->setContentsMargins(chevronX, lineHeight, Look::paletteMargin, 0);
+    layout->addWidget(m_toggleClose);
+    layout->addStretch();
+    connect(m_toggleClose, &QToolButton::clicked, this, &PaletteHeader::Toggled);
+    if (m_toggleFloat) {
+        layout->addWidget(m_toggleFloat);
+        connect(m_toggleFloat, &QToolButton::clicked, this, &PaletteHeader::Floated);
+    }
+    ShowState(false, false);
+}
+
+void PaletteHeader::ShowState(bool isOpen, bool isFloating)
+{
+    const auto show = [](IconButton* button, const QIcon& icon, const char* text) {
+        button->setIcon(icon);
+        button->setToolTip(GetText(text));
+        button->setAccessibleName(GetText(text));
+    };
+    show(m_toggleClose, Icons::Get(isOpen ? "expanded" : "collapsed"),
+         isOpen ? "Strings/PaletteMenu/Shrink" : "Strings/PaletteMenu/Expand");
+    m_toggleClose->setEnabled(!isFloating);
+    if (m_toggleFloat)
+        show(m_toggleFloat, Icons::Get(isFloating ? "dock" : "float", Look::quietText),
+             isFloating ? "Strings/PaletteMenu/Close" : "Strings/PaletteMenu/Float");
+}
+
+void PaletteHeader::SetQuiet(bool isQuiet)
+{
+    m_isQuiet = isQuiet;
+    update();
+}
+
+void PaletteHeader::mousePressEvent(QMouseEvent* event)
+{
+    m_isPressed = event->button() == Qt::LeftButton;
+}
+
+void PaletteHeader::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (std::exchange(m_isPressed, false) && rect().contains(event->position().toPoint()))
+        m_ClickTimer.start();
+}
+
+void PaletteHeader::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    m_ClickTimer.stop();
+    if (event->button() != Qt::LeftButton)
+        return;
+    if (m_toggleFloat)
+        emit Floated();
+    else
+        emit Toggled();
+}
+
+void PaletteHeader::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.fillRect(0, 0, width(), lineHeight, Look::line);
+    if (underMouse())
+        painter.fillRect(rect().adjusted(0, lineHeight, 0, 0), Look::raised);
+
+    painter.setFont(Look::GetTitleFont());
+    const QRect place = rect().adjusted(titleX, lineHeight,
+                                        -Look::paletteMargin - (m_toggleFloat ? Look::iconButtonSize : 0), 0);
+    style()->drawItemText(&painter, place, Qt::AlignLeft | Qt::AlignVCenter, palette(), true,
+                          painter.fontMetrics().elidedText(m_title, Qt::ElideMiddle, place.width()),
+                          m_isQuiet ? QPalette::PlaceholderText : QPalette::WindowText);
+}

@@ -1,0 +1,193 @@
+#include "ApplicationController.h"
+
+#include "BfApplication.h"
+#include "BfConfiguration.h"
+#include "BfDocument.h"
+#include "BfDocumentWriter.h"
+#include "BfOperationSettings.h"
+#include "BfShell.h"
+#include "BmApplication.h"
+#include "BmDocumentController.h"
+#include "BmWindowController.h"
+#include "DesktopEntry.h"
+#include "IBmBrowserView.h"
+#include "IBmFilterBar.h"
+#include "Icons.h"
+#include "MessageDialogController.h"
+#include "ScreenColors.h"
+#include "ScreenProfile.h"
+#include "SettingsClipboard.h"
+#include "SingleInstance.h"
+#include "Texts.h"
+#include "XpColorManagement.h"
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+#include "XpStandardFolders.h"
+
+#include <QApplication>
+#include <QSessionManager>
+
+namespace {
+
+XpString GetConfigurationPath()
+{
+    return XpJoinPath(XpGetPreferencePath(true), "config.xml");
+}
+
+void RunWaitingCalls()
+{
+    while (BfDispatchPostedNotifyEvent()) {
+    }
+}
+
+// The program may be busy behind a question, but the user isn't.
+template <class Show>
+int ShowDialog(Show show)
+{
+    const bool isBusy = QApplication::overrideCursor();
+    if (isBusy)
+        QApplication::setOverrideCursor(Qt::ArrowCursor);
+    const int answer = show();
+    if (isBusy)
+        QApplication::restoreOverrideCursor();
+    return answer;
+}
+
+} // namespace
+
+ApplicationController::Core::Core()
+{
+    BfSetMainThreadWaker([] { CallOnMainThread(qApp, RunWaitingCalls); });
+    BfSetMessageDialog([](int flags, const XpString& message) {
+        return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
+    });
+    Icons::InstallNamedImages();
+    XpSetDisplayProfileQuery(FindScreenProfile);
+    InstallSettingsClipboard();
+    BfCreateApplication();
+}
+
+ApplicationController::Core::~Core()
+{
+    BfDestroyApplication();
+    BfSetMainThreadWaker({});
+}
+
+ApplicationController::ApplicationController(BmParts parts) : m_parts(std::move(parts))
+{
+    m_plug = std::make_unique<UIPlugBinding>(*BfGetApplication(), static_cast<IUIPlugOwner&>(*this));
+    BfGetApplication()->ReportProblemsOfStart();
+    (void)BfGetApplication()->LoadConfiguration(GetConfigurationPath()); // tells the user itself
+    BfConfiguration& configuration = *BfGetConfiguration();
+    RegisterInstalledEditors(configuration);
+    (void)SetScreenProfile(configuration.GetUseMonitorProfile() ? configuration.GetMonitorProfilePath()
+                                                                : GetDefaultDisplayProfile().second);
+
+    m_application = std::make_unique<BmApplication>();
+    m_files = std::make_unique<BmDocumentController>(m_parts);
+    m_window = std::make_unique<BmWindowController>(m_parts, *m_files);
+    m_instance = std::make_unique<SingleInstance>();
+    connect(m_instance.get(), &SingleInstance::FilesReceived, this, &ApplicationController::ReceiveFiles);
+    connect(qApp, &QGuiApplication::commitDataRequest, this, &ApplicationController::EndSession,
+            Qt::DirectConnection);
+}
+
+ApplicationController::~ApplicationController()
+{
+    // No window and no view model is called any more while they go.
+    BfGetNotificationManager()->Stop();
+}
+
+void ApplicationController::Start(const QStringList& paths)
+{
+    const bool isFolder = paths.size() == 1 && XpIsDirectory(ToXpString(paths.front()));
+    const bool hasFiles = !paths.isEmpty() && !isFolder;
+    m_window->changeViewMode(hasFiles ? int{BF_VIEW_MODE_EDIT} : BfGetConfiguration()->GetStartViewMode(),
+                             false);
+    m_window->show();
+    if (isFolder && m_window->GetBrowser())
+        m_window->GetBrowser()->expandFolder(ToXpString(paths.front()));
+    // When the window has its size.
+    if (hasFiles)
+        CallOnMainThread(m_files.get(), [this, paths] { m_files->OpenFiles(paths); });
+}
+
+void ApplicationController::ReceiveFiles(const QStringList& paths, const QByteArray& activationToken)
+{
+    if (!activationToken.isEmpty())
+        qputenv("XDG_ACTIVATION_TOKEN", activationToken);
+    m_window->setWindowState(m_window->windowState() & ~Qt::WindowMinimized);
+    m_window->raise();
+    m_window->activateWindow();
+    if (!paths.isEmpty())
+        m_files->OpenFiles(paths);
+}
+
+bool ApplicationController::PostNotification(XpSharedPtr<BfNotification>* notification)
+{
+    if (const auto prompt = std::dynamic_pointer_cast<BfNotificationWithPrompt>(*notification)) {
+        BfCallOnMainThread([prompt] {
+            prompt->SetResult(ShowDialog([&] { return MessageDialogController::Answer(*prompt); }));
+        });
+        return true;
+    }
+    const bfNotificationCode code = (*notification)->GetCode();
+    if (const XpString* const message = (*notification)->GetValueOf<XpString>();
+        message && code == BF_NOTIFY_SHOW_MESSAGE) {
+        BfCallOnMainThread([message = *message] {
+            (void)ShowMessageDialog(BF_PROMPT_OK | BF_PROMPT_ICON_WARNING, message);
+        });
+        return true;
+    }
+    if (code != BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED && code != BF_NOTIFY_BROWSER_REMOVE_FINISHED &&
+        code != BF_NOTIFY_BROWSER_CLEAR_INFO)
+        return false;
+    CallOnMainThread(this, [this, code] {
+        IBmBrowserView* const browser = m_window ? m_window->GetBrowser() : nullptr;
+        if (!browser)
+            return;
+        if (code == BF_NOTIFY_BROWSER_CLEAR_INFO)
+            return browser->ClearInfoBar();
+        browser->getFilterBar()->setDrawModelLensName(true);
+        if (code == BF_NOTIFY_BROWSER_REMOVE_FINISHED)
+            browser->updateAfterRemoveFinish();
+    });
+    return true;
+}
+
+// Quitting
+
+bool ApplicationController::CloseDocuments()
+{
+    BfGetApplication()->SetClosingForQuit(true);
+    const bool isClosed = m_files->CloseAll();
+    BfGetApplication()->SetClosingForQuit(false);
+    return isClosed;
+}
+
+void ApplicationController::terminate()
+{
+    if (QApplication::activeModalWidget() || !CloseDocuments())
+        return;
+    m_window->StoreState();
+    BfGetNotificationManager()->Stop();
+    (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
+    QApplication::exit();
+}
+
+void ApplicationController::EndSession(QSessionManager& session)
+{
+    // The target of a save stays whole when it is stopped, but not the picture when the power goes.
+    if (const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc()) {
+        if (const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
+            writer && !writer->IsFinished()) {
+            BfPostEvent(document, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_SAVE));
+            (void)writer->Wait();
+        }
+    }
+    if (!session.allowsInteraction())
+        return;
+    if (!CloseDocuments())
+        session.cancel();
+    session.release();
+}

@@ -1,0 +1,58 @@
+#pragma once
+
+#include "BfSingleInstance.h"
+#include "BmParts.h"
+#include "IUIPlugOwner.h"
+
+#include <QObject>
+#include <QStringList>
+
+#include <memory>
+
+class BmApplication;
+class BmDocumentController;
+class BmWindowController;
+class QSessionManager;
+class SingleInstance;
+
+// The program's life: it starts the core, makes the window, shows the prompts that come from any thread, and
+// takes everything down again.
+class ApplicationController : public QObject,
+                              public BfSingleInstance<ApplicationController>,
+                              private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    explicit ApplicationController(BmParts parts);
+    ~ApplicationController() override;
+
+    static ApplicationController& Get() { return *GetInstance(); }
+
+    // Shows the window with these files, a folder, or where the user was last.
+    void Start(const QStringList& paths);
+    // Asks for changes that are not saved, and ends the program unless the user cancels or a save fails.
+    void terminate();
+
+private:
+    struct Core // is there as long as anything of the program
+    {
+        Core();
+        ~Core();
+    };
+
+    bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
+    void UpdateUI() override {}
+
+    bool CloseDocuments();
+    void ReceiveFiles(const QStringList& paths, const QByteArray& activationToken);
+    void EndSession(QSessionManager& session);
+
+    const BmParts m_parts;
+    const Core m_core;
+    std::unique_ptr<UIPlugBinding> m_plug;
+    std::unique_ptr<BmApplication> m_application;
+    std::unique_ptr<BmDocumentController> m_files;
+    std::unique_ptr<BmWindowController> m_window;
+    std::unique_ptr<SingleInstance> m_instance;
+};

@@ -1,0 +1,135 @@
+#include "BmApplication.h"
+
+#include "BfOperationSettings.h"
+#include "BmDocumentController.h"
+#include "BmWindowController.h"
+#include "IBmBrowserView.h"
+#include "Texts.h"
+#include "XpStandardFolders.h"
+
+#include <QAbstractSpinBox>
+#include <QApplication>
+#include <QClipboard>
+#include <QComboBox>
+#include <QFile>
+#include <QKeyEvent>
+#include <QLineEdit>
+
+namespace {
+
+bool IsTextField(const QWidget* widget)
+{
+    const auto* const menuButton = qobject_cast<const QComboBox*>(widget);
+    return qobject_cast<const QLineEdit*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget) ||
+           (menuButton && menuButton->isEditable());
+}
+
+// The browser's code of an arrow key, alone or with one of Alt, Shift and Ctrl; 0 for any other key.
+int GetBrowserCode(const QKeyEvent& event)
+{
+    constexpr int firstCode = 256;
+    constexpr int arrows[] = {Qt::Key_Up, Qt::Key_Down, Qt::Key_Left, Qt::Key_Right};
+    constexpr Qt::KeyboardModifier modifiers[] = {Qt::NoModifier, Qt::AltModifier, Qt::ShiftModifier,
+                                                  Qt::ControlModifier};
+    const auto* const arrow = std::ranges::find(arrows, event.key());
+    const auto* const modifier =
+        std::ranges::find(modifiers, Qt::KeyboardModifiers(event.modifiers() & ~Qt::KeypadModifier));
+    if (arrow == std::end(arrows) || modifier == std::end(modifiers))
+        return 0;
+    return firstCode + int(std::size(arrows)) * int(modifier - modifiers) + int(arrow - arrows);
+}
+
+} // namespace
+
+BmApplication::BmApplication()
+{
+    qApp->installEventFilter(this);
+    connect(QApplication::clipboard(), &QClipboard::dataChanged, this, [this] { _checkCommandUI(); });
+}
+
+void BmApplication::Watch::Update(const XpSharedPtr<BfNotification>& notification)
+{
+    static constexpr bfNotificationCode codes[] = {
+        BF_NOTIFY_DOCUMENT_LOADED,
+        BF_NOTIFY_DOCUMENT_CLOSED,
+        BF_NOTIFY_COMMAND_HISTORY_CHANGED,
+        BF_NOTIFY_DEVELOPMENT_CHANGED,
+        BF_NOTIFY_ZOOM_CHANGED,
+        BF_NOTIFY_ZOOM_FIT,
+        BF_NOTIFY_TWO_PANE_CHANGED,
+        BF_NOTIFY_GRAY_POINT_PICKED,
+        BF_NOTIFY_VERSION_STACK_CHANGED,
+        BF_NOTIFY_TOOL_CHANGED,
+        BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED,
+        BF_NOTIFY_VIEW_MODE_CHANGED,
+        BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED,
+        BF_NOTIFY_LIGHTBOX_UPDATE,
+        BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED,
+        BF_NOTIFY_BROWSER_RATING_CHANGED,
+        BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED,
+        BF_NOTIFY_BROWSER_REMOVE_FINISHED,
+    };
+    if (std::ranges::find(codes, notification->GetCode()) != std::end(codes))
+        UpdateUI();
+}
+
+bool BmApplication::PostNotification(XpSharedPtr<BfNotification>* notification)
+{
+    // From the model of the settings: another document, or another version, is edited.
+    const bfNotificationCode code = (*notification)->GetCode();
+    if (code == BF_NOTIFY_DOCUMENT_LOADED || code == BF_NOTIFY_VERSION_STACK_CHANGED)
+        CallOnMainThread(this, [] {
+            if (IBmWindowController* const window = BmGetWindowController())
+                window->_updatePalettes();
+        });
+    return false;
+}
+
+void BmApplication::RefreshCommands()
+{
+    if (!BmGetWindowController())
+        return;
+    m_actions.Refresh();
+    emit CommandsRefreshed();
+}
+
+QByteArray BmApplication::getcolorspace()
+{
+    QFile profile(ToQString(XpGetResourcePath("Quor_PLV_Internal.icc")));
+    return profile.open(QIODevice::ReadOnly) ? profile.readAll() : QByteArray();
+}
+
+void BmApplication::changeViewMode(int viewMode, bool qmxKTRunning)
+{
+    BmGetWindow().changeViewMode(viewMode, qmxKTRunning);
+}
+
+void BmApplication::OpenFiles(const QStringList& paths, const QString& shown)
+{
+    BmGetDocumentController()->OpenFiles(paths, shown);
+}
+
+bool BmApplication::eventFilter(QObject* object, QEvent* event)
+{
+    const QEvent::Type type = event->type();
+    if (type != QEvent::KeyPress && type != QEvent::ShortcutOverride)
+        return false;
+    const auto& key = *static_cast<QKeyEvent*>(event);
+    const QWidget* const focus = QApplication::focusWidget();
+    if (type == QEvent::ShortcutOverride) {
+        // Text fields claim all keys that they use, but not Return.
+        const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
+        event->setAccepted(isReturn && IsTextField(focus));
+        return event->isAccepted();
+    }
+    // The focused widget would take the arrows.
+    IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;
+    if (!browser || BfGetViewMode() == BF_VIEW_MODE_EDIT || !object->isWidgetType() ||
+        QApplication::activeWindow() != &BmGetWindow() || QApplication::activeModalWidget() ||
+        QApplication::activePopupWidget() || IsTextField(focus))
+        return false;
+    const int code = GetBrowserCode(key);
+    if (code)
+        browser->receiveKeyDown(code);
+    return code;
+}

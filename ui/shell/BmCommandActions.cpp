@@ -1,0 +1,117 @@
+#include "BmCommandActions.h"
+
+#include "BfOperationSettings.h"
+#include "BmCommandTable.h"
+#include "IBmApplication.h"
+#include "Icons.h"
+#include "Texts.h"
+
+#include <QMenuBar>
+
+namespace {
+
+QList<QKeySequence> ReadShortcuts(const char* text)
+{
+    QList<QKeySequence> shortcuts;
+    for (const QString& keys : QString(text).split(' ', Qt::SkipEmptyParts))
+        shortcuts << QKeySequence(keys, QKeySequence::PortableText);
+    return shortcuts;
+}
+
+} // namespace
+
+BmCommandActions::BmCommandActions()
+{
+    std::vector<QMenu*> open;
+    for (const BmCommandRow& row : BmGetCommandTable()) {
+        switch (row.kind) {
+        case BmCommandRow::Menu:
+            m_menus.push_back(std::make_unique<QMenu>(GetText(row.text)));
+            open.push_back(m_menus.back().get());
+            break;
+        case BmCommandRow::Submenu:
+            open.push_back(AddSubmenu(open.back(), row));
+            break;
+        case BmCommandRow::End:
+            open.pop_back();
+            break;
+        case BmCommandRow::Line:
+            open.back()->addSeparator();
+            break;
+        case BmCommandRow::Command:
+            AddCommand(open.back(), row);
+            break;
+        }
+    }
+}
+
+BmCommandActions::~BmCommandActions() = default;
+
+void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
+{
+    Entry& entry = m_entries[row.command];
+    if (entry.action) {
+        entry.rows[1] = &row;
+    } else {
+        entry.rows[0] = &row;
+        entry.action = menu->addAction(GetText(row.text));
+        if (row.icon)
+            entry.action->setIcon(Icons::Get(row.icon));
+        QObject::connect(entry.action, &QAction::triggered, menu, [&entry] {
+            if (const BmCommandRow* const present = entry.FindPresentRow())
+                present->run(present->value);
+            BmGetApplication()->_checkCommandUI(); // the click has turned the tick
+        });
+    }
+    if (row.isTicked)
+        entry.action->setCheckable(true);
+}
+
+QMenu* BmCommandActions::AddSubmenu(QMenu* menu, const BmCommandRow& row)
+{
+    QMenu* const submenu = menu->addMenu(GetText(row.text));
+    QAction* const action = submenu->menuAction();
+    if (row.icon)
+        action->setIcon(Icons::Get(row.icon));
+    action->setIconVisibleInMenu(false);
+    m_entries[row.command] = {action, {&row}};
+    if (row.fill)
+        QObject::connect(submenu, &QMenu::aboutToShow, submenu, [submenu, fill = row.fill] {
+            submenu->clear();
+            fill(submenu);
+        });
+    return submenu;
+}
+
+void BmCommandActions::FillMenuBar(QMenuBar* bar) const
+{
+    for (const auto& menu : m_menus)
+        bar->addMenu(menu.get());
+}
+
+const BmCommandRow* BmCommandActions::Entry::FindPresentRow() const
+{
+    const int layout = 1 << (BfGetViewMode() - BF_VIEW_MODE_THUMBNAIL);
+    for (const BmCommandRow* const row : rows)
+        if (row && row->layouts & layout)
+            return row;
+    return nullptr;
+}
+
+void BmCommandActions::Refresh() const
+{
+    if (!BfGetViewMode())
+        return; // the first layout is still to come
+    for (const auto& [command, entry] : m_entries) {
+        const BmCommandRow* const row = entry.FindPresentRow();
+        entry.action->setVisible(row);
+        entry.action->setEnabled(row && (!row->isEnabled || row->isEnabled()));
+        if (!row)
+            continue;
+        entry.action->setShortcuts(ReadShortcuts(row->shortcuts ? row->shortcuts : entry.rows[0]->shortcuts));
+        if (entry.action->isCheckable())
+            entry.action->setChecked(row->isTicked && row->isTicked(row->value));
+        if (row->getText)
+            entry.action->setText(row->getText());
+    }
+}

@@ -1,0 +1,202 @@
+#include "BmDocument.h"
+
+#include "BfApplication.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfDocumentManager.h"
+#include "BfDocumentWriter.h"
+#include "BfStringsManager.h"
+#include "CBcThumbnailBrowser.h"
+#include "LaunchFiles.h"
+#include "MainThread.h"
+#include "ProgressDialogController.h"
+#include "XpFileQueries.h"
+
+#include <QApplication>
+
+namespace {
+
+// Written pictures have at least and at most so many pixels on each side.
+constexpr xpint32 smallestSide = 100;
+constexpr xpint32 largestSide = 10000;
+
+// While a dialog shows how far a save is, the window doesn't.
+class ModalProgress
+{
+public:
+    ModalProgress() { BfGetApplication()->SetModalProgressRunning(true); }
+    ~ModalProgress() { BfGetApplication()->SetModalProgressRunning(false); }
+    ModalProgress(const ModalProgress&) = delete;
+    ModalProgress& operator=(const ModalProgress&) = delete;
+};
+
+// The size of the written picture, with its proportions. None is asked for with an empty one.
+XpRect LimitSize(const XpRect& wanted)
+{
+    if (wanted.IsRectEmpty())
+        return {};
+    const double aspect = double(wanted.Height()) / wanted.Width();
+    XpSize size = wanted.Size();
+    if (const xpint32 width = std::clamp(size.w, smallestSide, largestSide); width != size.w)
+        size = {width, xpint32(width * aspect + 0.5)};
+    if (const xpint32 height = std::clamp(size.h, smallestSide, largestSide); height != size.h)
+        size = {xpint32(height / aspect + 0.5), height};
+    return {0, 0, std::max(size.w, 1), std::max(size.h, 1)};
+}
+
+// Where the edited version will stand in the file: the one as shot stays the first, also when the user has
+// deleted it.
+xpint32 GetPlaceInFile(const BfVersionStack& versions)
+{
+    xpint32 place = 0;
+    for (unsigned i = 0; i < versions.GetCount(); ++i) {
+        const xpint32 id = versions.GetIdAt(i);
+        place += id != BfVersionStack::AsShotVersionId();
+        if (id == versions.GetEditedId())
+            return place;
+    }
+    return 0;
+}
+
+void ShowError(const XpString& message)
+{
+    const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE, nullptr);
+    error->SetMessage(message);
+    (void)BfAskUser(error);
+}
+
+} // namespace
+
+BmDocument::BmDocument(const BmParts& parts, LaunchFiles& launchFiles)
+    : m_parts(parts), m_launchFiles(launchFiles)
+{
+    m_view->Observe();
+}
+
+void BmDocument::SetDocument(const XpSharedPtr<BfDocument>& document)
+{
+    m_view->SetDocument(document);
+}
+
+bool BmDocument::PostNotification(XpSharedPtr<BfNotification>* notification)
+{
+    const bfNotificationCode code = (*notification)->GetCode();
+    if (code != BF_NOTIFY_COMMAND_HISTORY_CHANGED && code != BF_NOTIFY_DOCUMENT_MODIFIED)
+        return false;
+    CallOnMainThread(this, [this, code, document = (*notification)->GetDocument()] {
+        // When the tab was left meanwhile, it has kept its state itself.
+        if (!document || document != m_view->GetDocument())
+            return;
+        BfDocSummary& summary = *document->GetSummary();
+        summary.m_bModified = code == BF_NOTIFY_DOCUMENT_MODIFIED || summary.m_commandHistory.IsEdited();
+        emit EditedChanged();
+    });
+    return false;
+}
+
+XpResult BmDocument::Save(AfterSave after)
+{
+    const XpSharedPtr<BfDocument> document = m_view->GetDocument();
+    if (!document)
+        return XpErrNoObject;
+    BmSaveTarget target;
+    target.path = document->GetSourcePath();
+    target.parameters = BfDocumentManager::GetOwnFormat(*document);
+    const bool isOwnFile = !document->IsLegacyRaw();
+    if (!isOwnFile)
+        target.path = BfDocumentManager::AskForConvertedPath(target.path);
+    if (target.path.IsEmpty())
+        return XpErrCancelled;
+
+    const XpResult result = Write(target, isOwnFile);
+    if (result != XpOK || after == AfterSave::Close)
+        return result;
+    if (isOwnFile)
+        FinishOwnFile();
+    else
+        emit Moved(target.path, GetPlaceInFile(*document->GetVersionStack()));
+    return XpOK;
+}
+
+void BmDocument::SaveUnderNewName(bool isExport)
+{
+    const XpSharedPtr<BfDocument> document = m_view->GetDocument();
+    if (!document || !m_parts.askForTarget)
+        return;
+    std::optional<BmSaveTarget> target =
+        m_parts.askForTarget(document, isExport, QApplication::activeWindow());
+    if (!target)
+        return;
+    const XpSharedPtr<BfDocSummary> open = BfGetDocumentManager()->FindSummary(target->path);
+    const bool isOwnFile = open == document->GetSummary();
+    if (open && !isOwnFile) {
+        ShowError(BfGetString("Errors/File/TheFileOpenInEdit"));
+        return;
+    }
+    if (!target->parameters.m_bTrimming)
+        target->parameters.m_targetRect = LimitSize(target->parameters.m_targetRect);
+
+    if (Write(*target, isOwnFile) != XpOK)
+        return;
+    if (isOwnFile)
+        FinishOwnFile();
+    else if (!isExport)
+        emit Moved(target->path, GetPlaceInFile(*document->GetVersionStack()));
+}
+
+XpResult BmDocument::Write(const BmSaveTarget& target, bool isOwnFile)
+{
+    const XpSharedPtr<BfDocument> document = m_view->GetDocument();
+    const BfExportParameters& parameters = target.parameters;
+    const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
+    const int colorSpace = parameters.GetColorSpace();
+    BfDocumentController& controller = *BfGetDocumentController();
+    const ModalProgress modal;
+    ProgressDialogController progress(ProgressJob::Save, 1, QApplication::activeWindow());
+    progress._setDocument(document);
+
+    XpResult result = XpErrGeneric;
+    switch (parameters.GetType()) {
+    case BF_FILE_KIND_RAW:
+        result = controller.SaveRaw(isOwnFile, document, target.path, colorSpace);
+        break;
+    case BF_FILE_KIND_JPEG:
+        result = controller.ExportJpeg(isOwnFile, document, target.path, colorSpace, parameters.GetQuality(),
+                                       rect, target.angle, parameters.m_bTrimming);
+        break;
+    case BF_FILE_KIND_TIFF:
+        result = controller.ExportTiff(isOwnFile, document, target.path, colorSpace, parameters.GetBitCount(),
+                                       rect, target.angle, parameters.m_bTrimming);
+        break;
+    }
+    if (result != XpOK)
+        return result;
+    progress.exec();
+    result = document->GetWriter()->Wait();
+    if (result != XpOK)
+        return result;
+    if (isOwnFile)
+        m_launchFiles.ReportSaved(target.path);
+    else if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
+        browser->AddFile(target.path);
+    return XpOK;
+}
+
+void BmDocument::FinishOwnFile()
+{
+    const XpSharedPtr<BfDocument> document = m_view->GetDocument();
+    BfDocSummary& summary = *document->GetSummary();
+    BfGetDocumentController()->ClearHistory(document);
+    summary.m_bModified = false;
+    summary.m_bSaved = true;
+    // Those of a JPEG or TIFF file are in its pixels now: kept beside them, they would work twice.
+    emit Saved(summary.m_fileKind != BF_FILE_KIND_RAW);
+}
+
+void BmDocument::ShowProgress(const XpSharedPtr<BfDocument>& document)
+{
+    const ModalProgress modal;
+    ProgressDialogController progress(ProgressJob::Save, 1, QApplication::activeWindow());
+    progress._setDocument(document);
+    progress.exec();
+}

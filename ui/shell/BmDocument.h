@@ -1,0 +1,59 @@
+#pragma once
+
+#include "BfView.h"
+#include "BmParts.h"
+#include "ViewPeer.h"
+
+#include <QObject>
+
+class LaunchFiles;
+
+// The live document as the user sees it: whether it has changes to save, and how it gets into files. Saving
+// shows its progress in a dialog and returns when the file is written, or when the user has read why it
+// isn't: then nothing has changed.
+class BmDocument : public QObject, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    enum class AfterSave
+    {
+        GoOn,
+        Close, // the tab is about to go
+    };
+
+    BmDocument(const BmParts& parts, LaunchFiles& launchFiles);
+
+    // Empty for none.
+    void SetDocument(const XpSharedPtr<BfDocument>& document);
+
+    // Into its own file. Raw files of older formats go into a new one beside it, if the user agrees.
+    XpResult Save(AfterSave after = AfterSave::GoOn);
+    // These ask for the target. A picture saved under another name goes on under that name, an exported one
+    // is a copy.
+    void SaveAs() { SaveUnderNewName(false); }
+    void Export() { SaveUnderNewName(true); }
+
+    // Follows the save of a document that is not live.
+    static void ShowProgress(const XpSharedPtr<BfDocument>& document);
+
+signals:
+    // The tab shows another state.
+    void EditedChanged();
+    // The picture goes on in the new file, in the version at this place.
+    void Moved(const XpString& path, xpint32 version);
+    // It was written into its own file; `isInPixels`: with its settings, so that it has to be read again.
+    void Saved(bool isInPixels);
+
+private:
+    bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
+    void UpdateUI() override {}
+
+    void SaveUnderNewName(bool isExport);
+    XpResult Write(const BmSaveTarget& target, bool isOwnFile);
+    void FinishOwnFile();
+
+    const BmParts& m_parts;
+    LaunchFiles& m_launchFiles;
+    ViewPeer<BfView> m_view{*this};
+};

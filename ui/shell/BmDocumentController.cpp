@@ -1,0 +1,353 @@
+#include "BmDocumentController.h"
+
+#include "BcFolderViewController.h"
+#include "BfApplication.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfDocumentManager.h"
+#include "BfDocumentReader.h"
+#include "BfOperationSettings.h"
+#include "BfStringsManager.h"
+#include "IBmApplication.h"
+#include "IBmWindowController.h"
+#include "MessageDialogController.h"
+#include "Texts.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+#include "XpStandardFolders.h"
+
+#include <QApplication>
+#include <QFileDialog>
+
+namespace {
+
+class BusyCursor
+{
+public:
+    BusyCursor() { QApplication::setOverrideCursor(Qt::WaitCursor); }
+    ~BusyCursor() { QApplication::restoreOverrideCursor(); }
+    BusyCursor(const BusyCursor&) = delete;
+    BusyCursor& operator=(const BusyCursor&) = delete;
+};
+
+void ReportMissingFile(const XpString& path)
+{
+    const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_OPEN, nullptr);
+    error->SetMessage(BfGetErrorString(XpErrFileNotFound, XpGetFileName(path)));
+    (void)BfAskUser(error);
+}
+
+// What the next reading takes from the file again.
+void ForgetState(BfDocSummary& summary)
+{
+    summary.m_bClosedBefore = false;
+    summary.m_commandHistory.Clear();
+    summary.m_bModified = false;
+}
+
+int AskToSave(const std::vector<BmDocumentController::Summary>& files)
+{
+    const bool isOne = files.size() == 1;
+    const XpString question = isOne ? BfFormatString("Messages/DocumentClose/One", files.front()->m_name)
+                                    : BfFormatString("Messages/DocumentClose/Several", int(files.size()));
+    MessageDialogController dialog(
+        ToQString(question), BF_PROMPT_CANCEL | BF_PROMPT_NO | BF_PROMPT_YES | BF_PROMPT_ICON_WARNING,
+        {{BF_PROMPT_YES, GetText(isOne ? "Messages/DocumentClose/Save" : "Messages/DocumentClose/SaveAll")},
+         {BF_PROMPT_NO, GetText("Messages/DocumentClose/DontSave")}});
+    return dialog._doModal();
+}
+
+QString GetNameFilter()
+{
+    QStringList patterns;
+    for (const char* extension : {"pnx", "kt2", "jpg", "jpeg", "jpe", "tif", "tiff"})
+        patterns << QString("*.%1 *.%2").arg(extension, QString(extension).toUpper());
+    return QString("%1 (%2)").arg(GetText("Strings/FileFilter/Pictures/Name"), patterns.join(' '));
+}
+
+} // namespace
+
+BmDocumentController::FileState::FileState(const XpString& path) : identity(XpGetFileIdentity(path))
+{
+    XpFile file(path);
+    if (XpIsFile(path) && file.Open(XpOpenRead) == XpOK)
+        size = file.GetSize();
+}
+
+BmDocumentController::BmDocumentController(const BmParts& parts) : m_document(parts, m_launchFiles)
+{
+    connect(&m_document, &BmDocument::EditedChanged, this, &BmDocumentController::FilesChanged);
+    connect(&m_document, &BmDocument::Moved, this, &BmDocumentController::MoveTo);
+    connect(&m_document, &BmDocument::Saved, this, [this](bool isInPixels) {
+        if (isInPixels)
+            ReadAgain();
+        Remember(m_chosen);
+    });
+}
+
+XpSharedPtr<BfDocument> BmDocumentController::current_doc()
+{
+    const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
+    return document && document->IsOpen() ? document : nullptr;
+}
+
+std::vector<BmDocumentController::Summary> BmDocumentController::GetFiles() const
+{
+    std::vector<Summary> files;
+    for (int i = 0; i < BfGetDocumentManager()->GetSummaryCount(); ++i)
+        files.push_back(BfGetDocumentManager()->GetSummaryAt(unsigned(i)));
+    return files;
+}
+
+bool BmDocumentController::IsLive(const Summary& file)
+{
+    const XpSharedPtr<BfDocument> document = current_doc();
+    return document && document->GetSummary() == file;
+}
+
+bool BmDocumentController::IsEdited(const Summary& file)
+{
+    // The mark of the live document follows its history a moment later.
+    return file->m_bModified || (IsLive(file) && file->m_commandHistory.IsEdited());
+}
+
+// Opening
+
+void BmDocumentController::AskForFiles()
+{
+    XpString folder = BfGetDocumentManager()->GetCurrentFolder();
+    if (folder.IsEmpty())
+        folder = BfGetFolderViewController()->GetFolder();
+    if (folder.IsEmpty())
+        folder = XpGetSpecialFolder(XpSpecialFolderPictures, false);
+    OpenFiles(QFileDialog::getOpenFileNames(QApplication::activeWindow(), GetText("Strings/OpenTitle"),
+                                            ToQString(folder), GetNameFilter()));
+}
+
+void BmDocumentController::OpenFiles(const QStringList& paths, const QString& shown)
+{
+    // The dialog may be about the document that would go.
+    if (QApplication::activeModalWidget()) {
+        m_waitingFiles += paths;
+        return;
+    }
+    BfDocumentManager& manager = *BfGetDocumentManager();
+    XpString chosen;
+    for (const QString& path : paths) {
+        const XpString file = m_launchFiles.Resolve(ToXpString(path));
+        if (!XpIsFile(file)) {
+            ReportMissingFile(file);
+            continue;
+        }
+        if (BfDocumentManager::GetFileKind(file) == BF_FILE_KIND_NONE) {
+            XpResult result = XpOK;
+            (void)BfGetDocumentController()->OpenDocument(file, result); // tells the user
+            continue;
+        }
+        if (!manager.FindSummary(file))
+            (void)manager.OpenDocument(file, false); // a tab; the file is read when it is shown
+        if (chosen.IsEmpty() || path == shown)
+            chosen = file;
+    }
+    if (!chosen.IsEmpty())
+        ShowFile(chosen);
+    emit FilesChanged();
+}
+
+void BmDocumentController::Choose(const Summary& file)
+{
+    ShowFile(file->m_sourcePath);
+}
+
+bool BmDocumentController::ShowFile(const XpString& path)
+{
+    BmGetApplication()->changeViewMode(BF_VIEW_MODE_EDIT, false);
+    const Summary file = BfGetDocumentManager()->FindSummary(path);
+    if (file && IsLive(file)) {
+        if (const auto request = gRequestedVersionByPath.extract(path);
+            request && file->m_versionStack.Find(request.mapped()))
+            BfGetDocumentController()->EditVersion(current_doc(), request.mapped());
+        return true;
+    }
+
+    // A number that the user is typing belongs to the former document.
+    gDocumentTabSwitching = true;
+    if (QWidget* const focus = QApplication::focusWidget())
+        focus->clearFocus();
+    const BusyCursor busy;
+    const Summary former = m_chosen;
+    if (file && !IsEdited(file) && HasChangedOutside(file))
+        ForgetState(*file);
+
+    m_document.SetDocument({});
+    emit DocumentChanged({});
+    if (file) {
+        m_chosen = file;
+        m_fault = {};
+        emit FilesChanged();
+    }
+    XpResult result = XpOK;
+    const XpSharedPtr<BfDocument> document = BfGetDocumentController()->OpenDocument(path, result);
+    const Summary opened = BfGetDocumentManager()->FindSummary(path);
+    if (opened) {
+        SetChosen(opened, document, result);
+    } else if (former && BfGetDocumentManager()->FindSummary(former->m_sourcePath) == former) {
+        ShowFile(former->m_sourcePath);
+    } else {
+        SetChosen({}, {}, XpOK);
+    }
+    return document != nullptr;
+}
+
+void BmDocumentController::SetChosen(const Summary& file, const XpSharedPtr<BfDocument>& document,
+                                     XpResult result)
+{
+    m_chosen = file;
+    m_fault = result == XpOK ? XpString() : BfGetErrorString(result, file->m_name);
+    if (document)
+        Remember(file);
+    m_document.SetDocument(document);
+    emit DocumentChanged(document);
+    emit FilesChanged();
+    gDocumentTabSwitching = false;
+}
+
+void BmDocumentController::ReadAgain()
+{
+    const XpSharedPtr<BfDocument> document = current_doc();
+    const BusyCursor busy;
+    gDocumentTabSwitching = true;
+    document->StopRendering();
+    (void)BfGetDocumentController()->LeaveTwoPane(document);
+    m_document.SetDocument({});
+    emit DocumentChanged({});
+    document->SetOpen(false);
+    ForgetState(*document->GetSummary());
+    const XpResult result = BfGetDocumentController()->ReadDocument(document);
+    if (result != XpOK)
+        BfGetDocumentController()->CloseDocument(document);
+    SetChosen(document->GetSummary(), result == XpOK ? document : nullptr, result);
+    if (result == XpOK)
+        BfPostEvent(document, BF_NOTIFY_IMAGE_GEOMETRY_CHANGED);
+}
+
+// Files that change outside
+
+void BmDocumentController::Remember(const Summary& file)
+{
+    m_fileStates.insert_or_assign(file, FileState(file->m_sourcePath));
+}
+
+bool BmDocumentController::HasChangedOutside(const Summary& file) const
+{
+    const auto known = m_fileStates.find(file);
+    const FileState now(file->m_sourcePath);
+    return known != m_fileStates.end() && now.size >= 0 && now != known->second;
+}
+
+void BmDocumentController::LookForChanges()
+{
+    if (QApplication::activeModalWidget())
+        return;
+    if (!m_waitingFiles.isEmpty())
+        OpenFiles(std::exchange(m_waitingFiles, {}));
+    if (m_chosen && IsLive(m_chosen) && !IsEdited(m_chosen) && HasChangedOutside(m_chosen))
+        ReadAgain();
+}
+
+// Saving and closing
+
+bool BmDocumentController::MayReplace(const Summary& file) const
+{
+    if (!HasChangedOutside(file))
+        return true;
+    const auto question = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, nullptr);
+    question->SetMessage(BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name));
+    question->SetButtons(BF_PROMPT_OK | BF_PROMPT_CANCEL);
+    return BfAskUser(question) == BF_PROMPT_OK;
+}
+
+void BmDocumentController::Save()
+{
+    if (m_chosen && IsLive(m_chosen) && MayReplace(m_chosen))
+        (void)m_document.Save();
+}
+
+bool BmDocumentController::SaveBeforeClosing(const Summary& file)
+{
+    if (!MayReplace(file))
+        return false;
+    return IsLive(file) ? m_document.Save(BmDocument::AfterSave::Close) == XpOK
+                        : BfGetDocumentManager()->CloseSummary(file, BmDocument::ShowProgress) == XpOK;
+}
+
+bool BmDocumentController::Close(const Summary& file)
+{
+    const XpString neighbour = BfGetDocumentManager()->GetNeighbourPath(file);
+    if (IsEdited(file)) {
+        const int answer = AskToSave({file});
+        if (answer == BF_PROMPT_CANCEL || (answer == BF_PROMPT_YES && !SaveBeforeClosing(file)))
+            return false;
+    }
+    Remove(file);
+    if (file != m_chosen)
+        emit FilesChanged();
+    else if (neighbour.IsEmpty())
+        ShowNoFile();
+    else
+        ShowFile(neighbour);
+    return true;
+}
+
+bool BmDocumentController::CloseAll()
+{
+    std::vector<Summary> edited;
+    for (const Summary& file : GetFiles())
+        if (IsEdited(file))
+            edited.push_back(file);
+    // The live one comes last: it is the only one that stays open when it has been saved.
+    std::ranges::stable_partition(edited, [](const Summary& file) { return !IsLive(file); });
+    const int answer = edited.empty() ? BF_PROMPT_NO : AskToSave(edited);
+    if (answer == BF_PROMPT_CANCEL)
+        return false;
+    if (answer == BF_PROMPT_YES &&
+        !std::ranges::all_of(edited, [this](const Summary& file) { return SaveBeforeClosing(file); })) {
+        emit FilesChanged();
+        return false;
+    }
+    for (const Summary& file : GetFiles())
+        Remove(file);
+    ShowNoFile();
+    return true;
+}
+
+void BmDocumentController::Remove(const Summary& file)
+{
+    if (IsLive(file)) {
+        gDocumentTabSwitching = true;
+        m_document.SetDocument({});
+        emit DocumentChanged({});
+        BfGetDocumentController()->CloseDocument(current_doc());
+    }
+    BfGetDocumentManager()->RemoveSummary(file);
+    m_fileStates.erase(file);
+}
+
+void BmDocumentController::ShowNoFile()
+{
+    SetChosen({}, {}, XpOK);
+    if (!BfGetApplication()->IsClosingForQuit())
+        BmGetApplication()->changeViewMode(BcFolderViewController::GetDefaultMode(), false);
+}
+
+void BmDocumentController::MoveTo(const XpString& path, xpint32 version)
+{
+    const Summary former = m_chosen;
+    if (BfDocumentManager::GetFileKind(path) == BF_FILE_KIND_RAW)
+        gRequestedVersionByPath[path] = version;
+    if (!ShowFile(path))
+        return; // the former one is shown again, with its changes
+    Remove(former);
+    emit FilesChanged();
+}

@@ -1,0 +1,88 @@
+#pragma once
+
+#include "BmDocument.h"
+#include "LaunchFiles.h"
+
+#include <QStringList>
+
+#include <map>
+
+class BfDocSummary;
+
+// The files of the edit layout: it opens, shows and closes them, asks for changes that are not saved, and
+// takes notice when another program has changed one. One file is chosen; its document is live, unless it
+// can't be read.
+class BmDocumentController : public QObject, public BfSingleInstance<BmDocumentController>
+{
+    Q_OBJECT
+
+public:
+    using Summary = XpSharedPtr<BfDocSummary>;
+
+    explicit BmDocumentController(const BmParts& parts);
+
+    static XpSharedPtr<BfDocument> current_doc(); // empty when there is none, or none that is open
+    BmDocument& GetDocument() { return m_document; }
+
+    std::vector<Summary> GetFiles() const; // in the order of the tabs
+    const Summary& GetChosen() const { return m_chosen; }
+    // Why the chosen file can't be shown; else empty.
+    const XpString& GetFault() const { return m_fault; }
+
+    void AskForFiles();
+    // A tab for each; `shown`, or else the first, is chosen. Launch files give the pictures that they name.
+    void OpenFiles(const QStringList& paths, const QString& shown = {});
+    void Choose(const Summary& file);
+    void Save(); // the chosen one
+
+    // These ask for changes that are not saved. False when the user has cancelled, or when a file could not
+    // be saved: then it stays open, with its changes.
+    bool Close(const Summary& file);
+    bool CloseAll();
+
+    // To be called when the window comes to the front.
+    void LookForChanges();
+
+signals:
+    // First with none, when the document is about to go or to be read anew.
+    void DocumentChanged(const XpSharedPtr<BfDocument>& document);
+    void FilesChanged(); // tabs came or went, or look different
+
+private:
+    // Tells whether a file was written anew. What the program itself writes into pictures, such as stars,
+    // leaves both as they are.
+    struct FileState
+    {
+        XpString identity;
+        int64_t size = -1; // -1 for a file that is gone
+
+        explicit FileState(const XpString& path);
+        bool operator==(const FileState&) const = default;
+    };
+
+    static bool IsLive(const Summary& file);
+    static bool IsEdited(const Summary& file);
+    void Remember(const Summary& file);
+    bool HasChangedOutside(const Summary& file) const;
+    bool MayReplace(const Summary& file) const;
+
+    bool ShowFile(const XpString& path);
+    void SetChosen(const Summary& file, const XpSharedPtr<BfDocument>& document, XpResult result);
+    void ReadAgain();
+    bool SaveBeforeClosing(const Summary& file);
+    void Remove(const Summary& file);
+    void ShowNoFile();
+    void MoveTo(const XpString& path, xpint32 version);
+
+    LaunchFiles m_launchFiles;
+    BmDocument m_document;
+    Summary m_chosen;
+    XpString m_fault;
+    std::map<Summary, FileState> m_fileStates;
+    QStringList m_waitingFiles; // that came while a dialog was open
+};
+
+inline BmDocumentController* BmGetDocumentController() // null when there is none
+{
+    return BmDocumentController::GetInstance();
+}

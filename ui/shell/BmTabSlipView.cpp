@@ -1,0 +1,72 @@
+#include "BmTabSlipView.h"
+
+#include "BfDocSummary.h"
+#include "Look.h"
+#include "Texts.h"
+
+#include <QMouseEvent>
+#include <QShortcut>
+#include <QToolButton>
+
+#include <algorithm>
+
+BmTabSlipView::BmTabSlipView(QWidget* parent) : QTabBar(parent)
+{
+    setDocumentMode(true);
+    setTabsClosable(true);
+    setExpanding(false);
+    setElideMode(Qt::ElideMiddle);
+    setFocusPolicy(Qt::NoFocus);
+    QPalette ground = palette();
+    ground.setColor(QPalette::Window, Look::line);
+    setPalette(ground);
+    setAutoFillBackground(true);
+    connect(this, &QTabBar::tabCloseRequested, this,
+            [this](int index) { emit CloseClicked(m_files[size_t(index)]); });
+    for (const auto& [keys, step] : {std::pair("Ctrl+PgUp", -1), std::pair("Ctrl+PgDown", 1)}) {
+        auto* shortcut = new QShortcut(QKeySequence(QString(keys)), this);
+        connect(shortcut, &QShortcut::activated, this, [this, step = step] {
+            const int index = currentIndex() + step;
+            if (index >= 0 && index < count())
+                emit Chosen(m_files[size_t(index)]);
+        });
+    }
+}
+
+void BmTabSlipView::Show(const std::vector<Summary>& files, const Summary& current)
+{
+    // Tabs that stay keep their buttons, so that several can be closed one after the other.
+    for (int i = count() - 1; i >= 0; --i)
+        if (std::ranges::find(files, m_files[size_t(i)]) == files.end())
+            removeTab(i);
+    m_files = files;
+    while (count() < int(files.size()))
+        addTab({});
+    for (int i = 0; i < count(); ++i) {
+        const BfDocSummary& file = *files[size_t(i)];
+        QString text = ToQString(file.m_name).replace("&", "&&");
+        if (file.m_bModified)
+            text += " *";
+        setTabText(i, text);
+        setTabToolTip(i, ToQString(file.m_sourcePath).toHtmlEscaped());
+    }
+    const auto place = std::ranges::find(files, current);
+    setCurrentIndex(place == files.end() ? -1 : int(place - files.begin()));
+}
+
+QSize BmTabSlipView::sizeHint() const
+{
+    return {QTabBar::sizeHint().width(), Look::tabBarHeight};
+}
+
+void BmTabSlipView::mousePressEvent(QMouseEvent* event)
+{
+    const int index = tabAt(event->position().toPoint());
+    if (event->button() == Qt::LeftButton && index >= 0)
+        emit Chosen(m_files[size_t(index)]);
+}
+
+void BmTabSlipView::wheelEvent(QWheelEvent* event)
+{
+    event->ignore(); // it would choose other tabs
+}

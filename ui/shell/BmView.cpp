@@ -1,0 +1,377 @@
+#include "BmView.h"
+
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfOperationSettings.h"
+#include "BfViewDevelopment.h"
+#include "IBmApplication.h"
+#include "Icons.h"
+#include "Look.h"
+
+#include <QKeyEvent>
+#include <QPainter>
+
+#include <cmath>
+
+namespace {
+
+constexpr int tileInterval = 100; // ms
+constexpr int keyStep = 20;       // device pixels
+constexpr int wheelStep = 120;
+
+// The place of a picture on one axis of a pane: where the pane's part begins, how long it is, and where it
+// lies.
+struct Axis
+{
+    int from;
+    int length;
+    int place;
+};
+
+Axis PlaceAxis(int pane, int picture, double wantedStart)
+{
+    if (picture <= pane)
+        return {0, picture, (pane - picture) / 2};
+    return {std::clamp(int(std::lround(wantedStart)), 0, picture - pane), pane, 0};
+}
+
+// The visible part keeps its middle when its size changes, but stays inside the picture.
+xpint32 Centre(xpint32 oldFrom, xpint32 oldTo, xpint32 length, xpint32 pictureFrom, xpint32 pictureTo)
+{
+    const double middle = oldTo > oldFrom ? 0.5 * (oldFrom + oldTo) : 0.5 * (pictureFrom + pictureTo);
+    const xpint32 from = xpint32(std::lround(middle - 0.5 * length));
+    return std::clamp(from, pictureFrom, std::max(pictureFrom, pictureTo - length));
+}
+
+} // namespace
+
+BmView::BmView(int imageIndex, QWidget* parent) : QWidget(parent)
+{
+    setPalette(Look::GetCanvasPalette());
+    setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
+    setFocusPolicy(Qt::StrongFocus);
+    m_tilePause.setSingleShot(true);
+    m_tilePause.setInterval(tileInterval);
+    connect(&m_tilePause, &QTimer::timeout, this, [this] {
+        if (m_hasNewTiles)
+            ShowTiles();
+    });
+    m_view->SetImageIndex(imageIndex);
+}
+
+void BmView::SetDocument(const XpSharedPtr<BfDocument>& document)
+{
+    m_gesture = Gesture::None;
+    m_maker.Clear();
+    m_view->SetDocument(document);
+    if (!document) {
+        update();
+        return;
+    }
+    m_view->RequestRendering();
+    // One that is new to the tabs. The others come back as they were left.
+    if (m_view->GetImageIndex() == 0 && document->GetViewSettings()->GetFitScale() == 0)
+        Fit();
+    FollowGeometry();
+    UpdateCursor();
+}
+
+bool BmView::PostNotification(XpSharedPtr<BfNotification>* notification)
+{
+    switch ((*notification)->GetCode()) {
+    case BF_NOTIFY_ZOOM_FIT:
+        m_fitWanted.Request();
+        break;
+    case BF_NOTIFY_TOOL_CHANGED:
+        m_toolChanged.Request();
+        break;
+    default:
+        m_geometryChanged.Request();
+        break;
+    }
+    return false;
+}
+
+void BmView::UpdateUI()
+{
+    m_pixelsChanged.Request();
+}
+
+XpSharedPtr<BfDocument> BmView::GetOpenDocument() const
+{
+    const XpSharedPtr<BfDocument> document = m_view->GetDocument();
+    return document && document->IsOpen() ? document : nullptr;
+}
+
+QSize BmView::GetPaneSize() const
+{
+    return (QSizeF(size()) * devicePixelRatioF()).toSize();
+}
+
+QPoint BmView::ToPane(const QPointF& position) const
+{
+    const QPointF place = position * devicePixelRatioF();
+    return {int(std::floor(place.x())), int(std::floor(place.y()))};
+}
+
+BmView::Layout BmView::GetLayout() const
+{
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    if (!document)
+        return {};
+    const double scale = document->GetViewSettings()->GetScale();
+    const XpSize picture = m_view->GetScaledImageSize();
+    const XpRect image = m_view->GetImageRect();
+    const XpRect visible = m_view->GetVisibleRect();
+    // At the far edges the last pixel of the picture is the last one of the pane.
+    const double left = visible.right < image.right ? (visible.left - image.left) * scale : picture.w;
+    const double top = visible.bottom < image.bottom ? (visible.top - image.top) * scale : picture.h;
+    const Axis x = PlaceAxis(GetPaneSize().width(), picture.w, left);
+    const Axis y = PlaceAxis(GetPaneSize().height(), picture.h, top);
+    return {{x.from, y.from, x.length, y.length}, {x.place, y.place}};
+}
+
+XpPoint BmView::ToPicture(const QPoint& pane) const
+{
+    const Layout layout = GetLayout();
+    const QPoint point = pane - layout.place + layout.area.topLeft();
+    return {point.x(), point.y()};
+}
+
+// What is visible
+
+void BmView::Fit()
+{
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpRect image = m_view->GetImageRect();
+    const QSize pane = GetPaneSize();
+    if (!document || image.IsRectEmpty() || pane.isEmpty())
+        return;
+    // A small picture is not enlarged.
+    const double scale =
+        std::min({double(pane.width()) / image.Width(), double(pane.height()) / image.Height(), 1.0});
+    document->GetViewSettings()->SetFitScale(scale);
+    BfGetDocumentController()->FitImage(document, scale);
+    UpdateVisibleRect();
+}
+
+// The size of the view or of the picture is another, or its scale.
+void BmView::FollowGeometry()
+{
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    if (document && m_view->GetImageIndex() == 0 && document->GetViewSettings()->GetZoomMode() == BF_ZOOM_FIT)
+        Fit();
+    else
+        UpdateVisibleRect();
+}
+
+void BmView::UpdateVisibleRect()
+{
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpRect image = m_view->GetImageRect();
+    if (m_view->GetImageIndex() == 0 && document && !image.IsRectEmpty()) {
+        const double scale = document->GetViewSettings()->GetScale();
+        const QSize pane = GetPaneSize();
+        const XpRect old = m_view->GetVisibleRect();
+        const XpSize size{std::min(image.Width(), xpint32(std::ceil(pane.width() / scale))),
+                          std::min(image.Height(), xpint32(std::ceil(pane.height() / scale)))};
+        m_view->SetVisibleRect(XpRect({Centre(old.left, old.right, size.w, image.left, image.right),
+                                       Centre(old.top, old.bottom, size.h, image.top, image.bottom)},
+                                      size));
+    }
+    UpdatePicture();
+}
+
+void BmView::ScrollTo(xpint32 left, xpint32 top)
+{
+    const XpRect image = m_view->GetImageRect();
+    const XpSize size = m_view->GetVisibleRect().Size();
+    m_view->SetVisibleRect(XpRect({std::clamp(left, image.left, std::max(image.left, image.right - size.w)),
+                                   std::clamp(top, image.top, std::max(image.top, image.bottom - size.h))},
+                                  size));
+}
+
+void BmView::UpdatePicture()
+{
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfPixmap> pixmap = m_view->GetDisplayPixmap();
+    const Layout layout = GetLayout();
+    if (!document || !pixmap || layout.area.isEmpty())
+        return;
+    document->SetRotated(false);
+    const XpRect image = m_view->GetImageRect();
+    if (pixmap->GetResolution() == BF_RESOLUTION_FULL) {
+        m_maker.Make(
+            {document, pixmap, image, document->GetViewSettings()->GetScale(), layout.area, layout.place});
+        return;
+    }
+    // There was no memory for the full picture, so a smaller one is enlarged.
+    const XpRect whole(0, 0, pixmap->GetWidth(), pixmap->GetHeight());
+    m_maker.Make({document, pixmap, whole, double(m_view->GetScaledImageSize().w) / whole.Width(),
+                  layout.area, layout.place});
+}
+
+void BmView::ShowTiles()
+{
+    m_hasNewTiles = m_tilePause.isActive();
+    if (m_hasNewTiles)
+        return;
+    UpdatePicture();
+    m_tilePause.start();
+}
+
+void BmView::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), palette().window());
+
+    // Device pixels from here on; with broken ratios the view itself need not begin at one.
+    const qreal ratio = devicePixelRatioF();
+    painter.scale(1 / ratio, 1 / ratio);
+    const BmPanePicture picture = m_maker.Get();
+    if (!picture.image.isNull())
+        painter.drawImage(picture.place, picture.image);
+
+    if (m_gesture == Gesture::Frame && GetPickMode() != BF_PICK_GRAY_POINT) {
+        const QRect frame = QRect(m_start, m_end).normalized();
+        painter.setPen(Look::edge);
+        painter.drawRect(frame.adjusted(1, 1, -1, -1));
+        painter.setPen(Look::text);
+        painter.drawRect(frame);
+    }
+}
+
+void BmView::resizeEvent(QResizeEvent*)
+{
+    FollowGeometry();
+}
+
+// Mouse and keys
+
+int BmView::GetPickMode() const
+{
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    return document ? document->GetViewSettings()->GetPickMode() : BF_PICK_NONE;
+}
+
+void BmView::UpdateCursor()
+{
+    const int pickMode = GetPickMode();
+    if (!GetOpenDocument())
+        unsetCursor();
+    else if (pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA)
+        setCursor(Icons::GetCursor("cursor-pick"));
+    else if (BfGetOperationSettings()->GetTool() == BF_TOOL_ZOOM)
+        setCursor(Qt::CrossCursor);
+    else
+        setCursor(Icons::GetCursor(m_gesture == Gesture::Scroll ? "cursor-hand-closed" : "cursor-hand-open"));
+}
+
+void BmView::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton || !GetOpenDocument())
+        return;
+    const int pickMode = GetPickMode();
+    const bool isPicking = pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA;
+    const bool isScrolling = !isPicking && BfGetOperationSettings()->GetTool() != BF_TOOL_ZOOM;
+    m_gesture = isScrolling ? Gesture::Scroll : Gesture::Frame;
+    m_start = m_end = ToPane(event->position());
+    m_startRect = m_view->GetVisibleRect();
+    UpdateCursor();
+}
+
+void BmView::mouseMoveEvent(QMouseEvent* event)
+{
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    if (!document)
+        return;
+    m_end = ToPane(event->position());
+    m_view->PostPixelInformation(ToPicture(m_end));
+    if (m_gesture == Gesture::Frame)
+        update();
+    if (m_gesture != Gesture::Scroll)
+        return;
+    const double scale = document->GetViewSettings()->GetScale();
+    ScrollTo(m_startRect.left - xpint32(std::lround((m_end.x() - m_start.x()) / scale)),
+             m_startRect.top - xpint32(std::lround((m_end.y() - m_start.y()) / scale)));
+}
+
+void BmView::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton)
+        return;
+    const Gesture gesture = std::exchange(m_gesture, Gesture::None);
+    m_end = ToPane(event->position());
+    if (gesture == Gesture::Frame && GetOpenDocument())
+        FinishFrame(event->modifiers() & Qt::ControlModifier);
+    UpdateCursor();
+    update();
+}
+
+void BmView::FinishFrame(bool isZoomingOut)
+{
+    const XpPoint start = ToPicture(m_start);
+    const XpPoint end = ToPicture(m_end);
+    XpRect frame(start.x, start.y, end.x, end.y);
+    frame.NormalizeRect();
+    switch (GetPickMode()) {
+    case BF_PICK_GRAY_POINT:
+        m_view->PickGrayPoint(end);
+        break;
+    case BF_PICK_GRAY_AREA:
+        m_view->PickGrayArea(frame);
+        break;
+    default:
+        m_view->ZoomWithTool(frame, !isZoomingOut);
+        break;
+    }
+}
+
+void BmView::wheelEvent(QWheelEvent* event)
+{
+    m_wheel += event->angleDelta().y();
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    for (; m_wheel >= wheelStep; m_wheel -= wheelStep)
+        BfGetDocumentController()->ZoomIn(document);
+    for (; m_wheel <= -wheelStep; m_wheel += wheelStep)
+        BfGetDocumentController()->ZoomOut(document);
+}
+
+void BmView::keyPressEvent(QKeyEvent* event)
+{
+    static constexpr struct
+    {
+        int key;
+        int x;
+        int y;
+    } arrows[] = {
+        {Qt::Key_Left, -keyStep, 0},
+        {Qt::Key_Right, keyStep, 0},
+        {Qt::Key_Up, 0, -keyStep},
+        {Qt::Key_Down, 0, keyStep},
+    };
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const int pickMode = GetPickMode();
+    if (event->key() == Qt::Key_Escape && pickMode != BF_PICK_NONE) {
+        BmGetApplication()->getBfViewDevelopment()->EndGrayPick();
+        NotifyToolChanged();
+        return;
+    }
+    for (const auto& arrow : arrows) {
+        if (event->key() != arrow.key || !document)
+            continue;
+        const double scale = document->GetViewSettings()->GetScale();
+        const XpRect visible = m_view->GetVisibleRect();
+        ScrollTo(visible.left + xpint32(std::lround(arrow.x / scale)),
+                 visible.top + xpint32(std::lround(arrow.y / scale)));
+        return;
+    }
+    QWidget::keyPressEvent(event);
+}
+
+void BmView::leaveEvent(QEvent*)
+{
+    m_view->ClearPixelInformation();
+    emit PointerLeft();
+}

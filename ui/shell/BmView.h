@@ -1,0 +1,86 @@
+#pragma once
+
+#include "BfViewImage.h"
+#include "BmPanePicture.h"
+#include "MainThread.h"
+#include "ViewPeer.h"
+
+#include <QTimer>
+#include <QWidget>
+
+// The picture of the edit layout, with its mouse tools; in the compare view a second one shows the copy. It
+// owns the size of what is visible, the document controller its centre.
+class BmView : public QWidget, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    // 0 the picture, 1 the copy.
+    explicit BmView(int imageIndex, QWidget* parent = nullptr);
+
+    // Empty for none. A picture that is shown for the first time fits the view.
+    void SetDocument(const XpSharedPtr<BfDocument>& document);
+
+signals:
+    void PointerLeft();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void keyPressEvent(QKeyEvent* event) override;
+    void leaveEvent(QEvent* event) override;
+
+private:
+    enum class Gesture
+    {
+        None,
+        Scroll,
+        Frame, // a frame is dragged, or a point clicked
+    };
+
+    bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
+    void UpdateUI() override;
+
+    XpSharedPtr<BfDocument> GetOpenDocument() const;
+    QSize GetPaneSize() const; // in device pixels, as all that follows
+    QPoint ToPane(const QPointF& position) const;
+    // Where the visible part of the scaled picture lies in the pane.
+    struct Layout
+    {
+        QRect area;
+        QPoint place;
+    };
+    Layout GetLayout() const;
+    XpPoint ToPicture(const QPoint& pane) const;
+
+    void Fit();
+    void FollowGeometry();
+    void UpdateVisibleRect();
+    void ScrollTo(xpint32 left, xpint32 top);
+    void UpdatePicture();
+    void ShowTiles();
+    void UpdateCursor();
+    int GetPickMode() const;
+    void FinishFrame(bool isZoomingOut);
+
+    Gesture m_gesture = Gesture::None;
+    QPoint m_start;     // of the gesture
+    QPoint m_end;       // where it is now
+    XpRect m_startRect; // that was visible
+    int m_wheel = 0;    // smaller turns than one step
+
+    // Tiles arrive in quick succession, and the picture is made anew for several at once.
+    QTimer m_tilePause;
+    bool m_hasNewTiles = false; // that came in the pause
+    QueuedRefresh m_geometryChanged{this, [this] { FollowGeometry(); }};
+    QueuedRefresh m_fitWanted{this, [this] { Fit(); }};
+    QueuedRefresh m_toolChanged{this, [this] { UpdateCursor(); }};
+    QueuedRefresh m_pixelsChanged{this, [this] { ShowTiles(); }};
+    QueuedRefresh m_pictureMade{this, [this] { update(); }};
+    BmPanePictureMaker m_maker{[refresh = m_pictureMade] { refresh.Request(); }};
+    ViewPeer<BfViewImage> m_view{*this};
+};

@@ -1,0 +1,319 @@
+#include "BmWindowController.h"
+
+#include "ApplicationController.h"
+#include "BcFolderViewController.h"
+#include "BfApplication.h"
+#include "BfDocument.h"
+#include "BfDocumentManager.h"
+#include "BfOperationSettings.h"
+#include "BfPixelInformation.h"
+#include "BfPriorityThreadGroupManager.h"
+#include "BfStringsManager.h"
+#include "BmApplication.h"
+#include "BmDocumentController.h"
+#include "BmEditView.h"
+#include "BmToolBar.h"
+#include "BmView.h"
+#include "CBcThumbnailBrowser.h"
+#include "IBmBrowserView.h"
+#include "IBmNavigatorPanel.h"
+#include "IBmSidePanel.h"
+#include "Texts.h"
+#include "XpPathText.h"
+#include "XpUserDefaults.h"
+
+#include <QCloseEvent>
+#include <QGuiApplication>
+#include <QHBoxLayout>
+#include <QMenuBar>
+#include <QScreen>
+#include <QStackedWidget>
+
+namespace {
+
+constexpr QSize firstSize{1440, 900};
+constexpr int hiddenColumn = 2; // as stored in "windowType"
+
+int GetStored(const char* key, int otherwise)
+{
+    int value = otherwise;
+    (void)XpUserDefaults::GetStandard().Get(key, &value);
+    return value;
+}
+
+} // namespace
+
+BmWindowController::BmWindowController(const BmParts& parts, BmDocumentController& files)
+    : m_parts(parts), m_files(files), m_pages(new QStackedWidget), m_editView(new BmEditView)
+{
+    setContextMenuPolicy(Qt::NoContextMenu); // that of the toolbars would hide them
+    BmApplication::Get().GetActions().FillMenuBar(menuBar());
+    for (const int viewMode : {BF_VIEW_MODE_THUMBNAIL, BF_VIEW_MODE_LIGHTBOX, BF_VIEW_MODE_EDIT}) {
+        BmToolBar*& bar = m_toolBars[viewMode - 1];
+        bar = new BmToolBar(viewMode);
+        addToolBar(bar);
+        bar->hide();
+    }
+
+    auto* const browserPage = new QWidget;
+    auto* const browserLayout = new QHBoxLayout(browserPage);
+    browserLayout->setContentsMargins(0, 0, 0, 0);
+    if (parts.makeBrowser) {
+        m_browser = parts.makeBrowser(browserPage);
+        browserLayout->addWidget(m_browser->GetWidget());
+    }
+    auto* const editPage = new QWidget;
+    auto* const editLayout = new QHBoxLayout(editPage);
+    editLayout->setContentsMargins(0, 0, 0, 0);
+    editLayout->setSpacing(0);
+    editLayout->addWidget(m_editView, 1);
+    if (parts.makeSidePanel) {
+        m_sidePanel = parts.makeSidePanel(editPage);
+        editLayout->addWidget(m_sidePanel->GetWidget());
+    }
+    m_pages->addWidget(browserPage);
+    m_pages->addWidget(editPage);
+    setCentralWidget(m_pages);
+
+    if (parts.makeNavigator)
+        m_navigator = parts.makeNavigator(m_editView->GetPicture());
+    if (parts.makeStoredSettings)
+        m_storedSettings = parts.makeStoredSettings(this);
+
+    connect(&files, &BmDocumentController::DocumentChanged, this, &BmWindowController::reInitialize);
+    connect(&files, &BmDocumentController::FilesChanged, this, &BmWindowController::ShowFiles);
+    connect(m_editView, &BmEditView::OpenClicked, &files, &BmDocumentController::AskForFiles);
+    connect(m_editView, &BmEditView::FilesDropped, &files,
+            [&files](const QStringList& paths) { files.OpenFiles(paths); });
+    connect(m_editView->GetTabs(), &BmTabSlipView::Chosen, &files, &BmDocumentController::Choose);
+    connect(m_editView->GetTabs(), &BmTabSlipView::CloseClicked, &files, &BmDocumentController::Close);
+    for (BmView* const pane : {m_editView->GetPicture(), m_editView->GetCopy()})
+        connect(pane, &BmView::PointerLeft, this, [this] { ShowReadout(); });
+
+    RestorePlace();
+    m_isNavigatorWanted = GetStored("showNavigator", 1);
+    if (m_navigator)
+        m_navigator->setShowStatus(m_isNavigatorWanted);
+    _setHidePalettes(GetStored("windowType", 0) == hiddenColumn);
+    reInitialize({});
+    ShowFiles();
+}
+
+BmWindowController::~BmWindowController() = default;
+
+// Layouts
+
+void BmWindowController::changeViewMode(int viewMode, bool qmxKTRunning)
+{
+    const int former = BfGetViewMode();
+    if (viewMode != former) {
+        BfChangeViewMode(viewMode);
+        for (int i = 0; i < 3; ++i)
+            m_toolBars[i]->setVisible(i + 1 == viewMode);
+        m_pages->setCurrentIndex(viewMode == BF_VIEW_MODE_EDIT);
+        if (m_browser)
+            m_browser->updateView();
+        BmApplication::Get()._checkCommandUI();
+    }
+    if (viewMode != BF_VIEW_MODE_EDIT && former == BF_VIEW_MODE_EDIT && m_browser) {
+        XpString folder = BfGetDocumentManager()->GetCurrentFolder();
+        XpRemoveTrailingSlash(folder);
+        if (!folder.IsEmpty() && !(folder == BfGetFolderViewController()->GetFolder()))
+            m_browser->expandFolder(folder);
+    }
+    if (viewMode == BF_VIEW_MODE_EDIT && qmxKTRunning) {
+        if (const XpSharedPtr<BcThumbnailItem> picture = BfGetThumbnailBrowser()->GetCurrentItem())
+            m_files.OpenFiles({ToQString(picture->GetPath())});
+    } else if (viewMode == BF_VIEW_MODE_EDIT && former != viewMode) {
+        m_files.LookForChanges();
+    }
+}
+
+void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
+{
+    m_frame->SetDocument(document);
+    m_developed = 100;
+    m_editView->SetDocument(document);
+    if (m_sidePanel) {
+        m_sidePanel->_enable(document != nullptr, document ? document->GetFileKind() : 0);
+        if (document) {
+            m_sidePanel->_reinitialize(document->GetFileKind());
+            _enablePalettesByAsShot(document->GetFileKind() == BF_FILE_KIND_RAW &&
+                                    document->GetVersionStack()->GetEditedId() ==
+                                        BfVersionStack::AsShotVersionId());
+        }
+    }
+    ShowReadout();
+    BmApplication::Get()._checkCommandUI();
+}
+
+void BmWindowController::ShowFiles()
+{
+    const BmDocumentController::Summary& chosen = m_files.GetChosen();
+    m_editView->GetTabs()->Show(m_files.GetFiles(), chosen);
+    if (!m_files.GetFault().IsEmpty())
+        m_editView->ShowFault(ToQString(m_files.GetFault()));
+    else if (!chosen)
+        m_editView->ShowNoDocument();
+    const QString program = GetText("Strings/ApplicationName");
+    setWindowTitle(chosen ? ToQString(chosen->m_name) + " - " + program : program);
+    BmApplication::Get()._checkCommandUI();
+}
+
+// Palettes
+
+int BmWindowController::_windowType() const
+{
+    return m_arePalettesHidden ? hiddenColumn : 0;
+}
+
+void BmWindowController::_setHidePalettes(bool isHidden)
+{
+    m_arePalettesHidden = isHidden;
+    if (!m_sidePanel)
+        return;
+    m_sidePanel->GetWidget()->setVisible(!isHidden);
+    m_sidePanel->_setHiddenPalettes(isHidden);
+    BmApplication::Get()._checkCommandUI();
+}
+
+void BmWindowController::_resetPalettes()
+{
+    m_sidePanel->_resetPalettes();
+}
+
+void BmWindowController::_updatePalettes()
+{
+    if (m_sidePanel)
+        m_sidePanel->_updatePalettes();
+}
+
+void BmWindowController::_enablePalettesByAsShot(bool asShot)
+{
+    if (m_sidePanel)
+        m_sidePanel->_enableByAsShot(asShot);
+}
+
+void BmWindowController::_resetInformationStatus()
+{
+    BmApplication::Get()._checkCommandUI();
+}
+
+void BmWindowController::_toggleInformationVisible()
+{
+    if (m_sidePanel)
+        m_sidePanel->_toggleInformationVisible();
+    _resetInformationStatus();
+}
+
+bool BmWindowController::IsInformationShown() const
+{
+    return m_sidePanel && m_sidePanel->_informationStatus();
+}
+
+void BmWindowController::ToggleNavigator()
+{
+    m_isNavigatorWanted = !m_isNavigatorWanted;
+    m_navigator->setShowStatus(m_isNavigatorWanted);
+}
+
+bool BmWindowController::AreStoredSettingsShown() const
+{
+    return m_storedSettings && m_storedSettings->isVisible();
+}
+
+void BmWindowController::ToggleStoredSettings()
+{
+    m_storedSettings->setVisible(!m_storedSettings->isVisible());
+}
+
+// The readout
+
+bool BmWindowController::PostNotification(XpSharedPtr<BfNotification>* notification)
+{
+    switch ((*notification)->GetCode()) {
+    case BF_NOTIFY_TWO_PANE_CHANGED:
+        CallOnMainThread(this, [this] { m_editView->UpdateCompareView(); });
+        break;
+    case BF_NOTIFY_RENDERING_PROGRESS:
+        if (const auto* progress = dynamic_cast<const BfNotificationProgress*>(notification->get()))
+            m_developed = progress->GetValue();
+        m_readoutChanged.Request();
+        break;
+    case BF_NOTIFY_PIXEL_INFO_READY: {
+        XpSharedPtr<BfNotification> former = *notification; // goes without the lock
+        const std::lock_guard lock(m_readoutMutex);
+        m_pixelAnswer.swap(former);
+        m_readoutChanged.Request();
+        break;
+    }
+    default:
+        break;
+    }
+    return false;
+}
+
+void BmWindowController::ShowReadout()
+{
+    XpSharedPtr<BfNotification> answer;
+    {
+        const std::lock_guard lock(m_readoutMutex);
+        answer = m_pixelAnswer;
+    }
+    const auto* const pixel =
+        answer ? dynamic_cast<const BfPixelInformation*>(answer->GetData().get()) : nullptr;
+    const bool isPointerThere = m_editView->GetPicture()->underMouse() || m_editView->GetCopy()->underMouse();
+    QString text;
+    if (m_developed < 100 && !BfGetApplication()->IsModalProgressRunning())
+        text = ToQString(BfFormatString("Strings/Developing", m_developed.load()));
+    else if (pixel && isPointerThere)
+        text =
+            ToQString(BfFormatString("Strings/PixelValues", pixel->imagePoint.x, pixel->imagePoint.y,
+                                     int(pixel->red), int(pixel->green), int(pixel->blue), int(pixel->luma)));
+    m_toolBars[BF_VIEW_MODE_EDIT - 1]->ShowReadout(text);
+}
+
+// The window among others
+
+void BmWindowController::RestorePlace()
+{
+    const QRect stored(GetStored("windowOriginX", 0), GetStored("windowOriginY", 0),
+                       GetStored("windowSizeW", 0), GetStored("windowSizeH", 0));
+    const QScreen* const screen = QGuiApplication::screenAt(stored.center());
+    if (!stored.isEmpty() && screen) {
+        resize(stored.size());
+        move(stored.topLeft());
+        return;
+    }
+    resize(firstSize.boundedTo(QGuiApplication::primaryScreen()->availableSize()));
+}
+
+void BmWindowController::StoreState() const
+{
+    XpUserDefaults& defaults = XpUserDefaults::GetStandard();
+    const QRect place(pos(), size());
+    defaults.SetInt("windowOriginX", place.x());
+    defaults.SetInt("windowOriginY", place.y());
+    defaults.SetInt("windowSizeW", place.width());
+    defaults.SetInt("windowSizeH", place.height());
+    defaults.SetInt("windowType", _windowType());
+    defaults.SetBool("showNavigator", m_isNavigatorWanted);
+    (void)defaults.Synchronize();
+}
+
+void BmWindowController::closeEvent(QCloseEvent* event)
+{
+    event->ignore(); // it goes when the program has ended
+    ApplicationController::Get().terminate();
+}
+
+void BmWindowController::changeEvent(QEvent* event)
+{
+    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+        BfGetApplication()->GetPriorityThreadGroupManager()->Activate(this);
+        m_files.LookForChanges();
+    } else if (event->type() == QEvent::LocaleChange) {
+        BfPostEvent({}, BF_NOTIFY_TIME_PREFERENCES_CHANGED);
+    }
+    QMainWindow::changeEvent(event);
+}

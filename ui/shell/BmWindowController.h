@@ -1,0 +1,92 @@
+#pragma once
+
+#include "BfViewFrame.h"
+#include "BmParts.h"
+#include "IBmWindowController.h"
+#include "MainThread.h"
+#include "ViewPeer.h"
+
+#include <QMainWindow>
+
+#include <atomic>
+#include <mutex>
+
+class BmDocumentController;
+class BmEditView;
+class BmToolBar;
+class QStackedWidget;
+
+// The main window. It shows the browser's layouts and the edit layout, each with its toolbar, and remembers
+// its place between runs.
+class BmWindowController : public QMainWindow, public IBmWindowController, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    BmWindowController(const BmParts& parts, BmDocumentController& files);
+    ~BmWindowController() override;
+
+    const BmParts& GetParts() const { return m_parts; }
+    IBmBrowserView* GetBrowser() const { return m_browser; } // null when there is none
+
+    // Thumbnails 1, lightbox 2, edit 3. The flag says that a picture was double-clicked, which is opened.
+    void changeViewMode(int viewMode, bool qmxKTRunning);
+    // What the next start restores.
+    void StoreState() const;
+
+    int _windowType() const override;
+    bool _hiddenPalettesStatus() const override { return m_arePalettesHidden; }
+    void _updatePalettes() override;
+    void _enablePalettesByAsShot(bool asShot) override;
+    void _resetInformationStatus() override;
+    void _toggleInformationVisible() override;
+    void _setHidePalettes(bool isHidden);
+    void _resetPalettes();
+
+    bool HasSidePanel() const { return m_sidePanel; }
+    bool IsInformationShown() const;
+    bool HasNavigator() const { return m_navigator; }
+    bool IsNavigatorWanted() const { return m_isNavigatorWanted; }
+    void ToggleNavigator();
+    bool HasStoredSettings() const { return m_storedSettings; }
+    bool AreStoredSettingsShown() const;
+    void ToggleStoredSettings();
+
+protected:
+    void closeEvent(QCloseEvent* event) override;
+    void changeEvent(QEvent* event) override;
+
+private:
+    bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
+    void UpdateUI() override {}
+
+    void RestorePlace();
+    void reInitialize(const XpSharedPtr<BfDocument>& document);
+    void ShowFiles();
+    void ShowReadout();
+
+    const BmParts& m_parts;
+    BmDocumentController& m_files;
+    BmToolBar* m_toolBars[3];
+    QStackedWidget* m_pages;
+    BmEditView* m_editView;
+    IBmBrowserView* m_browser = nullptr;
+    IBmSidePanel* m_sidePanel = nullptr;
+    IBmNavigatorPanel* m_navigator = nullptr;
+    QWidget* m_storedSettings = nullptr;
+    bool m_arePalettesHidden = false;
+    bool m_isNavigatorWanted = true;
+
+    // What the readout tells, from any thread.
+    std::atomic<int> m_developed = 100; // percent
+    std::mutex m_readoutMutex;          // guards the next one
+    XpSharedPtr<BfNotification> m_pixelAnswer;
+
+    QueuedRefresh m_readoutChanged{this, [this] { ShowReadout(); }};
+    ViewPeer<BfViewFrame> m_frame{*this};
+};
+
+inline BmWindowController& BmGetWindow() // while there is one: see BmGetWindowController
+{
+    return *static_cast<BmWindowController*>(BmGetWindowController());
+}

@@ -1,0 +1,107 @@
+#include "BmZoomBox.h"
+
+#include "BcLbViewController.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfStringsManager.h"
+#include "BmDocumentController.h"
+#include "NumberField.h"
+#include "Texts.h"
+
+#include <cmath>
+
+namespace {
+
+constexpr int boxWidth = 70;
+constexpr int lightboxSteps[] = {25, 33, 50, 100, 200, 400};
+constexpr int editSteps[] = {10, 25, 50, 100, 200, 400};
+
+QString GetPercentText(int percent)
+{
+    return ToQString(BfFormatString("Menu/View/ZoomPercent", percent));
+}
+
+// The lightbox knows only the next step.
+void ZoomLightboxTo(int percent)
+{
+    BcLbViewController& lightbox = *BfGetLightboxViewController();
+    const auto zoom = [&lightbox] {
+        const XpSharedPtr<BcLbDocument> document = lightbox.GetDocument();
+        return document ? document->GetLayout().zoom : 0;
+    };
+    for (size_t i = 0; i < std::size(lightboxSteps) && zoom() < percent; ++i)
+        lightbox.ZoomIn();
+    for (size_t i = 0; i < std::size(lightboxSteps) && zoom() > percent; ++i)
+        lightbox.ZoomOut();
+}
+
+} // namespace
+
+BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent), m_isForLightbox(isForLightbox)
+{
+    setFixedWidth(boxWidth);
+    setToolTip(GetText("Menu/View/Zoom"));
+    setAccessibleName(toolTip());
+    addItem(GetText("MenuThumbnail/View/WindowFit"), 0);
+    for (const int percent : isForLightbox ? lightboxSteps : editSteps)
+        addItem(GetPercentText(percent), percent);
+    setEditable(!isForLightbox);
+    setInsertPolicy(NoInsert);
+    if (lineEdit())
+        lineEdit()->setCompleter(nullptr);
+    connect(this, &QComboBox::activated, this, &BmZoomBox::Choose);
+    if (lineEdit())
+        connect(lineEdit(), &QLineEdit::returnPressed, this, &BmZoomBox::EnterNumber);
+}
+
+void BmZoomBox::Choose(int index)
+{
+    const int percent = itemData(index).toInt();
+    const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc();
+    if (m_isForLightbox && percent)
+        ZoomLightboxTo(percent);
+    else if (m_isForLightbox)
+        BfGetLightboxViewController()->FitToWindow();
+    else if (percent)
+        BfGetDocumentController()->SetZoomRatio(document, percent / 100.0);
+    else
+        BfGetDocumentController()->ZoomToFit(document);
+    Refresh();
+}
+
+void BmZoomBox::EnterNumber()
+{
+    const std::optional<double> percent = NumberField::ReadNumber(currentText());
+    if (percent && *percent > 0)
+        BfGetDocumentController()->SetZoomRatio(BmDocumentController::current_doc(),
+                                                std::max(*percent / 100, BfViewSettings::smallestScale));
+    lineEdit()->setModified(false);
+    Refresh();
+}
+
+void BmZoomBox::Refresh()
+{
+    double percent = 0;
+    bool isFitting = false;
+    if (m_isForLightbox) {
+        if (const XpSharedPtr<BcLbDocument> document = BfGetLightboxViewController()->GetDocument()) {
+            percent = document->GetLayout().zoom;
+            isFitting = document->GetLayout().fit;
+        }
+    } else if (const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc()) {
+        percent = 100 * document->GetViewSettings()->GetScale();
+        isFitting = document->GetViewSettings()->GetZoomMode() == BF_ZOOM_FIT;
+    }
+    setEnabled(percent > 0);
+    QString text = isFitting ? itemText(0) : GetPercentText(int(std::lround(percent)));
+    if (!isEnabled())
+        text.clear();
+    if (!m_isForLightbox) {
+        if (!lineEdit()->hasFocus() || !lineEdit()->isModified())
+            setEditText(text);
+        return;
+    }
+    // A menu button shows one of its entries, so the present zoom takes the place behind them.
+    setPlaceholderText(text);
+    setCurrentIndex(findText(text));
+}

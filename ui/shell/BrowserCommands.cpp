@@ -1,0 +1,407 @@
+#include "BrowserCommands.h"
+
+#include "BcFolderViewController.h"
+#include "BcLbViewController.h"
+#include "BfConfiguration.h"
+#include "BfDocSummary.h"
+#include "BfOperationSettings.h"
+#include "BfStringsManager.h"
+#include "BmDocumentController.h"
+#include "BmWindowController.h"
+#include "CBcThumbnailBrowser.h"
+#include "IBmBrowserView.h"
+#include "IBmFilterBar.h"
+#include "Texts.h"
+
+#include <QMenu>
+
+namespace {
+
+constexpr size_t mostToOpen = 20;
+
+// Only called when there is one: see HasBrowser.
+CBcThumbnailBrowser& Browser()
+{
+    return *BfGetThumbnailBrowser();
+}
+
+XpSharedPtr<BcThumbnailItem> Current()
+{
+    return BrowserCommands::HasSelection() ? Browser().GetCurrentItem() : nullptr;
+}
+
+IBmFilterBar* FilterBar()
+{
+    IBmBrowserView* const view = BmGetWindow().GetBrowser();
+    return view ? view->getFilterBar() : nullptr;
+}
+
+BcLbViewController& Lightbox()
+{
+    return *BfGetLightboxViewController();
+}
+
+BcLbLayout PreviewLayout()
+{
+    const XpSharedPtr<BcLbDocument> document = Lightbox().GetDocument();
+    return document ? document->GetLayout() : BcLbLayout();
+}
+
+void AddFilter(QMenu* menu, const QString& text, bool isChosen, std::function<void()> choose)
+{
+    QAction* const action = menu->addAction(QString(text).replace("&", "&&"), menu, std::move(choose));
+    action->setCheckable(true);
+    action->setChecked(isChosen);
+}
+
+// Names of cameras or lenses, behind an entry for pictures without one.
+void FillNameFilters(QMenu* menu, int section, int filterCode, const char* withoutName,
+                     const std::vector<XpString>& names)
+{
+    int chosenSection = 0;
+    int chosenIndex = -1;
+    FilterBar()->validateFilter(&chosenSection, &chosenIndex);
+    const auto add = [&](const XpString& shown, const XpString& wanted, int index) {
+        AddFilter(menu, ToQString(shown), chosenSection == section && chosenIndex == index,
+                  [filterCode, shown, wanted] {
+                      Browser().SetFilter(filterCode, wanted);
+                      FilterBar()->selectFilterName(shown);
+                  });
+    };
+    add(BfGetString(withoutName), {}, 0);
+    menu->addSeparator();
+    for (int index = 1; const XpString& name : names)
+        add(name, name, index++);
+}
+
+} // namespace
+
+namespace BrowserCommands {
+
+bool HasBrowser()
+{
+    return BfGetThumbnailBrowser() && BmGetWindow().GetBrowser();
+}
+
+bool HasPictures()
+{
+    return HasBrowser() && Browser().GetItemCount() > 0;
+}
+
+bool HasList()
+{
+    const bool isStripHidden =
+        BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX && BfGetFolderViewController()->m_bThumbnailViewHidden;
+    return HasBrowser() && !isStripHidden && Browser().GetFolderStatus().total > 0;
+}
+
+bool HasSelection()
+{
+    return HasBrowser() && Browser().GetLastSelectedItem();
+}
+
+bool HasRawSelection()
+{
+    return HasSelection() && Browser().IsRawSelected();
+}
+
+bool HasRawPicture()
+{
+    return Current() && BfGetFileKind(Current()->GetPath()) == BF_FILE_KIND_RAW;
+}
+
+bool CanOpen()
+{
+    return HasSelection() && Browser().GetSelectedItems().size() <= mostToOpen;
+}
+
+void Open(int)
+{
+    QStringList paths;
+    for (const XpSharedPtr<BcThumbnailItem>& item : Browser().GetSelectedItems())
+        paths << ToQString(item->GetPath());
+    BmGetDocumentController()->OpenFiles(paths, Current() ? ToQString(Current()->GetPath()) : QString());
+}
+
+bool CanSaveSeveral()
+{
+    return HasRawSelection() && BmGetWindow().GetParts().saveSeveral;
+}
+
+void SaveSeveral(int)
+{
+    BmGetWindow().GetParts().saveSeveral(Browser().GetSelectedItems(), &BmGetWindow());
+}
+
+bool CanPrint()
+{
+    return HasSelection() && BmGetWindow().GetParts().printPictures;
+}
+
+void Print(int)
+{
+    BmGetWindow().GetParts().printPictures(Browser().GetSelectedItems(), &BmGetWindow());
+}
+
+bool CanPrintIndex()
+{
+    return HasPictures() && BmGetWindow().GetParts().printIndex;
+}
+
+void PrintIndex(int)
+{
+    const BcThumbnailItems selected = Browser().GetSelectedItems();
+    BmGetWindow().GetParts().printIndex(selected.size() > 1 ? selected : *Browser().GetDisplayedItems(),
+                                        &BmGetWindow());
+}
+
+void SendKey(int code)
+{
+    BmGetWindow().GetBrowser()->receiveKeyDown(code);
+}
+
+bool CanRotate()
+{
+    return HasSelection() && !Browser().IsRotating();
+}
+
+void Rotate(int direction)
+{
+    Browser().RotateSelectedItems(direction);
+}
+
+void MoveToTrash(int)
+{
+    Browser().SetDeleteWithoutPrompt(false);
+    Browser().DeleteFiles(true);
+}
+
+void Rate(int rating)
+{
+    Browser().ApplyRatingToSelection(rating);
+    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+}
+
+bool IsRated(int rating)
+{
+    return Current() && Current()->GetRating() == rating;
+}
+
+void Label(int label)
+{
+    Browser().ToggleLabelOnSelection(label);
+    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+}
+
+bool IsLabelled(int label)
+{
+    const xpint32 labels = Current() ? Current()->GetLabels() : 0;
+    return label == 4 ? Current() && !labels : labels & (4 >> label);
+}
+
+void SortBy(int key)
+{
+    Browser().SetSortKey(key);
+}
+
+bool IsSortedBy(int key)
+{
+    return HasBrowser() && Browser().GetSortKey() == key;
+}
+
+void SetAscending(int isAscending)
+{
+    Browser().SetSortAscending(isAscending);
+}
+
+bool IsAscending(int isAscending)
+{
+    return HasBrowser() && Browser().IsSortAscending() == bool(isAscending);
+}
+
+void FillRatingFilters(QMenu* menu)
+{
+    static constexpr struct
+    {
+        const char* text;
+        int filterCode;
+    } filters[] = {
+        {"FindUnrated", 4},          {"FindOneStarOrMore", 16},  {"FindTwoStarOrMore", 17},
+        {"FindThreeStarOrMore", 18}, {"FindFourStarOrMore", 19}, {"FindOneStar", 5},
+        {"FindTwoStars", 6},         {"FindThreeStars", 7},      {"FindFourStars", 8},
+        {"FindFiveStars", 9},
+    };
+    // The first entries of the bar's list are "no filter" and a line.
+    constexpr int entriesBefore = 2;
+    for (int number = 0; const auto& [text, filterCode] : filters) {
+        const bool isChosen = FilterBar()->indexFilterRate() == number + entriesBefore;
+        ++number;
+        AddFilter(menu, ToQString(BfGetString("MenuThumbnail/Tool", text)), isChosen,
+                  [number, filterCode = filterCode] {
+                      FilterBar()->updateControl(1, number);
+                      Browser().SetFilter(filterCode);
+                      FilterBar()->selectFilterValue(filterCode);
+                  });
+    }
+}
+
+void FillModelFilters(QMenu* menu)
+{
+    FillNameFilters(menu, 1, FILTER_MODEL_NAME, "MenuThumbnail/Tool/FindNoModelName",
+                    Browser().GetModelNames());
+}
+
+void FillLensFilters(QMenu* menu)
+{
+    FillNameFilters(menu, 2, FILTER_LENS_NAME, "MenuThumbnail/Tool/FindNoLensName", Browser().GetLensNames());
+}
+
+void ToggleLabelFilter(int label)
+{
+    const bool isOn = !FilterBar()->buttonState(label);
+    FilterBar()->updateControl(2 + label, 0);
+    Browser().SetFilter(isOn ? label : -1 - label);
+}
+
+bool IsLabelFilter(int label)
+{
+    return FilterBar() && FilterBar()->buttonState(label);
+}
+
+void ClearFilter(int)
+{
+    FilterBar()->btClearPressed();
+}
+
+void ToggleRawOnly(int)
+{
+    const bool isRawOnly = !FilterBar()->isShowRawOnly();
+    FilterBar()->setShowRawOnly(isRawOnly);
+    FilterBar()->RunFilterRawFiles(isRawOnly);
+    FilterBar()->SetRawButtonState(isRawOnly);
+}
+
+bool IsRawOnly(int)
+{
+    return FilterBar() && FilterBar()->isShowRawOnly();
+}
+
+void ToggleFolders(int)
+{
+    std::atomic<bool>& isHidden = BfGetFolderViewController()->m_bFolderViewHidden;
+    isHidden = !isHidden;
+    BmGetWindow().GetBrowser()->updateView();
+}
+
+bool AreFoldersShown(int)
+{
+    return !BfGetFolderViewController()->m_bFolderViewHidden;
+}
+
+void ToggleStrip(int)
+{
+    std::atomic<bool>& isHidden = BfGetFolderViewController()->m_bThumbnailViewHidden;
+    // Nothing is deleted that the user doesn't see.
+    if (!isHidden)
+        Browser().DeselectAllButCurrent();
+    isHidden = !isHidden;
+    BmGetWindow().GetBrowser()->updateView();
+}
+
+bool IsStripShown(int)
+{
+    return !BfGetFolderViewController()->m_bThumbnailViewHidden;
+}
+
+bool HasPreview()
+{
+    return PreviewLayout().imageSize.w > 0;
+}
+
+void ZoomIn(int)
+{
+    Lightbox().ZoomIn();
+}
+
+void ZoomOut(int)
+{
+    Lightbox().ZoomOut();
+}
+
+void Fit(int)
+{
+    Lightbox().FitToWindow();
+}
+
+bool IsFitting(int)
+{
+    return HasPreview() && PreviewLayout().fit;
+}
+
+void ShowActualPixels(int)
+{
+    Lightbox().ActualPixels();
+}
+
+bool IsAtActualPixels(int)
+{
+    return HasPreview() && !PreviewLayout().fit && PreviewLayout().zoom == 100;
+}
+
+void ShowGrid(int mode)
+{
+    Lightbox().SetGridMode(mode);
+}
+
+bool IsGrid(int mode)
+{
+    return BfGetConfiguration()->GetGridMode() == mode;
+}
+
+void ToggleNavigator(int)
+{
+    Lightbox().SetShowNavigator(!IsNavigatorShown(0));
+}
+
+bool IsNavigatorShown(int)
+{
+    return BfGetConfiguration()->GetShowNavigator();
+}
+
+void ToggleHistogram(int)
+{
+    Lightbox().SetShowHistogram(!IsHistogramShown(0));
+}
+
+bool IsHistogramShown(int)
+{
+    return BfGetConfiguration()->GetShowHistogram();
+}
+
+void ToggleSettings(int)
+{
+    Lightbox().SetShowParameters(!AreSettingsShown(0));
+}
+
+bool AreSettingsShown(int)
+{
+    return Lightbox().GetShowParameters();
+}
+
+void TogglePalettes(int)
+{
+    const bool isShown = !IsAnyPaletteShown(0);
+    Lightbox().SetShowNavigator(isShown);
+    Lightbox().SetShowHistogram(isShown);
+    Lightbox().SetShowParameters(isShown);
+    if (BmGetWindow().IsInformationShown() != isShown)
+        BmGetWindow()._toggleInformationVisible();
+}
+
+bool IsAnyPaletteShown(int)
+{
+    return IsNavigatorShown(0) || IsHistogramShown(0) || AreSettingsShown(0) ||
+           BmGetWindow().IsInformationShown();
+}
+
+} // namespace BrowserCommands

@@ -1,0 +1,248 @@
+#include "EditCommands.h"
+
+#include "BfCommandRotate.h"
+#include "BfCommandUnfinished.h"
+#include "BfDisplayPixels.h"
+#include "BfDocument.h"
+#include "BfDocumentController.h"
+#include "BfOperationSettings.h"
+#include "BfStringsManager.h"
+#include "BmDocumentController.h"
+#include "BmWindowController.h"
+#include "Texts.h"
+
+#include <QApplication>
+#include <QMenu>
+
+namespace {
+
+XpSharedPtr<BfDocument> Live()
+{
+    return BmDocumentController::current_doc();
+}
+
+BfDocumentController& Controller()
+{
+    return *BfGetDocumentController();
+}
+
+QString GetStepName(const XpSharedPtr<BfCommand>& command)
+{
+    constexpr int firstCode = 10000;
+    const auto* const unfinished = dynamic_cast<const BfCommandUnfinished*>(command.get());
+    const int id = unfinished ? unfinished->GetCommand()->GetId() : command->GetId();
+    return GetText("Commands", id - firstCode);
+}
+
+QString GetStepText(const char* withStep, const char* withoutStep, const XpSharedPtr<BfCommand>& command)
+{
+    return command ? ToQString(BfFormatString(withStep, ToXpString(GetStepName(command))))
+                   : GetText(withoutStep);
+}
+
+} // namespace
+
+namespace EditCommands {
+
+bool HasFile()
+{
+    return BmGetDocumentController()->GetChosen() != nullptr;
+}
+
+bool HasDocument()
+{
+    return Live() != nullptr;
+}
+
+bool HasChanges()
+{
+    return Live() && Live()->GetCommandHistory()->IsEdited();
+}
+
+bool IsRaw()
+{
+    return Live() && Live()->GetFileKind() == BF_FILE_KIND_RAW;
+}
+
+bool CanDevelop()
+{
+    return IsRaw() && Live()->GetVersionStack()->GetEditedId() != BfVersionStack::AsShotVersionId();
+}
+
+bool CanSaveAs()
+{
+    return HasDocument() && BmGetWindow().GetParts().askForTarget;
+}
+
+bool CanPrint()
+{
+    return HasDocument() && BmGetWindow().GetParts().printDocument;
+}
+
+void Print(int)
+{
+    BmGetWindow().GetParts().printDocument(Live(), &BmGetWindow());
+}
+
+bool CanUndo()
+{
+    return Live() && Live()->GetCommandHistory()->CanUndo();
+}
+
+void Undo(int)
+{
+    (void)Controller().Undo(Live());
+}
+
+QString GetUndoText()
+{
+    return GetStepText("Menu/Edit/UndoStep", "Menu/Edit/Undo",
+                       Live() ? Live()->GetCommandHistory()->PeekUndo() : nullptr);
+}
+
+bool CanRedo()
+{
+    return Live() && Live()->GetCommandHistory()->CanRedo();
+}
+
+void Redo(int)
+{
+    (void)Controller().Redo(Live());
+}
+
+QString GetRedoText()
+{
+    return GetStepText("Menu/Edit/RedoStep", "Menu/Edit/Redo",
+                       Live() ? Live()->GetCommandHistory()->PeekRedo() : nullptr);
+}
+
+void FillUndoSteps(QMenu* menu)
+{
+    for (int i = 0; Live() && i < Live()->GetCommandHistory()->GetUndoCount(); ++i)
+        menu->addAction(GetStepName(Live()->GetCommandHistory()->GetUndoCommand(i)), menu,
+                        [i] { (void)Controller().MultiUndo(Live(), i + 1); });
+}
+
+void FillRedoSteps(QMenu* menu)
+{
+    for (int i = 0; Live() && i < Live()->GetCommandHistory()->GetRedoCount(); ++i)
+        menu->addAction(GetStepName(Live()->GetCommandHistory()->GetRedoCommand(i)), menu,
+                        [i] { (void)Controller().MultiRedo(Live(), i + 1); });
+}
+
+void Rotate(int direction)
+{
+    if (direction == 1)
+        BfExecuteCommand(std::make_shared<BfCommandRotateLeft90>(Live()));
+    else
+        BfExecuteCommand(std::make_shared<BfCommandRotateRight90>(Live()));
+}
+
+bool CanZoomIn()
+{
+    return Live() && Live()->GetViewSettings()->CanZoomIn();
+}
+
+void ZoomIn(int)
+{
+    Controller().ZoomIn(Live());
+}
+
+bool CanZoomOut()
+{
+    return Live() && Live()->GetViewSettings()->CanZoomOut();
+}
+
+void ZoomOut(int)
+{
+    Controller().ZoomOut(Live());
+}
+
+void Fit(int)
+{
+    Controller().ZoomToFit(Live());
+}
+
+void ShowActualPixels(int)
+{
+    Controller().ZoomTo100(Live());
+}
+
+bool IsZoomMode(int mode)
+{
+    return Live() && Live()->GetViewSettings()->GetZoomMode() == mode;
+}
+
+void ToggleWarning(int warning)
+{
+    const bool isOn = IsWarning(warning);
+    Controller().SetDisplayWarnings(Live(), isOn ? 0 : warning, isOn ? warning : 0);
+}
+
+bool IsWarning(int warning)
+{
+    return Live() && Live()->GetViewSettings()->GetDisplayWarnings() & warning;
+}
+
+bool HasRecordedArea()
+{
+    // Those of 1616 x 1080 and 1620 x 1080 are the whole picture.
+    const uint32_t aspectClass = IsRaw() ? Live()->GetImageInformation()->GetAspectClass() : 0;
+    return IsRaw() && aspectClass != 0x1650438 && aspectClass != 0x1654438;
+}
+
+void ToggleWholeArea(int)
+{
+    Controller().SetAspectMode(Live(), IsWholeAreaShown(0) ? Live()->GetImageInformation()->GetAspectClass()
+                                                           : uint32_t{BF_ASPECT_FULL});
+}
+
+bool IsWholeAreaShown(int)
+{
+    constexpr uint32_t masks = BF_ASPECT_16_9 | BF_ASPECT_4_3 | BF_ASPECT_1_1;
+    return IsRaw() && !(Live()->GetImageInformation()->GetAspectMode() & masks);
+}
+
+void ShowColorSpace(int colorSpace)
+{
+    Controller().SetDisplayColorSpace(Live(), colorSpace);
+}
+
+bool IsColorSpace(int colorSpace)
+{
+    return Live() && Live()->GetImageInformation()->GetDisplayColorSpace() == colorSpace;
+}
+
+void ToggleCompareView(int)
+{
+    QApplication::setOverrideCursor(Qt::WaitCursor); // the development is waited for
+    (void)(IsComparing() ? Controller().LeaveTwoPane(Live()) : Controller().EnterTwoPane(Live()));
+    QApplication::restoreOverrideCursor();
+}
+
+bool IsComparing(int)
+{
+    return Live() && Live()->GetViewSettings()->IsTwoPane();
+}
+
+bool CanTakeFromRight()
+{
+    return IsComparing() && (!IsRaw() || CanDevelop());
+}
+
+void SyncPanes(int isFromRight)
+{
+    (void)Controller().SyncPanes(Live(), isFromRight);
+}
+
+void UseTool(int tool)
+{
+    Controller().SetTool(tool);
+}
+
+bool IsTool(int tool)
+{
+    return HasDocument() && BfGetOperationSettings()->GetTool() == tool;
+}
+
+} // namespace EditCommands

@@ -1,0 +1,101 @@
+#include "SettingsCommands.h"
+
+#include "ApplySettingsToFiles.h"
+#include "BfDocument.h"
+#include "BfOperationSettings.h"
+#include "BfViewDevelopment.h"
+#include "BmApplication.h"
+#include "BmDocumentController.h"
+#include "BmWindowController.h"
+#include "BrowserCommands.h"
+#include "CBcThumbnailBrowser.h"
+#include "EditCommands.h"
+#include "ParametersViewController.h"
+#include "RunSettingsFilePanel.h"
+#include "SettingsClipboard.h"
+#include "SettingsTransfer.h"
+#include "XpPathText.h"
+
+namespace {
+
+bool IsInEditLayout()
+{
+    return BfGetViewMode() == BF_VIEW_MODE_EDIT;
+}
+
+void Apply(const std::optional<BfDevelopmentParameters>& settings)
+{
+    if (!settings)
+        return;
+    if (IsInEditLayout()) {
+        BmApplication::Get().getBfViewDevelopment()->ApplyParameters(*settings);
+        return;
+    }
+    std::vector<XpString> rawFiles;
+    for (const XpSharedPtr<BcThumbnailItem>& item : BfGetThumbnailBrowser()->GetSelectedItems())
+        if (BfGetFileKind(item->GetPath()) == BF_FILE_KIND_RAW)
+            rawFiles.push_back(item->GetPath());
+    ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), rawFiles, *settings, &BmGetWindow());
+}
+
+} // namespace
+
+namespace SettingsCommands {
+
+bool CanCopy()
+{
+    return IsInEditLayout() ? EditCommands::IsRaw() : BrowserCommands::HasRawPicture();
+}
+
+void Copy(int)
+{
+    const std::optional<BfDevelopmentParameters> settings =
+        IsInEditLayout() ? BmDocumentController::current_doc()->GetImage(0)->GetDevelopmentParameters()
+                         : ReadStoredSettings(BfGetThumbnailBrowser()->GetCurrentItem()->GetPath());
+    if (settings)
+        (void)CopySettings(*settings);
+}
+
+bool CanApply()
+{
+    return IsInEditLayout() ? EditCommands::CanDevelop() : BrowserCommands::HasRawSelection();
+}
+
+bool CanPaste()
+{
+    return CanApply() && HasCopiedSettings();
+}
+
+void Paste(int)
+{
+    Apply(GetCopiedSettings());
+}
+
+void ApplyFile(int)
+{
+    XpString path;
+    if (RunSettingsFilePanel(&path, false, "", &BmGetWindow()))
+        Apply(LoadSettingsFile(path));
+}
+
+void SaveFile(int)
+{
+    XpString path;
+    const XpString name = XpGetFileTitle(BmDocumentController::current_doc()->GetSourcePath());
+    if (RunSettingsFilePanel(&path, true, name, &BmGetWindow()))
+        BmApplication::Get().getBfViewDevelopment()->SaveParametersToFile(path);
+}
+
+void ShowFile(int)
+{
+    XpString path;
+    if (!RunSettingsFilePanel(&path, false, "", &BmGetWindow()))
+        return;
+    if (const std::optional<BfDevelopmentParameters> settings = LoadSettingsFile(path)) {
+        ParametersViewController viewer(&BmGetWindow());
+        viewer.setDataSet(*settings);
+        viewer.exec();
+    }
+}
+
+} // namespace SettingsCommands
