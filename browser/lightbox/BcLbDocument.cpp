@@ -29,7 +29,7 @@ Pixels Reduce(const Pixels& picture, const XpSize& size)
 {
     if (size.w >= picture->width || size.h >= picture->height)
         return picture;
-    const auto reduced = std::make_shared<XpPixmapNSImageRGBA8>();
+    auto reduced = std::make_shared<XpPixmapNSImageRGBA8>();
     if (reduced->Create(size.w, size.h) != XpOK || ResizePixmap(reduced.get(), picture.get()) != XpOK)
         return picture;
     CopyProfile(*picture, *reduced);
@@ -189,10 +189,11 @@ BcLbFrame BcLbDocument::GetFrame() const
     }
     if (cut.picture && !cut.frame.draw.IsRectEmpty())
         MakeFrame(cut);
+    BcLbFrame frame = cut.frame;
     const std::lock_guard lock(m_mutex);
     if (cut.picture == FindPicture())
-        m_cut = cut;
-    return cut.frame;
+        std::swap(m_cut, cut); // the old one goes after the lock
+    return frame;
 }
 
 void BcLbDocument::MakeFrame(Cut& cut)

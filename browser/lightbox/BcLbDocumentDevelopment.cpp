@@ -123,7 +123,7 @@ XpSharedPtr<BfPixmapCache> BcLbDocument::CreateDevelopedPixmap(int quality, int 
         mode, GetOrientation(*image), m_stop.get_token()));
     if (!pixels)
         return {};
-    const auto pixmap = std::make_shared<BfPixmapCache>(pixels);
+    auto pixmap = std::make_shared<BfPixmapCache>(pixels);
     pixmap->SetColorSpace(colorSpace);
     return pixmap;
 }

@@ -12,6 +12,19 @@ namespace {
 constexpr auto glance = std::chrono::milliseconds(100);
 constexpr auto timeBetweenLooks = std::chrono::seconds(1);
 
+// Gives a lock back for the length of a scope.
+class Unlocked
+{
+public:
+    explicit Unlocked(std::unique_lock<std::mutex>& lock) : m_lock(lock) { m_lock.unlock(); }
+    ~Unlocked() { m_lock.lock(); }
+    Unlocked(const Unlocked&) = delete;
+    Unlocked& operator=(const Unlocked&) = delete;
+
+private:
+    std::unique_lock<std::mutex>& m_lock;
+};
+
 template <class Value>
 void Store(void (BfConfiguration::*set)(Value), Value value)
 {
@@ -61,10 +74,9 @@ void BcLbViewController::SetCurrentFile(const XpString& path)
         if (path == m_path)
             return;
         m_path = path;
-        m_isFileNew = true;
     }
-    m_changed.notify_all();
-    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE);
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE); // before the events of the opened file
+    ReloadFile();
 }
 
 void BcLbViewController::ReloadFile()
@@ -207,9 +219,8 @@ void BcLbViewController::WatchFiles()
             break;
         case Task::Release: {
             const XpSharedPtr<BcLbDocument> document = m_document;
-            lock.unlock();
+            const Unlocked unlocked(lock);
             (void)document->ReleaseEngineImages();
-            lock.lock();
             break;
         }
         case Task::Watch:
@@ -224,20 +235,19 @@ void BcLbViewController::OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWa
     m_isFileNew = false;
     m_isOwnWriteAwaited = false;
     const XpString path = m_path;
-    const XpSharedPtr<BcLbDocument> former = m_document;
-    lock.unlock();
-
-    if (former)
-        former->StopDevelopment();
+    XpSharedPtr<BcLbDocument> former = m_document;
     XpSharedPtr<BcLbDocument> document;
-    if (!path.IsEmpty()) {
-        watch.Start(path);
-        document = std::make_shared<BcLbDocument>(path);
-        (void)document->LoadProperties(false);
-        document->LoadPreview();
+    {
+        const Unlocked unlocked(lock);
+        if (former)
+            former->StopDevelopment();
+        if (!path.IsEmpty()) {
+            watch.Start(path);
+            document = std::make_shared<BcLbDocument>(path);
+            (void)document->LoadProperties(false);
+            document->LoadPreview();
+        }
     }
-
-    lock.lock();
     if (document) {
         const bool isReload = former && former->GetFilePath() == path;
         const BcLbViewport old = isReload ? former->GetViewport() : BcLbViewport();
@@ -251,10 +261,11 @@ void BcLbViewController::OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWa
     m_document = document;
     m_shownSince = Clock::now();
     m_isDevelopmentDue = bool(document);
-    lock.unlock();
     m_changed.notify_all();
+
+    const Unlocked unlocked(lock);
+    former.reset(); // which may take a while
     BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED);
-    lock.lock();
 }
 
 void BcLbViewController::WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch)
@@ -263,18 +274,18 @@ void BcLbViewController::WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileW
         return;
     if (std::exchange(m_isOwnWriteAwaited, false))
         watch.ExpectOwnWrite();
-    const XpSharedPtr<BcLbDocument> document = m_document;
-    lock.unlock();
-    const BcLbFileWatch::Change change = watch.Look();
-    if (change == BcLbFileWatch::Change::OwnWrite)
-        (void)document->LoadProperties(true);
-    lock.lock();
+    BcLbFileWatch::Change change{};
+    {
+        const Unlocked unlocked(lock);
+        change = watch.Look();
+        if (change == BcLbFileWatch::Change::OwnWrite)
+            (void)GetDocument()->LoadProperties(true);
+    }
     if (change != BcLbFileWatch::Change::Outside || m_isFileNew)
         return;
     OpenFile(lock, watch);
-    lock.unlock();
+    const Unlocked unlocked(lock);
     BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_DOCUMENT_OPENED);
-    lock.lock();
 }
 
 void BcLbViewController::DevelopPictures()
@@ -289,10 +300,9 @@ void BcLbViewController::DevelopPictures()
         } else {
             m_isDevelopmentDue = false;
             XpSharedPtr<BcLbDocument> document = m_document;
-            lock.unlock();
+            const Unlocked unlocked(lock);
             Develop(*document);
             document.reset(); // it may be the last to hold it
-            lock.lock();
         }
     }
 }

@@ -31,7 +31,7 @@ XpPointTemplate<double> BcLbLayout::ComputeGridStart(int spacing) const
     if (imageSize.w <= 0 || imageSize.h <= 0 || spacing <= 0)
         return {};
     if (fit)
-        return {double(draw.Width() / 2), double(draw.Height() / 2)};
+        return {draw.Width() / 2.0, draw.Height() / 2.0};
     const double scale = zoom / 100.0;
     return {FindGridLine(imageSize.w / 2, spacing, area.left, area.right) * scale,
             FindGridLine(imageSize.h / 2, spacing, area.top, area.bottom) * scale};

@@ -8,6 +8,18 @@
 
 #include <QMenuBar>
 
+namespace {
+
+QList<QKeySequence> ReadShortcuts(const char* text)
+{
+    QList<QKeySequence> shortcuts;
+    for (const QString& keys : QString(text).split(' ', Qt::SkipEmptyParts))
+        shortcuts << QKeySequence(keys, QKeySequence::PortableText);
+    return shortcuts;
+}
+
+} // namespace
+
 BmCommandActions::BmCommandActions()
 {
     std::vector<QMenu*> open;
@@ -53,10 +65,6 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
     }
     if (row.isTicked)
         entry.action->setCheckable(true);
-    QList<QKeySequence> shortcuts = entry.action->shortcuts();
-    for (const QString& keys : QString(row.shortcuts).split(' ', Qt::SkipEmptyParts))
-        shortcuts << QKeySequence(keys, QKeySequence::PortableText);
-    entry.action->setShortcuts(shortcuts);
 }
 
 QMenu* BmCommandActions::AddSubmenu(QMenu* menu, const BmCommandRow& row)
@@ -100,6 +108,7 @@ void BmCommandActions::Refresh() const
         entry.action->setEnabled(row && (!row->isEnabled || row->isEnabled()));
         if (!row)
             continue;
+        entry.action->setShortcuts(ReadShortcuts(row->shortcuts ? row->shortcuts : entry.rows[0]->shortcuts));
         if (entry.action->isCheckable())
             entry.action->setChecked(row->isTicked && row->isTicked(row->value));
         if (row->getText)

@@ -45,6 +45,6 @@ struct BmCommandRow
     void (*fill)(QMenu*) = nullptr; // for a submenu whose entries are known when it opens
 };
 
-// What does one thing in the browser and another in the edit layout has two rows, the second without a text:
-// it stands in the menus once.
+// What does one thing in the browser and another in the edit layout has two rows. It stands in the menus
+// once, so the second row has no text, and shortcuts only when they are others.
 std::span<const BmCommandRow> BmGetCommandTable();

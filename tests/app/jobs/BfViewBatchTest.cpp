@@ -159,8 +159,9 @@ TEST_F(BatchThreads, EndSoonWhenTheUserAborts)
             ++count;
             const std::string path = entry.path();
             const bool isOld = ReadWholeFile(path.c_str()) == "old";
-            const std::string source = (m_folder / entry.path().stem().c_str()).c_str();
-            EXPECT_EQ(isOld, log.find("OK," + source + ".PNX," + path + "\r\n") == std::string::npos) << path;
+            XpString line;
+            line.Format("OK,%s.PNX,%s\r\n", (m_folder / entry.path().stem().c_str()).c_str(), path.c_str());
+            EXPECT_EQ(isOld, log.find(line) == std::string::npos) << path;
             if (!isOld) {
                 EXPECT_TRUE(
                     XpImageIo::CreateByPathname(path.c_str())->Load(path.c_str(), 1, nullptr, true, true))

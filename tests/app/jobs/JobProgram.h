@@ -51,6 +51,7 @@ struct JobProgram
 inline std::vector<int> GetCodes(const std::vector<EventLog::Notification>& events)
 {
     std::vector<int> codes;
+    codes.reserve(events.size());
     for (const EventLog::Notification& event : events)
         codes.push_back(event->GetCode());
     std::erase_if(codes, [](int code) {
@@ -78,7 +79,7 @@ inline XpString WriteRawFile(const ScratchFolder& folder, const char* name, int 
     RawFile raw(options);
     raw.MakeRewritable();
     raw.makerNote.Set(0xB02C, TagType::Long, {96, 128});
-    const XpString path = folder / name;
+    XpString path = folder / name;
     if (!raw.Save(path.c_str()))
         throw std::runtime_error("no raw file");
     return path;

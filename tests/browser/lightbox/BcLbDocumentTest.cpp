@@ -114,8 +114,8 @@ TEST_F(LbDocumentThreads, DarkenWhatTheCameraLeavesOut)
     const XpPixmapNSImageRGBA8& pixels = *document.GetHistogramPixmap()->GetXpPixmap();
     const int grey = pixels.Row(120)[400];
     EXPECT_GT(grey, 40);
-    EXPECT_NEAR(pixels.Row(aspect.top - 1)[400], grey / 2, 1);
-    EXPECT_NEAR(pixels.Row(aspect.bottom)[400], grey / 2, 1);
+    EXPECT_NEAR(pixels.Row(aspect.top - 1)[400], grey / 2.0, 1);
+    EXPECT_NEAR(pixels.Row(aspect.bottom)[400], grey / 2.0, 1);
 }
 
 TEST_F(LbDocumentThreads, GiveBackTheMemoryAtAnyMoment)

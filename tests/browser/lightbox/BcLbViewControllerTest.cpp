@@ -106,7 +106,7 @@ TEST_F(LightboxThreads, DevelopOnlyWhatIsLookedAt)
 {
     const XpString first = WriteRaw(m_folder, "0.PNX");
     XpString path;
-    long longPauses = 0; // on a busy machine
+    int longPauses = 0; // on a busy machine
     auto last = std::chrono::steady_clock::now();
     for (int i = 1; i <= 200; ++i) {
         path = m_folder / (std::to_string(i) + ".PNX").c_str();
@@ -165,6 +165,30 @@ TEST_F(LightboxThreads, GiveTheMemoryToOtherLayouts)
     m_lightbox.SetShowParameters(true);
     EXPECT_TRUE(m_lightbox.IsParametersViewShown());
     EXPECT_EQ(m_lightbox.GetImageView()->GetParameters().GetName(), "a: Current");
+}
+
+TEST_F(LightboxThreads, TellThePaneWhatHasChanged)
+{
+    struct Pane
+    {
+        std::vector<int> codes; // 0 stands for UpdateUI
+    } pane;
+    m_lightbox.GetImageView()->SetCallbacks(
+        [](XpSharedPtr<BfNotification>* notification, void* context) {
+            static_cast<Pane*>(context)->codes.push_back((*notification)->GetCode());
+            return false;
+        },
+        [](void* context) { static_cast<Pane*>(context)->codes.push_back(0); }, &pane);
+    m_lightbox.SetCurrentFile(WriteJpeg(m_folder, "a.JPG", 900, 600));
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    m_lightbox.ActualPixels();
+    m_lightbox.ActualPixels();
+    m_lightbox.Scroll(5, 5);
+    (void)m_program.log.Take();
+    constexpr int zoomed = 0;
+    EXPECT_THAT(pane.codes, ElementsAre(0 /* the name */, shown, 0, 0 /* all of it */, zoomed,
+                                        BF_NOTIFY_LIGHTBOX_REDRAW));
+    m_lightbox.GetImageView()->SetCallbacks(nullptr, nullptr, nullptr);
 }
 
 TEST_F(LightboxThreads, FrameThePartInTheNavigator)

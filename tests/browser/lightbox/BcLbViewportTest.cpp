@@ -113,7 +113,8 @@ TEST(BcLbViewport, HasAGridThatMovesWithThePicture)
         const BcLbLayout& layout = viewport.GetLayout();
         const auto origin = layout.ComputeImageOrigin();
         const auto start = layout.ComputeGridStart(spacing);
-        // It can be seen, if only at the edge, and lies on a line that goes through the middle of the picture.
+        // It can be seen, if only at the edge, and lies on a line that goes through the middle of the
+        // picture.
         XpRect pane = layout.draw;
         pane.InflateRect(1, 1);
         EXPECT_TRUE(pane.PtInRect(xpint32(origin.x + start.x), xpint32(origin.y + start.y))) << i;

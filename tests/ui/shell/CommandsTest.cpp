@@ -1,0 +1,57 @@
+#include "BfOperationSettings.h"
+#include "Program.h"
+
+#include <map>
+
+namespace {
+
+using CommandsThreads = Program;
+
+TEST_F(CommandsThreads, HaveTextsAndKeysOfTheirOwn)
+{
+    Start({});
+    const BmCommandActions& actions = BmApplication::Get().GetActions();
+    for (int command = 0; command <= int(BmCommand::About); ++command)
+        EXPECT_FALSE(actions.Get(BmCommand(command))->text().isEmpty()) << command;
+
+    // Qt runs neither of two commands with the same keys.
+    for (const int viewMode : {BF_VIEW_MODE_THUMBNAIL, BF_VIEW_MODE_LIGHTBOX, BF_VIEW_MODE_EDIT}) {
+        BmGetWindow().changeViewMode(viewMode, false);
+        actions.Refresh();
+        std::map<QKeySequence, QString> owners;
+        for (int command = 0; command <= int(BmCommand::About); ++command) {
+            const QAction& action = *actions.Get(BmCommand(command));
+            for (const QKeySequence& keys : action.isVisible() ? action.shortcuts() : QList<QKeySequence>()) {
+                EXPECT_TRUE(owners.emplace(keys, action.text()).second)
+                    << viewMode << ", " << keys.toString().toStdString() << ": "
+                    << action.text().toStdString() << " and " << owners[keys].toStdString();
+                // These are the browser's.
+                const bool isArrow = keys[0].key() >= Qt::Key_Left && keys[0].key() <= Qt::Key_Down;
+                EXPECT_FALSE(isArrow &&
+                             keys[0].keyboardModifiers() != (Qt::ControlModifier | Qt::ShiftModifier));
+            }
+        }
+        EXPECT_GT(owners.size(), 10u);
+    }
+}
+
+TEST_F(CommandsThreads, AreThereWhereTheyCanBeUsed)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    const auto isEnabled = [](BmCommand command) {
+        return BmApplication::Get().GetCommandAction(command)->isEnabled();
+    };
+    WaitFor([&] { return isEnabled(BmCommand::RotateLeft); });
+    EXPECT_FALSE(isEnabled(BmCommand::Save));
+    EXPECT_FALSE(isEnabled(BmCommand::MoveToTrash)) << "the browser's pictures are not seen";
+    SetExposure(30);
+    WaitFor([&] { return isEnabled(BmCommand::Save); });
+    BmApplication::Get().GetCommandAction(BmCommand::LayoutThumbnails)->trigger();
+    WaitFor([&] { return !isEnabled(BmCommand::Save); });
+    EXPECT_TRUE(BmApplication::Get().GetCommandAction(BmCommand::LayoutThumbnails)->isChecked());
+    m_answers = {"Don't save"};
+    EXPECT_TRUE(Files().CloseAll());
+}
+
+} // namespace

@@ -1,0 +1,212 @@
+#include "Program.h"
+
+#include "BfDocumentManager.h"
+#include "BfOperationSettings.h"
+#include "PictureFile.h"
+#include "XpFileQueries.h"
+
+#include <filesystem>
+
+namespace {
+
+using DocumentsThreads = Program;
+
+TEST_F(DocumentsThreads, KeepTheirEditsWhileAnotherTabIsShown)
+{
+    const XpString a = MakeRawFile("a.PNX");
+    const XpString b = MakeRawFile("b.PNX");
+    const std::string before = ReadWholeFile(a);
+    Start({ToQString(a), ToQString(b)});
+    EXPECT_EQ(BfGetViewMode(), BF_VIEW_MODE_EDIT);
+    EXPECT_EQ(Files().GetChosen(), File(0));
+    SetExposure(60);
+
+    Files().Choose(File(1));
+    EXPECT_EQ(GetExposure(), 0);
+    EXPECT_TRUE(File(0)->m_bModified);
+    Files().Choose(File(0));
+    EXPECT_EQ(GetExposure(), 60);
+    QAction& undo = *BmApplication::Get().GetCommandAction(BmCommand::Undo);
+    WaitFor([&] { return undo.isEnabled() && undo.text().contains("Exposure"); });
+    undo.trigger();
+    EXPECT_EQ(GetExposure(), 0);
+    WaitFor([] { return !File(0)->m_bModified; });
+    EXPECT_EQ(ReadWholeFile(a), before);
+}
+
+TEST_F(DocumentsThreads, AskBeforeTheirEditsAreLost)
+{
+    const XpString live = MakeRawFile("live.PNX");
+    const XpString stored = MakeRawFile("stored.PNX");
+    Start({ToQString(stored), ToQString(live)});
+    SetExposure(30);
+    Files().Choose(File(1));
+    SetExposure(60);
+
+    m_answers = {"Cancel", "Cancel"};
+    EXPECT_FALSE(Files().Close(File(1)));
+    EXPECT_FALSE(Files().CloseAll());
+    EXPECT_EQ(GetExposure(), 60);
+    m_answers = {"Save all"};
+    EXPECT_TRUE(Files().CloseAll());
+    EXPECT_TRUE(Files().GetFiles().empty());
+    EXPECT_EQ(BfGetViewMode(), BF_VIEW_MODE_THUMBNAIL);
+
+    Files().OpenFiles({ToQString(stored), ToQString(live)});
+    EXPECT_EQ(GetExposure(), 30);
+    SetExposure(90);
+    m_answers = {"Don't save"};
+    EXPECT_TRUE(Files().Close(File(0)));
+    EXPECT_EQ(GetExposure(), 60) << "the other one is shown, as it was saved";
+    Files().OpenFiles({ToQString(stored)});
+    EXPECT_EQ(GetExposure(), 30);
+}
+
+TEST_F(DocumentsThreads, KeepWhatCouldNotBeSaved)
+{
+    const XpString live = MakeRawFile("live.PNX");
+    const XpString stored = MakeRawFile("stored.PNX");
+    Start({ToQString(stored), ToQString(live)});
+    SetExposure(30);
+    Files().Choose(File(1));
+    SetExposure(60);
+    // Raw files are needed to write them anew.
+    std::filesystem::remove(live.c_str());
+    std::filesystem::remove(stored.c_str());
+
+    m_answers = {"OK"};
+    Files().Save();
+    EXPECT_TRUE(File(1)->m_commandHistory.IsEdited());
+    m_answers << "Save"
+              << "OK";
+    EXPECT_FALSE(Files().Close(File(1)));
+    m_answers << "Save all"
+              << "OK";
+    m_controller->terminate();
+    EXPECT_EQ(Files().GetFiles().size(), 2u);
+    EXPECT_EQ(GetExposure(), 60);
+
+    // The file of a tab is only missed when it is shown. Its edits wait for it.
+    m_answers << "OK";
+    Files().Choose(File(0));
+    EXPECT_FALSE(Files().GetFault().IsEmpty());
+    EXPECT_EQ(Files().GetChosen(), File(0));
+    MakeRawFile("stored.PNX");
+    Files().Choose(File(0));
+    EXPECT_TRUE(Files().GetFault().IsEmpty());
+    EXPECT_EQ(GetExposure(), 30);
+    m_answers = {"Don't save"};
+    EXPECT_TRUE(Files().CloseAll());
+}
+
+TEST_F(DocumentsThreads, TakeNoticeOfOtherPrograms)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    const auto brightness = [] {
+        const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc();
+        document->WaitForFullRendering();
+        return document->GetImage(0)
+            ->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)
+            ->GetXpPixmap()
+            ->Row(24)[100];
+    };
+    const int before = brightness();
+    Files().LookForChanges();
+    EXPECT_EQ(brightness(), before);
+    std::filesystem::remove(path.c_str());
+    MakeRawFile("a.PNX", 6000);
+    Files().LookForChanges();
+    EXPECT_GT(brightness(), before);
+
+    SetExposure(60);
+    std::filesystem::remove(path.c_str());
+    const std::string theirs = ReadWholeFile(MakeRawFile("a.PNX", 4000));
+    Files().LookForChanges();
+    EXPECT_EQ(GetExposure(), 60) << "what the user has done stays";
+    m_answers = {"Cancel"};
+    Files().Save();
+    EXPECT_EQ(ReadWholeFile(path), theirs);
+    m_answers = {"OK"};
+    Files().Save();
+    EXPECT_NE(ReadWholeFile(path), theirs);
+    EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
+}
+
+TEST_F(DocumentsThreads, GoOnUnderTheirNewName)
+{
+    const XpString old = MakeRawFile("old.KT2");
+    const std::string before = ReadWholeFile(old);
+    const XpString another = MakeRawFile("another.PNX");
+    XpString target = m_folder / "copy.PNX";
+    m_parts.askForTarget = [&](const XpSharedPtr<BfDocument>& document, bool, QWidget*) {
+        BmSaveTarget answer;
+        answer.path = target;
+        answer.parameters.SetType(document->GetFileKind());
+        return std::optional(answer);
+    };
+    Start({ToQString(old), ToQString(another)});
+    SetExposure(60);
+    m_answers = {"OK"}; // the format is too old to be written
+    Files().Save();
+    EXPECT_FALSE(IsOpen(old));
+    EXPECT_EQ(ReadWholeFile(old), before);
+    EXPECT_EQ(Files().GetChosen()->m_sourcePath, m_folder / "old.PNX");
+    EXPECT_EQ(GetExposure(), 60);
+
+    Files().GetDocument().SaveAs();
+    EXPECT_EQ(Files().GetChosen()->m_sourcePath, target);
+    EXPECT_EQ(GetExposure(), 60);
+    EXPECT_EQ(Files().GetFiles().size(), 2u);
+    target = another;
+    m_answers = {"OK"};
+    Files().GetDocument().SaveAs(); // is refused
+    EXPECT_TRUE(IsOpen(m_folder / "copy.PNX"));
+}
+
+// Its curves lie in the pixels afterwards: a second save must not apply them again.
+TEST_F(DocumentsThreads, ReadAJpegFileAgainThatWasSaved)
+{
+    const std::vector<uint8_t> grey(64 * 48 * 3, 120);
+    const std::vector<uint8_t> bytes = EncodeJpeg(grey, 64, 48, 95);
+    const XpString path =
+        m_folder.Write("a.JPG", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    m_answers = {"OK"}; // a JPEG file has fewer settings
+    Start({ToQString(path)});
+    BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
+    WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
+    model.SetPeripheralIllumination(50, 80, 100);
+    model.ApplyDevelopment();
+    const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc();
+    EXPECT_TRUE(document->GetCommandHistory()->IsEdited());
+
+    Files().Save();
+    EXPECT_EQ(BmDocumentController::current_doc(), document);
+    EXPECT_FALSE(document->GetCommandHistory()->IsEdited());
+    int radius = 0;
+    int central = 0;
+    int peripheral = 0;
+    document->GetImage(0)->GetDevelopmentParameters().GetPeripheralIllumination(&radius, &central,
+                                                                                &peripheral);
+    EXPECT_EQ(peripheral, 0);
+}
+
+TEST_F(DocumentsThreads, RefuseWhatIsNoPicture)
+{
+    const XpString picture = MakeRawFile("a.PNX");
+    const XpString text = m_folder.Write("text.txt", "text");
+    Start({ToQString(picture)});
+    m_answers = {"OK", "OK"};
+    Files().OpenFiles({ToQString(text), ToQString(m_folder / "missing.PNX")});
+    EXPECT_EQ(Files().GetFiles().size(), 1u);
+    EXPECT_EQ(Files().GetChosen()->m_sourcePath, picture);
+    EXPECT_TRUE(BmDocumentController::current_doc());
+
+    const XpString damaged = m_folder.Write("damaged.PNX", "no picture");
+    m_answers = {"OK"};
+    Files().OpenFiles({ToQString(damaged)});
+    EXPECT_FALSE(IsOpen(damaged));
+    EXPECT_TRUE(BmDocumentController::current_doc()) << "the former one is shown again";
+}
+
+} // namespace
