@@ -84,6 +84,8 @@ void BmNavigatorPanel::Place()
 void BmNavigatorPanel::UpdatePicture()
 {
     const XpSharedPtr<BfPixmap> pixmap = m_pViewNavigator->GetThumbnailPixmap();
+    if (!pixmap || !pixmap->GetXpPixmap())
+        return;
     const XpSharedPtr<XpDisplayImage> pixels = pixmap->GetXpPixmap()->GetPrivateHandle();
     const QSize size = (QSizeF(GetPicturePlace().size()) * devicePixelRatioF() * oversampling).toSize();
     const Source source{pixels, pixels->GetChangeCount(), GetScreenProfileCount(), size};
