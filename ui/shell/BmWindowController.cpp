@@ -281,8 +281,12 @@ void BmWindowController::RestorePlace()
                        GetStored("windowSizeW", 0), GetStored("windowSizeH", 0));
     const QScreen* const screen = QGuiApplication::screenAt(stored.center());
     if (!stored.isEmpty() && screen) {
-        resize(stored.size());
-        move(stored.topLeft());
+        const QRect space = screen->availableGeometry();
+        QRect place({}, stored.size().boundedTo(space.size()));
+        place.moveLeft(std::clamp(stored.x(), space.x(), space.right() + 1 - place.width()));
+        place.moveTop(std::clamp(stored.y(), space.y(), space.bottom() + 1 - place.height()));
+        resize(place.size());
+        move(place.topLeft());
         return;
     }
     resize(firstSize.boundedTo(QGuiApplication::primaryScreen()->availableSize()));
