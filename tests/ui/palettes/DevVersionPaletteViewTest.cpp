@@ -45,12 +45,12 @@ protected:
                 button->click();
     }
     // The lines below the date, with a "*" for changes.
-    std::vector<QString> GetMarks() const
+    QStringList GetMarks() const
     {
-        std::vector<QString> marks;
+        QStringList marks;
         for (int row = 0; row < list.count(); ++row)
-            marks.push_back((list.item(row)->data(Qt::UserRole + 1).toBool() ? "*" : "") +
-                            list.item(row)->text().section('\n', 1));
+            marks << (list.item(row)->data(Qt::UserRole + 1).toBool() ? "*" : "") +
+                         list.item(row)->text().section('\n', 1);
         return marks;
     }
     // New, Set as current, Delete.
