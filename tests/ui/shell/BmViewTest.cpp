@@ -118,9 +118,12 @@ TEST_F(PictureView, PicksGreyPoints)
     model.StartGrayPick(false);
     QTest::keyClick(m_view, Qt::Key_Escape);
     EXPECT_EQ(model.GetGrayPickMode(), BF_PICK_NONE);
-    model.StartGrayPick(false);
-    QTest::mouseClick(m_view, Qt::LeftButton, {}, {m_view->width() / 2, m_view->height() / 2});
-    WaitFor([&] { return model.GetWhiteBalanceType() == BF_WHITE_BALANCE_GRAY_POINT; });
+    // The first zoom may still be on its way, and would end the picking.
+    WaitFor([&] {
+        model.StartGrayPick(false);
+        QTest::mouseClick(m_view, Qt::LeftButton, {}, {m_view->width() / 2, m_view->height() / 2});
+        return model.GetWhiteBalanceType() == BF_WHITE_BALANCE_GRAY_POINT;
+    });
     m_answers = {"Don't save"};
     EXPECT_TRUE(Files().CloseAll());
 }
