@@ -49,6 +49,8 @@ constexpr int headerHeight = 20;
 constexpr int tabHeight = 24;
 constexpr int tabDistance = 8; // between the tabs of a dialog and the line below them
 constexpr int tabGap = 4;
+constexpr int starSize = 13; // in menus
+constexpr int starDistance = 13;
 
 bool Has(const QStyleOption* option, QStyle::StateFlag flag)
 {
@@ -168,7 +170,8 @@ bool HasIconAndText(const QStyleOptionToolButton& button)
 bool HasMenuArrow(const QStyleOptionToolButton& button)
 {
     return button.features & QStyleOptionToolButton::MenuButtonPopup ||
-           (button.features & QStyleOptionToolButton::HasMenu && button.toolButtonStyle != Qt::ToolButtonIconOnly);
+           (button.features & QStyleOptionToolButton::HasMenu &&
+            button.toolButtonStyle != Qt::ToolButtonIconOnly);
 }
 
 // What tick boxes and radio buttons have in common.
@@ -340,6 +343,22 @@ void DrawTab(QPainter* painter, const QStyleOptionTab& tab)
             IsFocused(&tab) ? Look::accent : none);
 }
 
+// The entries of a rating menu are texts of stars only, which not every font has.
+int CountStars(const QString& text)
+{
+    const qsizetype end = text.indexOf('\t'); // the shortcut follows
+    const QString label = end < 0 ? text : text.left(end);
+    return label.count(QChar(0x2605)) == label.size() ? int(label.size()) : 0;
+}
+
+void DrawStars(QPainter* painter, const QStyleOptionMenuItem& item, int count)
+{
+    const int textStart = 7 + std::max(21, item.maxIconWidth); // as Fusion has it
+    QRect star(item.rect.x() + textStart, item.rect.center().y() - starSize / 2, starSize, starSize);
+    for (int i = 0; i < count; ++i, star.translate(starDistance, 0))
+        Icons::Get("RateStar").paint(painter, QStyle::visualRect(item.direction, item.rect, star));
+}
+
 QRect GetGroupTitle(const QStyleOptionGroupBox& group)
 {
     const int height = group.text.isEmpty() ? 0 : QFontMetrics(Look::GetTitleFont()).height();
@@ -488,8 +507,8 @@ QSize LuvaraStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
         return {usual.width(), std::max(usual.height(), Look::controlHeight)};
     case CT_ToolButton: {
         const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
-        const bool hasArrow = button && HasMenuArrow(*button) &&
-                              !(button->features & QStyleOptionToolButton::MenuButtonPopup);
+        const bool hasArrow =
+            button && HasMenuArrow(*button) && !(button->features & QStyleOptionToolButton::MenuButtonPopup);
         const int width = button && HasIconAndText(*button)
                               ? 2 * toolTextMargin + Look::iconSize + toolTextGap +
                                     button->fontMetrics.horizontalAdvance(button->text)
@@ -711,6 +730,15 @@ void LuvaraStyle::drawControl(ControlElement element, const QStyleOption* option
             return painter->fillRect(rect.center().x(), rect.y(), 1, rect.height(), Look::line);
         break;
     }
+    case CE_MenuItem:
+        if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+            const int stars = item ? CountStars(item->text) : 0) {
+            QStyleOptionMenuItem rest = *item;
+            rest.text.remove(QChar(0x2605));
+            QProxyStyle::drawControl(element, &rest, painter, widget);
+            return DrawStars(painter, *item, stars);
+        }
+        break;
     case CE_ProgressBarGroove:
         return DrawBox(painter, option->rect, Look::edge, none, progressHeight / 2.0);
     case CE_ProgressBarContents:
