@@ -49,7 +49,8 @@ constexpr int headerHeight = 20;
 constexpr int tabHeight = 24;
 constexpr int tabDistance = 8; // between the tabs of a dialog and the line below them
 constexpr int tabGap = 4;
-constexpr int starSize = 13; // in menus
+constexpr int menuMargin = 4; // above the first and below the last entry
+constexpr int starSize = 13;  // in menus
 constexpr int starDistance = 13;
 
 bool Has(const QStyleOption* option, QStyle::StateFlag flag)
@@ -439,6 +440,10 @@ int LuvaraStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
         return 2 * buttonPadding;
     case PM_DefaultFrameWidth:
         return 1;
+    case PM_MenuPanelWidth:
+        return 1;
+    case PM_MenuVMargin:
+        return menuMargin;
     case PM_HeaderMargin:
         return 8;
     case PM_HeaderDefaultSectionSizeVertical:
@@ -710,6 +715,9 @@ void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
                    ? painter->fillRect(center.x(), center.y() - 7, 1, 16, Look::raised)
                    : painter->fillRect(center.x() - 7, center.y(), 16, 1, Look::raised);
     }
+    case PE_FrameMenu:
+        painter->setPen(Look::edge);
+        return painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
     case PE_PanelMenu:
         return painter->fillRect(option->rect, Look::panel);
     default:
