@@ -213,14 +213,23 @@ bool BcThumbnailItem::ClickButtonAt(const XpPoint& point)
     if (!GetPreview())
         return false;
     const auto isHit = [&](const CBcPixmapButton& button) { return button.HitTest(point); };
-    if (const auto label = std::ranges::find_if(m_labelButtons, isHit); label != m_labelButtons.end()) {
-        SetLabels(m_labels ^ (4 >> (label - m_labelButtons.begin())), false);
-        return true;
-    }
+    const auto label = std::ranges::find_if(m_labelButtons, isHit);
     const auto star = std::ranges::find_if(m_rateButtons, isHit);
-    if (star == m_rateButtons.end())
+    if (label != m_labelButtons.end())
+        ClickLabel(xpint32(label - m_labelButtons.begin()));
+    else if (star != m_rateButtons.end())
+        ClickStar(xpint32(star - m_rateButtons.begin()));
+    else
         return false;
-    const auto rating = xpint32(star - m_rateButtons.begin()) + 1;
-    SetRating(rating == m_rating ? rating - 1 : rating, true, false); // the last lit star goes out
     return true;
+}
+
+void BcThumbnailItem::ClickStar(xpint32 index)
+{
+    SetRating(index + 1 == m_rating ? index : index + 1, true, false);
+}
+
+void BcThumbnailItem::ClickLabel(xpint32 index)
+{
+    SetLabels(m_labels ^ (4 >> index), false);
 }

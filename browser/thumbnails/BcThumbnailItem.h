@@ -71,6 +71,9 @@ public:
     bool HitTest(const XpPoint& point) const; // the edges too
     // Changes the star or label at a point of the grid. False when there is none, or no thumbnail.
     bool ClickButtonAt(const XpPoint& point);
+    // By their number. The last star that is lit goes out.
+    void ClickStar(xpint32 index);
+    void ClickLabel(xpint32 index);
 
     // Red, green, blue; the first star first. For the main thread.
     std::array<CBcPixmapButton, 3> m_labelButtons;

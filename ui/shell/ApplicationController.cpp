@@ -140,18 +140,11 @@ bool ApplicationController::PostNotification(XpSharedPtr<BfNotification>* notifi
         });
         return true;
     }
-    if (code != BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED && code != BF_NOTIFY_BROWSER_REMOVE_FINISHED &&
-        code != BF_NOTIFY_BROWSER_CLEAR_INFO)
+    if (code != BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED && code != BF_NOTIFY_BROWSER_REMOVE_FINISHED)
         return false;
-    CallOnMainThread(this, [this, code] {
-        IBmBrowserView* const browser = m_window ? m_window->GetBrowser() : nullptr;
-        if (!browser)
-            return;
-        if (code == BF_NOTIFY_BROWSER_CLEAR_INFO)
-            return browser->ClearInfoBar();
-        browser->getFilterBar()->setDrawModelLensName(true);
-        if (code == BF_NOTIFY_BROWSER_REMOVE_FINISHED)
-            browser->updateAfterRemoveFinish();
+    CallOnMainThread(this, [this] {
+        if (IBmBrowserView* const browser = m_window ? m_window->GetBrowser() : nullptr)
+            browser->getFilterBar()->setDrawModelLensName(true);
     });
     return true;
 }
