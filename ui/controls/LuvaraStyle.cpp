@@ -693,6 +693,8 @@ void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
     }
     case PE_PanelMenu:
         return painter->fillRect(option->rect, Look::panel);
+    case PE_PanelScrollAreaCorner:
+        return painter->fillRect(option->rect, GetScrollGround(option, widget));
     default:
         QProxyStyle::drawPrimitive(element, option, painter, widget);
     }
