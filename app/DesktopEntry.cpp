@@ -110,6 +110,23 @@ std::string MakeUrl(const XpString& path)
     return url;
 }
 
+// Places are "%" and a letter. Those that aren't known come from older desktops and stay empty.
+std::string FillPlaces(std::string_view word, const std::map<char, std::string>& places, bool& hasFile)
+{
+    std::string filled;
+    for (size_t i = 0; i < word.size(); ++i) {
+        if (word[i] != '%' || i + 1 == word.size()) {
+            filled += word[i];
+            continue;
+        }
+        const auto place = places.find(word[++i]);
+        if (place != places.end())
+            filled += place->second;
+        hasFile = hasFile || std::string_view("fFuU").find(word[i]) != std::string_view::npos;
+    }
+    return filled;
+}
+
 // All entries below the folder. An entry is known by its path from there, with "-" between the folders; one
 // that is known already hides others of the same name.
 void FindEntries(const XpString& folder, const XpString& prefix, std::map<XpString, XpString>& paths)
@@ -175,33 +192,22 @@ std::vector<DesktopEntry> DesktopEntry::FindPictureApplications()
 
 std::vector<XpString> DesktopEntry::MakeCommand(const XpString& file) const
 {
-    const std::pair<char, std::string> places[] = {
-        {'f', std::string(file)}, {'F', std::string(file)}, {'u', MakeUrl(file)}, {'U', MakeUrl(file)},
+    const std::string url = MakeUrl(file);
+    const std::map<char, std::string> places = {
+        {'f', std::string(file)}, {'F', std::string(file)}, {'u', url}, {'U', url},
         {'c', std::string(name)}, {'k', std::string(path)}, {'%', "%"},
     };
     std::vector<XpString> words;
     bool hasFile = false;
-    for (const XpString& part : command) {
-        if (part == "%i") {
+    for (const XpString& word : command) {
+        if (word == "%i") {
             if (!icon.IsEmpty())
                 words.insert(words.end(), {"--icon", icon});
             continue;
         }
-        std::string word;
-        const std::string_view text = part.GetView();
-        for (size_t i = 0; i < text.size(); ++i) {
-            if (text[i] != '%' || i + 1 == text.size()) {
-                word += text[i];
-                continue;
-            }
-            const char code = text[++i];
-            const auto* place = std::ranges::find(places, code, &std::pair<char, std::string>::first);
-            if (place != std::end(places)) // other codes are of older desktops
-                word += place->second;
-            hasFile = hasFile || std::string_view("fFuU").find(code) != std::string_view::npos;
-        }
-        if (!word.empty() || text.empty())
-            words.emplace_back(word);
+        const std::string filled = FillPlaces(word.GetView(), places, hasFile);
+        if (!filled.empty() || word.IsEmpty())
+            words.emplace_back(filled);
     }
     if (!hasFile)
         words.push_back(file);
@@ -218,16 +224,17 @@ std::vector<XpString> MakeStartCommand(const XpString& program, const XpString& 
     return isProgram ? std::vector{program, file} : std::vector<XpString>();
 }
 
-void RegisterInstalledEditors(BfConfiguration& configuration)
+bool RegisterInstalledEditors(BfConfiguration& configuration)
 {
     XpUserDefaults& defaults = XpUserDefaults::GetStandard();
     if (defaults.Exists(searchedKey))
-        return;
+        return false;
     defaults.SetBool(searchedKey, true);
     (void)defaults.Synchronize(); // else it searches once more
+    const int countBefore = configuration.GetRegisteredApplicationCount();
     for (const DesktopEntry& entry : DesktopEntry::FindPictureApplications()) {
         if (configuration.GetRegisteredApplicationCount() >= BfConfiguration::mostRegisteredApplications)
-            return;
+            break;
         if (!Contains(entry.categories, "RasterGraphics") || !Contains(entry.types, "image/tiff"))
             continue;
         BfExportParameters application;
@@ -235,4 +242,5 @@ void RegisterInstalledEditors(BfConfiguration& configuration)
         application.SetPath(entry.path);
         configuration.AddRegisteredApplication(application);
     }
+    return configuration.GetRegisteredApplicationCount() > countBefore;
 }

@@ -7,8 +7,7 @@
 
 #include <atomic>
 
-class BcThumbnailItem; // names only: this floor never looks inside
-class BfDocument;
+class BfDocument; // a name only: this floor never looks inside
 
 // Who a notification comes from: a document of the edit layout or of the lightbox.
 class BfDocumentObject : public BfObject
@@ -120,18 +119,6 @@ public:
         : BfNotification(BF_TYPE_THUMBNAIL, sender, code, data, isWaitable, isBroadcast)
     {
     }
-};
-
-// Which item a browser event is about. The item may be gone when the event arrives: the receiver looks
-// for it among those that exist. Texts travel as BfData<XpString>.
-class BfThumbnailNotificationObject : public BfObject
-{
-public:
-    void SetObject(BcThumbnailItem* item) { m_item = item; }
-    BcThumbnailItem* GetObject() const { return m_item; }
-
-private:
-    BcThumbnailItem* m_item = nullptr;
 };
 
 // How far an operation is. One may be posted again and again while its value rises.

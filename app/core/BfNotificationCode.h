@@ -107,10 +107,9 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS = 20088,
     BF_NOTIFY_LIGHTBOX_RENDERED = 20089,
     BF_NOTIFY_PRINT_RENDERING_PROGRESS = 20090,
-    BF_NOTIFY_SHOW_MESSAGE = 20091, // XpString, shown as a warning
-    BF_NOTIFY_BROWSER_DATABASE_READY = 20095,
-    BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED =
-        20096, // BfThumbnailNotificationObject; without an item when a run begins
+    BF_NOTIFY_SHOW_MESSAGE = 20091,                   // XpString, shown as a warning
+    BF_NOTIFY_BROWSER_DATABASE_READY = 20095,         // XpSharedPtr<const BcFolderContent>
+    BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED = 20096, // XpSharedPtr<BcThumbnailItem>
     BF_NOTIFY_BROWSER_FILTER_LISTS_CLEARED = 20097,
     BF_NOTIFY_BROWSER_FOLDER_REQUESTED = 20098, // XpString, the path
     BF_NOTIFY_BROWSER_RATING_CHANGED = 20099,

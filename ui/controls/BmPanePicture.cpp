@@ -15,17 +15,19 @@ namespace {
 // Tiles that the engine has finished wait while the pixels are read, so they are read in pieces.
 constexpr int rowsAtOnce = 16;
 
-// The pixels of the picture that go into one row or column of the screen. The weights add up to 4096, so that
-// both directions together fit 32 bits.
+// The pixels of the picture that go into one row or column of the screen.
 struct Span
 {
     int first;
-    std::vector<uint32_t> weights;
+    std::vector<uint16_t> weights;
 };
 
-constexpr uint32_t wholeWeight = 4096;
+// The weights of a row add up to 256, so that the sums of samples fit 16 bits, of which the machine adds
+// eight at a time. Those of a column keep what is behind the point.
+constexpr int rowWeight = 1 << 8;
+constexpr int columnWeight = 1 << 12;
 
-std::vector<Span> MakeSpans(int from, int count, double scale, int sourceLength)
+std::vector<Span> MakeSpans(int from, int count, double scale, int sourceLength, int wholeWeight)
 {
     std::vector<Span> spans(static_cast<size_t>(count));
     for (int i = 0; i < count; ++i) {
@@ -33,14 +35,13 @@ std::vector<Span> MakeSpans(int from, int count, double scale, int sourceLength)
         const double end = std::clamp((from + i + 1) / scale, begin + 1e-6, double(sourceLength));
         Span& span = spans[static_cast<size_t>(i)];
         span.first = int(begin);
-        uint32_t given = 0;
+        long given = 0;
         for (int place = span.first; place < end; ++place) {
-            const double covered = std::min(end, place + 1.0) - std::max(begin, double(place));
-            const uint32_t weight = uint32_t(std::lround(covered / (end - begin) * wholeWeight));
-            span.weights.push_back(std::min(weight, wholeWeight - given));
-            given += span.weights.back();
+            const double covered = (std::min(end, place + 1.0) - begin) / (end - begin);
+            const long weight = std::lround(covered * wholeWeight) - given;
+            span.weights.push_back(uint16_t(weight));
+            given += weight;
         }
-        span.weights[span.weights.size() / 2] += wholeWeight - given;
     }
     return spans;
 }
@@ -52,8 +53,9 @@ public:
         : m_job(job), m_image(job.area.size(), QImage::Format_RGBX8888)
     {
         if (job.scale < 1) {
-            m_columns = MakeSpans(job.area.left(), job.area.width(), job.scale, job.picture.Width());
-            m_rows = MakeSpans(job.area.top(), job.area.height(), job.scale, job.picture.Height());
+            m_columns =
+                MakeSpans(job.area.left(), job.area.width(), job.scale, job.picture.Width(), columnWeight);
+            m_rows = MakeSpans(job.area.top(), job.area.height(), job.scale, job.picture.Height(), rowWeight);
             m_sum.resize(size_t(job.picture.Width()) * 4);
         } else {
             for (int x = 0; x < job.area.width(); ++x)
@@ -111,24 +113,25 @@ private:
     {
         const size_t begin = size_t(m_columns.front().first) * 4;
         const size_t end = (size_t(m_columns.back().first) + m_columns.back().weights.size()) * 4;
-        std::fill(m_sum.begin() + ptrdiff_t(begin), m_sum.begin() + ptrdiff_t(end), 0);
-        uint32_t* const sum = m_sum.data();
+        std::fill(m_sum.begin() + ptrdiff_t(begin), m_sum.begin() + ptrdiff_t(end), uint16_t(0));
+        uint16_t* const sum = m_sum.data();
         for (size_t i = 0; i < rows.weights.size(); ++i) {
             const uchar* const source = GetRow(pixels, rows.first + int(i));
-            const uint32_t weight = rows.weights[i];
+            const uint16_t weight = rows.weights[i];
             for (size_t k = begin; k < end; ++k)
-                sum[k] += weight * source[k];
+                sum[k] = uint16_t(sum[k] + weight * source[k]);
         }
         for (const Span& column : m_columns) {
-            uint32_t color[4] = {1 << 23, 1 << 23, 1 << 23, 1 << 23}; // rounds
-            const uint32_t* part = sum + size_t(column.first) * 4;
-            for (const uint32_t weight : column.weights) {
+            constexpr uint32_t half = rowWeight * columnWeight / 2;
+            uint32_t color[4] = {half, half, half, half};
+            const uint16_t* part = sum + size_t(column.first) * 4;
+            for (const uint16_t weight : column.weights) {
                 for (int c = 0; c < 4; ++c)
-                    color[c] += weight * part[c];
+                    color[c] += uint32_t{weight} * part[c];
                 part += 4;
             }
             for (const uint32_t value : color)
-                *target++ = uchar(value >> 24);
+                *target++ = uchar(value / (rowWeight * columnWeight));
         }
     }
 
@@ -136,7 +139,7 @@ private:
     QImage m_image;
     std::vector<Span> m_columns; // below 100 %
     std::vector<Span> m_rows;
-    std::vector<uint32_t> m_sum; // of the rows that go into one of the screen
+    std::vector<uint16_t> m_sum; // of the rows that go into one of the screen
     std::vector<int> m_sources;  // from 100 % on: the pixel behind each column
 };
 

@@ -26,7 +26,7 @@ struct Button
     const char* text;
 };
 
-// As they stand from the left.
+// As they stand from the left. Escape presses the first one.
 constexpr Button buttons[] = {
     {BF_PROMPT_CANCEL, "Strings/Cancel"},
     {BF_PROMPT_NO, "Strings/No"},
@@ -34,9 +34,6 @@ constexpr Button buttons[] = {
     {BF_PROMPT_YES, "Strings/Yes"},
     {BF_PROMPT_OK, "Strings/Ok"},
 };
-
-constexpr int buttonMask =
-    BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_NO | BF_PROMPT_YES_TO_ALL;
 
 QWidget* GetParentWindow()
 {
@@ -124,11 +121,9 @@ MessageDialogController::MessageDialogController(const QString& message, int pro
     m_texts->setSpacing(4);
     AddText(message);
 
-    if (isDeletion && texts.empty())
-        AddButtons(promptFlags, {{BF_PROMPT_YES, GetText("MenuThumbnail/Edit/Delete")},
-                                 {BF_PROMPT_NO, GetText("Strings/Cancel")}});
-    else
-        AddButtons(promptFlags, texts);
+    const ButtonTexts deletion = {{BF_PROMPT_YES, GetText("MenuThumbnail/Edit/Delete")},
+                                  {BF_PROMPT_NO, GetText("Strings/Cancel")}};
+    layout->addLayout(MakeButtons(promptFlags & ~BF_PROMPT_ICON_MASK, isDeletion ? deletion : texts));
 }
 
 void MessageDialogController::AddText(const QString& message)
@@ -143,9 +138,8 @@ void MessageDialogController::AddText(const QString& message)
         m_texts->addWidget(MakeText(rest, TextLabel::Quiet));
 }
 
-void MessageDialogController::AddButtons(int promptFlags, const ButtonTexts& texts)
+QLayout* MessageDialogController::MakeButtons(int shown, const ButtonTexts& texts)
 {
-    const int shown = promptFlags & buttonMask ? promptFlags & buttonMask : int(BF_PROMPT_OK);
     auto* row = new ButtonRow(this);
     for (const Button& button : buttons) {
         if (!(shown & button.bit))
@@ -154,11 +148,10 @@ void MessageDialogController::AddButtons(int promptFlags, const ButtonTexts& tex
         const char* const usual = shown == BF_PROMPT_YES ? "Strings/Ok" : button.text;
         connect(row->Add(own == texts.end() ? GetText(usual) : own->second), &QPushButton::clicked, this,
                 [this, bit = button.bit] { done(bit); });
+        if (!m_escapeAnswer)
+            m_escapeAnswer = button.bit;
     }
-    static_cast<QVBoxLayout*>(layout())->addLayout(row);
-    m_escapeAnswer = shown & BF_PROMPT_CANCEL ? BF_PROMPT_CANCEL
-                     : shown & BF_PROMPT_NO   ? BF_PROMPT_NO
-                                              : GetAnswerWithoutWindow(shown);
+    return row;
 }
 
 void MessageDialogController::reject()

@@ -40,8 +40,8 @@ public:
 
 private:
     void AddText(const QString& message);
-    void AddButtons(int promptFlags, const ButtonTexts& texts);
+    QLayout* MakeButtons(int shown, const ButtonTexts& texts);
 
     QVBoxLayout* m_texts;
-    int m_escapeAnswer = BF_PROMPT_CANCEL;
+    int m_escapeAnswer = 0;
 };

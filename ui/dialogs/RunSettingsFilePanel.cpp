@@ -16,17 +16,16 @@ constexpr char extension[] = ".xml";
 bool MayReplace(const XpString& path)
 {
     const XpString question = BfFormatString("Messages/Batch/OverWrite", XpGetFileName(path));
-    return !XpIsFile(path) ||
-           MessageDialogController(ToQString(question), BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_ICON_WARNING)
-                   ._doModal() == BF_PROMPT_OK;
+    return !XpIsFile(path) || MessageDialogController(ToQString(question), BF_PROMPT_OK | BF_PROMPT_CANCEL |
+                                                                               BF_PROMPT_ICON_WARNING)
+                                      ._doModal() == BF_PROMPT_OK;
 }
 
 } // namespace
 
 bool RunSettingsFilePanel(XpString* path, bool save, const XpString& name, QWidget* parent)
 {
-    const QString title =
-        GetText(save ? "Strings/SettingsFile/SaveTitle" : "Strings/SettingsFile/OpenTitle");
+    const QString title = GetText(save ? "Strings/SettingsFile/SaveTitle" : "Strings/SettingsFile/OpenTitle");
     const QString filter = GetText("Strings/FileFilter/Settings") + QStringLiteral(" (*.xml)");
     QFileDialog panel(parent, title, ToQString(XpGetSettingsFolder()), filter);
     panel.setAcceptMode(save ? QFileDialog::AcceptSave : QFileDialog::AcceptOpen);

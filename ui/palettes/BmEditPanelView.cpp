@@ -76,9 +76,9 @@ BmEditPanelView::BmEditPanelView() : m_doctype(BF_FILE_KIND_RAW)
 
 BmEditPanelView::~BmEditPanelView()
 {
-    // The model goes first, and a field may still say what was typed.
+    // Before their model, which is a member.
     for (const Frame& frame : m_frames)
-        frame.view->getView()->_initialize(nullptr);
+        delete frame.view;
 }
 
 std::vector<BmWidgetView*> BmEditPanelView::GetFrames() const

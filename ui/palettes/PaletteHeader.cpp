@@ -72,19 +72,19 @@ void PaletteHeader::mousePressEvent(QMouseEvent* event)
 
 void PaletteHeader::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (std::exchange(m_isPressed, false) && rect().contains(event->position().toPoint()))
+    if (!std::exchange(m_isPressed, false) || !rect().contains(event->position().toPoint()))
+        return;
+    if (m_toggleFloat)
         m_ClickTimer.start();
+    else
+        emit Toggled();
 }
 
 void PaletteHeader::mouseDoubleClickEvent(QMouseEvent* event)
 {
     m_ClickTimer.stop();
-    if (event->button() != Qt::LeftButton)
-        return;
-    if (m_toggleFloat)
+    if (event->button() == Qt::LeftButton && m_toggleFloat)
         emit Floated();
-    else
-        emit Toggled();
 }
 
 void PaletteHeader::paintEvent(QPaintEvent*)

@@ -133,6 +133,11 @@ void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
 {
     m_frame->SetDocument(document);
     m_developed = 100;
+    {
+        XpSharedPtr<BfNotification> former; // goes without the lock
+        const std::lock_guard lock(m_readoutMutex);
+        m_pixelAnswer.swap(former);
+    }
     m_editView->SetDocument(document);
     if (m_sidePanel) {
         m_sidePanel->_enable(document != nullptr, document ? document->GetFileKind() : 0);
@@ -281,8 +286,12 @@ void BmWindowController::RestorePlace()
                        GetStored("windowSizeW", 0), GetStored("windowSizeH", 0));
     const QScreen* const screen = QGuiApplication::screenAt(stored.center());
     if (!stored.isEmpty() && screen) {
-        resize(stored.size());
-        move(stored.topLeft());
+        const QRect space = screen->availableGeometry();
+        QRect place({}, stored.size().boundedTo(space.size()));
+        place.moveLeft(std::clamp(stored.x(), space.x(), space.right() + 1 - place.width()));
+        place.moveTop(std::clamp(stored.y(), space.y(), space.bottom() + 1 - place.height()));
+        resize(place.size());
+        move(place.topLeft());
         return;
     }
     resize(firstSize.boundedTo(QGuiApplication::primaryScreen()->availableSize()));

@@ -7,6 +7,7 @@
 #include "BfDocumentManager.h"
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
+#include "MessageDialogController.h"
 #include "OpenDialog.h"
 #include "PictureFile.h"
 #include "ScratchFolder.h"
@@ -126,6 +127,23 @@ TEST_F(ProgressDialogThreads, StayUntilStoppedWorkHasEnded)
     });
     progress.exec();
     EXPECT_TRUE(progress._isAborted());
+}
+
+TEST_F(ProgressDialogThreads, LeaveAnErrorOnTheScreen)
+{
+    ProgressDialogController progress(ProgressJob::ApplySettings, 2);
+    int answer = 0;
+    WhenOpen([&](QDialog&) {
+        WhenOpen([](QDialog& message) {
+            BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
+            QTest::qWait(50);
+            EXPECT_TRUE(message.isVisible());
+            message.reject();
+        });
+        answer = MessageDialogController("Text", BF_PROMPT_OK)._doModal();
+    });
+    progress.exec();
+    EXPECT_EQ(answer, BF_PROMPT_OK);
 }
 
 TEST_F(ProgressDialogThreads, StartWorkThatWaitsForThem)

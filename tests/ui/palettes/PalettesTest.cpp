@@ -109,7 +109,7 @@ protected:
     template <class Palette>
     void MoveAllRows(int expectedRows)
     {
-        const Shown<Palette> palette(picture);
+        Shown<Palette> palette(picture);
         int rows = 0;
         for (const PaletteRow* row : palette.template findChildren<PaletteRow*>()) {
             if (!row->isEnabled())
@@ -120,7 +120,7 @@ protected:
             const int width = row->slider->width();
             QTest::mousePress(row->slider, Qt::LeftButton, {}, QPoint(width * 3 / 4, 11));
             QTest::mouseMove(row->slider, QPoint(width / 4, 11));
-            const_cast<Shown<Palette>&>(palette)._updateControls();
+            palette._updateControls();
             QTest::mouseRelease(row->slider, Qt::LeftButton, {}, QPoint(width / 5, 11));
             const auto after = Take();
             EXPECT_EQ(picture.TakeSteps(), 1) << row->GetTag();
@@ -134,7 +134,7 @@ protected:
             row->minus->click();
             EXPECT_EQ(picture.TakeSteps(), 3) << row->GetTag();
             const auto moved = Take();
-            const_cast<Shown<Palette>&>(palette)._updateControls();
+            palette._updateControls();
             EXPECT_EQ(picture.TakeSteps(), 0);
             EXPECT_EQ(Take(), moved);
         }
