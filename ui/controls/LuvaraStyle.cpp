@@ -720,6 +720,8 @@ void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
         return painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
     case PE_PanelMenu:
         return painter->fillRect(option->rect, Look::panel);
+    case PE_PanelScrollAreaCorner:
+        return painter->fillRect(option->rect, GetScrollGround(option, widget));
     default:
         QProxyStyle::drawPrimitive(element, option, painter, widget);
     }
