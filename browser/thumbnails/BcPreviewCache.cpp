@@ -64,7 +64,7 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path)
         entry = &FindEntry(path);
     }
     const bool isStale = entry->isOutdated || (isThere && !(file == entry->file));
-    const XpSharedPtr<const BcPreview> known = isStale ? nullptr : entry->preview;
+    XpSharedPtr<const BcPreview> known = isStale ? nullptr : entry->preview;
     if (known && (known->isSharp || known != before)) {
         Touch(*entry);
         return known;
@@ -84,13 +84,16 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path)
     entry->isBusy = false;
     m_freed.notify_all();
     if (!picture && !isThere) {
+        entry->isOutdated |= isStale;
+        known = entry->preview;
         RemoveIfEmpty(*entry);
         return known;
     }
     const uint32_t uselessFile = isFromSwap ? 0 : DropFromSwap(*entry);
     XpSharedPtr<const BcPreview> preview;
     if (picture) {
-        entry->file = file;
+        if (isThere)
+            entry->file = file;
         preview = KeepInMemory(*entry, std::move(picture), isSharp);
     } else {
         DropFromMemory(*entry);
