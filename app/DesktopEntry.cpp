@@ -224,16 +224,17 @@ std::vector<XpString> MakeStartCommand(const XpString& program, const XpString& 
     return isProgram ? std::vector{program, file} : std::vector<XpString>();
 }
 
-void RegisterInstalledEditors(BfConfiguration& configuration)
+bool RegisterInstalledEditors(BfConfiguration& configuration)
 {
     XpUserDefaults& defaults = XpUserDefaults::GetStandard();
     if (defaults.Exists(searchedKey))
-        return;
+        return false;
     defaults.SetBool(searchedKey, true);
     (void)defaults.Synchronize(); // else it searches once more
+    const int countBefore = configuration.GetRegisteredApplicationCount();
     for (const DesktopEntry& entry : DesktopEntry::FindPictureApplications()) {
         if (configuration.GetRegisteredApplicationCount() >= BfConfiguration::mostRegisteredApplications)
-            return;
+            break;
         if (!Contains(entry.categories, "RasterGraphics") || !Contains(entry.types, "image/tiff"))
             continue;
         BfExportParameters application;
@@ -241,4 +242,5 @@ void RegisterInstalledEditors(BfConfiguration& configuration)
         application.SetPath(entry.path);
         configuration.AddRegisteredApplication(application);
     }
+    return configuration.GetRegisteredApplicationCount() > countBefore;
 }

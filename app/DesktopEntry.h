@@ -32,5 +32,6 @@ struct DesktopEntry
 // executable. Nothing goes through a shell. Empty when it can't be started.
 std::vector<XpString> MakeStartCommand(const XpString& program, const XpString& file);
 
-// Once in the life of an installation: registers up to three picture editors that are found on it.
-void RegisterInstalledEditors(BfConfiguration& configuration);
+// Once in the life of an installation: registers up to three picture editors that are found on it. True when
+// it has: whoever keeps the configuration saves it then, since there is no second search.
+bool RegisterInstalledEditors(BfConfiguration& configuration);

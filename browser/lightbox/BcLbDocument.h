@@ -33,6 +33,10 @@ struct BcLbFrame : BcLbLayout
 class BcLbDocument : public BfDocumentObject
 {
 public:
+    using Pixels = XpSharedPtr<XpPixmapNSImageRGBA8>;
+    // As large as dialogs show a picture on dense screens.
+    static constexpr XpSize previewBox{1200, 1200};
+
     explicit BcLbDocument(const XpString& path) : m_path(path) {}
 
     const XpString& GetFilePath() const { return m_path; }
@@ -55,11 +59,11 @@ public:
     // In percent: 100 before the development, 0 when it has ended.
     int GetRenderProgress() const { return m_progress; }
 
-    // For printing and trimming: keeps the file open for CreateDevelopedPixmap, and learns the exact size.
+    // For printing and trimming: learns the exact size, and keeps a raw file open for CreateDevelopedPixmap.
     bool OpenEngineImage();
-    // The whole picture, upright, in 1 sRGB or 2 Adobe RGB. The qualities are 1, which gives raw files an
-    // eighth of their size, and 2 for all of it. Empty unless it is complete.
-    XpSharedPtr<BfPixmapCache> CreateDevelopedPixmap(int quality, int colorSpace);
+    // The whole picture, upright and in sRGB. The qualities are 1, a small one that is there at once, and 2 for
+    // all pixels. Empty unless it is complete.
+    Pixels CreateDevelopedPixmap(int quality);
 
     // Ends for good what develops this file, and doesn't wait for it.
     void StopDevelopment() { m_stop.request_stop(); }
@@ -81,8 +85,6 @@ public:
     XpRect GetAspectRect() const;
 
 private:
-    using Pixels = XpSharedPtr<XpPixmapNSImageRGBA8>;
-
     // What the file says of its picture.
     struct Properties
     {
@@ -101,7 +103,6 @@ private:
 
     Properties GetProperties() const;
     XpSharedPtr<quor_velmic::IVmImage> FindOrOpenImage() const;
-    int GetOrientation(const quor_velmic::IVmImage& image) const;
     Pixels DevelopRawFile(XpRect& aspectRect);
     bool SetPicture(Pixels BcLbDocument::*place, const Pixels& picture, const XpRect& aspectRect);
     const Pixels& FindPicture() const { return m_developed ? m_developed : m_preview; } // with the lock held

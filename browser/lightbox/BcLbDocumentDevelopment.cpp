@@ -91,41 +91,35 @@ XpSharedPtr<IVmImage> BcLbDocument::FindOrOpenImage() const
     return image;
 }
 
-int BcLbDocument::GetOrientation(const IVmImage& image) const
-{
-    return IsRaw() ? image.GetRotation() : GetProperties().orientation;
-}
-
 bool BcLbDocument::OpenEngineImage()
 {
-    (void)LoadProperties(false);
+    if (!IsRaw())
+        return LoadProperties(false);
     const XpSharedPtr<IVmImage> image = FindOrOpenImage();
     if (!image)
         return false;
-    const XpSize size = GetUprightSize(*image, GetOrientation(*image));
+    const XpSize size = GetUprightSize(*image, image->GetRotation());
     const std::lock_guard lock(m_mutex);
     m_engineImage = image;
     (void)m_viewport.SetImageSize(size);
     return true;
 }
 
-XpSharedPtr<BfPixmapCache> BcLbDocument::CreateDevelopedPixmap(int quality, int colorSpace)
+BcLbDocument::Pixels BcLbDocument::CreateDevelopedPixmap(int quality)
 {
-    if (quality != 1 && quality != 2)
-        return {};
-    (void)LoadProperties(false);
+    if (!IsRaw()) {
+        const XpSharedPtr<XpImageIo> codec = IsStopped() ? nullptr : XpImageIo::CreateByPathname(m_path);
+        if (!codec)
+            return {};
+        return quality == 1 ? codec->LoadScaled(m_path, previewBox, nullptr, true, true)
+                            : codec->Load(m_path, 1, nullptr, true, true);
+    }
     const XpSharedPtr<IVmImage> image = FindOrOpenImage();
     if (!image)
         return {};
-    const VmRenderMode mode = quality == 1 && IsRaw() ? VmRenderModeRough : VmRenderModeFull;
-    const auto pixels = std::dynamic_pointer_cast<XpPixmapNSImageRGBA8>(BfDocument::DevelopForOutput(
-        nullptr, image.get(), BF_PIXMAP_DISPLAY, colorSpace, 0, image->GetVersion(image->GetCurrentVersion()),
-        mode, GetOrientation(*image), m_stop.get_token()));
-    if (!pixels)
-        return {};
-    auto pixmap = std::make_shared<BfPixmapCache>(pixels);
-    pixmap->SetColorSpace(colorSpace);
-    return pixmap;
+    return std::dynamic_pointer_cast<XpPixmapNSImageRGBA8>(BfDocument::DevelopForOutput(
+        nullptr, image.get(), BF_PIXMAP_DISPLAY, 1, 0, image->GetVersion(image->GetCurrentVersion()),
+        quality == 1 ? VmRenderModeRough : VmRenderModeFull, image->GetRotation(), m_stop.get_token()));
 }
 
 bool BcLbDocument::DevelopAndWait()

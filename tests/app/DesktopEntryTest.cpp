@@ -115,12 +115,12 @@ TEST_F(Desktop, RegistersInstalledEditorsOnce)
         Install(("system/applications/" + std::string(name) + ".desktop").c_str(), MakeEditor(name));
     Install("system/applications/0.desktop", "Name=0 Viewer\nExec=true %F\nMimeType=image/tiff;");
     BfConfiguration configuration;
-    RegisterInstalledEditors(configuration);
+    EXPECT_TRUE(RegisterInstalledEditors(configuration));
     ASSERT_EQ(configuration.GetRegisteredApplicationCount(), 3);
     EXPECT_EQ(configuration.GetRegisteredApplication(0)->GetName(), "A");
     EXPECT_TRUE(XpIsFile(configuration.GetRegisteredApplication(0)->GetPath()));
 
     configuration.ClearRegisteredApplications();
-    RegisterInstalledEditors(configuration);
+    EXPECT_FALSE(RegisterInstalledEditors(configuration));
     EXPECT_EQ(configuration.GetRegisteredApplicationCount(), 0);
 }

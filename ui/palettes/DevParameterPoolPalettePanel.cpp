@@ -83,8 +83,8 @@ void DevParameterPoolPalettePanel::_updateControls()
 void DevParameterPoolPalettePanel::changeEvent(QEvent* event)
 {
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
-        const QListWidgetItem* const selected = m_tableParameters->currentItem();
-        ShowPool(selected ? selected->text() : QString());
+        const QList<QListWidgetItem*> selected = m_tableParameters->selectedItems();
+        ShowPool(selected.isEmpty() ? QString() : selected.constFirst()->text());
     }
     PaletteBasePanel::changeEvent(event);
 }

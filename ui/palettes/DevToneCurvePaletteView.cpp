@@ -49,9 +49,8 @@ DevToneCurvePaletteView::DevToneCurvePaletteView()
     block->addLayout(controls);
     block->addWidget(m_viewToneCurve);
     QHBoxLayout* line = AddLine();
-    QMargins margins = line->contentsMargins();
-    margins.setLeft(margins.left() - ToneCurveView::margin);
-    line->setContentsMargins(margins);
+    const int side = line->contentsMargins().left() - ToneCurveView::margin;
+    line->setContentsMargins(side, 0, side, 0);
     line->addLayout(block);
     line->addStretch();
 }

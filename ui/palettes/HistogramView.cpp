@@ -6,9 +6,11 @@
 #include "TextLabel.h"
 #include "Texts.h"
 
-#include <QComboBox>
+#include <QActionGroup>
+#include <QMenu>
 #include <QPainter>
 #include <QPushButton>
+#include <QToolButton>
 #include <QVBoxLayout>
 
 #include <cmath>
@@ -19,6 +21,7 @@ constexpr QRect plot{12, 24, 258, 100};
 constexpr int bottomMargin = 12;
 constexpr int buttonX = 280; // that of the reset buttons in the palettes below
 constexpr QSize buttonSize{24, 20};
+constexpr int buttonDistance = 6;
 constexpr int menuMargin = 16;
 
 struct Entry
@@ -45,22 +48,32 @@ constexpr Channel channels[] = {{"Strings/Histogram/Channel/R", "Strings/ToneCur
 
 } // namespace
 
-HistogramView::HistogramView(QWidget* parent) : QWidget(parent), m_popupColorType(new QComboBox)
+HistogramView::HistogramView(QWidget* parent) : QWidget(parent), m_popupColorType(new QToolButton)
 {
     setFixedHeight(plot.bottom() + 1 + bottomMargin);
-    for (const Entry& entry : entries)
-        m_popupColorType->addItem(GetText(entry.text), entry.channels);
-    m_popupColorType->setFrame(false);
-    connect(m_popupColorType, &QComboBox::activated, this, &HistogramView::ShowChannels);
+    auto* menu = new QMenu(m_popupColorType);
+    auto* choice = new QActionGroup(menu);
+    for (const Entry& entry : entries) {
+        QAction* const action = menu->addAction(GetText(entry.text));
+        action->setCheckable(true);
+        action->setData(entry.channels);
+        choice->addAction(action);
+    }
+    connect(choice, &QActionGroup::triggered, this, &HistogramView::Choose);
+    m_popupColorType->setMenu(menu);
+    m_popupColorType->setPopupMode(QToolButton::InstantPopup);
+    m_popupColorType->setAutoRaise(true);
 
     auto* title = new QHBoxLayout;
     title->setContentsMargins(plot.left(), 0, menuMargin, 0);
+    title->addStrut(plot.top());
     title->addWidget(new TextLabel(GetText("Strings/PaletteTitle/Histogram"), TextLabel::Title));
     title->addStretch();
     title->addWidget(m_popupColorType);
 
     auto* buttons = new QVBoxLayout;
-    buttons->setContentsMargins(buttonX, 0, 0, bottomMargin);
+    buttons->setContentsMargins(buttonX, 1, 0, 0);
+    buttons->setSpacing(buttonDistance);
     for (int i = 0; i < int(std::size(channels)); ++i) {
         auto* button = new QPushButton(GetText(channels[i].letter));
         button->setToolTip(GetText(channels[i].name));
@@ -85,10 +98,10 @@ HistogramView::HistogramView(QWidget* parent) : QWidget(parent), m_popupColorTyp
     layout->setSpacing(0);
     layout->addLayout(title);
     layout->addLayout(buttons);
-    title->addStrut(plot.top());
+    layout->addStretch();
 
     UpdateSize();
-    ShowChannels();
+    choice->actions().constFirst()->trigger();
 }
 
 void HistogramView::UpdateSize()
@@ -98,11 +111,11 @@ void HistogramView::UpdateSize()
     update();
 }
 
-void HistogramView::ShowChannels()
+void HistogramView::Choose(const QAction* entry)
 {
-    const int shown = m_popupColorType->currentData().toInt();
+    m_popupColorType->setText(entry->text());
     for (int i = 0; i < int(m_buttons.size()); ++i) {
-        const bool isVisible = shown >> i & 1;
+        const bool isVisible = entry->data().toInt() >> i & 1;
         m_pViewHistogram->SetChannelVisible(i, isVisible);
         m_buttons[size_t(i)]->setEnabled(isVisible);
         m_buttons[size_t(i)]->setChecked(isVisible);

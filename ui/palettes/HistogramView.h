@@ -9,7 +9,8 @@
 #include <vector>
 
 class QAbstractButton;
-class QComboBox;
+class QAction;
+class QToolButton;
 
 // The histogram above the palettes. A menu chooses the channels that it shows, and a button for each brings
 // its channel to the front.
@@ -28,9 +29,9 @@ private:
     void UpdateUI() override { m_refresh.Request(); }
 
     void UpdateSize();
-    void ShowChannels();
+    void Choose(const QAction* entry);
 
-    QComboBox* m_popupColorType;
+    QToolButton* m_popupColorType;
     std::vector<QAbstractButton*> m_buttons; // of the channels 0 to 3
 
     QueuedRefresh m_refresh{this, [this] { update(); }};

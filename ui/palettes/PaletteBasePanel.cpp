@@ -49,7 +49,7 @@ void PaletteBasePanel::showEvent(QShowEvent* event)
 {
     if (event->spontaneous())
         return;
-    _setAlphaIndirect(GetAlpha(underMouse()));
+    _setAlphaIndirect(GetAlpha(false));
     UpdateCommands();
 }
 

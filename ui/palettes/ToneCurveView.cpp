@@ -281,7 +281,7 @@ void ToneCurveView::PaintHandles(QPainter& painter) const
     const std::vector<Point>& points = m_channels.front().curve.GetPoints();
     const QRectF plot = GetPlot();
     for (const Point& end : {points.front(), points.back()}) {
-        const double x = std::floor(ToView().map(QPointF(end.x, 0)).x()) + 0.5;
+        const double x = std::min(std::floor(ToView().map(QPointF(end.x, 0)).x()), plot.right() - 1) + 0.5;
         painter.drawLine(QPointF(x, plot.top()), QPointF(x, plot.bottom()));
     }
 }

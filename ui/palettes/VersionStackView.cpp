@@ -34,7 +34,9 @@ public:
         const QRect row = option.rect;
         if (option.state & QStyle::State_Selected)
             painter->fillRect(row, Look::pressed);
-        painter->fillRect(row.x(), row.bottom(), row.width(), 1, Look::line);
+        painter->fillRect(row.x(), row.y(), row.width(), 1, Look::line);
+        if (index.row() == index.model()->rowCount() - 1)
+            painter->fillRect(row.x(), row.bottom(), row.width(), 1, Look::line);
 
         const bool isEnabled = option.state & QStyle::State_Enabled;
         painter->setOpacity(isEnabled ? 1 : 0.5);

@@ -79,7 +79,8 @@ ApplicationController::ApplicationController(BmParts parts) : m_parts(std::move(
     BfGetApplication()->ReportProblemsOfStart();
     (void)BfGetApplication()->LoadConfiguration(GetConfigurationPath()); // tells the user itself
     BfConfiguration& configuration = *BfGetConfiguration();
-    RegisterInstalledEditors(configuration);
+    if (RegisterInstalledEditors(configuration))
+        (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath()); // and again at quit
     (void)SetScreenProfile(configuration.GetUseMonitorProfile() ? configuration.GetMonitorProfilePath()
                                                                 : GetDefaultDisplayProfile().second);
 

@@ -1,6 +1,5 @@
 #include "BmDocument.h"
 
-#include "BfApplication.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
@@ -19,16 +18,6 @@ namespace {
 // Written pictures have at least and at most so many pixels on each side.
 constexpr xpint32 smallestSide = 100;
 constexpr xpint32 largestSide = 10000;
-
-// While a dialog shows how far a save is, the window doesn't.
-class ModalProgress
-{
-public:
-    ModalProgress() { BfGetApplication()->SetModalProgressRunning(true); }
-    ~ModalProgress() { BfGetApplication()->SetModalProgressRunning(false); }
-    ModalProgress(const ModalProgress&) = delete;
-    ModalProgress& operator=(const ModalProgress&) = delete;
-};
 
 // The size of the written picture, with its proportions. None is asked for with an empty one.
 XpRect LimitSize(const XpRect& wanted)
@@ -151,7 +140,6 @@ XpResult BmDocument::Write(const BmSaveTarget& target, bool isOwnFile)
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const int colorSpace = parameters.GetColorSpace();
     BfDocumentController& controller = *BfGetDocumentController();
-    const ModalProgress modal;
     ProgressDialogController progress(ProgressJob::Save, 1, QApplication::activeWindow());
     progress._setDocument(document);
 
@@ -195,7 +183,6 @@ void BmDocument::FinishOwnFile()
 
 void BmDocument::ShowProgress(const XpSharedPtr<BfDocument>& document)
 {
-    const ModalProgress modal;
     ProgressDialogController progress(ProgressJob::Save, 1, QApplication::activeWindow());
     progress._setDocument(document);
     progress.exec();

@@ -133,6 +133,11 @@ void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
 {
     m_frame->SetDocument(document);
     m_developed = 100;
+    {
+        XpSharedPtr<BfNotification> former; // goes without the lock
+        const std::lock_guard lock(m_readoutMutex);
+        m_pixelAnswer.swap(former);
+    }
     m_editView->SetDocument(document);
     if (m_sidePanel) {
         m_sidePanel->_enable(document != nullptr, document ? document->GetFileKind() : 0);

@@ -1,4 +1,5 @@
 #include "BfDocument.h"
+#include "BfConfiguration.h"
 #include "BfDisplayPixels.h"
 #include "BfEngineRequest.h"
 #include "BfNotificationManager.h"
@@ -237,6 +238,25 @@ TEST_F(DocumentThreads, ShowTheRoughPictureFirstAndThenTheFullOne)
     document->StartRendering();
     document->WaitForFullRendering();
     EXPECT_EQ(GetDisplay(*document), turned);
+}
+
+TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserDoesWithout)
+{
+    StartEngine(1);
+    BfConfiguration configuration;
+    configuration.SetUsePreDevelopment(false);
+    const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
+    BfDocument::SetCurrent(document);
+    // Tiles share the display with this thread. The rough picture would need it alone, and wait.
+    (void)document->GetRenderResultLock()->RdLock(-1);
+    document->StartRendering();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+    while (document->IsRendering() && std::chrono::steady_clock::now() < end)
+        std::this_thread::yield();
+    EXPECT_FALSE(document->IsRendering());
+    EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
+    (void)document->GetRenderResultLock()->Unlock();
+    document->WaitForFullRendering();
 }
 
 TEST_F(DocumentThreads, ShowAJpegPictureInOneStep)

@@ -130,41 +130,37 @@ TEST_F(LbDocumentThreads, GiveBackTheMemoryAtAnyMoment)
         developer.join();
         EXPECT_EQ(GetProfile(document.GetFrame()), XpDisplayProfile::Srgb);
         EXPECT_FALSE(document.DevelopAndWait());
-        EXPECT_FALSE(document.CreateDevelopedPixmap(2, 1));
+        EXPECT_FALSE(document.CreateDevelopedPixmap(2));
     }
 }
 
 TEST_F(LbDocumentThreads, MakePicturesForThePrinter)
 {
-    struct Case
-    {
-        const char* name;
-        int quality;
-        int colorSpace;
-        XpSize size;
-    };
-    const Case cases[] = {
-        {"raw, quick", 1, 1, {66, 70}}, {"raw, all", 2, 2, {528, 560}}, {"no such quality", 3, 1, {0, 0}}};
     RawFile file = MakeRaw();
     file.header.Set(274, TagType::Short, {6});
-    BcLbDocument raw(WriteRaw(m_folder, "a.PNX", std::move(file)));
-    EXPECT_TRUE(raw.OpenEngineImage());
-    EXPECT_EQ(raw.GetImageSize(), (XpSize{528, 560}));
-    for (const Case& c : cases) {
-        const auto pixmap = raw.CreateDevelopedPixmap(c.quality, c.colorSpace);
-        const XpSize size = pixmap ? XpSize{pixmap->GetWidth(), pixmap->GetHeight()} : XpSize();
-        EXPECT_EQ(size, c.size) << c.name;
-        if (pixmap) {
-            EXPECT_EQ(pixmap->GetColorSpace(), c.colorSpace) << c.name;
+    const struct
+    {
+        XpString path;
+        int quality;
+        XpSize size;
+    } cases[] = {
+        {WriteRaw(m_folder, "a.PNX", std::move(file)), 1, {66, 70}},
+        {m_folder / "a.PNX", 2, {528, 560}},
+        {WriteJpeg(m_folder, "a.JPG", 2000, 1000, 8), 1, {600, 1200}},
+        {m_folder / "a.JPG", 2, {1000, 2000}},
+    };
+    for (const auto& [path, quality, size] : cases) {
+        BcLbDocument document(path);
+        EXPECT_TRUE(document.OpenEngineImage());
+        const auto picture = document.CreateDevelopedPixmap(quality);
+        ASSERT_TRUE(picture) << path;
+        EXPECT_EQ((XpSize{picture->width, picture->height}), size) << path << quality;
+        if (quality == 2) {
+            EXPECT_EQ(document.GetImageSize(), size) << path;
         }
+        EXPECT_EQ(document.ReleaseEngineImages(), document.IsRaw());
+        EXPECT_FALSE(document.CreateDevelopedPixmap(quality)) << path;
     }
-    EXPECT_TRUE(raw.ReleaseEngineImages());
-    EXPECT_FALSE(raw.ReleaseEngineImages());
-
-    BcLbDocument jpeg(WriteJpeg(m_folder, "a.JPG", 80, 40, 8));
-    const auto pixmap = jpeg.CreateDevelopedPixmap(1, 1);
-    ASSERT_TRUE(pixmap);
-    EXPECT_EQ((XpSize{pixmap->GetWidth(), pixmap->GetHeight()}), (XpSize{40, 80}));
-    EXPECT_GT(pixmap->GetXpPixmap()->Row(10)[0], 180);
     EXPECT_FALSE(BcLbDocument(m_folder / "none.PNX").OpenEngineImage());
+    EXPECT_FALSE(BcLbDocument(m_folder / "none.JPG").CreateDevelopedPixmap(2));
 }

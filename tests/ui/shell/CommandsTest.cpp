@@ -1,5 +1,8 @@
 #include "BfOperationSettings.h"
+#include "IBmBrowserView.h"
 #include "Program.h"
+
+#include <QLineEdit>
 
 #include <map>
 
@@ -52,6 +55,58 @@ TEST_F(CommandsThreads, AreThereWhereTheyCanBeUsed)
     EXPECT_TRUE(BmApplication::Get().GetCommandAction(BmCommand::LayoutThumbnails)->isChecked());
     m_answers = {"Don't save"};
     EXPECT_TRUE(Files().CloseAll());
+}
+
+// A browser that notes its keys.
+class Browser : public QLineEdit, public IBmBrowserView
+{
+public:
+    explicit Browser(QWidget* parent) : QLineEdit(parent) {}
+    QWidget* GetWidget() override { return this; }
+    IBmFilterBar* getFilterBar() override { return nullptr; }
+    void updateView() override {}
+    void receiveKeyDown(int code) override { codes.push_back(code); }
+    void expandFolder(const XpString&) override {}
+    void updateAfterRemoveFinish() override {}
+    void ClearInfoBar() override {}
+
+    std::vector<int> codes;
+};
+
+TEST_F(CommandsThreads, LeaveTheArrowsToTheBrowser)
+{
+    Browser* browser = nullptr;
+    m_parts.makeBrowser = [&](QWidget* parent) { return browser = new Browser(parent); };
+    Start({});
+    BmGetWindow().activateWindow();
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
+    const struct
+    {
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        std::vector<int> codes;
+    } cases[] = {
+        {Qt::Key_Up, {}, {256}},
+        {Qt::Key_Right, {}, {259}},
+        {Qt::Key_Left, Qt::KeypadModifier, {258}},
+        {Qt::Key_Down, Qt::AltModifier, {261}},
+        {Qt::Key_Up, Qt::ShiftModifier, {264}},
+        {Qt::Key_Right, Qt::ControlModifier, {271}},
+        {Qt::Key_Right, Qt::ControlModifier | Qt::AltModifier, {}},
+        {Qt::Key_A, {}, {}},
+    };
+    BmGetWindow().setFocus();
+    for (const auto& c : cases) {
+        browser->codes.clear();
+        QTest::keyClick(&BmGetWindow(), c.key, c.modifiers);
+        EXPECT_EQ(browser->codes, c.codes) << c.key;
+    }
+    browser->codes.clear();
+    browser->setFocus(); // a text field
+    QTest::keyClick(browser, Qt::Key_Left);
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
+    QTest::keyClick(&BmGetWindow(), Qt::Key_Left);
+    EXPECT_TRUE(browser->codes.empty());
 }
 
 } // namespace

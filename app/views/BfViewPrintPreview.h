@@ -1,0 +1,64 @@
+#pragma once
+
+#include "BcThumbnailItem.h"
+#include "BfPrintPicture.h"
+#include "BfView.h"
+
+#include <functional>
+
+class BcLbDocument;
+
+// Makes the pictures of the print dialog: a small one for its preview, and on a thread of its own the whole
+// ones for the paper. All come turned, and cut to the part that is printed.
+//
+// The thread hands each page to the owner with BF_NOTIFY_PRINT_NEW_PAGE, which carries its BfPrintPicture,
+// and goes on when the owner returns. BF_NOTIFY_PRINT_ABORTED tells that the user has stopped it, and
+// BF_NOTIFY_PRINT_FINISHED its end in any case. The progress dialog learns the same from what is posted.
+//
+// All methods belong to the main thread.
+class BfViewPrintPreview : public BfView
+{
+public:
+    BfViewPrintPreview();
+    ~BfViewPrintPreview() override; // waits for the thread
+
+    // What is printed: the open document, or a file. Of several files the first one, for the preview.
+    void Initialize(const XpSharedPtr<BfDocument>& document);
+    void SetDocumentFile(const XpString& path);
+    // Null unless a file is printed.
+    BcLbDocument* GetFileDocument() const { return m_file.get(); }
+    XpString GetPrintJobTitle() const;
+
+    // Of the whole picture.
+    const XpSize& GetImageSize() const { return m_imageSize; }
+    // The part to print, in pixels of the picture after it was turned by degrees. All of it at first.
+    void SetPrintArea(const XpRect& area, double angle);
+    // Empty when there is none.
+    const BfPrintPicture& GetPreview() const { return m_preview; }
+
+    // These return at once.
+    void StartPrint();
+    // A page for each picture, as it is. What can't be read is left out, and the user is told at the end.
+    void StartPluralPrint(const BcThumbnailItems& items);
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override;
+
+private:
+    using Stop = std::stop_token;
+
+    void SetPicture(const BfPrintPicture& preview, const XpSize& imageSize);
+    void Start(std::function<void(const Stop&)> print);
+    void PrintPage(const BfPrintPicture& picture, const Stop& stop) const;
+    void PrintItems(const BcThumbnailItems& items, const Stop& stop) const;
+    void TellOwner(bfNotificationCode code, const XpSharedPtr<BfObject>& data = {}) const;
+
+    std::unique_ptr<BcLbDocument> m_file;
+    XpSize m_imageSize;
+    XpRect m_area;
+    double m_angle = 0;
+    BfPrintPicture m_previewSource; // all of it, not turned
+    BfPrintPicture m_preview;
+
+    std::stop_source m_stop; // guarded by the view lock
+    std::thread m_thread;
+};

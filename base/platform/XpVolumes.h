@@ -1,0 +1,15 @@
+#pragma once
+
+#include "XpString.h"
+
+#include <vector>
+
+// The disks and memory cards as users know them, by the folders in which they lie: "/" first, then the others
+// by path. Those that only the system uses are left out. No disk is asked, so none is waited for.
+std::vector<XpString> XpListVolumes();
+// The same from the system's list of mounts, in the form of /proc/self/mountinfo.
+std::vector<XpString> XpListVolumes(std::string_view mounts);
+
+// A descriptor on which poll reports an exceptional condition (POLLPRI) whenever a volume comes or goes.
+// Belongs to the caller; -1 when the system tells nothing.
+int XpOpenVolumeEvents();

@@ -1,0 +1,141 @@
+#include "DevVersionPaletteView.h"
+
+#include "BfCommandDevelopment.h"
+#include "ShownPicture.h"
+#include "VersionStackView.h"
+#include "WindowController.h"
+
+#include <QPushButton>
+#include <QTest>
+#include <QToolButton>
+#include <gmock/gmock.h>
+
+using testing::ElementsAre;
+using testing::IsEmpty;
+
+namespace {
+
+class VersionPaletteThreads : public ShownPicture
+{
+protected:
+    VersionPaletteThreads()
+    {
+        for (int id = 0; id < 3; ++id)
+            versions.Insert(BfVersionData(), true);
+        versions.SetCurrentId(1);
+        versions.SetEditedId(2);
+        palette.resize(324, 300);
+        palette.show();
+        Refresh(BF_NOTIFY_DOCUMENT_LOADED);
+    }
+
+    void Refresh(bfNotificationCode code = BF_NOTIFY_VERSION_STACK_CHANGED)
+    {
+        Post(code, m_document);
+        QTest::qWait(0);
+    }
+    void Click(int row)
+    {
+        QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, list.visualItemRect(list.item(row)).center());
+    }
+    void Press(const char* text)
+    {
+        for (QAbstractButton* button : palette.findChildren<QAbstractButton*>())
+            if (button->text() == text || button->toolTip() == text)
+                button->click();
+    }
+    // The lines below the date, with a "*" for changes.
+    std::vector<QString> GetMarks() const
+    {
+        std::vector<QString> marks;
+        for (int row = 0; row < list.count(); ++row)
+            marks.push_back((list.item(row)->data(Qt::UserRole + 1).toBool() ? "*" : "") +
+                            list.item(row)->text().section('\n', 1));
+        return marks;
+    }
+    // New, Set as current, Delete.
+    std::vector<bool> GetEnabled() const
+    {
+        std::vector<bool> enabled;
+        for (const QAbstractButton* button : palette.findChildren<QAbstractButton*>())
+            enabled.push_back(button->isEnabled());
+        return enabled;
+    }
+
+    BfVersionStack& versions = *m_document->GetVersionStack();
+    BfCommandHistory& history = *m_document->GetCommandHistory();
+    WindowController window;
+    DevVersionPaletteView palette;
+    VersionStackView& list = *palette.findChild<VersionStackView*>();
+};
+
+} // namespace
+
+TEST_F(VersionPaletteThreads, ShowTheVersionsAndWhatCanBeDoneWithThem)
+{
+    EXPECT_THAT(GetMarks(), ElementsAre("As shot", "Current", ""));
+    EXPECT_EQ(list.currentRow(), 2);
+    EXPECT_THAT(GetEnabled(), ElementsAre(true, true, true));
+    EXPECT_FALSE(window.isAsShot);
+    BfExecuteCommand(std::make_shared<BfCommandDevelopment>(
+        m_document, BF_COMMAND_DEVELOP_EXPOSURE, m_document->GetImage(0)->GetDevelopmentParameters()));
+    Refresh();
+    EXPECT_THAT(GetMarks(), ElementsAre("As shot", "Current", "*"));
+    history.Clear(); // it was saved
+
+    Click(1);
+    EXPECT_THAT(GetEnabled(), ElementsAre(true, false, true));
+    Click(0);
+    EXPECT_THAT(GetEnabled(), ElementsAre(true, true, false));
+    EXPECT_TRUE(window.isAsShot);
+    EXPECT_THAT(GetMarks(), ElementsAre("As shot", "Current", "")); // looking at a version changes none
+
+    versions.SetCurrentId(0);
+    while (versions.GetCount() < 10)
+        versions.Insert(BfVersionData(), true);
+    Refresh();
+    EXPECT_EQ(GetMarks()[0], "As shot\nCurrent");
+    EXPECT_THAT(GetEnabled(), ElementsAre(false, false, false));
+
+    Refresh(BF_NOTIFY_DOCUMENT_CLOSED);
+    EXPECT_EQ(list.count(), 0);
+    EXPECT_THAT(GetEnabled(), ElementsAre(false, false, false));
+    EXPECT_FALSE(window.isAsShot);
+}
+
+TEST_F(VersionPaletteThreads, EditTheSelectedVersion)
+{
+    Click(1);
+    EXPECT_EQ(versions.GetEditedId(), 1);
+    QTest::keyClick(&list, Qt::Key_Up);
+    EXPECT_EQ(versions.GetEditedId(), 0);
+    EXPECT_EQ(history.GetUndoCount(), 2);
+    (void)m_program.controller.Undo(m_document);
+    Refresh();
+    EXPECT_EQ(list.currentRow(), 1);
+
+    // What is selected already takes nothing from the steps to redo.
+    (void)m_program.log.Take();
+    Click(1);
+    EXPECT_EQ(history.GetRedoCount(), 1);
+    EXPECT_THAT(m_program.log.TakeCodes(), ElementsAre(BF_NOTIFY_VERSION_STACK_CHANGED));
+    QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, {20, list.viewport()->height() - 5});
+    EXPECT_EQ(list.currentRow(), 1);
+
+    // Refreshes tell nobody, or they would go on for ever.
+    QTest::qWait(0);
+    EXPECT_THAT(m_program.log.TakeCodes(), IsEmpty());
+}
+
+TEST_F(VersionPaletteThreads, MakeAndDeleteVersions)
+{
+    Click(1);
+    Press("New version");
+    EXPECT_EQ(versions.GetEditedId(), 3);
+    EXPECT_EQ(list.currentRow(), 3);
+    Press("Set as current");
+    EXPECT_THAT(GetMarks(), ElementsAre("As shot", "", "", "Current"));
+    Press("Delete version");
+    EXPECT_EQ(versions.GetCount(), 3u);
+    EXPECT_EQ(history.GetUndoCount(), 4);
+}

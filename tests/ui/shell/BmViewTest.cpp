@@ -1,0 +1,128 @@
+#include "BmView.h"
+#include "BfOperationSettings.h"
+#include "IBmBrowserView.h"
+#include "Program.h"
+
+#include <QWheelEvent>
+
+namespace {
+
+// A picture that is larger than its view.
+class BmViewThreads : public Program
+{
+protected:
+    BmViewThreads()
+    {
+        RawFileOptions options;
+        options.width = 3200;
+        options.height = 2400;
+        RawFile raw(options);
+        raw.AddWhiteBalancePresets();
+        EXPECT_TRUE(raw.Save((m_folder / "a.PNX").c_str()));
+        Start({ToQString(m_folder / "a.PNX")});
+        m_view = BmGetWindow().findChild<BmView*>();
+        m_settings = BmDocumentController::current_doc()->GetViewSettings();
+        WaitFor([this] { return m_settings->GetZoomMode() == BF_ZOOM_FIT; });
+    }
+    ~BmViewThreads() override { (void)Files().CloseAll(); }
+
+    XpRect GetVisible() const { return m_settings->GetVisibleRect(); }
+    XpSize GetSize() const { return {m_view->width(), m_view->height()}; }
+    static XpPoint GetMiddle(const XpRect& rect)
+    {
+        return {(rect.left + rect.right) / 2, (rect.top + rect.bottom) / 2};
+    }
+
+    void TriggerAndWait(BmCommand command, int zoomMode)
+    {
+        BmApplication::Get().GetActions().Refresh();
+        BmApplication::Get().GetCommandAction(command)->trigger();
+        WaitFor([&] { return m_settings->GetZoomMode() == zoomMode; });
+    }
+    void Drag(const QPoint& from, const QPoint& to) const
+    {
+        QTest::mousePress(m_view, Qt::LeftButton, {}, from);
+        QMouseEvent move(QEvent::MouseMove, to, m_view->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(m_view, &move);
+        QTest::mouseRelease(m_view, Qt::LeftButton, {}, to);
+    }
+    void TurnWheel(int delta) const
+    {
+        QWheelEvent event({50, 50}, m_view->mapToGlobal(QPointF(50, 50)), {}, {0, delta}, {}, {},
+                          Qt::NoScrollPhase, false);
+        QApplication::sendEvent(m_view, &event);
+    }
+
+    BmView* m_view = nullptr;
+    BfViewSettings* m_settings = nullptr;
+};
+
+TEST_F(BmViewThreads, ShowsWhatFitsIntoIt)
+{
+    const XpRect whole = GetVisible();
+    EXPECT_EQ(whole, BmDocumentController::current_doc()->GetImage(0)->GetPixmapRect(BF_PIXMAP_DISPLAY,
+                                                                                     BF_RESOLUTION_FULL));
+    BmGetWindow().resize(1300, 700);
+    WaitFor([this] { return int(m_settings->GetScale() * 2400 + 0.5) <= m_view->height(); });
+    EXPECT_EQ(GetVisible(), whole);
+
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    const XpPoint middle = GetMiddle(GetVisible());
+    BmGetWindow().resize(1200, 600);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    EXPECT_NEAR(GetMiddle(GetVisible()).x, middle.x, 1);
+    EXPECT_NEAR(GetMiddle(GetVisible()).y, middle.y, 1);
+
+    TriggerAndWait(BmCommand::ZoomFit, BF_ZOOM_FIT);
+    WaitFor([&] { return GetVisible() == whole; });
+}
+
+TEST_F(BmViewThreads, FollowsHandAndMagnifier)
+{
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    const XpRect before = GetVisible();
+    Drag({300, 300}, {260, 330});
+    EXPECT_EQ(GetVisible(), XpRect(before.left + 40, before.top - 30, before.right + 40, before.bottom - 30));
+    Drag({0, 0}, {5000, 5000}); // only up to the corner
+    EXPECT_EQ(GetVisible().Size(), before.Size());
+    EXPECT_EQ(GetVisible().left, BmDocumentController::current_doc()
+                                     ->GetImage(0)
+                                     ->GetPixmapRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)
+                                     .left);
+
+    for (const int delta : {40, 40, 39})
+        TurnWheel(delta);
+    EXPECT_EQ(m_settings->GetScale(), 1);
+    TurnWheel(1);
+    EXPECT_EQ(m_settings->GetScale(), 2);
+    TurnWheel(-240);
+    EXPECT_EQ(m_settings->GetScale(), 0.5);
+
+    BfGetOperationSettings()->SetTool(BF_TOOL_ZOOM);
+    QTest::mouseClick(m_view, Qt::LeftButton, {}, {300, 300});
+    EXPECT_EQ(m_settings->GetScale(), 1);
+    QTest::mouseClick(m_view, Qt::LeftButton, Qt::ControlModifier, {300, 300});
+    EXPECT_EQ(m_settings->GetScale(), 0.5);
+    WaitFor([this] { return GetVisible().Width() == std::min(2 * GetSize().w, 3200); });
+    Drag({100, 100}, {100 + m_view->width() / 4, 110});
+    EXPECT_NEAR(m_settings->GetScale(), 2, 0.05);
+    BfGetOperationSettings()->SetTool(BF_TOOL_HAND);
+}
+
+TEST_F(BmViewThreads, PicksGreyPoints)
+{
+    BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
+    WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
+    model.StartGrayPick(false);
+    QTest::keyClick(m_view, Qt::Key_Escape);
+    EXPECT_EQ(model.GetGrayPickMode(), BF_PICK_NONE);
+    model.StartGrayPick(false);
+    QTest::mouseClick(m_view, Qt::LeftButton, {}, {m_view->width() / 2, m_view->height() / 2});
+    WaitFor([&] { return model.GetWhiteBalanceType() == BF_WHITE_BALANCE_GRAY_POINT; });
+    m_answers = {"Don't save"};
+    EXPECT_TRUE(Files().CloseAll());
+}
+
+} // namespace

@@ -1,0 +1,32 @@
+#pragma once
+
+#include "BfViewHistogram.h"
+#include "MainThread.h"
+#include "ViewPeer.h"
+
+#include <QWidget>
+
+// The histogram in the lower left corner of the large preview, if the user wants it.
+class BcHistogramView : public QWidget, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    explicit BcHistogramView(QWidget* pane);
+
+    // Puts it into its corner.
+    void RecalculateLayout();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+
+private:
+    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
+    void UpdateUI() override { m_refresh.Request(); }
+
+    void Refresh();
+    QRect GetPlot() const;
+
+    QueuedRefresh m_refresh{this, [this] { Refresh(); }};
+    ViewPeer<BfViewHistogram> m_pViewHistogram{*this};
+};

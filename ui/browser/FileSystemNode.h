@@ -1,0 +1,45 @@
+#pragma once
+
+#include "XpSharedPtr.h"
+#include "XpString.h"
+
+#include <vector>
+
+// One folder of the folder tree, with the folders inside it as they were when it was opened. It belongs to
+// the main thread, like the tree.
+struct FileSystemNode
+{
+    enum Kind
+    {
+        Folder,
+        Volume,
+        UserFolder,
+        // The two at the top, which are no folders.
+        Volumes,
+        Users,
+    };
+
+    XpString path; // empty at the top
+    Kind kind = Folder;
+    bool isLastFolder = false; // nothing to open, as far as is known
+
+    FileSystemNode* parent = nullptr;
+    std::vector<XpSharedPtr<FileSystemNode>> children;
+    bool isRead = false; // or is being read
+
+    bool IsTop() const { return kind >= Volumes; }
+};
+
+// What the disk says of a folder in a folder.
+struct FolderOnDisk
+{
+    XpString path;
+    bool isLastFolder = false;
+};
+
+// The visible folders inside a folder, by name; links to folders count. Nothing when it can't be read. Not
+// for the main thread: the disk may be slow, or hang.
+std::vector<FolderOnDisk> ListFolders(const XpString& folder);
+
+// Also true for the folder itself.
+bool IsInFolder(const XpString& path, const XpString& folder);

@@ -1,0 +1,85 @@
+#pragma once
+
+#include "BcLatestJob.h"
+#include "FileSystemNode.h"
+
+#include <QAbstractItemModel>
+#include <QThreadPool>
+#include <QTimer>
+
+#include <functional>
+
+// The folders of all disks and users, as the folder tree shows them. What is inside a folder is read when it
+// is opened, on another thread: a disk that sleeps or doesn't answer any more keeps nobody waiting. It
+// notices when disks come and go.
+class FolderTree : public QAbstractItemModel
+{
+    Q_OBJECT
+
+public:
+    // Where it begins.
+    struct Places
+    {
+        std::function<std::vector<XpString>()> listVolumes;
+        XpString users; // the folder with those of all users
+        XpString home;  // that of this user, which comes first
+    };
+    static Places GetPlaces();
+
+    explicit FolderTree(Places places = GetPlaces(), QObject* parent = nullptr);
+    ~FolderTree() override;
+
+    // Looks for the first of these folders that exists, or else for the first one, and reads all folders on
+    // the way to it. FolderChosen tells which one it is, then FolderFound where. A later call replaces it.
+    void Reveal(const std::vector<XpString>& candidates);
+    void StopRevealing() { m_search.Stop(); }
+    // The same, after forgetting all that was read.
+    void RevealAnew(const std::vector<XpString>& candidates);
+
+    // Disks have come or gone. It is called by itself.
+    void ReadVolumes();
+
+    XpString GetPath(const QModelIndex& index) const; // empty for the two at the top
+
+    QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
+    QModelIndex parent(const QModelIndex& child) const override;
+    int rowCount(const QModelIndex& parent = {}) const override;
+    int columnCount(const QModelIndex&) const override { return 1; }
+    bool hasChildren(const QModelIndex& parent = {}) const override;
+    bool canFetchMore(const QModelIndex& parent) const override;
+    void fetchMore(const QModelIndex& parent) override;
+    QVariant data(const QModelIndex& index, int role) const override;
+    Qt::ItemFlags flags(const QModelIndex& index) const override;
+
+signals:
+    void FolderChosen(const XpString& path);
+    // Not valid for a folder that is hidden or missing.
+    void FolderFound(const QModelIndex& index);
+    // Those that were there before or are there now, but not both.
+    void VolumesChanged(const std::vector<XpString>& paths);
+
+private:
+    using Node = XpSharedPtr<FileSystemNode>;
+
+    // All that was read on the way to a folder.
+    struct Way;
+
+    static Way ReadWay(const Places& places, const XpString& folder);
+    void StartSearch(const std::vector<XpString>& candidates, bool isAnew);
+    void ShowWay(const Way& way);
+    void SetChildren(FileSystemNode& node, const std::vector<FolderOnDisk>& folders);
+
+    FileSystemNode* GetNode(const QModelIndex& index) const;
+    QModelIndex GetIndex(const FileSystemNode& node) const;
+
+    const Places m_places;
+    const Node m_root;
+    FileSystemNode* m_volumes;
+    FileSystemNode* m_users;
+    QTimer m_volumeDelay;
+    int m_volumeEvents;
+
+    // They go first, and wait for what is being read.
+    BcLatestJob m_search;
+    QThreadPool m_readers;
+};

@@ -1,0 +1,64 @@
+#pragma once
+
+#include "BmPanePicture.h"
+#include "IUIPlugOwner.h"
+#include "MainThread.h"
+
+#include <QWidget>
+
+class BcHistogramView;
+class NavigatorLbView;
+class ParametersViewController;
+
+// The large preview of the lightbox layout. The user zooms it and moves it about, with the mouse, the wheel
+// and keys. Navigator and histogram lie over it, and a window with the settings of the picture floats above.
+//
+// What is painted is made on another thread, so the main thread neither waits for the picture nor converts
+// it.
+class LightboxView : public QWidget, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    explicit LightboxView(QWidget* parent = nullptr);
+
+    // 260 to 263 move the picture, 270 and 271 zoom; others are ignored.
+    void receiveKeyDown(int code);
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
+    void UpdateUI() override { m_refresh.Request(); }
+
+    void Refresh();
+    void UpdatePicture();
+    void ShowParameters();
+    void setShowParametersView(bool isShown);
+    QPoint ToPane(const QPointF& position) const; // in device pixels
+
+    NavigatorLbView* m_navigator;
+    BcHistogramView* m_LbHistogramView;
+    ParametersViewController* m_paramDialog = nullptr; // when it was shown once
+    bool m_bIsMoving = false;
+    QPoint m_oldPoint;       // of the pointer, in the pane
+    QPointF m_wheelDistance; // that is still too short
+    qreal m_ratio = 0;       // device pixels, when the size was told last
+
+    QueuedRefresh m_refresh{this, [this] { Refresh(); }};
+    QueuedRefresh m_pictureMoved{this, [this] { UpdatePicture(); }};
+    QueuedRefresh m_parametersChanged{this, [this] { ShowParameters(); }};
+    QueuedRefresh m_pictureMade{this, [this] { update(); }};
+    BmPanePictureMaker m_maker{[refresh = m_pictureMade] { refresh.Request(); }};
+    UIPlugBinding m_plug;
+};

@@ -1,0 +1,44 @@
+#pragma once
+
+#include "IBmBrowserView.h"
+
+#include <QWidget>
+
+class FilterBarView;
+class FolderView;
+class LightboxInforBar;
+class LightboxSpliterBar;
+class LightboxView;
+class ThumbnailBrowserScrollView;
+class ThumbnailView;
+
+// All that the window shows in the thumbnail and lightbox layouts: the folders, and beside them the pictures
+// below their filter bar. In the lightbox layout these are a strip, above which one of them is seen large.
+class LightboxViewController : public QWidget, public IBmBrowserView
+{
+    Q_OBJECT
+
+public:
+    explicit LightboxViewController(QWidget* parent = nullptr);
+    ~LightboxViewController() override;
+
+    QWidget* GetWidget() override { return this; }
+    IBmFilterBar* getFilterBar() override;
+    void updateView() override;
+    void receiveKeyDown(int code) override;
+    void expandFolder(const XpString& path) override;
+    void updateAfterRemoveFinish() override;
+    void ClearInfoBar() override;
+
+private:
+    ThumbnailView& GetGrid() const;
+
+    FolderView* m_folderView;
+    QWidget* m_thumnailFrameView;
+    FilterBarView* m_filterBar;
+    ThumbnailBrowserScrollView* m_thumnailView;
+    QWidget* m_lightboxViewFrame;
+    LightboxView* m_lightboxView;
+    LightboxInforBar* m_lightboxInforBar;
+    LightboxSpliterBar* m_splitView;
+};

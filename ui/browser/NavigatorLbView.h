@@ -1,0 +1,49 @@
+#pragma once
+
+#include "BcLbViewNavigator.h"
+#include "MainThread.h"
+#include "ViewPeer.h"
+
+#include <QImage>
+#include <QWidget>
+
+class BfPixmap;
+
+// The whole picture, small, in the lower right corner of the large preview. A frame shows what is seen there,
+// and the user drags it. It is there while a part of the picture is hidden, if the user wants it.
+class NavigatorLbView : public QWidget, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    explicit NavigatorLbView(QWidget* pane);
+
+    // Puts it into its corner.
+    void RecalculateLayout();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
+
+private:
+    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
+    void UpdateUI() override { m_refresh.Request(); }
+
+    void Refresh();
+    QRect GetVisibleRect() const;
+    void ShowPointer(const QPointF& position);
+
+    bool m_bIsMoving = false;
+    QPointF m_oldPoint; // up to which the picture has followed
+
+    // The picture in the screen's colours, and what it was made from.
+    QImage m_image;
+    XpSharedPtr<BfPixmap> m_pixmap;
+    unsigned m_screenProfileCount = 0;
+
+    QueuedRefresh m_refresh{this, [this] { Refresh(); }};
+    ViewPeer<BcLbViewNavigator> m_naviView{*this};
+};

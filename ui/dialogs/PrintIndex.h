@@ -1,0 +1,39 @@
+#pragma once
+
+#include "BcThumbnailItem.h"
+
+#include <QImage>
+
+#include <array>
+#include <span>
+
+class QPainter;
+
+// The index print: fifteen small pictures on a page, with what is known of them.
+class PrintIndex
+{
+public:
+    static constexpr size_t picturesPerPage = 15;
+
+    // On the main thread, which alone can draw the marks.
+    explicit PrintIndex(const BcThumbnailItems& items);
+
+    int GetPageCount() const;
+
+    struct Entry
+    {
+        XpSharedPtr<BcThumbnailItem> item;
+        QImage thumbnail; // null when there is none
+    };
+    // These are for any thread. The first one reads the files of a page, on all processors.
+    std::vector<Entry> LoadPage(int page) const;
+    void PaintPage(QPainter& painter, const QRect& target, std::span<const Entry> entries) const;
+
+private:
+    void PaintCell(QPainter& painter, const QRect& cell, const Entry& entry) const;
+    void PaintMarks(QPainter& painter, const QRect& texts, const BcThumbnailItem& item) const;
+
+    const BcThumbnailItems m_items;
+    std::array<QImage, 2> m_stars;                 // off and on
+    std::array<std::array<QImage, 2>, 3> m_labels; // red, green, blue
+};
