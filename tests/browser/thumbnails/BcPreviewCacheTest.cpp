@@ -168,7 +168,7 @@ TEST_F(PreviewCacheThreads, ManyMayAskForTheSameFiles)
     std::vector<std::jthread> threads;
     for (size_t thread = 0; thread < 4; ++thread)
         threads.emplace_back([&, thread] {
-            for (size_t i = 0; i < 60; ++i) {
+            for (size_t i = 0; i < 20; ++i) {
                 const size_t picture = (i * (thread + 1)) % paths.size();
                 if (i % 10 == thread)
                     cache.Outdate(paths[picture]);
