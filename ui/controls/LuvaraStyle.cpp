@@ -445,7 +445,7 @@ int LuvaraStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
     case PM_MenuVMargin:
         return menuMargin;
     case PM_HeaderMargin:
-        return 8;
+        return 5; // as that of the texts below
     case PM_HeaderDefaultSectionSizeVertical:
         return Look::listRowHeight;
     case PM_FocusFrameHMargin:
