@@ -139,17 +139,17 @@ bool BcThumbnailItem::IsOpenInDocument() const
     return manager && manager->FindSummary(m_path);
 }
 
-void BcThumbnailItem::LoadThumbnail()
+XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail()
 {
     BcPreviewCache* cache = BfGetPreviewCache();
+    XpSharedPtr<const BcPreview> shown = GetPreview(); // lives until the new one has its place
     if (!cache || !LacksThumbnail(true))
-        return;
-    const XpSharedPtr<const BcPreview> shown = GetPreview(); // lives until the new one has its place
+        return shown;
     {
         const std::lock_guard lock(m_mutex);
         m_isPreviewOutdated = false;
     }
-    const XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path);
+    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path);
     const bool isBroken = !preview && XpIsFile(m_path); // and not on a card that was pulled out
     {
         const std::lock_guard lock(m_mutex);
@@ -160,6 +160,7 @@ void BcThumbnailItem::LoadThumbnail()
     if (isBroken || preview != shown)
         BfPostNotification(std::make_shared<BfThumbnailNotification>(
             nullptr, BF_NOTIFY_BROWSER_THUMBNAIL_LOADED, BfMakeData(shared_from_this()), false, true));
+    return preview;
 }
 
 bool BcThumbnailItem::LacksThumbnail(bool isSharp) const
@@ -213,14 +214,23 @@ bool BcThumbnailItem::ClickButtonAt(const XpPoint& point)
     if (!GetPreview())
         return false;
     const auto isHit = [&](const CBcPixmapButton& button) { return button.HitTest(point); };
-    if (const auto label = std::ranges::find_if(m_labelButtons, isHit); label != m_labelButtons.end()) {
-        SetLabels(m_labels ^ (4 >> (label - m_labelButtons.begin())), false);
-        return true;
-    }
+    const auto label = std::ranges::find_if(m_labelButtons, isHit);
     const auto star = std::ranges::find_if(m_rateButtons, isHit);
-    if (star == m_rateButtons.end())
+    if (label != m_labelButtons.end())
+        ClickLabel(xpint32(label - m_labelButtons.begin()));
+    else if (star != m_rateButtons.end())
+        ClickStar(xpint32(star - m_rateButtons.begin()));
+    else
         return false;
-    const auto rating = xpint32(star - m_rateButtons.begin()) + 1;
-    SetRating(rating == m_rating ? rating - 1 : rating, true, false); // the last lit star goes out
     return true;
+}
+
+void BcThumbnailItem::ClickStar(xpint32 index)
+{
+    SetRating(index + 1 == m_rating ? index : index + 1, true, false);
+}
+
+void BcThumbnailItem::ClickLabel(xpint32 index)
+{
+    SetLabels(m_labels ^ (4 >> index), false);
 }

@@ -56,8 +56,9 @@ public:
     bool IsOpenInDocument() const;
 
     // For the image loader. Gets a thumbnail from the preview cache, or a sharper one than before, which may
-    // read the file. BF_NOTIFY_BROWSER_THUMBNAIL_LOADED tells of it, and of a file that can't be read.
-    void LoadThumbnail();
+    // read the file, and returns it. BF_NOTIFY_BROWSER_THUMBNAIL_LOADED tells of it, and of a file that can't
+    // be read.
+    XpSharedPtr<const BcPreview> LoadThumbnail();
     // Whether that could bring one, or a sharp one.
     bool LacksThumbnail(bool isSharp) const;
     // Has the loader fetch it again, because the file has changed. The old one is shown until then.
@@ -71,6 +72,9 @@ public:
     bool HitTest(const XpPoint& point) const; // the edges too
     // Changes the star or label at a point of the grid. False when there is none, or no thumbnail.
     bool ClickButtonAt(const XpPoint& point);
+    // By their number. The last star that is lit goes out.
+    void ClickStar(xpint32 index);
+    void ClickLabel(xpint32 index);
 
     // Red, green, blue; the first star first. For the main thread.
     std::array<CBcPixmapButton, 3> m_labelButtons;

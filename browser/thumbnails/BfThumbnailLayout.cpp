@@ -5,6 +5,7 @@
 namespace {
 
 constexpr BfThumbnailLayout grid{
+    .isStrip = false,
     .imageWidth = 204,
     .imageHeight = 152,
     .captionWidth = 204,
@@ -22,6 +23,7 @@ constexpr BfThumbnailLayout grid{
     .starOffset = 27,
 };
 constexpr BfThumbnailLayout strip{
+    .isStrip = true,
     .imageWidth = 162,
     .imageHeight = 162,
     .captionWidth = 162,

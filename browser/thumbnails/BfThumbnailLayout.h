@@ -5,6 +5,7 @@
 // The measures of the grid, in logical pixels: that of the thumbnail layout, or the strip below the preview.
 struct BfThumbnailLayout
 {
+    bool isStrip;       // all pictures stand in one row
     xpint32 imageWidth; // the place of the thumbnail in its cell
     xpint32 imageHeight;
     xpint32 captionWidth;

@@ -52,6 +52,7 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
     case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
+    case BF_NOTIFY_TIME_PREFERENCES_CHANGED:
         UpdateUI();
         break;
     case BF_NOTIFY_PROGRESS_FINISHED:
@@ -93,6 +94,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_loadedItems.clear();
     m_modelNames.clear();
     m_lensNames.clear();
+    m_isCurrentChosen = false;
     InstallDisplayedItems({});
     m_allItems.swap(items);
 }
@@ -132,10 +134,7 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
             return;
         m_loadedItems.push_back(item);
         AddNames(*item);
-        const bool isComplete = m_loadedItems.size() == m_allItems.size();
-        if (isComplete)
-            m_folderState = BC_FOLDER_LOADED;
-        isUrgent = isComplete || m_loadedItems.size() == firstScreen;
+        isUrgent = m_loadedItems.size() == m_allItems.size() || m_loadedItems.size() == firstScreen;
     }
     WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; }, isUrgent);
 }
@@ -190,15 +189,6 @@ BcFolderStatus CBcThumbnailBrowser::GetFolderStatus() const
             xpint32(m_displayedItems->size())};
 }
 
-void CBcThumbnailBrowser::SetViewSize(const XpSize& size)
-{
-    {
-        const XpSingleLock lock(&m_listLock);
-        m_gridInfo.SetViewSize(size);
-    }
-    WakeWorker([](Wishes&) {});
-}
-
 void CBcThumbnailBrowser::SetVisibleRange(xpint32 first, xpint32 last)
 {
     {
@@ -207,12 +197,6 @@ void CBcThumbnailBrowser::SetVisibleRange(xpint32 first, xpint32 last)
         m_visibleLast = last;
     }
     m_imageLoader.SetVisibleRange(first, last);
-}
-
-CBcThumbnailBrowserInfo CBcThumbnailBrowser::GetGridInfo() const
-{
-    const XpSingleLock lock(&m_listLock);
-    return m_gridInfo;
 }
 
 XpSharedPtr<const BcThumbnailItems> CBcThumbnailBrowser::GetDisplayedItems() const

@@ -4,7 +4,6 @@
 #include "BcThumbnailFilter.h"
 #include "BfNotificationManager.h"
 #include "BfUIPlug.h"
-#include "CBcThumbnailBrowserInfo.h"
 #include "CBcThumbnailImageLoader.h"
 #include "CBcThumbnailPropertyLoader.h"
 #include "XpCriticalSection.h"
@@ -18,7 +17,7 @@ enum bcFolderState : xpint32
 {
     BC_FOLDER_NONE, // no folder was chosen
     BC_FOLDER_LOADING,
-    BC_FOLDER_LOADED,
+    BC_FOLDER_LOADED, // and all that pass the filter are displayed
     BC_FOLDER_NOT_READABLE,
     BC_FOLDER_MISSING,
 };
@@ -59,11 +58,8 @@ public:
     // For whoever has written a file: shows it, if it is a picture in the browsed folder. Reads the file.
     void AddFile(const XpString& path);
 
-    // The size of the grid's view, and the part of the displayed list that it shows. The last one belongs to
-    // it.
-    void SetViewSize(const XpSize& size);
+    // The part of the displayed list that the grid shows. The last one belongs to it.
     void SetVisibleRange(xpint32 first, xpint32 last);
-    CBcThumbnailBrowserInfo GetGridInfo() const;
 
     // The displayed list as it is now. It never changes: the next one is another object. Not null.
     XpSharedPtr<const BcThumbnailItems> GetDisplayedItems() const;
@@ -168,9 +164,11 @@ private:
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
+    // Until then the first one is current, whatever arrives while the folder loads.
+    bool m_isCurrentChosen = false;
+    bool m_isCurrentNew = false; // and still to be announced
     xpint32 m_visibleFirst = 0;
     xpint32 m_visibleLast = -1;
-    CBcThumbnailBrowserInfo m_gridInfo;
     std::vector<XpString> m_modelNames;
     std::vector<XpString> m_lensNames;
 

@@ -2,24 +2,37 @@
 
 #include "XpGeometry.h"
 
-// The sizes of the grid, and of the strip with all pictures in one row, from the size of the view and the
-// number of pictures. A value.
+// Where the thumbnails lie in the grid, which is as wide as its view, or in the strip, which has all in one
+// row: from the size of the view, the number of pictures and BfThumbnailLayout. A value.
 class CBcThumbnailBrowserInfo
 {
 public:
-    void SetViewSize(const XpSize& size) { m_viewSize = size; }
-    void SetItemCount(xpint32 count);
+    // An empty one has its last before its first.
+    struct Range
+    {
+        xpint32 first;
+        xpint32 last;
 
-    const XpSize& GetViewSize() const { return m_viewSize; }
+        bool operator==(const Range&) const = default;
+    };
+
+    void Update(const XpSize& viewSize, xpint32 itemCount);
+
     xpint32 GetItemCount() const { return m_itemCount; }
     xpint32 GetColumnCount() const { return m_columnCount; } // at least 1
-    const XpSize& GetGridSize() const { return m_gridSize; }
-    const XpSize& GetRowSize() const { return m_rowSize; }
+    const XpSize& GetSize() const { return m_size; }         // of the whole grid, with its margins
+
+    // The upper left corner of the place for the thumbnail.
+    XpPoint GetOrigin(xpint32 index) const;
+    // Everything that belongs to a picture. Cells don't overlap.
+    XpRect GetCell(xpint32 index) const;
+    // The pictures whose cells reach into an area. In the grid these are whole rows.
+    Range GetRange(const XpRect& area) const;
+    // The picture at a point of its column, from its row's upper edge to the next row; -1 when there is none.
+    xpint32 FindIndex(const XpPoint& point) const;
 
 private:
-    XpSize m_viewSize;
     xpint32 m_itemCount = 0;
     xpint32 m_columnCount = 1;
-    XpSize m_gridSize;
-    XpSize m_rowSize;
+    XpSize m_size;
 };

@@ -50,6 +50,7 @@ bool CBcThumbnailBrowser::AddToSelection(const XpSharedPtr<BcThumbnailItem>& ite
     if (!item || item->m_displayIndex < 0 || item->m_bSelected)
         return false;
     item->m_bSelected = true;
+    m_isCurrentChosen = true;
     m_selectedItems.push_back(item);
     m_isRawSelected = m_isRawSelected || IsRaw(item);
     return true;
@@ -110,6 +111,7 @@ void CBcThumbnailBrowser::SetCurrentItem(xpint32 index)
         const XpSharedPtr<BcThumbnailItem> item = GetItem(index);
         if (index >= 0 && !item)
             return;
+        m_isCurrentChosen = true;
         Select(item ? BcThumbnailItems{item} : BcThumbnailItems(), item);
     }
     AnnounceCurrentItem();

@@ -69,9 +69,11 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     for (const FilterChange& change : wishes.filterChanges)
         m_filter.Apply(change.code, change.name);
     BcThumbnailItems items;
+    size_t loadedCount = 0;
     {
         const XpSingleLock lock(&m_listLock);
         items = isFilterNeeded ? m_loadedItems : *m_displayedItems;
+        loadedCount = isFilterNeeded ? m_loadedItems.size() : 0;
     }
     if (isFilterNeeded)
         std::erase_if(items, [this](const auto& item) { return !m_filter.Passes(*item); });
@@ -79,6 +81,10 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     {
         const XpSingleLock lock(&m_listLock);
         InstallDisplayedItems(std::move(items));
+        if (m_folderState == BC_FOLDER_LOADING && loadedCount > 0 && loadedCount == m_allItems.size()) {
+            m_folderState = BC_FOLDER_LOADED;
+            m_isCurrentChosen = true;
+        }
     }
     if (wishes.isListChanged)
         TellOwner(BF_NOTIFY_BROWSER_LIST_CHANGED);
@@ -100,6 +106,11 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     const bool isCurrentShown = m_currentItem && m_currentItem->m_displayIndex >= 0;
     if (selected.size() < m_selectedItems.size() || !isCurrentShown)
         Select(std::move(selected), isCurrentShown ? m_currentItem : nullptr);
+    const bool isFirstWanted = !m_currentItem || (!m_isCurrentChosen && m_currentItem->m_displayIndex > 0);
+    if (m_displayedItems->empty() || !isFirstWanted)
+        return;
+    Select({m_displayedItems->front()}, m_displayedItems->front());
+    m_isCurrentNew = true;
 }
 
 void CBcThumbnailBrowser::Relayout()
@@ -113,10 +124,7 @@ void CBcThumbnailBrowser::Relayout()
         displayed = m_displayedItems;
         first = m_visibleFirst;
         last = m_visibleLast;
-        m_gridInfo.SetItemCount(xpint32(displayed->size()));
-        isCurrentNew = !m_currentItem && !displayed->empty();
-        if (isCurrentNew)
-            Select({displayed->front()}, displayed->front());
+        isCurrentNew = std::exchange(m_isCurrentNew, false) && !displayed->empty();
     }
     if (displayed->empty()) {
         BfPostNotification(std::make_shared<BfNotificationInternal>(nullptr, BF_NOTIFY_BROWSER_CLEAR_INFO,

@@ -22,10 +22,6 @@ public:
 
     // Shows the folder in the tree and its pictures in the grid.
     virtual void expandFolder(const XpString& path) = 0;
-    // Pictures have left the folder.
-    virtual void updateAfterRemoveFinish() = 0;
-    // No picture is current any more.
-    virtual void ClearInfoBar() = 0;
 
 protected:
     ~IBmBrowserView() = default;

@@ -12,7 +12,7 @@ public:
     // change.
     virtual void updateControl(int control, int value) = 0;
     virtual void selectFilterValue(int filterCode) = 0;
-    virtual void selectFilterName(const XpString& name) = 0;
+    virtual void selectFilterName(int filterCode, const XpString& name) = 0; // of a camera, or of a lens
 
     // The chosen entry of the list.
     virtual int indexFilterRate() const = 0;
@@ -22,11 +22,9 @@ public:
     // 0 red, 1 green, 2 blue.
     virtual bool buttonState(int button) const = 0;
 
+    // These have the browser filter.
     virtual bool isShowRawOnly() const = 0;
     virtual void setShowRawOnly(bool isRawOnly) = 0;
-    virtual void SetRawButtonState(bool isOn) = 0;
-    // Has the browser filter.
-    virtual void RunFilterRawFiles(bool isRawOnly) = 0;
     virtual void btClearPressed() = 0;
 
     // The folder's cameras and lenses have changed.

@@ -41,8 +41,9 @@ QImage Render(QSvgRenderer& renderer, const QSize& size, double opacity = 1)
     return image;
 }
 
-// The size is in pixels of the screen. An invalid colour stands for disabled.
-QPixmap GetPixmap(const QByteArray& name, const QByteArray& source, const QColor& color, const QSize& size)
+// The size is in pixels of the screen. An invalid colour stands for disabled. A null source is read when it is
+// needed.
+QPixmap GetPixmap(const QByteArray& name, QByteArray source, const QColor& color, const QSize& size)
 {
     const QString key = QStringLiteral("luvara/%1/%2/%3x%4")
                             .arg(QLatin1String(name), color.isValid() ? color.name() : QString())
@@ -51,9 +52,11 @@ QPixmap GetPixmap(const QByteArray& name, const QByteArray& source, const QColor
     QPixmap pixmap;
     if (QPixmapCache::find(key, &pixmap))
         return pixmap;
+    if (source.isNull())
+        source = ReadSource(name);
     const QColor& lines = color.isValid() ? color : Look::disabledText;
     const bool isFaint = !color.isValid() && !source.contains(lineColor);
-    QSvgRenderer renderer(QByteArray(source).replace(lineColor, lines.name().toLatin1()));
+    QSvgRenderer renderer(source.replace(lineColor, lines.name().toLatin1()));
     pixmap = QPixmap::fromImage(Render(renderer, size, isFaint ? disabledOpacity : 1));
     QPixmapCache::insert(key, pixmap);
     return pixmap;
@@ -121,7 +124,7 @@ QIcon Icons::Get(const char* name, const QColor& color)
 
 QPixmap Icons::Draw(const char* name, const QSize& size, qreal ratio)
 {
-    QPixmap pixmap = GetPixmap(name, ReadSource(name), lineColor, (QSizeF(size) * ratio).toSize());
+    QPixmap pixmap = GetPixmap(name, {}, lineColor, (QSizeF(size) * ratio).toSize());
     pixmap.setDevicePixelRatio(ratio);
     return pixmap;
 }

@@ -62,7 +62,7 @@ ApplicationController::Core::Core()
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
     });
     Icons::InstallNamedImages();
-    XpSetDisplayProfileQuery(FindScreenProfile);
+    XpSetDisplayProfileQuery([profile = FindScreenProfile()] { return profile; });
     InstallSettingsClipboard();
     BfCreateApplication();
 }
@@ -140,18 +140,11 @@ bool ApplicationController::PostNotification(XpSharedPtr<BfNotification>* notifi
         });
         return true;
     }
-    if (code != BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED && code != BF_NOTIFY_BROWSER_REMOVE_FINISHED &&
-        code != BF_NOTIFY_BROWSER_CLEAR_INFO)
+    if (code != BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED && code != BF_NOTIFY_BROWSER_REMOVE_FINISHED)
         return false;
-    CallOnMainThread(this, [this, code] {
-        IBmBrowserView* const browser = m_window ? m_window->GetBrowser() : nullptr;
-        if (!browser)
-            return;
-        if (code == BF_NOTIFY_BROWSER_CLEAR_INFO)
-            return browser->ClearInfoBar();
-        browser->getFilterBar()->setDrawModelLensName(true);
-        if (code == BF_NOTIFY_BROWSER_REMOVE_FINISHED)
-            browser->updateAfterRemoveFinish();
+    CallOnMainThread(this, [this] {
+        if (IBmBrowserView* const browser = m_window ? m_window->GetBrowser() : nullptr)
+            browser->getFilterBar()->setDrawModelLensName(true);
     });
     return true;
 }
@@ -178,7 +171,7 @@ void ApplicationController::terminate()
 
 void ApplicationController::EndSession(QSessionManager& session)
 {
-    // The target of a save stays whole when it is stopped, but not the picture when the power goes.
+    // A save that is under way ends here. Its target stays as it was.
     if (const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc()) {
         if (const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
             writer && !writer->IsFinished()) {

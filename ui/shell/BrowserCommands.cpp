@@ -65,7 +65,7 @@ void FillNameFilters(QMenu* menu, int section, int filterCode, const char* witho
         AddFilter(menu, ToQString(shown), chosenSection == section && chosenIndex == index,
                   [filterCode, shown, wanted] {
                       Browser().SetFilter(filterCode, wanted);
-                      FilterBar()->selectFilterName(shown);
+                      FilterBar()->selectFilterName(filterCode, shown);
                   });
     };
     add(BfGetString(withoutName), {}, 0);
@@ -275,10 +275,7 @@ void ClearFilter(int)
 
 void ToggleRawOnly(int)
 {
-    const bool isRawOnly = !FilterBar()->isShowRawOnly();
-    FilterBar()->setShowRawOnly(isRawOnly);
-    FilterBar()->RunFilterRawFiles(isRawOnly);
-    FilterBar()->SetRawButtonState(isRawOnly);
+    FilterBar()->setShowRawOnly(!FilterBar()->isShowRawOnly());
 }
 
 bool IsRawOnly(int)

@@ -102,21 +102,6 @@ protected:
 
 } // namespace
 
-TEST(ThumbnailBrowserInfo, FitsTheColumnsIntoTheView)
-{
-    CBcThumbnailBrowserInfo info;
-    info.SetViewSize({1000, 600});
-    info.SetItemCount(7);
-    EXPECT_EQ(info.GetColumnCount(), 4);
-    EXPECT_EQ(info.GetGridSize(), (XpSize{998, 634}));
-    EXPECT_EQ(info.GetRowSize(), (XpSize{1724, 212}));
-    info.SetViewSize({100, 600});
-    info.SetItemCount(0);
-    EXPECT_EQ(info.GetColumnCount(), 1);
-    EXPECT_EQ(info.GetGridSize().h, 30);
-    EXPECT_EQ(info.GetRowSize().w, 30);
-}
-
 TEST_F(Browser, ShowsAFolderWithItsLabels)
 {
     BcLabelInfo::GetInstance().SetEntry(m_folder / "c.JPG", 4, 2, false);

@@ -1,0 +1,318 @@
+#include "FilterBarView.h"
+
+#include "BfStringsManager.h"
+#include "CBcThumbnailBrowser.h"
+#include "Icons.h"
+#include "PaintPixmapButton.h"
+#include "TextLabel.h"
+#include "Texts.h"
+
+#include <QComboBox>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QPushButton>
+#include <QSignalBlocker>
+
+#include <algorithm>
+#include <span>
+
+namespace {
+
+constexpr int labelStart = 8;
+constexpr int listSpacing = 14; // behind the label
+constexpr int listEnd = 255;
+constexpr int clearStart = 262;
+constexpr int clearWidth = 64;
+constexpr QSize lineSize{2, Look::infoBarHeight - 6};
+constexpr int lineStart = clearStart + clearWidth + 9;
+constexpr int labelButtonsStart = 344;
+constexpr int labelButtonPitch = 40;
+constexpr int rawButtonFromRight = 250;
+constexpr int countWidth = 180;
+constexpr int countFromRight = 20;
+constexpr int top = (Look::infoBarHeight - Look::controlHeight) / 2;
+
+constexpr int rawButton = 3;
+struct ButtonCodes
+{
+    xpint32 on;
+    xpint32 off;
+};
+constexpr ButtonCodes buttonCodes[] = {
+    {FILTER_LABEL_RED, FILTER_LABEL_RED_OFF},
+    {FILTER_LABEL_GREEN, FILTER_LABEL_GREEN_OFF},
+    {FILTER_LABEL_BLUE, FILTER_LABEL_BLUE_OFF},
+    {FILTER_RAW_ONLY, FILTER_RAW_OFF},
+};
+
+// The entries of the list carry filter codes. Those for pictures without a name have codes of their own here.
+constexpr xpint32 noModelName = FILTER_MODEL_NAME - 1;
+constexpr xpint32 noLensName = FILTER_LENS_NAME - 1;
+struct Entry
+{
+    const char* text; // null for a line
+    xpint32 filterCode;
+};
+constexpr Entry fixedEntries[] = {
+    {"NoFilter", FILTER_RATING_ANY},
+    {nullptr, 0},
+    {"FindUnrated", FILTER_UNRATED},
+    {"FindOneStarOrMore", FILTER_RATING_AT_LEAST_1},
+    {"FindTwoStarOrMore", FILTER_RATING_AT_LEAST_1 + 1},
+    {"FindThreeStarOrMore", FILTER_RATING_AT_LEAST_1 + 2},
+    {"FindFourStarOrMore", FILTER_RATING_AT_LEAST_4},
+    {"FindOneStar", FILTER_RATING_EXACT_1},
+    {"FindTwoStars", FILTER_RATING_EXACT_1 + 1},
+    {"FindThreeStars", FILTER_RATING_EXACT_1 + 2},
+    {"FindFourStars", FILTER_RATING_EXACT_1 + 3},
+    {"FindFiveStars", FILTER_RATING_EXACT_5},
+};
+
+QString GetToolText(const char* key)
+{
+    return ToQString(BfGetString("MenuThumbnail/Tool", key));
+}
+
+void AddNames(QComboBox& list, const char* withoutName, xpint32 filterCode,
+              const std::vector<XpString>& names)
+{
+    list.insertSeparator(list.count());
+    list.addItem(GetToolText(withoutName), filterCode - 1);
+    for (const XpString& name : names)
+        list.addItem(ToQString(name), filterCode);
+}
+
+} // namespace
+
+FilterBarView::FilterBarView(QWidget* parent)
+    : QWidget(parent), m_label(new TextLabel(GetToolText("Filter"), TextLabel::Quiet, this)),
+      comboFilterType(new QComboBox(this)), clearButton(new QPushButton(GetToolText("Clear"), this)),
+      m_count(new TextLabel({}, TextLabel::Quiet, this)), m_buttons{{{2, 1}, {2, 2}, {2, 3}, {2, 4}}}
+{
+    setFixedHeight(Look::infoBarHeight);
+    for (CBcPixmapButton& button : m_buttons)
+        button.SetManager(&m_pixmapButtonManager);
+    for (const auto& [text, filterCode] : fixedEntries) {
+        if (text)
+            comboFilterType->addItem(GetToolText(text), filterCode);
+        else
+            comboFilterType->insertSeparator(comboFilterType->count());
+    }
+    // The arrow keys and the wheel belong to the thumbnails, also after a choice.
+    comboFilterType->setFocusPolicy(Qt::TabFocus);
+    clearButton->setFocusPolicy(Qt::TabFocus);
+    m_count->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
+    connect(comboFilterType, &QComboBox::activated, this, &FilterBarView::comboBoxSelectionDidChange);
+    connect(clearButton, &QPushButton::clicked, this, &FilterBarView::btClearPressed);
+    resetControls();
+}
+
+void FilterBarView::resizeEvent(QResizeEvent*)
+{
+    const int listStart = labelStart + m_label->sizeHint().width() + listSpacing;
+    m_label->setGeometry(labelStart, top, listStart - labelStart, Look::controlHeight);
+    comboFilterType->setGeometry(listStart, top, listEnd - listStart, Look::controlHeight);
+    clearButton->setGeometry(clearStart, top, clearWidth, Look::controlHeight);
+    for (int i = 0; i < rawButton; ++i)
+        m_buttons[size_t(i)].SetPosition({labelButtonsStart + labelButtonPitch * i, top});
+    m_buttons[rawButton].SetPosition({width() - rawButtonFromRight, top});
+    m_count->setGeometry(width() - countFromRight - countWidth, top, countWidth, Look::controlHeight);
+}
+
+void FilterBarView::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.fillRect(0, height() - 1, width(), 1, Look::line);
+    painter.drawPixmap(QPoint(lineStart, (height() - lineSize.height()) / 2),
+                       Icons::Draw("SeparatorLine", lineSize, devicePixelRatioF()));
+    for (const CBcPixmapButton& button : m_buttons)
+        PaintPixmapButton(painter, button, {button.GetRect().left, button.GetRect().top});
+}
+
+// What the user chooses
+
+void FilterBarView::comboBoxSelectionDidChange()
+{
+    const xpint32 code = comboFilterType->currentData().toInt();
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        if (code == noModelName || code == noLensName)
+            browser->SetFilter(code + 1);
+        else
+            browser->SetFilter(code, ToXpString(comboFilterType->currentText()));
+    }
+    ShowCount();
+}
+
+void FilterBarView::btClearPressed()
+{
+    resetControls();
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
+        browser->ClearFilter();
+}
+
+void FilterBarView::ShowAll()
+{
+    btClearPressed();
+    setShowRawOnly(false);
+}
+
+void FilterBarView::mousePressEvent(QMouseEvent* event)
+{
+    const QPoint point = event->position().toPoint();
+    for (CBcPixmapButton& button : m_buttons)
+        if (event->button() == Qt::LeftButton && button.HitTest({point.x(), point.y()}))
+            button.Press();
+    update();
+}
+
+void FilterBarView::mouseReleaseEvent(QMouseEvent* event)
+{
+    const QPoint point = event->position().toPoint();
+    for (size_t i = 0; i < m_buttons.size(); ++i) {
+        CBcPixmapButton& button = m_buttons[i];
+        if (!button.IsPressed())
+            continue;
+        if (button.HitTest({point.x(), point.y()})) {
+            button.Release();
+            RunFilter(i);
+        } else {
+            button.Cancel();
+        }
+    }
+    update();
+}
+
+void FilterBarView::RunFilter(size_t button)
+{
+    const ButtonCodes& codes = buttonCodes[button];
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
+        browser->SetFilter(m_buttons[button].IsChecked() ? codes.on : codes.off);
+    update();
+    ShowCount();
+}
+
+// What is shown
+
+bool FilterBarView::IsFilterOn() const
+{
+    const auto labels = std::span(m_buttons).first(rawButton);
+    return comboFilterType->currentIndex() != 0 || std::ranges::any_of(labels, &CBcPixmapButton::IsChecked);
+}
+
+void FilterBarView::ShowCount()
+{
+    clearButton->setEnabled(IsFilterOn());
+    const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser();
+    const BcFolderStatus status = browser ? browser->GetFolderStatus() : BcFolderStatus();
+    XpString text;
+    if (status.total == 0)
+        text = "";
+    else if (status.state == BC_FOLDER_LOADING)
+        text = BfFormatString("FilterBar/Reading", status.loaded, status.total);
+    else if (IsFilterOn() || isShowRawOnly())
+        text = BfFormatString("FilterBar/NumberOfFiles", status.displayed, status.total);
+    else if (status.total == 1)
+        text = BfGetString("FilterBar/TotalOfOneFile");
+    else
+        text = BfFormatString("FilterBar/TotalOfFiles", status.total);
+    m_count->setText(ToQString(text));
+}
+
+void FilterBarView::resetControls()
+{
+    comboFilterType->setCurrentIndex(0);
+    for (int i = 0; i < rawButton; ++i)
+        m_buttons[size_t(i)].SetChecked(false);
+    update();
+    ShowCount();
+}
+
+void FilterBarView::updateControl(int control, int value)
+{
+    constexpr int firstButton = 2;
+    if (control == 0)
+        return resetControls();
+    if (control == 1) {
+        comboFilterType->setCurrentIndex(value + 1);
+    } else if (control >= firstButton && control < firstButton + rawButton) {
+        CBcPixmapButton& button = m_buttons[size_t(control - firstButton)];
+        button.SetChecked(!button.IsChecked());
+    }
+    update();
+    ShowCount();
+}
+
+void FilterBarView::selectFilterValue(int filterCode)
+{
+    if (const int index = comboFilterType->findData(filterCode); index >= 0)
+        comboFilterType->setCurrentIndex(index);
+    ShowCount();
+}
+
+void FilterBarView::selectFilterName(int filterCode, const XpString& name)
+{
+    for (int i = comboFilterType->findData(filterCode - 1); i < comboFilterType->count(); ++i) {
+        const int code = comboFilterType->itemData(i).toInt();
+        if ((code == filterCode || code == filterCode - 1) &&
+            comboFilterType->itemText(i).compare(ToQString(name), Qt::CaseInsensitive) == 0) {
+            comboFilterType->setCurrentIndex(i);
+            break;
+        }
+    }
+    ShowCount();
+}
+
+int FilterBarView::indexFilterRate() const
+{
+    return comboFilterType->currentIndex();
+}
+
+void FilterBarView::validateFilter(int* section, int* index) const
+{
+    const int code = comboFilterType->currentData().toInt();
+    const bool isModel = code == noModelName || code == FILTER_MODEL_NAME;
+    const bool isLens = code == noLensName || code == FILTER_LENS_NAME;
+    *section = isModel ? 1 : isLens ? 2 : 0;
+    *index = -1;
+    if (*section)
+        *index =
+            comboFilterType->currentIndex() - comboFilterType->findData(isModel ? noModelName : noLensName);
+}
+
+bool FilterBarView::buttonState(int button) const
+{
+    return button >= 0 && button < rawButton && m_buttons[size_t(button)].IsChecked();
+}
+
+bool FilterBarView::isShowRawOnly() const
+{
+    return m_buttons[rawButton].IsChecked();
+}
+
+void FilterBarView::setShowRawOnly(bool isRawOnly)
+{
+    m_buttons[rawButton].SetChecked(isRawOnly);
+    RunFilter(rawButton);
+}
+
+// The names are those of the folder now. The choice stays; a name that has gone is no longer seen.
+void FilterBarView::setDrawModelLensName(bool isChanged)
+{
+    const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser();
+    if (!isChanged || !browser)
+        return;
+    const int code = comboFilterType->currentData().toInt();
+    const QString text = comboFilterType->currentText();
+    const int fixedCount = int(std::size(fixedEntries));
+    while (comboFilterType->count() > fixedCount)
+        comboFilterType->removeItem(comboFilterType->count() - 1);
+    AddNames(*comboFilterType, "FindNoModelName", FILTER_MODEL_NAME, browser->GetModelNames());
+    AddNames(*comboFilterType, "FindNoLensName", FILTER_LENS_NAME, browser->GetLensNames());
+    comboFilterType->setMaxVisibleItems(comboFilterType->count());
+    int index = comboFilterType->count() - 1;
+    while (index >= 0 &&
+           (comboFilterType->itemData(index).toInt() != code || comboFilterType->itemText(index) != text))
+        --index;
+    comboFilterType->setCurrentIndex(index);
+    ShowCount();
+}

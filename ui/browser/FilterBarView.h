@@ -1,0 +1,59 @@
+#pragma once
+
+#include "BcPixmapButtonManager.h"
+#include "CBcPixmapButton.h"
+#include "IBmFilterBar.h"
+
+#include <QWidget>
+
+#include <array>
+
+class QComboBox;
+class QPushButton;
+class TextLabel;
+
+// The bar above the thumbnails: a list of ratings, cameras and lenses, buttons for the colour labels and for
+// raw files, and how many pictures there are. The browser filters; the bar tells it what the user chooses,
+// and shows what the menus have chosen.
+class FilterBarView : public QWidget, public IBmFilterBar
+{
+    Q_OBJECT
+
+public:
+    explicit FilterBarView(QWidget* parent = nullptr);
+
+    // As for a new folder: all but the raw button. Tells the browser nothing.
+    void resetControls();
+    void ShowCount();
+    // So that all pictures of the folder are shown.
+    void ShowAll();
+
+    void updateControl(int control, int value) override;
+    void selectFilterValue(int filterCode) override;
+    void selectFilterName(int filterCode, const XpString& name) override;
+    int indexFilterRate() const override;
+    void validateFilter(int* section, int* index) const override;
+    bool buttonState(int button) const override;
+    bool isShowRawOnly() const override;
+    void setShowRawOnly(bool isRawOnly) override;
+    void btClearPressed() override;
+    void setDrawModelLensName(bool isChanged) override;
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    void comboBoxSelectionDidChange();
+    void RunFilter(size_t button);
+    bool IsFilterOn() const; // beside that of raw files
+
+    TextLabel* const m_label;
+    QComboBox* const comboFilterType;
+    QPushButton* const clearButton;
+    TextLabel* const m_count;
+    const BcPixmapButtonManager m_pixmapButtonManager{4};
+    std::array<CBcPixmapButton, 4> m_buttons; // red, green, blue, raw files
+};

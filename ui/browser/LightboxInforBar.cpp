@@ -1,0 +1,96 @@
+#include "LightboxInforBar.h"
+
+#include "BfNotificationManager.h"
+#include "Look.h"
+#include "PaintPixmapButton.h"
+#include "Texts.h"
+
+#include <QMouseEvent>
+#include <QPainter>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int textStart = 8;
+constexpr int textSpacing = 12;
+constexpr int buttonPitch = 20;
+constexpr int labelsFromRight = 170;
+constexpr int starsFromRight = 100;
+
+// One after the other, without those that are not known.
+QStringList MakeTexts(const BcThumbnailItem& item)
+{
+    QStringList texts{ToQString(item.GetFileName()), ToQString(item.GetDateTaken().GetLocaleString())};
+    for (const char* const name :
+         {"Shutter Speed", "Aperture", "Exposure bias", "ISO speed rating", "Lens Name", "Model Name"}) {
+        const QString text = ToQString(item.GetProperty(name));
+        texts << (text.isEmpty() || name != std::string_view("ISO speed rating") ? text : "ISO" + text);
+    }
+    texts.removeAll(QString());
+    return texts;
+}
+
+} // namespace
+
+LightboxInforBar::LightboxInforBar(QWidget* parent) : QWidget(parent)
+{
+    setFixedHeight(Look::infoBarHeight);
+    setAttribute(Qt::WA_OpaquePaintEvent);
+}
+
+void LightboxInforBar::setCurrentThumbnailItem(XpSharedPtr<BcThumbnailItem> item)
+{
+    m_currentItem = std::move(item);
+    update();
+}
+
+// In the place of the given star or label.
+QRect LightboxInforBar::GetPlace(const CBcPixmapButton& button, int fromRight, int index) const
+{
+    const XpRect rect = button.GetRect();
+    return {width() - fromRight + index * buttonPitch, (height() - rect.Height() + 1) / 2, rect.Width(),
+            rect.Height()};
+}
+
+void LightboxInforBar::paintEvent(QPaintEvent*)
+{
+    QPainter painter(this);
+    painter.fillRect(rect(), Look::line);
+    painter.fillRect(rect().adjusted(0, 1, 0, -1), Look::canvas);
+    if (!m_currentItem || !m_currentItem->m_bListed)
+        return;
+
+    QRect place = rect().adjusted(textStart, 0, -labelsFromRight - textSpacing, 0);
+    painter.setPen(Look::text);
+    for (const QString& text : MakeTexts(*m_currentItem)) {
+        const QString shown = painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width());
+        painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine, shown);
+        place.setLeft(place.left() + painter.fontMetrics().horizontalAdvance(shown) + textSpacing);
+        painter.setPen(Look::quietTextOnCanvas);
+    }
+    const auto paintButtons = [&](const auto& buttons, int fromRight) {
+        for (int i = 0; const CBcPixmapButton& button : buttons)
+            PaintPixmapButton(painter, button, GetPlace(button, fromRight, i++).topLeft());
+    };
+    paintButtons(m_currentItem->m_labelButtons, labelsFromRight);
+    paintButtons(m_currentItem->m_rateButtons, starsFromRight);
+}
+
+void LightboxInforBar::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton || !m_currentItem || !m_currentItem->m_bListed)
+        return;
+    const auto findButton = [&](const auto& buttons, int fromRight) {
+        for (int i = 0; const CBcPixmapButton& button : buttons)
+            if (GetPlace(button, fromRight, i++).contains(event->position().toPoint()))
+                return i - 1;
+        return -1;
+    };
+    if (const int label = findButton(m_currentItem->m_labelButtons, labelsFromRight); label >= 0)
+        m_currentItem->ClickLabel(label);
+    if (const int star = findButton(m_currentItem->m_rateButtons, starsFromRight); star >= 0)
+        m_currentItem->ClickStar(star);
+    update();
+    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+}

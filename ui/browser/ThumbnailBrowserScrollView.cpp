@@ -1,0 +1,124 @@
+#include "ThumbnailBrowserScrollView.h"
+
+#include "BfStringsManager.h"
+#include "BfThumbnailLayout.h"
+#include "EmptyView.h"
+#include "IBmApplication.h"
+#include "Look.h"
+#include "Texts.h"
+#include "ThumbnailView.h"
+
+#include <QApplication>
+#include <QContextMenuEvent>
+#include <QMenu>
+#include <QScrollBar>
+
+#include <optional>
+
+namespace {
+
+// A turn of the wheel moves by three of them.
+constexpr int gridStep = 32;
+constexpr int stripStep = 24;
+
+// Nothing stands for a line.
+constexpr std::optional<BmCommand> contextMenu[] = {
+    BmCommand::OpenInEditLayout,
+    {},
+    BmCommand::SaveSeveral,
+    BmCommand::ApplySettingsFile,
+    {},
+    BmCommand::RotateRight,
+    BmCommand::RotateLeft,
+    {},
+    BmCommand::MoveToTrash,
+    {},
+    BmCommand::RawFilesOnly,
+    {},
+    BmCommand::RatingMenu,
+    BmCommand::LabelMenu,
+    {},
+    BmCommand::FilterMenu,
+    BmCommand::SortMenu,
+};
+
+QString GetHiddenText(xpint32 count)
+{
+    return count == 1 ? GetText("Strings/EmptyView/NoMatch/HintOne")
+                      : ToQString(BfFormatString("Strings/EmptyView/NoMatch/Hint", count));
+}
+
+} // namespace
+
+ThumbnailBrowserScrollView::ThumbnailBrowserScrollView(QWidget* parent)
+    : QAbstractScrollArea(parent), m_browserView(new ThumbnailView(*this)), m_emptyView(new EmptyView(this))
+{
+    setFrameShape(NoFrame);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+    setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
+    horizontalScrollBar()->setSingleStep(stripStep);
+    verticalScrollBar()->setSingleStep(gridStep);
+    setViewport(m_browserView);
+    m_emptyView->hide();
+    connect(m_browserView, &ThumbnailView::Refreshed, this, &ThumbnailBrowserScrollView::ShowState);
+    connect(m_emptyView, &EmptyView::ButtonClicked, m_browserView, &ThumbnailView::ShowAll);
+}
+
+// The grid takes its events itself.
+bool ThumbnailBrowserScrollView::viewportEvent(QEvent* event)
+{
+    if (event->type() == QEvent::Resize)
+        m_emptyView->setGeometry(viewport()->geometry());
+    return event->type() == QEvent::Wheel && QAbstractScrollArea::viewportEvent(event);
+}
+
+void ThumbnailBrowserScrollView::scrollContentsBy(int dx, int dy)
+{
+    m_browserView->ScrollContents(dx, dy);
+}
+
+// The strip has one row, so the wheel moves along it.
+void ThumbnailBrowserScrollView::wheelEvent(QWheelEvent* event)
+{
+    if (BfGetThumbnailLayout().isStrip)
+        QApplication::sendEvent(horizontalScrollBar(), event);
+    else
+        QAbstractScrollArea::wheelEvent(event);
+}
+
+void ThumbnailBrowserScrollView::contextMenuEvent(QContextMenuEvent* event)
+{
+    IBmApplication* const application = BmGetApplication();
+    if (!application)
+        return;
+    if (!m_contextMenu) {
+        m_contextMenu = new QMenu(this);
+        for (const std::optional<BmCommand>& command : contextMenu)
+            m_contextMenu->addAction(command ? application->GetCommandAction(*command)
+                                             : m_contextMenu->addSeparator());
+    }
+    m_contextMenu->popup(event->globalPos());
+}
+
+void ThumbnailBrowserScrollView::ShowState()
+{
+    const BcFolderStatus status = m_browserView->browserController()->GetFolderStatus();
+    const auto show = [this](const char* icon, const char* text, const QString& advice,
+                             const QString& button) {
+        m_emptyView->Show(icon, GetText(text), advice, button);
+    };
+    m_emptyView->setVisible(status.displayed == 0 && status.state != BC_FOLDER_LOADING);
+    if (!m_emptyView->isVisibleTo(this))
+        return;
+    if (status.state == BC_FOLDER_NOT_READABLE)
+        show("folder", "Strings/EmptyView/FolderNotRead", GetText("Strings/EmptyView/FolderNotRead/Hint"),
+             {});
+    else if (status.state == BC_FOLDER_MISSING)
+        show("folder", "Strings/EmptyView/FolderMissing", GetText("Strings/EmptyView/FolderMissing/Hint"),
+             {});
+    else if (status.total == 0)
+        show("folder", "Strings/EmptyView/NoPictures", GetText("Strings/EmptyView/NoPictures/Hint"), {});
+    else
+        show("", "Strings/EmptyView/NoMatch", GetHiddenText(status.total),
+             GetText("Strings/EmptyView/NoMatch/Button"));
+}

@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QAbstractScrollArea>
+
+class EmptyView;
+class QMenu;
+class ThumbnailView;
+
+// The grid or strip of thumbnails with its scroll bars and its context menu. Where there is nothing to show,
+// it says why.
+class ThumbnailBrowserScrollView : public QAbstractScrollArea
+{
+    Q_OBJECT
+
+public:
+    explicit ThumbnailBrowserScrollView(QWidget* parent = nullptr);
+
+    ThumbnailView* getThumbnailView() const { return m_browserView; }
+
+protected:
+    bool viewportEvent(QEvent* event) override;
+    void scrollContentsBy(int dx, int dy) override;
+    void wheelEvent(QWheelEvent* event) override;
+    void contextMenuEvent(QContextMenuEvent* event) override;
+
+private:
+    void ShowState();
+
+    ThumbnailView* const m_browserView;
+    EmptyView* const m_emptyView;
+    QMenu* m_contextMenu = nullptr; // made when it is wanted
+};

@@ -1,0 +1,54 @@
+#pragma once
+
+#include "BcThumbnailItem.h"
+
+#include <QImage>
+#include <QStaticText>
+
+class QFontMetricsF;
+class QPainter;
+class ThumbnailPictures;
+
+// One picture of the grid, as it is painted: a copy of what its item says.
+class ThumbnailCell
+{
+public:
+    explicit ThumbnailCell(XpSharedPtr<BcThumbnailItem> item) : m_item(std::move(item)) {}
+
+    const XpSharedPtr<BcThumbnailItem>& GetItem() const { return m_item; }
+    // Null while there is none.
+    const QImage& GetPicture() const { return m_picture; }
+
+    // Takes what is new, and tells the item its place in the grid. False when it looks as before.
+    bool Update(const XpPoint& origin, ThumbnailPictures& pictures, qreal pixelRatio);
+    // In the places of the grid.
+    void Paint(QPainter& painter) const;
+
+    // Leaves out the middle of a text that is too long.
+    static QString Shorten(const QString& text, const QFontMetricsF& metrics, int width);
+
+private:
+    struct Content
+    {
+        XpPoint origin{};
+        XpRect imageRect{};
+        QStringList caption{};
+        xpint32 rating = 0;
+        xpint32 labels = 0;
+        bool isSelected = false;
+        bool isCurrent = false;
+        bool isBroken = false;
+
+        bool operator==(const Content&) const = default;
+    };
+
+    void PlaceButtons() const;
+    void PrepareCaption();
+    bool UpdatePicture(ThumbnailPictures& pictures, qreal pixelRatio);
+    void PaintPicture(QPainter& painter) const;
+
+    XpSharedPtr<BcThumbnailItem> m_item;
+    Content m_content;
+    std::vector<QStaticText> m_caption; // as long as there is room
+    QImage m_picture;
+};

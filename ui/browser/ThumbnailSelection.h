@@ -1,0 +1,35 @@
+#pragma once
+
+#include "CBcThumbnailBrowser.h"
+
+// What clicks, the rubber band and the arrow keys do to the selection of the browser. It remembers in which
+// direction the selection has grown: Shift with an arrow key makes it grow on or shrink again.
+class ThumbnailSelection
+{
+public:
+    using Item = XpSharedPtr<BcThumbnailItem>;
+
+    explicit ThumbnailSelection(CBcThumbnailBrowser& browser) : m_browser(browser) {}
+
+    // Makes it the current and the only selected one.
+    void Choose(const Item& item);
+    void Toggle(const Item& item); // but the current one stays selected
+    // All from the current one to this.
+    void ExtendTo(const Item& item);
+    // Those that a rubber band touches, in the order of the grid, beside the current one. `isAdding` keeps
+    // those that have left it.
+    void SelectBand(const BcThumbnailItems& items, bool isUpward, bool isAdding);
+
+    // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. The columns are those of the
+    // grid. Answers which picture is to be seen then; empty when nothing has changed.
+    Item PressKey(int code, xpint32 columnCount);
+
+private:
+    Item Move(xpint32 step);
+    void Grow(xpint32 from, xpint32 step, xpint32 count);
+    void Extend(xpint32 step);
+    void ExtendByRow(xpint32 step, xpint32 columnCount);
+
+    CBcThumbnailBrowser& m_browser;
+    bool m_isUpward = false; // toward the first one
+};

@@ -1,0 +1,368 @@
+#include "ThumbnailView.h"
+
+#include "BfOperationSettings.h"
+#include "BfThumbnailLayout.h"
+#include "FilterBarView.h"
+#include "IBmApplication.h"
+#include "LightboxInforBar.h"
+#include "Look.h"
+#include "Texts.h"
+
+#include <QAbstractScrollArea>
+#include <QApplication>
+#include <QClipboard>
+#include <QDrag>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QPainter>
+#include <QScrollBar>
+#include <QUrl>
+
+#include <algorithm>
+
+namespace {
+
+constexpr int dragDistance = 5;
+constexpr int copyKey = 273;
+constexpr double dragOpacity = 0.5;
+
+QRect ToQRect(const XpRect& rect)
+{
+    return {rect.left, rect.top, rect.Width(), rect.Height()};
+}
+
+void SetLength(QScrollBar* bar, int content, int view)
+{
+    bar->setPageStep(view);
+    bar->setRange(0, std::max(0, content - view));
+}
+
+// By no more than is needed. What is longer than the view is shown with its middle.
+void ScrollTo(QScrollBar* bar, int from, int to)
+{
+    const int view = bar->pageStep();
+    if (to - from > view)
+        bar->setValue((from + to - view) / 2);
+    else
+        bar->setValue(std::clamp(bar->value(), to - view, from));
+}
+
+QMimeData* ListFiles(const BcThumbnailItems& items)
+{
+    QList<QUrl> files;
+    for (const XpSharedPtr<BcThumbnailItem>& item : items)
+        files << QUrl::fromLocalFile(ToQString(item->GetPath()));
+    auto* const list = new QMimeData; // whoever gets it owns it
+    list->setUrls(files);
+    return list;
+}
+
+} // namespace
+
+ThumbnailView::ThumbnailView(QAbstractScrollArea& area) : QWidget(&area), m_area(area)
+{
+    setPalette(Look::GetCanvasPalette());
+    setAttribute(Qt::WA_OpaquePaintEvent);
+}
+
+bool ThumbnailView::PostNotification(XpSharedPtr<BfNotification>* notification)
+{
+    if ((*notification)->GetCode() == BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED)
+        m_isFolderNew = true;
+    m_refresh.Request();
+    return false;
+}
+
+// What is shown
+
+void ThumbnailView::Refresh()
+{
+    if (m_isFolderNew.exchange(false) && m_filterBar) {
+        m_filterBar->resetControls();
+        m_filterBar->setDrawModelLensName(true);
+    }
+    UpdateCells();
+    if (std::exchange(m_isScrollWanted, false))
+        scrollToCurrentItem();
+    if (m_lightBoxInfoBar)
+        m_lightBoxInfoBar->setCurrentThumbnailItem(m_browser->GetCurrentItem());
+    if (m_filterBar)
+        m_filterBar->ShowCount();
+    if (m_wasSelected != bool(m_browser->GetLastSelectedItem()) ||
+        m_wasRawSelected != m_browser->IsRawSelected())
+        UpdateCommands();
+    emit Refreshed();
+}
+
+void ThumbnailView::UpdateCommands()
+{
+    m_wasSelected = m_browser->GetLastSelectedItem() != nullptr;
+    m_wasRawSelected = m_browser->IsRawSelected();
+    if (IBmApplication* const application = BmGetApplication())
+        application->_checkCommandUI();
+}
+
+void ThumbnailView::UpdateLayout(xpint32 itemCount)
+{
+    const CBcThumbnailBrowserInfo former = m_info;
+    m_info.Update({width(), height()}, itemCount);
+    if (m_info.GetColumnCount() != former.GetColumnCount() || itemCount < former.GetItemCount())
+        update();
+    SetLength(m_area.horizontalScrollBar(), m_info.GetSize().w, width());
+    SetLength(m_area.verticalScrollBar(), m_info.GetSize().h, height());
+}
+
+void ThumbnailView::UpdateCells()
+{
+    const XpSharedPtr<const BcThumbnailItems> items = m_browser->GetDisplayedItems();
+    if (xpint32(items->size()) != m_info.GetItemCount())
+        UpdateLayout(xpint32(items->size())); // which may scroll, and so come here
+    const QPoint offset = GetOffset();
+    const CBcThumbnailBrowserInfo::Range range = m_info.GetRange(GetVisibleArea());
+    m_browser->SetVisibleRange(range.first, range.last);
+    m_firstCell = range.first;
+
+    std::vector<ThumbnailCell> former;
+    former.swap(m_cells);
+    m_pictures.ForgetWishes();
+    for (xpint32 i = range.first; i <= range.last && size_t(i) < items->size(); ++i) {
+        const Item& item = (*items)[size_t(i)];
+        const auto known = std::ranges::find(former, item, &ThumbnailCell::GetItem);
+        ThumbnailCell& cell =
+            m_cells.emplace_back(known != former.end() ? std::move(*known) : ThumbnailCell(item));
+        if (cell.Update(m_info.GetOrigin(i), m_pictures, devicePixelRatioF()))
+            update(ToQRect(m_info.GetCell(i)).translated(-offset));
+    }
+}
+
+QPoint ThumbnailView::GetOffset() const
+{
+    return {m_area.horizontalScrollBar()->value(), m_area.verticalScrollBar()->value()};
+}
+
+XpRect ThumbnailView::GetVisibleArea() const
+{
+    const QPoint offset = GetOffset();
+    return {XpPoint{offset.x(), offset.y()}, XpSize{width(), height()}};
+}
+
+void ThumbnailView::ScrollContents(int dx, int dy)
+{
+    scroll(dx, dy);
+    UpdateCells();
+}
+
+void ThumbnailView::resizeEvent(QResizeEvent*)
+{
+    QScrollBar* const bar = m_area.verticalScrollBar();
+    const double place = bar->maximum() > 0 ? double(bar->value()) / bar->maximum() : 0;
+    UpdateLayout(m_info.GetItemCount());
+    bar->setValue(qRound(place * bar->maximum()));
+    UpdateCells();
+}
+
+void ThumbnailView::setFullScreen(bool isFullScreen)
+{
+    if (BfGetThumbnailLayout().isStrip == isFullScreen) {
+        BfSetThumbnailLayout(!isFullScreen);
+        UpdateLayout(m_info.GetItemCount());
+        UpdateCells();
+        update();
+    }
+    m_isScrollWanted = true; // when the view has its new size
+    m_refresh.Request();
+}
+
+void ThumbnailView::scrollToCurrentItem()
+{
+    if (const Item current = m_browser->GetCurrentItem())
+        ShowItem(current);
+}
+
+void ThumbnailView::ShowItem(const Item& item)
+{
+    const xpint32 index = item->m_displayIndex;
+    if (index < 0 || index >= m_info.GetItemCount())
+        return;
+    const BfThumbnailLayout& layout = BfGetThumbnailLayout();
+    const auto [x, y] = m_info.GetOrigin(index);
+    const QRect place(x, y, layout.imageWidth, layout.imageHeight);
+    if (ToQRect(GetVisibleArea()).contains(place))
+        return;
+    ScrollTo(m_area.horizontalScrollBar(), x - layout.columnGap, x + layout.imageWidth + layout.columnGap);
+    ScrollTo(m_area.verticalScrollBar(), y - layout.rowGap, y + layout.imageHeight + layout.rowGap);
+}
+
+void ThumbnailView::ShowAll()
+{
+    if (m_filterBar)
+        m_filterBar->ShowAll();
+}
+
+void ThumbnailView::paintEvent(QPaintEvent* event)
+{
+    QPainter painter(this);
+    for (const QRect& rect : event->region())
+        painter.fillRect(rect, Look::canvas);
+    const QPoint offset = GetOffset();
+    const QRegion region = event->region().translated(offset);
+    painter.translate(-offset);
+    painter.setFont(Look::GetCaptionFont());
+    for (size_t i = 0; i < m_cells.size(); ++i)
+        if (region.intersects(ToQRect(m_info.GetCell(m_firstCell + xpint32(i)))))
+            m_cells[i].Paint(painter);
+    if (!m_band.IsRectEmpty()) {
+        painter.setPen(Look::text);
+        painter.drawRect(ToQRect(m_band).adjusted(0, 0, -1, -1));
+    }
+}
+
+// Mouse
+
+XpPoint ThumbnailView::ToGrid(const QMouseEvent& event) const
+{
+    const QPoint point = event.position().toPoint() + GetOffset();
+    return {point.x(), point.y()};
+}
+
+// What the user sees there. The browser's list may be another one already.
+ThumbnailView::Item ThumbnailView::FindItem(const XpPoint& point) const
+{
+    const xpint32 index = m_info.FindIndex(point) - m_firstCell;
+    return index >= 0 && size_t(index) < m_cells.size() ? m_cells[size_t(index)].GetItem() : nullptr;
+}
+
+void ThumbnailView::mousePressEvent(QMouseEvent* event)
+{
+    const bool isLeft = event->button() == Qt::LeftButton;
+    if (!isLeft && event->button() != Qt::RightButton)
+        return event->ignore();
+    m_start = ToGrid(*event);
+    m_gesture = Gesture::None;
+    m_isDoubleClick = false;
+    const Item item = FindItem(m_start);
+    m_pressed = item;
+    if (item && item->HitTest(m_start)) {
+        if (event->modifiers() & Qt::ControlModifier) {
+            m_selection.Toggle(item);
+        } else {
+            if (event->modifiers() & Qt::ShiftModifier)
+                m_selection.ExtendTo(item);
+            else if (!item->m_bSelected)
+                m_selection.Choose(item);
+            if (isLeft)
+                m_gesture = Gesture::Click;
+        }
+    } else {
+        if (isLeft && item && item->ClickButtonAt(m_start))
+            BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+        m_browser->DeselectAllButCurrent();
+        if (isLeft)
+            m_gesture = Gesture::Band;
+    }
+    UpdateCells();
+    UpdateCommands();
+}
+
+void ThumbnailView::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    mousePressEvent(event);
+    m_isDoubleClick = true;
+}
+
+void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
+{
+    const XpPoint point = ToGrid(*event);
+    if (m_gesture == Gesture::Band)
+        return MoveBand(point, event->modifiers() & Qt::ControlModifier);
+    const bool isFar =
+        std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
+    if (m_gesture != Gesture::Click || !isFar)
+        return;
+    m_gesture = Gesture::None; // the release of the button goes to the target
+    DragFiles();
+}
+
+void ThumbnailView::MoveBand(const XpPoint& point, bool isAdding)
+{
+    UpdateBand({std::min(m_start.x, point.x), std::min(m_start.y, point.y), std::max(m_start.x, point.x),
+                std::max(m_start.y, point.y)});
+    const bool isUpward = m_info.FindIndex(point) <= m_browser->GetCurrentIndex() &&
+                          (point.x < m_start.x || point.y < m_start.y);
+    const XpSharedPtr<const BcThumbnailItems> items = m_browser->GetDisplayedItems();
+    const auto [first, last] = m_info.GetRange(m_band);
+    BcThumbnailItems touched;
+    for (xpint32 i = first; i <= last && size_t(i) < items->size(); ++i) {
+        const Item& item = (*items)[size_t(i)];
+        item->SetCellOrigin(m_info.GetOrigin(i));
+        if (XpRect common; common.IntersectRect(m_band, item->GetImageRect()))
+            touched.push_back(item);
+    }
+    m_selection.SelectBand(touched, isUpward, isAdding);
+    UpdateCells();
+}
+
+void ThumbnailView::UpdateBand(const XpRect& band)
+{
+    for (const XpRect& each : {std::exchange(m_band, band), band}) {
+        const QRect frame = ToQRect(each).translated(-GetOffset());
+        update(QRegion(frame) - frame.adjusted(1, 1, -1, -1));
+    }
+}
+
+void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
+{
+    if (event->button() != Qt::LeftButton)
+        return event->ignore();
+    const Gesture gesture = std::exchange(m_gesture, Gesture::None);
+    UpdateBand({});
+    const bool isClick =
+        gesture == Gesture::Click && !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
+    if (isClick) {
+        m_selection.Choose(m_pressed);
+        UpdateCells();
+    }
+    UpdateCommands();
+    if (isClick && m_isDoubleClick && BmGetApplication())
+        BmGetApplication()->changeViewMode(BF_VIEW_MODE_EDIT, true);
+}
+
+// All selected ones, with the picture under the pointer.
+void ThumbnailView::DragFiles()
+{
+    const auto cell = std::ranges::find(m_cells, m_pressed, &ThumbnailCell::GetItem);
+    if (cell == m_cells.end() || cell->GetPicture().isNull())
+        return;
+    const XpRect rect = m_pressed->GetImageRect();
+    QPixmap pixmap(cell->GetPicture().size());
+    pixmap.fill(Qt::transparent);
+    QPainter painter(&pixmap);
+    painter.setOpacity(dragOpacity);
+    painter.drawImage(0, 0, cell->GetPicture());
+    painter.end();
+    pixmap.setDevicePixelRatio(devicePixelRatioF());
+
+    auto* const drag = new QDrag(this); // goes by itself
+    drag->setMimeData(ListFiles(m_browser->GetSelectedItems()));
+    drag->setPixmap(pixmap);
+    drag->setHotSpot({m_start.x - rect.left, m_start.y - rect.top});
+    // Only copies, or another program would move the pictures away.
+    drag->exec(Qt::CopyAction);
+}
+
+// Keys
+
+void ThumbnailView::receiveKeyDown(int code)
+{
+    if (QApplication::activeModalWidget())
+        return;
+    if (code == copyKey) {
+        if (const BcThumbnailItems items = m_browser->GetSelectedItems(); !items.empty())
+            QApplication::clipboard()->setMimeData(ListFiles(items));
+        return;
+    }
+    if (const Item item = m_selection.PressKey(code, m_info.GetColumnCount()))
+        ShowItem(item);
+    UpdateCells();
+    UpdateCommands();
+}

@@ -1,0 +1,108 @@
+#pragma once
+
+#include "CBcThumbnailBrowser.h"
+#include "CBcThumbnailBrowserInfo.h"
+#include "MainThread.h"
+#include "ThumbnailCell.h"
+#include "ThumbnailPictures.h"
+#include "ThumbnailSelection.h"
+#include "ViewPeer.h"
+
+#include <QWidget>
+
+class FilterBarView;
+class LightboxInforBar;
+class QAbstractScrollArea;
+
+// The pictures of the browsed folder, as a grid or as a strip of one row, and what the user does to them with
+// the mouse and the arrow keys. It owns the model of the browser, and keeps both bars up to date.
+//
+// It looks only at the pictures that are on the screen, so a large folder scrolls like a small one. Files
+// that are dragged from here have this view as their source, and are the selected ones.
+class ThumbnailView : public QWidget, private IUIPlugOwner
+{
+    Q_OBJECT
+
+public:
+    // Lies in the area, whose scroll bars say what is seen of the grid.
+    explicit ThumbnailView(QAbstractScrollArea& area);
+
+    CBcThumbnailBrowser* browserController() const { return m_browser.Get(); }
+
+    // Both live as long as the view.
+    void setLightboxBar(LightboxInforBar* bar) { m_lightBoxInfoBar = bar; }
+    void setFilterBar(FilterBarView* bar) { m_filterBar = bar; }
+
+    // The grid, or else the strip.
+    void setFullScreen(bool isFullScreen);
+    void scrollToCurrentItem();
+    void ShowAll(); // without a filter
+    // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. 273 copies the selected files.
+    // Other keys do nothing here.
+    void receiveKeyDown(int code);
+
+    // The scroll bars were moved by so much.
+    void ScrollContents(int dx, int dy);
+
+signals:
+    // The folder, or what is shown of it, may have changed.
+    void Refreshed();
+
+protected:
+    void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
+    void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent* event) override;
+    void mouseReleaseEvent(QMouseEvent* event) override;
+
+private:
+    using Item = XpSharedPtr<BcThumbnailItem>;
+    enum class Gesture
+    {
+        None,
+        Click, // on a thumbnail; becomes a drag when the pointer moves on
+        Band,
+    };
+
+    bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
+    void UpdateUI() override { m_refresh.Request(); }
+
+    void Refresh();
+    void UpdateLayout(xpint32 itemCount);
+    void UpdateCells();
+    void UpdateCommands();
+    QPoint GetOffset() const;
+    XpRect GetVisibleArea() const;
+    void ShowItem(const Item& item);
+
+    XpPoint ToGrid(const QMouseEvent& event) const;
+    Item FindItem(const XpPoint& point) const;
+    void MoveBand(const XpPoint& point, bool isAdding);
+    void UpdateBand(const XpRect& band);
+    void DragFiles();
+
+    QAbstractScrollArea& m_area;
+    LightboxInforBar* m_lightBoxInfoBar = nullptr;
+    FilterBarView* m_filterBar = nullptr;
+
+    CBcThumbnailBrowserInfo m_info;
+    std::vector<ThumbnailCell> m_cells; // on the screen
+    xpint32 m_firstCell = 0;            // which of the list is the first of them
+    bool m_isScrollWanted = false;      // to the current picture, at the next refresh
+    std::atomic<bool> m_isFolderNew = false;
+    bool m_wasSelected = false; // any picture, when the commands were asked last
+    bool m_wasRawSelected = false;
+
+    Gesture m_gesture = Gesture::None;
+    bool m_isDoubleClick = false;
+    XpPoint m_start; // of the gesture, in the grid
+    Item m_pressed;  // the picture that was there then
+    XpRect m_band;
+
+    QueuedRefresh m_refresh{this, [this] { Refresh(); }};
+    QueuedRefresh m_pictureMade{this, [this] { UpdateCells(); }};
+    ThumbnailPictures m_pictures{[refresh = m_pictureMade] { refresh.Request(); }};
+    ViewPeer<CBcThumbnailBrowser> m_browser{*this};
+    ThumbnailSelection m_selection{*m_browser};
+};
