@@ -199,16 +199,6 @@ void CBcThumbnailBrowser::SetViewSize(const XpSize& size)
     WakeWorker([](Wishes&) {});
 }
 
-void CBcThumbnailBrowser::SetVisibleRange(xpint32 first, xpint32 last)
-{
-    {
-        const XpSingleLock lock(&m_listLock);
-        m_visibleFirst = first;
-        m_visibleLast = last;
-    }
-    m_imageLoader.SetVisibleRange(first, last);
-}
-
 CBcThumbnailBrowserInfo CBcThumbnailBrowser::GetGridInfo() const
 {
     const XpSingleLock lock(&m_listLock);

@@ -62,7 +62,7 @@ public:
     // The size of the grid's view, and the part of the displayed list that it shows. The last one belongs to
     // it.
     void SetViewSize(const XpSize& size);
-    void SetVisibleRange(xpint32 first, xpint32 last);
+    void SetVisibleRange(xpint32 first, xpint32 last) { m_imageLoader.SetVisibleRange(first, last); }
     CBcThumbnailBrowserInfo GetGridInfo() const;
 
     // The displayed list as it is now. It never changes: the next one is another object. Not null.
@@ -168,8 +168,6 @@ private:
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
-    xpint32 m_visibleFirst = 0;
-    xpint32 m_visibleLast = -1;
     CBcThumbnailBrowserInfo m_gridInfo;
     std::vector<XpString> m_modelNames;
     std::vector<XpString> m_lensNames;

@@ -105,14 +105,10 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
 void CBcThumbnailBrowser::Relayout()
 {
     XpSharedPtr<const BcThumbnailItems> displayed;
-    xpint32 first = 0;
-    xpint32 last = 0;
     bool isCurrentNew = false;
     {
         const XpSingleLock lock(&m_listLock);
         displayed = m_displayedItems;
-        first = m_visibleFirst;
-        last = m_visibleLast;
         m_gridInfo.SetItemCount(xpint32(displayed->size()));
         isCurrentNew = !m_currentItem && !displayed->empty();
         if (isCurrentNew)
@@ -128,7 +124,6 @@ void CBcThumbnailBrowser::Relayout()
     }
     TellOwner(BF_NOTIFY_BROWSER_FOLDER_CHANGED);
     m_imageLoader.SetItems(displayed);
-    m_imageLoader.SetVisibleRange(first, last);
     m_imageLoader.SetEnabled(true);
     UpdateUI();
 }
