@@ -55,12 +55,19 @@ XpResult BfDocumentReader::ReadDocument()
     File file;
     if (const XpResult result = DoRead(this, file))
         return result;
+    if (m_document->GetSummary()->m_bClosedBefore)
+        file.orientation = m_document->GetSummary()->m_orientation;
+    file.pixmap = MakeDisplay(file);
+    if (!file.pixmap && m_document->GetFileKind() == BF_FILE_KIND_RAW)
+        return XpErrNoMemory;
 
     const DocumentWriteLock lock(m_document);
     FillDocument(file);
     RestoreState();
     if (request)
         ShowVersion(request.mapped());
+    if (m_document == BfDocument::GetCurrent()) // others show none
+        m_document->StartVersionThumbnails();
     m_document->SetOpen(true);
     return XpOK;
 }
@@ -75,14 +82,23 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     if (quor_velmic::OpenImage(image, source.get(), type) || image->Load(source.get()))
         return XpErrImageUnsupported;
     file.image = std::move(image);
-
-    const auto crop = file.image->GetCropRect();
-    const auto pixmap = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
-    if (pixmap->Resize(crop.GetWidth(), crop.GetHeight()) == XpOK)
-        file.pixmap = pixmap;
-    if (file.pixmap && progress)
+    if (progress)
         (void)progress->OnProgress(80);
     return XpOK;
+}
+
+// It is turned as the picture will be shown, and the engine writes every pixel.
+XpSharedPtr<BfPixmap> BfDocumentReader::MakeDisplay(const File& file)
+{
+    const auto crop = file.image->GetCropRect();
+    const bool isSideways = file.orientation & 1;
+    const auto pixels = std::make_shared<XpPixmapNSImageRGBA8>();
+    if (pixels->CreateZeroed(isSideways ? crop.GetHeight() : crop.GetWidth(),
+                             isSideways ? crop.GetWidth() : crop.GetHeight()) != XpOK)
+        return {};
+    const auto display = std::make_shared<BfPixmapCache>(pixels);
+    display->SetRotateDirection(file.orientation);
+    return display;
 }
 
 void BfDocumentReader::FillDocument(const File& file)
@@ -94,9 +110,9 @@ void BfDocumentReader::FillDocument(const File& file)
     image.SetDevelopmentParameters({});
     *information.GetAsShotParameters() = {};
     m_document->SetEngineImage(file.image);
-    image.SetFullSize({crop.GetWidth(), crop.GetHeight()});
     if (file.pixmap)
         image.SetPixmap(file.pixmap, BF_RESOLUTION_FULL);
+    image.SetFullSize({crop.GetWidth(), crop.GetHeight()}); // as it lies in the file
     information.SetTagManager(file.tags);
     information.SetColorSpace(file.colorSpace);
     information.SetOrientation(file.orientation);
@@ -110,7 +126,6 @@ void BfDocumentReader::RestoreState()
     BfImage& image = *m_document->GetImage(0);
     BfImageInformation& information = *m_document->GetImageInformation();
     if (summary.m_bClosedBefore) {
-        information.SetOrientation(summary.m_orientation);
         if (summary.m_bSaved && summary.m_fileKind != BF_FILE_KIND_RAW) {
             // The rectangles are those of the picture that was in the file before.
             summary.m_bSaved = false;
@@ -133,8 +148,6 @@ void BfDocumentReader::RestoreState()
     } else {
         information.SetDisplayColorSpace(information.GetColorSpace());
     }
-    if (const auto pixmap = image.GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL))
-        pixmap->Rotate(information.GetOrientation());
 }
 
 void BfDocumentReader::ShowVersion(xpint32 id)
