@@ -102,6 +102,9 @@ public:
     // Develops pane 0 with its present settings: a rough picture first, and then the full one from its
     // middle. What was being developed for the display is given up.
     void StartRendering();
+    // Makes sure of that for the picture as it is now, without beginning anew what is under way or done:
+    // whoever changes the picture has called StopRendering before.
+    void ContinueRendering();
     // When it returns, no further result arrives. Developments for output go on. True when a development was
     // cut short and its end has been announced.
     bool StopRendering();
@@ -110,10 +113,11 @@ public:
     // Waits for the full picture, if one is being developed.
     void WaitForFullRendering();
     bool IsRendering() const { return m_isRendering; }
-    // Whether anything has been developed for the display since the document was opened.
+    // Whether anything has been developed for the display since the file was read.
     bool HasRenderedImage() const { return m_hasRendered; }
 
-    // Develops a small picture of each version, in the background.
+    // Develops small pictures of the versions in the background. The edited one gets its picture with the
+    // display.
     void StartVersionThumbnails();
 
     // The display's picture at the size of the camera's previews, upright as in the file; empty on failure.
@@ -157,7 +161,8 @@ private:
     static void Delete(BfDocument* document);
 
     static void PostProgress(int percent);
-    bool EndDisplay(); // with the rendering lock held
+    void StartDisplay(); // these two with the rendering lock held
+    bool EndDisplay();
     std::stop_token GetOutputStop() const;
 
     std::atomic<bool> m_isOpen = true;

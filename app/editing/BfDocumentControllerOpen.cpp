@@ -5,6 +5,7 @@
 #include "BfDocumentReader.h"
 #include "BfStringsManager.h"
 #include "DocumentWriteLock.h"
+#include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
 namespace {
@@ -76,9 +77,10 @@ void BfDocumentController::CloseDocument(const XpSharedPtr<BfDocument>& document
     if (!document)
         return;
     document->SetWriter({}); // a save that is under way comes to its end first
-    document->ReleaseRenderBuffers();
-    BfGetDocumentManager()->CloseDocument(document);
     {
+        const XpSingleLock operation(document->GetOperationLock());
+        document->ReleaseRenderBuffers();
+        BfGetDocumentManager()->CloseDocument(document);
         const DocumentWriteLock lock(document);
         document->SetOpen(false);
         document->GetImage(0)->Clear();

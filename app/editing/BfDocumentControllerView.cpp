@@ -47,9 +47,11 @@ void TurnPixmaps(BfImage& image, int orientation)
     image.InvalidatePixmapType(BF_PIXMAP_DISPLAY);
 }
 
-// The copy in the compare view: its pixels are its own.
+// The copy in the compare view: its pixels are its own, and never change.
 XpResult CopyPane(const XpSharedPtr<BfDocument>& document)
 {
+    document->ContinueRendering();
+    document->WaitForFullRendering();
     const DocumentWriteLock lock(document);
     const XpSingleLock pixels(document->GetRenderResultLock());
     return document->GetImage(0)->CloneTo(*document->GetImage(1));
@@ -140,7 +142,6 @@ XpResult BfDocumentController::EnterTwoPane(const XpSharedPtr<BfDocument>& docum
     const XpSingleLock operation(document->GetOperationLock());
     if (document->GetViewSettings()->IsTwoPane())
         return XpErrGeneric;
-    document->WaitForFullRendering();
     const XpResult result = CopyPane(document);
     document->GetViewSettings()->SetTwoPane(true);
     BfPostEvent(document, BF_NOTIFY_TWO_PANE_CHANGED, BfMakeData(true));
@@ -175,8 +176,8 @@ XpResult BfDocumentController::SyncPanes(const XpSharedPtr<BfDocument>& document
         return XpErrGeneric;
 
     XpResult result = XpOK;
-    const bool wasRendering = document->StopRendering();
     if (fromPane1) {
+        document->StopRendering();
         const BfDevelopmentParameters& parameters = document->GetImage(1)->GetDevelopmentParameters();
         const auto command =
             std::make_shared<BfCommandDevelopment>(document, BF_COMMAND_DEVELOP_SYNC, parameters);
@@ -189,8 +190,6 @@ XpResult BfDocumentController::SyncPanes(const XpSharedPtr<BfDocument>& document
         BfExecuteCommand(command);
     } else {
         result = CopyPane(document);
-        if (wasRendering)
-            document->StartRendering();
     }
     BfPostEvent(document, BF_NOTIFY_VIEW_SYNC);
     if (result != XpOK)
@@ -216,10 +215,14 @@ XpSharedPtr<BfPixmap> BfDocumentController::GetViewPixmap(const XpSharedPtr<BfDo
 void BfDocumentController::PrepareViewPixmap(const XpSharedPtr<BfDocument>& document,
                                              const BfViewRenderPlan& plan)
 {
-    if (!document || !document->IsOpen())
+    if (!document)
         return;
     const XpSingleLock operation(document->GetOperationLock());
+    if (!document->IsOpen())
+        return;
     BfImage& image = *document->GetImage(plan.imageIndex);
+    if (plan.imageIndex == 0 && image.GetAspectMode() != plan.aspectMode)
+        document->StopRendering();
     {
         const DocumentWriteLock lock(document);
         image.SetAspectMode(plan.aspectMode);
@@ -236,5 +239,5 @@ void BfDocumentController::PrepareViewPixmap(const XpSharedPtr<BfDocument>& docu
     }
     // The copy in the compare view stays as it is.
     if (plan.imageIndex == 0)
-        document->StartRendering();
+        document->ContinueRendering();
 }
