@@ -132,13 +132,29 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
 
     const bool isRaw = m_document.GetFileKind() == BF_FILE_KIND_RAW;
     if (!isRaw) {
-        // There is no small picture to count.
+        // There is no rough picture to count, or for the navigator.
         m_document.GetImage(0)->ComputeHistograms(m_display->GetXpPixmap());
+        MakeSmallPicture();
         result.Post(BF_NOTIFY_HISTOGRAM_UPDATED);
     }
     result.Post(BF_NOTIFY_RENDERING_COMPLETED);
     if (!isRaw)
         BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
+}
+
+void BfDisplayDevelopment::MakeSmallPicture() const
+{
+    constexpr xpint32 longestSide = 480; // of a navigator on a fine screen
+    const xpint32 width = m_display->GetWidth();
+    const xpint32 height = m_display->GetHeight();
+    XpSize size;
+    XpFitSize(width, height, std::min(width, longestSide), std::min(height, longestSide), size.w, size.h);
+    const auto picture = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
+    if (picture->Resize(std::max(size.w, 1), std::max(size.h, 1)) != XpOK)
+        return;
+    picture->SetRotateDirection(m_orientation);
+    ScalePixmapNearest(picture->GetXpPixmap(), m_display->GetXpPixmap());
+    m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
 }
 
 void BfDisplayDevelopment::OnProgressRendering(VmHandle, uint32_t mode, double fraction)

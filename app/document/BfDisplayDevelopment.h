@@ -44,6 +44,7 @@ private:
 
     void ShowRoughPicture(const Result& result);
     void ShowTile(const Result& result);
+    void MakeSmallPicture() const;
 
     BfDocument& m_document;
     const XpSharedPtr<quor_velmic::IVmImage> m_image;

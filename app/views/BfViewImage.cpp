@@ -82,7 +82,10 @@ void BfViewImage::RequestRendering()
 
 XpSharedPtr<BfPixmap> BfViewImage::GetDisplayPixmap() const
 {
-    return BfGetDocumentController()->GetViewPixmap(GetDocument(), BF_PIXMAP_DISPLAY, m_imageIndex,
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    if (!document || !document->HasRenderedImage())
+        return {};
+    return BfGetDocumentController()->GetViewPixmap(document, BF_PIXMAP_DISPLAY, m_imageIndex,
                                                     BF_RESOLUTION_FULL, true);
 }
 
