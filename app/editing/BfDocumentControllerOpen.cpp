@@ -4,7 +4,7 @@
 #include "BfDocumentManager.h"
 #include "BfDocumentReader.h"
 #include "BfStringsManager.h"
-#include "DocumentWriteLock.h"
+#include "DocumentLock.h"
 #include "XpStandardFolders.h"
 
 namespace {

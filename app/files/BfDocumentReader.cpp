@@ -4,7 +4,7 @@
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
 #include "BfStringsManager.h"
-#include "DocumentWriteLock.h"
+#include "DocumentLock.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "XpStandardFolders.h"

@@ -2,7 +2,7 @@
 
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
-#include "DocumentWriteLock.h"
+#include "DocumentLock.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileType.h"
@@ -123,10 +123,11 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.pixmap = pixmap.get();
     picture.colorSpace = m_picture.colorSpace;
     picture.trim = m_picture.trim;
-    m_document->LockRead();
-    picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
-    picture.orientation = m_document->GetImageInformation()->GetOrientation();
-    m_document->UnlockRead();
+    {
+        const DocumentReadLock lock(m_document);
+        picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
+        picture.orientation = m_document->GetImageInformation()->GetOrientation();
+    }
     const bool isSideways = picture.orientation % 2;
     picture.rectangle = m_picture.rectangle;
     picture.rectangle.RotateQuadrantInverse(picture.orientation, isSideways ? pixmap->height : pixmap->width,
