@@ -125,8 +125,8 @@ void BfApplication::ChangeViewMode(int viewMode)
     if (const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent()) {
         if (previous == BF_VIEW_MODE_EDIT)
             document->StopRendering();
-        else if (viewMode == BF_VIEW_MODE_EDIT && document->IsRendering())
-            document->StartRendering(); // it was cut short
+        else if (viewMode == BF_VIEW_MODE_EDIT)
+            document->ResumeRendering();
     }
     m_parts->operationSettings.SetViewMode(viewMode);
     if (viewMode != BF_VIEW_MODE_EDIT)

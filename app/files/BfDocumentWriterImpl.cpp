@@ -98,6 +98,7 @@ XpResult BfDocumentWriterImpl::Save()
 }
 
 // What would stop the save at its very end is found out before the long development.
+        impl.m_document->ResumeRendering(); // the display has waited for the save
 XpResult BfDocumentWriterImpl::CheckTarget() const
 {
     if (XpIsFile(m_path) && !XpCanUpdateFile(m_path))

@@ -87,6 +87,17 @@ TEST_F(BfDocumentControllerSaveThreads, FinishesOneSaveBeforeTheNext)
     EXPECT_EQ(m_exports.List(), "a.jpg a.tif ");
 }
 
+TEST_F(BfDocumentControllerSaveThreads, LeavesNoPictureHalfDeveloped)
+{
+    ASSERT_NO_FATAL_FAILURE(Open("a.jpg", 300));
+    do {
+        m_document->StartRendering();
+    } while (!m_document->StopRendering()); // as a save does
+    EXPECT_STREQ(Export({}), "a.JPG");
+    m_document->WaitForFullRendering();
+    EXPECT_FALSE(m_document->IsRendering());
+}
+
 TEST_F(BfDocumentControllerSaveThreads, SavesOnlyWhatIsOpen)
 {
     ASSERT_NO_FATAL_FAILURE(Open("a.jpg"));
