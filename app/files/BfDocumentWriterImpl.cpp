@@ -10,6 +10,20 @@
 #include "XpTempFile.h"
 #include "XpThread.h"
 
+namespace {
+
+constexpr uint32_t noStars = ~0U; // the file has no place for them
+
+uint32_t ReadStars(const XpString& path)
+{
+    uint32_t stars = noStars;
+    if (const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path))
+        (void)codec->GetRating(path, &stars);
+    return stars;
+}
+
+} // namespace
+
 BfDocumentWriterImpl::BfDocumentWriterImpl(BfDocumentWriter* owner, bool updateDocument,
                                            const Picture& picture)
     : m_updateDocument(updateDocument), m_picture(picture), m_owner(owner)
@@ -84,6 +98,7 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
     }
     try {
         result = impl.ReportEnd(result);
+        impl.m_document->ResumeRendering(); // the display has waited for the save
     } catch (const std::bad_alloc&) {
         // The file is what it is, even if nobody could be told.
     }
@@ -98,7 +113,6 @@ XpResult BfDocumentWriterImpl::Save()
 }
 
 // What would stop the save at its very end is found out before the long development.
-        impl.m_document->ResumeRendering(); // the display has waited for the save
 XpResult BfDocumentWriterImpl::CheckTarget() const
 {
     if (XpIsFile(m_path) && !XpCanUpdateFile(m_path))
@@ -133,7 +147,12 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.rectangle = m_picture.rectangle;
     picture.rectangle.RotateQuadrantInverse(picture.orientation, isSideways ? pixmap->height : pixmap->width,
                                             isSideways ? pixmap->width : pixmap->height);
+    // The tags are as old as the document. The browser may have given its file other stars since.
+    const uint32_t stars = ReadStars(m_document->GetSourcePath());
     const XpResult result = store(picture);
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
+    if (result == XpOK && stars != noStars && codec)
+        (void)codec->SetRating(m_path, stars);
     PostProgress(100);
     return result;
 }
