@@ -87,6 +87,8 @@ BfDocumentManager::~BfDocumentManager()
 {
     if (BfConfiguration* configuration = BfGetConfiguration())
         configuration->SetRedevelop({});
+    if (const XpSharedPtr<BfDocument> document = GetCurrentDocument())
+        document->SetWriter({}); // a save that is under way comes to its end first
     BfDocument::SetCurrent({});
 }
 
