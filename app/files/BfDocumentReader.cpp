@@ -111,10 +111,12 @@ void BfDocumentReader::RestoreState()
     BfImageInformation& information = *m_document->GetImageInformation();
     if (summary.m_bClosedBefore) {
         information.SetOrientation(summary.m_orientation);
-        if (summary.m_bSaved && summary.m_fileKind != BF_FILE_KIND_RAW) {
-            // The rectangles are those of the picture that was in the file before.
-            summary.m_bSaved = false;
-        } else {
+        // The rectangles may be those of a picture that was in the file before.
+        const bool isSavedOver =
+            summary.m_fileKind != BF_FILE_KIND_RAW && std::exchange(summary.m_bSaved, false);
+        XpRect inPicture;
+        inPicture.IntersectRect(summary.m_fullImageRect, image.GetImageRect(BF_RESOLUTION_FULL));
+        if (!isSavedOver && inPicture == summary.m_fullImageRect) {
             image.SetImageRect(BF_RESOLUTION_FULL, summary.m_fullImageRect);
             if (image.HasResolution(BF_RESOLUTION_SMALL))
                 image.SetImageRect(BF_RESOLUTION_SMALL, summary.m_smallImageRect);
