@@ -53,10 +53,15 @@ XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path,
     }
     XpSharedPtr<BfDocument> document = manager.OpenDocument(path, true);
     TellWhatOpens(document);
-    // The user may have opened another file while the message was there.
-    result = document == manager.GetCurrentDocument() ? ReadDocument(document) : XpErrCancelled;
-    if (result == XpOK)
+    // The user may open another file while a message or question is there.
+    const auto isLive = [&] { return document == manager.GetCurrentDocument(); };
+    result = isLive() ? ReadDocument(document) : XpErrCancelled;
+    if (result == XpOK && isLive())
         return document;
+    if (result == XpOK) {
+        result = XpErrCancelled;
+        CloseDocument(document);
+    }
     manager.CloseDocument(document);
     if (!document->GetSummary()->m_bClosedBefore)
         manager.RemoveSummary(document->GetSummary());
