@@ -1,3 +1,4 @@
+#include "BfCommandVersionEdit.h"
 #include "BfDocSummary.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
@@ -56,8 +57,10 @@ XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path,
     // The user may open another file while a message or question is there.
     const auto isLive = [&] { return document == manager.GetCurrentDocument(); };
     result = isLive() ? ReadDocument(document) : XpErrCancelled;
-    if (result == XpOK && isLive())
+    if (result == XpOK && isLive()) {
+        ShowRequestedVersion(document);
         return document;
+    }
     if (result == XpOK) {
         result = XpErrCancelled;
         CloseDocument(document);
@@ -74,6 +77,14 @@ XpResult BfDocumentController::ReadDocument(const XpSharedPtr<BfDocument>& docum
         return reader->Read(document);
     BfPostNotification(MakeUnsupportedFileError(document, document->GetName()));
     return XpErrNoObject;
+}
+
+void BfDocumentController::ShowRequestedVersion(const XpSharedPtr<BfDocument>& document)
+{
+    const auto request = gRequestedVersionByPath.extract(document->GetFilePath());
+    const BfVersionStack& versions = *document->GetVersionStack();
+    if (request && versions.Find(request.mapped()) && request.mapped() != versions.GetEditedId())
+        BfExecuteCommand(std::make_shared<BfCommandVersionEdit>(document, request.mapped()));
 }
 
 void BfDocumentController::CloseDocument(const XpSharedPtr<BfDocument>& document)

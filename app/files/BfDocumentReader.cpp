@@ -51,7 +51,6 @@ int BfDocumentReader::OnProgress(int percent)
 
 XpResult BfDocumentReader::ReadDocument()
 {
-    const auto request = gRequestedVersionByPath.extract(m_document->GetFilePath());
     File file;
     if (const XpResult result = DoRead(this, file))
         return result;
@@ -59,8 +58,8 @@ XpResult BfDocumentReader::ReadDocument()
     const DocumentWriteLock lock(m_document);
     FillDocument(file);
     RestoreState();
-    if (request)
-        ShowVersion(request.mapped());
+    if (!m_document->GetSummary()->m_bClosedBefore)
+        ShowRequestedVersion();
     m_document->SetOpen(true);
     return XpOK;
 }
@@ -139,13 +138,14 @@ void BfDocumentReader::RestoreState()
         pixmap->Rotate(information.GetOrientation());
 }
 
-void BfDocumentReader::ShowVersion(xpint32 id)
+void BfDocumentReader::ShowRequestedVersion()
 {
     BfVersionStack& versions = *m_document->GetVersionStack();
-    const XpSharedPtr<BfVersionData> version = versions.Find(id);
+    const auto request = gRequestedVersionByPath.extract(m_document->GetFilePath());
+    const XpSharedPtr<BfVersionData> version = request ? versions.Find(request.mapped()) : nullptr;
     if (!version)
         return;
-    versions.SetEditedId(id);
+    versions.SetEditedId(version->GetId());
     m_document->GetImage(0)->SetDevelopmentParameters(*version->GetParameters());
 }
 

@@ -1,5 +1,9 @@
+#include "BfCommandDevelopment.h"
 #include "BfCommandRotate.h"
+#include "BfCommandVersionAdd.h"
+#include "BfCommandVersionEdit.h"
 #include "BfDocument.h"
+#include "BfDocumentReader.h"
 #include "BfShell.h"
 #include "PictureFile.h"
 #include "Program.h"
@@ -159,6 +163,40 @@ TEST_F(BfDocumentManagerThreads, KeepsThePictureThatWasOpenedDuringAQuestion)
     ASSERT_TRUE(m_manager.GetCurrentDocument());
     EXPECT_EQ(m_manager.GetCurrentDocument()->GetSourcePath(), other);
     EXPECT_EQ(m_manager.FindSummary(path), nullptr);
+}
+
+// Another program asks for a version of a picture that has a history.
+TEST_F(BfDocumentManagerThreads, TakesChangesBackInTheirOwnVersion)
+{
+    const XpString path = WriteRaw("a.PNX");
+    XpSharedPtr<BfDocument> document = Open(path);
+    const BfVersionStack& versions = *document->GetVersionStack();
+    const auto exposureOf = [&](xpint32 id) {
+        return versions.Find(id)->GetParameters()->GetUserParameter()->Exposure;
+    };
+    const auto expose = [&](int exposure) {
+        BfDevelopmentParameters parameters(document->GetImage(0)->GetDevelopmentParameters());
+        parameters.GetUserParameter()->Exposure = exposure;
+        BfExecuteCommand(
+            std::make_shared<BfCommandDevelopment>(document, BF_COMMAND_DEVELOP_EXPOSURE, parameters));
+    };
+    BfExecuteCommand(std::make_shared<BfCommandVersionAdd>(document, 1));
+    expose(200);
+    BfExecuteCommand(std::make_shared<BfCommandVersionEdit>(document, 1));
+    expose(100);
+
+    Open(WriteJpeg("b.jpg"));
+    gRequestedVersionByPath[path] = 2;
+    document = Open(path);
+    EXPECT_EQ(versions.GetEditedId(), 2);
+    EXPECT_EQ(m_program.controller.MultiUndo(document, 2), XpOK);
+    EXPECT_EQ(versions.GetEditedId(), 1);
+    EXPECT_EQ(exposureOf(1), 0);
+    EXPECT_EQ(exposureOf(2), 200);
+    gRequestedVersionByPath[path] = 2;
+    m_program.controller.ShowRequestedVersion(document);
+    EXPECT_EQ(versions.GetEditedId(), 2);
+    EXPECT_TRUE(gRequestedVersionByPath.empty());
 }
 
 TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
