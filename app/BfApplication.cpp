@@ -109,8 +109,7 @@ XpResult BfApplication::LoadConfiguration(const XpString& path)
     const XpResult result = m_parts->configuration.LoadFromFile(path);
     m_parts->configuration.LoadParameterPool();
     // The lightbox shows what the user had chosen.
-    BfPostNotification(
-        std::make_shared<BfLightboxNotification>(nullptr, BF_NOTIFY_LIGHTBOX_UPDATE, nullptr, false, true));
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE);
     return result;
 }
 
@@ -131,8 +130,7 @@ void BfApplication::ChangeViewMode(int viewMode)
     m_parts->operationSettings.SetViewMode(viewMode);
     if (viewMode != BF_VIEW_MODE_EDIT)
         BcFolderViewController::SetDefaultMode(viewMode);
-    BfPostNotification(
-        std::make_shared<BfLightboxNotification>(nullptr, BF_NOTIFY_VIEW_MODE_CHANGED, nullptr, false, true));
+    BfPostLightboxEvent(BF_NOTIFY_VIEW_MODE_CHANGED);
 }
 
 bool BfApplication::IsSupportedSystem(int platform, int major, int minor)
