@@ -132,8 +132,9 @@ void Choose(const QWidget& dialog, const QString& name, const QString& entry)
 
 std::vector<std::string> GetLog(const QWidget& progress)
 {
-    std::vector<std::string> lines;
     const QListWidget& log = *progress.findChild<QListWidget*>();
+    std::vector<std::string> lines;
+    lines.reserve(size_t(log.count()));
     for (int row = 0; row < log.count(); ++row)
         lines.push_back(log.item(row)->text().toStdString());
     return lines;
