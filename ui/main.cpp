@@ -7,10 +7,12 @@
 #include "DevVersionPaletteView.h"
 #include "HistogramView.h"
 #include "Icons.h"
+#include "LightboxViewController.h"
 #include "Look.h"
 #include "SingleInstance.h"
 
 #include <QApplication>
+#include <QDir>
 #include <QFileInfo>
 
 #include <csignal>
@@ -27,7 +29,7 @@ int main(int argc, char** argv)
 
     QStringList paths;
     for (const QString& path : QApplication::arguments().mid(1))
-        paths << QFileInfo(path).absoluteFilePath();
+        paths << QDir::cleanPath(QFileInfo(path).absoluteFilePath()); // without "." for the present folder
     if (SingleInstance::HandOver(paths))
         return 0;
 
@@ -35,6 +37,7 @@ int main(int argc, char** argv)
     QApplication::setWindowIcon(Icons::Get("luvara"));
 
     BmParts parts;
+    parts.makeBrowser = [](QWidget* window) { return new LightboxViewController(window); };
     parts.makeSidePanel = [](QWidget* window) {
         return new BmSidePanelView(new HistogramView, new DevVersionPaletteView, new BmInformationPanel,
                                    window);

@@ -2,6 +2,7 @@
 
 #include "BfDocSummary.h"
 #include "CBcThumbnailBrowser.h"
+#include "ImageAndTextCell.h"
 #include "Look.h"
 #include "Texts.h"
 #include "ThumbnailView.h"
@@ -15,7 +16,8 @@
 namespace {
 
 constexpr int openingDelay = 700; // ms that a drag rests on a folder
-constexpr int indentation = 16;
+constexpr int levelIndentation = 16;
+constexpr int chevronMargin = 4;
 
 // Only of our own grid, which drags what is selected: nothing is taken from what other programs say.
 BcThumbnailItems FindDraggedPictures(const QDropEvent& event)
@@ -40,10 +42,11 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
     setFrameShape(NoFrame);
     setFocusPolicy(Qt::NoFocus);
     setHeaderHidden(true);
-    setIndentation(indentation);
+    setIndentation(levelIndentation);
     setUniformRowHeights(true);
     setTextElideMode(Qt::ElideRight);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setItemDelegate(new ImageAndTextCell(this));
     setAcceptDrops(true);
     setDropIndicatorShown(false); // the row itself shows it
     setAutoExpandDelay(openingDelay);
@@ -156,4 +159,9 @@ void BcOutlineView::drawRow(QPainter* painter, const QStyleOptionViewItem& optio
     if (m_dropTarget.isValid() && m_dropTarget == index)
         painter->fillRect(option.rect, Look::hover);
     QTreeView::drawRow(painter, option, index);
+}
+
+void BcOutlineView::drawBranches(QPainter* painter, const QRect& rect, const QModelIndex& index) const
+{
+    QTreeView::drawBranches(painter, rect.translated(chevronMargin, 0), index);
 }

@@ -2,6 +2,7 @@
 
 #include "BcFolderViewController.h"
 #include "IBmApplication.h"
+#include "Look.h"
 
 namespace {
 
@@ -17,6 +18,10 @@ LightboxSpliterBar::LightboxSpliterBar(QWidget* folders, QWidget* pictures, QWid
     addWidget(folders);
     addWidget(pictures);
     setHandleWidth(1);
+    QPalette colors;
+    colors.setColor(QPalette::Window, Look::line);
+    handle(1)->setPalette(colors);
+    handle(1)->setAutoFillBackground(true);
     setChildrenCollapsible(false);
     setStretchFactor(0, 0);
     setStretchFactor(1, 1);

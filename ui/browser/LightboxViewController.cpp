@@ -58,6 +58,8 @@ LightboxViewController::LightboxViewController(QWidget* parent)
     m_splitView = new LightboxSpliterBar(m_folderView, pictures);
     AddColumn(this)->addWidget(m_splitView);
 
+    setFocusPolicy(Qt::ClickFocus); // a click on pictures or folders leaves the menus of the bars
+
     ThumbnailView* const grid = m_thumnailView->getThumbnailView();
     grid->setLightboxBar(m_lightboxInforBar);
     grid->setFilterBar(m_filterBar);
@@ -91,6 +93,7 @@ void LightboxViewController::updateView()
     m_thumnailFrameView->setMaximumHeight(isLightbox ? stripHeight : QWIDGETSIZE_MAX);
     grid.setFullScreen(!isLightbox);
     grid.scrollToCurrentItem();
+    setFocus();
 }
 
 // The pictures of another folder would not be seen.

@@ -348,6 +348,7 @@ void ThumbnailView::DragFiles()
     drag->setHotSpot({m_start.x - rect.left, m_start.y - rect.top});
     // Only copies, or another program would move the pictures away.
     drag->exec(Qt::CopyAction);
+    emit DragEnded();
 }
 
 // Keys

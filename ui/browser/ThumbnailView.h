@@ -47,6 +47,8 @@ public:
 signals:
     // The folder, or what is shown of it, may have changed.
     void Refreshed();
+    // Files were dragged from here, and let go somewhere.
+    void DragEnded();
 
 protected:
     void paintEvent(QPaintEvent* event) override;

@@ -136,6 +136,12 @@ TEST_F(VersionPaletteThreads, EditTheSelectedVersion)
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, {20, list.viewport()->height() - 5});
     EXPECT_EQ(list.currentRow(), 1);
 
+    QTest::mousePress(list.viewport(), Qt::LeftButton, {}, {20, 60});
+    QTest::mouseMove(list.viewport(), {20, 10});
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, {20, 10});
+    EXPECT_EQ(list.currentRow(), 1);
+    (void)m_program.log.Take();
+
     // Refreshes tell nobody, or they would go on for ever.
     QTest::qWait(0);
     EXPECT_THAT(m_program.log.TakeCodes(), IsEmpty());
