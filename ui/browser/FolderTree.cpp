@@ -8,10 +8,7 @@
 #include "XpStandardFolders.h"
 #include "XpVolumes.h"
 
-#include <QSocketNotifier>
-
 #include <algorithm>
-#include <unistd.h>
 
 namespace {
 
@@ -100,7 +97,8 @@ FolderTree::Places FolderTree::GetPlaces()
 FolderTree::FolderTree(Places places, QObject* parent)
     : QAbstractItemModel(parent), m_places(std::move(places)), m_folderIcon(Icons::Get("folder")),
       m_volumeIcon(Icons::Get("volume")), m_userIcon(Icons::Get("folder-user")),
-      m_volumes(AddTopNode(FileSystemNode::Volumes)), m_users(AddTopNode(FileSystemNode::Users))
+      m_volumes(AddTopNode(FileSystemNode::Volumes)), m_users(AddTopNode(FileSystemNode::Users)),
+      m_volumeEvents(XpOpenVolumeEvents())
 {
     m_readers.setMaxThreadCount(mostReaders);
     m_volumes->isRead = true;
@@ -109,12 +107,7 @@ FolderTree::FolderTree(Places places, QObject* parent)
     m_volumePause.setSingleShot(true);
     m_volumePause.setInterval(volumeDelay);
     connect(&m_volumePause, &QTimer::timeout, this, &FolderTree::ReadVolumes);
-    const int events = XpOpenVolumeEvents();
-    if (events < 0)
-        return;
-    auto* const notifier = new QSocketNotifier(events, QSocketNotifier::Exception, this);
-    connect(notifier, &QSocketNotifier::activated, &m_volumePause, qOverload<>(&QTimer::start));
-    connect(notifier, &QObject::destroyed, [events] { close(events); });
+    connect(&m_volumeNotifier, &QSocketNotifier::activated, &m_volumePause, qOverload<>(&QTimer::start));
 }
 
 FolderTree::~FolderTree() = default;
