@@ -1,4 +1,5 @@
 #include "ApplicationController.h"
+#include "BatchDialogController.h"
 #include "BmInformationPanel.h"
 #include "BmNavigatorPanel.h"
 #include "BmSidePanelView.h"
@@ -43,6 +44,9 @@ int main(int argc, char** argv)
     };
     parts.makeNavigator = [](QWidget* view) { return new BmNavigatorPanel(view); };
     parts.makeStoredSettings = [](QWidget* window) { return new DevParameterPoolPalettePanel(window); };
+    parts.saveSeveral = [](const BcThumbnailItems& pictures, QWidget* window) {
+        BatchDialogController(pictures, window).exec();
+    };
     ApplicationController controller(parts);
     controller.Start(paths);
     return QApplication::exec();

@@ -144,18 +144,6 @@ BfExportParameters BfDocumentManager::GetOwnFormat(BfDocument& document)
     return parameters;
 }
 
-XpString BfDocumentManager::AskForConvertedPath(const XpString& path)
-{
-    XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
-    warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
-    if (!AskToGoOn(warning))
-        return {};
-    XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
-    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))
-        return {};
-    return target;
-}
-
 XpSharedPtr<BfDocument> BfDocumentManager::GetCurrentDocument() const
 {
     return BfDocument::GetCurrent();
@@ -268,6 +256,24 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
     }
     document->SetReader({});
     return result == BfSaveCancelled ? XpErrCancelled : result;
+}
+
+XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
+{
+    XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
+    warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
+    if (!AskToGoOn(warning))
+        return {};
+    XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
+    if (FindSummary(target)) {
+        const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE, nullptr);
+        error->SetMessage(BfGetString("Errors/File/TheFileOpenInEdit"));
+        (void)BfAskUser(error);
+        return {};
+    }
+    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))
+        return {};
+    return target;
 }
 
 void BfDocumentManager::RedevelopCurrentDocument()

@@ -4,7 +4,9 @@
 #include <chrono>
 #include <memory>
 #include <new>
+#include <sys/resource.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -72,6 +74,12 @@ void XpThread::Sleep(int milliseconds)
 void XpThread::Yield()
 {
     std::this_thread::yield();
+}
+
+void XpThread::GiveWay()
+{
+    constexpr int nice = 5;
+    (void)setpriority(PRIO_PROCESS, id_t(gettid()), nice); // of this thread only
 }
 
 XpResult XpThread::SetPriority(int priority)

@@ -19,6 +19,8 @@ public:
 
     static void Sleep(int milliseconds);
     static void Yield();
+    // From now on the calling thread leaves the processors to all others that need them.
+    static void GiveWay();
 
     XpResult SetPriority(int priority);
     XpResult LowerPriority();

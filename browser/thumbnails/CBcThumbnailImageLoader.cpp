@@ -74,9 +74,11 @@ void CBcThumbnailImageLoader::LoadThumbnails()
         }
         m_busy.push_back(item.get());
         lock.unlock();
-        item->LoadThumbnail();
+        const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail();
         lock.lock();
         std::erase(m_busy, item.get());
+        if (const auto cell = std::ranges::find(m_cells, item, &Cell::item); cell != m_cells.end())
+            cell->preview = preview;
     }
 }
 
@@ -87,7 +89,6 @@ XpSharedPtr<BcThumbnailItem> CBcThumbnailImageLoader::FindNextItem()
         return nullptr;
     for (const bool isSharp : {false, true}) {
         for (Cell& cell : m_cells) {
-            cell.preview = cell.item->GetPreview();
             if (cell.isTried[isSharp] || !cell.item->LacksThumbnail(isSharp) ||
                 std::ranges::find(m_busy, cell.item.get()) != m_busy.end())
                 continue;

@@ -34,6 +34,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Messages/ApplySettings/10003", "s"},
     {"Messages/Batch/", "s"},
     {"Messages/Batch/BatchComplete", ""},
+    {"Messages/Batch/BatchIncomplete", ""},
     {"Messages/Batch/EmptyFile", ""},
     {"Messages/Batch/Name", ""},
     {"Messages/DocumentClose/One", "s"},

@@ -67,18 +67,14 @@ ThumbnailBrowserScrollView::ThumbnailBrowserScrollView(QWidget* parent)
 // The grid takes its events itself.
 bool ThumbnailBrowserScrollView::viewportEvent(QEvent* event)
 {
+    if (event->type() == QEvent::Resize)
+        m_emptyView->setGeometry(viewport()->geometry());
     return event->type() == QEvent::Wheel && QAbstractScrollArea::viewportEvent(event);
 }
 
 void ThumbnailBrowserScrollView::scrollContentsBy(int dx, int dy)
 {
     m_browserView->ScrollContents(dx, dy);
-}
-
-void ThumbnailBrowserScrollView::resizeEvent(QResizeEvent* event)
-{
-    QAbstractScrollArea::resizeEvent(event);
-    m_emptyView->setGeometry(viewport()->geometry());
 }
 
 // The strip has one row, so the wheel moves along it.

@@ -28,8 +28,10 @@ void DialogForm::AddGroup(const QString& title)
 void DialogForm::AddRow(const QString& name, QWidget* control)
 {
     auto* label = name.isEmpty() ? nullptr : new TextLabel(name, TextLabel::Quiet);
-    if (label)
+    if (label) {
         label->setBuddy(control);
+        label->setAlignment(labelAlignment()); // one may be wider than its text
+    }
     addRow(label, control);
 }
 
