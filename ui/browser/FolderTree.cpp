@@ -100,8 +100,8 @@ FolderTree::FolderTree(Places places, QObject* parent)
       m_volumes(AddTopNode(FileSystemNode::Volumes)), m_users(AddTopNode(FileSystemNode::Users)),
       m_volumeEvents(XpOpenVolumeEvents())
 {
+    m_root->state = FileSystemNode::Read;
     m_readers.setMaxThreadCount(mostReaders);
-    m_volumes->isRead = true;
     SetChildren(*m_volumes, ToFolders(m_places.listVolumes()));
 
     m_volumePause.setSingleShot(true);
@@ -162,10 +162,10 @@ void FolderTree::Clear()
 {
     beginResetModel();
     m_users->children.clear();
-    m_users->isRead = false;
+    m_users->state = FileSystemNode::Closed;
     for (const XpSharedPtr<FileSystemNode>& volume : m_volumes->children) {
         volume->children.clear();
-        volume->isRead = false;
+        volume->state = FileSystemNode::Closed;
     }
     endResetModel();
     ReadVolumes();
@@ -188,13 +188,13 @@ void FolderTree::ReadVolumes()
 
 bool FolderTree::canFetchMore(const QModelIndex& parent) const
 {
-    return parent.isValid() && !GetNode(parent).isRead && !GetNode(parent).isLastFolder;
+    return GetNode(parent).state == FileSystemNode::Closed && !GetNode(parent).isLastFolder;
 }
 
 void FolderTree::fetchMore(const QModelIndex& parent)
 {
     FileSystemNode& node = GetNode(parent);
-    node.isRead = true;
+    node.state = FileSystemNode::BeingRead;
     const bool isUsers = node.kind == FileSystemNode::Users;
     m_readers.start([this, isUsers, path = node.path, owner = node.weak_from_this()] {
         CallOnMainThread(this, [this, owner, folders = isUsers ? ListUsers(m_places) : ListFolders(path)] {
@@ -209,7 +209,7 @@ void FolderTree::SetChildren(FileSystemNode& node, const std::vector<FolderOnDis
 {
     const QModelIndex index = GetIndex(node);
     auto& children = node.children;
-    node.isRead = true;
+    node.state = FileSystemNode::Read;
     for (size_t row = children.size(); row-- > 0;) {
         if (std::ranges::find(folders, children[row]->path, &FolderOnDisk::path) != folders.end())
             continue;
@@ -265,7 +265,8 @@ QModelIndex FolderTree::index(int row, int column, const QModelIndex& parent) co
 
 QModelIndex FolderTree::parent(const QModelIndex& child) const
 {
-    return GetIndex(*GetNode(child).parent);
+    const FileSystemNode* const parent = GetNode(child).parent;
+    return parent ? GetIndex(*parent) : QModelIndex();
 }
 
 int FolderTree::rowCount(const QModelIndex& parent) const
@@ -280,7 +281,8 @@ int FolderTree::columnCount(const QModelIndex&) const
 
 bool FolderTree::hasChildren(const QModelIndex& parent) const
 {
-    return !GetNode(parent).children.empty() || canFetchMore(parent);
+    const FileSystemNode& node = GetNode(parent);
+    return !node.children.empty() || (node.state != FileSystemNode::Read && !node.isLastFolder);
 }
 
 QVariant FolderTree::data(const QModelIndex& index, int role) const
