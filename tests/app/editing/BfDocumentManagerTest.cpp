@@ -199,6 +199,17 @@ TEST_F(BfDocumentManagerThreads, TakesChangesBackInTheirOwnVersion)
     EXPECT_TRUE(gRequestedVersionByPath.empty());
 }
 
+TEST_F(BfDocumentManagerThreads, RenewsAnOldFileInItsPlaceWhenTheNameIsTheSame)
+{
+    RawFile old({});
+    old.header.SetText(305, "KPRX-B200 v1.00"); // the software of the first cameras
+    const XpString path = m_folder / "old.PNX";
+    ASSERT_TRUE(old.Save(path.c_str()));
+    EXPECT_TRUE(m_manager.OpenDocument(path, false)->IsLegacyRaw());
+    EXPECT_EQ(m_manager.AskForConvertedPath(path), path);
+    EXPECT_EQ(m_program.log.TakeMessages().size(), 2u); // a new file is made, and takes the place of this one
+}
+
 TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
 {
     // Of an older format, so that it is saved beside itself.

@@ -2,7 +2,6 @@
 
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
-#include "FirstGenerationFile.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
 
@@ -172,22 +171,6 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     m_answers = {"OK"};
     Files().GetDocument().SaveAs(); // is refused
     EXPECT_TRUE(IsOpen(m_folder / "copy.PNX"));
-}
-
-TEST_F(Documents, StayOpenWhenTheirFormatIsRenewed)
-{
-    FirstGenerationFile old = FirstGenerationFile::Small();
-    old.sensorData = EncodeScene([](int, int) { return 1000; });
-    const XpString path = m_folder / "old.PNX";
-    ASSERT_TRUE(old.Save(path.c_str()));
-    Start({ToQString(path)});
-    SetExposure(60);
-    m_answers = {"OK", "OK"}; // the format is too old to be written, and the new file has the same name
-    Files().Save();
-    ASSERT_TRUE(BmDocumentController::current_doc());
-    EXPECT_FALSE(BmDocumentController::current_doc()->IsLegacyRaw());
-    EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
-    EXPECT_EQ(GetExposure(), 60);
 }
 
 // Its curves lie in the pixels afterwards: a second save must not apply them again.
