@@ -52,6 +52,7 @@ std::vector<bfBatchFileName> BfMakeBatchNames(const std::vector<XpString>& sourc
                                               const XpString& text)
 {
     std::vector<bfBatchFileName> files;
+    files.reserve(sources.size());
     for (int number = 1; const XpString& source : sources)
         files.push_back({source, MakeName(source, number++, naming, text)});
     return files;

@@ -22,7 +22,12 @@ struct FileSystemNode : std::enable_shared_from_this<FileSystemNode>
     XpString path; // empty at the top
     Kind kind = Folder;
     bool isLastFolder = false; // nothing to open, as far as is known
-    bool isRead = false;       // or is being read
+    enum
+    {
+        Closed,
+        BeingRead,
+        Read,
+    } state = Closed;
 
     FileSystemNode* parent = nullptr;
     std::vector<XpSharedPtr<FileSystemNode>> children;

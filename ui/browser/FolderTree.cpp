@@ -8,10 +8,7 @@
 #include "XpStandardFolders.h"
 #include "XpVolumes.h"
 
-#include <QSocketNotifier>
-
 #include <algorithm>
-#include <unistd.h>
 
 namespace {
 
@@ -100,21 +97,17 @@ FolderTree::Places FolderTree::GetPlaces()
 FolderTree::FolderTree(Places places, QObject* parent)
     : QAbstractItemModel(parent), m_places(std::move(places)), m_folderIcon(Icons::Get("folder")),
       m_volumeIcon(Icons::Get("volume")), m_userIcon(Icons::Get("folder-user")),
-      m_volumes(AddTopNode(FileSystemNode::Volumes)), m_users(AddTopNode(FileSystemNode::Users))
+      m_volumes(AddTopNode(FileSystemNode::Volumes)), m_users(AddTopNode(FileSystemNode::Users)),
+      m_volumeEvents(XpOpenVolumeEvents())
 {
+    m_root->state = FileSystemNode::Read;
     m_readers.setMaxThreadCount(mostReaders);
-    m_volumes->isRead = true;
     SetChildren(*m_volumes, ToFolders(m_places.listVolumes()));
 
     m_volumePause.setSingleShot(true);
     m_volumePause.setInterval(volumeDelay);
     connect(&m_volumePause, &QTimer::timeout, this, &FolderTree::ReadVolumes);
-    const int events = XpOpenVolumeEvents();
-    if (events < 0)
-        return;
-    auto* const notifier = new QSocketNotifier(events, QSocketNotifier::Exception, this);
-    connect(notifier, &QSocketNotifier::activated, &m_volumePause, qOverload<>(&QTimer::start));
-    connect(notifier, &QObject::destroyed, [events] { close(events); });
+    connect(&m_volumeNotifier, &QSocketNotifier::activated, &m_volumePause, qOverload<>(&QTimer::start));
 }
 
 FolderTree::~FolderTree() = default;
@@ -169,10 +162,10 @@ void FolderTree::Clear()
 {
     beginResetModel();
     m_users->children.clear();
-    m_users->isRead = false;
+    m_users->state = FileSystemNode::Closed;
     for (const XpSharedPtr<FileSystemNode>& volume : m_volumes->children) {
         volume->children.clear();
-        volume->isRead = false;
+        volume->state = FileSystemNode::Closed;
     }
     endResetModel();
     ReadVolumes();
@@ -195,13 +188,13 @@ void FolderTree::ReadVolumes()
 
 bool FolderTree::canFetchMore(const QModelIndex& parent) const
 {
-    return parent.isValid() && !GetNode(parent).isRead && !GetNode(parent).isLastFolder;
+    return GetNode(parent).state == FileSystemNode::Closed && !GetNode(parent).isLastFolder;
 }
 
 void FolderTree::fetchMore(const QModelIndex& parent)
 {
     FileSystemNode& node = GetNode(parent);
-    node.isRead = true;
+    node.state = FileSystemNode::BeingRead;
     const bool isUsers = node.kind == FileSystemNode::Users;
     m_readers.start([this, isUsers, path = node.path, owner = node.weak_from_this()] {
         CallOnMainThread(this, [this, owner, folders = isUsers ? ListUsers(m_places) : ListFolders(path)] {
@@ -216,7 +209,7 @@ void FolderTree::SetChildren(FileSystemNode& node, const std::vector<FolderOnDis
 {
     const QModelIndex index = GetIndex(node);
     auto& children = node.children;
-    node.isRead = true;
+    node.state = FileSystemNode::Read;
     for (size_t row = children.size(); row-- > 0;) {
         if (std::ranges::find(folders, children[row]->path, &FolderOnDisk::path) != folders.end())
             continue;
@@ -272,7 +265,8 @@ QModelIndex FolderTree::index(int row, int column, const QModelIndex& parent) co
 
 QModelIndex FolderTree::parent(const QModelIndex& child) const
 {
-    return GetIndex(*GetNode(child).parent);
+    const FileSystemNode* const parent = GetNode(child).parent;
+    return parent ? GetIndex(*parent) : QModelIndex();
 }
 
 int FolderTree::rowCount(const QModelIndex& parent) const
@@ -287,7 +281,8 @@ int FolderTree::columnCount(const QModelIndex&) const
 
 bool FolderTree::hasChildren(const QModelIndex& parent) const
 {
-    return !GetNode(parent).children.empty() || canFetchMore(parent);
+    const FileSystemNode& node = GetNode(parent);
+    return !node.children.empty() || (node.state != FileSystemNode::Read && !node.isLastFolder);
 }
 
 QVariant FolderTree::data(const QModelIndex& index, int role) const

@@ -1,10 +1,12 @@
 #pragma once
 
 #include "BcLatestJob.h"
+#include "Descriptor.h"
 #include "FileSystemNode.h"
 
 #include <QAbstractItemModel>
 #include <QIcon>
+#include <QSocketNotifier>
 #include <QThreadPool>
 #include <QTimer>
 
@@ -77,6 +79,8 @@ private:
     const XpSharedPtr<FileSystemNode> m_root = std::make_shared<FileSystemNode>();
     FileSystemNode* const m_volumes;
     FileSystemNode* const m_users;
+    const Descriptor m_volumeEvents;
+    QSocketNotifier m_volumeNotifier{m_volumeEvents, QSocketNotifier::Exception};
     QTimer m_volumePause;
 
     // They go first, and wait for what is being read.

@@ -132,8 +132,9 @@ void Choose(const QWidget& dialog, const QString& name, const QString& entry)
 
 std::vector<std::string> GetLog(const QWidget& progress)
 {
-    std::vector<std::string> lines;
     const QListWidget& log = *progress.findChild<QListWidget*>();
+    std::vector<std::string> lines;
+    lines.reserve(size_t(log.count()));
     for (int row = 0; row < log.count(); ++row)
         lines.push_back(log.item(row)->text().toStdString());
     return lines;
@@ -175,15 +176,14 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
 
 TEST_F(BatchDialogThreads, GoOnAfterAStopWithoutReplacingAnything)
 {
-    std::vector<std::string> all;
-    for (const char* name : {"1", "2", "3", "4", "5", "6"}) {
-        AddPicture((std::string(name) + ".PNX").c_str(), "2024:09:21 10:11:12", 1024);
-        all.push_back(std::string(name) + ".JPG");
-    }
+    AddPicture("1.PNX");
+    for (const char* name : {"2.PNX", "3.PNX"})
+        AddPicture(name, "2024:09:21 10:11:12", 640);
+    const std::vector<std::string> all = {"1.JPG", "2.JPG", "3.JPG"};
     Open([&](QDialog& dialog) {
         WhenOpen([&](QDialog& progress) {
-            EXPECT_TRUE(QTest::qWaitFor([&] { return !GetLog(progress).empty(); }, 60000));
-            Press(progress, "Stop");
+            QObject::connect(progress.findChild<QListWidget*>()->model(), &QAbstractItemModel::rowsInserted,
+                             &progress, [&progress] { Press(progress, "Stop"); });
         });
         Press(dialog, "Save");
     });

@@ -67,8 +67,6 @@ public:
     void updateView() override {}
     void receiveKeyDown(int code) override { codes.push_back(code); }
     void expandFolder(const XpString&) override {}
-    void updateAfterRemoveFinish() override {}
-    void ClearInfoBar() override {}
 
     std::vector<int> codes;
 };
