@@ -6,6 +6,7 @@
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
 #include "IVmImage.h"
+#include "XpReadLock.h"
 #include "XpSingleLock.h"
 
 using namespace quor_velmic;
@@ -23,24 +24,6 @@ struct BfDisplayDevelopment::Result
         BfPostNotification(std::make_shared<BfNotificationInternal>(document, code, nullptr, false, false));
     }
 };
-
-namespace {
-
-// Several tiles are copied at the same time; only the rough picture, and whoever else changes the whole
-// display, needs it alone.
-class SharedLock
-{
-public:
-    explicit SharedLock(XpRwLock* lock) : m_lock(lock) { (void)m_lock->RdLock(-1); }
-    ~SharedLock() { (void)m_lock->Unlock(); }
-    SharedLock(const SharedLock&) = delete;
-    SharedLock& operator=(const SharedLock&) = delete;
-
-private:
-    XpRwLock* m_lock;
-};
-
-} // namespace
 
 BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedPtr<IVmImage>& image)
     : m_document(document), m_image(image),
@@ -121,7 +104,9 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
     if (!m_display)
         return;
     {
-        const SharedLock lock(m_document.GetRenderResultLock());
+        // Several tiles are copied at the same time. Only the rough picture, and whoever else changes the
+        // whole display, needs it alone.
+        const XpReadLock lock(m_document.GetRenderResultLock());
         const XpRect written = CopyPlanesToPixmapArea(
             m_display->GetXpPixmap(), m_orientation, result.planes, result.planeRect, result.imageRect,
             m_image->GetCropRect(), m_warnings, m_aspectRect ? &*m_aspectRect : nullptr);

@@ -186,13 +186,11 @@ bool BfDocument::StopRendering()
 
 void BfDocument::ResumeRendering()
 {
-    bool isCutShort = false;
-    {
-        const std::lock_guard guard(m_renderingLock);
-        isCutShort = m_isRendering && !m_display;
-    }
-    if (isCutShort)
-        StartRendering();
+    // Whoever changes the picture meanwhile would not begin anew what has begun here.
+    const XpSingleLock operation(&m_operationLock);
+    const std::lock_guard guard(m_renderingLock);
+    if (m_isRendering && !m_display)
+        StartDisplay();
 }
 
 void BfDocument::ReleaseRenderBuffers()

@@ -33,7 +33,7 @@ class VmUserParameter;
 //
 // Locks, outermost first:
 // - the operation lock, recursive: held around each whole check-and-change;
-// - the read and write lock. One thread never takes the read lock twice, nor while it holds the write lock;
+// - the state lock. A thread that holds it, no matter how, never takes it for reading;
 // - the lock with which rendering starts and stops, inside the document;
 // - the leaves: the render-result lock, which guards the display's pixels, and the locks inside images and
 //   versions. Who holds one neither starts nor stops rendering.
@@ -52,11 +52,9 @@ public:
     BfDocument* AsDocument() override { return this; }
 
     XpCriticalSection* GetOperationLock() { return &m_operationLock; }
-    void LockRead() { (void)m_rwLock.RdLock(-1); }
-    void UnlockRead() { (void)m_rwLock.Unlock(); }
-    void LockWrite() { (void)m_rwLock.LockTimeout(-1); }
-    void UnlockWrite() { (void)m_rwLock.Unlock(); }
-    // To be held, for a short time, by whoever reads, turns or replaces the display's pixels.
+    // XpReadLock holds it for reading, XpSingleLock for writing.
+    XpRwLock* GetStateLock() { return &m_stateLock; }
+    // To be held for writing, for a short time, by whoever reads, turns or replaces the display's pixels.
     XpRwLock* GetRenderResultLock() { return &m_renderResultLock; }
 
     // Open from the start; closed when it could not be read, or by the user.
@@ -181,7 +179,7 @@ private:
     XpSharedPtr<BfDocumentWriter> m_writer;
 
     XpCriticalSection m_operationLock;
-    XpRwLock m_rwLock;
+    XpRwLock m_stateLock;
     XpRwLock m_renderResultLock; // tiles never overlap, so they share it
 
     mutable std::mutex m_lock; // a leaf; guards the next three

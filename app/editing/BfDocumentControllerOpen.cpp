@@ -5,7 +5,6 @@
 #include "BfDocumentManager.h"
 #include "BfDocumentReader.h"
 #include "BfStringsManager.h"
-#include "DocumentLock.h"
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
@@ -97,7 +96,7 @@ void BfDocumentController::CloseDocument(const XpSharedPtr<BfDocument>& document
         const XpSingleLock operation(document->GetOperationLock());
         document->ReleaseRenderBuffers();
         BfGetDocumentManager()->CloseDocument(document);
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         document->SetOpen(false);
         document->GetImage(0)->Clear();
         document->GetImage(1)->Clear();

@@ -4,7 +4,6 @@
 #include "BfStringsManager.h"
 #include "BfViewRenderPlan.h"
 #include "BuildDisplayPixmap.h"
-#include "DocumentLock.h"
 #include "XpSingleLock.h"
 
 namespace {
@@ -17,7 +16,7 @@ void ChangeDisplay(const XpSharedPtr<BfDocument>& document, Change change)
 {
     document->StopRendering();
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         change();
         document->GetImage(0)->InvalidatePixmapType(BF_PIXMAP_DISPLAY);
         document->GetImage(1)->InvalidatePixmapType(BF_PIXMAP_DISPLAY);
@@ -52,7 +51,7 @@ XpResult CopyPane(const XpSharedPtr<BfDocument>& document)
 {
     document->ContinueRendering();
     document->WaitForFullRendering();
-    const DocumentWriteLock lock(document);
+    const XpSingleLock lock(document->GetStateLock());
     const XpSingleLock pixels(document->GetRenderResultLock());
     return document->GetImage(0)->CloneTo(*document->GetImage(1));
 }
@@ -84,7 +83,7 @@ void BfDocumentController::Rotate(const XpSharedPtr<BfDocument>& document, int o
         return;
     document->StopRendering();
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         const XpSingleLock pixels(document->GetRenderResultLock());
         information.SetOrientation(orientation);
         TurnSelection(*document, orientation - oldOrientation);
@@ -158,7 +157,7 @@ XpResult BfDocumentController::LeaveTwoPane(const XpSharedPtr<BfDocument>& docum
     if (!document->GetViewSettings()->IsTwoPane())
         return XpErrGeneric;
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         document->GetImage(1)->Clear();
         document->GetImage(1)->ClearHistograms();
         document->GetViewSettings()->SetTwoPane(false);
@@ -182,7 +181,7 @@ XpResult BfDocumentController::SyncPanes(const XpSharedPtr<BfDocument>& document
         const auto command =
             std::make_shared<BfCommandDevelopment>(document, BF_COMMAND_DEVELOP_SYNC, parameters);
         {
-            const DocumentWriteLock lock(document);
+            const XpSingleLock lock(document->GetStateLock());
             document->GetImage(0)->SetDevelopmentParameters(parameters);
             document->GetImage(0)->InvalidateDerivedPixmaps();
             StoreInEditedVersion(document, parameters);
@@ -224,7 +223,7 @@ void BfDocumentController::PrepareViewPixmap(const XpSharedPtr<BfDocument>& docu
     if (plan.imageIndex == 0 && image.GetAspectMode() != plan.aspectMode)
         document->StopRendering();
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         image.SetAspectMode(plan.aspectMode);
         const XpSharedPtr<BfPixmap> pixmap = image.GetPixmap(plan.pixmapType, plan.resolution);
         if (!pixmap) {

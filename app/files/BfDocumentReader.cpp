@@ -1,12 +1,13 @@
 #include "BfDocumentReader.h"
 
 #include "BfConfiguration.h"
+#include "BfDocument.h"
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
 #include "BfStringsManager.h"
-#include "DocumentLock.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
+#include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
 #include <new>
@@ -60,7 +61,7 @@ XpResult BfDocumentReader::ReadDocument()
     if (!file.pixmap && m_document->GetFileKind() == BF_FILE_KIND_RAW)
         return XpErrNoMemory;
 
-    const DocumentWriteLock lock(m_document);
+    const XpSingleLock lock(m_document->GetStateLock());
     FillDocument(file);
     RestoreState();
     if (!m_document->GetSummary()->m_bClosedBefore)

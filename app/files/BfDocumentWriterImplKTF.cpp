@@ -1,9 +1,10 @@
 #include "BfDocumentWriterImplKTF.h"
 
+#include "BfDocument.h"
 #include "BfVersion.h"
-#include "DocumentLock.h"
 #include "OpenImage.h"
 #include "XpFileQueries.h"
+#include "XpReadLock.h"
 
 namespace {
 
@@ -41,7 +42,7 @@ XpResult BfDocumentWriterImplKTF::Write()
     PostProgress(0);
     XpResult result = XpOK;
     {
-        const DocumentReadLock lock(GetDocument());
+        const XpReadLock lock(GetDocument()->GetStateLock());
         result = StoreVersions(*document.GetVersionStack(), *image);
         image->SetRotation(document.GetImageInformation()->GetOrientation());
     }

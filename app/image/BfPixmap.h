@@ -5,6 +5,8 @@
 #include "XpPixmap.h"
 #include "XpSharedPtr.h"
 
+#include <atomic>
+
 enum bfPixmapType : xpint32
 {
     BF_PIXMAP_RGB8 = 1,
@@ -74,8 +76,9 @@ protected:
 
 private:
     BfTileArray m_tileArray;
-    bfImageResolution m_resolution = BF_RESOLUTION_FULL;
+    // Atomic, because windows ask for the picture's place while it is turned.
+    std::atomic<bfImageResolution> m_resolution = BF_RESOLUTION_FULL;
+    std::atomic<int> m_rotateDirection = 0;
     XpSharedPtr<BfPixmap> m_convertSource;
-    int m_rotateDirection = 0;
     int m_colorSpace = 1;
 };

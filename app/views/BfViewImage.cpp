@@ -5,6 +5,7 @@
 #include "BfDocumentController.h"
 #include "BfPointImage.h"
 #include "BfViewRenderPlan.h"
+#include "XpReadLock.h"
 
 #include <algorithm>
 #include <cmath>
@@ -74,9 +75,10 @@ void BfViewImage::RequestRendering()
     BfViewRenderPlan plan;
     plan.imageIndex = m_imageIndex;
     plan.colorSpace = GetDisplayColorSpace(*document);
-    document->LockRead();
-    plan.aspectMode = document->GetImageInformation()->GetAspectMode();
-    document->UnlockRead();
+    {
+        const XpReadLock lock(document->GetStateLock());
+        plan.aspectMode = document->GetImageInformation()->GetAspectMode();
+    }
     BfGetDocumentController()->PrepareViewPixmap(document, plan);
 }
 

@@ -131,14 +131,13 @@ public:
 private:
     void Flush()
     {
-        // The last of this kind is the answer to the request for it.
         constexpr bfNotificationCode mark = BF_COMMAND_PRINT;
         BfPostEvent(nullptr, mark);
         for (;;) {
             {
                 const std::scoped_lock lock(m_mutex);
-                if (!m_codes.empty() && m_codes.back() == mark) {
-                    m_codes.pop_back();
+                if (const auto found = std::ranges::find(m_codes, mark); found != m_codes.end()) {
+                    m_codes.erase(found);
                     return;
                 }
             }
