@@ -43,8 +43,14 @@ void BfViewNavigator::DragTo(const XpRect& rectangle)
 
 XpSharedPtr<BfPixmap> BfViewNavigator::GetThumbnailPixmap() const
 {
-    return BfGetDocumentController()->GetViewPixmap(GetDocument(), BF_PIXMAP_DISPLAY, 0, BF_RESOLUTION_SMALL,
-                                                    false);
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    for (const bfImageResolution resolution :
+         {BF_RESOLUTION_SMALL, BF_RESOLUTION_PREVIEW, BF_RESOLUTION_FULL}) {
+        if (const XpSharedPtr<BfPixmap> pixmap =
+                BfGetDocumentController()->GetViewPixmap(document, BF_PIXMAP_DISPLAY, 0, resolution, false))
+            return pixmap;
+    }
+    return {};
 }
 
 void BfViewNavigator::RefreshRectangles()

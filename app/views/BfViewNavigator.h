@@ -15,7 +15,7 @@ public:
     // Of the whole picture, and of the frame.
     XpRect GetImageRect() const;
     XpRect GetVisibleRect() const;
-    // Empty before the engine has begun. What was handed out changes only when the picture is turned, under
+    // The smallest picture there is. It is shared with the document: its pixels are read under
     // BfDocument::GetRenderResultLock.
     XpSharedPtr<BfPixmap> GetThumbnailPixmap() const;
 

@@ -24,7 +24,7 @@ TEST_F(NavigatorThreads, ShowTheWholePictureAndWhatTheWindowShowsOfIt)
     Post(BF_NOTIFY_DOCUMENT_LOADED, m_document);
     EXPECT_EQ(m_navigator->GetImageRect(), XpRect(0, 0, 1600, 1200));
     EXPECT_EQ(m_navigator->GetVisibleRect(), XpRect(100, 200, 500, 600));
-    EXPECT_FALSE(m_navigator->GetThumbnailPixmap()); // nothing has been developed yet
+    EXPECT_EQ(m_navigator->GetThumbnailPixmap()->GetWidth(), 1600);
     const XpSharedPtr<BfPixmap> small = ShowPixmap(200, 150, BF_RESOLUTION_SMALL);
     EXPECT_EQ(m_navigator->GetThumbnailPixmap(), small);
     (void)m_navigator.TakeCalls();
