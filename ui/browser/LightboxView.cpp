@@ -170,6 +170,9 @@ void LightboxView::setShowParametersView(bool isShown)
         m_paramDialog = new ParametersViewController(window());
         m_paramDialog->setupLbDialog();
         m_paramDialog->setAttribute(Qt::WA_ShowWithoutActivating); // the arrow keys go on choosing pictures
+        // Not over the middle of the picture.
+        m_paramDialog->move(
+            mapToGlobal(QPoint(width() - m_paramDialog->width() - overlayMargin, overlayMargin)));
         UpdateParameters();
     }
     if (m_paramDialog)
