@@ -20,14 +20,18 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Errors/DeleteFile/NotExist", ""},
     {"Errors/File/CopyAFile", ""},
     {"Errors/File/CopyFiles", ""},
+    {"Errors/File/DiskFull", ""},
     {"Errors/File/FilesOpenInEdit", ""},
     {"Errors/File/FolderAccess", ""},
+    {"Errors/File/NameTaken", ""},
     {"Errors/File/TheFileOpenInEdit", ""},
     {"Errors/Generic/Other", ""},
     {"Errors/MakeFolder/", ""},
     {"Errors/Print/", ""},
     {"FilterBar/", "dd"}, // how many are shown or read, and how many there are
     {"FilterBar/TotalOfFiles", "d"},
+    {"FolderTree/CopyTo", "s"}, // the folder
+    {"FolderTree/MoveTo", "s"},
     {"Menu/Edit/RedoStep", "s"},
     {"Menu/Edit/UndoStep", "s"},
     {"Menu/View/ZoomPercent", "d"},
