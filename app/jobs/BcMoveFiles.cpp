@@ -3,10 +3,13 @@
 #include "BcLabelInfo.h"
 #include "BcPostProblemMessage.h"
 #include "BfDocumentManager.h"
+#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
 #include "XpPathText.h"
+
+#include <filesystem>
 
 namespace {
 
@@ -14,6 +17,13 @@ namespace {
 bool IsTaken(const XpString& path)
 {
     return XpIsLink(path) || XpIsFile(path) || XpIsDirectory(path);
+}
+
+bool IsTooLargeFor(const XpString& folder, const XpString& path)
+{
+    std::error_code unknown;
+    const std::filesystem::space_info disk = std::filesystem::space(folder.c_str(), unknown);
+    return !unknown && XpFile(path).GetSize() > int64_t(disk.available);
 }
 
 } // namespace
@@ -108,10 +118,10 @@ int BcMoveFiles::TransferFiles(const std::stop_token& cancel)
             const XpResult result =
                 m_isMove ? XpMovePath(file.source, file.target) : XpCopyPath(file.source, file.target);
             file.isDone = result == XpOK;
-            if (result == XpErrFileDiskFull)
-                obstacle = BC_PROBLEM_DISK_FULL;
-            else if (!file.isDone)
-                obstacle = IsTaken(file.target) ? BC_PROBLEM_NAME_TAKEN : notTransferred;
+            if (!file.isDone)
+                obstacle = IsTaken(file.target)                         ? BC_PROBLEM_NAME_TAKEN
+                           : IsTooLargeFor(m_targetFolder, file.source) ? BC_PROBLEM_DISK_FULL
+                                                                        : notTransferred;
         }
         if (problem == BC_PROBLEM_NONE)
             problem = obstacle;
