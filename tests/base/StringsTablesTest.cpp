@@ -24,6 +24,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Errors/File/FilesOpenInEdit", ""},
     {"Errors/File/FolderAccess", ""},
     {"Errors/File/NameTaken", ""},
+    {"Errors/File/SaveLabels", ""},
     {"Errors/File/TheFileOpenInEdit", ""},
     {"Errors/Generic/Other", ""},
     {"Errors/MakeFolder/", ""},
