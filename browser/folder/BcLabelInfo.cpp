@@ -308,6 +308,7 @@ XpResult BcLabelInfo::SaveFolder(const XpString& path)
     if (result == XpOK) {
         ++folder.saveCount;
         folder.isToPrune = false;
+        folder.isUserTold = false;
         std::erase_if(folder.edits, [&](const auto& edit) {
             const auto found = written.edits.find(edit.first);
             return found != written.edits.end() && found->second.number == edit.second.number;
