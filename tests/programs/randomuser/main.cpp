@@ -1,7 +1,7 @@
 // A user who does anything at all with the whole program, without a display, among small pictures of its own.
 // The program must answer, must not fall over, and must leave every picture whole:
 //
-//     randomuser SEED SECONDS
+//     randomuser SEED SECONDS [LONGEST ANSWER, IN SECONDS]
 //
 // When something is wrong it says what, with the last steps. The same seed does much the same again.
 
@@ -29,7 +29,7 @@ constexpr int slowness = 4;
 #else
 constexpr int slowness = 1;
 #endif
-constexpr AnswerWatch::Duration patience(2 * slowness);
+constexpr double usualPatience = 2 * slowness;
 constexpr size_t shownSteps = 40;
 
 // What this platform can't do is no news.
@@ -39,7 +39,7 @@ void ShowMessage(QtMsgType, const QMessageLogContext&, const QString& message)
         std::fprintf(stderr, "%s\n", qUtf8Printable(message));
 }
 
-int UseProgram(unsigned seed, int seconds, const PictureHome& home)
+int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const PictureHome& home)
 {
     if (!std::getenv("QT_QPA_PLATFORM"))
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
@@ -84,12 +84,13 @@ int main(int argc, char** argv)
     const unsigned seed =
         argc > 1 ? unsigned(std::strtoul(argv[1], nullptr, 10)) : unsigned(std::time(nullptr));
     const int seconds = argc > 2 ? std::atoi(argv[2]) : 60;
+    const AnswerWatch::Duration patience(argc > 3 ? std::atof(argv[3]) : usualPatience);
     const PictureHome home;
 
     // In a process of its own, so that somebody is left to tell what happened.
     const pid_t user = fork();
     if (user == 0)
-        std::exit(UseProgram(seed, seconds, home));
+        std::exit(UseProgram(seed, seconds, patience, home));
     int status = -1;
     waitpid(user, &status, 0);
     std::vector<std::string> faults = home.FindFaults();
