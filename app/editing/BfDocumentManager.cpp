@@ -87,6 +87,8 @@ BfDocumentManager::~BfDocumentManager()
 {
     if (BfConfiguration* configuration = BfGetConfiguration())
         configuration->SetRedevelop({});
+    if (const XpSharedPtr<BfDocument> document = GetCurrentDocument())
+        document->SetWriter({}); // a save that is under way comes to its end first
     BfDocument::SetCurrent({});
 }
 
@@ -265,7 +267,8 @@ XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
     if (!AskToGoOn(warning))
         return {};
     XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
-    if (FindSummary(target)) {
+    const XpSharedPtr<BfDocSummary> open = FindSummary(target);
+    if (open && open != FindSummary(path)) {
         const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE, nullptr);
         error->SetMessage(BfGetString("Errors/File/TheFileOpenInEdit"));
         (void)BfAskUser(error);

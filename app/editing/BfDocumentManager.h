@@ -66,8 +66,9 @@ public:
     // user agrees. Returns when the file is written. XpErrCancelled when the user didn't want it.
     XpResult SaveSummaryDocument(const XpSharedPtr<BfDocSummary>& summary, const SavingCallback& saving);
 
-    // Raw files of older formats are not written: where the new one goes that a save makes beside them. Empty
-    // when the user doesn't want that, or when that file is open too.
+    // Raw files of older formats are not written as they are: where the new one goes that a save makes of
+    // them. That is the file's own path if it has the extension of new files already. Empty when the user
+    // doesn't want that, or when the target is open in another tab.
     XpString AskForConvertedPath(const XpString& path) const;
 
     // For the preferences of the engine: develops the live document again if it is a raw file.

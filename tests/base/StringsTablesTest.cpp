@@ -41,6 +41,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Messages/DocumentClose/Several", "d"},
     {"Messages/DocumentWrite/", "s"},
     {"Messages/DocumentWrite/Name", ""},
+    {"PrintPreview/PaperSize", "sdd"},
     {"ProgressDialog/Count", "dd"},
     {"Strings/About/Version", "s"},
     {"Strings/BitCount", "d"},
@@ -49,7 +50,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Strings/FileFilter/PnxX", "dd"}, // the version of the format
     {"Strings/PixelValues", "dddddd"},
     {"Strings/TwoParts", "ss"},
-    {"TrimmingDialog/Degrees", "f"},
+    {"TrimmingDialog/Degrees", "s"},
     {"Warnings/DocumentRead/", "s"},
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
     {"Warnings/MakeFolder/NotExists", "s"},

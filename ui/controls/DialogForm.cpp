@@ -30,7 +30,8 @@ void DialogForm::AddRow(const QString& name, QWidget* control)
     auto* label = name.isEmpty() ? nullptr : new TextLabel(name, TextLabel::Quiet);
     if (label) {
         label->setBuddy(control);
-        label->setAlignment(labelAlignment()); // one may be wider than its text
+        label->setMinimumWidth(m_nameWidth);
+        label->setAlignment(labelAlignment());
     }
     addRow(label, control);
 }

@@ -91,11 +91,11 @@ XpResult BmDocument::Save(AfterSave after)
     BmSaveTarget target;
     target.path = document->GetSourcePath();
     target.parameters = BfDocumentManager::GetOwnFormat(*document);
-    const bool isOwnFile = !document->IsLegacyRaw();
-    if (!isOwnFile)
+    if (document->IsLegacyRaw())
         target.path = BfGetDocumentManager()->AskForConvertedPath(target.path);
     if (target.path.IsEmpty())
         return XpErrCancelled;
+    const bool isOwnFile = target.path == document->GetSourcePath();
 
     const XpResult result = Write(target, isOwnFile);
     if (result != XpOK || after == AfterSave::Close)

@@ -8,6 +8,8 @@
 #include "DevVersionPaletteView.h"
 #include "HistogramView.h"
 #include "LightboxViewController.h"
+#include "PrintDialogController.h"
+#include "SavePanel.h"
 
 BmParts BmMakeParts()
 {
@@ -19,6 +21,22 @@ BmParts BmMakeParts()
     };
     parts.makeNavigator = [](QWidget* view) { return new BmNavigatorPanel(view); };
     parts.makeStoredSettings = [](QWidget* window) { return new DevParameterPoolPalettePanel(window); };
+    parts.askForTarget = SavePanel::Run;
+    parts.printDocument = [](const BmParts::Document& document, QWidget* window) {
+        PrintDialogController dialog(window);
+        dialog._initialize(document);
+        dialog.exec();
+    };
+    parts.printPictures = [](const BcThumbnailItems& pictures, QWidget* window) {
+        PrintDialogController dialog(window);
+        dialog.PluralPrint(pictures);
+        dialog.exec();
+    };
+    parts.printIndex = [](const BcThumbnailItems& pictures, QWidget* window) {
+        PrintDialogController dialog(window);
+        if (dialog._initializeWithList(pictures))
+            dialog.exec();
+    };
     parts.saveSeveral = [](const BcThumbnailItems& pictures, QWidget* window) {
         BatchDialogController(pictures, window).exec();
     };
