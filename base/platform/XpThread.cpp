@@ -6,6 +6,9 @@
 #include <new>
 #include <thread>
 
+#include <sys/resource.h>
+#include <unistd.h>
+
 namespace {
 
 thread_local const XpThread* t_current = nullptr;
@@ -72,6 +75,12 @@ void XpThread::Sleep(int milliseconds)
 void XpThread::Yield()
 {
     std::this_thread::yield();
+}
+
+void XpThread::GiveWay()
+{
+    constexpr int niceness = 10;
+    (void)setpriority(PRIO_PROCESS, id_t(gettid()), niceness); // of this thread only
 }
 
 XpResult XpThread::SetPriority(int priority)

@@ -19,6 +19,9 @@ public:
 
     static void Sleep(int milliseconds);
     static void Yield();
+    // The calling thread leaves the processor to others that want it, for good: for work that keeps all
+    // processors busy while a window moves.
+    static void GiveWay();
 
     XpResult SetPriority(int priority);
     XpResult LowerPriority();

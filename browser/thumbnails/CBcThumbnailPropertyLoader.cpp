@@ -8,6 +8,7 @@
 #include "XpFileQueries.h"
 #include "XpImageIo.h"
 #include "XpProcessorCount.h"
+#include "XpThread.h"
 #include "XpTiffTagStringsFacade.h"
 
 #include <algorithm>
@@ -127,6 +128,7 @@ void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, const BcThu
     std::atomic<size_t> next = 0;
     std::atomic<size_t> readCount = 0;
     const auto fill = [&] {
+        XpThread::GiveWay();
         for (size_t i = next++; i < items.size(); i = next++) {
             if (!stop.stop_requested())
                 readCount += FillItem(*items[i], content.knownAt);
