@@ -109,8 +109,7 @@ XpResult BfApplication::LoadConfiguration(const XpString& path)
     const XpResult result = m_parts->configuration.LoadFromFile(path);
     m_parts->configuration.LoadParameterPool();
     // The lightbox shows what the user had chosen.
-    BfPostNotification(
-        std::make_shared<BfLightboxNotification>(nullptr, BF_NOTIFY_LIGHTBOX_UPDATE, nullptr, false, true));
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE);
     return result;
 }
 
@@ -125,14 +124,13 @@ void BfApplication::ChangeViewMode(int viewMode)
     if (const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent()) {
         if (previous == BF_VIEW_MODE_EDIT)
             document->StopRendering();
-        else if (viewMode == BF_VIEW_MODE_EDIT && document->IsRendering())
-            document->StartRendering(); // it was cut short
+        else if (viewMode == BF_VIEW_MODE_EDIT)
+            document->ResumeRendering();
     }
     m_parts->operationSettings.SetViewMode(viewMode);
     if (viewMode != BF_VIEW_MODE_EDIT)
         BcFolderViewController::SetDefaultMode(viewMode);
-    BfPostNotification(
-        std::make_shared<BfLightboxNotification>(nullptr, BF_NOTIFY_VIEW_MODE_CHANGED, nullptr, false, true));
+    BfPostLightboxEvent(BF_NOTIFY_VIEW_MODE_CHANGED);
 }
 
 bool BfApplication::IsSupportedSystem(int platform, int major, int minor)

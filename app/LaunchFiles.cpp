@@ -1,8 +1,6 @@
 #include "LaunchFiles.h"
 
 #include "BfDocSummary.h"
-#include "BfDocument.h"
-#include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfDocumentReader.h"
 #include "XpFileQueries.h"
@@ -62,17 +60,6 @@ Request ReadRequest(const XpString& launchFile)
     return {XpString(rest.substr(0, query)), FindVersion(rest.substr(query + 1))};
 }
 
-// In a picture that is not live, the next reading shows it.
-void ShowVersion(const XpString& path, xpint32 version)
-{
-    const XpSharedPtr<BfDocSummary> summary = BfGetDocumentManager()->FindSummary(path);
-    const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
-    if (!document || !summary || document->GetSummary() != summary)
-        gRequestedVersionByPath[summary ? summary->m_filePath : path] = version;
-    else if (document->GetVersionStack()->Find(version))
-        BfGetDocumentController()->EditVersion(document, version);
-}
-
 } // namespace
 
 XpString LaunchFiles::Resolve(const XpString& path)
@@ -83,8 +70,11 @@ XpString LaunchFiles::Resolve(const XpString& path)
     if (request.picture.IsEmpty())
         return path;
     m_pictures.insert(request.picture);
-    if (request.version >= 0)
-        ShowVersion(request.picture, request.version);
+    if (request.version >= 0) {
+        // A tab may know the file by another name.
+        const XpSharedPtr<BfDocSummary> open = BfGetDocumentManager()->FindSummary(request.picture);
+        gRequestedVersionByPath[open ? open->m_filePath : request.picture] = request.version;
+    }
     return request.picture;
 }
 

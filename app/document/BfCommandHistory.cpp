@@ -67,8 +67,14 @@ XpSharedPtr<BfCommand> BfCommandHistory::GetCommandAt(int index) const
 void BfCommandHistory::Push(const XpSharedPtr<BfCommand>& command)
 {
     const XpSingleLock lock(&m_lock);
-    m_redo.clear();
+    ClearRedo();
     m_undo.push_back(command);
+}
+
+void BfCommandHistory::ClearRedo()
+{
+    const XpSingleLock lock(&m_lock);
+    m_redo.clear();
 }
 
 void BfCommandHistory::MoveUndoToRedo()

@@ -29,6 +29,7 @@ public:
 
     // Forgets what could be redone.
     void Push(const XpSharedPtr<BfCommand>& command);
+    void ClearRedo();
     void MoveUndoToRedo();
     void MoveRedoToUndo();
     void Clear();

@@ -42,7 +42,9 @@ XpResult BfCommandProcessor::Execute(const XpSharedPtr<BfCommand>& command)
     if (const XpResult result = command->Do(); result != XpOK)
         return result;
     BfCommandHistory& history = *document->GetCommandHistory();
-    if (!MergeIntoTop(history, command))
+    if (MergeIntoTop(history, command))
+        history.ClearRedo(); // it would bring back the settings from before this change
+    else
         history.Push(command);
     BfPostEvent(document, BF_NOTIFY_COMMAND_HISTORY_CHANGED, command);
     return XpOK;

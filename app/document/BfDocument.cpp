@@ -169,6 +169,17 @@ bool BfDocument::StopRendering()
     return EndDisplay();
 }
 
+void BfDocument::ResumeRendering()
+{
+    bool isCutShort = false;
+    {
+        const std::lock_guard guard(m_renderingLock);
+        isCutShort = m_isRendering && !m_display;
+    }
+    if (isCutShort)
+        StartRendering();
+}
+
 void BfDocument::ReleaseRenderBuffers()
 {
     StopOutput();

@@ -105,6 +105,8 @@ public:
     // When it returns, no further result arrives. Developments for output go on. True when a development was
     // cut short and its end has been announced.
     bool StopRendering();
+    // Starts again what StopRendering has cut short, if nobody has done so.
+    void ResumeRendering();
     // Ends all of the engine's work for this document, also that for output and for the versions' thumbnails.
     void ReleaseRenderBuffers();
     // Waits for the full picture, if one is being developed.

@@ -34,6 +34,9 @@ public:
     // Fills a document that the manager has built. XpErrNoObject when it has no reader.
     XpResult ReadDocument(const XpSharedPtr<BfDocument>& document);
     void CloseDocument(const XpSharedPtr<BfDocument>& document);
+    // For a picture that was open before: shows the version that another program has asked for, if any
+    // (gRequestedVersionByPath). That is a step of its history, or undo would change the wrong version.
+    void ShowRequestedVersion(const XpSharedPtr<BfDocument>& document);
 
     // Saving and exporting
 

@@ -1,6 +1,6 @@
 #include "BfDocument.h"
 #include "BfDocumentController.h"
-#include "DocumentWriteLock.h"
+#include "DocumentLock.h"
 #include "XpSingleLock.h"
 
 void BfDocumentController::ApplyDevelopmentParameters(const XpSharedPtr<BfDocument>& document,

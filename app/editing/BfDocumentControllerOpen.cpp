@@ -1,10 +1,11 @@
+#include "BfCommandVersionEdit.h"
 #include "BfDocSummary.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfDocumentReader.h"
 #include "BfStringsManager.h"
-#include "DocumentWriteLock.h"
+#include "DocumentLock.h"
 #include "XpStandardFolders.h"
 
 namespace {
@@ -53,10 +54,17 @@ XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path,
     }
     XpSharedPtr<BfDocument> document = manager.OpenDocument(path, true);
     TellWhatOpens(document);
-    // The user may have opened another file while the message was there.
-    result = document == manager.GetCurrentDocument() ? ReadDocument(document) : XpErrCancelled;
-    if (result == XpOK)
+    // The user may open another file while a message or question is there.
+    const auto isLive = [&] { return document == manager.GetCurrentDocument(); };
+    result = isLive() ? ReadDocument(document) : XpErrCancelled;
+    if (result == XpOK && isLive()) {
+        ShowRequestedVersion(document);
         return document;
+    }
+    if (result == XpOK) {
+        result = XpErrCancelled;
+        CloseDocument(document);
+    }
     manager.CloseDocument(document);
     if (!document->GetSummary()->m_bClosedBefore)
         manager.RemoveSummary(document->GetSummary());
@@ -69,6 +77,14 @@ XpResult BfDocumentController::ReadDocument(const XpSharedPtr<BfDocument>& docum
         return reader->Read(document);
     BfPostNotification(MakeUnsupportedFileError(document, document->GetName()));
     return XpErrNoObject;
+}
+
+void BfDocumentController::ShowRequestedVersion(const XpSharedPtr<BfDocument>& document)
+{
+    const auto request = gRequestedVersionByPath.extract(document->GetFilePath());
+    const BfVersionStack& versions = *document->GetVersionStack();
+    if (request && versions.Find(request.mapped()) && request.mapped() != versions.GetEditedId())
+        BfExecuteCommand(std::make_shared<BfCommandVersionEdit>(document, request.mapped()));
 }
 
 void BfDocumentController::CloseDocument(const XpSharedPtr<BfDocument>& document)

@@ -4,7 +4,7 @@
 #include "BfStringsManager.h"
 #include "BfViewRenderPlan.h"
 #include "BuildDisplayPixmap.h"
-#include "DocumentWriteLock.h"
+#include "DocumentLock.h"
 #include "XpSingleLock.h"
 
 namespace {

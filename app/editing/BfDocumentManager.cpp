@@ -87,6 +87,8 @@ BfDocumentManager::~BfDocumentManager()
 {
     if (BfConfiguration* configuration = BfGetConfiguration())
         configuration->SetRedevelop({});
+    if (const XpSharedPtr<BfDocument> document = GetCurrentDocument())
+        document->SetWriter({}); // a save that is under way comes to its end first
     BfDocument::SetCurrent({});
 }
 
@@ -142,18 +144,6 @@ BfExportParameters BfDocumentManager::GetOwnFormat(BfDocument& document)
     parameters.SetBitCount(kind == BF_FILE_KIND_TIFF && HasSixteenBits(document) ? 16 : 8);
     parameters.SetQuality(3);
     return parameters;
-}
-
-XpString BfDocumentManager::AskForConvertedPath(const XpString& path)
-{
-    XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
-    warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
-    if (!AskToGoOn(warning))
-        return {};
-    XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
-    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))
-        return {};
-    return target;
 }
 
 XpSharedPtr<BfDocument> BfDocumentManager::GetCurrentDocument() const
@@ -268,6 +258,25 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
     }
     document->SetReader({});
     return result == BfSaveCancelled ? XpErrCancelled : result;
+}
+
+XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
+{
+    XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
+    warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
+    if (!AskToGoOn(warning))
+        return {};
+    XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
+    const XpSharedPtr<BfDocSummary> open = FindSummary(target);
+    if (open && open != FindSummary(path)) {
+        const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE, nullptr);
+        error->SetMessage(BfGetString("Errors/File/TheFileOpenInEdit"));
+        (void)BfAskUser(error);
+        return {};
+    }
+    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))
+        return {};
+    return target;
 }
 
 void BfDocumentManager::RedevelopCurrentDocument()

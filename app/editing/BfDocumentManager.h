@@ -37,10 +37,6 @@ public:
 
     // How a document is written into its own file.
     static BfExportParameters GetOwnFormat(BfDocument& document);
-    // Raw files of older formats are not written: where the new one goes that a save makes beside them, or
-    // empty when the user doesn't want that.
-    static XpString AskForConvertedPath(const XpString& path);
-
     // The live document; empty when there is none.
     XpSharedPtr<BfDocument> GetCurrentDocument() const;
 
@@ -69,6 +65,11 @@ public:
     // Saves a tab that is not live into its file; raw files of older formats into a new one beside it, if the
     // user agrees. Returns when the file is written. XpErrCancelled when the user didn't want it.
     XpResult SaveSummaryDocument(const XpSharedPtr<BfDocSummary>& summary, const SavingCallback& saving);
+
+    // Raw files of older formats are not written as they are: where the new one goes that a save makes of
+    // them. That is the file's own path if it has the extension of new files already. Empty when the user
+    // doesn't want that, or when the target is open in another tab.
+    XpString AskForConvertedPath(const XpString& path) const;
 
     // For the preferences of the engine: develops the live document again if it is a raw file.
     void RedevelopCurrentDocument();

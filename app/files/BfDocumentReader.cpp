@@ -4,7 +4,7 @@
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
 #include "BfStringsManager.h"
-#include "DocumentWriteLock.h"
+#include "DocumentLock.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "XpStandardFolders.h"
@@ -51,7 +51,6 @@ int BfDocumentReader::OnProgress(int percent)
 
 XpResult BfDocumentReader::ReadDocument()
 {
-    const auto request = gRequestedVersionByPath.extract(m_document->GetFilePath());
     File file;
     if (const XpResult result = DoRead(this, file))
         return result;
@@ -59,8 +58,8 @@ XpResult BfDocumentReader::ReadDocument()
     const DocumentWriteLock lock(m_document);
     FillDocument(file);
     RestoreState();
-    if (request)
-        ShowVersion(request.mapped());
+    if (!m_document->GetSummary()->m_bClosedBefore)
+        ShowRequestedVersion();
     m_document->SetOpen(true);
     return XpOK;
 }
@@ -111,10 +110,12 @@ void BfDocumentReader::RestoreState()
     BfImageInformation& information = *m_document->GetImageInformation();
     if (summary.m_bClosedBefore) {
         information.SetOrientation(summary.m_orientation);
-        if (summary.m_bSaved && summary.m_fileKind != BF_FILE_KIND_RAW) {
-            // The rectangles are those of the picture that was in the file before.
-            summary.m_bSaved = false;
-        } else {
+        // The rectangles may be those of a picture that was in the file before.
+        const bool isSavedOver =
+            summary.m_fileKind != BF_FILE_KIND_RAW && std::exchange(summary.m_bSaved, false);
+        XpRect inPicture;
+        inPicture.IntersectRect(summary.m_fullImageRect, image.GetImageRect(BF_RESOLUTION_FULL));
+        if (!isSavedOver && inPicture == summary.m_fullImageRect) {
             image.SetImageRect(BF_RESOLUTION_FULL, summary.m_fullImageRect);
             if (image.HasResolution(BF_RESOLUTION_SMALL))
                 image.SetImageRect(BF_RESOLUTION_SMALL, summary.m_smallImageRect);
@@ -137,13 +138,14 @@ void BfDocumentReader::RestoreState()
         pixmap->Rotate(information.GetOrientation());
 }
 
-void BfDocumentReader::ShowVersion(xpint32 id)
+void BfDocumentReader::ShowRequestedVersion()
 {
     BfVersionStack& versions = *m_document->GetVersionStack();
-    const XpSharedPtr<BfVersionData> version = versions.Find(id);
+    const auto request = gRequestedVersionByPath.extract(m_document->GetFilePath());
+    const XpSharedPtr<BfVersionData> version = request ? versions.Find(request.mapped()) : nullptr;
     if (!version)
         return;
-    versions.SetEditedId(id);
+    versions.SetEditedId(version->GetId());
     m_document->GetImage(0)->SetDevelopmentParameters(*version->GetParameters());
 }
 

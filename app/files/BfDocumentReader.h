@@ -14,8 +14,9 @@ class IVmImage;
 }
 
 // The versions of raw files that other programs have asked for, by the files' paths. Whoever opens a file
-// enters its version before; the next reading of that file shows it, if there is such a version, and removes
-// the entry. Used by the thread that opens documents only.
+// enters its version before; it is shown once, if there is such a version. Readers do that for files that are
+// opened for the first time, BfDocumentController::ShowRequestedVersion for others. Used by the thread that
+// opens documents only.
 extern std::map<XpString, xpint32> gRequestedVersionByPath;
 
 // Fills a document from its file: one class for each kind of file. Used for one reading at a time.
@@ -58,7 +59,7 @@ private:
     XpResult ReadDocument();
     void FillDocument(const File& file);
     void RestoreState();
-    void ShowVersion(xpint32 id);
+    void ShowRequestedVersion();
     int GetProfileColorSpace(const XpString& description) const;
 
     XpSharedPtr<BfDocument> m_document;

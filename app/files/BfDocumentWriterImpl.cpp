@@ -2,13 +2,27 @@
 
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
-#include "DocumentWriteLock.h"
+#include "DocumentLock.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileType.h"
 #include "XpPathText.h"
 #include "XpTempFile.h"
 #include "XpThread.h"
+
+namespace {
+
+constexpr uint32_t noStars = ~0U; // the file has no place for them
+
+uint32_t ReadStars(const XpString& path)
+{
+    uint32_t stars = noStars;
+    if (const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path))
+        (void)codec->GetRating(path, &stars);
+    return stars;
+}
+
+} // namespace
 
 BfDocumentWriterImpl::BfDocumentWriterImpl(BfDocumentWriter* owner, bool updateDocument,
                                            const Picture& picture)
@@ -84,6 +98,7 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
     }
     try {
         result = impl.ReportEnd(result);
+        impl.m_document->ResumeRendering(); // the display has waited for the save
     } catch (const std::bad_alloc&) {
         // The file is what it is, even if nobody could be told.
     }
@@ -123,15 +138,21 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.pixmap = pixmap.get();
     picture.colorSpace = m_picture.colorSpace;
     picture.trim = m_picture.trim;
-    m_document->LockRead();
-    picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
-    picture.orientation = m_document->GetImageInformation()->GetOrientation();
-    m_document->UnlockRead();
+    {
+        const DocumentReadLock lock(m_document);
+        picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
+        picture.orientation = m_document->GetImageInformation()->GetOrientation();
+    }
     const bool isSideways = picture.orientation % 2;
     picture.rectangle = m_picture.rectangle;
     picture.rectangle.RotateQuadrantInverse(picture.orientation, isSideways ? pixmap->height : pixmap->width,
                                             isSideways ? pixmap->width : pixmap->height);
+    // The tags are as old as the document. The browser may have given its file other stars since.
+    const uint32_t stars = ReadStars(m_document->GetSourcePath());
     const XpResult result = store(picture);
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
+    if (result == XpOK && stars != noStars && codec)
+        (void)codec->SetRating(m_path, stars);
     PostProgress(100);
     return result;
 }

@@ -1,7 +1,7 @@
 #include "BfDocumentWriterImplKTF.h"
 
-#include "BfDocument.h"
 #include "BfVersion.h"
+#include "DocumentLock.h"
 #include "OpenImage.h"
 #include "XpFileQueries.h"
 
@@ -39,10 +39,12 @@ XpResult BfDocumentWriterImplKTF::Write()
     if (!image)
         return XpErrFile;
     PostProgress(0);
-    document.LockRead();
-    XpResult result = StoreVersions(*document.GetVersionStack(), *image);
-    image->SetRotation(document.GetImageInformation()->GetOrientation());
-    document.UnlockRead();
+    XpResult result = XpOK;
+    {
+        const DocumentReadLock lock(GetDocument());
+        result = StoreVersions(*document.GetVersionStack(), *image);
+        image->SetRotation(document.GetImageInformation()->GetOrientation());
+    }
     // Without the lock: nobody else changes the versions of the engine's image, and the user goes on working.
     const XpString software = XpString("Luvara Ver. ") + bfVersion;
     if (result == XpOK && quor_velmic::SaveAsPnx(GetPath().c_str(), document.GetFilePath().c_str(),

@@ -6,6 +6,7 @@
 #include "BfStringsManager.h"
 #include "BfViewBatchFileStrategyJpegTiff.h"
 #include "BfViewBatchFileStrategyRAW.h"
+#include "CBcThumbnailBrowser.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -19,6 +20,14 @@ namespace {
 void PostLogLine(const XpString& text, const XpSharedPtr<BfDocument>& document = {})
 {
     BfPostEvent(document, BF_NOTIFY_PROGRESS_LOG, BfMakeData(text));
+}
+
+XpString DescribeResult(const XpString& name, bool isWritten, int problem)
+{
+    XpString key = isWritten ? "Messages/Batch/CompleteProcessing" : "Messages/Batch/SkipProcessing";
+    if (problem != BC_PROBLEM_NONE)
+        key.AppendFormat("/%d", problem);
+    return BfFormatString(key, name);
 }
 
 XpString GetLogName()
@@ -120,18 +129,21 @@ void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& ca
     }
 
     BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
+    int found = BC_PROBLEM_NONE;
     bool isWritten = false;
     if (m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
         isWritten = BfViewBatchFileStrategyRAW(m_params, file.sourcePath, target, file.version)
-                        .Run(document, cancel, problem);
+                        .Run(document, cancel, found);
     else
         isWritten = BfViewBatchFileStrategyJpegTiff(m_params, file.sourcePath, target, file.version)
-                        .Run(document, cancel, problem);
-    const char* const message =
-        isWritten ? "Messages/Batch/CompleteProcessing" : "Messages/Batch/SkipProcessing";
-    PostLogLine(BfFormatString(message, name), document);
+                        .Run(document, cancel, found);
+    if (problem == BC_PROBLEM_NONE)
+        problem = found;
+    PostLogLine(DescribeResult(name, isWritten, found), document);
     BfPostEvent(document, BF_NOTIFY_FILE_SAVED);
     AppendToLog((isWritten ? "OK," : "E003,") + file.sourcePath + "," + target + "\r\n");
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser(); browser && isWritten)
+        browser->AddFile(target);
 }
 
 void BfViewBatch::CreateLog()

@@ -11,7 +11,7 @@
 // A progress dialog follows the run: BF_NOTIFY_DOCUMENT_LOADED and BF_NOTIFY_FILE_SAVED around each file,
 // also around one that was left out, progress notifications with BF_COMMAND_SAVE, BF_NOTIFY_PROGRESS_LOG with
 // a line for the user, and BF_NOTIFY_BATCH_COMPLETE at the end. A log file in the target's folder says what
-// became of each file.
+// became of each file. The browser shows the new ones, if they are in its folder.
 class BfViewBatch : public BfView
 {
 public:

@@ -32,8 +32,9 @@ XpString TrimLeadingSpace(const XpString& name)
 
 bool CheckNames(bfBatchParameters& params)
 {
+    const XpString characters = XpGetInvalidFileNameChars();
     XpString forbidden;
-    for (const char character : XpGetInvalidFileNameChars().GetView())
+    for (const char character : characters.GetView())
         forbidden.AppendFormat("%c ", character);
     for (bfBatchFileName& file : params.fileNameList) {
         file.outputName = TrimLeadingSpace(file.outputName);

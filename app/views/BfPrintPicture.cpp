@@ -5,8 +5,21 @@
 #include "XpCropRotate.h"
 #include "XpImageIo.h"
 #include "XpResize.h"
+#include "XpSingleLock.h"
 
 namespace {
+
+void CopyProfile(const XpPixmapBase& from, const XpPixmapBase& to)
+{
+    to.GetPrivateHandle()->SetProfile(from.GetPrivateHandle()->GetProfile());
+}
+
+XpSize FitIntoBox(const XpPixmapBase& picture)
+{
+    const XpSize size{picture.width, picture.height};
+    const XpSize box = BcLbDocument::previewBox;
+    return size.w > box.w || size.h > box.h ? XpImageIo::FitSize(size, box) : size;
+}
 
 BfPrintPicture Develop(const XpSharedPtr<BfDocument>& document, quor_velmic::VmRenderMode mode, double angle,
                        const std::stop_token& stop)
@@ -18,17 +31,39 @@ BfPrintPicture Develop(const XpSharedPtr<BfDocument>& document, quor_velmic::VmR
         document->GetImageInformation()->GetOrientation(), stop));
 }
 
+// What the window shows, reduced; empty unless that is the whole developed picture and nothing else. It is
+// there already, and better than a rough development.
+BfPrintPicture CopyDisplay(const XpSharedPtr<BfDocument>& document)
+{
+    constexpr uint32_t framed = BF_ASPECT_16_9 | BF_ASPECT_4_3 | BF_ASPECT_1_1;
+    const XpSharedPtr<BfPixmap> display =
+        document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
+    const bool isDeveloped = document->HasRenderedImage() && !document->IsRendering();
+    const bool isPlain = document->GetViewSettings()->GetDisplayWarnings() == 0 &&
+                         !(document->GetImage(0)->GetAspectMode() & framed);
+    if (!display || !isDeveloped || !isPlain)
+        return {};
+    const XpSize size = FitIntoBox(*display->GetXpPixmap());
+    auto copy = std::make_shared<XpPixmapNSImageRGBA8>();
+    const XpSingleLock pixels(document->GetRenderResultLock());
+    if (copy->Create(size.w, size.h) != XpOK || ResizePixmap(copy.get(), display->GetXpPixmap()) != XpOK)
+        return {};
+    CopyProfile(*display->GetXpPixmap(), *copy);
+    return copy;
+}
+
 } // namespace
 
 BfPrintPicture MakePrintPreview(const XpSharedPtr<BfDocument>& document)
 {
-    if (document->GetFileKind() == BF_FILE_KIND_RAW)
-        return Develop(document, quor_velmic::VmRenderModeRough, 0, {});
-    const BfPrintPicture picture = Develop(document, quor_velmic::VmRenderModeFull, 0, {});
-    const XpSize box = BcLbDocument::previewBox;
-    if (picture && (picture->width > box.w || picture->height > box.h)) {
-        const XpSize size = XpImageIo::FitSize({picture->width, picture->height}, box);
-        (void)ResizePixmap(picture.get(), size.w, size.h);
+    if (BfPrintPicture display = CopyDisplay(document))
+        return display;
+    const bool isRaw = document->GetFileKind() == BF_FILE_KIND_RAW;
+    BfPrintPicture picture =
+        Develop(document, isRaw ? quor_velmic::VmRenderModeRough : quor_velmic::VmRenderModeFull, 0, {});
+    if (picture) {
+        const XpSize size = FitIntoBox(*picture);
+        (void)ResizePixmap(picture.get(), size.w, size.h); // else it stays large
     }
     return picture;
 }
@@ -44,7 +79,26 @@ BfPrintPicture TurnPrintPicture(const BfPrintPicture& picture, double angle)
     if (!picture || angle == 0)
         return picture;
     BfPrintPicture turned(picture->Clone());
-    if (turned)
-        RotatePixmap(turned.get(), angle);
+    if (!turned)
+        return {};
+    RotatePixmap(turned.get(), angle);
+    CopyProfile(*picture, *turned);
     return turned;
+}
+
+BfPrintPicture CutPrintPicture(const BfPrintPicture& picture, const XpRect& area, const XpSize& whole)
+{
+    if (!picture || area == XpRect({}, whole))
+        return picture;
+    const auto scale = [](xpint32 edge, xpint32 length, xpint32 newLength) {
+        return xpint32(int64_t{edge} * newLength / length);
+    };
+    const XpRect part(scale(area.left, whole.w, picture->width), scale(area.top, whole.h, picture->height),
+                      scale(area.right, whole.w, picture->width),
+                      scale(area.bottom, whole.h, picture->height));
+    auto cut = std::make_shared<XpPixmapNSImageRGBA8>();
+    if (CopyPixmapRect(*picture, part, cut.get()) != XpOK)
+        return {};
+    CopyProfile(*picture, *cut);
+    return cut;
 }

@@ -2,14 +2,17 @@
 
 #include "BfDocument.h"
 
-// Pictures for the dialogs that print and trim: upright and in sRGB. Empty when they can't be made.
+// Pictures for the dialogs that print and trim, upright. Empty when they can't be made.
 using BfPrintPicture = XpSharedPtr<XpPixmapNSImageRGBA8>;
 
-// A small one of the document that is there at once.
+// A small one of the document that is there at once. What its colours mean stands in the pixels
+// (XpDisplayImage::GetProfile).
 BfPrintPicture MakePrintPreview(const XpSharedPtr<BfDocument>& document);
-// All of it, turned by degrees.
+// All of it, turned by degrees, in sRGB.
 BfPrintPicture MakePrintPicture(const XpSharedPtr<BfDocument>& document, double angle,
                                 const std::stop_token& stop);
 
-// The picture itself when the angle is 0.
+// Copies; the picture itself when there is nothing to do.
 BfPrintPicture TurnPrintPicture(const BfPrintPicture& picture, double angle);
+// `area` is in a picture of the size `whole`, of which this one may be a smaller form.
+BfPrintPicture CutPrintPicture(const BfPrintPicture& picture, const XpRect& area, const XpSize& whole);

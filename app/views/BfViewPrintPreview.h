@@ -5,6 +5,7 @@
 #include "BfView.h"
 
 #include <functional>
+#include <thread>
 
 class BcLbDocument;
 
@@ -12,15 +13,15 @@ class BcLbDocument;
 // ones for the paper. All come turned, and cut to the part that is printed.
 //
 // The thread hands each page to the owner with BF_NOTIFY_PRINT_NEW_PAGE, which carries its BfPrintPicture,
-// and goes on when the owner returns. BF_NOTIFY_PRINT_ABORTED tells that the user has stopped it, and
-// BF_NOTIFY_PRINT_FINISHED its end in any case. The progress dialog learns the same from what is posted.
+// and goes on when the owner has answered; false ends the print. BF_NOTIFY_PRINT_ABORTED tells that the user
+// has stopped it, and BF_NOTIFY_PRINT_FINISHED its end in any case. The progress dialog learns the same from
+// what is posted.
 //
 // All methods belong to the main thread.
 class BfViewPrintPreview : public BfView
 {
 public:
     BfViewPrintPreview();
-    ~BfViewPrintPreview() override; // waits for the thread
 
     // What is printed: the open document, or a file. Of several files the first one, for the preview.
     void Initialize(const XpSharedPtr<BfDocument>& document);
@@ -40,6 +41,8 @@ public:
     void StartPrint();
     // A page for each picture, as it is. What can't be read is left out, and the user is told at the end.
     void StartPluralPrint(const BcThumbnailItems& items);
+    // For whoever prints without a view model: moves the progress dialog, which ends at 100 %.
+    static void PostProgress(int percent);
 
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 
@@ -47,10 +50,10 @@ private:
     using Stop = std::stop_token;
 
     void SetPicture(const BfPrintPicture& preview, const XpSize& imageSize);
-    void Start(std::function<void(const Stop&)> print);
-    void PrintPage(const BfPrintPicture& picture, const Stop& stop) const;
-    void PrintItems(const BcThumbnailItems& items, const Stop& stop) const;
-    void TellOwner(bfNotificationCode code, const XpSharedPtr<BfObject>& data = {}) const;
+    // `print` answers whether all pictures could be read.
+    void Start(std::function<bool(const Stop&)> print);
+    bool PrintItems(const BcThumbnailItems& items, const Stop& stop) const;
+    bool PrintPage(const BfPrintPicture& picture) const;
 
     std::unique_ptr<BcLbDocument> m_file;
     XpSize m_imageSize;
@@ -60,5 +63,5 @@ private:
     BfPrintPicture m_preview;
 
     std::stop_source m_stop; // guarded by the view lock
-    std::thread m_thread;
+    std::jthread m_thread;   // ends before anything that it uses goes
 };

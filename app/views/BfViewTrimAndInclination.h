@@ -65,8 +65,8 @@ public:
 
     // Keeps it for the print or the export that follows.
     void Close(bool enableTrimming, bool enableGrid, int aspectRatioPos);
-    // Forgets what was confirmed. The frame and the angle stay as they are.
-    void ClearTrimmingStatus();
+    // Forgets what was confirmed.
+    static void ClearTrimmingStatus();
 
     // As it was confirmed last.
     const tagTrimmingInclinationStatus& GetStatus() const { return m_status; }
@@ -85,9 +85,7 @@ public:
 
 private:
     void SetPicture(const BfPrintPicture& preview, const XpSize& imageSize);
-    void FitImage();
-    void ShowFrame(const XpRect& frame);
-    void Turn(double degrees);
+    void SetFrame(const XpRect& frame);
     XpRect MakeCentredRect(xpint32 width, xpint32 height) const;
     XpRect FindLargestRect(float ratio) const;
     XpRect MoveFrame(xpint32 dx, xpint32 dy) const;

@@ -4,6 +4,7 @@
 #include <cstdint>
 #include <cstdlib>
 
+#include <malloc.h>
 #include <sys/mman.h>
 
 void* XpAllocatePixels(size_t bytes)
@@ -17,4 +18,9 @@ void* XpAllocatePixels(size_t bytes)
     // A wish: without such pages the memory is as good.
     madvise(reinterpret_cast<void*>(first), last - first, MADV_HUGEPAGE);
     return block;
+}
+
+void XpReturnFreeMemory()
+{
+    malloc_trim(0);
 }

@@ -4,9 +4,8 @@
 #include <chrono>
 #include <memory>
 #include <new>
-#include <thread>
-
 #include <sys/resource.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -77,10 +76,10 @@ void XpThread::Yield()
     std::this_thread::yield();
 }
 
-void XpThread::GiveWay()
+void XpThread::GiveWay(int steps)
 {
-    constexpr int niceness = 10;
-    (void)setpriority(PRIO_PROCESS, id_t(gettid()), niceness); // of this thread only
+    constexpr int nice = 5;
+    (void)setpriority(PRIO_PROCESS, id_t(gettid()), nice * steps); // of this thread only
 }
 
 XpResult XpThread::SetPriority(int priority)

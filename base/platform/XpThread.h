@@ -19,9 +19,9 @@ public:
 
     static void Sleep(int milliseconds);
     static void Yield();
-    // The calling thread leaves the processor to others that want it, for good: for work that keeps all
-    // processors busy while a window moves.
-    static void GiveWay();
+    // From now on the calling thread leaves the processors to all others that need them, but for those that
+    // give way more.
+    static void GiveWay(int steps = 1);
 
     XpResult SetPriority(int priority);
     XpResult LowerPriority();

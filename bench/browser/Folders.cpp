@@ -1,6 +1,7 @@
 // How long a photographer waits for a folder of so many pictures, and for another order or filter. To be
 // compared with EncodeJpegOnly of the exports.
 
+#include "BcPreviewCache.h"
 #include "BfLensTable.h"
 #include "BfStringsManager.h"
 #include "BfView.h"
@@ -8,6 +9,7 @@
 #include "PictureFile.h"
 #include "Scene.h"
 #include "ScratchFolder.h"
+#include "Yardstick.h"
 
 #include <benchmark/benchmark.h>
 
@@ -16,8 +18,6 @@
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 // The program, as far as the browser needs it, and folders of pictures.
 class Program
 {
@@ -25,6 +25,7 @@ public:
     Program()
     {
         setenv("XDG_CONFIG_HOME", m_home.GetPath(), 1);
+        setenv("XDG_CACHE_HOME", m_home.GetPath(), 1);
         if (m_strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml") != XpOK ||
             m_lenses.LoadFromFile(LUVARA_RESOURCES "/LensTable.xml") != XpOK)
             std::abort();
@@ -73,6 +74,32 @@ public:
         return std::chrono::duration<double>(Clock::now() - start).count();
     }
 
+    // Until the pictures of the first screen have their thumbnails, sharp ones or any.
+    double OpenFirstScreen(int count, bool isSharp)
+    {
+        for (const auto& item : *m_browser->GetDisplayedItems())
+            m_previewCache.Outdate(item->GetPath());
+        m_browser->SetFolder("");
+        const XpString& folder = GetFolder(count);
+        m_browser->SetVisibleRange(0, screen - 1);
+        const Clock::time_point start = Clock::now();
+        m_browser->SetFolder(folder);
+        while (!IsLoaded(0, isSharp))
+            std::this_thread::sleep_for(std::chrono::microseconds(200));
+        return std::chrono::duration<double>(Clock::now() - start).count();
+    }
+    // Through the whole folder, as fast as the thumbnails come.
+    double Scroll(int count)
+    {
+        const Clock::time_point start = Clock::now();
+        for (int first = 0; first + screen <= count; first += screen) {
+            m_browser->SetVisibleRange(first, first + screen - 1);
+            while (!IsLoaded(first, true))
+                std::this_thread::sleep_for(std::chrono::microseconds(200));
+        }
+        return std::chrono::duration<double>(Clock::now() - start).count();
+    }
+
     // The cache is written in the background.
     void WaitForCache(int count)
     {
@@ -86,11 +113,25 @@ public:
     }
 
 private:
+    static constexpr int screen = 40;
+
+    bool IsLoaded(int first, bool isSharp) const
+    {
+        const XpSharedPtr<const BcThumbnailItems> items = m_browser->GetDisplayedItems();
+        if (items->size() < size_t(first + screen))
+            return false;
+        return std::all_of(items->begin() + first, items->begin() + first + screen, [&](const auto& item) {
+            const XpSharedPtr<const BcPreview> preview = item->GetPreview();
+            return preview && (!isSharp || preview->isSharp);
+        });
+    }
+
     const ScratchFolder m_home;
     std::map<int, std::unique_ptr<ScratchFolder>> m_folders;
     BfStringsManager m_strings;
     BfLensTable m_lenses;
     BfNotificationManager m_manager;
+    BcPreviewCache m_previewCache;
     CBcThumbnailBrowser* m_browser = new CBcThumbnailBrowser;
 };
 
@@ -119,6 +160,28 @@ void NextVisit(benchmark::State& state)
     program.WaitForCache(count);
     for (auto _ : state)
         state.SetIterationTime(program.Open(count));
+}
+
+void FirstScreen(benchmark::State& state, bool isSharp)
+{
+    Program& program = GetProgram();
+    const int count = int(state.range());
+    for (auto _ : state) {
+        program.ForgetFolder(count);
+        state.SetIterationTime(program.OpenFirstScreen(count, isSharp));
+    }
+}
+
+// With the memory that the program then takes.
+void Scroll(benchmark::State& state)
+{
+    Program& program = GetProgram();
+    (void)program.Open(int(state.range()));
+    for (auto _ : state)
+        state.SetIterationTime(program.Scroll(int(state.range())));
+    std::this_thread::sleep_for(std::chrono::seconds(2)); // then it gives back what it needed meanwhile
+    state.counters["MB"] = GetMemory("VmRSS:") / 1024;
+    state.counters["MB at most"] = GetMemory("VmHWM:") / 1024;
 }
 
 // From the user's choice to the new list.
@@ -156,5 +219,8 @@ void ForEachSize(benchmark::internal::Benchmark* benchmark)
 
 BENCHMARK(FirstVisit)->Apply(ForEachSize);
 BENCHMARK(NextVisit)->Apply(ForEachSize);
+BENCHMARK_CAPTURE(FirstScreen, any, false)->Apply(ForEachSize);
+BENCHMARK_CAPTURE(FirstScreen, sharp, true)->Apply(ForEachSize);
+BENCHMARK(Scroll)->Arg(10000)->UseManualTime()->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Rearrange, order, Sort)->Apply(ForEachSize);
 BENCHMARK_CAPTURE(Rearrange, filter, Filter)->Apply(ForEachSize);

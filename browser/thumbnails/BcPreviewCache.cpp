@@ -2,6 +2,7 @@
 
 #include "XpFile.h"
 #include "XpImageIo.h"
+#include "XpThread.h"
 
 #include <algorithm>
 
@@ -9,6 +10,8 @@ namespace {
 
 // Twice the largest place in the grid and in the strip, for dense screens.
 constexpr XpSize sharpSize{408, 324};
+// After that the user looks at something, and doesn't scroll.
+constexpr std::chrono::seconds quietTime(1);
 
 } // namespace
 
@@ -61,7 +64,7 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path)
         entry = &FindEntry(path);
     }
     const bool isStale = entry->isOutdated || (isThere && !(file == entry->file));
-    const XpSharedPtr<const BcPreview> known = isStale ? nullptr : entry->preview;
+    XpSharedPtr<const BcPreview> known = isStale ? nullptr : entry->preview;
     if (known && (known->isSharp || known != before)) {
         Touch(*entry);
         return known;
@@ -81,13 +84,16 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path)
     entry->isBusy = false;
     m_freed.notify_all();
     if (!picture && !isThere) {
+        entry->isOutdated |= isStale;
+        known = entry->preview;
         RemoveIfEmpty(*entry);
         return known;
     }
     const uint32_t uselessFile = isFromSwap ? 0 : DropFromSwap(*entry);
     XpSharedPtr<const BcPreview> preview;
     if (picture) {
-        entry->file = file;
+        if (isThere)
+            entry->file = file;
         preview = KeepInMemory(*entry, std::move(picture), isSharp);
     } else {
         DropFromMemory(*entry);
@@ -162,11 +168,18 @@ void BcPreviewCache::RemoveIfEmpty(Entry& entry)
 
 void BcPreviewCache::SwapPictures()
 {
+    XpThread::GiveWay();
     const bool isOpen = m_swapFolder.Open();
     std::unique_lock lock(m_mutex);
     m_isSwapOn = isOpen;
     for (;;) {
-        m_swapNeeded.wait(lock, [this] { return m_isEnding || m_isMemoryFull; });
+        const auto isNeeded = [this] { return m_isEnding || m_isMemoryFull; };
+        if (!m_swapNeeded.wait_for(lock, quietTime, isNeeded)) {
+            lock.unlock();
+            XpReturnFreeMemory();
+            lock.lock();
+            m_swapNeeded.wait(lock, isNeeded);
+        }
         m_isMemoryFull = false;
         // An eighth more than needed, so that it doesn't begin anew with the next picture.
         while (!m_isEnding && m_memoryBytes > m_memoryLimit / 8 * 7) {

@@ -139,17 +139,17 @@ bool BcThumbnailItem::IsOpenInDocument() const
     return manager && manager->FindSummary(m_path);
 }
 
-void BcThumbnailItem::LoadThumbnail()
+XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail()
 {
     BcPreviewCache* cache = BfGetPreviewCache();
+    XpSharedPtr<const BcPreview> shown = GetPreview(); // lives until the new one has its place
     if (!cache || !LacksThumbnail(true))
-        return;
-    const XpSharedPtr<const BcPreview> shown = GetPreview(); // lives until the new one has its place
+        return shown;
     {
         const std::lock_guard lock(m_mutex);
         m_isPreviewOutdated = false;
     }
-    const XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path);
+    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path);
     const bool isBroken = !preview && XpIsFile(m_path); // and not on a card that was pulled out
     {
         const std::lock_guard lock(m_mutex);
@@ -160,6 +160,7 @@ void BcThumbnailItem::LoadThumbnail()
     if (isBroken || preview != shown)
         BfPostNotification(std::make_shared<BfThumbnailNotification>(
             nullptr, BF_NOTIFY_BROWSER_THUMBNAIL_LOADED, BfMakeData(shared_from_this()), false, true));
+    return preview;
 }
 
 bool BcThumbnailItem::LacksThumbnail(bool isSharp) const

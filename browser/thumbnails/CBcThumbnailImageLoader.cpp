@@ -82,7 +82,7 @@ void CBcThumbnailImageLoader::UpdateCells()
 
 void CBcThumbnailImageLoader::LoadThumbnails()
 {
-    XpThread::GiveWay();
+    XpThread::GiveWay(); // to the window
     std::unique_lock lock(m_mutex);
     while (!m_isEnding) {
         const unsigned changeCount = m_changeCount;
@@ -96,9 +96,11 @@ void CBcThumbnailImageLoader::LoadThumbnails()
         m_busy.push_back(item.get());
         lock.unlock();
         m_changeCount.notify_one();
-        item->LoadThumbnail();
+        const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail();
         lock.lock();
         std::erase(m_busy, item.get());
+        if (const auto cell = std::ranges::find(m_cells, item, &Cell::item); cell != m_cells.end())
+            cell->preview = preview;
     }
 }
 
@@ -111,7 +113,6 @@ XpSharedPtr<BcThumbnailItem> CBcThumbnailImageLoader::FindNextItem()
         UpdateCells();
     for (const bool isSharp : {false, true}) {
         for (Cell& cell : m_cells) {
-            cell.preview = cell.item->GetPreview();
             if (cell.isTried[isSharp] || !cell.item->LacksThumbnail(isSharp) ||
                 std::ranges::find(m_busy, cell.item.get()) != m_busy.end())
                 continue;

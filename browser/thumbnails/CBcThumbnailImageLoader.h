@@ -36,8 +36,8 @@ private:
     struct Cell
     {
         XpSharedPtr<BcThumbnailItem> item;
-        XpSharedPtr<const BcPreview> preview;
-        std::array<bool, 2> isTried{}; // for any picture, for a sharp one
+        XpSharedPtr<const BcPreview> preview; // held, so that it stays in memory
+        std::array<bool, 2> isTried{};        // for any picture, for a sharp one
     };
 
     void WakeThread();

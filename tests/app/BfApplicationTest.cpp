@@ -8,6 +8,7 @@
 #include "BfStringsManager.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
+#include "XpImageIo.h"
 #include "XpRegistry.h"
 
 #include <gtest/gtest.h>
@@ -148,6 +149,24 @@ TEST_F(Application, DevelopsOnlyThePictureInView)
     EXPECT_FALSE(document->IsRendering()) << "what was cut short is there now";
 
     document->StartRendering(); // the program quits meanwhile
+}
+
+TEST_F(Application, FinishesASaveBeforeItEnds)
+{
+    Start();
+    RawFileOptions options;
+    options.width = 1600;
+    options.height = 1200;
+    const XpString path = m_home / "a.PNX";
+    ASSERT_TRUE(RawFile(options).Save(path.c_str()));
+    XpResult result = XpErrGeneric;
+    XpSharedPtr<BfDocument> document = BfGetDocumentController()->OpenDocument(path, result);
+    ASSERT_EQ(result, XpOK);
+    const XpString target = m_home / "a.JPG";
+    ASSERT_EQ(BfGetDocumentController()->ExportJpeg(false, document, target, 1, 3, nullptr, 0, false), XpOK);
+    document.reset();
+    BfDestroyApplication();
+    EXPECT_TRUE(XpImageIo::CreateByPathname(target)->Load(target, 1, nullptr, false, false));
 }
 
 TEST_F(Application, TellsThatItsTextsAreMissing)

@@ -34,12 +34,14 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Messages/ApplySettings/10003", "s"},
     {"Messages/Batch/", "s"},
     {"Messages/Batch/BatchComplete", ""},
+    {"Messages/Batch/BatchIncomplete", ""},
     {"Messages/Batch/EmptyFile", ""},
     {"Messages/Batch/Name", ""},
     {"Messages/DocumentClose/One", "s"},
     {"Messages/DocumentClose/Several", "d"},
     {"Messages/DocumentWrite/", "s"},
     {"Messages/DocumentWrite/Name", ""},
+    {"PrintPreview/PaperSize", "sdd"},
     {"ProgressDialog/Count", "dd"},
     {"Strings/About/Version", "s"},
     {"Strings/BitCount", "d"},
@@ -48,7 +50,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Strings/FileFilter/PnxX", "dd"}, // the version of the format
     {"Strings/PixelValues", "dddddd"},
     {"Strings/TwoParts", "ss"},
-    {"TrimmingDialog/Degrees", "f"},
+    {"TrimmingDialog/Degrees", "s"},
     {"Warnings/DocumentRead/", "s"},
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
     {"Warnings/MakeFolder/NotExists", "s"},

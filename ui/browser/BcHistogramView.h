@@ -25,8 +25,10 @@ private:
     void UpdateUI() override { m_refresh.Request(); }
 
     void Refresh();
+    void UpdateSize();
     QRect GetPlot() const;
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};
+    QueuedRefresh m_resize{this, [this] { UpdateSize(); }};
     ViewPeer<BfViewHistogram> m_pViewHistogram{*this};
 };

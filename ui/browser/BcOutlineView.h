@@ -1,8 +1,10 @@
 #pragma once
 
+#include "BcThumbnailItem.h"
+
 #include <QTreeView>
 
-// The tree view of the folders. A press beside the rows changes nothing, and keys go elsewhere. Thumbnails of
+// The tree view of the folders. A press beside the rows changes nothing, and keys go elsewhere. Pictures of
 // the browser can be dropped on a folder; beside the pointer stands what will happen to them.
 class BcOutlineView : public QTreeView
 {
@@ -15,8 +17,8 @@ public:
     void expandSelectedItem();
 
 signals:
-    // The drag is still going on: the receiver remembers this, and works later.
-    void Dropped(const QModelIndex& target, bool isCopy);
+    // Comes while the drag is still going on: the receiver remembers it, and works later.
+    void Dropped(const BcThumbnailItems& pictures, const QModelIndex& folder, bool isCopy);
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
@@ -26,10 +28,17 @@ protected:
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dragLeaveEvent(QDragLeaveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
+    void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
+                 const QModelIndex& index) const override;
+    void drawBranches(QPainter* painter, const QRect& rect, const QModelIndex& index) const override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index,
                                                          const QEvent* event) const override;
     void rowsAboutToBeRemoved(const QModelIndex& parent, int first, int last) override;
 
 private:
-    QPersistentModelIndex m_clickedItem;
+    void SetDropTarget(const QModelIndex& folder);
+
+    QPersistentModelIndex m_clickedItem; // by the last right click
+    BcThumbnailItems m_acceptItems;      // that are being dragged
+    QPersistentModelIndex m_dropTarget;  // the folder below them
 };

@@ -7,7 +7,7 @@
 
 // One folder of the folder tree, with the folders inside it as they were when it was opened. It belongs to
 // the main thread, like the tree.
-struct FileSystemNode
+struct FileSystemNode : std::enable_shared_from_this<FileSystemNode>
 {
     enum Kind
     {
@@ -22,12 +22,15 @@ struct FileSystemNode
     XpString path; // empty at the top
     Kind kind = Folder;
     bool isLastFolder = false; // nothing to open, as far as is known
+    enum
+    {
+        Closed,
+        BeingRead,
+        Read,
+    } state = Closed;
 
     FileSystemNode* parent = nullptr;
     std::vector<XpSharedPtr<FileSystemNode>> children;
-    bool isRead = false; // or is being read
-
-    bool IsTop() const { return kind >= Volumes; }
 };
 
 // What the disk says of a folder in a folder.

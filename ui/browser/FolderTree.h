@@ -1,9 +1,12 @@
 #pragma once
 
 #include "BcLatestJob.h"
+#include "Descriptor.h"
 #include "FileSystemNode.h"
 
 #include <QAbstractItemModel>
+#include <QIcon>
+#include <QSocketNotifier>
 #include <QThreadPool>
 #include <QTimer>
 
@@ -33,8 +36,8 @@ public:
     // the way to it. FolderChosen tells which one it is, then FolderFound where. A later call replaces it.
     void Reveal(const std::vector<XpString>& candidates);
     void StopRevealing() { m_search.Stop(); }
-    // The same, after forgetting all that was read.
-    void RevealAnew(const std::vector<XpString>& candidates);
+    // Forgets all that was read.
+    void Clear();
 
     // Disks have come or gone. It is called by itself.
     void ReadVolumes();
@@ -44,7 +47,7 @@ public:
     QModelIndex index(int row, int column, const QModelIndex& parent = {}) const override;
     QModelIndex parent(const QModelIndex& child) const override;
     int rowCount(const QModelIndex& parent = {}) const override;
-    int columnCount(const QModelIndex&) const override { return 1; }
+    int columnCount(const QModelIndex& parent = {}) const override;
     bool hasChildren(const QModelIndex& parent = {}) const override;
     bool canFetchMore(const QModelIndex& parent) const override;
     void fetchMore(const QModelIndex& parent) override;
@@ -55,29 +58,30 @@ signals:
     void FolderChosen(const XpString& path);
     // Not valid for a folder that is hidden or missing.
     void FolderFound(const QModelIndex& index);
-    // Those that were there before or are there now, but not both.
+    // Those that have come and those that have gone.
     void VolumesChanged(const std::vector<XpString>& paths);
 
 private:
-    using Node = XpSharedPtr<FileSystemNode>;
-
     // All that was read on the way to a folder.
     struct Way;
 
-    static Way ReadWay(const Places& places, const XpString& folder);
-    void StartSearch(const std::vector<XpString>& candidates, bool isAnew);
+    FileSystemNode* AddTopNode(FileSystemNode::Kind kind);
     void ShowWay(const Way& way);
     void SetChildren(FileSystemNode& node, const std::vector<FolderOnDisk>& folders);
 
-    FileSystemNode* GetNode(const QModelIndex& index) const;
+    FileSystemNode& GetNode(const QModelIndex& index) const;
     QModelIndex GetIndex(const FileSystemNode& node) const;
 
     const Places m_places;
-    const Node m_root;
-    FileSystemNode* m_volumes;
-    FileSystemNode* m_users;
-    QTimer m_volumeDelay;
-    int m_volumeEvents;
+    const QIcon m_folderIcon;
+    const QIcon m_volumeIcon;
+    const QIcon m_userIcon;
+    const XpSharedPtr<FileSystemNode> m_root = std::make_shared<FileSystemNode>();
+    FileSystemNode* const m_volumes;
+    FileSystemNode* const m_users;
+    const Descriptor m_volumeEvents;
+    QSocketNotifier m_volumeNotifier{m_volumeEvents, QSocketNotifier::Exception};
+    QTimer m_volumePause;
 
     // They go first, and wait for what is being read.
     BcLatestJob m_search;

@@ -13,8 +13,7 @@ class ParametersViewController;
 // The large preview of the lightbox layout. The user zooms it and moves it about, with the mouse, the wheel
 // and keys. Navigator and histogram lie over it, and a window with the settings of the picture floats above.
 //
-// What is painted is made on another thread, so the main thread neither waits for the picture nor converts
-// it.
+// What it paints is made on another thread, so the main thread neither waits for the picture nor converts it.
 class LightboxView : public QWidget, private IUIPlugOwner
 {
     Q_OBJECT
@@ -43,21 +42,22 @@ private:
 
     void Refresh();
     void UpdatePicture();
-    void ShowParameters();
+    void UpdateParameters();
     void setShowParametersView(bool isShown);
+    void EndMove();
     QPoint ToPane(const QPointF& position) const; // in device pixels
 
     NavigatorLbView* m_navigator;
     BcHistogramView* m_LbHistogramView;
-    ParametersViewController* m_paramDialog = nullptr; // when it was shown once
+    ParametersViewController* m_paramDialog = nullptr; // made when it is first wanted
     bool m_bIsMoving = false;
     QPoint m_oldPoint;       // of the pointer, in the pane
-    QPointF m_wheelDistance; // that is still too short
-    qreal m_ratio = 0;       // device pixels, when the size was told last
+    QPointF m_wheelDistance; // less than a pixel, for the next turn
+    qreal m_ratio = 1;       // with which the size of the pane was told
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};
     QueuedRefresh m_pictureMoved{this, [this] { UpdatePicture(); }};
-    QueuedRefresh m_parametersChanged{this, [this] { ShowParameters(); }};
+    QueuedRefresh m_parametersChanged{this, [this] { UpdateParameters(); }};
     QueuedRefresh m_pictureMade{this, [this] { update(); }};
     BmPanePictureMaker m_maker{[refresh = m_pictureMade] { refresh.Request(); }};
     UIPlugBinding m_plug;

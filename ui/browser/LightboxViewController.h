@@ -10,7 +10,6 @@ class LightboxInforBar;
 class LightboxSpliterBar;
 class LightboxView;
 class ThumbnailBrowserScrollView;
-class ThumbnailView;
 
 // All that the window shows in the thumbnail and lightbox layouts: the folders, and beside them the pictures
 // below their filter bar. In the lightbox layout these are a strip, above which one of them is seen large.
@@ -27,11 +26,9 @@ public:
     void updateView() override;
     void receiveKeyDown(int code) override;
     void expandFolder(const XpString& path) override;
-    void updateAfterRemoveFinish() override;
-    void ClearInfoBar() override;
 
 private:
-    ThumbnailView& GetGrid() const;
+    void ShowStrip();
 
     FolderView* m_folderView;
     QWidget* m_thumnailFrameView;

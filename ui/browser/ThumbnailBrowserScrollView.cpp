@@ -64,12 +64,13 @@ ThumbnailBrowserScrollView::ThumbnailBrowserScrollView(QWidget* parent)
     connect(m_emptyView, &EmptyView::ButtonClicked, m_browserView, &ThumbnailView::ShowAll);
 }
 
-// The grid takes its events itself.
+// The grid takes all other events itself.
 bool ThumbnailBrowserScrollView::viewportEvent(QEvent* event)
 {
     if (event->type() == QEvent::Resize)
         m_emptyView->setGeometry(viewport()->geometry());
-    return event->type() == QEvent::Wheel && QAbstractScrollArea::viewportEvent(event);
+    const bool isOurs = event->type() == QEvent::Wheel || event->type() == QEvent::ContextMenu;
+    return isOurs && QAbstractScrollArea::viewportEvent(event);
 }
 
 void ThumbnailBrowserScrollView::scrollContentsBy(int dx, int dy)

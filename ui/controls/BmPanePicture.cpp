@@ -162,17 +162,21 @@ BmPanePictureMaker::~BmPanePictureMaker()
 
 void BmPanePictureMaker::Make(Job job)
 {
-    std::optional<Job> former(std::move(job)); // goes without the lock
+    Make([job = std::move(job)] { return BmPanePicture{Painter(job).Paint(), job.place}; });
+}
+
+void BmPanePictureMaker::Make(std::function<BmPanePicture()> paint)
+{
     {
         const std::lock_guard lock(m_mutex);
-        m_job.swap(former);
+        m_job.swap(paint); // the former one goes without the lock
     }
     m_changed.notify_all();
 }
 
 void BmPanePictureMaker::Clear()
 {
-    std::optional<Job> former;
+    std::function<BmPanePicture()> former; // goes without the lock
     const std::lock_guard lock(m_mutex);
     m_job.swap(former);
     m_picture = {};
@@ -192,17 +196,15 @@ void BmPanePictureMaker::Run()
         m_changed.wait(lock, [this] { return m_isEnding || m_job; });
         if (m_isEnding)
             return;
-        std::optional<Job> job;
-        job.swap(m_job);
+        std::function<BmPanePicture()> paint = std::exchange(m_job, nullptr);
         const int clearCount = m_clearCount;
         lock.unlock();
-        const QImage image = Painter(*job).Paint();
-        const QPoint place = job->place;
-        job.reset();
+        const BmPanePicture picture = paint();
+        paint = nullptr;
         lock.lock();
-        if (image.isNull() || clearCount != m_clearCount)
+        if (picture.image.isNull() || clearCount != m_clearCount)
             continue;
-        m_picture = {image, place};
+        m_picture = picture;
         lock.unlock();
         m_finished();
         lock.lock();

@@ -10,7 +10,6 @@
 #include <condition_variable>
 #include <functional>
 #include <mutex>
-#include <optional>
 #include <thread>
 
 class BfDocument;
@@ -26,6 +25,8 @@ struct BmPanePicture
 
 // Makes them on a thread of its own: the pixels of the picture are shared with the engine's threads, and the
 // main thread never waits for these. While one is made, only the last of those that are asked for is kept.
+//
+// Any thread may call the methods.
 class BmPanePictureMaker
 {
 public:
@@ -48,6 +49,8 @@ public:
     BmPanePictureMaker& operator=(const BmPanePictureMaker&) = delete;
 
     void Make(Job job);
+    // One that is made otherwise, on the maker's thread. Without an image the former one stays.
+    void Make(std::function<BmPanePicture()> paint);
     void Clear(); // there is no picture any more
     // The last one that was finished; without an image when there is none.
     BmPanePicture Get() const;
@@ -58,7 +61,7 @@ private:
     const std::function<void()> m_finished;
     mutable std::mutex m_mutex; // guards what follows
     std::condition_variable m_changed;
-    std::optional<Job> m_job;
+    std::function<BmPanePicture()> m_job; // empty when there is none
     BmPanePicture m_picture;
     int m_clearCount = 0; // what was begun before is dropped
     bool m_isEnding = false;

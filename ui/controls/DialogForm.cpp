@@ -28,8 +28,11 @@ void DialogForm::AddGroup(const QString& title)
 void DialogForm::AddRow(const QString& name, QWidget* control)
 {
     auto* label = name.isEmpty() ? nullptr : new TextLabel(name, TextLabel::Quiet);
-    if (label)
+    if (label) {
         label->setBuddy(control);
+        label->setMinimumWidth(m_nameWidth);
+        label->setAlignment(labelAlignment());
+    }
     addRow(label, control);
 }
 

@@ -14,6 +14,9 @@ class DialogForm : public QFormLayout
 public:
     explicit DialogForm(QWidget* parent = nullptr);
 
+    // Of the column with the names, at least: for forms that line up with another one. Before the first row.
+    void SetNameWidth(int width) { m_nameWidth = width; }
+
     // The rows that follow belong to it.
     void AddGroup(const QString& title);
     // Without a name the control stands under the others.
@@ -24,4 +27,7 @@ public:
     // Over the whole width.
     void AddWide(QWidget* control);
     void AddLine();
+
+private:
+    int m_nameWidth = 0;
 };

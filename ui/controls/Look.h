@@ -29,6 +29,9 @@ inline constexpr QColor selectionFrame{0xC0, 0xC0, 0xC0};
 // The focus and the filled part of sliders, nothing else.
 inline constexpr QColor accent{0x8F, 0xA9, 0xC4};
 
+// Over pictures, to compare lines with.
+inline constexpr QColor gridLine{0x80, 0x80, 0x80};
+
 // Icons only; the text beside them stays text.
 inline constexpr QColor warning{0xD9, 0xA4, 0x41};
 inline constexpr QColor error{0xD0, 0x60, 0x5E};

@@ -49,6 +49,9 @@ constexpr int headerHeight = 20;
 constexpr int tabHeight = 24;
 constexpr int tabDistance = 8; // between the tabs of a dialog and the line below them
 constexpr int tabGap = 4;
+constexpr int menuMargin = 4; // above the first and below the last entry
+constexpr int starSize = 13;  // in menus
+constexpr int starDistance = 13;
 
 bool Has(const QStyleOption* option, QStyle::StateFlag flag)
 {
@@ -168,7 +171,8 @@ bool HasIconAndText(const QStyleOptionToolButton& button)
 bool HasMenuArrow(const QStyleOptionToolButton& button)
 {
     return button.features & QStyleOptionToolButton::MenuButtonPopup ||
-           (button.features & QStyleOptionToolButton::HasMenu && button.toolButtonStyle != Qt::ToolButtonIconOnly);
+           (button.features & QStyleOptionToolButton::HasMenu &&
+            button.toolButtonStyle != Qt::ToolButtonIconOnly);
 }
 
 // What tick boxes and radio buttons have in common.
@@ -340,6 +344,22 @@ void DrawTab(QPainter* painter, const QStyleOptionTab& tab)
             IsFocused(&tab) ? Look::accent : none);
 }
 
+// The entries of a rating menu are texts of stars only, which not every font has.
+int CountStars(const QString& text)
+{
+    const qsizetype end = text.indexOf('\t'); // the shortcut follows
+    const QString label = end < 0 ? text : text.left(end);
+    return label.count(QChar(0x2605)) == label.size() ? int(label.size()) : 0;
+}
+
+void DrawStars(QPainter* painter, const QStyleOptionMenuItem& item, int count)
+{
+    const int textStart = 7 + std::max(21, item.maxIconWidth); // as Fusion has it
+    QRect star(item.rect.x() + textStart, item.rect.center().y() - starSize / 2, starSize, starSize);
+    for (int i = 0; i < count; ++i, star.translate(starDistance, 0))
+        Icons::Get("RateStar").paint(painter, QStyle::visualRect(item.direction, item.rect, star));
+}
+
 QRect GetGroupTitle(const QStyleOptionGroupBox& group)
 {
     const int height = group.text.isEmpty() ? 0 : QFontMetrics(Look::GetTitleFont()).height();
@@ -420,8 +440,12 @@ int LuvaraStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
         return 2 * buttonPadding;
     case PM_DefaultFrameWidth:
         return 1;
+    case PM_MenuPanelWidth:
+        return 1;
+    case PM_MenuVMargin:
+        return menuMargin;
     case PM_HeaderMargin:
-        return 8;
+        return 5; // as that of the texts below
     case PM_HeaderDefaultSectionSizeVertical:
         return Look::listRowHeight;
     case PM_FocusFrameHMargin:
@@ -488,8 +512,8 @@ QSize LuvaraStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
         return {usual.width(), std::max(usual.height(), Look::controlHeight)};
     case CT_ToolButton: {
         const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
-        const bool hasArrow = button && HasMenuArrow(*button) &&
-                              !(button->features & QStyleOptionToolButton::MenuButtonPopup);
+        const bool hasArrow =
+            button && HasMenuArrow(*button) && !(button->features & QStyleOptionToolButton::MenuButtonPopup);
         const int width = button && HasIconAndText(*button)
                               ? 2 * toolTextMargin + Look::iconSize + toolTextGap +
                                     button->fontMetrics.horizontalAdvance(button->text)
@@ -691,6 +715,9 @@ void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
                    ? painter->fillRect(center.x(), center.y() - 7, 1, 16, Look::raised)
                    : painter->fillRect(center.x() - 7, center.y(), 16, 1, Look::raised);
     }
+    case PE_FrameMenu:
+        painter->setPen(Look::edge);
+        return painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
     case PE_PanelMenu:
         return painter->fillRect(option->rect, Look::panel);
     case PE_PanelScrollAreaCorner:
@@ -713,6 +740,15 @@ void LuvaraStyle::drawControl(ControlElement element, const QStyleOption* option
             return painter->fillRect(rect.center().x(), rect.y(), 1, rect.height(), Look::line);
         break;
     }
+    case CE_MenuItem:
+        if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+            const int stars = item ? CountStars(item->text) : 0) {
+            QStyleOptionMenuItem rest = *item;
+            rest.text.remove(QChar(0x2605));
+            QProxyStyle::drawControl(element, &rest, painter, widget);
+            return DrawStars(painter, *item, stars);
+        }
+        break;
     case CE_ProgressBarGroove:
         return DrawBox(painter, option->rect, Look::edge, none, progressHeight / 2.0);
     case CE_ProgressBarContents:

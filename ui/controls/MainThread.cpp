@@ -1,6 +1,7 @@
 #include "MainThread.h"
 
 #include <QCoreApplication>
+#include <QEvent>
 #include <QPointer>
 
 struct QueuedRefresh::State
@@ -10,9 +11,54 @@ struct QueuedRefresh::State
     std::function<void()> refresh;
 };
 
+namespace {
+
+const auto callEvent = QEvent::Type(QEvent::registerEventType());
+
+struct Call : QEvent
+{
+    Call(QObject* itsReceiver, std::function<void()> itsFunction)
+        : QEvent(callEvent), receiver(itsReceiver), function(std::move(itsFunction))
+    {
+    }
+
+    const QPointer<QObject> receiver;
+    const std::function<void()> function;
+};
+
+// Lives on the main thread. The toolkit brings it the calls in the right order, but out of the thread
+// sanitizer's sight, so both sides show that order with a counter.
+class Caller : public QObject
+{
+public:
+    Caller() { moveToThread(QCoreApplication::instance()->thread()); }
+
+    void Post(QObject* receiver, std::function<void()> function)
+    {
+        auto* const call = new Call(receiver, std::move(function)); // the event loop deletes it
+        m_callCount.fetch_add(1, std::memory_order_release);
+        QCoreApplication::postEvent(this, call);
+    }
+
+protected:
+    void customEvent(QEvent* event) override
+    {
+        (void)m_callCount.load(std::memory_order_acquire);
+        const auto& call = static_cast<const Call&>(*event);
+        if (call.receiver)
+            call.function();
+    }
+
+private:
+    std::atomic<unsigned> m_callCount = 0;
+};
+
+} // namespace
+
 void CallOnMainThread(QObject* receiver, std::function<void()> call)
 {
-    QMetaObject::invokeMethod(receiver, std::move(call), Qt::QueuedConnection);
+    static auto* const caller = new Caller; // for as long as there are threads
+    caller->Post(receiver, std::move(call));
 }
 
 QueuedRefresh::QueuedRefresh(QObject* receiver, std::function<void()> refresh)

@@ -4,6 +4,7 @@
 #include "XpLocale.h"
 
 #include <QFocusEvent>
+#include <QKeyEvent>
 #include <QRegularExpression>
 
 #include <utility>
@@ -65,6 +66,14 @@ void NumberField::focusInEvent(QFocusEvent* event)
     m_selectOnRelease = event->reason() == Qt::MouseFocusReason;
     if (!m_selectOnRelease)
         SelectNumber();
+}
+
+void NumberField::keyPressEvent(QKeyEvent* event)
+{
+    const bool isDone = isModified() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
+    QLineEdit::keyPressEvent(event);
+    if (isDone)
+        event->accept(); // or a dialog would take it for a press of its button
 }
 
 void NumberField::mouseReleaseEvent(QMouseEvent* event)

@@ -4,11 +4,10 @@
 
 #include <QImage>
 #include <QPainter>
-#include <QPainterPath>
 
 namespace {
 
-constexpr QColor shade{0, 0, 0, 0x80};
+constexpr double hiddenOpacity = 0.5;
 
 } // namespace
 
@@ -23,14 +22,14 @@ void PaintNavigator(QPainter& painter, const QRect& overlay, const QImage& pictu
 {
     PaintOverlayFrame(painter, overlay);
     const QRect place = overlay.adjusted(overlayFrame, overlayFrame, -overlayFrame, -overlayFrame);
-    painter.setRenderHint(QPainter::SmoothPixmapTransform);
+    painter.fillRect(place, Qt::black);
+    painter.setOpacity(hiddenOpacity);
     painter.drawImage(place, picture);
 
     const QRect frame = visible.toRect() & place;
-    QPainterPath hidden, shown;
-    hidden.addRect(place);
-    shown.addRect(frame);
-    painter.fillPath(hidden - shown, shade);
+    painter.setOpacity(1);
+    painter.setClipRect(frame);
+    painter.drawImage(place, picture);
     painter.setPen(Look::text);
     painter.drawRect(frame.adjusted(0, 0, -1, -1));
 }

@@ -14,5 +14,6 @@ inline constexpr int overlayFrame = 4;   // how wide the two edges are together
 
 void PaintOverlayFrame(QPainter& painter, const QRect& overlay);
 
-// The whole picture, in the colours of the screen, and dark where the view doesn't show it.
+// The whole picture, in the colours of the screen and best as large as its place, and dark where the view
+// doesn't show it.
 void PaintNavigator(QPainter& painter, const QRect& overlay, const QImage& picture, const QRectF& visible);

@@ -3,10 +3,13 @@
 #include "BcLatestJob.h"
 #include "BfViewPrintPreview.h"
 #include "MainThread.h"
+#include "PrintPage.h"
 #include "ViewPeer.h"
 
 #include <QDialog>
 #include <QPrinter>
+
+#include <optional>
 
 class DialogForm;
 class PrintDialogPreviewView;
@@ -16,7 +19,7 @@ class ProgressDialogController;
 class QCheckBox;
 class QComboBox;
 class RadioGroup;
-class TrimmingRows;
+class TrimmingAndInclinationView;
 
 // Prints on paper or into a PDF file: one picture, several with a page for each, or an index of many.
 //
@@ -31,11 +34,11 @@ public:
     explicit PrintDialogController(QWidget* parent = nullptr);
     ~PrintDialogController() override;
 
-    // One of these says what is printed, before exec.
+    // One of these says what is printed, before exec. There is no index of nothing.
     void _initialize(const XpSharedPtr<BfDocument>& document);
     void setDocFileName(const XpString& path);
     void PluralPrint(const BcThumbnailItems& items);
-    void _initializeWithList(const BcThumbnailItems& items);
+    [[nodiscard]] bool _initializeWithList(const BcThumbnailItems& items);
 
     void done(int result) override;
 
@@ -43,42 +46,55 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override; // on the print thread
     void UpdateUI() override { m_refresh.Request(); }
 
-    void MakeControls();
+    // When it is known what is printed: makes the controls for it.
+    void initDialog(const XpString& path, const XpSize& imageSize,
+                    std::function<void(TrimmingAndInclinationView&)> bindTrimming = {});
     void AddPageRows();
-    void AddPictureRows();
+    void AddPictureRows(const XpSize& imageSize,
+                        std::function<void(TrimmingAndInclinationView&)> bindTrimming);
     void LoadSettings();
     void StoreSettings() const;
-    void initDialog(const XpString& path, bool isLandscape);
 
     void onSelectPrinter();
-    void onPaperSize();
-    void onPaperOrientation();
     void onPageSetup();
     void onPrint();
     void ShowPaper();
     void ShowPicture();
     void ShowIndex();
 
-    bool ChooseTarget();
-    XpString GetJobTitle() const;
-    void PrintPages(const ProgressDialogController& progress);
-    void PrintIndexPages(const ProgressDialogController& progress);
+    bool IsOnePicture() const { return !m_index && m_pluralItems.empty(); }
+    bool IsPdf() const;
+    // The path of the PDF file, empty for paper; nothing when the user has cancelled.
+    std::optional<XpString> ChooseTarget();
+    QString GetJobTitle() const;
+    void Print(const XpString& pdfPath);
+    // On the print thread.
+    bool AddPage(const PagePainter& paint);
+    void FinishPrint();
+    void PrintIndexPages();
+
+    // As the last dialog was left: the next one begins with the same paper.
+    static inline QString s_printer;
+    static inline std::optional<QPageLayout> s_paper;
 
     QPrinter m_printer{QPrinter::HighResolution};
-    XpString m_path;                // of what is printed, or of the first picture
-    BcThumbnailItems m_pluralItems; // empty unless there are several pages with a picture each
+    XpString m_path;                // of the first picture
+    BcThumbnailItems m_pluralItems; // empty unless several pictures are printed
     std::unique_ptr<PrintIndex> m_index;
-    std::unique_ptr<PrintJob> m_job; // the print thread's
-    std::atomic<bool> m_isPrinted = false;
 
     PrintDialogPreviewView* m_viewPreview;
     DialogForm* m_form;
     QComboBox* m_comboPrinter;
-    QComboBox* m_comboPaperSize;
+    QComboBox* m_comboPaper;
     RadioGroup* m_radioPaperOrientation;
     RadioGroup* m_radioPrintType;
     QCheckBox* m_checkUseColorManagement;
-    TrimmingRows* m_trimming = nullptr;
+
+    // For the print thread.
+    const ProgressDialogController* m_progress = nullptr;
+    PrintJob* m_job = nullptr;
+    bool m_isWhole = false;
+    XpResult m_result = XpOK;
 
     QueuedRefresh m_refresh{this, [this] { ShowPicture(); }};
     ViewPeer<BfViewPrintPreview> m_view{*this};

@@ -16,8 +16,6 @@ public:
     void setCurrentPrintInfo(const QPageLayout& layout);
     void ShowPage(PagePainter page);
 
-    QSize sizeHint() const override;
-
 protected:
     void paintEvent(QPaintEvent* event) override;
 

@@ -6,29 +6,32 @@
 #include <QFile>
 
 #include <memory>
-#include <optional>
 
 class QPagedPaintDevice;
+class QPdfWriter;
 class QPrinter;
 
-// Pages on their way to the printer or into a PDF file, which is there when all of them are. One thread at a
-// time.
+// Pages on their way to a printer, or into a PDF file: that takes the place of the one before when it is
+// complete. One thread at a time.
 class PrintJob
 {
 public:
-    // The printer lives longer. Its pages go into the file when it prints into one.
-    PrintJob(QPrinter& printer, const QString& title);
-    ~PrintJob(); // without Finish nothing is printed
+    // The printer lives longer. An empty path stands for paper.
+    PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& title);
+    ~PrintJob(); // what was not finished is dropped
 
-    // False when the page could not be printed; then all others are in vain.
+    // False when it can't be printed: then the others can't be either.
     bool AddPage(const PagePainter& paint);
-    bool Finish();
+    // Why, or XpOK when all is printed. XpErrNoObject when there was no page.
+    XpResult Finish();
 
 private:
     QPrinter& m_printer;
-    std::optional<XpTempFile> m_temporary; // beside the PDF file that it replaces
+    const XpString m_pdfPath;
+    std::unique_ptr<XpTempFile> m_temporary;
     QFile m_file;
-    std::unique_ptr<QPagedPaintDevice> m_pdf;
+    std::unique_ptr<QPdfWriter> m_writer;
+    QPagedPaintDevice* m_device;
     QPainter m_painter;
-    bool m_isBroken = false;
+    XpResult m_result = XpOK;
 };

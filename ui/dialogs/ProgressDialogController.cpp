@@ -103,6 +103,7 @@ ProgressDialogController::ProgressDialogController(ProgressJob job, int fileCoun
     if (job == ProgressJob::SaveSeveral) {
         m_log = new QListWidget;
         m_log->setFocusPolicy(Qt::NoFocus);
+        m_log->setTextElideMode(Qt::ElideMiddle); // the end tells what became of the file
         m_log->setFixedHeight(logHeight);
         layout->addWidget(m_log);
     }
@@ -195,9 +196,12 @@ void ProgressDialogController::AddLogLine(const XpString& line)
     if (IsTextOf("Messages/Batch/Proccessing", line))
         return;
     auto* item = new QListWidgetItem(ToQString(line), m_log);
+    item->setSizeHint({0, Look::listRowHeight}); // as wide as the list, whatever the name
     const bool isGood =
         IsTextOf("Messages/Batch/CompleteProcessing", line) || IsTextOf("Messages/Batch/BatchComplete", line);
     item->setIcon(isGood ? MakeEmptyIcon() : Icons::Get("error", Look::error));
+    if (!isGood && !m_firstProblem)
+        m_firstProblem = item;
     m_log->scrollToItem(item);
 }
 
@@ -212,6 +216,8 @@ void ProgressDialogController::ShowProgress()
 
 QString ProgressDialogController::GetStageText() const
 {
+    if (m_hasEnded)
+        return GetText(m_firstProblem ? "Messages/Batch/BatchIncomplete" : "Messages/Batch/BatchComplete");
     XpString key = m_job.texts;
     key.AppendFormat("/%d", m_view->GetStageLabel(m_view->GetStage()));
     const XpString text = BfGetString(key);
@@ -224,6 +230,9 @@ void ProgressDialogController::End()
     m_hasEnded = true;
     if (!m_log || _isAborted())
         return accept();
+    ShowProgress();
+    if (m_firstProblem)
+        m_log->scrollToItem(m_firstProblem, QAbstractItemView::PositionAtTop);
     m_buttonAbort->hide();
     m_buttonClose->show();
     m_buttonClose->setDefault(true);

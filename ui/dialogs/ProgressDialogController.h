@@ -11,6 +11,7 @@ class BfDocument;
 class BfViewProgress;
 class ElidedLabel;
 class QListWidget;
+class QListWidgetItem;
 class QProgressBar;
 class QPushButton;
 class TextLabel;
@@ -78,6 +79,7 @@ private:
     TextLabel* m_count;
     QProgressBar* m_bar;
     QListWidget* m_log = nullptr;
+    QListWidgetItem* m_firstProblem = nullptr; // in the log
     QPushButton* m_buttonAbort;
     QPushButton* m_buttonClose;
 

@@ -1,11 +1,10 @@
 #include "RegisterApplicationSettingsWindow.h"
 
-#include "BfStringsManager.h"
+#include "BfDocSummary.h"
 #include "ButtonRow.h"
 #include "DesktopEntry.h"
 #include "DialogForm.h"
 #include "Icons.h"
-#include "RadioGroup.h"
 #include "Texts.h"
 
 #include <QComboBox>
@@ -20,16 +19,6 @@ namespace {
 
 constexpr int longestName = 60;
 constexpr int fieldWidth = 280;
-constexpr int menuWidth = 132;
-
-enum FileType // of BfExportParameters
-{
-    Jpeg = 2,
-    Tiff = 3,
-};
-
-constexpr const char* qualities[] = {"Strings/Quality/LowName", "Strings/Quality/MiddleName",
-                                     "Strings/Quality/HighName", "Strings/Quality/MaxName"};
 
 QIcon GetEntryIcon(const XpString& icon)
 {
@@ -56,17 +45,15 @@ RegisterApplicationSettingsWindow::RegisterApplicationSettingsWindow(const BfExp
                                                                      QWidget* parent)
     : QDialog(parent), m_application(application), m_textName(new QLineEdit), m_textPath(new QLineEdit),
       m_buttonBrowse(new QPushButton(GetText("RegisteredProgramsSettings/Browse"))),
-      m_popupType(new QComboBox), m_radioBitCount(new RadioGroup(this)), m_popupColorSpace(new QComboBox),
-      m_popupQuality(new QComboBox)
+      m_popupType(new QComboBox), m_format(this)
 {
     setWindowTitle(GetText("RegisteredProgramsSettings/Title"));
     MakeControls();
     m_textName->setText(ToQString(application.GetName()));
     m_textPath->setText(ToQString(application.GetPath()));
-    m_popupType->setCurrentIndex(m_popupType->findData(application.GetType() == Jpeg ? Jpeg : Tiff));
-    m_radioBitCount->Show(application.GetBitCount() == 8 ? 8 : 16);
-    m_popupColorSpace->setCurrentIndex(m_popupColorSpace->findData(application.GetColorSpace()));
-    m_popupQuality->setCurrentIndex(application.GetQuality());
+    const int type = application.GetType() == BF_FILE_KIND_JPEG ? BF_FILE_KIND_JPEG : BF_FILE_KIND_TIFF;
+    m_popupType->setCurrentIndex(m_popupType->findData(type));
+    m_format.Show(application);
     _updateControls();
 }
 
@@ -74,35 +61,26 @@ void RegisterApplicationSettingsWindow::MakeControls()
 {
     m_textName->setMaxLength(longestName);
     m_textPath->setMinimumWidth(fieldWidth);
-    m_popupType->addItem(GetText("Strings/FileFilter/Jpeg/Type"), Jpeg);
-    m_popupType->addItem(GetText("Strings/FileFilter/Tiff/Type"), Tiff);
-    auto* eightBits = new QRadioButton(GetText("RegisteredProgramsSettings/8bit"));
-    auto* sixteenBits = new QRadioButton(GetText("RegisteredProgramsSettings/16bit"));
-    m_radioBitCount->addButton(eightBits, 8);
-    m_radioBitCount->addButton(sixteenBits, 16);
-    for (const int colorSpace : {1, 2, 3})
-        m_popupColorSpace->addItem(ToQString(BfGetColorSpaceName(colorSpace)), colorSpace);
-    for (const char* quality : qualities)
-        m_popupQuality->addItem(GetText(quality));
+    m_popupType->addItem(GetText("Strings/FileFilter/Jpeg/Type"), BF_FILE_KIND_JPEG);
+    m_popupType->addItem(GetText("Strings/FileFilter/Tiff/Type"), BF_FILE_KIND_TIFF);
+    m_popupType->setMinimumWidth(m_format.m_colorSpace->minimumWidth());
 
-    for (QComboBox* menu : {m_popupType, m_popupColorSpace, m_popupQuality})
-        menu->setMinimumWidth(menuWidth);
-
+    auto* layout = new QVBoxLayout(this);
+    layout->setSpacing(Look::dialogMargin);
     auto* form = new DialogForm;
+    layout->addLayout(form);
     form->AddRow(GetText("RegisteredProgramsSettings/Name"), m_textName);
     form->AddRow(GetText("RegisteredProgramsSettings/Referer"), {m_textPath, m_buttonBrowse});
     form->AddGroup(GetText("RegisteredProgramsSettings/DataType"));
     form->AddRow(GetText("RegisteredProgramsSettings/FileType"), {m_popupType});
-    form->AddRow(GetText("RegisteredProgramsSettings/BitDepth"), {eightBits, sixteenBits});
-    form->AddRow(GetText("RegisteredProgramsSettings/ColorSpace"), {m_popupColorSpace});
-    form->AddRow(GetText("RegisteredProgramsSettings/Quality"), {m_popupQuality});
+    form->AddRow(GetText("RegisteredProgramsSettings/BitDepth"),
+                 {m_format.m_eightBits, m_format.m_sixteenBits});
+    form->AddRow(GetText("RegisteredProgramsSettings/ColorSpace"), {m_format.m_colorSpace});
+    form->AddRow(GetText("RegisteredProgramsSettings/Quality"), {m_format.m_quality});
     auto* buttons = new ButtonRow(this);
     connect(buttons->Add(GetText("RegisteredProgramsSettings/Cancel")), &QPushButton::clicked, this,
             &QDialog::reject);
     m_buttonOk = buttons->Add(GetText("RegisteredProgramsSettings/OK"));
-    auto* layout = new QVBoxLayout(this);
-    layout->setSpacing(Look::dialogMargin);
-    layout->addLayout(form);
     layout->addLayout(buttons);
 
     connect(m_buttonOk, &QPushButton::clicked, this, &QDialog::accept);
@@ -114,10 +92,7 @@ void RegisterApplicationSettingsWindow::MakeControls()
 
 void RegisterApplicationSettingsWindow::_updateControls()
 {
-    const bool isTiff = m_popupType->currentData() == Tiff;
-    for (QAbstractButton* button : m_radioBitCount->buttons())
-        button->setEnabled(isTiff);
-    m_popupQuality->setEnabled(!isTiff);
+    m_format.EnableFor(m_popupType->currentData().toInt());
     m_buttonOk->setEnabled(!m_textName->text().isEmpty() && !m_textPath->text().isEmpty());
 }
 
@@ -155,8 +130,6 @@ BfExportParameters RegisterApplicationSettingsWindow::_exportParameters() const
     application.SetName(ToXpString(m_textName->text()));
     application.SetPath(ToXpString(m_textPath->text()));
     application.SetType(m_popupType->currentData().toInt());
-    application.SetBitCount(m_radioBitCount->checkedId());
-    application.SetColorSpace(m_popupColorSpace->currentData().toInt());
-    application.SetQuality(m_popupQuality->currentIndex());
+    m_format.Store(&application);
     return application;
 }

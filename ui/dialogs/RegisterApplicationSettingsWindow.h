@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BfExportParameters.h"
+#include "ExportControls.h"
 
 #include <QDialog>
 #include <QIcon>
@@ -8,7 +9,6 @@
 class QComboBox;
 class QLineEdit;
 class QPushButton;
-class RadioGroup;
 
 // One application that pictures can be sent to: its name, its program and what it gets.
 class RegisterApplicationSettingsWindow : public QDialog
@@ -34,9 +34,7 @@ private:
     QLineEdit* m_textPath;
     QPushButton* m_buttonBrowse;
     QComboBox* m_popupType;
-    RadioGroup* m_radioBitCount;
-    QComboBox* m_popupColorSpace;
-    QComboBox* m_popupQuality;
+    ExportControls m_format;
     QPushButton* m_buttonOk;
 };
 

@@ -8,9 +8,12 @@
 #include <optional>
 
 class BfDocument;
+class QComboBox;
+class QLineEdit;
 class SavePanelView;
 
-// Asks where a picture is saved or exported to, and in which form.
+// Asks where a picture is saved or exported to, and in which form. Raw files are saved as raw files; from all
+// other pictures, and for exports, JPEG and TIFF files are made.
 class SavePanel : public QFileDialog
 {
     Q_OBJECT
@@ -22,17 +25,19 @@ public:
 
     SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window);
 
-    // Below the files.
-    SavePanelView* GetChoices() const { return m_choices; }
-    XpString GetPath() const;
+    BmSaveTarget GetTarget() const;
 
 protected:
     void accept() override;
 
 private:
+    void SetTypes(bool isPicture);
     void Arrange();
     int GetType() const;
-    void ChangeType();
+    void ShowName(const XpString& name);
 
+    QLineEdit* m_name;
+    QComboBox* m_popupType;
     SavePanelView* m_choices;
+    QString m_nameBefore; // a choice of type
 };

@@ -12,39 +12,42 @@ class RadioGroup;
 class SizeField;
 class TrimmingRows;
 
-// The lower part of the save panel: in which form the picture is written, how large, and which part of it. It
+// The lower part of the save panel: in which form a picture is written, how large, and which part of it. It
 // remembers the form for the next time.
 class SavePanelView : public QWidget
 {
     Q_OBJECT
 
 public:
-    // `withPicture`: a picture is written, of which there may be a part; else a raw file as it is.
-    SavePanelView(const XpSharedPtr<BfDocument>& document, bool withPicture, QWidget* dialog);
+    // Of the column with the names of the controls, which goes on above.
+    static constexpr int nameWidth = 84;
 
-    // The one of the last time: 1 raw, 2 JPEG, 3 TIFF.
+    // `isPicture` says that a JPEG or TIFF file is written; a raw file is written as it is.
+    SavePanelView(const XpSharedPtr<BfDocument>& document, bool isPicture, QWidget* dialog);
+
+    // A bfFileKind: the one chosen last.
     int GetStoredType() const { return m_params.GetType(); }
-    // Shows what can be chosen for this type.
-    void _updateControls(int type);
-    // All but the path.
-    BmSaveTarget GetTarget() const;
+    void SetStoredType(int type) { m_params.SetType(type); }
     void _storeParameter();
+    // Enables what can be chosen for files of this type.
+    void _updateControls(int type);
+
+    // What was chosen, without the path.
+    BmSaveTarget GetTarget(int type) const;
 
 private:
-    QLayout* MakeFormatRows();
-    QLayout* MakePictureRows(const XpSharedPtr<BfDocument>& document, QWidget* dialog);
-    void receiveEditSize(const SizeField* field, int size);
+    DialogForm* MakeFormRows();
+    DialogForm* MakePictureRows(const XpSharedPtr<BfDocument>& document, QWidget* dialog);
     void ShowResultSize();
 
     const XpSize m_imageSize;
     BfExportParameters m_params;
-    int m_type = 0;
-    XpSize m_typedSize; // empty until the user has typed one
+    XpSize m_typedSize; // 0 x 0 before the user has typed one
 
     QComboBox* m_popupQuality;
     QComboBox* m_popupColorSpace;
     RadioGroup* m_radioBitCount;
-    SizeField* m_editResultW = nullptr; // null for a raw file, as the next two
+    SizeField* m_editResultW = nullptr; // null for a raw file, like the next two
     SizeField* m_editResultH = nullptr;
     TrimmingRows* m_trimming = nullptr;
 };

@@ -19,6 +19,9 @@ class TrimmingAndInclinationView : public QDialog, private IUIPlugOwner
     Q_OBJECT
 
 public:
+    // "1.5°"
+    static QString FormatAngle(double degrees);
+
     explicit TrimmingAndInclinationView(QWidget* parent = nullptr);
 
     void initWithDocument(const XpSharedPtr<BfDocument>& document);
@@ -36,11 +39,10 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override;
 
-    void MakeControls();
-    void ResetParam();
+    QLayout* MakeFrameRow();
+    QLayout* MakeInclinationRow();
     void ShowTrimming(bool isOn);
     void ApplyAspectRatio();
-    void SetInclination(double degrees);
 
     TrimmingPreviewView* m_imagePreview;
     QComboBox* m_comboSize;

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "BfPrintPicture.h"
+
 #include <QImage>
 #include <QWidget>
 
@@ -24,17 +26,21 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
+    static constexpr unsigned nothing = ~0U; // beside the handles of the view model
+
+    const QImage& GetPicture(const QSize& size);
     void PaintGrid(QPainter& painter) const;
     void PaintFrame(QPainter& painter) const;
-    unsigned FindHandle(const QPoint& point) const;
-    void ShowCursor(const QPoint& point);
+    unsigned FindPart(const QPoint& point) const;
+    void ShowCursor(unsigned part);
 
     BfViewTrimAndInclination& m_view;
     bool m_isFrameShown = false;
     bool m_isGridShown = false;
     bool m_isDragging = false;
-    QPoint m_oldPoint; // of the last drag step, in view units
+    unsigned m_handle = nothing; // that is dragged, or was last
+    QPoint m_oldPoint;           // of the last step, in view units
 
-    QImage m_picture; // as it is painted
-    const void* m_pictureSource = nullptr;
+    BfPrintPicture m_source;
+    QImage m_picture; // made from it
 };

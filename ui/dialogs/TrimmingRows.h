@@ -5,7 +5,6 @@
 #include <functional>
 
 class DialogForm;
-class QPushButton;
 class TextLabel;
 
 // By which the save panel and the print dialog offer trimming: two rows of their form that tell what was
@@ -31,10 +30,11 @@ signals:
 
 private:
     void OpenDialog();
+    void ShowStatus();
 
     const XpSize m_imageSize;
     const std::function<void(TrimmingAndInclinationView&)> m_bind;
-    QWidget* const m_parent;
+    QWidget* const m_window;
     TrimmingAndInclinationView* m_dialog = nullptr;
     TextLabel* m_trimStatus;
     TextLabel* m_inclinationStatus;

@@ -54,6 +54,7 @@ void BmNavigatorPanel::Refresh()
     } else {
         m_source = {};
         m_maker.Clear();
+        m_picture = {};
     }
     setVisible(isNeeded);
     update();
@@ -84,20 +85,29 @@ void BmNavigatorPanel::Place()
 void BmNavigatorPanel::UpdatePicture()
 {
     const XpSharedPtr<BfPixmap> pixmap = m_pViewNavigator->GetThumbnailPixmap();
+    if (!pixmap || !pixmap->GetXpPixmap())
+        return;
     const XpSharedPtr<XpDisplayImage> pixels = pixmap->GetXpPixmap()->GetPrivateHandle();
-    const QSize size = (QSizeF(GetPicturePlace().size()) * devicePixelRatioF() * oversampling).toSize();
+    const QSize size = (QSizeF(GetPicturePlace().size()) * devicePixelRatioF()).toSize();
     const Source source{pixels, pixels->GetChangeCount(), GetScreenProfileCount(), size};
     if (m_source.pixels.lock() == pixels && m_source.changeCount == source.changeCount &&
         m_source.screenProfileCount == source.screenProfileCount && m_source.size == size)
         return;
     m_source = source;
-    const double scale = double(size.width()) / pixmap->GetWidth();
+    const int width = size.width() * oversampling;
+    const double scale = double(width) / pixmap->GetWidth();
     m_maker.Make({m_pViewNavigator->GetDocument(),
                   pixmap,
                   {0, 0, pixmap->GetWidth(), pixmap->GetHeight()},
                   scale,
-                  {0, 0, size.width(), int(std::lround(pixmap->GetHeight() * scale))},
+                  {0, 0, width, int(std::lround(pixmap->GetHeight() * scale))},
                   {}});
+}
+
+void BmNavigatorPanel::ShowPicture()
+{
+    m_picture = m_maker.Get().image.scaled(m_source.size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    update();
 }
 
 bool BmNavigatorPanel::eventFilter(QObject* object, QEvent* event)
@@ -128,7 +138,7 @@ QRectF BmNavigatorPanel::calcFrameRect() const
 void BmNavigatorPanel::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
-    PaintNavigator(painter, rect(), m_maker.Get().image, calcFrameRect());
+    PaintNavigator(painter, rect(), m_picture, calcFrameRect());
 }
 
 void BmNavigatorPanel::mousePressEvent(QMouseEvent* event)

@@ -6,6 +6,7 @@
 #include "MainThread.h"
 #include "ViewPeer.h"
 
+#include <QImage>
 #include <QWidget>
 
 class XpDisplayImage;
@@ -37,7 +38,7 @@ private:
         XpWeakPtr<XpDisplayImage> pixels;
         unsigned changeCount = 0;
         unsigned screenProfileCount = 0;
-        QSize size;
+        QSize size; // in device pixels
     };
 
     bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
@@ -47,6 +48,7 @@ private:
     bool IsNeeded() const;
     void Place();
     void UpdatePicture();
+    void ShowPicture();
 
     QRect GetPicturePlace() const;
     QRectF calcFrameRect() const; // around what the view shows
@@ -58,9 +60,10 @@ private:
     QPointF m_ptStartDrag;
     XpRect m_rtStartDrag; // that the view showed
     Source m_source;
+    QImage m_picture;
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};
-    QueuedRefresh m_pictureMade{this, [this] { update(); }};
+    QueuedRefresh m_pictureMade{this, [this] { ShowPicture(); }};
     BmPanePictureMaker m_maker{[refresh = m_pictureMade] { refresh.Request(); }};
     ViewPeer<BfViewNavigator> m_pViewNavigator{*this};
 };

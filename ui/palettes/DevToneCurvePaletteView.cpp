@@ -47,7 +47,7 @@ DevToneCurvePaletteView::DevToneCurvePaletteView()
     auto* block = new QVBoxLayout;
     block->setSpacing(Look::paletteRowSpacing);
     block->addLayout(controls);
-    block->addWidget(m_viewToneCurve);
+    block->addWidget(m_viewToneCurve, 0, Qt::AlignLeft);
     QHBoxLayout* line = AddLine();
     const int side = line->contentsMargins().left() - ToneCurveView::margin;
     line->setContentsMargins(side, 0, side, 0);

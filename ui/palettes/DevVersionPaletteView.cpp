@@ -69,6 +69,7 @@ void DevVersionPaletteView::ShowSettings(BfViewDevelopment& view)
     m_btnCreate->setEnabled(versions && versions->IsSupported() && versions->GetCount() < mostVersions);
     m_btnCurrent->setEnabled(versions && id != versions->GetCurrentId());
     m_btnDelete->setEnabled(versions && !isAsShot);
-    if (IBmWindowController* window = BmGetWindowController())
+    IBmWindowController* const window = BmGetWindowController();
+    if (window && document) // without one they are disabled anyway
         window->_enablePalettesByAsShot(isAsShot);
 }

@@ -108,8 +108,6 @@ void ToneCurveView::mousePressEvent(QMouseEvent* event)
             return;
         m_isSideways = false;
         m_dragIndex = GetActive().AddPoint({Limit(point.x, 0, 1), Limit(point.y, 0, 1)});
-        if (m_dragIndex < 0)
-            return;
     }
     m_drag = true;
     m_ptDrag = m_ptLast = event->position();

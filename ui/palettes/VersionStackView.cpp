@@ -9,6 +9,8 @@
 #include <QPainter>
 #include <QStyledItemDelegate>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int rowHeight = 50;
@@ -41,8 +43,9 @@ public:
         const bool isEnabled = option.state & QStyle::State_Enabled;
         painter->setOpacity(isEnabled ? 1 : 0.5);
         const QImage thumbnail = index.data(Qt::DecorationRole).value<QImage>();
-        QRect place({}, thumbnail.size());
+        QRect place({}, thumbnail.size().scaled(thumbnailPlace.size(), Qt::KeepAspectRatio));
         place.moveCenter(thumbnailPlace.translated(row.topLeft()).center());
+        painter->setRenderHint(QPainter::SmoothPixmapTransform);
         painter->drawImage(place, thumbnail);
 
         painter->setPen(Look::text);
@@ -52,7 +55,7 @@ public:
 
         // The date, and below it what is special about the version.
         const QStringList lines = index.data().toString().split('\n');
-        const int lineHeight = option.fontMetrics.height();
+        const int lineHeight = std::min(option.fontMetrics.height(), (rowHeight - 2) / int(lines.size()));
         QRect line(row.x() + textX, row.y() + (rowHeight - 1 - int(lines.size()) * lineHeight) / 2,
                    row.width() - textX, lineHeight);
         for (const QString& text : lines) {
@@ -85,6 +88,9 @@ void VersionStackView::Show(const XpSharedPtr<BfDocument>& document)
         delete takeItem(count() - 1);
     while (count() < versionCount)
         addItem(new QListWidgetItem);
+    // Thumbnails lie as the sensor did.
+    const int quarterTurns = document ? document->GetImageInformation()->GetOrientation() : 0;
+    const QTransform turn = QTransform().rotate(-90 * quarterTurns);
     for (int row = 0; row < versionCount; ++row) {
         const XpSharedPtr<BfVersionData> version = versions.GetAt(unsigned(row));
         if (!version)
@@ -96,8 +102,8 @@ void VersionStackView::Show(const XpSharedPtr<BfDocument>& document)
             text += '\n' + GetText("Strings/VersionStack/Current");
         const XpSharedPtr<XpPixmapNSImageRGBA8> thumbnail = version->GetThumbnail();
         item(row)->setText(text);
-        item(row)->setData(Qt::DecorationRole,
-                           ConvertForScreen(thumbnail ? thumbnail->GetPrivateHandle() : nullptr));
+        const QImage picture = ConvertForScreen(thumbnail ? thumbnail->GetPrivateHandle() : nullptr);
+        item(row)->setData(Qt::DecorationRole, picture.transformed(turn));
         item(row)->setData(IdRole, version->GetId());
         item(row)->setData(MarkRole, document->GetCommandHistory()->HasCommandsForVersion(version->GetId()));
     }

@@ -26,5 +26,6 @@ signals:
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseMoveEvent(QMouseEvent*) override {} // a drag would select other versions
     void keyPressEvent(QKeyEvent* event) override;
 };

@@ -62,7 +62,7 @@ ApplicationController::Core::Core()
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
     });
     Icons::InstallNamedImages();
-    XpSetDisplayProfileQuery(FindScreenProfile);
+    XpSetDisplayProfileQuery([profile = FindScreenProfile()] { return profile; });
     InstallSettingsClipboard();
     BfCreateApplication();
 }
@@ -171,7 +171,7 @@ void ApplicationController::terminate()
 
 void ApplicationController::EndSession(QSessionManager& session)
 {
-    // The target of a save stays whole when it is stopped, but not the picture when the power goes.
+    // A save that is under way ends here. Its target stays as it was.
     if (const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc()) {
         if (const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
             writer && !writer->IsFinished()) {

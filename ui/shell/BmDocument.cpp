@@ -91,11 +91,11 @@ XpResult BmDocument::Save(AfterSave after)
     BmSaveTarget target;
     target.path = document->GetSourcePath();
     target.parameters = BfDocumentManager::GetOwnFormat(*document);
-    const bool isOwnFile = !document->IsLegacyRaw();
-    if (!isOwnFile)
-        target.path = BfDocumentManager::AskForConvertedPath(target.path);
+    if (document->IsLegacyRaw())
+        target.path = BfGetDocumentManager()->AskForConvertedPath(target.path);
     if (target.path.IsEmpty())
         return XpErrCancelled;
+    const bool isOwnFile = target.path == document->GetSourcePath();
 
     const XpResult result = Write(target, isOwnFile);
     if (result != XpOK || after == AfterSave::Close)
@@ -159,8 +159,10 @@ XpResult BmDocument::Write(const BmSaveTarget& target, bool isOwnFile)
     }
     if (result != XpOK)
         return result;
+    const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
     progress.exec();
-    result = document->GetWriter()->Wait();
+    result = writer->Wait();
+    document->SetWriter({}); // the two keep each other
     if (result != XpOK)
         return result;
     if (isOwnFile)

@@ -27,7 +27,8 @@ public:
     // Empty for none.
     void SetDocument(const XpSharedPtr<BfDocument>& document);
 
-    // Into its own file. Raw files of older formats go into a new one beside it, if the user agrees.
+    // Into its own file. Raw files of older formats are converted, most into a new one beside it, if the user
+    // agrees.
     XpResult Save(AfterSave after = AfterSave::GoOn);
     // These ask for the target. A picture saved under another name goes on under that name, an exported one
     // is a copy.

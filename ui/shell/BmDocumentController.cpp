@@ -165,9 +165,7 @@ bool BmDocumentController::ShowFile(const XpString& path)
     BmGetApplication()->changeViewMode(BF_VIEW_MODE_EDIT, false);
     const Summary file = BfGetDocumentManager()->FindSummary(path);
     if (file && IsLive(file)) {
-        if (const auto request = gRequestedVersionByPath.extract(path);
-            request && file->m_versionStack.Find(request.mapped()))
-            BfGetDocumentController()->EditVersion(current_doc(), request.mapped());
+        BfGetDocumentController()->ShowRequestedVersion(current_doc());
         return true;
     }
 

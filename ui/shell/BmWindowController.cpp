@@ -113,6 +113,7 @@ void BmWindowController::changeViewMode(int viewMode, bool qmxKTRunning)
         m_pages->setCurrentIndex(viewMode == BF_VIEW_MODE_EDIT);
         if (m_browser)
             m_browser->updateView();
+        ShowTitle();
         BmApplication::Get()._checkCommandUI();
     }
     if (viewMode != BF_VIEW_MODE_EDIT && former == BF_VIEW_MODE_EDIT && m_browser) {
@@ -160,9 +161,16 @@ void BmWindowController::ShowFiles()
         m_editView->ShowFault(ToQString(m_files.GetFault()));
     else if (!chosen)
         m_editView->ShowNoDocument();
-    const QString program = GetText("Strings/ApplicationName");
-    setWindowTitle(chosen ? ToQString(chosen->m_name) + " - " + program : program);
+    ShowTitle();
     BmApplication::Get()._checkCommandUI();
+}
+
+void BmWindowController::ShowTitle()
+{
+    const QString program = GetText("Strings/ApplicationName");
+    const BmDocumentController::Summary& chosen = m_files.GetChosen();
+    const bool isFileShown = chosen && BfGetViewMode() == BF_VIEW_MODE_EDIT;
+    setWindowTitle(isFileShown ? ToQString(chosen->m_name) + " - " + program : program);
 }
 
 // Palettes

@@ -63,6 +63,7 @@ private:
     void RestorePlace();
     void reInitialize(const XpSharedPtr<BfDocument>& document);
     void ShowFiles();
+    void ShowTitle();
     void ShowReadout();
 
     const BmParts& m_parts;

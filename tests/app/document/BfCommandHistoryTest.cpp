@@ -127,6 +127,17 @@ TEST_F(BfCommandHistoryTest, TakesAGestureBackInOneStep)
     EXPECT_EQ(m_value, 30);
 }
 
+// A step to redo would bring back what was there before the gesture went on.
+TEST_F(BfCommandHistoryTest, ForgetsWhatCanBeRedoneWhenAGestureGoesOn)
+{
+    Drag(BF_COMMAND_DEVELOP_KVD, 10);
+    Drag(BF_COMMAND_DEVELOP_HUE, 20);
+    EXPECT_EQ(Undo(), XpOK);
+    Drag(BF_COMMAND_DEVELOP_KVD, 30);
+    EXPECT_EQ(m_history.GetUndoCount(), 1);
+    EXPECT_FALSE(m_history.CanRedo());
+}
+
 TEST_F(BfCommandHistoryTest, ForgetsAGestureThatChangedNothing)
 {
     Drag(BF_COMMAND_DEVELOP_TONE_CURVE, 10);

@@ -3,6 +3,7 @@
 #include "BfPictureFile.h"
 #include "PictureFile.h"
 #include "Program.h"
+#include "RawFile.h"
 #include "ScratchFolder.h"
 #include "VmEngine.h"
 #include "XpPathText.h"
@@ -85,6 +86,49 @@ TEST_F(BfDocumentControllerSaveThreads, FinishesOneSaveBeforeTheNext)
     EXPECT_EQ(first->GetResult(), XpOK);
     EXPECT_EQ(m_document->GetWriter()->Wait(), XpOK);
     EXPECT_EQ(m_exports.List(), "a.jpg a.tif ");
+}
+
+TEST_F(BfDocumentControllerSaveThreads, LeavesNoPictureHalfDeveloped)
+{
+    ASSERT_NO_FATAL_FAILURE(Open("a.jpg", 300));
+    do {
+        m_document->StartRendering();
+    } while (!m_document->StopRendering()); // as a save does
+    EXPECT_STREQ(Export({}), "a.JPG");
+    m_document->WaitForFullRendering();
+    EXPECT_FALSE(m_document->IsRendering());
+}
+
+// The browser writes them into files that are open here.
+TEST_F(BfDocumentControllerSaveThreads, KeepsTheStarsThatAFileHasGotMeanwhile)
+{
+    RawFile raw({});
+    raw.MakeRewritable();
+    raw.makerNote.Set(0xB02C, TagType::Long, {48, 64});
+    raw.makerNote.Set(0x2002, TagType::Long, {1});
+    XpString path = m_folder / "a.PNX";
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    XpResult result = XpErrGeneric;
+    m_document = m_controller.OpenDocument(path, result);
+    ASSERT_TRUE(m_document);
+    for (const int type : {BF_FILE_KIND_JPEG, BF_FILE_KIND_TIFF}) {
+        BfExportParameters parameters;
+        parameters.SetType(type);
+        ASSERT_FALSE(Export(parameters).IsEmpty());
+    }
+    for (const XpString& file : {path, m_exports / "a.JPG", m_exports / "a.TIF"}) {
+        SCOPED_TRACE(file);
+        m_document = m_controller.OpenDocument(file, result);
+        ASSERT_TRUE(m_document);
+        ASSERT_EQ(XpImageIo::CreateByPathname(file)->SetRating(file, 4), XpOK);
+        ASSERT_EQ(
+            m_controller.SaveWithParameters(m_document, file, BfDocumentManager::GetOwnFormat(*m_document)),
+            XpOK);
+        ASSERT_EQ(m_document->GetWriter()->Wait(), XpOK);
+        uint32_t stars = 0;
+        EXPECT_EQ(XpImageIo::CreateByPathname(file)->GetRating(file, &stars), XpOK);
+        EXPECT_EQ(stars, 4u);
+    }
 }
 
 TEST_F(BfDocumentControllerSaveThreads, SavesOnlyWhatIsOpen)

@@ -250,6 +250,14 @@ TEST_F(BfDocumentControllerTest, PassesTheRoleOfADeletedVersionOn)
     EXPECT_EQ(m_versions.Find(6)->GetParameters()->GetUserParameter()->Exposure, 250);
 }
 
+TEST_F(BfDocumentControllerTest, TakesNoVersionAwayWhenNoneWasAdded)
+{
+    m_versions.Insert(*std::make_shared<BfVersionData>(), true);
+    Execute<BfCommandVersionAdd>(7); // there is none to copy
+    EXPECT_EQ(m_controller.Undo(m_document), XpOK);
+    EXPECT_EQ(m_versions.GetCount(), 1u);
+}
+
 TEST_F(BfDocumentControllerTest, ComparesWithACopyThatStaysAsItIs)
 {
     ShowPicture(40, 30);

@@ -1,5 +1,10 @@
+#include "BfCommandDevelopment.h"
 #include "BfCommandRotate.h"
+#include "BfCommandVersionAdd.h"
+#include "BfCommandVersionEdit.h"
 #include "BfDocument.h"
+#include "BfDocumentReader.h"
+#include "BfShell.h"
 #include "PictureFile.h"
 #include "Program.h"
 #include "RawFile.h"
@@ -16,6 +21,30 @@ std::string_view AsText(const std::vector<uint8_t>& bytes)
     return {reinterpret_cast<const char*>(bytes.data()), bytes.size()};
 }
 
+// Opens another picture while the user reads a warning.
+class OtherProgram : public IBfNotificationObserver
+{
+public:
+    explicit OtherProgram(const XpString& path) : m_path(path) {}
+
+    void Update(const XpSharedPtr<BfNotification>& notification) override
+    {
+        if (notification->GetNotificationType() != BF_TYPE_WARNING || m_isDone)
+            return;
+        BfCallOnMainThread([this] {
+            XpResult result = XpErrGeneric;
+            EXPECT_TRUE(BfGetDocumentController()->OpenDocument(m_path, result));
+            m_isDone = true;
+            BfWakeWaiters();
+        });
+        BfWaitUntil([this] { return m_isDone.load(); });
+    }
+
+private:
+    const XpString m_path;
+    std::atomic<bool> m_isDone = false;
+};
+
 class BfDocumentManagerThreads : public testing::Test
 {
 protected:
@@ -30,6 +59,13 @@ protected:
     XpString WriteJpeg(const char* name) const
     {
         return m_folder.Write(name, AsText(EncodeJpeg(std::vector<uint8_t>(3 * 32 * 24, 90), 32, 24, 90)));
+    }
+    XpString WriteRaw(const char* name) const
+    {
+        RawFile raw({});
+        raw.MakeRewritable();
+        EXPECT_TRUE(raw.Save((m_folder / name).c_str()));
+        return m_folder / name;
     }
     XpSharedPtr<BfDocument> Open(const XpString& path, XpResult expected = XpOK)
     {
@@ -112,13 +148,72 @@ TEST_F(BfDocumentManagerThreads, KeepsTheStateOfATabThatCantBeReadAgain)
     EXPECT_EQ(Open(path)->GetImageInformation()->GetOrientation(), 1);
 }
 
+TEST_F(BfDocumentManagerThreads, KeepsThePictureThatWasOpenedDuringAQuestion)
+{
+    const XpString other = WriteRaw("other.PNX");
+    std::vector<uint8_t> damaged = EncodeTiff(std::vector<uint8_t>(3 * 32 * 24, 90), 32, 24);
+    damaged.resize(damaged.size() - 7);
+    const XpString path = m_folder.Write("a.tif", AsText(damaged));
+    OtherProgram program(other);
+    m_program.notifications.AddObserver(&program);
+    m_program.log.SetAnswer(BF_PROMPT_YES);
+    Open(path, XpErrCancelled);
+    (void)m_program.log.TakeMessages();
+    m_program.notifications.RemoveObserver(&program);
+    ASSERT_TRUE(m_manager.GetCurrentDocument());
+    EXPECT_EQ(m_manager.GetCurrentDocument()->GetSourcePath(), other);
+    EXPECT_EQ(m_manager.FindSummary(path), nullptr);
+}
+
+// Another program asks for a version of a picture that has a history.
+TEST_F(BfDocumentManagerThreads, TakesChangesBackInTheirOwnVersion)
+{
+    const XpString path = WriteRaw("a.PNX");
+    XpSharedPtr<BfDocument> document = Open(path);
+    const BfVersionStack& versions = *document->GetVersionStack();
+    const auto exposureOf = [&](xpint32 id) {
+        return versions.Find(id)->GetParameters()->GetUserParameter()->Exposure;
+    };
+    const auto expose = [&](int exposure) {
+        BfDevelopmentParameters parameters(document->GetImage(0)->GetDevelopmentParameters());
+        parameters.GetUserParameter()->Exposure = exposure;
+        BfExecuteCommand(
+            std::make_shared<BfCommandDevelopment>(document, BF_COMMAND_DEVELOP_EXPOSURE, parameters));
+    };
+    BfExecuteCommand(std::make_shared<BfCommandVersionAdd>(document, 1));
+    expose(200);
+    BfExecuteCommand(std::make_shared<BfCommandVersionEdit>(document, 1));
+    expose(100);
+
+    Open(WriteJpeg("b.jpg"));
+    gRequestedVersionByPath[path] = 2;
+    document = Open(path);
+    EXPECT_EQ(versions.GetEditedId(), 2);
+    EXPECT_EQ(m_program.controller.MultiUndo(document, 2), XpOK);
+    EXPECT_EQ(versions.GetEditedId(), 1);
+    EXPECT_EQ(exposureOf(1), 0);
+    EXPECT_EQ(exposureOf(2), 200);
+    gRequestedVersionByPath[path] = 2;
+    m_program.controller.ShowRequestedVersion(document);
+    EXPECT_EQ(versions.GetEditedId(), 2);
+    EXPECT_TRUE(gRequestedVersionByPath.empty());
+}
+
+TEST_F(BfDocumentManagerThreads, RenewsAnOldFileInItsPlaceWhenTheNameIsTheSame)
+{
+    RawFile old({});
+    old.header.SetText(305, "KPRX-B200 v1.00"); // the software of the first cameras
+    const XpString path = m_folder / "old.PNX";
+    ASSERT_TRUE(old.Save(path.c_str()));
+    EXPECT_TRUE(m_manager.OpenDocument(path, false)->IsLegacyRaw());
+    EXPECT_EQ(m_manager.AskForConvertedPath(path), path);
+    EXPECT_EQ(m_program.log.TakeMessages().size(), 2u); // a new file is made, and takes the place of this one
+}
+
 TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
 {
     // Of an older format, so that it is saved beside itself.
-    RawFile raw({});
-    raw.MakeRewritable();
-    const XpString path = m_folder / "old.KT2";
-    ASSERT_TRUE(raw.Save(path.c_str()));
+    const XpString path = WriteRaw("old.KT2");
     const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, WriteJpeg("b.jpg"));
     (void)m_program.log.TakeMessages();
 

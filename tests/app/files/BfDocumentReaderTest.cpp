@@ -185,13 +185,15 @@ TEST(BfDocumentReader, BringsBackWhatTheTabHasKept)
     {
         XpString path;
         bool savedOver;
-        XpRect rect;
+        XpRect kept;
+        XpRect restored;
     };
     const Case cases[] = {
-        {raw, false, {1, 2, 31, 32}},
-        {raw, true, {1, 2, 31, 32}},
-        {jpeg, false, {1, 2, 31, 32}},
-        {jpeg, true, {0, 0, 60, 40}}, // the file holds another picture now
+        {raw, false, {1, 2, 31, 32}, {1, 2, 31, 32}},
+        {raw, true, {1, 2, 31, 32}, {1, 2, 31, 32}},
+        {jpeg, false, {1, 2, 31, 32}, {1, 2, 31, 32}},
+        {jpeg, true, {1, 2, 31, 32}, {0, 0, 60, 40}},    // the file holds another picture now
+        {jpeg, false, {0, 0, 600, 400}, {0, 0, 60, 40}}, // so it does when another program has written it
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(c.path);
@@ -203,14 +205,14 @@ TEST(BfDocumentReader, BringsBackWhatTheTabHasKept)
         summary->m_bModified = true;
         summary->m_bSaved = c.savedOver;
         summary->m_orientation = 3;
-        summary->m_fullImageRect = {1, 2, 31, 32};
+        summary->m_fullImageRect = c.kept;
         summary->m_parameters.GetUserParameter()->Exposure = 77;
         (void)application.log.TakeCodes();
 
         const XpSharedPtr<BfDocument> document = application.Open(summary);
         ASSERT_TRUE(document);
         EXPECT_EQ(document->GetImageInformation()->GetOrientation(), 3);
-        EXPECT_EQ(document->GetImage(0)->GetImageRect(BF_RESOLUTION_FULL), c.rect);
+        EXPECT_EQ(document->GetImage(0)->GetImageRect(BF_RESOLUTION_FULL), c.restored);
         EXPECT_EQ(document->GetImage(0)->GetDevelopmentParameters().GetUserParameter()->Exposure, 77);
         EXPECT_EQ(summary->m_versionStack.GetCount(), versions ? versions - 1 : 0);
         EXPECT_THAT(application.log.TakeCodes(),

@@ -73,7 +73,8 @@ TEST_F(BatchThreads, SaveWhatTheyCanAndTellOfTheRest)
     // The first reason.
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("format"));
     const std::string lines = GetTexts(events, BF_NOTIFY_PROGRESS_LOG);
-    EXPECT_THAT(lines, HasSubstr("b.PNX was left out\n"));
+    EXPECT_THAT(lines, HasSubstr("b.PNX was left out: damaged or of another format\n"));
+    EXPECT_THAT(lines, HasSubstr("gone.PNX was left out: it no longer exists\n"));
     EXPECT_THAT(lines, HasSubstr("c.PNX is saved\n"));
 
     const std::string in = m_folder.GetPath().c_str();

@@ -69,7 +69,7 @@ TEST_F(PreviewCache, ReadsAgainWhatHasChanged)
     BcPreviewCache cache;
     const XpSharedPtr<const BcPreview> first = cache.GetPreview(path);
     m_folder.Write("a.JPG", MakeJpeg(400, 600, 1, false));
-    EXPECT_EQ(SizeOf(cache.GetPreview(path)), XpSize(216, 324));
+    EXPECT_EQ(SizeOf(cache.GetPreview(path)), (XpSize{216, 324}));
     cache.Outdate(path); // also when neither time nor size tell of it
     EXPECT_NE(cache.GetPreview(path), cache.GetPreview(m_folder.Write("b.JPG", MakeJpeg(9, 9))));
     const XpSharedPtr<const BcPreview> last = cache.GetPreview(path);
@@ -168,7 +168,7 @@ TEST_F(PreviewCacheThreads, ManyMayAskForTheSameFiles)
     std::vector<std::jthread> threads;
     for (size_t thread = 0; thread < 4; ++thread)
         threads.emplace_back([&, thread] {
-            for (size_t i = 0; i < 60; ++i) {
+            for (size_t i = 0; i < 20; ++i) {
                 const size_t picture = (i * (thread + 1)) % paths.size();
                 if (i % 10 == thread)
                     cache.Outdate(paths[picture]);

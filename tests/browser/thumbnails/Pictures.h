@@ -38,10 +38,13 @@ inline std::string MakeJpeg(int width, int height, int orientation = 1, bool has
 // A raw file with previews, and a place for stars.
 inline std::string MakeRaw()
 {
+    constexpr uint16_t tagOrientation = 274;
     constexpr uint16_t tagRating = 0x2002;
     const std::vector<uint8_t> grey(size_t{320} * 240 * 3, 128);
     RawFile raw({});
     raw.AddPreviews(EncodeJpeg(grey, 320, 240, 80), 320, 240, EncodeJpeg(grey, 160, 120, 80));
+    raw.header.Set(tagOrientation, TagType::Short, {1});
+    raw.thumbnail.Set(tagOrientation, TagType::Short, {1});
     raw.makerNote.Set(tagRating, TagType::Long, {0});
     const std::vector<uint8_t> bytes = raw.Bytes();
     return {bytes.begin(), bytes.end()};

@@ -45,12 +45,12 @@ protected:
                 button->click();
     }
     // The lines below the date, with a "*" for changes.
-    std::vector<QString> GetMarks() const
+    QStringList GetMarks() const
     {
-        std::vector<QString> marks;
+        QStringList marks;
         for (int row = 0; row < list.count(); ++row)
-            marks.push_back((list.item(row)->data(Qt::UserRole + 1).toBool() ? "*" : "") +
-                            list.item(row)->text().section('\n', 1));
+            marks << (list.item(row)->data(Qt::UserRole + 1).toBool() ? "*" : "") +
+                         list.item(row)->text().section('\n', 1);
         return marks;
     }
     // New, Set as current, Delete.
@@ -100,7 +100,21 @@ TEST_F(VersionPaletteThreads, ShowTheVersionsAndWhatCanBeDoneWithThem)
     Refresh(BF_NOTIFY_DOCUMENT_CLOSED);
     EXPECT_EQ(list.count(), 0);
     EXPECT_THAT(GetEnabled(), ElementsAre(false, false, false));
-    EXPECT_FALSE(window.isAsShot);
+}
+
+TEST_F(VersionPaletteThreads, TurnThumbnailsLikeThePicture)
+{
+    XpPixmapNSImageRGBA8 picture; // as the sensor lay, black at the left
+    ASSERT_EQ(picture.Create(48, 32), XpOK);
+    for (int y = 0; y < 32; ++y)
+        std::fill_n(picture.Row(y), 24 * 4, xpint8u(0));
+    versions.GetAt(0)->MakeThumbnail(&picture);
+    m_document->GetImageInformation()->SetOrientation(1); // a quarter turn to the left
+    Refresh();
+    const QImage thumbnail = list.item(0)->data(Qt::DecorationRole).value<QImage>();
+    EXPECT_EQ(thumbnail.size(), QSize(32, 48));
+    EXPECT_EQ(thumbnail.pixelColor(5, 5), QColor(Qt::white));
+    EXPECT_EQ(thumbnail.pixelColor(5, 42), QColor(Qt::black));
 }
 
 TEST_F(VersionPaletteThreads, EditTheSelectedVersion)
@@ -121,6 +135,12 @@ TEST_F(VersionPaletteThreads, EditTheSelectedVersion)
     EXPECT_THAT(m_program.log.TakeCodes(), ElementsAre(BF_NOTIFY_VERSION_STACK_CHANGED));
     QTest::mouseClick(list.viewport(), Qt::LeftButton, {}, {20, list.viewport()->height() - 5});
     EXPECT_EQ(list.currentRow(), 1);
+
+    QTest::mousePress(list.viewport(), Qt::LeftButton, {}, {20, 60});
+    QTest::mouseMove(list.viewport(), {20, 10});
+    QTest::mouseRelease(list.viewport(), Qt::LeftButton, {}, {20, 10});
+    EXPECT_EQ(list.currentRow(), 1);
+    (void)m_program.log.Take();
 
     // Refreshes tell nobody, or they would go on for ever.
     QTest::qWait(0);

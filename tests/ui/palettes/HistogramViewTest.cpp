@@ -10,10 +10,10 @@
 
 namespace {
 
-class HistogramPalette : public ShownPicture
+class HistogramPaletteThreads : public ShownPicture
 {
 protected:
-    HistogramPalette()
+    HistogramPaletteThreads()
     {
         // Red, green and blue each have a place of their own.
         const XpSharedPtr<BfPixmap> pixmap = ShowPixmap(300, 300, BF_RESOLUTION_FULL);
@@ -57,7 +57,7 @@ protected:
 
 } // namespace
 
-TEST_F(HistogramPalette, ShowsTheChannelsOfTheMenu)
+TEST_F(HistogramPaletteThreads, ShowsTheChannelsOfTheMenu)
 {
     EXPECT_EQ(CountColors(), (std::array<int, 3>{}));
     Post(BF_NOTIFY_DOCUMENT_LOADED, m_document);
@@ -74,7 +74,7 @@ TEST_F(HistogramPalette, ShowsTheChannelsOfTheMenu)
     EXPECT_EQ(GetEnabled(), (std::vector<bool>{true, true, true, false}));
 }
 
-TEST_F(HistogramPalette, BringsAChannelToTheFront)
+TEST_F(HistogramPaletteThreads, BringsAChannelToTheFront)
 {
     Post(BF_NOTIFY_DOCUMENT_LOADED, m_document);
     const QImage before = view.grab().toImage();

@@ -41,19 +41,19 @@ protected:
         Post(code, m_document);
         QTest::qWait(0);
     }
-    std::vector<QString> GetNames()
+    QStringList GetNames()
     {
-        std::vector<QString> names;
+        QStringList names;
         for (int row = 0; row < GetList().count(); ++row)
-            names.push_back(GetList().item(row)->text());
+            names << GetList().item(row)->text();
         return names;
     }
-    std::vector<QString> GetEnabled()
+    QStringList GetEnabled()
     {
-        std::vector<QString> enabled;
+        QStringList enabled;
         for (const QPushButton* button : panel->findChildren<QPushButton*>())
             if (button->isEnabled())
-                enabled.push_back(button->text());
+                enabled << button->text();
         return enabled;
     }
     // The answer is for the message that comes then.

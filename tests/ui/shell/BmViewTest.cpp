@@ -8,10 +8,10 @@
 namespace {
 
 // A picture that is larger than its view.
-class BmViewThreads : public Program
+class PictureView : public Program
 {
 protected:
-    BmViewThreads()
+    PictureView()
     {
         RawFileOptions options;
         options.width = 3200;
@@ -24,7 +24,7 @@ protected:
         m_settings = BmDocumentController::current_doc()->GetViewSettings();
         WaitFor([this] { return m_settings->GetZoomMode() == BF_ZOOM_FIT; });
     }
-    ~BmViewThreads() override { (void)Files().CloseAll(); }
+    ~PictureView() override { (void)Files().CloseAll(); }
 
     XpRect GetVisible() const { return m_settings->GetVisibleRect(); }
     XpSize GetSize() const { return {m_view->width(), m_view->height()}; }
@@ -57,7 +57,7 @@ protected:
     BfViewSettings* m_settings = nullptr;
 };
 
-TEST_F(BmViewThreads, ShowsWhatFitsIntoIt)
+TEST_F(PictureView, ShowsWhatFitsIntoIt)
 {
     const XpRect whole = GetVisible();
     EXPECT_EQ(whole, BmDocumentController::current_doc()->GetImage(0)->GetPixmapRect(BF_PIXMAP_DISPLAY,
@@ -78,7 +78,7 @@ TEST_F(BmViewThreads, ShowsWhatFitsIntoIt)
     WaitFor([&] { return GetVisible() == whole; });
 }
 
-TEST_F(BmViewThreads, FollowsHandAndMagnifier)
+TEST_F(PictureView, FollowsHandAndMagnifier)
 {
     TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
     WaitFor([this] { return GetVisible().Size() == GetSize(); });
@@ -111,16 +111,19 @@ TEST_F(BmViewThreads, FollowsHandAndMagnifier)
     BfGetOperationSettings()->SetTool(BF_TOOL_HAND);
 }
 
-TEST_F(BmViewThreads, PicksGreyPoints)
+TEST_F(PictureView, PicksGreyPoints)
 {
     BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
     WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
     model.StartGrayPick(false);
     QTest::keyClick(m_view, Qt::Key_Escape);
     EXPECT_EQ(model.GetGrayPickMode(), BF_PICK_NONE);
-    model.StartGrayPick(false);
-    QTest::mouseClick(m_view, Qt::LeftButton, {}, {m_view->width() / 2, m_view->height() / 2});
-    WaitFor([&] { return model.GetWhiteBalanceType() == BF_WHITE_BALANCE_GRAY_POINT; });
+    // The first zoom may still be on its way, and would end the picking.
+    WaitFor([&] {
+        model.StartGrayPick(false);
+        QTest::mouseClick(m_view, Qt::LeftButton, {}, {m_view->width() / 2, m_view->height() / 2});
+        return model.GetWhiteBalanceType() == BF_WHITE_BALANCE_GRAY_POINT;
+    });
     m_answers = {"Don't save"};
     EXPECT_TRUE(Files().CloseAll());
 }

@@ -8,9 +8,9 @@
 
 namespace {
 
-using CommandsThreads = Program;
+using Commands = Program;
 
-TEST_F(CommandsThreads, HaveTextsAndKeysOfTheirOwn)
+TEST_F(Commands, HaveTextsAndKeysOfTheirOwn)
 {
     Start({});
     const BmCommandActions& actions = BmApplication::Get().GetActions();
@@ -38,7 +38,7 @@ TEST_F(CommandsThreads, HaveTextsAndKeysOfTheirOwn)
     }
 }
 
-TEST_F(CommandsThreads, AreThereWhereTheyCanBeUsed)
+TEST_F(Commands, AreThereWhereTheyCanBeUsed)
 {
     const XpString path = MakeRawFile("a.PNX");
     Start({ToQString(path)});
@@ -67,13 +67,11 @@ public:
     void updateView() override {}
     void receiveKeyDown(int code) override { codes.push_back(code); }
     void expandFolder(const XpString&) override {}
-    void updateAfterRemoveFinish() override {}
-    void ClearInfoBar() override {}
 
     std::vector<int> codes;
 };
 
-TEST_F(CommandsThreads, LeaveTheArrowsToTheBrowser)
+TEST_F(Commands, LeaveTheArrowsToTheBrowser)
 {
     Browser* browser = nullptr;
     m_parts.makeBrowser = [&](QWidget* parent) { return browser = new Browser(parent); };

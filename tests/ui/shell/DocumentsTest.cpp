@@ -9,9 +9,9 @@
 
 namespace {
 
-using DocumentsThreads = Program;
+using Documents = Program;
 
-TEST_F(DocumentsThreads, KeepTheirEditsWhileAnotherTabIsShown)
+TEST_F(Documents, KeepTheirEditsWhileAnotherTabIsShown)
 {
     const XpString a = MakeRawFile("a.PNX");
     const XpString b = MakeRawFile("b.PNX");
@@ -34,7 +34,7 @@ TEST_F(DocumentsThreads, KeepTheirEditsWhileAnotherTabIsShown)
     EXPECT_EQ(ReadWholeFile(a), before);
 }
 
-TEST_F(DocumentsThreads, AskBeforeTheirEditsAreLost)
+TEST_F(Documents, AskBeforeTheirEditsAreLost)
 {
     const XpString live = MakeRawFile("live.PNX");
     const XpString stored = MakeRawFile("stored.PNX");
@@ -62,7 +62,7 @@ TEST_F(DocumentsThreads, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 30);
 }
 
-TEST_F(DocumentsThreads, KeepWhatCouldNotBeSaved)
+TEST_F(Documents, KeepWhatCouldNotBeSaved)
 {
     const XpString live = MakeRawFile("live.PNX");
     const XpString stored = MakeRawFile("stored.PNX");
@@ -99,7 +99,7 @@ TEST_F(DocumentsThreads, KeepWhatCouldNotBeSaved)
     EXPECT_TRUE(Files().CloseAll());
 }
 
-TEST_F(DocumentsThreads, TakeNoticeOfOtherPrograms)
+TEST_F(Documents, TakeNoticeOfOtherPrograms)
 {
     const XpString path = MakeRawFile("a.PNX");
     Start({ToQString(path)});
@@ -133,7 +133,7 @@ TEST_F(DocumentsThreads, TakeNoticeOfOtherPrograms)
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
 }
 
-TEST_F(DocumentsThreads, GoOnUnderTheirNewName)
+TEST_F(Documents, GoOnUnderTheirNewName)
 {
     const XpString old = MakeRawFile("old.KT2");
     const std::string before = ReadWholeFile(old);
@@ -147,6 +147,15 @@ TEST_F(DocumentsThreads, GoOnUnderTheirNewName)
     };
     Start({ToQString(old), ToQString(another)});
     SetExposure(60);
+    const XpString inTheWay = MakeRawFile("old.PNX");
+    Files().OpenFiles({ToQString(inTheWay)});
+    Files().Choose(File(0));
+    m_answers = {"OK", "OK"}; // to a new file, which is open
+    Files().Save();
+    EXPECT_EQ(Files().GetChosen(), File(0));
+    EXPECT_TRUE(Files().Close(File(2)));
+    std::filesystem::remove(inTheWay.c_str());
+
     m_answers = {"OK"}; // the format is too old to be written
     Files().Save();
     EXPECT_FALSE(IsOpen(old));
@@ -165,7 +174,7 @@ TEST_F(DocumentsThreads, GoOnUnderTheirNewName)
 }
 
 // Its curves lie in the pixels afterwards: a second save must not apply them again.
-TEST_F(DocumentsThreads, ReadAJpegFileAgainThatWasSaved)
+TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
 {
     const std::vector<uint8_t> grey(64 * 48 * 3, 120);
     const std::vector<uint8_t> bytes = EncodeJpeg(grey, 64, 48, 95);
@@ -191,7 +200,7 @@ TEST_F(DocumentsThreads, ReadAJpegFileAgainThatWasSaved)
     EXPECT_EQ(peripheral, 0);
 }
 
-TEST_F(DocumentsThreads, RefuseWhatIsNoPicture)
+TEST_F(Documents, RefuseWhatIsNoPicture)
 {
     const XpString picture = MakeRawFile("a.PNX");
     const XpString text = m_folder.Write("text.txt", "text");

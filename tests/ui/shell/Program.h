@@ -17,7 +17,9 @@
 
 #include <sys/stat.h>
 
-// The whole program without a display, and a user who presses buttons in the dialogs that open.
+// The whole program without a display, and a user who presses buttons in the dialogs that open. The suites
+// are none of those for the thread sanitizer: it doesn't see the locks of Qt, and would report all that
+// passes through its queues.
 class Program : public testing::Test
 {
 protected:

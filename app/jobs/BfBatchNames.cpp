@@ -1,0 +1,59 @@
+#include "BfBatchNames.h"
+
+#include "XpFile.h"
+#include "XpImageProperty.h"
+#include "XpPathText.h"
+
+namespace {
+
+XpDateTime GetTimeTaken(const XpString& source)
+{
+    XpImageProperty picture;
+    const XpDateTime taken = picture.Open(source) ? picture.GetDateTimeOriginal() : XpDateTime();
+    return taken.GetYear() < 0 ? XpFile(source).GetModificationTime() : taken;
+}
+
+XpString MakeDate(const XpString& source, bool withTime)
+{
+    // A file that is gone has no date. The job will tell of it.
+    int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, weekday = 0;
+    (void)GetTimeTaken(source).Split(&year, &month, &day, &hour, &minute, &second, &weekday);
+    XpString date;
+    date.Format("%d%02d%02d", year, month, day);
+    if (withTime)
+        date.AppendFormat("-%02d%02d%02d", hour, minute, second);
+    return date;
+}
+
+XpString MakeName(const XpString& source, int number, bfBatchNaming naming, const XpString& text)
+{
+    XpString count;
+    count.Format("%05d", number);
+    switch (naming) {
+    case BF_BATCH_NAME_OF_ORIGINAL:
+        return XpGetFileTitle(source);
+    case BF_BATCH_DATE_NUMBER:
+        return MakeDate(source, false) + "-" + count;
+    case BF_BATCH_DATE_TIME:
+        return MakeDate(source, true);
+    case BF_BATCH_TEXT_NUMBER:
+        return text + count;
+    case BF_BATCH_TEXT_DATE_NUMBER:
+        return text + "-" + MakeDate(source, false) + "-" + count;
+    case BF_BATCH_TEXT_DATE_TIME:
+        return text + "-" + MakeDate(source, true);
+    }
+    return {};
+}
+
+} // namespace
+
+std::vector<bfBatchFileName> BfMakeBatchNames(const std::vector<XpString>& sources, bfBatchNaming naming,
+                                              const XpString& text)
+{
+    std::vector<bfBatchFileName> files;
+    files.reserve(sources.size());
+    for (int number = 1; const XpString& source : sources)
+        files.push_back({source, MakeName(source, number++, naming, text)});
+    return files;
+}

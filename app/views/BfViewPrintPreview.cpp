@@ -1,0 +1,164 @@
+#include "BfViewPrintPreview.h"
+
+#include "BcLbDocument.h"
+#include "BfStringsManager.h"
+#include "XpSingleLock.h"
+#include "XpStandardFolders.h"
+
+namespace {
+
+XpSharedPtr<BfNotification> MakeEvent(bfNotificationCode code, const XpSharedPtr<BfObject>& data = {})
+{
+    return std::make_shared<BfLightboxNotification>(nullptr, code, data, false, true);
+}
+
+// All of it; an incomplete one is never returned.
+BfPrintPicture LoadPicture(const XpString& path, const std::stop_token& stop)
+{
+    BcLbDocument file(path);
+    const std::stop_callback stopFile(stop, [&file] { file.StopDevelopment(); });
+    return file.CreateDevelopedPixmap(2);
+}
+
+void WarnOfUnreadableFiles()
+{
+    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
+    warning->SetMessage(BfGetString("Warnings/FileBrowser/BatchUnsupportedFile"));
+    BfPostNotification(warning);
+}
+
+} // namespace
+
+BfViewPrintPreview::BfViewPrintPreview()
+{
+    Observe();
+}
+
+void BfViewPrintPreview::Initialize(const XpSharedPtr<BfDocument>& document)
+{
+    SetDocument(document);
+    SetPicture(MakePrintPreview(document),
+               document->GetImage(0)->GetPixmapRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL).Size());
+}
+
+void BfViewPrintPreview::SetDocumentFile(const XpString& path)
+{
+    m_file = std::make_unique<BcLbDocument>(path);
+    (void)m_file->OpenEngineImage();
+    SetPicture(m_file->CreateDevelopedPixmap(1), m_file->GetImageSize());
+}
+
+void BfViewPrintPreview::SetPicture(const BfPrintPicture& preview, const XpSize& imageSize)
+{
+    m_previewSource = preview;
+    m_imageSize = imageSize;
+    SetPrintArea({{}, imageSize}, 0);
+}
+
+XpString BfViewPrintPreview::GetPrintJobTitle() const
+{
+    const XpSharedPtr<BfDocument> document = GetDocument();
+    return document ? document->GetName() : m_file ? m_file->GetDisplayName() : XpString();
+}
+
+void BfViewPrintPreview::SetPrintArea(const XpRect& area, double angle)
+{
+    m_area = area;
+    m_angle = angle;
+    m_preview = CutPrintPicture(TurnPrintPicture(m_previewSource, angle), area, m_imageSize);
+    UpdateUI();
+}
+
+void BfViewPrintPreview::StartPrint()
+{
+    Start([this](const Stop& stop) {
+        const XpSharedPtr<BfDocument> document = GetDocument();
+        const BfPrintPicture picture =
+            document ? MakePrintPicture(document, m_angle, stop)
+                     : TurnPrintPicture(LoadPicture(m_file->GetFilePath(), stop), m_angle);
+        PostProgress(50); // the other half is the paper's
+        const BfPrintPicture part = CutPrintPicture(picture, m_area, m_imageSize);
+        if (part && !stop.stop_requested())
+            PrintPage(part);
+        return part != nullptr;
+    });
+}
+
+void BfViewPrintPreview::StartPluralPrint(const BcThumbnailItems& items)
+{
+    Start([this, items](const Stop& stop) { return PrintItems(items, stop); });
+}
+
+void BfViewPrintPreview::Start(std::function<bool(const Stop&)> print)
+{
+    const std::stop_source stop;
+    {
+        const XpSingleLock lock(&m_viewLock);
+        m_stop = stop;
+    }
+    m_thread = {}; // the one before has ended, or does so now
+    m_thread = std::jthread([this, print = std::move(print), stop = stop.get_token()] {
+        bool isComplete = false;
+        try {
+            isComplete = print(stop);
+        } catch (const std::bad_alloc&) {
+        }
+        const bool isStopped = stop.stop_requested();
+        if (isStopped)
+            PostNotification(MakeEvent(BF_NOTIFY_PRINT_ABORTED));
+        const auto finished = MakeEvent(BF_NOTIFY_PRINT_FINISHED);
+        PostNotification(finished);
+        PostProgress(100); // the end of a print of one page
+        BfPostNotification(finished);
+        if (!isComplete && !isStopped)
+            WarnOfUnreadableFiles();
+    });
+}
+
+// Whether all could be read.
+bool BfViewPrintPreview::PrintItems(const BcThumbnailItems& items, const Stop& stop) const
+{
+    bool isComplete = true;
+    for (const XpSharedPtr<BcThumbnailItem>& item : items) {
+        BfPrintPicture picture;
+        if (!item->m_bBroken) {
+            BfPostEvent({}, BF_NOTIFY_PRINT_ITEM_STARTED, BfMakeData(item->GetFileName()));
+            picture = LoadPicture(item->GetPath(), stop);
+            PostProgress(100);
+        }
+        const bool isGoing = !stop.stop_requested() && (!picture || PrintPage(picture));
+        BfPostNotification(
+            std::make_shared<BfNotificationProgress>(nullptr, BF_NOTIFY_PRINT_PROGRESS, nullptr));
+        if (!isGoing)
+            break;
+        isComplete &= picture != nullptr;
+    }
+    return isComplete;
+}
+
+// False when the owner can't print any more.
+bool BfViewPrintPreview::PrintPage(const BfPrintPicture& picture) const
+{
+    return PostNotification(MakeEvent(BF_NOTIFY_PRINT_NEW_PAGE, BfMakeData(picture)));
+}
+
+void BfViewPrintPreview::PostProgress(int percent)
+{
+    const auto progress =
+        std::make_shared<BfNotificationProgress>(nullptr, BF_NOTIFY_PRINT_RENDERING_PROGRESS, nullptr);
+    progress->SetValue(percent);
+    BfPostNotification(progress);
+}
+
+void BfViewPrintPreview::Update(const XpSharedPtr<BfNotification>& notification)
+{
+    const bfNotificationCode* const operation = notification->GetValueOf<bfNotificationCode>();
+    if (notification->GetCode() != BF_NOTIFY_PROGRESS_ABORT || !operation || *operation != BF_COMMAND_PRINT)
+        return;
+    std::stop_source stop;
+    {
+        const XpSingleLock lock(&m_viewLock);
+        stop = m_stop;
+    }
+    stop.request_stop(); // without the lock: it calls others
+}

@@ -1,0 +1,196 @@
+#include "FolderView.h"
+
+#include "BcFolderViewController.h"
+#include "BfConfiguration.h"
+#include "BrowserCore.h"
+#include "FolderTree.h"
+#include "XpPathText.h"
+
+#include <QTreeView>
+
+#include <filesystem>
+
+namespace {
+
+class FolderViewThreads : public BrowserCore
+{
+protected:
+    FolderViewThreads()
+    {
+        for (const char* path : {"home/me/Pictures/2024/Alps", "home/me/Pictures/2025", "home/me/.hidden",
+                                 "home/other", "card/DCIM/100ZOR", "disk"})
+            std::filesystem::create_directories((m_folder / path).c_str());
+        m_view.resize(300, 600);
+        m_view.show();
+    }
+
+    std::vector<XpString> ListVolumes() const
+    {
+        std::vector<XpString> volumes{m_folder / "disk"};
+        if (m_isCardThere)
+            volumes.insert(volumes.begin(), m_folder / "card");
+        return volumes;
+    }
+
+    static XpString GetShownFolder() { return BfGetFolderViewController()->GetFolder(); }
+    QModelIndex GetSelected() const
+    {
+        const QModelIndexList selected = m_outline.selectionModel()->selectedIndexes();
+        return selected.isEmpty() ? QModelIndex() : selected.front();
+    }
+    XpString GetSelectedFolder() const { return m_tree.GetPath(GetSelected()); }
+    // Opens folders and waits until they are read.
+    void Reveal(const char* path)
+    {
+        m_view.expandFolder(m_folder / path);
+        WaitFor([&] { return GetSelectedFolder() == m_folder / path; });
+    }
+    void Click(const QModelIndex& index)
+    {
+        QTest::mouseClick(m_outline.viewport(), Qt::LeftButton, {}, m_outline.visualRect(index).center());
+    }
+
+    bool m_isCardThere = true;
+    FolderTree& m_tree =
+        *new FolderTree({[this] { return ListVolumes(); }, m_folder / "home", m_folder / "home/me"});
+    FolderView m_view{&m_tree};
+    QTreeView& m_outline = *m_view.findChild<QTreeView*>();
+};
+
+} // namespace
+
+TEST(ListFolders, LeavesOutWhatIsNoFolderForPictures)
+{
+    const ScratchFolder folder;
+    for (const char* path : {"b/inner", "a/.hidden", "c.app", "d/e.app", ".f"})
+        std::filesystem::create_directories((folder / path).c_str());
+    folder.Write("file.JPG", "picture");
+    std::filesystem::create_directory_symlink((folder / "b").c_str(), (folder / "link").c_str());
+    std::filesystem::create_directory_symlink((folder / "nowhere").c_str(), (folder / "loose").c_str());
+
+    std::string found;
+    for (const FolderOnDisk& each : ListFolders(folder.GetPath()))
+        found += std::string(XpGetFileName(each.path)) + (each.isLastFolder ? " " : "> ");
+    EXPECT_EQ(found, "a b> d> link> ");
+    EXPECT_TRUE(ListFolders(folder / "nowhere").empty());
+}
+
+TEST_F(FolderViewThreads, ShowTheFolderOfTheLastTime)
+{
+    struct Case
+    {
+        const char* stored;
+        const char* shown;
+        const char* selected;
+    };
+    const Case cases[] = {
+        {"home/me/Pictures/2024/Alps", "home/me/Pictures/2024/Alps", "Alps"},
+        {"card/DCIM/100ZOR", "card/DCIM/100ZOR", "100ZOR"},
+        {"disk", "disk", "disk"},
+        {"card/gone", "home/me/Pictures", "Pictures"},
+        {"home/me/.hidden", "home/me/.hidden", ""},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.stored);
+        BfGetConfiguration()->SetCurrentFolder(m_folder / each.stored);
+        m_view.expandLastCurrentFolder();
+        WaitFor([&] {
+            return GetShownFolder() == m_folder / each.shown &&
+                   GetSelected().data().toString() == each.selected;
+        });
+        EXPECT_EQ(BfGetConfiguration()->GetCurrentFolder(), m_folder / each.shown);
+    }
+}
+
+TEST_F(FolderViewThreads, ShowWhatTheUserChooses)
+{
+    Reveal("home/me/Pictures/2024/Alps");
+    const QModelIndex year = GetSelected().parent();
+    const QModelIndex pictures = year.parent();
+    Click(year.siblingAtRow(1));
+    EXPECT_EQ(GetShownFolder(), m_folder / "home/me/Pictures/2025");
+
+    // Headings and the space below the rows are nothing to choose.
+    Click(m_tree.index(0, 0));
+    QTest::mouseClick(m_outline.viewport(), Qt::LeftButton, {}, {100, 590});
+    EXPECT_EQ(GetSelectedFolder(), m_folder / "home/me/Pictures/2025");
+    Click(year);
+    QTest::mouseDClick(m_outline.viewport(), Qt::LeftButton, {}, m_outline.visualRect(year).center());
+    EXPECT_FALSE(m_outline.isExpanded(year));
+    EXPECT_EQ(GetShownFolder(), m_folder / "home/me/Pictures/2024");
+
+    // A closed folder is shown instead of the one inside it.
+    m_outline.collapse(pictures);
+    EXPECT_EQ(GetShownFolder(), m_folder / "home/me/Pictures");
+    EXPECT_EQ(GetSelected(), pictures);
+}
+
+TEST_F(FolderViewThreads, GoUpAndDownWithKeys)
+{
+    constexpr int above = 268;
+    constexpr int below = 269;
+    constexpr int other = 256;
+    Reveal("home/me"); // its folders are below it
+    WaitFor([&] { return m_tree.rowCount(GetSelected()) > 0; });
+    const struct
+    {
+        int key;
+        const char* shown;
+    } steps[] = {
+        {below, "home/me/Pictures"},
+        {below, "home/other"},
+        {below, "home/other"},
+        {other, "home/other"},
+        {above, "home/me/Pictures"},
+        {above, "home/me"},
+        {above, "disk"}, // past the heading
+        {above, "card"},
+        {above, "card"},
+    };
+    for (const auto& [key, shown] : steps) {
+        m_view.receiveKeyDown(key);
+        EXPECT_EQ(GetShownFolder(), m_folder / shown);
+    }
+}
+
+TEST_F(FolderViewThreads, FollowACardThatComesAndGoes)
+{
+    Reveal("card/DCIM/100ZOR");
+    const auto listVolumes = [&] {
+        QStringList names;
+        for (int row = 0; row < m_tree.rowCount(m_tree.index(0, 0)); ++row)
+            names << m_tree.index(row, 0, m_tree.index(0, 0)).data().toString();
+        return names.join(' ');
+    };
+    EXPECT_EQ(listVolumes(), "card disk");
+    m_isCardThere = false;
+    std::filesystem::rename((m_folder / "card").c_str(), (m_folder / "pulled out").c_str());
+    m_tree.ReadVolumes();
+    EXPECT_EQ(listVolumes(), "disk");
+    EXPECT_FALSE(GetSelected().isValid()); // and no other folder is shown instead
+    QTest::qWait(20);
+    EXPECT_EQ(GetShownFolder(), m_folder / "card/DCIM/100ZOR");
+
+    m_isCardThere = true;
+    std::filesystem::rename((m_folder / "pulled out").c_str(), (m_folder / "card").c_str());
+    m_tree.ReadVolumes();
+    WaitFor([&] { return GetSelectedFolder() == m_folder / "card/DCIM/100ZOR"; });
+
+    // Other disks leave the tree as it is.
+    Reveal("disk");
+    m_outline.collapse(m_tree.index(1, 0));
+    m_isCardThere = false;
+    m_tree.ReadVolumes();
+    EXPECT_EQ(GetSelectedFolder(), m_folder / "disk");
+    EXPECT_FALSE(m_outline.isExpanded(m_tree.index(1, 0)));
+}
+
+TEST_F(FolderViewThreads, ReadAllFoldersAnew)
+{
+    constexpr int refresh = 274;
+    Reveal("home/me/Pictures/2025");
+    std::filesystem::create_directories((m_folder / "home/me/Pictures/2026").c_str());
+    m_view.receiveKeyDown(refresh);
+    WaitFor([&] { return GetSelectedFolder() == m_folder / "home/me/Pictures/2025"; });
+    EXPECT_EQ(GetSelected().siblingAtRow(2).data().toString(), "2026");
+}

@@ -1,0 +1,209 @@
+#include "BcFolderViewController.h"
+#include "BcLbViewController.h"
+#include "BcOutlineView.h"
+#include "BfOperationSettings.h"
+#include "BrowserCore.h"
+#include "CBcThumbnailBrowser.h"
+#include "FilterBarView.h"
+#include "FolderView.h"
+#include "LightboxInforBar.h"
+#include "LightboxView.h"
+#include "LightboxViewController.h"
+#include "Texts.h"
+#include "ThumbnailBrowserScrollView.h"
+#include "ThumbnailView.h"
+#include "XpFileQueries.h"
+
+#include <QDragEnterEvent>
+#include <QMimeData>
+#include <QMouseEvent>
+#include <QSplitter>
+
+#include <filesystem>
+
+namespace {
+
+class BrowserThreads : public BrowserCore
+{
+protected:
+    // The user's pictures, which are shown at first.
+    struct Pictures
+    {
+        explicit Pictures(const BrowserThreads& test)
+        {
+            (void)test.WritePicture("home/me/Pictures/a.JPG", 300, 200);
+            (void)test.WritePicture("home/me/Pictures/b.JPG", 300, 200);
+            std::filesystem::create_directories((test.m_folder / "home/me/Pictures/sent").c_str());
+        }
+    };
+
+    void Show(int viewMode, const QSize& size)
+    {
+        BfChangeViewMode(viewMode);
+        m_view.resize(size);
+        m_view.show();
+        m_view.updateView();
+        QTest::qWait(1);
+    }
+    // Nothing for a part that isn't seen.
+    template <class Part>
+    QRect GetPlace() const
+    {
+        const auto& part = *m_view.findChild<Part*>();
+        return part.isVisible() ? QRect(part.mapTo(&m_view, QPoint()), part.size()) : QRect();
+    }
+    void WaitForPictures(int count)
+    {
+        WaitFor([&] { return BfGetThumbnailBrowser()->GetItemCount() == count; });
+    }
+
+    std::atomic<bool>& m_isTreeHidden = BfGetFolderViewController()->m_bFolderViewHidden;
+    std::atomic<bool>& m_isStripHidden = BfGetFolderViewController()->m_bThumbnailViewHidden;
+    const Pictures m_pictures{*this};
+    LightboxViewController m_view;
+};
+
+} // namespace
+
+TEST_F(BrowserThreads, GivesEachPartItsPlace)
+{
+    struct Case
+    {
+        const char* name;
+        int viewMode;
+        int width;
+        bool isTreeHidden;
+        bool isStripHidden;
+        int treeWidth;
+        int previewHeight;
+        int gridTop;
+    };
+    constexpr int grid = BF_VIEW_MODE_THUMBNAIL;
+    constexpr int lightbox = BF_VIEW_MODE_LIGHTBOX;
+    const Case cases[] = {
+        {"grid", grid, 1440, false, false, 300, 0, 30},
+        {"grid without strip", grid, 1440, false, true, 300, 0, 30},
+        {"lightbox", lightbox, 1440, false, false, 300, 800 - 292 - 30, 800 - 292 + 30},
+        {"preview alone", lightbox, 1440, false, true, 300, 800 - 30, 0},
+        {"without folders", lightbox, 1440, true, false, 0, 800 - 292 - 30, 800 - 292 + 30},
+        {"folders again", grid, 1440, false, false, 300, 0, 30},
+        {"narrow", grid, 900, false, false, 900 - 720 - 1, 0, 30},
+        {"wide again", grid, 1440, false, false, 300, 0, 30},
+    };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        m_isTreeHidden = each.isTreeHidden;
+        m_isStripHidden = each.isStripHidden;
+        Show(each.viewMode, {each.width, 800});
+        const int left = each.treeWidth ? each.treeWidth + 1 : 0;
+        EXPECT_EQ(GetPlace<FolderView>().width(), each.treeWidth);
+        const QRect preview = GetPlace<LightboxView>();
+        EXPECT_EQ(preview.height(), each.previewHeight);
+        if (each.previewHeight) {
+            EXPECT_EQ(preview.topLeft(), QPoint(left, 0));
+            EXPECT_EQ(GetPlace<LightboxInforBar>(), QRect(left, each.previewHeight, each.width - left, 30));
+        }
+        const QRect pictures = GetPlace<ThumbnailBrowserScrollView>();
+        if (each.gridTop) {
+            EXPECT_EQ(pictures, QRect(left, each.gridTop, each.width - left, 800 - each.gridTop));
+            EXPECT_EQ(GetPlace<FilterBarView>().bottomLeft(), QPoint(left, each.gridTop - 1));
+        } else {
+            EXPECT_TRUE(pictures.isEmpty());
+        }
+    }
+}
+
+TEST_F(BrowserThreads, HidesFoldersThatAreDraggedNarrow)
+{
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    auto& splitter = *m_view.findChild<QSplitter*>();
+    QWidget& line = *splitter.handle(1);
+    const auto drag = [&](int x) {
+        const auto send = [&](QEvent::Type type, int to) {
+            const QPointF point = line.mapFrom(&m_view, QPointF(to, 400));
+            QMouseEvent event(type, point, m_view.mapToGlobal(QPointF(to, 400)), Qt::LeftButton,
+                              Qt::LeftButton, {});
+            QApplication::sendEvent(&line, &event);
+        };
+        send(QEvent::MouseButtonPress, line.x());
+        send(QEvent::MouseMove, x);
+        send(QEvent::MouseButtonRelease, x);
+    };
+    drag(100);
+    EXPECT_EQ(GetPlace<FolderView>().width(), 100);
+    drag(25);
+    EXPECT_TRUE(m_isTreeHidden);
+    EXPECT_TRUE(GetPlace<FolderView>().isEmpty());
+    m_isTreeHidden = false;
+    m_view.updateView();
+    EXPECT_EQ(GetPlace<FolderView>().width(), 300);
+}
+
+TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
+{
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    WaitForPictures(2);
+    const auto getShown = [] {
+        const XpSharedPtr<BcLbDocument> document = BfGetLightboxViewController()->GetDocument();
+        return document ? document->GetFilePath() : XpString();
+    };
+    constexpr int right = 259;
+    m_view.receiveKeyDown(right);
+    Show(BF_VIEW_MODE_LIGHTBOX, {1440, 800});
+    WaitFor([&] { return getShown() == m_home + "/Pictures/b.JPG"; });
+
+    // Zooming is for the lightbox only.
+    constexpr int zoomIn = 271;
+    const auto getZoom = [] { return BfGetLightboxViewController()->GetDocument()->GetLayout().zoom; };
+    m_view.receiveKeyDown(zoomIn);
+    EXPECT_EQ(getZoom(), 200);
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    m_view.receiveKeyDown(zoomIn);
+    EXPECT_EQ(getZoom(), 200);
+}
+
+TEST_F(BrowserThreads, MovesAndCopiesPicturesThatAreDroppedOnAFolder)
+{
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    WaitForPictures(2);
+    auto& tree = *m_view.findChild<BcOutlineView*>();
+    WaitFor([&] { return tree.selectionModel()->hasSelection(); });
+    const QModelIndex pictures = tree.selectionModel()->selectedIndexes().front();
+    tree.expand(pictures);
+    WaitFor([&] { return tree.model()->rowCount(pictures) == 1; });
+    const QModelIndex target = tree.model()->index(0, 0, pictures);
+
+    const auto drop = [&](int picture, const QModelIndex& folder, bool isCopy) {
+        emit tree.Dropped({BfGetThumbnailBrowser()->GetItem(picture)}, folder, isCopy);
+        QTest::qWait(1);
+        EXPECT_EQ(QApplication::activeModalWidget(), nullptr); // the drag is still going on
+        emit m_view.findChild<ThumbnailView*>()->DragEnded();
+    };
+    const auto listFiles = [&] {
+        std::string names;
+        for (const char* name : {"a.JPG", "b.JPG", "sent/a.JPG", "sent/b.JPG"})
+            if (XpIsFile(m_home + "/Pictures/" + name))
+                names += std::string(name) + " ";
+        return names;
+    };
+    drop(0, target, true);
+    EXPECT_EQ(listFiles(), "a.JPG b.JPG sent/a.JPG ");
+    drop(1, target, false);
+    EXPECT_EQ(listFiles(), "a.JPG sent/a.JPG sent/b.JPG ");
+    WaitForPictures(1);
+    drop(0, pictures, false); // where it is
+    EXPECT_EQ(listFiles(), "a.JPG sent/a.JPG sent/b.JPG ");
+    EXPECT_EQ(BfGetThumbnailBrowser()->GetItemCount(), 1);
+}
+
+// What other programs say is no list of files to move.
+TEST_F(BrowserThreads, TakesNoDropsFromOutside)
+{
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    WaitForPictures(2);
+    QMimeData files;
+    files.setUrls({QUrl::fromLocalFile(ToQString(m_home + "/Pictures/a.JPG"))});
+    QDragEnterEvent event({20, 20}, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QApplication::sendEvent(m_view.findChild<BcOutlineView*>()->viewport(), &event);
+    EXPECT_FALSE(event.isAccepted());
+}

@@ -1,0 +1,151 @@
+#include "PrintDialogController.h"
+
+#include "Icons.h"
+#include "OpenDialog.h"
+#include "OpenPicture.h"
+#include "PrintIndex.h"
+#include "Texts.h"
+#include "XpRegistry.h"
+
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QRadioButton>
+
+#include <filesystem>
+
+namespace {
+
+class PrintDialogThreads : public OpenPicture
+{
+protected:
+    PrintDialogThreads() { Icons::InstallNamedImages(); }
+
+    BcThumbnailItems MakeItems(size_t count) const
+    {
+        const auto item = std::make_shared<BcThumbnailItem>(WritePicture("a.jpg"), 0, nullptr, nullptr);
+        return BcThumbnailItems(count, item);
+    }
+    // Prints into a file of the folder. `act` is what the user does when the printing has begun.
+    int Print(PrintDialogController& dialog, const char* name, const std::function<void(QDialog&)>& act = {})
+    {
+        WhenOpen([&, path = m_folder / name](QDialog&) {
+            WhenOpen([&, path](QDialog& panel) {
+                panel.findChild<QLineEdit*>("fileNameEdit")->setText(ToQString(path));
+                if (act)
+                    WhenOpen(act);
+                panel.accept();
+            });
+            Press(dialog, GetText("PrintPreview/DefaultButton"));
+        });
+        return dialog.exec();
+    }
+    int CountPages(const char* name) const
+    {
+        const std::string file = ReadWholeFile(m_folder / name);
+        int count = 0;
+        for (size_t at = 0; (at = file.find("/Type /Page\n", at)) != file.npos; ++at)
+            ++count;
+        return file.starts_with("%PDF") && file.ends_with("%%EOF\n") ? count : -1;
+    }
+};
+
+using PrintDialog = PrintDialogThreads; // where nothing is printed
+
+} // namespace
+
+TEST_F(PrintDialogThreads, WritePdfFiles)
+{
+    {
+        PrintDialogController dialog;
+        dialog._initialize(Open(WritePicture("a.jpg")));
+        EXPECT_TRUE(Print(dialog, "document.pdf"));
+        EXPECT_EQ(CountPages("document.pdf"), 1);
+    }
+    {
+        PrintDialogController dialog;
+        dialog.PluralPrint(MakeItems(3));
+        EXPECT_TRUE(Print(dialog, "several")); // the extension is added
+        EXPECT_EQ(CountPages("several.pdf"), 3);
+    }
+    {
+        PrintDialogController dialog;
+        ASSERT_TRUE(dialog._initializeWithList(MakeItems(16)));
+        EXPECT_TRUE(Print(dialog, "index.pdf"));
+        EXPECT_EQ(CountPages("index.pdf"), 2);
+    }
+}
+
+TEST_F(PrintDialogThreads, KeepTheOldFileWhenStopped)
+{
+    m_folder.Write("pages/a.pdf", "old");
+    PrintDialogController dialog;
+    dialog.PluralPrint(MakeItems(40));
+    Print(dialog, "pages/a.pdf", [](QDialog& question) {
+        WhenOpen([](QDialog& progress) { progress.reject(); });
+        Press(question, GetText("Strings/Ok"));
+    });
+    EXPECT_TRUE(ReadWholeFile(m_folder / "pages/a.pdf") == "old");
+    const std::filesystem::directory_iterator left((m_folder / "pages").c_str());
+    EXPECT_EQ(std::distance(begin(left), end(left)), 1);
+}
+
+TEST_F(PrintDialog, RemembersItsChoices)
+{
+    const XpString picture = WritePicture("a.jpg", 6);
+    const auto isWhole = [](const QDialog& dialog) {
+        for (const auto* button : dialog.findChildren<QRadioButton*>())
+            if (button->text() == GetText("PrintPreview/Fit"))
+                return button->isChecked();
+        return false;
+    };
+    {
+        PrintDialogController dialog;
+        dialog.setDocFileName(picture);
+        EXPECT_FALSE(isWhole(dialog));
+        for (auto* button : dialog.findChildren<QRadioButton*>())
+            if (button->text() == GetText("PrintPreview/Fit"))
+                button->click();
+        dialog.resize(900, 700);
+        dialog.reject();
+    }
+    PrintDialogController dialog;
+    dialog.setDocFileName(picture);
+    EXPECT_TRUE(isWhole(dialog));
+    EXPECT_EQ(dialog.size(), QSize(800, 700)) << "as large as the screen allows";
+
+    // A width alone makes no window.
+    (void)BfOpenRegistryKeyForWrite("Print")->SetInt("NormalPosition_Height", 0);
+    PrintDialogController plain;
+    plain.setDocFileName(picture);
+    EXPECT_GT(plain.sizeHint().height(), 400);
+    EXPECT_GE(plain.height(), 400);
+}
+
+TEST(PrintPage, FitsOrFillsThePaper)
+{
+    const struct
+    {
+        QSize picture;
+        bool isWhole;
+        QRect covered;
+    } cases[] = {
+        {{200, 100}, true, {10, 35, 100, 50}},
+        {{200, 100}, false, {10, 10, 100, 100}},
+        {{300, 297}, true, {10, 10, 100, 100}}, // nearly the page's edges
+    };
+    for (const auto& [size, isWhole, covered] : cases) {
+        QImage picture(size, QImage::Format_RGB32);
+        picture.fill(Qt::red);
+        QImage paper(120, 120, QImage::Format_RGB32);
+        paper.fill(Qt::white);
+        QPainter painter(&paper);
+        PaintPicturePage(painter, {10, 10, 100, 100}, picture, isWhole);
+        painter.end();
+        QRect red;
+        for (int y = 0; y < 120; ++y)
+            for (int x = 0; x < 120; ++x)
+                if (paper.pixelColor(x, y) == Qt::red)
+                    red |= QRect(x, y, 1, 1);
+        EXPECT_EQ(red, covered) << size.width() << " " << isWhole;
+    }
+}

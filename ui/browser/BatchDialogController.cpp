@@ -1,0 +1,300 @@
+#include "BatchDialogController.h"
+
+#include "BatchDetailWindow.h"
+#include "BfApplication.h"
+#include "BfBatchNames.h"
+#include "BfDocSummary.h"
+#include "BfStringsManager.h"
+#include "BfViewBatch.h"
+#include "ButtonRow.h"
+#include "DialogForm.h"
+#include "ElidedLabel.h"
+#include "Look.h"
+#include "ParametersViewController.h"
+#include "ProgressDialogController.h"
+#include "RunSettingsFilePanel.h"
+#include "SettingsTransfer.h"
+#include "Texts.h"
+#include "XpPathText.h"
+#include "XpRegistry.h"
+#include "XpStandardFolders.h"
+
+#include <QComboBox>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QRadioButton>
+#include <QTimer>
+
+namespace {
+
+constexpr int windowWidth = 645;
+constexpr int nameWidth = 104;
+constexpr int menuWidth = 112; // of the types
+constexpr int textWidth = 224;
+constexpr int longestFolder = 200;
+constexpr int longestText = 30;
+
+struct OutputType
+{
+    bfFileKind kind;
+    const char* name;
+    const char* parametersFile;
+};
+
+constexpr OutputType outputTypes[] = {
+    {BF_FILE_KIND_RAW, "BatchDialog/Pnx2type", "BatchParameterKtf.xml"},
+    {BF_FILE_KIND_JPEG, "Strings/FileFilter/Jpeg/Type", "BatchParameterJpeg.xml"},
+    {BF_FILE_KIND_TIFF, "Strings/FileFilter/Tiff/Type", "BatchParameterTiff.xml"},
+};
+constexpr int usualType = 1;
+
+// In the order of bfBatchNaming.
+constexpr const char* namings[] = {
+    "BatchDialog/UseOriginalName",
+    "BatchDialog/FileName_ShotDate_Number",
+    "BatchDialog/FileName_ShotDate_Time",
+    "BatchDialog/FileName_String_Number",
+    "BatchDialog/FileName_String_Date_Number",
+    "BatchDialog/FileName_String_Date_Time",
+};
+
+BfExportParameters LoadParameters(const OutputType& type)
+{
+    BfExportParameters parameters;
+    (void)parameters.LoadFromFile(XpJoinPath(XpGetPreferencePath(false), type.parametersFile));
+    parameters.SetType(type.kind);
+    if (parameters.GetBitCount() != 16)
+        parameters.SetBitCount(8);
+    return parameters;
+}
+
+XpString Describe(const BfExportParameters& parameters)
+{
+    const XpString colorSpace = BfGetColorSpaceName(parameters.GetColorSpace());
+    switch (parameters.GetType()) {
+    case BF_FILE_KIND_JPEG:
+        return BfFormatString("Strings/TwoParts", colorSpace,
+                              ToXpString(GetText("Strings/Quality", parameters.GetQuality())));
+    case BF_FILE_KIND_TIFF:
+        return BfFormatString("Strings/TwoParts",
+                              BfFormatString("Strings/BitCount", parameters.GetBitCount()), colorSpace);
+    default:
+        return {};
+    }
+}
+
+} // namespace
+
+BatchDialogController::BatchDialogController(const BcThumbnailItems& pictures, QWidget* parent)
+    : QDialog(parent), m_form(new DialogForm),
+      m_radioParamOwnFile(new QRadioButton(GetText("BatchDialog/RadioUseOwnParameter"))),
+      m_radioParamBrowser(new QRadioButton(GetText("BatchDialog/RadioUseSaveParameter"))),
+      m_editSavedParameter(new QLineEdit),
+      m_buttonBrowseDevParam(new QPushButton(GetText("BatchDialog/ButtonBrowse"))),
+      m_buttonViewParameter(new QPushButton(GetText("BatchDialog/ButtonView"))),
+      m_editTargetFolder(new QLineEdit),
+      m_buttonBrowseTargetFolder(new QPushButton(GetText("BatchDialog/ButtonBrowse"))),
+      m_popupFileType(new QComboBox), m_buttonDetail(new QPushButton(GetText("BatchDialog/ButtonAdvance"))),
+      m_textCurrentParameter(new ElidedLabel({}, TextLabel::Quiet)), m_popupNamingPattern(new QComboBox),
+      m_editPrefixName(new QLineEdit)
+{
+    for (const XpSharedPtr<BcThumbnailItem>& picture : pictures)
+        m_batchContents.push_back(picture->GetPath());
+    for (const OutputType& type : outputTypes)
+        m_params.push_back(LoadParameters(type));
+
+    setWindowTitle(GetText("BatchDialog/Title"));
+    auto* layout = new QVBoxLayout(this);
+    layout->setSpacing(Look::dialogMargin);
+    layout->addLayout(m_form); // first, so that the keyboard reaches the rows before the buttons
+    AddSettingsRows();
+    AddFileRows();
+    auto* buttons = new ButtonRow(this);
+    connect(buttons->Add(GetText("BatchDialog/ButtonCancel")), &QPushButton::clicked, this, &QDialog::reject);
+    m_buttonSave = buttons->Add(GetText("BatchDialog/ButtonSave"));
+    connect(m_buttonSave, &QPushButton::clicked, this, &BatchDialogController::_receiveSave);
+    layout->addStretch();
+    layout->addLayout(buttons);
+    resize(windowWidth, 0);
+    setFixedHeight(sizeHint().height()); // with all rows, so that the window stays as it is when one goes
+
+    _loadControls();
+    _updateControls();
+}
+
+void BatchDialogController::AddSettingsRows()
+{
+    m_radioParamOwnFile->setChecked(true);
+    m_editSavedParameter->setReadOnly(true);
+    m_form->AddGroup(GetText("BatchDialog/Method"));
+    auto* choice = new QWidget;
+    auto* radios = new QVBoxLayout(choice);
+    radios->setContentsMargins(0, 0, 0, 0);
+    radios->setSpacing(0);
+    radios->addWidget(m_radioParamOwnFile);
+    radios->addWidget(m_radioParamBrowser);
+    m_form->AddWide(choice);
+    m_form->AddRow(GetText("BatchDialog/TitleEditSaveParameter"),
+                   {m_editSavedParameter, m_buttonBrowseDevParam, m_buttonViewParameter});
+
+    connect(m_radioParamBrowser, &QRadioButton::toggled, this, [this](bool isOn) {
+        _updateControls();
+        if (isOn && m_editSavedParameter->text().isEmpty())
+            QTimer::singleShot(0, this, &BatchDialogController::_receiveBrowseDevParam);
+    });
+    connect(m_buttonBrowseDevParam, &QPushButton::clicked, this,
+            &BatchDialogController::_receiveBrowseDevParam);
+    connect(m_buttonViewParameter, &QPushButton::clicked, this,
+            &BatchDialogController::_receiveViewParameter);
+}
+
+void BatchDialogController::AddFileRows()
+{
+    for (const OutputType& type : outputTypes)
+        m_popupFileType->addItem(GetText(type.name));
+    for (const char* naming : namings)
+        m_popupNamingPattern->addItem(GetText(naming));
+    m_popupFileType->setMinimumWidth(menuWidth);
+    m_popupNamingPattern->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
+    m_editPrefixName->setMaxLength(longestText);
+    m_editPrefixName->setFixedWidth(textWidth);
+
+    m_form->AddGroup(GetText("BatchDialog/BoxFileSettings"));
+    m_form->AddRow(GetText("BatchDialog/TitleEditSaveIn"), {m_editTargetFolder, m_buttonBrowseTargetFolder});
+    m_form->AddRow(GetText("BatchDialog/TitleComboSaveFormat"),
+                   {m_popupFileType, m_buttonDetail, m_textCurrentParameter});
+    m_form->AddRow(GetText("BatchDialog/FileName"), m_popupNamingPattern);
+    m_form->labelForField(m_popupNamingPattern)->setMinimumWidth(nameWidth);
+    m_form->AddRow(GetText("BatchDialog/String"), m_editPrefixName);
+
+    connect(m_buttonBrowseTargetFolder, &QPushButton::clicked, this,
+            &BatchDialogController::_receiveBrowseTargetFolder);
+    connect(m_buttonDetail, &QPushButton::clicked, this, &BatchDialogController::_receiveDetail);
+    for (const QComboBox* menu : {m_popupFileType, m_popupNamingPattern})
+        connect(menu, &QComboBox::currentIndexChanged, this, &BatchDialogController::_updateControls);
+}
+
+void BatchDialogController::_loadControls()
+{
+    const std::unique_ptr<XpRegistry> stored = BfOpenRegistryKeyForRead("DialogBatch");
+    const auto get = [&](const char* name) { return stored ? stored->GetString(name, "") : XpString(); };
+    const XpString folder = get("SaveDirectory");
+    ShowTargetFolder(
+        XpToHFSPath(folder.IsEmpty() ? XpGetSpecialFolder(XpSpecialFolderPictures, true) : folder));
+    const int type = m_popupFileType->findText(ToQString(get("SaveFileType")));
+    m_popupFileType->setCurrentIndex(type < 0 ? usualType : type);
+    m_editPrefixName->setText(ToQString(get("SavePrefixName")));
+    const int naming = m_popupNamingPattern->findText(ToQString(get("SaveNamingPattern")));
+    m_popupNamingPattern->setCurrentIndex(std::max(naming, 0));
+}
+
+void BatchDialogController::_saveControls() const
+{
+    const std::unique_ptr<XpRegistry> stored = BfOpenRegistryKeyForWrite("DialogBatch");
+    if (!stored)
+        return;
+    (void)stored->SetString("SaveDirectory", ToXpString(m_editTargetFolder->text()));
+    (void)stored->SetString("SaveFileType", ToXpString(m_popupFileType->currentText()));
+    (void)stored->SetString("SavePrefixName", ToXpString(m_editPrefixName->text()));
+    (void)stored->SetString("SaveNamingPattern", ToXpString(m_popupNamingPattern->currentText()));
+}
+
+// The limit is for what users type: the rest of a folder that exists must not be cut off.
+void BatchDialogController::ShowTargetFolder(const XpString& path)
+{
+    const QString text = ToQString(path);
+    m_editTargetFolder->setMaxLength(std::max(longestFolder, int(text.size())));
+    m_editTargetFolder->setText(text);
+}
+
+void BatchDialogController::_updateControls()
+{
+    const bool usesFile = m_radioParamBrowser->isChecked();
+    for (QWidget* control :
+         {static_cast<QWidget*>(m_editSavedParameter), static_cast<QWidget*>(m_buttonBrowseDevParam),
+          static_cast<QWidget*>(m_buttonViewParameter)})
+        control->setEnabled(usesFile);
+    const BfExportParameters& parameters = m_params[size_t(m_popupFileType->currentIndex())];
+    m_buttonDetail->setEnabled(parameters.GetType() != BF_FILE_KIND_RAW);
+    m_textCurrentParameter->setText(ToQString(Describe(parameters)));
+    m_form->setRowVisible(m_editPrefixName, m_popupNamingPattern->currentIndex() >= BF_BATCH_TEXT_NUMBER);
+    m_buttonSave->setEnabled(!usesFile || !m_editSavedParameter->text().isEmpty());
+}
+
+void BatchDialogController::_receiveBrowseDevParam()
+{
+    XpString path;
+    if (!RunSettingsFilePanel(&path, false, "", this))
+        return;
+    const std::optional<BfDevelopmentParameters> settings = LoadSettingsFile(path);
+    if (!settings)
+        return;
+    m_developParams = *settings;
+    m_editSavedParameter->setText(ToQString(path));
+    _updateControls();
+    _receiveViewParameter();
+}
+
+void BatchDialogController::_receiveViewParameter()
+{
+    ParametersViewController viewer(this);
+    viewer.setDataSet(m_developParams);
+    viewer.setTitle(ToXpString(m_editSavedParameter->text()));
+    viewer.exec();
+}
+
+void BatchDialogController::_receiveBrowseTargetFolder()
+{
+    const QString folder =
+        QFileDialog::getExistingDirectory(this, GetText("Strings/ChooseFolder"), m_editTargetFolder->text());
+    if (!folder.isEmpty())
+        ShowTargetFolder(ToXpString(folder));
+}
+
+void BatchDialogController::_receiveDetail()
+{
+    BfExportParameters& parameters = m_params[size_t(m_popupFileType->currentIndex())];
+    BatchDetailWindow details(parameters, this);
+    if (details.exec() != Accepted)
+        return;
+    parameters = details.GetParameters();
+    _updateControls();
+}
+
+bfBatchParameters BatchDialogController::MakeJob() const
+{
+    bfBatchParameters job;
+    job.fileNameList = BfMakeBatchNames(m_batchContents, bfBatchNaming(m_popupNamingPattern->currentIndex()),
+                                        ToXpString(m_editPrefixName->text()));
+    job.targetFolder = XpToPOSIXPath(ToXpString(m_editTargetFolder->text()));
+    job.exportParams = m_params[size_t(m_popupFileType->currentIndex())];
+    job.useDevelopParams = m_radioParamBrowser->isChecked();
+    if (job.useDevelopParams)
+        job.developParams = m_developParams;
+    return job;
+}
+
+void BatchDialogController::_receiveSave()
+{
+    _saveControls();
+    bfBatchParameters job = MakeJob();
+    if (BfViewBatch::ValidateParameters(job) == XpOK)
+        Run(job);
+    accept();
+}
+
+void BatchDialogController::Run(const bfBatchParameters& job)
+{
+    const std::unique_ptr<BfViewBatch, decltype(&ReleaseViewPeer)> worker(new BfViewBatch, &ReleaseViewPeer);
+    ProgressDialogController progress(ProgressJob::SaveSeveral, int(job.fileNameList.size()), this);
+    if (worker->StartBatch(job) == XpOK)
+        progress.exec();
+}
+
+void BatchDialogController::done(int result)
+{
+    for (size_t i = 0; i < m_params.size(); ++i)
+        (void)m_params[i].SaveToFile(XpJoinPath(XpGetPreferencePath(true), outputTypes[i].parametersFile));
+    QDialog::done(result);
+}

@@ -1,0 +1,167 @@
+#include "BcOutlineView.h"
+
+#include "BfDocSummary.h"
+#include "CBcThumbnailBrowser.h"
+#include "ImageAndTextCell.h"
+#include "Look.h"
+#include "Texts.h"
+#include "ThumbnailView.h"
+
+#include <QDragMoveEvent>
+#include <QHeaderView>
+#include <QMenu>
+#include <QPainter>
+#include <QToolTip>
+
+namespace {
+
+constexpr int openingDelay = 700; // ms that a drag rests on a folder
+constexpr int levelIndentation = 16;
+constexpr int chevronMargin = 4;
+
+// Only of our own grid, which drags what is selected: nothing is taken from what other programs say.
+BcThumbnailItems FindDraggedPictures(const QDropEvent& event)
+{
+    const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser();
+    if (!browser || !qobject_cast<const ThumbnailView*>(event.source()))
+        return {};
+    BcThumbnailItems pictures = browser->GetSelectedItems();
+    std::erase_if(pictures, [](const auto& item) { return BfGetFileKind(item->GetPath()) == 0; });
+    return pictures;
+}
+
+bool IsCopy(const QDropEvent& event)
+{
+    return event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
+}
+
+} // namespace
+
+BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
+{
+    setFrameShape(NoFrame);
+    setFocusPolicy(Qt::NoFocus);
+    setHeaderHidden(true);
+    setIndentation(levelIndentation);
+    setUniformRowHeights(true);
+    setTextElideMode(Qt::ElideRight);
+    setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
+    setItemDelegate(new ImageAndTextCell(this));
+    setAcceptDrops(true);
+    setDropIndicatorShown(false); // the row itself shows it
+    setAutoExpandDelay(openingDelay);
+}
+
+void BcOutlineView::expandSelectedItem()
+{
+    expand(m_clickedItem);
+    m_clickedItem = QModelIndex();
+}
+
+void BcOutlineView::mousePressEvent(QMouseEvent* event)
+{
+    if (event->button() == Qt::LeftButton && indexAt(event->position().toPoint()).isValid())
+        QTreeView::mousePressEvent(event);
+}
+
+void BcOutlineView::contextMenuEvent(QContextMenuEvent* event)
+{
+    m_clickedItem = indexAt(event->pos());
+    if (!m_clickedItem.isValid())
+        return;
+    auto* const menu = new QMenu(this);
+    menu->setAttribute(Qt::WA_DeleteOnClose);
+    menu->addAction(GetText("MenuThumbnail/Folder/Open"), this, &BcOutlineView::expandSelectedItem);
+    menu->popup(event->globalPos());
+}
+
+void BcOutlineView::keyPressEvent(QKeyEvent* event)
+{
+    event->ignore();
+}
+
+// Headings can't be chosen, and leave the folder that was chosen.
+QItemSelectionModel::SelectionFlags BcOutlineView::selectionCommand(const QModelIndex& index,
+                                                                    const QEvent* event) const
+{
+    return index.flags() & Qt::ItemIsSelectable ? QTreeView::selectionCommand(index, event)
+                                                : QItemSelectionModel::NoUpdate;
+}
+
+// Or else the neighbour of a folder that goes would be chosen.
+void BcOutlineView::rowsAboutToBeRemoved(const QModelIndex& parent, int first, int last)
+{
+    for (QModelIndex index = currentIndex(); index.isValid(); index = index.parent())
+        if (index.parent() == parent && index.row() >= first && index.row() <= last) {
+            selectionModel()->clear();
+            break;
+        }
+    QTreeView::rowsAboutToBeRemoved(parent, first, last);
+}
+
+// Drops
+
+void BcOutlineView::dragEnterEvent(QDragEnterEvent* event)
+{
+    m_acceptItems = FindDraggedPictures(*event);
+    if (m_acceptItems.empty())
+        return event->ignore();
+    setState(DraggingState); // so that folders open when the pointer rests on them
+    event->acceptProposedAction();
+}
+
+void BcOutlineView::dragMoveEvent(QDragMoveEvent* event)
+{
+    QTreeView::dragMoveEvent(event); // scrolls
+    const QPoint position = event->position().toPoint();
+    const QModelIndex folder = indexAt(position);
+    const bool isPossible = !m_acceptItems.empty() && folder.flags() & Qt::ItemIsDropEnabled;
+    SetDropTarget(isPossible ? folder : QModelIndex());
+    event->setAccepted(isPossible);
+    // Originals would be moved without another word.
+    const char* const action = IsCopy(*event) ? "FolderTree/CopyHere" : "FolderTree/MoveHere";
+    QToolTip::showText(viewport()->mapToGlobal(position), isPossible ? GetText(action) : QString(), this);
+}
+
+void BcOutlineView::dragLeaveEvent(QDragLeaveEvent* event)
+{
+    QTreeView::dragLeaveEvent(event);
+    SetDropTarget({});
+    m_acceptItems.clear();
+    QToolTip::hideText();
+}
+
+void BcOutlineView::dropEvent(QDropEvent* event)
+{
+    const QModelIndex folder = m_dropTarget;
+    const BcThumbnailItems pictures = std::exchange(m_acceptItems, {});
+    SetDropTarget({});
+    QToolTip::hideText();
+    stopAutoScroll();
+    setState(NoState);
+    if (!folder.isValid() || pictures.empty())
+        return event->ignore();
+    event->acceptProposedAction();
+    emit Dropped(pictures, folder, IsCopy(*event));
+}
+
+void BcOutlineView::SetDropTarget(const QModelIndex& folder)
+{
+    if (m_dropTarget == folder)
+        return;
+    m_dropTarget = folder;
+    viewport()->update();
+}
+
+void BcOutlineView::drawRow(QPainter* painter, const QStyleOptionViewItem& option,
+                            const QModelIndex& index) const
+{
+    if (m_dropTarget.isValid() && m_dropTarget == index)
+        painter->fillRect(option.rect, Look::hover);
+    QTreeView::drawRow(painter, option, index);
+}
+
+void BcOutlineView::drawBranches(QPainter* painter, const QRect& rect, const QModelIndex& index) const
+{
+    QTreeView::drawBranches(painter, rect.translated(chevronMargin, 0), index);
+}

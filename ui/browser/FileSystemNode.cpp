@@ -1,0 +1,50 @@
+#include "FileSystemNode.h"
+
+#include <algorithm>
+#include <filesystem>
+
+namespace {
+
+// Until the visitor answers false.
+template <class Visitor>
+void VisitFolders(const std::filesystem::path& folder, Visitor visit)
+{
+    std::error_code error;
+    std::filesystem::directory_iterator entry(folder, error);
+    while (!error && entry != std::filesystem::directory_iterator()) {
+        std::error_code noAnswer; // a link to nothing
+        const bool isVisible = !entry->path().filename().native().starts_with('.');
+        if (isVisible && entry->is_directory(noAnswer) && !visit(entry->path()))
+            return;
+        entry.increment(error);
+    }
+}
+
+bool IsLastFolder(const std::filesystem::path& folder)
+{
+    bool isLast = true;
+    VisitFolders(folder, [&](const auto&) { return isLast = false; });
+    return isLast;
+}
+
+} // namespace
+
+std::vector<FolderOnDisk> ListFolders(const XpString& folder)
+{
+    std::vector<FolderOnDisk> folders;
+    VisitFolders(folder.c_str(), [&](const std::filesystem::path& path) {
+        if (path.extension() != ".app") // programs
+            folders.push_back({path.c_str(), IsLastFolder(path)});
+        return true;
+    });
+    std::ranges::sort(folders, {}, [](const FolderOnDisk& each) { return each.path.GetView(); });
+    return folders;
+}
+
+bool IsInFolder(const XpString& path, const XpString& folder)
+{
+    const std::string_view inner = path.GetView();
+    const std::string_view outer = folder.GetView();
+    return outer == "/" ||
+           (inner.starts_with(outer) && (inner.size() == outer.size() || inner[outer.size()] == '/'));
+}

@@ -1,0 +1,314 @@
+#include "FolderTree.h"
+
+#include "Icons.h"
+#include "MainThread.h"
+#include "Texts.h"
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+#include "XpStandardFolders.h"
+#include "XpVolumes.h"
+
+#include <algorithm>
+
+namespace {
+
+// A disk comes with several events, and its folder isn't there at the first.
+constexpr int volumeDelay = 300; // ms
+
+// Disks may hang for good, so the others get threads of their own.
+constexpr int mostReaders = 32;
+
+std::vector<FolderOnDisk> ListUsers(const FolderTree::Places& places)
+{
+    std::vector<FolderOnDisk> users = ListFolders(places.users);
+    std::erase_if(users, [&](const FolderOnDisk& folder) { return folder.path == places.home; });
+    users.insert(users.begin(), {places.home, false});
+    return users;
+}
+
+// They are not asked what they hold: that would wake sleeping disks.
+std::vector<FolderOnDisk> ToFolders(const std::vector<XpString>& volumes)
+{
+    std::vector<FolderOnDisk> folders;
+    for (const XpString& path : volumes)
+        folders.push_back({path, false});
+    return folders;
+}
+
+const XpString& GetPathOf(const FolderOnDisk& folder)
+{
+    return folder.path;
+}
+
+const XpString& GetPathOf(const XpSharedPtr<FileSystemNode>& node)
+{
+    return node->path;
+}
+
+// The innermost that holds a path, because volumes may lie in one another. Null when there is none.
+template <class Folders>
+auto* FindWayTo(const XpString& path, const Folders& folders)
+{
+    decltype(folders.data()) found = nullptr;
+    for (const auto& folder : folders) {
+        const XpString& outer = GetPathOf(folder);
+        if (IsInFolder(path, outer) && (!found || outer.GetLength() > GetPathOf(*found).GetLength()))
+            found = &folder;
+    }
+    return found;
+}
+
+FileSystemNode::Kind GetChildKind(FileSystemNode::Kind kind)
+{
+    if (kind == FileSystemNode::Volumes)
+        return FileSystemNode::Volume;
+    return kind == FileSystemNode::Users ? FileSystemNode::UserFolder : FileSystemNode::Folder;
+}
+
+} // namespace
+
+struct FolderTree::Way
+{
+    XpString target;
+    std::vector<FolderOnDisk> users;
+    bool isBelowUsers = false;
+    // What is in each folder between the top and the target.
+    std::vector<std::vector<FolderOnDisk>> levels;
+
+    Way(const Places& places, const std::vector<FolderOnDisk>& volumes, const XpString& path)
+        : target(path), users(ListUsers(places))
+    {
+        const FolderOnDisk* folder = FindWayTo(target, users);
+        isBelowUsers = folder;
+        if (!folder)
+            folder = FindWayTo(target, volumes);
+        while (folder && !(folder->path == target)) {
+            levels.push_back(ListFolders(folder->path));
+            folder = FindWayTo(target, levels.back());
+        }
+    }
+};
+
+FolderTree::Places FolderTree::GetPlaces()
+{
+    return {[] { return XpListVolumes(); }, "/home", XpGetSpecialFolder(XpSpecialFolderHome, false)};
+}
+
+FolderTree::FolderTree(Places places, QObject* parent)
+    : QAbstractItemModel(parent), m_places(std::move(places)), m_folderIcon(Icons::Get("folder")),
+      m_volumeIcon(Icons::Get("volume")), m_userIcon(Icons::Get("folder-user")),
+      m_volumes(AddTopNode(FileSystemNode::Volumes)), m_users(AddTopNode(FileSystemNode::Users)),
+      m_volumeEvents(XpOpenVolumeEvents())
+{
+    m_root->state = FileSystemNode::Read;
+    m_readers.setMaxThreadCount(mostReaders);
+    SetChildren(*m_volumes, ToFolders(m_places.listVolumes()));
+
+    m_volumePause.setSingleShot(true);
+    m_volumePause.setInterval(volumeDelay);
+    connect(&m_volumePause, &QTimer::timeout, this, &FolderTree::ReadVolumes);
+    connect(&m_volumeNotifier, &QSocketNotifier::activated, &m_volumePause, qOverload<>(&QTimer::start));
+}
+
+FolderTree::~FolderTree() = default;
+
+FileSystemNode* FolderTree::AddTopNode(FileSystemNode::Kind kind)
+{
+    const auto node = std::make_shared<FileSystemNode>();
+    node->kind = kind;
+    node->parent = m_root.get();
+    m_root->children.push_back(node);
+    return node.get();
+}
+
+// What is read
+
+void FolderTree::Reveal(const std::vector<XpString>& candidates)
+{
+    const std::vector<FolderOnDisk> volumes = ToFolders(m_places.listVolumes());
+    m_search.Start([this, candidates, volumes](const std::stop_token& stop) {
+        const auto report = [&](std::function<void()> act) {
+            CallOnMainThread(this, [stop, act = std::move(act)] {
+                if (!stop.stop_requested())
+                    act();
+            });
+        };
+        const auto existing = std::ranges::find_if(candidates, XpIsDirectory);
+        const XpString target = existing != candidates.end() ? *existing : candidates.front();
+        report([this, target] { emit FolderChosen(target); });
+        report([this, way = Way(m_places, volumes, target)] { ShowWay(way); });
+    });
+}
+
+void FolderTree::ShowWay(const Way& way)
+{
+    SetChildren(*m_users, way.users);
+    FileSystemNode* node = way.isBelowUsers ? m_users : m_volumes;
+    const auto descend = [&] {
+        const auto* const next = FindWayTo(way.target, node->children);
+        node = next ? next->get() : nullptr;
+    };
+    descend();
+    for (const std::vector<FolderOnDisk>& folders : way.levels) {
+        if (!node)
+            break;
+        SetChildren(*node, folders);
+        descend();
+    }
+    emit FolderFound(node ? GetIndex(*node) : QModelIndex());
+}
+
+void FolderTree::Clear()
+{
+    beginResetModel();
+    m_users->children.clear();
+    m_users->state = FileSystemNode::Closed;
+    for (const XpSharedPtr<FileSystemNode>& volume : m_volumes->children) {
+        volume->children.clear();
+        volume->state = FileSystemNode::Closed;
+    }
+    endResetModel();
+    ReadVolumes();
+}
+
+void FolderTree::ReadVolumes()
+{
+    const std::vector<XpString> volumes = m_places.listVolumes();
+    std::vector<XpString> former;
+    for (const XpSharedPtr<FileSystemNode>& volume : m_volumes->children)
+        former.push_back(volume->path);
+    std::vector<XpString> changed;
+    std::set_symmetric_difference(former.begin(), former.end(), volumes.begin(), volumes.end(),
+                                  std::back_inserter(changed));
+    if (changed.empty())
+        return;
+    SetChildren(*m_volumes, ToFolders(volumes));
+    emit VolumesChanged(changed);
+}
+
+bool FolderTree::canFetchMore(const QModelIndex& parent) const
+{
+    return GetNode(parent).state == FileSystemNode::Closed && !GetNode(parent).isLastFolder;
+}
+
+void FolderTree::fetchMore(const QModelIndex& parent)
+{
+    FileSystemNode& node = GetNode(parent);
+    node.state = FileSystemNode::BeingRead;
+    const bool isUsers = node.kind == FileSystemNode::Users;
+    m_readers.start([this, isUsers, path = node.path, owner = node.weak_from_this()] {
+        CallOnMainThread(this, [this, owner, folders = isUsers ? ListUsers(m_places) : ListFolders(path)] {
+            if (const XpSharedPtr<FileSystemNode> node = owner.lock())
+                SetChildren(*node, folders);
+        });
+    });
+}
+
+// Those that were there stay, with all that is below them. Both lists have the same order.
+void FolderTree::SetChildren(FileSystemNode& node, const std::vector<FolderOnDisk>& folders)
+{
+    const QModelIndex index = GetIndex(node);
+    auto& children = node.children;
+    node.state = FileSystemNode::Read;
+    for (size_t row = children.size(); row-- > 0;) {
+        if (std::ranges::find(folders, children[row]->path, &FolderOnDisk::path) != folders.end())
+            continue;
+        beginRemoveRows(index, int(row), int(row));
+        children.erase(children.begin() + ptrdiff_t(row));
+        endRemoveRows();
+    }
+    for (size_t row = 0; row < folders.size(); ++row) {
+        if (row == children.size() || !(children[row]->path == folders[row].path)) {
+            const auto child = std::make_shared<FileSystemNode>();
+            child->path = folders[row].path;
+            child->kind = GetChildKind(node.kind);
+            child->parent = &node;
+            beginInsertRows(index, int(row), int(row));
+            children.insert(children.begin() + ptrdiff_t(row), child);
+            endInsertRows();
+        }
+        children[row]->isLastFolder = folders[row].isLastFolder;
+    }
+    // Views ask again which of them can be opened.
+    emit layoutAboutToBeChanged({index});
+    emit layoutChanged({index});
+}
+
+// The model
+
+FileSystemNode& FolderTree::GetNode(const QModelIndex& index) const
+{
+    return index.isValid() ? *static_cast<FileSystemNode*>(index.internalPointer()) : *m_root;
+}
+
+QModelIndex FolderTree::GetIndex(const FileSystemNode& node) const
+{
+    if (!node.parent)
+        return {};
+    const auto& siblings = node.parent->children;
+    const auto place = std::ranges::find(siblings, &node, [](const auto& each) { return each.get(); });
+    return createIndex(int(place - siblings.begin()), 0, &node);
+}
+
+XpString FolderTree::GetPath(const QModelIndex& index) const
+{
+    return GetNode(index).path;
+}
+
+QModelIndex FolderTree::index(int row, int column, const QModelIndex& parent) const
+{
+    const auto& children = GetNode(parent).children;
+    return row >= 0 && size_t(row) < children.size() && column == 0
+               ? createIndex(row, column, children[size_t(row)].get())
+               : QModelIndex();
+}
+
+QModelIndex FolderTree::parent(const QModelIndex& child) const
+{
+    const FileSystemNode* const parent = GetNode(child).parent;
+    return parent ? GetIndex(*parent) : QModelIndex();
+}
+
+int FolderTree::rowCount(const QModelIndex& parent) const
+{
+    return int(GetNode(parent).children.size());
+}
+
+int FolderTree::columnCount(const QModelIndex&) const
+{
+    return 1;
+}
+
+bool FolderTree::hasChildren(const QModelIndex& parent) const
+{
+    const FileSystemNode& node = GetNode(parent);
+    return !node.children.empty() || (node.state != FileSystemNode::Read && !node.isLastFolder);
+}
+
+QVariant FolderTree::data(const QModelIndex& index, int role) const
+{
+    const FileSystemNode& node = GetNode(index);
+    const bool isTop = node.path.IsEmpty();
+    switch (role) {
+    case Qt::DisplayRole:
+        if (isTop)
+            return GetText(node.kind == FileSystemNode::Volumes ? "FolderTree/Volumes" : "FolderTree/Home");
+        return node.path == "/" ? GetText("FolderTree/System") : ToQString(XpGetFileName(node.path));
+    case Qt::DecorationRole:
+        if (node.kind == FileSystemNode::Folder)
+            return m_folderIcon;
+        return node.kind == FileSystemNode::Volumes || node.kind == FileSystemNode::Volume ? m_volumeIcon
+                                                                                           : m_userIcon;
+    case Qt::ForegroundRole:
+        return isTop ? QVariant(Look::quietText) : QVariant();
+    default:
+        return {};
+    }
+}
+
+Qt::ItemFlags FolderTree::flags(const QModelIndex& index) const
+{
+    if (GetNode(index).path.IsEmpty())
+        return Qt::ItemIsEnabled;
+    return Qt::ItemIsEnabled | Qt::ItemIsSelectable | Qt::ItemIsDropEnabled;
+}

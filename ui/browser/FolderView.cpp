@@ -1,0 +1,190 @@
+#include "FolderView.h"
+
+#include "BcFolderViewController.h"
+#include "BcOutlineView.h"
+#include "BfConfiguration.h"
+#include "BfStringsManager.h"
+#include "CBcThumbnailBrowser.h"
+#include "FolderTree.h"
+#include "Look.h"
+#include "MainThread.h"
+#include "ProgressDialogController.h"
+#include "XpFileQueries.h"
+#include "XpStandardFolders.h"
+
+#include <QApplication>
+#include <QVBoxLayout>
+
+namespace {
+
+enum Key
+{
+    FolderAbove = 268,
+    FolderBelow = 269,
+    Refresh = 274,
+};
+
+constexpr int topMargin = 4;
+
+void ShowWarning(const char* key)
+{
+    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
+    warning->SetMessage(BfGetString(key));
+    BfPostNotification(warning);
+}
+
+} // namespace
+
+FolderView::FolderView(FolderTree* tree, QWidget* parent)
+    : QWidget(parent), m_tree(tree), m_outline(new BcOutlineView),
+      m_pMoveFiles(new BcMoveFiles, ReleaseViewPeer)
+{
+    m_tree->setParent(this);
+    m_outline->setModel(m_tree);
+    QPalette colors = m_outline->palette();
+    colors.setColor(QPalette::Base, Look::panel);
+    m_outline->setPalette(colors);
+    auto* const layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, topMargin, 0, 0);
+    layout->addWidget(m_outline);
+
+    connect(m_tree, &FolderTree::FolderChosen, this, &FolderView::ShowFolder);
+    connect(m_tree, &FolderTree::FolderFound, this, &FolderView::SelectFoundFolder);
+    connect(m_tree, &FolderTree::VolumesChanged, this, &FolderView::FollowVolumes);
+    connect(m_outline->selectionModel(), &QItemSelectionModel::selectionChanged, this,
+            &FolderView::ShowSelectedFolder);
+    connect(m_outline, &QTreeView::collapsed, this, &FolderView::SelectCollapsedFolder);
+    connect(m_outline, &BcOutlineView::Dropped, this,
+            [this](const BcThumbnailItems& pictures, const QModelIndex& folder, bool isCopy) {
+                m_drop = {pictures, m_tree->GetPath(folder), isCopy};
+            });
+}
+
+FolderView::~FolderView() = default;
+
+// The chosen folder
+
+void FolderView::expandLastCurrentFolder()
+{
+    expandFolder(BfGetConfiguration()->GetCurrentFolder());
+}
+
+void FolderView::expandFolder(const XpString& path)
+{
+    m_tree->Reveal({path, XpGetSpecialFolder(XpSpecialFolderPictures, false),
+                    XpGetSpecialFolder(XpSpecialFolderHome, false)});
+}
+
+void FolderView::refreshFolder()
+{
+    m_tree->Clear();
+    // When it is missing, the browser says so. It may come back.
+    m_tree->Reveal({BfGetFolderViewController()->GetFolder()});
+}
+
+void FolderView::ShowFolder(const XpString& path)
+{
+    BfGetFolderViewController()->RequestFolder(path);
+    BfGetConfiguration()->SetCurrentFolder(path);
+    m_accessCheck.Start([this, path](const std::stop_token& stop) {
+        if (!XpIsDirectory(path) || XpIsReadablePath(path))
+            return;
+        CallOnMainThread(this, [stop] {
+            if (stop.stop_requested())
+                return;
+            ShowWarning("Errors/File/FolderAccess");
+            BfGetConfiguration()->SetCurrentFolder(""); // the next start would begin with the same warning
+        });
+    });
+    emit FolderChosen();
+}
+
+// The tree follows what is shown already, or the user has chosen.
+void FolderView::ShowSelectedFolder()
+{
+    const QModelIndexList selected = m_outline->selectionModel()->selectedIndexes();
+    if (selected.isEmpty() || m_tree->GetPath(selected.front()) == BfGetFolderViewController()->GetFolder())
+        return;
+    m_tree->StopRevealing();
+    ShowFolder(m_tree->GetPath(selected.front()));
+}
+
+void FolderView::SelectFoundFolder(const QModelIndex& folder)
+{
+    for (int row = 0; row < m_tree->rowCount(); ++row)
+        m_outline->expand(m_tree->index(row, 0));
+    if (!folder.isValid())
+        return m_outline->selectionModel()->clear();
+    if (!folder.parent().parent().isValid()) // a whole disk, or all that a user has
+        m_outline->expand(folder);
+    m_outline->setCurrentIndex(folder);
+    m_outline->scrollTo(folder);
+}
+
+// The folder would go on being shown without being seen.
+void FolderView::SelectCollapsedFolder(const QModelIndex& folder)
+{
+    const QModelIndexList selected = m_outline->selectionModel()->selectedIndexes();
+    if (!selected.isEmpty() && IsInFolder(m_tree->GetPath(selected.front()), m_tree->GetPath(folder)))
+        m_outline->setCurrentIndex(folder);
+}
+
+void FolderView::SelectNeighbour(bool isAbove)
+{
+    const QModelIndexList selected = m_outline->selectionModel()->selectedIndexes();
+    QModelIndex folder = selected.isEmpty() ? QModelIndex() : selected.front();
+    do {
+        if (folder.isValid())
+            folder = isAbove ? m_outline->indexAbove(folder) : m_outline->indexBelow(folder);
+        else
+            folder = isAbove ? QModelIndex() : m_tree->index(0, 0);
+    } while (folder.isValid() && !(folder.flags() & Qt::ItemIsSelectable));
+    if (folder.isValid())
+        m_outline->setCurrentIndex(folder);
+}
+
+void FolderView::receiveKeyDown(int code)
+{
+    if (QApplication::activeModalWidget())
+        return;
+    if (code == FolderAbove || code == FolderBelow)
+        SelectNeighbour(code == FolderAbove);
+    else if (code == Refresh)
+        refreshFolder();
+}
+
+// A card that is pulled out leaves its folder missing; when it comes back, so do the pictures.
+void FolderView::FollowVolumes(const std::vector<XpString>& changed)
+{
+    const XpString folder = BfGetFolderViewController()->GetFolder();
+    const auto holdsFolder = [&](const XpString& volume) { return IsInFolder(folder, volume); };
+    if (!folder.IsEmpty() && std::ranges::any_of(changed, holdsFolder))
+        m_tree->Reveal({folder});
+}
+
+// Drops
+
+void FolderView::FinishDrag()
+{
+    const Drop drop = std::exchange(m_drop, {});
+    if (drop.pictures.empty())
+        return;
+    if (XpIsSamePath(drop.folder, BfGetFolderViewController()->GetFolder()))
+        return ShowWarning(drop.pictures.size() == 1 ? "Errors/File/CopyAFile" : "Errors/File/CopyFiles");
+
+    bcMoveFileParameters job;
+    job.dstFolder = drop.folder;
+    job.thumbnailItemList = drop.pictures;
+    for (const XpSharedPtr<BcThumbnailItem>& picture : drop.pictures)
+        job.filePathList.push_back(picture->GetPath());
+    ProgressDialogController progress(drop.isCopy ? ProgressJob::CopyFiles : ProgressJob::MoveFiles,
+                                      int(drop.pictures.size()), window());
+    const XpResult result = drop.isCopy ? m_pMoveFiles->CopyFiles(job) : m_pMoveFiles->MoveFiles(job);
+    if (result != XpOK)
+        return;
+    progress.exec();
+    if (drop.isCopy)
+        return;
+    BfGetThumbnailBrowser()->RemoveItems(m_pMoveFiles->GetMovedItems());
+    emit PicturesMoved();
+}

@@ -1,0 +1,57 @@
+#include "LightboxSpliterBar.h"
+
+#include "BcFolderViewController.h"
+#include "IBmApplication.h"
+#include "Look.h"
+
+namespace {
+
+constexpr int folderWidth = 300; // at first, and whenever they are shown again
+constexpr int narrowFolderWidth = 30;
+constexpr int leastPictureWidth = 720;
+
+} // namespace
+
+LightboxSpliterBar::LightboxSpliterBar(QWidget* folders, QWidget* pictures, QWidget* parent)
+    : QSplitter(parent)
+{
+    addWidget(folders);
+    addWidget(pictures);
+    setHandleWidth(1);
+    QPalette colors;
+    colors.setColor(QPalette::Window, Look::line);
+    handle(1)->setPalette(colors);
+    handle(1)->setAutoFillBackground(true);
+    setChildrenCollapsible(false);
+    setStretchFactor(0, 0);
+    setStretchFactor(1, 1);
+    folders->setMinimumWidth(1);
+    pictures->setMinimumWidth(leastPictureWidth);
+    setSizes({folderWidth, leastPictureWidth});
+    connect(this, &QSplitter::splitterMoved, this, &LightboxSpliterBar::HideNarrowFolders);
+}
+
+void LightboxSpliterBar::UpdateFolders()
+{
+    const bool isHidden = BfGetFolderViewController()->m_bFolderViewHidden;
+    if (widget(0)->isHidden() == isHidden)
+        return;
+    widget(0)->setHidden(isHidden);
+    setSizes({folderWidth, width() - folderWidth - handleWidth()});
+}
+
+void LightboxSpliterBar::resizeEvent(QResizeEvent* event)
+{
+    QSplitter::resizeEvent(event);
+    HideNarrowFolders();
+}
+
+void LightboxSpliterBar::HideNarrowFolders()
+{
+    if (!isVisible() || widget(0)->isHidden() || widget(0)->width() > narrowFolderWidth)
+        return;
+    BfGetFolderViewController()->m_bFolderViewHidden = true;
+    UpdateFolders();
+    if (IBmApplication* const application = BmGetApplication())
+        application->_checkCommandUI();
+}

@@ -1,0 +1,117 @@
+#include "LightboxViewController.h"
+
+#include "BcFolderViewController.h"
+#include "BcLbViewController.h"
+#include "BfOperationSettings.h"
+#include "FilterBarView.h"
+#include "FolderTree.h"
+#include "FolderView.h"
+#include "LightboxInforBar.h"
+#include "LightboxSpliterBar.h"
+#include "LightboxView.h"
+#include "ThumbnailBrowserScrollView.h"
+#include "ThumbnailView.h"
+
+#include <QVBoxLayout>
+
+namespace {
+
+constexpr int stripHeight = 292; // with its filter bar
+constexpr int leastPreviewHeight = 200;
+
+QVBoxLayout* AddColumn(QWidget* parent)
+{
+    auto* const column = new QVBoxLayout(parent);
+    column->setContentsMargins(0, 0, 0, 0);
+    column->setSpacing(0);
+    return column;
+}
+
+// Empty when there is none that can be shown.
+XpString GetCurrentPicture(const CBcThumbnailBrowser& browser)
+{
+    const XpSharedPtr<BcThumbnailItem> item = browser.GetCurrentItem();
+    return item && item->m_bListed && !item->m_bBroken ? item->GetPath() : XpString();
+}
+
+} // namespace
+
+LightboxViewController::LightboxViewController(QWidget* parent)
+    : QWidget(parent), m_folderView(new FolderView(new FolderTree)), m_thumnailFrameView(new QWidget),
+      m_filterBar(new FilterBarView), m_thumnailView(new ThumbnailBrowserScrollView),
+      m_lightboxViewFrame(new QWidget), m_lightboxView(new LightboxView),
+      m_lightboxInforBar(new LightboxInforBar)
+{
+    QVBoxLayout* const thumbnails = AddColumn(m_thumnailFrameView);
+    thumbnails->addWidget(m_filterBar);
+    thumbnails->addWidget(m_thumnailView, 1);
+    QVBoxLayout* const preview = AddColumn(m_lightboxViewFrame);
+    preview->addWidget(m_lightboxView, 1);
+    preview->addWidget(m_lightboxInforBar);
+    m_lightboxView->setMinimumHeight(leastPreviewHeight);
+
+    auto* const pictures = new QWidget;
+    QVBoxLayout* const area = AddColumn(pictures);
+    area->addWidget(m_lightboxViewFrame, 1);
+    area->addWidget(m_thumnailFrameView, 1);
+    m_lightboxViewFrame->hide();
+    m_splitView = new LightboxSpliterBar(m_folderView, pictures);
+    AddColumn(this)->addWidget(m_splitView);
+
+    setFocusPolicy(Qt::ClickFocus); // a click on pictures or folders leaves the menus of the bars
+
+    ThumbnailView* const grid = m_thumnailView->getThumbnailView();
+    grid->setLightboxBar(m_lightboxInforBar);
+    grid->setFilterBar(m_filterBar);
+    connect(grid, &ThumbnailView::DragEnded, m_folderView, &FolderView::FinishDrag);
+    connect(m_folderView, &FolderView::PicturesMoved, grid, &ThumbnailView::scrollToCurrentItem);
+    connect(m_folderView, &FolderView::FolderChosen, this, &LightboxViewController::ShowStrip);
+    m_folderView->expandLastCurrentFolder();
+}
+
+LightboxViewController::~LightboxViewController() = default;
+
+IBmFilterBar* LightboxViewController::getFilterBar()
+{
+    return m_filterBar;
+}
+
+void LightboxViewController::updateView()
+{
+    const int viewMode = BfGetViewMode();
+    if (viewMode == BF_VIEW_MODE_EDIT)
+        return;
+    const bool isLightbox = viewMode == BF_VIEW_MODE_LIGHTBOX;
+    ThumbnailView& grid = *m_thumnailView->getThumbnailView();
+    if (isLightbox)
+        BfGetLightboxViewController()->SetCurrentFile(GetCurrentPicture(*grid.browserController()));
+
+    m_splitView->UpdateFolders();
+    m_lightboxViewFrame->setVisible(isLightbox);
+    m_thumnailFrameView->setVisible(!isLightbox || !BfGetFolderViewController()->m_bThumbnailViewHidden);
+    m_thumnailFrameView->setMinimumHeight(isLightbox ? stripHeight : 0);
+    m_thumnailFrameView->setMaximumHeight(isLightbox ? stripHeight : QWIDGETSIZE_MAX);
+    grid.setFullScreen(!isLightbox);
+    grid.scrollToCurrentItem();
+    setFocus();
+}
+
+// The pictures of another folder would not be seen.
+void LightboxViewController::ShowStrip()
+{
+    if (BfGetFolderViewController()->m_bThumbnailViewHidden.exchange(false))
+        updateView();
+}
+
+void LightboxViewController::receiveKeyDown(int code)
+{
+    if (BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX)
+        m_lightboxView->receiveKeyDown(code);
+    m_thumnailView->getThumbnailView()->receiveKeyDown(code);
+    m_folderView->receiveKeyDown(code);
+}
+
+void LightboxViewController::expandFolder(const XpString& path)
+{
+    m_folderView->expandFolder(path);
+}

@@ -1,0 +1,55 @@
+#include "ExportControls.h"
+
+#include "BfDocSummary.h"
+#include "BfExportParameters.h"
+#include "BfStringsManager.h"
+#include "RadioGroup.h"
+#include "Texts.h"
+
+#include <QComboBox>
+#include <QRadioButton>
+
+namespace {
+
+constexpr int menuWidth = 132;
+
+constexpr const char* qualities[] = {"Strings/Quality/LowName", "Strings/Quality/MiddleName",
+                                     "Strings/Quality/HighName", "Strings/Quality/MaxName"};
+
+} // namespace
+
+ExportControls::ExportControls(QWidget* dialog)
+    : m_colorSpace(new QComboBox(dialog)), m_quality(new QComboBox(dialog)),
+      m_eightBits(new QRadioButton(GetText("SaveDialog/8bit"), dialog)),
+      m_sixteenBits(new QRadioButton(GetText("SaveDialog/16bit"), dialog)), m_bitCount(new RadioGroup(dialog))
+{
+    m_bitCount->addButton(m_eightBits, 8);
+    m_bitCount->addButton(m_sixteenBits, 16);
+    for (const int colorSpace : {1, 2, 3})
+        m_colorSpace->addItem(ToQString(BfGetColorSpaceName(colorSpace)), colorSpace);
+    for (const char* quality : qualities)
+        m_quality->addItem(GetText(quality));
+    for (QComboBox* menu : {m_colorSpace, m_quality})
+        menu->setMinimumWidth(menuWidth);
+}
+
+void ExportControls::Show(const BfExportParameters& parameters)
+{
+    m_bitCount->Show(parameters.GetBitCount() == 8 ? 8 : 16);
+    m_colorSpace->setCurrentIndex(m_colorSpace->findData(parameters.GetColorSpace()));
+    m_quality->setCurrentIndex(parameters.GetQuality());
+}
+
+void ExportControls::Store(BfExportParameters* parameters) const
+{
+    parameters->SetBitCount(m_bitCount->checkedId());
+    parameters->SetColorSpace(m_colorSpace->currentData().toInt());
+    parameters->SetQuality(m_quality->currentIndex());
+}
+
+void ExportControls::EnableFor(int type)
+{
+    for (QAbstractButton* button : m_bitCount->buttons())
+        button->setEnabled(type == BF_FILE_KIND_TIFF);
+    m_quality->setEnabled(type == BF_FILE_KIND_JPEG);
+}

@@ -1,0 +1,28 @@
+#pragma once
+
+class BfExportParameters;
+class QComboBox;
+class QRadioButton;
+class QWidget;
+class RadioGroup;
+
+// The controls for how a picture is written. Each dialog puts them where it wants them.
+class ExportControls
+{
+public:
+    explicit ExportControls(QWidget* dialog);
+
+    void Show(const BfExportParameters& parameters);
+    // Sets what is chosen, also by controls that are disabled.
+    void Store(BfExportParameters* parameters) const;
+    // Quality belongs to JPEG files, the bits to TIFF files.
+    void EnableFor(int type);
+
+    QComboBox* const m_colorSpace;
+    QComboBox* const m_quality;
+    QRadioButton* const m_eightBits;
+    QRadioButton* const m_sixteenBits;
+
+private:
+    RadioGroup* const m_bitCount;
+};

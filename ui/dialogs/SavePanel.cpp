@@ -1,0 +1,226 @@
+#include "SavePanel.h"
+
+#include "BfDocument.h"
+#include "BfDocumentManager.h"
+#include "ButtonRow.h"
+#include "DialogForm.h"
+#include "Look.h"
+#include "NewFilePanel.h"
+#include "SavePanelView.h"
+#include "Texts.h"
+#include "XpDateTime.h"
+#include "XpPathText.h"
+
+#include <QComboBox>
+#include <QFileSystemModel>
+#include <QHeaderView>
+#include <QIdentityProxyModel>
+#include <QLineEdit>
+#include <QPushButton>
+#include <QSplitter>
+#include <QToolButton>
+#include <QTreeView>
+
+namespace {
+
+constexpr QSize windowSize{728, 440};
+constexpr int folderWidth = 390;
+constexpr int placesWidth = 152;
+constexpr int sizeWidth = 80;
+constexpr int dateWidth = 120;
+
+enum Column
+{
+    Name,
+    Size,
+    Kind,
+    Changed,
+};
+
+// The files as the program's other lists look.
+class FileList : public QIdentityProxyModel
+{
+public:
+    using QIdentityProxyModel::QIdentityProxyModel;
+
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        if (role == Qt::TextAlignmentRole)
+            return int(Qt::AlignVCenter | (section == Size ? Qt::AlignRight : Qt::AlignLeft));
+        if (role != Qt::DisplayRole)
+            return role == Qt::DecorationRole ? QVariant()
+                                              : QIdentityProxyModel::headerData(section, orientation, role);
+        return GetText(section == Name   ? "SaveDialog/ColumnName"
+                       : section == Size ? "SaveDialog/ColumnSize"
+                                         : "SaveDialog/ColumnChanged");
+    }
+
+    QVariant data(const QModelIndex& index, int role) const override
+    {
+        const auto& files = *static_cast<QFileSystemModel*>(sourceModel());
+        const QModelIndex file = mapToSource(index);
+        const int column = index.column();
+        if (role == Qt::ForegroundRole && column != Name)
+            return Look::quietText;
+        if (role == Qt::DecorationRole && column == Name && !files.isDir(file))
+            return m_noIcon;
+        if (role == Qt::DisplayRole && column == Size && !files.isDir(file))
+            return QLocale().formattedDataSize(files.size(file), 1, QLocale::DataSizeTraditionalFormat);
+        if (role == Qt::DisplayRole && column == Changed)
+            return ToQString(XpDateTime(files.lastModified(file).toSecsSinceEpoch()).GetLocaleString());
+        return QIdentityProxyModel::data(index, role);
+    }
+
+private:
+    const QPixmap m_noIcon = [] { // keeps its place, so that all names begin at one edge
+        QPixmap pixmap(Look::iconSize, Look::iconSize);
+        pixmap.fill(Qt::transparent);
+        return pixmap;
+    }();
+};
+
+// With the extension that files of the type have, unless it has one of them. "IMG.v2" has none.
+XpString MakeName(const XpString& name, int type)
+{
+    const int kind = BfGetFileKind(name);
+    const XpString made = BfDocumentManager::MakeOutputPath(kind ? name : name + ".", type);
+    const bool isRightPicture = kind == type && type != BF_FILE_KIND_RAW; // raw files of older formats aren't
+    return isRightPicture || XpGetExtension(name).CompareNoCase(XpGetExtension(made)) == 0 ? name : made;
+}
+
+} // namespace
+
+std::optional<BmSaveTarget> SavePanel::Run(const XpSharedPtr<BfDocument>& document, bool isExport,
+                                           QWidget* window)
+{
+    SavePanel panel(document, isExport, window);
+    if (panel.exec() != Accepted)
+        return {};
+    panel.m_choices->_storeParameter();
+    return panel.GetTarget();
+}
+
+SavePanel::SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window)
+    : QFileDialog(window)
+{
+    const bool isPicture = isExport || document->GetFileKind() != BF_FILE_KIND_RAW;
+    setWindowTitle(GetText(isExport ? "Strings/DevelopTitle" : "Strings/ToolTips/FileSaveAs"));
+    setOptions(DontUseNativeDialog | DontConfirmOverwrite | HideNameFilterDetails);
+    setAcceptMode(AcceptSave);
+    setFileMode(AnyFile);
+    setViewMode(Detail);
+    setProxyModel(new FileList(this));
+    setDirectory(ToQString(XpGetDirectory(document->GetSourcePath())));
+
+    m_name = findChild<QLineEdit*>("fileNameEdit");
+    m_popupType = findChild<QComboBox*>("fileTypeCombo");
+    m_choices = new SavePanelView(document, isPicture, this);
+    SetTypes(isPicture);
+    Arrange();
+    ShowName(MakeName(XpGetFileName(document->GetSourcePath()), GetType()));
+}
+
+void SavePanel::SetTypes(bool isPicture)
+{
+    const auto makeFilter = [](const char* name, const char* pattern) {
+        return QStringLiteral("%1 (%2)").arg(GetText(name), QLatin1String(pattern));
+    };
+    if (isPicture) {
+        const QStringList filters = {makeFilter("Strings/FileFilter/Jpeg/Name", "*.jpg *.jpeg"),
+                                     makeFilter("Strings/FileFilter/Tiff/Name", "*.tif *.tiff")};
+        setNameFilters(filters);
+        selectNameFilter(filters[m_choices->GetStoredType() == BF_FILE_KIND_TIFF]);
+    } else {
+        setNameFilter(makeFilter("Strings/FileFilter/Pnx/Name", "*.pnx"));
+    }
+    m_choices->_updateControls(GetType());
+
+    // The dialog changes the name itself, and takes whatever follows a dot for its extension.
+    connect(m_popupType, &QComboBox::currentIndexChanged, this, [this] { m_nameBefore = m_name->text(); });
+    connect(m_popupType, &QComboBox::activated, this, [this] {
+        m_choices->SetStoredType(GetType());
+        m_choices->_updateControls(GetType());
+        ShowName(MakeName(ToXpString(m_nameBefore), GetType()));
+    });
+}
+
+int SavePanel::GetType() const
+{
+    const QStringList filters = nameFilters();
+    if (filters.size() == 1)
+        return BF_FILE_KIND_RAW;
+    return m_popupType->currentIndex() == 1 ? BF_FILE_KIND_TIFF : BF_FILE_KIND_JPEG;
+}
+
+// Selects what the user changes: the name without its extension.
+void SavePanel::ShowName(const XpString& name)
+{
+    m_name->setText(ToQString(name));
+    m_name->setSelection(0, int(ToQString(XpGetFileTitle(name)).size()));
+}
+
+// Puts the parts of the dialog into the order of the program's other dialogs, with the choices below them.
+void SavePanel::Arrange()
+{
+    delete layout(); // the parts stay
+    for (const char* name :
+         {"lookInLabel", "backButton", "forwardButton", "toParentButton", "newFolderButton", "listModeButton",
+          "detailModeButton", "fileNameLabel", "fileTypeLabel", "buttonBox"})
+        findChild<QWidget*>(name)->hide();
+    auto* folder = findChild<QComboBox*>("lookInCombo");
+    folder->setFixedWidth(folderWidth);
+    auto* up = new QPushButton(GetText("SaveDialog/Up"));
+    connect(up, &QPushButton::clicked, findChild<QToolButton*>("toParentButton"), &QToolButton::click);
+    auto* newFolder = new QPushButton(GetText("SaveDialog/NewFolder"));
+    connect(newFolder, &QPushButton::clicked, findChild<QToolButton*>("newFolderButton"),
+            &QToolButton::click);
+
+    auto* header = findChild<QTreeView*>("treeView")->header();
+    header->hideSection(Kind);
+    header->setStretchLastSection(false);
+    header->setSectionResizeMode(Name, QHeaderView::Stretch);
+    header->resizeSection(Size, sizeWidth);
+    header->resizeSection(Changed, dateWidth);
+
+    auto* files = findChild<QSplitter*>("splitter");
+    files->setSizes({placesWidth, windowSize.width() - placesWidth});
+
+    auto* place = new DialogForm;
+    place->SetNameWidth(SavePanelView::nameWidth);
+    place->AddRow(GetText("SaveDialog/Folder"), {folder, nullptr, up, newFolder});
+    auto* name = new DialogForm;
+    name->SetNameWidth(SavePanelView::nameWidth);
+    name->AddRow(GetText("SaveDialog/FileName"), m_name);
+    name->AddRow(GetText("RegisteredProgramsSettings/FileType"), m_popupType);
+    name->AddLine();
+    auto* buttons = new ButtonRow(this);
+    connect(buttons->Add(GetText("Strings/Cancel")), &QPushButton::clicked, this, &QDialog::reject);
+    connect(buttons->Add(GetText("SaveDialog/Save")), &QPushButton::clicked, this, &SavePanel::accept);
+
+    auto* all = new QVBoxLayout(this);
+    all->addLayout(place);
+    all->addWidget(files, 1);
+    all->addLayout(name);
+    all->addWidget(m_choices);
+    all->addLayout(buttons);
+    setSizeGripEnabled(false);
+    resize(windowSize);
+}
+
+BmSaveTarget SavePanel::GetTarget() const
+{
+    BmSaveTarget target = m_choices->GetTarget(GetType());
+    const XpString path = ToXpString(selectedFiles().constFirst());
+    target.path = XpJoinPath(XpGetDirectory(path), MakeName(XpGetFileName(path), GetType()));
+    return target;
+}
+
+void SavePanel::accept()
+{
+    const QStringList chosen = selectedFiles();
+    if (chosen.isEmpty())
+        return;
+    // A folder is only entered.
+    if (QFileInfo(chosen.constFirst()).isDir() || MayReplaceFile(GetTarget().path))
+        QFileDialog::accept();
+}
