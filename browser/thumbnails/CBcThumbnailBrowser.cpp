@@ -198,14 +198,13 @@ BcFolderStatus CBcThumbnailBrowser::GetFolderStatus() const
             xpint32(m_displayedItems->size())};
 }
 
-void CBcThumbnailBrowser::SetVisibleRange(xpint32 first, xpint32 last)
+bool CBcThumbnailBrowser::TryGetState(BcBrowserState* state) const
 {
-    {
-        const XpSingleLock lock(&m_listLock);
-        m_visibleFirst = first;
-        m_visibleLast = last;
-    }
-    m_imageLoader.SetVisibleRange(first, last);
+    if (m_listLock.TryLock() != XpOK)
+        return false;
+    *state = {m_displayedItems, m_currentItem, GetFolderStatus(), !m_selectedItems.empty()};
+    (void)m_listLock.Unlock();
+    return true;
 }
 
 XpSharedPtr<const BcThumbnailItems> CBcThumbnailBrowser::GetDisplayedItems() const

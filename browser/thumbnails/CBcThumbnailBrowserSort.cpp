@@ -122,14 +122,10 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
 void CBcThumbnailBrowser::Relayout()
 {
     XpSharedPtr<const BcThumbnailItems> displayed;
-    xpint32 first = 0;
-    xpint32 last = 0;
     bool isCurrentNew = false;
     {
         const XpSingleLock lock(&m_listLock);
         displayed = m_displayedItems;
-        first = m_visibleFirst;
-        last = m_visibleLast;
         isCurrentNew = std::exchange(m_isCurrentNew, false) && !displayed->empty();
     }
     if (displayed->empty()) {
@@ -142,7 +138,6 @@ void CBcThumbnailBrowser::Relayout()
     }
     TellOwner(BF_NOTIFY_BROWSER_FOLDER_CHANGED);
     m_imageLoader.SetItems(displayed);
-    m_imageLoader.SetVisibleRange(first, last);
     m_imageLoader.SetEnabled(true);
     UpdateUI();
 }

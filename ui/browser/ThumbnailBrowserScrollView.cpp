@@ -101,25 +101,24 @@ void ThumbnailBrowserScrollView::contextMenuEvent(QContextMenuEvent* event)
     m_contextMenu->popup(event->globalPos());
 }
 
-void ThumbnailBrowserScrollView::ShowState()
+void ThumbnailBrowserScrollView::ShowState(const BcFolderStatus& folder)
 {
-    const BcFolderStatus status = m_browserView->browserController()->GetFolderStatus();
     const auto show = [this](const char* icon, const char* text, const QString& advice,
                              const QString& button) {
         m_emptyView->Show(icon, GetText(text), advice, button);
     };
-    m_emptyView->setVisible(status.displayed == 0 && status.state != BC_FOLDER_LOADING);
+    m_emptyView->setVisible(folder.displayed == 0 && folder.state != BC_FOLDER_LOADING);
     if (!m_emptyView->isVisibleTo(this))
         return;
-    if (status.state == BC_FOLDER_NOT_READABLE)
+    if (folder.state == BC_FOLDER_NOT_READABLE)
         show("folder", "Strings/EmptyView/FolderNotRead", GetText("Strings/EmptyView/FolderNotRead/Hint"),
              {});
-    else if (status.state == BC_FOLDER_MISSING)
+    else if (folder.state == BC_FOLDER_MISSING)
         show("folder", "Strings/EmptyView/FolderMissing", GetText("Strings/EmptyView/FolderMissing/Hint"),
              {});
-    else if (status.total == 0)
+    else if (folder.total == 0)
         show("folder", "Strings/EmptyView/NoPictures", GetText("Strings/EmptyView/NoPictures/Hint"), {});
     else
-        show("", "Strings/EmptyView/NoMatch", GetHiddenText(status.total),
+        show("", "Strings/EmptyView/NoMatch", GetHiddenText(folder.total),
              GetText("Strings/EmptyView/NoMatch/Button"));
 }

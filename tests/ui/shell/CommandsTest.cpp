@@ -59,6 +59,19 @@ TEST_F(Commands, AreThereWhereTheyCanBeUsed)
     EXPECT_TRUE(Files().CloseAll());
 }
 
+// The user may be faster than what is shown of a command.
+TEST_F(Commands, DoNothingWhenTheirFileHasJustGone)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    QAction& close = *BmApplication::Get().GetCommandAction(BmCommand::Close);
+    WaitFor([&] { return close.isEnabled(); });
+    EXPECT_TRUE(Files().CloseAll());
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
+    EXPECT_TRUE(close.isEnabled());
+    close.trigger();
+    EXPECT_TRUE(Files().GetFiles().empty());
+}
+
 // A browser that notes its keys.
 class Browser : public QLineEdit, public IBmBrowserView
 {
