@@ -112,6 +112,7 @@ void FolderView::ShowSelectedFolder()
 
 void FolderView::SelectFoundFolder(const QModelIndex& folder)
 {
+    const QSignalBlocker quiet(m_outline); // what opens now has just been read
     for (int row = 0; row < m_tree->rowCount(); ++row)
         m_outline->expand(m_tree->index(row, 0));
     if (!folder.isValid())
