@@ -83,16 +83,22 @@ void ThumbnailView::Refresh()
         QTimer::singleShot(1, this, [this] { Refresh(); });
         return;
     }
-    if (m_isFolderNew.exchange(false) && m_filterBar) {
-        m_filterBar->resetControls();
-        m_filterBar->setDrawModelLensName(true);
+    if (m_isFolderNew.exchange(false)) {
+        m_isFolderLoading = true;
+        if (m_filterBar) {
+            m_filterBar->resetControls();
+            m_filterBar->setDrawModelLensName(true);
+        }
     }
     m_items = state.displayedItems;
     if (state.folder.displayed != m_info.GetItemCount())
         UpdateLayout(state.folder.displayed);
     state.displayedItems.reset();
     UpdateCells();
-    if (std::exchange(m_isScrollWanted, false))
+    // A folder that is read again begins where the user was; others begin with their first picture.
+    const bool isPlaceKept = m_isFolderLoading && state.currentItem && state.currentItem->m_displayIndex > 0;
+    m_isFolderLoading &= state.folder.state == BC_FOLDER_LOADING;
+    if (std::exchange(m_isScrollWanted, false) || isPlaceKept)
         scrollToCurrentItem();
     if (m_lightBoxInfoBar)
         m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);
