@@ -79,8 +79,11 @@ void FolderView::expandFolder(const XpString& path)
 void FolderView::refreshFolder()
 {
     m_tree->Clear();
+    const XpString folder = BfGetFolderViewController()->GetFolder();
+    if (folder.IsEmpty()) // the first one is still looked for
+        return expandLastCurrentFolder();
     // When it is missing, the browser says so. It may come back.
-    m_tree->Reveal({BfGetFolderViewController()->GetFolder()});
+    m_tree->Reveal({folder});
 }
 
 void FolderView::ShowFolder(const XpString& path)

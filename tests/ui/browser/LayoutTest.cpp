@@ -21,6 +21,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QMouseEvent>
+#include <QScrollBar>
 #include <QSplitter>
 
 #include <filesystem>
@@ -179,6 +180,26 @@ TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
     m_view.receiveKeyDown(zoomIn);
     EXPECT_EQ(getZoom(), 200);
+}
+
+TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
+{
+    for (int i = 0; i < 20; ++i)
+        (void)WritePicture(("home/me/Pictures/" + std::to_string(i) + ".JPG").c_str(), 30, 20);
+    constexpr int refresh = 274;
+    constexpr int down = 257;
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    const QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
+    m_view.receiveKeyDown(refresh);
+    WaitFor([&] { return place.maximum() > 1000; }); // all are there
+    for (int row = 0; row < 5; ++row)
+        m_view.receiveKeyDown(down);
+    const XpSharedPtr<BcThumbnailItem> current = BfGetThumbnailBrowser()->GetCurrentItem();
+    EXPECT_GT(place.value(), 0);
+
+    m_view.receiveKeyDown(refresh);
+    WaitFor([&] { return !current->m_bListed && place.value() > 0; });
+    EXPECT_EQ(BfGetThumbnailBrowser()->GetCurrentItem()->GetPath(), current->GetPath());
 }
 
 TEST_F(BrowserThreads, OpensAMenuWithTheRightButton)
