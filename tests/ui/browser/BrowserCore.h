@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BfApplication.h"
+#include "Icons.h"
 #include "PictureFile.h"
 #include "ScratchFolder.h"
 
@@ -16,6 +17,7 @@ protected:
     {
         qputenv("HOME", m_home.c_str());
         qputenv("XDG_CACHE_HOME", (m_folder / "cache").c_str());
+        Icons::InstallNamedImages();
         BfCreateApplication();
     }
     ~BrowserCore() override { BfDestroyApplication(); }
