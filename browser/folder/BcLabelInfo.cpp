@@ -314,7 +314,7 @@ XpResult BcLabelInfo::SaveFolder(const XpString& path)
         });
     } else if (!std::exchange(folder.isUserTold, true)) {
         lock.unlock();
-        BcPostProblemMessage(BC_PROBLEM_READ_ONLY);
+        BcPostProblemMessage(BC_PROBLEM_LABELS_NOT_SAVED);
     }
     return result;
 }

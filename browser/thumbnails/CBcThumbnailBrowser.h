@@ -176,8 +176,10 @@ private:
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
-    // Until then the first one is current, whatever arrives while the folder loads.
+    // Until then the first one is current, whatever arrives while the folder loads; or that which was current
+    // when the same folder was read before.
     bool m_isCurrentChosen = false;
+    XpString m_lastCurrentPath;
     bool m_isCurrentNew = false; // and still to be announced
     std::vector<XpString> m_modelNames;
     std::vector<XpString> m_lensNames;

@@ -106,10 +106,16 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     const bool isCurrentShown = m_currentItem && m_currentItem->m_displayIndex >= 0;
     if (selected.size() < m_selectedItems.size() || !isCurrentShown)
         Select(std::move(selected), isCurrentShown ? m_currentItem : nullptr);
-    const bool isFirstWanted = !m_currentItem || (!m_isCurrentChosen && m_currentItem->m_displayIndex > 0);
-    if (m_displayedItems->empty() || !isFirstWanted)
+    if (m_displayedItems->empty() || (m_currentItem && m_isCurrentChosen))
         return;
-    Select({m_displayedItems->front()}, m_displayedItems->front());
+    XpSharedPtr<BcThumbnailItem> wanted = m_displayedItems->front();
+    if (!m_isCurrentChosen && !m_lastCurrentPath.IsEmpty())
+        for (const XpSharedPtr<BcThumbnailItem>& item : *m_displayedItems)
+            if (item->GetPath() == m_lastCurrentPath)
+                wanted = item;
+    if (wanted == m_currentItem)
+        return;
+    Select({wanted}, wanted);
     m_isCurrentNew = true;
 }
 

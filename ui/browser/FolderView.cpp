@@ -54,6 +54,7 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
     connect(m_outline->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &FolderView::ShowSelectedFolder);
     connect(m_outline, &QTreeView::collapsed, this, &FolderView::SelectCollapsedFolder);
+    connect(m_outline, &QTreeView::expanded, m_tree, &FolderTree::ReadAgain);
     connect(m_outline, &BcOutlineView::Dropped, this,
             [this](const BcThumbnailItems& pictures, const QModelIndex& folder, bool isCopy) {
                 m_drop = {pictures, m_tree->GetPath(folder), isCopy};
