@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BcLabelInfo.h"
 #include "BfApplication.h"
 #include "Icons.h"
 #include "PictureFile.h"
@@ -20,7 +21,11 @@ protected:
         Icons::InstallNamedImages();
         BfCreateApplication();
     }
-    ~BrowserCore() override { BfDestroyApplication(); }
+    ~BrowserCore() override
+    {
+        BcLabelInfo::GetInstance().Close(); // or it would save labels during the next test
+        BfDestroyApplication();
+    }
 
     // Grey, and brighter to the right: from 0 to 250.
     XpString WritePicture(const char* name, int width = 1000, int height = 800) const
