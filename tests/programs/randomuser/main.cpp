@@ -47,6 +47,8 @@ int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("LUVARA_RESOURCES", LUVARA_RESOURCES, 1);
     std::signal(SIGPIPE, SIG_IGN);
+    if (chdir(home.GetPath()) != 0) // files may get a name without a folder
+        return 1;
     qInstallMessageHandler(ShowMessage);
     int argc = 1;
     char name[] = "luvara";
