@@ -17,13 +17,13 @@ using Clock = std::chrono::steady_clock;
 constexpr std::chrono::milliseconds betweenQuestions(10);
 constexpr AnswerWatch::Duration longestHang(60);
 
+} // namespace
+
 void ShowStack(int)
 {
     std::array<void*, 60> places;
     backtrace_symbols_fd(places.data(), backtrace(places.data(), int(places.size())), STDERR_FILENO);
 }
-
-} // namespace
 
 AnswerWatch::AnswerWatch(Duration patience) : m_patience(patience)
 {

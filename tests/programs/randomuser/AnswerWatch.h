@@ -7,6 +7,9 @@
 #include <mutex>
 #include <thread>
 
+// Writes where the calling thread is into the log. A signal may do so too.
+void ShowStack(int signal = 0);
+
 // Asks the main thread again and again, and measures how long it takes to answer. When it takes longer than
 // the patience, the log shows where it was at that moment; when it doesn't answer at all, the program ends.
 class AnswerWatch : public QObject

@@ -32,11 +32,13 @@ constexpr int slowness = 1;
 constexpr double usualPatience = 2 * slowness;
 constexpr size_t shownSteps = 40;
 
-// What this platform can't do is no news.
+// The toolkit complains about wrong calls. What this platform can't do is no news.
 void ShowMessage(QtMsgType, const QMessageLogContext&, const QString& message)
 {
-    if (!message.startsWith("This plugin does not support"))
-        std::fprintf(stderr, "%s\n", qUtf8Printable(message));
+    if (message.startsWith("This plugin does not support"))
+        return;
+    std::fprintf(stderr, "%s\n", qUtf8Printable(message));
+    ShowStack();
 }
 
 int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const PictureHome& home)
@@ -45,6 +47,8 @@ int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("LUVARA_RESOURCES", LUVARA_RESOURCES, 1);
     std::signal(SIGPIPE, SIG_IGN);
+    if (chdir(home.GetPath()) != 0) // files may get a name without a folder
+        return 1;
     qInstallMessageHandler(ShowMessage);
     int argc = 1;
     char name[] = "luvara";
