@@ -19,9 +19,9 @@ XpSharedPtr<BfPixmap> BfPixmap::CopyTo(const XpSharedPtr<BfPixmap>& target) cons
     if (m_pixmap)
         CopyProfile(*m_pixmap, *target->m_pixmap);
     CopyTileGrid(m_tileArray, target->m_tileArray);
-    target->m_resolution = GetResolution();
+    target->SetResolution(m_resolution);
     target->m_convertSource = m_convertSource;
-    target->m_rotateDirection = GetRotateDirection();
+    target->SetRotateDirection(m_rotateDirection);
     target->m_colorSpace = m_colorSpace;
     return target;
 }
