@@ -66,7 +66,7 @@ TEST_F(MessageDialog, IsNoChildOfAnOpenMenu)
     QMenu menu(&window);
     menu.addAction("Open");
     menu.popup({});
-    ASSERT_TRUE(QTest::qWaitFor([&] { return QApplication::activeWindow() == &menu; }));
+    QApplication::setActiveWindow(&menu); // as some desktops do
     EXPECT_EQ(MessageDialogController("Text", BF_PROMPT_OK).parentWidget(), &window);
 }
 
