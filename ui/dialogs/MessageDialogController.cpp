@@ -2,13 +2,13 @@
 
 #include "BfNotificationManager.h"
 #include "ButtonRow.h"
+#include "DialogParent.h"
 #include "IconLabel.h"
 #include "Icons.h"
 #include "TextLabel.h"
 #include "Texts.h"
 #include "XpUserDefaults.h"
 
-#include <QApplication>
 #include <QCheckBox>
 #include <QPushButton>
 
@@ -34,12 +34,6 @@ constexpr Button buttons[] = {
     {BF_PROMPT_YES, "Strings/Yes"},
     {BF_PROMPT_OK, "Strings/Ok"},
 };
-
-QWidget* GetParentWindow()
-{
-    QWidget* const modal = QApplication::activeModalWidget();
-    return modal ? modal : QApplication::activeWindow();
-}
 
 QIcon GetIcon(int promptFlags)
 {
@@ -103,7 +97,7 @@ int GetAnswerWithoutWindow(int promptFlags)
 
 MessageDialogController::MessageDialogController(const QString& message, int promptFlags,
                                                  const ButtonTexts& texts)
-    : QDialog(GetParentWindow()), m_texts(new QVBoxLayout)
+    : QDialog(FindDialogParent()), m_texts(new QVBoxLayout)
 {
     setWindowTitle(GetText("Strings/ApplicationName"));
     auto* layout = new QVBoxLayout(this);
