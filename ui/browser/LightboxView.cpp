@@ -7,6 +7,7 @@
 #include "NavigatorLbView.h"
 #include "Overlay.h"
 #include "ParametersViewController.h"
+#include "PlaceToolWindow.h"
 #include "ScreenColors.h"
 
 #include <QAction>
@@ -172,8 +173,10 @@ void LightboxView::setShowParametersView(bool isShown)
         m_paramDialog->setAttribute(Qt::WA_ShowWithoutActivating); // the arrow keys go on choosing pictures
         UpdateParameters();
     }
-    if (m_paramDialog)
+    if (m_paramDialog) {
+        PlaceToolWindow(*m_paramDialog);
         m_paramDialog->setVisible(isShown);
+    }
 }
 
 // Mouse and keys
