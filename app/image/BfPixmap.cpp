@@ -22,7 +22,7 @@ XpSharedPtr<BfPixmap> BfPixmap::CopyTo(const XpSharedPtr<BfPixmap>& target) cons
     CopyTileGrid(m_tileArray, target->m_tileArray);
     target->m_resolution = m_resolution;
     target->m_convertSource = m_convertSource;
-    target->m_rotateDirection = m_rotateDirection;
+    target->SetRotateDirection(GetRotateDirection());
     target->m_colorSpace = m_colorSpace;
     return target;
 }

@@ -5,6 +5,8 @@
 #include "XpPixmap.h"
 #include "XpSharedPtr.h"
 
+#include <atomic>
+
 enum bfPixmapType : xpint32
 {
     BF_PIXMAP_RGB8 = 1,
@@ -76,6 +78,6 @@ private:
     BfTileArray m_tileArray;
     bfImageResolution m_resolution = BF_RESOLUTION_FULL;
     XpSharedPtr<BfPixmap> m_convertSource;
-    int m_rotateDirection = 0;
+    std::atomic<int> m_rotateDirection = 0; // windows ask for it while the picture is being turned
     int m_colorSpace = 1;
 };

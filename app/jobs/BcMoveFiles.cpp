@@ -3,10 +3,13 @@
 #include "BcLabelInfo.h"
 #include "BcPostProblemMessage.h"
 #include "BfDocumentManager.h"
+#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
 #include "XpPathText.h"
+
+#include <filesystem>
 
 namespace {
 
@@ -14,6 +17,13 @@ namespace {
 bool IsTaken(const XpString& path)
 {
     return XpIsLink(path) || XpIsFile(path) || XpIsDirectory(path);
+}
+
+bool IsTooLargeFor(const XpString& folder, const XpString& path)
+{
+    std::error_code unknown;
+    const std::filesystem::space_info disk = std::filesystem::space(folder.c_str(), unknown);
+    return !unknown && XpFile(path).GetSize() > int64_t(disk.available);
 }
 
 } // namespace
@@ -104,19 +114,19 @@ int BcMoveFiles::TransferFiles(const std::stop_token& cancel)
         if (cancel.stop_requested())
             break;
         int obstacle = FindObstacle(file);
-        if (obstacle == BC_PROBLEM_NONE && IsTaken(file.target))
-            obstacle = notTransferred;
         if (obstacle == BC_PROBLEM_NONE) {
             const XpResult result =
                 m_isMove ? XpMovePath(file.source, file.target) : XpCopyPath(file.source, file.target);
             file.isDone = result == XpOK;
             if (!file.isDone)
-                obstacle = notTransferred;
+                obstacle = IsTaken(file.target)                         ? BC_PROBLEM_NAME_TAKEN
+                           : IsTooLargeFor(m_targetFolder, file.source) ? BC_PROBLEM_DISK_FULL
+                                                                        : notTransferred;
         }
         if (problem == BC_PROBLEM_NONE)
             problem = obstacle;
         // With a full disk or a lost card, each of the next files would fail too, after long copying.
-        if (!file.isDone && obstacle == notTransferred && !IsTaken(file.target))
+        if (obstacle == BC_PROBLEM_DISK_FULL || obstacle == notTransferred)
             break;
         if (file.isDone && m_isMove && file.item)
             m_movedItems.push_back(file.item);
@@ -134,7 +144,9 @@ int BcMoveFiles::FindObstacle(const File& file) const
         return BC_PROBLEM_NOT_READABLE;
     if (m_isMove && XpIsImmutable(file.source))
         return BC_PROBLEM_READ_ONLY;
-    return m_isMove && file.isOpenInEdit ? BC_PROBLEM_OPEN_IN_EDIT : BC_PROBLEM_NONE;
+    if (m_isMove && file.isOpenInEdit)
+        return BC_PROBLEM_OPEN_IN_EDIT;
+    return IsTaken(file.target) ? BC_PROBLEM_NAME_TAKEN : BC_PROBLEM_NONE;
 }
 
 // Of files that are no longer in the one folder, or did not get to the other.

@@ -76,10 +76,10 @@ void XpThread::Yield()
     std::this_thread::yield();
 }
 
-void XpThread::GiveWay()
+void XpThread::GiveWay(int steps)
 {
     constexpr int nice = 5;
-    (void)setpriority(PRIO_PROCESS, id_t(gettid()), nice); // of this thread only
+    (void)setpriority(PRIO_PROCESS, id_t(gettid()), nice * steps); // of this thread only
 }
 
 XpResult XpThread::SetPriority(int priority)

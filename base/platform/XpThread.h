@@ -19,8 +19,9 @@ public:
 
     static void Sleep(int milliseconds);
     static void Yield();
-    // From now on the calling thread leaves the processors to all others that need them.
-    static void GiveWay();
+    // From now on the calling thread leaves the processors to all others that need them, but for those that
+    // give way more.
+    static void GiveWay(int steps = 1);
 
     XpResult SetPriority(int priority);
     XpResult LowerPriority();

@@ -152,6 +152,7 @@ public:
         Clock::time_point next = Clock::now();
         while (direction > 0 || bar.value() > 0) {
             change(int(frames.size()));
+            const bool isComplete = GetBrowser().GetFolderStatus().state == BC_FOLDER_LOADED;
             (void)GetApplication().TakePainting();
             const Watch watch;
             bar.setValue(bar.value() + direction * step);
@@ -159,7 +160,7 @@ public:
             frames.push_back(watch.GetMilliseconds());
             queued = std::max(queued, watch.GetQueued());
             painting = std::max(painting, GetApplication().TakePainting());
-            if (bar.value() == bar.maximum() && GetBrowser().GetFolderStatus().state == BC_FOLDER_LOADED)
+            if (isComplete && bar.value() == bar.maximum())
                 direction = -1;
             next = std::max(next + frameTime, Clock::now());
             std::this_thread::sleep_until(next);

@@ -308,13 +308,14 @@ XpResult BcLabelInfo::SaveFolder(const XpString& path)
     if (result == XpOK) {
         ++folder.saveCount;
         folder.isToPrune = false;
+        folder.isUserTold = false;
         std::erase_if(folder.edits, [&](const auto& edit) {
             const auto found = written.edits.find(edit.first);
             return found != written.edits.end() && found->second.number == edit.second.number;
         });
     } else if (!std::exchange(folder.isUserTold, true)) {
         lock.unlock();
-        BcPostProblemMessage(BC_PROBLEM_READ_ONLY);
+        BcPostProblemMessage(BC_PROBLEM_LABELS_NOT_SAVED);
     }
     return result;
 }

@@ -17,6 +17,9 @@ void BcPostProblemMessage(int problem)
         "Errors/File/CopyFiles",
         "Errors/File/CopyFiles",
         "Errors/File/SaveFiles",
+        "Errors/File/NameTaken",
+        "Errors/File/DiskFull",
+        "Errors/File/SaveLabels",
     };
     if (problem > BC_PROBLEM_NONE && problem < int(std::size(keys)))
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(BfGetString(keys[problem])));

@@ -12,6 +12,9 @@ enum bcProblem : int
     BC_PROBLEM_NOT_COPIED = 6,
     BC_PROBLEM_NOT_MOVED = 7,
     BC_PROBLEM_NOT_SAVED = 8,
+    BC_PROBLEM_NAME_TAKEN = 9, // in the folder to which they go
+    BC_PROBLEM_DISK_FULL = 10,
+    BC_PROBLEM_LABELS_NOT_SAVED = 11,
 };
 
 // Has the problem shown to the user, who doesn't need to answer. From any thread; 0 and unknown numbers show

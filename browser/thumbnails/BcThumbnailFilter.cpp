@@ -88,7 +88,14 @@ void SortThumbnailItems(BcThumbnailItems& items, xpint32 sortKey, bool isAscendi
     };
     switch (sortKey) {
     case SORT_BY_FOLDER:
-        return SortBy(items, true, std::mem_fn(&BcThumbnailItem::GetFolderIndex), std::less());
+        return SortBy(
+            items, true, [](const BcThumbnailItem& item) { return &item; },
+            [](const BcThumbnailItem* a, const BcThumbnailItem* b) {
+                // Files that were added later share the number of the one before them.
+                return a->GetFolderIndex() != b->GetFolderIndex()
+                           ? a->GetFolderIndex() < b->GetFolderIndex()
+                           : ComesFirst(a->GetFileName(), b->GetFileName());
+            });
     case SORT_BY_NAME:
         return SortBy(items, isAscending, std::mem_fn(&BcThumbnailItem::GetFileName), ComesFirst);
     case SORT_BY_SIZE:

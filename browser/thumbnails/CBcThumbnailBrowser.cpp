@@ -73,6 +73,13 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
 
 void CBcThumbnailBrowser::SetFolder(const XpString& path)
 {
+    {
+        const XpSingleLock lock(&m_listLock);
+        if (!(path == m_folder))
+            m_lastCurrentPath = "";
+        else if (m_currentItem && m_isCurrentChosen)
+            m_lastCurrentPath = m_currentItem->GetPath();
+    }
     ReplaceItems(path, path.IsEmpty() ? BC_FOLDER_NONE : BC_FOLDER_LOADING, {});
     m_propertyLoader.Stop();
     m_imageLoader.SetEnabled(false);
@@ -149,7 +156,7 @@ void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
 void CBcThumbnailBrowser::AddFile(const XpString& path)
 {
     XpSharedPtr<BcThumbnailItem> item;
-    xpint32 folderIndex = 0;
+    xpint32 folderIndex = -1;
     {
         const XpSingleLock lock(&m_listLock);
         if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)))
@@ -157,8 +164,10 @@ void CBcThumbnailBrowser::AddFile(const XpString& path)
         const auto found = std::ranges::find(m_allItems, path, &BcThumbnailItem::GetPath);
         if (found != m_allItems.end())
             item = *found;
-        else if (!m_allItems.empty())
-            folderIndex = m_allItems.back()->GetFolderIndex() + 1;
+        // Behind those that come before it when the folder is read again.
+        for (const XpSharedPtr<BcThumbnailItem>& other : m_allItems)
+            if (other->GetFileName().CompareNoCase(XpGetFileName(path)) < 0)
+                folderIndex = std::max(folderIndex, other->GetFolderIndex());
     }
     if (item)
         return ReloadItem(*item);
@@ -189,14 +198,13 @@ BcFolderStatus CBcThumbnailBrowser::GetFolderStatus() const
             xpint32(m_displayedItems->size())};
 }
 
-void CBcThumbnailBrowser::SetVisibleRange(xpint32 first, xpint32 last)
+bool CBcThumbnailBrowser::TryGetState(BcBrowserState* state) const
 {
-    {
-        const XpSingleLock lock(&m_listLock);
-        m_visibleFirst = first;
-        m_visibleLast = last;
-    }
-    m_imageLoader.SetVisibleRange(first, last);
+    if (m_listLock.TryLock() != XpOK)
+        return false;
+    *state = {m_displayedItems, m_currentItem, GetFolderStatus(), !m_selectedItems.empty()};
+    (void)m_listLock.Unlock();
+    return true;
 }
 
 XpSharedPtr<const BcThumbnailItems> CBcThumbnailBrowser::GetDisplayedItems() const

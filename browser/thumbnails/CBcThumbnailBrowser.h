@@ -31,6 +31,15 @@ struct BcFolderStatus
     xpint32 displayed = 0;
 };
 
+// What a view shows of the browser, all at one moment.
+struct BcBrowserState
+{
+    XpSharedPtr<const BcThumbnailItems> displayedItems;
+    XpSharedPtr<BcThumbnailItem> currentItem;
+    BcFolderStatus folder;
+    bool isAnySelected = false;
+};
+
 // The model of the thumbnail grid: the pictures of a folder, those that pass the filter in their order, the
 // selection and the current picture, and what the user does to their files.
 //
@@ -58,8 +67,11 @@ public:
     // For whoever has written a file: shows it, if it is a picture in the browsed folder. Reads the file.
     void AddFile(const XpString& path);
 
-    // The part of the displayed list that the grid shows. The last one belongs to it.
-    void SetVisibleRange(xpint32 first, xpint32 last);
+    // The part of the displayed list that the grid shows. The last one belongs to it. Never waits.
+    void SetVisibleRange(xpint32 first, xpint32 last) { m_imageLoader.SetVisibleRange(first, last); }
+
+    // For a view that must not wait: false while another thread changes the lists.
+    bool TryGetState(BcBrowserState* state) const;
 
     // The displayed list as it is now. It never changes: the next one is another object. Not null.
     XpSharedPtr<const BcThumbnailItems> GetDisplayedItems() const;
@@ -164,11 +176,11 @@ private:
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
-    // Until then the first one is current, whatever arrives while the folder loads.
+    // Until then the first one is current, whatever arrives while the folder loads; or that which was current
+    // when the same folder was read before.
     bool m_isCurrentChosen = false;
+    XpString m_lastCurrentPath;
     bool m_isCurrentNew = false; // and still to be announced
-    xpint32 m_visibleFirst = 0;
-    xpint32 m_visibleLast = -1;
     std::vector<XpString> m_modelNames;
     std::vector<XpString> m_lensNames;
 

@@ -65,7 +65,8 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
         ShowMessageDialog(BF_PROMPT_YES | BF_PROMPT_NO, BfGetString("Warnings/Contents/Remove")) !=
             BF_PROMPT_YES)
         return;
-    const XpString folder = XpGetDirectory(items.front()->GetPath());
+    XpString folder = XpGetDirectory(items.front()->GetPath());
+    XpRemoveTrailingSlash(folder);
     if (XpIsDirectory(folder) && !XpIsDirectoryWritable(folder))
         return ShowWarning(BfFormatString("Errors/DeleteFile/ReadOnly", folder));
 

@@ -55,7 +55,7 @@ CBcThumbnailBrowserInfo::Range CBcThumbnailBrowserInfo::GetRange(const XpRect& a
     const XpSize pitch = GetPitch(layout);
     const XpPoint margin = GetCellMargin(layout);
     const auto getRange = [this](xpint32 from, xpint32 to, xpint32 start, xpint32 step, xpint32 count) {
-        return Range{std::max(0, from - start) / step * count,
+        return Range{std::min(m_itemCount, std::max(0, from - start) / step * count),
                      std::min(m_itemCount, (std::max(0, to - 1 - start) / step + 1) * count) - 1};
     };
     if (layout.isStrip)

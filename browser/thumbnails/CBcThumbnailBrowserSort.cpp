@@ -106,24 +106,26 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     const bool isCurrentShown = m_currentItem && m_currentItem->m_displayIndex >= 0;
     if (selected.size() < m_selectedItems.size() || !isCurrentShown)
         Select(std::move(selected), isCurrentShown ? m_currentItem : nullptr);
-    const bool isFirstWanted = !m_currentItem || (!m_isCurrentChosen && m_currentItem->m_displayIndex > 0);
-    if (m_displayedItems->empty() || !isFirstWanted)
+    if (m_displayedItems->empty() || (m_currentItem && m_isCurrentChosen))
         return;
-    Select({m_displayedItems->front()}, m_displayedItems->front());
+    XpSharedPtr<BcThumbnailItem> wanted = m_displayedItems->front();
+    if (!m_isCurrentChosen && !m_lastCurrentPath.IsEmpty())
+        for (const XpSharedPtr<BcThumbnailItem>& item : *m_displayedItems)
+            if (item->GetPath() == m_lastCurrentPath)
+                wanted = item;
+    if (wanted == m_currentItem)
+        return;
+    Select({wanted}, wanted);
     m_isCurrentNew = true;
 }
 
 void CBcThumbnailBrowser::Relayout()
 {
     XpSharedPtr<const BcThumbnailItems> displayed;
-    xpint32 first = 0;
-    xpint32 last = 0;
     bool isCurrentNew = false;
     {
         const XpSingleLock lock(&m_listLock);
         displayed = m_displayedItems;
-        first = m_visibleFirst;
-        last = m_visibleLast;
         isCurrentNew = std::exchange(m_isCurrentNew, false) && !displayed->empty();
     }
     if (displayed->empty()) {
@@ -136,7 +138,6 @@ void CBcThumbnailBrowser::Relayout()
     }
     TellOwner(BF_NOTIFY_BROWSER_FOLDER_CHANGED);
     m_imageLoader.SetItems(displayed);
-    m_imageLoader.SetVisibleRange(first, last);
     m_imageLoader.SetEnabled(true);
     UpdateUI();
 }

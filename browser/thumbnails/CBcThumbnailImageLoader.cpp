@@ -2,6 +2,7 @@
 
 #include "BcPreviewCache.h"
 #include "XpProcessorCount.h"
+#include "XpThread.h"
 
 #include <algorithm>
 
@@ -19,36 +20,52 @@ CBcThumbnailImageLoader::~CBcThumbnailImageLoader()
         const std::lock_guard lock(m_mutex);
         m_isEnding = true;
     }
-    m_changed.notify_all();
+    ++m_changeCount;
+    m_changeCount.notify_all();
     m_threads.clear();
+}
+
+// Only one, to lose no time. It wakes the next when it finds work.
+void CBcThumbnailImageLoader::WakeThread()
+{
+    ++m_changeCount;
+    m_changeCount.notify_one();
 }
 
 void CBcThumbnailImageLoader::SetItems(XpSharedPtr<const BcThumbnailItems> items)
 {
-    const std::lock_guard lock(m_mutex);
-    m_items = std::move(items);
-    UpdateCells();
+    {
+        const std::lock_guard lock(m_mutex);
+        m_items.swap(items); // the old ones go without the lock
+        UpdateCells();
+    }
+    WakeThread();
 }
 
 void CBcThumbnailImageLoader::SetVisibleRange(xpint32 first, xpint32 last)
 {
-    const std::lock_guard lock(m_mutex);
-    m_first = first;
-    m_last = last;
-    UpdateCells();
+    const Range range{first, last};
+    if (!(m_range.exchange(range) == range))
+        WakeThread();
 }
 
 void CBcThumbnailImageLoader::SetEnabled(bool isEnabled)
 {
-    const std::lock_guard lock(m_mutex);
-    m_isEnabled = isEnabled;
-    UpdateCells();
+    {
+        const std::lock_guard lock(m_mutex);
+        m_isEnabled = isEnabled;
+        UpdateCells();
+    }
+    WakeThread();
 }
 
 void CBcThumbnailImageLoader::Restart()
 {
-    const std::lock_guard lock(m_mutex);
-    UpdateCells();
+    {
+        const std::lock_guard lock(m_mutex);
+        UpdateCells();
+    }
+    WakeThread();
 }
 
 // With the lock held.
@@ -56,24 +73,29 @@ void CBcThumbnailImageLoader::UpdateCells()
 {
     if (!m_isEnabled)
         return;
+    m_cellRange = m_range;
     m_cells.clear();
-    if (m_items && m_first >= 0 && m_last < xpint32(m_items->size()))
-        for (xpint32 i = m_first; i <= m_last; ++i)
+    if (m_items && m_cellRange.first >= 0 && m_cellRange.last < xpint32(m_items->size()))
+        for (xpint32 i = m_cellRange.first; i <= m_cellRange.last; ++i)
             m_cells.push_back({(*m_items)[size_t(i)], (*m_items)[size_t(i)]->GetPreview()});
-    m_changed.notify_all();
 }
 
 void CBcThumbnailImageLoader::LoadThumbnails()
 {
+    XpThread::GiveWay(); // to the window
     std::unique_lock lock(m_mutex);
     while (!m_isEnding) {
+        const unsigned changeCount = m_changeCount;
         const XpSharedPtr<BcThumbnailItem> item = FindNextItem();
         if (!item) {
-            m_changed.wait(lock);
+            lock.unlock();
+            m_changeCount.wait(changeCount);
+            lock.lock();
             continue;
         }
         m_busy.push_back(item.get());
         lock.unlock();
+        m_changeCount.notify_one();
         const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail();
         lock.lock();
         std::erase(m_busy, item.get());
@@ -87,6 +109,8 @@ XpSharedPtr<BcThumbnailItem> CBcThumbnailImageLoader::FindNextItem()
 {
     if (!m_isEnabled)
         return nullptr;
+    if (!(m_cellRange == m_range.load()))
+        UpdateCells();
     for (const bool isSharp : {false, true}) {
         for (Cell& cell : m_cells) {
             if (cell.isTried[isSharp] || !cell.item->LacksThumbnail(isSharp) ||

@@ -3,7 +3,6 @@
 #include "BcThumbnailItem.h"
 #include "BfSingleInstance.h"
 
-#include <condition_variable>
 #include <thread>
 
 // Loads the thumbnails of the pictures that are on the screen, and no others, on all processors but one:
@@ -19,7 +18,7 @@ public:
     // The displayed list.
     void SetItems(XpSharedPtr<const BcThumbnailItems> items);
     // The part of it that is on the screen; the last one belongs to it. Nothing is loaded while it reaches
-    // behind the list.
+    // behind the list. Never waits: scrolling calls it for each frame.
     void SetVisibleRange(xpint32 first, xpint32 last);
     // It loads nothing before it is enabled, or while the grid moves.
     void SetEnabled(bool isEnabled);
@@ -27,6 +26,13 @@ public:
     void Restart();
 
 private:
+    struct Range
+    {
+        xpint32 first = 0;
+        xpint32 last = -1;
+
+        bool operator==(const Range&) const = default;
+    };
     struct Cell
     {
         XpSharedPtr<BcThumbnailItem> item;
@@ -34,19 +40,21 @@ private:
         std::array<bool, 2> isTried{};        // for any picture, for a sharp one
     };
 
+    void WakeThread();
     void UpdateCells();
     void LoadThumbnails();
     XpSharedPtr<BcThumbnailItem> FindNextItem();
 
+    std::atomic<Range> m_range{Range()};
+    std::atomic<unsigned> m_changeCount = 0; // of all that may bring work; the threads wait for it
+
     std::mutex m_mutex; // guards what follows; never held while files are read
     XpSharedPtr<const BcThumbnailItems> m_items;
-    xpint32 m_first = 0;
-    xpint32 m_last = -1;
     bool m_isEnabled = false;
     bool m_isEnding = false;
+    Range m_cellRange;
     std::vector<Cell> m_cells;                  // on the screen
     std::vector<const BcThumbnailItem*> m_busy; // being read
-    std::condition_variable m_changed;
 
     std::vector<std::jthread> m_threads;
 };

@@ -1,6 +1,7 @@
 #include "BcOutlineView.h"
 
 #include "BfDocSummary.h"
+#include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
 #include "ImageAndTextCell.h"
 #include "Look.h"
@@ -11,6 +12,7 @@
 #include <QHeaderView>
 #include <QMenu>
 #include <QPainter>
+#include <QTextDocument>
 #include <QToolTip>
 
 namespace {
@@ -118,9 +120,13 @@ void BcOutlineView::dragMoveEvent(QDragMoveEvent* event)
     const bool isPossible = !m_acceptItems.empty() && folder.flags() & Qt::ItemIsDropEnabled;
     SetDropTarget(isPossible ? folder : QModelIndex());
     event->setAccepted(isPossible);
-    // Originals would be moved without another word.
-    const char* const action = IsCopy(*event) ? "FolderTree/CopyHere" : "FolderTree/MoveHere";
-    QToolTip::showText(viewport()->mapToGlobal(position), isPossible ? GetText(action) : QString(), this);
+    // Originals would be moved without another word, and the dragged picture hides the names.
+    QString action;
+    if (isPossible)
+        action = Qt::convertFromPlainText(
+            ToQString(BfFormatString(IsCopy(*event) ? "FolderTree/CopyTo" : "FolderTree/MoveTo",
+                                     ToXpString(folder.data().toString()))));
+    QToolTip::showText(viewport()->mapToGlobal(position), action, this);
 }
 
 void BcOutlineView::dragLeaveEvent(QDragLeaveEvent* event)

@@ -1,7 +1,6 @@
 #include "FilterBarView.h"
 
 #include "BfStringsManager.h"
-#include "CBcThumbnailBrowser.h"
 #include "Icons.h"
 #include "PaintPixmapButton.h"
 #include "TextLabel.h"
@@ -140,7 +139,7 @@ void FilterBarView::comboBoxSelectionDidChange()
         else
             browser->SetFilter(code, ToXpString(comboFilterType->currentText()));
     }
-    ShowCount();
+    ShowChoice();
 }
 
 void FilterBarView::btClearPressed()
@@ -187,8 +186,7 @@ void FilterBarView::RunFilter(size_t button)
     const ButtonCodes& codes = buttonCodes[button];
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
         browser->SetFilter(m_buttons[button].IsChecked() ? codes.on : codes.off);
-    update();
-    ShowCount();
+    ShowChoice();
 }
 
 // What is shown
@@ -199,22 +197,27 @@ bool FilterBarView::IsFilterOn() const
     return comboFilterType->currentIndex() != 0 || std::ranges::any_of(labels, &CBcPixmapButton::IsChecked);
 }
 
-void FilterBarView::ShowCount()
+void FilterBarView::ShowChoice()
 {
     clearButton->setEnabled(IsFilterOn());
-    const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser();
-    const BcFolderStatus status = browser ? browser->GetFolderStatus() : BcFolderStatus();
+    ShowCount(m_folder);
+    update();
+}
+
+void FilterBarView::ShowCount(const BcFolderStatus& folder)
+{
+    m_folder = folder;
     XpString text;
-    if (status.total == 0)
+    if (folder.total == 0)
         text = "";
-    else if (status.state == BC_FOLDER_LOADING)
-        text = BfFormatString("FilterBar/Reading", status.loaded, status.total);
+    else if (folder.state == BC_FOLDER_LOADING)
+        text = BfFormatString("FilterBar/Reading", folder.loaded, folder.total);
     else if (IsFilterOn() || isShowRawOnly())
-        text = BfFormatString("FilterBar/NumberOfFiles", status.displayed, status.total);
-    else if (status.total == 1)
+        text = BfFormatString("FilterBar/NumberOfFiles", folder.displayed, folder.total);
+    else if (folder.total == 1)
         text = BfGetString("FilterBar/TotalOfOneFile");
     else
-        text = BfFormatString("FilterBar/TotalOfFiles", status.total);
+        text = BfFormatString("FilterBar/TotalOfFiles", folder.total);
     m_count->setText(ToQString(text));
 }
 
@@ -223,8 +226,7 @@ void FilterBarView::resetControls()
     comboFilterType->setCurrentIndex(0);
     for (int i = 0; i < rawButton; ++i)
         m_buttons[size_t(i)].SetChecked(false);
-    update();
-    ShowCount();
+    ShowChoice();
 }
 
 void FilterBarView::updateControl(int control, int value)
@@ -238,15 +240,14 @@ void FilterBarView::updateControl(int control, int value)
         CBcPixmapButton& button = m_buttons[size_t(control - firstButton)];
         button.SetChecked(!button.IsChecked());
     }
-    update();
-    ShowCount();
+    ShowChoice();
 }
 
 void FilterBarView::selectFilterValue(int filterCode)
 {
     if (const int index = comboFilterType->findData(filterCode); index >= 0)
         comboFilterType->setCurrentIndex(index);
-    ShowCount();
+    ShowChoice();
 }
 
 void FilterBarView::selectFilterName(int filterCode, const XpString& name)
@@ -259,7 +260,7 @@ void FilterBarView::selectFilterName(int filterCode, const XpString& name)
             break;
         }
     }
-    ShowCount();
+    ShowChoice();
 }
 
 int FilterBarView::indexFilterRate() const
@@ -314,5 +315,5 @@ void FilterBarView::setDrawModelLensName(bool isChanged)
            (comboFilterType->itemData(index).toInt() != code || comboFilterType->itemText(index) != text))
         --index;
     comboFilterType->setCurrentIndex(index);
-    ShowCount();
+    ShowChoice();
 }

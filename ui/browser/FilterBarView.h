@@ -1,7 +1,6 @@
 #pragma once
 
-#include "BcPixmapButtonManager.h"
-#include "CBcPixmapButton.h"
+#include "CBcThumbnailBrowser.h"
 #include "IBmFilterBar.h"
 
 #include <QWidget>
@@ -24,7 +23,7 @@ public:
 
     // As for a new folder: all but the raw button. Tells the browser nothing.
     void resetControls();
-    void ShowCount();
+    void ShowCount(const BcFolderStatus& folder);
     // So that all pictures of the folder are shown.
     void ShowAll();
 
@@ -48,6 +47,7 @@ protected:
 private:
     void comboBoxSelectionDidChange();
     void RunFilter(size_t button);
+    void ShowChoice();
     bool IsFilterOn() const; // beside that of raw files
 
     TextLabel* const m_label;
@@ -56,4 +56,5 @@ private:
     TextLabel* const m_count;
     const BcPixmapButtonManager m_pixmapButtonManager{4};
     std::array<CBcPixmapButton, 4> m_buttons; // red, green, blue, raw files
+    BcFolderStatus m_folder;
 };

@@ -204,6 +204,12 @@ void FolderTree::fetchMore(const QModelIndex& parent)
     });
 }
 
+void FolderTree::ReadAgain(const QModelIndex& folder)
+{
+    if (GetNode(folder).state == FileSystemNode::Read && GetNode(folder).kind != FileSystemNode::Volumes)
+        fetchMore(folder);
+}
+
 // Those that were there stay, with all that is below them. Both lists have the same order.
 void FolderTree::SetChildren(FileSystemNode& node, const std::vector<FolderOnDisk>& folders)
 {

@@ -36,6 +36,8 @@ public:
     // the way to it. FolderChosen tells which one it is, then FolderFound where. A later call replaces it.
     void Reveal(const std::vector<XpString>& candidates);
     void StopRevealing() { m_search.Stop(); }
+    // Looks for new folders in one that was read before.
+    void ReadAgain(const QModelIndex& folder);
     // Forgets all that was read.
     void Clear();
 

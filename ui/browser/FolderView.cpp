@@ -54,6 +54,7 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
     connect(m_outline->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &FolderView::ShowSelectedFolder);
     connect(m_outline, &QTreeView::collapsed, this, &FolderView::SelectCollapsedFolder);
+    connect(m_outline, &QTreeView::expanded, m_tree, &FolderTree::ReadAgain);
     connect(m_outline, &BcOutlineView::Dropped, this,
             [this](const BcThumbnailItems& pictures, const QModelIndex& folder, bool isCopy) {
                 m_drop = {pictures, m_tree->GetPath(folder), isCopy};
@@ -78,8 +79,11 @@ void FolderView::expandFolder(const XpString& path)
 void FolderView::refreshFolder()
 {
     m_tree->Clear();
+    const XpString folder = BfGetFolderViewController()->GetFolder();
+    if (folder.IsEmpty()) // the first one is still looked for
+        return expandLastCurrentFolder();
     // When it is missing, the browser says so. It may come back.
-    m_tree->Reveal({BfGetFolderViewController()->GetFolder()});
+    m_tree->Reveal({folder});
 }
 
 void FolderView::ShowFolder(const XpString& path)
@@ -111,6 +115,7 @@ void FolderView::ShowSelectedFolder()
 
 void FolderView::SelectFoundFolder(const QModelIndex& folder)
 {
+    const QSignalBlocker quiet(m_outline); // what opens now has just been read
     for (int row = 0; row < m_tree->rowCount(); ++row)
         m_outline->expand(m_tree->index(row, 0));
     if (!folder.isValid())

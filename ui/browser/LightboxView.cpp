@@ -171,6 +171,9 @@ void LightboxView::setShowParametersView(bool isShown)
         m_paramDialog = new ParametersViewController(window());
         m_paramDialog->setupLbDialog();
         m_paramDialog->setAttribute(Qt::WA_ShowWithoutActivating); // the arrow keys go on choosing pictures
+        // Not over the middle of the picture.
+        m_paramDialog->move(
+            mapToGlobal(QPoint(width() - m_paramDialog->width() - overlayMargin, overlayMargin)));
         UpdateParameters();
     }
     if (m_paramDialog) {
@@ -215,8 +218,24 @@ void LightboxView::mouseDoubleClickEvent(QMouseEvent* event)
 {
     const XpSharedPtr<BcLbDocument> document = Lightbox().GetDocument();
     if (event->button() == Qt::LeftButton && document)
-        document->GetLayout().fit ? Lightbox().ActualPixels() : Lightbox().FitToWindow();
+        document->GetLayout().fit ? ShowActualPixels(*document, ToPane(event->position()))
+                                  : Lightbox().FitToWindow();
     mousePressEvent(event);
+}
+
+// What is under the pointer stays there: that is what the user wants to see.
+void LightboxView::ShowActualPixels(const BcLbDocument& document, const QPoint& point)
+{
+    const auto findPixel = [&] {
+        const BcLbLayout layout = document.GetLayout();
+        const double scale = double(layout.area.Width()) / std::max(layout.draw.Width(), 1);
+        return QPointF(layout.area.left + (point.x() - layout.draw.left) * scale,
+                       layout.area.top + (point.y() - layout.draw.top) * scale);
+    };
+    const QPointF pixel = findPixel();
+    Lightbox().ActualPixels();
+    const QPoint step = (pixel - findPixel()).toPoint();
+    Lightbox().Scroll(step.x(), step.y());
 }
 
 void LightboxView::mouseMoveEvent(QMouseEvent* event)

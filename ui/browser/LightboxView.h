@@ -7,6 +7,7 @@
 #include <QWidget>
 
 class BcHistogramView;
+class BcLbDocument;
 class NavigatorLbView;
 class ParametersViewController;
 
@@ -44,6 +45,7 @@ private:
     void UpdatePicture();
     void UpdateParameters();
     void setShowParametersView(bool isShown);
+    static void ShowActualPixels(const BcLbDocument& document, const QPoint& point);
     void EndMove();
     QPoint ToPane(const QPointF& position) const; // in device pixels
 

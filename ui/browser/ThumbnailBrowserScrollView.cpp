@@ -64,12 +64,13 @@ ThumbnailBrowserScrollView::ThumbnailBrowserScrollView(QWidget* parent)
     connect(m_emptyView, &EmptyView::ButtonClicked, m_browserView, &ThumbnailView::ShowAll);
 }
 
-// The grid takes its events itself.
+// The grid takes all other events itself.
 bool ThumbnailBrowserScrollView::viewportEvent(QEvent* event)
 {
     if (event->type() == QEvent::Resize)
         m_emptyView->setGeometry(viewport()->geometry());
-    return event->type() == QEvent::Wheel && QAbstractScrollArea::viewportEvent(event);
+    const bool isOurs = event->type() == QEvent::Wheel || event->type() == QEvent::ContextMenu;
+    return isOurs && QAbstractScrollArea::viewportEvent(event);
 }
 
 void ThumbnailBrowserScrollView::scrollContentsBy(int dx, int dy)
@@ -100,25 +101,24 @@ void ThumbnailBrowserScrollView::contextMenuEvent(QContextMenuEvent* event)
     m_contextMenu->popup(event->globalPos());
 }
 
-void ThumbnailBrowserScrollView::ShowState()
+void ThumbnailBrowserScrollView::ShowState(const BcFolderStatus& folder)
 {
-    const BcFolderStatus status = m_browserView->browserController()->GetFolderStatus();
     const auto show = [this](const char* icon, const char* text, const QString& advice,
                              const QString& button) {
         m_emptyView->Show(icon, GetText(text), advice, button);
     };
-    m_emptyView->setVisible(status.displayed == 0 && status.state != BC_FOLDER_LOADING);
+    m_emptyView->setVisible(folder.displayed == 0 && folder.state != BC_FOLDER_LOADING);
     if (!m_emptyView->isVisibleTo(this))
         return;
-    if (status.state == BC_FOLDER_NOT_READABLE)
+    if (folder.state == BC_FOLDER_NOT_READABLE)
         show("folder", "Strings/EmptyView/FolderNotRead", GetText("Strings/EmptyView/FolderNotRead/Hint"),
              {});
-    else if (status.state == BC_FOLDER_MISSING)
+    else if (folder.state == BC_FOLDER_MISSING)
         show("folder", "Strings/EmptyView/FolderMissing", GetText("Strings/EmptyView/FolderMissing/Hint"),
              {});
-    else if (status.total == 0)
+    else if (folder.total == 0)
         show("folder", "Strings/EmptyView/NoPictures", GetText("Strings/EmptyView/NoPictures/Hint"), {});
     else
-        show("", "Strings/EmptyView/NoMatch", GetHiddenText(status.total),
+        show("", "Strings/EmptyView/NoMatch", GetHiddenText(folder.total),
              GetText("Strings/EmptyView/NoMatch/Button"));
 }

@@ -5,6 +5,7 @@
 class EmptyView;
 class QMenu;
 class ThumbnailView;
+struct BcFolderStatus;
 
 // The grid or strip of thumbnails with its scroll bars and its context menu. Where there is nothing to show,
 // it says why.
@@ -24,7 +25,7 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
-    void ShowState();
+    void ShowState(const BcFolderStatus& folder);
 
     ThumbnailView* const m_browserView;
     EmptyView* const m_emptyView;

@@ -65,14 +65,11 @@ void PaintBrokenPicture(QPainter& painter, const QRect& place)
 
 } // namespace
 
-QString ThumbnailCell::Shorten(const QString& text, const QFontMetricsF& metrics, int width)
+QString ThumbnailCell::Shorten(const QString& text, double length, double place)
 {
-    const double wanted = metrics.horizontalAdvance(text);
-    if (wanted <= width)
-        return text;
     const QList<uint> characters = text.toUcs4();
     const auto count = characters.size();
-    const auto fitting = qsizetype(width / (wanted / double(count)));
+    const auto fitting = qsizetype(place / (length / double(count)));
     const auto start = std::max<qsizetype>(0, (fitting - 5) / 2);
     const auto end = std::min(count, start + count - fitting + 5);
     const auto part = [&](qsizetype from, qsizetype to) {
@@ -117,13 +114,16 @@ void ThumbnailCell::PlaceButtons() const
 void ThumbnailCell::PrepareCaption()
 {
     const QFont font = Look::GetCaptionFont();
-    const QFontMetricsF metrics(font);
+    const double place = BfGetThumbnailLayout().captionWidth;
     m_caption.clear();
     for (const QString& line : m_content.caption) {
-        QStaticText text(Shorten(line, metrics, BfGetThumbnailLayout().captionWidth));
+        QStaticText& text = m_caption.emplace_back(line);
         text.setTextFormat(Qt::PlainText);
         text.prepare({}, font);
-        m_caption.push_back(std::move(text));
+        if (text.size().width() <= place)
+            continue;
+        text.setText(Shorten(line, text.size().width(), place));
+        text.prepare({}, font);
     }
 }
 

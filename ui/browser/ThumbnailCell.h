@@ -5,7 +5,6 @@
 #include <QImage>
 #include <QStaticText>
 
-class QFontMetricsF;
 class QPainter;
 class ThumbnailPictures;
 
@@ -24,8 +23,8 @@ public:
     // In the places of the grid.
     void Paint(QPainter& painter) const;
 
-    // Leaves out the middle of a text that is too long.
-    static QString Shorten(const QString& text, const QFontMetricsF& metrics, int width);
+    // Leaves out the middle of a text that is longer than its place.
+    static QString Shorten(const QString& text, double length, double place);
 
 private:
     struct Content

@@ -1,6 +1,8 @@
 #include "ThumbnailPictures.h"
 
+#include "MainThread.h"
 #include "ScreenColors.h"
+#include "XpThread.h"
 
 #include <algorithm>
 
@@ -21,8 +23,8 @@ QImage MakePicture(const BcPreview& preview, const QSize& size)
 
 } // namespace
 
-ThumbnailPictures::ThumbnailPictures(std::function<void()> finished)
-    : m_finished(std::move(finished)), m_thread([this] { MakePictures(); })
+ThumbnailPictures::ThumbnailPictures(QObject& owner, std::function<void()> made)
+    : m_owner(owner), m_made(std::move(made)), m_thread([this] { MakePictures(); })
 {
 }
 
@@ -32,65 +34,71 @@ ThumbnailPictures::~ThumbnailPictures()
         const std::lock_guard lock(m_mutex);
         m_isEnding = true;
     }
-    m_wished.notify_one();
+    m_changed.notify_one();
     m_thread.join();
 }
 
 QImage ThumbnailPictures::Get(const XpSharedPtr<const BcPreview>& preview, const QSize& size)
 {
-    const std::lock_guard lock(m_mutex);
+    const unsigned screenProfile = GetScreenProfileCount();
     if (const auto found = m_entries.find(preview->id); found != m_entries.end()) {
         Entry& entry = found->second;
         entry.lastUse = ++m_useCount;
-        if (entry.picture.size() == size && entry.screenProfile == GetScreenProfileCount())
+        if (entry.picture.size() == size && entry.screenProfile == screenProfile)
             return entry.picture;
     }
-    if (preview->id != m_inWork) {
-        m_wishes.push_back({preview, size});
-        m_wished.notify_one();
-    }
+    m_missing.push_back({preview, size, screenProfile});
     return {};
 }
 
-void ThumbnailPictures::ForgetWishes()
+void ThumbnailPictures::MakeMissing()
 {
-    std::vector<Wish> former; // goes without the lock
-    const std::lock_guard lock(m_mutex);
-    m_wishes.swap(former);
+    std::vector<Wish> wishes(std::make_move_iterator(m_missing.rbegin()),
+                             std::make_move_iterator(m_missing.rend()));
+    m_missing.clear();
+    const bool isWorkThere = !wishes.empty();
+    {
+        const std::lock_guard lock(m_mutex);
+        m_wishes.swap(wishes); // the former ones go without the lock
+    }
+    if (isWorkThere)
+        m_changed.notify_one();
 }
 
 void ThumbnailPictures::MakePictures()
 {
+    XpThread::GiveWay();
+    Wish last;
     std::unique_lock lock(m_mutex);
     for (;;) {
-        m_wished.wait(lock, [this] { return m_isEnding || !m_wishes.empty(); });
+        m_changed.wait(lock, [this] { return m_isEnding || !m_wishes.empty(); });
         if (m_isEnding)
             return;
-        const Wish wish = std::move(m_wishes.front());
-        m_wishes.erase(m_wishes.begin());
-        m_inWork = wish.preview->id;
+        Wish wish = std::move(m_wishes.back());
+        m_wishes.pop_back();
         lock.unlock();
-        const unsigned screenProfile = GetScreenProfileCount();
-        const QImage picture = MakePicture(*wish.preview, wish.size);
-        lock.lock();
-        Entry& entry = m_entries[wish.preview->id];
-        m_bytes += picture.sizeInBytes() - entry.picture.sizeInBytes();
-        entry = {picture, screenProfile, ++m_useCount};
-        m_inWork = 0;
-        DropOldest();
-        lock.unlock();
-        m_finished();
+        // It may be asked for again while it is on its way.
+        if (wish.preview != last.preview || wish.size != last.size ||
+            wish.screenProfile != last.screenProfile)
+            CallOnMainThread(&m_owner, [this, id = wish.preview->id,
+                                        entry = Entry{MakePicture(*wish.preview, wish.size),
+                                                      wish.screenProfile}] { Add(id, entry); });
+        last = std::move(wish);
         lock.lock();
     }
 }
 
-// With the lock held.
-void ThumbnailPictures::DropOldest()
+void ThumbnailPictures::Add(uint32_t previewId, const Entry& entry)
 {
+    Entry& place = m_entries[previewId];
+    m_bytes += entry.picture.sizeInBytes() - place.picture.sizeInBytes();
+    place = entry;
+    place.lastUse = ++m_useCount;
     while (m_bytes > mostBytes) {
         const auto oldest =
-            std::ranges::min_element(m_entries, {}, [](const auto& entry) { return entry.second.lastUse; });
+            std::ranges::min_element(m_entries, {}, [](const auto& each) { return each.second.lastUse; });
         m_bytes -= oldest->second.picture.sizeInBytes();
         m_entries.erase(oldest);
     }
+    m_made();
 }

@@ -6,46 +6,53 @@
 
 #include <functional>
 
+class QObject;
+
 // The thumbnails as the grid paints them: in their size on the screen and in its colours. They are made on a
 // thread of their own, so that painting only copies them, and those used last are kept.
+//
+// For the main thread, which never waits for the other one.
 class ThumbnailPictures
 {
 public:
-    // `finished` is called on the other thread, after each.
-    explicit ThumbnailPictures(std::function<void()> finished);
+    // `made` is called after each, as long as the owner lives.
+    ThumbnailPictures(QObject& owner, std::function<void()> made);
     ~ThumbnailPictures();
     ThumbnailPictures(const ThumbnailPictures&) = delete;
     ThumbnailPictures& operator=(const ThumbnailPictures&) = delete;
 
-    // The size is in pixels of the screen. Null when there is none yet: then it is made.
+    // The size is in pixels of the screen. Null when there is none yet.
     QImage Get(const XpSharedPtr<const BcPreview>& preview, const QSize& size);
-    // Those that are still to be made have left the screen.
-    void ForgetWishes();
+    // Makes those that were asked for in vain since the last call, and no others.
+    void MakeMissing();
 
 private:
     struct Wish
     {
         XpSharedPtr<const BcPreview> preview;
         QSize size;
+        unsigned screenProfile = 0; // its number
     };
     struct Entry
     {
         QImage picture;
-        unsigned screenProfile = 0; // its number
+        unsigned screenProfile = 0;
         uint64_t lastUse = 0;
     };
 
     void MakePictures();
-    void DropOldest();
+    void Add(uint32_t previewId, const Entry& entry);
 
-    const std::function<void()> m_finished;
-    std::mutex m_mutex; // guards what follows
-    std::condition_variable m_wished;
-    std::vector<Wish> m_wishes;
-    uint32_t m_inWork = 0;               // the preview of which one is made now
+    QObject& m_owner;
+    const std::function<void()> m_made;
+    std::vector<Wish> m_missing;
     std::map<uint32_t, Entry> m_entries; // by preview
     int64_t m_bytes = 0;                 // of the pictures
     uint64_t m_useCount = 0;
+
+    std::mutex m_mutex; // guards what follows, only while it is handed over
+    std::condition_variable m_changed;
+    std::vector<Wish> m_wishes; // the next one is the last
     bool m_isEnding = false;
     std::thread m_thread; // last: it uses the others
 };

@@ -16,6 +16,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <QTimer>
 #include <QUrl>
 
 #include <algorithm>
@@ -77,21 +78,35 @@ bool ThumbnailView::PostNotification(XpSharedPtr<BfNotification>* notification)
 
 void ThumbnailView::Refresh()
 {
-    if (m_isFolderNew.exchange(false) && m_filterBar) {
-        m_filterBar->resetControls();
-        m_filterBar->setDrawModelLensName(true);
+    BcBrowserState state;
+    if (!m_browser->TryGetState(&state)) {
+        QTimer::singleShot(1, this, [this] { Refresh(); });
+        return;
     }
+    if (m_isFolderNew.exchange(false)) {
+        m_isFolderLoading = true;
+        if (m_filterBar) {
+            m_filterBar->resetControls();
+            m_filterBar->setDrawModelLensName(true);
+        }
+    }
+    m_items = state.displayedItems;
+    if (state.folder.displayed != m_info.GetItemCount())
+        UpdateLayout(state.folder.displayed);
+    state.displayedItems.reset();
     UpdateCells();
-    if (std::exchange(m_isScrollWanted, false))
+    // A folder that is read again begins where the user was; others begin with their first picture.
+    const bool isPlaceKept = m_isFolderLoading && state.currentItem && state.currentItem->m_displayIndex > 0;
+    m_isFolderLoading &= state.folder.state == BC_FOLDER_LOADING;
+    if (std::exchange(m_isScrollWanted, false) || isPlaceKept)
         scrollToCurrentItem();
     if (m_lightBoxInfoBar)
-        m_lightBoxInfoBar->setCurrentThumbnailItem(m_browser->GetCurrentItem());
+        m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);
     if (m_filterBar)
-        m_filterBar->ShowCount();
-    if (m_wasSelected != bool(m_browser->GetLastSelectedItem()) ||
-        m_wasRawSelected != m_browser->IsRawSelected())
+        m_filterBar->ShowCount(state.folder);
+    if (m_wasSelected != state.isAnySelected || m_wasRawSelected != m_browser->IsRawSelected())
         UpdateCommands();
-    emit Refreshed();
+    emit Refreshed(state.folder);
 }
 
 void ThumbnailView::UpdateCommands()
@@ -114,25 +129,27 @@ void ThumbnailView::UpdateLayout(xpint32 itemCount)
 
 void ThumbnailView::UpdateCells()
 {
-    const XpSharedPtr<const BcThumbnailItems> items = m_browser->GetDisplayedItems();
-    if (xpint32(items->size()) != m_info.GetItemCount())
-        UpdateLayout(xpint32(items->size())); // which may scroll, and so come here
     const QPoint offset = GetOffset();
     const CBcThumbnailBrowserInfo::Range range = m_info.GetRange(GetVisibleArea());
-    m_browser->SetVisibleRange(range.first, range.last);
+    BcThumbnailItems items;
+    if (const XpSharedPtr<const BcThumbnailItems> all = m_items.lock())
+        items.assign(all->begin() + range.first, all->begin() + std::max(range.first, range.last + 1));
+    else if (range.first <= range.last)
+        return; // there is another list, and a refresh on its way
     m_firstCell = range.first;
 
     std::vector<ThumbnailCell> former;
     former.swap(m_cells);
-    m_pictures.ForgetWishes();
-    for (xpint32 i = range.first; i <= range.last && size_t(i) < items->size(); ++i) {
-        const Item& item = (*items)[size_t(i)];
+    for (xpint32 index = range.first; const Item& item : items) {
         const auto known = std::ranges::find(former, item, &ThumbnailCell::GetItem);
         ThumbnailCell& cell =
             m_cells.emplace_back(known != former.end() ? std::move(*known) : ThumbnailCell(item));
-        if (cell.Update(m_info.GetOrigin(i), m_pictures, devicePixelRatioF()))
-            update(ToQRect(m_info.GetCell(i)).translated(-offset));
+        if (cell.Update(m_info.GetOrigin(index), m_pictures, devicePixelRatioF()))
+            update(ToQRect(m_info.GetCell(index)).translated(-offset));
+        ++index;
     }
+    m_pictures.MakeMissing();
+    m_browser->SetVisibleRange(range.first, range.last); // last, for this wakes threads that lock the items
 }
 
 QPoint ThumbnailView::GetOffset() const
@@ -202,18 +219,19 @@ void ThumbnailView::ShowAll()
 void ThumbnailView::paintEvent(QPaintEvent* event)
 {
     QPainter painter(this);
-    for (const QRect& rect : event->region())
-        painter.fillRect(rect, Look::canvas);
-    const QPoint offset = GetOffset();
-    const QRegion region = event->region().translated(offset);
-    painter.translate(-offset);
     painter.setFont(Look::GetCaptionFont());
-    for (size_t i = 0; i < m_cells.size(); ++i)
-        if (region.intersects(ToQRect(m_info.GetCell(m_firstCell + xpint32(i)))))
-            m_cells[i].Paint(painter);
-    if (!m_band.IsRectEmpty()) {
-        painter.setPen(Look::text);
-        painter.drawRect(ToQRect(m_band).adjusted(0, 0, -1, -1));
+    painter.translate(-GetOffset());
+    // One after the other, for Qt is quick only where it clips to a rectangle.
+    for (const QRect& rect : event->region().translated(GetOffset())) {
+        painter.setClipRect(rect);
+        painter.fillRect(rect, Look::canvas);
+        for (xpint32 index = m_firstCell; const ThumbnailCell& cell : m_cells)
+            if (rect.intersects(ToQRect(m_info.GetCell(index++))))
+                cell.Paint(painter);
+        if (!m_band.IsRectEmpty()) {
+            painter.setPen(Look::text);
+            painter.drawRect(ToQRect(m_band).adjusted(0, 0, -1, -1));
+        }
     }
 }
 

@@ -45,8 +45,8 @@ public:
     void ScrollContents(int dx, int dy);
 
 signals:
-    // The folder, or what is shown of it, may have changed.
-    void Refreshed();
+    // What the browser shows may have changed.
+    void Refreshed(const BcFolderStatus& folder);
     // Files were dragged from here, and let go somewhere.
     void DragEnded();
 
@@ -88,11 +88,14 @@ private:
     LightboxInforBar* m_lightBoxInfoBar = nullptr;
     FilterBarView* m_filterBar = nullptr;
 
+    // A list that was replaced takes long to free, so another thread has to do that.
+    XpWeakPtr<const BcThumbnailItems> m_items;
     CBcThumbnailBrowserInfo m_info;
     std::vector<ThumbnailCell> m_cells; // on the screen
     xpint32 m_firstCell = 0;            // which of the list is the first of them
     bool m_isScrollWanted = false;      // to the current picture, at the next refresh
     std::atomic<bool> m_isFolderNew = false;
+    bool m_isFolderLoading = false;
     bool m_wasSelected = false; // any picture, when the commands were asked last
     bool m_wasRawSelected = false;
 
@@ -104,7 +107,7 @@ private:
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};
     QueuedRefresh m_pictureMade{this, [this] { UpdateCells(); }};
-    ThumbnailPictures m_pictures{[refresh = m_pictureMade] { refresh.Request(); }};
+    ThumbnailPictures m_pictures{*this, [this] { m_pictureMade.Request(); }};
     ViewPeer<CBcThumbnailBrowser> m_browser{*this};
     ThumbnailSelection m_selection{*m_browser};
 };

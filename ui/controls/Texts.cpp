@@ -2,14 +2,61 @@
 
 #include "BfStringsManager.h"
 
+#include <algorithm>
+#include <string_view>
+
+namespace {
+
+// Names of old files may hold bytes that are no UTF-8. Each becomes the second half of a character that has
+// no first half, as nothing else has it, and so the file is found again.
+constexpr char16_t strayByte = 0xDC00;
+
+bool IsStrayByte(const QString& text, qsizetype at)
+{
+    return text[at] >= QChar(strayByte + 0x80) && text[at] <= QChar(strayByte + 0xFF) &&
+           (at == 0 || !text[at - 1].isHighSurrogate());
+}
+
+QString DecodeWithStrayBytes(std::string_view text)
+{
+    constexpr size_t longestCharacter = 4;
+    QString result;
+    while (!text.empty()) {
+        QString character(QChar::ReplacementCharacter);
+        size_t length = 0;
+        while (character.contains(QChar::ReplacementCharacter) &&
+               length < std::min(longestCharacter, text.size()))
+            character = QString::fromUtf8(text.data(), qsizetype(++length));
+        if (character.contains(QChar::ReplacementCharacter)) {
+            character = QChar(strayByte + uchar(text.front()));
+            length = 1;
+        }
+        result += character;
+        text.remove_prefix(length);
+    }
+    return result;
+}
+
+} // namespace
+
 QString ToQString(const XpString& text)
 {
-    return QString::fromUtf8(text.GetString(), text.GetLength());
+    const QString result = QString::fromUtf8(text.GetString(), text.GetLength());
+    return result.contains(QChar::ReplacementCharacter) ? DecodeWithStrayBytes(text.GetView()) : result;
 }
 
 XpString ToXpString(const QString& text)
 {
-    return {text.toUtf8().constData()};
+    QByteArray result;
+    qsizetype done = 0;
+    for (qsizetype i = 0; i < text.size(); ++i) {
+        if (!IsStrayByte(text, i))
+            continue;
+        result += text.mid(done, i - done).toUtf8() + char(text[i].unicode() - strayByte);
+        done = i + 1;
+    }
+    result += text.mid(done).toUtf8();
+    return {result.constData()};
 }
 
 QString GetText(const char* key)

@@ -106,7 +106,9 @@ void BmNavigatorPanel::UpdatePicture()
 
 void BmNavigatorPanel::ShowPicture()
 {
-    m_picture = m_maker.Get().image.scaled(m_source.size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
+    const QImage image = m_maker.Get().image; // none when the document has gone meanwhile
+    m_picture =
+        image.isNull() ? image : image.scaled(m_source.size, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     update();
 }
 

@@ -117,10 +117,11 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     const auto& key = *static_cast<QKeyEvent*>(event);
     const QWidget* const focus = QApplication::focusWidget();
     if (type == QEvent::ShortcutOverride) {
-        // Text fields claim all keys that they use, but not Return.
+        // Text fields claim all keys that they use, but not Return. Neither do open lists: they close right
+        // now, and the key would go on to the window.
         const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-        event->setAccepted(isReturn && IsTextField(focus));
-        return event->isAccepted();
+        event->setAccepted(isReturn && (IsTextField(focus) || QApplication::activePopupWidget()));
+        return event->isAccepted() && IsTextField(focus);
     }
     // The focused widget would take the arrows.
     IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;

@@ -18,6 +18,11 @@ QList<QKeySequence> ReadShortcuts(const char* text)
     return shortcuts;
 }
 
+bool CanRun(const BmCommandRow* row)
+{
+    return row && (!row->isEnabled || row->isEnabled());
+}
+
 } // namespace
 
 BmCommandActions::BmCommandActions()
@@ -58,7 +63,8 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
         if (row.icon)
             entry.action->setIcon(Icons::Get(row.icon));
         QObject::connect(entry.action, &QAction::triggered, menu, [&entry] {
-            if (const BmCommandRow* const present = entry.FindPresentRow())
+            // What the user sees of the command may be a moment old.
+            if (const BmCommandRow* const present = entry.FindPresentRow(); CanRun(present))
                 present->run(present->value);
             BmGetApplication()->_checkCommandUI(); // the click has turned the tick
         });
@@ -105,7 +111,7 @@ void BmCommandActions::Refresh() const
     for (const auto& [command, entry] : m_entries) {
         const BmCommandRow* const row = entry.FindPresentRow();
         entry.action->setVisible(row);
-        entry.action->setEnabled(row && (!row->isEnabled || row->isEnabled()));
+        entry.action->setEnabled(CanRun(row));
         if (!row)
             continue;
         entry.action->setShortcuts(ReadShortcuts(row->shortcuts ? row->shortcuts : entry.rows[0]->shortcuts));

@@ -12,8 +12,8 @@ class IBmNavigatorPanel;
 class IBmSidePanel;
 class QWidget;
 
-// What the main window is put together from, beside what the shell has itself. The program fills it in
-// (main.cpp); what is empty is left out, and the commands that need it stay disabled.
+// What the main window is put together from, beside what the shell has itself. What is empty is left out, and
+// the commands that need it stay disabled.
 struct BmParts
 {
     using Document = XpSharedPtr<BfDocument>;
@@ -33,3 +33,6 @@ struct BmParts
     std::function<void(const BcThumbnailItems&, QWidget* window)> printIndex;
     std::function<void(const BcThumbnailItems&, QWidget* window)> saveSeveral;
 };
+
+// All that the program has.
+BmParts BmMakeParts();

@@ -6,6 +6,7 @@
 
 #include <QMouseEvent>
 #include <QShortcut>
+#include <QTextDocument>
 #include <QToolButton>
 
 #include <algorithm>
@@ -48,7 +49,7 @@ void BmTabSlipView::Show(const std::vector<Summary>& files, const Summary& curre
         if (file.m_bModified)
             text += " *";
         setTabText(i, text);
-        setTabToolTip(i, ToQString(file.m_sourcePath).toHtmlEscaped());
+        setTabToolTip(i, Qt::convertFromPlainText(ToQString(file.m_sourcePath)));
     }
     const auto place = std::ranges::find(files, current);
     setCurrentIndex(place == files.end() ? -1 : int(place - files.begin()));

@@ -26,6 +26,16 @@ QAction* GetAction(BmCommand command)
     return BmApplication::Get().GetCommandAction(command);
 }
 
+// The pointer leaves the button while the menu has it, and nobody tells the button.
+void ForgetPointerAfter(const QMenu* menu, QToolButton* button)
+{
+    QObject::connect(menu, &QMenu::aboutToHide, button, [button] {
+        button->setAttribute(Qt::WA_UnderMouse,
+                             button->rect().contains(button->mapFromGlobal(QCursor::pos())));
+        button->update();
+    });
+}
+
 } // namespace
 
 BmToolBar::BmToolBar(int viewMode, QWidget* parent) : QToolBar(parent)
@@ -128,6 +138,7 @@ QToolButton* BmToolBar::AddMenuButton(BmCommand command)
     button->setPopupMode(QToolButton::InstantPopup);
     button->setAutoRaise(true);
     button->setFocusPolicy(Qt::NoFocus);
+    ForgetPointerAfter(GetAction(command)->menu(), button);
     addWidget(button);
     return button;
 }
@@ -141,6 +152,7 @@ void BmToolBar::AddSteps(BmCommand command, void (*fill)(QMenu*))
         steps->clear();
         fill(steps);
     });
+    ForgetPointerAfter(steps, button);
     button->setMenu(steps);
     button->setPopupMode(QToolButton::DelayedPopup);
 }

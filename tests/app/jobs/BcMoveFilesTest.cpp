@@ -86,7 +86,7 @@ TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
     const auto events = WaitForEnd();
     EXPECT_THAT(GetCodes(events), ElementsAre(started, stepDone, fileDone, stepDone, fileDone, stepDone,
                                               fileDone, message, end));
-    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("not copied or moved"));
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("already has files with the same names"));
     EXPECT_THAT(m_job.GetMovedItems(), ElementsAre(job.thumbnailItemList[0], job.thumbnailItemList[2]));
     EXPECT_EQ(m_from.List(), "2.JPG QMXLabelInfo.xml ");
     EXPECT_EQ(ReadWholeFile(m_to / "2.JPG"), "other");

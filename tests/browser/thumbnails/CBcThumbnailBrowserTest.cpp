@@ -147,6 +147,18 @@ TEST_F(Browser, ReadsAgainOnlyWhatHasChanged)
     Open(m_folder.GetPath(), "cbdz");
 }
 
+TEST_F(Browser, GoesOnWithTheSamePictureWhenAFolderIsReadAgain)
+{
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetCurrentItem(2);
+    Open(m_folder.GetPath(), "bdac");
+    EXPECT_EQ(GetCurrent(), "a");
+    EXPECT_EQ(GetSelected(), "a");
+    Open(m_home.GetPath(), "");
+    Open(m_folder.GetPath(), "bdac");
+    EXPECT_EQ(GetCurrent(), "b");
+}
+
 TEST_F(Browser, SelectsWhatIsMarked)
 {
     Open(m_folder.GetPath(), "bdac");
@@ -241,6 +253,13 @@ TEST_F(Browser, ShowsFilesThatTheProgramWrites)
     EXPECT_TRUE(Shows("bedac"));
     m_browser->AddFile(m_folder / "e.JPG");
     EXPECT_EQ(m_browser->GetFolderStatus().total, 5);
+
+    // Where the folder has them.
+    for (const char* name : {"c2.JPG", "c1.JPG", "A.TIF", "1.JPG"})
+        m_browser->AddFile(m_folder.Write(name, MakePicture("2024:01:01 12:00:00")));
+    m_browser->SetSortKey(SORT_BY_FOLDER);
+    EXPECT_TRUE(Shows("1aAbcccde"));
+    EXPECT_EQ(m_browser->GetItem(5)->GetFileName(), "c1.JPG");
 }
 
 class BrowserThreads : public Browser

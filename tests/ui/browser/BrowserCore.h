@@ -1,6 +1,8 @@
 #pragma once
 
+#include "BcLabelInfo.h"
 #include "BfApplication.h"
+#include "Icons.h"
 #include "PictureFile.h"
 #include "ScratchFolder.h"
 
@@ -16,9 +18,14 @@ protected:
     {
         qputenv("HOME", m_home.c_str());
         qputenv("XDG_CACHE_HOME", (m_folder / "cache").c_str());
+        Icons::InstallNamedImages();
         BfCreateApplication();
     }
-    ~BrowserCore() override { BfDestroyApplication(); }
+    ~BrowserCore() override
+    {
+        BcLabelInfo::GetInstance().Close(); // or it would save labels during the next test
+        BfDestroyApplication();
+    }
 
     // Grey, and brighter to the right: from 0 to 250.
     XpString WritePicture(const char* name, int width = 1000, int height = 800) const

@@ -194,3 +194,13 @@ TEST_F(FolderViewThreads, ReadAllFoldersAnew)
     WaitFor([&] { return GetSelectedFolder() == m_folder / "home/me/Pictures/2025"; });
     EXPECT_EQ(GetSelected().siblingAtRow(2).data().toString(), "2026");
 }
+
+TEST_F(FolderViewThreads, FindNewFoldersInOneThatIsOpenedAgain)
+{
+    Reveal("home/me/Pictures/2025");
+    const QModelIndex pictures = GetSelected().parent();
+    std::filesystem::create_directories((m_folder / "home/me/Pictures/2023").c_str());
+    m_outline.collapse(pictures);
+    m_outline.expand(pictures);
+    WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
+}

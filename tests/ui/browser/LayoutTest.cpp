@@ -6,6 +6,7 @@
 #include "CBcThumbnailBrowser.h"
 #include "FilterBarView.h"
 #include "FolderView.h"
+#include "IBmApplication.h"
 #include "LightboxInforBar.h"
 #include "LightboxView.h"
 #include "LightboxViewController.h"
@@ -14,9 +15,13 @@
 #include "ThumbnailView.h"
 #include "XpFileQueries.h"
 
+#include <QAction>
+#include <QContextMenuEvent>
 #include <QDragEnterEvent>
+#include <QMenu>
 #include <QMimeData>
 #include <QMouseEvent>
+#include <QScrollBar>
 #include <QSplitter>
 
 #include <filesystem>
@@ -61,6 +66,21 @@ protected:
     std::atomic<bool>& m_isStripHidden = BfGetFolderViewController()->m_bThumbnailViewHidden;
     const Pictures m_pictures{*this};
     LightboxViewController m_view;
+};
+
+// Has the same action for all commands.
+class Application : public IBmApplication
+{
+public:
+    void _checkCommandUI() override {}
+    BfViewDevelopment* getBfViewDevelopment() override { return nullptr; }
+    QByteArray getcolorspace() override { return {}; }
+    QAction* GetCommandAction(BmCommand) override { return &m_action; }
+    void changeViewMode(int, bool) override {}
+    void OpenFiles(const QStringList&, const QString&) override {}
+
+private:
+    QAction m_action{"Rotate"};
 };
 
 } // namespace
@@ -160,6 +180,42 @@ TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
     m_view.receiveKeyDown(zoomIn);
     EXPECT_EQ(getZoom(), 200);
+}
+
+TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
+{
+    for (int i = 0; i < 20; ++i)
+        (void)WritePicture(("home/me/Pictures/" + std::to_string(i) + ".JPG").c_str(), 30, 20);
+    constexpr int refresh = 274;
+    constexpr int down = 257;
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    const QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
+    m_view.receiveKeyDown(refresh);
+    WaitFor([&] { return place.maximum() > 1000; }); // all are there
+    for (int row = 0; row < 5; ++row)
+        m_view.receiveKeyDown(down);
+    const XpSharedPtr<BcThumbnailItem> current = BfGetThumbnailBrowser()->GetCurrentItem();
+    EXPECT_GT(place.value(), 0);
+
+    m_view.receiveKeyDown(refresh);
+    WaitFor([&] { return !current->m_bListed && place.value() > 0; });
+    EXPECT_EQ(BfGetThumbnailBrowser()->GetCurrentItem()->GetPath(), current->GetPath());
+}
+
+TEST_F(BrowserThreads, OpensAMenuWithTheRightButton)
+{
+    Application application;
+    Show(BF_VIEW_MODE_LIGHTBOX, {1440, 800});
+    for (QWidget* const part : {static_cast<QWidget*>(m_view.findChild<ThumbnailView*>()),
+                                static_cast<QWidget*>(m_view.findChild<LightboxView*>())}) {
+        const QPoint point(40, 40);
+        QContextMenuEvent event(QContextMenuEvent::Mouse, point, part->mapToGlobal(point));
+        QApplication::sendEvent(part, &event);
+        const auto* const menu = qobject_cast<QMenu*>(QApplication::activePopupWidget());
+        ASSERT_TRUE(menu) << part->metaObject()->className();
+        EXPECT_FALSE(menu->isEmpty());
+        QApplication::activePopupWidget()->close();
+    }
 }
 
 TEST_F(BrowserThreads, MovesAndCopiesPicturesThatAreDroppedOnAFolder)

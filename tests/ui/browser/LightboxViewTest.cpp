@@ -68,7 +68,7 @@ TEST_F(LightboxViewThreads, PaintThePartThatIsShown)
 
     // It follows the pointer.
     Drag(m_view, {{300, 150}, {200, 140}, {100, 150}});
-    EXPECT_EQ(GetLayout().area, XpRect(500, 250, 900, 550));
+    EXPECT_EQ(GetLayout().area, XpRect(501, 250, 901, 550));
     WaitFor([&] { return ShowsColumn({10, 150}, 510) && ShowsColumn({390, 150}, 890); });
 
     Lightbox().SetCurrentFile("");
@@ -114,6 +114,29 @@ TEST_F(LightboxViewThreads, MoveAndZoomWithKeysAndWheel)
     EXPECT_EQ(GetLayout().zoom, 200);
     m_view.receiveKeyDown(270);
     EXPECT_EQ(GetLayout().zoom, 100);
+}
+
+TEST_F(LightboxViewThreads, EnlargeWhatIsDoubleClicked)
+{
+    ShowPicture(); // 375 x 300 in the middle of the pane
+    const struct
+    {
+        QPoint click;
+        XpRect area;
+    } cases[] = {
+        {{200, 150}, {301, 250, 701, 550}},
+        {{287, 180}, {446, 300, 846, 600}},
+        {{15, 295}, {0, 492, 400, 792}}, // not beyond the left edge
+    };
+    for (const auto& [click, area] : cases) {
+        Send(m_view, QEvent::MouseButtonDblClick, click);
+        EXPECT_EQ(GetLayout().zoom, 100);
+        EXPECT_EQ(GetLayout().area, area) << click.x();
+        Send(m_view, QEvent::MouseButtonRelease, click);
+        Send(m_view, QEvent::MouseButtonDblClick, click);
+        EXPECT_TRUE(GetLayout().fit);
+        Send(m_view, QEvent::MouseButtonRelease, click);
+    }
 }
 
 TEST_F(LightboxViewThreads, LayAGridOnThePicture)

@@ -2,7 +2,9 @@
 #include "IBmBrowserView.h"
 #include "Program.h"
 
+#include <QComboBox>
 #include <QLineEdit>
+#include <QWindow>
 
 #include <map>
 
@@ -57,6 +59,19 @@ TEST_F(Commands, AreThereWhereTheyCanBeUsed)
     EXPECT_TRUE(Files().CloseAll());
 }
 
+// The user may be faster than what is shown of a command.
+TEST_F(Commands, DoNothingWhenTheirFileHasJustGone)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    QAction& close = *BmApplication::Get().GetCommandAction(BmCommand::Close);
+    WaitFor([&] { return close.isEnabled(); });
+    EXPECT_TRUE(Files().CloseAll());
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
+    EXPECT_TRUE(close.isEnabled());
+    close.trigger();
+    EXPECT_TRUE(Files().GetFiles().empty());
+}
+
 // A browser that notes its keys.
 class Browser : public QLineEdit, public IBmBrowserView
 {
@@ -105,6 +120,32 @@ TEST_F(Commands, LeaveTheArrowsToTheBrowser)
     BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
     QTest::keyClick(&BmGetWindow(), Qt::Key_Left);
     EXPECT_TRUE(browser->codes.empty());
+}
+
+// An open list closes before the key is pressed for the window, which would open the selected pictures.
+TEST_F(Commands, LeaveReturnToAnOpenList)
+{
+    Start({});
+    BmGetWindow().activateWindow();
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
+    QAction open;
+    open.setShortcut(Qt::Key_Return);
+    BmGetWindow().addAction(&open);
+    int openCount = 0;
+    QObject::connect(&open, &QAction::triggered, [&] { ++openCount; });
+    QComboBox list(&BmGetWindow());
+    list.addItems({"No filter", "Unrated"});
+    list.show();
+
+    list.showPopup();
+    QWindow* const window = BmGetWindow().windowHandle(); // where the keyboard sends all keys
+    QTest::keyClick(window, Qt::Key_Down);
+    QTest::keyClick(window, Qt::Key_Return);
+    EXPECT_FALSE(QApplication::activePopupWidget());
+    EXPECT_EQ(list.currentText(), "Unrated");
+    EXPECT_EQ(openCount, 0);
+    QTest::keyClick(window, Qt::Key_Return);
+    EXPECT_EQ(openCount, 1);
 }
 
 } // namespace

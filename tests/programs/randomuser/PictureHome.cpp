@@ -1,0 +1,207 @@
+#include "PictureHome.h"
+
+#include "BfDocSummary.h"
+#include "Camera.h"
+#include "FirstGenerationFile.h"
+#include "OpenImage.h"
+#include "PictureFile.h"
+#include "VmPlanar.h"
+#include "VmRenderRequest.h"
+#include "XpFile.h"
+#include "XpPropertyList.h"
+
+#include <algorithm>
+#include <cstdlib>
+#include <filesystem>
+#include <functional>
+#include <memory>
+#include <set>
+#include <stdexcept>
+#include <string_view>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+constexpr const char* damaged = "Damaged"; // so begin the names of files that no program can open
+
+std::unique_ptr<quor_velmic::IVmImage> OpenPicture(const std::string& path)
+{
+    uint32_t type = 0;
+    switch (BfGetFileKind(path.c_str())) {
+    case BF_FILE_KIND_RAW:
+        type = quor_velmic::VmImageTypePNX;
+        break;
+    case BF_FILE_KIND_JPEG:
+        type = quor_velmic::VmImageTypeJPEG;
+        break;
+    case BF_FILE_KIND_TIFF:
+        type = quor_velmic::VmImageTypeTIFF;
+        break;
+    default:
+        return nullptr;
+    }
+    std::unique_ptr<quor_velmic::IVmImage> image;
+    const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
+    if (!file || quor_velmic::OpenImage(image, file.get(), type) || image->Load(file.get()))
+        return nullptr;
+    return image;
+}
+
+uint64_t GetSensorCode(quor_velmic::IVmImage& image)
+{
+    const quor_velmic::VmPlanar& plane = *image.GetSourcePlanar();
+    uint64_t code = 0;
+    for (int y = 0; y < plane.height; ++y) {
+        const auto* const row = reinterpret_cast<const char*>(plane.GetRow(y));
+        code = code * 31 + std::hash<std::string_view>()({row, size_t(plane.width) * 2});
+    }
+    return code;
+}
+
+bool IsTemporary(const fs::path& path)
+{
+    constexpr std::string_view endings[] = {".tmp", ".PNXtmp", "-journal", "-wal"};
+    const std::string name = path.filename();
+    return path.string().find("/luvara/tmp/") != std::string::npos ||
+           std::ranges::any_of(endings, [&](std::string_view ending) { return name.ends_with(ending); });
+}
+
+bool IsLabelFile(const std::string& path)
+{
+    XpFile file;
+    XpIniDict labels;
+    if (file.Open(path.c_str(), XpOpenRead) != XpOK ||
+        XpReadPropertyList(file, XpPropertyListKeys::Plain, labels) != XpOK)
+        return false;
+    return std::ranges::all_of(labels.GetKeys(), [&](const XpString& name) {
+        const XpIniElement* const rate = labels.GetChild(name.GetView())->Find("Rate");
+        xpint32 stars = -1;
+        return rate && rate->GetValue(&stars) == XpOK && stars >= 0 && stars <= 5;
+    });
+}
+
+} // namespace
+
+PictureHome::PictureHome()
+{
+    constexpr std::pair<const char*, const char*> places[] = {
+        {"HOME", "home"},
+        {"XDG_RUNTIME_DIR", "run"},
+        {"XDG_CONFIG_HOME", "config"},
+        {"XDG_CACHE_HOME", "cache"},
+        {"XDG_DATA_HOME", "data"},
+        {"XDG_DATA_DIRS", "system"},
+    };
+    for (const auto& [variable, folder] : places)
+        setenv(variable, m_folder / folder, 1);
+    for (const char* name : {"home/Pictures/Empty", "home/Pictures/Sent", "run", "config", "cache", "data"})
+        fs::create_directories((m_folder / name).c_str());
+    fs::permissions((m_folder / "run").c_str(), fs::perms::owner_all);
+    // A program to send pictures to.
+    m_folder.Write("system/applications/editor.desktop",
+                   "[Desktop Entry]\nType=Application\nName=Editor\nExec=true %f\n"
+                   "Categories=Graphics;RasterGraphics;\nMimeType=image/tiff;image/jpeg;\n");
+    WritePictures();
+}
+
+void PictureHome::Write(const std::string& name, const std::vector<uint8_t>& bytes)
+{
+    const std::string path = m_folder
+                                 .Write(("home/Pictures/" + name).c_str(),
+                                        {reinterpret_cast<const char*>(bytes.data()), bytes.size()})
+                                 .c_str();
+    if (name.starts_with(damaged))
+        return;
+    const std::unique_ptr<quor_velmic::IVmImage> image = OpenPicture(path);
+    if (!image)
+        throw std::runtime_error(name + " can't be opened");
+    if (BfGetFileKind(path.c_str()) == BF_FILE_KIND_RAW)
+        m_originals[GetSensorCode(*image)] = name;
+}
+
+void PictureHome::WritePictures()
+{
+    Shot shot;
+    shot.width = 768;
+    shot.height = 512;
+    RawFile versions = Photograph(StillLife, shot);
+    versions.AddVersion("As shot", "2024:09:21 17:42:08");
+    versions.AddVersion("Bright", "2024:09:22 10:00:00").Set(0x8014, TagType::SLong, {600});
+    Write("Versions.KT2", versions.Bytes());
+
+    shot.quarterTurns = 1;
+    shot.lens = {16, 35, 35, 45, true};
+    shot.LookAt(0.22F, 0.05F, 1.45F);
+    const std::vector<uint8_t> upright = Photograph(StillLife, shot).Bytes();
+    Write("Upright.PNX", upright);
+    Write("Damaged end.PNX", {upright.begin(), upright.begin() + ptrdiff_t(upright.size() / 2)});
+    Write("Damaged.KT2", std::vector<uint8_t>(5000, 'x'));
+
+    Shot older;
+    older.SetCamera("ZOR-8K", 296, 0x3210, 0);
+    older.width = 600;
+    older.height = 400;
+    older.style = "BW";
+    Write("Older.KT2", Photograph(StillLife, older).Bytes());
+    older.SetCamera("ZOR-3", 295, 0x3220, 1);
+    older.iso = 1600;
+    older.style = "Vivid";
+    Write("Album/Lamp.KT2", Photograph(StillLife, older).Bytes());
+    FirstGenerationFile first; // always has ten megapixels
+    first.sensorData = EncodeScene([](int row, int column) { return 200 + (row + column) / 4; });
+    Write("First generation.PNX", first.Bytes());
+
+    const std::vector<uint8_t> picture = AsRgb8(StillLife, 900, 600);
+    const std::vector<uint8_t> jpeg = EncodeJpeg(picture, 900, 600, 90);
+    Write("Still life.JPG", jpeg);
+    Write("Turned.jpg", EncodeJpeg(picture, 900, 600, 80, {.orientation = 6}));
+    Write("Damaged.JPG", {jpeg.begin(), jpeg.begin() + 3000});
+    Write("Still life.TIF", EncodeTiff(picture, 900, 600));
+    Write("Album/Copy.JPG", jpeg);
+}
+
+std::vector<std::string> PictureHome::ListFiles(const std::vector<std::string>& extensions) const
+{
+    std::set<std::string> files;
+    for (const auto& entry : fs::recursive_directory_iterator(GetPath().c_str()))
+        if (entry.is_regular_file() && std::ranges::count(extensions, entry.path().extension().string()))
+            files.insert(entry.path());
+    return {files.begin(), files.end()};
+}
+
+std::string PictureHome::FindFault(const std::string& path) const
+{
+    const std::string name = fs::path(path).filename();
+    if (IsTemporary(path))
+        return " was left behind";
+    if (name == "QMXLabelInfo.xml")
+        return IsLabelFile(path) ? "" : " is no valid label file";
+    const bfFileKind kind = BfGetFileKind(path.c_str());
+    if (kind == BF_FILE_KIND_NONE || name.starts_with(damaged))
+        return "";
+    const std::unique_ptr<quor_velmic::IVmImage> image = OpenPicture(path);
+    if (!image)
+        return " can't be opened any more";
+    return kind != BF_FILE_KIND_RAW || m_originals.contains(GetSensorCode(*image)) ? ""
+                                                                                   : " has other sensor data";
+}
+
+std::vector<std::string> PictureHome::FindFaults() const
+{
+    std::vector<std::string> faults;
+    std::map<uint64_t, std::string> missing = m_originals;
+    for (const auto& entry : fs::recursive_directory_iterator(m_folder.GetPath().c_str())) {
+        if (!entry.is_regular_file())
+            continue;
+        const std::string path = entry.path();
+        if (const std::string fault = FindFault(path); !fault.empty())
+            faults.push_back(path + fault);
+        else if (BfGetFileKind(path.c_str()) == BF_FILE_KIND_RAW)
+            if (const auto image = OpenPicture(path))
+                missing.erase(GetSensorCode(*image));
+    }
+    for (const auto& [code, name] : missing)
+        faults.push_back(name + " is gone");
+    return faults;
+}

@@ -1,0 +1,35 @@
+#pragma once
+
+#include "ScratchFolder.h"
+
+#include <cstdint>
+#include <map>
+#include <string>
+#include <vector>
+
+// The home of a user who has some small pictures of every kind, and what must be true of it whatever the user
+// has done. From now on this process finds all the user's folders there.
+class PictureHome
+{
+public:
+    PictureHome();
+
+    XpString GetPath() const { return m_folder / "home"; }
+    XpString GetPictures() const { return m_folder / "home/Pictures"; }
+    // A file for the process that works here.
+    XpString GetStepsPath() const { return m_folder / "steps"; }
+
+    // All files with one of these endings, by name.
+    std::vector<std::string> ListFiles(const std::vector<std::string>& extensions) const;
+
+    // For when the program has ended. Each is a sentence about one file.
+    std::vector<std::string> FindFaults() const;
+
+private:
+    void Write(const std::string& name, const std::vector<uint8_t>& bytes);
+    void WritePictures();
+    std::string FindFault(const std::string& path) const;
+
+    const ScratchFolder m_folder;
+    std::map<uint64_t, std::string> m_originals; // raw files by what the sensor saw
+};

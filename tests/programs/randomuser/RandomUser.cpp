@@ -1,0 +1,394 @@
+#include "RandomUser.h"
+
+#include "ApplicationController.h"
+#include "BcFolderViewController.h"
+#include "BcOutlineView.h"
+#include "BmApplication.h"
+#include "BmCommandTable.h"
+#include "BmDocumentController.h"
+#include "BmWindowController.h"
+#include "CBcThumbnailBrowser.h"
+#include "FolderTree.h"
+#include "IBmBrowserView.h"
+#include "Texts.h"
+
+#include <QAbstractButton>
+#include <QApplication>
+#include <QDesktopServices>
+#include <QFileDialog>
+#include <QLineEdit>
+#include <QMenuBar>
+#include <QTest>
+#include <QTimer>
+#include <QUrl>
+#include <QWheelEvent>
+
+#include <fcntl.h>
+#include <unistd.h>
+
+namespace {
+
+constexpr Qt::Key keys[] = {
+    Qt::Key_Up,    Qt::Key_Down,  Qt::Key_Left,   Qt::Key_Right,    Qt::Key_Up,     Qt::Key_Down,
+    Qt::Key_Left,  Qt::Key_Right, Qt::Key_Return, Qt::Key_Tab,      Qt::Key_Escape, Qt::Key_Space,
+    Qt::Key_Home,  Qt::Key_End,   Qt::Key_PageUp, Qt::Key_PageDown, Qt::Key_Delete, Qt::Key_Backspace,
+    Qt::Key_0,     Qt::Key_1,     Qt::Key_2,      Qt::Key_3,        Qt::Key_4,      Qt::Key_5,
+    Qt::Key_9,     Qt::Key_A,     Qt::Key_C,      Qt::Key_V,        Qt::Key_X,      Qt::Key_Z,
+    Qt::Key_Minus, Qt::Key_Plus,  Qt::Key_Period, Qt::Key_F5,       Qt::Key_F6,     Qt::Key_F7,
+    Qt::Key_F8,    Qt::Key_F9,
+};
+
+std::string Describe(const QWidget& widget)
+{
+    std::string text = widget.metaObject()->className();
+    if (const auto* const button = qobject_cast<const QAbstractButton*>(&widget))
+        text += " \"" + button->text().toStdString() + "\"";
+    return text;
+}
+
+std::vector<QWidget*> GetVisibleChildren(const QWidget& part)
+{
+    std::vector<QWidget*> children;
+    for (QWidget* const child : part.findChildren<QWidget*>())
+        if (child->window() == part.window() && child->isVisible() && !child->visibleRegion().isEmpty())
+            children.push_back(child);
+    return children;
+}
+
+// What shows something only is worth a click now and then.
+bool IsDull(const QWidget& part)
+{
+    return part.inherits("QLabel") || part.inherits("QToolBarSeparator") || part.inherits("QToolBar") ||
+           part.inherits("QMenuBar") || part.metaObject() == &QWidget::staticMetaObject;
+}
+
+} // namespace
+
+RandomUser::RandomUser(unsigned seed, Clock::time_point end, const PictureHome& home)
+    : m_seed(seed), m_end(end), m_home(home),
+      m_log(open(home.GetStepsPath(), O_WRONLY | O_CREAT | O_APPEND | O_CLOEXEC, 0600)), m_random(seed)
+{
+    QDesktopServices::setUrlHandler("file", this, "ReadHelp");
+    Schedule(0);
+}
+
+RandomUser::~RandomUser()
+{
+    QDesktopServices::unsetUrlHandler("file");
+    close(m_log);
+}
+
+void RandomUser::ReadHelp(const QUrl& page)
+{
+    Say("reads " + page.toString().toStdString());
+}
+
+QStringList RandomUser::Start()
+{
+    m_lastStep = m_step + 50 + unsigned(Choose(800));
+    m_button = Qt::NoButton;
+    Say("starts the program");
+    if (Happens(40))
+        return {};
+    return Happens(60) ? QStringList(ToQString(m_home.GetPictures())) : ChooseFiles();
+}
+
+QStringList RandomUser::ChooseFiles()
+{
+    const std::vector<std::string> files = m_home.ListFiles({".KT2", ".PNX", ".JPG", ".TIF"});
+    QStringList chosen;
+    for (int i = Choose(4); i >= 0 && !files.empty(); --i)
+        chosen << QString::fromStdString(ChooseFrom(files));
+    return chosen;
+}
+
+void RandomUser::Schedule(int delay)
+{
+    QTimer::singleShot(delay, this, &RandomUser::Step);
+}
+
+// A step may open a dialog and return only when that is closed: by the steps that follow.
+void RandomUser::Step()
+{
+    m_random.seed(m_seed * 1000003U + ++m_step);
+    Schedule(Happens(4) ? Choose(300) : 0);
+    if (!BmGetWindowController() || !StayHome())
+        return;
+    if (m_button)
+        return Drag();
+    if (QWidget* const popup = QApplication::activePopupWidget()) {
+        if (auto* const menu = qobject_cast<QMenu*>(popup))
+            return UseMenu(*menu);
+        return Happens(30) ? Press(*popup) : Click(*popup);
+    }
+    if (QWidget* const modal = QApplication::activeModalWidget()) {
+        if (auto* const panel = qobject_cast<QFileDialog*>(modal))
+            return ChooseFile(*panel);
+        if (auto* const dialog = qobject_cast<QDialog*>(modal))
+            return UseDialog(*dialog);
+    }
+    if (m_step > m_lastStep || IsTimeOver()) {
+        Say("quits");
+        return ApplicationController::Get().terminate();
+    }
+    UseWindow();
+}
+
+// The arrow keys may have chosen a folder outside.
+bool RandomUser::StayHome()
+{
+    const auto isInHome = [this](const XpString& path) { return IsInFolder(path, m_home.GetPath()); };
+    const XpString folder = BfGetFolderViewController()->GetFolder();
+    if (!folder.IsEmpty() && !isInHome(folder)) {
+        BfGetFolderViewController()->RequestFolder(m_home.GetPictures());
+        BmGetWindow().GetBrowser()->expandFolder(m_home.GetPictures());
+        return false;
+    }
+    const auto pictures = BfGetThumbnailBrowser()->GetDisplayedItems();
+    return pictures->empty() || isInHome(pictures->front()->GetPath());
+}
+
+// What there is to use
+
+void RandomUser::UseWindow()
+{
+    std::vector<QWidget*> windows;
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (window->isVisible() && window->windowType() != Qt::ToolTip)
+            windows.push_back(window);
+    std::ranges::sort(windows, {}, [](const QWidget* window) { return Describe(*window); });
+    if (windows.empty())
+        return;
+    QWidget& window = Happens(70) ? BmGetWindow() : *ChooseFrom(windows);
+
+    const int choice = Choose(100);
+    if (choice < 35)
+        RunCommand();
+    else if (choice < 65)
+        Click(window);
+    else if (choice < 82)
+        Press(window);
+    else if (choice < 90)
+        Turn(window);
+    else if (choice < 95)
+        OpenMenu();
+    else if (choice < 98)
+        BmGetWindow().resize(500 + Choose(1500), 300 + Choose(1000));
+    else
+        BmGetDocumentController()->OpenFiles(ChooseFiles());
+}
+
+void RandomUser::RunCommand()
+{
+    std::vector<BmCommand> commands;
+    for (const BmCommandRow& row : BmGetCommandTable())
+        if (row.kind == BmCommandRow::Command && row.text && row.command != BmCommand::Quit &&
+            row.command != BmCommand::Help && BmApplication::Get().GetCommandAction(row.command)->isEnabled())
+            commands.push_back(row.command);
+    QAction& action = *BmApplication::Get().GetCommandAction(ChooseFrom(commands));
+    Say("command " + action.text().toStdString());
+    action.trigger();
+}
+
+void RandomUser::OpenMenu()
+{
+    QMenuBar& bar = *BmGetWindow().menuBar();
+    ClickAt(bar, bar.actionGeometry(ChooseFrom(bar.actions())).center());
+}
+
+void RandomUser::UseMenu(QMenu& menu)
+{
+    if (menu.actions().isEmpty() || Happens(15)) {
+        Say("closes the menu");
+        menu.close();
+        return;
+    }
+    QAction& action = *ChooseFrom(menu.actions());
+    Say("chooses " + action.text().toStdString());
+    ClickAt(menu, menu.actionGeometry(&action).center());
+}
+
+void RandomUser::UseDialog(QDialog& dialog)
+{
+    std::vector<QWidget*> buttons;
+    for (QWidget* const child : GetVisibleChildren(dialog))
+        if (child->inherits("QPushButton") && child->isEnabled())
+            buttons.push_back(child);
+    const int choice = Choose(100);
+    if (choice < 30 && !buttons.empty()) {
+        QWidget& button = *ChooseFrom(buttons);
+        ClickAt(button, button.rect().center());
+    } else if (choice < 35) {
+        Say("closes " + Describe(dialog));
+        dialog.reject();
+    } else {
+        UseControls(dialog);
+    }
+}
+
+void RandomUser::UseControls(QWidget& part)
+{
+    const int choice = Choose(100);
+    if (choice < 55)
+        Click(part);
+    else if (choice < 85)
+        Press(part);
+    else
+        Turn(part);
+}
+
+void RandomUser::ChooseFile(QFileDialog& dialog)
+{
+    // What the program has added to the dialog.
+    for (QWidget* const part : GetVisibleChildren(dialog))
+        if (part->inherits("SavePanelView") && Happens(60))
+            return UseControls(*part);
+    if (Happens(25)) {
+        Say("cancels " + dialog.windowTitle().toStdString());
+        return dialog.reject();
+    }
+    std::string path;
+    if (dialog.fileMode() == QFileDialog::Directory) {
+        constexpr const char* folders[] = {"", "/Album", "/Sent", "/Empty"};
+        path = m_home.GetPictures().c_str() + std::string(ChooseFrom(folders));
+    } else if (dialog.acceptMode() == QFileDialog::AcceptSave) {
+        path = m_home.GetPictures().c_str() + ("/New " + std::to_string(Choose(9)));
+    } else if (const auto files = m_home.ListFiles({".KT2", ".PNX", ".JPG", ".TIF", ".xml"});
+               !files.empty()) {
+        path = ChooseFrom(files);
+    }
+    Say("chooses " + path);
+    if (auto* const name = dialog.findChild<QLineEdit*>("fileNameEdit"))
+        name->setText(QString::fromStdString(path));
+    static_cast<QDialog&>(dialog).accept();
+}
+
+// Mouse and keys
+
+int RandomUser::Choose(int count)
+{
+    return int(m_random() % unsigned(count)); // the same everywhere, unlike the distributions
+}
+
+Qt::KeyboardModifiers RandomUser::ChooseModifiers()
+{
+    constexpr Qt::KeyboardModifier modifiers[] = {Qt::ControlModifier, Qt::ShiftModifier, Qt::AltModifier};
+    Qt::KeyboardModifiers chosen;
+    for (const Qt::KeyboardModifier modifier : modifiers)
+        if (Happens(12))
+            chosen |= modifier;
+    return chosen;
+}
+
+QPoint RandomUser::ChoosePoint(QWidget& part)
+{
+    std::vector<QWidget*> children = GetVisibleChildren(part);
+    if (Happens(90))
+        std::erase_if(children, [](const QWidget* child) { return IsDull(*child); });
+    const QWidget& child = children.empty() ? part : *ChooseFrom(children);
+    const QRect rect = child.visibleRegion().boundingRect();
+    const QPoint point = rect.topLeft() + QPoint(Choose(rect.width() + 1), Choose(rect.height() + 1));
+    return child.mapTo(part.window(), point);
+}
+
+// The folders of others are left alone.
+bool RandomUser::IsAllowed(const QWidget& window, const QPoint& point) const
+{
+    const auto* const tree = window.findChild<BcOutlineView*>();
+    if (!tree || !tree->isVisible())
+        return true;
+    const QModelIndex row = tree->indexAt(tree->viewport()->mapFrom(&window, point));
+    const XpString path = row.isValid() ? static_cast<FolderTree*>(tree->model())->GetPath(row) : XpString();
+    return path.IsEmpty() || IsInFolder(path, m_home.GetPath());
+}
+
+void RandomUser::SendMouse(QEvent::Type type, Qt::MouseButton button)
+{
+    QWindow* const window = m_window ? m_window->windowHandle() : nullptr;
+    if (window)
+        qt_handleMouseEvent(window, m_point, window->mapToGlobal(m_point), m_button, button, type,
+                            m_modifiers, m_time);
+}
+
+void RandomUser::ClickAt(QWidget& part, const QPoint& point)
+{
+    m_window = part.window();
+    m_point = part.mapTo(part.window(), point);
+    if (!IsAllowed(*m_window, m_point))
+        return;
+    const QWidget* const hit = m_window->childAt(m_point);
+    m_modifiers = ChooseModifiers();
+    const Qt::MouseButton button = Happens(85) ? Qt::LeftButton : Qt::RightButton;
+    m_time += 1000; // or it would be a double click with the last one
+    const bool isDouble = button == Qt::LeftButton && Happens(20);
+    const bool isDrag = Happens(15);
+    Say((isDrag     ? "drags "
+         : isDouble ? "double-clicks "
+                    : "clicks ") +
+        Describe(hit ? *hit : *m_window) + " at " + std::to_string(m_point.x()) + "," +
+        std::to_string(m_point.y()) + " " + QVariant::fromValue(m_modifiers).toString().toStdString());
+    SendMouse(QEvent::MouseMove, Qt::NoButton);
+    m_button = button;
+    SendMouse(QEvent::MouseButtonPress, button);
+    if (isDrag)
+        return; // goes on with the next steps
+    Release();
+    if (isDouble) {
+        m_button = button;
+        SendMouse(QEvent::MouseButtonPress, button);
+        Release();
+    }
+}
+
+void RandomUser::Release()
+{
+    const Qt::MouseButton button = std::exchange(m_button, Qt::NoButton);
+    if (button) // else it was let go in the dialog that the press has opened
+        SendMouse(QEvent::MouseButtonRelease, button);
+}
+
+void RandomUser::Click(QWidget& part)
+{
+    ClickAt(*part.window(), ChoosePoint(part));
+}
+
+void RandomUser::Drag()
+{
+    if (!m_window)
+        m_button = Qt::NoButton;
+    else if (Happens(30) && IsAllowed(*m_window, m_point))
+        Release();
+    else {
+        m_point = ChoosePoint(*m_window);
+        SendMouse(QEvent::MouseMove, Qt::NoButton);
+    }
+}
+
+void RandomUser::Turn(QWidget& part)
+{
+    QWidget& window = *part.window();
+    const QPoint point = ChoosePoint(part);
+    QWidget* const hit = window.childAt(point);
+    QWidget& target = hit ? *hit : window;
+    Say("turns the wheel over " + Describe(target));
+    const QPoint angle(0, 40 * (Choose(19) - 9));
+    QWheelEvent event(target.mapFrom(&window, point), window.mapToGlobal(point), {}, angle, Qt::NoButton,
+                      ChooseModifiers(), Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&target, &event);
+}
+
+void RandomUser::Press(QWidget& part)
+{
+    QWidget* const focus = part.window()->focusWidget();
+    QWidget& target = focus ? *focus : part;
+    const Qt::Key key = ChooseFrom(keys);
+    const Qt::KeyboardModifiers modifiers = ChooseModifiers();
+    Say("presses " + QKeySequence(key | modifiers).toString().toStdString() + " in " + Describe(target));
+    QTest::keyClick(&target, key, modifiers);
+}
+
+void RandomUser::Say(const std::string& text) const
+{
+    const std::string line = std::to_string(m_step) + " " + text + "\n";
+    (void)!write(m_log, line.data(), line.size());
+}

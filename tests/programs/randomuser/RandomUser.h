@@ -1,0 +1,91 @@
+#pragma once
+
+#include "PictureHome.h"
+
+#include <QMouseEvent>
+#include <QPoint>
+#include <QPointer>
+#include <QStringList>
+
+#include <chrono>
+#include <random>
+#include <string>
+
+class QDialog;
+class QFileDialog;
+class QMenu;
+class QWindow;
+
+// Does whatever a user can do with mouse and keyboard, at random, in all windows and dialogs of the program.
+// Each step follows from the seed and its number alone, so that a seed does much the same each time; how the
+// program's threads take turns is up to the machine.
+//
+// Only in the folders of its home: the folder tree and the file dialogs show all others too.
+class RandomUser : public QObject
+{
+    Q_OBJECT
+
+public:
+    using Clock = std::chrono::steady_clock;
+
+    RandomUser(unsigned seed, Clock::time_point end, const PictureHome& home);
+    ~RandomUser() override;
+
+    // The files with which to start the program. The user works with it for a while, and then quits until it
+    // ends.
+    QStringList Start();
+
+    bool IsTimeOver() const { return Clock::now() >= m_end; }
+
+private:
+    // Instead of a program for web pages.
+    Q_INVOKABLE void ReadHelp(const QUrl& page);
+
+    void Schedule(int delay);
+    void Step();
+    bool StayHome();
+    QStringList ChooseFiles();
+
+    void UseWindow();
+    void UseMenu(QMenu& menu);
+    void UseDialog(QDialog& dialog);
+    void UseControls(QWidget& part);
+    void ChooseFile(QFileDialog& dialog);
+    void RunCommand();
+    void OpenMenu();
+
+    void Click(QWidget& part);
+    void ClickAt(QWidget& part, const QPoint& point);
+    void Release();
+    void Drag();
+    void Turn(QWidget& part);  // the wheel
+    void Press(QWidget& part); // a key
+    void SendMouse(QEvent::Type type, Qt::MouseButton button);
+
+    int Choose(int count); // 0 to count - 1
+    bool Happens(int percent) { return Choose(100) < percent; }
+    template <class List>
+    const auto& ChooseFrom(const List& list)
+    {
+        return list[size_t(Choose(int(std::size(list))))];
+    }
+    Qt::KeyboardModifiers ChooseModifiers();
+    // Any place inside of any child.
+    QPoint ChoosePoint(QWidget& part);
+    bool IsAllowed(const QWidget& window, const QPoint& point) const;
+    void Say(const std::string& text) const;
+
+    const unsigned m_seed;
+    const Clock::time_point m_end;
+    const PictureHome& m_home;
+    const int m_log;
+    std::mt19937 m_random;
+    unsigned m_step = 0;
+    unsigned m_lastStep = 0; // then the user quits
+
+    QPointer<QWidget> m_window; // where the pointer is
+    QPoint m_point;
+    Qt::KeyboardModifiers m_modifiers;
+    Qt::MouseButton m_button = Qt::NoButton; // is being held
+    int m_time = 0;                          // of the mouse, in milliseconds
+};

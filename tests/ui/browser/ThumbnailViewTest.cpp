@@ -1,0 +1,335 @@
+#include "ThumbnailView.h"
+#include "BfOperationSettings.h"
+#include "BfThumbnailLayout.h"
+#include "BrowserCore.h"
+#include "CBcThumbnailBrowser.h"
+#include "EmptyView.h"
+#include "FilterBarView.h"
+#include "IBmApplication.h"
+#include "LightboxInforBar.h"
+#include "Look.h"
+#include "Texts.h"
+#include "ThumbnailBrowserScrollView.h"
+
+#include <QClipboard>
+#include <QDrag>
+#include <QMimeData>
+#include <QPushButton>
+#include <QScrollBar>
+#include <QUrl>
+
+namespace {
+
+// What the view asks of the program.
+class Application : public IBmApplication
+{
+public:
+    void _checkCommandUI() override {}
+    BfViewDevelopment* getBfViewDevelopment() override { return nullptr; }
+    QByteArray getcolorspace() override { return {}; }
+    QAction* GetCommandAction(BmCommand) override { return nullptr; }
+    void changeViewMode(int viewMode, bool) override { m_viewMode = viewMode; }
+    void OpenFiles(const QStringList&, const QString&) override {}
+
+    int m_viewMode = 0;
+};
+
+// Ten pictures in rows of four, or as a strip. They are named a to j.
+class GridThreads : public BrowserCore
+{
+protected:
+    GridThreads()
+    {
+        for (char name = 'a'; name <= 'j'; ++name)
+            (void)WritePicture((std::string("pictures/") + name + ".JPG").c_str(), 204, 152);
+        m_grid.setFilterBar(&m_filterBar);
+        m_grid.setFullScreen(true);
+        m_area.resize(1012, 612);
+        m_area.show();
+        Open(m_folder / "pictures");
+    }
+    ~GridThreads() override { BfSetThumbnailLayout(false); }
+
+    // With the thumbnails of the first two rows.
+    void Open(const XpString& folder)
+    {
+        m_browser.SetFolder(folder);
+        WaitFor([&] {
+            const auto items = m_browser.GetDisplayedItems();
+            return items->size() == 10 &&
+                   std::all_of(items->begin(), items->begin() + 8,
+                               [](const auto& item) { return item->GetPreview() || item->m_bBroken; });
+        });
+        QTest::qWait(1);
+    }
+
+    std::string GetNames(const BcThumbnailItems& items) const
+    {
+        std::string names;
+        for (const auto& item : items)
+            names += std::string(item->GetFileName()).substr(0, 1);
+        return names;
+    }
+    // The current one, and the selected ones in their order.
+    std::string GetState() const
+    {
+        return GetNames({m_browser.GetCurrentItem()}) + ":" + GetNames(m_browser.GetSelectedItems());
+    }
+
+    // In the view. The first row is always seen.
+    static QPoint GetMiddle(char name)
+    {
+        const int index = name - 'a';
+        return BfGetThumbnailLayout().isStrip ? QPoint(111 + 192 * index, 101)
+                                              : QPoint(132 + 242 * (index % 4), 106 + 302 * (index / 4));
+    }
+    void Click(char name, Qt::KeyboardModifiers modifiers = {})
+    {
+        QTest::mouseClick(&m_grid, Qt::LeftButton, modifiers, GetMiddle(name));
+    }
+    void Drag(const QPoint& from, const std::vector<QPoint>& way, Qt::KeyboardModifiers modifiers = {})
+    {
+        const auto send = [&](QEvent::Type type, const QPoint& point) {
+            QMouseEvent event(type, point, m_grid.mapToGlobal(point), Qt::LeftButton, Qt::LeftButton,
+                              modifiers);
+            QApplication::sendEvent(&m_grid, &event);
+        };
+        send(QEvent::MouseButtonPress, from);
+        for (const QPoint& point : way)
+            send(QEvent::MouseMove, point);
+        send(QEvent::MouseButtonRelease, way.back());
+    }
+
+    Application m_application;
+    FilterBarView m_filterBar;
+    ThumbnailBrowserScrollView m_area;
+    ThumbnailView& m_grid = *m_area.getThumbnailView();
+    CBcThumbnailBrowser& m_browser = *m_grid.browserController();
+};
+
+constexpr int up = 256;
+constexpr int down = 257;
+constexpr int left = 258;
+constexpr int right = 259;
+constexpr int shift = 8;
+
+} // namespace
+
+TEST_F(GridThreads, SelectsWhatIsClicked)
+{
+    struct Step
+    {
+        char name;
+        Qt::KeyboardModifiers modifiers;
+    };
+    struct Case
+    {
+        const char* name;
+        std::vector<Step> clicks;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"one", {{'b', {}}}, "b:b"},
+        {"another", {{'b', {}}, {'f', {}}}, "f:f"},
+        {"range", {{'b', {}}, {'h', Qt::ShiftModifier}}, "b:bcdefgh"},
+        {"range backwards", {{'h', {}}, {'b', Qt::ShiftModifier}}, "h:hgfedcb"},
+        {"other range", {{'d', {}}, {'h', Qt::ShiftModifier}, {'b', Qt::ShiftModifier}}, "d:dcb"},
+        {"some", {{'d', {}}, {'h', Qt::ControlModifier}, {'b', Qt::ControlModifier}}, "d:dhb"},
+        {"one less", {{'d', {}}, {'h', Qt::ShiftModifier}, {'f', Qt::ControlModifier}}, "d:degh"},
+        {"current one stays", {{'d', {}}, {'h', Qt::ControlModifier}, {'d', Qt::ControlModifier}}, "d:dh"},
+        {"one of several", {{'b', {}}, {'d', Qt::ShiftModifier}, {'c', {}}}, "c:c"},
+        {"current one of several", {{'b', {}}, {'d', Qt::ShiftModifier}, {'b', {}}}, "b:b"},
+    };
+    for (const Case& each : cases) {
+        for (const Step& click : each.clicks)
+            Click(click.name, click.modifiers);
+        EXPECT_EQ(GetState(), each.expected) << each.name;
+    }
+    Click('h', Qt::ShiftModifier);
+    QTest::mouseClick(&m_grid, Qt::LeftButton, {}, {250, 100}); // between two
+    EXPECT_EQ(GetState(), "b:b");
+}
+
+TEST_F(GridThreads, MovesAndExtendsWithTheArrowKeys)
+{
+    struct Case
+    {
+        const char* name;
+        char from;
+        std::vector<int> codes;
+        const char* grid;
+        const char* strip;
+    };
+    const Case cases[] = {
+        {"down and right", 'a', {down, right}, "f:f", "c:c"},
+        {"up and left", 'f', {up, left}, "a:a", "d:d"},
+        {"not beyond the end", 'j', {right, down}, "j:j", "j:j"},
+        {"not into an empty place", 'g', {down}, "g:g", "h:h"},
+        {"three more", 'b', {right + shift, right + shift, right + shift}, "b:bcde", "b:bcde"},
+        {"and back", 'b', {right + shift, right + shift, left + shift, left + shift}, "b:b", "b:b"},
+        {"back and beyond", 'b', {right + shift, left + shift, left + shift}, "b:ba", "b:ba"},
+        {"a row more", 'b', {down + shift}, "b:bcdef", "b:ba"},
+        {"and back by a row", 'b', {down + shift, up + shift}, "b:b", "b:b"},
+        {"a row before", 'f', {up + shift}, "f:fedcb", "f:fg"},
+        {"no row more", 'g', {down + shift}, "g:g", "g:gf"},
+    };
+    for (const bool isStrip : {false, true}) {
+        m_grid.setFullScreen(!isStrip);
+        for (const Case& each : cases) {
+            m_browser.SetCurrentItem(each.from - 'a');
+            for (const int code : each.codes)
+                m_grid.receiveKeyDown(code);
+            EXPECT_EQ(GetState(), isStrip ? each.strip : each.grid) << each.name;
+        }
+    }
+}
+
+// Shift with an arrow takes away what it passes, also when others were clicked meanwhile.
+TEST_F(GridThreads, ShrinksWhereTheUserLooks)
+{
+    Click('a');
+    m_grid.receiveKeyDown(down + shift);
+    Click('g', Qt::ControlModifier);
+    Click('f', Qt::ControlModifier);
+    EXPECT_EQ(GetState(), "a:abcdegf");
+    m_grid.receiveKeyDown(up + shift);
+    EXPECT_EQ(GetState(), "a:abg");
+    for (const auto& item : *m_browser.GetDisplayedItems())
+        EXPECT_EQ(item->m_bSelected, std::string("abg").find(GetNames({item})) != std::string::npos);
+}
+
+TEST_F(GridThreads, SelectsWithARubberBand)
+{
+    const QPoint corner(5, 5);
+    m_browser.SetCurrentItem(9);
+    Drag(corner, {GetMiddle('b')});
+    EXPECT_EQ(GetState(), "j:jab");
+    Drag(corner, {GetMiddle('f'), GetMiddle('a')}); // what has left it is no longer selected
+    EXPECT_EQ(GetState(), "j:ja");
+    Drag(corner, {GetMiddle('b'), GetMiddle('a')}, Qt::ControlModifier);
+    EXPECT_EQ(GetState(), "j:jab");
+    Drag({490, 290}, {GetMiddle('a')}); // to the upper left
+    EXPECT_EQ(GetState(), "j:jba");
+}
+
+TEST_F(GridThreads, DragsTheSelectedFiles)
+{
+    QStringList files;
+    QObject::connect(&m_grid, &ThumbnailView::DragEnded, [&] {
+        for (const QUrl& url : m_grid.findChild<QDrag*>()->mimeData()->urls())
+            files << url.fileName();
+    });
+    Click('c');
+    Click('a', Qt::ControlModifier);
+    WaitFor([&] {
+        Drag(GetMiddle('a'), {GetMiddle('a') + QPoint(4, 4), GetMiddle('b')});
+        return !files.isEmpty(); // when the picture to hold is there
+    });
+    EXPECT_EQ(files, QStringList({"c.JPG", "a.JPG"}));
+    EXPECT_EQ(GetState(), "c:ca");
+
+    constexpr int copy = 273;
+    m_grid.receiveKeyDown(copy);
+    EXPECT_EQ(QApplication::clipboard()->mimeData()->urls().size(), 2);
+}
+
+TEST_F(GridThreads, OpensOnlyAPictureThatIsDoubleClicked)
+{
+    const auto doubleClick = [&](const QPoint& point) {
+        QTest::mouseClick(&m_grid, Qt::LeftButton, {}, point);
+        QTest::mouseDClick(&m_grid, Qt::LeftButton, {}, point);
+        QTest::mouseRelease(&m_grid, Qt::LeftButton, {}, point);
+        return std::exchange(m_application.m_viewMode, 0);
+    };
+    EXPECT_EQ(doubleClick(GetMiddle('b')), BF_VIEW_MODE_EDIT);
+    EXPECT_EQ(GetState(), "b:b");
+    EXPECT_EQ(doubleClick({100, 215}), 0); // a caption
+    EXPECT_EQ(doubleClick({250, 100}), 0);
+}
+
+TEST_F(GridThreads, RatesWithTheLeftButtonOnly)
+{
+    const BcThumbnailItem& item = *m_browser.GetItem(1);
+    const QPoint thirdStar(30 + 242 + 37 + 2 * 15 + 6, 30 + 152 + 19 + 75 + 6);
+    const QPoint greenLabel(30 + 242 + 142 + 15 + 6, thirdStar.y());
+    QTest::mouseClick(&m_grid, Qt::RightButton, {}, thirdStar);
+    EXPECT_EQ(item.GetRating(), 0);
+    QTest::mouseClick(&m_grid, Qt::LeftButton, {}, thirdStar);
+    QTest::mouseClick(&m_grid, Qt::LeftButton, {}, greenLabel);
+    EXPECT_EQ(item.GetRating(), 3);
+    EXPECT_EQ(item.GetLabels(), 2);
+    QTest::mouseClick(&m_grid, Qt::LeftButton, {}, thirdStar);
+    EXPECT_EQ(item.GetRating(), 2);
+    EXPECT_EQ(GetState(), "a:a");
+    // A right click prepares the menu.
+    QTest::mouseClick(&m_grid, Qt::RightButton, {}, GetMiddle('b'));
+    EXPECT_EQ(GetState(), "b:b");
+}
+
+TEST_F(GridThreads, ShowsTheCurrentPictureInBothLayouts)
+{
+    const QScrollBar& across = *m_area.horizontalScrollBar();
+    const QScrollBar& along = *m_area.verticalScrollBar();
+    EXPECT_TRUE(along.isVisible() && across.isVisible());
+    m_browser.SetCurrentItem(5);
+    m_grid.receiveKeyDown(down);
+    EXPECT_EQ(along.value(), along.maximum());
+    m_grid.setFullScreen(false);
+    m_area.resize(600, 274);
+    WaitFor([&] { return across.value() > 0; });
+    EXPECT_TRUE(m_grid.rect().contains(GetMiddle('j') - QPoint(across.value(), 0)));
+    // The wheel moves along the strip.
+    const int before = across.value();
+    QWheelEvent wheel(QPointF(50, 50), m_grid.mapToGlobal(QPointF(50, 50)), {}, {0, 120}, {}, {},
+                      Qt::NoScrollPhase, false);
+    QApplication::sendEvent(&m_grid, &wheel);
+    EXPECT_LT(across.value(), before);
+    m_grid.setFullScreen(true);
+    m_area.resize(1012, 400);
+    WaitFor([&] { return along.value() > 302; });
+}
+
+TEST_F(GridThreads, PaintsWhatIsKnownOfAPicture)
+{
+    m_folder.Write("pictures/b.JPG", "no picture");
+    Open(m_folder / "pictures");
+    Click('c', Qt::ControlModifier);
+    const auto getColor = [&](int x, int y) { return m_area.grab().toImage().pixelColor(x, y); };
+    // The middle of a picture that is brighter to the right.
+    WaitFor([&] { return std::abs(getColor(132, 106).red() - 125) < 5; });
+    EXPECT_EQ(getColor(30 - 7, 106), Look::selectionFrame); // of the current one
+    EXPECT_EQ(getColor(30 + 242 * 2 - 10, 106), Look::selectionFrame);
+    EXPECT_EQ(getColor(30 + 242 * 2 - 7, 106), Look::canvas);
+    EXPECT_EQ(getColor(30 + 242 + 5, 30 + 5), Look::canvas); // of the broken one
+}
+
+TEST_F(GridThreads, SaysWhyThereIsNothing)
+{
+    auto& empty = *m_area.findChild<EmptyView*>();
+    EXPECT_FALSE(empty.isVisible());
+    m_browser.SetFilter(FILTER_RATING_EXACT_5);
+    WaitFor([&] { return empty.isVisible(); });
+    empty.findChild<QPushButton*>()->click();
+    WaitFor([&] { return !empty.isVisible(); });
+    EXPECT_EQ(m_browser.GetItemCount(), 10);
+    m_browser.SetFolder(m_folder / "missing");
+    WaitFor([&] { return empty.isVisible(); });
+    EXPECT_FALSE(empty.findChild<QPushButton*>()->isVisible());
+}
+
+TEST(ThumbnailCell, LeavesOutTheMiddleOfLongCaptions)
+{
+    const QString text = "0123456789012345678901234567890123456789";
+    struct Case
+    {
+        const char* name;
+        double place;
+        QString expected;
+    };
+    const Case cases[] = {
+        {"a little too long", 30, "012345678901...7890123456789"},
+        {"hardly any place", 3, "..."},
+    };
+    for (const Case& each : cases)
+        EXPECT_EQ(ThumbnailCell::Shorten(text, 40, each.place), each.expected) << each.name;
+}
