@@ -17,18 +17,18 @@ struct BfDisplayDevelopment::Result
     const VmPlanarSet* planes;
     const VmRectT<int>& planeRect;
     const VmRectT<int>& imageRect;
-
-    // Goes to the first observer that handles it.
-    void Post(bfNotificationCode code) const
-    {
-        BfPostNotification(std::make_shared<BfNotificationInternal>(document, code, nullptr, false, false));
-    }
 };
 
 namespace {
 
 // From this scale on the rough picture, an eighth of the full one, is too blurred to judge anything.
 constexpr double tooLargeForRough = 0.5;
+
+// Goes to the first observer that handles it.
+void PostToOne(const XpSharedPtr<BfDocument>& sender, bfNotificationCode code)
+{
+    BfPostNotification(std::make_shared<BfNotificationInternal>(sender, code, nullptr, false, false));
+}
 
 } // namespace
 
@@ -102,10 +102,8 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     const int height = result.imageRect.GetHeight();
     const bool isSideways = m_orientation & 1;
     const auto picture = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
-    if (picture->Resize(isSideways ? height : width, isSideways ? width : height) != XpOK) {
-        m_isRoughAwaited = false;
-        return result.Post(BF_NOTIFY_RENDERING_COMPLETED); // the tiles that are there
-    }
+    if (picture->Resize(isSideways ? height : width, isSideways ? width : height) != XpOK)
+        return;
     picture->SetRotateDirection(m_orientation);
     CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
                            result.imageRect, result.imageRect, 0, nullptr);
@@ -119,13 +117,13 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     m_document.m_hasRendered = true;
     m_isRoughAwaited = false;
 
-    result.Post(BF_NOTIFY_RENDERING_COMPLETED);
+    PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
     if (m_version) {
         m_version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
         BfPostEvent(result.document, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
     }
-    result.Post(BF_NOTIFY_HISTOGRAM_UPDATED);
+    PostToOne(result.document, BF_NOTIFY_HISTOGRAM_UPDATED);
 }
 
 void BfDisplayDevelopment::ShowTile(const Result& result)
@@ -151,9 +149,9 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
         // There is no rough picture to count, or for the navigator.
         m_document.GetImage(0)->ComputeHistograms(m_display->GetXpPixmap());
         MakeSmallPicture();
-        result.Post(BF_NOTIFY_HISTOGRAM_UPDATED);
+        PostToOne(result.document, BF_NOTIFY_HISTOGRAM_UPDATED);
     }
-    result.Post(BF_NOTIFY_RENDERING_COMPLETED);
+    PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
     if (!isRaw)
         BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
 }
@@ -175,9 +173,15 @@ void BfDisplayDevelopment::MakeSmallPicture() const
 
 void BfDisplayDevelopment::OnProgressRendering(VmHandle, uint32_t mode, double fraction)
 {
-    if (mode != VmRenderModeFull)
-        return;
     const BfEngineCall call;
+    if (mode != VmRenderModeFull) {
+        // It may have ended without a picture: then the tiles are all there is.
+        const auto current = BfDocument::GetCurrent();
+        if (fraction > 0.9999 && m_isRoughAwaited.exchange(false) &&
+            (!current || current.get() == &m_document))
+            PostToOne(current, BF_NOTIFY_RENDERING_COMPLETED);
+        return;
+    }
     int percent = int(fraction * 100);
     if (fraction > 0.9999) {
         percent = 100;
