@@ -160,7 +160,8 @@ size_t VmTransaction::Develop(size_t tileIndex, size_t first)
     // Counted after the delivery: the request ends with its last tile.
     const size_t finished = m_finishedSteps += stages.size();
     const size_t all = m_stages.size() * m_tiles.size();
-    if (isLast) {
+    // The last report stands for a whole picture, and a cancelled one lacks tiles.
+    if (isLast && !IsCancelled()) {
         if (finished < all)
             ReportProgress(static_cast<double>(finished) / static_cast<double>(all));
         // Receivers may be gone after the end: it waits for the calls of the other tiles.

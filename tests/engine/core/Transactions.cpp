@@ -196,6 +196,29 @@ TEST(VmTransaction, TakesTheTilesNearestToTheFocusFirst)
                                      VmRectT<int>(0, 512, 511, 599), VmRectT<int>(512, 512, 999, 599)));
 }
 
+TEST(VmTransaction, TellsOfNoEndWhenItWasCancelledAtTheLastTile)
+{
+    FlatImage image(100, 100);
+    Receiver receiver;
+    VmUserParameter settings;
+    VmRenderRequest request;
+    request.parameter = &settings;
+    request.image = &image;
+    request.callback = &receiver;
+    VmTransaction transaction(request, 1);
+    std::vector<std::unique_ptr<VmTask>> stages;
+    stages.push_back(std::make_unique<Stage>(&transaction, VmStageId::TileDivNonRAW, [&](VmTile* tile) {
+        transaction.Cancel();
+        return Cut(tile);
+    }));
+    transaction.SetStages(std::move(stages));
+    transaction.MakeGrid({100, 100});
+    ASSERT_TRUE(transaction.Prepare());
+    transaction.Develop(0, 0);
+    EXPECT_TRUE(receiver.tiles.empty());
+    EXPECT_EQ(receiver.progress, 0);
+}
+
 TEST(VmEngineThreads, RefusesWorkBeforeItStarts)
 {
     VmUserParameter settings;
