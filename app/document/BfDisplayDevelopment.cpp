@@ -26,6 +26,9 @@ struct BfDisplayDevelopment::Result
 
 namespace {
 
+// From this scale on the rough picture, an eighth of the full one, is too blurred to judge anything.
+constexpr double tooLargeForRough = 0.5;
+
 // Several tiles are copied at the same time; only the rough picture, and whoever else changes the whole
 // display, needs it alone.
 class SharedLock
@@ -62,15 +65,35 @@ bool BfDisplayDevelopment::Start()
     request.image = m_image.get();
     request.parameter = parameters->GetUserParameter();
     request.callback = this;
-    request.focus = {m_image->GetWidth() / 2, m_image->GetHeight() / 2};
+    request.focus = GetFocus();
     const uint32_t type = EngineImageTypeFromFileKind(m_document.GetFileKind());
     if (type == VmImageTypePNX) {
         request.requestWord = type | VmRenderModeRough;
-        // The full picture comes all the same.
-        (void)m_rough.Start(request);
+        // Before the start: a small picture may be finished before that returns.
+        m_isRoughAwaited = IsRoughPictureWanted();
+        if (!m_rough.Start(request))
+            m_isRoughAwaited = false; // the full picture comes all the same
     }
     request.requestWord = type | VmRenderModeFull;
     return m_full.Start(request);
+}
+
+VmPointT<int> BfDisplayDevelopment::GetFocus() const
+{
+    XpRect visible = m_document.GetViewSettings()->GetVisibleRect();
+    if (!m_display || visible.IsRectEmpty())
+        return {m_image->GetWidth() / 2, m_image->GetHeight() / 2};
+    visible.RotateQuadrantInverse(m_orientation, m_display->GetWidth(), m_display->GetHeight());
+    return {m_image->GetCropRect().left + (visible.left + visible.right) / 2,
+            m_image->GetCropRect().top + (visible.top + visible.bottom) / 2};
+}
+
+bool BfDisplayDevelopment::IsRoughPictureWanted() const
+{
+    const BfConfiguration* const configuration = BfGetConfiguration();
+    const bool isSharpPictureThere =
+        m_document.HasRenderedImage() && m_document.GetViewSettings()->GetScale() >= tooLargeForRough;
+    return m_display && !isSharpPictureThere && (!configuration || configuration->GetUsePreDevelopment());
 }
 
 void BfDisplayDevelopment::OnCompleteRendering(VmHandle, uint32_t mode, const VmPlanarSet* planes,
@@ -92,13 +115,14 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     const int height = result.imageRect.GetHeight();
     const bool isSideways = m_orientation & 1;
     const auto picture = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
-    if (picture->Resize(isSideways ? height : width, isSideways ? width : height) != XpOK)
-        return;
+    if (picture->Resize(isSideways ? height : width, isSideways ? width : height) != XpOK) {
+        m_isRoughAwaited = false;
+        return result.Post(BF_NOTIFY_RENDERING_COMPLETED); // the tiles that are there
+    }
     picture->SetRotateDirection(m_orientation);
     CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
                            result.imageRect, result.imageRect, 0, nullptr);
-    const BfConfiguration* const configuration = BfGetConfiguration();
-    if (m_display && (!configuration || configuration->GetUsePreDevelopment())) {
+    if (m_isRoughAwaited) {
         // Alone: no tile arrives meanwhile, and none is added to the list.
         const XpSingleLock lock(m_document.GetRenderResultLock());
         ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);
@@ -106,6 +130,7 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_PREVIEW);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
     m_document.m_hasRendered = true;
+    m_isRoughAwaited = false;
 
     result.Post(BF_NOTIFY_RENDERING_COMPLETED);
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
@@ -128,6 +153,8 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
         const std::lock_guard guard(m_lock);
         m_finished.push_back(written);
     }
+    if (m_isRoughAwaited)
+        return;
     m_document.m_hasRendered = true;
 
     const bool isRaw = m_document.GetFileKind() == BF_FILE_KIND_RAW;

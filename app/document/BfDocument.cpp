@@ -118,6 +118,7 @@ void BfDocument::SetEngineImage(const XpSharedPtr<IVmImage>& image)
 {
     if (image != GetEngineImage()) {
         ReleaseRenderBuffers();
+        m_hasRendered = false;
         XpSharedPtr<IVmImage> former = image; // goes without the lock
         const std::lock_guard guard(m_lock);
         m_engineImage.swap(former);

@@ -9,6 +9,7 @@
 #include "OpenImage.h"
 #include "XpStandardFolders.h"
 
+#include <cstring>
 #include <new>
 
 std::map<XpString, xpint32> gRequestedVersionByPath;
@@ -77,8 +78,12 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
 
     const auto crop = file.image->GetCropRect();
     const auto pixmap = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
-    if (pixmap->Resize(crop.GetWidth(), crop.GetHeight()) == XpOK)
+    if (pixmap->Resize(crop.GetWidth(), crop.GetHeight()) == XpOK) {
+        // What is not developed yet looks like the ground around the picture, and doesn't glare.
+        constexpr int ground = 0x40;
+        std::memset(pixmap->GetXpPixmap()->buffer, ground, size_t(pixmap->GetXpPixmap()->bytes));
         file.pixmap = pixmap;
+    }
     if (file.pixmap && progress)
         (void)progress->OnProgress(80);
     return XpOK;

@@ -35,6 +35,20 @@ constexpr Button buttons[] = {
     {BF_PROMPT_OK, "Strings/Ok"},
 };
 
+// Questions from everywhere whose buttons say what they do.
+struct ButtonOfQuestion
+{
+    const char* question;
+    bfPromptFlags bit;
+    const char* text;
+};
+constexpr ButtonOfQuestion buttonsOfQuestions[] = {
+    {"Warnings/Contents/Remove", BF_PROMPT_YES, "MenuThumbnail/Edit/Delete"},
+    {"Warnings/Contents/Remove", BF_PROMPT_NO, "Strings/Cancel"},
+    {"Messages/Batch/OverWrite", BF_PROMPT_OK, "Strings/Replace"},
+    {"Messages/DocumentWrite/ChangedOutside", BF_PROMPT_OK, "Strings/Replace"},
+};
+
 QIcon GetIcon(int promptFlags)
 {
     switch (promptFlags & BF_PROMPT_ICON_MASK) {
@@ -115,9 +129,11 @@ MessageDialogController::MessageDialogController(const QString& message, int pro
     m_texts->setSpacing(4);
     AddText(message);
 
-    const ButtonTexts deletion = {{BF_PROMPT_YES, GetText("MenuThumbnail/Edit/Delete")},
-                                  {BF_PROMPT_NO, GetText("Strings/Cancel")}};
-    layout->addLayout(MakeButtons(promptFlags & ~BF_PROMPT_ICON_MASK, isDeletion ? deletion : texts));
+    ButtonTexts buttonTexts = texts;
+    for (const ButtonOfQuestion& button : buttonsOfQuestions)
+        if (IsTextOf(button.question, ToXpString(message)))
+            buttonTexts.emplace_back(button.bit, GetText(button.text));
+    layout->addLayout(MakeButtons(promptFlags & ~BF_PROMPT_ICON_MASK, buttonTexts));
 }
 
 void MessageDialogController::AddText(const QString& message)

@@ -240,23 +240,30 @@ TEST_F(DocumentThreads, ShowTheRoughPictureFirstAndThenTheFullOne)
     EXPECT_EQ(GetDisplay(*document), turned);
 }
 
-TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserDoesWithout)
+TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserDoesWithoutOrSeesASharpOne)
 {
     StartEngine(1);
     BfConfiguration configuration;
-    configuration.SetUsePreDevelopment(false);
-    const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
-    BfDocument::SetCurrent(document);
-    // Tiles share the display with this thread. The rough picture would need it alone, and wait.
-    (void)document->GetRenderResultLock()->RdLock(-1);
-    document->StartRendering();
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
-    while (document->IsRendering() && std::chrono::steady_clock::now() < end)
-        std::this_thread::yield();
-    EXPECT_FALSE(document->IsRendering());
-    EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
-    (void)document->GetRenderResultLock()->Unlock();
-    document->WaitForFullRendering();
+    for (const bool isSwitchedOn : {false, true}) {
+        configuration.SetUsePreDevelopment(isSwitchedOn);
+        const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
+        BfDocument::SetCurrent(document);
+        if (isSwitchedOn) {
+            document->StartRendering();
+            document->WaitForFullRendering();
+            document->GetViewSettings()->SetScale(1);
+        }
+        // Tiles share the display with this thread. The rough picture would need it alone, and wait.
+        (void)document->GetRenderResultLock()->RdLock(-1);
+        document->StartRendering();
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+        while (document->IsRendering() && std::chrono::steady_clock::now() < end)
+            std::this_thread::yield();
+        EXPECT_FALSE(document->IsRendering());
+        EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
+        (void)document->GetRenderResultLock()->Unlock();
+        document->WaitForFullRendering();
+    }
 }
 
 TEST_F(DocumentThreads, ShowAJpegPictureInOneStep)
