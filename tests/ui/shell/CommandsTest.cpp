@@ -171,4 +171,21 @@ TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
     EXPECT_EQ(undoCount, 1);
 }
 
+TEST_F(Commands, FindTheWindowAsItWasLeft)
+{
+    Start({});
+    BmGetWindow().showMaximized();
+    BmGetWindow().StoreState();
+    m_controller.reset();
+    Start({});
+    EXPECT_TRUE(BmGetWindow().isMaximized());
+    BmGetWindow().showNormal();
+    BmGetWindow().resize(700, 500);
+    BmGetWindow().StoreState();
+    m_controller.reset();
+    Start({});
+    EXPECT_FALSE(BmGetWindow().isMaximized());
+    EXPECT_EQ(BmGetWindow().height(), 500);
+}
+
 } // namespace
