@@ -2,13 +2,13 @@
 
 #include "BfNotificationManager.h"
 #include "ButtonRow.h"
+#include "DialogParent.h"
 #include "IconLabel.h"
 #include "Icons.h"
 #include "TextLabel.h"
 #include "Texts.h"
 #include "XpUserDefaults.h"
 
-#include <QApplication>
 #include <QCheckBox>
 #include <QPushButton>
 
@@ -48,12 +48,6 @@ constexpr ButtonOfQuestion buttonsOfQuestions[] = {
     {"Messages/Batch/OverWrite", BF_PROMPT_OK, "Strings/Replace"},
     {"Messages/DocumentWrite/ChangedOutside", BF_PROMPT_OK, "Strings/Replace"},
 };
-
-QWidget* GetParentWindow()
-{
-    QWidget* const modal = QApplication::activeModalWidget();
-    return modal ? modal : QApplication::activeWindow();
-}
 
 QIcon GetIcon(int promptFlags)
 {
@@ -117,7 +111,7 @@ int GetAnswerWithoutWindow(int promptFlags)
 
 MessageDialogController::MessageDialogController(const QString& message, int promptFlags,
                                                  const ButtonTexts& texts)
-    : QDialog(GetParentWindow()), m_texts(new QVBoxLayout)
+    : QDialog(FindDialogParent()), m_texts(new QVBoxLayout)
 {
     setWindowTitle(GetText("Strings/ApplicationName"));
     auto* layout = new QVBoxLayout(this);
