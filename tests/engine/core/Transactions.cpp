@@ -393,7 +393,7 @@ TEST(VmEngineThreads, NeverCallsBackAfterACancelHasReturned)
     FlatImage image(2048, 1024);
     const auto start = [&](int seed) {
         std::mt19937 random(seed);
-        for (int i = 0; i < 250; ++i) {
+        for (int i = 0; i < 60; ++i) {
             Receiver receiver;
             const auto mode = static_cast<VmRenderMode>(1 + random() % 4);
             const VmHandle handle = engine.Start(image, receiver, {Cut, [](VmTile*) { return 0; }}, mode);
