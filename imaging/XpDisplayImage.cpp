@@ -4,19 +4,10 @@
 
 #include <algorithm>
 #include <cstdlib>
-#include <cstring>
-
-static unsigned char* AllocateWhite(xpint32 width, xpint32 height)
-{
-    const size_t bytes = size_t(width) * size_t(height) * 4;
-    auto* pixels = static_cast<unsigned char*>(XpAllocatePixels(bytes));
-    if (pixels)
-        std::memset(pixels, 0xFF, bytes);
-    return pixels;
-}
 
 XpDisplayImage::XpDisplayImage(xpint32 w, xpint32 h, bool isPremultiplied)
-    : pixels(AllocateWhite(w, h)), width(w), height(h), rowBytes(w * 4), premultiplied(isPremultiplied)
+    : pixels(static_cast<unsigned char*>(XpAllocatePixels(size_t(w) * size_t(h) * 4))), width(w), height(h),
+      rowBytes(w * 4), premultiplied(isPremultiplied)
 {
 }
 

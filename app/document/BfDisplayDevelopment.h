@@ -48,6 +48,7 @@ private:
     bool IsRoughPictureWanted() const;
     void ShowRoughPicture(const Result& result);
     void ShowTile(const Result& result);
+    void MakeSmallPicture() const;
 
     BfDocument& m_document;
     const XpSharedPtr<quor_velmic::IVmImage> m_image;

@@ -1,10 +1,11 @@
 #include "BfDocumentWriterImplKTF.h"
 
+#include "BfDocument.h"
 #include "BfVersion.h"
-#include "DocumentLock.h"
 #include "OpenImage.h"
 #include "WriterResult.h"
 #include "XpFileQueries.h"
+#include "XpReadLock.h"
 
 namespace {
 
@@ -58,7 +59,7 @@ XpResult BfDocumentWriterImplKTF::Write()
     PostProgress(0);
     XpResult result = XpOK;
     {
-        const DocumentReadLock lock(GetDocument());
+        const XpReadLock lock(GetDocument()->GetStateLock());
         result = StoreVersions(*document.GetVersionStack(), *image);
         image->SetRotation(document.GetImageInformation()->GetOrientation());
     }
