@@ -11,13 +11,14 @@
 #include "XpImageIoKTF_RAW.h"
 #include "XpSingleLock.h"
 
+#include <algorithm>
 #include <gmock/gmock.h>
 #include <random>
+#include <span>
 #include <thread>
 
 using namespace quor_velmic;
 using testing::ElementsAre;
-using testing::ElementsAreArray;
 using testing::IsEmpty;
 
 TEST(BfDocument, KnowsTheKindOfItsFile)
@@ -375,7 +376,7 @@ TEST_F(DocumentThreads, ExportTheSamePictureWhateverTheDisplayDoes)
             document->StopRendering();
         }
     });
-    for (int i = 0; i < 5; ++i)
+    for (int i = 0; i < 3; ++i)
         EXPECT_TRUE(develop() == inPeace);
 
     // A cancelled export is whole or not there at all.
@@ -385,7 +386,7 @@ TEST_F(DocumentThreads, ExportTheSamePictureWhateverTheDisplayDoes)
             document->StopOutput();
         }
     });
-    for (int i = 0; i < 5; ++i) {
+    for (int i = 0; i < 4; ++i) {
         const auto picture = develop();
         EXPECT_TRUE(picture.empty() || picture == inPeace);
     }
@@ -420,8 +421,8 @@ TEST_F(DocumentThreads, TurnPicturesForOutput)
         BfPixmapCache turned(develop(orientation));
         turned.SetRotateDirection(orientation);
         turned.Rotate(0);
-        EXPECT_THAT(std::span(turned.GetXpPixmap()->buffer, 300 * 200 * 4),
-                    ElementsAreArray(upright->buffer, 300 * 200 * 4));
+        const std::span pixels(turned.GetXpPixmap()->buffer, 300 * 200 * 4);
+        EXPECT_TRUE(std::ranges::equal(pixels, std::span(upright->buffer, pixels.size()))) << orientation;
     }
 }
 

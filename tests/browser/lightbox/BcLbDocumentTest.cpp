@@ -121,7 +121,7 @@ TEST_F(LbDocumentThreads, DarkenWhatTheCameraLeavesOut)
 TEST_F(LbDocumentThreads, GiveBackTheMemoryAtAnyMoment)
 {
     const XpString path = WriteRaw(m_folder, "a.PNX", MakeRaw(2048, 1536));
-    for (int delay = 0; delay < 12; ++delay) {
+    for (const int delay : {0, 1, 2, 4, 7, 11}) {
         BcLbDocument document(path);
         Open(document, {300, 300});
         std::thread developer([&] { (void)document.DevelopAndWait(); });

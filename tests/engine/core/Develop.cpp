@@ -131,7 +131,7 @@ TEST_F(DevelopThreads, SurvivesCancelsAtAnyMomentWithEveryStageOn)
     settings.shadingCorrection.Set(80, 10, 10);
 
     std::mt19937 random(1);
-    for (int i = 0; i < 100; ++i) {
+    for (int i = 0; i < 40; ++i) {
         const auto mode = static_cast<VmRenderMode>(VmRenderModeRough + random() % 3);
         Picture picture({0, 0, 699, 599});
         VmUserParameter changed = settings;

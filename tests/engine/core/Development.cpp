@@ -46,9 +46,12 @@ std::array<double, 3> ColourOf(const std::vector<uint8_t>& rgb, int width, int h
 
 } // namespace
 
+// The engine's work with several threads has tests of its own, so these colours do without the thread
+// sanitizer.
+
 // What a photographer sees must be what the camera saw, whatever wrote the file and however large it is
 // shown.
-TEST(DevelopmentThreads, ShowsTheColoursOfTheScene)
+TEST(Development, ShowsTheColoursOfTheScene)
 {
     struct Case
     {
@@ -99,7 +102,7 @@ TEST(DevelopmentThreads, ShowsTheColoursOfTheScene)
 }
 
 // Such light lies outside the colours of every screen: red and green are below 0.
-TEST(DevelopmentThreads, KeepsTheBlueOfStageLights)
+TEST(Development, KeepsTheBlueOfStageLights)
 {
     ASSERT_EQ(InitializeEngine(), 0);
     for (const float green : {0.0F, -0.02F, -0.04F, -0.06F}) {

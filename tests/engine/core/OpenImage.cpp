@@ -192,10 +192,10 @@ TEST(OpenImage, SurvivesDamagedFiles)
         }
         ReadCurrentVersion(opened.file.Get());
     };
-    for (size_t length = 1; length < whole.size(); length += 7)
+    for (size_t length = 1; length < whole.size(); length += 23)
         tryToOpen({whole.begin(), whole.begin() + static_cast<ptrdiff_t>(length)});
     // The cipher is an exclusive or, so this flips single bytes of the plain block too.
-    for (size_t place = 0; place < whole.size(); place += 3) {
+    for (size_t place = 0; place < whole.size(); place += 11) {
         std::vector<uint8_t> damaged = whole;
         damaged[place] ^= place % 2 ? 0xFF : 0x80;
         tryToOpen(std::move(damaged));

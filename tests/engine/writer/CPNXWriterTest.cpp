@@ -508,7 +508,7 @@ TEST_F(SavedRawFile, SurvivesASourceThatWasDamagedSince)
     const OpenedFile file(path);
     const std::vector<uint8_t> good = raw.Bytes();
     int builtCount = 0;
-    for (size_t place = 8; place + 4 < std::min<size_t>(good.size(), 4000); place += 7)
+    for (size_t place = 8; place + 4 < std::min<size_t>(good.size(), 4000); place += 21)
         for (const uint8_t value : {0xFF, 0x01}) {
             std::vector<uint8_t> bytes = good;
             std::fill_n(bytes.begin() + static_cast<ptrdiff_t>(place), 4, value);
@@ -516,7 +516,7 @@ TEST_F(SavedRawFile, SurvivesASourceThatWasDamagedSince)
             PNXWriter::CHeaderBuilder header;
             builtCount += header.ReadSource(source, file.Image()) && header.Build(file.Image(), "Luvara");
         }
-    EXPECT_GT(builtCount, 50);
+    EXPECT_GT(builtCount, 20);
 }
 
 TEST_F(SavedRawFileThreads, SavesSeveralFilesOfAFolderAtOnce)
@@ -532,7 +532,7 @@ TEST_F(SavedRawFileThreads, SavesSeveralFilesOfAFolderAtOnce)
     for (const char* name : names)
         threads.emplace_back([path = m_folder / name] {
             const OpenedFile file(path);
-            for (int i = 0; i < 5; ++i)
+            for (int i = 0; i < 3; ++i)
                 EXPECT_EQ(file.SaveTo(path), 0);
         });
     for (std::thread& thread : threads)

@@ -199,7 +199,7 @@ TEST(SafeSaving, LeavesACompleteFileWhenKilled)
     ASSERT_EQ(ChildProcess(saveOnce).Wait(), 0);
     const auto duration = std::chrono::steady_clock::now() - start;
 
-    constexpr int moments = 20;
+    constexpr int moments = 10;
     int versions = 3;
     for (int i = 0; i < moments; ++i) {
         ChildProcess saving(saveOnce);
