@@ -177,9 +177,10 @@ XpResult BfDocumentWriterImpl::ReportEnd(XpResult result)
 void BfDocumentWriterImpl::ShowError(XpResult result) const
 {
     const auto error = std::make_shared<BfNotificationError>(m_document, BF_COMMAND_SAVE, nullptr);
-    error->SetMessage(result == XpErrFileAccessDenied
-                          ? BfFormatString("Errors/File/17", XpGetFileName(m_path))
-                          : BfGetErrorString(result, m_document->GetName()));
+    // The file that is written has the trouble, unless the one that it is made of has gone.
+    const XpString name = result == XpErrFileNotFound ? m_document->GetName() : XpGetFileName(m_path);
+    error->SetMessage(result == XpErrFileAccessDenied ? BfFormatString("Errors/File/17", name)
+                                                      : BfGetErrorString(result, name));
     BfPostNotification(error);
 }
 

@@ -451,8 +451,9 @@ int LuvaraStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
     case PM_FocusFrameHMargin:
         return 4;
     case PM_ToolBarFrameWidth:
-    case PM_ToolBarExtensionExtent:
         return 8;
+    case PM_ToolBarExtensionExtent:
+        return Look::iconSize;
     case PM_ToolBarItemMargin:
         return 0;
     case PM_ToolBarItemSpacing:
@@ -875,6 +876,7 @@ QIcon LuvaraStyle::standardIcon(StandardPixmap icon, const QStyleOption* option,
         {SP_TrashIcon, "trash", knobHover},
         {SP_ArrowBack, "back", knobHover},
         {SP_ArrowForward, "forward", knobHover},
+        {SP_ToolBarHorizontalExtensionButton, "collapsed", knobHover},
         {SP_FileDialogBack, "back", knobHover},
         {SP_FileDialogToParent, "up", knobHover},
         {SP_FileDialogNewFolder, "folder-new", knobHover},

@@ -1,5 +1,7 @@
 #include "DialogParent.h"
 
+#include "IBmWindowController.h"
+
 #include <QApplication>
 #include <QWidget>
 
@@ -10,5 +12,6 @@ QWidget* FindDialogParent()
         window = QApplication::activeWindow();
     while (window && window->windowType() == Qt::Popup)
         window = window->parentWidget() ? window->parentWidget()->window() : nullptr;
-    return window;
+    // Right after a dialog has closed, the desktop hasn't made another window active yet.
+    return window ? window : dynamic_cast<QWidget*>(BmGetWindowController());
 }

@@ -1,10 +1,44 @@
 #include "PrintJob.h"
 
 #include "Texts.h"
+#include "XpFile.h"
 #include "XpPathText.h"
 
+#include <QIODevice>
 #include <QPdfWriter>
 #include <QPrinter>
+
+// Where the toolkit writes the pages. It goes on after an error, so the first one is kept here.
+class PrintJob::PdfFile : public QIODevice
+{
+public:
+    explicit PdfFile(const XpString& path) : m_file(path), m_result(m_file.Open(XpOpenWrite))
+    {
+        QIODevice::open(WriteOnly | Unbuffered);
+    }
+
+    XpResult GetResult() const { return m_result; }
+    XpResult Finish()
+    {
+        if (m_result == XpOK)
+            m_result = m_file.Flush();
+        const XpResult closed = m_file.Close();
+        return m_result == XpOK ? m_result = closed : m_result;
+    }
+
+protected:
+    qint64 readData(char*, qint64) override { return -1; }
+    qint64 writeData(const char* data, qint64 length) override
+    {
+        if (m_result == XpOK && length > 0)
+            m_result = m_file.Write(data, length);
+        return m_result == XpOK ? length : -1;
+    }
+
+private:
+    XpFile m_file;
+    XpResult m_result;
+};
 
 PrintJob::PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& title)
     : m_printer(printer), m_pdfPath(pdfPath), m_device(&printer)
@@ -15,10 +49,10 @@ PrintJob::PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& ti
     XpString path;
     m_result = XpMakeTempFile(XpGetDirectory(pdfPath), &path);
     m_temporary = std::make_unique<XpTempFile>(path);
-    m_file.setFileName(ToQString(path));
-    if (m_result == XpOK && !m_file.open(QFile::WriteOnly))
-        m_result = XpErrFileOpenFailed;
-    m_writer = std::make_unique<QPdfWriter>(&m_file);
+    m_file = std::make_unique<PdfFile>(path);
+    if (m_result == XpOK)
+        m_result = m_file->GetResult();
+    m_writer = std::make_unique<QPdfWriter>(m_file.get());
     m_writer->setPageLayout(printer.pageLayout());
     m_writer->setResolution(printer.resolution());
     m_writer->setTitle(title);
@@ -43,8 +77,8 @@ bool PrintJob::AddPage(const PagePainter& paint)
     m_painter.setWindow(target);
     paint(m_painter, target);
     m_painter.restore();
-    if (m_file.error() != QFile::NoError)
-        m_result = XpErrFileWrite;
+    if (m_file)
+        m_result = m_file->GetResult();
     return m_result == XpOK;
 }
 
@@ -59,7 +93,6 @@ XpResult PrintJob::Finish()
     if (!m_writer)
         return XpOK;
     m_writer.reset();
-    const bool isWritten = m_file.flush() && m_file.error() == QFile::NoError;
-    m_file.close();
-    return m_result = isWritten ? m_temporary->Replace(m_pdfPath) : XpErrFileWrite;
+    m_result = m_file->Finish();
+    return m_result == XpOK ? m_result = m_temporary->Replace(m_pdfPath) : m_result;
 }

@@ -3,8 +3,6 @@
 #include "PrintPage.h"
 #include "XpTempFile.h"
 
-#include <QFile>
-
 #include <memory>
 
 class QPagedPaintDevice;
@@ -26,10 +24,12 @@ public:
     XpResult Finish();
 
 private:
+    class PdfFile;
+
     QPrinter& m_printer;
     const XpString m_pdfPath;
     std::unique_ptr<XpTempFile> m_temporary;
-    QFile m_file;
+    std::unique_ptr<PdfFile> m_file;
     std::unique_ptr<QPdfWriter> m_writer;
     QPagedPaintDevice* m_device;
     QPainter m_painter;

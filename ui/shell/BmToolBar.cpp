@@ -41,7 +41,7 @@ void ForgetPointerAfter(const QMenu* menu, QToolButton* button)
 BmToolBar::BmToolBar(int viewMode, QWidget* parent) : QToolBar(parent)
 {
     setMovable(false);
-    setFixedHeight(Look::toolBarHeight);
+    setMinimumHeight(Look::toolBarHeight); // more when a narrow window shows the rest in a second row
     AddLayoutSwitch();
     if (viewMode == BF_VIEW_MODE_EDIT) {
         AddEditTools();

@@ -134,7 +134,7 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
     std::vector<Case> cases = {
         {"full disk",
          {XpErrFileWrite, XpErrFile, XpErrFileWrite},
-         "“a.pnx”",
+         "“b.",
          [](const XpString&, const XpString&) { ChildProcess::LimitFileSize(2000); }},
         {"read-only folder", denied, writeProtected, withPermissions(0555, 0666)},
         {"read-only file", denied, writeProtected, withPermissions(0777, 0444)},
@@ -143,7 +143,7 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
     if (geteuid() == 0)
         cases.push_back({"failing rename",
                          {XpErrFileWrite, XpErrFileCopyMove, XpErrFileCopyMove},
-                         "“a.pnx”",
+                         "“b.",
                          withPermissions(01777, 0666)});
 
     for (const Case& c : cases)

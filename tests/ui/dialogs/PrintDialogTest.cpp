@@ -4,14 +4,19 @@
 #include "OpenDialog.h"
 #include "OpenPicture.h"
 #include "PrintIndex.h"
+#include "PrintJob.h"
 #include "Texts.h"
 #include "XpRegistry.h"
 
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QPrinter>
 #include <QRadioButton>
 
+#include <csignal>
 #include <filesystem>
+#include <random>
+#include <sys/resource.h>
 
 namespace {
 
@@ -87,6 +92,29 @@ TEST_F(PrintDialogThreads, KeepTheOldFileWhenStopped)
     EXPECT_TRUE(ReadWholeFile(m_folder / "pages/a.pdf") == "old");
     const std::filesystem::directory_iterator left((m_folder / "pages").c_str());
     EXPECT_EQ(std::distance(begin(left), end(left)), 1);
+}
+
+// The toolkit writes on after an error, and what it writes last may fit.
+TEST_F(PrintDialog, KeepsTheOldFileWhenTheDiskIsFull)
+{
+    const XpString path = m_folder.Write("a.pdf", "old");
+    QImage noise(400, 400, QImage::Format_RGB32);
+    std::mt19937 random(1);
+    for (int y = 0; y < noise.height(); ++y)
+        for (int x = 0; x < noise.width(); ++x)
+            noise.setPixel(x, y, random());
+    rlimit unlimited{};
+    getrlimit(RLIMIT_FSIZE, &unlimited);
+    const auto before = std::signal(SIGXFSZ, SIG_IGN);
+    const rlimit little{100000, unlimited.rlim_max};
+    setrlimit(RLIMIT_FSIZE, &little);
+    QPrinter printer;
+    PrintJob job(printer, path, "a");
+    (void)job.AddPage([&](QPainter& painter, const QRect& target) { painter.drawImage(target, noise); });
+    EXPECT_EQ(job.Finish(), XpErrFileWrite);
+    setrlimit(RLIMIT_FSIZE, &unlimited);
+    std::signal(SIGXFSZ, before);
+    EXPECT_EQ(ReadWholeFile(path), "old");
 }
 
 TEST_F(PrintDialog, RemembersItsChoices)
