@@ -6,6 +6,7 @@
 #include "XpGeometry.h"
 #include "XpSharedPtr.h"
 
+#include <array>
 #include <atomic>
 #include <mutex>
 #include <optional>
@@ -31,7 +32,11 @@ public:
     // that, and if it is not enlarged so much that it would hide the sharp one that is there; histogram,
     // navigator and versions live on it in any case.
     [[nodiscard]] bool Start();
-    quor_velmic::VmHandle GetFullHandle() const { return m_full.GetHandle(); }
+    // Of the rough and the full picture, which may end in any order.
+    std::array<quor_velmic::VmHandle, 2> GetHandles() const
+    {
+        return {m_rough.GetHandle(), m_full.GetHandle()};
+    }
 
 private:
     struct Result;

@@ -203,13 +203,14 @@ void BfDocument::ReleaseRenderBuffers()
 
 void BfDocument::WaitForFullRendering()
 {
-    VmHandle handle = VmHandleNone;
+    std::array<VmHandle, 2> handles{VmHandleNone, VmHandleNone};
     {
         const std::lock_guard guard(m_renderingLock);
         if (m_display)
-            handle = m_display->GetFullHandle();
+            handles = m_display->GetHandles();
     }
-    WaitRendering(handle);
+    for (const VmHandle handle : handles)
+        WaitRendering(handle);
 }
 
 void BfDocument::StartVersionThumbnails()

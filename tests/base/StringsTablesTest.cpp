@@ -58,6 +58,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"TrimmingDialog/Degrees", "s"},
     {"Warnings/DocumentRead/", "s"},
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
+    {"Warnings/DocumentWrite/", "s"},
     {"Warnings/MakeFolder/NotExists", "s"},
     {"Warnings/Preferences/", "s"},
 };
