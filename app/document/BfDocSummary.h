@@ -5,7 +5,6 @@
 #include "BfImageSelection.h"
 #include "BfVersionStack.h"
 #include "BfViewSettings.h"
-#include "XpPixmap.h"
 #include "XpString.h"
 
 enum bfFileKind : int
@@ -37,7 +36,6 @@ public:
     BfCommandHistory m_commandHistory;
     BfImageSelection m_selection;
     BfViewSettings m_viewSettings;
-    XpSharedPtr<XpPixmapBase> m_thumbnail; // for the tab; may be empty
 
     bool m_bModified = false; // there are changes to save
     bool m_bSaved = false;    // the file was written anew since the document was opened

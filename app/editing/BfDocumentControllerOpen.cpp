@@ -41,7 +41,7 @@ void TellWhatOpens(const XpSharedPtr<BfDocument>& document)
 
 XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path, XpResult& result)
 {
-    if (BfDocumentManager::GetFileKind(path) == BF_FILE_KIND_NONE) {
+    if (BfGetFileKind(path) == BF_FILE_KIND_NONE) {
         result = XpErrFileOpenFailed;
         (void)BfAskUser(MakeUnsupportedFileError({}, XpGetHFSFileName(path)));
         return {};

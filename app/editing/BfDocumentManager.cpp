@@ -11,24 +11,12 @@
 #include "BfExportParameters.h"
 #include "BfStringsManager.h"
 #include "XpFileQueries.h"
-#include "XpImageIo.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
 #include <algorithm>
 
 namespace {
-
-XpSharedPtr<XpPixmapBase> LoadTabThumbnail(const XpString& path)
-{
-    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
-    if (!codec)
-        return {};
-    XpImageIo::Picture thumbnail = codec->LoadThumbnail(path);
-    if (!thumbnail)
-        thumbnail = codec->LoadScaled(path, {160, 160}, nullptr, true, true);
-    return thumbnail;
-}
 
 // A JPEG or TIFF file that was saved over a larger one begins where its old self was trimmed: the selection
 // moves with the picture.
@@ -92,11 +80,6 @@ BfDocumentManager::~BfDocumentManager()
     BfDocument::SetCurrent({});
 }
 
-int BfDocumentManager::GetFileKind(const XpString& path)
-{
-    return BfGetFileKind(path);
-}
-
 XpString BfDocumentManager::MakeOutputPath(const XpString& path, int kind)
 {
     XpString folder;
@@ -112,13 +95,6 @@ XpString BfDocumentManager::MakeOutputPath(const XpString& path, int kind)
     default:
         return folder + title;
     }
-}
-
-XpSharedPtr<BfDocSummary> BfDocumentManager::MakeSummary(const XpString& path)
-{
-    auto summary = std::make_shared<BfDocSummary>(path);
-    summary->m_thumbnail = LoadTabThumbnail(path);
-    return summary;
 }
 
 XpSharedPtr<BfDocumentReader> BfDocumentManager::CreateReader(int kind)
@@ -153,12 +129,12 @@ XpSharedPtr<BfDocument> BfDocumentManager::GetCurrentDocument() const
 
 XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bool makeCurrent)
 {
-    const XpSharedPtr<BfDocumentReader> reader = CreateReader(GetFileKind(path));
+    const XpSharedPtr<BfDocumentReader> reader = CreateReader(BfGetFileKind(path));
     if (!reader)
         return {};
     XpSharedPtr<BfDocSummary> summary = FindSummary(path);
     if (!summary)
-        m_summaries.push_back(summary = MakeSummary(path));
+        m_summaries.push_back(summary = std::make_shared<BfDocSummary>(path));
     XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
     document->SetOpen(false); // until it has been read: before that it has no state to keep
     document->SetReader(reader);

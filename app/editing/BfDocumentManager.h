@@ -26,12 +26,8 @@ public:
     BfDocumentManager();
     ~BfDocumentManager() override;
 
-    // A BF_FILE_KIND_, by the extension; 0 for files that are not opened.
-    static int GetFileKind(const XpString& path);
     // The path with the extension that files of the kind get.
     static XpString MakeOutputPath(const XpString& path, int kind);
-    // Of a file that nobody has opened yet, with its thumbnail.
-    static XpSharedPtr<BfDocSummary> MakeSummary(const XpString& path);
     // Empty for kinds that are not opened.
     static XpSharedPtr<BfDocumentReader> CreateReader(int kind);
 

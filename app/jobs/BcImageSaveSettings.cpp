@@ -35,7 +35,7 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
     for (const File& file : m_files) {
         if (cancel.stop_requested())
             break;
-        const auto document = BfDocument::Create(BfDocumentManager::MakeSummary(file.path));
+        const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(file.path));
         BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
         const bool isSaved = SaveFile(file, document, cancel, problem);
         BfPostEvent(document, isSaved ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);

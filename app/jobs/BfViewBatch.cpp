@@ -2,7 +2,6 @@
 
 #include "BcPostProblemMessage.h"
 #include "BfDocument.h"
-#include "BfDocumentManager.h"
 #include "BfStringsManager.h"
 #include "BfViewBatchFileStrategyJpegTiff.h"
 #include "BfViewBatchFileStrategyRAW.h"
@@ -116,7 +115,7 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
 void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& cancel, int& problem)
 {
     const XpString target = XpJoinPath(m_params.targetFolder, file.targetName);
-    const auto document = BfDocument::Create(BfDocumentManager::MakeSummary(file.sourcePath));
+    const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(file.sourcePath));
     const XpString name = XpGetFileName(file.sourcePath);
     PostLogLine(BfFormatString("Messages/Batch/Proccessing", name));
     const XpString folder = XpGetDirectory(target);

@@ -14,6 +14,7 @@
 #include "ProgressDialogController.h"
 #include "RunSettingsFilePanel.h"
 #include "SettingsTransfer.h"
+#include "TextLabel.h"
 #include "Texts.h"
 #include "XpPathText.h"
 #include "XpRegistry.h"
@@ -97,7 +98,7 @@ BatchDialogController::BatchDialogController(const BcThumbnailItems& pictures, Q
       m_buttonBrowseTargetFolder(new QPushButton(GetText("BatchDialog/ButtonBrowse"))),
       m_popupFileType(new QComboBox), m_buttonDetail(new QPushButton(GetText("BatchDialog/ButtonAdvance"))),
       m_textCurrentParameter(new ElidedLabel({}, TextLabel::Quiet)), m_popupNamingPattern(new QComboBox),
-      m_editPrefixName(new QLineEdit)
+      m_editPrefixName(new QLineEdit), m_textExample(new ElidedLabel({}, TextLabel::Quiet))
 {
     for (const XpSharedPtr<BcThumbnailItem>& picture : pictures)
         m_batchContents.push_back(picture->GetPath());
@@ -111,6 +112,7 @@ BatchDialogController::BatchDialogController(const BcThumbnailItems& pictures, Q
     AddSettingsRows();
     AddFileRows();
     auto* buttons = new ButtonRow(this);
+    buttons->AddLeft(new TextLabel(GetPictureCount(int(pictures.size())), TextLabel::Quiet));
     connect(buttons->Add(GetText("BatchDialog/ButtonCancel")), &QPushButton::clicked, this, &QDialog::reject);
     m_buttonSave = buttons->Add(GetText("BatchDialog/ButtonSave"));
     connect(m_buttonSave, &QPushButton::clicked, this, &BatchDialogController::_receiveSave);
@@ -166,13 +168,14 @@ void BatchDialogController::AddFileRows()
                    {m_popupFileType, m_buttonDetail, m_textCurrentParameter});
     m_form->AddRow(GetText("BatchDialog/FileName"), m_popupNamingPattern);
     m_form->labelForField(m_popupNamingPattern)->setMinimumWidth(nameWidth);
-    m_form->AddRow(GetText("BatchDialog/String"), m_editPrefixName);
+    m_rowText = m_form->AddRow(GetText("BatchDialog/String"), {m_editPrefixName, m_textExample});
 
     connect(m_buttonBrowseTargetFolder, &QPushButton::clicked, this,
             &BatchDialogController::_receiveBrowseTargetFolder);
     connect(m_buttonDetail, &QPushButton::clicked, this, &BatchDialogController::_receiveDetail);
     for (const QComboBox* menu : {m_popupFileType, m_popupNamingPattern})
         connect(menu, &QComboBox::currentIndexChanged, this, &BatchDialogController::_updateControls);
+    connect(m_editPrefixName, &QLineEdit::textChanged, this, &BatchDialogController::ShowExample);
 }
 
 void BatchDialogController::_loadControls()
@@ -218,8 +221,18 @@ void BatchDialogController::_updateControls()
     const BfExportParameters& parameters = m_params[size_t(m_popupFileType->currentIndex())];
     m_buttonDetail->setEnabled(parameters.GetType() != BF_FILE_KIND_RAW);
     m_textCurrentParameter->setText(ToQString(Describe(parameters)));
-    m_form->setRowVisible(m_editPrefixName, m_popupNamingPattern->currentIndex() >= BF_BATCH_TEXT_NUMBER);
+    m_form->setRowVisible(m_rowText, m_popupNamingPattern->currentIndex() >= BF_BATCH_TEXT_NUMBER);
     m_buttonSave->setEnabled(!usesFile || !m_editSavedParameter->text().isEmpty());
+    ShowExample();
+}
+
+void BatchDialogController::ShowExample()
+{
+    if (m_batchContents.empty())
+        return;
+    bfBatchParameters job = MakeJob({m_batchContents.front()});
+    BfViewBatch::BuildTargetPaths(job);
+    m_textExample->setText(ToQString(job.fileNameList.front().targetName));
 }
 
 void BatchDialogController::_receiveBrowseDevParam()
@@ -262,10 +275,10 @@ void BatchDialogController::_receiveDetail()
     _updateControls();
 }
 
-bfBatchParameters BatchDialogController::MakeJob() const
+bfBatchParameters BatchDialogController::MakeJob(const std::vector<XpString>& pictures) const
 {
     bfBatchParameters job;
-    job.fileNameList = BfMakeBatchNames(m_batchContents, bfBatchNaming(m_popupNamingPattern->currentIndex()),
+    job.fileNameList = BfMakeBatchNames(pictures, bfBatchNaming(m_popupNamingPattern->currentIndex()),
                                         ToXpString(m_editPrefixName->text()));
     job.targetFolder = XpToPOSIXPath(ToXpString(m_editTargetFolder->text()));
     job.exportParams = m_params[size_t(m_popupFileType->currentIndex())];
@@ -278,7 +291,7 @@ bfBatchParameters BatchDialogController::MakeJob() const
 void BatchDialogController::_receiveSave()
 {
     _saveControls();
-    bfBatchParameters job = MakeJob();
+    bfBatchParameters job = MakeJob(m_batchContents);
     if (BfViewBatch::ValidateParameters(job) == XpOK)
         Run(job);
     accept();

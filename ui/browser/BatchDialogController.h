@@ -35,13 +35,14 @@ private:
     void _saveControls() const;
     void ShowTargetFolder(const XpString& path);
     void _updateControls();
+    void ShowExample();
 
     void _receiveBrowseDevParam();
     void _receiveViewParameter();
     void _receiveBrowseTargetFolder();
     void _receiveDetail();
     void _receiveSave();
-    bfBatchParameters MakeJob() const;
+    bfBatchParameters MakeJob(const std::vector<XpString>& pictures) const;
     void Run(const bfBatchParameters& job);
 
     std::vector<XpString> m_batchContents;    // the paths of the pictures
@@ -61,5 +62,7 @@ private:
     ElidedLabel* m_textCurrentParameter;
     QComboBox* m_popupNamingPattern;
     QLineEdit* m_editPrefixName;
+    ElidedLabel* m_textExample; // the name of the first new file
+    QWidget* m_rowText;         // both
     QPushButton* m_buttonSave;
 };

@@ -207,18 +207,16 @@ void FilterBarView::ShowChoice()
 void FilterBarView::ShowCount(const BcFolderStatus& folder)
 {
     m_folder = folder;
-    XpString text;
+    QString text;
     if (folder.total == 0)
-        text = "";
+        text.clear();
     else if (folder.state == BC_FOLDER_LOADING)
-        text = BfFormatString("FilterBar/Reading", folder.loaded, folder.total);
+        text = ToQString(BfFormatString("FilterBar/Reading", folder.loaded, folder.total));
     else if (IsFilterOn() || isShowRawOnly())
-        text = BfFormatString("FilterBar/NumberOfFiles", folder.displayed, folder.total);
-    else if (folder.total == 1)
-        text = BfGetString("FilterBar/TotalOfOneFile");
+        text = ToQString(BfFormatString("FilterBar/NumberOfFiles", folder.displayed, folder.total));
     else
-        text = BfFormatString("FilterBar/TotalOfFiles", folder.total);
-    m_count->setText(ToQString(text));
+        text = GetPictureCount(folder.total);
+    m_count->setText(text);
 }
 
 void FilterBarView::resetControls()

@@ -69,6 +69,12 @@ QString GetText(const char* section, int key)
     return ToQString(BfGetString(section, QByteArray::number(key).constData()));
 }
 
+QString GetPictureCount(int count)
+{
+    return ToQString(count == 1 ? BfGetString("FilterBar/TotalOfOneFile")
+                                : BfFormatString("FilterBar/TotalOfFiles", count));
+}
+
 bool IsTextOf(const char* key, const XpString& message)
 {
     const std::string text(BfGetString(key));

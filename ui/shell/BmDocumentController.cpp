@@ -141,7 +141,7 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
             ReportMissingFile(file);
             continue;
         }
-        if (BfDocumentManager::GetFileKind(file) == BF_FILE_KIND_NONE) {
+        if (BfGetFileKind(file) == BF_FILE_KIND_NONE) {
             XpResult result = XpOK;
             (void)BfGetDocumentController()->OpenDocument(file, result); // tells the user
             continue;
@@ -343,7 +343,7 @@ void BmDocumentController::ShowNoFile()
 void BmDocumentController::MoveTo(const XpString& path, xpint32 version)
 {
     const Summary former = m_chosen;
-    if (BfDocumentManager::GetFileKind(path) == BF_FILE_KIND_RAW)
+    if (BfGetFileKind(path) == BF_FILE_KIND_RAW)
         gRequestedVersionByPath[path] = version;
     if (!ShowFile(path))
         return; // the former one is shown again, with its changes

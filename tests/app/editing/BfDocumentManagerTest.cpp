@@ -103,7 +103,6 @@ TEST_F(BfDocumentManagerThreads, KeepsTheStateOfATabWhileAnotherIsLive)
     const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(first, second);
     EXPECT_EQ(m_manager.GetSummaryCount(), 2);
     EXPECT_EQ(m_manager.GetModifiedCount(), 1);
-    EXPECT_TRUE(tab->m_thumbnail);
     EXPECT_EQ(m_manager.GetNeighbourPath(tab), second);
     EXPECT_EQ(m_manager.GetNeighbourPath(m_manager.GetSummaryAt(1)), first);
 
