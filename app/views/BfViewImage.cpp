@@ -253,6 +253,11 @@ bool BfViewImage::React(const XpSharedPtr<BfNotification>& notification)
 
     switch (code) {
     case BF_NOTIFY_DOCUMENT_LOADED:
+        // The owner may have asked for it already.
+        if (!document->IsRendering())
+            RequestRendering();
+        PostNotification(notification);
+        return true;
     case BF_NOTIFY_IMAGE_GEOMETRY_CHANGED:
         RequestRendering();
         PostNotification(notification);
@@ -278,6 +283,12 @@ bool BfViewImage::React(const XpSharedPtr<BfNotification>& notification)
     case BF_NOTIFY_VIEW_SYNC:
         UpdateUI();
         return true;
+    case BF_NOTIFY_RENDERING_PROGRESS:
+        // The picture is complete. Others show the progress.
+        if (const auto* progress = dynamic_cast<const BfNotificationProgress*>(notification.get());
+            progress && progress->GetValue() == 100)
+            UpdateUI();
+        return false;
     default:
         return false;
     }
