@@ -1,47 +1,13 @@
 #include "XpDisplayImage.h"
 
 #include "XpPixelMemory.h"
-#include "XpProcessorCount.h"
 
 #include <algorithm>
-#include <atomic>
 #include <cstdlib>
-#include <cstring>
-#include <system_error>
-#include <thread>
-#include <vector>
-
-// The system hands out memory when it is first written, and takes longer for that than the writing does. So
-// several threads share a large picture.
-static void FillWhite(unsigned char* pixels, size_t bytes)
-{
-    constexpr size_t piece = size_t{4} << 20;
-    std::atomic<size_t> next = 0;
-    const auto fill = [&] {
-        for (size_t from = next.fetch_add(piece); from < bytes; from = next.fetch_add(piece))
-            std::memset(pixels + from, 0xFF, std::min(piece, bytes - from));
-    };
-    std::vector<std::jthread> helpers;
-    try {
-        for (size_t i = 1; i < std::min<size_t>(XpGetProcessorCount(), bytes / piece); ++i)
-            helpers.emplace_back(fill);
-    } catch (const std::system_error&) {
-        // The system gives no more threads: those that are there do it all.
-    }
-    fill();
-}
-
-static unsigned char* AllocateWhite(xpint32 width, xpint32 height)
-{
-    const size_t bytes = size_t(width) * size_t(height) * 4;
-    auto* pixels = static_cast<unsigned char*>(XpAllocatePixels(bytes));
-    if (pixels)
-        FillWhite(pixels, bytes);
-    return pixels;
-}
 
 XpDisplayImage::XpDisplayImage(xpint32 w, xpint32 h, bool isPremultiplied)
-    : pixels(AllocateWhite(w, h)), width(w), height(h), rowBytes(w * 4), premultiplied(isPremultiplied)
+    : pixels(static_cast<unsigned char*>(XpAllocatePixels(size_t(w) * size_t(h) * 4))), width(w), height(h),
+      rowBytes(w * 4), premultiplied(isPremultiplied)
 {
 }
 

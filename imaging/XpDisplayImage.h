@@ -18,7 +18,7 @@ enum class XpDisplayProfile
 class XpDisplayImage
 {
 public:
-    // All pixels are opaque white. `pixels` is null when there is no memory.
+    // All bytes are 0. `pixels` is null when there is no memory.
     XpDisplayImage(xpint32 width, xpint32 height, bool premultiplied);
     ~XpDisplayImage();
     XpDisplayImage(const XpDisplayImage&) = delete;

@@ -50,10 +50,12 @@ public:
     XpSharedPtr<XpDisplayImage> GetBitmapRep() const { return GetPrivateHandle(); }
 };
 
-// Plain memory, zeroed: several callers fill a picture only partly.
+// Plain memory. Several callers fill a picture only partly, and the rest is black.
 class XpDefaultAllocator
 {
 public:
+    static constexpr int firstValue = 0; // of all bytes of a new picture
+
     unsigned char* Allocate(xpint32 width, xpint32 height, xpint32 rowBytes)
     {
         static_cast<void>(width);
@@ -72,11 +74,13 @@ private:
     unsigned char* m_block = nullptr;
 };
 
-// The block is the pixels of a display image.
+// The block is the pixels of a display image, opaque white at first.
 template <bool premultiplied>
 class XpDisplayAllocator
 {
 public:
+    static constexpr int firstValue = 0xFF;
+
     unsigned char* Allocate(xpint32 width, xpint32 height, xpint32)
     {
         m_image =
@@ -107,6 +111,15 @@ public:
     ~XpPixmap() override { Destroy(); }
 
     XpResult Create(xpint32 newWidth, xpint32 newHeight) override
+    {
+        const XpResult result = CreateZeroed(newWidth, newHeight);
+        if (result == XpOK && Allocator::firstValue != 0)
+            std::memset(buffer, Allocator::firstValue, size_t(bytes));
+        return result;
+    }
+
+    // All bytes are 0. It takes no time: for whoever writes every pixel at once.
+    [[nodiscard]] XpResult CreateZeroed(xpint32 newWidth, xpint32 newHeight)
     {
         Destroy();
         if (newWidth < 0 || newHeight < 0)
@@ -143,7 +156,7 @@ public:
     {
         auto* copy = new (std::nothrow) XpPixmap;
         if (copy && buffer) {
-            if (copy->Create(width, height) != 0) {
+            if (copy->CreateZeroed(width, height) != 0) {
                 delete copy;
                 return nullptr;
             }

@@ -6,6 +6,7 @@
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
 #include "IVmImage.h"
+#include "XpReadLock.h"
 #include "XpSingleLock.h"
 
 using namespace quor_velmic;
@@ -16,29 +17,18 @@ struct BfDisplayDevelopment::Result
     const VmPlanarSet* planes;
     const VmRectT<int>& planeRect;
     const VmRectT<int>& imageRect;
-
-    // Goes to the first observer that handles it.
-    void Post(bfNotificationCode code) const
-    {
-        BfPostNotification(std::make_shared<BfNotificationInternal>(document, code, nullptr, false, false));
-    }
 };
 
 namespace {
 
-// Several tiles are copied at the same time; only the rough picture, and whoever else changes the whole
-// display, needs it alone.
-class SharedLock
-{
-public:
-    explicit SharedLock(XpRwLock* lock) : m_lock(lock) { (void)m_lock->RdLock(-1); }
-    ~SharedLock() { (void)m_lock->Unlock(); }
-    SharedLock(const SharedLock&) = delete;
-    SharedLock& operator=(const SharedLock&) = delete;
+// From this scale on the rough picture, an eighth of the full one, is too blurred to judge anything.
+constexpr double tooLargeForRough = 0.5;
 
-private:
-    XpRwLock* m_lock;
-};
+// Goes to the first observer that handles it.
+void PostToOne(const XpSharedPtr<BfDocument>& sender, bfNotificationCode code)
+{
+    BfPostNotification(std::make_shared<BfNotificationInternal>(sender, code, nullptr, false, false));
+}
 
 } // namespace
 
@@ -62,15 +52,35 @@ bool BfDisplayDevelopment::Start()
     request.image = m_image.get();
     request.parameter = parameters->GetUserParameter();
     request.callback = this;
-    request.focus = {m_image->GetWidth() / 2, m_image->GetHeight() / 2};
+    request.focus = GetFocus();
     const uint32_t type = EngineImageTypeFromFileKind(m_document.GetFileKind());
     if (type == VmImageTypePNX) {
         request.requestWord = type | VmRenderModeRough;
-        // The full picture comes all the same.
-        (void)m_rough.Start(request);
+        // Before the start: a small picture may be finished before that returns.
+        m_isRoughAwaited = IsRoughPictureWanted();
+        if (!m_rough.Start(request))
+            m_isRoughAwaited = false; // the full picture comes all the same
     }
     request.requestWord = type | VmRenderModeFull;
     return m_full.Start(request);
+}
+
+VmPointT<int> BfDisplayDevelopment::GetFocus() const
+{
+    XpRect visible = m_document.GetViewSettings()->GetVisibleRect();
+    if (!m_display || visible.IsRectEmpty())
+        return {m_image->GetWidth() / 2, m_image->GetHeight() / 2};
+    visible.RotateQuadrantInverse(m_orientation, m_display->GetWidth(), m_display->GetHeight());
+    return {m_image->GetCropRect().left + (visible.left + visible.right) / 2,
+            m_image->GetCropRect().top + (visible.top + visible.bottom) / 2};
+}
+
+bool BfDisplayDevelopment::IsRoughPictureWanted() const
+{
+    const BfConfiguration* const configuration = BfGetConfiguration();
+    const bool isSharpPictureThere =
+        m_document.HasRenderedImage() && m_document.GetViewSettings()->GetScale() >= tooLargeForRough;
+    return m_display && !isSharpPictureThere && (!configuration || configuration->GetUsePreDevelopment());
 }
 
 void BfDisplayDevelopment::OnCompleteRendering(VmHandle, uint32_t mode, const VmPlanarSet* planes,
@@ -97,8 +107,7 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     picture->SetRotateDirection(m_orientation);
     CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
                            result.imageRect, result.imageRect, 0, nullptr);
-    const BfConfiguration* const configuration = BfGetConfiguration();
-    if (m_display && (!configuration || configuration->GetUsePreDevelopment())) {
+    if (m_isRoughAwaited) {
         // Alone: no tile arrives meanwhile, and none is added to the list.
         const XpSingleLock lock(m_document.GetRenderResultLock());
         ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);
@@ -106,14 +115,15 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_PREVIEW);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
     m_document.m_hasRendered = true;
+    m_isRoughAwaited = false;
 
-    result.Post(BF_NOTIFY_RENDERING_COMPLETED);
+    PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
     if (m_version) {
         m_version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
         BfPostEvent(result.document, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
     }
-    result.Post(BF_NOTIFY_HISTOGRAM_UPDATED);
+    PostToOne(result.document, BF_NOTIFY_HISTOGRAM_UPDATED);
 }
 
 void BfDisplayDevelopment::ShowTile(const Result& result)
@@ -121,31 +131,57 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
     if (!m_display)
         return;
     {
-        const SharedLock lock(m_document.GetRenderResultLock());
+        // Several tiles are copied at the same time. Only the rough picture, and whoever else changes the
+        // whole display, needs it alone.
+        const XpReadLock lock(m_document.GetRenderResultLock());
         const XpRect written = CopyPlanesToPixmapArea(
             m_display->GetXpPixmap(), m_orientation, result.planes, result.planeRect, result.imageRect,
             m_image->GetCropRect(), m_warnings, m_aspectRect ? &*m_aspectRect : nullptr);
         const std::lock_guard guard(m_lock);
         m_finished.push_back(written);
     }
+    if (m_isRoughAwaited)
+        return;
     m_document.m_hasRendered = true;
 
     const bool isRaw = m_document.GetFileKind() == BF_FILE_KIND_RAW;
     if (!isRaw) {
-        // There is no small picture to count.
+        // There is no rough picture to count, or for the navigator.
         m_document.GetImage(0)->ComputeHistograms(m_display->GetXpPixmap());
-        result.Post(BF_NOTIFY_HISTOGRAM_UPDATED);
+        MakeSmallPicture();
+        PostToOne(result.document, BF_NOTIFY_HISTOGRAM_UPDATED);
     }
-    result.Post(BF_NOTIFY_RENDERING_COMPLETED);
+    PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
     if (!isRaw)
         BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
 }
 
+void BfDisplayDevelopment::MakeSmallPicture() const
+{
+    constexpr xpint32 longestSide = 480; // of a navigator on a fine screen
+    const xpint32 width = m_display->GetWidth();
+    const xpint32 height = m_display->GetHeight();
+    XpSize size;
+    XpFitSize(width, height, std::min(width, longestSide), std::min(height, longestSide), size.w, size.h);
+    const auto picture = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
+    if (picture->Resize(std::max(size.w, 1), std::max(size.h, 1)) != XpOK)
+        return;
+    picture->SetRotateDirection(m_orientation);
+    ScalePixmapNearest(picture->GetXpPixmap(), m_display->GetXpPixmap());
+    m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
+}
+
 void BfDisplayDevelopment::OnProgressRendering(VmHandle, uint32_t mode, double fraction)
 {
-    if (mode != VmRenderModeFull)
-        return;
     const BfEngineCall call;
+    if (mode != VmRenderModeFull) {
+        // It may have ended without a picture: then the tiles are all there is.
+        const auto current = BfDocument::GetCurrent();
+        if (fraction > 0.9999 && m_isRoughAwaited.exchange(false) &&
+            (!current || current.get() == &m_document))
+            PostToOne(current, BF_NOTIFY_RENDERING_COMPLETED);
+        return;
+    }
     int percent = int(fraction * 100);
     if (fraction > 0.9999) {
         percent = 100;

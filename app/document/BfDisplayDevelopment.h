@@ -6,6 +6,7 @@
 #include "XpGeometry.h"
 #include "XpSharedPtr.h"
 
+#include <atomic>
 #include <mutex>
 #include <optional>
 #include <vector>
@@ -25,9 +26,10 @@ class BfDisplayDevelopment : private quor_velmic::IVmRendererCallback
 public:
     BfDisplayDevelopment(BfDocument& document, const XpSharedPtr<quor_velmic::IVmImage>& image);
 
-    // Begins with a rough picture of a raw file, and then with the full one. False when the engine refuses
-    // the full one. The display shows the rough one if the user wants that; histogram, navigator and versions
-    // live on it in any case.
+    // Begins with a rough picture of a raw file, and then with the full one, in the middle of what is
+    // visible. False when the engine refuses the full one. The display shows the rough one if the user wants
+    // that, and if it is not enlarged so much that it would hide the sharp one that is there; histogram,
+    // navigator and versions live on it in any case.
     [[nodiscard]] bool Start();
     quor_velmic::VmHandle GetFullHandle() const { return m_full.GetHandle(); }
 
@@ -42,8 +44,11 @@ private:
     // The tile arrives all the same, and the user sees it.
     void OnErrorRendering(quor_velmic::VmHandle, uint32_t, quor_velmic::error) override {}
 
+    quor_velmic::VmPointT<int> GetFocus() const;
+    bool IsRoughPictureWanted() const;
     void ShowRoughPicture(const Result& result);
     void ShowTile(const Result& result);
+    void MakeSmallPicture() const;
 
     BfDocument& m_document;
     const XpSharedPtr<quor_velmic::IVmImage> m_image;
@@ -52,6 +57,9 @@ private:
     const int m_orientation;
     const int m_warnings;
     std::optional<XpRect> m_aspectRect;
+    // The tiles stay out of sight until the rough picture is there, or old and new parts would stand side by
+    // side.
+    std::atomic<bool> m_isRoughAwaited = false;
 
     std::mutex m_lock;              // guards the next one
     std::vector<XpRect> m_finished; // the parts of the display that hold the full picture

@@ -118,6 +118,7 @@ void BfDocument::SetEngineImage(const XpSharedPtr<IVmImage>& image)
 {
     if (image != GetEngineImage()) {
         ReleaseRenderBuffers();
+        m_hasRendered = false;
         XpSharedPtr<IVmImage> former = image; // goes without the lock
         const std::lock_guard guard(m_lock);
         m_engineImage.swap(former);
@@ -152,6 +153,18 @@ bool BfDocument::EndDisplay()
 void BfDocument::StartRendering()
 {
     const std::lock_guard guard(m_renderingLock);
+    StartDisplay();
+}
+
+void BfDocument::ContinueRendering()
+{
+    const std::lock_guard guard(m_renderingLock);
+    if (!m_display)
+        StartDisplay();
+}
+
+void BfDocument::StartDisplay()
+{
     EndDisplay();
     const auto image = GetEngineImage();
     if (!image)
@@ -159,8 +172,10 @@ void BfDocument::StartRendering()
     m_display = std::make_unique<BfDisplayDevelopment>(*this, image);
     // Before the start: a small picture may be finished before that returns.
     m_isRendering = true;
-    if (!m_display->Start())
-        m_isRendering = false;
+    if (m_display->Start())
+        return;
+    m_isRendering = false;
+    m_display.reset();
 }
 
 bool BfDocument::StopRendering()
@@ -171,13 +186,11 @@ bool BfDocument::StopRendering()
 
 void BfDocument::ResumeRendering()
 {
-    bool isCutShort = false;
-    {
-        const std::lock_guard guard(m_renderingLock);
-        isCutShort = m_isRendering && !m_display;
-    }
-    if (isCutShort)
-        StartRendering();
+    // Whoever changes the picture meanwhile would not begin anew what has begun here.
+    const XpSingleLock operation(&m_operationLock);
+    const std::lock_guard guard(m_renderingLock);
+    if (m_isRendering && !m_display)
+        StartDisplay();
 }
 
 void BfDocument::ReleaseRenderBuffers()
@@ -208,6 +221,8 @@ void BfDocument::StartVersionThumbnails()
         return;
     const BfVersionStack versions = *GetVersionStack();
     for (unsigned i = 0; i < versions.GetCount(); ++i) {
+        if (versions.GetIdAt(i) == versions.GetEditedId())
+            continue;
         m_versionThumbnails.push_back(std::make_unique<BfVersionThumbnail>(*this, versions.GetAt(i)));
         m_versionThumbnails.back()->Start(*image);
     }

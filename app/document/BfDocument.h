@@ -33,7 +33,7 @@ class VmUserParameter;
 //
 // Locks, outermost first:
 // - the operation lock, recursive: held around each whole check-and-change;
-// - the read and write lock. One thread never takes the read lock twice, nor while it holds the write lock;
+// - the state lock. A thread that holds it, no matter how, never takes it for reading;
 // - the lock with which rendering starts and stops, inside the document;
 // - the leaves: the render-result lock, which guards the display's pixels, and the locks inside images and
 //   versions. Who holds one neither starts nor stops rendering.
@@ -52,11 +52,9 @@ public:
     BfDocument* AsDocument() override { return this; }
 
     XpCriticalSection* GetOperationLock() { return &m_operationLock; }
-    void LockRead() { (void)m_rwLock.RdLock(-1); }
-    void UnlockRead() { (void)m_rwLock.Unlock(); }
-    void LockWrite() { (void)m_rwLock.LockTimeout(-1); }
-    void UnlockWrite() { (void)m_rwLock.Unlock(); }
-    // To be held, for a short time, by whoever reads, turns or replaces the display's pixels.
+    // XpReadLock holds it for reading, XpSingleLock for writing.
+    XpRwLock* GetStateLock() { return &m_stateLock; }
+    // To be held for writing, for a short time, by whoever reads, turns or replaces the display's pixels.
     XpRwLock* GetRenderResultLock() { return &m_renderResultLock; }
 
     // Open from the start; closed when it could not be read, or by the user.
@@ -102,6 +100,9 @@ public:
     // Develops pane 0 with its present settings: a rough picture first, and then the full one from its
     // middle. What was being developed for the display is given up.
     void StartRendering();
+    // Makes sure of that for the picture as it is now, without beginning anew what is under way or done:
+    // whoever changes the picture has called StopRendering before.
+    void ContinueRendering();
     // When it returns, no further result arrives. Developments for output go on. True when a development was
     // cut short and its end has been announced.
     bool StopRendering();
@@ -112,10 +113,11 @@ public:
     // Waits for the full picture, if one is being developed.
     void WaitForFullRendering();
     bool IsRendering() const { return m_isRendering; }
-    // Whether anything has been developed for the display since the document was opened.
+    // Whether anything has been developed for the display since the file was read.
     bool HasRenderedImage() const { return m_hasRendered; }
 
-    // Develops a small picture of each version, in the background.
+    // Develops small pictures of the versions in the background. The edited one gets its picture with the
+    // display.
     void StartVersionThumbnails();
 
     // The display's picture at the size of the camera's previews, upright as in the file; empty on failure.
@@ -159,7 +161,8 @@ private:
     static void Delete(BfDocument* document);
 
     static void PostProgress(int percent);
-    bool EndDisplay(); // with the rendering lock held
+    void StartDisplay(); // these two with the rendering lock held
+    bool EndDisplay();
     std::stop_token GetOutputStop() const;
 
     std::atomic<bool> m_isOpen = true;
@@ -176,7 +179,7 @@ private:
     XpSharedPtr<BfDocumentWriter> m_writer;
 
     XpCriticalSection m_operationLock;
-    XpRwLock m_rwLock;
+    XpRwLock m_stateLock;
     XpRwLock m_renderResultLock; // tiles never overlap, so they share it
 
     mutable std::mutex m_lock; // a leaf; guards the next three

@@ -1,6 +1,7 @@
 #include "BfVersionThumbnail.h"
 
 #include "BfDocument.h"
+#include "BfNotificationManager.h"
 #include "VmRenderRequest.h"
 
 using namespace quor_velmic;
@@ -21,6 +22,8 @@ void BfVersionThumbnail::OnCompleteRendering(VmHandle, uint32_t, const VmPlanarS
 {
     const BfEngineCall call;
     const auto current = BfDocument::GetCurrent();
-    if (!current || current.get() == &m_document)
-        m_version->MakeThumbnail(planes, *rectInSet, *rectInImage);
+    if (current && current.get() != &m_document)
+        return;
+    m_version->MakeThumbnail(planes, *rectInSet, *rectInImage);
+    BfPostEvent(current, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
 }

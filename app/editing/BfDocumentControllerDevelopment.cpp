@@ -1,6 +1,5 @@
 #include "BfDocument.h"
 #include "BfDocumentController.h"
-#include "DocumentLock.h"
 #include "XpSingleLock.h"
 
 void BfDocumentController::ApplyDevelopmentParameters(const XpSharedPtr<BfDocument>& document,
@@ -12,7 +11,7 @@ void BfDocumentController::ApplyDevelopmentParameters(const XpSharedPtr<BfDocume
     const XpSingleLock operation(document->GetOperationLock());
     document->StopRendering();
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         BfImage& image = *document->GetImage(0);
         if (effect & BF_EFFECT_ALL_TILES)
             image.InvalidateDerivedPixmaps();
@@ -55,7 +54,7 @@ void BfDocumentController::ApplyColorMode(const XpSharedPtr<BfDocument>& documen
     // Most picture styles don't say which colour space goes with them; the picture then keeps its own.
     const int colorSpace = changed.FindColorModeValue(colorMode);
     if (colorSpace > 0 && colorSpace != changed.FindColorModeValue(oldMode)) {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         document->GetImageInformation()->SetColorSpace(colorSpace);
         document->GetImage(0)->SetColorSpace(BF_PIXMAP_RAW, colorSpace);
         effect = bfDevelopmentEffectFlags(effect | BF_EFFECT_ALL_TILES);

@@ -5,7 +5,7 @@
 #include "BfDocumentManager.h"
 #include "BfDocumentReader.h"
 #include "BfStringsManager.h"
-#include "DocumentLock.h"
+#include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
 namespace {
@@ -92,10 +92,11 @@ void BfDocumentController::CloseDocument(const XpSharedPtr<BfDocument>& document
     if (!document)
         return;
     document->SetWriter({}); // a save that is under way comes to its end first
-    document->ReleaseRenderBuffers();
-    BfGetDocumentManager()->CloseDocument(document);
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock operation(document->GetOperationLock());
+        document->ReleaseRenderBuffers();
+        BfGetDocumentManager()->CloseDocument(document);
+        const XpSingleLock lock(document->GetStateLock());
         document->SetOpen(false);
         document->GetImage(0)->Clear();
         document->GetImage(1)->Clear();

@@ -1,6 +1,5 @@
 #include "BfDocument.h"
 #include "BfDocumentController.h"
-#include "DocumentLock.h"
 #include "XpSingleLock.h"
 
 namespace {
@@ -21,7 +20,7 @@ void ChangeVersions(BfDocumentController& controller, const XpSharedPtr<BfDocume
 {
     XpSharedPtr<BfVersionData> version;
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         version = change(*document->GetVersionStack());
     }
     if (version)

@@ -4,7 +4,6 @@
 #include "BfStringsManager.h"
 #include "BfViewRenderPlan.h"
 #include "BuildDisplayPixmap.h"
-#include "DocumentLock.h"
 #include "XpSingleLock.h"
 
 namespace {
@@ -17,7 +16,7 @@ void ChangeDisplay(const XpSharedPtr<BfDocument>& document, Change change)
 {
     document->StopRendering();
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         change();
         document->GetImage(0)->InvalidatePixmapType(BF_PIXMAP_DISPLAY);
         document->GetImage(1)->InvalidatePixmapType(BF_PIXMAP_DISPLAY);
@@ -47,10 +46,12 @@ void TurnPixmaps(BfImage& image, int orientation)
     image.InvalidatePixmapType(BF_PIXMAP_DISPLAY);
 }
 
-// The copy in the compare view: its pixels are its own.
+// The copy in the compare view: its pixels are its own, and never change.
 XpResult CopyPane(const XpSharedPtr<BfDocument>& document)
 {
-    const DocumentWriteLock lock(document);
+    document->ContinueRendering();
+    document->WaitForFullRendering();
+    const XpSingleLock lock(document->GetStateLock());
     const XpSingleLock pixels(document->GetRenderResultLock());
     return document->GetImage(0)->CloneTo(*document->GetImage(1));
 }
@@ -82,7 +83,7 @@ void BfDocumentController::Rotate(const XpSharedPtr<BfDocument>& document, int o
         return;
     document->StopRendering();
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         const XpSingleLock pixels(document->GetRenderResultLock());
         information.SetOrientation(orientation);
         TurnSelection(*document, orientation - oldOrientation);
@@ -140,7 +141,6 @@ XpResult BfDocumentController::EnterTwoPane(const XpSharedPtr<BfDocument>& docum
     const XpSingleLock operation(document->GetOperationLock());
     if (document->GetViewSettings()->IsTwoPane())
         return XpErrGeneric;
-    document->WaitForFullRendering();
     const XpResult result = CopyPane(document);
     document->GetViewSettings()->SetTwoPane(true);
     BfPostEvent(document, BF_NOTIFY_TWO_PANE_CHANGED, BfMakeData(true));
@@ -157,7 +157,7 @@ XpResult BfDocumentController::LeaveTwoPane(const XpSharedPtr<BfDocument>& docum
     if (!document->GetViewSettings()->IsTwoPane())
         return XpErrGeneric;
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         document->GetImage(1)->Clear();
         document->GetImage(1)->ClearHistograms();
         document->GetViewSettings()->SetTwoPane(false);
@@ -175,13 +175,13 @@ XpResult BfDocumentController::SyncPanes(const XpSharedPtr<BfDocument>& document
         return XpErrGeneric;
 
     XpResult result = XpOK;
-    const bool wasRendering = document->StopRendering();
     if (fromPane1) {
+        document->StopRendering();
         const BfDevelopmentParameters& parameters = document->GetImage(1)->GetDevelopmentParameters();
         const auto command =
             std::make_shared<BfCommandDevelopment>(document, BF_COMMAND_DEVELOP_SYNC, parameters);
         {
-            const DocumentWriteLock lock(document);
+            const XpSingleLock lock(document->GetStateLock());
             document->GetImage(0)->SetDevelopmentParameters(parameters);
             document->GetImage(0)->InvalidateDerivedPixmaps();
             StoreInEditedVersion(document, parameters);
@@ -189,8 +189,6 @@ XpResult BfDocumentController::SyncPanes(const XpSharedPtr<BfDocument>& document
         BfExecuteCommand(command);
     } else {
         result = CopyPane(document);
-        if (wasRendering)
-            document->StartRendering();
     }
     BfPostEvent(document, BF_NOTIFY_VIEW_SYNC);
     if (result != XpOK)
@@ -216,12 +214,16 @@ XpSharedPtr<BfPixmap> BfDocumentController::GetViewPixmap(const XpSharedPtr<BfDo
 void BfDocumentController::PrepareViewPixmap(const XpSharedPtr<BfDocument>& document,
                                              const BfViewRenderPlan& plan)
 {
-    if (!document || !document->IsOpen())
+    if (!document)
         return;
     const XpSingleLock operation(document->GetOperationLock());
+    if (!document->IsOpen())
+        return;
     BfImage& image = *document->GetImage(plan.imageIndex);
+    if (plan.imageIndex == 0 && image.GetAspectMode() != plan.aspectMode)
+        document->StopRendering();
     {
-        const DocumentWriteLock lock(document);
+        const XpSingleLock lock(document->GetStateLock());
         image.SetAspectMode(plan.aspectMode);
         const XpSharedPtr<BfPixmap> pixmap = image.GetPixmap(plan.pixmapType, plan.resolution);
         if (!pixmap) {
@@ -236,5 +238,5 @@ void BfDocumentController::PrepareViewPixmap(const XpSharedPtr<BfDocument>& docu
     }
     // The copy in the compare view stays as it is.
     if (plan.imageIndex == 0)
-        document->StartRendering();
+        document->ContinueRendering();
 }

@@ -1,14 +1,16 @@
 #include "BfDocumentReader.h"
 
 #include "BfConfiguration.h"
+#include "BfDocument.h"
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
 #include "BfStringsManager.h"
-#include "DocumentLock.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
+#include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
+#include <cstring>
 #include <new>
 
 std::map<XpString, xpint32> gRequestedVersionByPath;
@@ -54,12 +56,19 @@ XpResult BfDocumentReader::ReadDocument()
     File file;
     if (const XpResult result = DoRead(this, file))
         return result;
+    if (m_document->GetSummary()->m_bClosedBefore)
+        file.orientation = m_document->GetSummary()->m_orientation;
+    file.pixmap = MakeDisplay(file);
+    if (!file.pixmap && m_document->GetFileKind() == BF_FILE_KIND_RAW)
+        return XpErrNoMemory;
 
-    const DocumentWriteLock lock(m_document);
+    const XpSingleLock lock(m_document->GetStateLock());
     FillDocument(file);
     RestoreState();
     if (!m_document->GetSummary()->m_bClosedBefore)
         ShowRequestedVersion();
+    if (m_document == BfDocument::GetCurrent()) // others show none
+        m_document->StartVersionThumbnails();
     m_document->SetOpen(true);
     return XpOK;
 }
@@ -74,14 +83,29 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     if (quor_velmic::OpenImage(image, source.get(), type) || image->Load(source.get()))
         return XpErrImageUnsupported;
     file.image = std::move(image);
-
-    const auto crop = file.image->GetCropRect();
-    const auto pixmap = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
-    if (pixmap->Resize(crop.GetWidth(), crop.GetHeight()) == XpOK)
-        file.pixmap = pixmap;
-    if (file.pixmap && progress)
+    if (progress)
         (void)progress->OnProgress(80);
     return XpOK;
+}
+
+// It is turned as the picture will be shown, and the engine writes every pixel.
+XpSharedPtr<BfPixmap> BfDocumentReader::MakeDisplay(const File& file)
+{
+    const auto crop = file.image->GetCropRect();
+    const bool isSideways = file.orientation & 1;
+    const auto pixels = std::make_shared<XpPixmapNSImageRGBA8>();
+    if (pixels->CreateZeroed(isSideways ? crop.GetHeight() : crop.GetWidth(),
+                             isSideways ? crop.GetWidth() : crop.GetHeight()) != XpOK)
+        return {};
+    const BfConfiguration* const configuration = BfGetConfiguration();
+    if (configuration && !configuration->GetUsePreDevelopment()) {
+        // The user sees the tiles arrive. What is missing looks like the ground around the picture.
+        constexpr int ground = 0x40;
+        std::memset(pixels->buffer, ground, size_t(pixels->bytes));
+    }
+    const auto display = std::make_shared<BfPixmapCache>(pixels);
+    display->SetRotateDirection(file.orientation);
+    return display;
 }
 
 void BfDocumentReader::FillDocument(const File& file)
@@ -93,9 +117,9 @@ void BfDocumentReader::FillDocument(const File& file)
     image.SetDevelopmentParameters({});
     *information.GetAsShotParameters() = {};
     m_document->SetEngineImage(file.image);
-    image.SetFullSize({crop.GetWidth(), crop.GetHeight()});
     if (file.pixmap)
         image.SetPixmap(file.pixmap, BF_RESOLUTION_FULL);
+    image.SetFullSize({crop.GetWidth(), crop.GetHeight()}); // as it lies in the file
     information.SetTagManager(file.tags);
     information.SetColorSpace(file.colorSpace);
     information.SetOrientation(file.orientation);
@@ -109,7 +133,6 @@ void BfDocumentReader::RestoreState()
     BfImage& image = *m_document->GetImage(0);
     BfImageInformation& information = *m_document->GetImageInformation();
     if (summary.m_bClosedBefore) {
-        information.SetOrientation(summary.m_orientation);
         // The rectangles may be those of a picture that was in the file before.
         const bool isSavedOver =
             summary.m_fileKind != BF_FILE_KIND_RAW && std::exchange(summary.m_bSaved, false);
@@ -134,8 +157,6 @@ void BfDocumentReader::RestoreState()
     } else {
         information.SetDisplayColorSpace(information.GetColorSpace());
     }
-    if (const auto pixmap = image.GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL))
-        pixmap->Rotate(information.GetOrientation());
 }
 
 void BfDocumentReader::ShowRequestedVersion()

@@ -35,7 +35,7 @@ protected:
     struct File
     {
         XpSharedPtr<quor_velmic::IVmImage> image;
-        XpSharedPtr<BfPixmap> pixmap; // for the display; empty when there is no memory
+        XpSharedPtr<BfPixmap> pixmap; // for the display; the base class makes it
         XpSharedPtr<XpTiffTagManager> tags;
         int colorSpace = 0;
         int orientation = 0;
@@ -57,6 +57,7 @@ protected:
 
 private:
     XpResult ReadDocument();
+    static XpSharedPtr<BfPixmap> MakeDisplay(const File& file); // empty when there is no memory
     void FillDocument(const File& file);
     void RestoreState();
     void ShowRequestedVersion();

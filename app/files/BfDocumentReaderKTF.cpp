@@ -9,8 +9,6 @@ XpResult BfDocumentReaderKTF::DoRead(XpImageIoProgressCallback* progress, File& 
 {
     if (const XpResult result = OpenEngineImage(progress, file))
         return result;
-    if (!file.pixmap)
-        return XpErrNoMemory;
     file.orientation = file.image->GetRotation();
     file.tags = XpImageIoKTF_RAW().GetTiffTagManager(GetDocument()->GetFilePath());
     if (file.tags)
@@ -45,5 +43,4 @@ void BfDocumentReaderKTF::Fill(const File& file)
 
     if (!summary.m_bClosedBefore)
         GetDocument()->GetVersionStack()->LoadFromFile(file.image.get());
-    GetDocument()->StartVersionThumbnails();
 }

@@ -1,12 +1,14 @@
 #include "BfDocumentWriterImpl.h"
 
+#include "BfDocument.h"
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
-#include "DocumentLock.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileType.h"
 #include "XpPathText.h"
+#include "XpReadLock.h"
+#include "XpSingleLock.h"
 #include "XpTempFile.h"
 #include "XpThread.h"
 
@@ -139,7 +141,7 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.colorSpace = m_picture.colorSpace;
     picture.trim = m_picture.trim;
     {
-        const DocumentReadLock lock(m_document);
+        const XpReadLock lock(m_document->GetStateLock());
         picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
         picture.orientation = m_document->GetImageInformation()->GetOrientation();
     }
@@ -185,7 +187,7 @@ void BfDocumentWriterImpl::UpdateDocument()
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
     const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(m_path) : nullptr;
-    const DocumentWriteLock lock(m_document);
+    const XpSingleLock lock(m_document->GetStateLock());
     BfImageInformation& information = *m_document->GetImageInformation();
     information.SetTagManager(tags);
     if (XpGetPictureKind(m_path) == XpPictureKind::Raw) {

@@ -1,9 +1,11 @@
 #include "BfDocumentWriterImplKTF.h"
 
+#include "BfDocument.h"
 #include "BfVersion.h"
-#include "DocumentLock.h"
 #include "OpenImage.h"
+#include "WriterResult.h"
 #include "XpFileQueries.h"
+#include "XpReadLock.h"
 
 namespace {
 
@@ -30,6 +32,22 @@ XpResult StoreVersions(const BfVersionStack& versions, quor_velmic::IVmImage& im
     return XpOK;
 }
 
+// What has kept the file from being written, in the words that the user will read.
+XpResult GetCause(int writerResult, const XpString& source)
+{
+    switch (writerResult) {
+    case quor_velmic::WriterNoMemory:
+        return XpErrNoMemory;
+    case quor_velmic::WriterNotWritten:
+        return XpErrFileWrite;
+    case quor_velmic::WriterDiskFull:
+        return XpErrFileDiskFull;
+    default:
+        // The samples come from there, and its card may have been pulled out.
+        return XpIsFile(source) ? XpErrFile : XpErrFileNotFound;
+    }
+}
+
 } // namespace
 
 XpResult BfDocumentWriterImplKTF::Write()
@@ -41,15 +59,17 @@ XpResult BfDocumentWriterImplKTF::Write()
     PostProgress(0);
     XpResult result = XpOK;
     {
-        const DocumentReadLock lock(GetDocument());
+        const XpReadLock lock(GetDocument()->GetStateLock());
         result = StoreVersions(*document.GetVersionStack(), *image);
         image->SetRotation(document.GetImageInformation()->GetOrientation());
     }
     // Without the lock: nobody else changes the versions of the engine's image, and the user goes on working.
     const XpString software = XpString("Luvara Ver. ") + bfVersion;
-    if (result == XpOK && quor_velmic::SaveAsPnx(GetPath().c_str(), document.GetFilePath().c_str(),
-                                                 software.c_str(), image.get(), this))
-        result = XpErrFile;
+    const XpString source = document.GetFilePath();
+    if (result == XpOK)
+        if (const int code = quor_velmic::SaveAsPnx(GetPath().c_str(), source.c_str(), software.c_str(),
+                                                    image.get(), this))
+            result = GetCause(code, source);
     PostProgress(100);
     return result;
 }

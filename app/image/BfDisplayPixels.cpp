@@ -1,6 +1,6 @@
 #include "BfDisplayPixels.h"
 
-#include "VmRows.h"
+#include "BfQuarterTurn.h"
 
 #include <algorithm>
 #include <bit>
@@ -56,28 +56,11 @@ void CopyUpright(const XpPixmapNSImageRGBA8& pixels, const Placement& from, int 
 void CopyTurned(const XpPixmapNSImageRGBA8& pixels, int orientation, const Placement& from, int top,
                 int bottom)
 {
-    const ptrdiff_t width = pixels.width;
-    const ptrdiff_t height = pixels.height;
-    // Where the first pixel of the shown area goes, and how far from there its neighbours to the right and
-    // below do.
-    ptrdiff_t first = 0;
-    ptrdiff_t right = 0;
-    ptrdiff_t below = 0;
-    switch (orientation) {
-    case 1:
-        first = (height - 1) * width, right = -width, below = 1;
-        break;
-    case 2:
-        first = width * height - 1, right = -1, below = -width;
-        break;
-    case 3:
-        first = width - 1, right = width, below = -1;
-        break;
-    }
+    const BfTurnedPlaces places(pixels.width, pixels.height, orientation);
     // In small squares, so that the lines of both stay in the cache until all of them is used.
     constexpr int side = 32;
     Pixel square[side][side];
-    Pixel* const target = PixelRow(pixels, 0) + first;
+    Pixel* const target = PixelRow(pixels, 0) + places.first;
     for (int y0 = top; y0 <= bottom; y0 += side) {
         const int rows = std::min(side, bottom + 1 - y0);
         for (int x0 = from.rect.left; x0 <= from.rect.right; x0 += side) {
@@ -86,7 +69,7 @@ void CopyTurned(const XpPixmapNSImageRGBA8& pixels, int orientation, const Place
                 from.PackRow(y0 + y, x0, columns, square[y]);
             for (int x = 0; x < columns; ++x)
                 for (int y = 0; y < rows; ++y)
-                    target[(x0 + x) * right + (y0 + y) * below] = square[y][x];
+                    target[(x0 + x) * places.right + (y0 + y) * places.below] = square[y][x];
         }
     }
 }
@@ -219,49 +202,24 @@ void Scale(const XpPixmapNSImageRGBA8* destination, const XpPixmapNSImageRGBA8* 
 {
     if (!destination || !source || !destination->bytes || !source->bytes)
         return;
-    const int64_t width = source->width;
-    const int64_t height = source->height;
-    const bool isSideways = orientation & 1;
     // The place in the source is the sum of one part for the column and one for the row.
-    const auto along = [&](int64_t x) {
-        const int64_t at = x * (isSideways ? height : width) / destination->width;
-        switch (orientation & 3) {
-        case 1:
-            return at * width;
-        case 2:
-            return width - 1 - at;
-        case 3:
-            return (height - 1 - at) * width;
-        default:
-            return at;
-        }
-    };
-    const auto down = [&](int64_t y) {
-        const int64_t at = y * (isSideways ? width : height) / destination->height;
-        switch (orientation & 3) {
-        case 1:
-            return width - 1 - at;
-        case 2:
-            return (height - 1 - at) * width;
-        case 3:
-            return at;
-        default:
-            return at * width;
-        }
-    };
+    const BfTurnedPlaces places(source->width, source->height, -orientation);
+    const bool isSideways = orientation & 1;
+    const int64_t width = isSideways ? source->height : source->width;
+    const int64_t height = isSideways ? source->width : source->height;
     std::vector<int32_t> columns(size_t(destination->width));
-    for (int32_t x = 0; x < destination->width; ++x)
-        columns[size_t(x)] = int32_t(along(x));
+    for (int64_t x = 0; x < destination->width; ++x)
+        columns[size_t(x)] = int32_t(x * width / destination->width * places.right);
 
     VmForRows(0, destination->height - 1, 64, [&](int top, int bottom) {
         std::vector<Pixel> line(columns.size());
         FreeParts parts(finished, destination->width);
-        int64_t place = -1;
+        int64_t shownRow = -1;
         for (int y = top; y <= bottom; ++y) {
             // Several rows show the same one of a small picture.
-            if (const int64_t newPlace = down(y); newPlace != place) {
-                place = newPlace;
-                const Pixel* from = PixelRow(*source, 0) + place;
+            if (const int64_t sourceRow = y * height / destination->height; sourceRow != shownRow) {
+                shownRow = sourceRow;
+                const Pixel* from = PixelRow(*source, 0) + places.first + sourceRow * places.below;
                 std::ranges::transform(columns, line.begin(), [&](int32_t column) { return from[column]; });
             }
             Pixel* const row = PixelRow(*destination, y);

@@ -17,7 +17,12 @@ public:
     {
         const bool isKnown = colorSpace == XpColorSpaceAdobeRgb || colorSpace == XpColorSpaceWideGamut;
         const int space = isKnown ? colorSpace : XpColorSpaceSrgb;
-        m_matrix = XpGetColorSteps(space).matrix;
+        std::copy_n(XpGetColorSteps(space).matrix, m_matrix.size(), m_matrix.begin());
+        // Some rows miss 1 by a unit: enough to tint the greys of a JPEG file.
+        for (size_t row = 0; row < 3; ++row) {
+            xpint32* const factors = &m_matrix[3 * row];
+            factors[row] += 8192 - (factors[0] + factors[1] + factors[2]);
+        }
         m_encode = XpGetGammaTable(space == XpColorSpaceSrgb ? XpSrgbEncode : XpPowerEncode);
         const uint16_t* decode = XpGetGammaTable(XpPowerDecode);
         for (size_t i = 0; i < m_decode.size(); ++i)
@@ -31,7 +36,7 @@ public:
         const xpint32 g = m_decode[pixel[1] & 0x3FFF];
         const xpint32 b = m_decode[pixel[2] & 0x3FFF];
         const auto channel = [&](const xpint32* row) { return (row[0] * r + row[1] * g + row[2] * b) >> 13; };
-        return {channel(m_matrix), channel(m_matrix + 3), channel(m_matrix + 6)};
+        return {channel(&m_matrix[0]), channel(&m_matrix[3]), channel(&m_matrix[6])};
     }
 
     xpint32 Encode(xpint32 value) const { return m_encode[std::clamp(value, 0, 65535)]; }
@@ -40,7 +45,7 @@ public:
 
 private:
     std::array<uint16_t, 0x4000> m_decode; // of 14-bit samples
-    const xpint32* m_matrix;               // in units of 1/8192
+    std::array<xpint32, 9> m_matrix;       // in units of 1/8192
     const uint16_t* m_encode;
 };
 
@@ -49,7 +54,7 @@ template <class Pixmap, class Write>
 XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, int colorSpace, Write write)
 {
     auto converted = std::make_shared<Pixmap>();
-    if (converted->Create(developed.width, developed.height) != XpOK)
+    if (converted->CreateZeroed(developed.width, developed.height) != XpOK)
         return {};
     const Converter converter(colorSpace);
     quor_velmic::VmForRows(0, developed.height - 1, 32, [&](int top, int bottom) {

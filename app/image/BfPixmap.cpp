@@ -13,16 +13,15 @@ XpResult BfPixmap::Resize(xpint32 width, xpint32 height)
 
 XpSharedPtr<BfPixmap> BfPixmap::CopyTo(const XpSharedPtr<BfPixmap>& target) const
 {
-    if (target->Resize(GetWidth(), GetHeight()) != XpOK)
+    target->m_pixmap.reset(m_pixmap ? m_pixmap->Clone() : nullptr);
+    if (m_pixmap && !target->m_pixmap)
         return {};
-    if (m_pixmap) {
-        std::memcpy(target->m_pixmap->buffer, m_pixmap->buffer, size_t(m_pixmap->bytes));
+    if (m_pixmap)
         CopyProfile(*m_pixmap, *target->m_pixmap);
-    }
     CopyTileGrid(m_tileArray, target->m_tileArray);
-    target->m_resolution = m_resolution;
+    target->SetResolution(m_resolution);
     target->m_convertSource = m_convertSource;
-    target->SetRotateDirection(GetRotateDirection());
+    target->SetRotateDirection(m_rotateDirection);
     target->m_colorSpace = m_colorSpace;
     return target;
 }

@@ -76,8 +76,9 @@ protected:
 
 private:
     BfTileArray m_tileArray;
-    bfImageResolution m_resolution = BF_RESOLUTION_FULL;
+    // Atomic, because windows ask for the picture's place while it is turned.
+    std::atomic<bfImageResolution> m_resolution = BF_RESOLUTION_FULL;
+    std::atomic<int> m_rotateDirection = 0;
     XpSharedPtr<BfPixmap> m_convertSource;
-    std::atomic<int> m_rotateDirection = 0; // windows ask for it while the picture is being turned
     int m_colorSpace = 1;
 };

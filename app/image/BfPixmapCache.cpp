@@ -17,7 +17,7 @@ void BfPixmapCache::Rotate(int direction)
     const xpint32 height = GetHeight();
     const bool isSideways = turns != 2;
     auto turned = std::make_shared<XpPixmapNSImageRGBA8>();
-    if (turned->Create(isSideways ? height : width, isSideways ? width : height) != XpOK)
+    if (turned->CreateZeroed(isSideways ? height : width, isSideways ? width : height) != XpOK)
         return;
     TurnPixmap(*m_pixmap, *turned, turns);
     CopyProfile(*m_pixmap, *turned);

@@ -150,6 +150,8 @@ XpSharedPtr<BfPixmap> BfHistogramImage::MakeDrawing() const
             break;
         const XpHistogram histogram =
             m_document ? m_document->GetImage(0)->GetHistogram(channel) : m_histograms[size_t(channel)];
+        if (histogram.GetMaxFrequency(0, XpHistogram::GetSize()) == 0)
+            continue; // no picture
         const std::vector<double> tops = FindTops(histogram, columns, m_size.h);
         if (isBehindCurves)
             areas.push_back({tops, quiet});

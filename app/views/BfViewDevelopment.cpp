@@ -372,7 +372,9 @@ void BfViewDevelopment::Update(const XpSharedPtr<BfNotification>& notification)
     case BF_NOTIFY_TOOL_CHANGED:
         if (document)
             EndPicking(*document);
-        return;
+        if (notification->GetCode() == BF_NOTIFY_ZOOM_CHANGED)
+            return;
+        break; // the palette shows whether a grey point is picked
     case BF_NOTIFY_GRAY_POINT_PICKED: {
         notification->SetHandled(true);
         const XpRect* area = notification->GetValueOf<XpRect>();

@@ -5,6 +5,7 @@
 #include "BfDocumentController.h"
 #include "BfPointImage.h"
 #include "BfViewRenderPlan.h"
+#include "XpReadLock.h"
 
 #include <algorithm>
 #include <cmath>
@@ -74,15 +75,19 @@ void BfViewImage::RequestRendering()
     BfViewRenderPlan plan;
     plan.imageIndex = m_imageIndex;
     plan.colorSpace = GetDisplayColorSpace(*document);
-    document->LockRead();
-    plan.aspectMode = document->GetImageInformation()->GetAspectMode();
-    document->UnlockRead();
+    {
+        const XpReadLock lock(document->GetStateLock());
+        plan.aspectMode = document->GetImageInformation()->GetAspectMode();
+    }
     BfGetDocumentController()->PrepareViewPixmap(document, plan);
 }
 
 XpSharedPtr<BfPixmap> BfViewImage::GetDisplayPixmap() const
 {
-    return BfGetDocumentController()->GetViewPixmap(GetDocument(), BF_PIXMAP_DISPLAY, m_imageIndex,
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    if (!document || !document->HasRenderedImage())
+        return {};
+    return BfGetDocumentController()->GetViewPixmap(document, BF_PIXMAP_DISPLAY, m_imageIndex,
                                                     BF_RESOLUTION_FULL, true);
 }
 

@@ -32,7 +32,8 @@ public:
     // Has the picture developed. The owner calls it after it has set the document and the index.
     void RequestRendering();
 
-    // What to paint; a smaller picture at first. It is shared with the document: its pixels are read under
+    // What to paint: nothing before the engine has begun, and a smaller picture when there is no memory for
+    // the full one. It is shared with the document: its pixels are read under
     // BfDocument::GetRenderResultLock.
     XpSharedPtr<BfPixmap> GetDisplayPixmap() const;
     // Single pixels are to be seen from 100 % on.

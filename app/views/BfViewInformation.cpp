@@ -6,6 +6,7 @@
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
 #include "XpImageIo.h"
+#include "XpReadLock.h"
 #include "XpSingleLock.h"
 #include "XpStringsManagerList.h"
 
@@ -80,9 +81,11 @@ void BfViewInformation::BuildRows()
         const XpSharedPtr<BfDocument> document = GetDocument();
         if (!document || !document->IsOpen())
             return;
-        document->LockRead();
-        const XpSharedPtr<XpTiffTagManager> tags = document->GetImageInformation()->GetTagManager();
-        document->UnlockRead();
+        XpSharedPtr<XpTiffTagManager> tags;
+        {
+            const XpReadLock lock(document->GetStateLock());
+            tags = document->GetImageInformation()->GetTagManager();
+        }
         StartJob([path = document->GetSourcePath(), tags] { return MakeRows(path, tags); });
     } else if (const CBcThumbnailBrowser* browser = BfGetThumbnailBrowser()) {
         if (const XpSharedPtr<BcThumbnailItem> item = browser->GetCurrentItem())

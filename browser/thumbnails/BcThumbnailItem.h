@@ -85,7 +85,6 @@ public:
     std::atomic<xpint32> m_displayIndex = -1; // its place in the displayed list
     std::atomic<bool> m_bSelected = false;
     std::atomic<bool> m_bCurrent = false;
-    std::atomic<bool> m_bHighlighted = false; // under the pointer; the grid sets it
     std::atomic<bool> m_bBroken = false;      // the file can't be read, or isn't a picture
 
     std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown

@@ -96,7 +96,6 @@ public:
     void RemoveLastSelected(); // a single one stays
     void ClearSelection();
     void DeselectAllButCurrent();
-    void ClearHoverMarks();
     bool IsRawSelected() const { return m_isRawSelected; } // at least one
 
     // The item shown in the preview and the information bar; empty when nothing is displayed.

@@ -86,12 +86,6 @@ void CBcThumbnailBrowser::DeselectAllButCurrent()
     Select(current && current->m_bSelected ? BcThumbnailItems{current} : BcThumbnailItems(), current);
 }
 
-void CBcThumbnailBrowser::ClearHoverMarks()
-{
-    for (const XpSharedPtr<BcThumbnailItem>& item : *GetDisplayedItems())
-        item->m_bHighlighted = false;
-}
-
 XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::GetCurrentItem() const
 {
     const XpSingleLock lock(&m_listLock);

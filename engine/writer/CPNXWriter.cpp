@@ -187,8 +187,8 @@ WriterResult CPNXWriter::WriteFile(const XpString& path)
     if (!m_header.GetAppendix().empty())
         if (const WriterResult result = Write(file, m_header.GetAppendix()))
             return result;
-    if (file.Flush() != XpOK)
-        return WriterNotWritten;
+    if (const XpResult flushed = file.Flush(); flushed != XpOK)
+        return flushed == XpErrFileDiskFull ? WriterDiskFull : WriterNotWritten;
     if (!Report(previewWritten) || !Report(written))
         return WriterNotDeveloped;
     return FileResult(file.Close());

@@ -15,9 +15,10 @@ quor_velmic::WriterResult FileResult(XpResult result)
     case XpErrFileAlreadyOpen:
         return quor_velmic::WriterAlreadyOpen;
     case XpErrFileExists:
-    case XpErrFileDiskFull:
     case XpErrFileWrite:
         return quor_velmic::WriterNotWritten;
+    case XpErrFileDiskFull:
+        return quor_velmic::WriterDiskFull;
     case XpErrFileEndOfFile:
         return quor_velmic::WriterEndOfFile;
     default:

@@ -7,6 +7,7 @@
 #include "NavigatorLbView.h"
 #include "Overlay.h"
 #include "ParametersViewController.h"
+#include "PlaceToolWindow.h"
 #include "ScreenColors.h"
 
 #include <QAction>
@@ -175,8 +176,10 @@ void LightboxView::setShowParametersView(bool isShown)
             mapToGlobal(QPoint(width() - m_paramDialog->width() - overlayMargin, overlayMargin)));
         UpdateParameters();
     }
-    if (m_paramDialog)
+    if (m_paramDialog) {
+        PlaceToolWindow(*m_paramDialog);
         m_paramDialog->setVisible(isShown);
+    }
 }
 
 // Mouse and keys

@@ -64,6 +64,8 @@ ThumbnailView::ThumbnailView(QAbstractScrollArea& area) : QWidget(&area), m_area
 {
     setPalette(Look::GetCanvasPalette());
     setAttribute(Qt::WA_OpaquePaintEvent);
+    for (const QScrollBar* const bar : {area.horizontalScrollBar(), area.verticalScrollBar()})
+        connect(bar, &QScrollBar::actionTriggered, this, [this] { m_isOpening = false; });
 }
 
 bool ThumbnailView::PostNotification(XpSharedPtr<BfNotification>* notification)
@@ -84,7 +86,7 @@ void ThumbnailView::Refresh()
         return;
     }
     if (m_isFolderNew.exchange(false)) {
-        m_isFolderLoading = true;
+        m_isOpening = true;
         if (m_filterBar) {
             m_filterBar->resetControls();
             m_filterBar->setDrawModelLensName(true);
@@ -96,8 +98,8 @@ void ThumbnailView::Refresh()
     state.displayedItems.reset();
     UpdateCells();
     // A folder that is read again begins where the user was; others begin with their first picture.
-    const bool isPlaceKept = m_isFolderLoading && state.currentItem && state.currentItem->m_displayIndex > 0;
-    m_isFolderLoading &= state.folder.state == BC_FOLDER_LOADING;
+    const bool isPlaceKept = m_isOpening && state.currentItem && state.currentItem->m_displayIndex > 0;
+    m_isOpening &= state.folder.state == BC_FOLDER_LOADING;
     if (std::exchange(m_isScrollWanted, false) || isPlaceKept)
         scrollToCurrentItem();
     if (m_lightBoxInfoBar)
@@ -255,6 +257,7 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     const bool isLeft = event->button() == Qt::LeftButton;
     if (!isLeft && event->button() != Qt::RightButton)
         return event->ignore();
+    m_isOpening = false;
     m_start = ToGrid(*event);
     m_gesture = Gesture::None;
     m_isDoubleClick = false;
@@ -380,6 +383,7 @@ void ThumbnailView::receiveKeyDown(int code)
             QApplication::clipboard()->setMimeData(ListFiles(items));
         return;
     }
+    m_isOpening = false;
     if (const Item item = m_selection.PressKey(code, m_info.GetColumnCount()))
         ShowItem(item);
     UpdateCells();

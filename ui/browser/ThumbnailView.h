@@ -95,7 +95,7 @@ private:
     xpint32 m_firstCell = 0;            // which of the list is the first of them
     bool m_isScrollWanted = false;      // to the current picture, at the next refresh
     std::atomic<bool> m_isFolderNew = false;
-    bool m_isFolderLoading = false;
+    bool m_isOpening = false;   // the folder loads, and the user hasn't moved in it yet
     bool m_wasSelected = false; // any picture, when the commands were asked last
     bool m_wasRawSelected = false;
 

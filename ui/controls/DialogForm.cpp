@@ -39,6 +39,7 @@ void DialogForm::AddRow(const QString& name, QWidget* control)
 QWidget* DialogForm::AddRow(const QString& name, std::initializer_list<QWidget*> controls)
 {
     auto* row = new QWidget;
+    row->setMinimumHeight(Look::controlHeight); // also with nothing but texts
     auto* layout = new QHBoxLayout(row);
     layout->setContentsMargins(0, 0, 0, 0);
     layout->setSpacing(Look::dialogSpacing);

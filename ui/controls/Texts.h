@@ -11,3 +11,6 @@ XpString ToXpString(const QString& text);
 // an entry "Other".
 QString GetText(const char* key);
 QString GetText(const char* section, int key);
+
+// Whether a message is the text of that key, with whatever name in it.
+bool IsTextOf(const char* key, const XpString& message);

@@ -2,13 +2,13 @@
 
 #include "BfNotificationManager.h"
 #include "ButtonRow.h"
+#include "DialogParent.h"
 #include "IconLabel.h"
 #include "Icons.h"
 #include "TextLabel.h"
 #include "Texts.h"
 #include "XpUserDefaults.h"
 
-#include <QApplication>
 #include <QCheckBox>
 #include <QPushButton>
 
@@ -35,11 +35,19 @@ constexpr Button buttons[] = {
     {BF_PROMPT_OK, "Strings/Ok"},
 };
 
-QWidget* GetParentWindow()
+// Questions from everywhere whose buttons say what they do.
+struct ButtonOfQuestion
 {
-    QWidget* const modal = QApplication::activeModalWidget();
-    return modal ? modal : QApplication::activeWindow();
-}
+    const char* question;
+    bfPromptFlags bit;
+    const char* text;
+};
+constexpr ButtonOfQuestion buttonsOfQuestions[] = {
+    {"Warnings/Contents/Remove", BF_PROMPT_YES, "MenuThumbnail/Edit/Delete"},
+    {"Warnings/Contents/Remove", BF_PROMPT_NO, "Strings/Cancel"},
+    {"Messages/Batch/OverWrite", BF_PROMPT_OK, "Strings/Replace"},
+    {"Messages/DocumentWrite/ChangedOutside", BF_PROMPT_OK, "Strings/Replace"},
+};
 
 QIcon GetIcon(int promptFlags)
 {
@@ -103,7 +111,7 @@ int GetAnswerWithoutWindow(int promptFlags)
 
 MessageDialogController::MessageDialogController(const QString& message, int promptFlags,
                                                  const ButtonTexts& texts)
-    : QDialog(GetParentWindow()), m_texts(new QVBoxLayout)
+    : QDialog(FindDialogParent()), m_texts(new QVBoxLayout)
 {
     setWindowTitle(GetText("Strings/ApplicationName"));
     auto* layout = new QVBoxLayout(this);
@@ -121,9 +129,11 @@ MessageDialogController::MessageDialogController(const QString& message, int pro
     m_texts->setSpacing(4);
     AddText(message);
 
-    const ButtonTexts deletion = {{BF_PROMPT_YES, GetText("MenuThumbnail/Edit/Delete")},
-                                  {BF_PROMPT_NO, GetText("Strings/Cancel")}};
-    layout->addLayout(MakeButtons(promptFlags & ~BF_PROMPT_ICON_MASK, isDeletion ? deletion : texts));
+    ButtonTexts buttonTexts = texts;
+    for (const ButtonOfQuestion& button : buttonsOfQuestions)
+        if (IsTextOf(button.question, ToXpString(message)))
+            buttonTexts.emplace_back(button.bit, GetText(button.text));
+    layout->addLayout(MakeButtons(promptFlags & ~BF_PROMPT_ICON_MASK, buttonTexts));
 }
 
 void MessageDialogController::AddText(const QString& message)

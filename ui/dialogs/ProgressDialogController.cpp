@@ -27,17 +27,6 @@ void SetModalProgressRunning(bool isRunning)
         application->SetModalProgressRunning(isRunning);
 }
 
-// Whether the line is the text of that key, with whatever name in it.
-bool IsTextOf(const char* key, const XpString& line)
-{
-    const std::string text(BfGetString(key));
-    const size_t name = text.find("%s");
-    if (name == std::string::npos)
-        return line == text.c_str();
-    return line.GetView().starts_with(text.substr(0, name)) &&
-           line.GetView().ends_with(text.substr(name + 2));
-}
-
 // Keeps the place of one, so that the texts of all lines begin at one edge.
 QIcon MakeEmptyIcon()
 {

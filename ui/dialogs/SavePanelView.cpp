@@ -8,6 +8,7 @@
 #include "TextLabel.h"
 #include "Texts.h"
 #include "TrimmingRows.h"
+#include "XpPathText.h"
 #include "XpStandardFolders.h"
 
 #include <QComboBox>
@@ -24,7 +25,7 @@ constexpr const char* qualities[] = {"Strings/Quality/LowName", "Strings/Quality
 
 XpString GetParametersPath()
 {
-    return XpGetPreferencePath(false) + "/ExportParameter.xml";
+    return XpJoinPath(XpGetPreferencePath(true), "ExportParameter.xml");
 }
 
 } // namespace

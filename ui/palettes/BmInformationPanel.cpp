@@ -1,6 +1,7 @@
 #include "BmInformationPanel.h"
 
 #include "IBmWindowController.h"
+#include "PlaceToolWindow.h"
 #include "Texts.h"
 
 #include <QHeaderView>
@@ -41,6 +42,11 @@ void BmInformationPanel::ShowRows()
         auto* item = new QTreeWidgetItem(m_InformationView, {ToQString(row.label), ToQString(row.value)});
         item->setToolTip(1, Qt::convertFromPlainText(item->text(1))); // it may be longer than its column
     }
+}
+
+void BmInformationPanel::showEvent(QShowEvent*)
+{
+    PlaceToolWindow(*this);
 }
 
 void BmInformationPanel::hideEvent(QHideEvent* event)

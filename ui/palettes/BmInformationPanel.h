@@ -18,6 +18,7 @@ public:
     explicit BmInformationPanel(QWidget* parent = nullptr);
 
 protected:
+    void showEvent(QShowEvent* event) override;
     void hideEvent(QHideEvent* event) override;
 
 private:

@@ -2,6 +2,7 @@
 
 #include "BfConfiguration.h"
 #include "IBmApplication.h"
+#include "PlaceToolWindow.h"
 
 #include <QHideEvent>
 
@@ -49,6 +50,7 @@ void PaletteBasePanel::showEvent(QShowEvent* event)
 {
     if (event->spontaneous())
         return;
+    PlaceToolWindow(*this);
     _setAlphaIndirect(GetAlpha(false));
     UpdateCommands();
 }

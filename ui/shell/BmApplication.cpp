@@ -24,6 +24,15 @@ bool IsTextField(const QWidget* widget)
            (menuButton && menuButton->isEditable());
 }
 
+// In a text field that has nothing to undo any more, undoing means the picture: its number is entered.
+bool IsForPicture(const QKeyEvent& key, const QWidget* focus)
+{
+    const auto* const menuButton = qobject_cast<const QComboBox*>(focus);
+    const auto* const field = menuButton ? menuButton->lineEdit() : qobject_cast<const QLineEdit*>(focus);
+    return field && ((key.matches(QKeySequence::Undo) && !field->isUndoAvailable()) ||
+                     (key.matches(QKeySequence::Redo) && !field->isRedoAvailable()));
+}
+
 // The browser's code of an arrow key, alone or with one of Alt, Shift and Ctrl; 0 for any other key.
 int GetBrowserCode(const QKeyEvent& event)
 {
@@ -121,7 +130,7 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
         // now, and the key would go on to the window.
         const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
         event->setAccepted(isReturn && (IsTextField(focus) || QApplication::activePopupWidget()));
-        return event->isAccepted() && IsTextField(focus);
+        return (event->isAccepted() && IsTextField(focus)) || IsForPicture(key, focus);
     }
     // The focused widget would take the arrows.
     IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;

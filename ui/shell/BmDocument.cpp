@@ -6,12 +6,11 @@
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
+#include "DialogParent.h"
 #include "LaunchFiles.h"
 #include "MainThread.h"
 #include "ProgressDialogController.h"
 #include "XpFileQueries.h"
-
-#include <QApplication>
 
 namespace {
 
@@ -112,8 +111,7 @@ void BmDocument::SaveUnderNewName(bool isExport)
     const XpSharedPtr<BfDocument> document = m_view->GetDocument();
     if (!document || !m_parts.askForTarget)
         return;
-    std::optional<BmSaveTarget> target =
-        m_parts.askForTarget(document, isExport, QApplication::activeWindow());
+    std::optional<BmSaveTarget> target = m_parts.askForTarget(document, isExport, FindDialogParent());
     if (!target)
         return;
     const XpSharedPtr<BfDocSummary> open = BfGetDocumentManager()->FindSummary(target->path);
@@ -140,7 +138,7 @@ XpResult BmDocument::Write(const BmSaveTarget& target, bool isOwnFile)
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const int colorSpace = parameters.GetColorSpace();
     BfDocumentController& controller = *BfGetDocumentController();
-    ProgressDialogController progress(ProgressJob::Save, 1, QApplication::activeWindow());
+    ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);
 
     XpResult result = XpErrGeneric;
@@ -185,7 +183,7 @@ void BmDocument::FinishOwnFile()
 
 void BmDocument::ShowProgress(const XpSharedPtr<BfDocument>& document)
 {
-    ProgressDialogController progress(ProgressJob::Save, 1, QApplication::activeWindow());
+    ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);
     progress.exec();
 }

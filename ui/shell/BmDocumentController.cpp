@@ -8,6 +8,7 @@
 #include "BfDocumentReader.h"
 #include "BfOperationSettings.h"
 #include "BfStringsManager.h"
+#include "DialogParent.h"
 #include "IBmApplication.h"
 #include "IBmWindowController.h"
 #include "MessageDialogController.h"
@@ -121,7 +122,7 @@ void BmDocumentController::AskForFiles()
         folder = BfGetFolderViewController()->GetFolder();
     if (folder.IsEmpty())
         folder = XpGetSpecialFolder(XpSpecialFolderPictures, false);
-    OpenFiles(QFileDialog::getOpenFileNames(QApplication::activeWindow(), GetText("Strings/OpenTitle"),
+    OpenFiles(QFileDialog::getOpenFileNames(FindDialogParent(), GetText("Strings/OpenTitle"),
                                             ToQString(folder), GetNameFilter()));
 }
 

@@ -67,7 +67,7 @@ void BmEditView::ShowNoDocument()
     m_empty->Show("open", GetText("Strings/EmptyView/NoDocument"),
                   GetText("Strings/EmptyView/NoDocument/Hint"),
                   GetText("Strings/EmptyView/NoDocument/Button"));
-    m_pages->setCurrentIndex(0);
+    ShowEmptyView();
 }
 
 void BmEditView::ShowFault(const QString& message)
@@ -76,7 +76,14 @@ void BmEditView::ShowFault(const QString& message)
     const qsizetype end = message.indexOf(". ");
     m_empty->Show("warning", end < 0 ? message : message.left(end),
                   end < 0 ? QString() : message.mid(end + 2));
+    ShowEmptyView();
+}
+
+void BmEditView::ShowEmptyView()
+{
     m_pages->setCurrentIndex(0);
+    if (isVisible())
+        m_empty->setFocus(); // or a button beside it would have it
 }
 
 void BmEditView::UpdateCompareView()

@@ -38,6 +38,8 @@ protected:
     void dropEvent(QDropEvent* event) override;
 
 private:
+    void ShowEmptyView();
+
     BmTabSlipView* m_tabs;
     QStackedLayout* m_pages;
     BmView* m_picture;

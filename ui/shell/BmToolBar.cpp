@@ -19,6 +19,7 @@ namespace {
 
 constexpr int switchWidth = 292; // up to where the folder tree ends, at first
 constexpr int switchSpacing = 4;
+constexpr int readoutDistance = 8; // from the buttons
 
 QAction* GetAction(BmCommand command)
 {
@@ -111,6 +112,7 @@ void BmToolBar::AddEditTools()
     AddGroup({Compare});
     AddSpace();
     m_readout = new TextLabel({}, TextLabel::Quiet);
+    m_readout->setContentsMargins(0, 0, readoutDistance, 0);
     addWidget(m_readout);
     AddGroup({Navigator, PictureInformation});
 }

@@ -19,6 +19,7 @@ namespace {
 constexpr int tileInterval = 100; // ms
 constexpr int keyStep = 20;       // device pixels
 constexpr int wheelStep = 120;
+constexpr int fitMargin = 16; // around a picture that fits the view
 
 // The place of a picture on one axis of a pane: where the pane's part begins, how long it is, and where it
 // lies.
@@ -144,12 +145,11 @@ void BmView::Fit()
 {
     const XpSharedPtr<BfDocument> document = GetOpenDocument();
     const XpRect image = m_view->GetImageRect();
-    const QSize pane = GetPaneSize();
-    if (!document || image.IsRectEmpty() || pane.isEmpty())
+    const QSizeF space = (QSizeF(size()) - QSizeF(2 * fitMargin, 2 * fitMargin)) * devicePixelRatioF();
+    if (!document || image.IsRectEmpty() || space.isEmpty())
         return;
     // A small picture is not enlarged.
-    const double scale =
-        std::min({double(pane.width()) / image.Width(), double(pane.height()) / image.Height(), 1.0});
+    const double scale = std::min({space.width() / image.Width(), space.height() / image.Height(), 1.0});
     document->GetViewSettings()->SetFitScale(scale);
     BfGetDocumentController()->FitImage(document, scale);
     UpdateVisibleRect();
@@ -196,10 +196,7 @@ void BmView::UpdatePicture()
     const XpSharedPtr<BfDocument> document = GetOpenDocument();
     const XpSharedPtr<BfPixmap> pixmap = m_view->GetDisplayPixmap();
     const Layout layout = GetLayout();
-    if (!document || !pixmap || layout.area.isEmpty())
-        return;
-    // The first one is still white.
-    if (document->IsRendering() && !document->HasRenderedImage())
+    if (!document || !document->HasRenderedImage() || !pixmap || layout.area.isEmpty())
         return;
     document->SetRotated(false);
     const XpRect image = m_view->GetImageRect();
@@ -254,6 +251,8 @@ void BmView::ShowTiles()
         m_tilePause.stop();
         if (!isRoughNew || !ShowRough(*document, rough))
             UpdatePicture();
+        if (underMouse())
+            m_view->PostPixelInformation(ToPicture(m_end)); // the pixel there has another colour now
     } else if (!m_tilePause.isActive()) {
         m_tilePause.start();
     }

@@ -111,6 +111,11 @@ void BmWindowController::changeViewMode(int viewMode, bool qmxKTRunning)
         for (int i = 0; i < 3; ++i)
             m_toolBars[i]->setVisible(i + 1 == viewMode);
         m_pages->setCurrentIndex(viewMode == BF_VIEW_MODE_EDIT);
+        // They are applied to the picture that is open there.
+        if (m_storedSettings && former == BF_VIEW_MODE_EDIT)
+            m_wereStoredSettingsShown = m_storedSettings->isVisible();
+        if (m_storedSettings)
+            m_storedSettings->setVisible(viewMode == BF_VIEW_MODE_EDIT && m_wereStoredSettingsShown);
         if (m_browser)
             m_browser->updateView();
         ShowTitle();
@@ -293,7 +298,7 @@ void BmWindowController::RestorePlace()
     const QRect stored(GetStored("windowOriginX", 0), GetStored("windowOriginY", 0),
                        GetStored("windowSizeW", 0), GetStored("windowSizeH", 0));
     const QScreen* const screen = QGuiApplication::screenAt(stored.center());
-    if (!stored.isEmpty() && screen) {
+    if (!stored.isEmpty() && screen && stored != screen->availableGeometry()) {
         const QRect space = screen->availableGeometry();
         QRect place({}, stored.size().boundedTo(space.size()));
         place.moveLeft(std::clamp(stored.x(), space.x(), space.right() + 1 - place.width()));
@@ -303,12 +308,17 @@ void BmWindowController::RestorePlace()
         return;
     }
     resize(firstSize.boundedTo(QGuiApplication::primaryScreen()->availableSize()));
+    if (!stored.isEmpty() && screen) {
+        move(screen->availableGeometry().topLeft());
+        setWindowState(Qt::WindowMaximized);
+    }
 }
 
 void BmWindowController::StoreState() const
 {
     XpUserDefaults& defaults = XpUserDefaults::GetStandard();
-    const QRect place(pos(), size());
+    // A maximized window is stored with all the space there is, and found again by that.
+    const QRect place = isMaximized() ? screen()->availableGeometry() : QRect(pos(), size());
     defaults.SetInt("windowOriginX", place.x());
     defaults.SetInt("windowOriginY", place.y());
     defaults.SetInt("windowSizeW", place.width());

@@ -77,6 +77,7 @@ private:
     QWidget* m_storedSettings = nullptr;
     bool m_arePalettesHidden = false;
     bool m_isNavigatorWanted = true;
+    bool m_wereStoredSettingsShown = false; // when the edit layout was left
 
     // What the readout tells, from any thread.
     std::atomic<int> m_developed = 100; // percent

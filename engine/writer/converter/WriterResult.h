@@ -11,7 +11,8 @@ enum WriterResult : int
     WriterNoMemory = 3,
     WriterUnreadable = 4, // not a first-generation file, or one on a failing card
     WriterAlreadyOpen = 6,
-    WriterNotWritten = 7,    // most often a full disk
+    WriterNotWritten = 7,
+    WriterDiskFull = 8,
     WriterNotDeveloped = 11, // or cancelled
     WriterEndOfFile = 12,
 };

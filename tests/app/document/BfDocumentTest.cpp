@@ -131,14 +131,13 @@ public:
 private:
     void Flush()
     {
-        // The last of this kind is the answer to the request for it.
         constexpr bfNotificationCode mark = BF_COMMAND_PRINT;
         BfPostEvent(nullptr, mark);
         for (;;) {
             {
                 const std::scoped_lock lock(m_mutex);
-                if (!m_codes.empty() && m_codes.back() == mark) {
-                    m_codes.pop_back();
+                if (const auto found = std::ranges::find(m_codes, mark); found != m_codes.end()) {
+                    m_codes.erase(found);
                     return;
                 }
             }
@@ -240,31 +239,38 @@ TEST_F(DocumentThreads, ShowTheRoughPictureFirstAndThenTheFullOne)
     EXPECT_EQ(GetDisplay(*document), turned);
 }
 
-TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserDoesWithout)
+TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserDoesWithoutOrSeesASharpOne)
 {
     StartEngine(1);
     BfConfiguration configuration;
-    configuration.SetUsePreDevelopment(false);
-    const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
-    BfDocument::SetCurrent(document);
-    // Tiles share the display with this thread. The rough picture would need it alone, and wait.
-    (void)document->GetRenderResultLock()->RdLock(-1);
-    document->StartRendering();
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
-    while (document->IsRendering() && std::chrono::steady_clock::now() < end)
-        std::this_thread::yield();
-    EXPECT_FALSE(document->IsRendering());
-    EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
-    (void)document->GetRenderResultLock()->Unlock();
-    document->WaitForFullRendering();
+    for (const bool isSwitchedOn : {false, true}) {
+        configuration.SetUsePreDevelopment(isSwitchedOn);
+        const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
+        BfDocument::SetCurrent(document);
+        if (isSwitchedOn) {
+            document->StartRendering();
+            document->WaitForFullRendering();
+            document->GetViewSettings()->SetScale(1);
+        }
+        // Tiles share the display with this thread. The rough picture would need it alone, and wait.
+        (void)document->GetRenderResultLock()->RdLock(-1);
+        document->StartRendering();
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+        while (document->IsRendering() && std::chrono::steady_clock::now() < end)
+            std::this_thread::yield();
+        EXPECT_FALSE(document->IsRendering());
+        EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
+        (void)document->GetRenderResultLock()->Unlock();
+        document->WaitForFullRendering();
+    }
 }
 
 TEST_F(DocumentThreads, ShowAJpegPictureInOneStep)
 {
     StartEngine();
     Recorder recorder;
-    std::vector<uint8_t> rgb(size_t{300} * 200 * 3, 90);
-    const auto image = OpenEngineImage(EncodeJpeg(rgb, 300, 200, 90), VmImageTypeJPEG);
+    std::vector<uint8_t> rgb(size_t{600} * 400 * 3, 90);
+    const auto image = OpenEngineImage(EncodeJpeg(rgb, 600, 400, 90), VmImageTypeJPEG);
     const auto document = OpenPicture("/a.jpg", image);
     BfDocument::SetCurrent(document);
     document->StartRendering();
@@ -272,10 +278,47 @@ TEST_F(DocumentThreads, ShowAJpegPictureInOneStep)
     EXPECT_THAT(recorder.TakeCodes(), ElementsAre(BF_NOTIFY_HISTOGRAM_UPDATED, BF_NOTIFY_RENDERING_COMPLETED,
                                                   BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED));
     EXPECT_EQ(GetDisplay(*document), Reference(*image, 0).GetPixels());
-    EXPECT_EQ(document->GetImage(0)->GetHistogram(0).GetMaxFrequency(0, 256), 60000U);
+    EXPECT_EQ(document->GetImage(0)->GetHistogram(0).GetMaxFrequency(0, 256), 240000U);
+    // For the navigator; from a larger picture it is reduced.
+    const auto small = document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL);
+    ASSERT_TRUE(small);
+    EXPECT_EQ((XpSize{small->GetWidth(), small->GetHeight()}), (XpSize{480, 320}));
     // There is no rough picture of such a file, so none is made for output either.
     EXPECT_FALSE(BfDocument::DevelopForOutput(document, image.get(), BF_PIXMAP_RGB8, 1, 0,
                                               image->GetVersion(0), VmRenderModeRough, 0));
+}
+
+TEST_F(DocumentThreads, BeginNothingAnewThatIsDone)
+{
+    StartEngine();
+    Recorder recorder;
+    const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(300, 200), VmImageTypePNX));
+    BfDocument::SetCurrent(document);
+    for (const bool isChanged : {true, false, true}) {
+        if (isChanged)
+            document->StopRendering();
+        document->ContinueRendering();
+        document->WaitForFullRendering();
+        EXPECT_EQ(recorder.TakeCodes().empty(), !isChanged);
+    }
+}
+
+TEST_F(DocumentThreads, TellWhenAVersionHasItsThumbnail)
+{
+    StartEngine();
+    Recorder recorder;
+    const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(300, 200), VmImageTypePNX));
+    BfDocument::SetCurrent(document);
+    const BfVersionStack& versions = *document->GetVersionStack();
+    ASSERT_EQ(versions.GetCount(), 2U);
+    document->StartVersionThumbnails();
+    std::vector<int> codes;
+    while (codes.empty())
+        codes = recorder.TakeCodes();
+    // The edited one is developed for the display.
+    EXPECT_THAT(codes, ElementsAre(BF_NOTIFY_VERSION_THUMBNAIL_UPDATED));
+    EXPECT_TRUE(versions.Find(0)->GetThumbnail());
+    EXPECT_FALSE(versions.Find(versions.GetEditedId())->GetThumbnail());
 }
 
 TEST_F(DocumentThreads, ChangeNothingForADocumentThatIsNoLongerCurrent)

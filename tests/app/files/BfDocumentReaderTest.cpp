@@ -9,6 +9,7 @@
 #include "XpFile.h"
 #include "XpImageIoJpegYCbCr.h"
 #include "XpImageIoTiff.h"
+#include "XpReadLock.h"
 
 #include <gmock/gmock.h>
 
@@ -60,10 +61,8 @@ class PaintingWindow : public IBfNotificationObserver
 public:
     void Update(const XpSharedPtr<BfNotification>& notification) override
     {
-        if (const XpSharedPtr<BfDocument> document = notification->GetDocument()) {
-            document->LockRead();
-            document->UnlockRead();
-        }
+        if (const XpSharedPtr<BfDocument> document = notification->GetDocument())
+            const XpReadLock lock(document->GetStateLock());
     }
 };
 

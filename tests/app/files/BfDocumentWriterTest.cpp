@@ -133,7 +133,7 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
     constexpr const char* writeProtected = "could not be written";
     std::vector<Case> cases = {
         {"full disk",
-         {XpErrFile, XpErrFile, XpErrFileWrite},
+         {XpErrFileWrite, XpErrFile, XpErrFileWrite},
          "“a.pnx”",
          [](const XpString&, const XpString&) { ChildProcess::LimitFileSize(2000); }},
         {"read-only folder", denied, writeProtected, withPermissions(0555, 0666)},
@@ -142,7 +142,7 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
     // New files are allowed in such a folder, but not to take the place of somebody else's.
     if (geteuid() == 0)
         cases.push_back({"failing rename",
-                         {XpErrFile, XpErrFileCopyMove, XpErrFileCopyMove},
+                         {XpErrFileWrite, XpErrFileCopyMove, XpErrFileCopyMove},
                          "“a.pnx”",
                          withPermissions(01777, 0666)});
 

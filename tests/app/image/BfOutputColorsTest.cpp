@@ -50,3 +50,23 @@ TEST(OutputColors, AreThoseOfTheirSpace)
             EXPECT_NEAR(ycbcr[i], c.ycbcr[i], 1);
     }
 }
+
+TEST(OutputColors, KeepGreysNeutral)
+{
+    XpPixmapRGB16 greys;
+    ASSERT_EQ(greys.Create(0x4000, 1), XpOK);
+    for (int i = 0; i < greys.width; ++i)
+        std::fill_n(greys.Row(0) + ptrdiff_t{3} * i, 3, uint16_t(i));
+    for (const int colorSpace : {1, 2, 3}) {
+        const auto rgb = ConvertToRGB16(greys, colorSpace);
+        const auto ycbcr = ConvertToYCbCr8(greys, colorSpace);
+        int tinted = 0;
+        for (int i = 0; i < greys.width; ++i) {
+            const uint16_t* const sample = rgb->Row(0) + ptrdiff_t{3} * i;
+            const uint8_t* const difference = ycbcr->Row(0) + ptrdiff_t{3} * i + 1;
+            tinted += sample[0] != sample[1] || sample[1] != sample[2] || difference[0] != 128 ||
+                      difference[1] != 128;
+        }
+        EXPECT_EQ(tinted, 0) << colorSpace;
+    }
+}

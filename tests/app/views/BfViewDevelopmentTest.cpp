@@ -454,9 +454,11 @@ TEST_F(StoredSettingsThreads, EndThePickingOfAGreyPointWithAZoom)
 {
     m_palettes->StartGrayPick(true);
     EXPECT_EQ(m_palettes->GetGrayPickMode(), BF_PICK_GRAY_AREA);
+    (void)m_palettes.TakeCalls();
     BfPostEvent(m_document, BF_NOTIFY_ZOOM_CHANGED);
     EXPECT_THAT(m_program.log.TakeCodes(), ElementsAre(BF_NOTIFY_ZOOM_CHANGED, BF_NOTIFY_TOOL_CHANGED));
     EXPECT_EQ(m_palettes->GetGrayPickMode(), BF_PICK_NONE);
+    EXPECT_THAT(m_palettes.TakeCalls(), ElementsAre(0)) << "the palette's button is not pressed any more";
     BfPostEvent(m_document, BF_NOTIFY_ZOOM_CHANGED);
     EXPECT_THAT(m_program.log.TakeCodes(), ElementsAre(BF_NOTIFY_ZOOM_CHANGED));
 }

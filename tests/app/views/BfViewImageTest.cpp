@@ -134,6 +134,12 @@ TEST_F(ImageViewThreads, TellTheirPanesWhatConcernsThem)
     EXPECT_FALSE(m_pane->GetDisplayPixmap());
 }
 
+TEST_F(ImageViewThreads, PaintNothingBeforeTheEngineHas)
+{
+    ASSERT_TRUE(m_document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL));
+    EXPECT_FALSE(m_pane->GetDisplayPixmap());
+}
+
 TEST_F(ImageViewThreads, ScrollOnlyThePanesThatAreShown)
 {
     m_copy->SetVisibleRect({1, 2, 3, 4});

@@ -6,6 +6,7 @@
 #include "BfViewImage.h"
 #include "BfViewInformation.h"
 #include "BfViewNavigator.h"
+#include "BfViewRenderPlan.h"
 #include "Program.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
@@ -73,12 +74,13 @@ protected:
         return document;
     }
     // What the window shows in the end.
-    std::vector<xpint8u> GetPicture(BfDocument& document)
+    std::vector<xpint8u> GetPicture(BfDocument& document, int pane = 0)
     {
         (void)m_program->log.Take();
         document.WaitForFullRendering();
         const XpSingleLock lock(document.GetRenderResultLock());
-        const XpPixmapNSImageRGBA8& pixels = *m_layout->pane->GetDisplayPixmap()->GetXpPixmap();
+        const auto pixmap = document.GetImage(pane)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
+        const XpPixmapNSImageRGBA8& pixels = *pixmap->GetXpPixmap();
         return {pixels.buffer, pixels.buffer + pixels.bytes};
     }
 
@@ -122,5 +124,34 @@ TEST_F(ViewModelThreads, ShowTheLastChangeOfAUserInAHurry)
     m_layout->palettes->SetExposure(0);
     m_layout->palettes->SetExposure(150);
     EXPECT_EQ(GetPicture(*document), expected);
+    m_program->controller.CloseDocument(document);
+}
+
+TEST_F(ViewModelThreads, CompareWithTheWholePictureOfTheLastChange)
+{
+    const XpSharedPtr<BfDocument> document = Open();
+    m_layout->palettes->SetExposure(150);
+    EXPECT_EQ(m_program->controller.EnterTwoPane(document), XpOK);
+    EXPECT_EQ(GetPicture(*document, 1), GetPicture(*document));
+    m_layout->palettes->SetExposure(300);
+    EXPECT_EQ(m_program->controller.SyncPanes(document, false), XpOK);
+    EXPECT_EQ(GetPicture(*document, 1), GetPicture(*document));
+    m_program->controller.CloseDocument(document);
+}
+
+TEST_F(ViewModelThreads, DarkenWhatAnotherShapeLeavesOut)
+{
+    const XpSharedPtr<BfDocument> document = Open();
+    const std::vector<xpint8u> whole = GetPicture(*document);
+    m_program->controller.SetAspectMode(document, BF_ASPECT_1_1);
+    const std::vector<xpint8u> square = GetPicture(*document);
+    EXPECT_EQ(square[0], whole[0] / 2);
+    EXPECT_EQ(square[size_t{4} * 150], whole[size_t{4} * 150]);
+    // An event from before the change may still ask for the former shape.
+    BfViewRenderPlan late;
+    m_program->controller.PrepareViewPixmap(document, late);
+    late.aspectMode = BF_ASPECT_1_1;
+    m_program->controller.PrepareViewPixmap(document, late);
+    EXPECT_EQ(GetPicture(*document), square);
     m_program->controller.CloseDocument(document);
 }

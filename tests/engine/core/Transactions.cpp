@@ -367,17 +367,24 @@ TEST(VmEngineThreads, GivesItsPlanesBackAtOnceWithoutTheMemoryCache)
     Engine engine(2);
     FlatImage image(1000, 1000);
     Receiver receiver;
-    const auto keepsPlanes = [&] {
-        WaitRendering(engine.Start(image, receiver, {Cut}));
-        for (int i = 0; i < 100 && VmResourceManager::GetKeptBytes() > 0; ++i)
+    // The request frees its planes only after its end, and the engine rests only after that.
+    const auto comesToKeepPlanes = [](bool keeps) {
+        const auto end = std::chrono::steady_clock::now() + 2s;
+        while ((VmResourceManager::GetKeptBytes() > 0) != keeps && std::chrono::steady_clock::now() < end)
             std::this_thread::sleep_for(1ms);
-        return VmResourceManager::GetKeptBytes() > 0;
+        return (VmResourceManager::GetKeptBytes() > 0) == keeps;
     };
-    EXPECT_TRUE(keepsPlanes());
+    WaitRendering(engine.Start(image, receiver, {Cut}));
+    EXPECT_TRUE(comesToKeepPlanes(true));
+    std::this_thread::sleep_for(20ms);
+    EXPECT_GT(VmResourceManager::GetKeptBytes(), 0) << "still";
     SetMemoryCache(false);
-    EXPECT_FALSE(keepsPlanes());
+    EXPECT_TRUE(comesToKeepPlanes(false));
+    WaitRendering(engine.Start(image, receiver, {Cut}));
+    EXPECT_TRUE(comesToKeepPlanes(false));
     SetMemoryCache(true);
-    EXPECT_TRUE(keepsPlanes());
+    WaitRendering(engine.Start(image, receiver, {Cut}));
+    EXPECT_TRUE(comesToKeepPlanes(true));
 }
 
 TEST(VmEngineThreads, NeverCallsBackAfterACancelHasReturned)

@@ -27,5 +27,5 @@ TEST(FileResult, TellsWhatWentWrongWithAFile)
     XpFile fullDisk("/dev/full");
     ASSERT_EQ(PNXWriter::FileResult(fullDisk.Open(XpOpenWrite)), WriterDone);
     const std::string picture(1 << 20, 'x');
-    EXPECT_EQ(PNXWriter::FileResult(fullDisk.Write(picture.data(), 1 << 20)), WriterNotWritten);
+    EXPECT_EQ(PNXWriter::FileResult(fullDisk.Write(picture.data(), 1 << 20)), WriterDiskFull);
 }

@@ -15,7 +15,6 @@
 #include <filesystem>
 #include <functional>
 #include <memory>
-#include <set>
 #include <stdexcept>
 #include <string_view>
 
@@ -170,7 +169,7 @@ std::vector<std::string> PictureHome::ListFiles(const std::vector<std::string>& 
     return {files.begin(), files.end()};
 }
 
-std::string PictureHome::FindFault(const std::string& path) const
+std::string PictureHome::FindFault(const std::string& path, std::set<uint64_t>* found) const
 {
     const std::string name = fs::path(path).filename();
     if (IsTemporary(path))
@@ -183,25 +182,23 @@ std::string PictureHome::FindFault(const std::string& path) const
     const std::unique_ptr<quor_velmic::IVmImage> image = OpenPicture(path);
     if (!image)
         return " can't be opened any more";
-    return kind != BF_FILE_KIND_RAW || m_originals.contains(GetSensorCode(*image)) ? ""
-                                                                                   : " has other sensor data";
+    if (kind != BF_FILE_KIND_RAW)
+        return "";
+    const uint64_t code = GetSensorCode(*image);
+    found->insert(code);
+    return m_originals.contains(code) ? "" : " has other sensor data";
 }
 
 std::vector<std::string> PictureHome::FindFaults() const
 {
     std::vector<std::string> faults;
-    std::map<uint64_t, std::string> missing = m_originals;
-    for (const auto& entry : fs::recursive_directory_iterator(m_folder.GetPath().c_str())) {
-        if (!entry.is_regular_file())
-            continue;
-        const std::string path = entry.path();
-        if (const std::string fault = FindFault(path); !fault.empty())
-            faults.push_back(path + fault);
-        else if (BfGetFileKind(path.c_str()) == BF_FILE_KIND_RAW)
-            if (const auto image = OpenPicture(path))
-                missing.erase(GetSensorCode(*image));
-    }
-    for (const auto& [code, name] : missing)
-        faults.push_back(name + " is gone");
+    std::set<uint64_t> found;
+    for (const auto& entry : fs::recursive_directory_iterator(m_folder.GetPath().c_str()))
+        if (entry.is_regular_file())
+            if (const std::string fault = FindFault(entry.path(), &found); !fault.empty())
+                faults.push_back(entry.path().string() + fault);
+    for (const auto& [code, name] : m_originals)
+        if (!found.contains(code))
+            faults.push_back(name + " is gone");
     return faults;
 }

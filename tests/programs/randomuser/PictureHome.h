@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <set>
 #include <string>
 #include <vector>
 
@@ -28,7 +29,8 @@ public:
 private:
     void Write(const std::string& name, const std::vector<uint8_t>& bytes);
     void WritePictures();
-    std::string FindFault(const std::string& path) const;
+    // Adds what the sensor saw to the list.
+    std::string FindFault(const std::string& path, std::set<uint64_t>* found) const;
 
     const ScratchFolder m_folder;
     std::map<uint64_t, std::string> m_originals; // raw files by what the sensor saw

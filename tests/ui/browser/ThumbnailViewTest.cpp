@@ -289,6 +289,14 @@ TEST_F(GridThreads, ShowsTheCurrentPictureInBothLayouts)
     WaitFor([&] { return along.value() > 302; });
 }
 
+TEST_F(GridThreads, ReturnsToThePlaceInAFolderThatIsReadAgain)
+{
+    m_browser.SetCurrentItem(9);
+    m_browser.SetFolder(m_folder / "pictures");
+    WaitFor([&] { return m_area.verticalScrollBar()->value() > 0; });
+    EXPECT_EQ(GetState(), "j:j");
+}
+
 TEST_F(GridThreads, PaintsWhatIsKnownOfAPicture)
 {
     m_folder.Write("pictures/b.JPG", "no picture");

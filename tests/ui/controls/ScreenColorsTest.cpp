@@ -91,6 +91,6 @@ TEST(ScreenColors, KeepsThePixelsThatItWraps)
     QImage image = WrapImage(core);
     core.reset();
     EXPECT_EQ(image.constBits(), pixels);
-    EXPECT_EQ(image.pixel(1, 0), qRgb(7, 255, 255));
+    EXPECT_EQ(qRed(image.pixel(1, 0)), 7);
     EXPECT_TRUE(WrapImage({}).isNull());
 }

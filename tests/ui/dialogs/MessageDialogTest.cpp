@@ -7,6 +7,7 @@
 
 #include <QCheckBox>
 #include <QLabel>
+#include <QMenu>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -55,6 +56,18 @@ TEST_F(MessageDialog, AnswersWithTheBitOfTheButton)
         WhenOpen([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
         EXPECT_EQ(MessageDialogController("Text", c.flags)._doModal(), c.last) << c.flags;
     }
+}
+
+// The menu goes as soon as it has closed, with all its children.
+TEST_F(MessageDialog, IsNoChildOfAnOpenMenu)
+{
+    QWidget window;
+    window.show();
+    QMenu menu(&window);
+    menu.addAction("Open");
+    menu.popup({});
+    QApplication::setActiveWindow(&menu); // as some desktops do
+    EXPECT_EQ(MessageDialogController("Text", BF_PROMPT_OK).parentWidget(), &window);
 }
 
 TEST_F(MessageDialog, BeginsWithItsFirstSentence)

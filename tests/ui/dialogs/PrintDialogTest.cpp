@@ -82,7 +82,7 @@ TEST_F(PrintDialogThreads, KeepTheOldFileWhenStopped)
     dialog.PluralPrint(MakeItems(40));
     Print(dialog, "pages/a.pdf", [](QDialog& question) {
         WhenOpen([](QDialog& progress) { progress.reject(); });
-        Press(question, GetText("Strings/Ok"));
+        Press(question, GetText("Strings/Replace"));
     });
     EXPECT_TRUE(ReadWholeFile(m_folder / "pages/a.pdf") == "old");
     const std::filesystem::directory_iterator left((m_folder / "pages").c_str());

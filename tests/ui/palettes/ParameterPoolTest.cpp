@@ -114,7 +114,7 @@ TEST_F(ParameterPoolThreads, StoresTheSettingsOfTheDocument)
     EXPECT_EQ(home.List(), files);
     EXPECT_EQ(stored.LoadFromFile(home / "Luvara/Settings/Bright.xml"), XpOK);
     EXPECT_EQ(stored.GetUserParameter()->Exposure, 70);
-    SaveAs("Bright", "OK");
+    SaveAs("Bright", "Replace");
     EXPECT_EQ(stored.LoadFromFile(home / "Luvara/Settings/Bright.xml"), XpOK);
     EXPECT_EQ(stored.GetUserParameter()->Exposure, -30);
 

@@ -148,4 +148,44 @@ TEST_F(Commands, LeaveReturnToAnOpenList)
     EXPECT_EQ(openCount, 1);
 }
 
+// Else nothing would happen after a number was typed into a palette.
+TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
+{
+    Start({});
+    BmGetWindow().activateWindow();
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
+    QAction undo;
+    undo.setShortcut(Qt::CTRL | Qt::Key_Z);
+    BmGetWindow().addAction(&undo);
+    int undoCount = 0;
+    QObject::connect(&undo, &QAction::triggered, [&] { ++undoCount; });
+    QLineEdit field("4200K", &BmGetWindow());
+    field.show();
+    field.setFocus();
+    QWindow* const window = BmGetWindow().windowHandle();
+    QTest::keyClick(window, Qt::Key_5);
+    QTest::keyClick(window, Qt::Key_Z, Qt::ControlModifier); // what is being typed comes first
+    EXPECT_EQ(field.text(), "4200K");
+    EXPECT_EQ(undoCount, 0);
+    QTest::keyClick(window, Qt::Key_Z, Qt::ControlModifier);
+    EXPECT_EQ(undoCount, 1);
+}
+
+TEST_F(Commands, FindTheWindowAsItWasLeft)
+{
+    Start({});
+    BmGetWindow().showMaximized();
+    BmGetWindow().StoreState();
+    m_controller.reset();
+    Start({});
+    EXPECT_TRUE(BmGetWindow().isMaximized());
+    BmGetWindow().showNormal();
+    BmGetWindow().resize(700, 500);
+    BmGetWindow().StoreState();
+    m_controller.reset();
+    Start({});
+    EXPECT_FALSE(BmGetWindow().isMaximized());
+    EXPECT_EQ(BmGetWindow().height(), 500);
+}
+
 } // namespace

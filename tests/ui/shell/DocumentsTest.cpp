@@ -127,7 +127,7 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     m_answers = {"Cancel"};
     Files().Save();
     EXPECT_EQ(ReadWholeFile(path), theirs);
-    m_answers = {"OK"};
+    m_answers = {"Replace"};
     Files().Save();
     EXPECT_NE(ReadWholeFile(path), theirs);
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());

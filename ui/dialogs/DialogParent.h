@@ -1,0 +1,7 @@
+#pragma once
+
+class QWidget;
+
+// The window above which a new dialog opens; null when there is none. It is never a menu, which would take
+// the dialog along as it closes.
+QWidget* FindDialogParent();
