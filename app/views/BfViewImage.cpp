@@ -258,11 +258,6 @@ bool BfViewImage::React(const XpSharedPtr<BfNotification>& notification)
 
     switch (code) {
     case BF_NOTIFY_DOCUMENT_LOADED:
-        // The owner may have asked for it already.
-        if (!document->IsRendering())
-            RequestRendering();
-        PostNotification(notification);
-        return true;
     case BF_NOTIFY_IMAGE_GEOMETRY_CHANGED:
         RequestRendering();
         PostNotification(notification);

@@ -1,6 +1,5 @@
 #include "BmView.h"
 
-#include "BfConfiguration.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfOperationSettings.h"
@@ -220,19 +219,17 @@ XpSharedPtr<BfPixmap> BmView::GetRoughPicture(BfDocument& document) const
 // be all the same.
 bool BmView::ShowRough(BfDocument& document, const XpSharedPtr<BfPixmap>& rough)
 {
-    const BfConfiguration* const configuration = BfGetConfiguration();
-    const bool isWanted = document.IsRendering() && document.GetViewSettings()->GetScale() < 1 &&
-                          configuration && configuration->GetUsePreDevelopment();
+    const double scale = document.GetViewSettings()->GetScale();
     const XpSharedPtr<BfPixmap> full = m_view->GetDisplayPixmap();
     const XpPixmapNSImageRGBA8* const pixels = rough ? rough->GetXpPixmap() : nullptr;
     const Layout layout = GetLayout();
-    if (!isWanted || !full || !pixels || layout.area.isEmpty() ||
-        m_view->GetImageRect() != XpRect(0, 0, full->GetWidth(), full->GetHeight()))
+    if (!document.IsRendering() || !document.IsRoughPictureShown() || scale >= 1 || !full || !pixels ||
+        layout.area.isEmpty() || m_view->GetImageRect() != XpRect(0, 0, full->GetWidth(), full->GetHeight()))
         return false;
     m_maker.Make({.document = nullptr,
                   .pixmap = nullptr,
                   .picture = {0, 0, pixels->width, pixels->height},
-                  .scale = document.GetViewSettings()->GetScale() * full->GetWidth() / pixels->width,
+                  .scale = scale * full->GetWidth() / pixels->width,
                   .area = layout.area,
                   .place = layout.place,
                   .rough = pixels->GetPrivateHandle()});
