@@ -115,7 +115,7 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_PREVIEW);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
     m_document.m_hasRendered = true;
-    m_isRoughAwaited = false;
+    m_document.m_isRoughShown = m_isRoughAwaited.exchange(false);
 
     PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);

@@ -115,6 +115,8 @@ public:
     bool IsRendering() const { return m_isRendering; }
     // Whether anything has been developed for the display since the file was read.
     bool HasRenderedImage() const { return m_hasRendered; }
+    // Whether the display was last filled with the rough picture, on which the full one then grows.
+    bool IsRoughPictureShown() const { return m_isRoughShown; }
 
     // Develops small pictures of the versions in the background. The edited one gets its picture with the
     // display.
@@ -169,6 +171,7 @@ private:
     std::atomic<bool> m_isRotated = false;
     std::atomic<bool> m_isRendering = false;
     std::atomic<bool> m_hasRendered = false;
+    std::atomic<bool> m_isRoughShown = false;
     std::atomic<bool> m_isPreviewAvailable = false;
 
     const XpSharedPtr<BfDocSummary> m_summary;

@@ -283,6 +283,12 @@ bool BfViewImage::React(const XpSharedPtr<BfNotification>& notification)
     case BF_NOTIFY_VIEW_SYNC:
         UpdateUI();
         return true;
+    case BF_NOTIFY_RENDERING_PROGRESS:
+        // The picture is complete. Others show the progress.
+        if (const auto* progress = dynamic_cast<const BfNotificationProgress*>(notification.get());
+            progress && progress->GetValue() == 100)
+            UpdateUI();
+        return false;
     default:
         return false;
     }

@@ -3,9 +3,11 @@
 #include "VmPNX.h"
 #include "VmRows.h"
 #include "VmUnpackKernel.h"
+#include "XpStreamFile.h"
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <bit>
 #include <cstring>
 #include <memory>
@@ -16,6 +18,24 @@ namespace quor_velmic {
 namespace {
 
 constexpr int pieceRows = 64;
+constexpr int64_t pieceBytes = 1 << 20;
+
+// From the system's cache a file comes faster on several threads.
+bool ReadBytes(FILE* file, int64_t offset, uint8_t* bytes, int64_t length)
+{
+    if (fseeko(file, offset, SEEK_SET) != 0) // this also writes what is in the buffer
+        return false;
+    if (!XpIsFileStream(file))
+        return fread(bytes, 1, size_t(length), file) == size_t(length);
+    std::atomic<bool> isComplete = true;
+    VmForRows(0, int((length + pieceBytes - 1) / pieceBytes) - 1, 1, [&](int from, int to) {
+        const int64_t begin = from * pieceBytes;
+        const int64_t end = std::min((to + 1) * pieceBytes, length);
+        if (!XpReadStreamFile(file, offset + begin, bytes + begin, size_t(end - begin)))
+            isComplete = false;
+    });
+    return isComplete;
+}
 
 // The raw data as it lies in the file, and zeros behind it.
 class PackedBytes
@@ -29,7 +49,7 @@ public:
             VmResourceManager::Allocate(int64_t{length} + int64_t{padding}, VmContent::Undefined)));
         if (!m_bytes)
             return VmErrorNoMemory;
-        if (fseeko(file, offset, SEEK_SET) != 0 || fread(m_bytes.get(), 1, length, file) != length)
+        if (!ReadBytes(file, offset, m_bytes.get(), length))
             return shortRead;
         std::memset(m_bytes.get() + length, 0, padding);
         return VmErrorNone;

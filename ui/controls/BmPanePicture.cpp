@@ -3,6 +3,7 @@
 #include "BfDocument.h"
 #include "BfPixmap.h"
 #include "ScreenColors.h"
+#include "VmRows.h"
 #include "XpSingleLock.h"
 
 #include <algorithm>
@@ -13,7 +14,9 @@
 namespace {
 
 // Tiles that the engine has finished wait while the pixels are read, so they are read in pieces.
-constexpr int rowsAtOnce = 16;
+constexpr int rowsAtOnce = 256;
+constexpr int rowsOfOneThread = 16;
+constexpr size_t samplesAtOnce = 4096; // their sums stay in the cache
 
 // The pixels of the picture that go into one row or column of the screen.
 struct Span
@@ -50,13 +53,13 @@ class Painter
 {
 public:
     explicit Painter(const BmPanePictureMaker::Job& job)
-        : m_job(job), m_image(job.area.size(), QImage::Format_RGBX8888)
+        : m_job(job), m_isAveraging(job.scale < 1 || job.rough),
+          m_image(job.area.size(), QImage::Format_RGBX8888)
     {
-        if (job.scale < 1) {
+        if (m_isAveraging) {
             m_columns =
                 MakeSpans(job.area.left(), job.area.width(), job.scale, job.picture.Width(), columnWeight);
             m_rows = MakeSpans(job.area.top(), job.area.height(), job.scale, job.picture.Height(), rowWeight);
-            m_sum.resize(size_t(job.picture.Width()) * 4);
         } else {
             for (int x = 0; x < job.area.width(); ++x)
                 m_sources.push_back(GetSource(job.area.left() + x, job.picture.Width()));
@@ -68,6 +71,10 @@ public:
     {
         if (m_image.isNull())
             return {};
+        if (m_job.rough) {
+            PaintRows(*m_job.rough, 0, m_image.height() - 1);
+            return ConvertForScreen(m_image, m_job.rough->GetProfile());
+        }
         XpDisplayProfile profile = XpDisplayProfile::Srgb;
         for (int y = 0; y < m_image.height(); y += rowsAtOnce) {
             const XpSingleLock lock(m_job.document->GetRenderResultLock());
@@ -75,9 +82,9 @@ public:
             if (!pixels || !pixels->buffer || m_job.picture.right > pixels->width ||
                 m_job.picture.bottom > pixels->height)
                 return {};
-            profile = pixels->GetPrivateHandle()->GetProfile();
-            for (int row = y; row < std::min(y + rowsAtOnce, m_image.height()); ++row)
-                PaintRow(*pixels, row);
+            const XpDisplayImage& image = *pixels->GetPrivateHandle();
+            profile = image.GetProfile();
+            PaintRows(image, y, std::min(y + rowsAtOnce, m_image.height()) - 1);
         }
         return ConvertForScreen(m_image, profile);
     }
@@ -88,19 +95,29 @@ private:
         return std::clamp(int(place / m_job.scale), 0, sourceLength - 1);
     }
 
-    const uchar* GetRow(const XpPixmapNSImageRGBA8& pixels, int row) const
+    const uchar* GetRow(const XpDisplayImage& image, int row) const
     {
-        return pixels.Row(m_job.picture.top + row) + ptrdiff_t{4} * m_job.picture.left;
+        return image.pixels + ptrdiff_t{image.rowBytes} * (m_job.picture.top + row) +
+               ptrdiff_t{4} * m_job.picture.left;
     }
 
-    void PaintRow(const XpPixmapNSImageRGBA8& pixels, int row)
+    void PaintRows(const XpDisplayImage& image, int first, int last) const
     {
-        uchar* const target = m_image.scanLine(row);
-        if (m_job.scale < 1) {
-            ReduceRow(pixels, m_rows[static_cast<size_t>(row)], target);
-            return;
-        }
-        const uchar* const source = GetRow(pixels, GetSource(m_job.area.top() + row, m_job.picture.Height()));
+        quor_velmic::VmForRows(first, last, rowsOfOneThread, [&](int top, int bottom) {
+            std::vector<uint16_t> sum(m_isAveraging ? size_t(m_job.picture.Width()) * 4 : 0);
+            for (int row = top; row <= bottom; ++row) {
+                uchar* const target = m_target + m_image.bytesPerLine() * row;
+                if (m_isAveraging)
+                    AverageRow(image, m_rows[static_cast<size_t>(row)], sum.data(), target);
+                else
+                    CopyRow(image, row, target);
+            }
+        });
+    }
+
+    void CopyRow(const XpDisplayImage& image, int row, uchar* target) const
+    {
+        const uchar* const source = GetRow(image, GetSource(m_job.area.top() + row, m_job.picture.Height()));
         if (m_job.scale == 1) {
             std::memcpy(target, source + ptrdiff_t{4} * m_sources.front(), m_sources.size() * 4);
             return;
@@ -109,17 +126,20 @@ private:
             std::memcpy(target + 4 * x, source + ptrdiff_t{4} * m_sources[x], 4);
     }
 
-    void ReduceRow(const XpPixmapNSImageRGBA8& pixels, const Span& rows, uchar* target)
+    // `sum` has room for the rows that go into one of the screen.
+    void AverageRow(const XpDisplayImage& image, const Span& rows, uint16_t* sum, uchar* target) const
     {
         const size_t begin = size_t(m_columns.front().first) * 4;
         const size_t end = (size_t(m_columns.back().first) + m_columns.back().weights.size()) * 4;
-        std::fill(m_sum.begin() + ptrdiff_t(begin), m_sum.begin() + ptrdiff_t(end), uint16_t(0));
-        uint16_t* const sum = m_sum.data();
-        for (size_t i = 0; i < rows.weights.size(); ++i) {
-            const uchar* const source = GetRow(pixels, rows.first + int(i));
-            const uint16_t weight = rows.weights[i];
-            for (size_t k = begin; k < end; ++k)
-                sum[k] = uint16_t(sum[k] + weight * source[k]);
+        for (size_t from = begin; from < end; from += samplesAtOnce) {
+            const size_t to = std::min(from + samplesAtOnce, end);
+            std::fill(sum + from, sum + to, uint16_t(0));
+            for (size_t i = 0; i < rows.weights.size(); ++i) {
+                const uchar* const source = GetRow(image, rows.first + int(i));
+                const uint16_t weight = rows.weights[i];
+                for (size_t k = from; k < to; ++k)
+                    sum[k] = uint16_t(sum[k] + weight * source[k]);
+            }
         }
         for (const Span& column : m_columns) {
             constexpr uint32_t half = rowWeight * columnWeight / 2;
@@ -136,11 +156,12 @@ private:
     }
 
     const BmPanePictureMaker::Job& m_job;
+    const bool m_isAveraging;
     QImage m_image;
-    std::vector<Span> m_columns; // below 100 %
+    uchar* const m_target = m_image.bits(); // once: it would look for other users of the image each time
+    std::vector<Span> m_columns;            // when averaging
     std::vector<Span> m_rows;
-    std::vector<uint16_t> m_sum; // of the rows that go into one of the screen
-    std::vector<int> m_sources;  // from 100 % on: the pixel behind each column
+    std::vector<int> m_sources; // otherwise: the pixel behind each column
 };
 
 } // namespace

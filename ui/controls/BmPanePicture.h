@@ -14,6 +14,7 @@
 
 class BfDocument;
 class BfPixmap;
+class XpDisplayImage;
 
 // What a pane paints: the part of the picture that it shows, one pixel for each of the screen and in the
 // screen's colours.
@@ -40,6 +41,8 @@ public:
         double scale = 1;
         QRect area;   // in the scaled picture
         QPoint place; // of the area in the pane
+        // Painted instead of the pixmap, always by averages. Nobody changes its pixels.
+        XpSharedPtr<XpDisplayImage> rough = {};
     };
 
     // `finished` is called on the maker's thread.

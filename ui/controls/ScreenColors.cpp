@@ -1,8 +1,8 @@
 #include "ScreenColors.h"
 
+#include "VmRows.h"
 #include "XpFile.h"
 #include "XpMatrixProfile.h"
-#include "XpProcessorCount.h"
 #include "XpStandardFolders.h"
 
 #include <algorithm>
@@ -12,8 +12,6 @@
 #include <cstring>
 #include <memory>
 #include <mutex>
-#include <thread>
-#include <vector>
 
 namespace {
 
@@ -32,7 +30,7 @@ constexpr int droppedBits = 23 - fractionBits;
 constexpr int32_t firstPlace = std::bit_cast<int32_t>(darkest) >> droppedBits;
 constexpr int placeCount = (octaves << fractionBits) + 1;
 
-constexpr int pixelsPerThread = 1 << 18;
+constexpr int pixelsOfOneThread = 1 << 16;
 
 // What a conversion needs from sample to sample.
 struct Tables
@@ -179,19 +177,12 @@ QImage ConvertForScreen(const QImage& picture, const QRect& area, XpDisplayProfi
 
     uchar* const target = converted.bits(); // once: it would look for other users of the image each time
     const qsizetype targetBytes = converted.bytesPerLine();
-    std::atomic<int> next = 0;
-    const auto convertRows = [&] {
-        for (int y = next++; y < visible.height(); y = next++)
+    const int rowsOfOneThread = std::max(1, pixelsOfOneThread / visible.width());
+    quor_velmic::VmForRows(0, visible.height() - 1, rowsOfOneThread, [&](int top, int bottom) {
+        for (int y = top; y <= bottom; ++y)
             ConvertRow(*tables, picture.constScanLine(visible.y() + y) + ptrdiff_t{4} * visible.x(),
                        reinterpret_cast<QRgb*>(target + targetBytes * y), visible.width());
-    };
-    const int64_t pixels = int64_t{visible.width()} * visible.height();
-    const auto threads = std::min<int64_t>(XpGetProcessorCount(), pixels / pixelsPerThread);
-    std::vector<std::jthread> helpers;
-    for (int64_t i = 1; i < threads; ++i)
-        helpers.emplace_back(convertRows);
-    convertRows();
-    helpers.clear(); // joins them
+    });
     return converted;
 }
 

@@ -54,10 +54,7 @@ BmView::BmView(int imageIndex, QWidget* parent) : QWidget(parent)
     setFocusPolicy(Qt::StrongFocus);
     m_tilePause.setSingleShot(true);
     m_tilePause.setInterval(tileInterval);
-    connect(&m_tilePause, &QTimer::timeout, this, [this] {
-        if (m_hasNewTiles)
-            ShowTiles();
-    });
+    connect(&m_tilePause, &QTimer::timeout, this, &BmView::UpdatePicture);
     m_view->SetImageIndex(imageIndex);
 }
 
@@ -70,6 +67,7 @@ void BmView::SetDocument(const XpSharedPtr<BfDocument>& document)
         update();
         return;
     }
+    m_rough = GetRoughPicture(*document);
     m_view->RequestRendering();
     // One that is new to the tabs. The others come back as they were left.
     if (m_view->GetImageIndex() == 0 && document->GetViewSettings()->GetFitScale() == 0)
@@ -212,15 +210,49 @@ void BmView::UpdatePicture()
                   layout.area, layout.place});
 }
 
+XpSharedPtr<BfPixmap> BmView::GetRoughPicture(BfDocument& document) const
+{
+    return document.GetImage(m_view->GetImageIndex())->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_PREVIEW);
+}
+
+// Reading the full picture takes longer, and keeps the engine from going on with it. False when that has to
+// be all the same.
+bool BmView::ShowRough(BfDocument& document, const XpSharedPtr<BfPixmap>& rough)
+{
+    const double scale = document.GetViewSettings()->GetScale();
+    const XpSharedPtr<BfPixmap> full = m_view->GetDisplayPixmap();
+    const XpPixmapNSImageRGBA8* const pixels = rough ? rough->GetXpPixmap() : nullptr;
+    const Layout layout = GetLayout();
+    if (!document.IsRendering() || !document.IsRoughPictureShown() || scale >= 1 || !full || !pixels ||
+        layout.area.isEmpty() || m_view->GetImageRect() != XpRect(0, 0, full->GetWidth(), full->GetHeight()))
+        return false;
+    m_maker.Make({.document = nullptr,
+                  .pixmap = nullptr,
+                  .picture = {0, 0, pixels->width, pixels->height},
+                  .scale = scale * full->GetWidth() / pixels->width,
+                  .area = layout.area,
+                  .place = layout.place,
+                  .rough = pixels->GetPrivateHandle()});
+    return true;
+}
+
 void BmView::ShowTiles()
 {
-    m_hasNewTiles = m_tilePause.isActive();
-    if (m_hasNewTiles)
+    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    if (!document)
         return;
-    UpdatePicture();
-    m_tilePause.start();
-    if (underMouse())
-        m_view->PostPixelInformation(ToPicture(m_end)); // the pixel there has another colour now
+    const XpSharedPtr<BfPixmap> rough = GetRoughPicture(*document);
+    const bool isRoughNew = rough != m_rough.lock();
+    m_rough = rough;
+    if (isRoughNew || !document->IsRendering()) {
+        m_tilePause.stop();
+        if (!isRoughNew || !ShowRough(*document, rough))
+            UpdatePicture();
+        if (underMouse())
+            m_view->PostPixelInformation(ToPicture(m_end)); // the pixel there has another colour now
+    } else if (!m_tilePause.isActive()) {
+        m_tilePause.start();
+    }
 }
 
 void BmView::paintEvent(QPaintEvent*)

@@ -63,6 +63,8 @@ private:
     void ScrollTo(xpint32 left, xpint32 top);
     void UpdatePicture();
     void ShowTiles();
+    XpSharedPtr<BfPixmap> GetRoughPicture(BfDocument& document) const;
+    bool ShowRough(BfDocument& document, const XpSharedPtr<BfPixmap>& rough);
     void UpdateCursor();
     int GetPickMode() const;
     void FinishFrame(bool isZoomingOut);
@@ -73,9 +75,10 @@ private:
     XpRect m_startRect; // that was visible
     int m_wheel = 0;    // smaller turns than one step
 
-    // Tiles arrive in quick succession, and the picture is made anew for several at once.
+    // A rough picture and a complete one are shown at once. The tiles in between arrive in quick succession,
+    // and the picture is made anew for several of them.
     QTimer m_tilePause;
-    bool m_hasNewTiles = false; // that came in the pause
+    XpWeakPtr<BfPixmap> m_rough; // the last one that was there
     QueuedRefresh m_geometryChanged{this, [this] { FollowGeometry(); }};
     QueuedRefresh m_fitWanted{this, [this] { Fit(); }};
     QueuedRefresh m_toolChanged{this, [this] { UpdateCursor(); }};

@@ -122,6 +122,15 @@ TEST_F(ImageViewThreads, TellTheirPanesWhatConcernsThem)
         EXPECT_EQ(m_pane.TakeCalls(), c.calls) << c.code;
         EXPECT_EQ(m_copy.TakeCalls(), c.doesCopyCare ? c.calls : std::vector<int>()) << c.code;
     }
+    // The last tile may have come a moment before the picture counted as complete.
+    for (const int percent : {50, 100}) {
+        const auto progress =
+            std::make_shared<BfNotificationProgress>(m_document, BF_NOTIFY_RENDERING_PROGRESS, nullptr);
+        progress->SetValue(percent);
+        BfPostNotification(progress);
+        (void)m_program.log.Take();
+        EXPECT_EQ(m_pane.TakeCalls(), std::vector<int>(percent == 100 ? 1 : 0)) << percent;
+    }
     m_settings.SetTwoPane(true);
     Post(BF_NOTIFY_ZOOM_FIT, m_document);
     EXPECT_THAT(m_copy.TakeCalls(), ElementsAre(BF_NOTIFY_ZOOM_FIT));

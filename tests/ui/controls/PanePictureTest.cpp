@@ -1,3 +1,4 @@
+#include "BfDisplayPixels.h"
 #include "BfDocument.h"
 #include "BfPixmapCache.h"
 #include "BmPanePicture.h"
@@ -25,8 +26,12 @@ protected:
 
     QImage Make(double scale, const QRect& area)
     {
+        return Make({m_document, m_pixmap, {10, 5, 50, 35}, scale, area, {3, 4}});
+    }
+    QImage Make(const BmPanePictureMaker::Job& job)
+    {
         m_isFinished = false;
-        m_maker.Make({m_document, m_pixmap, {10, 5, 50, 35}, scale, area, {3, 4}});
+        m_maker.Make(job);
         EXPECT_TRUE(QTest::qWaitFor([&] { return m_isFinished.load(); }));
         EXPECT_EQ(m_maker.Get().place, QPoint(3, 4));
         return m_maker.Get().image;
@@ -68,6 +73,30 @@ TEST_F(PanePictureThreads, AveragesWhatAPixelOfTheScreenCovers)
         // A picture that is scrolled keeps its pixels.
         const QImage part = Make(scale, {1, 1, size.width() - 1, size.height() - 1});
         EXPECT_EQ(part, image.copy(1, 1, size.width() - 1, size.height() - 1)) << scale;
+    }
+}
+
+TEST_F(PanePictureThreads, ShowsARoughPictureAsTheFullOneThatIsFilledWithIt)
+{
+    const auto full = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
+    ASSERT_EQ(full->Resize(240, 160), XpOK);
+    ScalePixmapNearest(full->GetXpPixmap(), m_pixmap->GetXpPixmap(), {});
+    for (const double scale : {0.7, 0.34, 0.1}) {
+        const QRect area(3, 2, int(240 * scale) - 3, int(160 * scale) - 2);
+        const QImage expected = Make({m_document, full, {0, 0, 240, 160}, scale, area, {3, 4}});
+        const QImage image = Make({.document = nullptr,
+                                   .pixmap = nullptr,
+                                   .picture = {0, 0, 60, 40},
+                                   .scale = scale * 4,
+                                   .area = area,
+                                   .place = {3, 4},
+                                   .rough = m_pixmap->GetXpPixmap()->GetPrivateHandle()});
+        ASSERT_EQ(image.size(), area.size());
+        for (int y = 0; y < area.height(); ++y)
+            for (int x = 0; x < area.width(); ++x) {
+                ASSERT_NEAR(qRed(image.pixel(x, y)), qRed(expected.pixel(x, y)), 1) << scale << ": " << x;
+                ASSERT_NEAR(qGreen(image.pixel(x, y)), qGreen(expected.pixel(x, y)), 1) << scale << ": " << y;
+            }
     }
 }
 

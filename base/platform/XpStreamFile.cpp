@@ -1,0 +1,25 @@
+#include "XpStreamFile.h"
+
+#include <cerrno>
+#include <unistd.h>
+
+bool XpIsFileStream(std::FILE* stream)
+{
+    return fileno(stream) >= 0;
+}
+
+bool XpReadStreamFile(std::FILE* stream, int64_t offset, void* bytes, size_t count)
+{
+    auto* next = static_cast<char*>(bytes);
+    while (count > 0) {
+        const ssize_t part = pread(fileno(stream), next, count, offset);
+        if (part < 0 && errno == EINTR)
+            continue;
+        if (part <= 0)
+            return false;
+        next += part;
+        offset += part;
+        count -= size_t(part);
+    }
+    return true;
+}

@@ -1,0 +1,12 @@
+#pragma once
+
+#include <cstddef>
+#include <cstdint>
+#include <cstdio>
+
+// Whether the stream is that of a file, rather than of memory.
+bool XpIsFileStream(std::FILE* stream);
+
+// Reads from the stream's file, whatever its position and buffer, so that several threads can read different
+// parts at the same time. False when not all of the bytes are there.
+[[nodiscard]] bool XpReadStreamFile(std::FILE* stream, int64_t offset, void* bytes, size_t count);
