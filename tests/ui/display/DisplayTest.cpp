@@ -30,8 +30,9 @@ protected:
         m_environment.insert("DISPLAY", ":" + m_server.readLine().trimmed());
         for (QProcess* const process : {&m_windowManager, &m_program})
             process->setProcessEnvironment(m_environment);
-        m_windowManager.start("openbox", QStringList());
-        EXPECT_TRUE(m_windowManager.waitForStarted());
+        // Windows that open before it is ready may never be shown.
+        m_windowManager.start("openbox", {"--startup", "echo ready"});
+        EXPECT_TRUE(m_windowManager.waitForReadyRead());
         m_program.setProcessChannelMode(QProcess::ForwardedChannels);
     }
     ~Display() override
