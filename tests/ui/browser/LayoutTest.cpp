@@ -198,8 +198,11 @@ TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
     EXPECT_GT(place.value(), 0);
 
     m_view.receiveKeyDown(refresh);
-    WaitFor([&] { return !current->m_bListed && place.value() > 0; });
-    EXPECT_EQ(BfGetThumbnailBrowser()->GetCurrentItem()->GetPath(), current->GetPath());
+    // There is no current picture until the list begins anew, and then the first one until this one is read.
+    WaitFor([&] {
+        const XpSharedPtr<BcThumbnailItem> found = BfGetThumbnailBrowser()->GetCurrentItem();
+        return found && found != current && found->GetPath() == current->GetPath() && place.value() > 0;
+    });
 }
 
 TEST_F(BrowserThreads, OpensAMenuWithTheRightButton)
