@@ -26,7 +26,7 @@ XpSharedPtr<BfPixmap> BfPixmap::CopyTo(const XpSharedPtr<BfPixmap>& target) cons
     return target;
 }
 
-void BfPixmap::CopyProfile(const XpPixmapNSImageRGBA8& from, const XpPixmapNSImageRGBA8& to)
+void BfPixmap::CopyProfile(const XpPixmapBase& from, const XpPixmapBase& to)
 {
     to.GetPrivateHandle()->SetProfile(from.GetPrivateHandle()->GetProfile());
 }

@@ -68,10 +68,10 @@ public:
     XpSharedPtr<BfPixmap> GetConvertSource() const { return m_convertSource; }
     void SetConvertSource(const XpSharedPtr<BfPixmap>& source) { m_convertSource = source; }
 
-protected:
-    // What the colours mean to whoever paints them.
-    static void CopyProfile(const XpPixmapNSImageRGBA8& from, const XpPixmapNSImageRGBA8& to);
+    // Tells whoever paints the target's pixels that their colours mean the same.
+    static void CopyProfile(const XpPixmapBase& from, const XpPixmapBase& to);
 
+protected:
     XpSharedPtr<XpPixmapNSImageRGBA8> m_pixmap;
 
 private:

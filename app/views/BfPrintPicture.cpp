@@ -9,11 +9,6 @@
 
 namespace {
 
-void CopyProfile(const XpPixmapBase& from, const XpPixmapBase& to)
-{
-    to.GetPrivateHandle()->SetProfile(from.GetPrivateHandle()->GetProfile());
-}
-
 XpSize FitIntoBox(const XpPixmapBase& picture)
 {
     const XpSize size{picture.width, picture.height};
@@ -48,7 +43,7 @@ BfPrintPicture CopyDisplay(const XpSharedPtr<BfDocument>& document)
     const XpSingleLock pixels(document->GetRenderResultLock());
     if (copy->Create(size.w, size.h) != XpOK || ResizePixmap(copy.get(), display->GetXpPixmap()) != XpOK)
         return {};
-    CopyProfile(*display->GetXpPixmap(), *copy);
+    BfPixmap::CopyProfile(*display->GetXpPixmap(), *copy);
     return copy;
 }
 
@@ -82,7 +77,7 @@ BfPrintPicture TurnPrintPicture(const BfPrintPicture& picture, double angle)
     if (!turned)
         return {};
     RotatePixmap(turned.get(), angle);
-    CopyProfile(*picture, *turned);
+    BfPixmap::CopyProfile(*picture, *turned);
     return turned;
 }
 
@@ -99,6 +94,6 @@ BfPrintPicture CutPrintPicture(const BfPrintPicture& picture, const XpRect& area
     auto cut = std::make_shared<XpPixmapNSImageRGBA8>();
     if (CopyPixmapRect(*picture, part, cut.get()) != XpOK)
         return {};
-    CopyProfile(*picture, *cut);
+    BfPixmap::CopyProfile(*picture, *cut);
     return cut;
 }
