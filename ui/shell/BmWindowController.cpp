@@ -260,8 +260,10 @@ bool BmWindowController::PostNotification(XpSharedPtr<BfNotification>* notificat
         break;
     case BF_NOTIFY_PIXEL_INFO_READY: {
         XpSharedPtr<BfNotification> former = *notification; // goes without the lock
-        const std::lock_guard lock(m_readoutMutex);
-        m_pixelAnswer.swap(former);
+        {
+            const std::lock_guard lock(m_readoutMutex);
+            m_pixelAnswer.swap(former);
+        }
         m_readoutChanged.Request();
         break;
     }
