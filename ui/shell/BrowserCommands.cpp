@@ -226,10 +226,16 @@ void FillRatingFilters(QMenu* menu)
         const char* text;
         int filterCode;
     } filters[] = {
-        {"FindUnrated", 4},          {"FindOneStarOrMore", 16},  {"FindTwoStarOrMore", 17},
-        {"FindThreeStarOrMore", 18}, {"FindFourStarOrMore", 19}, {"FindOneStar", 5},
-        {"FindTwoStars", 6},         {"FindThreeStars", 7},      {"FindFourStars", 8},
-        {"FindFiveStars", 9},
+        {"FindUnrated", FILTER_UNRATED},
+        {"FindOneStarOrMore", FILTER_RATING_AT_LEAST_1},
+        {"FindTwoStarOrMore", FILTER_RATING_AT_LEAST_1 + 1},
+        {"FindThreeStarOrMore", FILTER_RATING_AT_LEAST_1 + 2},
+        {"FindFourStarOrMore", FILTER_RATING_AT_LEAST_4},
+        {"FindOneStar", FILTER_RATING_EXACT_1},
+        {"FindTwoStars", FILTER_RATING_EXACT_1 + 1},
+        {"FindThreeStars", FILTER_RATING_EXACT_1 + 2},
+        {"FindFourStars", FILTER_RATING_EXACT_1 + 3},
+        {"FindFiveStars", FILTER_RATING_EXACT_5},
     };
     // The first entries of the bar's list are "no filter" and a line.
     constexpr int entriesBefore = 2;
