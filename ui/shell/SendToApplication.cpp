@@ -61,7 +61,6 @@ void SendToApplication(const XpString& path, const BfExportParameters& applicati
     QApplication::restoreOverrideCursor();
     if (result == XpOK) {
         SendToApplication(document, application, window);
-        document->SetWriter({});
         BfGetDocumentController()->CloseDocument(document);
     }
     document->SetReader({});
