@@ -9,7 +9,6 @@
 #include "ThumbnailView.h"
 
 #include <QDragMoveEvent>
-#include <QHeaderView>
 #include <QMenu>
 #include <QPainter>
 #include <QTextDocument>

@@ -10,7 +10,6 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QPushButton>
-#include <QSignalBlocker>
 
 #include <algorithm>
 #include <span>

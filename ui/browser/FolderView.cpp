@@ -13,6 +13,7 @@
 #include "XpStandardFolders.h"
 
 #include <QApplication>
+#include <QSignalBlocker>
 #include <QVBoxLayout>
 
 namespace {

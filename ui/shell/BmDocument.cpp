@@ -10,7 +10,6 @@
 #include "LaunchFiles.h"
 #include "MainThread.h"
 #include "ProgressDialogController.h"
-#include "XpFileQueries.h"
 
 namespace {
 

@@ -7,7 +7,6 @@
 #include <QMouseEvent>
 #include <QShortcut>
 #include <QTextDocument>
-#include <QToolButton>
 
 #include <algorithm>
 

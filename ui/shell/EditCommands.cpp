@@ -2,7 +2,6 @@
 
 #include "BfCommandRotate.h"
 #include "BfCommandUnfinished.h"
-#include "BfDisplayPixels.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfOperationSettings.h"
