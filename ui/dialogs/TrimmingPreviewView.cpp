@@ -138,9 +138,11 @@ void TrimmingPreviewView::ShowCursor(unsigned part)
 
 void TrimmingPreviewView::mousePressEvent(QMouseEvent* event)
 {
+    if (event->button() != Qt::LeftButton)
+        return; // also in the middle of a drag, which goes on from its own last step
     m_oldPoint = event->position().toPoint() - origin;
     m_handle = FindPart(m_oldPoint);
-    if (event->button() != Qt::LeftButton || m_handle == nothing)
+    if (m_handle == nothing)
         return;
     m_isDragging = true;
     m_view.SetDragHandle(m_handle);
