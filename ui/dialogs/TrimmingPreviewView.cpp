@@ -77,8 +77,7 @@ const QImage& TrimmingPreviewView::GetPicture(const QSize& size)
     if (!preview) {
         m_picture = {};
     } else if (preview != m_source || m_picture.size() != pixels) {
-        const XpSharedPtr<XpDisplayImage> image = preview->GetPrivateHandle();
-        m_picture = ConvertForScreen(WrapImage(image), image->GetProfile())
+        m_picture = ConvertForScreen(preview->GetPrivateHandle())
                         .scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     }
     m_source = preview;
