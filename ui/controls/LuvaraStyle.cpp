@@ -890,9 +890,3 @@ QIcon LuvaraStyle::standardIcon(StandardPixmap icon, const QStyleOption* option,
             return Icons::Get(standard.name, standard.color);
     return QProxyStyle::standardIcon(icon, option, widget);
 }
-
-QPixmap LuvaraStyle::standardPixmap(StandardPixmap icon, const QStyleOption* option,
-                                    const QWidget* widget) const
-{
-    return QProxyStyle::standardPixmap(icon, option, widget);
-}

@@ -38,8 +38,6 @@ public:
     void drawComplexControl(ComplexControl control, const QStyleOptionComplex* option, QPainter* painter,
                             const QWidget* widget) const override;
     QIcon standardIcon(StandardPixmap icon, const QStyleOption* option, const QWidget* widget) const override;
-    QPixmap standardPixmap(StandardPixmap icon, const QStyleOption* option,
-                           const QWidget* widget) const override;
 
 protected:
     bool eventFilter(QObject* object, QEvent* event) override;

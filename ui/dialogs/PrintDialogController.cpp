@@ -252,8 +252,7 @@ void PrintDialogController::ShowPicture()
     const BfPrintPicture& picture = m_view->GetPreview();
     if (!picture)
         return;
-    const XpSharedPtr<XpDisplayImage> pixels = picture->GetPrivateHandle();
-    const QImage image = ConvertForScreen(WrapImage(pixels), pixels->GetProfile());
+    const QImage image = ConvertForScreen(picture->GetPrivateHandle());
     const bool isWhole = m_radioPrintType->checkedId();
     m_viewPreview->ShowPage([image, isWhole](QPainter& painter, const QRect& target) {
         PaintPicturePage(painter, target, image, isWhole);

@@ -1,6 +1,7 @@
 #include "RegisteredApplicationTab.h"
 
 #include "BfConfiguration.h"
+#include "BfDocSummary.h"
 #include "BfStringsManager.h"
 #include "DesktopEntry.h"
 #include "DialogForm.h"
@@ -29,7 +30,7 @@ enum Column
 XpString DescribeFormat(const BfExportParameters& application)
 {
     const XpString colorSpace = BfGetColorSpaceName(application.GetColorSpace());
-    if (application.GetType() != 3)
+    if (application.GetType() != BF_FILE_KIND_TIFF)
         return BfFormatString("Strings/TwoParts", BfGetString("Strings/FileFilter/Jpeg/Type"), colorSpace);
     const XpString bits = BfFormatString("Strings/BitCount", application.GetBitCount());
     return BfFormatString("Strings/TwoParts", BfGetString("Strings/FileFilter/Tiff/Type"),

@@ -77,8 +77,7 @@ const QImage& TrimmingPreviewView::GetPicture(const QSize& size)
     if (!preview) {
         m_picture = {};
     } else if (preview != m_source || m_picture.size() != pixels) {
-        const XpSharedPtr<XpDisplayImage> image = preview->GetPrivateHandle();
-        m_picture = ConvertForScreen(WrapImage(image), image->GetProfile())
+        m_picture = ConvertForScreen(preview->GetPrivateHandle())
                         .scaled(pixels, Qt::IgnoreAspectRatio, Qt::SmoothTransformation);
     }
     m_source = preview;
@@ -138,9 +137,11 @@ void TrimmingPreviewView::ShowCursor(unsigned part)
 
 void TrimmingPreviewView::mousePressEvent(QMouseEvent* event)
 {
+    if (event->button() != Qt::LeftButton)
+        return; // also in the middle of a drag, which goes on from its own last step
     m_oldPoint = event->position().toPoint() - origin;
     m_handle = FindPart(m_oldPoint);
-    if (event->button() != Qt::LeftButton || m_handle == nothing)
+    if (m_handle == nothing)
         return;
     m_isDragging = true;
     m_view.SetDragHandle(m_handle);

@@ -62,6 +62,23 @@ TEST_F(TrimmingDialogThreads, FollowTheMouse)
     EXPECT_TRUE(m_dialog.isTrim());
 }
 
+TEST_F(TrimmingDialogThreads, KeepTheFrameWhenAnotherButtonIsPressedOutside)
+{
+    EXPECT_TRUE(Run([this] {
+        Tick("TrimmingDialog/Trimming");
+        auto* view = m_dialog.findChild<TrimmingPreviewView*>();
+        const QPoint outside(910, 210);
+        QTest::mousePress(view, Qt::LeftButton, {}, {210, 210});
+        QTest::mouseMove(view, outside);
+        EXPECT_EQ(GetFrame(), XpRect(300, 100, 600, 300));
+        QTest::mousePress(view, Qt::RightButton, {}, outside);
+        QTest::mouseMove(view, outside + QPoint(1, 0));
+        EXPECT_EQ(GetFrame(), XpRect(300, 100, 600, 300));
+        QTest::mouseRelease(view, Qt::LeftButton, {}, outside);
+        m_dialog.accept();
+    }));
+}
+
 TEST_F(TrimmingDialogThreads, TakeNumbersAndForgetThemAfterCancel)
 {
     const auto fields = m_dialog.findChildren<SizeField*>();
