@@ -13,6 +13,7 @@ namespace {
 void ShowWarning(const XpString& message)
 {
     const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
+    warning->SetButtons(BF_PROMPT_YES);
     warning->SetMessage(message);
     BfPostNotification(warning);
 }

@@ -30,6 +30,7 @@ constexpr int topMargin = 4;
 void ShowWarning(const char* key)
 {
     const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
+    warning->SetButtons(BF_PROMPT_YES);
     warning->SetMessage(BfGetString(key));
     BfPostNotification(warning);
 }
