@@ -89,15 +89,12 @@ BfApplication::~BfApplication()
 
 void BfApplication::ReportProblemsOfStart() const
 {
-    if (m_parts->stringsResult != XpOK) {
-        const auto error = std::make_shared<BfNotificationError>(nullptr, bfNotificationCode(0), nullptr);
-        error->SetMessage("Can't load Strings.xml"); // there is no table to look it up in
-        BfPostNotification(error);
-    }
+    if (m_parts->stringsResult != XpOK) // there is no table to look the text up in
+        BfPostNotification(
+            BfMakePrompt<BfNotificationError>(nullptr, bfNotificationCode(0), "Can't load Strings.xml"));
     if (!CheckSystemVersion()) {
-        const auto warning =
-            std::make_shared<BfNotificationWarning>(nullptr, bfNotificationCode(0xc000), nullptr);
-        warning->SetMessage(BfGetString("Warnings/Platform/NotSupportedPlatform"));
+        const auto warning = BfMakePrompt<BfNotificationWarning>(
+            nullptr, bfNotificationCode(0xc000), BfGetString("Warnings/Platform/NotSupportedPlatform"));
         warning->SetCheckMessage(BfGetString("Messages/NotDisplayedAgain"));
         warning->SetCheckSignature("NotSupportedPlatform");
         BfPostNotification(warning);

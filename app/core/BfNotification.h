@@ -200,3 +200,14 @@ public:
     {
     }
 };
+
+// One of the three above, ready to be posted or asked.
+template <class Prompt>
+XpSharedPtr<Prompt> BfMakePrompt(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                                 const XpString& message, int buttons = BF_PROMPT_OK)
+{
+    const auto prompt = std::make_shared<Prompt>(sender, code, nullptr);
+    prompt->SetMessage(message);
+    prompt->SetButtons(buttons);
+    return prompt;
+}

@@ -58,16 +58,14 @@ XpResult CopyPane(const XpSharedPtr<BfDocument>& document)
 
 void WarnOfPoorMemory(bfNotificationCode code)
 {
-    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, code, nullptr);
-    warning->SetMessage(BfGetString("Warnings/Platform/PoorMemory"));
-    BfPostNotification(warning);
+    BfPostNotification(
+        BfMakePrompt<BfNotificationWarning>(nullptr, code, BfGetString("Warnings/Platform/PoorMemory")));
 }
 
 void ReportNoMemory(const XpSharedPtr<BfDocument>& document)
 {
-    const auto error = std::make_shared<BfNotificationError>(document, BF_COMMAND_OPEN, nullptr);
-    error->SetMessage(BfGetErrorString(XpErrNoMemory, document->GetName()));
-    BfPostNotification(error);
+    BfPostNotification(BfMakePrompt<BfNotificationError>(
+        document, BF_COMMAND_OPEN, BfGetErrorString(XpErrNoMemory, document->GetName())));
 }
 
 } // namespace
