@@ -13,7 +13,6 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "VmEngine.h"
-#include "XpColorManagement.h"
 #include "XpRegistry.h"
 #include "XpStandardFolders.h"
 #include "XpSystem.h"
@@ -24,21 +23,15 @@ namespace {
 
 std::unique_ptr<BfApplication> application;
 
-// Documents that the engine was the last to hold are deleted by the main thread.
-void RunWaitingCalls()
-{
-    while (BfDispatchPostedNotifyEvent()) {
-    }
-}
-
 struct Engine
 {
     Engine() { quor_velmic::InitializeEngine(); }
     ~Engine()
     {
-        RunWaitingCalls();
+        // Documents that the engine was the last to hold are deleted by the main thread.
+        BfRunWaitingCalls();
         quor_velmic::TerminateEngine();
-        RunWaitingCalls();
+        BfRunWaitingCalls();
     }
 };
 
@@ -59,7 +52,6 @@ struct BfApplication::Parts
     BfStringsManager strings;
     BfLensTable lensTable;
     BfConfiguration configuration;
-    BcDisplayColorMatcher colorMatcher{[this] { return configuration.GetMonitorProfilePath(); }};
     std::unique_ptr<XpRegistry> registry;
     BfPriorityThreadGroupManager threadGroups;
     BfNotificationManager notificationManager;
@@ -163,11 +155,6 @@ XpRegistry* BfApplication::GetRegistry() const
 BfPriorityThreadGroupManager* BfApplication::GetPriorityThreadGroupManager() const
 {
     return &m_parts->threadGroups;
-}
-
-BcDisplayColorMatcher* BfApplication::GetDisplayColorMatcher() const
-{
-    return &m_parts->colorMatcher;
 }
 
 void BfApplication::Update(const XpSharedPtr<BfNotification>& notification)
