@@ -47,8 +47,6 @@ public:
         return data ? &data->GetValue() : nullptr;
     }
 
-    // The sender as it was given: for all kinds, and for lightbox documents too.
-    const XpSharedPtr<BfDocumentObject>& GetSender() const { return m_sender; }
     // The sender if it is an open document; always empty for lightbox and thumbnail notifications.
     XpSharedPtr<BfDocument> GetDocument() const;
 

@@ -88,7 +88,6 @@ void BfDocumentController::Rotate(const XpSharedPtr<BfDocument>& document, int o
         TurnPixmaps(*document->GetImage(0), orientation);
         TurnPixmaps(*document->GetImage(1), orientation);
     }
-    document->SetRotated(true);
     BfPostEvent(document, BF_NOTIFY_IMAGE_ROTATED);
 }
 

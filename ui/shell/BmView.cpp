@@ -197,7 +197,6 @@ void BmView::UpdatePicture()
     const Layout layout = GetLayout();
     if (!document || !document->HasRenderedImage() || !pixmap || layout.area.isEmpty())
         return;
-    document->SetRotated(false);
     const XpRect image = m_view->GetImageRect();
     if (pixmap->GetResolution() == BF_RESOLUTION_FULL) {
         m_maker.Make(
