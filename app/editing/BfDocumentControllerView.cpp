@@ -101,6 +101,15 @@ void BfDocumentController::SetAspectMode(const XpSharedPtr<BfDocument>& document
         ChangeDisplay(document, [&] { information.SetAspectMode(aspectMode); });
 }
 
+void BfDocumentController::ToggleWholeArea(const XpSharedPtr<BfDocument>& document)
+{
+    if (!document)
+        return;
+    const BfImageInformation& information = *document->GetImageInformation();
+    const bool isFramed = IsFramed(information.GetAspectMode());
+    SetAspectMode(document, isFramed ? uint32_t{BF_ASPECT_FULL} : information.GetAspectClass());
+}
+
 void BfDocumentController::SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, int colorSpace)
 {
     if (!document)
@@ -121,6 +130,14 @@ void BfDocumentController::SetDisplayWarnings(const XpSharedPtr<BfDocument>& doc
     const int warnings = setBits | (view.GetDisplayWarnings() & ~clearBits);
     if (view.GetDisplayWarnings() != warnings)
         ChangeDisplay(document, [&] { view.SetDisplayWarnings(warnings); });
+}
+
+void BfDocumentController::ToggleDisplayWarning(const XpSharedPtr<BfDocument>& document, int warning)
+{
+    if (!document)
+        return;
+    const bool isOn = document->GetViewSettings()->GetDisplayWarnings() & warning;
+    SetDisplayWarnings(document, isOn ? 0 : warning, isOn ? warning : 0);
 }
 
 void BfDocumentController::RefreshDisplay(const XpSharedPtr<BfDocument>& document)

@@ -30,10 +30,10 @@ void BfDocumentReaderKTF::Fill(const File& file)
     }
 
     constexpr uint32_t unknownAspect = 0x80000000;
-    constexpr uint32_t modeBits = 0xFF000000;
     const uint32_t aspectClass = file.tags ? ComputeAspectClass(file.tags) : unknownAspect;
     information.SetAspectClass(aspectClass);
-    information.SetAspectMode(summary.m_bClosedBefore ? summary.m_aspectMode : aspectClass & modeBits);
+    information.SetAspectMode(summary.m_bClosedBefore ? summary.m_aspectMode
+                                                      : aspectClass & BF_ASPECT_MODE_MASK);
 
     const auto crop = file.image->GetCropRect();
     const XpRect full(crop.left, crop.top, crop.right + 1, crop.bottom + 1);

@@ -429,6 +429,7 @@ TEST_F(Palettes, ChangeWhatTheDisplayShows)
     EXPECT_EQ(information.GetAspectMode(), 0x2780438u);
 
     information.SetAspectClass(0x1650438); // has no frame
+    information.SetAspectMode(BF_ASPECT_FULL);
     palette._updateControls();
     EXPECT_TRUE(wholeArea.isChecked() && !wholeArea.isEnabled());
     picture.document->GetSummary()->m_fileKind = BF_FILE_KIND_JPEG;
