@@ -2,7 +2,6 @@
 
 #include "BfDocument.h"
 #include "IVmImage.h"
-#include "VmColorMode.h"
 #include "XpImageIoKTF_RAW.h"
 
 XpResult BfDocumentReaderKTF::DoRead(XpImageIoProgressCallback* progress, File& file)
@@ -22,12 +21,8 @@ void BfDocumentReaderKTF::Fill(const File& file)
     BfImage& image = *GetDocument()->GetImage(0);
     BfImageInformation& information = *GetDocument()->GetImageInformation();
 
-    for (int mode = 0; mode <= 17; ++mode) {
-        if (file.image->IsColorModeAvailable(mode)) {
-            image.GetDevelopmentParameters().AddColorMode(mode, 0);
-            information.GetAsShotParameters()->AddColorMode(mode, 0);
-        }
-    }
+    image.GetDevelopmentParameters().AddColorModes(*file.image);
+    information.GetAsShotParameters()->AddColorModes(*file.image);
 
     constexpr uint32_t unknownAspect = 0x80000000;
     const uint32_t aspectClass = file.tags ? ComputeAspectClass(file.tags) : unknownAspect;
