@@ -115,8 +115,7 @@ void ThumbnailView::UpdateCommands()
 {
     m_wasSelected = m_browser->GetLastSelectedItem() != nullptr;
     m_wasRawSelected = m_browser->IsRawSelected();
-    if (IBmApplication* const application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }
 
 void ThumbnailView::UpdateLayout(xpint32 itemCount)

@@ -103,8 +103,7 @@ bool DevParameterPoolPalettePanel::eventFilter(QObject* object, QEvent* event)
 void DevParameterPoolPalettePanel::receiveApply()
 {
     m_pViewDevelopment->ApplyParameterPoolItem(unsigned(m_tableParameters->currentRow()));
-    if (IBmApplication* application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }
 
 void DevParameterPoolPalettePanel::receiveView()

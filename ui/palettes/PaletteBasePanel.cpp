@@ -24,8 +24,7 @@ int GetAlpha(bool isActive)
 
 void UpdateCommands()
 {
-    if (IBmApplication* application = BmGetApplication())
-        application->_checkCommandUI(); // one of them is ticked while the window is there
+    BmCheckCommandUI(); // one of them is ticked while the window is there
 }
 
 } // namespace
