@@ -7,6 +7,7 @@
 #include "LightboxInforBar.h"
 #include "Look.h"
 #include "Texts.h"
+#include "ToQRect.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>
@@ -26,11 +27,6 @@ namespace {
 constexpr int dragDistance = 5;
 constexpr int copyKey = 273;
 constexpr double dragOpacity = 0.5;
-
-QRect ToQRect(const XpRect& rect)
-{
-    return {rect.left, rect.top, rect.Width(), rect.Height()};
-}
 
 void SetLength(QScrollBar* bar, int content, int view)
 {
