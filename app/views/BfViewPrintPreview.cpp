@@ -3,7 +3,6 @@
 #include "BcLbDocument.h"
 #include "BfStringsManager.h"
 #include "XpSingleLock.h"
-#include "XpStandardFolders.h"
 
 namespace {
 

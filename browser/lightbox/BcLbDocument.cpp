@@ -2,6 +2,7 @@
 
 #include "BfDocSummary.h"
 #include "BfImageInformation.h"
+#include "BfPixmapCache.h"
 #include "ExifRotation.h"
 #include "FileHandle.h"
 #include "OpenImage.h"

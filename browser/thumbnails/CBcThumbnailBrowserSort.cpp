@@ -1,5 +1,4 @@
 #include "BcLbViewController.h"
-#include "BfOperationSettings.h"
 #include "CBcThumbnailBrowser.h"
 #include "XpSingleLock.h"
 

@@ -146,7 +146,7 @@ void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
     }
     m_editView->SetDocument(document);
     if (m_sidePanel) {
-        m_sidePanel->_enable(document != nullptr, document ? document->GetFileKind() : 0);
+        m_sidePanel->_enable(document != nullptr);
         if (document) {
             m_sidePanel->_reinitialize(document->GetFileKind());
             _enablePalettesByAsShot(document->GetFileKind() == BF_FILE_KIND_RAW &&
