@@ -10,6 +10,7 @@
 
 class QAbstractButton;
 class QAction;
+class QLayout;
 class QToolButton;
 
 // The histogram above the palettes. A menu chooses the channels that it shows, and a button for each brings
@@ -27,6 +28,8 @@ protected:
 private:
     void UpdateUI() override { m_refresh.Request(); }
 
+    void FillMenu();
+    QLayout* MakeButtons();
     void UpdateSize();
     void Choose(const QAction* entry);
 
