@@ -144,7 +144,7 @@ protected:
     {
         panel.resize(325, 900);
         panel.show();
-        panel._enable(true, BF_FILE_KIND_RAW);
+        panel._enable(true);
         panel._reinitialize(BF_FILE_KIND_RAW);
     }
 
@@ -219,7 +219,7 @@ TEST_F(Column, LocksTheVersionAsShot)
     EXPECT_EQ(CountWindows(), 1);
     EXPECT_TRUE(frames[4]->getView()->findChild<PaletteRow*>()->isEnabled());  // dynamic range
     EXPECT_FALSE(frames[1]->getView()->findChild<PaletteRow*>()->isEnabled()); // temperature
-    panel._enable(false, 0);
+    panel._enable(false);
     EXPECT_FALSE(frames[4]->getView()->findChild<PaletteRow*>()->isEnabled());
 }
 
