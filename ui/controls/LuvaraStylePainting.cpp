@@ -327,8 +327,11 @@ void DrawStars(QPainter* painter, const QStyleOptionMenuItem& item, int count)
 void LuvaraStyle::drawItemText(QPainter* painter, const QRect& rect, int flags, const QPalette& palette,
                                bool isEnabled, const QString& text, QPalette::ColorRole role) const
 {
-    const int odd = flags & Qt::AlignVCenter ? 1 : 0;
-    QProxyStyle::drawItemText(painter, rect.adjusted(0, 0, 0, -odd), flags, palette, isEnabled, text, role);
+    // An odd row goes below. A text that fills its place would lose its last one.
+    const bool hasRoom =
+        flags & Qt::AlignVCenter && painter->boundingRect(rect, flags, text).height() < rect.height();
+    QProxyStyle::drawItemText(painter, rect.adjusted(0, 0, 0, hasRoom ? -1 : 0), flags, palette, isEnabled,
+                              text, role);
 }
 
 void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
