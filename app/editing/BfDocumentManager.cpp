@@ -226,7 +226,12 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
         if (result == XpOK) {
             if (saving)
                 saving(document);
-            result = document->GetWriter()->Wait();
+            const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
+            result = writer->Wait();
+            // Stopped too late: the settings lie in the pixels now, and kept in the tab they would work
+            // twice.
+            if (result != XpOK && writer->HasWritten() && summary->m_fileKind != BF_FILE_KIND_RAW)
+                summary->ForgetEdits();
         }
         document->SetWriter({});
         controller.CloseDocument(document);

@@ -158,6 +158,9 @@ XpResult BmDocument::Write(const BmSaveTarget& target, bool isOwnFile)
     progress.exec();
     result = writer->Wait();
     document->SetWriter({}); // the two keep each other
+    // Stopped too late: the settings lie in the pixels now, and kept beside them they would work twice.
+    if (result != XpOK && isOwnFile && writer->HasWritten() && parameters.GetType() != BF_FILE_KIND_RAW)
+        FinishOwnFile();
     if (result != XpOK)
         return result;
     if (isOwnFile)

@@ -38,14 +38,6 @@ void ReportMissingFile(const XpString& path)
         nullptr, BF_COMMAND_OPEN, BfGetErrorString(XpErrFileNotFound, XpGetFileName(path))));
 }
 
-// What the next reading takes from the file again.
-void ForgetState(BfDocSummary& summary)
-{
-    summary.m_bClosedBefore = false;
-    summary.m_commandHistory.Clear();
-    summary.m_bModified = false;
-}
-
 int AskToSave(const std::vector<BmDocumentController::Summary>& files)
 {
     const bool isOne = files.size() == 1;
@@ -176,7 +168,7 @@ bool BmDocumentController::ShowFile(const XpString& path)
     const BusyCursor busy;
     const Summary former = m_chosen;
     if (file && !IsEdited(file) && HasChangedOutside(file))
-        ForgetState(*file);
+        file->ForgetEdits();
 
     m_document.SetDocument({});
     emit DocumentChanged({});
@@ -221,7 +213,7 @@ void BmDocumentController::ReadAgain()
     m_document.SetDocument({});
     emit DocumentChanged({});
     document->SetOpen(false);
-    ForgetState(*document->GetSummary());
+    document->GetSummary()->ForgetEdits();
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     if (result != XpOK)
         BfGetDocumentController()->CloseDocument(document);
@@ -285,8 +277,12 @@ bool BmDocumentController::Close(const Summary& file)
     const XpString neighbour = BfGetDocumentManager()->GetNeighbourPath(file);
     if (IsEdited(file)) {
         const int answer = AskToSave({file});
-        if (answer == BF_PROMPT_CANCEL || (answer == BF_PROMPT_YES && !SaveBeforeClosing(file)))
+        if (answer == BF_PROMPT_CANCEL)
             return false;
+        if (answer == BF_PROMPT_YES && !SaveBeforeClosing(file)) {
+            emit FilesChanged();
+            return false;
+        }
     }
     Remove(file);
     if (file != m_chosen)
