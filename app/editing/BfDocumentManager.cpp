@@ -185,6 +185,13 @@ XpString BfDocumentManager::GetNeighbourPath(const XpSharedPtr<BfDocSummary>& su
     return m_summaries.size() > 1 ? m_summaries[1]->m_sourcePath : XpString();
 }
 
+void BfDocumentManager::PutBefore(const XpSharedPtr<BfDocSummary>& place,
+                                  const XpSharedPtr<BfDocSummary>& summary)
+{
+    if (std::erase(m_summaries, summary))
+        m_summaries.insert(std::ranges::find(m_summaries, place), summary);
+}
+
 void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
 {
     const XpSharedPtr<BfDocument> current = GetCurrentDocument();

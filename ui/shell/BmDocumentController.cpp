@@ -269,7 +269,7 @@ bool BmDocumentController::SaveBeforeClosing(const Summary& file)
     if (!MayReplace(file))
         return false;
     return IsLive(file) ? m_document.Save(BmDocument::AfterSave::Close) == XpOK
-                        : BfGetDocumentManager()->CloseSummary(file, BmDocument::ShowProgress) == XpOK;
+                        : BfGetDocumentManager()->CloseSummary(file, BmDocument::FollowSave) == XpOK;
 }
 
 bool BmDocumentController::Close(const Summary& file)
@@ -340,6 +340,11 @@ void BmDocumentController::MoveTo(const XpString& path, xpint32 version)
     const Summary former = m_chosen;
     if (BfGetFileKind(path) == BF_FILE_KIND_RAW)
         gRequestedVersionByPath[path] = version;
+    // The new tab takes the place of the old one and shows the same part of the picture.
+    (void)BfGetDocumentManager()->OpenDocument(path, false);
+    const Summary next = BfGetDocumentManager()->FindSummary(path);
+    next->m_viewSettings.TakeOver(former->m_viewSettings);
+    BfGetDocumentManager()->PutBefore(former, next);
     if (!ShowFile(path))
         return; // the former one is shown again, with its changes
     Remove(former);
