@@ -83,10 +83,10 @@ XpResult BfDevelopmentParameters::LoadWithoutMessage(XpIniElement* root)
 XpResult BfDevelopmentParameters::Save(XpIniElement* root)
 {
     const XpResult result = XpDevelopmentParameters::Save(root);
-    if (result != XpOK)
-        return result;
-    XpIniElement* custom = AddDict((*root)["DevelopmentParameters"], "CustomParameters");
-    return custom && WriteInt(custom, "NrOption", m_nrOption) ? XpOK : XpErrGeneric;
+    XpIniElement* entry = (*root)["DevelopmentParameters"];
+    XpIniElement* custom = entry ? AddDict(entry, "CustomParameters") : nullptr;
+    const bool isComplete = custom && WriteInt(custom, "NrOption", m_nrOption);
+    return isComplete ? result : XpErrGeneric;
 }
 
 void BfDevelopmentParameters::AddColorModes(const quor_velmic::IVmImage& image)

@@ -76,7 +76,7 @@ private:
         bool isRunning = false;
         bool isAborted = false;
         bool hasError = false;
-        bfNotificationCode operationCode{}; // 0 is none
+        bfNotificationCode operationCode{-1}; // none
 
         void SetProgress(double partOfStage);
     };

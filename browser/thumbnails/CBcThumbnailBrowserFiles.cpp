@@ -12,7 +12,7 @@ namespace {
 
 void ShowWarning(const XpString& message)
 {
-    BfPostNotification(BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, message));
+    BfPostNotification(BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, message, BF_PROMPT_YES));
 }
 
 // Why a file can't be changed, as a message; empty when it can. One file is named, several are not.

@@ -29,7 +29,8 @@ constexpr int topMargin = 4;
 
 void ShowWarning(const char* key)
 {
-    BfPostNotification(BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, BfGetString(key)));
+    BfPostNotification(
+        BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, BfGetString(key), BF_PROMPT_YES));
 }
 
 } // namespace

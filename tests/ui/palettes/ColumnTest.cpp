@@ -11,6 +11,7 @@
 #include "PaletteSlider.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QTest>
@@ -220,6 +221,14 @@ TEST_F(Column, LocksTheVersionAsShot)
     EXPECT_FALSE(frames[1]->getView()->findChild<PaletteRow*>()->isEnabled()); // temperature
     panel._enable(false);
     EXPECT_FALSE(frames[4]->getView()->findChild<PaletteRow*>()->isEnabled());
+}
+
+TEST_F(Column, BeginsEachPictureWithItsLuminance)
+{
+    auto* menu = frames[11]->getView()->findChild<QComboBox*>();
+    menu->setCurrentIndex(1);
+    panel._reinitialize(BF_FILE_KIND_RAW);
+    EXPECT_EQ(menu->currentIndex(), 0);
 }
 
 TEST_F(Column, LeavesTheVersionsTheirHeight)
