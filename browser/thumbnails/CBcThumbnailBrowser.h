@@ -156,6 +156,7 @@ private:
     void Relayout();
 
     void InstallDisplayedItems(BcThumbnailItems items);
+    BcThumbnailItems ChooseSelection();
     void Select(BcThumbnailItems items, const XpSharedPtr<BcThumbnailItem>& current);
     void AnnounceCurrentItem() const;
     static bool IsLightboxEmpty();

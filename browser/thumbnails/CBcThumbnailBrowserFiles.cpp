@@ -56,7 +56,7 @@ XpString FindRotationProblem(const BcThumbnailItem& item, bool isSingle)
 
 void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
 {
-    const BcThumbnailItems items = GetSelectedItems();
+    const BcThumbnailItems items = ChooseSelection();
     if (items.empty())
         return;
     if (!m_bDeleteWithoutPrompt &&
@@ -129,7 +129,7 @@ void CBcThumbnailBrowser::RemoveFromLists(const BcThumbnailItems& removed, const
 
 void CBcThumbnailBrowser::RotateSelectedItems(int direction)
 {
-    const BcThumbnailItems items = GetSelectedItems();
+    const BcThumbnailItems items = ChooseSelection();
     m_bRotating = true;
     XpString problem;
     bool isMissing = false;
@@ -156,7 +156,7 @@ void CBcThumbnailBrowser::RotateSelectedItems(int direction)
 
 void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
 {
-    for (const XpSharedPtr<BcThumbnailItem>& item : GetSelectedItems())
+    for (const XpSharedPtr<BcThumbnailItem>& item : ChooseSelection())
         item->SetRating(rating, true, false);
     UpdateUI();
 }
@@ -164,7 +164,7 @@ void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
 void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
 {
     constexpr xpint32 all = 7;
-    const BcThumbnailItems items = GetSelectedItems();
+    const BcThumbnailItems items = ChooseSelection();
     const xpint32 bits = label == 4 ? all : 4 >> label;
     const bool isOff =
         label == 4 || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });

@@ -21,6 +21,14 @@ BcThumbnailItems CBcThumbnailBrowser::GetSelectedItems() const
     return m_selectedItems;
 }
 
+// For what the user does to it: the next key must meet the same pictures, whatever arrives meanwhile.
+BcThumbnailItems CBcThumbnailBrowser::ChooseSelection()
+{
+    const XpSingleLock lock(&m_listLock);
+    m_isCurrentChosen |= !m_selectedItems.empty();
+    return m_selectedItems;
+}
+
 XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::GetLastSelectedItem() const
 {
     const XpSingleLock lock(&m_listLock);

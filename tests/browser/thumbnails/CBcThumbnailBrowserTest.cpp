@@ -207,6 +207,32 @@ TEST_F(Browser, MakesTheFollowingPictureCurrentWhenSomeGo)
     }
 }
 
+TEST_F(Browser, StaysWhereTheUserHasDeletedWhileTheFolderLoads)
+{
+    // Holds back all that comes from c.JPG on.
+    struct Gate : IBfNotificationObserver
+    {
+        void Update(const XpSharedPtr<BfNotification>& notification) override
+        {
+            const auto* item = notification->GetValueOf<XpSharedPtr<BcThumbnailItem>>();
+            if (item && notification->GetCode() == BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED &&
+                (*item)->GetFileName() == "c.JPG")
+                isOpen.wait(false);
+        }
+        std::atomic_flag isOpen;
+    } gate;
+    m_manager.AddObserver(&gate);
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(Shows("ba"));
+    m_browser->DeleteFiles(true);
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aa");
+    gate.isOpen.test_and_set();
+    gate.isOpen.notify_all();
+    EXPECT_TRUE(Shows("dac"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aa") << "what the next press of the key deletes";
+    m_manager.Stop();
+}
+
 TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
 {
     Open(m_folder.GetPath(), "bdac");
