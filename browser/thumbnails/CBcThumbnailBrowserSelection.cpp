@@ -91,6 +91,7 @@ void CBcThumbnailBrowser::DeselectAllButCurrent()
 {
     const XpSingleLock lock(&m_listLock);
     const XpSharedPtr<BcThumbnailItem> current = m_currentItem;
+    m_isCurrentChosen |= current != nullptr;
     Select(current && current->m_bSelected ? BcThumbnailItems{current} : BcThumbnailItems(), current);
 }
 

@@ -207,7 +207,7 @@ TEST_F(Browser, MakesTheFollowingPictureCurrentWhenSomeGo)
     }
 }
 
-TEST_F(Browser, StaysWhereTheUserHasDeletedWhileTheFolderLoads)
+TEST_F(Browser, KeepsWhatTheUserHasTouchedWhileTheFolderLoads)
 {
     // Holds back all that comes from c.JPG on.
     struct Gate : IBfNotificationObserver
@@ -222,14 +222,32 @@ TEST_F(Browser, StaysWhereTheUserHasDeletedWhileTheFolderLoads)
         std::atomic_flag isOpen;
     } gate;
     m_manager.AddObserver(&gate);
-    m_browser->SetFolder(m_folder.GetPath());
-    EXPECT_TRUE(Shows("ba"));
-    m_browser->DeleteFiles(true);
-    EXPECT_EQ(GetCurrent() + GetSelected(), "aa");
-    gate.isOpen.test_and_set();
-    gate.isOpen.notify_all();
-    EXPECT_TRUE(Shows("dac"));
-    EXPECT_EQ(GetCurrent() + GetSelected(), "aa") << "what the next press of the key deletes";
+    m_browser->SetSortAscending(false);
+
+    const struct
+    {
+        const char* name;
+        std::function<void()> act;
+        const char* current;
+        const char* displayed;
+    } cases[] = {
+        {"nothing", [] {}, "c", "cadb"},
+        {"a click", [&] { m_browser->DeselectAllButCurrent(); }, "a", "cadb"},
+        {"stars", [&] { m_browser->ApplyRatingToSelection(3); }, "a", "cadb"},
+        {"deleted", [&] { m_browser->DeleteFiles(true); }, "b", "cdb"},
+    };
+    for (const auto& [name, act, current, displayed] : cases) {
+        m_browser->SetFolder(m_folder.GetPath());
+        EXPECT_TRUE(Shows("ab"));
+        act();
+        gate.isOpen.test_and_set();
+        gate.isOpen.notify_all();
+        EXPECT_TRUE(Shows(displayed));
+        EXPECT_EQ(GetCurrent(), current) << name;
+        EXPECT_EQ(GetSelected(), current) << name;
+        Open(m_home.GetPath(), "");
+        gate.isOpen.clear();
+    }
     m_manager.Stop();
 }
 
