@@ -3,6 +3,7 @@
 #include "BfNotificationCode.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "IVmImage.h"
 #include "XpSingleLock.h"
 
 namespace {
@@ -86,6 +87,13 @@ XpResult BfDevelopmentParameters::Save(XpIniElement* root)
     XpIniElement* custom = entry ? AddDict(entry, "CustomParameters") : nullptr;
     const bool isComplete = custom && WriteInt(custom, "NrOption", m_nrOption);
     return isComplete ? result : XpErrGeneric;
+}
+
+void BfDevelopmentParameters::AddColorModes(const quor_velmic::IVmImage& image)
+{
+    for (int mode = 0; mode <= 17; ++mode)
+        if (image.IsColorModeAvailable(mode))
+            AddColorMode(mode, 0);
 }
 
 XpString BfDevelopmentParameters::GetWhiteBalanceText() const

@@ -8,8 +8,7 @@
 // installs the first two functions before anything else starts; tests install their own.
 
 void BfSetMessageDialog(std::function<int(int flags, const XpString& message)> dialog);
-// Called on any thread when a call waits for the main thread, which then calls
-// BfDispatchPostedNotifyEvent until that answers false.
+// Called on any thread when a call waits for the main thread, which then calls BfRunWaitingCalls.
 void BfSetMainThreadWaker(std::function<void()> wake);
 
 // Shows a message at once and returns the bit of the pressed button (bfPromptFlags); BF_PROMPT_CANCEL
@@ -23,6 +22,7 @@ bool BfIsMainThread();
 void BfCallOnMainThread(std::function<void()> call);
 // Runs one waiting call, on the main thread; false when there is none.
 bool BfDispatchPostedNotifyEvent();
+void BfRunWaitingCalls();
 
 // Waits until the condition holds, or for so many seconds; whether it holds. The main thread runs its
 // calls meanwhile. The condition is asked with a lock held, so it only looks at atomic values. Whoever

@@ -1,6 +1,5 @@
 #pragma once
 
-// Of the program, as the user sees it.
+// Of the program, as the user sees it and as the raw files name it that it saves.
 inline constexpr char bfVersion[] = "4.2";
-// As raw files name the program that has saved them.
 inline constexpr char bfRawFileSoftware[] = "Luvara Ver. 4.2";
