@@ -92,7 +92,7 @@ void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
 }
 
 // What is kept of the selection stays selected, and the first of it becomes current. Otherwise the current
-// item stays it, or the one that followed it takes its place.
+// item stays it, and the selection what it was; or the one that followed it takes its place.
 void CBcThumbnailBrowser::RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept)
 {
     if (removed.empty())
@@ -119,7 +119,9 @@ void CBcThumbnailBrowser::RemoveFromLists(const BcThumbnailItems& removed, const
         if (!selected.empty())
             current = *std::ranges::min_element(selected, {},
                                                 [](const auto& item) { return item->m_displayIndex.load(); });
-        else if (!oldCurrent || !oldCurrent->m_bListed)
+        else if (oldCurrent && oldCurrent->m_bListed)
+            selected = m_selectedItems;
+        else
             current = GetItem(oldIndex - xpint32(before));
         if (selected.empty() && current)
             selected = {current};
