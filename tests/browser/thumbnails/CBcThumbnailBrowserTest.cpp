@@ -230,6 +230,21 @@ TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
     EXPECT_EQ(m_messages.size(), 3u);
 }
 
+TEST_F(Browser, LeavesTheRestWhenTheUserStopsIt)
+{
+    Open(m_folder.GetPath(), "bdac");
+    BfSetFileSteps([](const XpString&, size_t, const std::function<void(size_t)>& step) {
+        step(0);
+        return size_t{1};
+    });
+    SelectItems("bda");
+    m_browser->DeleteFiles(true);
+    BfSetFileSteps({});
+    EXPECT_EQ(GetDisplayed(), "dac");
+    EXPECT_EQ(GetSelected(), "da");
+    EXPECT_EQ(m_folder.List(), "a.JPG c.JPG d.JPG ");
+}
+
 TEST_F(Browser, FollowsWhatOtherProgramsDo)
 {
     Open(m_folder.GetPath(), "bdac");
