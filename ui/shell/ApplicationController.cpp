@@ -166,7 +166,7 @@ void ApplicationController::terminate()
     if (QApplication::activeModalWidget() || !CloseDocuments())
         return;
     m_window->StoreState();
-    BfGetNotificationManager()->Stop();
+    m_window->hide();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     QApplication::exit();
 }
