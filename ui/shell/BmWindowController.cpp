@@ -62,6 +62,10 @@ BmWindowController::BmWindowController(const BmParts& parts, BmDocumentControlle
         m_browser = parts.makeBrowser(browserPage);
         browserLayout->addWidget(m_browser->GetWidget());
     }
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        browser->SetSortKey(GetStored("sortKey", SORT_BY_FOLDER));
+        browser->SetSortAscending(GetStored("sortAscending", true));
+    }
     auto* const editPage = new QWidget;
     auto* const editLayout = new QHBoxLayout(editPage);
     editLayout->setContentsMargins(0, 0, 0, 0);
@@ -327,6 +331,10 @@ void BmWindowController::StoreState() const
     defaults.SetInt("windowSizeH", place.height());
     defaults.SetInt("windowType", _windowType());
     defaults.SetBool("showNavigator", m_isNavigatorWanted);
+    if (const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        defaults.SetInt("sortKey", browser->GetSortKey());
+        defaults.SetBool("sortAscending", browser->IsSortAscending());
+    }
     (void)defaults.Synchronize();
 }
 
