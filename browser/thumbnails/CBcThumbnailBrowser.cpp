@@ -265,7 +265,7 @@ bool CBcThumbnailBrowser::TryGetState(BcBrowserState* state) const
 {
     if (m_listLock.TryLock() != XpOK)
         return false;
-    *state = {m_displayedItems, m_currentItem, GetFolderStatus(), !m_selectedItems.empty()};
+    *state = {m_displayedItems, m_currentItem, GetFolderStatus(), !m_selectedItems.empty(), m_arrangement};
     (void)m_listLock.Unlock();
     return true;
 }

@@ -39,6 +39,7 @@ struct BcBrowserState
     XpSharedPtr<BcThumbnailItem> currentItem;
     BcFolderStatus folder;
     bool isAnySelected = false;
+    unsigned arrangement = 0; // another number after each change of the filter or the order
 };
 
 // The model of the thumbnail grid: the pictures of a folder, those that pass the filter in their order, the
@@ -178,6 +179,7 @@ private:
     BcThumbnailItems m_allItems; // in the order of the folder
     BcThumbnailItems m_loadedItems;
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
+    unsigned m_arrangement = 0;
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
     // Until then the first one is current, whatever arrives while the folder loads; or that which was current
