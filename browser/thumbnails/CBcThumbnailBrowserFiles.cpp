@@ -166,7 +166,7 @@ void CBcThumbnailBrowser::RotateSelectedItems(int direction)
                                                                     nullptr, false, true));
     }
     if (!problem.IsEmpty())
-        (void)ShowMessageDialog(BF_PROMPT_OK, problem);
+        (void)ShowMessageDialog(BF_PROMPT_OK | BF_PROMPT_ICON_WARNING, problem);
     m_bRotating = false;
 }
 
