@@ -101,6 +101,12 @@ bool BfDispatchPostedNotifyEvent()
     return RunMainThreadCall(lock);
 }
 
+void BfRunWaitingCalls()
+{
+    while (BfDispatchPostedNotifyEvent()) {
+    }
+}
+
 bool BfWaitUntil(const std::function<bool()>& condition, int seconds)
 {
     const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);

@@ -12,8 +12,7 @@ void BfSetMessageDialog(std::function<int(int flags, const XpString& message)> d
 // The function behind BfRunFileSteps.
 using BfFileSteps = size_t(const XpString& title, size_t count, const std::function<void(size_t)>& step);
 void BfSetFileSteps(std::function<BfFileSteps> run);
-// Called on any thread when a call waits for the main thread, which then calls
-// BfDispatchPostedNotifyEvent until that answers false.
+// Called on any thread when a call waits for the main thread, which then calls BfRunWaitingCalls.
 void BfSetMainThreadWaker(std::function<void()> wake);
 
 // Shows a message at once and returns the bit of the pressed button (bfPromptFlags); BF_PROMPT_CANCEL
@@ -31,6 +30,7 @@ bool BfIsMainThread();
 void BfCallOnMainThread(std::function<void()> call);
 // Runs one waiting call, on the main thread; false when there is none.
 bool BfDispatchPostedNotifyEvent();
+void BfRunWaitingCalls();
 
 // Waits until the condition holds, or for so many seconds; whether it holds. The main thread runs its
 // calls meanwhile. The condition is asked with a lock held, so it only looks at atomic values. Whoever

@@ -49,9 +49,8 @@ void KeepState(BfDocument& document)
 
 bool AskToGoOn(const XpString& message)
 {
-    const auto question = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, nullptr);
-    question->SetMessage(message);
-    question->SetButtons(BF_PROMPT_OK | BF_PROMPT_CANCEL);
+    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message,
+                                                              BF_PROMPT_OK | BF_PROMPT_CANCEL);
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
@@ -245,9 +244,8 @@ XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
     XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
     const XpSharedPtr<BfDocSummary> open = FindSummary(target);
     if (open && open != FindSummary(path)) {
-        const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE, nullptr);
-        error->SetMessage(BfGetString("Errors/File/TheFileOpenInEdit"));
-        (void)BfAskUser(error);
+        (void)BfAskUser(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE,
+                                                          BfGetString("Errors/File/TheFileOpenInEdit")));
         return {};
     }
     if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))

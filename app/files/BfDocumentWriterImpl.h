@@ -23,6 +23,8 @@ public:
         XpRect rectangle;
         double angle = 0;
         bool trim = false;
+        int jpegQuality = 0;
+        int bitsPerSample = 0; // of a TIFF file
     };
 
     BfDocumentWriterImpl(BfDocumentWriter* owner, bool updateDocument, const Picture& picture);
@@ -45,6 +47,7 @@ protected:
     XpResult WritePicture(bfPixmapType type, const std::function<XpResult(const BfPictureFile&)>& store);
 
     const XpSharedPtr<BfDocument>& GetDocument() const { return m_document; }
+    const Picture& GetPicture() const { return m_picture; }
     bool IsCancelled() const;
     void PostProgress(int percent) const;
 

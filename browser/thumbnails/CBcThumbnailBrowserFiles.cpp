@@ -12,9 +12,7 @@ namespace {
 
 void ShowWarning(const XpString& message)
 {
-    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
-    warning->SetMessage(message);
-    BfPostNotification(warning);
+    BfPostNotification(BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, message, BF_PROMPT_YES));
 }
 
 // Why a file can't be changed, as a message; empty when it can. One file is named, several are not.
@@ -162,8 +160,7 @@ void CBcThumbnailBrowser::RotateSelectedItems(int direction)
     });
     if (!isMissing) {
         UpdateUI();
-        BfPostNotification(std::make_shared<BfLightboxNotification>(nullptr, BF_NOTIFY_BROWSER_ITEMS_ROTATED,
-                                                                    nullptr, false, true));
+        BfPostLightboxEvent(BF_NOTIFY_BROWSER_ITEMS_ROTATED);
     }
     if (!problem.IsEmpty())
         (void)ShowMessageDialog(BF_PROMPT_OK | BF_PROMPT_ICON_WARNING, problem);

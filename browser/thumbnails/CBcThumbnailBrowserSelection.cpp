@@ -117,8 +117,7 @@ void CBcThumbnailBrowser::AnnounceCurrentItem() const
     BcLbViewController* lightbox = BfGetLightboxViewController();
     if (lightbox && (!current || BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX))
         lightbox->SetCurrentFile(current && !current->m_bBroken ? current->GetPath() : XpString());
-    BfPostNotification(std::make_shared<BfLightboxNotification>(
-        nullptr, BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED, nullptr, false, true));
+    BfPostLightboxEvent(BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED);
     TellOwner(BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED);
 }
 

@@ -1,5 +1,4 @@
 #include "BcLbViewController.h"
-#include "BfOperationSettings.h"
 #include "CBcThumbnailBrowser.h"
 #include "XpSingleLock.h"
 
@@ -132,8 +131,7 @@ void CBcThumbnailBrowser::Relayout()
     if (displayed->empty()) {
         BfPostNotification(std::make_shared<BfNotificationInternal>(nullptr, BF_NOTIFY_BROWSER_CLEAR_INFO,
                                                                     nullptr, true, true));
-        BfPostNotification(std::make_shared<BfLightboxNotification>(
-            nullptr, BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED, nullptr, false, true));
+        BfPostLightboxEvent(BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED);
     } else if (isCurrentNew || IsLightboxEmpty()) {
         AnnounceCurrentItem();
     }

@@ -22,11 +22,9 @@ constexpr int starsFromRight = 100;
 QStringList MakeTexts(const BcThumbnailItem& item)
 {
     QStringList texts{ToQString(item.GetFileName()), ToQString(item.GetDateTaken().GetLocaleString())};
-    for (const char* const name :
-         {"Shutter Speed", "Aperture", "Exposure bias", "ISO speed rating", "Lens Name", "Model Name"}) {
-        const QString text = ToQString(item.GetProperty(name));
-        texts << (text.isEmpty() || name != std::string_view("ISO speed rating") ? text : "ISO" + text);
-    }
+    texts << GetExposureTexts(*item.GetProperties());
+    for (const char* const name : {"Lens Name", "Model Name"})
+        texts << ToQString(item.GetProperty(name));
     texts.removeAll(QString());
     return texts;
 }

@@ -61,6 +61,5 @@ void LightboxSpliterBar::HideNarrowFolders()
         return;
     BfGetFolderViewController()->m_bFolderViewHidden = true;
     UpdateFolders();
-    if (IBmApplication* const application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }

@@ -49,9 +49,9 @@ struct ProgressDialogController::Job
 const ProgressDialogController::Job ProgressDialogController::Job::all[] = {
     {"Messages/DocumentWrite", &BfViewProgress::StartProgress, BF_COMMAND_SAVE, BF_COMMAND_SAVE,
      BF_NOTIFY_FILE_SAVED, bfNotificationCode(0)},
-    {"Messages/Batch", &BfViewProgress::StartProgress, BF_COMMAND_SAVE, BF_COMMAND_SAVE, BF_NOTIFY_FILE_SAVED,
+    {"Messages/Batch", &BfViewProgress::StartBatch, BF_COMMAND_SAVE, BF_COMMAND_SAVE, BF_NOTIFY_FILE_SAVED,
      BF_NOTIFY_BATCH_COMPLETE},
-    {"Messages/ApplySettings", &BfViewProgress::StartProgress, BF_COMMAND_SAVE, BF_COMMAND_SAVE,
+    {"Messages/ApplySettings", &BfViewProgress::StartBatch, BF_COMMAND_SAVE, BF_COMMAND_SAVE,
      BF_NOTIFY_FILE_SAVED, BF_NOTIFY_BATCH_COMPLETE},
     {"Messages/CopyFiles", &BfViewProgress::StartMovingFiles, BF_COMMAND_MOVE_FILES, BF_COMMAND_MOVE_FILES,
      BF_NOTIFY_MOVE_FILES_FINISHED, BF_NOTIFY_PROGRESS_END},

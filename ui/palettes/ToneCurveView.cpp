@@ -129,8 +129,7 @@ void ToneCurveView::mouseDoubleClickEvent(QMouseEvent* event)
     m_dragIndex = -1;
     m_pViewDevelopment->CommitToneCurves(GetActive());
     update();
-    if (IBmApplication* application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }
 
 void ToneCurveView::mouseMoveEvent(QMouseEvent* event)
@@ -174,8 +173,7 @@ void ToneCurveView::mouseReleaseEvent(QMouseEvent* event)
     FetchCurves();
     update();
     ShowPointer(event->position());
-    if (IBmApplication* application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }
 
 // A drag ends with its document.

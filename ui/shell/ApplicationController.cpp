@@ -35,12 +35,6 @@ XpString GetConfigurationPath()
     return XpJoinPath(XpGetPreferencePath(true), "config.xml");
 }
 
-void RunWaitingCalls()
-{
-    while (BfDispatchPostedNotifyEvent()) {
-    }
-}
-
 // The program may be busy behind a question, but the user isn't.
 template <class Show>
 int ShowDialog(Show show)
@@ -58,7 +52,7 @@ int ShowDialog(Show show)
 
 ApplicationController::Core::Core()
 {
-    BfSetMainThreadWaker([] { CallOnMainThread(qApp, RunWaitingCalls); });
+    BfSetMainThreadWaker([] { CallOnMainThread(qApp, BfRunWaitingCalls); });
     BfSetMessageDialog([](int flags, const XpString& message) {
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
     });

@@ -47,9 +47,7 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
 
 void ShowError(const XpString& message)
 {
-    const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE, nullptr);
-    error->SetMessage(message);
-    (void)BfAskUser(error);
+    (void)BfAskUser(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE, message));
 }
 
 } // namespace

@@ -34,9 +34,8 @@ public:
 
 void ReportMissingFile(const XpString& path)
 {
-    const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_OPEN, nullptr);
-    error->SetMessage(BfGetErrorString(XpErrFileNotFound, XpGetFileName(path)));
-    (void)BfAskUser(error);
+    (void)BfAskUser(BfMakePrompt<BfNotificationError>(
+        nullptr, BF_COMMAND_OPEN, BfGetErrorString(XpErrFileNotFound, XpGetFileName(path))));
 }
 
 // What the next reading takes from the file again.
@@ -261,9 +260,9 @@ bool BmDocumentController::MayReplace(const Summary& file) const
 {
     if (!HasChangedOutside(file))
         return true;
-    const auto question = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, nullptr);
-    question->SetMessage(BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name));
-    question->SetButtons(BF_PROMPT_OK | BF_PROMPT_CANCEL);
+    const auto question = BfMakePrompt<BfNotificationWarning>(
+        nullptr, BF_COMMAND_SAVE, BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name),
+        BF_PROMPT_OK | BF_PROMPT_CANCEL);
     return BfAskUser(question) == BF_PROMPT_OK;
 }
 

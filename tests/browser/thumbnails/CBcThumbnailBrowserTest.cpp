@@ -69,8 +69,7 @@ protected:
     static bool WaitFor(const std::function<bool()>& condition)
     {
         for (int i = 0; i < 5000 && !condition(); ++i) {
-            while (BfDispatchPostedNotifyEvent()) {
-            }
+            BfRunWaitingCalls();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
         }
         return condition();

@@ -11,6 +11,22 @@ namespace {
 
 using Documents = Program;
 
+// Two edited ones, of which the second is shown.
+class EditedDocuments : public Program
+{
+protected:
+    EditedDocuments()
+    {
+        Start({ToQString(stored), ToQString(live)});
+        SetExposure(30);
+        Files().Choose(File(1));
+        SetExposure(60);
+    }
+
+    const XpString live = MakeRawFile("live.PNX");
+    const XpString stored = MakeRawFile("stored.PNX");
+};
+
 TEST_F(Documents, KeepTheirEditsWhileAnotherTabIsShown)
 {
     const XpString a = MakeRawFile("a.PNX");
@@ -34,15 +50,8 @@ TEST_F(Documents, KeepTheirEditsWhileAnotherTabIsShown)
     EXPECT_EQ(ReadWholeFile(a), before);
 }
 
-TEST_F(Documents, AskBeforeTheirEditsAreLost)
+TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
 {
-    const XpString live = MakeRawFile("live.PNX");
-    const XpString stored = MakeRawFile("stored.PNX");
-    Start({ToQString(stored), ToQString(live)});
-    SetExposure(30);
-    Files().Choose(File(1));
-    SetExposure(60);
-
     m_answers = {"Cancel", "Cancel"};
     EXPECT_FALSE(Files().Close(File(1)));
     EXPECT_FALSE(Files().CloseAll());
@@ -62,14 +71,8 @@ TEST_F(Documents, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 30);
 }
 
-TEST_F(Documents, KeepWhatCouldNotBeSaved)
+TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
 {
-    const XpString live = MakeRawFile("live.PNX");
-    const XpString stored = MakeRawFile("stored.PNX");
-    Start({ToQString(stored), ToQString(live)});
-    SetExposure(30);
-    Files().Choose(File(1));
-    SetExposure(60);
     // Raw files are needed to write them anew.
     std::filesystem::remove(live.c_str());
     std::filesystem::remove(stored.c_str());
