@@ -2,6 +2,7 @@
 #include "Icons.h"
 #include "Look.h"
 #include "SingleInstance.h"
+#include "XpSystem.h"
 
 #include <QApplication>
 #include <QDir>
@@ -30,5 +31,8 @@ int main(int argc, char** argv)
 
     ApplicationController controller(BmMakeParts());
     controller.Start(paths);
-    return QApplication::exec();
+    const int result = QApplication::exec();
+    // Nobody sees the program any more, so that a slow disk may take its time for the last labels.
+    XpEndProcessWithin(60);
+    return result;
 }

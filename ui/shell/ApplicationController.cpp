@@ -10,6 +10,7 @@
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "DesktopEntry.h"
+#include "FileSteps.h"
 #include "IBmBrowserView.h"
 #include "IBmFilterBar.h"
 #include "Icons.h"
@@ -55,6 +56,7 @@ ApplicationController::Core::Core()
     BfSetMessageDialog([](int flags, const XpString& message) {
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
     });
+    BfSetFileSteps(RunFileSteps);
     Icons::InstallNamedImages();
     XpSetDisplayProfileQuery([profile = FindScreenProfile()] { return profile; });
     InstallSettingsClipboard();
@@ -158,7 +160,7 @@ void ApplicationController::terminate()
     if (QApplication::activeModalWidget() || !CloseDocuments())
         return;
     m_window->StoreState();
-    BfGetNotificationManager()->Stop();
+    m_window->hide();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     QApplication::exit();
 }

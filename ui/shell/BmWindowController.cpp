@@ -66,6 +66,10 @@ BmWindowController::BmWindowController(const BmParts& parts, BmDocumentControlle
     if (m_navigator)
         m_navigator->setShowStatus(m_isNavigatorWanted);
     _setHidePalettes(GetStored("windowType", 0) == hiddenColumn);
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        browser->SetSortKey(GetStored("sortKey", SORT_BY_FOLDER));
+        browser->SetSortAscending(GetStored("sortAscending", true));
+    }
     reInitialize({});
     ShowFiles();
 }
@@ -344,6 +348,10 @@ void BmWindowController::StoreState() const
     defaults.SetInt("windowSizeH", place.height());
     defaults.SetInt("windowType", _windowType());
     defaults.SetBool("showNavigator", m_isNavigatorWanted);
+    if (const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        defaults.SetInt("sortKey", browser->GetSortKey());
+        defaults.SetBool("sortAscending", browser->IsSortAscending());
+    }
     (void)defaults.Synchronize();
 }
 

@@ -68,8 +68,10 @@ protected:
 
     static bool WaitFor(const std::function<bool()>& condition)
     {
-        for (int i = 0; i < 5000 && !condition(); ++i)
+        for (int i = 0; i < 5000 && !condition(); ++i) {
+            BfRunWaitingCalls();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
         return condition();
     }
     ::testing::AssertionResult Shows(const std::string& names) const
@@ -269,6 +271,42 @@ TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
     EXPECT_EQ(m_folder.List(), "c.JPG ");
     EXPECT_TRUE(fs::exists((m_home / "data/Trash/files/b.JPG").c_str()));
     EXPECT_EQ(m_messages.size(), 3u);
+}
+
+TEST_F(Browser, LeavesTheRestWhenTheUserStopsIt)
+{
+    Open(m_folder.GetPath(), "bdac");
+    BfSetFileSteps([](const XpString&, size_t, const std::function<void(size_t)>& step) {
+        step(0);
+        return size_t{1};
+    });
+    SelectItems("bda");
+    m_browser->DeleteFiles(true);
+    BfSetFileSteps({});
+    EXPECT_EQ(GetDisplayed(), "dac");
+    EXPECT_EQ(GetSelected(), "da");
+    EXPECT_EQ(m_folder.List(), "a.JPG c.JPG d.JPG ");
+}
+
+TEST_F(Browser, FollowsWhatOtherProgramsDo)
+{
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetCurrentItem(2);
+    m_browser->AddToSelection(m_browser->GetItem(1));
+    m_browser->GetItem(2)->SetLabels(4, false);
+    (void)BcLabelInfo::GetInstance().Save();
+    m_folder.Write("e.JPG", MakePicture("2024:01:01 12:00:00"));
+    fs::remove((m_folder / "b.JPG").c_str());
+    EXPECT_TRUE(Shows("edac"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aad");
+
+    fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "z.JPG").c_str());
+    EXPECT_TRUE(Shows("edzc"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "dd");
+    EXPECT_EQ(m_browser->GetItem(2)->GetLabels(), 4);
+
+    fs::remove_all(m_folder.GetPath().c_str());
+    EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_MISSING; }));
 }
 
 TEST_F(Browser, RatesAndLabelsTheSelection)
