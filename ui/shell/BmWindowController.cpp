@@ -32,6 +32,7 @@
 namespace {
 
 constexpr QSize firstSize{1440, 900};
+constexpr int titleBar = 40;    // the desktop's, as high as they get
 constexpr int hiddenColumn = 2; // as stored in "windowType"
 
 int GetStored(const char* key, int otherwise)
@@ -330,11 +331,13 @@ void BmWindowController::RestorePlace()
         move(place.topLeft());
         return;
     }
-    resize(firstSize.boundedTo(QGuiApplication::primaryScreen()->availableSize()));
-    if (!stored.isEmpty() && screen) {
+    const QSize space = QGuiApplication::primaryScreen()->availableSize();
+    const bool hasRoom = space.width() > firstSize.width() && space.height() > firstSize.height() + titleBar;
+    resize(firstSize.boundedTo(space));
+    if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
+    if (!hasRoom || (!stored.isEmpty() && screen))
         setWindowState(Qt::WindowMaximized);
-    }
 }
 
 void BmWindowController::StoreState() const
