@@ -487,6 +487,7 @@ int LuvaraStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWi
         return QDialogButtonBox::GnomeLayout; // the default one last
     case SH_DialogButtonBox_ButtonsHaveIcons:
     case SH_EtchDisabledText:
+    case SH_UnderlineShortcut:
         return 0;
     case SH_FormLayoutLabelAlignment:
         return int(Qt::AlignRight | Qt::AlignVCenter);
@@ -635,7 +636,9 @@ void LuvaraStyle::drawItemText(QPainter* painter, const QRect& rect, int flags, 
                                bool isEnabled, const QString& text, QPalette::ColorRole role) const
 {
     const int odd = flags & Qt::AlignVCenter ? 1 : 0;
-    QProxyStyle::drawItemText(painter, rect.adjusted(0, 0, 0, -odd), flags, palette, isEnabled, text, role);
+    // Labels are as high as their text: clipped to one pixel less, a "g" would lose its tail.
+    QProxyStyle::drawItemText(painter, rect.adjusted(0, 0, 0, -odd), flags | Qt::TextDontClip, palette,
+                              isEnabled, text, role);
 }
 
 void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,
