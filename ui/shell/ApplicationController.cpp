@@ -106,8 +106,8 @@ void ApplicationController::Start(const QStringList& paths)
     m_window->changeViewMode(hasFiles ? int{BF_VIEW_MODE_EDIT} : BfGetConfiguration()->GetStartViewMode(),
                              false);
     m_window->show();
-    if (isFolder && m_window->GetBrowser())
-        m_window->GetBrowser()->expandFolder(ToXpString(paths.front()));
+    if (isFolder)
+        m_window->ShowFolder(ToXpString(paths.front()));
     // When the window has its size.
     if (hasFiles)
         CallOnMainThread(m_files.get(), [this, paths] { m_files->OpenFiles(paths); });

@@ -82,6 +82,7 @@ BmWindowController::BmWindowController(const BmParts& parts, BmDocumentControlle
 
     connect(&files, &BmDocumentController::DocumentChanged, this, &BmWindowController::reInitialize);
     connect(&files, &BmDocumentController::FilesChanged, this, &BmWindowController::ShowFiles);
+    connect(&files, &BmDocumentController::FolderOpened, this, &BmWindowController::ShowFolder);
     connect(m_editView, &BmEditView::OpenClicked, &files, &BmDocumentController::AskForFiles);
     connect(m_editView, &BmEditView::FilesDropped, &files,
             [&files](const QStringList& paths) { files.OpenFiles(paths); });
@@ -133,6 +134,14 @@ void BmWindowController::changeViewMode(int viewMode, bool qmxKTRunning)
     } else if (viewMode == BF_VIEW_MODE_EDIT && former != viewMode) {
         m_files.LookForChanges();
     }
+}
+
+void BmWindowController::ShowFolder(const XpString& path)
+{
+    if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
+        changeViewMode(BcFolderViewController::GetDefaultMode(), false);
+    if (m_browser)
+        m_browser->expandFolder(path);
 }
 
 void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
