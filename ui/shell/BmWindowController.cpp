@@ -318,11 +318,14 @@ void BmWindowController::RestorePlace()
         move(place.topLeft());
         return;
     }
-    resize(firstSize.boundedTo(QGuiApplication::primaryScreen()->availableSize()));
-    if (!stored.isEmpty() && screen) {
+    const QSize space = QGuiApplication::primaryScreen()->availableSize();
+    resize(firstSize.boundedTo(space * 0.9));
+    const bool wasMaximized = !stored.isEmpty() && screen;
+    if (wasMaximized)
         move(screen->availableGeometry().topLeft());
+    // The title needs a place, too.
+    if (wasMaximized || space.width() <= firstSize.width() || space.height() <= firstSize.height())
         setWindowState(Qt::WindowMaximized);
-    }
 }
 
 void BmWindowController::StoreState() const
