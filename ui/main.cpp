@@ -1,6 +1,7 @@
 #include "ApplicationController.h"
 #include "Icons.h"
 #include "Look.h"
+#include "QuitSignals.h"
 #include "SingleInstance.h"
 
 #include <QApplication>
@@ -29,6 +30,7 @@ int main(int argc, char** argv)
     QApplication::setWindowIcon(Icons::Get("luvara"));
 
     ApplicationController controller(BmMakeParts());
+    const QuitSignals quitSignals;
     controller.Start(paths);
     return QApplication::exec();
 }

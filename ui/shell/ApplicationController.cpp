@@ -25,6 +25,7 @@
 #include "XpStandardFolders.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QSessionManager>
 
 namespace {
@@ -167,6 +168,19 @@ void ApplicationController::terminate()
     BfGetNotificationManager()->Stop();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     QApplication::exit();
+}
+
+void ApplicationController::EndSoon()
+{
+    if (BfGetApplication()->IsClosingForQuit())
+        return; // the user is being asked
+    auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (!dialog)
+        return terminate();
+    // Those behind it follow. A long job takes a moment to stop.
+    connect(dialog, &QDialog::finished, this, &ApplicationController::EndSoon,
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+    dialog->reject();
 }
 
 void ApplicationController::EndSession(QSessionManager& session)
