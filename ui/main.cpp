@@ -1,6 +1,7 @@
 #include "ApplicationController.h"
 #include "Icons.h"
 #include "Look.h"
+#include "QuitSignals.h"
 #include "SingleInstance.h"
 #include "XpSystem.h"
 
@@ -30,6 +31,7 @@ int main(int argc, char** argv)
     QApplication::setWindowIcon(Icons::Get("luvara"));
 
     ApplicationController controller(BmMakeParts());
+    const QuitSignals quitSignals;
     controller.Start(paths);
     const int result = QApplication::exec();
     // Nobody sees the program any more, so that a slow disk may take its time for the last labels.

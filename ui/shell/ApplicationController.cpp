@@ -26,6 +26,7 @@
 #include "XpStandardFolders.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QSessionManager>
 
 namespace {
@@ -102,8 +103,8 @@ void ApplicationController::Start(const QStringList& paths)
     m_window->changeViewMode(hasFiles ? int{BF_VIEW_MODE_EDIT} : BfGetConfiguration()->GetStartViewMode(),
                              false);
     m_window->show();
-    if (isFolder && m_window->GetBrowser())
-        m_window->GetBrowser()->expandFolder(ToXpString(paths.front()));
+    if (isFolder)
+        m_window->ShowFolder(ToXpString(paths.front()));
     // When the window has its size.
     if (hasFiles)
         CallOnMainThread(m_files.get(), [this, paths] { m_files->OpenFiles(paths); });
@@ -163,6 +164,19 @@ void ApplicationController::terminate()
     m_window->hide();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     QApplication::exit();
+}
+
+void ApplicationController::EndSoon()
+{
+    if (BfGetApplication()->IsClosingForQuit())
+        return; // the user is being asked
+    auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (!dialog)
+        return terminate();
+    // Those behind it follow. A long job takes a moment to stop.
+    connect(dialog, &QDialog::finished, this, &ApplicationController::EndSoon,
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+    dialog->reject();
 }
 
 void ApplicationController::EndSession(QSessionManager& session)

@@ -104,6 +104,7 @@ void BmWindowController::Connect()
 {
     connect(&m_files, &BmDocumentController::DocumentChanged, this, &BmWindowController::reInitialize);
     connect(&m_files, &BmDocumentController::FilesChanged, this, &BmWindowController::ShowFiles);
+    connect(&m_files, &BmDocumentController::FolderOpened, this, &BmWindowController::ShowFolder);
     connect(m_editView, &BmEditView::OpenClicked, &m_files, &BmDocumentController::AskForFiles);
     connect(m_editView, &BmEditView::FilesDropped, &m_files,
             [this](const QStringList& paths) { m_files.OpenFiles(paths); });
@@ -155,6 +156,14 @@ void BmWindowController::ShowFolderOfDocument()
     XpRemoveTrailingSlash(folder);
     if (m_browser && !folder.IsEmpty() && !(folder == BfGetFolderViewController()->GetFolder()))
         m_browser->expandFolder(folder);
+}
+
+void BmWindowController::ShowFolder(const XpString& path)
+{
+    if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
+        changeViewMode(BcFolderViewController::GetDefaultMode(), false);
+    if (m_browser)
+        m_browser->expandFolder(path);
 }
 
 void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
