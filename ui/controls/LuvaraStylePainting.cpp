@@ -327,11 +327,10 @@ void DrawStars(QPainter* painter, const QStyleOptionMenuItem& item, int count)
 void LuvaraStyle::drawItemText(QPainter* painter, const QRect& rect, int flags, const QPalette& palette,
                                bool isEnabled, const QString& text, QPalette::ColorRole role) const
 {
-    // An odd row goes below. A text that fills its place would lose its last one.
-    const bool hasRoom =
-        flags & Qt::AlignVCenter && painter->boundingRect(rect, flags, text).height() < rect.height();
-    QProxyStyle::drawItemText(painter, rect.adjusted(0, 0, 0, hasRoom ? -1 : 0), flags, palette, isEnabled,
-                              text, role);
+    const int odd = flags & Qt::AlignVCenter ? 1 : 0;
+    // Some labels are just as high as their text.
+    QProxyStyle::drawItemText(painter, rect.adjusted(0, 0, 0, -odd), flags | Qt::TextDontClip, palette,
+                              isEnabled, text, role);
 }
 
 void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,

@@ -126,8 +126,13 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
     }
     BfDocumentManager& manager = *BfGetDocumentManager();
     XpString chosen;
+    XpString folder;
     for (const QString& path : paths) {
         const XpString file = m_launchFiles.Resolve(ToXpString(path));
+        if (XpIsDirectory(file)) {
+            folder = file;
+            continue;
+        }
         if (!XpIsFile(file)) {
             ReportMissingFile(file);
             continue;
@@ -144,6 +149,8 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
     }
     if (!chosen.IsEmpty())
         ShowFile(chosen);
+    else if (!folder.IsEmpty())
+        emit FolderOpened(folder);
     emit FilesChanged();
 }
 

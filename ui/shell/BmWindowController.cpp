@@ -67,6 +67,10 @@ BmWindowController::BmWindowController(const BmParts& parts, BmDocumentControlle
     if (m_navigator)
         m_navigator->setShowStatus(m_isNavigatorWanted);
     _setHidePalettes(GetStored("windowType", 0) == hiddenColumn);
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        browser->SetSortKey(GetStored("sortKey", SORT_BY_FOLDER));
+        browser->SetSortAscending(GetStored("sortAscending", true));
+    }
     reInitialize({});
     ShowFiles();
 }
@@ -100,6 +104,7 @@ void BmWindowController::Connect()
 {
     connect(&m_files, &BmDocumentController::DocumentChanged, this, &BmWindowController::reInitialize);
     connect(&m_files, &BmDocumentController::FilesChanged, this, &BmWindowController::ShowFiles);
+    connect(&m_files, &BmDocumentController::FolderOpened, this, &BmWindowController::ShowFolder);
     connect(m_editView, &BmEditView::OpenClicked, &m_files, &BmDocumentController::AskForFiles);
     connect(m_editView, &BmEditView::FilesDropped, &m_files,
             [this](const QStringList& paths) { m_files.OpenFiles(paths); });
@@ -151,6 +156,14 @@ void BmWindowController::ShowFolderOfDocument()
     XpRemoveTrailingSlash(folder);
     if (m_browser && !folder.IsEmpty() && !(folder == BfGetFolderViewController()->GetFolder()))
         m_browser->expandFolder(folder);
+}
+
+void BmWindowController::ShowFolder(const XpString& path)
+{
+    if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
+        changeViewMode(BcFolderViewController::GetDefaultMode(), false);
+    if (m_browser)
+        m_browser->expandFolder(path);
 }
 
 void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
@@ -347,6 +360,10 @@ void BmWindowController::StoreState() const
     defaults.SetInt("windowSizeH", place.height());
     defaults.SetInt("windowType", _windowType());
     defaults.SetBool("showNavigator", m_isNavigatorWanted);
+    if (const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        defaults.SetInt("sortKey", browser->GetSortKey());
+        defaults.SetBool("sortAscending", browser->IsSortAscending());
+    }
     (void)defaults.Synchronize();
 }
 

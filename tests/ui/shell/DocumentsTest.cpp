@@ -4,6 +4,7 @@
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
+#include "OpenDialog.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
 
@@ -71,6 +72,19 @@ TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 60) << "the other one is shown, as it was saved";
     Files().OpenFiles({ToQString(stored)});
     EXPECT_EQ(GetExposure(), 30);
+}
+
+// Also while a dialog is open.
+TEST_F(Documents, AskBeforeTheDesktopEndsTheProgram)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    SetExposure(60);
+    QDialog dialog;
+    m_answers = {"Cancel"};
+    WhenOpen([](QDialog&) { QCoreApplication::postEvent(qApp, new QEvent(QEvent::Quit)); });
+    EXPECT_EQ(dialog.exec(), QDialog::Rejected);
+    WaitFor([&] { return m_answers.isEmpty(); });
+    EXPECT_EQ(GetExposure(), 60);
 }
 
 TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
