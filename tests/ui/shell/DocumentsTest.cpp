@@ -4,6 +4,7 @@
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
+#include "BmTabSlipView.h"
 #include "OpenDialog.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
@@ -225,6 +226,25 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
     document->GetImage(0)->GetDevelopmentParameters().GetPeripheralIllumination(&radius, &central,
                                                                                 &peripheral);
     EXPECT_EQ(peripheral, 0);
+}
+
+TEST(Tabs, CutTheLongestNamesFirst)
+{
+    std::vector<BmTabSlipView::Summary> files;
+    for (const char* name :
+         {"a.PNX", "Evening at the lake, from the boat.PNX", "Evening at the lake, from the hill.PNX"}) {
+        files.push_back(std::make_shared<BfDocSummary>(name));
+        files.back()->m_name = name;
+    }
+    BmTabSlipView tabs;
+    tabs.resize(2000, 28);
+    tabs.show();
+    tabs.Show(files, files.front());
+    const int shortest = tabs.tabRect(0).width();
+    tabs.resize(400, 28);
+    EXPECT_EQ(tabs.tabRect(0).width(), shortest);
+    EXPECT_EQ(tabs.tabRect(1).width(), tabs.tabRect(2).width());
+    EXPECT_LE(tabs.tabRect(2).right(), 400);
 }
 
 TEST_F(Documents, RefuseWhatIsNoPicture)
