@@ -5,8 +5,23 @@
 #include "XpPathText.h"
 
 #include <QIODevice>
+#include <QLibrary>
 #include <QPdfWriter>
 #include <QPrinter>
+
+namespace {
+
+// The toolkit hands the pages on to the printing system when the painter ends, and does not look at the
+// answer. That was the last one which this thread has got.
+bool HasSystemTakenJob()
+{
+    using GetLastAnswer = int (*)();
+    constexpr int lastGoodAnswer = 0xFF;
+    const auto getLastAnswer = reinterpret_cast<GetLastAnswer>(QLibrary::resolve("cups", 2, "cupsLastError"));
+    return !getLastAnswer || getLastAnswer() <= lastGoodAnswer;
+}
+
+} // namespace
 
 // Where the toolkit writes the pages. It goes on after an error, so the first one is kept here.
 class PrintJob::PdfFile : public QIODevice
@@ -88,7 +103,8 @@ XpResult PrintJob::Finish()
         return m_result;
     if (!m_painter.isActive())
         return m_result = XpErrNoObject;
-    if (!m_painter.end() || (!m_writer && m_printer.printerState() == QPrinter::Error))
+    if (!m_painter.end() ||
+        (!m_writer && (m_printer.printerState() == QPrinter::Error || !HasSystemTakenJob())))
         return m_result = XpErrGeneric;
     if (!m_writer)
         return XpOK;
