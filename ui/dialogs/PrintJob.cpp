@@ -11,14 +11,30 @@
 
 namespace {
 
-// The toolkit hands the pages on to the printing system when the painter ends, and does not look at the
-// answer. That was the last one which this thread has got.
+// The toolkit hands the pages on to the printing system when the painter ends, whatever has happened, and
+// does not look at the answer. Both can be mended at the system itself, which keeps its state for each
+// thread.
+template <class Function>
+Function* FindInPrintingSystem(const char* name)
+{
+    return reinterpret_cast<Function*>(QLibrary::resolve("cups", 2, name));
+}
+
 bool HasSystemTakenJob()
 {
-    using GetLastAnswer = int (*)();
     constexpr int lastGoodAnswer = 0xFF;
-    const auto getLastAnswer = reinterpret_cast<GetLastAnswer>(QLibrary::resolve("cups", 2, "cupsLastError"));
+    auto* const getLastAnswer = FindInPrintingSystem<int()>("cupsLastError");
     return !getLastAnswer || getLastAnswer() <= lastGoodAnswer;
+}
+
+void DropPages(QPainter& painter)
+{
+    auto* const setServer = FindInPrintingSystem<void(const char*)>("cupsSetServer");
+    if (setServer)
+        setServer("/dev/null"); // where nobody takes them
+    painter.end();
+    if (setServer)
+        setServer(nullptr); // the usual one
 }
 
 } // namespace
@@ -78,7 +94,7 @@ PrintJob::PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& ti
 PrintJob::~PrintJob()
 {
     if (m_painter.isActive() && !m_writer)
-        m_printer.abort();
+        DropPages(m_painter);
 }
 
 bool PrintJob::AddPage(const PagePainter& paint)
