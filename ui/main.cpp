@@ -3,6 +3,7 @@
 #include "Look.h"
 #include "QuitSignals.h"
 #include "SingleInstance.h"
+#include "XpSystem.h"
 
 #include <QApplication>
 #include <QDir>
@@ -32,5 +33,8 @@ int main(int argc, char** argv)
     ApplicationController controller(BmMakeParts());
     const QuitSignals quitSignals;
     controller.Start(paths);
-    return QApplication::exec();
+    const int result = QApplication::exec();
+    // Nobody sees the program any more, so that a slow disk may take its time for the last labels.
+    XpEndProcessWithin(60);
+    return result;
 }

@@ -239,6 +239,18 @@ void BcLabelInfo::SetEntry(const XpString& path, xpint8u rate, xpint8u color, bo
         AddEdit(&folder, name, {entry, rate != old.rate, color != old.color});
 }
 
+void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
+{
+    // The browser may not have been in these folders.
+    (void)Open(XpGetDirectory(to));
+    (void)Open(XpGetDirectory(from));
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    (void)GetRateAndColor(to, &rate, &color);
+    if (rate == 0 && color == 0 && GetRateAndColor(from, &rate, &color) == XpOK)
+        SetEntry(to, rate, color, false);
+}
+
 void BcLabelInfo::RemoveEntry(const XpString& path)
 {
     const std::lock_guard lock(m_mutex);

@@ -37,6 +37,8 @@ public:
     XpResult GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color);
     // `loading` says that the values come from the picture's file: then they alone are no reason to save.
     void SetEntry(const XpString& path, xpint8u rate, xpint8u color, bool loading);
+    // Gives the stars and labels of one picture to another that was made of it, unless it has some.
+    void HandOn(const XpString& from, const XpString& to);
     // For a file that was moved away.
     void RemoveEntry(const XpString& path);
 

@@ -29,9 +29,8 @@ constexpr int topMargin = 4;
 
 void ShowWarning(const char* key)
 {
-    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
-    warning->SetMessage(BfGetString(key));
-    BfPostNotification(warning);
+    BfPostNotification(
+        BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, BfGetString(key), BF_PROMPT_YES));
 }
 
 } // namespace

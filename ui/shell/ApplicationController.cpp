@@ -10,6 +10,7 @@
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "DesktopEntry.h"
+#include "FileSteps.h"
 #include "IBmBrowserView.h"
 #include "IBmFilterBar.h"
 #include "Icons.h"
@@ -35,12 +36,6 @@ XpString GetConfigurationPath()
     return XpJoinPath(XpGetPreferencePath(true), "config.xml");
 }
 
-void RunWaitingCalls()
-{
-    while (BfDispatchPostedNotifyEvent()) {
-    }
-}
-
 // The program may be busy behind a question, but the user isn't.
 template <class Show>
 int ShowDialog(Show show)
@@ -58,10 +53,11 @@ int ShowDialog(Show show)
 
 ApplicationController::Core::Core()
 {
-    BfSetMainThreadWaker([] { CallOnMainThread(qApp, RunWaitingCalls); });
+    BfSetMainThreadWaker([] { CallOnMainThread(qApp, BfRunWaitingCalls); });
     BfSetMessageDialog([](int flags, const XpString& message) {
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
     });
+    BfSetFileSteps(RunFileSteps);
     Icons::InstallNamedImages();
     XpSetDisplayProfileQuery([profile = FindScreenProfile()] { return profile; });
     InstallSettingsClipboard();
@@ -165,7 +161,7 @@ void ApplicationController::terminate()
     if (QApplication::activeModalWidget() || !CloseDocuments())
         return;
     m_window->StoreState();
-    BfGetNotificationManager()->Stop();
+    m_window->hide();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     QApplication::exit();
 }

@@ -62,7 +62,11 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
     void UpdateUI() override {}
 
+    void MakePages();
+    void Connect();
     void RestorePlace();
+    void ShowLayout(int viewMode);
+    void ShowFolderOfDocument();
     void reInitialize(const XpSharedPtr<BfDocument>& document);
     void ShowFiles();
     void ShowTitle();

@@ -235,34 +235,11 @@ bool IsAscending(int isAscending)
 
 void FillRatingFilters(QMenu* menu)
 {
-    static constexpr struct
-    {
-        const char* text;
-        int filterCode;
-    } filters[] = {
-        {"FindUnrated", FILTER_UNRATED},
-        {"FindOneStarOrMore", FILTER_RATING_AT_LEAST_1},
-        {"FindTwoStarOrMore", FILTER_RATING_AT_LEAST_1 + 1},
-        {"FindThreeStarOrMore", FILTER_RATING_AT_LEAST_1 + 2},
-        {"FindFourStarOrMore", FILTER_RATING_AT_LEAST_4},
-        {"FindOneStar", FILTER_RATING_EXACT_1},
-        {"FindTwoStars", FILTER_RATING_EXACT_1 + 1},
-        {"FindThreeStars", FILTER_RATING_EXACT_1 + 2},
-        {"FindFourStars", FILTER_RATING_EXACT_1 + 3},
-        {"FindFiveStars", FILTER_RATING_EXACT_5},
-    };
-    // The first entries of the bar's list are "no filter" and a line.
-    constexpr int entriesBefore = 2;
-    for (int number = 0; const auto& [text, filterCode] : filters) {
-        const bool isChosen = FilterBar()->indexFilterRate() == number + entriesBefore;
-        ++number;
-        AddFilter(menu, ToQString(BfGetString("MenuThumbnail/Tool", text)), isChosen,
-                  [number, filterCode = filterCode] {
-                      FilterBar()->updateControl(1, number);
-                      Browser().SetFilter(filterCode);
-                      FilterBar()->selectFilterValue(filterCode);
-                  });
-    }
+    for (const auto& [text, filterCode, isChosen] : FilterBar()->GetRatingFilters())
+        AddFilter(menu, text, isChosen, [filterCode = filterCode] {
+            Browser().SetFilter(filterCode);
+            FilterBar()->selectFilterValue(filterCode);
+        });
 }
 
 void FillModelFilters(QMenu* menu)
@@ -279,8 +256,8 @@ void FillLensFilters(QMenu* menu)
 void ToggleLabelFilter(int label)
 {
     const bool isOn = !FilterBar()->buttonState(label);
-    FilterBar()->updateControl(2 + label, 0);
-    Browser().SetFilter(isOn ? label : -1 - label);
+    FilterBar()->updateControl(2 + label);
+    Browser().SetFilter(isOn ? FILTER_LABEL_RED + label : FILTER_LABEL_RED_OFF - label);
 }
 
 bool IsLabelFilter(int label)

@@ -3,6 +3,7 @@
 #include "ChildProcess.h"
 #include "ScratchFolder.h"
 #include "XpFileQueries.h"
+#include "XpPathText.h"
 
 #include <gtest/gtest.h>
 
@@ -17,7 +18,7 @@ int ReadLabel(const ScratchFolder& folder, const char* name)
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     labels.Close();
-    (void)labels.Open(folder.GetPath());
+    (void)labels.Open(XpGetDirectory(folder / name));
     xpint8u rate = 0;
     xpint8u color = 0;
     return labels.GetRateAndColor(folder / name, &rate, &color) == XpOK ? rate * 10 + color : -1;
@@ -112,6 +113,20 @@ TEST_F(LabelInfo, FollowsPicturesThatGetOtherNames)
     fs::remove((m_folder / "2.JPG").c_str());
     m_folder.Write("5.JPG", "new");
     EXPECT_EQ(ReadLabel(m_folder, "5.JPG"), -1);
+}
+
+TEST_F(LabelInfo, GoOnWithThePictureInAnotherFile)
+{
+    Label(m_folder, "1.JPG", 4, 1);
+    Label(m_folder, "3.JPG", 2, 0);
+    m_labels.HandOn(m_folder / "1.JPG", m_folder / "2.JPG");
+    m_labels.HandOn(m_folder / "1.JPG", m_folder / "3.JPG");
+    m_labels.HandOn(m_folder / "1.JPG", m_folder / "a/b.JPG");
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 41);
+    EXPECT_EQ(ReadLabel(m_folder, "2.JPG"), 41);
+    EXPECT_EQ(ReadLabel(m_folder, "3.JPG"), 20) << "has its own";
+    EXPECT_EQ(ReadLabel(m_folder, "a/b.JPG"), 41);
 }
 
 TEST_F(LabelInfo, WaitForPicturesThatAreOnTheirWay)

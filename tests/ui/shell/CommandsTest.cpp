@@ -1,4 +1,5 @@
 #include "BfOperationSettings.h"
+#include "CBcThumbnailBrowser.h"
 #include "IBmBrowserView.h"
 #include "Program.h"
 
@@ -187,11 +188,16 @@ TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
 
 TEST_F(Commands, FindTheWindowAsItWasLeft)
 {
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
     Start({});
+    BfGetThumbnailBrowser()->SetSortKey(SORT_BY_RATING);
+    BfGetThumbnailBrowser()->SetSortAscending(false);
     BmGetWindow().showMaximized();
     BmGetWindow().StoreState();
     m_controller.reset();
     Start({});
+    EXPECT_EQ(BfGetThumbnailBrowser()->GetSortKey(), SORT_BY_RATING);
+    EXPECT_FALSE(BfGetThumbnailBrowser()->IsSortAscending());
     EXPECT_TRUE(BmGetWindow().isMaximized());
     BmGetWindow().showNormal();
     BmGetWindow().resize(700, 500);

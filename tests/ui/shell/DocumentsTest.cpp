@@ -1,5 +1,7 @@
 #include "Program.h"
 
+#include "BcLabelInfo.h"
+#include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
 #include "OpenDialog.h"
@@ -11,6 +13,22 @@
 namespace {
 
 using Documents = Program;
+
+// Two edited ones, of which the second is shown.
+class EditedDocuments : public Program
+{
+protected:
+    EditedDocuments()
+    {
+        Start({ToQString(stored), ToQString(live)});
+        SetExposure(30);
+        Files().Choose(File(1));
+        SetExposure(60);
+    }
+
+    const XpString live = MakeRawFile("live.PNX");
+    const XpString stored = MakeRawFile("stored.PNX");
+};
 
 TEST_F(Documents, KeepTheirEditsWhileAnotherTabIsShown)
 {
@@ -35,15 +53,8 @@ TEST_F(Documents, KeepTheirEditsWhileAnotherTabIsShown)
     EXPECT_EQ(ReadWholeFile(a), before);
 }
 
-TEST_F(Documents, AskBeforeTheirEditsAreLost)
+TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
 {
-    const XpString live = MakeRawFile("live.PNX");
-    const XpString stored = MakeRawFile("stored.PNX");
-    Start({ToQString(stored), ToQString(live)});
-    SetExposure(30);
-    Files().Choose(File(1));
-    SetExposure(60);
-
     m_answers = {"Cancel", "Cancel"};
     EXPECT_FALSE(Files().Close(File(1)));
     EXPECT_FALSE(Files().CloseAll());
@@ -76,14 +87,8 @@ TEST_F(Documents, AskBeforeTheDesktopEndsTheProgram)
     EXPECT_EQ(GetExposure(), 60);
 }
 
-TEST_F(Documents, KeepWhatCouldNotBeSaved)
+TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
 {
-    const XpString live = MakeRawFile("live.PNX");
-    const XpString stored = MakeRawFile("stored.PNX");
-    Start({ToQString(stored), ToQString(live)});
-    SetExposure(30);
-    Files().Choose(File(1));
-    SetExposure(60);
     // Raw files are needed to write them anew.
     std::filesystem::remove(live.c_str());
     std::filesystem::remove(stored.c_str());
@@ -170,12 +175,20 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_TRUE(Files().Close(File(2)));
     std::filesystem::remove(inTheWay.c_str());
 
+    BfGetDocumentController()->ZoomTo100(BmDocumentController::current_doc());
+    BcLabelInfo::GetInstance().SetEntry(old, 4, 1, false);
     m_answers = {"OK"}; // the format is too old to be written
     Files().Save();
     EXPECT_FALSE(IsOpen(old));
     EXPECT_EQ(ReadWholeFile(old), before);
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, m_folder / "old.PNX");
+    EXPECT_EQ(Files().GetChosen(), File(0)) << "the tab stays in its place";
+    EXPECT_EQ(Files().GetChosen()->m_viewSettings.GetScale(), 1);
     EXPECT_EQ(GetExposure(), 60);
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    EXPECT_EQ(BcLabelInfo::GetInstance().GetRateAndColor(m_folder / "old.PNX", &rate, &color), XpOK);
+    EXPECT_EQ(rate * 10 + color, 41);
 
     Files().GetDocument().SaveAs();
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, target);
