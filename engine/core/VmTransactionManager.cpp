@@ -5,6 +5,7 @@
 #include "VmRowsJob.h"
 #include "VmTransaction.h"
 #include "XpProcessorCount.h"
+#include "XpThread.h"
 
 #include <algorithm>
 #include <chrono>
@@ -189,6 +190,7 @@ void VmTransactionManager::Share(VmRowsJob& job)
 
 void VmTransactionManager::RunExecutor()
 {
+    XpThread::GiveWay(); // to those that bring finished tiles to the screen
     Lock lock(m_mutex);
     Work work;
     while (WaitForWork(lock, work))
