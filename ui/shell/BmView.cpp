@@ -258,12 +258,15 @@ void BmView::ShowTiles()
 void BmView::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), palette().window());
 
     // Device pixels from here on; with broken ratios the view itself need not begin at one.
     const qreal ratio = devicePixelRatioF();
     painter.scale(1 / ratio, 1 / ratio);
     const BmPanePicture picture = m_maker.Get();
+    // Only around the picture, but below its outermost pixels.
+    const QRect covered = QRect(picture.place, picture.image.size()).adjusted(1, 1, -1, -1);
+    for (const QRect& part : QRegion({{}, GetPaneSize() + QSize(1, 1)}) - covered)
+        painter.fillRect(part, palette().window());
     if (!picture.image.isNull())
         painter.drawImage(picture.place, picture.image);
 
