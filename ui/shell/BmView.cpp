@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int tileInterval = 100; // ms
+constexpr int tileInterval = 200; // ms
 constexpr int keyStep = 20;       // device pixels
 constexpr int wheelStep = 120;
 constexpr int fitMargin = 16; // around a picture that fits the view
