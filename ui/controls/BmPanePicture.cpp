@@ -49,9 +49,11 @@ Spans MakeSpans(int from, int count, double scale, int sourceLength, int wholeWe
 class Painter
 {
 public:
-    explicit Painter(const BmPanePictureMaker::Job& job)
+    // Paints into `image`, if that is as large as the area.
+    Painter(const BmPanePictureMaker::Job& job, QImage image)
         : m_job(job), m_isAveraging(job.scale < 1 || job.rough),
-          m_image(job.area.size(), QImage::Format_RGB32)
+          m_image(image.size() == job.area.size() ? std::move(image)
+                                                  : QImage(job.area.size(), QImage::Format_RGB32))
     {
         if (m_isAveraging) {
             m_columns = MakeSpans(job.area.left(), job.area.width(), job.scale, job.picture.Width(),
@@ -184,7 +186,11 @@ BmPanePictureMaker::~BmPanePictureMaker()
 
 void BmPanePictureMaker::Make(Job job)
 {
-    Make([job = std::move(job)] { return BmPanePicture{Painter(job).Paint(), job.place}; });
+    Make([this, job = std::move(job)] {
+        // The one that is shown is free when the next one is made.
+        QImage image = std::exchange(m_formerImage, Get().image);
+        return BmPanePicture{Painter(job, std::move(image)).Paint(), job.place};
+    });
 }
 
 void BmPanePictureMaker::Make(std::function<BmPanePicture()> paint)
@@ -198,11 +204,17 @@ void BmPanePictureMaker::Make(std::function<BmPanePicture()> paint)
 
 void BmPanePictureMaker::Clear()
 {
-    std::function<BmPanePicture()> former; // goes without the lock
-    const std::lock_guard lock(m_mutex);
-    m_job.swap(former);
-    m_picture = {};
-    ++m_clearCount;
+    std::function<BmPanePicture()> job = [this] {
+        m_formerImage = {};
+        return BmPanePicture();
+    };
+    {
+        const std::lock_guard lock(m_mutex);
+        m_job.swap(job); // the former one goes without the lock
+        m_picture = {};
+        ++m_clearCount;
+    }
+    m_changed.notify_all();
 }
 
 BmPanePicture BmPanePictureMaker::Get() const
