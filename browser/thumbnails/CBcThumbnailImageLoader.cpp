@@ -103,7 +103,7 @@ void CBcThumbnailImageLoader::UpdateCells()
 
 void CBcThumbnailImageLoader::LoadThumbnails()
 {
-    XpThread::GiveWay(); // to the window
+    XpThread::GiveWay(2); // to the window, and to the picture that is developed in it
     std::unique_lock lock(m_mutex);
     while (!m_isEnding) {
         const unsigned changeCount = m_changeCount;
