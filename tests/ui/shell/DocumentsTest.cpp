@@ -5,6 +5,7 @@
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
 #include "BmTabSlipView.h"
+#include "CBcThumbnailPropertyLoader.h"
 #include "OpenDialog.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
@@ -186,10 +187,10 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_EQ(Files().GetChosen(), File(0)) << "the tab stays in its place";
     EXPECT_EQ(Files().GetChosen()->m_viewSettings.GetScale(), 1);
     EXPECT_EQ(GetExposure(), 60);
-    xpint8u rate = 0;
-    xpint8u color = 0;
-    EXPECT_EQ(BcLabelInfo::GetInstance().GetRateAndColor(m_folder / "old.PNX", &rate, &color), XpOK);
-    EXPECT_EQ(rate * 10 + color, 41);
+    BcThumbnailItem shown(m_folder / "old.PNX", 0, nullptr, nullptr);
+    CBcThumbnailPropertyLoader::LoadItem(shown);
+    EXPECT_EQ(shown.GetRating(), 4);
+    EXPECT_EQ(shown.GetLabels(), 1);
 
     Files().GetDocument().SaveAs();
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, target);
