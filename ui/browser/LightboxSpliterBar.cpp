@@ -35,8 +35,8 @@ LightboxSpliterBar::LightboxSpliterBar(QWidget* folders, QWidget* pictures, QWid
     (void)XpUserDefaults::GetStandard().Get(widthKey, &width);
     setSizes({std::max(width, narrowFolderWidth + 1), leastPictureWidth});
     connect(this, &QSplitter::splitterMoved, this, [this](int place) {
+        XpUserDefaults::GetStandard().SetInt(widthKey, place);
         HideNarrowFolders();
-        XpUserDefaults::GetStandard().SetInt(widthKey, widget(0)->isHidden() ? folderWidth : place);
     });
 }
 
@@ -47,6 +47,7 @@ void LightboxSpliterBar::UpdateFolders()
         return;
     widget(0)->setHidden(isHidden);
     setSizes({folderWidth, width() - folderWidth - handleWidth()});
+    XpUserDefaults::GetStandard().SetInt(widthKey, folderWidth);
 }
 
 void LightboxSpliterBar::resizeEvent(QResizeEvent* event)
