@@ -289,7 +289,9 @@ std::optional<XpString> PrintDialogController::ChooseTarget()
         QString name = GetJobTitle();
         // Of the date and the time: memory cards and other systems take neither.
         name.replace(u'/', u'-').replace(u':', u'-');
-        const XpString proposal = XpGetDirectory(m_path) + XpGetFileTitle(ToXpString(name)) + ".pdf";
+        // Dates have dots, too, and no extension behind them.
+        const XpString title = m_index ? ToXpString(name) : XpGetFileTitle(ToXpString(name));
+        const XpString proposal = XpGetDirectory(m_path) + title + ".pdf";
         const XpString path = RunNewFilePanel(
             GetText("PrintPreview/Title"), proposal,
             GetText("Strings/FileFilter/Pdf/Name") + QStringLiteral(" (*.pdf)"), ".pdf", this);

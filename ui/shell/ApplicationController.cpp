@@ -83,6 +83,7 @@ ApplicationController::ApplicationController(BmParts parts) : m_parts(std::move(
 
     m_application = std::make_unique<BmApplication>();
     m_files = std::make_unique<BmDocumentController>(m_parts);
+    connect(m_files.get(), &BmDocumentController::FilesChanged, this, [this] { m_isSessionSettled = false; });
     m_window = std::make_unique<BmWindowController>(m_parts, *m_files);
     m_instance = std::make_unique<SingleInstance>();
     connect(m_instance.get(), &SingleInstance::FilesReceived, this, &ApplicationController::ReceiveFiles);
@@ -171,8 +172,11 @@ void ApplicationController::EndSoon()
     if (BfGetApplication()->IsClosingForQuit())
         return; // the user is being asked
     auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-    if (!dialog)
+    if (!dialog) {
+        if (m_isSessionSettled)
+            m_files->ForgetEdits();
         return terminate();
+    }
     // Those behind it follow. A long job takes a moment to stop.
     connect(dialog, &QDialog::finished, this, &ApplicationController::EndSoon,
             Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
@@ -191,7 +195,11 @@ void ApplicationController::EndSession(QSessionManager& session)
     }
     if (!session.allowsInteraction())
         return;
-    if (!CloseDocuments())
+    // Everything stays open: another program may still cancel the end.
+    BfGetApplication()->SetClosingForQuit(true);
+    m_isSessionSettled = m_files->SaveEdits();
+    BfGetApplication()->SetClosingForQuit(false);
+    if (!m_isSessionSettled)
         session.cancel();
     session.release();
 }

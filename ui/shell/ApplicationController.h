@@ -57,4 +57,5 @@ private:
     std::unique_ptr<BmDocumentController> m_files;
     std::unique_ptr<BmWindowController> m_window;
     std::unique_ptr<SingleInstance> m_instance;
+    bool m_isSessionSettled = false; // its end has asked for changes, and there are no newer ones
 };

@@ -271,11 +271,11 @@ void BmDocumentController::Save()
         (void)m_document.Save();
 }
 
-bool BmDocumentController::SaveBeforeClosing(const Summary& file)
+bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave after)
 {
     if (!MayReplace(file))
         return false;
-    return IsLive(file) ? m_document.Save(BmDocument::AfterSave::Close) == XpOK
+    return IsLive(file) ? m_document.Save(after) == XpOK
                         : BfGetDocumentManager()->CloseSummary(file, BmDocument::FollowSave) == XpOK;
 }
 
@@ -286,7 +286,7 @@ bool BmDocumentController::Close(const Summary& file)
         const int answer = AskToSave({file});
         if (answer == BF_PROMPT_CANCEL)
             return false;
-        if (answer == BF_PROMPT_YES && !SaveBeforeClosing(file)) {
+        if (answer == BF_PROMPT_YES && !SaveEdits(file, BmDocument::AfterSave::Close)) {
             emit FilesChanged();
             return false;
         }
@@ -303,6 +303,22 @@ bool BmDocumentController::Close(const Summary& file)
 
 bool BmDocumentController::CloseAll()
 {
+    if (!SaveEdits(BmDocument::AfterSave::Close))
+        return false;
+    for (const Summary& file : GetFiles())
+        Remove(file);
+    ShowNoFile();
+    return true;
+}
+
+void BmDocumentController::ForgetEdits()
+{
+    for (const Summary& file : GetFiles())
+        file->ForgetEdits();
+}
+
+bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
+{
     std::vector<Summary> edited;
     for (const Summary& file : GetFiles())
         if (IsEdited(file))
@@ -313,13 +329,10 @@ bool BmDocumentController::CloseAll()
     if (answer == BF_PROMPT_CANCEL)
         return false;
     if (answer == BF_PROMPT_YES &&
-        !std::ranges::all_of(edited, [this](const Summary& file) { return SaveBeforeClosing(file); })) {
+        !std::ranges::all_of(edited, [&](const Summary& file) { return SaveEdits(file, after); })) {
         emit FilesChanged();
         return false;
     }
-    for (const Summary& file : GetFiles())
-        Remove(file);
-    ShowNoFile();
     return true;
 }
 

@@ -40,6 +40,9 @@ public:
     // be saved: then it stays open, with its changes.
     bool Close(const Summary& file);
     bool CloseAll();
+    // Closes nothing: what is not saved then may still be wanted.
+    bool SaveEdits(BmDocument::AfterSave after = BmDocument::AfterSave::GoOn);
+    void ForgetEdits();
 
     // To be called when the window comes to the front.
     void LookForChanges();
@@ -71,7 +74,7 @@ private:
     bool ShowFile(const XpString& path);
     void SetChosen(const Summary& file, const XpSharedPtr<BfDocument>& document, XpResult result);
     void ReadAgain();
-    bool SaveBeforeClosing(const Summary& file);
+    bool SaveEdits(const Summary& file, BmDocument::AfterSave after);
     void Remove(const Summary& file);
     void ShowNoFile();
     void MoveTo(const XpString& path, xpint32 version);

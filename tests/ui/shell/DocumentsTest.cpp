@@ -76,6 +76,20 @@ TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 30);
 }
 
+// Until all programs have agreed, the session may go on.
+TEST_F(Documents, StayOpenWhenTheSessionIsAboutToEnd)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    SetExposure(60);
+    m_answers = {"Don't save"};
+    EXPECT_TRUE(Files().SaveEdits());
+    EXPECT_EQ(GetExposure(), 60);
+    m_answers = {"Save"};
+    EXPECT_TRUE(Files().SaveEdits());
+    EXPECT_EQ(GetExposure(), 60);
+    EXPECT_TRUE(Files().SaveEdits()) << "there is nothing to ask for";
+}
+
 // Also while a dialog is open.
 TEST_F(Documents, AskBeforeTheDesktopEndsTheProgram)
 {
