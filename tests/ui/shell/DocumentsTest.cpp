@@ -11,6 +11,7 @@
 #include "XpFileQueries.h"
 
 #include <filesystem>
+#include <thread>
 
 namespace {
 
@@ -227,20 +228,28 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
     Start({ToQString(path)});
     BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
     WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
-    model.SetPeripheralIllumination(50, 80, 100);
-    model.ApplyDevelopment();
     const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc();
-    EXPECT_TRUE(document->GetCommandHistory()->IsEdited());
+    for (const bool isStoppedTooLate : {false, true}) {
+        model.SetPeripheralIllumination(50, 80, 100);
+        model.ApplyDevelopment();
+        EXPECT_TRUE(document->GetCommandHistory()->IsEdited());
 
-    Files().Save();
-    EXPECT_EQ(BmDocumentController::current_doc(), document);
-    EXPECT_FALSE(document->GetCommandHistory()->IsEdited());
-    int radius = 0;
-    int central = 0;
-    int peripheral = 0;
-    document->GetImage(0)->GetDevelopmentParameters().GetPeripheralIllumination(&radius, &central,
-                                                                                &peripheral);
-    EXPECT_EQ(peripheral, 0);
+        const std::jthread user([&, before = XpGetFileIdentity(path)](const std::stop_token& saved) {
+            while (isStoppedTooLate && XpGetFileIdentity(path) == before && !saved.stop_requested())
+                std::this_thread::yield();
+            if (isStoppedTooLate)
+                BfPostEvent(document, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_SAVE));
+        });
+        Files().Save();
+        EXPECT_EQ(BmDocumentController::current_doc(), document);
+        EXPECT_FALSE(document->GetCommandHistory()->IsEdited());
+        int radius = 0;
+        int central = 0;
+        int peripheral = 0;
+        document->GetImage(0)->GetDevelopmentParameters().GetPeripheralIllumination(&radius, &central,
+                                                                                    &peripheral);
+        EXPECT_EQ(peripheral, 0);
+    }
 }
 
 TEST(Tabs, CutTheLongestNamesFirst)
