@@ -62,8 +62,7 @@ PrintJob::PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& ti
 
 PrintJob::~PrintJob()
 {
-    if (m_painter.isActive() && !m_writer)
-        m_printer.abort();
+    Stop();
 }
 
 bool PrintJob::AddPage(const PagePainter& paint)
@@ -82,10 +81,21 @@ bool PrintJob::AddPage(const PagePainter& paint)
     return m_result == XpOK;
 }
 
+void PrintJob::Stop()
+{
+    if (!m_painter.isActive())
+        return;
+    if (!m_writer)
+        m_printer.abort();
+    m_painter.end();
+}
+
 XpResult PrintJob::Finish()
 {
-    if (m_result != XpOK)
+    if (m_result != XpOK) {
+        Stop();
         return m_result;
+    }
     if (!m_painter.isActive())
         return m_result = XpErrNoObject;
     if (!m_painter.end() || (!m_writer && m_printer.printerState() == QPrinter::Error))
