@@ -8,6 +8,7 @@
 #include <QStringList>
 
 #include <chrono>
+#include <future>
 #include <random>
 #include <string>
 
@@ -53,6 +54,8 @@ private:
     void ChooseFile(QFileDialog& dialog);
     void RunCommand();
     void OpenMenu();
+    void DropFiles(QWidget& window);
+    void StartAgain();
 
     void Click(QWidget& part);
     void ClickAt(QWidget& part, const QPoint& point);
@@ -88,4 +91,5 @@ private:
     Qt::KeyboardModifiers m_modifiers;
     Qt::MouseButton m_button = Qt::NoButton; // is being held
     int m_time = 0;                          // of the mouse, in milliseconds
+    std::future<bool> m_secondStart;
 };
