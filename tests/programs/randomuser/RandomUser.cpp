@@ -171,10 +171,10 @@ void RandomUser::UseWindow()
     QWidget& window = Happens(70) ? BmGetWindow() : *ChooseFrom(windows);
 
     const int choice = Choose(100);
-    if (choice < 35)
+    if (choice < 20)
         RunCommand();
     else if (choice < 65)
-        Click(window);
+        Click(&window == &BmGetWindow() && Happens(85) ? *BmGetWindow().centralWidget() : window);
     else if (choice < 82)
         Press(window);
     else if (choice < 90)
@@ -227,7 +227,12 @@ void RandomUser::RunCommand()
         if (row.kind == BmCommandRow::Command && row.text && row.command != BmCommand::Quit &&
             row.command != BmCommand::Help && BmApplication::Get().GetCommandAction(row.command)->isEnabled())
             commands.push_back(row.command);
-    QAction& action = *BmApplication::Get().GetCommandAction(ChooseFrom(commands));
+    const BmCommand command = ChooseFrom(commands);
+    // Nobody goes to and fro all the time.
+    const bool isLayout = command == BmCommand::LayoutThumbnails || command == BmCommand::LayoutLightbox;
+    if (isLayout && Happens(70))
+        return;
+    QAction& action = *BmApplication::Get().GetCommandAction(command);
     Say("command " + action.text().toStdString());
     action.trigger();
 }
@@ -316,18 +321,19 @@ Qt::KeyboardModifiers RandomUser::ChooseModifiers()
     constexpr Qt::KeyboardModifier modifiers[] = {Qt::ControlModifier, Qt::ShiftModifier, Qt::AltModifier};
     Qt::KeyboardModifiers chosen;
     for (const Qt::KeyboardModifier modifier : modifiers)
-        if (Happens(12))
+        if (Happens(15))
             chosen |= modifier;
     return chosen;
 }
 
-// From the window to ever smaller parts, so that a large one with few buttons is used as much as a small one
-// with many.
+// Any part, or one found through ever smaller ones: so a picture gets as much of the user's time as a column
+// of buttons.
 QPoint RandomUser::ChoosePoint(QWidget& part)
 {
+    const auto options = Happens(50) ? Qt::FindChildrenRecursively : Qt::FindDirectChildrenOnly;
     QWidget* chosen = &part;
     for (;;) {
-        std::vector<QWidget*> children = GetVisibleChildren(*chosen, Qt::FindDirectChildrenOnly);
+        std::vector<QWidget*> children = GetVisibleChildren(*chosen, options);
         if (Happens(90))
             std::erase_if(children, [](const QWidget* child) { return IsDull(*child); });
         if (children.empty() || Happens(5))
@@ -407,7 +413,9 @@ void RandomUser::Drag()
     else if (Happens(30) && IsAllowed(*m_window, m_point))
         Release();
     else {
-        m_point = ChoosePoint(*m_window);
+        // Pictures are mostly dragged to other folders.
+        auto* const tree = m_window->findChild<BcOutlineView*>();
+        m_point = ChoosePoint(tree && tree->isVisible() && Happens(50) ? *tree : *m_window);
         SendMouse(QEvent::MouseMove, Qt::NoButton);
     }
 }
