@@ -12,6 +12,7 @@
 #include "IBmBrowserView.h"
 #include "SingleInstance.h"
 #include "Texts.h"
+#include "ThumbnailView.h"
 
 #include <QAbstractButton>
 #include <QApplication>
@@ -173,8 +174,10 @@ void RandomUser::UseWindow()
     const int choice = Choose(100);
     if (choice < 20)
         RunCommand();
-    else if (choice < 65)
+    else if (choice < 60)
         Click(&window == &BmGetWindow() && Happens(85) ? *BmGetWindow().centralWidget() : window);
+    else if (choice < 70)
+        UsePictures();
     else if (choice < 82)
         Press(window);
     else if (choice < 90)
@@ -189,6 +192,19 @@ void RandomUser::UseWindow()
         StartAgain();
     else if (&window != &BmGetWindow())
         window.close();
+}
+
+// Clicks one, or drags it to a folder.
+void RandomUser::UsePictures()
+{
+    auto* const grid = BmGetWindow().findChild<ThumbnailView*>();
+    const auto pictures = BfGetThumbnailBrowser()->GetDisplayedItems();
+    if (!grid || !grid->isVisible() || pictures->empty())
+        return;
+    const XpRect place = ChooseFrom(*pictures)->GetImageRect();
+    const QPoint middle((place.left + place.right) / 2, (place.top + place.bottom) / 2);
+    if (grid->rect().contains(middle)) // or it would have to be scrolled to
+        ClickAt(*grid, middle, 70);
 }
 
 void RandomUser::DropFiles(QWidget& window)
@@ -364,7 +380,7 @@ void RandomUser::SendMouse(QEvent::Type type, Qt::MouseButton button)
                             m_modifiers, m_time);
 }
 
-void RandomUser::ClickAt(QWidget& part, const QPoint& point)
+void RandomUser::ClickAt(QWidget& part, const QPoint& point, int dragPercent)
 {
     m_window = part.window();
     m_point = part.mapTo(part.window(), point);
@@ -375,7 +391,7 @@ void RandomUser::ClickAt(QWidget& part, const QPoint& point)
     const Qt::MouseButton button = Happens(85) ? Qt::LeftButton : Qt::RightButton;
     m_time += 1000; // or it would be a double click with the last one
     const bool isDouble = button == Qt::LeftButton && Happens(20);
-    const bool isDrag = Happens(15);
+    const bool isDrag = Happens(dragPercent);
     Say((isDrag     ? "drags "
          : isDouble ? "double-clicks "
                     : "clicks ") +

@@ -54,11 +54,12 @@ private:
     void ChooseFile(QFileDialog& dialog);
     void RunCommand();
     void OpenMenu();
+    void UsePictures();
     void DropFiles(QWidget& window);
     void StartAgain();
 
     void Click(QWidget& part);
-    void ClickAt(QWidget& part, const QPoint& point);
+    void ClickAt(QWidget& part, const QPoint& point, int dragPercent = 15);
     void Release();
     void Drag();
     void Turn(QWidget& part);  // the wheel
