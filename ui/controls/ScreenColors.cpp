@@ -32,13 +32,19 @@ constexpr int placeCount = (octaves << fractionBits) + 1;
 
 constexpr int pixelsOfOneThread = 1 << 16;
 
+} // namespace
+
 // What a conversion needs from sample to sample.
-struct Tables
+struct ScreenColors::Tables
 {
     std::array<std::array<Light, 256>, 3>
         decode; // what a red, green or blue sample adds to the screen's three
     std::array<std::array<uint8_t, placeCount>, 3> encode;
 };
+
+namespace {
+
+using Tables = ScreenColors::Tables;
 
 Matrix Invert(const Matrix& m)
 {
@@ -89,6 +95,8 @@ XpResult ReadProfile(const XpString& path, XpMatrixProfile& profile)
     return profile.Read(&file);
 }
 
+constexpr char standardProfile[] = "Quor_sRGB.icc";
+
 // The tables for both kinds of pictures, made when they are first needed.
 class Screen
 {
@@ -98,7 +106,7 @@ public:
         XpMatrixProfile profile;
         const bool isKnown = !path.IsEmpty() && ReadProfile(path, profile) == XpOK;
         if (!isKnown)
-            static_cast<void>(ReadProfile(XpGetResourcePath("Quor_sRGB.icc"), profile));
+            (void)ReadProfile(XpGetResourcePath(standardProfile), profile);
         const std::lock_guard guard(m_lock);
         m_profile = profile;
         m_isSet = true;
@@ -114,11 +122,11 @@ public:
         if (tables)
             return tables;
         const char* name =
-            picture == XpDisplayProfile::WorkingSpace ? "Quor_PLV_Internal.icc" : "Quor_sRGB.icc";
+            picture == XpDisplayProfile::WorkingSpace ? "Quor_PLV_Internal.icc" : standardProfile;
         XpMatrixProfile profile;
-        static_cast<void>(ReadProfile(XpGetResourcePath(name), profile));
+        (void)ReadProfile(XpGetResourcePath(name), profile);
         if (!m_isSet)
-            static_cast<void>(ReadProfile(XpGetResourcePath("Quor_sRGB.icc"), m_profile));
+            (void)ReadProfile(XpGetResourcePath(standardProfile), m_profile);
         m_isSet = true;
         return tables = MakeTables(profile, m_profile);
     }
@@ -135,8 +143,13 @@ private:
 
 Screen screen;
 
-void ConvertRow(const Tables& tables, const uchar* source, QRgb* target, int count)
+} // namespace
+
+ScreenColors::ScreenColors(XpDisplayProfile profile) : m_tables(screen.GetTables(profile)) {}
+
+void ScreenColors::ConvertRow(const uchar* source, QRgb* target, int count) const
 {
+    const Tables& tables = *m_tables;
     constexpr Light lowest = {darkest, darkest, darkest, darkest};
     constexpr Light highest = {1, 1, 1, 1};
     for (int x = 0; x < count; ++x, source += 4) {
@@ -148,8 +161,6 @@ void ConvertRow(const Tables& tables, const uchar* source, QRgb* target, int cou
                          tables.encode[2][size_t(places[2])]);
     }
 }
-
-} // namespace
 
 QImage WrapImage(const XpSharedPtr<XpDisplayImage>& image)
 {
@@ -173,15 +184,15 @@ QImage ConvertForScreen(const QImage& picture, const QRect& area, XpDisplayProfi
     if (converted.isNull())
         return {};
     converted.setDevicePixelRatio(picture.devicePixelRatio());
-    const std::shared_ptr<const Tables> tables = screen.GetTables(profile);
+    const ScreenColors colors(profile);
 
     uchar* const target = converted.bits(); // once: it would look for other users of the image each time
     const qsizetype targetBytes = converted.bytesPerLine();
     const int rowsOfOneThread = std::max(1, pixelsOfOneThread / visible.width());
     quor_velmic::VmForRows(0, visible.height() - 1, rowsOfOneThread, [&](int top, int bottom) {
         for (int y = top; y <= bottom; ++y)
-            ConvertRow(*tables, picture.constScanLine(visible.y() + y) + ptrdiff_t{4} * visible.x(),
-                       reinterpret_cast<QRgb*>(target + targetBytes * y), visible.width());
+            colors.ConvertRow(picture.constScanLine(visible.y() + y) + ptrdiff_t{4} * visible.x(),
+                              reinterpret_cast<QRgb*>(target + targetBytes * y), visible.width());
     });
     return converted;
 }
