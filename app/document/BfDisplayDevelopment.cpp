@@ -107,17 +107,20 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     picture->SetRotateDirection(m_orientation);
     CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
                            result.imageRect, result.imageRect, 0, nullptr);
-    if (m_isRoughAwaited) {
-        // Alone: no tile arrives meanwhile, and none is added to the list.
-        const XpSingleLock lock(m_document.GetRenderResultLock());
-        ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);
-    }
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_PREVIEW);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
+    // Alone: no tile arrives meanwhile, and none is added to the list. Windows show the small picture while
+    // the display is filled with it, and whoever reads the display waits for the lock.
+    std::optional<XpSingleLock> display;
+    if (m_isRoughAwaited)
+        display.emplace(m_document.GetRenderResultLock());
     m_document.m_hasRendered = true;
     m_document.m_isRoughShown = m_isRoughAwaited.exchange(false);
-
     PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
+    if (display)
+        ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);
+    display.reset();
+
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
     if (m_version) {
         m_version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);

@@ -185,6 +185,13 @@ XpString BfDocumentManager::GetNeighbourPath(const XpSharedPtr<BfDocSummary>& su
     return m_summaries.size() > 1 ? m_summaries[1]->m_sourcePath : XpString();
 }
 
+void BfDocumentManager::PutBefore(const XpSharedPtr<BfDocSummary>& place,
+                                  const XpSharedPtr<BfDocSummary>& summary)
+{
+    if (std::erase(m_summaries, summary))
+        m_summaries.insert(std::ranges::find(m_summaries, place), summary);
+}
+
 void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
 {
     const XpSharedPtr<BfDocument> current = GetCurrentDocument();
@@ -226,7 +233,12 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
         if (result == XpOK) {
             if (saving)
                 saving(document);
-            result = document->GetWriter()->Wait();
+            const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
+            result = writer->Wait();
+            // Stopped too late: the settings lie in the pixels now, and kept in the tab they would work
+            // twice.
+            if (result != XpOK && writer->HasWritten() && summary->m_fileKind != BF_FILE_KIND_RAW)
+                summary->ForgetEdits();
         }
         document->SetWriter({});
         controller.CloseDocument(document);

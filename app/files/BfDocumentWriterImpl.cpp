@@ -94,6 +94,7 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
     XpResult result = XpErrNoMemory;
     try {
         result = impl.Save();
+        impl.m_hasWritten = result == XpOK;
     } catch (const std::bad_alloc&) {
     }
     try {

@@ -34,6 +34,7 @@ public:
     // notification manager.
     void Finish();
     const XpString& GetPath() const { return m_path; }
+    bool HasWritten() const { return m_hasWritten; } // after the end
 
     // From the codecs, on the save thread.
     int OnProgress(int percent) override;
@@ -62,6 +63,7 @@ private:
     const bool m_updateDocument;
     const Picture m_picture;
     XpString m_path;
+    bool m_hasWritten = false;
     XpThread* m_thread = nullptr;
 
     std::mutex m_mutex; // keeps the next two for Update

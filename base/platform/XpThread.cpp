@@ -78,7 +78,8 @@ void XpThread::Yield()
 
 void XpThread::GiveWay(int steps)
 {
-    constexpr int nice = 5;
+    // With less a thread that wakes up may still wait for the end of a time slice, some milliseconds.
+    constexpr int nice = 6;
     (void)setpriority(PRIO_PROCESS, id_t(gettid()), nice * steps); // of this thread only
 }
 

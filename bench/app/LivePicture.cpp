@@ -4,6 +4,7 @@
 #include "Camera.h"
 #include "ScratchFolder.h"
 #include "VmEngine.h"
+#include "XpReadLock.h"
 #include "Yardstick.h"
 
 #include <atomic>
@@ -72,6 +73,13 @@ struct Program
         document->StartRendering();
     }
 
+    // Until it stands in the display's pixels, which belong to the development while it fills them.
+    void WaitForRoughPicture(int updateCount)
+    {
+        window.WaitForUpdateAfter(updateCount);
+        const XpReadLock lock(document->GetRenderResultLock());
+    }
+
     void MoveSlider()
     {
         document->StopRendering();
@@ -121,7 +129,7 @@ void Measure(benchmark::State& state, Step step)
         if (step == Step::FullPicture)
             program.document->WaitForFullRendering();
         else
-            program.window.WaitForUpdateAfter(count);
+            program.WaitForRoughPicture(count);
         const double time = SecondsSince(start);
         state.SetIterationTime(time);
         seconds += time;

@@ -168,7 +168,7 @@ void BcPreviewCache::RemoveIfEmpty(Entry& entry)
 
 void BcPreviewCache::SwapPictures()
 {
-    XpThread::GiveWay();
+    XpThread::GiveWay(2);
     const bool isOpen = m_swapFolder.Open();
     std::unique_lock lock(m_mutex);
     m_isSwapOn = isOpen;

@@ -80,6 +80,7 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     {
         const XpSingleLock lock(&m_listLock);
         InstallDisplayedItems(std::move(items));
+        m_arrangement += wishes.isOrderChanged || !wishes.filterChanges.empty();
         if (m_folderState == BC_FOLDER_LOADING && loadedCount > 0 && loadedCount == m_allItems.size()) {
             m_folderState = BC_FOLDER_LOADED;
             m_isCurrentChosen = true;

@@ -128,7 +128,7 @@ void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, const BcThu
     std::atomic<size_t> next = 0;
     std::atomic<size_t> readCount = 0;
     const auto fill = [&] {
-        XpThread::GiveWay(2); // also to the thumbnails on the screen
+        XpThread::GiveWay(3); // also to the thumbnails on the screen
         for (size_t i = next++; i < items.size(); i = next++) {
             if (!stop.stop_requested())
                 readCount += FillItem(*items[i], content.knownAt);

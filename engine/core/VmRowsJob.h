@@ -19,15 +19,24 @@ public:
 
     bool HasPieces() const { return m_next.load(std::memory_order_relaxed) <= m_bottom; }
 
-    void Work()
+    // The next piece. False when there is none.
+    bool WorkOnPiece()
     {
+        const int64_t from = m_next.fetch_add(m_pieceRows);
+        if (from > m_bottom)
+            return false;
         try {
-            for (int64_t from; (from = m_next.fetch_add(m_pieceRows)) <= m_bottom;)
-                m_rows(static_cast<int>(from), static_cast<int>(std::min(from + m_pieceRows - 1, m_bottom)));
+            m_rows(static_cast<int>(from), static_cast<int>(std::min(from + m_pieceRows - 1, m_bottom)));
         } catch (...) {
             m_next = m_bottom + 1;
             if (!m_hasFailed.exchange(true))
                 m_failure = std::current_exception();
+        }
+        return true;
+    }
+    void Work()
+    {
+        while (WorkOnPiece()) {
         }
     }
 

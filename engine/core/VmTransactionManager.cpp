@@ -5,6 +5,7 @@
 #include "VmRowsJob.h"
 #include "VmTransaction.h"
 #include "XpProcessorCount.h"
+#include "XpThread.h"
 
 #include <algorithm>
 #include <chrono>
@@ -23,6 +24,7 @@ constexpr auto restAfter = 3s;
 thread_local uint32_t currentMode = VmRenderModeArea;
 // Whose callback this thread may be in.
 thread_local VmHandle currentRequest = VmHandleNone;
+thread_local bool isExecutor = false;
 
 } // namespace
 
@@ -180,15 +182,27 @@ void VmTransactionManager::Share(VmRowsJob& job)
         if (m_sleeperCount > 0)
             m_workArrived.notify_all();
     }
-    job.Work();
+    const auto waitForHelpers = [&](Lock& lock) {
+        m_helperLeft.wait(lock, [&] { return job.helperCount == 0; });
+    };
+    // There is an executor for each processor: a further thread at work would keep one of them waiting, maybe
+    // in the middle of a piece. So it works only until the first one comes to help.
+    while (job.WorkOnPiece()) {
+        if (isExecutor)
+            continue;
+        Lock lock(m_mutex);
+        waitForHelpers(lock);
+    }
 
     Lock lock(m_mutex);
     std::erase(m_jobs, &job);
-    m_helperLeft.wait(lock, [&] { return job.helperCount == 0; });
+    waitForHelpers(lock);
 }
 
 void VmTransactionManager::RunExecutor()
 {
+    isExecutor = true;
+    XpThread::GiveWay(); // to those that bring finished tiles to the screen
     Lock lock(m_mutex);
     Work work;
     while (WaitForWork(lock, work))

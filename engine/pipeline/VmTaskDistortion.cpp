@@ -7,7 +7,7 @@
 #include "VmRows.h"
 #include "VmTile.h"
 
-#include <vector>
+#include <memory>
 
 namespace quor_velmic {
 
@@ -42,7 +42,7 @@ error VmTaskDistortion::Execute(VmTile* tile, const VmRenderRequest* request)
     const auto centre = GetCentre(*request, area);
     const double* factors[] = {lens.red.data(), lens.green.data(), lens.blue.data()};
     const auto correct = [&](int from, int to) {
-        std::vector<double> row(VmDistortionRowLength(area.GetWidth()));
+        const auto row = std::make_unique_for_overwrite<double[]>(VmDistortionRowLength(area.GetWidth()));
         VmDistortionJob job{};
         for (int colour = 0; colour < 3; ++colour) {
             const VmPlanar& source = *tile->planarSet->GetPlanar(colour);
@@ -65,7 +65,7 @@ error VmTaskDistortion::Execute(VmTile* tile, const VmRenderRequest* request)
         job.centreY = centre.y;
         job.count = lens.Count();
         job.fillScale = lens.fillScale;
-        job.row = row.data();
+        job.row = row.get();
         VM_KERNEL(VmCorrectDistortion)(job);
     };
     constexpr int pieceRows = 64;

@@ -29,6 +29,15 @@ QStringList MakeTexts(const BcThumbnailItem& item)
     return texts;
 }
 
+// A long name leaves room for what follows it, as far as it can be read itself.
+QString ShortenName(const QStringList& texts, const QFontMetrics& metrics, int width)
+{
+    int rest = width;
+    for (const QString& text : texts.mid(1))
+        rest -= metrics.horizontalAdvance(text) + textSpacing;
+    return metrics.elidedText(texts.front(), Qt::ElideMiddle, std::max(rest, width / 3));
+}
+
 } // namespace
 
 LightboxInforBar::LightboxInforBar(QWidget* parent) : QWidget(parent)
@@ -61,7 +70,9 @@ void LightboxInforBar::paintEvent(QPaintEvent*)
 
     QRect place = rect().adjusted(textStart, 0, -labelsFromRight - textSpacing, 0);
     painter.setPen(Look::text);
-    for (const QString& text : MakeTexts(*m_currentItem)) {
+    QStringList texts = MakeTexts(*m_currentItem);
+    texts.front() = ShortenName(texts, painter.fontMetrics(), place.width());
+    for (const QString& text : texts) {
         const QString shown = painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width());
         painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine, shown);
         place.setLeft(place.left() + painter.fontMetrics().horizontalAdvance(shown) + textSpacing);

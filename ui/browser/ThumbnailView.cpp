@@ -96,7 +96,8 @@ void ThumbnailView::Refresh()
     // A folder that is read again begins where the user was; others begin with their first picture.
     const bool isPlaceKept = m_isOpening && state.currentItem && state.currentItem->m_displayIndex > 0;
     m_isOpening &= state.folder.state == BC_FOLDER_LOADING;
-    if (std::exchange(m_isScrollWanted, false) || isPlaceKept)
+    const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
+    if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew)
         scrollToCurrentItem();
     if (m_lightBoxInfoBar)
         m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);

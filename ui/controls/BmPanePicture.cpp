@@ -4,6 +4,7 @@
 #include "BfPixmap.h"
 #include "ScreenColors.h"
 #include "VmRows.h"
+#include "VmShrinkKernel.h"
 #include "XpSingleLock.h"
 
 #include <algorithm>
@@ -13,36 +14,32 @@
 
 namespace {
 
-// Tiles that the engine has finished wait while the pixels are read, so they are read in pieces.
-constexpr int rowsAtOnce = 256;
 constexpr int rowsOfOneThread = 16;
-constexpr size_t samplesAtOnce = 4096; // their sums stay in the cache
 
-// The pixels of the picture that go into one row or column of the screen.
-struct Span
+// The pixels of the picture that go into the rows or columns of the screen: for each of these `length`
+// neighbours.
+struct Spans
 {
-    int first;
-    std::vector<uint16_t> weights;
+    int length;
+    std::vector<int32_t> first;
+    std::vector<uint16_t> weights; // of one after the other; 0 for neighbours that it doesn't touch
 };
 
-// The weights of a row add up to 256, so that the sums of samples fit 16 bits, of which the machine adds
-// eight at a time. Those of a column keep what is behind the point.
-constexpr int rowWeight = 1 << 8;
-constexpr int columnWeight = 1 << 12;
-
-std::vector<Span> MakeSpans(int from, int count, double scale, int sourceLength, int wholeWeight)
+Spans MakeSpans(int from, int count, double scale, int sourceLength, int wholeWeight)
 {
-    std::vector<Span> spans(static_cast<size_t>(count));
-    for (int i = 0; i < count; ++i) {
+    Spans spans{int(std::ceil(1 / scale)) + 1, {}, {}};
+    spans.weights.resize(size_t(count) * size_t(spans.length));
+    uint16_t* weights = spans.weights.data();
+    for (int i = 0; i < count; ++i, weights += spans.length) {
         const double begin = std::min((from + i) / scale, sourceLength - 1.0);
         const double end = std::clamp((from + i + 1) / scale, begin + 1e-6, double(sourceLength));
-        Span& span = spans[static_cast<size_t>(i)];
-        span.first = int(begin);
+        const int first = int(begin);
+        spans.first.push_back(first);
         long given = 0;
-        for (int place = span.first; place < end; ++place) {
+        for (int place = first; place < end; ++place) {
             const double covered = (std::min(end, place + 1.0) - begin) / (end - begin);
             const long weight = std::lround(covered * wholeWeight) - given;
-            span.weights.push_back(uint16_t(weight));
+            weights[place - first] = uint16_t(weight);
             given += weight;
         }
     }
@@ -52,14 +49,17 @@ std::vector<Span> MakeSpans(int from, int count, double scale, int sourceLength,
 class Painter
 {
 public:
-    explicit Painter(const BmPanePictureMaker::Job& job)
+    // Paints into `image`, if that is as large as the area.
+    Painter(const BmPanePictureMaker::Job& job, QImage image)
         : m_job(job), m_isAveraging(job.scale < 1 || job.rough),
-          m_image(job.area.size(), QImage::Format_RGBX8888)
+          m_image(image.size() == job.area.size() ? std::move(image)
+                                                  : QImage(job.area.size(), QImage::Format_RGB32))
     {
         if (m_isAveraging) {
-            m_columns =
-                MakeSpans(job.area.left(), job.area.width(), job.scale, job.picture.Width(), columnWeight);
-            m_rows = MakeSpans(job.area.top(), job.area.height(), job.scale, job.picture.Height(), rowWeight);
+            m_columns = MakeSpans(job.area.left(), job.area.width(), job.scale, job.picture.Width(),
+                                  VmWholeColumnWeight);
+            m_rows = MakeSpans(job.area.top(), job.area.height(), job.scale, job.picture.Height(),
+                               VmWholeRowWeight);
         } else {
             for (int x = 0; x < job.area.width(); ++x)
                 m_sources.push_back(GetSource(job.area.left() + x, job.picture.Width()));
@@ -72,95 +72,98 @@ public:
         if (m_image.isNull())
             return {};
         if (m_job.rough) {
-            PaintRows(*m_job.rough, 0, m_image.height() - 1);
-            return ConvertForScreen(m_image, m_job.rough->GetProfile());
+            // Its few pixels take the colours of the screen before they become many.
+            const QImage picture = ConvertForScreen(m_job.rough);
+            PaintRows({picture.constBits(), picture.bytesPerLine(), nullptr}, 0, m_image.height() - 1);
+            return m_image;
         }
-        XpDisplayProfile profile = XpDisplayProfile::Srgb;
+        // Tiles that the engine has finished wait while the pixels are read, so they are read in pieces.
+        constexpr int rowsBetweenTiles = 256;
+        const int rowsAtOnce = m_job.document->IsRendering() ? rowsBetweenTiles : m_image.height();
         for (int y = 0; y < m_image.height(); y += rowsAtOnce) {
             const XpSingleLock lock(m_job.document->GetRenderResultLock());
-            const XpPixmapNSImageRGBA8* pixels = m_job.pixmap->GetXpPixmap();
-            if (!pixels || !pixels->buffer || m_job.picture.right > pixels->width ||
-                m_job.picture.bottom > pixels->height)
+            const XpPixmapNSImageRGBA8* pixmap = m_job.pixmap->GetXpPixmap();
+            if (!pixmap || !pixmap->buffer || m_job.picture.right > pixmap->width ||
+                m_job.picture.bottom > pixmap->height)
                 return {};
-            const XpDisplayImage& image = *pixels->GetPrivateHandle();
-            profile = image.GetProfile();
-            PaintRows(image, y, std::min(y + rowsAtOnce, m_image.height()) - 1);
+            const XpDisplayImage& image = *pixmap->GetPrivateHandle();
+            const ScreenColors colors(image.GetProfile());
+            PaintRows({image.pixels, image.rowBytes, &colors}, y,
+                      std::min(y + rowsAtOnce, m_image.height()) - 1);
         }
-        return ConvertForScreen(m_image, profile);
+        return m_image;
     }
 
 private:
+    struct Source
+    {
+        const uchar* pixels;
+        ptrdiff_t rowBytes;
+        const ScreenColors* colors; // null when they are the screen's already
+    };
+
     int GetSource(int place, int sourceLength) const
     {
         return std::clamp(int(place / m_job.scale), 0, sourceLength - 1);
     }
 
-    const uchar* GetRow(const XpDisplayImage& image, int row) const
+    const uchar* GetRow(const Source& source, int row) const
     {
-        return image.pixels + ptrdiff_t{image.rowBytes} * (m_job.picture.top + row) +
+        return source.pixels + source.rowBytes * (m_job.picture.top + row) +
                ptrdiff_t{4} * m_job.picture.left;
     }
 
-    void PaintRows(const XpDisplayImage& image, int first, int last) const
+    void PaintRows(const Source& source, int first, int last) const
     {
         quor_velmic::VmForRows(first, last, rowsOfOneThread, [&](int top, int bottom) {
-            std::vector<uint16_t> sum(m_isAveraging ? size_t(m_job.picture.Width()) * 4 : 0);
+            // Also for neighbours behind the last column, which have no weight.
+            std::vector<uint16_t> sums(m_isAveraging ? size_t(m_job.picture.Width() + m_columns.length) * 4
+                                                     : 0);
+            std::vector<uchar> unconverted(size_t(m_image.width()) * 4);
             for (int row = top; row <= bottom; ++row) {
                 uchar* const target = m_target + m_image.bytesPerLine() * row;
+                uchar* const pixels = source.colors ? unconverted.data() : target;
                 if (m_isAveraging)
-                    AverageRow(image, m_rows[static_cast<size_t>(row)], sum.data(), target);
+                    AverageRow(source, row, sums.data(), pixels);
                 else
-                    CopyRow(image, row, target);
+                    CopyRow(source, row, pixels);
+                if (source.colors)
+                    source.colors->ConvertRow(pixels, reinterpret_cast<QRgb*>(target), m_image.width());
             }
         });
     }
 
-    void CopyRow(const XpDisplayImage& image, int row, uchar* target) const
+    void CopyRow(const Source& source, int row, uchar* target) const
     {
-        const uchar* const source = GetRow(image, GetSource(m_job.area.top() + row, m_job.picture.Height()));
+        const uchar* const from = GetRow(source, GetSource(m_job.area.top() + row, m_job.picture.Height()));
         if (m_job.scale == 1) {
-            std::memcpy(target, source + ptrdiff_t{4} * m_sources.front(), m_sources.size() * 4);
+            std::memcpy(target, from + ptrdiff_t{4} * m_sources.front(), m_sources.size() * 4);
             return;
         }
         for (size_t x = 0; x < m_sources.size(); ++x)
-            std::memcpy(target + 4 * x, source + ptrdiff_t{4} * m_sources[x], 4);
+            std::memcpy(target + 4 * x, from + ptrdiff_t{4} * m_sources[x], 4);
     }
 
-    // `sum` has room for the rows that go into one of the screen.
-    void AverageRow(const XpDisplayImage& image, const Span& rows, uint16_t* sum, uchar* target) const
+    void AverageRow(const Source& source, int row, uint16_t* sums, uchar* target) const
     {
-        const size_t begin = size_t(m_columns.front().first) * 4;
-        const size_t end = (size_t(m_columns.back().first) + m_columns.back().weights.size()) * 4;
-        for (size_t from = begin; from < end; from += samplesAtOnce) {
-            const size_t to = std::min(from + samplesAtOnce, end);
-            std::fill(sum + from, sum + to, uint16_t(0));
-            for (size_t i = 0; i < rows.weights.size(); ++i) {
-                const uchar* const source = GetRow(image, rows.first + int(i));
-                const uint16_t weight = rows.weights[i];
-                for (size_t k = from; k < to; ++k)
-                    sum[k] = uint16_t(sum[k] + weight * source[k]);
-            }
-        }
-        for (const Span& column : m_columns) {
-            constexpr uint32_t half = rowWeight * columnWeight / 2;
-            uint32_t color[4] = {half, half, half, half};
-            const uint16_t* part = sum + size_t(column.first) * 4;
-            for (const uint16_t weight : column.weights) {
-                for (int c = 0; c < 4; ++c)
-                    color[c] += uint32_t{weight} * part[c];
-                part += 4;
-            }
-            for (const uint32_t value : color)
-                *target++ = uchar(value / (rowWeight * columnWeight));
-        }
+        const int firstRow = m_rows.first[size_t(row)];
+        const int rowCount = std::min(m_rows.length, m_job.picture.Height() - firstRow);
+        const int left = m_columns.first.front();
+        const int right = std::min(m_columns.first.back() + m_columns.length, m_job.picture.Width());
+        VM_KERNEL(VmAddUpRows)
+        (GetRow(source, firstRow) + ptrdiff_t{4} * left, source.rowBytes,
+         &m_rows.weights[size_t(row) * size_t(m_rows.length)], rowCount, 4 * (right - left),
+         sums + ptrdiff_t{4} * left);
+        VM_KERNEL(VmAddUpColumns)
+        (sums, {m_columns.first.data(), m_columns.weights.data(), m_columns.length, m_image.width()}, target);
     }
 
     const BmPanePictureMaker::Job& m_job;
     const bool m_isAveraging;
     QImage m_image;
     uchar* const m_target = m_image.bits(); // once: it would look for other users of the image each time
-    std::vector<Span> m_columns;            // when averaging
-    std::vector<Span> m_rows;
+    Spans m_columns{};                      // when averaging
+    Spans m_rows{};
     std::vector<int> m_sources; // otherwise: the pixel behind each column
 };
 
@@ -183,7 +186,11 @@ BmPanePictureMaker::~BmPanePictureMaker()
 
 void BmPanePictureMaker::Make(Job job)
 {
-    Make([job = std::move(job)] { return BmPanePicture{Painter(job).Paint(), job.place}; });
+    Make([this, job = std::move(job)] {
+        // The one that is shown is free when the next one is made.
+        QImage image = std::exchange(m_formerImage, Get().image);
+        return BmPanePicture{Painter(job, std::move(image)).Paint(), job.place};
+    });
 }
 
 void BmPanePictureMaker::Make(std::function<BmPanePicture()> paint)
@@ -197,11 +204,17 @@ void BmPanePictureMaker::Make(std::function<BmPanePicture()> paint)
 
 void BmPanePictureMaker::Clear()
 {
-    std::function<BmPanePicture()> former; // goes without the lock
-    const std::lock_guard lock(m_mutex);
-    m_job.swap(former);
-    m_picture = {};
-    ++m_clearCount;
+    std::function<BmPanePicture()> job = [this] {
+        m_formerImage = {};
+        return BmPanePicture();
+    };
+    {
+        const std::lock_guard lock(m_mutex);
+        m_job.swap(job); // the former one goes without the lock
+        m_picture = {};
+        ++m_clearCount;
+    }
+    m_changed.notify_all();
 }
 
 BmPanePicture BmPanePictureMaker::Get() const

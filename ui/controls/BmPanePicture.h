@@ -68,5 +68,6 @@ private:
     BmPanePicture m_picture;
     int m_clearCount = 0; // what was begun before is dropped
     bool m_isEnding = false;
+    QImage m_formerImage; // the thread's: new memory would cost more than what is painted into it
     std::thread m_thread; // last: it uses the others
 };

@@ -173,6 +173,7 @@ int LuvaraStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWi
         return QDialogButtonBox::GnomeLayout; // the default one last
     case SH_DialogButtonBox_ButtonsHaveIcons:
     case SH_EtchDisabledText:
+    case SH_UnderlineShortcut:
         return 0;
     case SH_FormLayoutLabelAlignment:
         return int(Qt::AlignRight | Qt::AlignVCenter);

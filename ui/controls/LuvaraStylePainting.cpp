@@ -328,7 +328,9 @@ void LuvaraStyle::drawItemText(QPainter* painter, const QRect& rect, int flags, 
                                bool isEnabled, const QString& text, QPalette::ColorRole role) const
 {
     const int odd = flags & Qt::AlignVCenter ? 1 : 0;
-    QProxyStyle::drawItemText(painter, rect.adjusted(0, 0, 0, -odd), flags, palette, isEnabled, text, role);
+    // Some labels are just as high as their text.
+    QProxyStyle::drawItemText(painter, rect.adjusted(0, 0, 0, -odd), flags | Qt::TextDontClip, palette,
+                              isEnabled, text, role);
 }
 
 void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* option, QPainter* painter,

@@ -32,13 +32,19 @@ constexpr int placeCount = (octaves << fractionBits) + 1;
 
 constexpr int pixelsOfOneThread = 1 << 16;
 
+} // namespace
+
 // What a conversion needs from sample to sample.
-struct Tables
+struct ScreenColors::Tables
 {
     std::array<std::array<Light, 256>, 3>
         decode; // what a red, green or blue sample adds to the screen's three
     std::array<std::array<uint8_t, placeCount>, 3> encode;
 };
+
+namespace {
+
+using Tables = ScreenColors::Tables;
 
 Matrix Invert(const Matrix& m)
 {
@@ -137,8 +143,13 @@ private:
 
 Screen screen;
 
-void ConvertRow(const Tables& tables, const uchar* source, QRgb* target, int count)
+} // namespace
+
+ScreenColors::ScreenColors(XpDisplayProfile profile) : m_tables(screen.GetTables(profile)) {}
+
+void ScreenColors::ConvertRow(const uchar* source, QRgb* target, int count) const
 {
+    const Tables& tables = *m_tables;
     constexpr Light lowest = {darkest, darkest, darkest, darkest};
     constexpr Light highest = {1, 1, 1, 1};
     for (int x = 0; x < count; ++x, source += 4) {
@@ -150,8 +161,6 @@ void ConvertRow(const Tables& tables, const uchar* source, QRgb* target, int cou
                          tables.encode[2][size_t(places[2])]);
     }
 }
-
-} // namespace
 
 QImage WrapImage(const XpSharedPtr<XpDisplayImage>& image)
 {
@@ -175,15 +184,15 @@ QImage ConvertForScreen(const QImage& picture, const QRect& area, XpDisplayProfi
     if (converted.isNull())
         return {};
     converted.setDevicePixelRatio(picture.devicePixelRatio());
-    const std::shared_ptr<const Tables> tables = screen.GetTables(profile);
+    const ScreenColors colors(profile);
 
     uchar* const target = converted.bits(); // once: it would look for other users of the image each time
     const qsizetype targetBytes = converted.bytesPerLine();
     const int rowsOfOneThread = std::max(1, pixelsOfOneThread / visible.width());
     quor_velmic::VmForRows(0, visible.height() - 1, rowsOfOneThread, [&](int top, int bottom) {
         for (int y = top; y <= bottom; ++y)
-            ConvertRow(*tables, picture.constScanLine(visible.y() + y) + ptrdiff_t{4} * visible.x(),
-                       reinterpret_cast<QRgb*>(target + targetBytes * y), visible.width());
+            colors.ConvertRow(picture.constScanLine(visible.y() + y) + ptrdiff_t{4} * visible.x(),
+                              reinterpret_cast<QRgb*>(target + targetBytes * y), visible.width());
     });
     return converted;
 }

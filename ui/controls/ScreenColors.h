@@ -6,6 +6,8 @@
 
 #include <QImage>
 
+#include <memory>
+
 // Pictures keep the colours of their own space in memory; whoever paints them converts what is visible.
 //
 //     const QImage picture = WrapImage(pixmap->GetPrivateHandle());
@@ -13,6 +15,20 @@
 
 // The pixels themselves, not a copy; they live as long as the QImage. Empty for an empty pointer.
 QImage WrapImage(const XpSharedPtr<XpDisplayImage>& image);
+
+// Turns the pixels of one picture into those of the screen, row by row. Any thread may call it.
+class ScreenColors
+{
+public:
+    explicit ScreenColors(XpDisplayProfile profile);
+    // From bytes in the order R, G, B, A. The alpha is ignored.
+    void ConvertRow(const uchar* source, QRgb* target, int count) const;
+
+    struct Tables;
+
+private:
+    std::shared_ptr<const Tables> m_tables;
+};
 
 // The part of a picture that lies in `area`, in the colours of the screen and ready to paint. The picture has
 // bytes in the order R, G, B, A, as WrapImage gives it or a scaled copy of that; its alpha is ignored. From

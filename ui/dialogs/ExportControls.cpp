@@ -29,8 +29,9 @@ ExportControls::ExportControls(QWidget* dialog)
         m_colorSpace->addItem(ToQString(BfGetColorSpaceName(colorSpace)), colorSpace);
     for (const char* quality : qualities)
         m_quality->addItem(GetText(quality));
+    const int width = std::max(menuWidth, m_colorSpace->sizeHint().width());
     for (QComboBox* menu : {m_colorSpace, m_quality})
-        menu->setMinimumWidth(menuWidth);
+        menu->setMinimumWidth(width);
 }
 
 void ExportControls::Show(const BfExportParameters& parameters)

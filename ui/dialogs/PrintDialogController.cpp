@@ -287,7 +287,8 @@ std::optional<XpString> PrintDialogController::ChooseTarget()
     m_printer.setFromTo(0, 0); // all pages
     if (IsPdf()) {
         QString name = GetJobTitle();
-        name.replace(u'/', u'-'); // of the date
+        // Of the date and the time: memory cards and other systems take neither.
+        name.replace(u'/', u'-').replace(u':', u'-');
         const XpString proposal = XpGetDirectory(m_path) + XpGetFileTitle(ToXpString(name)) + ".pdf";
         const XpString path = RunNewFilePanel(
             GetText("PrintPreview/Title"), proposal,

@@ -49,8 +49,11 @@ void ToneCurveView::Show(BfViewDevelopment& view)
 {
     if (!std::exchange(m_pViewDevelopment, &view))
         UpdateHistogram();
-    if (!IsDragging())
+    if (!IsDragging()) {
         FetchCurves();
+        if (underMouse())
+            ShowPointer(mapFromGlobal(QPointF(QCursor::pos()))); // another point may lie there now
+    }
     update();
 }
 

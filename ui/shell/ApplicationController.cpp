@@ -10,6 +10,7 @@
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "DesktopEntry.h"
+#include "FileSteps.h"
 #include "IBmBrowserView.h"
 #include "IBmFilterBar.h"
 #include "Icons.h"
@@ -25,6 +26,7 @@
 #include "XpStandardFolders.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QSessionManager>
 
 namespace {
@@ -55,6 +57,7 @@ ApplicationController::Core::Core()
     BfSetMessageDialog([](int flags, const XpString& message) {
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
     });
+    BfSetFileSteps(RunFileSteps);
     Icons::InstallNamedImages();
     XpSetDisplayProfileQuery([profile = FindScreenProfile()] { return profile; });
     InstallSettingsClipboard();
@@ -100,8 +103,8 @@ void ApplicationController::Start(const QStringList& paths)
     m_window->changeViewMode(hasFiles ? int{BF_VIEW_MODE_EDIT} : BfGetConfiguration()->GetStartViewMode(),
                              false);
     m_window->show();
-    if (isFolder && m_window->GetBrowser())
-        m_window->GetBrowser()->expandFolder(ToXpString(paths.front()));
+    if (isFolder)
+        m_window->ShowFolder(ToXpString(paths.front()));
     // When the window has its size.
     if (hasFiles)
         CallOnMainThread(m_files.get(), [this, paths] { m_files->OpenFiles(paths); });
@@ -158,9 +161,22 @@ void ApplicationController::terminate()
     if (QApplication::activeModalWidget() || !CloseDocuments())
         return;
     m_window->StoreState();
-    BfGetNotificationManager()->Stop();
+    m_window->hide();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     QApplication::exit();
+}
+
+void ApplicationController::EndSoon()
+{
+    if (BfGetApplication()->IsClosingForQuit())
+        return; // the user is being asked
+    auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (!dialog)
+        return terminate();
+    // Those behind it follow. A long job takes a moment to stop.
+    connect(dialog, &QDialog::finished, this, &ApplicationController::EndSoon,
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+    dialog->reject();
 }
 
 void ApplicationController::EndSession(QSessionManager& session)

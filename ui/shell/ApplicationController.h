@@ -33,6 +33,8 @@ public:
     void Start(const QStringList& paths);
     // Asks for changes that are not saved, and ends the program unless the user cancels or a save fails.
     void terminate();
+    // The same when the desktop or a signal wants it: dialogs that are open are cancelled first.
+    void EndSoon();
 
 private:
     struct Core // is there as long as anything of the program

@@ -38,14 +38,6 @@ void ReportMissingFile(const XpString& path)
         nullptr, BF_COMMAND_OPEN, BfGetErrorString(XpErrFileNotFound, XpGetFileName(path))));
 }
 
-// What the next reading takes from the file again.
-void ForgetState(BfDocSummary& summary)
-{
-    summary.m_bClosedBefore = false;
-    summary.m_commandHistory.Clear();
-    summary.m_bModified = false;
-}
-
 int AskToSave(const std::vector<BmDocumentController::Summary>& files)
 {
     const bool isOne = files.size() == 1;
@@ -134,8 +126,13 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
     }
     BfDocumentManager& manager = *BfGetDocumentManager();
     XpString chosen;
+    XpString folder;
     for (const QString& path : paths) {
         const XpString file = m_launchFiles.Resolve(ToXpString(path));
+        if (XpIsDirectory(file)) {
+            folder = file;
+            continue;
+        }
         if (!XpIsFile(file)) {
             ReportMissingFile(file);
             continue;
@@ -152,6 +149,8 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
     }
     if (!chosen.IsEmpty())
         ShowFile(chosen);
+    else if (!folder.IsEmpty())
+        emit FolderOpened(folder);
     emit FilesChanged();
 }
 
@@ -176,7 +175,7 @@ bool BmDocumentController::ShowFile(const XpString& path)
     const BusyCursor busy;
     const Summary former = m_chosen;
     if (file && !IsEdited(file) && HasChangedOutside(file))
-        ForgetState(*file);
+        file->ForgetEdits();
 
     m_document.SetDocument({});
     emit DocumentChanged({});
@@ -221,7 +220,7 @@ void BmDocumentController::ReadAgain()
     m_document.SetDocument({});
     emit DocumentChanged({});
     document->SetOpen(false);
-    ForgetState(*document->GetSummary());
+    document->GetSummary()->ForgetEdits();
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     if (result != XpOK)
         BfGetDocumentController()->CloseDocument(document);
@@ -277,7 +276,7 @@ bool BmDocumentController::SaveBeforeClosing(const Summary& file)
     if (!MayReplace(file))
         return false;
     return IsLive(file) ? m_document.Save(BmDocument::AfterSave::Close) == XpOK
-                        : BfGetDocumentManager()->CloseSummary(file, BmDocument::ShowProgress) == XpOK;
+                        : BfGetDocumentManager()->CloseSummary(file, BmDocument::FollowSave) == XpOK;
 }
 
 bool BmDocumentController::Close(const Summary& file)
@@ -285,8 +284,12 @@ bool BmDocumentController::Close(const Summary& file)
     const XpString neighbour = BfGetDocumentManager()->GetNeighbourPath(file);
     if (IsEdited(file)) {
         const int answer = AskToSave({file});
-        if (answer == BF_PROMPT_CANCEL || (answer == BF_PROMPT_YES && !SaveBeforeClosing(file)))
+        if (answer == BF_PROMPT_CANCEL)
             return false;
+        if (answer == BF_PROMPT_YES && !SaveBeforeClosing(file)) {
+            emit FilesChanged();
+            return false;
+        }
     }
     Remove(file);
     if (file != m_chosen)
@@ -344,6 +347,11 @@ void BmDocumentController::MoveTo(const XpString& path, xpint32 version)
     const Summary former = m_chosen;
     if (BfGetFileKind(path) == BF_FILE_KIND_RAW)
         gRequestedVersionByPath[path] = version;
+    // The new tab takes the place of the old one and shows the same part of the picture.
+    (void)BfGetDocumentManager()->OpenDocument(path, false);
+    const Summary next = BfGetDocumentManager()->FindSummary(path);
+    next->m_viewSettings.TakeOver(former->m_viewSettings);
+    BfGetDocumentManager()->PutBefore(former, next);
     if (!ShowFile(path))
         return; // the former one is shown again, with its changes
     Remove(former);

@@ -30,7 +30,8 @@ public:
     const XpString& GetFault() const { return m_fault; }
 
     void AskForFiles();
-    // A tab for each; `shown`, or else the first, is chosen. Launch files give the pictures that they name.
+    // A tab for each; `shown`, or else the first, is chosen. Launch files give the pictures that they name. A
+    // folder is shown in the browser, if there is nothing else.
     void OpenFiles(const QStringList& paths, const QString& shown = {});
     void Choose(const Summary& file);
     void Save(); // the chosen one
@@ -47,6 +48,7 @@ signals:
     // First with none, when the document is about to go or to be read anew.
     void DocumentChanged(const XpSharedPtr<BfDocument>& document);
     void FilesChanged(); // tabs came or went, or look different
+    void FolderOpened(const XpString& path);
 
 private:
     // Tells whether a file was written anew. What the program itself writes into pictures, such as stars,

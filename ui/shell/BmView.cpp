@@ -15,7 +15,7 @@
 
 namespace {
 
-constexpr int tileInterval = 100; // ms
+constexpr int tileInterval = 200; // ms
 constexpr int keyStep = 20;       // device pixels
 constexpr int wheelStep = 120;
 constexpr int fitMargin = 16; // around a picture that fits the view
@@ -251,12 +251,15 @@ void BmView::ShowTiles()
 void BmView::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
-    painter.fillRect(rect(), palette().window());
 
     // Device pixels from here on; with broken ratios the view itself need not begin at one.
     const qreal ratio = devicePixelRatioF();
     painter.scale(1 / ratio, 1 / ratio);
     const BmPanePicture picture = m_maker.Get();
+    // Only around the picture, but below its outermost pixels.
+    const QRect covered = QRect(picture.place, picture.image.size()).adjusted(1, 1, -1, -1);
+    for (const QRect& part : QRegion({{}, GetPaneSize() + QSize(1, 1)}) - covered)
+        painter.fillRect(part, palette().window());
     if (!picture.image.isNull())
         painter.drawImage(picture.place, picture.image);
 

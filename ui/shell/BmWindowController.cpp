@@ -32,6 +32,7 @@
 namespace {
 
 constexpr QSize firstSize{1440, 900};
+constexpr int titleBar = 40;    // the desktop's, as high as they get
 constexpr int hiddenColumn = 2; // as stored in "windowType"
 
 int GetStored(const char* key, int otherwise)
@@ -66,6 +67,10 @@ BmWindowController::BmWindowController(const BmParts& parts, BmDocumentControlle
     if (m_navigator)
         m_navigator->setShowStatus(m_isNavigatorWanted);
     _setHidePalettes(GetStored("windowType", 0) == hiddenColumn);
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        browser->SetSortKey(GetStored("sortKey", SORT_BY_FOLDER));
+        browser->SetSortAscending(GetStored("sortAscending", true));
+    }
     reInitialize({});
     ShowFiles();
 }
@@ -99,6 +104,7 @@ void BmWindowController::Connect()
 {
     connect(&m_files, &BmDocumentController::DocumentChanged, this, &BmWindowController::reInitialize);
     connect(&m_files, &BmDocumentController::FilesChanged, this, &BmWindowController::ShowFiles);
+    connect(&m_files, &BmDocumentController::FolderOpened, this, &BmWindowController::ShowFolder);
     connect(m_editView, &BmEditView::OpenClicked, &m_files, &BmDocumentController::AskForFiles);
     connect(m_editView, &BmEditView::FilesDropped, &m_files,
             [this](const QStringList& paths) { m_files.OpenFiles(paths); });
@@ -150,6 +156,14 @@ void BmWindowController::ShowFolderOfDocument()
     XpRemoveTrailingSlash(folder);
     if (m_browser && !folder.IsEmpty() && !(folder == BfGetFolderViewController()->GetFolder()))
         m_browser->expandFolder(folder);
+}
+
+void BmWindowController::ShowFolder(const XpString& path)
+{
+    if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
+        changeViewMode(BcFolderViewController::GetDefaultMode(), false);
+    if (m_browser)
+        m_browser->expandFolder(path);
 }
 
 void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
@@ -326,11 +340,13 @@ void BmWindowController::RestorePlace()
         move(place.topLeft());
         return;
     }
-    resize(firstSize.boundedTo(QGuiApplication::primaryScreen()->availableSize()));
-    if (!stored.isEmpty() && screen) {
+    const QSize space = QGuiApplication::primaryScreen()->availableSize();
+    const bool hasRoom = space.width() > firstSize.width() && space.height() > firstSize.height() + titleBar;
+    resize(firstSize.boundedTo(space));
+    if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
+    if (!hasRoom || (!stored.isEmpty() && screen))
         setWindowState(Qt::WindowMaximized);
-    }
 }
 
 void BmWindowController::StoreState() const
@@ -344,6 +360,10 @@ void BmWindowController::StoreState() const
     defaults.SetInt("windowSizeH", place.height());
     defaults.SetInt("windowType", _windowType());
     defaults.SetBool("showNavigator", m_isNavigatorWanted);
+    if (const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        defaults.SetInt("sortKey", browser->GetSortKey());
+        defaults.SetBool("sortAscending", browser->IsSortAscending());
+    }
     (void)defaults.Synchronize();
 }
 

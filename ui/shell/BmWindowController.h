@@ -31,6 +31,8 @@ public:
 
     // Thumbnails 1, lightbox 2, edit 3. The flag says that a picture was double-clicked, which is opened.
     void changeViewMode(int viewMode, bool qmxKTRunning);
+    // In the browser.
+    void ShowFolder(const XpString& path);
     // What the next start restores.
     void StoreState() const;
 

@@ -30,6 +30,20 @@ XpSharedPtr<BcThumbnailItem> Current()
     return BrowserCommands::HasSelection() ? Browser().GetCurrentItem() : nullptr;
 }
 
+// As they stand in the grid, whichever was clicked first: new names are numbered, and pages printed, like
+// this.
+BcThumbnailItems GetSelectionAsShown()
+{
+    std::vector<std::pair<int, XpSharedPtr<BcThumbnailItem>>> places;
+    for (const XpSharedPtr<BcThumbnailItem>& item : Browser().GetSelectedItems())
+        places.emplace_back(item->m_displayIndex, item);
+    std::ranges::sort(places);
+    BcThumbnailItems items;
+    for (const auto& [place, item] : places)
+        items.push_back(item);
+    return items;
+}
+
 IBmFilterBar* FilterBar()
 {
     IBmBrowserView* const view = BmGetWindow().GetBrowser();
@@ -130,7 +144,7 @@ bool CanSaveSeveral()
 
 void SaveSeveral(int)
 {
-    BmGetWindow().GetParts().saveSeveral(Browser().GetSelectedItems(), &BmGetWindow());
+    BmGetWindow().GetParts().saveSeveral(GetSelectionAsShown(), &BmGetWindow());
 }
 
 bool CanPrint()
@@ -140,7 +154,7 @@ bool CanPrint()
 
 void Print(int)
 {
-    BmGetWindow().GetParts().printPictures(Browser().GetSelectedItems(), &BmGetWindow());
+    BmGetWindow().GetParts().printPictures(GetSelectionAsShown(), &BmGetWindow());
 }
 
 bool CanPrintIndex()
@@ -150,7 +164,7 @@ bool CanPrintIndex()
 
 void PrintIndex(int)
 {
-    const BcThumbnailItems selected = Browser().GetSelectedItems();
+    const BcThumbnailItems selected = GetSelectionAsShown();
     BmGetWindow().GetParts().printIndex(selected.size() > 1 ? selected : *Browser().GetDisplayedItems(),
                                         &BmGetWindow());
 }

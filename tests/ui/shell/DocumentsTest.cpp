@@ -1,7 +1,10 @@
 #include "Program.h"
 
+#include "BcLabelInfo.h"
+#include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
+#include "OpenDialog.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
 
@@ -69,6 +72,19 @@ TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 60) << "the other one is shown, as it was saved";
     Files().OpenFiles({ToQString(stored)});
     EXPECT_EQ(GetExposure(), 30);
+}
+
+// Also while a dialog is open.
+TEST_F(Documents, AskBeforeTheDesktopEndsTheProgram)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    SetExposure(60);
+    QDialog dialog;
+    m_answers = {"Cancel"};
+    WhenOpen([](QDialog&) { QCoreApplication::postEvent(qApp, new QEvent(QEvent::Quit)); });
+    EXPECT_EQ(dialog.exec(), QDialog::Rejected);
+    WaitFor([&] { return m_answers.isEmpty(); });
+    EXPECT_EQ(GetExposure(), 60);
 }
 
 TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
@@ -159,12 +175,20 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_TRUE(Files().Close(File(2)));
     std::filesystem::remove(inTheWay.c_str());
 
+    BfGetDocumentController()->ZoomTo100(BmDocumentController::current_doc());
+    BcLabelInfo::GetInstance().SetEntry(old, 4, 1, false);
     m_answers = {"OK"}; // the format is too old to be written
     Files().Save();
     EXPECT_FALSE(IsOpen(old));
     EXPECT_EQ(ReadWholeFile(old), before);
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, m_folder / "old.PNX");
+    EXPECT_EQ(Files().GetChosen(), File(0)) << "the tab stays in its place";
+    EXPECT_EQ(Files().GetChosen()->m_viewSettings.GetScale(), 1);
     EXPECT_EQ(GetExposure(), 60);
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    EXPECT_EQ(BcLabelInfo::GetInstance().GetRateAndColor(m_folder / "old.PNX", &rate, &color), XpOK);
+    EXPECT_EQ(rate * 10 + color, 41);
 
     Files().GetDocument().SaveAs();
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, target);

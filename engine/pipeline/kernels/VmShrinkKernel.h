@@ -1,0 +1,28 @@
+#pragma once
+
+// Makes a picture of four bytes for each pixel smaller: a pixel of the result is the average of those that it
+// covers.
+
+#include "VmKernelSet.h"
+
+#include <cstddef>
+#include <cstdint>
+
+// What the weights of the rows, and those of the columns, that go into one pixel add up to. Sums of rows fit
+// 16 bits, of which the machine adds many at a time; those of columns keep what is behind the point.
+constexpr int VmWholeRowWeight = 1 << 8;
+constexpr int VmWholeColumnWeight = 1 << 12;
+
+// Adds up rows of bytes, each with its weight. The stride counts bytes.
+VM_DECLARE_KERNEL(void, VmAddUpRows, const uint8_t* rows, ptrdiff_t stride, const uint16_t* weights,
+                  int rowCount, int count, uint16_t* sums)
+
+// Which of these sums go together: for each pixel of the result `length` neighbours, from `first` on.
+struct VmShrinkColumns
+{
+    const int32_t* first;
+    const uint16_t* weights; // of one pixel after the other
+    int length;
+    int count;
+};
+VM_DECLARE_KERNEL(void, VmAddUpColumns, const uint16_t* sums, const VmShrinkColumns& columns, uint8_t* pixels)
