@@ -13,7 +13,6 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "VmEngine.h"
-#include "XpColorManagement.h"
 #include "XpRegistry.h"
 #include "XpStandardFolders.h"
 #include "XpSystem.h"
@@ -24,21 +23,15 @@ namespace {
 
 std::unique_ptr<BfApplication> application;
 
-// Documents that the engine was the last to hold are deleted by the main thread.
-void RunWaitingCalls()
-{
-    while (BfDispatchPostedNotifyEvent()) {
-    }
-}
-
 struct Engine
 {
     Engine() { quor_velmic::InitializeEngine(); }
     ~Engine()
     {
-        RunWaitingCalls();
+        // Documents that the engine was the last to hold are deleted by the main thread.
+        BfRunWaitingCalls();
         quor_velmic::TerminateEngine();
-        RunWaitingCalls();
+        BfRunWaitingCalls();
     }
 };
 
@@ -59,7 +52,6 @@ struct BfApplication::Parts
     BfStringsManager strings;
     BfLensTable lensTable;
     BfConfiguration configuration;
-    BcDisplayColorMatcher colorMatcher{[this] { return configuration.GetMonitorProfilePath(); }};
     std::unique_ptr<XpRegistry> registry;
     BfPriorityThreadGroupManager threadGroups;
     BfNotificationManager notificationManager;
@@ -89,15 +81,12 @@ BfApplication::~BfApplication()
 
 void BfApplication::ReportProblemsOfStart() const
 {
-    if (m_parts->stringsResult != XpOK) {
-        const auto error = std::make_shared<BfNotificationError>(nullptr, bfNotificationCode(0), nullptr);
-        error->SetMessage("Can't load Strings.xml"); // there is no table to look it up in
-        BfPostNotification(error);
-    }
+    if (m_parts->stringsResult != XpOK) // there is no table to look the text up in
+        BfPostNotification(
+            BfMakePrompt<BfNotificationError>(nullptr, bfNotificationCode(0), "Can't load Strings.xml"));
     if (!CheckSystemVersion()) {
-        const auto warning =
-            std::make_shared<BfNotificationWarning>(nullptr, bfNotificationCode(0xc000), nullptr);
-        warning->SetMessage(BfGetString("Warnings/Platform/NotSupportedPlatform"));
+        const auto warning = BfMakePrompt<BfNotificationWarning>(
+            nullptr, bfNotificationCode(0xc000), BfGetString("Warnings/Platform/NotSupportedPlatform"));
         warning->SetCheckMessage(BfGetString("Messages/NotDisplayedAgain"));
         warning->SetCheckSignature("NotSupportedPlatform");
         BfPostNotification(warning);
@@ -166,11 +155,6 @@ XpRegistry* BfApplication::GetRegistry() const
 BfPriorityThreadGroupManager* BfApplication::GetPriorityThreadGroupManager() const
 {
     return &m_parts->threadGroups;
-}
-
-BcDisplayColorMatcher* BfApplication::GetDisplayColorMatcher() const
-{
-    return &m_parts->colorMatcher;
 }
 
 void BfApplication::Update(const XpSharedPtr<BfNotification>& notification)

@@ -5,7 +5,6 @@
 
 #include <memory>
 
-class BcDisplayColorMatcher;
 class BfPriorityThreadGroupManager;
 class XpRegistry;
 
@@ -50,8 +49,6 @@ public:
     XpResult OpenRegistry(const XpString& root);
     XpRegistry* GetRegistry() const;
     BfPriorityThreadGroupManager* GetPriorityThreadGroupManager() const;
-    // Not ready before the main window has initialized it.
-    BcDisplayColorMatcher* GetDisplayColorMatcher() const;
 
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 

@@ -70,5 +70,7 @@ bool MakerTag3000MatchesSize(const XpSize& size, const XpTiffTagData& tag)
     const auto number = [&](size_t place) {
         return isBigEndian ? bytes[place] << 8 | bytes[place + 1] : bytes[place + 1] << 8 | bytes[place];
     };
-    return number(sizeOffset) == size.w && number(sizeOffset + 2) == size.h;
+    const XpSize stored{number(sizeOffset), number(sizeOffset + 2)};
+    // The two are halves of one number, which cameras of the other byte order store height first.
+    return stored == size || (!isBigEndian && stored == XpSize{size.h, size.w});
 }

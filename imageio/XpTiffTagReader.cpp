@@ -19,6 +19,8 @@ constexpr uint16_t pointerTags[] = {
 constexpr int32_t deepest = 16;       // real files nest 4 deep
 constexpr int64_t mostEntries = 1024; // and have some hundred tags in a directory
 constexpr int64_t entrySize = 12;
+// A damaged directory of a small file may name many more entries than it has: the first ones still count.
+constexpr int64_t leastBytes = 65536;
 
 bool IsPointerTag(uint16_t tag)
 {
@@ -28,7 +30,8 @@ bool IsPointerTag(uint16_t tag)
 } // namespace
 
 XpTiffTagReader::XpTiffTagReader(XpAbstractFile* file, int32_t kind)
-    : m_file(file), m_kind(kind), m_base(file->Tell()), m_size(file->GetSize()), m_bytesLeft(2 * m_size)
+    : m_file(file), m_kind(kind), m_base(file->Tell()), m_size(file->GetSize()),
+      m_bytesLeft(std::max(2 * m_size, leastBytes))
 {
 }
 

@@ -59,8 +59,8 @@ std::pair<XpString, XpString> GetDefaultDisplayProfile()
     const XpString path = query ? query() : XpString();
     XpFile file(path);
     icc_profile profile;
-    if (path.IsEmpty() || file.Open(XpOpenRead) != XpOK || profile.Read(&file) != XpOK)
-        return {XpString(), path};
+    if (!path.IsEmpty() && file.Open(XpOpenRead) == XpOK)
+        (void)profile.Read(&file); // a damaged one may have told its name before
     return {profile.GetDescription(), path};
 }
 

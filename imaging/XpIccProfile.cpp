@@ -148,12 +148,11 @@ XpResult XYZNumber::Read(XpAbstractFile* file)
     return (Reader(file) >> *this).GetResult();
 }
 
-XpResult curveType::Read(XpAbstractFile* file, uint32_t size)
+XpResult curveType::Read(XpAbstractFile* file, uint32_t)
 {
     Reader reader(file);
     uint32_t count = 0;
-    (reader.Type(Signature("curv")) >> count)
-        .Fits(count, 2, std::min<uint64_t>(ValueSize(size), BytesLeft(file)));
+    (reader.Type(Signature("curv")) >> count).Fits(count, 2, BytesLeft(file));
     if (!reader.IsGood())
         return reader.GetResult();
     entries.assign(count, 0);
@@ -204,17 +203,17 @@ XpResult XYZType::Read(XpAbstractFile* file, uint32_t size)
     return (reader >> values).GetResult();
 }
 
-XpResult textDescriptionType::Read(XpAbstractFile* file, uint32_t size)
+XpResult textDescriptionType::Read(XpAbstractFile* file, uint32_t)
 {
     Reader reader(file);
     const int64_t start = file->Tell();
     uint32_t type = 0, reserved = 0, count = 0;
     reader >> type;
     if (reader.IsGood() && type == Signature("mluc"))
-        return ReadLocalized(file, start, size);
+        return ReadLocalized(file, start);
     if (reader.IsGood() && type != Signature("desc"))
         return XpErrIccWrongType;
-    (reader >> reserved >> count).Fits(count, 1, std::min<uint64_t>(size, BytesLeft(file)));
+    (reader >> reserved >> count).Fits(count, 1, BytesLeft(file));
     if (!reader.IsGood())
         return reader.GetResult();
     std::vector<char> characters(size_t{count} + 1);
@@ -223,7 +222,7 @@ XpResult textDescriptionType::Read(XpAbstractFile* file, uint32_t size)
     return reader.GetResult();
 }
 
-XpResult textDescriptionType::ReadLocalized(XpAbstractFile* file, int64_t start, uint32_t size)
+XpResult textDescriptionType::ReadLocalized(XpAbstractFile* file, int64_t start)
 {
     struct Record
     {
@@ -234,7 +233,7 @@ XpResult textDescriptionType::ReadLocalized(XpAbstractFile* file, int64_t start,
     };
     Reader reader(file);
     uint32_t reserved = 0, count = 0, recordSize = 0;
-    (reader >> reserved >> count >> recordSize).Fits(count, 12, size);
+    reader >> reserved >> count >> recordSize;
     if (reader.IsGood() && count == 0)
         return XpErrIccWrongType;
 
@@ -251,7 +250,7 @@ XpResult textDescriptionType::ReadLocalized(XpAbstractFile* file, int64_t start,
         if (isWanted)
             break;
     }
-    reader.Fits(chosen.length, 1, size).Seek(start + chosen.offset);
+    reader.Seek(start + chosen.offset).Fits(chosen.length, 1, BytesLeft(file));
     if (!reader.IsGood())
         return reader.GetResult();
     std::vector<uint16_t> units(chosen.length / 2);
@@ -286,7 +285,7 @@ XpResult icc_profile::Read(XpAbstractFile* file)
         return result;
     Reader reader(file);
     uint32_t count = 0;
-    (reader >> count).Fits(count, 12, BytesLeft(file));
+    reader >> count;
     for (uint32_t i = 0; i < count && reader.IsGood(); ++i) {
         uint32_t signature = 0, offset = 0, size = 0;
         reader >> signature >> offset >> size;

@@ -41,7 +41,8 @@ struct XYZNumber
     XpResult Read(XpAbstractFile* file);
 };
 
-// The tag types. `size` is that of the tag table; what a tag says beyond it gives XpErrFileEndOfFile.
+// The tag types. `size` is that of the tag table, and counts for those types that hold no count of their own.
+// What a tag says beyond the end of its file gives XpErrFileEndOfFile.
 struct curveType
 {
     std::vector<uint16_t> entries;
@@ -81,7 +82,7 @@ public:
     const XpStringT<wchar_t>& GetUnicodeDescription() const { return m_wideDescription; }
 
 private:
-    XpResult ReadLocalized(XpAbstractFile* file, int64_t start, uint32_t size);
+    XpResult ReadLocalized(XpAbstractFile* file, int64_t start);
 
     XpString m_description;
     XpStringT<wchar_t> m_wideDescription;

@@ -1,7 +1,9 @@
 #include "ApplicationController.h"
 #include "Icons.h"
 #include "Look.h"
+#include "QuitSignals.h"
 #include "SingleInstance.h"
+#include "XpSystem.h"
 
 #include <QApplication>
 #include <QDir>
@@ -29,6 +31,10 @@ int main(int argc, char** argv)
     QApplication::setWindowIcon(Icons::Get("luvara"));
 
     ApplicationController controller(BmMakeParts());
+    const QuitSignals quitSignals;
     controller.Start(paths);
-    return QApplication::exec();
+    const int result = QApplication::exec();
+    // Nobody sees the program any more, so that a slow disk may take its time for the last labels.
+    XpEndProcessWithin(60);
+    return result;
 }

@@ -234,10 +234,9 @@ XpResult BfConfiguration::LoadFromFile(const XpString& path)
     m_fileState = isFirstStart ? XpOK : result;
     if (m_fileState == XpOK)
         return result;
-    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, bfNotificationCode(0), nullptr);
-    warning->SetMessage(IsDamaged(result) ? BfFormatString("Warnings/Preferences/Damaged", path)
-                                          : BfFormatString("Warnings/Preferences/Unreadable", path));
-    BfPostNotification(warning);
+    const char* text = IsDamaged(result) ? "Warnings/Preferences/Damaged" : "Warnings/Preferences/Unreadable";
+    BfPostNotification(
+        BfMakePrompt<BfNotificationWarning>(nullptr, bfNotificationCode(0), BfFormatString(text, path)));
     return result;
 }
 

@@ -151,7 +151,7 @@ private:
     void ApplyEngineSwitches() const;
     void LoadApplications(const XpIniElement& entry, int count);
 
-    mutable std::mutex m_mutex;
+    mutable std::mutex m_mutex; // guards the next one
     Stored m_stored;
 
     std::vector<BfExportParameters> m_applications;

@@ -3,6 +3,7 @@
 #include "BfNotificationCode.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "IVmImage.h"
 #include "XpSingleLock.h"
 
 namespace {
@@ -82,10 +83,17 @@ XpResult BfDevelopmentParameters::LoadWithoutMessage(XpIniElement* root)
 XpResult BfDevelopmentParameters::Save(XpIniElement* root)
 {
     const XpResult result = XpDevelopmentParameters::Save(root);
-    if (result != XpOK)
-        return result;
-    XpIniElement* custom = AddDict((*root)["DevelopmentParameters"], "CustomParameters");
-    return custom && WriteInt(custom, "NrOption", m_nrOption) ? XpOK : XpErrGeneric;
+    XpIniElement* entry = (*root)["DevelopmentParameters"];
+    XpIniElement* custom = entry ? AddDict(entry, "CustomParameters") : nullptr;
+    const bool isComplete = custom && WriteInt(custom, "NrOption", m_nrOption);
+    return isComplete ? result : XpErrGeneric;
+}
+
+void BfDevelopmentParameters::AddColorModes(const quor_velmic::IVmImage& image)
+{
+    for (int mode = 0; mode <= 17; ++mode)
+        if (image.IsColorModeAvailable(mode))
+            AddColorMode(mode, 0);
 }
 
 XpString BfDevelopmentParameters::GetWhiteBalanceText() const

@@ -5,6 +5,10 @@
 #include <atomic>
 #include <memory>
 
+namespace quor_velmic {
+class IVmImage;
+}
+
 // The development settings as the program uses them: with the choice of noise reduction that the palette
 // shows, and with texts for the parameters viewer.
 class BfDevelopmentParameters : public XpDevelopmentParameters
@@ -30,6 +34,8 @@ public:
     XpResult LoadWithoutMessage(XpIniElement* root);
     XpResult Save(XpIniElement* root) override;
 
+    // All that the image offers.
+    void AddColorModes(const quor_velmic::IVmImage& image);
     std::vector<int> GetColorModes() const { return GetColorModeKeys(); }
 
     XpString GetWhiteBalanceText() const;

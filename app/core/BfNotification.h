@@ -47,8 +47,6 @@ public:
         return data ? &data->GetValue() : nullptr;
     }
 
-    // The sender as it was given: for all kinds, and for lightbox documents too.
-    const XpSharedPtr<BfDocumentObject>& GetSender() const { return m_sender; }
     // The sender if it is an open document; always empty for lightbox and thumbnail notifications.
     XpSharedPtr<BfDocument> GetDocument() const;
 
@@ -200,3 +198,14 @@ public:
     {
     }
 };
+
+// One of the three above, ready to be posted or asked.
+template <class Prompt>
+XpSharedPtr<Prompt> BfMakePrompt(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code,
+                                 const XpString& message, int buttons = BF_PROMPT_OK)
+{
+    const auto prompt = std::make_shared<Prompt>(sender, code, nullptr);
+    prompt->SetMessage(message);
+    prompt->SetButtons(buttons);
+    return prompt;
+}

@@ -123,6 +123,13 @@ void BfPostLightboxEvent(bfNotificationCode code)
     BfPostNotification(std::make_shared<BfLightboxNotification>(nullptr, code, nullptr, false, true));
 }
 
+void BfPostProgress(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code, int percent)
+{
+    const auto progress = std::make_shared<BfNotificationProgress>(sender, code, nullptr);
+    progress->SetValue(percent);
+    BfPostNotification(progress);
+}
+
 int BfAskUser(const XpSharedPtr<BfNotificationWithPrompt>& question)
 {
     BfPostNotification(question);

@@ -87,6 +87,7 @@ void BfPostEvent(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode
                  const XpSharedPtr<BfObject>& data = {});
 // The same for the events of the lightbox, which have no sender.
 void BfPostLightboxEvent(bfNotificationCode code);
+void BfPostProgress(const XpSharedPtr<BfDocumentObject>& sender, bfNotificationCode code, int percent);
 // Posts a question and returns the answer; BF_PROMPT_CANCEL when the program quits meanwhile. From any
 // thread but the dispatch threads.
 int BfAskUser(const XpSharedPtr<BfNotificationWithPrompt>& question);

@@ -17,6 +17,7 @@ std::condition_variable changed;
 std::deque<std::function<void()>> mainThreadCalls;
 std::function<void()> wakeMainThread;
 std::function<int(int, const XpString&)> showDialog;
+std::function<BfFileSteps> runSteps;
 
 // Gives the lock back while the call runs.
 bool RunMainThreadCall(std::unique_lock<std::mutex>& lock)
@@ -40,6 +41,12 @@ void BfSetMessageDialog(std::function<int(int flags, const XpString& message)> d
     showDialog.swap(dialog);
 }
 
+void BfSetFileSteps(std::function<BfFileSteps> run)
+{
+    const std::lock_guard lock(mutex);
+    runSteps.swap(run);
+}
+
 void BfSetMainThreadWaker(std::function<void()> wake)
 {
     const std::lock_guard lock(mutex);
@@ -54,6 +61,20 @@ int ShowMessageDialog(int flags, const XpString& message)
         show = showDialog;
     }
     return show ? show(flags, message) : BF_PROMPT_CANCEL;
+}
+
+size_t BfRunFileSteps(const XpString& title, size_t count, const std::function<void(size_t)>& step)
+{
+    std::function<BfFileSteps> run;
+    {
+        const std::lock_guard lock(mutex);
+        run = runSteps;
+    }
+    if (run)
+        return run(title, count, step);
+    for (size_t i = 0; i < count; ++i)
+        step(i);
+    return count;
 }
 
 bool BfIsMainThread()
@@ -78,6 +99,12 @@ bool BfDispatchPostedNotifyEvent()
 {
     std::unique_lock lock(mutex);
     return RunMainThreadCall(lock);
+}
+
+void BfRunWaitingCalls()
+{
+    while (BfDispatchPostedNotifyEvent()) {
+    }
 }
 
 bool BfWaitUntil(const std::function<bool()>& condition, int seconds)

@@ -4,17 +4,24 @@
 
 #include <functional>
 
-// What only the shell can do for the core: show a message box, and run something on the main thread. It
-// installs the first two functions before anything else starts; tests install their own.
+// What only the shell can do for the core: show a message box or the progress of a job, and run something on
+// the main thread. It installs the first three functions before anything else starts; tests install their
+// own.
 
 void BfSetMessageDialog(std::function<int(int flags, const XpString& message)> dialog);
-// Called on any thread when a call waits for the main thread, which then calls
-// BfDispatchPostedNotifyEvent until that answers false.
+// The function behind BfRunFileSteps.
+using BfFileSteps = size_t(const XpString& title, size_t count, const std::function<void(size_t)>& step);
+void BfSetFileSteps(std::function<BfFileSteps> run);
+// Called on any thread when a call waits for the main thread, which then calls BfRunWaitingCalls.
 void BfSetMainThreadWaker(std::function<void()> wake);
 
 // Shows a message at once and returns the bit of the pressed button (bfPromptFlags); BF_PROMPT_CANCEL
 // without a shell. For the main thread; all others ask with BfAskUser.
 int ShowMessageDialog(int flags, const XpString& message);
+
+// Does something with each of many files, on the main thread. When that takes longer than a moment, the user
+// sees under this title how far it is, and may stop it. Returns how many were done: all without a shell.
+BfFileSteps BfRunFileSteps;
 
 // The thread on which the program started.
 bool BfIsMainThread();
@@ -23,6 +30,7 @@ bool BfIsMainThread();
 void BfCallOnMainThread(std::function<void()> call);
 // Runs one waiting call, on the main thread; false when there is none.
 bool BfDispatchPostedNotifyEvent();
+void BfRunWaitingCalls();
 
 // Waits until the condition holds, or for so many seconds; whether it holds. The main thread runs its
 // calls meanwhile. The condition is asked with a lock held, so it only looks at atomic values. Whoever

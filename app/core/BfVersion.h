@@ -1,4 +1,5 @@
 #pragma once
 
-// Of the program: shown to the user, and written into the raw files that it saves.
+// Of the program, as the user sees it and as the raw files name it that it saves.
 inline constexpr char bfVersion[] = "4.2";
+inline constexpr char bfRawFileSoftware[] = "Luvara Ver. 4.2";

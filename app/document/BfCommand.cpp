@@ -1,7 +1,6 @@
 #include "BfCommand.h"
 
 #include "BfCommandProcessor.h"
-#include "BfDocSummary.h"
 #include "BfDocument.h"
 #include "BfOperationSettings.h"
 
@@ -31,7 +30,7 @@ void BfCommand::ResetPicking() const
     const XpSharedPtr<BfDocument> document = GetDocument();
     if (!document)
         return;
-    document->GetViewSettings()->SetPickMode(0);
+    document->GetViewSettings()->SetPickMode(BF_PICK_NONE);
     NotifyToolChanged();
 }
 

@@ -39,10 +39,10 @@ BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedP
       m_orientation(document.GetImageInformation()->GetOrientation()),
       m_warnings(document.GetViewSettings()->GetDisplayWarnings())
 {
-    const uint32_t aspect = document.GetImage(0)->GetAspectMode() & 0xFF000000;
-    if (aspect == BF_ASPECT_16_9 || aspect == BF_ASPECT_4_3 || aspect == BF_ASPECT_1_1)
-        m_aspectRect =
-            document.GetImage(0)->GetPixmapAspectRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL, aspect);
+    const uint32_t aspect = document.GetImage(0)->GetAspectMode();
+    if (IsFramed(aspect))
+        m_aspectRect = document.GetImage(0)->GetPixmapAspectRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL,
+                                                                 aspect & BF_ASPECT_MODE_MASK);
 }
 
 bool BfDisplayDevelopment::Start()

@@ -23,3 +23,10 @@ BfDocSummary::BfDocSummary(const XpString& path)
 {
     m_versionStack.SetOwner(this);
 }
+
+void BfDocSummary::ForgetEdits()
+{
+    m_bClosedBefore = false;
+    m_commandHistory.Clear();
+    m_bModified = false;
+}

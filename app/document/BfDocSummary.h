@@ -27,6 +27,9 @@ public:
     BfDocSummary(const BfDocSummary&) = delete;
     BfDocSummary& operator=(const BfDocSummary&) = delete;
 
+    // The next document takes all from the file again, and nothing of what was done in this tab.
+    void ForgetEdits();
+
     int m_fileKind;
     XpString m_filePath;
     XpString m_sourcePath; // the file with the picture's data, by which the tab is found

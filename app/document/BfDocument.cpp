@@ -136,10 +136,7 @@ bool BfDocument::SupportsFeature(int colorMode) const
 
 void BfDocument::PostProgress(int percent)
 {
-    const auto progress =
-        std::make_shared<BfNotificationProgress>(GetCurrent(), BF_NOTIFY_RENDERING_PROGRESS, nullptr);
-    progress->SetValue(percent);
-    BfPostNotification(progress);
+    BfPostProgress(GetCurrent(), BF_NOTIFY_RENDERING_PROGRESS, percent);
 }
 
 bool BfDocument::EndDisplay()

@@ -60,9 +60,6 @@ public:
     // Open from the start; closed when it could not be read, or by the user.
     bool IsOpen() const { return m_isOpen; }
     void SetOpen(bool isOpen) { m_isOpen = isOpen; }
-    // Set by each turn of the picture, until its window has drawn it anew.
-    bool IsRotated() const { return m_isRotated; }
-    void SetRotated(bool isRotated) { m_isRotated = isRotated; }
 
     // 0 is the picture, 1 the copy in the compare view.
     BfImage* GetImage(int index) { return &m_images[index]; }
@@ -123,10 +120,7 @@ public:
     void StartVersionThumbnails();
 
     // The display's picture at the size of the camera's previews, upright as in the file; empty on failure.
-    // Kept for a version that is left, if that is switched on.
     XpSharedPtr<XpPixmapNSImageRGBA8> MakeVersionPreview();
-    bool IsPreviewAvailable() const { return m_isPreviewAvailable; }
-    void SetPreviewAvailable(bool isAvailable) { m_isPreviewAvailable = isAvailable; }
 
     // Development for output. These return when the whole picture is there, on any thread. An incomplete
     // picture is never returned: the answer is empty when the engine refused or failed, when there was no
@@ -168,11 +162,9 @@ private:
     std::stop_token GetOutputStop() const;
 
     std::atomic<bool> m_isOpen = true;
-    std::atomic<bool> m_isRotated = false;
     std::atomic<bool> m_isRendering = false;
     std::atomic<bool> m_hasRendered = false;
     std::atomic<bool> m_isRoughShown = false;
-    std::atomic<bool> m_isPreviewAvailable = false;
 
     const XpSharedPtr<BfDocSummary> m_summary;
     BfImage m_images[2];

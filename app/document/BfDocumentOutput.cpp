@@ -63,9 +63,7 @@ private:
     {
         if (!m_document || m_document->GetFileKind() != BF_FILE_KIND_RAW)
             return;
-        const auto progress = std::make_shared<BfNotificationProgress>(m_document, BF_COMMAND_SAVE, nullptr);
-        progress->SetValue(int(fraction * 100));
-        BfPostNotification(progress);
+        BfPostProgress(m_document, BF_COMMAND_SAVE, int(fraction * 100));
     }
 
     void OnErrorRendering(VmHandle, uint32_t, error) override { m_hasFailed = true; }

@@ -33,9 +33,7 @@ void BfVersionData::Set(quor_velmic::IVmImage& image, xpint32 id)
     const quor_velmic::VmUserParameter& asShot = *image.GetVersion(0);
     m_id = id;
     m_parameters.Set(version, asShot.enableKVD, asShot.KVDAnkle, asShot.KVDShoulder, asShot.KVDShadowDetail);
-    for (int mode = 0; mode <= 17; ++mode)
-        if (image.IsColorModeAvailable(mode))
-            m_parameters.AddColorMode(mode, 0);
+    m_parameters.AddColorModes(image);
     XpDateTime date;
     date.Parse(version.date.c_str(), "%04d:%02d:%02d %02d:%02d:%02d");
     const std::lock_guard guard(m_lock);

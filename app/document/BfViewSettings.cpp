@@ -8,6 +8,15 @@ bool BfViewSettings::CanZoomOut() const
     return int(m_scale * 100) > int(m_fitScale * 100);
 }
 
+void BfViewSettings::TakeOver(const BfViewSettings& other)
+{
+    m_fitScale = other.m_fitScale.load();
+    m_scale = other.m_scale.load();
+    m_zoomMode = other.m_zoomMode.load();
+    m_displayWarnings = other.m_displayWarnings.load();
+    SetVisibleRect(other.GetVisibleRect());
+}
+
 XpRect BfViewSettings::GetVisibleRect() const
 {
     const std::lock_guard guard(m_lock);

@@ -45,6 +45,9 @@ public:
     XpRect GetVisibleRect() const;
     void SetVisibleRect(const XpRect& rect);
 
+    // Shows the same part in the same way as the other.
+    void TakeOver(const BfViewSettings& other);
+
     // The compare view.
     bool IsTwoPane() const { return m_isTwoPane; }
     void SetTwoPane(bool isTwoPane) { m_isTwoPane = isTwoPane; }

@@ -4,6 +4,7 @@
 
 class BfVersionData;
 
+// Takes a version out of the document's stack, and puts it back when undone.
 class BfCommandVersionDelete : public BfCommand
 {
 public:

@@ -118,8 +118,11 @@ public:
     // Quarter turns to the left from the picture as it lies in the file.
     void Rotate(const XpSharedPtr<BfDocument>& document, int orientation);
     void SetAspectMode(const XpSharedPtr<BfDocument>& document, uint32_t aspectMode);
+    // Shows all of a raw picture, or only what lies inside its camera's frame.
+    void ToggleWholeArea(const XpSharedPtr<BfDocument>& document);
     void SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, int colorSpace);
     void SetDisplayWarnings(const XpSharedPtr<BfDocument>& document, int setBits, int clearBits);
+    void ToggleDisplayWarning(const XpSharedPtr<BfDocument>& document, int warning);
     void RefreshDisplay(const XpSharedPtr<BfDocument>& document);
 
     // The compare view shows the edited picture beside a copy. XpErrGeneric when it is on already, or not on.

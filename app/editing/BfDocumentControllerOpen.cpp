@@ -13,9 +13,8 @@ namespace {
 XpSharedPtr<BfNotificationWithPrompt> MakeUnsupportedFileError(const XpSharedPtr<BfDocument>& document,
                                                                const XpString& name)
 {
-    const auto error = std::make_shared<BfNotificationError>(document, BF_COMMAND_OPEN, nullptr);
-    error->SetMessage(BfFormatString("Errors/DocumentRead/NonSupportedFile", name));
-    return error;
+    return BfMakePrompt<BfNotificationError>(document, BF_COMMAND_OPEN,
+                                             BfFormatString("Errors/DocumentRead/NonSupportedFile", name));
 }
 
 // JPEG and TIFF files take fewer settings than raw files. The user is told once for each tab, until a check
@@ -27,9 +26,10 @@ void TellWhatOpens(const XpSharedPtr<BfDocument>& document)
     if (s_isShown || document->GetSummary()->m_bClosedBefore || kind == BF_FILE_KIND_RAW)
         return;
     const bool isJpeg = kind == BF_FILE_KIND_JPEG;
-    const auto message = std::make_shared<BfNotificationInformation>(document, BF_COMMAND_OPEN, nullptr);
-    message->SetMessage(BfGetString(isJpeg ? "Messages/DocumentRead/OpenJPEGFileAtFirst"
-                                           : "Messages/DocumentRead/OpenTIFFFileAtFirst"));
+    const auto message = BfMakePrompt<BfNotificationInformation>(
+        document, BF_COMMAND_OPEN,
+        BfGetString(isJpeg ? "Messages/DocumentRead/OpenJPEGFileAtFirst"
+                           : "Messages/DocumentRead/OpenTIFFFileAtFirst"));
     message->SetCheckMessage(BfGetString("Messages/NotDisplayedAgain"));
     message->SetCheckSignature(isJpeg ? "OpenJPEGFileAtFirst" : "OpenTIFFFileAtFirst");
     s_isShown = true;

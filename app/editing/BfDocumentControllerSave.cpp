@@ -60,11 +60,9 @@ XpResult BfDocumentController::StoreDocument(const XpSharedPtr<BfDocument>& docu
     document->StopRendering();
     document->SetWriter(writer);
     const XpResult result = writer->Store(document, path);
-    if (result != XpOK) {
-        const auto error = std::make_shared<BfNotificationError>(document, BF_COMMAND_SAVE, nullptr);
-        error->SetMessage(BfGetErrorString(result, document->GetName()));
-        BfPostNotification(error);
-    }
+    if (result != XpOK)
+        BfPostNotification(BfMakePrompt<BfNotificationError>(document, BF_COMMAND_SAVE,
+                                                             BfGetErrorString(result, document->GetName())));
     return result;
 }
 

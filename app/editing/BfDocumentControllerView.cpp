@@ -58,16 +58,14 @@ XpResult CopyPane(const XpSharedPtr<BfDocument>& document)
 
 void WarnOfPoorMemory(bfNotificationCode code)
 {
-    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, code, nullptr);
-    warning->SetMessage(BfGetString("Warnings/Platform/PoorMemory"));
-    BfPostNotification(warning);
+    BfPostNotification(
+        BfMakePrompt<BfNotificationWarning>(nullptr, code, BfGetString("Warnings/Platform/PoorMemory")));
 }
 
 void ReportNoMemory(const XpSharedPtr<BfDocument>& document)
 {
-    const auto error = std::make_shared<BfNotificationError>(document, BF_COMMAND_OPEN, nullptr);
-    error->SetMessage(BfGetErrorString(XpErrNoMemory, document->GetName()));
-    BfPostNotification(error);
+    BfPostNotification(BfMakePrompt<BfNotificationError>(
+        document, BF_COMMAND_OPEN, BfGetErrorString(XpErrNoMemory, document->GetName())));
 }
 
 } // namespace
@@ -90,7 +88,6 @@ void BfDocumentController::Rotate(const XpSharedPtr<BfDocument>& document, int o
         TurnPixmaps(*document->GetImage(0), orientation);
         TurnPixmaps(*document->GetImage(1), orientation);
     }
-    document->SetRotated(true);
     BfPostEvent(document, BF_NOTIFY_IMAGE_ROTATED);
 }
 
@@ -102,6 +99,15 @@ void BfDocumentController::SetAspectMode(const XpSharedPtr<BfDocument>& document
     BfImageInformation& information = *document->GetImageInformation();
     if (information.GetAspectMode() != aspectMode)
         ChangeDisplay(document, [&] { information.SetAspectMode(aspectMode); });
+}
+
+void BfDocumentController::ToggleWholeArea(const XpSharedPtr<BfDocument>& document)
+{
+    if (!document)
+        return;
+    const BfImageInformation& information = *document->GetImageInformation();
+    const bool isFramed = IsFramed(information.GetAspectMode());
+    SetAspectMode(document, isFramed ? uint32_t{BF_ASPECT_FULL} : information.GetAspectClass());
 }
 
 void BfDocumentController::SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, int colorSpace)
@@ -124,6 +130,14 @@ void BfDocumentController::SetDisplayWarnings(const XpSharedPtr<BfDocument>& doc
     const int warnings = setBits | (view.GetDisplayWarnings() & ~clearBits);
     if (view.GetDisplayWarnings() != warnings)
         ChangeDisplay(document, [&] { view.SetDisplayWarnings(warnings); });
+}
+
+void BfDocumentController::ToggleDisplayWarning(const XpSharedPtr<BfDocument>& document, int warning)
+{
+    if (!document)
+        return;
+    const bool isOn = document->GetViewSettings()->GetDisplayWarnings() & warning;
+    SetDisplayWarnings(document, isOn ? 0 : warning, isOn ? warning : 0);
 }
 
 void BfDocumentController::RefreshDisplay(const XpSharedPtr<BfDocument>& document)

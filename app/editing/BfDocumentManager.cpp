@@ -49,9 +49,8 @@ void KeepState(BfDocument& document)
 
 bool AskToGoOn(const XpString& message)
 {
-    const auto question = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, nullptr);
-    question->SetMessage(message);
-    question->SetButtons(BF_PROMPT_OK | BF_PROMPT_CANCEL);
+    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message,
+                                                              BF_PROMPT_OK | BF_PROMPT_CANCEL);
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
@@ -186,6 +185,13 @@ XpString BfDocumentManager::GetNeighbourPath(const XpSharedPtr<BfDocSummary>& su
     return m_summaries.size() > 1 ? m_summaries[1]->m_sourcePath : XpString();
 }
 
+void BfDocumentManager::PutBefore(const XpSharedPtr<BfDocSummary>& place,
+                                  const XpSharedPtr<BfDocSummary>& summary)
+{
+    if (std::erase(m_summaries, summary))
+        m_summaries.insert(std::ranges::find(m_summaries, place), summary);
+}
+
 void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
 {
     const XpSharedPtr<BfDocument> current = GetCurrentDocument();
@@ -227,7 +233,12 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
         if (result == XpOK) {
             if (saving)
                 saving(document);
-            result = document->GetWriter()->Wait();
+            const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
+            result = writer->Wait();
+            // Stopped too late: the settings lie in the pixels now, and kept in the tab they would work
+            // twice.
+            if (result != XpOK && writer->HasWritten() && summary->m_fileKind != BF_FILE_KIND_RAW)
+                summary->ForgetEdits();
         }
         document->SetWriter({});
         controller.CloseDocument(document);
@@ -245,9 +256,8 @@ XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
     XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
     const XpSharedPtr<BfDocSummary> open = FindSummary(target);
     if (open && open != FindSummary(path)) {
-        const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE, nullptr);
-        error->SetMessage(BfGetString("Errors/File/TheFileOpenInEdit"));
-        (void)BfAskUser(error);
+        (void)BfAskUser(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE,
+                                                          BfGetString("Errors/File/TheFileOpenInEdit")));
         return {};
     }
     if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))

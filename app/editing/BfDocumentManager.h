@@ -52,6 +52,8 @@ public:
     // The file to show when the tab closes: that of the tab before it, or after the first one; empty when
     // there is no other.
     XpString GetNeighbourPath(const XpSharedPtr<BfDocSummary>& summary) const;
+    // Moves a tab to the place of another one, which then follows it.
+    void PutBefore(const XpSharedPtr<BfDocSummary>& place, const XpSharedPtr<BfDocSummary>& summary);
     // Does nothing to the live document's summary.
     void RemoveSummary(const XpSharedPtr<BfDocSummary>& summary);
 

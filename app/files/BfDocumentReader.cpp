@@ -32,9 +32,8 @@ XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
     if (result != XpOK) {
         if (result == XpErrImageLayout)
             result = XpErrImageCodec;
-        const auto error = std::make_shared<BfNotificationError>(document, BF_COMMAND_OPEN, nullptr);
-        error->SetMessage(BfGetErrorString(result, document->GetName()));
-        (void)BfAskUser(error);
+        (void)BfAskUser(BfMakePrompt<BfNotificationError>(document, BF_COMMAND_OPEN,
+                                                          BfGetErrorString(result, document->GetName())));
         return result;
     }
     BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
@@ -45,9 +44,7 @@ XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
 
 int BfDocumentReader::OnProgress(int percent)
 {
-    const auto progress = std::make_shared<BfNotificationProgress>(m_document, BF_COMMAND_OPEN, nullptr);
-    progress->SetValue(percent);
-    BfPostNotification(progress);
+    BfPostProgress(m_document, BF_COMMAND_OPEN, percent);
     return 0;
 }
 
@@ -214,11 +211,11 @@ int BfDocumentReader::GetProfileColorSpace(const XpString& description) const
 
     BfDocSummary& summary = *m_document->GetSummary();
     if (!summary.m_bClosedBefore) {
-        const auto question =
-            std::make_shared<BfNotificationWarning>(m_document, BF_NOTIFY_EMBEDDED_PROFILE, nullptr);
-        question->SetMessage(BfFormatString("Warnings/DocumentRead/FoundEmbeddedColorProfile",
-                                            XpGetHFSFileName(m_document->GetFilePath()), description));
-        question->SetButtons(BF_PROMPT_YES | BF_PROMPT_NO);
+        const auto question = BfMakePrompt<BfNotificationWarning>(
+            m_document, BF_NOTIFY_EMBEDDED_PROFILE,
+            BfFormatString("Warnings/DocumentRead/FoundEmbeddedColorProfile",
+                           XpGetHFSFileName(m_document->GetFilePath()), description),
+            BF_PROMPT_YES | BF_PROMPT_NO);
         summary.m_embeddedProfileColorSpace = BfAskUser(question) == BF_PROMPT_YES ? 2 : 1;
     }
     return summary.m_embeddedProfileColorSpace;

@@ -2,7 +2,6 @@
 
 #include "BfDocument.h"
 #include "IVmImage.h"
-#include "VmColorMode.h"
 #include "XpImageIoKTF_RAW.h"
 
 XpResult BfDocumentReaderKTF::DoRead(XpImageIoProgressCallback* progress, File& file)
@@ -22,18 +21,14 @@ void BfDocumentReaderKTF::Fill(const File& file)
     BfImage& image = *GetDocument()->GetImage(0);
     BfImageInformation& information = *GetDocument()->GetImageInformation();
 
-    for (int mode = 0; mode <= 17; ++mode) {
-        if (file.image->IsColorModeAvailable(mode)) {
-            image.GetDevelopmentParameters().AddColorMode(mode, 0);
-            information.GetAsShotParameters()->AddColorMode(mode, 0);
-        }
-    }
+    image.GetDevelopmentParameters().AddColorModes(*file.image);
+    information.GetAsShotParameters()->AddColorModes(*file.image);
 
     constexpr uint32_t unknownAspect = 0x80000000;
-    constexpr uint32_t modeBits = 0xFF000000;
     const uint32_t aspectClass = file.tags ? ComputeAspectClass(file.tags) : unknownAspect;
     information.SetAspectClass(aspectClass);
-    information.SetAspectMode(summary.m_bClosedBefore ? summary.m_aspectMode : aspectClass & modeBits);
+    information.SetAspectMode(summary.m_bClosedBefore ? summary.m_aspectMode
+                                                      : aspectClass & BF_ASPECT_MODE_MASK);
 
     const auto crop = file.image->GetCropRect();
     const XpRect full(crop.left, crop.top, crop.right + 1, crop.bottom + 1);

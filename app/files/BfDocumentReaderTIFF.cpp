@@ -12,10 +12,8 @@ namespace {
 
 int Ask(const char* message, const XpString& path, int buttons)
 {
-    const auto question = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
-    question->SetMessage(BfFormatString(message, XpGetHFSFileName(path)));
-    question->SetButtons(buttons);
-    return BfAskUser(question);
+    return BfAskUser(BfMakePrompt<BfNotificationWarning>(
+        nullptr, BF_COMMAND_OPEN, BfFormatString(message, XpGetHFSFileName(path)), buttons));
 }
 
 bool AskTryCorrect(const XpString& path)

@@ -8,14 +8,14 @@
 BfDocumentWriter::BfDocumentWriter(int type, bool updateDocument, int colorSpace, int jpegQuality,
                                    int tiffBits, const XpRect* rectangle, double angle, bool trim)
 {
-    const BfDocumentWriterImpl::Picture picture{colorSpace, rectangle ? *rectangle : XpRect(), angle, trim};
+    const BfDocumentWriterImpl::Picture picture{
+        colorSpace, rectangle ? *rectangle : XpRect(), angle, trim, jpegQuality, tiffBits == 8 ? 8 : 16};
     if (type == BF_FILE_KIND_RAW)
-        m_impl = std::make_unique<BfDocumentWriterImplKTF>(this, updateDocument);
+        m_impl = std::make_unique<BfDocumentWriterImplKTF>(this, updateDocument, picture);
     else if (type == BF_FILE_KIND_JPEG)
-        m_impl = std::make_unique<BfDocumentWriterImplJPEG>(this, updateDocument, picture, jpegQuality);
+        m_impl = std::make_unique<BfDocumentWriterImplJPEG>(this, updateDocument, picture);
     else if (type == BF_FILE_KIND_TIFF)
-        m_impl =
-            std::make_unique<BfDocumentWriterImplTIFF>(this, updateDocument, picture, tiffBits == 8 ? 8 : 16);
+        m_impl = std::make_unique<BfDocumentWriterImplTIFF>(this, updateDocument, picture);
 }
 
 BfDocumentWriter::~BfDocumentWriter()
@@ -38,4 +38,9 @@ XpResult BfDocumentWriter::Store(const XpSharedPtr<BfDocument>& document, const 
 XpString BfDocumentWriter::GetPath() const
 {
     return m_impl ? m_impl->GetPath() : XpString();
+}
+
+bool BfDocumentWriter::HasWritten() const
+{
+    return m_impl && m_impl->HasWritten();
 }

@@ -38,6 +38,8 @@ public:
     XpResult Store(const XpSharedPtr<BfDocument>& document, const XpString& path);
     // The target; empty before Store.
     XpString GetPath() const;
+    // Once the save has ended: whether the target holds the picture. A cancel may have come too late.
+    bool HasWritten() const;
 
 private:
     std::unique_ptr<BfDocumentWriterImpl> m_impl;

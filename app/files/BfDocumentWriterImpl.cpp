@@ -75,9 +75,7 @@ bool BfDocumentWriterImpl::IsCancelled() const
 
 void BfDocumentWriterImpl::PostProgress(int percent) const
 {
-    const auto progress = std::make_shared<BfNotificationProgress>(m_document, BF_COMMAND_SAVE, nullptr);
-    progress->SetValue(percent);
-    BfPostNotification(progress);
+    BfPostProgress(m_document, BF_COMMAND_SAVE, percent);
 }
 
 int BfDocumentWriterImpl::OnProgress(int percent)
@@ -96,6 +94,7 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
     XpResult result = XpErrNoMemory;
     try {
         result = impl.Save();
+        impl.m_hasWritten = result == XpOK;
     } catch (const std::bad_alloc&) {
     }
     try {
@@ -176,12 +175,11 @@ XpResult BfDocumentWriterImpl::ReportEnd(XpResult result)
 
 void BfDocumentWriterImpl::ShowError(XpResult result) const
 {
-    const auto error = std::make_shared<BfNotificationError>(m_document, BF_COMMAND_SAVE, nullptr);
     // The file that is written has the trouble, unless the one that it is made of has gone.
     const XpString name = result == XpErrFileNotFound ? m_document->GetName() : XpGetFileName(m_path);
-    error->SetMessage(result == XpErrFileAccessDenied ? BfFormatString("Errors/File/17", name)
-                                                      : BfGetErrorString(result, name));
-    BfPostNotification(error);
+    const XpString message = result == XpErrFileAccessDenied ? BfFormatString("Errors/File/17", name)
+                                                             : BfGetErrorString(result, name);
+    BfPostNotification(BfMakePrompt<BfNotificationError>(m_document, BF_COMMAND_SAVE, message));
 }
 
 void BfDocumentWriterImpl::UpdateDocument()

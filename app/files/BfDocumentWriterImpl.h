@@ -23,6 +23,8 @@ public:
         XpRect rectangle;
         double angle = 0;
         bool trim = false;
+        int jpegQuality = 0;
+        int bitsPerSample = 0; // of a TIFF file
     };
 
     BfDocumentWriterImpl(BfDocumentWriter* owner, bool updateDocument, const Picture& picture);
@@ -32,6 +34,7 @@ public:
     // notification manager.
     void Finish();
     const XpString& GetPath() const { return m_path; }
+    bool HasWritten() const { return m_hasWritten; } // after the end
 
     // From the codecs, on the save thread.
     int OnProgress(int percent) override;
@@ -45,6 +48,7 @@ protected:
     XpResult WritePicture(bfPixmapType type, const std::function<XpResult(const BfPictureFile&)>& store);
 
     const XpSharedPtr<BfDocument>& GetDocument() const { return m_document; }
+    const Picture& GetPicture() const { return m_picture; }
     bool IsCancelled() const;
     void PostProgress(int percent) const;
 
@@ -59,6 +63,7 @@ private:
     const bool m_updateDocument;
     const Picture m_picture;
     XpString m_path;
+    bool m_hasWritten = false;
     XpThread* m_thread = nullptr;
 
     std::mutex m_mutex; // keeps the next two for Update

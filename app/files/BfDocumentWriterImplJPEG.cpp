@@ -3,6 +3,6 @@
 XpResult BfDocumentWriterImplJPEG::Write()
 {
     return WritePicture(BF_PIXMAP_YCBCR8, [this](const BfPictureFile& picture) {
-        return BfWriteJpegFile(GetPath(), picture, m_quality, this);
+        return BfWriteJpegFile(GetPath(), picture, GetPicture().jpegQuality, this);
     });
 }

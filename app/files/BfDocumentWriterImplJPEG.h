@@ -6,15 +6,8 @@
 class BfDocumentWriterImplJPEG : public BfDocumentWriterImpl
 {
 public:
-    BfDocumentWriterImplJPEG(BfDocumentWriter* owner, bool updateDocument, const Picture& picture,
-                             int quality)
-        : BfDocumentWriterImpl(owner, updateDocument, picture), m_quality(quality)
-    {
-    }
+    using BfDocumentWriterImpl::BfDocumentWriterImpl;
 
 protected:
     XpResult Write() override;
-
-private:
-    const int m_quality;
 };

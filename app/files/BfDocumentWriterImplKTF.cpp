@@ -64,10 +64,9 @@ XpResult BfDocumentWriterImplKTF::Write()
         image->SetRotation(document.GetImageInformation()->GetOrientation());
     }
     // Without the lock: nobody else changes the versions of the engine's image, and the user goes on working.
-    const XpString software = XpString("Luvara Ver. ") + bfVersion;
     const XpString source = document.GetFilePath();
     if (result == XpOK)
-        if (const int code = quor_velmic::SaveAsPnx(GetPath().c_str(), source.c_str(), software.c_str(),
+        if (const int code = quor_velmic::SaveAsPnx(GetPath().c_str(), source.c_str(), bfRawFileSoftware,
                                                     image.get(), this))
             result = GetCause(code, source);
     PostProgress(100);

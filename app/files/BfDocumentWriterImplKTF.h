@@ -7,10 +7,7 @@
 class BfDocumentWriterImplKTF : public BfDocumentWriterImpl, private quor_velmic::IVmSaveCallback
 {
 public:
-    BfDocumentWriterImplKTF(BfDocumentWriter* owner, bool updateDocument)
-        : BfDocumentWriterImpl(owner, updateDocument, {})
-    {
-    }
+    using BfDocumentWriterImpl::BfDocumentWriterImpl;
 
 protected:
     XpResult Write() override;

@@ -2,8 +2,9 @@
 
 XpResult BfDocumentWriterImplTIFF::Write()
 {
-    const bfPixmapType type = m_bitsPerSample == 8 ? BF_PIXMAP_RGB8 : BF_PIXMAP_RGB16;
-    return WritePicture(type, [this](const BfPictureFile& picture) {
-        return BfWriteTiffFile(GetPath(), picture, m_bitsPerSample, this);
+    const int bitsPerSample = GetPicture().bitsPerSample;
+    const bfPixmapType type = bitsPerSample == 8 ? BF_PIXMAP_RGB8 : BF_PIXMAP_RGB16;
+    return WritePicture(type, [this, bitsPerSample](const BfPictureFile& picture) {
+        return BfWriteTiffFile(GetPath(), picture, bitsPerSample, this);
     });
 }

@@ -6,15 +6,8 @@
 class BfDocumentWriterImplTIFF : public BfDocumentWriterImpl
 {
 public:
-    BfDocumentWriterImplTIFF(BfDocumentWriter* owner, bool updateDocument, const Picture& picture,
-                             int bitsPerSample)
-        : BfDocumentWriterImpl(owner, updateDocument, picture), m_bitsPerSample(bitsPerSample)
-    {
-    }
+    using BfDocumentWriterImpl::BfDocumentWriterImpl;
 
 protected:
     XpResult Write() override;
-
-private:
-    const int m_bitsPerSample;
 };

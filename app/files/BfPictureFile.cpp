@@ -1,6 +1,7 @@
 #include "BfPictureFile.h"
 
 #include "BfStringsManager.h"
+#include "XpColorSpace.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpImageIoJpegYCbCr.h"
@@ -15,9 +16,6 @@
 #include <functional>
 
 namespace {
-
-constexpr int adobeRgb = 2;
-constexpr int wideGamutRgb = 3;
 
 // Lets `write` fill a new file beside the target, which then takes the target's place.
 XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
@@ -58,9 +56,11 @@ XpResult WriteWith(const BfPictureFile& picture, const char* profileName, const 
 XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, int quality,
                          XpImageIoProgressCallback* progress)
 {
-    XpImageIoJpegYCbCr codec(picture.colorSpace == adobeRgb, quality, BfGetString("Strings/ApplicationName"));
+    XpImageIoJpegYCbCr codec(picture.colorSpace == XpColorSpaceAdobeRgb, quality,
+                             BfGetString("Strings/ApplicationName"));
     // The tags say all about Adobe RGB.
-    const char* const profileName = picture.colorSpace == wideGamutRgb ? "WideGamutRGB.icc" : nullptr;
+    const char* const profileName =
+        picture.colorSpace == XpColorSpaceWideGamut ? "WideGamutRGB.icc" : nullptr;
     return Replace(target, progress, [&](XpFile& file) {
         return WriteWith(picture, profileName, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
             return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
@@ -72,11 +72,11 @@ XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, i
 XpResult BfWriteTiffFile(const XpString& target, const BfPictureFile& picture, int bitsPerSample,
                          XpImageIoProgressCallback* progress)
 {
-    XpImageIoTiff codec(picture.colorSpace == adobeRgb, bitsPerSample,
+    XpImageIoTiff codec(picture.colorSpace == XpColorSpaceAdobeRgb, bitsPerSample,
                         BfGetString("Strings/ApplicationName"));
-    const char* const profileName = picture.colorSpace == wideGamutRgb ? "WideGamutRGB.icc"
-                                    : picture.colorSpace == adobeRgb   ? "Quor_AdobeRGB_1998.icc"
-                                                                       : nullptr;
+    const char* const profileName = picture.colorSpace == XpColorSpaceWideGamut  ? "WideGamutRGB.icc"
+                                    : picture.colorSpace == XpColorSpaceAdobeRgb ? "Quor_AdobeRGB_1998.icc"
+                                                                                 : nullptr;
     return Replace(target, progress, [&](XpFile& file) {
         return WriteWith(picture, profileName, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
             return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,

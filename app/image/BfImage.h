@@ -18,6 +18,12 @@ enum bfImageAspectMode : uint32_t
     BF_ASPECT_4_3 = 0x4000000,
     BF_ASPECT_1_1 = 0x8000000,
 };
+constexpr uint32_t BF_ASPECT_MODE_MASK = 0xFF000000; // below it stands the size of the camera's preview
+
+constexpr bool IsFramed(uint32_t aspectMode)
+{
+    return aspectMode & (BF_ASPECT_16_9 | BF_ASPECT_4_3 | BF_ASPECT_1_1);
+}
 
 // Red, green, blue and luminance of a picture.
 using BfHistograms = std::array<XpHistogram, 4>;

@@ -3,6 +3,12 @@
 #include "BfImage.h"
 #include "XpTiffTagManager.h"
 
+bool BfImageInformation::CanBeFramed() const
+{
+    // Cameras have no frames in pictures of 1616 x 1080 and 1620 x 1080.
+    return m_aspectClass != 0x1650438 && m_aspectClass != 0x1654438;
+}
+
 std::optional<XpSize> GetCameraPreviewSize(const XpSharedPtr<XpTiffTagManager>& tags)
 {
     const XpTiffTagIFD* makerNote = tags ? tags->GetMakerNoteIFD() : nullptr;
@@ -51,7 +57,7 @@ uint32_t ComputeAspectClass(const XpSharedPtr<XpTiffTagManager>& tags)
 XpRect ComputeAspectRect(uint32_t aspectMode, const XpRect& full)
 {
     XpRect rect = full;
-    switch (aspectMode & 0xFF000000) {
+    switch (aspectMode & BF_ASPECT_MODE_MASK) {
     case BF_ASPECT_16_9:
         rect = {0, 0, 16, 9};
         break;
@@ -63,7 +69,7 @@ XpRect ComputeAspectRect(uint32_t aspectMode, const XpRect& full)
         break;
     }
     rect.FitInto(full);
-    if ((aspectMode & 0xFF000000) == BF_ASPECT_16_9) {
+    if ((aspectMode & BF_ASPECT_MODE_MASK) == BF_ASPECT_16_9) {
         // In whole blocks of the camera's encoder, counted on the sensor.
         const xpint32 height = (rect.Height() + 7) & ~7;
         rect.top &= ~7;

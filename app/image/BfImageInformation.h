@@ -34,6 +34,8 @@ public:
     // See ComputeAspectClass. 0 for JPEG and TIFF files, 0x80000000 for raw files without readable tags.
     uint32_t GetAspectClass() const { return m_aspectClass; }
     void SetAspectClass(uint32_t aspectClass) { m_aspectClass = aspectClass; }
+    // Of a raw file: whether its camera could have cut it to another shape.
+    bool CanBeFramed() const;
     // What is shown: a bfImageAspectMode, or the whole aspect class.
     uint32_t GetAspectMode() const { return m_aspectMode; }
     void SetAspectMode(uint32_t aspectMode) { m_aspectMode = aspectMode; }

@@ -102,7 +102,7 @@ bool BcMoveFiles::CopyLabels()
         labels.SetEntry(file.target, rate, color, false);
         file.isLabelCopied = true;
     }
-    return labels.Save() == XpOK;
+    return labels.Save(m_targetFolder) == XpOK;
 }
 
 // Returns the first problem.
@@ -159,5 +159,7 @@ void BcMoveFiles::RemoveLabels(bool areLabelsSaved)
         else if (!file.isDone && file.isLabelCopied)
             labels.RemoveEntry(file.target);
     }
-    (void)labels.Save();
+    (void)labels.Save(m_targetFolder);
+    if (!m_files.empty())
+        (void)labels.Save(XpGetDirectory(m_files.front().source));
 }

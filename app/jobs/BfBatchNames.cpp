@@ -13,11 +13,22 @@ XpDateTime GetTimeTaken(const XpString& source)
     return taken.GetYear() < 0 ? XpFile(source).GetModificationTime() : taken;
 }
 
-XpString MakeDate(const XpString& source, bool withTime)
+} // namespace
+
+BfBatchNames::BfBatchNames(const std::vector<XpString>& sources)
 {
+    m_sources.reserve(sources.size());
+    for (const XpString& source : sources)
+        m_sources.push_back({source, {}});
+}
+
+XpString BfBatchNames::MakeDate(Source& source, bool withTime)
+{
+    if (!source.taken)
+        source.taken = GetTimeTaken(source.path);
     // A file that is gone has no date. The job will tell of it.
     int year = 0, month = 0, day = 0, hour = 0, minute = 0, second = 0, weekday = 0;
-    (void)GetTimeTaken(source).Split(&year, &month, &day, &hour, &minute, &second, &weekday);
+    (void)source.taken->Split(&year, &month, &day, &hour, &minute, &second, &weekday);
     XpString date;
     date.Format("%d%02d%02d", year, month, day);
     if (withTime)
@@ -25,13 +36,13 @@ XpString MakeDate(const XpString& source, bool withTime)
     return date;
 }
 
-XpString MakeName(const XpString& source, int number, bfBatchNaming naming, const XpString& text)
+XpString BfBatchNames::MakeName(Source& source, int number, bfBatchNaming naming, const XpString& text)
 {
     XpString count;
     count.Format("%05d", number);
     switch (naming) {
     case BF_BATCH_NAME_OF_ORIGINAL:
-        return XpGetFileTitle(source);
+        return XpGetFileTitle(source.path);
     case BF_BATCH_DATE_NUMBER:
         return MakeDate(source, false) + "-" + count;
     case BF_BATCH_DATE_TIME:
@@ -46,14 +57,18 @@ XpString MakeName(const XpString& source, int number, bfBatchNaming naming, cons
     return {};
 }
 
-} // namespace
-
-std::vector<bfBatchFileName> BfMakeBatchNames(const std::vector<XpString>& sources, bfBatchNaming naming,
-                                              const XpString& text)
+std::vector<bfBatchFileName> BfBatchNames::Make(bfBatchNaming naming, const XpString& text)
 {
     std::vector<bfBatchFileName> files;
-    files.reserve(sources.size());
-    for (int number = 1; const XpString& source : sources)
-        files.push_back({source, MakeName(source, number++, naming, text)});
+    files.reserve(m_sources.size());
+    for (int number = 1; Source & source : m_sources)
+        files.push_back({source.path, MakeName(source, number++, naming, text)});
     return files;
+}
+
+bfBatchFileName BfBatchNames::MakeFirst(bfBatchNaming naming, const XpString& text)
+{
+    if (m_sources.empty())
+        return {};
+    return {m_sources.front().path, MakeName(m_sources.front(), 1, naming, text)};
 }

@@ -1,6 +1,9 @@
 #pragma once
 
+#include "XpDateTime.h"
 #include "bfBatchParameters.h"
+
+#include <optional>
 
 // What the names of a batch's new files are made of.
 enum bfBatchNaming : int
@@ -13,8 +16,27 @@ enum bfBatchNaming : int
     BF_BATCH_TEXT_DATE_TIME = 5,
 };
 
-// The files of a job, each with the name for its new file. The number is the place of a file among all
+// The files of a job and the names for its new files. The number in a name is the place of the file among all
 // sources, from 1 on. Date and time are those of the picture, or those of the file when the camera gave none:
-// they are read from the files.
-std::vector<bfBatchFileName> BfMakeBatchNames(const std::vector<XpString>& sources, bfBatchNaming naming,
-                                              const XpString& text);
+// each file is read once, when a name asks for them.
+class BfBatchNames
+{
+public:
+    explicit BfBatchNames(const std::vector<XpString>& sources);
+
+    std::vector<bfBatchFileName> Make(bfBatchNaming naming, const XpString& text);
+    // Only the first one; empty when there is no source.
+    bfBatchFileName MakeFirst(bfBatchNaming naming, const XpString& text);
+
+private:
+    struct Source
+    {
+        XpString path;
+        std::optional<XpDateTime> taken;
+    };
+
+    static XpString MakeDate(Source& source, bool withTime);
+    static XpString MakeName(Source& source, int number, bfBatchNaming naming, const XpString& text);
+
+    std::vector<Source> m_sources;
+};

@@ -8,7 +8,9 @@
 #include "CBcThumbnailBrowser.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpFileTransfer.h"
 #include "XpPathText.h"
+#include "XpTempFile.h"
 
 #include <codecvt>
 #include <locale>
@@ -129,13 +131,8 @@ void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& ca
 
     BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
     int found = BC_PROBLEM_NONE;
-    bool isWritten = false;
-    if (m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
-        isWritten = BfViewBatchFileStrategyRAW(m_params, file.sourcePath, target, file.version)
-                        .Run(document, cancel, found);
-    else
-        isWritten = BfViewBatchFileStrategyJpegTiff(m_params, file.sourcePath, target, file.version)
-                        .Run(document, cancel, found);
+    const bool isWritten = file.isNameFree ? WriteNewFile(file, target, document, cancel, found)
+                                           : WriteFile(file, target, document, cancel, found);
     if (problem == BC_PROBLEM_NONE)
         problem = found;
     PostLogLine(DescribeResult(name, isWritten, found), document);
@@ -143,6 +140,31 @@ void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& ca
     AppendToLog((isWritten ? "OK," : "E003,") + file.sourcePath + "," + target + "\r\n");
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser(); browser && isWritten)
         browser->AddFile(target);
+}
+
+bool BfViewBatch::WriteFile(const bfBatchFileName& file, const XpString& target,
+                            const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
+                            int& problem) const
+{
+    if (m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
+        return BfViewBatchFileStrategyRAW(m_params, file.sourcePath, target, file.version)
+            .Run(document, cancel, problem);
+    return BfViewBatchFileStrategyJpegTiff(m_params, file.sourcePath, target, file.version)
+        .Run(document, cancel, problem);
+}
+
+// Until it is developed, another program may have taken its name.
+bool BfViewBatch::WriteNewFile(const bfBatchFileName& file, const XpString& target,
+                               const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
+                               int& problem) const
+{
+    const XpTempFile temporary(MakeTempPath(XpGetDirectory(target)));
+    if (!WriteFile(file, temporary.GetPath(), document, cancel, problem))
+        return false;
+    if (XpMovePath(temporary.GetPath(), target) == XpOK)
+        return true;
+    problem = XpIsFile(target) ? BC_PROBLEM_NAME_TAKEN : BC_PROBLEM_NOT_SAVED;
+    return false;
 }
 
 void BfViewBatch::CreateLog()

@@ -31,6 +31,12 @@ public:
 private:
     void RunBatch(const std::stop_token& cancel);
     void RunFile(const bfBatchFileName& file, const std::stop_token& cancel, int& problem);
+    bool WriteFile(const bfBatchFileName& file, const XpString& target,
+                   const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
+                   int& problem) const;
+    bool WriteNewFile(const bfBatchFileName& file, const XpString& target,
+                      const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
+                      int& problem) const;
     void CreateLog();
     void AppendToLog(const XpString& line) const;
 

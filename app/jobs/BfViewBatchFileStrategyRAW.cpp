@@ -1,6 +1,7 @@
 #include "BfViewBatchFileStrategyRAW.h"
 
 #include "BfDocument.h"
+#include "BfVersion.h"
 #include "MyClallbak.h"
 #include "OpenImage.h"
 
@@ -9,6 +10,6 @@ bool BfViewBatchFileStrategyRAW::Write(const XpSharedPtr<BfDocument>& document, 
 {
     MyClallbak callback(cancel, std::make_shared<BfNotificationProgress>(document, BF_COMMAND_SAVE, nullptr),
                         0, 1);
-    return quor_velmic::SaveAsPnx(m_target.c_str(), m_source.c_str(), "Luvara Ver. 4.2", &image, &callback) ==
+    return quor_velmic::SaveAsPnx(m_target.c_str(), m_source.c_str(), bfRawFileSoftware, &image, &callback) ==
            0;
 }

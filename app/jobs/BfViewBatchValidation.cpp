@@ -69,9 +69,10 @@ bool AskToReplace(bfBatchParameters& params)
 {
     std::vector<bfBatchFileName> files;
     bool isAsking = true;
-    for (const bfBatchFileName& file : params.fileNameList) {
+    for (bfBatchFileName& file : params.fileNameList) {
         const XpString target = XpJoinPath(params.targetFolder, file.targetName);
-        const int answer = isAsking && XpIsFile(target)
+        file.isNameFree = !XpIsFile(target);
+        const int answer = isAsking && !file.isNameFree
                                ? Warn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target)),
                                       BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_NO | BF_PROMPT_YES_TO_ALL)
                                : BF_PROMPT_YES;

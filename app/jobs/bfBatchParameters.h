@@ -13,6 +13,8 @@ struct bfBatchFileName
     // settings that were current when the file was saved.
     xpint32 version = 1;
     XpString targetName{}; // of the new file; BfViewBatch::BuildTargetPaths finds it
+    // Nothing had this name when the user was asked what to replace. A file that has come since stays.
+    bool isNameFree = false;
 };
 
 // Many raw files that are to become new files in one folder.

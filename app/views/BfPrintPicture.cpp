@@ -30,12 +30,11 @@ BfPrintPicture Develop(const XpSharedPtr<BfDocument>& document, quor_velmic::VmR
 // there already, and better than a rough development.
 BfPrintPicture CopyDisplay(const XpSharedPtr<BfDocument>& document)
 {
-    constexpr uint32_t framed = BF_ASPECT_16_9 | BF_ASPECT_4_3 | BF_ASPECT_1_1;
     const XpSharedPtr<BfPixmap> display =
         document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
     const bool isDeveloped = document->HasRenderedImage() && !document->IsRendering();
     const bool isPlain = document->GetViewSettings()->GetDisplayWarnings() == 0 &&
-                         !(document->GetImage(0)->GetAspectMode() & framed);
+                         !IsFramed(document->GetImage(0)->GetAspectMode());
     if (!display || !isDeveloped || !isPlain)
         return {};
     const XpSize size = FitIntoBox(*display->GetXpPixmap());

@@ -25,9 +25,7 @@ void Register(BfDocument& document, IBfDevelopmentView* view)
 
 void ShowError(const XpString& message)
 {
-    const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE_SETTINGS, nullptr);
-    error->SetMessage(message);
-    BfPostNotification(error);
+    BfPostNotification(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE_SETTINGS, message));
 }
 
 } // namespace

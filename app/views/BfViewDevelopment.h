@@ -38,6 +38,8 @@ public:
     void RefreshParameters(const XpSharedPtr<BfDocument>& document) override;
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 
+    XpSharedPtr<BfDocument> GetOpenDocument() const;
+
     // All settings as they are now: the object never changes. Empty before the first document.
     XpSharedPtr<const BfDevelopmentParameters> GetParameters() const;
 
@@ -193,7 +195,6 @@ private:
     void Submit(Step step, const Change& change);
     void Execute(const XpSharedPtr<BfDocument>& document, const XpSharedPtr<BfCommand>& command);
 
-    XpSharedPtr<BfDocument> GetOpenDocument() const;
     std::vector<int> GetColorModes() const;
     void SetToneCurves(const std::function<void(ToneCurves&)>& change);
     void UseGrayArea(const XpRect& area);

@@ -26,6 +26,8 @@ class BfViewImage : public BfView
 public:
     BfViewImage();
 
+    XpSharedPtr<BfDocument> GetOpenDocument() const;
+
     // 0 the picture, 1 the copy: that pane rests while there is no compare view.
     int GetImageIndex() const { return m_imageIndex; }
     void SetImageIndex(int index) { m_imageIndex = index; }
@@ -63,7 +65,6 @@ public:
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 
 private:
-    XpSharedPtr<BfDocument> GetOpenDocument() const;
     bool IsActive(BfDocument& document) const;
     XpRect GetImageRect(BfDocument& document) const;
     // From pane coordinates; the result may lie outside the picture.

@@ -3,7 +3,6 @@
 #include "BcLbDocument.h"
 #include "BfStringsManager.h"
 #include "XpSingleLock.h"
-#include "XpStandardFolders.h"
 
 namespace {
 
@@ -22,9 +21,8 @@ BfPrintPicture LoadPicture(const XpString& path, const std::stop_token& stop)
 
 void WarnOfUnreadableFiles()
 {
-    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
-    warning->SetMessage(BfGetString("Warnings/FileBrowser/BatchUnsupportedFile"));
-    BfPostNotification(warning);
+    BfPostNotification(BfMakePrompt<BfNotificationWarning>(
+        nullptr, BF_COMMAND_OPEN, BfGetString("Warnings/FileBrowser/BatchUnsupportedFile")));
 }
 
 } // namespace
@@ -127,8 +125,7 @@ bool BfViewPrintPreview::PrintItems(const BcThumbnailItems& items, const Stop& s
             PostProgress(100);
         }
         const bool isGoing = !stop.stop_requested() && (!picture || PrintPage(picture));
-        BfPostNotification(
-            std::make_shared<BfNotificationProgress>(nullptr, BF_NOTIFY_PRINT_PROGRESS, nullptr));
+        BfPostProgress({}, BF_NOTIFY_PRINT_PROGRESS, 0);
         if (!isGoing)
             break;
         isComplete &= picture != nullptr;
@@ -144,10 +141,7 @@ bool BfViewPrintPreview::PrintPage(const BfPrintPicture& picture) const
 
 void BfViewPrintPreview::PostProgress(int percent)
 {
-    const auto progress =
-        std::make_shared<BfNotificationProgress>(nullptr, BF_NOTIFY_PRINT_RENDERING_PROGRESS, nullptr);
-    progress->SetValue(percent);
-    BfPostNotification(progress);
+    BfPostProgress({}, BF_NOTIFY_PRINT_RENDERING_PROGRESS, percent);
 }
 
 void BfViewPrintPreview::Update(const XpSharedPtr<BfNotification>& notification)

@@ -119,7 +119,7 @@ bool BfViewProgress::HasError() const
 void BfViewProgress::AdvanceStage(bool endPass)
 {
     bfNotificationCode code = BF_NOTIFY_PROGRESS_STEP;
-    Mode mode = Mode::None;
+    Mode mode{};
     {
         const XpSingleLock lock(&m_viewLock);
         ++m_state.stage;
@@ -150,6 +150,8 @@ void BfViewProgress::Update(const XpSharedPtr<BfNotification>& notification)
 {
     const Mode mode = GetState().mode;
     switch (mode) {
+    case Mode::OneDocument:
+        break; // others may still close while it is saved
     case Mode::Documents:
         FollowDocuments(notification);
         break;
@@ -158,8 +160,6 @@ void BfViewProgress::Update(const XpSharedPtr<BfNotification>& notification)
         break;
     case Mode::PluralPrint:
         FollowPrint(notification);
-        break;
-    case Mode::None:
         break;
     }
 

@@ -35,9 +35,10 @@ public:
     void SetProgressPattern(const std::vector<ProgressPattern>& stages);
     void SetLoopCount(int passes);
 
-    // By the kind of work: saving and applying settings, also of many files; moving and copying files;
-    // printing several pictures. Each tells the workers that wait for their dialog.
-    void StartProgress() { Start(Mode::Documents); }
+    // By the kind of work: on the document that was set; saving many files, or applying settings to them;
+    // moving and copying files; printing several pictures. Each tells the workers that wait for their dialog.
+    void StartProgress() { Start(Mode::OneDocument); }
+    void StartBatch() { Start(Mode::Documents); }
     void StartMovingFiles() { Start(Mode::Files); }
     void StartPluralPrint() { Start(Mode::PluralPrint); }
     void StopProgress();
@@ -59,8 +60,8 @@ public:
 private:
     enum class Mode
     {
-        None,
-        Documents,
+        OneDocument,
+        Documents, // one after the other, each from its loading to its end
         Files,
         PluralPrint
     };
@@ -72,11 +73,11 @@ private:
         int pass = 0;
         int stage = 0;
         double progress = 0;
-        Mode mode = Mode::None;
+        Mode mode = Mode::OneDocument;
         bool isRunning = false;
         bool isAborted = false;
         bool hasError = false;
-        bfNotificationCode operationCode{}; // 0 is none
+        bfNotificationCode operationCode{-1}; // none
 
         void SetProgress(double partOfStage);
     };

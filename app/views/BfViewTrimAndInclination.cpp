@@ -27,15 +27,16 @@ constexpr HandleEdges handles[] = {
     {&XpRect::right, &XpRect::bottom}, {&XpRect::right, &XpRect::top},
 };
 
-// These move the one edge and leave the other where it is.
-void SetWidth(XpRect& rect, Edge edge, xpint32 width)
+// These move the one edge and leave the other where it is. Parts of a pixel are dropped from where the edge
+// lies, not from the length.
+void SetWidth(XpRect& rect, Edge edge, float width)
 {
-    rect.*edge = edge == &XpRect::left ? rect.right - width : rect.left + width;
+    rect.*edge = xpint32(edge == &XpRect::left ? float(rect.right) - width : float(rect.left) + width);
 }
 
-void SetHeight(XpRect& rect, Edge edge, xpint32 height)
+void SetHeight(XpRect& rect, Edge edge, float height)
 {
-    rect.*edge = edge == &XpRect::top ? rect.bottom - height : rect.top + height;
+    rect.*edge = xpint32(edge == &XpRect::top ? float(rect.bottom) - height : float(rect.top) + height);
 }
 
 } // namespace
@@ -201,8 +202,8 @@ XpRect BfViewTrimAndInclination::DragFreely(xpint32 dx, xpint32 dy) const
 XpRect BfViewTrimAndInclination::DragInProportion(xpint32 dx, xpint32 dy) const
 {
     const float ratio = m_aspectRatio;
-    const auto widthOf = [ratio](xpint32 height) { return xpint32(float(height) * ratio); };
-    const auto heightOf = [ratio](xpint32 width) { return xpint32(float(width) / ratio); };
+    const auto widthOf = [ratio](xpint32 height) { return float(height) * ratio; };
+    const auto heightOf = [ratio](xpint32 width) { return float(width) / ratio; };
     XpRect rect = m_trimRect;
     const bool isByWidth = handles[m_handle].x;
     const Edge x = isByWidth ? handles[m_handle].x : &XpRect::right;

@@ -53,7 +53,11 @@ bool XpIsHiddenName(const XpString& path)
 
 bool XpIsPathReadOnly(const XpString& path)
 {
-    return MayAccess(path, R_OK) && !MayAccess(path, W_OK);
+    // Root may write everything, but what nobody has the right to write is protected from root too.
+    constexpr mode_t anybodyWrites = S_IWUSR | S_IWGRP | S_IWOTH;
+    struct stat status;
+    return MayAccess(path, R_OK) &&
+           (!MayAccess(path, W_OK) || (Stat(path, &status) && !(status.st_mode & anybodyWrites)));
 }
 
 bool XpIsReadablePath(const XpString& path)

@@ -377,8 +377,10 @@ XpResult XpMovePath(const XpString& source, const XpString& destination)
 
 XpResult XpMoveFile(const XpString& source, const XpString& destination, bool viaFinder)
 {
-    if (viaFinder && XpGetFileName(source) == XpGetFileName(destination))
-        return XpFinderMoveFiles({source}, XpGetDirectory(destination));
+    const XpString folder = XpGetDirectory(destination);
+    const bool canBegin = Exists(source) && XpIsDirectory(folder);
+    if (viaFinder && (!canBegin || XpGetFileName(source) == XpGetFileName(destination)))
+        return XpFinderMoveFiles({source}, folder);
     return XpMovePath(source, destination);
 }
 

@@ -1,6 +1,8 @@
 #include "XpSystem.h"
 
+#include <csignal>
 #include <ctime>
+#include <unistd.h>
 
 int64_t XpGetCurrentTime()
 {
@@ -13,4 +15,10 @@ XpResult XpGetOSVersion(int* platform, int* major, int* minor)
     *major = 10;
     *minor = 5;
     return XpOK;
+}
+
+void XpEndProcessWithin(unsigned seconds)
+{
+    (void)std::signal(SIGALRM, [](int) { _exit(0); });
+    (void)alarm(seconds);
 }

@@ -12,6 +12,7 @@
 
 #include <algorithm>
 #include <set>
+#include <thread>
 #include <vector>
 
 namespace {
@@ -29,6 +30,15 @@ XpString NameFolder(const XpString& path)
 XpString GetLabelPath(const XpString& folder)
 {
     return XpJoinPath(folder, labelFileName);
+}
+
+// Of the lock that keeps programs apart. Folders may share one, for each leaves a file.
+XpString GetLockName(const XpString& folder)
+{
+    constexpr size_t lockCount = 64;
+    XpString name;
+    name.Format("Labels-%d", int(std::hash<std::string_view>()(folder.GetView()) % lockCount));
+    return name;
 }
 
 bool IsMissing(XpResult result)
@@ -135,13 +145,11 @@ BcLabelInfo& BcLabelInfo::GetInstance()
 
 BcLabelInfo::~BcLabelInfo()
 {
-    {
-        const std::lock_guard lock(m_mutex);
-        m_isEnding = true;
-    }
-    m_changed.notify_one();
-    if (m_thread.joinable())
-        m_thread.join();
+    std::unique_lock lock(m_mutex);
+    m_isEnding = true;
+    StartSavers();
+    m_changed.notify_all();
+    m_changed.wait(lock, [this] { return m_saverCount == 0; });
 }
 
 std::map<XpString, BcLabelInfo::Entry> BcLabelInfo::ReadEntries(const XpIniDict& labels)
@@ -159,10 +167,18 @@ std::map<XpString, BcLabelInfo::Entry> BcLabelInfo::ReadEntries(const XpIniDict&
     return entries;
 }
 
+BcLabelInfo::Folder& BcLabelInfo::GetFolder(const XpString& path)
+{
+    Folder& folder = m_folders[path];
+    if (folder.path.IsEmpty())
+        folder.path = path; // later ones are read without the lock
+    return folder;
+}
+
 BcLabelInfo::Folder& BcLabelInfo::FindFolder(const XpString& path, XpString* name)
 {
     *name = XpGetFileName(path);
-    return m_folders[path.Find('/') < 0 ? m_lastFolder : XpGetDirectory(path)];
+    return GetFolder(path.Find('/') < 0 ? m_lastFolder : XpGetDirectory(path));
 }
 
 XpResult BcLabelInfo::Open(const XpString& path)
@@ -170,7 +186,7 @@ XpResult BcLabelInfo::Open(const XpString& path)
     const XpString folderPath = NameFolder(path);
     std::unique_lock lock(m_mutex);
     m_lastFolder = folderPath;
-    Folder& folder = m_folders[folderPath];
+    Folder& folder = GetFolder(folderPath);
     XpIniDict labels;
     XpResult result = XpOK;
     std::map<XpString, XpString> renamed;
@@ -239,6 +255,18 @@ void BcLabelInfo::SetEntry(const XpString& path, xpint8u rate, xpint8u color, bo
         AddEdit(&folder, name, {entry, rate != old.rate, color != old.color});
 }
 
+void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
+{
+    // The browser may not have been in these folders.
+    (void)Open(XpGetDirectory(to));
+    (void)Open(XpGetDirectory(from));
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    (void)GetRateAndColor(to, &rate, &color);
+    if (rate == 0 && color == 0 && GetRateAndColor(from, &rate, &color) == XpOK)
+        SetEntry(to, rate, color, false);
+}
+
 void BcLabelInfo::RemoveEntry(const XpString& path)
 {
     const std::lock_guard lock(m_mutex);
@@ -254,66 +282,86 @@ void BcLabelInfo::AddEdit(Folder* folder, const XpString& name, const Edit& edit
     const bool isAnew = pending.isGone; // then nothing of the old entry may stay
     pending = {edit.entry, edit.isRateNew || pending.isRateNew || isAnew,
                edit.isColorNew || pending.isColorNew || isAnew, edit.isGone, ++m_lastEdit};
-    m_isSaveDue = true;
-    if (!m_thread.joinable())
-        m_thread = std::thread([this] { SaveEdits(); });
-    m_changed.notify_one();
+    StartSavers();
 }
 
-void BcLabelInfo::SaveEdits()
+// With the lock held. Also for what couldn't be written before: the disk may have room by now.
+void BcLabelInfo::StartSavers()
+{
+    for (auto& [path, folder] : m_folders) {
+        if (folder.edits.empty() || path.IsEmpty()) // that is of bare names without a folder
+            continue;
+        folder.isSaveDue = true;
+        if (std::exchange(folder.isSaverRunning, true))
+            continue;
+        ++m_saverCount;
+        std::thread([this, &folder] { SaveEdits(&folder); }).detach();
+    }
+}
+
+void BcLabelInfo::SaveEdits(Folder* folder)
 {
     std::unique_lock lock(m_mutex);
-    while (!m_isEnding || m_isSaveDue) {
-        m_changed.wait(lock, [this] { return m_isEnding || m_isSaveDue; });
+    while (folder->isSaveDue) {
         // Counted from the first edit: whoever never pauses would otherwise never be saved.
-        m_changed.wait_for(lock, savingDelay, [this] { return m_isEnding || !m_isSaveDue; });
-        if (!m_isSaveDue)
-            continue;
+        m_changed.wait_for(lock, savingDelay, [&] { return m_isEnding || !folder->isSaveDue; });
+        if (!folder->isSaveDue)
+            break;
         lock.unlock();
-        (void)Save();
+        (void)SaveFolder(folder);
         lock.lock();
     }
+    folder->isSaverRunning = false;
+    --m_saverCount;
+    m_changed.notify_all();
+}
+
+XpResult BcLabelInfo::Save(const XpString& path)
+{
+    std::unique_lock lock(m_mutex);
+    Folder& folder = GetFolder(NameFolder(path));
+    lock.unlock();
+    return SaveFolder(&folder);
 }
 
 XpResult BcLabelInfo::Save()
 {
-    const std::lock_guard savingLock(m_savingMutex);
     std::vector<XpString> paths;
     {
         const std::lock_guard lock(m_mutex);
-        m_isSaveDue = false;
         for (const auto& [path, folder] : m_folders)
-            if (!folder.edits.empty() && !path.IsEmpty()) // that is of bare names without a folder
+            if (!folder.edits.empty() && !path.IsEmpty())
                 paths.push_back(path);
     }
     XpResult result = XpOK;
     for (const XpString& path : paths)
-        if (const XpResult saved = SaveFolder(path); saved != XpOK)
+        if (const XpResult saved = Save(path); saved != XpOK)
             result = saved;
     return result;
 }
 
-XpResult BcLabelInfo::SaveFolder(const XpString& path)
+XpResult BcLabelInfo::SaveFolder(Folder* folder)
 {
+    const std::lock_guard savingLock(folder->savingMutex);
     std::unique_lock lock(m_mutex);
-    Folder& folder = m_folders[path];
-    Folder written;
-    written.edits = folder.edits;
-    written.labelled = folder.labelled;
-    written.isToPrune = folder.isToPrune;
+    folder->isSaveDue = false;
+    m_changed.notify_all();
+    if (folder->edits.empty())
+        return XpOK;
+    const Unsaved written = *folder;
     lock.unlock();
-    const XpResult result = WriteEdits(path, written);
+    const XpResult result = WriteEdits(folder->path, written);
     lock.lock();
 
     if (result == XpOK) {
-        ++folder.saveCount;
-        folder.isToPrune = false;
-        folder.isUserTold = false;
-        std::erase_if(folder.edits, [&](const auto& edit) {
+        ++folder->saveCount;
+        folder->isToPrune = false;
+        folder->isUserTold = false;
+        std::erase_if(folder->edits, [&](const auto& edit) {
             const auto found = written.edits.find(edit.first);
             return found != written.edits.end() && found->second.number == edit.second.number;
         });
-    } else if (!std::exchange(folder.isUserTold, true)) {
+    } else if (!m_isEnding && !std::exchange(folder->isUserTold, true)) {
         lock.unlock();
         BcPostProblemMessage(BC_PROBLEM_LABELS_NOT_SAVED);
     }
@@ -321,9 +369,9 @@ XpResult BcLabelInfo::SaveFolder(const XpString& path)
 }
 
 // Puts the edits into what the file holds now: other programs write it too.
-XpResult BcLabelInfo::WriteEdits(const XpString& path, const Folder& folder)
+XpResult BcLabelInfo::WriteEdits(const XpString& path, const Unsaved& unsaved)
 {
-    XpMutex programs("Labels");
+    XpMutex programs(GetLockName(path));
     const XpSingleLock programLock(&programs);
     XpIniDict labels;
     const XpResult read = ReadLabels(path, &labels);
@@ -331,17 +379,17 @@ XpResult BcLabelInfo::WriteEdits(const XpString& path, const Folder& folder)
         return read; // it may hold labels that can't be read now
     // Pictures that were renamed meanwhile keep their old names here until the folder is read again.
     const std::map<XpString, XpString> renamed = FindRenamed(path, labels);
-    if (!Merge(folder.edits, &labels))
+    if (!Merge(unsaved.edits, &labels))
         return XpOK;
-    if (folder.isToPrune) {
-        std::set<XpString> kept = folder.labelled;
+    if (unsaved.isToPrune) {
+        std::set<XpString> kept = unsaved.labelled;
         for (const auto& [oldName, newName] : renamed)
             kept.insert(oldName);
         PruneEntries(path, std::move(kept), &labels);
     }
     for (const XpString& name : labels.GetKeys()) {
         const XpString identity = XpGetFileIdentity(XpJoinPath(path, name));
-        const bool isOfThisFile = folder.edits.contains(name) || !renamed.contains(name);
+        const bool isOfThisFile = unsaved.edits.contains(name) || !renamed.contains(name);
         if (!identity.IsEmpty() && IsEntry(labels, name) && isOfThisFile)
             WriteValue(FindOrAddEntry(labels, name), "File", XpIniNodeString, identity.c_str());
     }
@@ -379,7 +427,7 @@ void BcLabelInfo::Prune(const XpString& path)
         return;
     {
         const std::lock_guard lock(m_mutex);
-        Folder& folder = m_folders[folderPath];
+        Folder& folder = GetFolder(folderPath);
         folder.isToPrune = true;
         if (!pictures->empty() || !folder.labelled.empty())
             return;

@@ -20,25 +20,27 @@
 namespace {
 
 constexpr const char* createTables =
-    " CREATE TABLE ImageInfo( RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL, FileName VARCHAR, "
-    "FileType "
-    "VARCHAR(10),  ImageSize VARCHAR(100),  CreationTime VARCHAR(50),  ModificationTime VARCHAR(50), "
-    "ModelName "
-    "VARCHAR(50), LensName VARCHAR(50), ShutterSpeed VARCHAR(50),  Aperture VARCHAR(50),  ExposureBias "
-    "VARCHAR(50),  ISOSpeedRatings VARCHAR(50));"
-    " CREATE TABLE DirectoryInfo( RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL, DirectoryName "
-    "VARCHAR, "
-    "NumberOfFiles VARCHAR(10),  CreationTime VARCHAR(50),  ModificationTime VARCHAR(50), LastAccessTime "
-    "VARCHAR(50))";
-constexpr const char* insertFolder = "INSERT INTO DirectoryInfo (DirectoryName, NumberOfFiles, CreationTime, "
-                                     "ModificationTime, LastAccessTime) VALUES (?, ?, ?, ?, ?)";
+    " CREATE TABLE ImageInfo("
+    " RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL,"
+    " FileName VARCHAR, FileType VARCHAR(10),  ImageSize VARCHAR(100), "
+    " CreationTime VARCHAR(50),  ModificationTime VARCHAR(50),"
+    " ModelName VARCHAR(50), LensName VARCHAR(50),"
+    " ShutterSpeed VARCHAR(50),  Aperture VARCHAR(50),  ExposureBias VARCHAR(50), "
+    " ISOSpeedRatings VARCHAR(50));"
+    " CREATE TABLE DirectoryInfo("
+    " RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL,"
+    " DirectoryName VARCHAR, NumberOfFiles VARCHAR(10), "
+    " CreationTime VARCHAR(50),  ModificationTime VARCHAR(50), LastAccessTime VARCHAR(50))";
+constexpr const char* insertFolder =
+    "INSERT INTO DirectoryInfo (DirectoryName, NumberOfFiles, CreationTime, ModificationTime, LastAccessTime)"
+    " VALUES (?, ?, ?, ?, ?)";
 constexpr const char* insertPicture =
-    "INSERT INTO ImageInfo (FileName, FileType, ImageSize, CreationTime, ModificationTime, ModelName, "
-    "LensName, "
-    "ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings) VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
-constexpr const char* selectPictures = "SELECT FileName, FileType, ImageSize, CreationTime, "
-                                       "ModificationTime, ModelName, LensName, ShutterSpeed, "
-                                       "Aperture, ExposureBias, ISOSpeedRatings FROM ImageInfo";
+    "INSERT INTO ImageInfo (FileName, FileType, ImageSize, CreationTime, ModificationTime,"
+    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings)"
+    " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
+constexpr const char* selectPictures =
+    "SELECT FileName, FileType, ImageSize, CreationTime, ModificationTime,"
+    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings FROM ImageInfo";
 
 // Those of the columns behind FileName.
 constexpr std::array<std::string_view, 10> propertyNames = {

@@ -2,6 +2,7 @@
 
 #include "BfDocSummary.h"
 #include "BfImageInformation.h"
+#include "BfPixmapCache.h"
 #include "ExifRotation.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
@@ -19,11 +20,6 @@ using Pixels = XpSharedPtr<XpPixmapNSImageRGBA8>;
 
 constexpr xpint32 smallSide = 320;
 
-void CopyProfile(const XpPixmapNSImageRGBA8& from, const XpPixmapNSImageRGBA8& to)
-{
-    to.GetPrivateHandle()->SetProfile(from.GetPrivateHandle()->GetProfile());
-}
-
 // Pictures are never enlarged, and stay as they are when there is no memory: whoever paints them does it.
 Pixels Reduce(const Pixels& picture, const XpSize& size)
 {
@@ -32,7 +28,7 @@ Pixels Reduce(const Pixels& picture, const XpSize& size)
     auto reduced = std::make_shared<XpPixmapNSImageRGBA8>();
     if (reduced->Create(size.w, size.h) != XpOK || ResizePixmap(reduced.get(), picture.get()) != XpOK)
         return picture;
-    CopyProfile(*picture, *reduced);
+    BfPixmap::CopyProfile(*picture, *reduced);
     return reduced;
 }
 
@@ -223,7 +219,7 @@ void BcLbDocument::MakeFrame(Cut& cut)
     if (part.Size() != size) {
         const auto copy = std::make_shared<XpPixmapNSImageRGBA8>();
         if (CopyPixmapRect(from, part, copy.get()) == XpOK) {
-            CopyProfile(from, *copy);
+            BfPixmap::CopyProfile(from, *copy);
             pixels = copy;
             frame.source.OffsetRect(-part.left, -part.top);
         }

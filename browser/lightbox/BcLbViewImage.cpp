@@ -2,7 +2,6 @@
 
 #include "BcLbViewController.h"
 #include "BfStringsManager.h"
-#include "VmUserParameter.h"
 #include "XpPathText.h"
 
 BcLbViewImage::BcLbViewImage()

@@ -1,8 +1,11 @@
 #include "CBcThumbnailBrowser.h"
 
+#include "BcLabelInfo.h"
 #include "BfDocument.h"
+#include "BfShell.h"
 #include "ListFolderFiles.h"
 #include "XpFileQueries.h"
+#include "XpFolderWatch.h"
 #include "XpPathText.h"
 #include "XpSingleLock.h"
 
@@ -31,6 +34,7 @@ CBcThumbnailBrowser::~CBcThumbnailBrowser()
     }
     m_wished.notify_one();
     m_sortThread.join();
+    m_watching.Stop();
     m_propertyLoader.Stop();
     ReplaceItems("", BC_FOLDER_NONE, {});
 }
@@ -81,6 +85,7 @@ void CBcThumbnailBrowser::SetFolder(const XpString& path)
             m_lastCurrentPath = m_currentItem->GetPath();
     }
     ReplaceItems(path, path.IsEmpty() ? BC_FOLDER_NONE : BC_FOLDER_LOADING, {});
+    m_watching.Stop();
     m_propertyLoader.Stop();
     m_imageLoader.SetEnabled(false);
     TellOwner(BF_NOTIFY_BROWSER_CLEARED);
@@ -126,8 +131,11 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
         ReplaceItems(content->folder, state, items);
     }
     m_propertyLoader.Request(content, std::move(items));
-    if (!(GetFolder() == content->folder))
+    m_watching.Start([this, content](const std::stop_token& stop) { FollowFolder(*content, stop); });
+    if (!(GetFolder() == content->folder)) {
         m_propertyLoader.Stop();
+        m_watching.Stop();
+    }
     // A new folder begins without a filter, but for that of raw files.
     WakeWorker([](Wishes& wishes) { wishes.filterChanges.push_back({FILTER_NONE, ""}); });
 }
@@ -185,6 +193,61 @@ void CBcThumbnailBrowser::AddFile(const XpString& path)
     AddLoadedItem(item);
 }
 
+// What other programs do
+
+void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std::stop_token& stop)
+{
+    XpFolderWatch watch(content.folder);
+    // What has come or gone since the folder was listed.
+    std::set<XpString> listed, present;
+    for (const BcFolderContent::Picture& picture : content.pictures)
+        listed.insert(XpGetFileName(picture.path));
+    for (const XpString& path : ListFolderFiles(content.folder).value_or(std::vector<XpString>()))
+        present.insert(XpGetFileName(path));
+    std::set<XpString> names;
+    std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
+    if (content.isReadable && !stop.stop_requested())
+        FollowFiles(content.folder, names);
+
+    while (const auto changes = watch.Wait(stop)) {
+        FollowFiles(content.folder, changes->names);
+        if (changes->isFolderLost && !stop.stop_requested())
+            BfPostNotification(std::make_shared<BfThumbnailNotification>(
+                nullptr, BF_NOTIFY_BROWSER_FOLDER_REQUESTED, BfMakeData(content.folder), false, false));
+    }
+}
+
+void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpString>& names)
+{
+    std::set<XpString> written, gone;
+    for (const XpString& name : names)
+        if (const XpString path = XpJoinPath(folder, name); IsBrowsedFile(path))
+            (XpIsFile(path) ? written : gone).insert(path);
+    if (!written.empty() && !gone.empty())
+        (void)BcLabelInfo::GetInstance().Open(folder); // labels follow files that have another name now
+    for (const XpString& path : written)
+        AddFile(path);
+    if (!gone.empty())
+        BfCallOnMainThread([gone] {
+            if (CBcThumbnailBrowser* const browser = GetInstance())
+                browser->ForgetFiles(gone);
+        });
+}
+
+void CBcThumbnailBrowser::ForgetFiles(const std::set<XpString>& paths)
+{
+    BcThumbnailItems removed;
+    BcThumbnailItems kept;
+    {
+        const XpSingleLock lock(&m_listLock);
+        const auto isGone = [&](const auto& item) { return paths.contains(item->GetPath()); };
+        std::ranges::copy_if(m_allItems, std::back_inserter(removed), isGone);
+        if (m_currentItem && isGone(m_currentItem))
+            std::ranges::remove_copy_if(m_selectedItems, std::back_inserter(kept), isGone);
+    }
+    RemoveFromLists(removed, kept);
+}
+
 XpString CBcThumbnailBrowser::GetFolder() const
 {
     const XpSingleLock lock(&m_listLock);
@@ -202,7 +265,7 @@ bool CBcThumbnailBrowser::TryGetState(BcBrowserState* state) const
 {
     if (m_listLock.TryLock() != XpOK)
         return false;
-    *state = {m_displayedItems, m_currentItem, GetFolderStatus(), !m_selectedItems.empty()};
+    *state = {m_displayedItems, m_currentItem, GetFolderStatus(), !m_selectedItems.empty(), m_arrangement};
     (void)m_listLock.Unlock();
     return true;
 }

@@ -12,6 +12,7 @@
 #include <condition_variable>
 #include <functional>
 #include <optional>
+#include <set>
 
 enum bcFolderState : xpint32
 {
@@ -38,10 +39,12 @@ struct BcBrowserState
     XpSharedPtr<BcThumbnailItem> currentItem;
     BcFolderStatus folder;
     bool isAnySelected = false;
+    unsigned arrangement = 0; // another number after each change of the filter or the order
 };
 
 // The model of the thumbnail grid: the pictures of a folder, those that pass the filter in their order, the
-// selection and the current picture, and what the user does to their files.
+// selection and the current picture, and what the user does to their files. It follows what other programs do
+// to them meanwhile.
 //
 // The grid owns it, until ReleaseViewPeer. Any thread may call the methods, but only the main thread changes
 // the selection and calls what works on files. A worker of its own filters and sorts.
@@ -147,6 +150,9 @@ private:
     void ReplaceItems(const XpString& folder, bcFolderState state, BcThumbnailItems items);
     void RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
     void ReloadItem(BcThumbnailItem& item);
+    void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
+    void FollowFiles(const XpString& folder, const std::set<XpString>& names);
+    void ForgetFiles(const std::set<XpString>& paths);
 
     void FilterSortWorker();
     void WakeWorker(const std::function<void(Wishes&)>& wish, bool isUrgent = true);
@@ -156,6 +162,7 @@ private:
     void Relayout();
 
     void InstallDisplayedItems(BcThumbnailItems items);
+    BcThumbnailItems ChooseSelection();
     void Select(BcThumbnailItems items, const XpSharedPtr<BcThumbnailItem>& current);
     void AnnounceCurrentItem() const;
     static bool IsLightboxEmpty();
@@ -173,6 +180,7 @@ private:
     BcThumbnailItems m_allItems; // in the order of the folder
     BcThumbnailItems m_loadedItems;
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
+    unsigned m_arrangement = 0;
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
     // Until then the first one is current, whatever arrives while the folder loads; or that which was current
@@ -200,6 +208,7 @@ private:
     CBcDBManager m_dbManager;
     CBcThumbnailImageLoader m_imageLoader;
     CBcThumbnailPropertyLoader m_propertyLoader{*this, m_dbManager};
+    BcLatestJob m_watching; // of the folder; ends before the rest goes
 };
 
 inline CBcThumbnailBrowser* BfGetThumbnailBrowser() // null before there is a grid

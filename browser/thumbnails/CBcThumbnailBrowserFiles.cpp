@@ -12,9 +12,7 @@ namespace {
 
 void ShowWarning(const XpString& message)
 {
-    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
-    warning->SetMessage(message);
-    BfPostNotification(warning);
+    BfPostNotification(BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, message, BF_PROMPT_YES));
 }
 
 // Why a file can't be changed, as a message; empty when it can. One file is named, several are not.
@@ -58,7 +56,7 @@ XpString FindRotationProblem(const BcThumbnailItem& item, bool isSingle)
 
 void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
 {
-    const BcThumbnailItems items = GetSelectedItems();
+    const BcThumbnailItems items = ChooseSelection();
     if (items.empty())
         return;
     if (!m_bDeleteWithoutPrompt &&
@@ -73,14 +71,16 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
     XpString message; // the first problem
     BcThumbnailItems removed;
     BcThumbnailItems kept;
-    for (const XpSharedPtr<BcThumbnailItem>& item : items) {
+    const size_t done = BfRunFileSteps(BfGetString("Messages/DeleteFiles"), items.size(), [&](size_t i) {
+        const XpSharedPtr<BcThumbnailItem>& item = items[i];
         XpString problem = FindDeletionProblem(*item, items.size() == 1);
         if (problem.IsEmpty() && XpRemoveFile(item->GetPath(), toTrash) != XpOK)
             problem = BfFormatString("Errors/DeleteFile/NotMoved", item->GetFileName());
         (problem.IsEmpty() ? removed : kept).push_back(item);
         if (message.IsEmpty())
             message = problem;
-    }
+    });
+    kept.insert(kept.end(), items.begin() + ptrdiff_t(done), items.end());
     RemoveFromLists(removed, kept);
     if (!message.IsEmpty())
         ShowWarning(message);
@@ -92,7 +92,7 @@ void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
 }
 
 // What is kept of the selection stays selected, and the first of it becomes current. Otherwise the current
-// item stays it, or the one that followed it takes its place.
+// item stays it, and the selection what it was; or the one that followed it takes its place.
 void CBcThumbnailBrowser::RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept)
 {
     if (removed.empty())
@@ -119,7 +119,9 @@ void CBcThumbnailBrowser::RemoveFromLists(const BcThumbnailItems& removed, const
         if (!selected.empty())
             current = *std::ranges::min_element(selected, {},
                                                 [](const auto& item) { return item->m_displayIndex.load(); });
-        else if (!oldCurrent || !oldCurrent->m_bListed)
+        else if (oldCurrent && oldCurrent->m_bListed)
+            selected = m_selectedItems;
+        else
             current = GetItem(oldIndex - xpint32(before));
         if (selected.empty() && current)
             selected = {current};
@@ -131,43 +133,52 @@ void CBcThumbnailBrowser::RemoveFromLists(const BcThumbnailItems& removed, const
 
 void CBcThumbnailBrowser::RotateSelectedItems(int direction)
 {
-    const BcThumbnailItems items = GetSelectedItems();
+    const BcThumbnailItems items = ChooseSelection();
     m_bRotating = true;
     XpString problem;
     bool isMissing = false;
-    for (size_t i = 0; i < items.size() && problem.IsEmpty(); ++i) {
-        problem = FindRotationProblem(*items[i], items.size() == 1);
-        isMissing = !XpIsFile(items[i]->GetPath());
-    }
+    const auto check = [&](BcThumbnailItem& item) {
+        if (!problem.IsEmpty())
+            return; // only the first one is told
+        problem = FindRotationProblem(item, items.size() == 1);
+        isMissing = !XpIsFile(item.GetPath());
+    };
+    const auto rotate = [&](BcThumbnailItem& item) {
+        if (isMissing || item.IsOpenInDocument())
+            return;
+        if (direction == 1)
+            item.RotateLeft();
+        else
+            item.RotateRight();
+    };
+    // All are looked at before the first one is turned.
+    (void)BfRunFileSteps(BfGetString("Messages/RotateFiles"), items.size() * 2, [&](size_t i) {
+        if (i < items.size())
+            check(*items[i]);
+        else
+            rotate(*items[i - items.size()]);
+    });
     if (!isMissing) {
-        for (const XpSharedPtr<BcThumbnailItem>& item : items) {
-            if (item->IsOpenInDocument())
-                continue;
-            if (direction == 1)
-                item->RotateLeft();
-            else
-                item->RotateRight();
-        }
         UpdateUI();
-        BfPostNotification(std::make_shared<BfLightboxNotification>(nullptr, BF_NOTIFY_BROWSER_ITEMS_ROTATED,
-                                                                    nullptr, false, true));
+        BfPostLightboxEvent(BF_NOTIFY_BROWSER_ITEMS_ROTATED);
     }
     if (!problem.IsEmpty())
-        (void)ShowMessageDialog(BF_PROMPT_OK, problem);
+        (void)ShowMessageDialog(BF_PROMPT_OK | BF_PROMPT_ICON_WARNING, problem);
     m_bRotating = false;
 }
 
 void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
 {
-    for (const XpSharedPtr<BcThumbnailItem>& item : GetSelectedItems())
-        item->SetRating(rating, true, false);
+    const BcThumbnailItems items = ChooseSelection();
+    (void)BfRunFileSteps(BfGetString("Messages/RateFiles"), items.size(),
+                         [&](size_t i) { items[i]->SetRating(rating, true, false); });
     UpdateUI();
 }
 
 void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
 {
     constexpr xpint32 all = 7;
-    const BcThumbnailItems items = GetSelectedItems();
+    const BcThumbnailItems items = ChooseSelection();
     const xpint32 bits = label == 4 ? all : 4 >> label;
     const bool isOff =
         label == 4 || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });

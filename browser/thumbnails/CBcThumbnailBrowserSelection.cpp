@@ -21,6 +21,14 @@ BcThumbnailItems CBcThumbnailBrowser::GetSelectedItems() const
     return m_selectedItems;
 }
 
+// For what the user does to it: the next key must meet the same pictures, whatever arrives meanwhile.
+BcThumbnailItems CBcThumbnailBrowser::ChooseSelection()
+{
+    const XpSingleLock lock(&m_listLock);
+    m_isCurrentChosen |= !m_selectedItems.empty();
+    return m_selectedItems;
+}
+
 XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::GetLastSelectedItem() const
 {
     const XpSingleLock lock(&m_listLock);
@@ -83,6 +91,7 @@ void CBcThumbnailBrowser::DeselectAllButCurrent()
 {
     const XpSingleLock lock(&m_listLock);
     const XpSharedPtr<BcThumbnailItem> current = m_currentItem;
+    m_isCurrentChosen |= current != nullptr;
     Select(current && current->m_bSelected ? BcThumbnailItems{current} : BcThumbnailItems(), current);
 }
 
@@ -117,8 +126,7 @@ void CBcThumbnailBrowser::AnnounceCurrentItem() const
     BcLbViewController* lightbox = BfGetLightboxViewController();
     if (lightbox && (!current || BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX))
         lightbox->SetCurrentFile(current && !current->m_bBroken ? current->GetPath() : XpString());
-    BfPostNotification(std::make_shared<BfLightboxNotification>(
-        nullptr, BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED, nullptr, false, true));
+    BfPostLightboxEvent(BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED);
     TellOwner(BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED);
 }
 

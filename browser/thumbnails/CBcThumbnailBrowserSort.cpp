@@ -1,5 +1,4 @@
 #include "BcLbViewController.h"
-#include "BfOperationSettings.h"
 #include "CBcThumbnailBrowser.h"
 #include "XpSingleLock.h"
 
@@ -81,6 +80,7 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     {
         const XpSingleLock lock(&m_listLock);
         InstallDisplayedItems(std::move(items));
+        m_arrangement += wishes.isOrderChanged || !wishes.filterChanges.empty();
         if (m_folderState == BC_FOLDER_LOADING && loadedCount > 0 && loadedCount == m_allItems.size()) {
             m_folderState = BC_FOLDER_LOADED;
             m_isCurrentChosen = true;
@@ -131,8 +131,7 @@ void CBcThumbnailBrowser::Relayout()
     if (displayed->empty()) {
         BfPostNotification(std::make_shared<BfNotificationInternal>(nullptr, BF_NOTIFY_BROWSER_CLEAR_INFO,
                                                                     nullptr, true, true));
-        BfPostNotification(std::make_shared<BfLightboxNotification>(
-            nullptr, BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED, nullptr, false, true));
+        BfPostLightboxEvent(BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED);
     } else if (isCurrentNew || IsLightboxEmpty()) {
         AnnounceCurrentItem();
     }

@@ -10,8 +10,9 @@ CBcThumbnailImageLoader::CBcThumbnailImageLoader()
 {
     // One processor stays free for the window.
     const unsigned count = std::max(XpGetProcessorCount(), 2u) - 1;
+    const std::lock_guard lock(m_mutex);
     for (unsigned i = 0; i < count; ++i)
-        m_threads.emplace_back([this] { LoadThumbnails(); });
+        StartThread();
 }
 
 CBcThumbnailImageLoader::~CBcThumbnailImageLoader()
@@ -23,6 +24,25 @@ CBcThumbnailImageLoader::~CBcThumbnailImageLoader()
     ++m_changeCount;
     m_changeCount.notify_all();
     m_threads.clear();
+}
+
+// With the lock held.
+void CBcThumbnailImageLoader::StartThread()
+{
+    std::erase_if(m_threads, [](const Thread& thread) { return thread.isDone.load(); });
+    Thread& thread = m_threads.emplace_back();
+    thread.thread = std::jthread([this, &thread] {
+        LoadThumbnails();
+        thread.isDone = true;
+    });
+}
+
+// With the lock held. Whoever still reads a picture of another folder may do so for ever.
+void CBcThumbnailImageLoader::ReplaceThreads()
+{
+    for (Reading& reading : m_readings)
+        if (!reading.item->m_bListed && !std::exchange(reading.isReplaced, true))
+            StartThread();
 }
 
 // Only one, to lose no time. It wakes the next when it finds work.
@@ -38,6 +58,7 @@ void CBcThumbnailImageLoader::SetItems(XpSharedPtr<const BcThumbnailItems> items
         const std::lock_guard lock(m_mutex);
         m_items.swap(items); // the old ones go without the lock
         UpdateCells();
+        ReplaceThreads();
     }
     WakeThread();
 }
@@ -93,14 +114,18 @@ void CBcThumbnailImageLoader::LoadThumbnails()
             lock.lock();
             continue;
         }
-        m_busy.push_back(item.get());
+        m_readings.push_back({item.get()});
         lock.unlock();
         m_changeCount.notify_one();
         const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail();
         lock.lock();
-        std::erase(m_busy, item.get());
         if (const auto cell = std::ranges::find(m_cells, item, &Cell::item); cell != m_cells.end())
             cell->preview = preview;
+        const auto reading = std::ranges::find(m_readings, item.get(), &Reading::item);
+        const bool isReplaced = reading->isReplaced;
+        m_readings.erase(reading);
+        if (isReplaced)
+            return;
     }
 }
 
@@ -114,7 +139,7 @@ XpSharedPtr<BcThumbnailItem> CBcThumbnailImageLoader::FindNextItem()
     for (const bool isSharp : {false, true}) {
         for (Cell& cell : m_cells) {
             if (cell.isTried[isSharp] || !cell.item->LacksThumbnail(isSharp) ||
-                std::ranges::find(m_busy, cell.item.get()) != m_busy.end())
+                std::ranges::find(m_readings, cell.item.get(), &Reading::item) != m_readings.end())
                 continue;
             cell.isTried[isSharp] = true;
             return cell.item;

@@ -3,10 +3,12 @@
 #include "BcThumbnailItem.h"
 #include "BfSingleInstance.h"
 
+#include <list>
 #include <thread>
 
 // Loads the thumbnails of the pictures that are on the screen, and no others, on all processors but one:
-// first one for each, then sharp ones. It keeps them in memory while they are on the screen.
+// first one for each, then sharp ones. It keeps them in memory while they are on the screen. Pictures on a
+// disk that hangs hold up no others.
 //
 // The browser owns it. Any thread may call the methods, which return at once.
 class CBcThumbnailImageLoader : public BfSingleInstance<CBcThumbnailImageLoader>
@@ -39,7 +41,19 @@ private:
         XpSharedPtr<const BcPreview> preview; // held, so that it stays in memory
         std::array<bool, 2> isTried{};        // for any picture, for a sharp one
     };
+    struct Reading
+    {
+        const BcThumbnailItem* item;
+        bool isReplaced = false; // its thread, by another one
+    };
+    struct Thread
+    {
+        std::atomic<bool> isDone = false;
+        std::jthread thread;
+    };
 
+    void StartThread();
+    void ReplaceThreads();
     void WakeThread();
     void UpdateCells();
     void LoadThumbnails();
@@ -53,8 +67,7 @@ private:
     bool m_isEnabled = false;
     bool m_isEnding = false;
     Range m_cellRange;
-    std::vector<Cell> m_cells;                  // on the screen
-    std::vector<const BcThumbnailItem*> m_busy; // being read
-
-    std::vector<std::jthread> m_threads;
+    std::vector<Cell> m_cells; // on the screen
+    std::vector<Reading> m_readings;
+    std::list<Thread> m_threads;
 };

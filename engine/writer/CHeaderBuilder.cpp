@@ -88,11 +88,17 @@ IfdEntry Offset(uint16_t tag, uint32_t place)
     return Number(tag, TIFF_LONG, place);
 }
 
-// The entry that the source has under the preset's tag, or the preset.
+// The entry that the source has under the preset's tag, or the preset. Some files store a short number as a
+// long one.
 IfdEntry CopiedOr(const TagTable& source, IfdEntry preset)
 {
     const TagEntry* stored = source.Find(preset.tag);
-    return stored ? Copied(preset.tag, *stored) : std::move(preset);
+    if (!stored)
+        return preset;
+    IfdEntry entry = Copied(preset.tag, *stored);
+    if (preset.type == TIFF_SHORT && entry.type == TIFF_LONG && entry.count == 1 && stored->field <= 0xFFFF)
+        entry.type = TIFF_SHORT;
+    return entry;
 }
 
 IfdEntry Orientation(const IVmImage& image)

@@ -95,7 +95,7 @@ constexpr Row mainRows[] = {
     {0x7903, 0x7903, TIFF_SHORT, 1, Value::Usual},
     {0x7908, 0x7908, TIFF_BYTE, 1, Value::Usual},
     {0x7909, 0x790C, TIFF_SSHORT, 1, Value::Usual},
-    {0x790D, 0x790F, TIFF_SHORT, 1, Value::Usual},
+    {0x790D, 0x790F, TIFF_SHORT, 1, Value::Usual, {65535}},
     {0x7910, 0x7910, TIFF_SHORT, 1, Value::Usual, {1024}},
     {0x7911, 0x7912, TIFF_SHORT, 1, Value::Usual},
     {0x7913, 0x7915, TIFF_SHORT, 1, Value::Usual, {0}},
@@ -103,7 +103,7 @@ constexpr Row mainRows[] = {
     {0x7919, 0x7919, TIFF_SSHORT, 1, Value::Usual},
     {0x791A, 0x791A, TIFF_SHORT, 1, Value::Usual, {640}},
     {0x791B, 0x791D, TIFF_BYTE, 1, Value::Usual},
-    {0x791E, 0x791F, TIFF_SHORT, 1, Value::Usual},
+    {0x791E, 0x791F, TIFF_SHORT, 1, Value::Usual, {65535}},
     {0x7920, 0x7920, TIFF_SHORT, 1, Value::Usual, {0}},
 };
 

@@ -90,12 +90,19 @@ std::vector<IfdEntry> CurrentVersionEntries(const VmUserParameter& settings)
 
 std::vector<uint8_t> VersionBlock(const VmUserParameter& settings, std::vector<uint8_t> preview)
 {
+    // Unlike the header, a version has 16 bits for each number of the shading. One below 0 needs them all.
+    const auto isShortShading = [](const IfdEntry& entry) {
+        return entry.tag >= 0x8030 && entry.tag <= 0x8032 && entry.value[2] == 0 && entry.value[3] == 0;
+    };
     TIFFWriter block;
     block.Add(Number(514, TIFF_LONG, static_cast<uint32_t>(preview.size())));
     block.AddJpeg(513, std::move(preview));
-    for (IfdEntry& entry : Entries(settings))
+    for (IfdEntry& entry : Entries(settings)) {
+        if (isShortShading(entry))
+            entry.type = TIFF_SHORT;
         if (entry.count > 0)
             block.Add(std::move(entry));
+    }
     block.Add(Text(0xD100, settings.name));
     block.Add(Text(0xD101, settings.date));
     return block.SerializeIFD();

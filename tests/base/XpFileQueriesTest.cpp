@@ -55,6 +55,7 @@ TEST(XpFileQueries, AnswerForTheUserWhoAsks)
                             }).Wait();
         EXPECT_EQ(answers, row.readOnly | row.readable << 1 | row.canUpdate << 2 | row.canUpdate << 3)
             << row.name;
+        EXPECT_TRUE(!row.readOnly || (XpIsPathReadOnly(path) && !XpCanUpdateFile(path))) << "as root";
     }
 }
 

@@ -172,6 +172,12 @@ TEST(XpFile, NamesWhatPreventsOpening)
     EXPECT_EQ(file.Write("x", 1), XpErrFileAccessDenied);
     EXPECT_EQ(file.Close(), XpOK);
     EXPECT_EQ(file.Close(), XpErrFileNotOpenOnClose);
+    char written = 0;
+    EXPECT_EQ(file.Open(XpOpenWrite), XpOK);
+    EXPECT_EQ(file.Write("x", 1), XpOK);
+    EXPECT_EQ(file.Seek(0), XpOK);
+    EXPECT_EQ(file.Read(&written, 1), XpErrFileAccessDenied);
+    EXPECT_EQ(file.Close(), XpOK);
     XpDateTime time;
     EXPECT_EQ(XpFile(folder / "missing").GetFileTime(nullptr, &time, nullptr), XpErrFileNotFound);
     EXPECT_EQ(XpFile(folder / "missing").GetSize(), -1);

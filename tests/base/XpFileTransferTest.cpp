@@ -262,6 +262,7 @@ TEST(XpFinderTransfer, ReplacesOnlyItemsOfTheSameName)
     EXPECT_EQ(folder.List(), "a b b/x.jpg b/z b/z/outer.jpg ");
     EXPECT_EQ(XpFinderMoveFiles({folder / "b/x.jpg"}, folder / "b/x.jpg"), XpErrFileFinderMove);
     EXPECT_EQ(XpFinderCopyFiles({folder / "missing"}, folder / "b"), XpErrFileCopyMove);
+    EXPECT_EQ(XpMoveFile(folder / "missing", folder / "b/y.jpg", true), XpErrFileFinderMove);
 }
 
 TEST(XpTempFile, TakesTheNextFreeNumberAndGoesUnlessItIsUsed)

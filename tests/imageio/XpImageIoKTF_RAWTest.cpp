@@ -160,9 +160,12 @@ TEST(XpMakerNote, DescribesOneSize)
     makerNote.SetUndefined(0x3000, record.data(), int32_t(record.size()));
     EXPECT_TRUE(MakerTag3000MatchesSize(size, *makerNote.FindTag(0x3000)));
     EXPECT_FALSE(MakerTag3000MatchesSize({2592, 3872}, *makerNote.FindTag(0x3000)));
-    record.replace(0, 2, "II").replace(26, 4, "\x20\x0F\x20\x0A");
-    makerNote.SetUndefined(0x3000, record.data(), int32_t(record.size()));
-    EXPECT_TRUE(MakerTag3000MatchesSize(size, *makerNote.FindTag(0x3000)));
+    for (const char* littleEndian : {"\x20\x0F\x20\x0A", "\x20\x0A\x20\x0F"}) {
+        record.replace(0, 2, "II").replace(26, 4, littleEndian);
+        makerNote.SetUndefined(0x3000, record.data(), int32_t(record.size()));
+        EXPECT_TRUE(MakerTag3000MatchesSize(size, *makerNote.FindTag(0x3000)));
+        EXPECT_FALSE(MakerTag3000MatchesSize({1936, 1296}, *makerNote.FindTag(0x3000)));
+    }
 }
 
 TEST(XpMakerNote, MovesItsDateWithThatOfThePicture)

@@ -45,8 +45,9 @@ TEST(icc_profile, TellsItsName)
         XpResult result;
         const char* description;
     };
+    const std::string name = "desc" + Number(0) + Number(5) + "Name" + '\0';
     const Case cases[] = {
-        {"version 2", Profile("desc" + Number(0) + Number(5) + "Name" + '\0'), "en", XpOK, "Name"},
+        {"version 2", Profile(name), "en", XpOK, "Name"},
         {"version 4, by language", Profile(Localized()), "ja", XpOK, "日本"},
         {"version 4, other language", Profile(Localized()), "de", XpOK, "AB"},
         {"no description", Profile("", "wtpt"), "en", XpOK, ""},
@@ -55,6 +56,9 @@ TEST(icc_profile, TellsItsName)
         {"absurd length", Profile("desc" + Number(0) + Number(0xFFFFFFFF) + "Name"), "en", XpErrFileEndOfFile,
          ""},
         {"absurd localized length", Profile(Localized(0xFFFFFFF0)), "en", XpErrFileEndOfFile, ""},
+        {"sizes that are wrong", Profile(name).replace(140, 4, Number(0)), "en", XpOK, "Name"},
+        {"more tags than there are", Profile(name).replace(128, 4, Number(9999)), "en", XpErrFileEndOfFile,
+         "Name"},
         {"cut", Profile("desc").substr(0, 100), "en", XpErrFileEndOfFile, ""},
     };
     const XpLocale usual = XpGetLocale();

@@ -82,6 +82,17 @@ std::vector<int64_t> Curve(int slope, int64_t highest)
 
 } // namespace
 
+RawFileOptions MakeVariedOptions(int width, int height)
+{
+    RawFileOptions options;
+    options.width = width;
+    options.height = height;
+    for (int y = 0; y < height; ++y)
+        for (int x = 0; x < width; ++x)
+            options.mosaic.push_back(uint16_t(700 + (x * 7 + y * 3) % 9000));
+    return options;
+}
+
 RawFile::RawFile(RawFileOptions options) : m_options(std::move(options))
 {
     const size_t count = static_cast<size_t>(m_options.width) * m_options.height;

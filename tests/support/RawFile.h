@@ -30,6 +30,8 @@ struct RawFileOptions
     int modelId = 320;
     uint32_t key = 0x1A2B3C4D;
 };
+// Another light in every part of the picture.
+RawFileOptions MakeVariedOptions(int width, int height);
 
 // Radial factors of a lens from the centre to the corner, as the engine applies them: green 1 + g / 2^14, red
 // and blue 1 + c / 2^21 of that.

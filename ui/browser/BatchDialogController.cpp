@@ -2,7 +2,6 @@
 
 #include "BatchDetailWindow.h"
 #include "BfApplication.h"
-#include "BfBatchNames.h"
 #include "BfDocSummary.h"
 #include "BfStringsManager.h"
 #include "BfViewBatch.h"
@@ -70,6 +69,15 @@ BfExportParameters LoadParameters(const OutputType& type)
     return parameters;
 }
 
+std::vector<XpString> GetPaths(const BcThumbnailItems& pictures)
+{
+    std::vector<XpString> paths;
+    paths.reserve(pictures.size());
+    for (const XpSharedPtr<BcThumbnailItem>& picture : pictures)
+        paths.push_back(picture->GetPath());
+    return paths;
+}
+
 XpString Describe(const BfExportParameters& parameters)
 {
     const XpString colorSpace = BfGetColorSpaceName(parameters.GetColorSpace());
@@ -88,7 +96,7 @@ XpString Describe(const BfExportParameters& parameters)
 } // namespace
 
 BatchDialogController::BatchDialogController(const BcThumbnailItems& pictures, QWidget* parent)
-    : QDialog(parent), m_form(new DialogForm),
+    : QDialog(parent), m_names(GetPaths(pictures)), m_form(new DialogForm),
       m_radioParamOwnFile(new QRadioButton(GetText("BatchDialog/RadioUseOwnParameter"))),
       m_radioParamBrowser(new QRadioButton(GetText("BatchDialog/RadioUseSaveParameter"))),
       m_editSavedParameter(new QLineEdit),
@@ -100,8 +108,6 @@ BatchDialogController::BatchDialogController(const BcThumbnailItems& pictures, Q
       m_textCurrentParameter(new ElidedLabel({}, TextLabel::Quiet)), m_popupNamingPattern(new QComboBox),
       m_editPrefixName(new QLineEdit), m_textExample(new ElidedLabel({}, TextLabel::Quiet))
 {
-    for (const XpSharedPtr<BcThumbnailItem>& picture : pictures)
-        m_batchContents.push_back(picture->GetPath());
     for (const OutputType& type : outputTypes)
         m_params.push_back(LoadParameters(type));
 
@@ -228,9 +234,7 @@ void BatchDialogController::_updateControls()
 
 void BatchDialogController::ShowExample()
 {
-    if (m_batchContents.empty())
-        return;
-    bfBatchParameters job = MakeJob({m_batchContents.front()});
+    bfBatchParameters job = MakeJob({m_names.MakeFirst(GetNaming(), ToXpString(m_editPrefixName->text()))});
     BfViewBatch::BuildTargetPaths(job);
     m_textExample->setText(ToQString(job.fileNameList.front().targetName));
 }
@@ -275,11 +279,15 @@ void BatchDialogController::_receiveDetail()
     _updateControls();
 }
 
-bfBatchParameters BatchDialogController::MakeJob(const std::vector<XpString>& pictures) const
+bfBatchNaming BatchDialogController::GetNaming() const
+{
+    return bfBatchNaming(m_popupNamingPattern->currentIndex());
+}
+
+bfBatchParameters BatchDialogController::MakeJob(std::vector<bfBatchFileName> files) const
 {
     bfBatchParameters job;
-    job.fileNameList = BfMakeBatchNames(pictures, bfBatchNaming(m_popupNamingPattern->currentIndex()),
-                                        ToXpString(m_editPrefixName->text()));
+    job.fileNameList = std::move(files);
     job.targetFolder = XpToPOSIXPath(ToXpString(m_editTargetFolder->text()));
     job.exportParams = m_params[size_t(m_popupFileType->currentIndex())];
     job.useDevelopParams = m_radioParamBrowser->isChecked();
@@ -291,7 +299,7 @@ bfBatchParameters BatchDialogController::MakeJob(const std::vector<XpString>& pi
 void BatchDialogController::_receiveSave()
 {
     _saveControls();
-    bfBatchParameters job = MakeJob(m_batchContents);
+    bfBatchParameters job = MakeJob(m_names.Make(GetNaming(), ToXpString(m_editPrefixName->text())));
     if (BfViewBatch::ValidateParameters(job) == XpOK)
         Run(job);
     accept();

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BcThumbnailItem.h"
+#include "BfBatchNames.h"
 #include "BfDevelopmentParameters.h"
 #include "BfExportParameters.h"
 
@@ -12,7 +13,6 @@ class QComboBox;
 class QLineEdit;
 class QPushButton;
 class QRadioButton;
-struct bfBatchParameters;
 
 // Makes new files from many raw files: the user chooses the settings to develop them with, where the new
 // files go, their format and their names. Save has the choice checked, and shows the progress until the last
@@ -42,10 +42,11 @@ private:
     void _receiveBrowseTargetFolder();
     void _receiveDetail();
     void _receiveSave();
-    bfBatchParameters MakeJob(const std::vector<XpString>& pictures) const;
+    bfBatchParameters MakeJob(std::vector<bfBatchFileName> files) const;
+    bfBatchNaming GetNaming() const;
     void Run(const bfBatchParameters& job);
 
-    std::vector<XpString> m_batchContents;    // the paths of the pictures
+    BfBatchNames m_names;                     // of the pictures
     std::vector<BfExportParameters> m_params; // for each entry of the menu of types
     BfDevelopmentParameters m_developParams;  // of the settings file
 

@@ -21,7 +21,6 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
 
     void Refresh();

@@ -226,17 +226,20 @@ void FilterBarView::resetControls()
     ShowChoice();
 }
 
-void FilterBarView::updateControl(int control, int value)
+std::vector<FilterBarView::RatingFilter> FilterBarView::GetRatingFilters() const
 {
-    constexpr int firstButton = 2;
-    if (control == 0)
-        return resetControls();
-    if (control == 1) {
-        comboFilterType->setCurrentIndex(value + 1);
-    } else if (control >= firstButton && control < firstButton + rawButton) {
-        CBcPixmapButton& button = m_buttons[size_t(control - firstButton)];
-        button.SetChecked(!button.IsChecked());
-    }
+    constexpr size_t entriesBefore = 2; // "no filter" and a line
+    const int chosen = comboFilterType->currentData().toInt();
+    std::vector<RatingFilter> filters;
+    for (const auto& [text, filterCode] : std::span(fixedEntries).subspan(entriesBefore))
+        filters.push_back({GetToolText(text), filterCode, filterCode == chosen});
+    return filters;
+}
+
+void FilterBarView::updateControl(int control)
+{
+    CBcPixmapButton& button = m_buttons.at(size_t(control - 2));
+    button.SetChecked(!button.IsChecked());
     ShowChoice();
 }
 

@@ -27,10 +27,12 @@ public:
     // So that all pictures of the folder are shown.
     void ShowAll();
 
-    void updateControl(int control, int value) override;
+    int indexFilterRate() const; // the chosen entry of the list
+
+    std::vector<RatingFilter> GetRatingFilters() const override;
+    void updateControl(int control) override;
     void selectFilterValue(int filterCode) override;
     void selectFilterName(int filterCode, const XpString& name) override;
-    int indexFilterRate() const override;
     void validateFilter(int* section, int* index) const override;
     bool buttonState(int button) const override;
     bool isShowRawOnly() const override;

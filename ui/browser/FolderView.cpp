@@ -29,9 +29,8 @@ constexpr int topMargin = 4;
 
 void ShowWarning(const char* key)
 {
-    const auto warning = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, nullptr);
-    warning->SetMessage(BfGetString(key));
-    BfPostNotification(warning);
+    BfPostNotification(
+        BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, BfGetString(key), BF_PROMPT_YES));
 }
 
 } // namespace
@@ -41,7 +40,8 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
       m_pMoveFiles(new BcMoveFiles, ReleaseViewPeer)
 {
     m_tree->setParent(this);
-    m_outline->setModel(m_tree);
+    connect(m_tree, &FolderTree::rowsAboutToBeRemoved, this, &FolderView::DeselectLostFolder);
+    m_outline->setModel(m_tree); // which would select the next folder instead
     QPalette colors = m_outline->palette();
     colors.setColor(QPalette::Base, Look::panel);
     m_outline->setPalette(colors);
@@ -133,6 +133,28 @@ void FolderView::SelectCollapsedFolder(const QModelIndex& folder)
     const QModelIndexList selected = m_outline->selectionModel()->selectedIndexes();
     if (!selected.isEmpty() && IsInFolder(m_tree->GetPath(selected.front()), m_tree->GetPath(folder)))
         m_outline->setCurrentIndex(folder);
+}
+
+void FolderView::DeselectLostFolder(const QModelIndex& parent, int first, int last)
+{
+    const QModelIndex current = m_outline->currentIndex();
+    if (current.isValid() && current.parent() == parent && current.row() >= first && current.row() <= last)
+        m_outline->selectionModel()->clear();
+}
+
+// The user comes back, perhaps from a program in which folders were made or removed.
+bool FolderView::event(QEvent* event)
+{
+    if (event->type() == QEvent::WindowActivate)
+        ReadOpenFolders();
+    return QWidget::event(event);
+}
+
+void FolderView::ReadOpenFolders()
+{
+    for (QModelIndex folder = m_tree->index(0, 0); folder.isValid(); folder = m_outline->indexBelow(folder))
+        if (m_outline->isExpanded(folder))
+            m_tree->ReadAgain(folder);
 }
 
 void FolderView::SelectNeighbour(bool isAbove)

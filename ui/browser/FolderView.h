@@ -39,6 +39,9 @@ signals:
     void FolderChosen();
     void PicturesMoved(); // to another folder
 
+protected:
+    bool event(QEvent* event) override;
+
 private:
     struct Drop
     {
@@ -51,6 +54,8 @@ private:
     void ShowSelectedFolder();
     void SelectFoundFolder(const QModelIndex& folder);
     void SelectCollapsedFolder(const QModelIndex& folder);
+    void DeselectLostFolder(const QModelIndex& parent, int first, int last);
+    void ReadOpenFolders();
     void SelectNeighbour(bool isAbove);
     void FollowVolumes(const std::vector<XpString>& changed);
 

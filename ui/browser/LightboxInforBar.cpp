@@ -22,13 +22,20 @@ constexpr int starsFromRight = 100;
 QStringList MakeTexts(const BcThumbnailItem& item)
 {
     QStringList texts{ToQString(item.GetFileName()), ToQString(item.GetDateTaken().GetLocaleString())};
-    for (const char* const name :
-         {"Shutter Speed", "Aperture", "Exposure bias", "ISO speed rating", "Lens Name", "Model Name"}) {
-        const QString text = ToQString(item.GetProperty(name));
-        texts << (text.isEmpty() || name != std::string_view("ISO speed rating") ? text : "ISO" + text);
-    }
+    texts << GetExposureTexts(*item.GetProperties());
+    for (const char* const name : {"Lens Name", "Model Name"})
+        texts << ToQString(item.GetProperty(name));
     texts.removeAll(QString());
     return texts;
+}
+
+// A long name leaves room for what follows it, as far as it can be read itself.
+QString ShortenName(const QStringList& texts, const QFontMetrics& metrics, int width)
+{
+    int rest = width;
+    for (const QString& text : texts.mid(1))
+        rest -= metrics.horizontalAdvance(text) + textSpacing;
+    return metrics.elidedText(texts.front(), Qt::ElideMiddle, std::max(rest, width / 3));
 }
 
 } // namespace
@@ -63,7 +70,9 @@ void LightboxInforBar::paintEvent(QPaintEvent*)
 
     QRect place = rect().adjusted(textStart, 0, -labelsFromRight - textSpacing, 0);
     painter.setPen(Look::text);
-    for (const QString& text : MakeTexts(*m_currentItem)) {
+    QStringList texts = MakeTexts(*m_currentItem);
+    texts.front() = ShortenName(texts, painter.fontMetrics(), place.width());
+    for (const QString& text : texts) {
         const QString shown = painter.fontMetrics().elidedText(text, Qt::ElideRight, place.width());
         painter.drawText(place, Qt::AlignVCenter | Qt::TextSingleLine, shown);
         place.setLeft(place.left() + painter.fontMetrics().horizontalAdvance(shown) + textSpacing);

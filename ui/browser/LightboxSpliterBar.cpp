@@ -3,10 +3,14 @@
 #include "BcFolderViewController.h"
 #include "IBmApplication.h"
 #include "Look.h"
+#include "XpUserDefaults.h"
+
+#include <algorithm>
 
 namespace {
 
-constexpr int folderWidth = 300; // at first, and whenever they are shown again
+constexpr int folderWidth = 300; // at the first start, and whenever they are shown again
+constexpr const char* widthKey = "folderWidth";
 constexpr int narrowFolderWidth = 30;
 constexpr int leastPictureWidth = 720;
 
@@ -27,8 +31,13 @@ LightboxSpliterBar::LightboxSpliterBar(QWidget* folders, QWidget* pictures, QWid
     setStretchFactor(1, 1);
     folders->setMinimumWidth(1);
     pictures->setMinimumWidth(leastPictureWidth);
-    setSizes({folderWidth, leastPictureWidth});
-    connect(this, &QSplitter::splitterMoved, this, &LightboxSpliterBar::HideNarrowFolders);
+    int width = folderWidth;
+    (void)XpUserDefaults::GetStandard().Get(widthKey, &width);
+    setSizes({std::max(width, narrowFolderWidth + 1), leastPictureWidth});
+    connect(this, &QSplitter::splitterMoved, this, [this](int place) {
+        XpUserDefaults::GetStandard().SetInt(widthKey, place);
+        HideNarrowFolders();
+    });
 }
 
 void LightboxSpliterBar::UpdateFolders()
@@ -38,6 +47,7 @@ void LightboxSpliterBar::UpdateFolders()
         return;
     widget(0)->setHidden(isHidden);
     setSizes({folderWidth, width() - folderWidth - handleWidth()});
+    XpUserDefaults::GetStandard().SetInt(widthKey, folderWidth);
 }
 
 void LightboxSpliterBar::resizeEvent(QResizeEvent* event)
@@ -52,6 +62,5 @@ void LightboxSpliterBar::HideNarrowFolders()
         return;
     BfGetFolderViewController()->m_bFolderViewHidden = true;
     UpdateFolders();
-    if (IBmApplication* const application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }

@@ -12,6 +12,7 @@
 #include "ThumbnailBrowserScrollView.h"
 #include "ThumbnailView.h"
 
+#include <QKeyEvent>
 #include <QVBoxLayout>
 
 namespace {
@@ -109,6 +110,11 @@ void LightboxViewController::receiveKeyDown(int code)
         m_lightboxView->receiveKeyDown(code);
     m_thumnailView->getThumbnailView()->receiveKeyDown(code);
     m_folderView->receiveKeyDown(code);
+}
+
+void LightboxViewController::keyPressEvent(QKeyEvent* event)
+{
+    event->setAccepted(m_thumnailView->ScrollByKey(event->key()));
 }
 
 void LightboxViewController::expandFolder(const XpString& path)

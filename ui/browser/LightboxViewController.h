@@ -27,6 +27,9 @@ public:
     void receiveKeyDown(int code) override;
     void expandFolder(const XpString& path) override;
 
+protected:
+    void keyPressEvent(QKeyEvent* event) override;
+
 private:
     void ShowStrip();
 

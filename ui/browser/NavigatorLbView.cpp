@@ -1,9 +1,9 @@
 #include "NavigatorLbView.h"
 
 #include "BcLbViewController.h"
-#include "Icons.h"
 #include "Overlay.h"
 #include "ScreenColors.h"
+#include "ToQRect.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -48,8 +48,7 @@ void NavigatorLbView::Refresh()
 
 QRect NavigatorLbView::GetVisibleRect() const
 {
-    const XpRect visible = m_naviView->GetVisibleRect();
-    return {visible.left, visible.top, visible.Width(), visible.Height()};
+    return ToQRect(m_naviView->GetVisibleRect());
 }
 
 void NavigatorLbView::paintEvent(QPaintEvent*)
@@ -96,10 +95,5 @@ void NavigatorLbView::hideEvent(QHideEvent*)
 
 void NavigatorLbView::ShowPointer(const QPointF& position)
 {
-    if (m_bIsMoving)
-        setCursor(Icons::GetCursor("cursor-hand-closed"));
-    else if (GetVisibleRect().contains(position.toPoint()))
-        setCursor(Icons::GetCursor("cursor-hand-open"));
-    else
-        setCursor(Qt::ArrowCursor);
+    setCursor(GetNavigatorCursor(m_bIsMoving, GetVisibleRect().contains(position.toPoint())));
 }

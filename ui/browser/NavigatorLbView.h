@@ -29,7 +29,6 @@ protected:
     void hideEvent(QHideEvent* event) override;
 
 private:
-    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
 
     void Refresh();

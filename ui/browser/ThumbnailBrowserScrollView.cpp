@@ -13,6 +13,7 @@
 #include <QMenu>
 #include <QScrollBar>
 
+#include <algorithm>
 #include <optional>
 
 namespace {
@@ -85,6 +86,23 @@ void ThumbnailBrowserScrollView::wheelEvent(QWheelEvent* event)
         QApplication::sendEvent(horizontalScrollBar(), event);
     else
         QAbstractScrollArea::wheelEvent(event);
+}
+
+bool ThumbnailBrowserScrollView::ScrollByKey(int key)
+{
+    static constexpr std::pair<int, QAbstractSlider::SliderAction> actions[] = {
+        {Qt::Key_PageUp, QAbstractSlider::SliderPageStepSub},
+        {Qt::Key_PageDown, QAbstractSlider::SliderPageStepAdd},
+        {Qt::Key_Home, QAbstractSlider::SliderToMinimum},
+        {Qt::Key_End, QAbstractSlider::SliderToMaximum},
+    };
+    const auto* const found =
+        std::ranges::find(actions, key, &std::pair<int, QAbstractSlider::SliderAction>::first);
+    if (found == std::end(actions))
+        return false;
+    (BfGetThumbnailLayout().isStrip ? horizontalScrollBar() : verticalScrollBar())
+        ->triggerAction(found->second);
+    return true;
 }
 
 void ThumbnailBrowserScrollView::contextMenuEvent(QContextMenuEvent* event)

@@ -18,6 +18,9 @@ public:
 
     ThumbnailView* getThumbnailView() const { return m_browserView; }
 
+    // By a page, or to one of the ends. False for all other keys.
+    bool ScrollByKey(int key);
+
 protected:
     bool viewportEvent(QEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;

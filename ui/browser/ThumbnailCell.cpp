@@ -19,17 +19,6 @@ constexpr int buttonPitch = 15;
 constexpr int labelsBehindStars = 75;
 constexpr QSize brokenPicture{204, 152};
 
-QString MakeExposureLine(const BcProperties& properties)
-{
-    QString line;
-    for (const auto& [name, prefix] :
-         {std::pair("Shutter Speed", ""), std::pair("Aperture", " "), std::pair("Exposure bias", " "),
-          std::pair("ISO speed rating", " ISO")})
-        if (const auto found = properties.find(name); found != properties.end() && !found->second.IsEmpty())
-            line += prefix + ToQString(found->second);
-    return line;
-}
-
 // The date and the exposure always have their line, a camera or lens only when it is known.
 QStringList MakeCaption(const BcThumbnailItem& item)
 {
@@ -43,7 +32,7 @@ QStringList MakeCaption(const BcThumbnailItem& item)
     for (const char* const name : {"Model Name", "Lens Name"})
         if (const auto found = properties->find(name); found != properties->end() && !found->second.IsEmpty())
             caption << ToQString(found->second);
-    return caption << MakeExposureLine(*properties);
+    return caption << GetExposureTexts(*properties).join(' ');
 }
 
 // Around the thumbnail's place, at a distance.

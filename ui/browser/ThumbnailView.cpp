@@ -7,6 +7,7 @@
 #include "LightboxInforBar.h"
 #include "Look.h"
 #include "Texts.h"
+#include "ToQRect.h"
 
 #include <QAbstractScrollArea>
 #include <QApplication>
@@ -26,11 +27,6 @@ namespace {
 constexpr int dragDistance = 5;
 constexpr int copyKey = 273;
 constexpr double dragOpacity = 0.5;
-
-QRect ToQRect(const XpRect& rect)
-{
-    return {rect.left, rect.top, rect.Width(), rect.Height()};
-}
 
 void SetLength(QScrollBar* bar, int content, int view)
 {
@@ -100,7 +96,8 @@ void ThumbnailView::Refresh()
     // A folder that is read again begins where the user was; others begin with their first picture.
     const bool isPlaceKept = m_isOpening && state.currentItem && state.currentItem->m_displayIndex > 0;
     m_isOpening &= state.folder.state == BC_FOLDER_LOADING;
-    if (std::exchange(m_isScrollWanted, false) || isPlaceKept)
+    const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
+    if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew)
         scrollToCurrentItem();
     if (m_lightBoxInfoBar)
         m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);
@@ -115,8 +112,7 @@ void ThumbnailView::UpdateCommands()
 {
     m_wasSelected = m_browser->GetLastSelectedItem() != nullptr;
     m_wasRawSelected = m_browser->IsRawSelected();
-    if (IBmApplication* const application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }
 
 void ThumbnailView::UpdateLayout(xpint32 itemCount)

@@ -94,6 +94,7 @@ private:
     std::vector<ThumbnailCell> m_cells; // on the screen
     xpint32 m_firstCell = 0;            // which of the list is the first of them
     bool m_isScrollWanted = false;      // to the current picture, at the next refresh
+    unsigned m_arrangement = 0;         // of the pictures, as it was shown last
     std::atomic<bool> m_isFolderNew = false;
     bool m_isOpening = false;   // the folder loads, and the user hasn't moved in it yet
     bool m_wasSelected = false; // any picture, when the commands were asked last

@@ -38,3 +38,9 @@ inline IBmApplication* BmGetApplication()
 {
     return IBmApplication::GetInstance();
 }
+
+inline void BmCheckCommandUI()
+{
+    if (IBmApplication* const application = BmGetApplication())
+        application->_checkCommandUI();
+}

@@ -9,8 +9,8 @@ class IBmSidePanel
 public:
     virtual QWidget* GetWidget() = 0;
 
-    // Another document is shown: its file kind, or false and 0 for none. After true comes _reinitialize.
-    virtual void _enable(bool isEnabled, int fileKind) = 0;
+    // Another document is shown, or none. After true comes _reinitialize.
+    virtual void _enable(bool isEnabled) = 0;
     virtual void _reinitialize(int fileKind) = 0;
 
     // Shows all values anew.

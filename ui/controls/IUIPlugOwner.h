@@ -9,7 +9,7 @@ class IUIPlugOwner
 public:
     // True when nobody else needs the notification. The pointer is valid during the call only; copy the
     // shared pointer to keep it.
-    virtual bool PostNotification(XpSharedPtr<BfNotification>* notification) = 0;
+    virtual bool PostNotification(XpSharedPtr<BfNotification>*) { return false; }
     virtual void UpdateUI() = 0;
 
 protected:

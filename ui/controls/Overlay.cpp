@@ -1,5 +1,6 @@
 #include "Overlay.h"
 
+#include "Icons.h"
 #include "Look.h"
 
 #include <QImage>
@@ -32,4 +33,11 @@ void PaintNavigator(QPainter& painter, const QRect& overlay, const QImage& pictu
     painter.drawImage(place, picture);
     painter.setPen(Look::text);
     painter.drawRect(frame.adjusted(0, 0, -1, -1));
+}
+
+QCursor GetNavigatorCursor(bool isMoving, bool isAboveVisible)
+{
+    if (isMoving)
+        return Icons::GetCursor("cursor-hand-closed");
+    return isAboveVisible ? Icons::GetCursor("cursor-hand-open") : QCursor(Qt::ArrowCursor);
 }

@@ -2,6 +2,7 @@
 
 #include <QRectF>
 
+class QCursor;
 class QImage;
 class QPainter;
 class QRect;
@@ -17,3 +18,5 @@ void PaintOverlayFrame(QPainter& painter, const QRect& overlay);
 // The whole picture, in the colours of the screen and best as large as its place, and dark where the view
 // doesn't show it.
 void PaintNavigator(QPainter& painter, const QRect& overlay, const QImage& picture, const QRectF& visible);
+// The hand that moves the visible part.
+QCursor GetNavigatorCursor(bool isMoving, bool isAboveVisible);

@@ -95,6 +95,8 @@ XpResult ReadProfile(const XpString& path, XpMatrixProfile& profile)
     return profile.Read(&file);
 }
 
+constexpr char standardProfile[] = "Quor_sRGB.icc";
+
 // The tables for both kinds of pictures, made when they are first needed.
 class Screen
 {
@@ -104,7 +106,7 @@ public:
         XpMatrixProfile profile;
         const bool isKnown = !path.IsEmpty() && ReadProfile(path, profile) == XpOK;
         if (!isKnown)
-            static_cast<void>(ReadProfile(XpGetResourcePath("Quor_sRGB.icc"), profile));
+            (void)ReadProfile(XpGetResourcePath(standardProfile), profile);
         const std::lock_guard guard(m_lock);
         m_profile = profile;
         m_isSet = true;
@@ -120,11 +122,11 @@ public:
         if (tables)
             return tables;
         const char* name =
-            picture == XpDisplayProfile::WorkingSpace ? "Quor_PLV_Internal.icc" : "Quor_sRGB.icc";
+            picture == XpDisplayProfile::WorkingSpace ? "Quor_PLV_Internal.icc" : standardProfile;
         XpMatrixProfile profile;
-        static_cast<void>(ReadProfile(XpGetResourcePath(name), profile));
+        (void)ReadProfile(XpGetResourcePath(name), profile);
         if (!m_isSet)
-            static_cast<void>(ReadProfile(XpGetResourcePath("Quor_sRGB.icc"), m_profile));
+            (void)ReadProfile(XpGetResourcePath(standardProfile), m_profile);
         m_isSet = true;
         return tables = MakeTables(profile, m_profile);
     }

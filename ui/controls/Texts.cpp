@@ -1,5 +1,6 @@
 #include "Texts.h"
 
+#include "BcProperties.h"
 #include "BfStringsManager.h"
 
 #include <algorithm>
@@ -73,6 +74,16 @@ QString GetPictureCount(int count)
 {
     return ToQString(count == 1 ? BfGetString("FilterBar/TotalOfOneFile")
                                 : BfFormatString("FilterBar/TotalOfFiles", count));
+}
+
+QStringList GetExposureTexts(const BcProperties& properties)
+{
+    QStringList texts;
+    for (const auto& [name, prefix] : {std::pair("Shutter Speed", ""), std::pair("Aperture", ""),
+                                       std::pair("Exposure bias", ""), std::pair("ISO speed rating", "ISO")})
+        if (const auto found = properties.find(name); found != properties.end() && !found->second.IsEmpty())
+            texts << prefix + ToQString(found->second);
+    return texts;
 }
 
 bool IsTextOf(const char* key, const XpString& message)

@@ -2,7 +2,9 @@
 
 #include "XpString.h"
 
-#include <QString>
+#include <QStringList>
+
+class BcProperties;
 
 QString ToQString(const XpString& text);
 XpString ToXpString(const QString& text);
@@ -13,6 +15,8 @@ QString GetText(const char* key);
 QString GetText(const char* section, int key);
 // "1 picture", "24 pictures".
 QString GetPictureCount(int count);
+// Shutter speed, aperture, exposure bias and sensitivity of a picture, as far as they are known.
+QStringList GetExposureTexts(const BcProperties& properties);
 
 // Whether a message is the text of that key, with whatever name in it.
 bool IsTextOf(const char* key, const XpString& message);

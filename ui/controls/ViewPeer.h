@@ -11,7 +11,6 @@
 //
 //     class HistogramPalette : public QWidget, IUIPlugOwner
 //     {
-//         bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
 //         void UpdateUI() override { m_refresh.Request(); }
 //         QueuedRefresh m_refresh{this, [this] { update(); }};
 //         ViewPeer<BfViewHistogram> m_view{*this};

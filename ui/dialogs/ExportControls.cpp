@@ -19,9 +19,9 @@ constexpr const char* qualities[] = {"Strings/Quality/LowName", "Strings/Quality
 } // namespace
 
 ExportControls::ExportControls(QWidget* dialog)
-    : m_colorSpace(new QComboBox(dialog)), m_quality(new QComboBox(dialog)),
-      m_eightBits(new QRadioButton(GetText("SaveDialog/8bit"), dialog)),
-      m_sixteenBits(new QRadioButton(GetText("SaveDialog/16bit"), dialog)), m_bitCount(new RadioGroup(dialog))
+    : m_colorSpace(new QComboBox), m_quality(new QComboBox),
+      m_eightBits(new QRadioButton(GetText("SaveDialog/8bit"))),
+      m_sixteenBits(new QRadioButton(GetText("SaveDialog/16bit"))), m_bitCount(new RadioGroup(dialog))
 {
     m_bitCount->addButton(m_eightBits, 8);
     m_bitCount->addButton(m_sixteenBits, 16);
@@ -29,8 +29,9 @@ ExportControls::ExportControls(QWidget* dialog)
         m_colorSpace->addItem(ToQString(BfGetColorSpaceName(colorSpace)), colorSpace);
     for (const char* quality : qualities)
         m_quality->addItem(GetText(quality));
+    const int width = std::max(menuWidth, m_colorSpace->sizeHint().width());
     for (QComboBox* menu : {m_colorSpace, m_quality})
-        menu->setMinimumWidth(menuWidth);
+        menu->setMinimumWidth(width);
 }
 
 void ExportControls::Show(const BfExportParameters& parameters)
@@ -52,4 +53,5 @@ void ExportControls::EnableFor(int type)
     for (QAbstractButton* button : m_bitCount->buttons())
         button->setEnabled(type == BF_FILE_KIND_TIFF);
     m_quality->setEnabled(type == BF_FILE_KIND_JPEG);
+    m_colorSpace->setEnabled(type != BF_FILE_KIND_RAW);
 }

@@ -6,7 +6,8 @@ class QRadioButton;
 class QWidget;
 class RadioGroup;
 
-// The controls for how a picture is written. Each dialog puts them where it wants them.
+// The controls for how a picture is written. Each dialog lays out all of them, in its own order; it owns them
+// from then on.
 class ExportControls
 {
 public:
@@ -15,7 +16,7 @@ public:
     void Show(const BfExportParameters& parameters);
     // Sets what is chosen, also by controls that are disabled.
     void Store(BfExportParameters* parameters) const;
-    // Quality belongs to JPEG files, the bits to TIFF files.
+    // Quality belongs to JPEG files, the bits to TIFF files, and a raw file has none of these.
     void EnableFor(int type);
 
     QComboBox* const m_colorSpace;

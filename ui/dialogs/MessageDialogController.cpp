@@ -45,7 +45,11 @@ struct ButtonOfQuestion
 constexpr ButtonOfQuestion buttonsOfQuestions[] = {
     {"Warnings/Contents/Remove", BF_PROMPT_YES, "MenuThumbnail/Edit/Delete"},
     {"Warnings/Contents/Remove", BF_PROMPT_NO, "Strings/Cancel"},
+    {"Warnings/MakeFolder/NotExists", BF_PROMPT_OK, "Strings/Create"},
     {"Messages/Batch/OverWrite", BF_PROMPT_OK, "Strings/Replace"},
+    {"Messages/Batch/OverWrite", BF_PROMPT_NO, "Strings/LeaveOut"},
+    {"Messages/Batch/OverWrite", BF_PROMPT_YES_TO_ALL, "Strings/ReplaceAll"},
+    {"Messages/Batch/OverWrite", BF_PROMPT_YES, "Strings/Replace"},
     {"Messages/DocumentWrite/ChangedOutside", BF_PROMPT_OK, "Strings/Replace"},
 };
 

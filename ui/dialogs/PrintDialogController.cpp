@@ -287,8 +287,11 @@ std::optional<XpString> PrintDialogController::ChooseTarget()
     m_printer.setFromTo(0, 0); // all pages
     if (IsPdf()) {
         QString name = GetJobTitle();
-        name.replace(u'/', u'-'); // of the date
-        const XpString proposal = XpGetDirectory(m_path) + XpGetFileTitle(ToXpString(name)) + ".pdf";
+        // Of the date and the time: memory cards and other systems take neither.
+        name.replace(u'/', u'-').replace(u':', u'-');
+        // Dates have dots, too, and no extension behind them.
+        const XpString title = m_index ? ToXpString(name) : XpGetFileTitle(ToXpString(name));
+        const XpString proposal = XpGetDirectory(m_path) + title + ".pdf";
         const XpString path = RunNewFilePanel(
             GetText("PrintPreview/Title"), proposal,
             GetText("Strings/FileFilter/Pdf/Name") + QStringLiteral(" (*.pdf)"), ".pdf", this);

@@ -143,13 +143,7 @@ void PrintIndex::PaintCell(QPainter& painter, const QRect& cell, const Entry& en
     for (const char* name : {"Date taken", "Model Name", "Lens Name"})
         if (const auto property = properties->find(name); property != properties->end())
             caption.AddLine({ToQString(property->second)});
-    QStringList exposure;
-    for (const char* name : {"Shutter Speed", "Aperture", "Exposure bias"})
-        exposure << ToQString(entry.item->GetProperty(name));
-    if (const XpString speed = entry.item->GetProperty("ISO speed rating"); !speed.IsEmpty())
-        exposure << QStringLiteral("ISO") + ToQString(speed);
-    exposure.removeAll(QString());
-    caption.AddLine(exposure);
+    caption.AddLine(GetExposureTexts(*properties));
     PaintMarks(painter, {texts.left(), texts.bottom() + 1 - lineHeight, texts.width(), lineHeight},
                *entry.item);
 }

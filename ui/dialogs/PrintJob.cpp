@@ -5,8 +5,39 @@
 #include "XpPathText.h"
 
 #include <QIODevice>
+#include <QLibrary>
 #include <QPdfWriter>
 #include <QPrinter>
+
+namespace {
+
+// The toolkit hands the pages on to the printing system when the painter ends, whatever has happened, and
+// does not look at the answer. Both can be mended at the system itself, which keeps its state for each
+// thread.
+template <class Function>
+Function* FindInPrintingSystem(const char* name)
+{
+    return reinterpret_cast<Function*>(QLibrary::resolve("cups", 2, name));
+}
+
+bool HasSystemTakenJob()
+{
+    constexpr int lastGoodAnswer = 0xFF;
+    auto* const getLastAnswer = FindInPrintingSystem<int()>("cupsLastError");
+    return !getLastAnswer || getLastAnswer() <= lastGoodAnswer;
+}
+
+void DropPages(QPainter& painter)
+{
+    auto* const setServer = FindInPrintingSystem<void(const char*)>("cupsSetServer");
+    if (setServer)
+        setServer("/dev/null"); // where nobody takes them
+    painter.end();
+    if (setServer)
+        setServer(nullptr); // the usual one
+}
+
+} // namespace
 
 // Where the toolkit writes the pages. It goes on after an error, so the first one is kept here.
 class PrintJob::PdfFile : public QIODevice
@@ -63,7 +94,7 @@ PrintJob::PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& ti
 PrintJob::~PrintJob()
 {
     if (m_painter.isActive() && !m_writer)
-        m_printer.abort();
+        DropPages(m_painter);
 }
 
 bool PrintJob::AddPage(const PagePainter& paint)
@@ -88,7 +119,8 @@ XpResult PrintJob::Finish()
         return m_result;
     if (!m_painter.isActive())
         return m_result = XpErrNoObject;
-    if (!m_painter.end() || (!m_writer && m_printer.printerState() == QPrinter::Error))
+    if (!m_painter.end() ||
+        (!m_writer && (m_printer.printerState() == QPrinter::Error || !HasSystemTakenJob())))
         return m_result = XpErrGeneric;
     if (!m_writer)
         return XpOK;

@@ -1,6 +1,6 @@
 #include "PrintPage.h"
 
-#include "XpGeometry.h"
+#include "ToQRect.h"
 
 namespace {
 
@@ -31,7 +31,7 @@ void PaintPicturePage(QPainter& painter, const QRect& target, const QImage& pict
     Snap(place.top, place.bottom, page.top, page.bottom);
     painter.save();
     painter.setClipRect(target);
-    PaintReduced(painter, {place.left, place.top, place.Width(), place.Height()}, picture);
+    PaintReduced(painter, ToQRect(place), picture);
     painter.restore();
 }
 

@@ -6,20 +6,16 @@
 #include "BfStringsManager.h"
 #include "BfViewProgress.h"
 #include "ButtonRow.h"
-#include "ElidedLabel.h"
 #include "Icons.h"
 #include "Texts.h"
 #include "XpPathText.h"
 
 #include <QListWidget>
-#include <QProgressBar>
 #include <QPushButton>
 
 namespace {
 
-constexpr int windowWidth = 446;
 constexpr int logHeight = 132;
-constexpr int barSteps = 1000;
 
 void SetModalProgressRunning(bool isRunning)
 {
@@ -53,9 +49,9 @@ struct ProgressDialogController::Job
 const ProgressDialogController::Job ProgressDialogController::Job::all[] = {
     {"Messages/DocumentWrite", &BfViewProgress::StartProgress, BF_COMMAND_SAVE, BF_COMMAND_SAVE,
      BF_NOTIFY_FILE_SAVED, bfNotificationCode(0)},
-    {"Messages/Batch", &BfViewProgress::StartProgress, BF_COMMAND_SAVE, BF_COMMAND_SAVE, BF_NOTIFY_FILE_SAVED,
+    {"Messages/Batch", &BfViewProgress::StartBatch, BF_COMMAND_SAVE, BF_COMMAND_SAVE, BF_NOTIFY_FILE_SAVED,
      BF_NOTIFY_BATCH_COMPLETE},
-    {"Messages/ApplySettings", &BfViewProgress::StartProgress, BF_COMMAND_SAVE, BF_COMMAND_SAVE,
+    {"Messages/ApplySettings", &BfViewProgress::StartBatch, BF_COMMAND_SAVE, BF_COMMAND_SAVE,
      BF_NOTIFY_FILE_SAVED, BF_NOTIFY_BATCH_COMPLETE},
     {"Messages/CopyFiles", &BfViewProgress::StartMovingFiles, BF_COMMAND_MOVE_FILES, BF_COMMAND_MOVE_FILES,
      BF_NOTIFY_MOVE_FILES_FINISHED, BF_NOTIFY_PROGRESS_END},
@@ -68,42 +64,24 @@ const ProgressDialogController::Job ProgressDialogController::Job::all[] = {
 };
 
 ProgressDialogController::ProgressDialogController(ProgressJob job, int fileCount, QWidget* parent)
-    : QDialog(parent), m_job(Job::all[int(job)]), m_fileCount(fileCount), m_stage(new ElidedLabel),
-      m_count(new TextLabel({}, TextLabel::Quiet)), m_bar(new QProgressBar), m_view(*this)
+    : ProgressWindow(GetText(Job::all[int(job)].texts), parent), m_job(Job::all[int(job)]),
+      m_fileCount(fileCount), m_buttonClose(m_buttons->Add(GetText("ProgressDialog/Close"))), m_view(*this)
 {
     SetModalProgressRunning(true);
     m_view->SetOperationCode(m_job.command);
     m_view->SetProgressPattern({{m_job.progress, m_job.fileEnd, 1}});
     m_view->SetLoopCount(fileCount);
 
-    setWindowTitle(GetText(m_job.texts));
-    setFixedWidth(windowWidth);
-    auto* texts = new QHBoxLayout;
-    texts->addWidget(m_stage, 1);
-    texts->addWidget(m_count);
-    m_bar->setRange(0, barSteps);
-    m_bar->setFixedHeight(m_bar->sizeHint().height()); // without text it is lower than Qt allows
-    auto* progress = new QVBoxLayout;
-    progress->addLayout(texts);
-    progress->addWidget(m_bar);
-    auto* layout = new QVBoxLayout(this);
-    layout->setSpacing(Look::dialogMargin);
-    layout->addLayout(progress);
     if (job == ProgressJob::SaveSeveral) {
         m_log = new QListWidget;
         m_log->setFocusPolicy(Qt::NoFocus);
         m_log->setTextElideMode(Qt::ElideMiddle); // the end tells what became of the file
         m_log->setFixedHeight(logHeight);
-        layout->addWidget(m_log);
+        m_rows->addWidget(m_log);
     }
-    auto* buttons = new ButtonRow(this);
-    m_buttonClose = buttons->Add(GetText("ProgressDialog/Close"));
     m_buttonClose->hide();
     connect(m_buttonClose, &QPushButton::clicked, this, &QDialog::accept);
-    m_buttonAbort = buttons->Add(GetText("ProgressDialog/Stop"));
-    connect(m_buttonAbort, &QPushButton::clicked, this, &QDialog::reject);
-    layout->addLayout(buttons);
-    ShowProgress();
+    ShowJob();
 }
 
 ProgressDialogController::~ProgressDialogController()
@@ -132,7 +110,7 @@ int ProgressDialogController::exec()
         });
     }
     (m_view.Get()->*m_job.start)();
-    ShowProgress();
+    ShowJob();
     return m_hasEnded ? int(Accepted) : QDialog::exec();
 }
 
@@ -174,7 +152,7 @@ void ProgressDialogController::Receive(const BfNotification& notification)
     default:
         break;
     }
-    ShowProgress();
+    ShowJob();
     if (m_job.end && notification.GetCode() == m_job.end)
         End();
 }
@@ -194,13 +172,13 @@ void ProgressDialogController::AddLogLine(const XpString& line)
     m_log->scrollToItem(item);
 }
 
-void ProgressDialogController::ShowProgress()
+void ProgressDialogController::ShowJob()
 {
-    m_bar->setValue(int(m_view->GetProgress() * barSteps / 100));
-    m_stage->setText(GetStageText());
-    if (m_fileCount > 1)
-        m_count->setText(ToQString(
-            BfFormatString("ProgressDialog/Count", std::min(m_doneCount + 1, m_fileCount), m_fileCount)));
+    const XpString count =
+        m_fileCount > 1
+            ? BfFormatString("ProgressDialog/Count", std::min(m_doneCount + 1, m_fileCount), m_fileCount)
+            : XpString();
+    ShowProgress(GetStageText(), m_view->GetProgress() / 100, ToQString(count));
 }
 
 QString ProgressDialogController::GetStageText() const
@@ -219,7 +197,7 @@ void ProgressDialogController::End()
     m_hasEnded = true;
     if (!m_log || _isAborted())
         return accept();
-    ShowProgress();
+    ShowJob();
     if (m_firstProblem)
         m_log->scrollToItem(m_firstProblem, QAbstractItemView::PositionAtTop);
     m_buttonAbort->hide();

@@ -1,20 +1,15 @@
 #pragma once
 
 #include "MainThread.h"
+#include "ProgressWindow.h"
 #include "ViewPeer.h"
-
-#include <QDialog>
 
 #include <thread>
 
 class BfDocument;
 class BfViewProgress;
-class ElidedLabel;
 class QListWidget;
 class QListWidgetItem;
-class QProgressBar;
-class QPushButton;
-class TextLabel;
 
 // The long operations of which the user sees how far they are.
 enum class ProgressJob
@@ -37,7 +32,7 @@ enum class ProgressJob
 //
 // The workers wait for BF_NOTIFY_PROGRESS_START, which exec posts. The window shows no progress of its own as
 // long as there is a dialog.
-class ProgressDialogController : public QDialog, private IUIPlugOwner
+class ProgressDialogController : public ProgressWindow, private IUIPlugOwner
 {
     Q_OBJECT
 
@@ -65,7 +60,7 @@ private:
 
     void Receive(const BfNotification& notification);
     void AddLogLine(const XpString& line);
-    void ShowProgress();
+    void ShowJob();
     QString GetStageText() const;
     void End();
 
@@ -75,15 +70,11 @@ private:
     int m_doneCount = 0;
     bool m_hasEnded = false;
 
-    ElidedLabel* m_stage;
-    TextLabel* m_count;
-    QProgressBar* m_bar;
     QListWidget* m_log = nullptr;
     QListWidgetItem* m_firstProblem = nullptr; // in the log
-    QPushButton* m_buttonAbort;
-    QPushButton* m_buttonClose;
+    QPushButton* const m_buttonClose;
 
-    QueuedRefresh m_refresh{this, [this] { ShowProgress(); }};
+    QueuedRefresh m_refresh{this, [this] { ShowJob(); }};
     std::jthread m_saveEnd; // waits for the document's writer
     ViewPeer<BfViewProgress> m_view;
 };

@@ -5,7 +5,6 @@
 #include "BfStringsManager.h"
 #include "DesktopEntry.h"
 #include "DialogForm.h"
-#include "Icons.h"
 #include "RegisterApplicationSettingsWindow.h"
 #include "TextLabel.h"
 #include "Texts.h"

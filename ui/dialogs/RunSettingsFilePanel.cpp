@@ -7,15 +7,26 @@
 
 #include <QFileDialog>
 
+namespace {
+
+XpString RunOpenPanel(const QString& filter, QWidget* parent)
+{
+    QFileDialog panel(parent, GetText("Strings/SettingsFile/OpenTitle"), ToQString(XpGetSettingsFolder()),
+                      filter);
+    panel.setFileMode(QFileDialog::ExistingFile);
+    panel.setDefaultSuffix(QStringLiteral("xml")); // the user has saved it without
+    return panel.exec() == QDialog::Accepted ? ToXpString(panel.selectedFiles().constFirst()) : XpString();
+}
+
+} // namespace
+
 bool RunSettingsFilePanel(XpString* path, bool save, const XpString& name, QWidget* parent)
 {
-    const XpString folder = XpGetSettingsFolder();
     const QString filter = GetText("Strings/FileFilter/Settings") + QStringLiteral(" (*.xml)");
     const XpString chosen =
-        save ? RunNewFilePanel(GetText("Strings/SettingsFile/SaveTitle"), XpJoinPath(folder, name), filter,
-                               ".xml", parent)
-             : ToXpString(QFileDialog::getOpenFileName(parent, GetText("Strings/SettingsFile/OpenTitle"),
-                                                       ToQString(folder), filter));
+        save ? RunNewFilePanel(GetText("Strings/SettingsFile/SaveTitle"),
+                               XpJoinPath(XpGetSettingsFolder(), name), filter, ".xml", parent)
+             : RunOpenPanel(filter, parent);
     if (chosen.IsEmpty())
         return false;
     *path = chosen;

@@ -194,8 +194,10 @@ void SavePanel::Arrange()
     name->AddRow(GetText("RegisteredProgramsSettings/FileType"), m_popupType);
     name->AddLine();
     auto* buttons = new ButtonRow(this);
-    connect(buttons->Add(GetText("Strings/Cancel")), &QPushButton::clicked, this, &QDialog::reject);
-    connect(buttons->Add(GetText("SaveDialog/Save")), &QPushButton::clicked, this, &SavePanel::accept);
+    QPushButton* const cancel = buttons->Add(GetText("Strings/Cancel"));
+    QPushButton* const save = buttons->Add(GetText("SaveDialog/Save"));
+    connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
+    connect(save, &QPushButton::clicked, this, &SavePanel::accept);
 
     auto* all = new QVBoxLayout(this);
     all->addLayout(place);
@@ -205,6 +207,15 @@ void SavePanel::Arrange()
     all->addLayout(buttons);
     setSizeGripEnabled(false);
     resize(windowSize);
+
+    // The keyboard takes the same way as the eye.
+    QWidgetList way{
+        folder, up,         newFolder, findChild<QWidget*>("sidebar"), findChild<QWidget*>("treeView"),
+        m_name, m_popupType};
+    way << m_choices->findChildren<QWidget*>() << cancel << save;
+    way.removeIf([](const QWidget* widget) { return widget->focusPolicy() == Qt::NoFocus; });
+    for (int i = 1; i < way.size(); ++i)
+        setTabOrder(way[i - 1], way[i]);
 }
 
 BmSaveTarget SavePanel::GetTarget() const

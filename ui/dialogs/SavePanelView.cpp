@@ -1,9 +1,7 @@
 #include "SavePanelView.h"
 
 #include "BfDocument.h"
-#include "BfStringsManager.h"
 #include "DialogForm.h"
-#include "RadioGroup.h"
 #include "SizeField.h"
 #include "TextLabel.h"
 #include "Texts.h"
@@ -20,9 +18,6 @@ namespace {
 
 constexpr int menuWidth = 128;
 
-constexpr const char* qualities[] = {"Strings/Quality/LowName", "Strings/Quality/MiddleName",
-                                     "Strings/Quality/HighName", "Strings/Quality/MaxName"};
-
 XpString GetParametersPath()
 {
     return XpJoinPath(XpGetPreferencePath(true), "ExportParameter.xml");
@@ -31,11 +26,11 @@ XpString GetParametersPath()
 } // namespace
 
 SavePanelView::SavePanelView(const XpSharedPtr<BfDocument>& document, bool isPicture, QWidget* dialog)
-    : m_imageSize(document->GetImage(0)->GetPixmapRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL).Size()),
-      m_popupQuality(new QComboBox), m_popupColorSpace(new QComboBox), m_radioBitCount(new RadioGroup(this))
+    : m_imageSize(document->GetImage(0)->GetPixmapRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL).Size())
 {
     (void)m_params.LoadFromFile(GetParametersPath()); // without it the defaults hold
     m_params.SetColorSpace(std::max(document->GetImageInformation()->GetColorSpace(), 1));
+    m_format.Show(m_params);
 
     auto* layout = new QHBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -48,30 +43,14 @@ SavePanelView::SavePanelView(const XpSharedPtr<BfDocument>& document, bool isPic
 
 DialogForm* SavePanelView::MakeFormRows()
 {
-    for (const char* quality : qualities)
-        m_popupQuality->addItem(GetText(quality));
-    m_popupQuality->setCurrentIndex(m_params.GetQuality());
-    connect(m_popupQuality, &QComboBox::activated, this, [this](int index) { m_params.SetQuality(index); });
-    for (const int colorSpace : {1, 2, 3})
-        m_popupColorSpace->addItem(ToQString(BfGetColorSpaceName(colorSpace)));
-    m_popupColorSpace->setCurrentIndex(m_params.GetColorSpace() - 1);
-    connect(m_popupColorSpace, &QComboBox::activated, this,
-            [this](int index) { m_params.SetColorSpace(index + 1); });
-    auto* eightBits = new QRadioButton(GetText("SaveDialog/8bit"));
-    auto* sixteenBits = new QRadioButton(GetText("SaveDialog/16bit"));
-    m_radioBitCount->addButton(eightBits, 8);
-    m_radioBitCount->addButton(sixteenBits, 16);
-    m_radioBitCount->Show(m_params.GetBitCount() == 8 ? 8 : 16);
-    connect(m_radioBitCount, &RadioGroup::idClicked, this, [this](int bits) { m_params.SetBitCount(bits); });
-
     auto* form = new DialogForm;
     form->SetNameWidth(nameWidth);
-    for (const auto& [name, menu] : {std::pair{"SaveDialog/Quality", m_popupQuality},
-                                     std::pair{"SaveDialog/ColorSpace", m_popupColorSpace}}) {
+    for (const auto& [name, menu] : {std::pair{"SaveDialog/Quality", m_format.m_quality},
+                                     std::pair{"SaveDialog/ColorSpace", m_format.m_colorSpace}}) {
         menu->setFixedWidth(menuWidth);
         form->AddRow(GetText(name), menu);
     }
-    form->AddRow(GetText("SaveDialog/BitDepth"), {eightBits, sixteenBits});
+    form->AddRow(GetText("SaveDialog/BitDepth"), {m_format.m_eightBits, m_format.m_sixteenBits});
     return form;
 }
 
@@ -111,16 +90,14 @@ void SavePanelView::ShowResultSize()
 
 void SavePanelView::_updateControls(int type)
 {
-    m_popupQuality->setEnabled(type == BF_FILE_KIND_JPEG);
-    m_popupColorSpace->setEnabled(type != BF_FILE_KIND_RAW);
-    for (QAbstractButton* button : m_radioBitCount->buttons())
-        button->setEnabled(type == BF_FILE_KIND_TIFF);
+    m_format.EnableFor(type);
 }
 
 BmSaveTarget SavePanelView::GetTarget(int type) const
 {
     BmSaveTarget target;
     target.parameters = m_params;
+    m_format.Store(&target.parameters);
     target.parameters.SetType(type);
     if (!m_trimming)
         return target;
@@ -133,5 +110,6 @@ BmSaveTarget SavePanelView::GetTarget(int type) const
 
 void SavePanelView::_storeParameter()
 {
+    m_format.Store(&m_params);
     (void)m_params.SaveToFile(GetParametersPath()); // else the next panel begins with what was there before
 }

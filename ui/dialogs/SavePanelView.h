@@ -1,14 +1,13 @@
 #pragma once
 
 #include "BmSaveTarget.h"
+#include "ExportControls.h"
 #include "XpSharedPtr.h"
 
 #include <QWidget>
 
 class BfDocument;
 class DialogForm;
-class QComboBox;
-class RadioGroup;
 class SizeField;
 class TrimmingRows;
 
@@ -44,9 +43,7 @@ private:
     BfExportParameters m_params;
     XpSize m_typedSize; // 0 x 0 before the user has typed one
 
-    QComboBox* m_popupQuality;
-    QComboBox* m_popupColorSpace;
-    RadioGroup* m_radioBitCount;
+    ExportControls m_format{this};
     SizeField* m_editResultW = nullptr; // null for a raw file, like the next two
     SizeField* m_editResultH = nullptr;
     TrimmingRows* m_trimming = nullptr;

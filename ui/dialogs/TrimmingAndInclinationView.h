@@ -36,7 +36,6 @@ public:
     const BfViewTrimAndInclination& getCropAndInclination() const { return *m_view; }
 
 private:
-    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override;
 
     QLayout* MakeFrameRow();

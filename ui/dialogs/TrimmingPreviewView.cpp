@@ -3,6 +3,7 @@
 #include "BfViewTrimAndInclination.h"
 #include "Look.h"
 #include "ScreenColors.h"
+#include "ToQRect.h"
 
 #include <QMouseEvent>
 #include <QPainter>
@@ -20,11 +21,6 @@ constexpr QColor gridLine(255, 255, 255, 110);
 constexpr Qt::CursorShape cursors[] = {Qt::SizeHorCursor, Qt::SizeVerCursor, Qt::SizeVerCursor,
                                        Qt::SizeHorCursor, Qt::CrossCursor,   Qt::CrossCursor,
                                        Qt::CrossCursor,   Qt::CrossCursor};
-
-QRect ToQRect(const XpRect& rect)
-{
-    return {rect.left, rect.top, rect.Width(), rect.Height()};
-}
 
 // A line of one pixel around the inside of the rectangle, sharp on every screen.
 void PaintOutline(QPainter& painter, const QRect& rect, const QColor& color)

@@ -93,7 +93,8 @@ void BmEditPanelView::_reinitialize(int fileKind)
 {
     m_doctype = fileKind;
     UpdateFrames();
-    ShowPalettes();
+    for (const Frame& frame : m_frames)
+        frame.view->getView()->_initialize(m_pViewDevelopment.Get());
 }
 
 void BmEditPanelView::_enable(bool isEnabled)

@@ -43,7 +43,6 @@ private:
         bool isForRawOnly;
     };
 
-    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
     void ShowPalettes();
     void UpdateFrames();

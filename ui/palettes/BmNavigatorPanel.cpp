@@ -1,7 +1,6 @@
 #include "BmNavigatorPanel.h"
 
 #include "BfDocument.h"
-#include "Icons.h"
 #include "Overlay.h"
 #include "ScreenColors.h"
 
@@ -192,10 +191,5 @@ void BmNavigatorPanel::EndDrag()
 
 void BmNavigatorPanel::ShowPointer(const QPointF& position)
 {
-    if (m_drag)
-        setCursor(Icons::GetCursor("cursor-hand-closed"));
-    else if (calcFrameRect().contains(position))
-        setCursor(Icons::GetCursor("cursor-hand-open"));
-    else
-        setCursor(Qt::ArrowCursor);
+    setCursor(GetNavigatorCursor(m_drag, calcFrameRect().contains(position)));
 }

@@ -41,7 +41,6 @@ private:
         QSize size; // in device pixels
     };
 
-    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
 
     void Refresh();

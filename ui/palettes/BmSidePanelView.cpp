@@ -54,7 +54,7 @@ BmSidePanelView::BmSidePanelView(QWidget* histogram, DevPaletteView* versions, Q
     m_VersionView->closePanel();
 }
 
-void BmSidePanelView::_enable(bool isEnabled, int)
+void BmSidePanelView::_enable(bool isEnabled)
 {
     m_EditPanelView->_enable(isEnabled);
     m_VersionView->_enableControls(isEnabled);

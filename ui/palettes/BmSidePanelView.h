@@ -22,7 +22,7 @@ public:
     BmEditPanelView* GetColumn() const { return m_EditPanelView; }
 
     QWidget* GetWidget() override { return this; }
-    void _enable(bool isEnabled, int fileKind) override;
+    void _enable(bool isEnabled) override;
     void _reinitialize(int fileKind) override;
     void _updatePalettes() override;
     void _enableByAsShot(bool isAsShot) override;

@@ -9,22 +9,16 @@
 #include <QCheckBox>
 #include <QHBoxLayout>
 
-namespace {
-
-constexpr uint32_t frames = BF_ASPECT_16_9 | BF_ASPECT_4_3 | BF_ASPECT_1_1;
-
-// Cameras have no frames in pictures of these sizes.
-constexpr uint32_t classesWithoutFrame[] = {0x1650438, 0x1654438};
-
-} // namespace
-
 DevDisplayControlPaletteView::DevDisplayControlPaletteView()
 {
     AddWarning("Strings/PaletteFixedString/WhiteOver", BF_WARNING_HIGHLIGHTS);
     AddWarning("Strings/PaletteFixedString/BlackUnder", BF_WARNING_SHADOWS);
     AddWarning("Strings/PaletteFixedString/OutOfBounds", BF_WARNING_OUT_OF_GAMUT);
     m_hdRegion = AddBox("Strings/PaletteFixedString/AspectMask");
-    connect(m_hdRegion, &QCheckBox::clicked, this, &DevDisplayControlPaletteView::ToggleWholeArea);
+    connect(m_hdRegion, &QCheckBox::clicked, this, [this] {
+        Submit(
+            [](BfViewDevelopment& view) { BfGetDocumentController()->ToggleWholeArea(view.GetDocument()); });
+    });
 }
 
 QCheckBox* DevDisplayControlPaletteView::AddBox(const char* text)
@@ -42,25 +36,8 @@ void DevDisplayControlPaletteView::AddWarning(const char* text, int warning)
     m_warnings.emplace_back(box, warning);
     connect(box, &QCheckBox::clicked, this, [this, warning] {
         Submit([warning](BfViewDevelopment& view) {
-            const XpSharedPtr<BfDocument> document = view.GetDocument();
-            if (!document)
-                return;
-            const bool isOn = document->GetViewSettings()->GetDisplayWarnings() & warning;
-            BfGetDocumentController()->SetDisplayWarnings(document, isOn ? 0 : warning, isOn ? warning : 0);
+            BfGetDocumentController()->ToggleDisplayWarning(view.GetDocument(), warning);
         });
-    });
-}
-
-void DevDisplayControlPaletteView::ToggleWholeArea()
-{
-    Submit([](BfViewDevelopment& view) {
-        const XpSharedPtr<BfDocument> document = view.GetDocument();
-        if (!document)
-            return;
-        const BfImageInformation& information = *document->GetImageInformation();
-        const bool isFramed = information.GetAspectMode() & frames;
-        BfGetDocumentController()->SetAspectMode(document, isFramed ? uint32_t(BF_ASPECT_FULL)
-                                                                    : information.GetAspectClass());
     });
 }
 
@@ -74,8 +51,6 @@ void DevDisplayControlPaletteView::ShowSettings(BfViewDevelopment& view)
 
     const BfImageInformation& information = *document->GetImageInformation();
     const bool isRaw = document->GetFileKind() == BF_FILE_KIND_RAW;
-    const bool canBeFramed = std::ranges::find(classesWithoutFrame, information.GetAspectClass()) ==
-                             std::ranges::end(classesWithoutFrame);
-    m_hdRegion->setEnabled(isRaw && canBeFramed);
-    m_hdRegion->setChecked(isRaw && !(canBeFramed && information.GetAspectMode() & frames));
+    m_hdRegion->setEnabled(isRaw && information.CanBeFramed());
+    m_hdRegion->setChecked(isRaw && !IsFramed(information.GetAspectMode()));
 }

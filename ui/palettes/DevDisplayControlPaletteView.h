@@ -18,7 +18,6 @@ private:
 
     QCheckBox* AddBox(const char* text);
     void AddWarning(const char* text, int warning);
-    void ToggleWholeArea();
 
     std::vector<std::pair<QCheckBox*, int>> m_warnings; // with their bfDisplayWarningFlags
     QCheckBox* m_hdRegion;

@@ -57,8 +57,7 @@ void DevPaletteView::Submit(const Change& change)
 
 void DevPaletteView::_updateCommandUI()
 {
-    if (IBmApplication* application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }
 
 void DevPaletteView::Add(QWidget* control, int distance)

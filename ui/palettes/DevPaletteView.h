@@ -25,8 +25,8 @@ class DevPaletteView : public QWidget
 public:
     DevPaletteView();
 
-    // The model outlives the palette.
-    void _initialize(BfViewDevelopment* view);
+    // At first, and again for each picture that the user turns to. The model outlives the palette.
+    virtual void _initialize(BfViewDevelopment* view);
     // Shows what the model has now. Sends nothing, and leaves alone what the user holds or types.
     void _updateControls();
 

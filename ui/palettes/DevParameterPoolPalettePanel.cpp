@@ -68,8 +68,8 @@ void DevParameterPoolPalettePanel::ShowPool(const QString& selected)
 
 void DevParameterPoolPalettePanel::_updateControls()
 {
-    const XpSharedPtr<BfDocument> document = m_pViewDevelopment->GetDocument();
-    const bool isRaw = document && document->IsOpen() && document->GetFileKind() == BF_FILE_KIND_RAW;
+    const XpSharedPtr<BfDocument> document = m_pViewDevelopment->GetOpenDocument();
+    const bool isRaw = document && document->GetFileKind() == BF_FILE_KIND_RAW;
     const bool isLocked =
         isRaw && document->GetVersionStack()->GetEditedId() == BfVersionStack::AsShotVersionId();
     const bool isSelected = !m_tableParameters->selectedItems().isEmpty();
@@ -103,8 +103,7 @@ bool DevParameterPoolPalettePanel::eventFilter(QObject* object, QEvent* event)
 void DevParameterPoolPalettePanel::receiveApply()
 {
     m_pViewDevelopment->ApplyParameterPoolItem(unsigned(m_tableParameters->currentRow()));
-    if (IBmApplication* application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }
 
 void DevParameterPoolPalettePanel::receiveView()

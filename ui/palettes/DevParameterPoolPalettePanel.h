@@ -22,7 +22,6 @@ protected:
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:
-    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
 
     void ShowPool(const QString& selected);

@@ -55,6 +55,12 @@ DevToneCurvePaletteView::DevToneCurvePaletteView()
     line->addStretch();
 }
 
+void DevToneCurvePaletteView::_initialize(BfViewDevelopment* view)
+{
+    m_popupChannel->setCurrentIndex(0);
+    DevPaletteView::_initialize(view);
+}
+
 void DevToneCurvePaletteView::ShowSettings(BfViewDevelopment& view)
 {
     const int channel = m_popupChannel->currentData().toInt();

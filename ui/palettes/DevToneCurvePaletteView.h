@@ -13,6 +13,9 @@ class DevToneCurvePaletteView : public DevPaletteView
 public:
     DevToneCurvePaletteView();
 
+    // Each picture begins with its luminance.
+    void _initialize(BfViewDevelopment* view) override;
+
 private:
     void ShowSettings(BfViewDevelopment& view) override;
 

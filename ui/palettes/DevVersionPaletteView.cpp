@@ -58,9 +58,7 @@ void DevVersionPaletteView::EditVersion(xpint32 id)
 
 void DevVersionPaletteView::ShowSettings(BfViewDevelopment& view)
 {
-    XpSharedPtr<BfDocument> document = view.GetDocument();
-    if (document && !document->IsOpen())
-        document = nullptr;
+    const XpSharedPtr<BfDocument> document = view.GetOpenDocument();
     m_versionList->Show(document);
 
     const xpint32 id = m_versionList->GetSelectedId();

@@ -20,7 +20,6 @@ public:
     DevVersionPaletteView();
 
 private:
-    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
 
     void ShowSettings(BfViewDevelopment& view) override;

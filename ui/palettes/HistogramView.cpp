@@ -51,6 +51,28 @@ constexpr Channel channels[] = {{"Strings/Histogram/Channel/R", "Strings/ToneCur
 HistogramView::HistogramView(QWidget* parent) : QWidget(parent), m_popupColorType(new QToolButton)
 {
     setFixedHeight(plot.bottom() + 1 + bottomMargin);
+    FillMenu();
+
+    auto* title = new QHBoxLayout;
+    title->setContentsMargins(plot.left(), 0, menuMargin, 0);
+    title->addStrut(plot.top());
+    title->addWidget(new TextLabel(GetText("Strings/PaletteTitle/Histogram"), TextLabel::Title));
+    title->addStretch();
+    title->addWidget(m_popupColorType);
+
+    auto* layout = new QVBoxLayout(this);
+    layout->setContentsMargins(0, 0, 0, 0);
+    layout->setSpacing(0);
+    layout->addLayout(title);
+    layout->addLayout(MakeButtons());
+    layout->addStretch();
+
+    UpdateSize();
+    m_popupColorType->menu()->actions().constFirst()->trigger();
+}
+
+void HistogramView::FillMenu()
+{
     auto* menu = new QMenu(m_popupColorType);
     auto* choice = new QActionGroup(menu);
     for (const Entry& entry : entries) {
@@ -63,14 +85,10 @@ HistogramView::HistogramView(QWidget* parent) : QWidget(parent), m_popupColorTyp
     m_popupColorType->setMenu(menu);
     m_popupColorType->setPopupMode(QToolButton::InstantPopup);
     m_popupColorType->setAutoRaise(true);
+}
 
-    auto* title = new QHBoxLayout;
-    title->setContentsMargins(plot.left(), 0, menuMargin, 0);
-    title->addStrut(plot.top());
-    title->addWidget(new TextLabel(GetText("Strings/PaletteTitle/Histogram"), TextLabel::Title));
-    title->addStretch();
-    title->addWidget(m_popupColorType);
-
+QLayout* HistogramView::MakeButtons()
+{
     auto* buttons = new QVBoxLayout;
     buttons->setContentsMargins(buttonX, 1, 0, 0);
     buttons->setSpacing(buttonDistance);
@@ -92,16 +110,7 @@ HistogramView::HistogramView(QWidget* parent) : QWidget(parent), m_popupColorTyp
         buttons->addWidget(button);
         m_buttons.push_back(button);
     }
-
-    auto* layout = new QVBoxLayout(this);
-    layout->setContentsMargins(0, 0, 0, 0);
-    layout->setSpacing(0);
-    layout->addLayout(title);
-    layout->addLayout(buttons);
-    layout->addStretch();
-
-    UpdateSize();
-    choice->actions().constFirst()->trigger();
+    return buttons;
 }
 
 void HistogramView::UpdateSize()

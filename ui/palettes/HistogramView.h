@@ -10,6 +10,7 @@
 
 class QAbstractButton;
 class QAction;
+class QLayout;
 class QToolButton;
 
 // The histogram above the palettes. A menu chooses the channels that it shows, and a button for each brings
@@ -25,9 +26,10 @@ protected:
     void paintEvent(QPaintEvent* event) override;
 
 private:
-    bool PostNotification(XpSharedPtr<BfNotification>*) override { return false; }
     void UpdateUI() override { m_refresh.Request(); }
 
+    void FillMenu();
+    QLayout* MakeButtons();
     void UpdateSize();
     void Choose(const QAction* entry);
 

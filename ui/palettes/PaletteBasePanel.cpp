@@ -22,12 +22,6 @@ int GetAlpha(bool isActive)
     return isActive ? configuration->GetActivePaletteAlpha() : configuration->GetInactivePaletteAlpha();
 }
 
-void UpdateCommands()
-{
-    if (IBmApplication* application = BmGetApplication())
-        application->_checkCommandUI(); // one of them is ticked while the window is there
-}
-
 } // namespace
 
 PaletteBasePanel::PaletteBasePanel(QWidget* window) : QWidget(window, Qt::Tool)
@@ -52,14 +46,14 @@ void PaletteBasePanel::showEvent(QShowEvent* event)
         return;
     PlaceToolWindow(*this);
     _setAlphaIndirect(GetAlpha(false));
-    UpdateCommands();
+    BmCheckCommandUI(); // one of them is ticked while the window is there
 }
 
 void PaletteBasePanel::hideEvent(QHideEvent* event)
 {
     m_fadeTimer.stop();
     if (!event->spontaneous())
-        UpdateCommands();
+        BmCheckCommandUI();
 }
 
 void PaletteBasePanel::_setAlphaIndirect(int alpha)

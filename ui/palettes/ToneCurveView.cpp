@@ -49,8 +49,11 @@ void ToneCurveView::Show(BfViewDevelopment& view)
 {
     if (!std::exchange(m_pViewDevelopment, &view))
         UpdateHistogram();
-    if (!IsDragging())
+    if (!IsDragging()) {
         FetchCurves();
+        if (underMouse())
+            ShowPointer(mapFromGlobal(QPointF(QCursor::pos()))); // another point may lie there now
+    }
     update();
 }
 
@@ -129,8 +132,7 @@ void ToneCurveView::mouseDoubleClickEvent(QMouseEvent* event)
     m_dragIndex = -1;
     m_pViewDevelopment->CommitToneCurves(GetActive());
     update();
-    if (IBmApplication* application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }
 
 void ToneCurveView::mouseMoveEvent(QMouseEvent* event)
@@ -174,8 +176,7 @@ void ToneCurveView::mouseReleaseEvent(QMouseEvent* event)
     FetchCurves();
     update();
     ShowPointer(event->position());
-    if (IBmApplication* application = BmGetApplication())
-        application->_checkCommandUI();
+    BmCheckCommandUI();
 }
 
 // A drag ends with its document.

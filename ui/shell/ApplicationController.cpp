@@ -10,6 +10,7 @@
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "DesktopEntry.h"
+#include "FileSteps.h"
 #include "IBmBrowserView.h"
 #include "IBmFilterBar.h"
 #include "Icons.h"
@@ -25,6 +26,7 @@
 #include "XpStandardFolders.h"
 
 #include <QApplication>
+#include <QDialog>
 #include <QSessionManager>
 
 namespace {
@@ -32,12 +34,6 @@ namespace {
 XpString GetConfigurationPath()
 {
     return XpJoinPath(XpGetPreferencePath(true), "config.xml");
-}
-
-void RunWaitingCalls()
-{
-    while (BfDispatchPostedNotifyEvent()) {
-    }
 }
 
 // The program may be busy behind a question, but the user isn't.
@@ -57,10 +53,11 @@ int ShowDialog(Show show)
 
 ApplicationController::Core::Core()
 {
-    BfSetMainThreadWaker([] { CallOnMainThread(qApp, RunWaitingCalls); });
+    BfSetMainThreadWaker([] { CallOnMainThread(qApp, BfRunWaitingCalls); });
     BfSetMessageDialog([](int flags, const XpString& message) {
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
     });
+    BfSetFileSteps(RunFileSteps);
     Icons::InstallNamedImages();
     XpSetDisplayProfileQuery([profile = FindScreenProfile()] { return profile; });
     InstallSettingsClipboard();
@@ -86,6 +83,7 @@ ApplicationController::ApplicationController(BmParts parts) : m_parts(std::move(
 
     m_application = std::make_unique<BmApplication>();
     m_files = std::make_unique<BmDocumentController>(m_parts);
+    connect(m_files.get(), &BmDocumentController::FilesChanged, this, [this] { m_isSessionSettled = false; });
     m_window = std::make_unique<BmWindowController>(m_parts, *m_files);
     m_instance = std::make_unique<SingleInstance>();
     connect(m_instance.get(), &SingleInstance::FilesReceived, this, &ApplicationController::ReceiveFiles);
@@ -106,8 +104,8 @@ void ApplicationController::Start(const QStringList& paths)
     m_window->changeViewMode(hasFiles ? int{BF_VIEW_MODE_EDIT} : BfGetConfiguration()->GetStartViewMode(),
                              false);
     m_window->show();
-    if (isFolder && m_window->GetBrowser())
-        m_window->GetBrowser()->expandFolder(ToXpString(paths.front()));
+    if (isFolder)
+        m_window->ShowFolder(ToXpString(paths.front()));
     // When the window has its size.
     if (hasFiles)
         CallOnMainThread(m_files.get(), [this, paths] { m_files->OpenFiles(paths); });
@@ -164,9 +162,25 @@ void ApplicationController::terminate()
     if (QApplication::activeModalWidget() || !CloseDocuments())
         return;
     m_window->StoreState();
-    BfGetNotificationManager()->Stop();
+    m_window->hide();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     QApplication::exit();
+}
+
+void ApplicationController::EndSoon()
+{
+    if (BfGetApplication()->IsClosingForQuit())
+        return; // the user is being asked
+    auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (!dialog) {
+        if (m_isSessionSettled)
+            m_files->ForgetEdits();
+        return terminate();
+    }
+    // Those behind it follow. A long job takes a moment to stop.
+    connect(dialog, &QDialog::finished, this, &ApplicationController::EndSoon,
+            Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+    dialog->reject();
 }
 
 void ApplicationController::EndSession(QSessionManager& session)
@@ -181,7 +195,11 @@ void ApplicationController::EndSession(QSessionManager& session)
     }
     if (!session.allowsInteraction())
         return;
-    if (!CloseDocuments())
+    // Everything stays open: another program may still cancel the end.
+    BfGetApplication()->SetClosingForQuit(true);
+    m_isSessionSettled = m_files->SaveEdits();
+    BfGetApplication()->SetClosingForQuit(false);
+    if (!m_isSessionSettled)
         session.cancel();
     session.release();
 }

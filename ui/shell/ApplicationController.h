@@ -33,6 +33,8 @@ public:
     void Start(const QStringList& paths);
     // Asks for changes that are not saved, and ends the program unless the user cancels or a save fails.
     void terminate();
+    // The same when the desktop or a signal wants it: dialogs that are open are cancelled first.
+    void EndSoon();
 
 private:
     struct Core // is there as long as anything of the program
@@ -55,4 +57,5 @@ private:
     std::unique_ptr<BmDocumentController> m_files;
     std::unique_ptr<BmWindowController> m_window;
     std::unique_ptr<SingleInstance> m_instance;
+    bool m_isSessionSettled = false; // its end has asked for changes, and there are no newer ones
 };

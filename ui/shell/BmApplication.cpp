@@ -1,5 +1,6 @@
 #include "BmApplication.h"
 
+#include "ApplicationController.h"
 #include "BfOperationSettings.h"
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
@@ -121,6 +122,10 @@ void BmApplication::OpenFiles(const QStringList& paths, const QString& shown)
 bool BmApplication::eventFilter(QObject* object, QEvent* event)
 {
     const QEvent::Type type = event->type();
+    if (type == QEvent::Quit) {
+        ApplicationController::Get().EndSoon();
+        return true;
+    }
     if (type != QEvent::KeyPress && type != QEvent::ShortcutOverride)
         return false;
     const auto& key = *static_cast<QKeyEvent*>(event);

@@ -31,7 +31,7 @@ BmCommandActions::BmCommandActions()
     for (const BmCommandRow& row : BmGetCommandTable()) {
         switch (row.kind) {
         case BmCommandRow::Menu:
-            m_menus.push_back(std::make_unique<QMenu>(GetText(row.text)));
+            m_menus.push_back(std::make_unique<QMenu>(u'&' + GetText(row.text))); // Alt and its first letter
             open.push_back(m_menus.back().get());
             break;
         case BmCommandRow::Submenu:

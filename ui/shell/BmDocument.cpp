@@ -1,5 +1,6 @@
 #include "BmDocument.h"
 
+#include "BcLabelInfo.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
@@ -45,11 +46,16 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
     return 0;
 }
 
+// The browser shows what was written.
+void ShowNewFile(const XpString& path)
+{
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
+        browser->AddFile(path);
+}
+
 void ShowError(const XpString& message)
 {
-    const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_SAVE, nullptr);
-    error->SetMessage(message);
-    (void)BfAskUser(error);
+    (void)BfAskUser(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE, message));
 }
 
 } // namespace
@@ -93,16 +99,11 @@ XpResult BmDocument::Save(AfterSave after)
         target.path = BfGetDocumentManager()->AskForConvertedPath(target.path);
     if (target.path.IsEmpty())
         return XpErrCancelled;
-    const bool isOwnFile = target.path == document->GetSourcePath();
-
-    const XpResult result = Write(target, isOwnFile);
-    if (result != XpOK || after == AfterSave::Close)
-        return result;
-    if (isOwnFile)
-        FinishOwnFile();
-    else
-        emit Moved(target.path, GetPlaceInFile(*document->GetVersionStack()));
-    return XpOK;
+    const Into into = target.path == document->GetSourcePath() ? Into::OwnFile : Into::NewFile;
+    const XpResult result = Write(target, into);
+    if (result == XpOK && after == AfterSave::GoOn)
+        GoOn(target.path, into);
+    return result;
 }
 
 void BmDocument::SaveUnderNewName(bool isExport)
@@ -114,25 +115,22 @@ void BmDocument::SaveUnderNewName(bool isExport)
     if (!target)
         return;
     const XpSharedPtr<BfDocSummary> open = BfGetDocumentManager()->FindSummary(target->path);
-    const bool isOwnFile = open == document->GetSummary();
-    if (open && !isOwnFile) {
+    const Into into = open == document->GetSummary() ? Into::OwnFile : isExport ? Into::Copy : Into::NewFile;
+    if (open && into != Into::OwnFile) {
         ShowError(BfGetString("Errors/File/TheFileOpenInEdit"));
         return;
     }
     if (!target->parameters.m_bTrimming)
         target->parameters.m_targetRect = LimitSize(target->parameters.m_targetRect);
 
-    if (Write(*target, isOwnFile) != XpOK)
-        return;
-    if (isOwnFile)
-        FinishOwnFile();
-    else if (!isExport)
-        emit Moved(target->path, GetPlaceInFile(*document->GetVersionStack()));
+    if (Write(*target, into) == XpOK)
+        GoOn(target->path, into);
 }
 
-XpResult BmDocument::Write(const BmSaveTarget& target, bool isOwnFile)
+XpResult BmDocument::Write(const BmSaveTarget& target, Into into)
 {
     const XpSharedPtr<BfDocument> document = m_view->GetDocument();
+    const bool isOwnFile = into == Into::OwnFile;
     const BfExportParameters& parameters = target.parameters;
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const int colorSpace = parameters.GetColorSpace();
@@ -160,13 +158,27 @@ XpResult BmDocument::Write(const BmSaveTarget& target, bool isOwnFile)
     progress.exec();
     result = writer->Wait();
     document->SetWriter({}); // the two keep each other
+    // Stopped too late: the settings lie in the pixels now, and kept beside them they would work twice.
+    if (result != XpOK && isOwnFile && writer->HasWritten() && parameters.GetType() != BF_FILE_KIND_RAW)
+        FinishOwnFile();
     if (result != XpOK)
         return result;
-    if (isOwnFile)
+    if (isOwnFile) {
         m_launchFiles.ReportSaved(target.path);
-    else if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
-        browser->AddFile(target.path);
+        return XpOK;
+    }
+    if (into == Into::NewFile)
+        BcLabelInfo::GetInstance().HandOn(document->GetSourcePath(), target.path);
+    ShowNewFile(target.path);
     return XpOK;
+}
+
+void BmDocument::GoOn(const XpString& path, Into into)
+{
+    if (into == Into::OwnFile)
+        FinishOwnFile();
+    if (into == Into::NewFile)
+        emit Moved(path, GetPlaceInFile(*m_view->GetDocument()->GetVersionStack()));
 }
 
 void BmDocument::FinishOwnFile()
@@ -180,9 +192,14 @@ void BmDocument::FinishOwnFile()
     emit Saved(summary.m_fileKind != BF_FILE_KIND_RAW);
 }
 
-void BmDocument::ShowProgress(const XpSharedPtr<BfDocument>& document)
+void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
 {
     ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);
     progress.exec();
+    const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
+    if (writer->Wait() != XpOK || writer->GetPath() == document->GetSourcePath())
+        return;
+    BcLabelInfo::GetInstance().HandOn(document->GetSourcePath(), writer->GetPath());
+    ShowNewFile(writer->GetPath());
 }

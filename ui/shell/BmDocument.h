@@ -35,8 +35,8 @@ public:
     void SaveAs() { SaveUnderNewName(false); }
     void Export() { SaveUnderNewName(true); }
 
-    // Follows the save of a document that is not live.
-    static void ShowProgress(const XpSharedPtr<BfDocument>& document);
+    // For the save of a document that is not live: shows its progress, and returns when it has ended.
+    static void FollowSave(const XpSharedPtr<BfDocument>& document);
 
 signals:
     // The tab shows another state.
@@ -50,8 +50,16 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
     void UpdateUI() override {}
 
+    enum class Into
+    {
+        OwnFile,
+        NewFile, // in which the picture goes on
+        Copy,
+    };
+
     void SaveUnderNewName(bool isExport);
-    XpResult Write(const BmSaveTarget& target, bool isOwnFile);
+    XpResult Write(const BmSaveTarget& target, Into into);
+    void GoOn(const XpString& path, Into into);
     void FinishOwnFile();
 
     const BmParts& m_parts;

@@ -34,17 +34,8 @@ public:
 
 void ReportMissingFile(const XpString& path)
 {
-    const auto error = std::make_shared<BfNotificationError>(nullptr, BF_COMMAND_OPEN, nullptr);
-    error->SetMessage(BfGetErrorString(XpErrFileNotFound, XpGetFileName(path)));
-    (void)BfAskUser(error);
-}
-
-// What the next reading takes from the file again.
-void ForgetState(BfDocSummary& summary)
-{
-    summary.m_bClosedBefore = false;
-    summary.m_commandHistory.Clear();
-    summary.m_bModified = false;
+    (void)BfAskUser(BfMakePrompt<BfNotificationError>(
+        nullptr, BF_COMMAND_OPEN, BfGetErrorString(XpErrFileNotFound, XpGetFileName(path))));
 }
 
 int AskToSave(const std::vector<BmDocumentController::Summary>& files)
@@ -135,8 +126,13 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
     }
     BfDocumentManager& manager = *BfGetDocumentManager();
     XpString chosen;
+    XpString folder;
     for (const QString& path : paths) {
         const XpString file = m_launchFiles.Resolve(ToXpString(path));
+        if (XpIsDirectory(file)) {
+            folder = file;
+            continue;
+        }
         if (!XpIsFile(file)) {
             ReportMissingFile(file);
             continue;
@@ -153,6 +149,8 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
     }
     if (!chosen.IsEmpty())
         ShowFile(chosen);
+    else if (!folder.IsEmpty())
+        emit FolderOpened(folder);
     emit FilesChanged();
 }
 
@@ -177,7 +175,7 @@ bool BmDocumentController::ShowFile(const XpString& path)
     const BusyCursor busy;
     const Summary former = m_chosen;
     if (file && !IsEdited(file) && HasChangedOutside(file))
-        ForgetState(*file);
+        file->ForgetEdits();
 
     m_document.SetDocument({});
     emit DocumentChanged({});
@@ -222,7 +220,7 @@ void BmDocumentController::ReadAgain()
     m_document.SetDocument({});
     emit DocumentChanged({});
     document->SetOpen(false);
-    ForgetState(*document->GetSummary());
+    document->GetSummary()->ForgetEdits();
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     if (result != XpOK)
         BfGetDocumentController()->CloseDocument(document);
@@ -261,9 +259,9 @@ bool BmDocumentController::MayReplace(const Summary& file) const
 {
     if (!HasChangedOutside(file))
         return true;
-    const auto question = std::make_shared<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, nullptr);
-    question->SetMessage(BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name));
-    question->SetButtons(BF_PROMPT_OK | BF_PROMPT_CANCEL);
+    const auto question = BfMakePrompt<BfNotificationWarning>(
+        nullptr, BF_COMMAND_SAVE, BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name),
+        BF_PROMPT_OK | BF_PROMPT_CANCEL);
     return BfAskUser(question) == BF_PROMPT_OK;
 }
 
@@ -273,12 +271,12 @@ void BmDocumentController::Save()
         (void)m_document.Save();
 }
 
-bool BmDocumentController::SaveBeforeClosing(const Summary& file)
+bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave after)
 {
     if (!MayReplace(file))
         return false;
-    return IsLive(file) ? m_document.Save(BmDocument::AfterSave::Close) == XpOK
-                        : BfGetDocumentManager()->CloseSummary(file, BmDocument::ShowProgress) == XpOK;
+    return IsLive(file) ? m_document.Save(after) == XpOK
+                        : BfGetDocumentManager()->CloseSummary(file, BmDocument::FollowSave) == XpOK;
 }
 
 bool BmDocumentController::Close(const Summary& file)
@@ -286,8 +284,12 @@ bool BmDocumentController::Close(const Summary& file)
     const XpString neighbour = BfGetDocumentManager()->GetNeighbourPath(file);
     if (IsEdited(file)) {
         const int answer = AskToSave({file});
-        if (answer == BF_PROMPT_CANCEL || (answer == BF_PROMPT_YES && !SaveBeforeClosing(file)))
+        if (answer == BF_PROMPT_CANCEL)
             return false;
+        if (answer == BF_PROMPT_YES && !SaveEdits(file, BmDocument::AfterSave::Close)) {
+            emit FilesChanged();
+            return false;
+        }
     }
     Remove(file);
     if (file != m_chosen)
@@ -301,6 +303,22 @@ bool BmDocumentController::Close(const Summary& file)
 
 bool BmDocumentController::CloseAll()
 {
+    if (!SaveEdits(BmDocument::AfterSave::Close))
+        return false;
+    for (const Summary& file : GetFiles())
+        Remove(file);
+    ShowNoFile();
+    return true;
+}
+
+void BmDocumentController::ForgetEdits()
+{
+    for (const Summary& file : GetFiles())
+        file->ForgetEdits();
+}
+
+bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
+{
     std::vector<Summary> edited;
     for (const Summary& file : GetFiles())
         if (IsEdited(file))
@@ -311,13 +329,10 @@ bool BmDocumentController::CloseAll()
     if (answer == BF_PROMPT_CANCEL)
         return false;
     if (answer == BF_PROMPT_YES &&
-        !std::ranges::all_of(edited, [this](const Summary& file) { return SaveBeforeClosing(file); })) {
+        !std::ranges::all_of(edited, [&](const Summary& file) { return SaveEdits(file, after); })) {
         emit FilesChanged();
         return false;
     }
-    for (const Summary& file : GetFiles())
-        Remove(file);
-    ShowNoFile();
     return true;
 }
 
@@ -345,6 +360,11 @@ void BmDocumentController::MoveTo(const XpString& path, xpint32 version)
     const Summary former = m_chosen;
     if (BfGetFileKind(path) == BF_FILE_KIND_RAW)
         gRequestedVersionByPath[path] = version;
+    // The new tab takes the place of the old one and shows the same part of the picture.
+    (void)BfGetDocumentManager()->OpenDocument(path, false);
+    const Summary next = BfGetDocumentManager()->FindSummary(path);
+    next->m_viewSettings.TakeOver(former->m_viewSettings);
+    BfGetDocumentManager()->PutBefore(former, next);
     if (!ShowFile(path))
         return; // the former one is shown again, with its changes
     Remove(former);

@@ -30,7 +30,8 @@ public:
     const XpString& GetFault() const { return m_fault; }
 
     void AskForFiles();
-    // A tab for each; `shown`, or else the first, is chosen. Launch files give the pictures that they name.
+    // A tab for each; `shown`, or else the first, is chosen. Launch files give the pictures that they name. A
+    // folder is shown in the browser, if there is nothing else.
     void OpenFiles(const QStringList& paths, const QString& shown = {});
     void Choose(const Summary& file);
     void Save(); // the chosen one
@@ -39,6 +40,9 @@ public:
     // be saved: then it stays open, with its changes.
     bool Close(const Summary& file);
     bool CloseAll();
+    // Closes nothing: what is not saved then may still be wanted.
+    bool SaveEdits(BmDocument::AfterSave after = BmDocument::AfterSave::GoOn);
+    void ForgetEdits();
 
     // To be called when the window comes to the front.
     void LookForChanges();
@@ -47,6 +51,7 @@ signals:
     // First with none, when the document is about to go or to be read anew.
     void DocumentChanged(const XpSharedPtr<BfDocument>& document);
     void FilesChanged(); // tabs came or went, or look different
+    void FolderOpened(const XpString& path);
 
 private:
     // Tells whether a file was written anew. What the program itself writes into pictures, such as stars,
@@ -69,7 +74,7 @@ private:
     bool ShowFile(const XpString& path);
     void SetChosen(const Summary& file, const XpSharedPtr<BfDocument>& document, XpResult result);
     void ReadAgain();
-    bool SaveBeforeClosing(const Summary& file);
+    bool SaveEdits(const Summary& file, BmDocument::AfterSave after);
     void Remove(const Summary& file);
     void ShowNoFile();
     void MoveTo(const XpString& path, xpint32 version);

@@ -7,7 +7,6 @@
 #include "EditCommands.h"
 #include "Icons.h"
 #include "TextLabel.h"
-#include "Texts.h"
 
 #include <QHBoxLayout>
 #include <QMenu>

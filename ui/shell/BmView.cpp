@@ -97,12 +97,6 @@ void BmView::UpdateUI()
     m_pixelsChanged.Request();
 }
 
-XpSharedPtr<BfDocument> BmView::GetOpenDocument() const
-{
-    const XpSharedPtr<BfDocument> document = m_view->GetDocument();
-    return document && document->IsOpen() ? document : nullptr;
-}
-
 QSize BmView::GetPaneSize() const
 {
     return (QSizeF(size()) * devicePixelRatioF()).toSize();
@@ -116,7 +110,7 @@ QPoint BmView::ToPane(const QPointF& position) const
 
 BmView::Layout BmView::GetLayout() const
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     if (!document)
         return {};
     const double scale = document->GetViewSettings()->GetScale();
@@ -142,7 +136,7 @@ XpPoint BmView::ToPicture(const QPoint& pane) const
 
 void BmView::Fit()
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     const XpRect image = m_view->GetImageRect();
     const QSizeF space = (QSizeF(size()) - QSizeF(2 * fitMargin, 2 * fitMargin)) * devicePixelRatioF();
     if (!document || image.IsRectEmpty() || space.isEmpty())
@@ -157,7 +151,7 @@ void BmView::Fit()
 // The size of the view or of the picture is another, or its scale.
 void BmView::FollowGeometry()
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     if (document && m_view->GetImageIndex() == 0 && document->GetViewSettings()->GetZoomMode() == BF_ZOOM_FIT)
         Fit();
     else
@@ -166,7 +160,7 @@ void BmView::FollowGeometry()
 
 void BmView::UpdateVisibleRect()
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     const XpRect image = m_view->GetImageRect();
     if (m_view->GetImageIndex() == 0 && document && !image.IsRectEmpty()) {
         const double scale = document->GetViewSettings()->GetScale();
@@ -192,12 +186,11 @@ void BmView::ScrollTo(xpint32 left, xpint32 top)
 
 void BmView::UpdatePicture()
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     const XpSharedPtr<BfPixmap> pixmap = m_view->GetDisplayPixmap();
     const Layout layout = GetLayout();
     if (!document || !document->HasRenderedImage() || !pixmap || layout.area.isEmpty())
         return;
-    document->SetRotated(false);
     const XpRect image = m_view->GetImageRect();
     if (pixmap->GetResolution() == BF_RESOLUTION_FULL) {
         m_maker.Make(
@@ -238,7 +231,7 @@ bool BmView::ShowRough(BfDocument& document, const XpSharedPtr<BfPixmap>& rough)
 
 void BmView::ShowTiles()
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     if (!document)
         return;
     const XpSharedPtr<BfPixmap> rough = GetRoughPicture(*document);
@@ -288,14 +281,14 @@ void BmView::resizeEvent(QResizeEvent*)
 
 int BmView::GetPickMode() const
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     return document ? document->GetViewSettings()->GetPickMode() : BF_PICK_NONE;
 }
 
 void BmView::UpdateCursor()
 {
     const int pickMode = GetPickMode();
-    if (!GetOpenDocument())
+    if (!m_view->GetOpenDocument())
         unsetCursor();
     else if (pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA)
         setCursor(Icons::GetCursor("cursor-pick"));
@@ -307,7 +300,7 @@ void BmView::UpdateCursor()
 
 void BmView::mousePressEvent(QMouseEvent* event)
 {
-    if (event->button() != Qt::LeftButton || !GetOpenDocument())
+    if (event->button() != Qt::LeftButton || !m_view->GetOpenDocument())
         return;
     const int pickMode = GetPickMode();
     const bool isPicking = pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA;
@@ -320,7 +313,7 @@ void BmView::mousePressEvent(QMouseEvent* event)
 
 void BmView::mouseMoveEvent(QMouseEvent* event)
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     if (!document)
         return;
     m_end = ToPane(event->position());
@@ -340,7 +333,7 @@ void BmView::mouseReleaseEvent(QMouseEvent* event)
         return;
     const Gesture gesture = std::exchange(m_gesture, Gesture::None);
     m_end = ToPane(event->position());
-    if (gesture == Gesture::Frame && GetOpenDocument())
+    if (gesture == Gesture::Frame && m_view->GetOpenDocument())
         FinishFrame(event->modifiers() & Qt::ControlModifier);
     UpdateCursor();
     update();
@@ -368,7 +361,7 @@ void BmView::FinishFrame(bool isZoomingOut)
 void BmView::wheelEvent(QWheelEvent* event)
 {
     m_wheel += event->angleDelta().y();
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     for (; m_wheel >= wheelStep; m_wheel -= wheelStep)
         BfGetDocumentController()->ZoomIn(document);
     for (; m_wheel <= -wheelStep; m_wheel += wheelStep)
@@ -388,7 +381,7 @@ void BmView::keyPressEvent(QKeyEvent* event)
         {Qt::Key_Up, 0, -keyStep},
         {Qt::Key_Down, 0, keyStep},
     };
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
+    const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     const int pickMode = GetPickMode();
     if (event->key() == Qt::Key_Escape && pickMode != BF_PICK_NONE) {
         BmGetApplication()->getBfViewDevelopment()->EndGrayPick();

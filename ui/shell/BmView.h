@@ -45,7 +45,6 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
     void UpdateUI() override;
 
-    XpSharedPtr<BfDocument> GetOpenDocument() const;
     QSize GetPaneSize() const; // in device pixels, as all that follows
     QPoint ToPane(const QPointF& position) const;
     // Where the visible part of the scaled picture lies in the pane.

@@ -32,6 +32,7 @@
 namespace {
 
 constexpr QSize firstSize{1440, 900};
+constexpr int titleBar = 40;    // the desktop's, as high as they get
 constexpr int hiddenColumn = 2; // as stored in "windowType"
 
 int GetStored(const char* key, int otherwise)
@@ -54,12 +55,35 @@ BmWindowController::BmWindowController(const BmParts& parts, BmDocumentControlle
         addToolBar(bar);
         bar->hide();
     }
+    MakePages();
+    if (parts.makeNavigator)
+        m_navigator = parts.makeNavigator(m_editView->GetPicture());
+    if (parts.makeStoredSettings)
+        m_storedSettings = parts.makeStoredSettings(this);
+    Connect();
 
+    RestorePlace();
+    m_isNavigatorWanted = GetStored("showNavigator", 1);
+    if (m_navigator)
+        m_navigator->setShowStatus(m_isNavigatorWanted);
+    _setHidePalettes(GetStored("windowType", 0) == hiddenColumn);
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        browser->SetSortKey(GetStored("sortKey", SORT_BY_FOLDER));
+        browser->SetSortAscending(GetStored("sortAscending", true));
+    }
+    reInitialize({});
+    ShowFiles();
+}
+
+BmWindowController::~BmWindowController() = default;
+
+void BmWindowController::MakePages()
+{
     auto* const browserPage = new QWidget;
     auto* const browserLayout = new QHBoxLayout(browserPage);
     browserLayout->setContentsMargins(0, 0, 0, 0);
-    if (parts.makeBrowser) {
-        m_browser = parts.makeBrowser(browserPage);
+    if (m_parts.makeBrowser) {
+        m_browser = m_parts.makeBrowser(browserPage);
         browserLayout->addWidget(m_browser->GetWidget());
     }
     auto* const editPage = new QWidget;
@@ -67,72 +91,79 @@ BmWindowController::BmWindowController(const BmParts& parts, BmDocumentControlle
     editLayout->setContentsMargins(0, 0, 0, 0);
     editLayout->setSpacing(0);
     editLayout->addWidget(m_editView, 1);
-    if (parts.makeSidePanel) {
-        m_sidePanel = parts.makeSidePanel(editPage);
+    if (m_parts.makeSidePanel) {
+        m_sidePanel = m_parts.makeSidePanel(editPage);
         editLayout->addWidget(m_sidePanel->GetWidget());
     }
     m_pages->addWidget(browserPage);
     m_pages->addWidget(editPage);
     setCentralWidget(m_pages);
-
-    if (parts.makeNavigator)
-        m_navigator = parts.makeNavigator(m_editView->GetPicture());
-    if (parts.makeStoredSettings)
-        m_storedSettings = parts.makeStoredSettings(this);
-
-    connect(&files, &BmDocumentController::DocumentChanged, this, &BmWindowController::reInitialize);
-    connect(&files, &BmDocumentController::FilesChanged, this, &BmWindowController::ShowFiles);
-    connect(m_editView, &BmEditView::OpenClicked, &files, &BmDocumentController::AskForFiles);
-    connect(m_editView, &BmEditView::FilesDropped, &files,
-            [&files](const QStringList& paths) { files.OpenFiles(paths); });
-    connect(m_editView->GetTabs(), &BmTabSlipView::Chosen, &files, &BmDocumentController::Choose);
-    connect(m_editView->GetTabs(), &BmTabSlipView::CloseClicked, &files, &BmDocumentController::Close);
-    for (BmView* const pane : {m_editView->GetPicture(), m_editView->GetCopy()})
-        connect(pane, &BmView::PointerLeft, this, [this] { ShowReadout(); });
-
-    RestorePlace();
-    m_isNavigatorWanted = GetStored("showNavigator", 1);
-    if (m_navigator)
-        m_navigator->setShowStatus(m_isNavigatorWanted);
-    _setHidePalettes(GetStored("windowType", 0) == hiddenColumn);
-    reInitialize({});
-    ShowFiles();
 }
 
-BmWindowController::~BmWindowController() = default;
+void BmWindowController::Connect()
+{
+    connect(&m_files, &BmDocumentController::DocumentChanged, this, &BmWindowController::reInitialize);
+    connect(&m_files, &BmDocumentController::FilesChanged, this, &BmWindowController::ShowFiles);
+    connect(&m_files, &BmDocumentController::FolderOpened, this, &BmWindowController::ShowFolder);
+    connect(m_editView, &BmEditView::OpenClicked, &m_files, &BmDocumentController::AskForFiles);
+    connect(m_editView, &BmEditView::FilesDropped, &m_files,
+            [this](const QStringList& paths) { m_files.OpenFiles(paths); });
+    connect(m_editView->GetTabs(), &BmTabSlipView::Chosen, &m_files, &BmDocumentController::Choose);
+    connect(m_editView->GetTabs(), &BmTabSlipView::CloseClicked, &m_files, &BmDocumentController::Close);
+    for (BmView* const pane : {m_editView->GetPicture(), m_editView->GetCopy()})
+        connect(pane, &BmView::PointerLeft, this, [this] { ShowReadout(); });
+}
 
 // Layouts
 
 void BmWindowController::changeViewMode(int viewMode, bool qmxKTRunning)
 {
     const int former = BfGetViewMode();
-    if (viewMode != former) {
-        BfChangeViewMode(viewMode);
-        for (int i = 0; i < 3; ++i)
-            m_toolBars[i]->setVisible(i + 1 == viewMode);
-        m_pages->setCurrentIndex(viewMode == BF_VIEW_MODE_EDIT);
-        // They are applied to the picture that is open there.
-        if (m_storedSettings && former == BF_VIEW_MODE_EDIT)
-            m_wereStoredSettingsShown = m_storedSettings->isVisible();
-        if (m_storedSettings)
-            m_storedSettings->setVisible(viewMode == BF_VIEW_MODE_EDIT && m_wereStoredSettingsShown);
-        if (m_browser)
-            m_browser->updateView();
-        ShowTitle();
-        BmApplication::Get()._checkCommandUI();
-    }
-    if (viewMode != BF_VIEW_MODE_EDIT && former == BF_VIEW_MODE_EDIT && m_browser) {
-        XpString folder = BfGetDocumentManager()->GetCurrentFolder();
-        XpRemoveTrailingSlash(folder);
-        if (!folder.IsEmpty() && !(folder == BfGetFolderViewController()->GetFolder()))
-            m_browser->expandFolder(folder);
-    }
-    if (viewMode == BF_VIEW_MODE_EDIT && qmxKTRunning) {
+    if (viewMode != former)
+        ShowLayout(viewMode);
+    if (viewMode != BF_VIEW_MODE_EDIT) {
+        if (former == BF_VIEW_MODE_EDIT)
+            ShowFolderOfDocument();
+    } else if (qmxKTRunning) {
         if (const XpSharedPtr<BcThumbnailItem> picture = BfGetThumbnailBrowser()->GetCurrentItem())
             m_files.OpenFiles({ToQString(picture->GetPath())});
-    } else if (viewMode == BF_VIEW_MODE_EDIT && former != viewMode) {
+    } else if (former != viewMode) {
         m_files.LookForChanges();
     }
+}
+
+void BmWindowController::ShowLayout(int viewMode)
+{
+    const int former = BfGetViewMode();
+    BfChangeViewMode(viewMode);
+    for (int i = 0; i < 3; ++i)
+        m_toolBars[i]->setVisible(i + 1 == viewMode);
+    m_pages->setCurrentIndex(viewMode == BF_VIEW_MODE_EDIT);
+    // They are applied to the picture that is open there.
+    if (m_storedSettings && former == BF_VIEW_MODE_EDIT)
+        m_wereStoredSettingsShown = m_storedSettings->isVisible();
+    if (m_storedSettings)
+        m_storedSettings->setVisible(viewMode == BF_VIEW_MODE_EDIT && m_wereStoredSettingsShown);
+    if (m_browser)
+        m_browser->updateView();
+    ShowTitle();
+    BmApplication::Get()._checkCommandUI();
+}
+
+void BmWindowController::ShowFolderOfDocument()
+{
+    XpString folder = BfGetDocumentManager()->GetCurrentFolder();
+    XpRemoveTrailingSlash(folder);
+    if (m_browser && !folder.IsEmpty() && !(folder == BfGetFolderViewController()->GetFolder()))
+        m_browser->expandFolder(folder);
+}
+
+void BmWindowController::ShowFolder(const XpString& path)
+{
+    if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
+        changeViewMode(BcFolderViewController::GetDefaultMode(), false);
+    if (m_browser)
+        m_browser->expandFolder(path);
 }
 
 void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
@@ -146,7 +177,7 @@ void BmWindowController::reInitialize(const XpSharedPtr<BfDocument>& document)
     }
     m_editView->SetDocument(document);
     if (m_sidePanel) {
-        m_sidePanel->_enable(document != nullptr, document ? document->GetFileKind() : 0);
+        m_sidePanel->_enable(document != nullptr);
         if (document) {
             m_sidePanel->_reinitialize(document->GetFileKind());
             _enablePalettesByAsShot(document->GetFileKind() == BF_FILE_KIND_RAW &&
@@ -310,11 +341,13 @@ void BmWindowController::RestorePlace()
         move(place.topLeft());
         return;
     }
-    resize(firstSize.boundedTo(QGuiApplication::primaryScreen()->availableSize()));
-    if (!stored.isEmpty() && screen) {
+    const QSize space = QGuiApplication::primaryScreen()->availableSize();
+    const bool hasRoom = space.width() > firstSize.width() && space.height() > firstSize.height() + titleBar;
+    resize(firstSize.boundedTo(space));
+    if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
+    if (!hasRoom || (!stored.isEmpty() && screen))
         setWindowState(Qt::WindowMaximized);
-    }
 }
 
 void BmWindowController::StoreState() const
@@ -328,6 +361,10 @@ void BmWindowController::StoreState() const
     defaults.SetInt("windowSizeH", place.height());
     defaults.SetInt("windowType", _windowType());
     defaults.SetBool("showNavigator", m_isNavigatorWanted);
+    if (const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
+        defaults.SetInt("sortKey", browser->GetSortKey());
+        defaults.SetBool("sortAscending", browser->IsSortAscending());
+    }
     (void)defaults.Synchronize();
 }
 

@@ -31,6 +31,8 @@ public:
 
     // Thumbnails 1, lightbox 2, edit 3. The flag says that a picture was double-clicked, which is opened.
     void changeViewMode(int viewMode, bool qmxKTRunning);
+    // In the browser.
+    void ShowFolder(const XpString& path);
     // What the next start restores.
     void StoreState() const;
 
@@ -60,7 +62,11 @@ private:
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
     void UpdateUI() override {}
 
+    void MakePages();
+    void Connect();
     void RestorePlace();
+    void ShowLayout(int viewMode);
+    void ShowFolderOfDocument();
     void reInitialize(const XpSharedPtr<BfDocument>& document);
     void ShowFiles();
     void ShowTitle();

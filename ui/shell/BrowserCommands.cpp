@@ -30,6 +30,20 @@ XpSharedPtr<BcThumbnailItem> Current()
     return BrowserCommands::HasSelection() ? Browser().GetCurrentItem() : nullptr;
 }
 
+// As they stand in the grid, whichever was clicked first: new names are numbered, and pages printed, like
+// this.
+BcThumbnailItems GetSelectionAsShown()
+{
+    std::vector<std::pair<int, XpSharedPtr<BcThumbnailItem>>> places;
+    for (const XpSharedPtr<BcThumbnailItem>& item : Browser().GetSelectedItems())
+        places.emplace_back(item->m_displayIndex, item);
+    std::ranges::sort(places);
+    BcThumbnailItems items;
+    for (const auto& [place, item] : places)
+        items.push_back(item);
+    return items;
+}
+
 IBmFilterBar* FilterBar()
 {
     IBmBrowserView* const view = BmGetWindow().GetBrowser();
@@ -130,7 +144,7 @@ bool CanSaveSeveral()
 
 void SaveSeveral(int)
 {
-    BmGetWindow().GetParts().saveSeveral(Browser().GetSelectedItems(), &BmGetWindow());
+    BmGetWindow().GetParts().saveSeveral(GetSelectionAsShown(), &BmGetWindow());
 }
 
 bool CanPrint()
@@ -140,7 +154,7 @@ bool CanPrint()
 
 void Print(int)
 {
-    BmGetWindow().GetParts().printPictures(Browser().GetSelectedItems(), &BmGetWindow());
+    BmGetWindow().GetParts().printPictures(GetSelectionAsShown(), &BmGetWindow());
 }
 
 bool CanPrintIndex()
@@ -150,7 +164,7 @@ bool CanPrintIndex()
 
 void PrintIndex(int)
 {
-    const BcThumbnailItems selected = Browser().GetSelectedItems();
+    const BcThumbnailItems selected = GetSelectionAsShown();
     BmGetWindow().GetParts().printIndex(selected.size() > 1 ? selected : *Browser().GetDisplayedItems(),
                                         &BmGetWindow());
 }
@@ -221,34 +235,11 @@ bool IsAscending(int isAscending)
 
 void FillRatingFilters(QMenu* menu)
 {
-    static constexpr struct
-    {
-        const char* text;
-        int filterCode;
-    } filters[] = {
-        {"FindUnrated", FILTER_UNRATED},
-        {"FindOneStarOrMore", FILTER_RATING_AT_LEAST_1},
-        {"FindTwoStarOrMore", FILTER_RATING_AT_LEAST_1 + 1},
-        {"FindThreeStarOrMore", FILTER_RATING_AT_LEAST_1 + 2},
-        {"FindFourStarOrMore", FILTER_RATING_AT_LEAST_4},
-        {"FindOneStar", FILTER_RATING_EXACT_1},
-        {"FindTwoStars", FILTER_RATING_EXACT_1 + 1},
-        {"FindThreeStars", FILTER_RATING_EXACT_1 + 2},
-        {"FindFourStars", FILTER_RATING_EXACT_1 + 3},
-        {"FindFiveStars", FILTER_RATING_EXACT_5},
-    };
-    // The first entries of the bar's list are "no filter" and a line.
-    constexpr int entriesBefore = 2;
-    for (int number = 0; const auto& [text, filterCode] : filters) {
-        const bool isChosen = FilterBar()->indexFilterRate() == number + entriesBefore;
-        ++number;
-        AddFilter(menu, ToQString(BfGetString("MenuThumbnail/Tool", text)), isChosen,
-                  [number, filterCode = filterCode] {
-                      FilterBar()->updateControl(1, number);
-                      Browser().SetFilter(filterCode);
-                      FilterBar()->selectFilterValue(filterCode);
-                  });
-    }
+    for (const auto& [text, filterCode, isChosen] : FilterBar()->GetRatingFilters())
+        AddFilter(menu, text, isChosen, [filterCode = filterCode] {
+            Browser().SetFilter(filterCode);
+            FilterBar()->selectFilterValue(filterCode);
+        });
 }
 
 void FillModelFilters(QMenu* menu)
@@ -265,8 +256,8 @@ void FillLensFilters(QMenu* menu)
 void ToggleLabelFilter(int label)
 {
     const bool isOn = !FilterBar()->buttonState(label);
-    FilterBar()->updateControl(2 + label, 0);
-    Browser().SetFilter(isOn ? label : -1 - label);
+    FilterBar()->updateControl(2 + label);
+    Browser().SetFilter(isOn ? FILTER_LABEL_RED + label : FILTER_LABEL_RED_OFF - label);
 }
 
 bool IsLabelFilter(int label)

@@ -174,8 +174,7 @@ bool IsZoomMode(int mode)
 
 void ToggleWarning(int warning)
 {
-    const bool isOn = IsWarning(warning);
-    Controller().SetDisplayWarnings(Live(), isOn ? 0 : warning, isOn ? warning : 0);
+    Controller().ToggleDisplayWarning(Live(), warning);
 }
 
 bool IsWarning(int warning)
@@ -185,21 +184,17 @@ bool IsWarning(int warning)
 
 bool HasRecordedArea()
 {
-    // Those of 1616 x 1080 and 1620 x 1080 are the whole picture.
-    const uint32_t aspectClass = IsRaw() ? Live()->GetImageInformation()->GetAspectClass() : 0;
-    return IsRaw() && aspectClass != 0x1650438 && aspectClass != 0x1654438;
+    return IsRaw() && Live()->GetImageInformation()->CanBeFramed();
 }
 
 void ToggleWholeArea(int)
 {
-    Controller().SetAspectMode(Live(), IsWholeAreaShown(0) ? Live()->GetImageInformation()->GetAspectClass()
-                                                           : uint32_t{BF_ASPECT_FULL});
+    Controller().ToggleWholeArea(Live());
 }
 
 bool IsWholeAreaShown(int)
 {
-    constexpr uint32_t masks = BF_ASPECT_16_9 | BF_ASPECT_4_3 | BF_ASPECT_1_1;
-    return IsRaw() && !(Live()->GetImageInformation()->GetAspectMode() & masks);
+    return IsRaw() && !IsFramed(Live()->GetImageInformation()->GetAspectMode());
 }
 
 void ShowColorSpace(int colorSpace)

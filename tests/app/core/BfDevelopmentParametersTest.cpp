@@ -3,6 +3,7 @@
 #include "BfNotificationCode.h"
 #include "BfShell.h"
 #include "ScratchFolder.h"
+#include "SingleSettings.h"
 #include "XpIniDict.h"
 #include "XpLocale.h"
 #include "XpPropertyList.h"
@@ -23,32 +24,7 @@ BfDevelopmentParameters MakeSettings()
     settings.SetName("Evening");
     VmUserParameter& block = *settings.GetUserParameter();
     int32_t value = 2;
-    for (int32_t VmUserParameter::*setting : {&VmUserParameter::ColorModeByNum,
-                                              &VmUserParameter::WhiteBalanceMode,
-                                              &VmUserParameter::ColorTemperature,
-                                              &VmUserParameter::TemperatureAdjust,
-                                              &VmUserParameter::ColorRendering,
-                                              &VmUserParameter::Exposure,
-                                              &VmUserParameter::Saturation,
-                                              &VmUserParameter::Contrast,
-                                              &VmUserParameter::Hue,
-                                              &VmUserParameter::ApConGain,
-                                              &VmUserParameter::OverShoot,
-                                              &VmUserParameter::UnderShoot,
-                                              &VmUserParameter::Threshold,
-                                              &VmUserParameter::enableNR,
-                                              &VmUserParameter::nrGain,
-                                              &VmUserParameter::nrEdge,
-                                              &VmUserParameter::nrChroma,
-                                              &VmUserParameter::enableKVD,
-                                              &VmUserParameter::KVDAnkle,
-                                              &VmUserParameter::KVDShoulder,
-                                              &VmUserParameter::KVDShadowDetail,
-                                              &VmUserParameter::FlagHueTurnBlock,
-                                              &VmUserParameter::GrayPointX0,
-                                              &VmUserParameter::GrayPointY0,
-                                              &VmUserParameter::GrayPointX1,
-                                              &VmUserParameter::GrayPointY1})
+    for (const auto setting : singleSettings)
         block.*setting = value += 2;
     block.DistortionCorrection = 1;
     block.toneCurves[0].AddPoint({0.25, 0.5});

@@ -14,16 +14,10 @@
 
 // Documents as a reader leaves them, from files in memory.
 
-// A raw file with four tiles, and a different light in every part of it.
+// Of a raw file with four tiles.
 inline std::vector<uint8_t> MakeRawBytes(int width = 560, int height = 528)
 {
-    RawFileOptions options;
-    options.width = width;
-    options.height = height;
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x)
-            options.mosaic.push_back(uint16_t(700 + (x * 7 + y * 3) % 9000));
-    return RawFile(options).Bytes();
+    return RawFile(MakeVariedOptions(width, height)).Bytes();
 }
 
 inline XpSharedPtr<quor_velmic::IVmImage> OpenEngineImage(const std::vector<uint8_t>& bytes, uint32_t type)

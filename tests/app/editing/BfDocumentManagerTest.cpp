@@ -4,15 +4,19 @@
 #include "BfCommandVersionEdit.h"
 #include "BfDocument.h"
 #include "BfDocumentReader.h"
+#include "BfDocumentWriter.h"
 #include "BfShell.h"
 #include "PictureFile.h"
 #include "Program.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
 #include "VmEngine.h"
+#include "XpFileQueries.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
+
+#include <thread>
 
 namespace {
 
@@ -234,6 +238,26 @@ TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
     EXPECT_EQ(savings, 1);
     EXPECT_EQ(m_manager.GetSummaryCount(), 1);
     EXPECT_EQ(Open(m_folder / "old.PNX")->GetImageInformation()->GetOrientation(), 1);
+}
+
+// The settings of a JPEG file lie in its pixels then: kept in the tab, they would work twice.
+TEST_F(BfDocumentManagerThreads, ForgetsWhatIsInTheFileWhenASaveIsStoppedTooLate)
+{
+    const XpString path = WriteJpeg("a.jpg");
+    const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, WriteJpeg("b.jpg"));
+    const XpString before = XpGetFileIdentity(path);
+    const auto stopWhenWritten = [&](const XpSharedPtr<BfDocument>& document) {
+        while (XpGetFileIdentity(path) == before && !document->GetWriter()->IsFinished())
+            std::this_thread::yield();
+        document->GetWriter()->Cancel();
+    };
+    const XpResult result = m_manager.CloseSummary(tab, stopWhenWritten);
+    if (result == XpOK)
+        GTEST_SKIP() << "the save has ended before it could be stopped";
+    EXPECT_EQ(result, XpErrCancelled);
+    EXPECT_EQ(m_manager.GetSummaryCount(), 2);
+    EXPECT_FALSE(tab->m_bModified);
+    EXPECT_FALSE(tab->m_bClosedBefore);
 }
 
 } // namespace

@@ -193,6 +193,7 @@ TEST(BfDocumentWriter, LeavesTheOldOrTheCompleteFileWhenCancelledAtAnyMoment)
             const XpResult result = writer->Wait();
             EXPECT_TRUE(result == XpOK || result == BfSaveCancelled) << result;
             EXPECT_TRUE(IsComplete(target) || (result != XpOK && ReadWholeFile(target) == "old"));
+            EXPECT_EQ(writer->HasWritten(), IsComplete(target));
             EXPECT_EQ(folder.List(), std::string("a.pnx ") + format.target + " ");
             EXPECT_THAT(
                 application.log.TakeCodes(),

@@ -4,6 +4,8 @@
 
 #include <gmock/gmock.h>
 
+#include <filesystem>
+
 using testing::ElementsAre;
 
 TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
@@ -41,4 +43,22 @@ TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
         EXPECT_EQ(image->GetVersion(added)->ColorModeByNum,
                   before->GetVersion(before->GetCurrentVersion())->ColorModeByNum);
     }
+}
+
+TEST(SaveSettingsThreads, LeaveWriteProtectedFilesAlone)
+{
+    const ScratchFolder folder;
+    JobProgram program;
+    BcImageSaveSettings worker;
+    const XpString path = WriteRawFile(folder, "1.PNX");
+    const std::string before = ReadWholeFile(path);
+    std::filesystem::permissions(path.c_str(), std::filesystem::perms::owner_read);
+
+    bcImageSaveParameters job;
+    job.filePathList = {path};
+    EXPECT_EQ(worker.SaveSettings(job), XpOK);
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+    const auto events = program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), testing::HasSubstr("write-protected"));
+    EXPECT_TRUE(ReadWholeFile(path) == before);
 }

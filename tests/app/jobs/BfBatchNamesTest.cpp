@@ -36,7 +36,7 @@ TEST(BfBatchNames, AreMadeOfWhatTheUserHasChosen)
         {BF_BATCH_TEXT_DATE_TIME, "Trip-20061231-235959", "Trip-20110102-030405"},
     };
     for (const Case& c : cases) {
-        const auto files = BfMakeBatchNames({folder / "IMG.1.PNX", folder / "b.PNX"}, c.naming, "Trip");
+        const auto files = BfBatchNames({folder / "IMG.1.PNX", folder / "b.PNX"}).Make(c.naming, "Trip");
         ASSERT_EQ(files.size(), 2u);
         EXPECT_EQ(files[0].sourcePath, folder / "IMG.1.PNX");
         EXPECT_EQ(files[0].outputName, c.first);

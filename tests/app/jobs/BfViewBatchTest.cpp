@@ -135,6 +135,30 @@ TEST_F(BatchThreads, AddTheirSettingsToRawFiles)
     EXPECT_EQ(image->GetVersion(count + 1)->date.size(), 19u);
 }
 
+// The user was asked when the job began, and nothing lay there.
+TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
+{
+    const XpString taken = WriteRawFile(m_folder, "taken.PNX");
+    const XpString free = WriteRawFile(m_folder, "free.PNX");
+    for (const int type : {1, 2}) {
+        bfBatchParameters job = MakeJob(type, {taken, free});
+        for (bfBatchFileName& file : job.fileNameList)
+            file.isNameFree = true;
+        const std::string extension = type == 1 ? ".PNX" : ".JPG";
+        m_folder.Write(("out/taken" + extension).c_str(), "of another program");
+        const auto events = Run(job);
+        EXPECT_THAT(GetTexts(events, BF_NOTIFY_PROGRESS_LOG),
+                    HasSubstr("taken.PNX was left out: another file"));
+        EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("Nothing was replaced"));
+        EXPECT_THAT(TakeLog(), HasSubstr("E003," + std::string(taken.GetView())));
+        EXPECT_EQ(ReadWholeFile(m_folder / ("out/taken" + extension).c_str()), "of another program");
+        const fs::path written = (m_folder / ("out/free" + extension).c_str()).c_str();
+        EXPECT_GT(fs::file_size(written), 1000u);
+        EXPECT_EQ(fs::status(written).permissions(), fs::status(free.c_str()).permissions());
+    }
+    EXPECT_EQ(std::distance(fs::directory_iterator((m_folder / "out").c_str()), {}), 4); // and nothing else
+}
+
 TEST_F(BatchThreads, EndSoonWhenTheUserAborts)
 {
     std::vector<XpString> sources;

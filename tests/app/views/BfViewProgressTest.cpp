@@ -84,12 +84,22 @@ TEST_F(Progress, TellsThatASaveFailed)
                 ElementsAre(BF_NOTIFY_PROGRESS_WARNING, BF_NOTIFY_PROGRESS_ERROR, BF_NOTIFY_SAVE_FINISHED));
 }
 
+TEST_F(Progress, StaysWithTheDocumentThatIsSaved)
+{
+    m_dialog->StartProgress();
+    // The tab that was saved before it tells of its end a little later.
+    const auto other = BfDocument::Create(std::make_shared<BfDocSummary>("/nowhere/other.PNX"));
+    for (const bfNotificationCode code : {BF_NOTIFY_DOCUMENT_LOADED, BF_NOTIFY_DOCUMENT_CLOSED})
+        Send(MakeEvent(code, other));
+    EXPECT_EQ(m_dialog->GetDocument(), m_document) << "or the user can't stop it";
+}
+
 TEST_F(Progress, FollowsTheFilesOfABatch)
 {
     m_dialog->SetDocument({});
     m_dialog->SetProgressPattern({{BF_COMMAND_SAVE, BF_NOTIFY_FILE_SAVED, 1}});
     m_dialog->SetLoopCount(2);
-    m_dialog->StartProgress();
+    m_dialog->StartBatch();
     Send(BF_NOTIFY_DOCUMENT_LOADED);
     SendProgress(BF_COMMAND_SAVE, 50, m_document);
     EXPECT_EQ(m_dialog->GetProgress(), 25);

@@ -91,6 +91,9 @@ TEST_F(TrimAndInclination, MoveTheEdgesOfTheDraggedHandle)
         ASSERT_EQ(m_dialog->GetTrimRect(), start);
         EXPECT_EQ(Drag(handle, dx, dy), frame) << handle;
     }
+    // The other edge follows to a height of 883.1 pixels.
+    ASSERT_TRUE(m_dialog->SetAspectRatio(16.0F / 9));
+    EXPECT_EQ(Drag(View::TopLeft, 10, 0), XpRect(30, 166, 1600, 1050));
     // The square of a handle lies around the corner that it moves.
     const XpRect corner = m_dialog->GetHandlePoint(View::BottomRight);
     EXPECT_EQ(corner.left + 4, m_dialog->GetTrimDrawRect().right);

@@ -46,12 +46,7 @@ protected:
     ViewModelThreads()
     {
         EXPECT_EQ(quor_velmic::InitializeEngine(4), 0);
-        RawFileOptions options;
-        options.width = 300;
-        options.height = 280; // several tiles
-        for (int i = 0; i < options.width * options.height; ++i)
-            options.mosaic.push_back(uint16_t(700 + i * 7 % 9000));
-        RawFile raw(options);
+        RawFile raw(MakeVariedOptions(300, 280)); // several tiles
         raw.AddWhiteBalancePresets();
         EXPECT_TRUE(raw.Save(m_path.c_str()));
         m_layout.emplace();

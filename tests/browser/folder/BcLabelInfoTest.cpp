@@ -3,10 +3,14 @@
 #include "ChildProcess.h"
 #include "ScratchFolder.h"
 #include "XpFileQueries.h"
+#include "XpPathText.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
+#include <sys/stat.h>
+#include <thread>
 
 namespace {
 
@@ -17,7 +21,7 @@ int ReadLabel(const ScratchFolder& folder, const char* name)
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     labels.Close();
-    (void)labels.Open(folder.GetPath());
+    (void)labels.Open(XpGetDirectory(folder / name));
     xpint8u rate = 0;
     xpint8u color = 0;
     return labels.GetRateAndColor(folder / name, &rate, &color) == XpOK ? rate * 10 + color : -1;
@@ -112,6 +116,20 @@ TEST_F(LabelInfo, FollowsPicturesThatGetOtherNames)
     fs::remove((m_folder / "2.JPG").c_str());
     m_folder.Write("5.JPG", "new");
     EXPECT_EQ(ReadLabel(m_folder, "5.JPG"), -1);
+}
+
+TEST_F(LabelInfo, GoOnWithThePictureInAnotherFile)
+{
+    Label(m_folder, "1.JPG", 4, 1);
+    Label(m_folder, "3.JPG", 2, 0);
+    m_labels.HandOn(m_folder / "1.JPG", m_folder / "2.JPG");
+    m_labels.HandOn(m_folder / "1.JPG", m_folder / "3.JPG");
+    m_labels.HandOn(m_folder / "1.JPG", m_folder / "a/b.JPG");
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 41);
+    EXPECT_EQ(ReadLabel(m_folder, "2.JPG"), 41);
+    EXPECT_EQ(ReadLabel(m_folder, "3.JPG"), 20) << "has its own";
+    EXPECT_EQ(ReadLabel(m_folder, "a/b.JPG"), 41);
 }
 
 TEST_F(LabelInfo, WaitForPicturesThatAreOnTheirWay)
@@ -213,6 +231,32 @@ TEST_F(LabelInfo, KeepsWhatItCannotWriteUntilItCan)
     const std::string content = ReadWholeFile(m_folder / "card/QMXLabelInfo.xml");
     EXPECT_NE(content.find("1.JPG"), content.npos);
     EXPECT_NE(content.find("2.JPG"), content.npos);
+}
+
+TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
+{
+    ChildProcess program([&] {
+        m_labels.SetEntry(m_folder / "card/1.JPG", 5, 0, false);
+        if (m_labels.Save() != XpOK)
+            fs::create_directory((m_folder / "card").c_str()); // it is put in again
+        std::exit(0);
+        return 0;
+    });
+    (void)program.Wait();
+    EXPECT_NE(ReadWholeFile(m_folder / "card/QMXLabelInfo.xml").find("1.JPG"), std::string::npos);
+}
+
+TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
+{
+    const XpString disk = m_folder / "a/QMXLabelInfo.xml"; // answers when somebody writes into the pipe
+    ASSERT_EQ(mkfifo(disk, 0600), 0);
+    Label(m_folder, "a/b.JPG", 3, 0);
+    Label(m_folder, "1.JPG", 5, 4);
+    for (int i = 0; i < 300 && !fs::exists(m_file.c_str()); ++i)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    EXPECT_TRUE(fs::exists(m_file.c_str()));
+    Rename("a/QMXLabelInfo.xml", "disk");
+    std::ofstream((m_folder / "disk").c_str()) << "";
 }
 
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)

@@ -25,16 +25,10 @@ inline XpString WriteJpeg(const ScratchFolder& folder, const char* name, int wid
     return folder.Write(name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
-// A raw file with another light in every part of it, and a preview.
+// A raw file with a preview.
 inline RawFile MakeRaw(int width = 560, int height = 528)
 {
-    RawFileOptions options;
-    options.width = width;
-    options.height = height;
-    for (int y = 0; y < height; ++y)
-        for (int x = 0; x < width; ++x)
-            options.mosaic.push_back(uint16_t(700 + (x * 7 + y * 3) % 9000));
-    RawFile file(options);
+    RawFile file(MakeVariedOptions(width, height));
     file.AddPreviews(MakeJpeg(width / 2, height / 2), width / 2, height / 2, MakeJpeg(16, 12));
     return file;
 }

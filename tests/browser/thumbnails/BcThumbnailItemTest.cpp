@@ -11,11 +11,13 @@
 #include "ScratchFolder.h"
 #include "XpImageIo.h"
 #include "XpImageProperty.h"
+#include "XpProcessorCount.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <fstream>
+#include <sys/stat.h>
 
 namespace {
 
@@ -245,4 +247,34 @@ TEST_F(ThumbnailLoaderThreads, LoadWhatIsOnTheScreen)
         loader.SetVisibleRange(first, first + 10);
     EXPECT_TRUE(WaitFor([&] { return isLoaded(13, 23); }));
     EXPECT_TRUE(WaitFor([&] { return !isSharp(4) && !isSharp(8); })) << "they keep nothing else";
+}
+
+TEST_F(ThumbnailLoaderThreads, LoadWhatLiesOnOtherDisksThanOneThatHangs)
+{
+    auto hanging = std::make_shared<BcThumbnailItems>();
+    for (unsigned i = 0; i < XpGetProcessorCount() + 1; ++i) {
+        XpString name;
+        name.Format("%02d.JPG", int(i));
+        ASSERT_EQ(mkfifo(m_folder / name, 0600), 0); // answers when somebody writes into the pipe
+        hanging->push_back(MakeItem(name));
+    }
+    const auto others = std::make_shared<BcThumbnailItems>(1, MakeItem("a.JPG", MakeJpeg(60, 40)));
+    BcPreviewCache cache;
+    CBcThumbnailImageLoader loader;
+    loader.SetItems(hanging);
+    loader.SetVisibleRange(0, xpint32(hanging->size()) - 1);
+    loader.SetEnabled(true);
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+
+    for (const auto& item : *hanging)
+        item->m_bListed = false;
+    loader.SetItems(others);
+    loader.SetVisibleRange(0, 0);
+    EXPECT_TRUE(WaitFor([&] { return others->front()->GetPreview() != nullptr; }));
+
+    std::vector<std::fstream> answers; // they end with the test
+    for (const auto& item : *hanging) {
+        answers.emplace_back(item->GetPath().c_str());
+        fs::remove(item->GetPath().c_str()); // nobody shall ask again
+    }
 }

@@ -68,8 +68,10 @@ protected:
 
     static bool WaitFor(const std::function<bool()>& condition)
     {
-        for (int i = 0; i < 5000 && !condition(); ++i)
+        for (int i = 0; i < 5000 && !condition(); ++i) {
+            BfRunWaitingCalls();
             std::this_thread::sleep_for(std::chrono::milliseconds(1));
+        }
         return condition();
     }
     ::testing::AssertionResult Shows(const std::string& names) const
@@ -207,6 +209,50 @@ TEST_F(Browser, MakesTheFollowingPictureCurrentWhenSomeGo)
     }
 }
 
+TEST_F(Browser, KeepsWhatTheUserHasTouchedWhileTheFolderLoads)
+{
+    // Holds back all that comes from c.JPG on.
+    struct Gate : IBfNotificationObserver
+    {
+        void Update(const XpSharedPtr<BfNotification>& notification) override
+        {
+            const auto* item = notification->GetValueOf<XpSharedPtr<BcThumbnailItem>>();
+            if (item && notification->GetCode() == BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED &&
+                (*item)->GetFileName() == "c.JPG")
+                isOpen.wait(false);
+        }
+        std::atomic_flag isOpen;
+    } gate;
+    m_manager.AddObserver(&gate);
+    m_browser->SetSortAscending(false);
+
+    const struct
+    {
+        const char* name;
+        std::function<void()> act;
+        const char* current;
+        const char* displayed;
+    } cases[] = {
+        {"nothing", [] {}, "c", "cadb"},
+        {"a click", [&] { m_browser->DeselectAllButCurrent(); }, "a", "cadb"},
+        {"stars", [&] { m_browser->ApplyRatingToSelection(3); }, "a", "cadb"},
+        {"deleted", [&] { m_browser->DeleteFiles(true); }, "b", "cdb"},
+    };
+    for (const auto& [name, act, current, displayed] : cases) {
+        m_browser->SetFolder(m_folder.GetPath());
+        EXPECT_TRUE(Shows("ab"));
+        act();
+        gate.isOpen.test_and_set();
+        gate.isOpen.notify_all();
+        EXPECT_TRUE(Shows(displayed));
+        EXPECT_EQ(GetCurrent(), current) << name;
+        EXPECT_EQ(GetSelected(), current) << name;
+        Open(m_home.GetPath(), "");
+        gate.isOpen.clear();
+    }
+    m_manager.Stop();
+}
+
 TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
 {
     Open(m_folder.GetPath(), "bdac");
@@ -225,6 +271,42 @@ TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
     EXPECT_EQ(m_folder.List(), "c.JPG ");
     EXPECT_TRUE(fs::exists((m_home / "data/Trash/files/b.JPG").c_str()));
     EXPECT_EQ(m_messages.size(), 3u);
+}
+
+TEST_F(Browser, LeavesTheRestWhenTheUserStopsIt)
+{
+    Open(m_folder.GetPath(), "bdac");
+    BfSetFileSteps([](const XpString&, size_t, const std::function<void(size_t)>& step) {
+        step(0);
+        return size_t{1};
+    });
+    SelectItems("bda");
+    m_browser->DeleteFiles(true);
+    BfSetFileSteps({});
+    EXPECT_EQ(GetDisplayed(), "dac");
+    EXPECT_EQ(GetSelected(), "da");
+    EXPECT_EQ(m_folder.List(), "a.JPG c.JPG d.JPG ");
+}
+
+TEST_F(Browser, FollowsWhatOtherProgramsDo)
+{
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetCurrentItem(2);
+    m_browser->AddToSelection(m_browser->GetItem(1));
+    m_browser->GetItem(2)->SetLabels(4, false);
+    (void)BcLabelInfo::GetInstance().Save();
+    m_folder.Write("e.JPG", MakePicture("2024:01:01 12:00:00"));
+    fs::remove((m_folder / "b.JPG").c_str());
+    EXPECT_TRUE(Shows("edac"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aad");
+
+    fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "z.JPG").c_str());
+    EXPECT_TRUE(Shows("edzc"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "dd");
+    EXPECT_EQ(m_browser->GetItem(2)->GetLabels(), 4);
+
+    fs::remove_all(m_folder.GetPath().c_str());
+    EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_MISSING; }));
 }
 
 TEST_F(Browser, RatesAndLabelsTheSelection)

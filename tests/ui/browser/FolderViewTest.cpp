@@ -125,6 +125,24 @@ TEST_F(FolderViewThreads, ShowWhatTheUserChooses)
     EXPECT_EQ(GetSelected(), pictures);
 }
 
+TEST_F(FolderViewThreads, FollowWhatWasDoneInAnotherWindow)
+{
+    Reveal("home/me/Pictures/2024");
+    const QModelIndex pictures = GetSelected().parent();
+    ASSERT_EQ(m_tree.rowCount(pictures), 2);
+    std::filesystem::create_directory((m_folder / "home/me/Pictures/2026").c_str());
+    QEvent comesBack(QEvent::WindowActivate);
+    QApplication::sendEvent(&m_view, &comesBack);
+    WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
+    EXPECT_EQ(GetSelectedFolder(), m_folder / "home/me/Pictures/2024");
+
+    std::filesystem::remove_all((m_folder / "home/me/Pictures/2024").c_str());
+    QApplication::sendEvent(&m_view, &comesBack);
+    WaitFor([&] { return m_tree.rowCount(pictures) == 2; });
+    EXPECT_FALSE(GetSelected().isValid()); // and no other folder is shown
+    EXPECT_EQ(GetShownFolder(), m_folder / "home/me/Pictures/2024");
+}
+
 TEST_F(FolderViewThreads, GoUpAndDownWithKeys)
 {
     constexpr int above = 268;

@@ -192,6 +192,10 @@ TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
     const QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
     m_view.receiveKeyDown(refresh);
     WaitFor([&] { return place.maximum() > 1000; }); // all are there
+    QTest::keyClick(&m_view, Qt::Key_End);
+    EXPECT_EQ(place.value(), place.maximum());
+    QTest::keyClick(&m_view, Qt::Key_Home);
+    EXPECT_EQ(place.value(), 0);
     for (int row = 0; row < 5; ++row)
         m_view.receiveKeyDown(down);
     const XpSharedPtr<BcThumbnailItem> current = BfGetThumbnailBrowser()->GetCurrentItem();

@@ -289,6 +289,16 @@ TEST_F(GridThreads, ShowsTheCurrentPictureInBothLayouts)
     WaitFor([&] { return along.value() > 302; });
 }
 
+TEST_F(GridThreads, ShowsTheCurrentPictureInAnotherOrder)
+{
+    const QScrollBar& place = *m_area.verticalScrollBar();
+    m_browser.SetSortKey(SORT_BY_NAME);
+    m_browser.SetSortAscending(false);
+    WaitFor([&] { return place.value() > 0; });
+    m_browser.SetSortAscending(true);
+    WaitFor([&] { return place.value() == 0; });
+}
+
 TEST_F(GridThreads, ReturnsToThePlaceInAFolderThatIsReadAgain)
 {
     m_browser.SetCurrentItem(9);

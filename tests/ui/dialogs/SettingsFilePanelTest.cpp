@@ -7,15 +7,27 @@
 #include <QLineEdit>
 #include <gtest/gtest.h>
 
-TEST(SettingsFilePanel, AsksBeforeItReplacesAFile)
-{
-    BfStringsManager strings;
-    ASSERT_EQ(strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml"), XpOK);
-    const ScratchFolder home;
-    const QByteArray homeBefore = qgetenv("HOME");
-    qputenv("HOME", home.GetPath().c_str());
-    home.Write("Luvara/Settings/Portrait v1.2.xml", "");
+namespace {
 
+class SettingsFilePanel : public testing::Test
+{
+protected:
+    SettingsFilePanel()
+    {
+        EXPECT_EQ(m_strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml"), XpOK);
+        qputenv("HOME", m_home.GetPath().c_str());
+    }
+    ~SettingsFilePanel() override { qputenv("HOME", m_homeBefore); }
+
+    BfStringsManager m_strings;
+    const ScratchFolder m_home;
+    const QByteArray m_homeBefore = qgetenv("HOME");
+    XpString m_path;
+};
+
+TEST_F(SettingsFilePanel, AsksBeforeItReplacesAFile)
+{
+    m_home.Write("Luvara/Settings/Portrait v1.2.xml", "");
     WhenOpen([](QDialog& panel) {
         WhenOpen([](QDialog& question) {
             WhenOpen([](QDialog& panelAgain) {
@@ -26,8 +38,19 @@ TEST(SettingsFilePanel, AsksBeforeItReplacesAFile)
         });
         panel.accept();
     });
-    XpString path;
-    EXPECT_TRUE(RunSettingsFilePanel(&path, true, "Portrait v1.2"));
-    EXPECT_EQ(path, home / "Luvara/Settings/Portrait v1.3.xml");
-    qputenv("HOME", homeBefore);
+    EXPECT_TRUE(RunSettingsFilePanel(&m_path, true, "Portrait v1.2"));
+    EXPECT_EQ(m_path, m_home / "Luvara/Settings/Portrait v1.3.xml");
 }
+
+TEST_F(SettingsFilePanel, OpensAFileByTheNameUnderWhichItWasSaved)
+{
+    m_home.Write("Luvara/Settings/Warm light.xml", "");
+    WhenOpen([](QDialog& panel) {
+        panel.findChild<QLineEdit*>()->setText("Warm light");
+        panel.accept();
+    });
+    EXPECT_TRUE(RunSettingsFilePanel(&m_path, false, ""));
+    EXPECT_EQ(m_path, m_home / "Luvara/Settings/Warm light.xml");
+}
+
+} // namespace

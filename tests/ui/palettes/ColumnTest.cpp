@@ -11,6 +11,7 @@
 #include "PaletteSlider.h"
 
 #include <QApplication>
+#include <QComboBox>
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QTest>
@@ -143,7 +144,7 @@ protected:
     {
         panel.resize(325, 900);
         panel.show();
-        panel._enable(true, BF_FILE_KIND_RAW);
+        panel._enable(true);
         panel._reinitialize(BF_FILE_KIND_RAW);
     }
 
@@ -218,8 +219,16 @@ TEST_F(Column, LocksTheVersionAsShot)
     EXPECT_EQ(CountWindows(), 1);
     EXPECT_TRUE(frames[4]->getView()->findChild<PaletteRow*>()->isEnabled());  // dynamic range
     EXPECT_FALSE(frames[1]->getView()->findChild<PaletteRow*>()->isEnabled()); // temperature
-    panel._enable(false, 0);
+    panel._enable(false);
     EXPECT_FALSE(frames[4]->getView()->findChild<PaletteRow*>()->isEnabled());
+}
+
+TEST_F(Column, BeginsEachPictureWithItsLuminance)
+{
+    auto* menu = frames[11]->getView()->findChild<QComboBox*>();
+    menu->setCurrentIndex(1);
+    panel._reinitialize(BF_FILE_KIND_RAW);
+    EXPECT_EQ(menu->currentIndex(), 0);
 }
 
 TEST_F(Column, LeavesTheVersionsTheirHeight)

@@ -16,6 +16,7 @@
 #include "IconButton.h"
 #include "NumberField.h"
 #include "PaletteSlider.h"
+#include "SingleSettings.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
@@ -26,32 +27,6 @@ using quor_velmic::VmUserParameter;
 using testing::ElementsAre;
 
 namespace {
-
-constexpr int32_t VmUserParameter::*settings[] = {
-    &VmUserParameter::ColorModeByNum,
-    &VmUserParameter::WhiteBalanceMode,
-    &VmUserParameter::ColorTemperature,
-    &VmUserParameter::TemperatureAdjust,
-    &VmUserParameter::ColorRendering,
-    &VmUserParameter::Exposure,
-    &VmUserParameter::Saturation,
-    &VmUserParameter::Contrast,
-    &VmUserParameter::Hue,
-    &VmUserParameter::ApConGain,
-    &VmUserParameter::OverShoot,
-    &VmUserParameter::UnderShoot,
-    &VmUserParameter::Threshold,
-    &VmUserParameter::enableNR,
-    &VmUserParameter::nrGain,
-    &VmUserParameter::nrEdge,
-    &VmUserParameter::nrChroma,
-    &VmUserParameter::enableKVD,
-    &VmUserParameter::KVDAnkle,
-    &VmUserParameter::KVDShoulder,
-    &VmUserParameter::KVDShadowDetail,
-    &VmUserParameter::FlagHueTurnBlock,
-    &VmUserParameter::DistortionCorrection,
-};
 
 class Palettes : public testing::Test
 {
@@ -94,10 +69,10 @@ protected:
         }
     };
 
-    std::array<int, std::size(settings) + 3> Take()
+    std::array<int, std::size(singleSettings) + 3> Take()
     {
-        std::array<int, std::size(settings) + 3> values{};
-        std::ranges::transform(settings, values.begin(),
+        std::array<int, std::size(singleSettings) + 3> values{};
+        std::ranges::transform(singleSettings, values.begin(),
                                [&](auto setting) { return picture.GetSettings().*setting; });
         picture.document->GetImage(0)->GetDevelopmentParameters().GetPeripheralIllumination(
             &values[values.size() - 3], &values[values.size() - 2], &values[values.size() - 1]);
@@ -429,6 +404,7 @@ TEST_F(Palettes, ChangeWhatTheDisplayShows)
     EXPECT_EQ(information.GetAspectMode(), 0x2780438u);
 
     information.SetAspectClass(0x1650438); // has no frame
+    information.SetAspectMode(BF_ASPECT_FULL);
     palette._updateControls();
     EXPECT_TRUE(wholeArea.isChecked() && !wholeArea.isEnabled());
     picture.document->GetSummary()->m_fileKind = BF_FILE_KIND_JPEG;

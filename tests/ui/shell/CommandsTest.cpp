@@ -1,4 +1,5 @@
 #include "BfOperationSettings.h"
+#include "CBcThumbnailBrowser.h"
 #include "IBmBrowserView.h"
 #include "Program.h"
 
@@ -81,9 +82,10 @@ public:
     IBmFilterBar* getFilterBar() override { return nullptr; }
     void updateView() override {}
     void receiveKeyDown(int code) override { codes.push_back(code); }
-    void expandFolder(const XpString&) override {}
+    void expandFolder(const XpString& path) override { folder = path; }
 
     std::vector<int> codes;
+    XpString folder;
 };
 
 TEST_F(Commands, LeaveTheArrowsToTheBrowser)
@@ -120,6 +122,19 @@ TEST_F(Commands, LeaveTheArrowsToTheBrowser)
     BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
     QTest::keyClick(&BmGetWindow(), Qt::Key_Left);
     EXPECT_TRUE(browser->codes.empty());
+}
+
+// "luvara FOLDER" while the program runs.
+TEST_F(Commands, ShowAFolderInTheBrowser)
+{
+    Browser* browser = nullptr;
+    m_parts.makeBrowser = [&](QWidget* parent) { return browser = new Browser(parent); };
+    const XpString picture = MakeRawFile("a.PNX");
+    Start({ToQString(picture)});
+    Files().OpenFiles({ToQString(m_folder.GetPath())});
+    EXPECT_EQ(browser->folder, m_folder.GetPath());
+    EXPECT_NE(BfGetViewMode(), BF_VIEW_MODE_EDIT);
+    EXPECT_TRUE(IsOpen(picture));
 }
 
 // An open list closes before the key is pressed for the window, which would open the selected pictures.
@@ -173,11 +188,16 @@ TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
 
 TEST_F(Commands, FindTheWindowAsItWasLeft)
 {
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
     Start({});
+    BfGetThumbnailBrowser()->SetSortKey(SORT_BY_RATING);
+    BfGetThumbnailBrowser()->SetSortAscending(false);
     BmGetWindow().showMaximized();
     BmGetWindow().StoreState();
     m_controller.reset();
     Start({});
+    EXPECT_EQ(BfGetThumbnailBrowser()->GetSortKey(), SORT_BY_RATING);
+    EXPECT_FALSE(BfGetThumbnailBrowser()->IsSortAscending());
     EXPECT_TRUE(BmGetWindow().isMaximized());
     BmGetWindow().showNormal();
     BmGetWindow().resize(700, 500);

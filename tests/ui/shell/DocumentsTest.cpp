@@ -1,7 +1,10 @@
 #include "Program.h"
 
+#include "BcLabelInfo.h"
+#include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
+#include "OpenDialog.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
 
@@ -10,6 +13,22 @@
 namespace {
 
 using Documents = Program;
+
+// Two edited ones, of which the second is shown.
+class EditedDocuments : public Program
+{
+protected:
+    EditedDocuments()
+    {
+        Start({ToQString(stored), ToQString(live)});
+        SetExposure(30);
+        Files().Choose(File(1));
+        SetExposure(60);
+    }
+
+    const XpString live = MakeRawFile("live.PNX");
+    const XpString stored = MakeRawFile("stored.PNX");
+};
 
 TEST_F(Documents, KeepTheirEditsWhileAnotherTabIsShown)
 {
@@ -34,15 +53,8 @@ TEST_F(Documents, KeepTheirEditsWhileAnotherTabIsShown)
     EXPECT_EQ(ReadWholeFile(a), before);
 }
 
-TEST_F(Documents, AskBeforeTheirEditsAreLost)
+TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
 {
-    const XpString live = MakeRawFile("live.PNX");
-    const XpString stored = MakeRawFile("stored.PNX");
-    Start({ToQString(stored), ToQString(live)});
-    SetExposure(30);
-    Files().Choose(File(1));
-    SetExposure(60);
-
     m_answers = {"Cancel", "Cancel"};
     EXPECT_FALSE(Files().Close(File(1)));
     EXPECT_FALSE(Files().CloseAll());
@@ -62,14 +74,35 @@ TEST_F(Documents, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 30);
 }
 
-TEST_F(Documents, KeepWhatCouldNotBeSaved)
+// Until all programs have agreed, the session may go on.
+TEST_F(Documents, StayOpenWhenTheSessionIsAboutToEnd)
 {
-    const XpString live = MakeRawFile("live.PNX");
-    const XpString stored = MakeRawFile("stored.PNX");
-    Start({ToQString(stored), ToQString(live)});
-    SetExposure(30);
-    Files().Choose(File(1));
+    Start({ToQString(MakeRawFile("a.PNX"))});
     SetExposure(60);
+    m_answers = {"Don't save"};
+    EXPECT_TRUE(Files().SaveEdits());
+    EXPECT_EQ(GetExposure(), 60);
+    m_answers = {"Save"};
+    EXPECT_TRUE(Files().SaveEdits());
+    EXPECT_EQ(GetExposure(), 60);
+    EXPECT_TRUE(Files().SaveEdits()) << "there is nothing to ask for";
+}
+
+// Also while a dialog is open.
+TEST_F(Documents, AskBeforeTheDesktopEndsTheProgram)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    SetExposure(60);
+    QDialog dialog;
+    m_answers = {"Cancel"};
+    WhenOpen([](QDialog&) { QCoreApplication::postEvent(qApp, new QEvent(QEvent::Quit)); });
+    EXPECT_EQ(dialog.exec(), QDialog::Rejected);
+    WaitFor([&] { return m_answers.isEmpty(); });
+    EXPECT_EQ(GetExposure(), 60);
+}
+
+TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
+{
     // Raw files are needed to write them anew.
     std::filesystem::remove(live.c_str());
     std::filesystem::remove(stored.c_str());
@@ -156,12 +189,20 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_TRUE(Files().Close(File(2)));
     std::filesystem::remove(inTheWay.c_str());
 
+    BfGetDocumentController()->ZoomTo100(BmDocumentController::current_doc());
+    BcLabelInfo::GetInstance().SetEntry(old, 4, 1, false);
     m_answers = {"OK"}; // the format is too old to be written
     Files().Save();
     EXPECT_FALSE(IsOpen(old));
     EXPECT_EQ(ReadWholeFile(old), before);
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, m_folder / "old.PNX");
+    EXPECT_EQ(Files().GetChosen(), File(0)) << "the tab stays in its place";
+    EXPECT_EQ(Files().GetChosen()->m_viewSettings.GetScale(), 1);
     EXPECT_EQ(GetExposure(), 60);
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    EXPECT_EQ(BcLabelInfo::GetInstance().GetRateAndColor(m_folder / "old.PNX", &rate, &color), XpOK);
+    EXPECT_EQ(rate * 10 + color, 41);
 
     Files().GetDocument().SaveAs();
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, target);

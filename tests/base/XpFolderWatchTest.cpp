@@ -1,0 +1,54 @@
+#include "XpFolderWatch.h"
+
+#include "ScratchFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <filesystem>
+#include <thread>
+
+namespace {
+
+namespace fs = std::filesystem;
+
+std::string Join(const std::optional<XpFolderWatch::Changes>& changes)
+{
+    std::string names;
+    for (const XpString& name : changes ? changes->names : std::set<XpString>())
+        names += name + " ";
+    return names;
+}
+
+} // namespace
+
+TEST(XpFolderWatch, TellsWhatHasChanged)
+{
+    const ScratchFolder home;
+    for (const char* name : {"folder/a", "folder/b", "folder/c", "folder/inner/d", "e"})
+        home.Write(name, "");
+    const std::stop_source stop;
+    const fs::path folder = (home / "folder").c_str();
+    XpFolderWatch watch(folder.c_str());
+    (void)home.Write("folder/a", "more");
+    fs::rename(folder / "b", folder / "f");
+    fs::remove(folder / "c");
+    fs::rename((home / "e").c_str(), folder / "e");
+    (void)home.Write("folder/inner/d", "more");
+    EXPECT_EQ(Join(watch.Wait(stop.get_token())), "a b c e f ");
+
+    fs::rename(folder, (home / "other").c_str());
+    const auto last = watch.Wait(stop.get_token());
+    EXPECT_TRUE(last && last->isFolderLost);
+    EXPECT_FALSE(watch.Wait(stop.get_token()));
+    EXPECT_FALSE(XpFolderWatch(home / "missing").Wait(stop.get_token()));
+}
+
+TEST(XpFolderWatchThreads, EndsWhenItIsTold)
+{
+    const ScratchFolder folder;
+    std::jthread watcher([&](const std::stop_token& stop) {
+        XpFolderWatch watch(folder.GetPath());
+        EXPECT_FALSE(watch.Wait(stop));
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(10)); // it may wait already
+}

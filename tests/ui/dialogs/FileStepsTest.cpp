@@ -1,0 +1,25 @@
+#include "FileSteps.h"
+
+#include "OpenDialog.h"
+#include "Texts.h"
+
+#include <gtest/gtest.h>
+
+#include <thread>
+
+TEST(FileSteps, AreDoneUntilTheUserStopsThem)
+{
+    size_t sum = 0;
+    EXPECT_EQ(RunFileSteps("Short", 100, [&](size_t i) { sum += i; }), 100u);
+    EXPECT_EQ(sum, 4950u);
+
+    const auto slowStep = [](size_t) { std::this_thread::sleep_for(std::chrono::milliseconds(10)); };
+    WhenOpen([](QDialog& dialog) {
+        EXPECT_EQ(dialog.windowTitle(), "Long");
+        Press(dialog, GetText("ProgressDialog/Stop"));
+    });
+    const size_t done = RunFileSteps("Long", 10000, slowStep);
+    EXPECT_GT(done, 0u);
+    EXPECT_LT(done, 10000u);
+    EXPECT_EQ(RunFileSteps("Long", 100, slowStep), 100u); // to its end
+}

@@ -1,0 +1,30 @@
+#pragma once
+
+#include <QStyleOption>
+
+// Where the parts of a control lie, for LuvaraStyle: it tells their places and paints them there.
+namespace ControlParts {
+
+inline constexpr int tickSize = 14;
+inline constexpr QSize knobSize{8, 14};
+inline constexpr int menuArrowWidth = 24;
+inline constexpr int toolTextMargin = 7; // at both ends of a tool button with icon and text
+inline constexpr int toolTextGap = 5;    // between these two
+inline constexpr int toolArrowWidth = 14;
+inline constexpr int scrollHandleLength = 24; // at least
+inline constexpr int progressHeight = 8;
+inline constexpr int headerHeight = 20;
+inline constexpr int tabDistance = 8; // between the tabs of a dialog and the line below them
+inline constexpr int tabGap = 4;
+
+bool HasIconAndText(const QStyleOptionToolButton& button);
+// An icon alone opens its menu without one.
+bool HasMenuArrow(const QStyleOptionToolButton& button);
+
+// Where the middle of the knob stands for a value.
+int GetKnobCenter(const QStyleOptionSlider& slider, int value);
+QRect GetKnob(const QStyleOptionSlider& slider);
+QRect GetScrollHandle(const QStyleOptionSlider& bar);
+QRect GetGroupTitle(const QStyleOptionGroupBox& group);
+
+} // namespace ControlParts

@@ -1,0 +1,48 @@
+#include "ProgressWindow.h"
+
+#include "ButtonRow.h"
+#include "ElidedLabel.h"
+#include "Look.h"
+#include "TextLabel.h"
+#include "Texts.h"
+
+#include <QProgressBar>
+#include <QPushButton>
+
+namespace {
+
+constexpr int windowWidth = 446;
+constexpr int barSteps = 1000;
+
+} // namespace
+
+ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
+    : QDialog(parent), m_rows(new QVBoxLayout), m_buttons(new ButtonRow(this)),
+      m_buttonAbort(m_buttons->Add(GetText("ProgressDialog/Stop"))), m_stage(new ElidedLabel),
+      m_count(new TextLabel({}, TextLabel::Quiet)), m_bar(new QProgressBar)
+{
+    setWindowTitle(title);
+    setFixedWidth(windowWidth);
+    auto* const texts = new QHBoxLayout;
+    texts->addWidget(m_stage, 1);
+    texts->addWidget(m_count);
+    m_bar->setRange(0, barSteps);
+    m_bar->setFixedHeight(m_bar->sizeHint().height()); // without text it is lower than Qt allows
+    auto* const progress = new QVBoxLayout;
+    progress->addLayout(texts);
+    progress->addWidget(m_bar);
+    m_rows->setSpacing(Look::dialogMargin);
+    m_rows->addLayout(progress);
+    auto* const layout = new QVBoxLayout(this);
+    layout->setSpacing(Look::dialogMargin);
+    layout->addLayout(m_rows);
+    layout->addLayout(m_buttons);
+    connect(m_buttonAbort, &QPushButton::clicked, this, &QDialog::reject);
+}
+
+void ProgressWindow::ShowProgress(const QString& stage, double part, const QString& count)
+{
+    m_stage->setText(stage);
+    m_bar->setValue(int(part * barSteps));
+    m_count->setText(count);
+}

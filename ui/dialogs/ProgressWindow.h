@@ -1,0 +1,32 @@
+#pragma once
+
+#include <QDialog>
+
+class ButtonRow;
+class ElidedLabel;
+class QProgressBar;
+class QPushButton;
+class QVBoxLayout;
+class TextLabel;
+
+// What all windows have that show how far a long operation is: what is being done, a bar, and a button that
+// stops it, as Escape does.
+class ProgressWindow : public QDialog
+{
+    Q_OBJECT
+
+protected:
+    explicit ProgressWindow(const QString& title, QWidget* parent);
+
+    // `part` is 0 to 1. Without a count the bar says enough.
+    void ShowProgress(const QString& stage, double part, const QString& count = {});
+
+    QVBoxLayout* const m_rows; // the progress; more may follow below it
+    ButtonRow* const m_buttons;
+    QPushButton* const m_buttonAbort;
+
+private:
+    ElidedLabel* const m_stage;
+    TextLabel* const m_count;
+    QProgressBar* const m_bar;
+};
