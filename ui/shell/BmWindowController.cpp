@@ -343,7 +343,7 @@ void BmWindowController::RestorePlace()
     }
     const QSize space = QGuiApplication::primaryScreen()->availableSize();
     const bool hasRoom = space.width() > firstSize.width() && space.height() > firstSize.height() + titleBar;
-    resize(firstSize.boundedTo(space));
+    resize(hasRoom ? firstSize : firstSize.boundedTo(space * 0.9)); // for when it is maximized no more
     if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
     if (!hasRoom || (!stored.isEmpty() && screen))

@@ -4,6 +4,8 @@
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
+#include "BmTabSlipView.h"
+#include "CBcThumbnailPropertyLoader.h"
 #include "OpenDialog.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
@@ -199,10 +201,10 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_EQ(Files().GetChosen(), File(0)) << "the tab stays in its place";
     EXPECT_EQ(Files().GetChosen()->m_viewSettings.GetScale(), 1);
     EXPECT_EQ(GetExposure(), 60);
-    xpint8u rate = 0;
-    xpint8u color = 0;
-    EXPECT_EQ(BcLabelInfo::GetInstance().GetRateAndColor(m_folder / "old.PNX", &rate, &color), XpOK);
-    EXPECT_EQ(rate * 10 + color, 41);
+    BcThumbnailItem shown(m_folder / "old.PNX", 0, nullptr, nullptr);
+    CBcThumbnailPropertyLoader::LoadItem(shown);
+    EXPECT_EQ(shown.GetRating(), 4);
+    EXPECT_EQ(shown.GetLabels(), 1);
 
     Files().GetDocument().SaveAs();
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, target);
@@ -239,6 +241,25 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
     document->GetImage(0)->GetDevelopmentParameters().GetPeripheralIllumination(&radius, &central,
                                                                                 &peripheral);
     EXPECT_EQ(peripheral, 0);
+}
+
+TEST(Tabs, CutTheLongestNamesFirst)
+{
+    std::vector<BmTabSlipView::Summary> files;
+    for (const char* name :
+         {"a.PNX", "Evening at the lake, from the boat.PNX", "Evening at the lake, from the hill.PNX"}) {
+        files.push_back(std::make_shared<BfDocSummary>(name));
+        files.back()->m_name = name;
+    }
+    BmTabSlipView tabs;
+    tabs.resize(2000, 28);
+    tabs.show();
+    tabs.Show(files, files.front());
+    const int shortest = tabs.tabRect(0).width();
+    tabs.resize(400, 28);
+    EXPECT_EQ(tabs.tabRect(0).width(), shortest);
+    EXPECT_EQ(tabs.tabRect(1).width(), tabs.tabRect(2).width());
+    EXPECT_LE(tabs.tabRect(2).right(), 400);
 }
 
 TEST_F(Documents, RefuseWhatIsNoPicture)
