@@ -82,7 +82,8 @@ private:
     QueuedRefresh m_fitWanted{this, [this] { Fit(); }};
     QueuedRefresh m_toolChanged{this, [this] { UpdateCursor(); }};
     QueuedRefresh m_pixelsChanged{this, [this] { ShowTiles(); }};
-    QueuedRefresh m_pictureMade{this, [this] { update(); }};
+    // At once: an update would wait until no event is left, and each tile brings some.
+    QueuedRefresh m_pictureMade{this, [this] { repaint(); }};
     BmPanePictureMaker m_maker{[refresh = m_pictureMade] { refresh.Request(); }};
     ViewPeer<BfViewImage> m_view{*this};
 };

@@ -285,9 +285,10 @@ bool BmWindowController::PostNotification(XpSharedPtr<BfNotification>* notificat
         CallOnMainThread(this, [this] { m_editView->UpdateCompareView(); });
         break;
     case BF_NOTIFY_RENDERING_PROGRESS:
-        if (const auto* progress = dynamic_cast<const BfNotificationProgress*>(notification->get()))
-            m_developed = progress->GetValue();
-        m_readoutChanged.Request();
+        // Each tile brings one. The text follows in steps, which takes the window less time.
+        if (const auto* progress = dynamic_cast<const BfNotificationProgress*>(notification->get());
+            progress && m_developed.exchange(progress->GetValue()) / 10 != progress->GetValue() / 10)
+            m_readoutChanged.Request();
         break;
     case BF_NOTIFY_PIXEL_INFO_READY: {
         XpSharedPtr<BfNotification> former = *notification; // goes without the lock
