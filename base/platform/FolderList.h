@@ -9,6 +9,7 @@ struct FolderEntry
 {
     XpString name;
     bool isFolder; // false for a link to a folder
+    bool isDevice; // as XpIsDevice says
 };
 
 // The entries of an open folder by name, without regard to the case of ASCII letters; nothing when it

@@ -8,6 +8,9 @@
 
 bool XpIsFile(const XpString& path); // anything that exists and is no folder
 bool XpIsDirectory(const XpString& path);
+// A pipe, a socket or a device. Whoever opens one may wait for ever, and anybody can lay one into a shared
+// folder.
+bool XpIsDevice(const XpString& path);
 // Whatever it leads to.
 bool XpIsLink(const XpString& path);
 bool XpIsHiddenName(const XpString& path);
