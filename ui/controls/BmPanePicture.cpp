@@ -31,6 +31,13 @@ Spans MakeSpans(int from, int count, double scale, int sourceLength, int wholeWe
     spans.weights.resize(size_t(count) * size_t(spans.length));
     int16_t* weights = spans.weights.data();
     for (int i = 0; i < count; ++i, weights += spans.length) {
+        if (scale > 1) { // the few pixels of a rough picture flow into one another
+            const double centre = std::clamp((from + i + 0.5) / scale - 0.5, 0.0, sourceLength - 1.0);
+            spans.first.push_back(int(centre));
+            weights[1] = uint16_t(std::lround((centre - int(centre)) * wholeWeight));
+            weights[0] = uint16_t(wholeWeight - weights[1]);
+            continue;
+        }
         const double begin = std::min((from + i) / scale, sourceLength - 1.0);
         const double end = std::clamp((from + i + 1) / scale, begin + 1e-6, double(sourceLength));
         const int first = int(begin);

@@ -314,7 +314,8 @@ void BmWindowController::ShowReadout()
     }
     const auto* const pixel =
         answer ? dynamic_cast<const BfPixelInformation*>(answer->GetData().get()) : nullptr;
-    const bool isPointerThere = m_editView->GetPicture()->underMouse() || m_editView->GetCopy()->underMouse();
+    const bool isPointerThere =
+        m_editView->GetPicture()->IsPointerOnPicture() || m_editView->GetCopy()->IsPointerOnPicture();
     QString text;
     if (m_developed < 100 && !BfGetApplication()->IsModalProgressRunning())
         text = ToQString(BfFormatString("Strings/Developing", m_developed.load()));
@@ -343,7 +344,7 @@ void BmWindowController::RestorePlace()
     }
     const QSize space = QGuiApplication::primaryScreen()->availableSize();
     const bool hasRoom = space.width() > firstSize.width() && space.height() > firstSize.height() + titleBar;
-    resize(firstSize.boundedTo(space));
+    resize(hasRoom ? firstSize : firstSize.boundedTo(space * 0.9)); // for when it is maximized no more
     if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
     if (!hasRoom || (!stored.isEmpty() && screen))
