@@ -227,6 +227,8 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
         (void)BcLabelInfo::GetInstance().Open(folder); // labels follow files that have another name now
     for (const XpString& path : written)
         AddFile(path);
+    if (!written.empty()) // perhaps of another camera
+        WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
     if (!gone.empty())
         BfCallOnMainThread([gone] {
             if (CBcThumbnailBrowser* const browser = GetInstance())

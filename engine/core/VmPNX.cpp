@@ -64,9 +64,11 @@ error VmPNX::Load(FILE* file)
     if (!input)
         return VmErrorBadMode;
     // No packing takes less than a bit for a sample: a few bytes must not claim a plane of gigabytes.
-    if (uint64_t(m_width) * m_height > uint64_t{m_rawLength} * 8 ||
-        !TIFFTagParser::TIFFSourceAccessorFILE(input).Holds(m_rawOffset, m_rawLength))
+    if (uint64_t(m_width) * m_height > uint64_t{m_rawLength} * 8)
         return VmErrorUnsupported;
+    // The same answers as those of the unpackers, before the plane takes any memory.
+    if (!TIFFTagParser::TIFFSourceAccessorFILE(input).Holds(m_rawOffset, m_rawLength))
+        return m_packingKind == VmPackingBlocks ? VmErrorFailed : VmErrorUnsupported;
     if (const error code = m_source.Allocate(m_width, m_height))
         return code;
     if (const error code = UnpackRaw(*this, input, m_source)) {

@@ -221,14 +221,17 @@ VmDeXCurves::VmDeXCurves(const KVDParameter& kvd, const VmDeXState& state) : lum
 
     // The darkest levels hold more noise than picture: their gains grow towards the full ones.
     const int ramp = std::clamp(kvd.rampLength, 0, 256);
-    const auto ease = [&](double gain, int i) {
+    const auto ease = [&](double gain, double share) {
         const double least = std::max(gain * kvd.rampFloor, 1.0);
-        return i < ramp ? least + double(i) / ramp * (gain - least) : gain;
+        return least + share * (gain - least);
     };
     const Gains boost = GetDetailBoost(state, kvd);
     for (int i = 0; i < 256; ++i) {
-        baseGainTable[i] = i == 0 ? 0 : Saturate(unity * 4 * (i / 32.0) * ease(base[i], i));
-        detailGainTable[i] = Saturate(boost[i] * Saturate(ease(detail[i], i) * 512));
+        const double share = i < ramp ? double(i) / ramp : 1;
+        // Even the full share is added up for the levels: stored looks have the rounding of that sum.
+        baseGainTable[i] = i == 0 ? 0 : Saturate(unity * 4 * (i / 32.0) * ease(base[i], share));
+        detailGainTable[i] =
+            Saturate(boost[i] * Saturate((share < 1 ? ease(detail[i], share) : detail[i]) * 512));
     }
 
     const double span = state.GetLevelSpan() / camera.thresholdScale;

@@ -266,12 +266,12 @@ VmDeXCamera::VmDeXCamera(const Property& property, int pictureWidth)
     windowWidth = property.m_dexGridSize[0];
     windowHeight = property.m_dexGridSize[1];
     // The camera stores the top left quarter with its centre lines.
-    windowWeights.clear();
+    windowDivisor = 0;
     for (int y = 0; y < windowHeight; ++y) {
         for (int x = 0; x < windowWidth; ++x) {
             const int row = std::min(y, windowHeight - 1 - y);
             const int column = std::min(x, windowWidth - 1 - x);
-            windowWeights.push_back(2 * property.m_dexGrid[row * ((windowWidth + 1) / 2) + column]);
+            windowDivisor += 2 * property.m_dexGrid[row * ((windowWidth + 1) / 2) + column];
         }
     }
     rangeDivisor = property.m_dex78FE / 256.0;
@@ -426,7 +426,6 @@ void VmDeXState::FilterMap(const VmCellMap& map, VmCellMap& target) const
 
     const int windowLeft = left - (width - 1) / 2;
     const int windowTop = top - (height - 1) / 2;
-    const int64_t divisor = std::accumulate(camera.windowWeights.begin(), camera.windowWeights.end(), 0);
     const int range = Truncate(GetLevelSpan() / camera.rangeDivisor);
     target = VmCellMap(map.width, map.height);
     VmForRows(0, map.height - 1, pieceRows, [&](int from, int to) {
@@ -456,12 +455,13 @@ void VmDeXState::FilterMap(const VmCellMap& map, VmCellMap& target) const
                 references[x] = int32_t(own + ((nearMean - own + ((mean - nearMean) * b >> 8)) * a >> 8));
             }
             VM_KERNEL(VmSumNearCells)
-            ({window, stride, width, height, camera.windowWeights.data(), references.data(), range, map.width,
-              levels.data(), nearby.data()});
+            ({window, stride, width, height, references.data(), range, map.width, levels.data(),
+              nearby.data()});
             for (int x = 0; x < map.width; ++x) {
-                const int64_t sum = int64_t{256} * levels[x] + (divisor - nearby[x]) * references[x];
+                const int64_t others = width * height - nearby[x];
+                const int64_t sum = int64_t{256} * levels[x] + others * references[x];
                 target.GetRow(y)[x] =
-                    int16_t(std::clamp<int64_t>(sum / (256 * divisor), 0, NonLinearities::highestLevel));
+                    int16_t(std::clamp<int64_t>(sum / camera.windowDivisor, 0, NonLinearities::highestLevel));
             }
         }
     });

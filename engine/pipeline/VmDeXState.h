@@ -6,7 +6,6 @@
 
 #include <array>
 #include <cstdint>
-#include <vector>
 
 namespace quor_velmic {
 
@@ -30,7 +29,7 @@ struct VmDeXCamera
     int whiteLevel = 8191;
     int windowWidth = 9; // of the filter for the maps, in cells
     int windowHeight = 9;
-    std::vector<int32_t> windowWeights = std::vector<int32_t>(81, 256);
+    int windowDivisor = 81 * 256; // of the sum over the window, in which a level counts 256
     double rangeDivisor = 8;
     std::array<int32_t, 2> referenceBlend{76, 76}; // 256 = 1.0
     uint16_t rangeHigh = 0xFFFF;                   // 0xFFFF: the levels of the picture itself

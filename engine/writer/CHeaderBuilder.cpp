@@ -383,9 +383,10 @@ void CHeaderBuilder::PutMakerNote(const IVmImage& image)
     const auto add = [&entries](IfdEntry entry) { entries.insert_or_assign(entry.tag, std::move(entry)); };
     for (const uint16_t tag : {0x0010, 0x0018, 0x0020, 0x0114, 0x0116})
         add(Zeros(tag, TIFF_UNDEFINED, 0));
-    // Neither the lens nor the picture style: there, 0 names a certain one.
+    // Neither the lens nor the picture style: there, 0 names a certain one. Nor the stars, which would hide
+    // those that are kept beside a file without a place for them.
     for (const uint16_t tag :
-         {0x0102, 0x0105, 0x0112, 0x0115, 0x2002, 0xB021, 0xB022, 0xB023, 0xB024, 0xB025, 0xB026})
+         {0x0102, 0x0105, 0x0112, 0x0115, 0xB021, 0xB022, 0xB023, 0xB024, 0xB025, 0xB026})
         add(Number(tag, TIFF_LONG, 0));
     add(Numbers(0x0104, TIFF_SRATIONAL, {0, 1}));
     add(Number(0x2000, TIFF_UNDEFINED, 0));

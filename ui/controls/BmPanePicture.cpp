@@ -17,20 +17,27 @@ namespace {
 constexpr int rowsOfOneThread = 16;
 
 // The pixels of the picture that go into the rows or columns of the screen: for each of these `length`
-// neighbours.
+// neighbours, an even number.
 struct Spans
 {
     int length;
     std::vector<int32_t> first;
-    std::vector<uint16_t> weights; // of one after the other; 0 for neighbours that it doesn't touch
+    std::vector<int16_t> weights; // of one after the other; 0 for neighbours that it doesn't touch
 };
 
 Spans MakeSpans(int from, int count, double scale, int sourceLength, int wholeWeight)
 {
-    Spans spans{int(std::ceil(1 / scale)) + 1, {}, {}};
+    Spans spans{(int(std::ceil(1 / scale)) + 2) / 2 * 2, {}, {}};
     spans.weights.resize(size_t(count) * size_t(spans.length));
-    uint16_t* weights = spans.weights.data();
+    int16_t* weights = spans.weights.data();
     for (int i = 0; i < count; ++i, weights += spans.length) {
+        if (scale > 1) { // the few pixels of a rough picture flow into one another
+            const double centre = std::clamp((from + i + 0.5) / scale - 0.5, 0.0, sourceLength - 1.0);
+            spans.first.push_back(int(centre));
+            weights[1] = uint16_t(std::lround((centre - int(centre)) * wholeWeight));
+            weights[0] = uint16_t(wholeWeight - weights[1]);
+            continue;
+        }
         const double begin = std::min((from + i) / scale, sourceLength - 1.0);
         const double end = std::clamp((from + i + 1) / scale, begin + 1e-6, double(sourceLength));
         const int first = int(begin);
@@ -39,7 +46,7 @@ Spans MakeSpans(int from, int count, double scale, int sourceLength, int wholeWe
         for (int place = first; place < end; ++place) {
             const double covered = (std::min(end, place + 1.0) - begin) / (end - begin);
             const long weight = std::lround(covered * wholeWeight) - given;
-            weights[place - first] = uint16_t(weight);
+            weights[place - first] = int16_t(weight);
             given += weight;
         }
     }
@@ -117,8 +124,8 @@ private:
     {
         quor_velmic::VmForRows(first, last, rowsOfOneThread, [&](int top, int bottom) {
             // Also for neighbours behind the last column, which have no weight.
-            std::vector<uint16_t> sums(m_isAveraging ? size_t(m_job.picture.Width() + m_columns.length) * 4
-                                                     : 0);
+            std::vector<int16_t> sums(m_isAveraging ? size_t(m_job.picture.Width() + m_columns.length) * 4
+                                                    : 0);
             std::vector<uchar> unconverted(size_t(m_image.width()) * 4);
             for (int row = top; row <= bottom; ++row) {
                 uchar* const target = m_target + m_image.bytesPerLine() * row;
@@ -144,7 +151,7 @@ private:
             std::memcpy(target + 4 * x, from + ptrdiff_t{4} * m_sources[x], 4);
     }
 
-    void AverageRow(const Source& source, int row, uint16_t* sums, uchar* target) const
+    void AverageRow(const Source& source, int row, int16_t* sums, uchar* target) const
     {
         const int firstRow = m_rows.first[size_t(row)];
         const int rowCount = std::min(m_rows.length, m_job.picture.Height() - firstRow);

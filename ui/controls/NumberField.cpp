@@ -72,8 +72,10 @@ void NumberField::keyPressEvent(QKeyEvent* event)
 {
     const bool isDone = isModified() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
     QLineEdit::keyPressEvent(event);
-    if (isDone)
-        event->accept(); // or a dialog would take it for a press of its button
+    if (!isDone)
+        return;
+    event->accept(); // or a dialog would take it for a press of its button
+    SelectNumber();  // for the next try
 }
 
 void NumberField::mouseReleaseEvent(QMouseEvent* event)

@@ -365,7 +365,12 @@ bool PrintDialogController::AddPage(const PagePainter& paint)
 
 void PrintDialogController::FinishPrint()
 {
-    m_result = m_progress->_isAborted() ? XpErrCancelled : m_job->Finish();
+    if (!m_progress->_isAborted()) {
+        m_result = m_job->Finish();
+        return;
+    }
+    m_job->Stop();
+    m_result = XpErrCancelled;
 }
 
 void PrintDialogController::PrintIndexPages()

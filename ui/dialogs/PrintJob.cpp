@@ -92,8 +92,7 @@ PrintJob::PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& ti
 
 PrintJob::~PrintJob()
 {
-    if (m_painter.isActive() && !m_writer)
-        DropPages(m_painter);
+    Stop();
 }
 
 bool PrintJob::AddPage(const PagePainter& paint)
@@ -112,10 +111,22 @@ bool PrintJob::AddPage(const PagePainter& paint)
     return m_result == XpOK;
 }
 
+void PrintJob::Stop()
+{
+    if (!m_painter.isActive())
+        return;
+    if (m_writer)
+        m_painter.end();
+    else
+        DropPages(m_painter);
+}
+
 XpResult PrintJob::Finish()
 {
-    if (m_result != XpOK)
+    if (m_result != XpOK) {
+        Stop();
         return m_result;
+    }
     if (!m_painter.isActive())
         return m_result = XpErrNoObject;
     if (!m_painter.end() ||

@@ -10,18 +10,20 @@ class QPdfWriter;
 class QPrinter;
 
 // Pages on their way to a printer, or into a PDF file: that takes the place of the one before when it is
-// complete. One thread at a time.
+// complete. Pages are painted and ended in one thread: the toolkit's fonts go with it.
 class PrintJob
 {
 public:
     // The printer lives longer. An empty path stands for paper.
     PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& title);
-    ~PrintJob(); // what was not finished is dropped
+    ~PrintJob();
 
     // False when it can't be printed: then the others can't be either.
     bool AddPage(const PagePainter& paint);
     // Why, or XpOK when all is printed. XpErrNoObject when there was no page.
     XpResult Finish();
+    // Drops what was printed so far.
+    void Stop();
 
 private:
     class PdfFile;

@@ -1,7 +1,13 @@
 #include "BmEditScrollView.h"
 
 #include "BmEditPanelView.h"
+#include "BmWidgetView.h"
 #include "Look.h"
+
+#include <QCoreApplication>
+#include <QScrollBar>
+
+#include <algorithm>
 
 BmEditScrollView::BmEditScrollView(BmEditPanelView* column)
 {
@@ -9,6 +15,19 @@ BmEditScrollView::BmEditScrollView(BmEditPanelView* column)
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setWidgetResizable(true);
     setWidget(column);
+    for (BmWidgetView* const frame : column->GetFrames())
+        connect(frame, &BmWidgetView::Toggled, this, [this, frame](bool isOpen) {
+            if (isOpen)
+                Reveal(*frame);
+        });
+}
+
+void BmEditScrollView::Reveal(const QWidget& frame)
+{
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest); // else it still has its old height
+    const QRect place = frame.geometry();
+    const int highest = std::max(verticalScrollBar()->value(), place.bottom() + 1 - viewport()->height());
+    verticalScrollBar()->setValue(std::min(highest, place.top()));
 }
 
 void BmEditScrollView::resizeEvent(QResizeEvent* event)

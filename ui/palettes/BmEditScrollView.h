@@ -4,7 +4,8 @@
 
 class BmEditPanelView;
 
-// Scrolls the column of palettes, which is equally wide with and without a scroll bar.
+// Scrolls the column of palettes, which is equally wide with and without a scroll bar. What the user opens
+// comes into view.
 class BmEditScrollView : public QScrollArea
 {
     Q_OBJECT
@@ -14,4 +15,7 @@ public:
 
 protected:
     void resizeEvent(QResizeEvent* event) override;
+
+private:
+    void Reveal(const QWidget& frame);
 };

@@ -10,7 +10,14 @@
 
 #include <algorithm>
 
-BmTabSlipView::BmTabSlipView(QWidget* parent) : QTabBar(parent)
+namespace {
+
+constexpr int leastWidth =
+    110; // of a tab whose name is cut. Where they need more room, they can be scrolled.
+
+}
+
+BmTabSlipView::BmTabSlipView(QWidget* parent) : QTabBar(parent), m_widestTab(QWIDGETSIZE_MAX)
 {
     setDocumentMode(true);
     setTabsClosable(true);
@@ -50,6 +57,8 @@ void BmTabSlipView::Show(const std::vector<Summary>& files, const Summary& curre
         setTabText(i, text);
         setTabToolTip(i, Qt::convertFromPlainText(ToQString(file.m_sourcePath)));
     }
+    FitTabs();
+    setElideMode(elideMode()); // places the tabs anew
     const auto place = std::ranges::find(files, current);
     setCurrentIndex(place == files.end() ? -1 : int(place - files.begin()));
 }
@@ -57,6 +66,37 @@ void BmTabSlipView::Show(const std::vector<Summary>& files, const Summary& curre
 QSize BmTabSlipView::sizeHint() const
 {
     return {QTabBar::sizeHint().width(), Look::tabBarHeight};
+}
+
+QSize BmTabSlipView::tabSizeHint(int index) const
+{
+    const QSize size = QTabBar::tabSizeHint(index);
+    return {std::min(size.width(), m_widestTab), size.height()};
+}
+
+void BmTabSlipView::FitTabs()
+{
+    std::vector<int> widths;
+    for (int i = 0; i < count(); ++i)
+        widths.push_back(QTabBar::tabSizeHint(i).width());
+    std::ranges::sort(widths);
+    // Each in turn gets what it needs, or an equal share of what is left.
+    int left = width();
+    m_widestTab = QWIDGETSIZE_MAX;
+    for (size_t i = 0; i < widths.size(); ++i) {
+        const int share = left / int(widths.size() - i);
+        if (widths[i] > share) {
+            m_widestTab = std::max(share, leastWidth);
+            return;
+        }
+        left -= widths[i];
+    }
+}
+
+void BmTabSlipView::resizeEvent(QResizeEvent* event)
+{
+    FitTabs();
+    QTabBar::resizeEvent(event);
 }
 
 void BmTabSlipView::mousePressEvent(QMouseEvent* event)

@@ -9,7 +9,8 @@
 class BfDocSummary;
 
 // The open files of the edit layout. It shows what the document controller says; a click, or Ctrl with Page
-// Up and Page Down, only asks for another one.
+// Up and Page Down, only asks for another one. Where there is no room for all names, the longest are cut
+// first.
 class BmTabSlipView : public QTabBar
 {
     Q_OBJECT
@@ -27,9 +28,15 @@ signals:
 
 protected:
     QSize sizeHint() const override;
+    QSize tabSizeHint(int index) const override;
+    QSize minimumTabSizeHint(int index) const override { return tabSizeHint(index); }
+    void resizeEvent(QResizeEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void wheelEvent(QWheelEvent* event) override;
 
 private:
+    void FitTabs();
+
     std::vector<Summary> m_files;
+    int m_widestTab;
 };

@@ -2,11 +2,11 @@
 
 #include "BfOperationSettings.h"
 #include "BmApplication.h"
+#include "BmReadout.h"
 #include "BmZoomBox.h"
 #include "BrowserCommands.h"
 #include "EditCommands.h"
 #include "Icons.h"
-#include "TextLabel.h"
 
 #include <QHBoxLayout>
 #include <QMenu>
@@ -18,7 +18,6 @@ namespace {
 
 constexpr int switchWidth = 292; // up to where the folder tree ends, at first
 constexpr int switchSpacing = 4;
-constexpr int readoutDistance = 8; // from the buttons
 
 QAction* GetAction(BmCommand command)
 {
@@ -109,9 +108,7 @@ void BmToolBar::AddEditTools()
     AddZoom(false);
     addSeparator();
     AddGroup({Compare});
-    AddSpace();
-    m_readout = new TextLabel({}, TextLabel::Quiet);
-    m_readout->setContentsMargins(0, 0, readoutDistance, 0);
+    m_readout = new BmReadout;
     addWidget(m_readout);
     AddGroup({Navigator, PictureInformation});
 }
@@ -165,7 +162,7 @@ void BmToolBar::AddSpace()
 
 void BmToolBar::ShowReadout(const QString& text)
 {
-    m_readout->setText(text);
+    m_readout->Show(text);
 }
 
 void BmToolBar::Refresh()

@@ -6,9 +6,9 @@
 
 #include <initializer_list>
 
+class BmReadout;
 class BmZoomBox;
 class QToolButton;
-class TextLabel;
 
 // The toolbar of one layout. At its left stands the switch between the layouts, and the other tools begin
 // where the pictures do.
@@ -35,5 +35,5 @@ private:
 
     BmZoomBox* m_zoom = nullptr;
     QToolButton* m_sort = nullptr;
-    TextLabel* m_readout = nullptr;
+    BmReadout* m_readout = nullptr;
 };

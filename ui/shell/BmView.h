@@ -21,8 +21,10 @@ public:
     // Empty for none. A picture that is shown for the first time fits the view.
     void SetDocument(const XpSharedPtr<BfDocument>& document);
 
+    bool IsPointerOnPicture() const;
+
 signals:
-    void PointerLeft();
+    void PointerLeft(); // the picture
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -55,6 +57,7 @@ private:
     };
     Layout GetLayout() const;
     XpPoint ToPicture(const QPoint& pane) const;
+    void AskForPixel();
 
     void Fit();
     void FollowGeometry();
@@ -82,7 +85,8 @@ private:
     QueuedRefresh m_fitWanted{this, [this] { Fit(); }};
     QueuedRefresh m_toolChanged{this, [this] { UpdateCursor(); }};
     QueuedRefresh m_pixelsChanged{this, [this] { ShowTiles(); }};
-    QueuedRefresh m_pictureMade{this, [this] { update(); }};
+    // At once: an update would wait until no event is left, and each tile brings some.
+    QueuedRefresh m_pictureMade{this, [this] { repaint(); }};
     BmPanePictureMaker m_maker{[refresh = m_pictureMade] { refresh.Request(); }};
     ViewPeer<BfViewImage> m_view{*this};
 };

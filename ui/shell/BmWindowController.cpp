@@ -285,9 +285,10 @@ bool BmWindowController::PostNotification(XpSharedPtr<BfNotification>* notificat
         CallOnMainThread(this, [this] { m_editView->UpdateCompareView(); });
         break;
     case BF_NOTIFY_RENDERING_PROGRESS:
-        if (const auto* progress = dynamic_cast<const BfNotificationProgress*>(notification->get()))
-            m_developed = progress->GetValue();
-        m_readoutChanged.Request();
+        // Each tile brings one. The text follows in steps, which takes the window less time.
+        if (const auto* progress = dynamic_cast<const BfNotificationProgress*>(notification->get());
+            progress && m_developed.exchange(progress->GetValue()) / 10 != progress->GetValue() / 10)
+            m_readoutChanged.Request();
         break;
     case BF_NOTIFY_PIXEL_INFO_READY: {
         XpSharedPtr<BfNotification> former = *notification; // goes without the lock
@@ -313,7 +314,8 @@ void BmWindowController::ShowReadout()
     }
     const auto* const pixel =
         answer ? dynamic_cast<const BfPixelInformation*>(answer->GetData().get()) : nullptr;
-    const bool isPointerThere = m_editView->GetPicture()->underMouse() || m_editView->GetCopy()->underMouse();
+    const bool isPointerThere =
+        m_editView->GetPicture()->IsPointerOnPicture() || m_editView->GetCopy()->IsPointerOnPicture();
     QString text;
     if (m_developed < 100 && !BfGetApplication()->IsModalProgressRunning())
         text = ToQString(BfFormatString("Strings/Developing", m_developed.load()));
@@ -342,7 +344,7 @@ void BmWindowController::RestorePlace()
     }
     const QSize space = QGuiApplication::primaryScreen()->availableSize();
     const bool hasRoom = space.width() > firstSize.width() && space.height() > firstSize.height() + titleBar;
-    resize(firstSize.boundedTo(space));
+    resize(hasRoom ? firstSize : firstSize.boundedTo(space * 0.9)); // for when it is maximized no more
     if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
     if (!hasRoom || (!stored.isEmpty() && screen))

@@ -1,5 +1,7 @@
 #include "SingleInstance.h"
 
+#include "MainThread.h"
+
 #include <QDataStream>
 #include <QGuiApplication>
 #include <QLocalSocket>
@@ -66,7 +68,8 @@ void SingleInstance::Accept()
                 return; // there is more to come
             socket->putChar(answer);
             socket->flush();
-            emit FilesReceived(paths, token);
+            // Later: opening may ask the user, and the socket goes meanwhile.
+            CallOnMainThread(this, [this, paths, token] { emit FilesReceived(paths, token); });
         });
     }
 }

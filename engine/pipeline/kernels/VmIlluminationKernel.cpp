@@ -37,15 +37,14 @@ void VmSumNearCells(const VmWindowJob& job)
         const Wide upper = reference + job.range;
         Wide levels{};
         Wide nearby{};
-        const int32_t* weight = job.weights;
         for (int j = 0; j < job.height; ++j) {
             const int16_t* row = job.cells + j * job.stride + x;
             for (int i = 0; i < job.width; ++i) {
                 const Wide level = __builtin_convertvector(*reinterpret_cast<const Cells*>(row + i), Wide);
                 const Wide fine = level << 8;
-                const Wide counted = (fine > lower) & (fine < upper) & *weight++;
-                levels += counted * level;
-                nearby += counted;
+                const Wide isNear = (fine > lower) & (fine < upper);
+                levels += level & isNear;
+                nearby -= isNear;
             }
         }
         StoreWide(job.levels + x, levels);

@@ -19,12 +19,11 @@ struct VmWindowJob
     ptrdiff_t stride;     // counts cells
     int width;            // of the window
     int height;
-    const int32_t* weights;   // of its cells, row by row, below 512
     const int32_t* reference; // for each cell of the row, 256 times a level
     int32_t range;            // how near to it a level counts as near, at most 2^30
     int count;
-    int32_t* levels; // sums of weight x level of the cells that are near,
-    int32_t* nearby; // and of their weights
+    int32_t* levels; // sums of the cells that are near,
+    int32_t* nearby; // and how many they are
 };
 
 VM_DECLARE_KERNEL(void, VmSumNearCells, const VmWindowJob& job)

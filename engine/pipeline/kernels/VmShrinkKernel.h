@@ -12,17 +12,20 @@
 // 16 bits, of which the machine adds many at a time; those of columns keep what is behind the point.
 constexpr int VmWholeRowWeight = 1 << 8;
 constexpr int VmWholeColumnWeight = 1 << 12;
+// Taken away from the sums of rows.
+constexpr int VmSumOffset = 1 << 15;
 
 // Adds up rows of bytes, each with its weight. The stride counts bytes.
-VM_DECLARE_KERNEL(void, VmAddUpRows, const uint8_t* rows, ptrdiff_t stride, const uint16_t* weights,
-                  int rowCount, int count, uint16_t* sums)
+VM_DECLARE_KERNEL(void, VmAddUpRows, const uint8_t* rows, ptrdiff_t stride, const int16_t* weights,
+                  int rowCount, int count, int16_t* sums)
 
-// Which of these sums go together: for each pixel of the result `length` neighbours, from `first` on.
+// Which of these sums go together: for each pixel of the result `length` neighbours, from `first` on. The
+// length is even.
 struct VmShrinkColumns
 {
     const int32_t* first;
-    const uint16_t* weights; // of one pixel after the other
+    const int16_t* weights; // of one pixel after the other
     int length;
     int count;
 };
-VM_DECLARE_KERNEL(void, VmAddUpColumns, const uint16_t* sums, const VmShrinkColumns& columns, uint8_t* pixels)
+VM_DECLARE_KERNEL(void, VmAddUpColumns, const int16_t* sums, const VmShrinkColumns& columns, uint8_t* pixels)

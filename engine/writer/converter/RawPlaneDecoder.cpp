@@ -15,7 +15,34 @@ constexpr size_t rowsOfAColour = (planeHeight - 2 * planeBorder) / 2;
 // Values behind each run of rows that belong to no sample.
 constexpr size_t tail = 4;
 
-// Each value is coded as its difference from the one before.
+// Each value is coded as its difference from the one before: a code that says how many bits it has, then
+// these.
+struct Code
+{
+    uint8_t length;
+    uint8_t differenceBits;
+    int16_t difference; // without bits of its own
+};
+
+constexpr int longestCode = 15;
+
+constexpr Code MakeCode(uint32_t window)
+{
+    // By the first three bits. Longer codes are a row of zeros and a one.
+    constexpr Code codes[8] = {{},        {3, 4, 0}, {3, 3, 0},  {3, 0, 0},
+                               {2, 2, 0}, {2, 2, 0}, {3, 0, -1}, {3, 0, 1}};
+    const int zeros = std::countl_zero(window);
+    return zeros < 3 ? codes[window >> 29] : Code{uint8_t(zeros + 1), uint8_t(zeros + 2), 0};
+}
+
+// By the first eight bits. The first one is left to MakeCode.
+constexpr std::array<Code, 256> shortCodes = [] {
+    std::array<Code, 256> codes{};
+    for (uint32_t i = 1; i < 256; ++i)
+        codes[i] = MakeCode(i << 24);
+    return codes;
+}();
+
 class DifferenceStream
 {
 public:
@@ -39,39 +66,36 @@ public:
     }
 
 private:
-    uint32_t Window() const
+    // The next bits, highest first; 32 of them at least.
+    uint64_t Window() const
     {
-        const uint8_t* at = m_bytes.data() + m_position / 8;
-        const uint32_t shift = m_position % 8;
-        const uint32_t word = uint32_t{at[0]} << 24 | uint32_t{at[1]} << 16 | uint32_t{at[2]} << 8 | at[3];
-        return shift == 0 ? word : word << shift | at[4] >> (8 - shift);
+        uint64_t window = 0;
+        const size_t first = m_position / 8;
+        if (m_bytes.size() - first >= sizeof(window)) {
+            std::memcpy(&window, m_bytes.data() + first, sizeof(window));
+            window = __builtin_bswap64(window);
+        } else {
+            for (size_t i = 0; first + i < m_bytes.size(); ++i)
+                window |= uint64_t{m_bytes[first + i]} << (56 - 8 * i);
+        }
+        return window << m_position % 8;
     }
 
-    void Decode(uint32_t window)
+    // Without branches: nobody can foresee which code comes next.
+    void Decode(uint64_t window)
     {
-        struct Code
-        {
-            uint8_t length, differenceBits;
-            int16_t difference;
-        };
-        // By the first three bits. Longer codes are a row of zeros and a one.
-        static constexpr Code codes[8] = {{0, 0, 0}, {3, 4, 0}, {3, 3, 0},  {3, 0, 0},
-                                          {2, 2, 0}, {2, 2, 0}, {3, 0, -1}, {3, 0, 1}};
-        Code code = codes[window >> 29];
-        if (code.length == 0) {
-            const int zeros = std::countl_zero(window);
-            if (zeros > 14) {
+        Code code = shortCodes[window >> 56];
+        if (code.length == 0) [[unlikely]] {
+            code = MakeCode(uint32_t(window >> 32));
+            if (code.length > longestCode) {
                 m_atEnd = true;
                 return;
             }
-            code = {static_cast<uint8_t>(zeros + 1), static_cast<uint8_t>(zeros + 2), 0};
         }
-        m_difference = code.difference;
-        if (code.differenceBits != 0) {
-            const uint32_t bits = window << code.length >> (32 - code.differenceBits);
-            const bool positive = bits >> (code.differenceBits - 1);
-            m_difference = static_cast<int32_t>(bits) - (positive ? 0 : (1 << code.differenceBits) - 1);
-        }
+        const uint64_t rest = window << code.length;
+        const auto bits = static_cast<int32_t>(rest >> 1 >> (63 - code.differenceBits));
+        const auto isNegative = static_cast<int32_t>(~rest >> 63); // the first bit is 0
+        m_difference = code.difference + bits - isNegative * ((1 << code.differenceBits) - 1);
         m_position += code.length + code.differenceBits;
     }
 

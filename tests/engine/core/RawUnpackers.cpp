@@ -170,6 +170,7 @@ TEST(RawUnpackers, RefuseDataThatDoesNotFitThePacking)
         Packed packed(packing, 32, 2, std::vector<uint8_t>(10));
         packed.image.m_rawLength = packing == 0 ? 128 : packing == 1 ? 96 : 64;
         EXPECT_EQ(packed.Unpack(), packing == 2 ? 1 : 4) << packing;
+        EXPECT_EQ(packed.image.Load(packed.file.Get()), packing == 2 ? 1 : 4) << packing;
     }
     VmPNX image;
     VmPlanar plane;

@@ -92,7 +92,7 @@ Map BuildPlainly(Picture& picture, int grid, int cell)
     return map;
 }
 
-Map FilterPlainly(const Map& map, const VmDeXCamera& camera, double span)
+Map FilterPlainly(const Map& map, const VmDeXCamera& camera, int divisor, double span)
 {
     const int w = camera.windowWidth, h = camera.windowHeight;
     const int columns = map[0].size(), rows = map.size();
@@ -115,15 +115,13 @@ Map FilterPlainly(const Map& map, const VmDeXCamera& camera, double span)
             const int mean3 = 256 * near / 9, mean = 256 * all / (w * h);
             const auto [a, b] = camera.referenceBlend;
             const int r = own + (((mean3 - own) + (((mean - mean3) * b) >> 8)) * a >> 8);
-            int64_t sum = 0, weights = 0;
+            int64_t sum = 0;
             for (int j = 0; j < h; ++j)
                 for (int i = 0; i < w; ++i) {
                     const int value = 256 * at(i, j);
-                    const int weight = camera.windowWeights[j * w + i];
-                    sum += int64_t{weight} * (std::abs(r - value) < range ? value : r);
-                    weights += weight;
+                    sum += std::abs(r - value) < range ? value : r;
                 }
-            filtered[y][x] = int(sum / (256 * weights));
+            filtered[y][x] = int(sum / divisor);
         }
     }
     return filtered;
@@ -168,6 +166,11 @@ TEST(VmDeXState, SeesTheLightAsItIsDescribed)
         picture.camera.m_dex78FE = int16_t(c.divisor * 256);
         for (int i = 0; i < 64; ++i)
             picture.camera.m_dexGrid[i] = 100 + i;
+        int divisor = 0;
+        for (int y = 0; y < c.window; ++y)
+            for (int x = 0; x < c.window; ++x)
+                divisor += 2 * (100 + std::min(y, c.window - 1 - y) * ((c.window + 1) / 2) +
+                                std::min(x, c.window - 1 - x));
         VmDeXState light;
         light.Analyse(picture, picture.camera);
         ASSERT_TRUE(light.IsUsable());
@@ -178,7 +181,8 @@ TEST(VmDeXState, SeesTheLightAsItIsDescribed)
             for (auto& row : map)
                 for (int& level : row)
                     level = curve.Encode(level);
-            ExpectEqual(light.filtered[grid], FilterPlainly(map, light.camera, light.GetLevelSpan()));
+            ExpectEqual(light.filtered[grid],
+                        FilterPlainly(map, light.camera, divisor, light.GetLevelSpan()));
             Map range = map;
             for (int y = 0; y < int(map.size()); ++y)
                 for (int x = 0; x < int(map[0].size()); ++x) {

@@ -15,11 +15,11 @@ TEST(VmShrinkKernel, AveragesAsSinglePixels)
     std::vector<uint8_t> pixels(size_t{4} * width * rowCount);
     for (uint8_t& sample : pixels)
         sample = random() % 4 ? static_cast<uint8_t>(random()) : 255;
-    const uint16_t rowWeights[rowCount] = {100, 150, 6};
-    const uint16_t parts[length] = {1000, 2000, 1096, 0};
+    const int16_t rowWeights[rowCount] = {100, 150, 6};
+    const int16_t parts[length] = {1000, 2000, 1096, 0};
 
     std::vector<int32_t> first;
-    std::vector<uint16_t> weights;
+    std::vector<int16_t> weights;
     std::vector<uint8_t> expected;
     for (int x = 0; x + length <= width; x += 3) {
         first.push_back(x);
@@ -33,7 +33,7 @@ TEST(VmShrinkKernel, AveragesAsSinglePixels)
         }
     }
     WithEveryKernelSet([&] {
-        std::vector<uint16_t> sums(size_t{4} * width);
+        std::vector<int16_t> sums(size_t{4} * width);
         VM_KERNEL(VmAddUpRows)
         (pixels.data(), ptrdiff_t{4} * width, rowWeights, rowCount, 4 * width, sums.data());
         std::vector<uint8_t> result(expected.size());

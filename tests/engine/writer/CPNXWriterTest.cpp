@@ -553,4 +553,5 @@ TEST_F(SavedRawFile, InventsNoFacts)
     const PNXWriter::TagTable makerNote = TagsOf(path).makerNote;
     EXPECT_EQ(makerNote.Find(0xB027), nullptr);
     EXPECT_EQ(makerNote.Find(0xB029), nullptr);
+    EXPECT_EQ(makerNote.Find(0x2002), nullptr); // stars
 }

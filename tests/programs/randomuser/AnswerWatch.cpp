@@ -12,9 +12,9 @@
 
 namespace {
 
-using Clock = std::chrono::steady_clock;
-
 constexpr std::chrono::milliseconds betweenQuestions(10);
+// Time is counted in steps, so that a process that was stopped meanwhile has not been late.
+constexpr std::chrono::milliseconds timeStep(50);
 constexpr AnswerWatch::Duration longestHang(60);
 
 } // namespace
@@ -47,7 +47,6 @@ AnswerWatch::Duration AnswerWatch::GetLongest() const
 
 void AnswerWatch::Ask(const std::stop_token& stop, pthread_t mainThread)
 {
-    const Clock::time_point start = Clock::now();
     CallOnMainThread(this, [this] {
         const std::lock_guard lock(m_mutex);
         m_isAnswered = true;
@@ -55,17 +54,21 @@ void AnswerWatch::Ask(const std::stop_token& stop, pthread_t mainThread)
     });
 
     std::unique_lock lock(m_mutex);
-    const auto isAnswered = [this] { return m_isAnswered; };
-    if (!m_changed.wait_for(lock, stop, m_patience, isAnswered) && !stop.stop_requested()) {
-        std::fprintf(stderr, "The main thread doesn't answer. It is here:\n");
-        pthread_kill(mainThread, SIGUSR1);
-        if (!m_changed.wait_for(lock, stop, longestHang, isAnswered) && !stop.stop_requested()) {
+    bool isLate = false;
+    Duration waited{};
+    while (!m_changed.wait_for(lock, stop, timeStep, [this] { return m_isAnswered; })) {
+        if (stop.stop_requested())
+            return;
+        waited += timeStep;
+        m_longest = std::max(m_longest, waited);
+        if (waited > m_patience && !std::exchange(isLate, true)) {
+            std::fprintf(stderr, "The main thread doesn't answer. It is here:\n");
+            pthread_kill(mainThread, SIGUSR1);
+        } else if (waited > m_patience + longestHang) {
             pthread_kill(mainThread, SIGUSR1);
             std::abort();
         }
     }
-    if (m_isAnswered)
-        m_longest = std::max(m_longest, Duration(Clock::now() - start));
     m_isAnswered = false;
     m_changed.wait_for(lock, stop, betweenQuestions, [] { return false; });
 }

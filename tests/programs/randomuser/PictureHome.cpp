@@ -94,7 +94,8 @@ PictureHome::PictureHome()
     };
     for (const auto& [variable, folder] : places)
         setenv(variable, m_folder / folder, 1);
-    for (const char* name : {"home/Pictures/Empty", "home/Pictures/Sent", "run", "config", "cache", "data"})
+    for (const char* name :
+         {"home/Pictures/Empty", "home/Pictures/Sent", "run", "config", "cache", "data", "away"})
         fs::create_directories((m_folder / name).c_str());
     fs::permissions((m_folder / "run").c_str(), fs::perms::owner_all);
     // A program to send pictures to.
@@ -158,6 +159,8 @@ void PictureHome::WritePictures()
     Write("Damaged.JPG", {jpeg.begin(), jpeg.begin() + 3000});
     Write("Still life.TIF", EncodeTiff(picture, 900, 600));
     Write("Album/Copy.JPG", jpeg);
+    m_folder.Write("home/Pictures/Bright.lbx",
+                   ("QMXLB:" + GetPictures() + "/Versions.KT2?Command=2&Version=1").GetView());
 }
 
 std::vector<std::string> PictureHome::ListFiles(const std::vector<std::string>& extensions) const
@@ -167,6 +170,73 @@ std::vector<std::string> PictureHome::ListFiles(const std::vector<std::string>& 
         if (entry.is_regular_file() && std::ranges::count(extensions, entry.path().extension().string()))
             files.insert(entry.path());
     return {files.begin(), files.end()};
+}
+
+std::vector<std::string> PictureHome::ListFolders() const
+{
+    std::set<std::string> folders = {GetPictures().c_str()};
+    for (const auto& entry : fs::recursive_directory_iterator(GetPictures().c_str()))
+        if (entry.is_directory())
+            folders.insert(entry.path());
+    return {folders.begin(), folders.end()};
+}
+
+std::string PictureHome::UseOtherProgram(const std::function<int(int)>& choose) const
+{
+    try {
+        return choose(6) ? ChangeFile(choose) : MoveFolder(choose);
+    } catch (const fs::filesystem_error& error) { // Luvara was faster
+        return error.what();
+    }
+}
+
+std::string PictureHome::ChangeFile(const std::function<int(int)>& choose) const
+{
+    const std::vector<std::string> files = ListFiles({".KT2", ".PNX", ".JPG", ".TIF"});
+    if (files.empty())
+        return "finds no picture";
+    const fs::path file = files[size_t(choose(int(files.size())))];
+    const fs::path other = file.parent_path() / (file.stem().string() + " " + std::to_string(choose(1000)) +
+                                                 file.extension().string());
+    const bool isOriginal = BfGetFileKind(file.c_str()) == BF_FILE_KIND_RAW;
+    const int choice = choose(5);
+    if (fs::exists(other) || (isOriginal && choice == 0))
+        return "uses no other program";
+    switch (choice) {
+    case 0:
+        fs::remove(file);
+        return "removes " + file.string();
+    case 1:
+        fs::rename(file, other);
+        return "renames " + file.string();
+    case 2:
+        fs::copy_file(file, other);
+        return "copies " + file.string();
+    default:
+        fs::copy_file(file, other);
+        fs::rename(other, file);
+        return "writes " + file.string() + " anew";
+    }
+}
+
+// As on a card that is pulled out, and comes back later.
+std::string PictureHome::MoveFolder(const std::function<int(int)>& choose) const
+{
+    const fs::path away = (m_folder / "away").c_str();
+    for (const auto& entry : fs::directory_iterator(away)) {
+        const fs::path back = GetPictures().c_str() / entry.path().filename();
+        if (!fs::exists(back))
+            fs::rename(entry.path(), back);
+        return "brings back " + back.string();
+    }
+    const std::vector<std::string> folders = ListFolders();
+    const fs::path folder = folders[size_t(choose(int(folders.size())))];
+    // The program could not take away what it is writing there.
+    const bool isInUse = std::ranges::any_of(fs::recursive_directory_iterator(folder), IsTemporary);
+    if (isInUse || folder == GetPictures().c_str())
+        return "leaves the folders alone";
+    fs::rename(folder, away / folder.filename());
+    return "takes away " + folder.string();
 }
 
 std::string PictureHome::FindFault(const std::string& path, std::set<uint64_t>* found) const

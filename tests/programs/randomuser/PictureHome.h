@@ -3,6 +3,7 @@
 #include "ScratchFolder.h"
 
 #include <cstdint>
+#include <functional>
 #include <map>
 #include <set>
 #include <string>
@@ -22,6 +23,13 @@ public:
 
     // All files with one of these endings, by name.
     std::vector<std::string> ListFiles(const std::vector<std::string>& extensions) const;
+    // That of the pictures comes first.
+    std::vector<std::string> ListFolders() const;
+
+    // What the user does with another program: renames, copies, writes or removes a picture, or takes a
+    // folder away for a while. No original is lost. The function chooses one of so many; the answer says what
+    // was done.
+    std::string UseOtherProgram(const std::function<int(int)>& choose) const;
 
     // For when the program has ended. Each is a sentence about one file.
     std::vector<std::string> FindFaults() const;
@@ -29,6 +37,8 @@ public:
 private:
     void Write(const std::string& name, const std::vector<uint8_t>& bytes);
     void WritePictures();
+    std::string ChangeFile(const std::function<int(int)>& choose) const;
+    std::string MoveFolder(const std::function<int(int)>& choose) const;
     // Adds what the sensor saw to the list.
     std::string FindFault(const std::string& path, std::set<uint64_t>* found) const;
 

@@ -10,14 +10,18 @@
 #include "CBcThumbnailBrowser.h"
 #include "FolderTree.h"
 #include "IBmBrowserView.h"
+#include "SingleInstance.h"
 #include "Texts.h"
+#include "ThumbnailView.h"
 
 #include <QAbstractButton>
 #include <QApplication>
 #include <QDesktopServices>
+#include <QDragEnterEvent>
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QMenuBar>
+#include <QMimeData>
 #include <QTest>
 #include <QTimer>
 #include <QUrl>
@@ -46,10 +50,11 @@ std::string Describe(const QWidget& widget)
     return text;
 }
 
-std::vector<QWidget*> GetVisibleChildren(const QWidget& part)
+std::vector<QWidget*> GetVisibleChildren(const QWidget& part,
+                                         Qt::FindChildOptions options = Qt::FindChildrenRecursively)
 {
     std::vector<QWidget*> children;
-    for (QWidget* const child : part.findChildren<QWidget*>())
+    for (QWidget* const child : part.findChildren<QWidget*>(QString(), options))
         if (child->window() == part.window() && child->isVisible() && !child->visibleRegion().isEmpty())
             children.push_back(child);
     return children;
@@ -58,8 +63,7 @@ std::vector<QWidget*> GetVisibleChildren(const QWidget& part)
 // What shows something only is worth a click now and then.
 bool IsDull(const QWidget& part)
 {
-    return part.inherits("QLabel") || part.inherits("QToolBarSeparator") || part.inherits("QToolBar") ||
-           part.inherits("QMenuBar") || part.metaObject() == &QWidget::staticMetaObject;
+    return part.inherits("QLabel") || part.inherits("QToolBarSeparator");
 }
 
 } // namespace
@@ -95,7 +99,7 @@ QStringList RandomUser::Start()
 
 QStringList RandomUser::ChooseFiles()
 {
-    const std::vector<std::string> files = m_home.ListFiles({".KT2", ".PNX", ".JPG", ".TIF"});
+    const std::vector<std::string> files = m_home.ListFiles({".KT2", ".PNX", ".JPG", ".TIF", ".lbx"});
     QStringList chosen;
     for (int i = Choose(4); i >= 0 && !files.empty(); --i)
         chosen << QString::fromStdString(ChooseFrom(files));
@@ -111,9 +115,14 @@ void RandomUser::Schedule(int delay)
 void RandomUser::Step()
 {
     m_random.seed(m_seed * 1000003U + ++m_step);
-    Schedule(Happens(4) ? Choose(300) : 0);
-    if (!BmGetWindowController() || !StayHome())
+    QWidget* const modal = QApplication::activeModalWidget();
+    // What takes long is stopped only now and then.
+    const bool isWaiting = modal && modal->inherits("ProgressDialogController") && Happens(95);
+    Schedule(isWaiting ? 50 : Happens(4) ? Choose(300) : 0);
+    if (isWaiting || !BmGetWindowController() || !StayHome())
         return;
+    if (Happens(1))
+        Say(m_home.UseOtherProgram([this](int count) { return Choose(count); }));
     if (m_button)
         return Drag();
     if (QWidget* const popup = QApplication::activePopupWidget()) {
@@ -121,7 +130,7 @@ void RandomUser::Step()
             return UseMenu(*menu);
         return Happens(30) ? Press(*popup) : Click(*popup);
     }
-    if (QWidget* const modal = QApplication::activeModalWidget()) {
+    if (modal) {
         if (auto* const panel = qobject_cast<QFileDialog*>(modal))
             return ChooseFile(*panel);
         if (auto* const dialog = qobject_cast<QDialog*>(modal))
@@ -129,7 +138,8 @@ void RandomUser::Step()
     }
     if (m_step > m_lastStep || IsTimeOver()) {
         Say("quits");
-        return ApplicationController::Get().terminate();
+        BmGetWindow().close();
+        return;
     }
     UseWindow();
 }
@@ -162,20 +172,68 @@ void RandomUser::UseWindow()
     QWidget& window = Happens(70) ? BmGetWindow() : *ChooseFrom(windows);
 
     const int choice = Choose(100);
-    if (choice < 35)
+    if (choice < 20)
         RunCommand();
-    else if (choice < 65)
-        Click(window);
+    else if (choice < 60)
+        Click(&window == &BmGetWindow() && Happens(85) ? *BmGetWindow().centralWidget() : window);
+    else if (choice < 70)
+        UsePictures();
     else if (choice < 82)
         Press(window);
     else if (choice < 90)
         Turn(window);
     else if (choice < 95)
         OpenMenu();
-    else if (choice < 98)
+    else if (choice < 97)
         BmGetWindow().resize(500 + Choose(1500), 300 + Choose(1000));
-    else
-        BmGetDocumentController()->OpenFiles(ChooseFiles());
+    else if (choice < 98)
+        DropFiles(window);
+    else if (choice < 99)
+        StartAgain();
+    else if (&window != &BmGetWindow())
+        window.close();
+}
+
+// Clicks one, or drags it to a folder.
+void RandomUser::UsePictures()
+{
+    auto* const grid = BmGetWindow().findChild<ThumbnailView*>();
+    const auto pictures = BfGetThumbnailBrowser()->GetDisplayedItems();
+    if (!grid || !grid->isVisible() || pictures->empty())
+        return;
+    const XpRect place = ChooseFrom(*pictures)->GetImageRect();
+    const QPoint middle((place.left + place.right) / 2, (place.top + place.bottom) / 2);
+    if (grid->rect().contains(middle)) // or it would have to be scrolled to
+        ClickAt(*grid, middle, 70);
+}
+
+void RandomUser::DropFiles(QWidget& window)
+{
+    QMimeData files;
+    QList<QUrl> urls;
+    for (const QString& path : ChooseFiles())
+        urls << QUrl::fromLocalFile(path);
+    files.setUrls(urls);
+    const QPoint point = ChoosePoint(window);
+    QWidget* const hit = window.childAt(point);
+    QWidget& target = hit ? *hit : window;
+    Say("drops files on " + Describe(target));
+    const QPoint place = target.mapFrom(&window, point);
+    QDragEnterEvent enter(place, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QApplication::sendEvent(&target, &enter);
+    if (!enter.isAccepted())
+        return;
+    QDropEvent drop(place, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QApplication::sendEvent(&target, &drop);
+}
+
+// The second program hands its files to the first one, and ends.
+void RandomUser::StartAgain()
+{
+    if (m_secondStart.valid() && m_secondStart.wait_for(std::chrono::seconds(0)) != std::future_status::ready)
+        return;
+    Say("starts the program once more");
+    m_secondStart = std::async(std::launch::async, SingleInstance::HandOver, ChooseFiles());
 }
 
 void RandomUser::RunCommand()
@@ -185,7 +243,12 @@ void RandomUser::RunCommand()
         if (row.kind == BmCommandRow::Command && row.text && row.command != BmCommand::Quit &&
             row.command != BmCommand::Help && BmApplication::Get().GetCommandAction(row.command)->isEnabled())
             commands.push_back(row.command);
-    QAction& action = *BmApplication::Get().GetCommandAction(ChooseFrom(commands));
+    const BmCommand command = ChooseFrom(commands);
+    // Nobody goes to and fro all the time.
+    const bool isLayout = command == BmCommand::LayoutThumbnails || command == BmCommand::LayoutLightbox;
+    if (isLayout && Happens(70))
+        return;
+    QAction& action = *BmApplication::Get().GetCommandAction(command);
     Say("command " + action.text().toStdString());
     action.trigger();
 }
@@ -249,10 +312,9 @@ void RandomUser::ChooseFile(QFileDialog& dialog)
     }
     std::string path;
     if (dialog.fileMode() == QFileDialog::Directory) {
-        constexpr const char* folders[] = {"", "/Album", "/Sent", "/Empty"};
-        path = m_home.GetPictures().c_str() + std::string(ChooseFrom(folders));
+        path = ChooseFrom(m_home.ListFolders());
     } else if (dialog.acceptMode() == QFileDialog::AcceptSave) {
-        path = m_home.GetPictures().c_str() + ("/New " + std::to_string(Choose(9)));
+        path = ChooseFrom(m_home.ListFolders()) + "/New " + std::to_string(Choose(9));
     } else if (const auto files = m_home.ListFiles({".KT2", ".PNX", ".JPG", ".TIF", ".xml"});
                !files.empty()) {
         path = ChooseFrom(files);
@@ -275,20 +337,28 @@ Qt::KeyboardModifiers RandomUser::ChooseModifiers()
     constexpr Qt::KeyboardModifier modifiers[] = {Qt::ControlModifier, Qt::ShiftModifier, Qt::AltModifier};
     Qt::KeyboardModifiers chosen;
     for (const Qt::KeyboardModifier modifier : modifiers)
-        if (Happens(12))
+        if (Happens(15))
             chosen |= modifier;
     return chosen;
 }
 
+// Any part, or one found through ever smaller ones: so a picture gets as much of the user's time as a column
+// of buttons.
 QPoint RandomUser::ChoosePoint(QWidget& part)
 {
-    std::vector<QWidget*> children = GetVisibleChildren(part);
-    if (Happens(90))
-        std::erase_if(children, [](const QWidget* child) { return IsDull(*child); });
-    const QWidget& child = children.empty() ? part : *ChooseFrom(children);
-    const QRect rect = child.visibleRegion().boundingRect();
+    const auto options = Happens(50) ? Qt::FindChildrenRecursively : Qt::FindDirectChildrenOnly;
+    QWidget* chosen = &part;
+    for (;;) {
+        std::vector<QWidget*> children = GetVisibleChildren(*chosen, options);
+        if (Happens(90))
+            std::erase_if(children, [](const QWidget* child) { return IsDull(*child); });
+        if (children.empty() || Happens(5))
+            break;
+        chosen = ChooseFrom(children);
+    }
+    const QRect rect = chosen->visibleRegion().boundingRect();
     const QPoint point = rect.topLeft() + QPoint(Choose(rect.width() + 1), Choose(rect.height() + 1));
-    return child.mapTo(part.window(), point);
+    return chosen->mapTo(part.window(), point);
 }
 
 // The folders of others are left alone.
@@ -310,7 +380,7 @@ void RandomUser::SendMouse(QEvent::Type type, Qt::MouseButton button)
                             m_modifiers, m_time);
 }
 
-void RandomUser::ClickAt(QWidget& part, const QPoint& point)
+void RandomUser::ClickAt(QWidget& part, const QPoint& point, int dragPercent)
 {
     m_window = part.window();
     m_point = part.mapTo(part.window(), point);
@@ -321,7 +391,7 @@ void RandomUser::ClickAt(QWidget& part, const QPoint& point)
     const Qt::MouseButton button = Happens(85) ? Qt::LeftButton : Qt::RightButton;
     m_time += 1000; // or it would be a double click with the last one
     const bool isDouble = button == Qt::LeftButton && Happens(20);
-    const bool isDrag = Happens(15);
+    const bool isDrag = Happens(dragPercent);
     Say((isDrag     ? "drags "
          : isDouble ? "double-clicks "
                     : "clicks ") +
@@ -359,7 +429,9 @@ void RandomUser::Drag()
     else if (Happens(30) && IsAllowed(*m_window, m_point))
         Release();
     else {
-        m_point = ChoosePoint(*m_window);
+        // Pictures are mostly dragged to other folders.
+        auto* const tree = m_window->findChild<BcOutlineView*>();
+        m_point = ChoosePoint(tree && tree->isVisible() && Happens(50) ? *tree : *m_window);
         SendMouse(QEvent::MouseMove, Qt::NoButton);
     }
 }

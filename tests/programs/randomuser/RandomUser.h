@@ -8,6 +8,7 @@
 #include <QStringList>
 
 #include <chrono>
+#include <future>
 #include <random>
 #include <string>
 
@@ -53,9 +54,12 @@ private:
     void ChooseFile(QFileDialog& dialog);
     void RunCommand();
     void OpenMenu();
+    void UsePictures();
+    void DropFiles(QWidget& window);
+    void StartAgain();
 
     void Click(QWidget& part);
-    void ClickAt(QWidget& part, const QPoint& point);
+    void ClickAt(QWidget& part, const QPoint& point, int dragPercent = 15);
     void Release();
     void Drag();
     void Turn(QWidget& part);  // the wheel
@@ -88,4 +92,5 @@ private:
     Qt::KeyboardModifiers m_modifiers;
     Qt::MouseButton m_button = Qt::NoButton; // is being held
     int m_time = 0;                          // of the mouse, in milliseconds
+    std::future<bool> m_secondStart;
 };

@@ -41,12 +41,26 @@ void ShowMessage(QtMsgType, const QMessageLogContext&, const QString& message)
     ShowStack();
 }
 
+// The sanitizers do so themselves.
+void ShowWhereItEnds()
+{
+    if (slowness > 1)
+        return;
+    for (const int signal : {SIGSEGV, SIGBUS, SIGFPE, SIGABRT})
+        std::signal(signal, [](int received) {
+            std::signal(received, SIG_DFL);
+            ShowStack();
+            std::raise(received);
+        });
+}
+
 int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const PictureHome& home)
 {
     if (!std::getenv("QT_QPA_PLATFORM"))
         setenv("QT_QPA_PLATFORM", "offscreen", 1);
     setenv("LUVARA_RESOURCES", LUVARA_RESOURCES, 1);
     std::signal(SIGPIPE, SIG_IGN);
+    ShowWhereItEnds();
     if (chdir(home.GetPath()) != 0) // files may get a name without a folder
         return 1;
     qInstallMessageHandler(ShowMessage);

@@ -46,4 +46,7 @@ TEST(NumberField, TellsOnlyWhatWasTyped)
     QTest::keyClick(&field, Qt::Key_Return);
     QTest::keyClick(&field, Qt::Key_Return);
     EXPECT_EQ(numbers, QList<double>{1});
+    QTest::keyClicks(&field, "2"); // replaces it
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_EQ(numbers.last(), 2);
 }

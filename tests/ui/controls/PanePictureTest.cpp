@@ -76,7 +76,7 @@ TEST_F(PanePictureThreads, AveragesWhatAPixelOfTheScreenCovers)
     }
 }
 
-TEST_F(PanePictureThreads, ShowsARoughPictureAsTheFullOneThatIsFilledWithIt)
+TEST_F(PanePictureThreads, ShowsARoughPictureInThePlaceOfTheFullOneWithoutItsSteps)
 {
     const auto full = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
     ASSERT_EQ(full->Resize(240, 160), XpOK);
@@ -94,9 +94,12 @@ TEST_F(PanePictureThreads, ShowsARoughPictureAsTheFullOneThatIsFilledWithIt)
         ASSERT_EQ(image.size(), area.size());
         for (int y = 0; y < area.height(); ++y)
             for (int x = 0; x < area.width(); ++x) {
-                ASSERT_NEAR(qRed(image.pixel(x, y)), qRed(expected.pixel(x, y)), 1) << scale << ": " << x;
-                ASSERT_NEAR(qGreen(image.pixel(x, y)), qGreen(expected.pixel(x, y)), 1) << scale << ": " << y;
+                ASSERT_NEAR(qRed(image.pixel(x, y)), qRed(expected.pixel(x, y)), 2) << scale << ": " << x;
+                ASSERT_NEAR(qGreen(image.pixel(x, y)), qGreen(expected.pixel(x, y)), 2) << scale << ": " << y;
             }
+        for (int x = 1; x < area.width() && scale == 0.7; ++x)
+            EXPECT_LE(qRed(image.pixel(x, 0)) - qRed(image.pixel(x - 1, 0)), 2)
+                << x; // the next pixel has 4 more
     }
 }
 

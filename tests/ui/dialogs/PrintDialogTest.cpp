@@ -6,12 +6,15 @@
 #include "PrintIndex.h"
 #include "PrintJob.h"
 #include "Texts.h"
+#include "XpFileQueries.h"
 #include "XpRegistry.h"
 
 #include <QFileDialog>
 #include <QLineEdit>
 #include <QPrinter>
+#include <QProgressBar>
 #include <QRadioButton>
+#include <QTest>
 
 #include <csignal>
 #include <filesystem>
@@ -92,6 +95,19 @@ TEST_F(PrintDialogThreads, KeepTheOldFileWhenStopped)
     EXPECT_TRUE(ReadWholeFile(m_folder / "pages/a.pdf") == "old");
     const std::filesystem::directory_iterator left((m_folder / "pages").c_str());
     EXPECT_EQ(std::distance(begin(left), end(left)), 1);
+}
+
+// The texts of an index use fonts of the thread that paints it.
+TEST_F(PrintDialogThreads, StopAfterAPageOfAnIndex)
+{
+    PrintDialogController dialog;
+    ASSERT_TRUE(dialog._initializeWithList(MakeItems(400)));
+    Print(dialog, "a.pdf", [&](QDialog& progress) {
+        QObject::connect(&progress, &QDialog::finished, &dialog, &QDialog::reject, Qt::QueuedConnection);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return progress.findChild<QProgressBar*>()->value() > 0; }));
+        progress.reject();
+    });
+    EXPECT_FALSE(XpIsFile(m_folder / "a.pdf"));
 }
 
 // The toolkit writes on after an error, and what it writes last may fit.

@@ -231,6 +231,18 @@ TEST_F(Column, BeginsEachPictureWithItsLuminance)
     EXPECT_EQ(menu->currentIndex(), 0);
 }
 
+TEST_F(Column, ShowsWhatTheUserOpens)
+{
+    panel.resize(325, 700);
+    QApplication::processEvents();
+    for (const size_t i : {12, 7, 11, 1}) { // from the end to the top
+        frames[i]->closePanel();
+        EXPECT_EQ(frames[i]->visibleRegion().boundingRect().top(), 0) << i;
+        EXPECT_GE(frames[i]->visibleRegion().boundingRect().height(), std::min(frames[i]->height(), 200))
+            << i;
+    }
+}
+
 TEST_F(Column, LeavesTheVersionsTheirHeight)
 {
     auto* split = panel.findChild<BmMainSplitView*>();

@@ -1,4 +1,5 @@
 #include "BfOperationSettings.h"
+#include "BmToolBar.h"
 #include "CBcThumbnailBrowser.h"
 #include "IBmBrowserView.h"
 #include "Program.h"
@@ -184,6 +185,18 @@ TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
     EXPECT_EQ(undoCount, 0);
     QTest::keyClick(window, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(undoCount, 1);
+}
+
+TEST_F(Commands, KeepTheirPlaceInTheToolbarBesideTheReadout)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    const auto bars = BmGetWindow().findChildren<BmToolBar*>();
+    BmToolBar& bar = **std::ranges::find_if(bars, &QWidget::isVisible);
+    BmGetWindow().resize(bar.sizeHint().width() + 20, 600);
+    bar.ShowReadout("4000, 3000    R 255    G 255    B 255    Y 255");
+    QApplication::processEvents();
+    QAction* const last = BmApplication::Get().GetCommandAction(BmCommand::PictureInformation);
+    EXPECT_TRUE(bar.widgetForAction(last)->isVisible());
 }
 
 TEST_F(Commands, FindTheWindowAsItWasLeft)

@@ -4,11 +4,14 @@
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
+#include "BmTabSlipView.h"
+#include "CBcThumbnailPropertyLoader.h"
 #include "OpenDialog.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
 
 #include <filesystem>
+#include <thread>
 
 namespace {
 
@@ -199,10 +202,10 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_EQ(Files().GetChosen(), File(0)) << "the tab stays in its place";
     EXPECT_EQ(Files().GetChosen()->m_viewSettings.GetScale(), 1);
     EXPECT_EQ(GetExposure(), 60);
-    xpint8u rate = 0;
-    xpint8u color = 0;
-    EXPECT_EQ(BcLabelInfo::GetInstance().GetRateAndColor(m_folder / "old.PNX", &rate, &color), XpOK);
-    EXPECT_EQ(rate * 10 + color, 41);
+    BcThumbnailItem shown(m_folder / "old.PNX", 0, nullptr, nullptr);
+    CBcThumbnailPropertyLoader::LoadItem(shown);
+    EXPECT_EQ(shown.GetRating(), 4);
+    EXPECT_EQ(shown.GetLabels(), 1);
 
     Files().GetDocument().SaveAs();
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, target);
@@ -225,20 +228,47 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
     Start({ToQString(path)});
     BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
     WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
-    model.SetPeripheralIllumination(50, 80, 100);
-    model.ApplyDevelopment();
     const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc();
-    EXPECT_TRUE(document->GetCommandHistory()->IsEdited());
+    for (const bool isStoppedTooLate : {false, true}) {
+        model.SetPeripheralIllumination(50, 80, 100);
+        model.ApplyDevelopment();
+        EXPECT_TRUE(document->GetCommandHistory()->IsEdited());
 
-    Files().Save();
-    EXPECT_EQ(BmDocumentController::current_doc(), document);
-    EXPECT_FALSE(document->GetCommandHistory()->IsEdited());
-    int radius = 0;
-    int central = 0;
-    int peripheral = 0;
-    document->GetImage(0)->GetDevelopmentParameters().GetPeripheralIllumination(&radius, &central,
-                                                                                &peripheral);
-    EXPECT_EQ(peripheral, 0);
+        const std::jthread user([&, before = XpGetFileIdentity(path)](const std::stop_token& saved) {
+            while (isStoppedTooLate && XpGetFileIdentity(path) == before && !saved.stop_requested())
+                std::this_thread::yield();
+            if (isStoppedTooLate)
+                BfPostEvent(document, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_SAVE));
+        });
+        Files().Save();
+        EXPECT_EQ(BmDocumentController::current_doc(), document);
+        EXPECT_FALSE(document->GetCommandHistory()->IsEdited());
+        int radius = 0;
+        int central = 0;
+        int peripheral = 0;
+        document->GetImage(0)->GetDevelopmentParameters().GetPeripheralIllumination(&radius, &central,
+                                                                                    &peripheral);
+        EXPECT_EQ(peripheral, 0);
+    }
+}
+
+TEST(Tabs, CutTheLongestNamesFirst)
+{
+    std::vector<BmTabSlipView::Summary> files;
+    for (const char* name :
+         {"a.PNX", "Evening at the lake, from the boat.PNX", "Evening at the lake, from the hill.PNX"}) {
+        files.push_back(std::make_shared<BfDocSummary>(name));
+        files.back()->m_name = name;
+    }
+    BmTabSlipView tabs;
+    tabs.resize(2000, 28);
+    tabs.show();
+    tabs.Show(files, files.front());
+    const int shortest = tabs.tabRect(0).width();
+    tabs.resize(400, 28);
+    EXPECT_EQ(tabs.tabRect(0).width(), shortest);
+    EXPECT_EQ(tabs.tabRect(1).width(), tabs.tabRect(2).width());
+    EXPECT_LE(tabs.tabRect(2).right(), 400);
 }
 
 TEST_F(Documents, RefuseWhatIsNoPicture)

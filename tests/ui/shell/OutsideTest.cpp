@@ -35,7 +35,7 @@ TEST(SingleInstanceThreads, GetsTheFilesOfLaterStarts)
     std::jthread second([&] { handedOver = SingleInstance::HandOver(many); });
     EXPECT_TRUE(QTest::qWaitFor([&] { return handedOver >= 0; }));
     EXPECT_EQ(handedOver, 1);
-    EXPECT_EQ(received, many);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return received == many; }));
 }
 
 TEST(SettingsClipboard, CarriesSettings)
