@@ -11,6 +11,7 @@
 #include "XpFileQueries.h"
 
 #include <filesystem>
+#include <sys/stat.h>
 #include <thread>
 
 namespace {
@@ -291,8 +292,10 @@ TEST_F(Documents, RefuseWhatIsNoPicture)
     const XpString picture = MakeRawFile("a.PNX");
     const XpString text = m_folder.Write("text.txt", "text");
     Start({ToQString(picture)});
-    m_answers = {"OK", "OK"};
-    Files().OpenFiles({ToQString(text), ToQString(m_folder / "missing.PNX")});
+    ASSERT_EQ(mkfifo(m_folder / "pipe.PNX", 0600), 0); // nobody ever writes into it
+    m_answers = {"OK", "OK", "OK"};
+    Files().OpenFiles(
+        {ToQString(text), ToQString(m_folder / "missing.PNX"), ToQString(m_folder / "pipe.PNX")});
     EXPECT_EQ(Files().GetFiles().size(), 1u);
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, picture);
     EXPECT_TRUE(BmDocumentController::current_doc());
