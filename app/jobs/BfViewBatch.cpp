@@ -128,6 +128,8 @@ void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& ca
         const XpResult result = XpMakeDirectories(folder);
         if (result != XpOK && !XpIsDirectory(folder)) {
             PostLogLine(BfGetErrorString(result, name), document);
+            if (problem == BC_PROBLEM_NONE)
+                problem = BC_PROBLEM_NOT_SAVED;
             return;
         }
     }

@@ -24,12 +24,12 @@ bool IsFolder(int folder, const dirent& entry)
     return fstatat(folder, entry.d_name, &status, AT_SYMLINK_NOFOLLOW) == 0 && S_ISDIR(status.st_mode);
 }
 
-// Few entries are neither file nor folder, so that this seldom asks the disk.
-bool IsDevice(int folder, const dirent& entry)
+// Nearly all entries say what they are. Only links and old volumes need another look.
+bool IsPipeOrDevice(int folder, const dirent& entry)
 {
     struct stat status;
-    if (entry.d_type == DT_REG || entry.d_type == DT_DIR)
-        return false;
+    if (entry.d_type != DT_UNKNOWN && entry.d_type != DT_LNK)
+        return entry.d_type != DT_REG && entry.d_type != DT_DIR;
     return fstatat(folder, entry.d_name, &status, 0) == 0 && !S_ISREG(status.st_mode) &&
            !S_ISDIR(status.st_mode);
 }
@@ -57,7 +57,7 @@ std::optional<std::vector<FolderEntry>> ListFolder(int folder)
             break;
         const std::string_view name = entry->d_name;
         if (name != "." && name != "..")
-            entries.push_back({entry->d_name, IsFolder(folder, *entry), IsDevice(folder, *entry)});
+            entries.push_back({entry->d_name, IsFolder(folder, *entry), IsPipeOrDevice(folder, *entry)});
     }
     if (errno != 0)
         return {};

@@ -8,14 +8,13 @@
 
 bool XpIsFile(const XpString& path); // anything that exists and is no folder
 bool XpIsDirectory(const XpString& path);
-// A pipe, a socket or a device. Whoever opens one may wait for ever, and anybody can lay one into a shared
-// folder.
-bool XpIsDevice(const XpString& path);
 // Whatever it leads to.
 bool XpIsLink(const XpString& path);
 bool XpIsHiddenName(const XpString& path);
 // Readable, but not writable by this user.
 bool XpIsPathReadOnly(const XpString& path);
+// Also through a link. Reading one may never end.
+bool XpIsPipeOrDevice(const XpString& path);
 bool XpIsReadablePath(const XpString& path);
 // Locked against every change, also by its owner.
 bool XpIsImmutable(const XpString& path);

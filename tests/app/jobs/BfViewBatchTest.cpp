@@ -177,6 +177,13 @@ TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
     EXPECT_EQ(std::distance(fs::directory_iterator((m_folder / "out").c_str()), {}), 4); // and nothing else
 }
 
+TEST_F(BatchThreads, SayThatTheirFolderCannotBeMade)
+{
+    bfBatchParameters job = MakeJob(2, {WriteRawFile(m_folder, "a.PNX")});
+    job.targetFolder = m_folder.Write("taken", "") + "/out";
+    EXPECT_THAT(GetTexts(Run(job), BF_NOTIFY_SHOW_MESSAGE), HasSubstr("could not be saved"));
+}
+
 TEST_F(BatchThreads, EndSoonWhenTheUserAborts)
 {
     std::vector<XpString> sources;

@@ -272,6 +272,21 @@ TEST(Tabs, CutTheLongestNamesFirst)
     EXPECT_LE(tabs.tabRect(2).right(), 400);
 }
 
+TEST(Tabs, CloseTheFileThatWasClicked)
+{
+    const auto a = std::make_shared<BfDocSummary>("a.PNX");
+    const auto b = std::make_shared<BfDocSummary>("b.PNX");
+    BmTabSlipView tabs;
+    tabs.Show({a, b}, a);
+    BmTabSlipView::Summary closed;
+    QObject::connect(&tabs, &BmTabSlipView::CloseClicked, [&](const BmTabSlipView::Summary& file) {
+        tabs.Show({b, a}, b); // while the user is asked
+        closed = file;
+    });
+    emit tabs.tabCloseRequested(0);
+    EXPECT_EQ(closed, a);
+}
+
 TEST_F(Documents, RefuseWhatIsNoPicture)
 {
     const XpString picture = MakeRawFile("a.PNX");
