@@ -100,8 +100,6 @@ error VmTaskChromaSuppres::Prepare(const VmRenderRequest&, const VmParameter* pa
     m_fade.high = Saturate16(high + int(-1200 * more));
     m_fade.lowSlope = LimitSlope(property.m_chromaSuppress7880 / exposure);
     m_fade.highSlope = LimitSlope(int(150 * more) + int(lights.level / exposure));
-    // The tables of advanced colour show colours without luminance as black.
-    m_fade.lightens = parameter->flagHueTurnBlock != 0;
     return VmErrorNone;
 }
 

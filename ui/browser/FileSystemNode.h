@@ -28,6 +28,7 @@ struct FileSystemNode : std::enable_shared_from_this<FileSystemNode>
         BeingRead,
         Read,
     } state = Closed;
+    bool isOutdated = false; // it may have changed since its reading began
 
     FileSystemNode* parent = nullptr;
     std::vector<XpSharedPtr<FileSystemNode>> children;

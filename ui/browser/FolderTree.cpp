@@ -199,15 +199,22 @@ void FolderTree::fetchMore(const QModelIndex& parent)
     const bool isUsers = node.kind == FileSystemNode::Users;
     m_readers.start([this, isUsers, path = node.path, owner = node.weak_from_this()] {
         CallOnMainThread(this, [this, owner, folders = isUsers ? ListUsers(m_places) : ListFolders(path)] {
-            if (const XpSharedPtr<FileSystemNode> node = owner.lock())
-                SetChildren(*node, folders);
+            const XpSharedPtr<FileSystemNode> node = owner.lock();
+            if (!node)
+                return;
+            SetChildren(*node, folders);
+            if (std::exchange(node->isOutdated, false))
+                fetchMore(GetIndex(*node));
         });
     });
 }
 
 void FolderTree::ReadAgain(const QModelIndex& folder)
 {
-    if (GetNode(folder).state == FileSystemNode::Read && GetNode(folder).kind != FileSystemNode::Volumes)
+    FileSystemNode& node = GetNode(folder);
+    if (node.state == FileSystemNode::BeingRead)
+        node.isOutdated = true;
+    else if (node.state == FileSystemNode::Read && node.kind != FileSystemNode::Volumes)
         fetchMore(folder);
 }
 

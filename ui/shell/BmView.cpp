@@ -241,8 +241,7 @@ void BmView::ShowTiles()
         m_tilePause.stop();
         if (!isRoughNew || !ShowRough(*document, rough))
             UpdatePicture();
-        if (underMouse())
-            m_view->PostPixelInformation(ToPicture(m_end)); // the pixel there has another colour now
+        AskForPixel(); // the pixel there has another colour now
     } else if (!m_tilePause.isActive()) {
         m_tilePause.start();
     }
@@ -317,7 +316,7 @@ void BmView::mouseMoveEvent(QMouseEvent* event)
     if (!document)
         return;
     m_end = ToPane(event->position());
-    m_view->PostPixelInformation(ToPicture(m_end));
+    AskForPixel();
     if (m_gesture == Gesture::Frame)
         update();
     if (m_gesture != Gesture::Scroll)
@@ -398,6 +397,20 @@ void BmView::keyPressEvent(QKeyEvent* event)
         return;
     }
     QWidget::keyPressEvent(event);
+}
+
+bool BmView::IsPointerOnPicture() const
+{
+    const Layout layout = GetLayout();
+    return underMouse() && QRect(layout.place, layout.area.size()).contains(m_end);
+}
+
+void BmView::AskForPixel()
+{
+    if (IsPointerOnPicture())
+        m_view->PostPixelInformation(ToPicture(m_end));
+    else
+        emit PointerLeft();
 }
 
 void BmView::leaveEvent(QEvent*)

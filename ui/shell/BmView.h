@@ -21,8 +21,10 @@ public:
     // Empty for none. A picture that is shown for the first time fits the view.
     void SetDocument(const XpSharedPtr<BfDocument>& document);
 
+    bool IsPointerOnPicture() const;
+
 signals:
-    void PointerLeft();
+    void PointerLeft(); // the picture
 
 protected:
     void paintEvent(QPaintEvent* event) override;
@@ -55,6 +57,7 @@ private:
     };
     Layout GetLayout() const;
     XpPoint ToPicture(const QPoint& pane) const;
+    void AskForPixel();
 
     void Fit();
     void FollowGeometry();

@@ -314,7 +314,8 @@ void BmWindowController::ShowReadout()
     }
     const auto* const pixel =
         answer ? dynamic_cast<const BfPixelInformation*>(answer->GetData().get()) : nullptr;
-    const bool isPointerThere = m_editView->GetPicture()->underMouse() || m_editView->GetCopy()->underMouse();
+    const bool isPointerThere =
+        m_editView->GetPicture()->IsPointerOnPicture() || m_editView->GetCopy()->IsPointerOnPicture();
     QString text;
     if (m_developed < 100 && !BfGetApplication()->IsModalProgressRunning())
         text = ToQString(BfFormatString("Strings/Developing", m_developed.load()));

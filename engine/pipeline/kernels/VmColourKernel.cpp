@@ -145,8 +145,7 @@ void VmFadeChroma(const VmPixelRow& row, const VmChromaFade& fade)
         const Samples above = below > 0 ? Samples{} : Limit(SubtractLimited(y, All(fade.high)), 0, highReach);
         const Samples loss = Narrow(getLoss(FirstPairs(below, above)), getLoss(LastPairs(below, above)));
         const Unsigned kept = (Unsigned)(255 - Smaller(loss, All(255))) << 8;
-        const Samples least = SubtractLimited(strongest, All(8192)) >> 2 & All(fade.lightens ? -1 : 0);
-        pixels.Set(0, Larger(Larger(y, Samples{}), least));
+        pixels.Set(0, Larger(y, Samples{}));
         for (int plane = 1; plane < 3; ++plane) {
             const Samples difference = differences[plane - 1];
             const Samples sign = difference >> 15;

@@ -35,7 +35,6 @@ struct VmChromaFade
     int16_t high;
     int32_t lowSlope; // 0 to 255 * 4096
     int32_t highSlope;
-    bool lightens; // strong light whose luminance is too low to show its colour
 };
 
 // Negative luminance becomes 0. The colours of strong light stay, however low its luminance is.

@@ -114,14 +114,12 @@ TEST(Development, KeepsTheBlueOfStageLights)
         std::unique_ptr<IVmImage> image;
         ASSERT_EQ(OpenImage(image, file.Get(), VmImageTypePNX), VmErrorNone);
         ASSERT_EQ(image->Load(file.Get()), VmErrorNone);
-        for (const int isAdvanced : {0, 1}) {
-            VmUserParameter settings = *image->GetVersion(0);
-            settings.FlagHueTurnBlock = isAdvanced;
-            DevelopedPicture picture;
-            ASSERT_EQ(picture.Develop(*image, settings, VmImageTypePNX, VmRenderModeFull), VmErrorNone);
-            const auto colour = ColourOf(picture.GetRgb(), picture.GetWidth(), picture.GetHeight(), 5);
-            EXPECT_GT(colour[2], isAdvanced ? 100 : 150) << green;
-        }
+        VmUserParameter settings = *image->GetVersion(0);
+        settings.FlagHueTurnBlock = 0;
+        DevelopedPicture picture;
+        ASSERT_EQ(picture.Develop(*image, settings, VmImageTypePNX, VmRenderModeFull), VmErrorNone);
+        const auto colour = ColourOf(picture.GetRgb(), picture.GetWidth(), picture.GetHeight(), 5);
+        EXPECT_GT(colour[2], 150) << green;
     }
     TerminateEngine();
 }

@@ -165,11 +165,9 @@ TEST(ColourStages, ShadowsAndLightsLoseTheirColour)
         int level, gain; // as the table of models gives them
         double boost;
         int lowGain = 2000;
-        bool isAdvanced = false;
     };
     const Case cases[] = {
         {"as shot", 320, 0, 500, 14000, 0},
-        {"advanced colour", 320, 0, 500, 14000, 0, 2000, true},
         {"brighter", 256, 450, 500, 14000, 0},
         {"the file's own values at -1", 320, -300, 400, 13000, 1},
         {"between 0 and -1", 320, -150, 450, 13500, 0.5},
@@ -195,7 +193,6 @@ TEST(ColourStages, ShadowsAndLightsLoseTheirColour)
         parameter.property = &property;
         parameter.exposure = c.exposure;
         parameter.exposureGain = int16_t(std::pow(2, c.exposure / 300.0) * 64);
-        parameter.flagHueTurnBlock = c.isAdvanced;
         parameter.mainGammaTable = parameter.yGammaTable = curve;
         parameter.inverseMainGammaTable = inverse;
         parameter.inverseYGammaTable = yInverse;
@@ -212,16 +209,14 @@ TEST(ColourStages, ShadowsAndLightsLoseTheirColour)
         ExpectPixels(stage, {}, &parameter, {SampleRange{-3000, 17000}, any, any}, [&](Pixel in, int, int) {
             const int y = int16_t(in[0]);
             // Strong blue light is no shadow.
-            const int strongest = std::max(in[1], in[2]) - 32768;
-            const int light = std::max(y, (strongest - 4096) >> 4);
-            const int least = c.isAdvanced ? (strongest - 8192) >> 2 : 0;
+            const int light = std::max(y, (std::max(in[1], in[2]) - 32768 - 4096) >> 4);
             int k = 255;
             if (light < lo)
                 k -= ((lo - light) * slopeLo) >> 12;
             else if (y > hi)
                 k -= ((y - hi) * slopeHi) >> 12;
             k = std::clamp(k, 0, 255);
-            return Pixel{std::max({y, 0, least}), (in[1] - 32768) * k / 256 + 32768,
+            return Pixel{std::max(y, 0), (in[1] - 32768) * k / 256 + 32768,
                          (in[2] - 32768) * k / 256 + 32768};
         });
     }

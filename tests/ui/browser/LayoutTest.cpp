@@ -110,6 +110,7 @@ TEST_F(BrowserThreads, GivesEachPartItsPlace)
         {"narrow", grid, 900, false, false, 900 - 720 - 1, 0, 30},
         {"wide again", grid, 1440, false, false, 300, 0, 30},
     };
+    WaitForPictures(2); // a folder that is chosen later would show the strip
     for (const Case& each : cases) {
         SCOPED_TRACE(each.name);
         m_isTreeHidden = each.isTreeHidden;
