@@ -10,6 +10,7 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::MatchesRegex;
 
 namespace {
 
@@ -92,6 +93,23 @@ TEST_F(BatchThreads, SaveWhatTheyCanAndTellOfTheRest)
     XpSize size;
     EXPECT_EQ(XpImageIo::CreateByPathname(picture)->GetDimension(picture, &size), XpOK);
     EXPECT_EQ(size, (XpSize{320, 240}));
+}
+
+TEST_F(BatchThreads, WriteALogThatNobodyElseRules)
+{
+    (void)Run(MakeJob(2, {m_folder / "a\r\nOK,b.PNX"}));
+    EXPECT_THAT(TakeLog(), MatchesRegex("E003,[^\r\n]*\r\n"));
+
+    // Links lie under the names that the log of the next run may get.
+    const XpString other = m_folder.Write("other", "content");
+    const std::time_t now = std::time(nullptr);
+    for (const std::time_t time : {now, now + 1, now + 2, now + 3}) {
+        char name[64];
+        std::strftime(name, sizeof name, "out/LuvaraKT%Y%m%d%H%M%S.log", std::localtime(&time));
+        ASSERT_EQ(symlink(other, m_folder / name), 0);
+    }
+    (void)Run(MakeJob(2, {m_folder / "a.PNX"}));
+    EXPECT_EQ(ReadWholeFile(other), "content");
 }
 
 TEST_F(BatchThreads, KeepTheCamerasFrameAndTurnThePictureByItsTag)
