@@ -326,14 +326,11 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
     return duplicate || (FlushFolder(XpGetDirectory(destination)) && RemoveCopied(source, destination));
 }
 
-// A file without a name takes that of the target when it is free, or needs another to be renamed over it. 0,
-// or the error number.
+// A file without a name needs one to be renamed over another. 0, or the error number.
 int PutInPlace(const XpString& temporary, const XpString& place)
 {
     struct stat status;
     const bool hasName = stat(temporary, &status) != 0 || status.st_nlink > 0;
-    if (!hasName && NameFile(temporary, place) == 0)
-        return 0;
     const XpString name = hasName ? temporary : MakeTempPath(XpGetDirectory(place));
     if (const int error = hasName ? 0 : NameFile(temporary, name))
         return error;
