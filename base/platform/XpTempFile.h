@@ -31,7 +31,8 @@ public:
     XpTempFile& operator=(const XpTempFile&) = delete;
 
     // As the functions above, but wherever the volume allows it, the file has no name while it is written:
-    // then nothing stays behind when the program is killed. Its path is for this process alone.
+    // then nothing stays behind when the program is killed. Its path is for this process alone. Without a
+    // folder it belongs to the current one.
     XpResult Create(const XpString& folder);
     XpResult CreateNumbered(const XpString& start, const char* name, int32_t first = 0);
     // On no disk: for what only this process will read.

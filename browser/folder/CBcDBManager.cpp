@@ -90,6 +90,8 @@ KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
     const std::string_view text = version.GetText(0);
     (void)std::from_chars(text.begin(), text.end(), seconds);
     *knownAt = XpDateTime(time_t(seconds));
+    if (XpDateTime::GetCurrentTime() < *knownAt)
+        return known; // the clock was set back: changes would look older than they are
 
     // Most pictures have the camera and the lens of the one before. These texts are shared.
     std::array<XpString, propertyNames.size()> texts;

@@ -83,6 +83,10 @@ TEST_F(Cache, KnowsThePicturesThatAreStillThere)
     m_folder.Write("0.JPG", "");
     EXPECT_EQ(GetLenses(), "-\n" + lens + "-\n");
     EXPECT_EQ(CBcDBManager::ReadFolder(m_folder.GetPath()).knownAt, content.knownAt);
+
+    content.knownAt = XpDateTime(time(nullptr) + 1000); // the clock was set back since
+    ASSERT_TRUE(CBcDBManager::WriteFolder(content));
+    EXPECT_EQ(GetLenses(), "-\n-\n-\n");
 }
 
 TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)
