@@ -4,12 +4,18 @@
 #include "XpJpegErrors.h"
 
 #include <array>
+#include <mutex>
 
 namespace {
 
 // Against small files that would keep a processor busy for minutes, or fill the memory.
 constexpr int largestScanNumber = 100;
 constexpr int64_t largestMemory = int64_t{2} << 30;
+
+// A picture in several scans lies in memory as a whole, and a file of some hundred bytes can ask for all that
+// is allowed. The large ones wait for each other, or a folder of them would take the memory of the machine.
+constexpr int64_t largestTogether = 100'000'000; // pixels
+std::mutex largeDecoding;
 
 } // namespace
 
@@ -81,6 +87,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     jpeg_source_mgr source{};
     jpeg_progress_mgr monitor{};
     int keptMarkers = 0;
+    std::unique_lock<std::mutex> turn; // of a large picture in several scans
     std::array<JOCTET, 65536> buffer;
 };
 
@@ -128,6 +135,9 @@ XpResult XpJpegReader::Start(XpJpegPixels pixels, xpint32 divisor)
             m_decoder->do_fancy_upsampling = FALSE;
             m_decoder->do_block_smoothing = FALSE;
         }
+        const int64_t area = int64_t{m_decoder->image_width} * m_decoder->image_height;
+        if (area > largestTogether && jpeg_has_multiple_scans(m_decoder.get()))
+            m_decoder->turn = std::unique_lock(largeDecoding);
         jpeg_start_decompress(m_decoder.get());
     });
 }

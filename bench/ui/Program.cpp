@@ -271,6 +271,7 @@ Figures RunProgram(Clock::time_point start, const QString& file)
     QApplication::setWindowIcon(Icons::Get("luvara"));
     ApplicationController controller(BmMakeParts());
 
+    BmGetWindow().setWindowState(Qt::WindowNoState); // a small screen would be filled
     BmGetWindow().resize(windowSize);
     AnswerWatch watch;
     Figures figures;

@@ -7,7 +7,6 @@
 #include "XpDir.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
-#include "XpFileTransfer.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 #include "XpTempFile.h"
@@ -78,7 +77,7 @@ KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
     KnownPictures known;
     const XpString path = CBcDBManager::GetDBFileName(folder);
     BcSQLite3DB db;
-    if (path.IsEmpty() || !XpIsFile(path) || db.Open(path, false) != 0)
+    if (path.IsEmpty() || !XpIsFile(path) || db.Open(path) != 0)
         return known;
     BcSQLite3Statement version(db, "PRAGMA user_version");
     if (!version.Next())
@@ -177,16 +176,11 @@ bool CBcDBManager::WriteFolder(const BcFolderContent& content)
         return false;
     if (content.pictures.empty())
         return XpUnlink(target) == XpOK;
-    XpString temporary;
-    if (XpMakeTempFile(XpGetDirectory(target), &temporary) != XpOK)
-        return false;
     BcSQLite3DB db;
-    const bool isFilled = db.Open(temporary, true) == 0 && FillCache(db, content);
-    db.Close();
-    if (isFilled && XpReplaceFile(temporary, target) == XpOK)
-        return true;
-    (void)XpUnlink(temporary);
-    return false;
+    if (db.OpenInMemory() != 0 || !FillCache(db, content))
+        return false;
+    const std::string file = db.GetFileContent();
+    return !file.empty() && XpWriteWholeFile(target, file) == XpOK;
 }
 
 void CBcDBManager::Open(const XpString& folder)

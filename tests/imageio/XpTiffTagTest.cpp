@@ -1,13 +1,18 @@
 #include "Pictures.h"
+#include "ScratchFolder.h"
 #include "XpDateTime.h"
+#include "XpFile.h"
 #include "XpMemoryFile.h"
 #include "XpTiffTagManager.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 #include <functional>
 #include <string>
+
+using namespace std::string_view_literals;
 
 namespace {
 
@@ -243,6 +248,21 @@ TEST(XpTiffTagManager, ReadsNoMoreThanTheFileHolds)
     XpTiffTagManager tags;
     EXPECT_TRUE(Load(tags, bytes));
     EXPECT_TRUE(tags.GetIFD(0)->HasTag(330));
+}
+
+TEST(XpTiffTagManager, LeavesOutAValueThatWouldFillTheMemory)
+{
+    // A description of 1 GB, which takes no room on the disk, and an orientation.
+    const ScratchFolder folder;
+    const XpString path =
+        folder.Write("a.tif", "II*\0\10\0\0\0\2\0\x0E\1\2\0\0\0\0\x40\x64\0\0\0\x12\1\3\0\1\0\0\0\6\0\0\0"sv);
+    std::filesystem::resize_file(path.c_str(), uintmax_t{2} << 30);
+    XpFile file(path);
+    ASSERT_EQ(file.Open(XpOpenRead), XpOK);
+    XpTiffTagManager tags;
+    ASSERT_TRUE(tags.Load(&file, XpTiffTagKindExif));
+    EXPECT_FALSE(tags.GetIFD(0)->HasTag(270));
+    EXPECT_EQ(tags.GetIFD(0)->GetShort(274), 6);
 }
 
 TEST(XpTiffTagManager, WritesDamagedMakerNotesInTheSizeItTells)

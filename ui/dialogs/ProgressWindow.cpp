@@ -46,3 +46,9 @@ void ProgressWindow::ShowProgress(const QString& stage, double part, const QStri
     m_bar->setValue(int(part * barSteps));
     m_count->setText(count);
 }
+
+void ProgressWindow::ShowBusy(const QString& stage)
+{
+    m_stage->setText(stage);
+    m_bar->setRange(0, 0);
+}

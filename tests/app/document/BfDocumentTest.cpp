@@ -12,6 +12,7 @@
 #include "XpSingleLock.h"
 
 #include <algorithm>
+#include <future>
 #include <gmock/gmock.h>
 #include <random>
 #include <span>
@@ -56,18 +57,19 @@ TEST(BfDocument, KnowsRawFilesOfOlderFormats)
         EXPECT_EQ(BfDocument::Create(std::make_shared<BfDocSummary>(path))->IsLegacyRaw(), isLegacy) << path;
 }
 
-TEST(BfDocument, IsNeverDeletedWhileTheEngineCalls)
+TEST(BfDocument, IsNeverDeletedByTheThreadThatTheEngineCalls)
 {
-    const auto summary = std::make_shared<BfDocSummary>("/a.PNX");
-    auto document = BfDocument::Create(summary);
-    ASSERT_EQ(summary.use_count(), 2);
+    const auto deleter = std::make_shared<std::promise<std::thread::id>>();
+    const auto remove = [deleter](BfDocSummary* summary) {
+        delete summary;
+        deleter->set_value(std::this_thread::get_id());
+    };
+    auto document = BfDocument::Create(XpSharedPtr<BfDocSummary>(new BfDocSummary("/a.PNX"), remove));
     {
         const BfEngineCall call;
         document.reset();
-        EXPECT_EQ(summary.use_count(), 2);
     }
-    while (summary.use_count() > 1)
-        std::this_thread::yield();
+    EXPECT_NE(deleter->get_future().get(), std::this_thread::get_id());
 }
 
 TEST(BfDocument, MakesAPreviewOfAVersionFromACopyOfTheDisplay)

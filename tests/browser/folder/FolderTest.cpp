@@ -11,6 +11,8 @@
 
 #include <filesystem>
 #include <fstream>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -60,6 +62,9 @@ TEST(ListFolderFiles, GivesThePicturesByName)
     for (const char* name :
          {"b.jpeg", "a.JPG", "10:30.Tif", "d.png", ".e.JPG", "f", "g.JPG/h.JPG", "i.jfif", "j.ktf"})
         folder.Write(name, "");
+    // Reading these would never end.
+    ASSERT_EQ(mkfifo(folder / "pipe.JPG", 0600), 0);
+    ASSERT_EQ(symlink("/dev/zero", folder / "zero.JPG"), 0);
     EXPECT_EQ(ListFolderFiles(folder.GetPath()),
               (std::vector{folder / "10:30.Tif", folder / "a.JPG", folder / "b.jpeg", folder / "i.jfif"}));
     EXPECT_EQ(ListFolderFiles(folder / "missing"), std::nullopt);
