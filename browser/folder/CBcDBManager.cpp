@@ -13,10 +13,14 @@
 
 #include <array>
 #include <charconv>
+#include <filesystem>
 #include <map>
 #include <openssl/evp.h>
 
 namespace {
+
+// A million pictures in large folders, or 8,000 small folders.
+constexpr uintmax_t mostCacheBytes = 128 << 20;
 
 constexpr const char* createTables =
     " CREATE TABLE ImageInfo("
@@ -169,6 +173,35 @@ BcFolderContent CBcDBManager::ReadFolder(const XpString& folder)
     return content;
 }
 
+void CBcDBManager::ForgetOldFolders(uintmax_t mostBytes)
+{
+    namespace fs = std::filesystem;
+    struct File
+    {
+        fs::path path;
+        uintmax_t size;
+    };
+    std::multimap<fs::file_time_type, File> files; // the oldest is the first
+    uintmax_t bytes = 0;
+    std::error_code error;
+    for (fs::directory_iterator file(GetCacheFolder().c_str(), error); !error && file != fs::end(file);
+         file.increment(error)) {
+        std::error_code isGone;
+        const auto written = file->last_write_time(isGone);
+        const uintmax_t size = file->file_size(isGone);
+        if (isGone)
+            continue;
+        files.emplace(written, File{file->path(), size});
+        bytes += size;
+    }
+    for (const auto& [written, file] : files) {
+        if (bytes <= mostBytes)
+            return;
+        fs::remove(file.path, error);
+        bytes -= file.size;
+    }
+}
+
 bool CBcDBManager::WriteFolder(const BcFolderContent& content)
 {
     const XpString target = GetDBFileName(content.folder);
@@ -196,5 +229,8 @@ void CBcDBManager::Open(const XpString& folder)
 
 void CBcDBManager::Save(XpSharedPtr<const BcFolderContent> content)
 {
-    m_saving.Start([content = std::move(content)](const std::stop_token&) { (void)WriteFolder(*content); });
+    m_saving.Start([content = std::move(content)](const std::stop_token&) {
+        if (WriteFolder(*content))
+            ForgetOldFolders(mostCacheBytes);
+    });
 }

@@ -47,8 +47,9 @@ void ProgressWindow::ShowProgress(const QString& stage, double part, const QStri
     m_count->setText(count);
 }
 
-void ProgressWindow::ShowBusy(const QString& stage)
+void ProgressWindow::ShowWork(const QString& stage)
 {
     m_stage->setText(stage);
-    m_bar->setRange(0, 0);
+    m_bar->hide();
+    m_buttonAbort->hide();
 }

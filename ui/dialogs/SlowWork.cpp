@@ -6,8 +6,6 @@
 #include "ProgressWindow.h"
 #include "Texts.h"
 
-#include <QPushButton>
-
 #include <atomic>
 #include <thread>
 
@@ -18,11 +16,7 @@ constexpr double shortWork = 0.4; // seconds
 class WorkWindow : public ProgressWindow
 {
 public:
-    explicit WorkWindow(const QString& text) : ProgressWindow(text, FindDialogParent())
-    {
-        ShowBusy(text);
-        m_buttonAbort->hide();
-    }
+    explicit WorkWindow(const QString& text) : ProgressWindow(text, FindDialogParent()) { ShowWork(text); }
 
     void reject() override {} // a disk that is being read can't be stopped
 };

@@ -106,6 +106,25 @@ TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)
     EXPECT_EQ(GetLenses(), "-\n");
 }
 
+TEST_F(Cache, ForgetsTheFoldersWrittenLongestAgo)
+{
+    m_folder.Write("1.JPG", "");
+    ASSERT_TRUE(CBcDBManager::WriteFolder(ReadAll()));
+    const fs::path file = CBcDBManager::GetDBFileName(m_folder.GetPath()).c_str();
+    const fs::path older = file.parent_path() / "older.qmxdb";
+    const fs::path oldest = file.parent_path() / "oldest.qmxdb";
+    fs::copy(file, older);
+    fs::copy(file, oldest);
+    fs::last_write_time(older, fs::last_write_time(file) - std::chrono::hours(1));
+    fs::last_write_time(oldest, fs::last_write_time(file) - std::chrono::hours(2));
+    CBcDBManager::ForgetOldFolders(fs::file_size(file) * 2);
+    EXPECT_FALSE(fs::exists(oldest));
+    EXPECT_TRUE(fs::exists(older));
+    CBcDBManager::ForgetOldFolders(fs::file_size(file));
+    EXPECT_FALSE(fs::exists(older));
+    EXPECT_NE(GetLenses(), "-\n");
+}
+
 TEST_F(Cache, BelongsToOneFolderExactly)
 {
     EXPECT_TRUE(std::string(CBcDBManager::GetDBFileName("/photos/trip"))
