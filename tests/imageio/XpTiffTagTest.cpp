@@ -1,3 +1,4 @@
+#include "Pictures.h"
 #include "ScratchFolder.h"
 #include "XpDateTime.h"
 #include "XpFile.h"
@@ -29,14 +30,6 @@ bool Load(XpTiffTagManager& tags, std::string bytes, int32_t kind = XpTiffTagKin
     return tags.Load(&file, kind);
 }
 
-XpTiffTagIFD& AddIFD(XpTiffTagIFD& parent, uint16_t tag)
-{
-    auto pointer = std::make_unique<XpTiffTagDataIFD>(tag);
-    XpTiffTagIFD& ifd = *pointer->AddIFD(std::make_unique<XpTiffTagIFD>());
-    parent.AddTag(std::move(pointer));
-    return ifd;
-}
-
 // A picture's structure as cameras write it: IFD0 with Exif and a maker note, and IFD1.
 void MakePictureTags(XpTiffTagManager& tags, int32_t order)
 {
@@ -46,10 +39,10 @@ void MakePictureTags(XpTiffTagManager& tags, int32_t order)
     ifd0.SetAscii(306, "2009:03:07 08:05:09");
     ifd0.SetShort(274, 1);
     ifd0.SetRational(282, 72, 1);
-    XpTiffTagIFD& exif = AddIFD(ifd0, 34665);
+    XpTiffTagIFD& exif = AddDirectory(ifd0, 34665);
     exif.SetAscii(36867, "2009:03:07 08:05:09");
     exif.SetRational(33434, 1, 250);
-    XpTiffTagIFD& makerNote = AddIFD(exif, 37500);
+    XpTiffTagIFD& makerNote = AddDirectory(exif, 37500);
     makerNote.isMakerNote = true;
     makerNote.SetLong(0x2002, 3);
     makerNote.SetUndefined(0x2001, "preview", 7);

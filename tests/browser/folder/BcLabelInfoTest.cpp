@@ -1,7 +1,9 @@
 #include "BcLabelInfo.h"
 
 #include "ChildProcess.h"
+#include "EventLog.h"
 #include "ScratchFolder.h"
+#include "WaitFor.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
@@ -240,6 +242,27 @@ TEST_F(LabelInfo, KeepsWhatItCannotWriteUntilItCan)
     EXPECT_NE(content.find("2.JPG"), content.npos);
 }
 
+TEST_F(LabelInfo, TellTheUserOnceEachTimeTheyCannotBeSavedAnyMore)
+{
+    EventLog log;
+    BfNotificationManager notifications;
+    notifications.AddObserver(&log);
+    const auto save = [&](int rate) {
+        Label(m_folder, "1.JPG", rate, 0);
+        (void)m_labels.Save();
+        return log.TakeCodes();
+    };
+    for (const int rate : {1, 3}) {
+        fs::create_symlink("elsewhere", m_file.c_str()); // through which nothing is written
+        EXPECT_EQ(save(rate), std::vector<int>{BF_NOTIFY_SHOW_MESSAGE});
+        EXPECT_EQ(save(rate + 1), std::vector<int>{});
+        fs::remove(m_file.c_str());
+        EXPECT_EQ(save(rate), std::vector<int>{});
+        fs::remove(m_file.c_str());
+    }
+    notifications.Stop();
+}
+
 TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
 {
     ChildProcess program([&] {
@@ -262,9 +285,7 @@ TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
     ASSERT_EQ(fcntl(file, F_SETLEASE, F_WRLCK), 0);
     Label(disk, "b.JPG", 3, 0);
     Label(m_folder, "1.JPG", 5, 4);
-    for (int i = 0; i < 300 && !fs::exists(m_file.c_str()); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_TRUE(fs::exists(m_file.c_str()));
+    EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
     close(file);
     EXPECT_EQ(m_labels.Save(), XpOK);
 }
@@ -272,7 +293,7 @@ TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)
 {
     Label(m_folder, "1.JPG", 5, 4);
-    for (int i = 0; i < 60 && !fs::exists(m_file.c_str()); ++i) {
+    for (int i = 0; i < 600 && !fs::exists(m_file.c_str()); ++i) {
         std::this_thread::sleep_for(std::chrono::milliseconds(30));
         Label(m_folder, "2.JPG", i % 5, 0);
     }

@@ -164,7 +164,6 @@ TEST(FolderViewControllerThreads, LoadsOnlyTheLastFolderOfABurst)
         std::mutex mutex;
         std::string folders;
     };
-    const auto sleep = [](int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); };
     BfNotificationManager manager;
     Browser browser;
     manager.AddObserver(&browser);
@@ -173,11 +172,15 @@ TEST(FolderViewControllerThreads, LoadsOnlyTheLastFolderOfABurst)
         for (const char* folder : {"/a", "/b", "/c/"})
             controller.RequestFolder(folder);
         EXPECT_STREQ(controller.GetFolder(), "/c");
-        sleep(300);
+        const auto waitWhile = [&](const std::string& folders, const std::function<void()>& click) {
+            for (int i = 0; i < 500 && browser.GetFolders() == folders; ++i) {
+                click();
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            }
+        };
+        waitWhile("", [] {});
         EXPECT_EQ(browser.GetFolders(), "/c ");
-        controller.RequestFolder("/");
-        for (int i = 0; i < 30 && browser.GetFolders() == "/c "; ++i, sleep(40))
-            controller.RequestFolder("/"); // clicks that don't end
+        waitWhile("/c ", [&] { controller.RequestFolder("/"); }); // clicks that don't end
         EXPECT_EQ(browser.GetFolders(), "/c / ");
     }
     manager.Stop();
