@@ -17,7 +17,7 @@
 namespace {
 
 constexpr int labelStart = 8;
-constexpr int listSpacing = 14; // behind the label
+constexpr int listSpacing = 16; // behind the label
 constexpr int listEnd = 255;
 constexpr int clearStart = 262;
 constexpr int clearWidth = 64;

@@ -23,7 +23,7 @@ LightboxSpliterBar::LightboxSpliterBar(QWidget* folders, QWidget* pictures, QWid
     addWidget(pictures);
     setHandleWidth(1);
     QPalette colors;
-    colors.setColor(QPalette::Window, Look::line);
+    colors.setColor(QPalette::Window, Look::edge);
     handle(1)->setPalette(colors);
     handle(1)->setAutoFillBackground(true);
     setChildrenCollapsible(false);

@@ -8,8 +8,10 @@ namespace ControlParts {
 inline constexpr int tickSize = 14;
 inline constexpr QSize knobSize{8, 14};
 inline constexpr int menuArrowWidth = 24;
-inline constexpr int toolTextMargin = 7; // at both ends of a tool button with icon and text
-inline constexpr int toolTextGap = 5;    // between these two
+// In a tool button with icon and text. The icon has some free space of its own.
+inline constexpr int toolIconMargin = 6;
+inline constexpr int toolTextGap = 5;
+inline constexpr int toolTextMargin = 8;
 inline constexpr int toolArrowWidth = 14;
 inline constexpr int scrollHandleLength = 24; // at least
 inline constexpr int progressHeight = 8;

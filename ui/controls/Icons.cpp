@@ -41,8 +41,8 @@ QImage Render(QSvgRenderer& renderer, const QSize& size, double opacity = 1)
     return image;
 }
 
-// The size is in pixels of the screen. An invalid colour stands for disabled. A null source is read when it is
-// needed.
+// The size is in pixels of the screen. An invalid colour stands for disabled. A null source is read when it
+// is needed.
 QPixmap GetPixmap(const QByteArray& name, QByteArray source, const QColor& color, const QSize& size)
 {
     const QString key = QStringLiteral("luvara/%1/%2/%3x%4")

@@ -27,7 +27,11 @@ constexpr int fieldPadding = 6;    // beside that of a field
 constexpr int menuTextPadding = 8; // and of a menu button
 constexpr int toolPadding = 4;
 constexpr int tabHeight = 24;
-constexpr int menuMargin = 4; // above the first and below the last entry
+constexpr int menuMargin = 4;     // above the first and below the last entry
+constexpr int menuLineHeight = 9; // with the free space around it
+constexpr int menuBarMargin = 4;
+constexpr int menuBarPadding = 8; // beside the text of a menu
+constexpr int tabCloseMargin = 8;
 
 QRect GetScrollPart(const QStyleOptionSlider& bar, QStyle::SubControl part)
 {
@@ -124,12 +128,19 @@ int LuvaraStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
         return 0;
     case PM_TabBarTabHSpace:
         return 2 * buttonPadding;
+    case PM_TabCloseIndicatorWidth:
+    case PM_TabCloseIndicatorHeight:
+        return Look::iconSize;
     case PM_DefaultFrameWidth:
         return 1;
     case PM_MenuPanelWidth:
         return 1;
     case PM_MenuVMargin:
         return menuMargin;
+    case PM_MenuBarHMargin:
+        return menuBarMargin;
+    case PM_MenuBarItemSpacing:
+        return 0;
     case PM_HeaderMargin:
         return 5; // as that of the texts below
     case PM_HeaderDefaultSectionSizeVertical:
@@ -197,17 +208,19 @@ QSize LuvaraStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
         return {size.width() + 2 * fieldPadding, Look::controlHeight};
     case CT_CheckBox:
     case CT_RadioButton:
-        return {usual.width(), std::max(usual.height(), Look::controlHeight)};
+        // Qt leaves 4 behind the text, as if the next control followed without a distance.
+        return {usual.width() - 3, std::max(usual.height(), Look::controlHeight)};
     case CT_ToolButton: {
         const auto* button = qstyleoption_cast<const QStyleOptionToolButton*>(option);
         const bool hasArrow =
             button && HasMenuArrow(*button) && !(button->features & QStyleOptionToolButton::MenuButtonPopup);
         const int width = button && HasIconAndText(*button)
-                              ? 2 * toolTextMargin + Look::iconSize + toolTextGap +
-                                    button->fontMetrics.horizontalAdvance(button->text)
+                              ? toolIconMargin + Look::iconSize + toolTextGap +
+                                    button->fontMetrics.horizontalAdvance(button->text) + toolTextMargin
                               : size.width() + 2 * toolPadding;
+        const bool hasText = button && button->toolButtonStyle != Qt::ToolButtonIconOnly;
         return {width + (hasArrow ? toolArrowWidth : 0),
-                std::max(size.height() + 2 * toolPadding, Look::iconButtonSize)};
+                std::max(size.height() + (hasText ? 0 : 2 * toolPadding), Look::iconButtonSize)};
     }
     case CT_ItemViewItem:
         return {usual.width(), std::max(usual.height(), Look::listRowHeight)};
@@ -216,7 +229,12 @@ QSize LuvaraStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
     case CT_ProgressBar:
         return {size.width(), progressHeight};
     case CT_MenuBarItem:
-        return {usual.width(), Look::menuBarHeight};
+        return {size.width() + 2 * menuBarPadding, Look::menuBarHeight};
+    case CT_MenuItem: {
+        const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
+        const bool isLine = item && item->menuItemType == QStyleOptionMenuItem::Separator;
+        return {usual.width(), isLine ? menuLineHeight : std::max(size.height(), Look::listRowHeight)};
+    }
     case CT_TabBarTab: {
         const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option);
         return tab && tab->documentMode ? QSize(size.width(), Look::tabBarHeight)
@@ -248,7 +266,9 @@ QRect LuvaraStyle::subElementRect(SubElement element, const QStyleOption* option
     case SE_TabBarTabLeftButton: {
         const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option);
         const QRect rect = QProxyStyle::subElementRect(element, option, widget);
-        return tab && !tab->documentMode ? rect.translated(-tabGap / 2, -tabDistance / 2) : rect;
+        if (tab && !tab->documentMode)
+            return rect.translated(-tabGap / 2, -tabDistance / 2);
+        return element == SE_TabBarTabRightButton ? rect.translated(buttonPadding - tabCloseMargin, 0) : rect;
     }
     default:
         return QProxyStyle::subElementRect(element, option, widget);

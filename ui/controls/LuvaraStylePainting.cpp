@@ -29,6 +29,7 @@ constexpr double tinyArrow = 0.5;  // one above the other
 constexpr int scrollHandleWidth = 6;
 constexpr int starSize = 13; // in menus
 constexpr int starDistance = 13;
+constexpr int shortcutMargin = 12; // from the right edge of a menu
 
 bool Has(const QStyleOption* option, QStyle::StateFlag flag)
 {
@@ -265,7 +266,7 @@ void DrawToolButton(QPainter* painter, const QStyleOptionToolButton& button, con
     QStyleOptionToolButton label = button;
     label.rect = whole.adjusted(0, 0, -end, 0);
     if (HasIconAndText(button)) {
-        const QRect icon(whole.x() + toolTextMargin, whole.y(), Look::iconSize, whole.height());
+        const QRect icon(whole.x() + toolIconMargin, whole.y(), Look::iconSize, whole.height());
         button.icon.paint(painter, QStyle::visualRect(button.direction, whole, icon), Qt::AlignCenter,
                           IsEnabled(&button) ? QIcon::Normal : QIcon::Disabled);
         label.icon = {};
@@ -320,6 +321,19 @@ void DrawStars(QPainter* painter, const QStyleOptionMenuItem& item, int count)
     QRect star(item.rect.x() + textStart, item.rect.center().y() - starSize / 2, starSize, starSize);
     for (int i = 0; i < count; ++i, star.translate(starDistance, 0))
         Icons::Get("RateStar").paint(painter, QStyle::visualRect(item.direction, item.rect, star));
+}
+
+// Quiet, at the right edge. Fusion paints the texts, so this one stands on their line.
+void DrawShortcut(QPainter* painter, const QStyleOptionMenuItem& item)
+{
+    const QString shortcut = item.text.section('\t', 1);
+    if (shortcut.isEmpty())
+        return;
+    painter->setPen(item.palette.color(IsEnabled(&item) ? QPalette::Active : QPalette::Disabled,
+                                       QPalette::PlaceholderText));
+    painter->drawText(item.rect.adjusted(shortcutMargin, 0, -shortcutMargin, 0),
+                      int(QStyle::visualAlignment(item.direction, Qt::AlignRight | Qt::AlignVCenter)),
+                      shortcut);
 }
 
 } // namespace
@@ -437,14 +451,22 @@ void LuvaraStyle::drawControl(ControlElement element, const QStyleOption* option
         break;
     }
     case CE_MenuItem:
-        if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
-            const int stars = item ? CountStars(item->text) : 0) {
-            QStyleOptionMenuItem rest = *item;
-            rest.text.remove(QChar(0x2605));
-            QProxyStyle::drawControl(element, &rest, painter, widget);
-            return DrawStars(painter, *item, stars);
+        if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) {
+            const int stars = CountStars(item->text);
+            QStyleOptionMenuItem label = *item;
+            label.text = stars ? QString() : item->text.section('\t', 0, 0);
+            QProxyStyle::drawControl(element, &label, painter, widget);
+            DrawStars(painter, *item, stars);
+            return DrawShortcut(painter, *item);
         }
         break;
+    case CE_MenuBarItem: {
+        const bool isOpen = Has(option, State_Selected) && Has(option, State_Sunken);
+        painter->fillRect(option->rect, isOpen ? Look::pressed : Look::panel);
+        return QCommonStyle::drawControl(element, option, painter, widget); // the text alone
+    }
+    case CE_MenuBarEmptyArea:
+        return painter->fillRect(option->rect, Look::panel);
     case CE_ProgressBarGroove:
         return DrawBox(painter, option->rect, Look::edge, none, progressHeight / 2.0);
     case CE_ProgressBarContents:

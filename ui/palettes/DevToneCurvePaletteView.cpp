@@ -34,6 +34,7 @@ DevToneCurvePaletteView::DevToneCurvePaletteView()
     auto* controls = new QHBoxLayout;
     controls->setContentsMargins(ToneCurveView::margin, 0, ToneCurveView::margin, 0);
     controls->setSpacing(Look::paletteRowSpacing);
+    controls->addStrut(Look::paletteRowHeight);
     controls->addWidget(m_popupChannel, 1);
     controls->addSpacing(Look::paletteRowSpacing);
     const auto addReset = [&](const char* text, void (BfViewDevelopment::*reset)()) {
@@ -45,7 +46,7 @@ DevToneCurvePaletteView::DevToneCurvePaletteView()
     addReset("Strings/PaletteFixedString/ResetAll", &BfViewDevelopment::ResetAllToneCurves);
 
     auto* block = new QVBoxLayout;
-    block->setSpacing(Look::paletteRowSpacing);
+    block->setSpacing(2); // the plot has a margin of its own
     block->addLayout(controls);
     block->addWidget(m_viewToneCurve, 0, Qt::AlignLeft);
     QHBoxLayout* line = AddLine();

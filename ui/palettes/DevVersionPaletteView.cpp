@@ -13,6 +13,7 @@ namespace {
 
 constexpr unsigned mostVersions = 10; // that a raw file can hold
 constexpr int buttonDistance = 4;
+constexpr int bottomMargin = 5;
 
 } // namespace
 
@@ -22,7 +23,7 @@ DevVersionPaletteView::DevVersionPaletteView()
       m_btnCurrent(new QPushButton(GetText("Strings/PaletteFixedString/SetToCurrentVersion"))),
       m_btnDelete(new IconButton("version-delete", GetText("Strings/ToolTips/VersionDelete")))
 {
-    layout()->setContentsMargins(0, 0, 0, buttonDistance);
+    layout()->setContentsMargins(0, 0, 0, bottomMargin);
     Add(m_versionList);
     QHBoxLayout* buttons = AddLine(buttonDistance);
     buttons->setContentsMargins(Look::paletteMargin, 0, Look::paletteMargin + Look::scrollBarWidth, 0);

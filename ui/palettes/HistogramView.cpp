@@ -19,9 +19,9 @@ namespace {
 
 constexpr QRect plot{12, 24, 258, 100};
 constexpr int bottomMargin = 12;
-constexpr int buttonX = 280; // that of the reset buttons in the palettes below
-constexpr QSize buttonSize{24, 20};
-constexpr int buttonDistance = 6;
+constexpr int buttonX = 278;
+constexpr QSize buttonSize{26, Look::controlHeight};
+constexpr int buttonDistance = 4;
 constexpr int menuMargin = 16;
 
 struct Entry
@@ -90,7 +90,7 @@ void HistogramView::FillMenu()
 QLayout* HistogramView::MakeButtons()
 {
     auto* buttons = new QVBoxLayout;
-    buttons->setContentsMargins(buttonX, 1, 0, 0);
+    buttons->setContentsMargins(buttonX, 0, 0, 0);
     buttons->setSpacing(buttonDistance);
     for (int i = 0; i < int(std::size(channels)); ++i) {
         auto* button = new QPushButton(GetText(channels[i].letter));

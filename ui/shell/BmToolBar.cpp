@@ -16,7 +16,7 @@ using enum BmCommand;
 
 namespace {
 
-constexpr int switchWidth = 292; // up to where the folder tree ends, at first
+constexpr int switchWidth = 293; // up to where the folder tree ends, at first
 constexpr int switchSpacing = 4;
 
 QAction* GetAction(BmCommand command)
