@@ -242,27 +242,6 @@ TEST_F(LabelInfo, KeepsWhatItCannotWriteUntilItCan)
     EXPECT_NE(content.find("2.JPG"), content.npos);
 }
 
-TEST_F(LabelInfo, TellTheUserOnceEachTimeTheyCannotBeSavedAnyMore)
-{
-    EventLog log;
-    BfNotificationManager notifications;
-    notifications.AddObserver(&log);
-    const auto save = [&](int rate) {
-        Label(m_folder, "1.JPG", rate, 0);
-        (void)m_labels.Save();
-        return log.TakeCodes();
-    };
-    for (const int rate : {1, 3}) {
-        fs::create_symlink("elsewhere", m_file.c_str()); // through which nothing is written
-        EXPECT_EQ(save(rate), std::vector<int>{BF_NOTIFY_SHOW_MESSAGE});
-        EXPECT_EQ(save(rate + 1), std::vector<int>{});
-        fs::remove(m_file.c_str());
-        EXPECT_EQ(save(rate), std::vector<int>{});
-        fs::remove(m_file.c_str());
-    }
-    notifications.Stop();
-}
-
 TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
 {
     ChildProcess program([&] {
@@ -347,6 +326,27 @@ TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
         name.Format("%d.JPG", i);
         EXPECT_EQ(ReadLabel(m_folder, name), (i % 5 + 1) * 10) << i;
     }
+}
+
+TEST_F(LabelInfo, TellTheUserOnceEachTimeTheyCannotBeSavedAnyMore)
+{
+    EventLog log;
+    BfNotificationManager notifications;
+    notifications.AddObserver(&log);
+    const auto save = [&](int rate) {
+        Label(m_folder, "1.JPG", rate, 0);
+        (void)m_labels.Save();
+        return log.TakeCodes();
+    };
+    for (const int rate : {1, 3}) {
+        fs::create_symlink("elsewhere", m_file.c_str()); // through which nothing is written
+        EXPECT_EQ(save(rate), std::vector<int>{BF_NOTIFY_SHOW_MESSAGE});
+        EXPECT_EQ(save(rate + 1), std::vector<int>{});
+        fs::remove(m_file.c_str());
+        EXPECT_EQ(save(rate), std::vector<int>{});
+        fs::remove(m_file.c_str());
+    }
+    notifications.Stop();
 }
 
 TEST(LabelInfoThreads, EditsDuringSavesAndLoadsAreKept)
