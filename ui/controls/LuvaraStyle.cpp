@@ -232,8 +232,10 @@ QSize LuvaraStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
         return {size.width() + 2 * menuBarPadding, Look::menuBarHeight};
     case CT_MenuItem: {
         const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
-        const bool isLine = item && item->menuItemType == QStyleOptionMenuItem::Separator;
-        return {usual.width(), isLine ? menuLineHeight : std::max(size.height(), Look::listRowHeight)};
+        if (item && item->menuItemType == QStyleOptionMenuItem::Separator)
+            return {usual.width(), menuLineHeight};
+        // Not the given height: for an open list that is the height of the whole list.
+        return {usual.width(), std::max(option->fontMetrics.height(), Look::listRowHeight)};
     }
     case CT_TabBarTab: {
         const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option);
