@@ -91,7 +91,8 @@ void PaletteHeader::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
     painter.fillRect(0, 0, width(), lineHeight, Look::line);
-    if (underMouse())
+    // A header that moved away from under the pointer isn't always told that the pointer left it.
+    if (underMouse() && rect().contains(mapFromGlobal(QCursor::pos())))
         painter.fillRect(rect().adjusted(0, lineHeight, 0, 0), Look::raised);
 
     painter.setFont(Look::GetTitleFont());
