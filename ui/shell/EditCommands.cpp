@@ -236,7 +236,9 @@ void UseTool(int tool)
 
 bool IsTool(int tool)
 {
-    return HasDocument() && BfGetOperationSettings()->GetTool() == tool;
+    const XpSharedPtr<BfDocument> document = Live();
+    const bool isPicking = document && document->GetViewSettings()->GetPickMode() >= BF_PICK_GRAY_POINT;
+    return document && !isPicking && BfGetOperationSettings()->GetTool() == tool;
 }
 
 } // namespace EditCommands

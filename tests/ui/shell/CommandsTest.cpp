@@ -187,6 +187,18 @@ TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
     EXPECT_EQ(undoCount, 1);
 }
 
+TEST_F(Commands, TickNoToolWhileAGreyPointIsPicked)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    QAction* const hand = BmApplication::Get().GetCommandAction(BmCommand::Hand);
+    WaitFor([&] { return hand->isEnabled() && hand->isChecked(); });
+    BfDocument::GetCurrent()->GetViewSettings()->SetPickMode(BF_PICK_GRAY_POINT);
+    NotifyToolChanged();
+    WaitFor([&] { return !hand->isChecked(); });
+    hand->trigger(); // which ends the picking
+    WaitFor([&] { return hand->isChecked(); });
+}
+
 TEST_F(Commands, KeepTheirPlaceInTheToolbarBesideTheReadout)
 {
     Start({ToQString(MakeRawFile("a.PNX"))});
