@@ -12,26 +12,6 @@
 
 namespace {
 
-XpResult WriteAndReplace(const std::string& content, const XpString& target)
-{
-    // Beside the settings themselves: a link to them may lie on another volume, or where nobody may write.
-    const XpString folder = XpGetDirectory(XpFollowLinks(target));
-    XpString temporary;
-    XpResult result = XpMakeTempFile(folder.IsEmpty() ? "./" : folder, &temporary);
-    if (result != XpOK)
-        return result;
-    XpTempFile replacement(temporary);
-    XpFile file;
-    result = file.Open(temporary, XpOpenWrite);
-    if (result == XpOK) {
-        result = file.Write(content.data(), int64_t(content.size()));
-        const XpResult closed = file.Close();
-        if (result == XpOK)
-            result = closed;
-    }
-    return result == XpOK ? replacement.Replace(target) : result;
-}
-
 // Tells a path that can't be written from a failure for another reason. An existing file keeps its
 // content, a new one is removed again.
 XpResult FindReasonOfFailure(const XpString& path)
@@ -118,7 +98,7 @@ XpResult XpIniDict::PasteFromPasteboard(const XpString& type)
 
 XpResult XpIniDict::SaveToFile(const char* path) const
 {
-    return WriteAndReplace(XpWritePropertyList(*this), path) == XpOK ? XpOK : FindReasonOfFailure(path);
+    return XpWriteWholeFile(path, XpWritePropertyList(*this)) == XpOK ? XpOK : FindReasonOfFailure(path);
 }
 
 XpResult XpIniDict::SaveOverDamagedFile(const char* path) const

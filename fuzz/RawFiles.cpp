@@ -1,11 +1,12 @@
-// Opens and develops raw files whose bytes, those of the enciphered block too, are changed as the input says:
-// the first byte chooses a file, the next two its length, and then every six bytes are a place and the four
-// bytes to put there.
+// Opens, develops and saves raw files whose bytes, those of the enciphered block too, are changed as the
+// input says: the first byte chooses a file and, from 128 on, a save; the next two are its length, and then
+// every six bytes are a place and the four bytes to put there.
 
 #include "KeyStream.h"
 #include "MemoryFile.h"
 #include "OpenImage.h"
 #include "RawFile.h"
+#include "ScratchFolder.h"
 #include "TIFFTagParser.h"
 #include "VmEngine.h"
 #include "VmRenderRequest.h"
@@ -57,6 +58,8 @@ PlainFile MakePlain(int formatVersion, int modelId, int packing, bool bigEndian)
         version.Set(0x9000, TagType::Short, {0, 100, 511});
         version.Set(0x9004, TagType::Short, {0, 300, 511});
     }
+    raw.MakeRewritable();
+    raw.makerNote.Set(0xB02C, TagType::Long, {24, 32}); // small previews make for quick saves
     PlainFile file{raw.Bytes(), 0, 0};
 
     TIFFTagParser::TIFFSourceAccessorMemory source(file.bytes);
@@ -91,6 +94,14 @@ void Develop(quor_velmic::IVmImage& image)
     }
 }
 
+void Save(quor_velmic::IVmImage& image, const std::vector<uint8_t>& bytes)
+{
+    static const ScratchFolder folder;
+    const XpString source =
+        folder.Write("a.pnx", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    (void)quor_velmic::SaveAsPnx((folder / "b.pnx").c_str(), source.c_str(), "Luvara", &image, nullptr);
+}
+
 } // namespace
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
@@ -101,7 +112,8 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
     };
     if (size < 3)
         return 0;
-    const PlainFile& plain = files[input[0] % files.size()];
+    const bool isSaved = input[0] >= 128;
+    const PlainFile& plain = files[input[0] % 128 % files.size()];
     std::vector<uint8_t> bytes = plain.bytes;
     for (size_t i = 3; i + 6 <= size; i += 6) {
         const size_t place = input[i] | input[i + 1] << 8;
@@ -113,10 +125,13 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
         bytes.resize(cut);
     PlainFile::Cipher(bytes, plain.blockStart, plain.blockEnd);
 
-    const MemoryFile file(std::move(bytes));
+    const MemoryFile file(bytes);
     std::unique_ptr<quor_velmic::IVmImage> image;
-    if (quor_velmic::OpenImage(image, file.Get(), 0x1000) == 0 && image->Load(file.Get()) == 0)
+    if (quor_velmic::OpenImage(image, file.Get(), 0x1000) == 0 && image->Load(file.Get()) == 0) {
         Develop(*image);
+        if (isSaved)
+            Save(*image, bytes);
+    }
     quor_velmic::ReadCurrentVersion(file.Get());
     return 0;
 }

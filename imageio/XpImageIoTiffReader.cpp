@@ -151,14 +151,17 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     const uint64_t strips = (uint64_t{layout->height} + rowsPerStrip - 1) / rowsPerStrip;
     if (layout->stripOffsets.size() != strips || layout->stripLengths.size() != strips)
         return XpErrImageUnsupported;
+    int64_t stripBytes = 0;
     for (size_t i = 0; i < strips; ++i) {
         const int64_t end = layout->headerPosition + layout->stripOffsets[i] + layout->stripLengths[i];
         if (end > fileSize) {
             m_missingBytes = end - fileSize;
             return XpErrFileRead;
         }
+        stripBytes += layout->stripLengths[i];
     }
-    return XpOK;
+    // Strips that share their bytes make a small file a picture that takes hours to read.
+    return stripBytes > 2 * fileSize ? XpErrImageUnsupported : XpOK;
 }
 
 template <class Store>

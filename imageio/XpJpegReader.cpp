@@ -4,12 +4,19 @@
 #include "XpJpegErrors.h"
 
 #include <array>
+#include <mutex>
 
 namespace {
 
 // Against small files that would keep a processor busy for minutes, or fill the memory.
 constexpr int largestScanNumber = 100;
 constexpr int64_t largestMemory = int64_t{2} << 30;
+
+// Some hundred bytes can stand for a picture that takes gigabytes: here, when it comes in several scans, and
+// at the caller's, when it is not made smaller. The large ones wait for each other, or a folder of them would
+// take the memory of the machine.
+constexpr int64_t largestTogether = 100'000'000; // pixels
+std::mutex largeDecoding;
 
 } // namespace
 
@@ -81,6 +88,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     jpeg_source_mgr source{};
     jpeg_progress_mgr monitor{};
     int keptMarkers = 0;
+    std::unique_lock<std::mutex> turn; // of a large picture
     std::array<JOCTET, 65536> buffer;
 };
 
@@ -128,6 +136,10 @@ XpResult XpJpegReader::Start(XpJpegPixels pixels, xpint32 divisor)
             m_decoder->do_fancy_upsampling = FALSE;
             m_decoder->do_block_smoothing = FALSE;
         }
+        const int64_t area = int64_t{m_decoder->image_width} * m_decoder->image_height;
+        const int reduction = jpeg_has_multiple_scans(m_decoder.get()) ? 1 : divisor * divisor;
+        if (area / reduction > largestTogether)
+            m_decoder->turn = std::unique_lock(largeDecoding);
         jpeg_start_decompress(m_decoder.get());
     });
 }

@@ -34,7 +34,8 @@ public:
     xpint32 GetWidth() const;
     xpint32 GetHeight() const;
 
-    // A divisor of 2, 4 or 8 decodes a smaller picture in much less time.
+    // A divisor of 2, 4 or 8 decodes a smaller picture in much less time. Of pictures that fill the memory,
+    // one is decoded at a time: this waits until the reader of the one before is gone.
     XpResult Start(XpJpegPixels pixels, xpint32 divisor = 1);
     xpint32 GetOutputWidth() const;
     xpint32 GetOutputHeight() const;

@@ -21,6 +21,9 @@ constexpr int64_t mostEntries = 1024; // and have some hundred tags in a directo
 constexpr int64_t entrySize = 12;
 // A damaged directory of a small file may name many more entries than it has: the first ones still count.
 constexpr int64_t leastBytes = 65536;
+constexpr int64_t mostBytes = 256 << 20;
+// Previews have some megabytes. What is larger, such as the layers that other programs keep, nobody asks for.
+constexpr int64_t largestValue = 64 << 20;
 
 bool IsPointerTag(uint16_t tag)
 {
@@ -31,7 +34,7 @@ bool IsPointerTag(uint16_t tag)
 
 XpTiffTagReader::XpTiffTagReader(XpAbstractFile* file, int32_t kind)
     : m_file(file), m_kind(kind), m_base(file->Tell()), m_size(file->GetSize()),
-      m_bytesLeft(std::max(2 * m_size, leastBytes))
+      m_bytesLeft(std::clamp(2 * m_size, leastBytes, mostBytes))
 {
 }
 
@@ -132,6 +135,8 @@ bool XpTiffTagReader::ReadEntry(XpTiffTagIFD& ifd, Entry entry)
         entry.type = XpTiffTagLong;
         entry.count = 1;
     }
+    if (int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type) > largestValue)
+        return true;
     std::unique_ptr<XpTiffTagData> data = ReadValues(ifd, entry);
     if (!data)
         return false;

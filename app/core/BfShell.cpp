@@ -18,6 +18,7 @@ std::deque<std::function<void()>> mainThreadCalls;
 std::function<void()> wakeMainThread;
 std::function<int(int, const XpString&)> showDialog;
 std::function<BfFileSteps> runSteps;
+std::function<BfSlowWork> runSlowWork;
 
 // Gives the lock back while the call runs.
 bool RunMainThreadCall(std::unique_lock<std::mutex>& lock)
@@ -77,6 +78,25 @@ size_t BfRunFileSteps(const XpString& title, size_t count, const std::function<v
     return count;
 }
 
+void BfSetSlowWork(std::function<BfSlowWork> run)
+{
+    const std::lock_guard lock(mutex);
+    runSlowWork.swap(run);
+}
+
+void BfRunSlowWork(const XpString& text, const std::function<void()>& work)
+{
+    std::function<BfSlowWork> run;
+    if (BfIsMainThread()) {
+        const std::lock_guard lock(mutex);
+        run = runSlowWork;
+    }
+    if (run)
+        run(text, work);
+    else
+        work();
+}
+
 bool BfIsMainThread()
 {
     return std::this_thread::get_id() == mainThread;
@@ -107,13 +127,15 @@ void BfRunWaitingCalls()
     }
 }
 
-bool BfWaitUntil(const std::function<bool()>& condition, int seconds)
+bool BfWaitUntil(const std::function<bool()>& condition, double seconds)
 {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(seconds);
+    using Clock = std::chrono::steady_clock;
+    const auto end =
+        Clock::now() + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(seconds));
     const bool isMainThread = BfIsMainThread();
     std::unique_lock lock(mutex);
     while (!condition()) {
-        if (seconds >= 0 && std::chrono::steady_clock::now() >= end)
+        if (seconds >= 0 && Clock::now() >= end)
             return false;
         if (isMainThread && RunMainThreadCall(lock))
             continue;

@@ -5,7 +5,7 @@
 #include <functional>
 
 // What only the shell can do for the core: show a message box or the progress of a job, and run something on
-// the main thread. It installs the first three functions before anything else starts; tests install their
+// the main thread. It installs these functions before anything else starts; tests install their
 // own.
 
 void BfSetMessageDialog(std::function<int(int flags, const XpString& message)> dialog);
@@ -23,6 +23,13 @@ int ShowMessageDialog(int flags, const XpString& message);
 // sees under this title how far it is, and may stop it. Returns how many were done: all without a shell.
 BfFileSteps BfRunFileSteps;
 
+// Does what takes long when a disk is slow. On the main thread, where the window would freeze meanwhile, the
+// shell has another thread do it, and shows this text when it takes longer than a moment. The work may ask
+// the user, and doesn't throw.
+using BfSlowWork = void(const XpString& text, const std::function<void()>& work);
+void BfSetSlowWork(std::function<BfSlowWork> run);
+BfSlowWork BfRunSlowWork;
+
 // The thread on which the program started.
 bool BfIsMainThread();
 // Any thread. The calls run in turn, also while the program quits: one that shows something asks
@@ -35,5 +42,5 @@ void BfRunWaitingCalls();
 // Waits until the condition holds, or for so many seconds; whether it holds. The main thread runs its
 // calls meanwhile. The condition is asked with a lock held, so it only looks at atomic values. Whoever
 // changes one of them calls BfWakeWaiters.
-bool BfWaitUntil(const std::function<bool()>& condition, int seconds = -1);
+bool BfWaitUntil(const std::function<bool()>& condition, double seconds = -1);
 void BfWakeWaiters();

@@ -5,6 +5,7 @@
 #include "BfDocumentManager.h"
 #include "BfDocumentReader.h"
 #include "BfStringsManager.h"
+#include "XpFileQueries.h"
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
@@ -41,7 +42,7 @@ void TellWhatOpens(const XpSharedPtr<BfDocument>& document)
 
 XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path, XpResult& result)
 {
-    if (BfGetFileKind(path) == BF_FILE_KIND_NONE) {
+    if (BfGetFileKind(path) == BF_FILE_KIND_NONE || XpIsPipeOrDevice(path)) {
         result = XpErrFileOpenFailed;
         (void)BfAskUser(MakeUnsupportedFileError({}, XpGetHFSFileName(path)));
         return {};

@@ -4,6 +4,7 @@
 #include "BfDocument.h"
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
@@ -48,10 +49,22 @@ int BfDocumentReader::OnProgress(int percent)
     return 0;
 }
 
+XpResult BfDocumentReader::ReadFile(File& file)
+{
+    XpResult result = XpErrNoMemory;
+    BfRunSlowWork(BfFormatString("Messages/OpenFile", m_document->GetName()), [&] {
+        try {
+            result = DoRead(this, file);
+        } catch (const std::bad_alloc&) {
+        }
+    });
+    return result;
+}
+
 XpResult BfDocumentReader::ReadDocument()
 {
     File file;
-    if (const XpResult result = DoRead(this, file))
+    if (const XpResult result = ReadFile(file))
         return result;
     if (m_document->GetSummary()->m_bClosedBefore)
         file.orientation = m_document->GetSummary()->m_orientation;

@@ -41,7 +41,7 @@ protected:
         int orientation = 0;
     };
 
-    // Reads the file, and asks the user what it leaves open. The document is not touched.
+    // Reads the file, and asks the user what it leaves open. The document is not touched. On any thread.
     virtual XpResult DoRead(XpImageIoProgressCallback* progress, File& file) = 0;
     // Hands over what the kinds of files do not have in common. The document's write lock is held.
     virtual void Fill(const File& file) = 0;
@@ -56,6 +56,7 @@ protected:
     const XpSharedPtr<BfDocument>& GetDocument() const { return m_document; }
 
 private:
+    XpResult ReadFile(File& file);
     XpResult ReadDocument();
     static XpSharedPtr<BfPixmap> MakeDisplay(const File& file); // empty when there is no memory
     void FillDocument(const File& file);

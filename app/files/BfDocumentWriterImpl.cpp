@@ -118,10 +118,7 @@ XpResult BfDocumentWriterImpl::CheckTarget() const
 {
     if (XpIsFile(m_path) && !XpCanUpdateFile(m_path))
         return XpErrFileAccessDenied;
-    XpString path;
-    const XpResult result = XpMakeTempFile(XpGetDirectory(XpFollowLinks(m_path)), &path);
-    const XpTempFile probe(path);
-    return result;
+    return XpTempFile().Create(XpGetDirectory(XpFollowLinks(m_path)));
 }
 
 XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,

@@ -21,17 +21,16 @@ namespace {
 XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
                  const std::function<XpResult(XpFile&)>& write)
 {
-    XpString path;
+    XpTempFile temporary;
     const XpString folder = XpGetDirectory(XpFollowLinks(target));
-    if (const XpResult result = XpMakeNumberedFile(folder, "tmp_%d.tmp", &path))
+    if (const XpResult result = temporary.CreateNumbered(folder, "tmp_%d.tmp"))
         return result;
-    XpTempFile temporary(path);
-    XpFile file(path);
+    XpFile file(temporary.GetPath());
     XpResult result = file.Open(XpOpenUpdate);
     if (result == XpOK)
         result = write(file);
-    // A full disk may first show here.
-    if (const XpResult closed = file.Close(); result == XpOK)
+    // A full disk may first show here. It is also the reason when a codec has failed before.
+    if (const XpResult closed = file.Close(); result == XpOK || closed == XpErrFileDiskFull)
         result = closed;
     if (result != XpOK)
         return result;

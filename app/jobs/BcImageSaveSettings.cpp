@@ -33,18 +33,21 @@ void BcImageSaveSettings::Update(const XpSharedPtr<BfNotification>& notification
 void BcImageSaveSettings::Run(const std::stop_token& cancel)
 {
     int problem = BC_PROBLEM_NONE;
+    std::vector<XpString> leftOut;
     for (const File& file : m_files) {
         if (cancel.stop_requested())
             break;
         const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(file.path));
         BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
         const bool isSaved = SaveFile(file, document, cancel, problem);
+        if (!isSaved)
+            leftOut.push_back(file.path);
         BfPostEvent(document, isSaved ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);
     }
     if (CBcThumbnailBrowser* browser = BfGetThumbnailBrowser())
         browser->ClearSelectionThumbnails();
     if (!cancel.stop_requested())
-        BcPostProblemMessage(problem);
+        BcPostProblemMessage(problem, leftOut);
     BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
 }
 

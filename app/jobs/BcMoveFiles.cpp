@@ -68,14 +68,18 @@ void BcMoveFiles::Run(const std::stop_token& cancel)
 {
     BfPostEvent({}, BF_NOTIFY_MOVE_FILES_STARTED);
     int problem = BC_PROBLEM_READ_ONLY;
+    std::vector<XpString> leftOut;
     if (AreFoldersWritable()) {
         // Before the files: whatever interrupts the job, none is anywhere without its stars and colours.
         const bool areLabelsSaved = CopyLabels();
         problem = TransferFiles(cancel);
         RemoveLabels(areLabelsSaved);
+        for (const File& file : m_files)
+            if (!file.isDone)
+                leftOut.push_back(file.source);
     }
     if (!cancel.stop_requested())
-        BcPostProblemMessage(problem);
+        BcPostProblemMessage(problem, leftOut);
     BfPostEvent({}, BF_NOTIFY_PROGRESS_END);
 }
 

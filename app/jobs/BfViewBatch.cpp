@@ -6,17 +6,19 @@
 #include "BfViewBatchFileStrategyJpegTiff.h"
 #include "BfViewBatchFileStrategyRAW.h"
 #include "CBcThumbnailBrowser.h"
-#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileTransfer.h"
 #include "XpPathText.h"
 #include "XpTempFile.h"
 
+#include <algorithm>
 #include <codecvt>
 #include <locale>
 #include <string>
 
 namespace {
+
+constexpr char16_t replacementMark = 0xFFFD;
 
 void PostLogLine(const XpString& text, const XpSharedPtr<BfDocument>& document = {})
 {
@@ -52,7 +54,7 @@ std::u16string ToUTF16(const XpString& text)
     while (from != end) {
         std::mbstate_t state{};
         if (codec.in(state, from, end, from, to, converted.data() + converted.size(), to) != Codec::ok) {
-            *to++ = 0xFFFD;
+            *to++ = replacementMark;
             ++from;
         }
     }
@@ -109,6 +111,7 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
     }
     if (!cancel.stop_requested())
         BcPostProblemMessage(problem);
+    (void)m_log.Close(); // every line is in it
     PostLogLine(BfGetString("Messages/Batch/BatchComplete"));
     m_bActive = false;
     BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
@@ -125,6 +128,8 @@ void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& ca
         const XpResult result = XpMakeDirectories(folder);
         if (result != XpOK && !XpIsDirectory(folder)) {
             PostLogLine(BfGetErrorString(result, name), document);
+            if (problem == BC_PROBLEM_NONE)
+                problem = BC_PROBLEM_NOT_SAVED;
             return;
         }
     }
@@ -137,7 +142,7 @@ void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& ca
         problem = found;
     PostLogLine(DescribeResult(name, isWritten, found), document);
     BfPostEvent(document, BF_NOTIFY_FILE_SAVED);
-    AppendToLog((isWritten ? "OK," : "E003,") + file.sourcePath + "," + target + "\r\n");
+    AppendToLog((isWritten ? "OK," : "E003,") + file.sourcePath + "," + target);
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser(); browser && isWritten)
         browser->AddFile(target);
 }
@@ -169,22 +174,20 @@ bool BfViewBatch::WriteNewFile(const bfBatchFileName& file, const XpString& targ
 
 void BfViewBatch::CreateLog()
 {
-    m_logPath = XpJoinPath(m_params.targetFolder, GetLogName());
-    XpFile log;
+    const XpString path = XpJoinPath(m_params.targetFolder, GetLogName());
     constexpr uint16_t byteOrderMark = 0xFEFF;
-    if (log.Open(m_logPath, XpOpenWrite) != XpOK || log.WriteUInt16(byteOrderMark, XpByteOrderLittleEndian) ||
-        log.Close())
-        m_logPath = "";
+    // A new file: in a shared folder, somebody may have laid a link to another one under its name.
+    if (XpCreateEmptyFile(path) == XpOK && m_log.Open(path, XpOpenUpdate) == XpOK)
+        (void)m_log.WriteUInt16(byteOrderMark, XpByteOrderLittleEndian);
 }
 
-void BfViewBatch::AppendToLog(const XpString& line) const
+void BfViewBatch::AppendToLog(const XpString& line)
 {
-    XpFile log;
-    if (m_logPath.IsEmpty() || log.Open(m_logPath, XpOpenUpdate) != XpOK)
-        return;
-    const std::u16string text = ToUTF16(line);
+    std::u16string text = ToUTF16(line);
+    // The name of a file may hold ends of lines, and would write lines of its own.
+    std::ranges::replace_if(
+        text, [](char16_t letter) { return letter < u' '; }, replacementMark);
+    text += u"\r\n";
     // What became of the files is on the screen too.
-    (void)log.Seek(0, XpSeekFromEnd);
-    (void)log.Write(text.data(), int64_t(text.size() * sizeof(char16_t)));
-    (void)log.Close();
+    (void)m_log.WriteFlush(text.data(), int64_t(text.size() * sizeof(char16_t)));
 }

@@ -2,6 +2,7 @@
 
 #include "BfJobThread.h"
 #include "BfView.h"
+#include "XpFile.h"
 #include "bfBatchParameters.h"
 
 #include <atomic>
@@ -38,10 +39,10 @@ private:
                       const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
                       int& problem) const;
     void CreateLog();
-    void AppendToLog(const XpString& line) const;
+    void AppendToLog(const XpString& line);
 
     bfBatchParameters m_params;
-    XpString m_logPath;
+    XpFile m_log; // of the thread
     std::atomic<bool> m_bActive = false;
     BfJobThread m_thread;
 };

@@ -24,6 +24,16 @@ bool IsFolder(int folder, const dirent& entry)
     return fstatat(folder, entry.d_name, &status, AT_SYMLINK_NOFOLLOW) == 0 && S_ISDIR(status.st_mode);
 }
 
+// Nearly all entries say what they are. Only links and old volumes need another look.
+bool IsPipeOrDevice(int folder, const dirent& entry)
+{
+    struct stat status;
+    if (entry.d_type != DT_UNKNOWN && entry.d_type != DT_LNK)
+        return entry.d_type != DT_REG && entry.d_type != DT_DIR;
+    return fstatat(folder, entry.d_name, &status, 0) == 0 && !S_ISREG(status.st_mode) &&
+           !S_ISDIR(status.st_mode);
+}
+
 bool ComesFirst(const FolderEntry& a, const FolderEntry& b)
 {
     const int order = a.name.CompareNoCase(b.name);
@@ -47,7 +57,7 @@ std::optional<std::vector<FolderEntry>> ListFolder(int folder)
             break;
         const std::string_view name = entry->d_name;
         if (name != "." && name != "..")
-            entries.push_back({entry->d_name, IsFolder(folder, *entry)});
+            entries.push_back({entry->d_name, IsFolder(folder, *entry), IsPipeOrDevice(folder, *entry)});
     }
     if (errno != 0)
         return {};

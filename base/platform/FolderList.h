@@ -8,7 +8,8 @@
 struct FolderEntry
 {
     XpString name;
-    bool isFolder; // false for a link to a folder
+    bool isFolder;       // false for a link to a folder
+    bool isPipeOrDevice; // also through a link
 };
 
 // The entries of an open folder by name, without regard to the case of ASCII letters; nothing when it

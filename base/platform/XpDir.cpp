@@ -45,7 +45,8 @@ XpSharedPtr<XpAbstractFSObj> XpDir::GetNextEntry()
 {
     while (m_entries && m_next < m_entries->size()) {
         const FolderEntry& entry = (*m_entries)[m_next++];
-        if (!MatchEntry(entry.isFolder, entry.name))
+        // Whoever reads a pipe may wait forever.
+        if (entry.isPipeOrDevice || !MatchEntry(entry.isFolder, entry.name))
             continue;
         const XpString path = XpJoinPath(GetFullPath(), entry.name);
         if (entry.isFolder)

@@ -4,7 +4,8 @@
 #include "XpAbstractDir.h"
 
 // A folder on disk. Its entries come by name, hidden ones too, as they were when the enumeration began, so
-// that they can be deleted or renamed meanwhile. A link counts as a file, whatever it points to.
+// that they can be deleted or renamed meanwhile. A link counts as a file, whatever it points to. Pipes and
+// devices are left out.
 class XpDir : public XpAbstractDir
 {
 public:

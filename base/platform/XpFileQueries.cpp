@@ -40,6 +40,12 @@ bool XpIsDirectory(const XpString& path)
     return Stat(path, &status) && S_ISDIR(status.st_mode);
 }
 
+bool XpIsPipeOrDevice(const XpString& path)
+{
+    struct stat status;
+    return Stat(path, &status) && !S_ISREG(status.st_mode) && !S_ISDIR(status.st_mode);
+}
+
 bool XpIsLink(const XpString& path)
 {
     struct stat status;

@@ -13,6 +13,8 @@ bool XpIsLink(const XpString& path);
 bool XpIsHiddenName(const XpString& path);
 // Readable, but not writable by this user.
 bool XpIsPathReadOnly(const XpString& path);
+// Also through a link. Reading one may never end.
+bool XpIsPipeOrDevice(const XpString& path);
 bool XpIsReadablePath(const XpString& path);
 // Locked against every change, also by its owner.
 bool XpIsImmutable(const XpString& path);

@@ -3,6 +3,7 @@
 #include "Descriptor.h"
 #include "FileError.h"
 #include "FolderList.h"
+#include "NamelessFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpPathText.h"
@@ -118,10 +119,12 @@ void MakeAlike(int copy, const XpString& original, const struct stat& status)
     (void)futimens(copy, times);
 }
 
-bool CopyFile(const XpString& source, const XpString& destination)
+bool CopyFile(const XpString& source, const XpString& destination, bool flush)
 {
     const Descriptor from(open(source, O_RDONLY | O_CLOEXEC));
-    Descriptor to(open(destination, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
+    const int nameless = OpenNamelessFile(XpGetDirectory(destination));
+    Descriptor to(nameless >= 0 ? nameless
+                                : open(destination, O_WRONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600));
     if (!from.IsOpen() || !to.IsOpen() || !CopyContent(from, to))
         return false;
     struct stat original;
@@ -129,7 +132,9 @@ bool CopyFile(const XpString& source, const XpString& destination)
     if (fstat(from, &original) != 0 || fstat(to, &copy) != 0 || original.st_size != copy.st_size)
         return false;
     MakeAlike(to, source, original);
-    return to.Close();
+    if (flush && fsync(to) != 0)
+        return false;
+    return (nameless < 0 || NameFile(GetNamelessPath(to), destination) == 0) && to.Close();
 }
 
 bool CopyLink(const XpString& source, const XpString& destination)
@@ -139,27 +144,28 @@ bool CopyLink(const XpString& source, const XpString& destination)
     return length > 0 && symlink(target.data(), destination) == 0;
 }
 
-bool CopyEntry(const XpString& source, const XpString& destination);
+bool CopyEntry(const XpString& source, const XpString& destination, bool flush);
 
-bool CopyFolder(const XpString& source, const XpString& destination)
+bool CopyFolder(const XpString& source, const XpString& destination, bool flush)
 {
     const Descriptor from(open(source, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     const auto entries = from.IsOpen() ? ListFolder(from) : std::nullopt;
     if (!entries || mkdir(destination, 0700) != 0)
         return false;
     for (const FolderEntry& entry : *entries)
-        if (!CopyEntry(XpJoinPath(source, entry.name), XpJoinPath(destination, entry.name)))
+        if (!CopyEntry(XpJoinPath(source, entry.name), XpJoinPath(destination, entry.name), flush))
             return false;
     const Descriptor to(open(destination, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     struct stat original;
     if (!to.IsOpen() || fstat(from, &original) != 0)
         return false;
     MakeAlike(to, source, original);
-    return true;
+    return !flush || fsync(to) == 0 || errno != EIO; // some volumes cannot flush folders
 }
 
-// Creates the destination and never writes into what is there.
-bool CopyEntry(const XpString& source, const XpString& destination)
+// Creates the destination and never writes into what is there. Before an original may be deleted, its copy
+// must be flushed to the disk.
+bool CopyEntry(const XpString& source, const XpString& destination, bool flush)
 {
     struct stat status;
     if (lstat(source, &status) != 0)
@@ -167,8 +173,8 @@ bool CopyEntry(const XpString& source, const XpString& destination)
     if (S_ISLNK(status.st_mode))
         return CopyLink(source, destination);
     if (S_ISDIR(status.st_mode))
-        return CopyFolder(source, destination);
-    return S_ISREG(status.st_mode) && CopyFile(source, destination);
+        return CopyFolder(source, destination, flush);
+    return S_ISREG(status.st_mode) && CopyFile(source, destination, flush);
 }
 
 bool Exists(const XpString& path)
@@ -240,25 +246,16 @@ void RemoveAnything(const XpString& path)
 }
 
 // Copies beside the destination, so that no half copy ever has its name. Empty when it fails.
-XpString CopyBeside(const XpString& source, const XpString& destination)
+XpString CopyBeside(const XpString& source, const XpString& destination, bool flush)
 {
     const XpString folder = XpGetDirectory(destination);
     if (LiesIn(folder, source))
         return "";
     XpString copy = MakeTempPath(folder);
-    if (CopyEntry(source, copy))
+    if (CopyEntry(source, copy, flush))
         return copy;
     RemoveAnything(copy);
     return "";
-}
-
-// Before an original is deleted, its copy must have reached the disk.
-bool FlushCopy(const XpString& path)
-{
-    if (!XpIsDirectory(path) && !XpIsFile(path))
-        return true; // a link to nowhere
-    const Descriptor entry(open(path, O_RDONLY | O_CLOEXEC));
-    return entry.IsOpen() && (XpIsDirectory(path) ? syncfs(entry) : fsync(entry)) == 0;
 }
 
 // Deletes an original, but nothing of it that came or changed after it was copied.
@@ -282,10 +279,10 @@ bool RemoveCopied(const XpString& original, const XpString& copy)
 
 bool MoveToOtherVolume(const XpString& source, const XpString& destination)
 {
-    const XpString copy = CopyBeside(source, destination);
+    const XpString copy = CopyBeside(source, destination, true);
     if (copy.IsEmpty())
         return false;
-    if (!FlushCopy(copy) || RenameToFreePath(copy, destination) != 0) {
+    if (RenameToFreePath(copy, destination) != 0) {
         RemoveAnything(copy);
         return false;
     }
@@ -319,14 +316,30 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
         return false; // it would go with the item that it replaces
     if (!duplicate && !LiesIn(folder, source) && ReplaceItem(source, destination))
         return true;
-    const XpString copy = CopyBeside(source, destination);
+    const XpString copy = CopyBeside(source, destination, true);
     if (copy.IsEmpty())
         return false;
-    if (!FlushCopy(copy) || !ReplaceItem(copy, destination)) {
+    if (!ReplaceItem(copy, destination)) {
         RemoveAnything(copy);
         return false;
     }
     return duplicate || (FlushFolder(XpGetDirectory(destination)) && RemoveCopied(source, destination));
+}
+
+// A file without a name needs one to be renamed over another. 0, or the error number.
+int PutInPlace(const XpString& temporary, const XpString& place)
+{
+    struct stat status;
+    const bool hasName = stat(temporary, &status) != 0 || status.st_nlink > 0;
+    const XpString name = hasName ? temporary : MakeTempPath(XpGetDirectory(place));
+    if (const int error = hasName ? 0 : NameFile(temporary, name))
+        return error;
+    if (rename(name, place) == 0)
+        return 0;
+    const int error = errno;
+    if (!hasName)
+        (void)unlink(name);
+    return error;
 }
 
 } // namespace
@@ -340,14 +353,14 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
     TakePlaceOf(file, place);
     if (fsync(file) != 0 || !file.Close())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
-    if (rename(temporary, place) == 0)
+    const int error = PutInPlace(temporary, place);
+    if (error == 0)
         return FlushFolder(XpGetDirectory(place)) ? XpOK : XpErrFileCopyMove;
-    if (errno != EXDEV)
-        return FileErrorResult(errno, XpErrFilePathNotFound, XpErrFileCopyMove);
-    const XpString copy = CopyBeside(temporary, place);
-    if (copy.IsEmpty())
-        return XpErrFileCopyMove;
-    const XpResult result = XpReplaceFile(copy, place);
+    if (error != EXDEV)
+        return FileErrorResult(error, XpErrFilePathNotFound, XpErrFileCopyMove);
+    const XpString copy = MakeTempPath(XpGetDirectory(place));
+    const XpResult result =
+        CopyFile(temporary, copy, false) ? XpReplaceFile(copy, place) : XpResult(XpErrFileCopyMove);
     (void)unlink(result == XpOK ? temporary : copy);
     return result;
 }
@@ -357,7 +370,7 @@ XpResult XpCopyPath(const XpString& source, const XpString& destination)
     if (Exists(destination))
         return XpErrFileCopyMove;
     // Whoever copies a picture wants the picture, also where only a link to it lies.
-    const XpString copy = CopyBeside(XpIsFile(source) ? XpFollowLinks(source) : source, destination);
+    const XpString copy = CopyBeside(XpIsFile(source) ? XpFollowLinks(source) : source, destination, false);
     if (copy.IsEmpty())
         return XpErrFileCopyMove;
     if (RenameToFreePath(copy, destination) == 0)

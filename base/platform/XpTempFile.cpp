@@ -2,6 +2,9 @@
 
 #include "Descriptor.h"
 #include "FileError.h"
+#include "NamelessFile.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
 #include "XpFormatText.h"
@@ -11,6 +14,7 @@
 #include <cerrno>
 #include <fcntl.h>
 #include <random>
+#include <sys/mman.h>
 
 namespace {
 
@@ -58,8 +62,35 @@ XpString MakeTempPath(const XpString& folder)
 
 XpTempFile::~XpTempFile()
 {
-    if (!m_path.IsEmpty())
+    if (!m_path.IsEmpty() && !m_nameless)
         (void)XpUnlink(m_path);
+}
+
+XpResult XpTempFile::Create(const XpString& folder)
+{
+    return TakeNameless(OpenNamelessFile(folder)) ? XpOK
+                                                  : XpMakeTempFile(folder.IsEmpty() ? "./" : folder, &m_path);
+}
+
+XpResult XpTempFile::CreateNumbered(const XpString& start, const char* name, int32_t first)
+{
+    return TakeNameless(OpenNamelessFile(XpGetDirectory(start)))
+               ? XpOK
+               : XpMakeNumberedFile(start, name, &m_path, first);
+}
+
+XpResult XpTempFile::CreateInMemory()
+{
+    return TakeNameless(memfd_create("picture", MFD_CLOEXEC)) ? XpOK : XpErrNoMemory;
+}
+
+bool XpTempFile::TakeNameless(int file)
+{
+    if (file < 0)
+        return false;
+    m_nameless.emplace(file);
+    m_path = GetNamelessPath(file);
+    return true;
 }
 
 XpResult XpTempFile::Replace(const XpString& target)
@@ -68,4 +99,21 @@ XpResult XpTempFile::Replace(const XpString& target)
     if (result == XpOK)
         m_path = "";
     return result;
+}
+
+XpResult XpWriteWholeFile(const XpString& target, std::string_view content)
+{
+    // Beside the content itself: a link to it may lie on another volume, or where nobody may write.
+    XpTempFile replacement;
+    if (const XpResult result = replacement.Create(XpGetDirectory(XpFollowLinks(target))))
+        return result;
+    XpFile file;
+    XpResult result = file.Open(replacement.GetPath(), XpOpenWrite);
+    if (result == XpOK) {
+        result = file.Write(content.data(), int64_t(content.size()));
+        const XpResult closed = file.Close();
+        if (result == XpOK)
+            result = closed;
+    }
+    return result == XpOK ? replacement.Replace(target) : result;
 }

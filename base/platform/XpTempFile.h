@@ -1,7 +1,11 @@
 #pragma once
 
+#include "Descriptor.h"
 #include "XpResult.h"
 #include "XpString.h"
+
+#include <optional>
+#include <string_view>
 
 // Creates an empty temporary file that only this user can read, and stores its path. The caller deletes
 // it, best with an XpTempFile. Without a folder it lies in the user's temporary one; to take the place of
@@ -16,19 +20,34 @@ XpResult XpMakeNumberedFile(const XpString& start, const char* name, XpString* p
 // A path in the folder that nobody can guess, for entries that are only created if nothing is there.
 XpString MakeTempPath(const XpString& folder);
 
-// Deletes a temporary file at the end of a scope, unless it has taken the place of another file by then.
+// A file that is to take the place of another when it is complete, and otherwise goes at the end of a scope.
 class XpTempFile
 {
 public:
+    XpTempFile() = default;
     explicit XpTempFile(const XpString& path) : m_path(path) {}
     ~XpTempFile();
     XpTempFile(const XpTempFile&) = delete;
     XpTempFile& operator=(const XpTempFile&) = delete;
+
+    // As the functions above, but wherever the volume allows it, the file has no name while it is written:
+    // then nothing stays behind when the program is killed. Its path is for this process alone. Without a
+    // folder it belongs to the current one.
+    XpResult Create(const XpString& folder);
+    XpResult CreateNumbered(const XpString& start, const char* name, int32_t first = 0);
+    // On no disk: for what only this process will read.
+    XpResult CreateInMemory();
 
     const XpString& GetPath() const { return m_path; }
     // As XpReplaceFile. Whoever has written the file has closed it, and looked at the result.
     XpResult Replace(const XpString& target);
 
 private:
+    bool TakeNameless(int file);
+
     XpString m_path; // empty from the moment on when the name is free for others
+    std::optional<Descriptor> m_nameless;
 };
+
+// Writes a whole file in one step: whatever happens, the target has either its old content or the new.
+XpResult XpWriteWholeFile(const XpString& target, std::string_view content);

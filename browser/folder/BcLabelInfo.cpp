@@ -50,7 +50,7 @@ bool IsMissing(XpResult result)
 XpResult ReadLabels(const XpString& folder, XpIniDict* labels)
 {
     const XpString path = GetLabelPath(folder);
-    if (XpIsLink(path))
+    if (XpIsLink(path) || XpIsPipeOrDevice(path))
         return XpErrFileAccessDenied;
     XpFile file;
     if (const XpResult result = file.Open(path, XpOpenRead))

@@ -2,10 +2,25 @@
 
 #include "BfNotificationManager.h"
 #include "BfStringsManager.h"
+#include "XpPathText.h"
 
 #include <iterator>
 
-void BcPostProblemMessage(int problem)
+namespace {
+
+// A long list is cut short.
+XpString JoinNames(const std::vector<XpString>& paths)
+{
+    constexpr size_t mostNames = 4;
+    XpString names;
+    for (size_t i = 0; i < paths.size() && i <= mostNames; ++i)
+        names += XpString(i > 0 ? ", " : "") + (i < mostNames ? XpGetFileName(paths[i]) : XpString("…"));
+    return names;
+}
+
+} // namespace
+
+void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
 {
     static constexpr const char* keys[] = {
         nullptr,
@@ -21,6 +36,10 @@ void BcPostProblemMessage(int problem)
         "Errors/File/DiskFull",
         "Errors/File/SaveLabels",
     };
-    if (problem > BC_PROBLEM_NONE && problem < int(std::size(keys)))
-        BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(BfGetString(keys[problem])));
+    if (problem <= BC_PROBLEM_NONE || problem >= int(std::size(keys)))
+        return;
+    XpString message = BfGetString(keys[problem]);
+    if (!leftOut.empty())
+        message += " " + BfFormatString("Errors/File/LeftOut", JoinNames(leftOut));
+    BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(message));
 }

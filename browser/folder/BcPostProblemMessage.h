@@ -1,5 +1,9 @@
 #pragma once
 
+#include "XpString.h"
+
+#include <vector>
+
 // Why a job on many files left some of them out.
 enum bcProblem : int
 {
@@ -17,6 +21,6 @@ enum bcProblem : int
     BC_PROBLEM_LABELS_NOT_SAVED = 11,
 };
 
-// Has the problem shown to the user, who doesn't need to answer. From any thread; 0 and unknown numbers show
-// nothing.
-void BcPostProblemMessage(int problem);
+// Has the problem shown to the user, who doesn't need to answer, with the names of the files that were left
+// out. From any thread; 0 and unknown numbers show nothing.
+void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut = {});

@@ -7,18 +7,32 @@ void BcSQLite3DB::CloseHandle::operator()(sqlite3* handle) const
     (void)sqlite3_close(handle);
 }
 
-int BcSQLite3DB::Open(const XpString& path, bool isNew)
+int BcSQLite3DB::Open(const XpString& path)
+{
+    return Open(path, SQLITE_OPEN_READONLY);
+}
+
+int BcSQLite3DB::OpenInMemory()
+{
+    return Open(":memory:", SQLITE_OPEN_READWRITE);
+}
+
+int BcSQLite3DB::Open(const char* path, int access)
 {
     sqlite3* handle = nullptr;
-    const int access = isNew ? SQLITE_OPEN_READWRITE | SQLITE_OPEN_CREATE : SQLITE_OPEN_READONLY;
     const int result = sqlite3_open_v2(path, &handle, access | SQLITE_OPEN_NOMUTEX, nullptr);
     m_handle.reset(handle); // the library gives one out even when it fails
     if (result != SQLITE_OK)
         Close();
-    else if (isNew)
-        (void)sqlite3_exec(handle, "PRAGMA synchronous = OFF; PRAGMA journal_mode = MEMORY", nullptr, nullptr,
-                           nullptr);
     return result;
+}
+
+std::string BcSQLite3DB::GetFileContent() const
+{
+    sqlite3_int64 size = 0;
+    const std::unique_ptr<unsigned char, void (*)(void*)> bytes(
+        m_handle ? sqlite3_serialize(m_handle.get(), "main", &size, 0) : nullptr, sqlite3_free);
+    return bytes ? std::string(reinterpret_cast<const char*>(bytes.get()), size_t(size)) : std::string();
 }
 
 int BcSQLite3DB::Exec(const char* sql)

@@ -3,19 +3,23 @@
 #include "XpString.h"
 
 #include <memory>
+#include <string>
 #include <string_view>
 
 struct sqlite3;
 struct sqlite3_stmt;
 
-// A connection to an SQLite file, for data that can be made anew: it is quick and doesn't wait for the disk.
-// For one thread at a time.
+// An SQLite database: an existing file that is only read, or a new one in memory, whose content can become a
+// file. For one thread at a time.
 class BcSQLite3DB
 {
 public:
-    // The codes of the library, 0 for success. Without isNew the file must exist, and is only read.
-    int Open(const XpString& path, bool isNew);
+    // The codes of the library, 0 for success.
+    int Open(const XpString& path);
+    int OpenInMemory();
     void Close() { m_handle.reset(); }
+    // What a file with this database would hold; empty when there is no memory for it.
+    std::string GetFileContent() const;
 
     // The number of changed rows. -1 when a statement fails, which also closes the connection: so a series of
     // them needs one test at its end.
@@ -27,6 +31,8 @@ private:
     {
         void operator()(sqlite3* handle) const;
     };
+
+    int Open(const char* path, int access);
 
     std::unique_ptr<sqlite3, CloseHandle> m_handle;
 };

@@ -7,17 +7,20 @@
 #include "XpDir.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
-#include "XpFileTransfer.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 #include "XpTempFile.h"
 
 #include <array>
 #include <charconv>
+#include <filesystem>
 #include <map>
 #include <openssl/evp.h>
 
 namespace {
+
+// A million pictures in large folders, or 8,000 small folders.
+constexpr uintmax_t mostCacheBytes = 128 << 20;
 
 constexpr const char* createTables =
     " CREATE TABLE ImageInfo("
@@ -78,7 +81,7 @@ KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
     KnownPictures known;
     const XpString path = CBcDBManager::GetDBFileName(folder);
     BcSQLite3DB db;
-    if (path.IsEmpty() || !XpIsFile(path) || db.Open(path, false) != 0)
+    if (path.IsEmpty() || !XpIsFile(path) || db.Open(path) != 0)
         return known;
     BcSQLite3Statement version(db, "PRAGMA user_version");
     if (!version.Next())
@@ -87,6 +90,8 @@ KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
     const std::string_view text = version.GetText(0);
     (void)std::from_chars(text.begin(), text.end(), seconds);
     *knownAt = XpDateTime(time_t(seconds));
+    if (XpDateTime::GetCurrentTime() < *knownAt)
+        return known; // the clock was set back: changes would look older than they are
 
     // Most pictures have the camera and the lens of the one before. These texts are shared.
     std::array<XpString, propertyNames.size()> texts;
@@ -170,6 +175,35 @@ BcFolderContent CBcDBManager::ReadFolder(const XpString& folder)
     return content;
 }
 
+void CBcDBManager::ForgetOldFolders(uintmax_t mostBytes)
+{
+    namespace fs = std::filesystem;
+    struct File
+    {
+        fs::path path;
+        uintmax_t size;
+    };
+    std::multimap<fs::file_time_type, File> files; // the oldest is the first
+    uintmax_t bytes = 0;
+    std::error_code error;
+    for (fs::directory_iterator file(GetCacheFolder().c_str(), error); !error && file != fs::end(file);
+         file.increment(error)) {
+        std::error_code isGone;
+        const auto written = file->last_write_time(isGone);
+        const uintmax_t size = file->file_size(isGone);
+        if (isGone)
+            continue;
+        files.emplace(written, File{file->path(), size});
+        bytes += size;
+    }
+    for (const auto& [written, file] : files) {
+        if (bytes <= mostBytes)
+            return;
+        fs::remove(file.path, error);
+        bytes -= file.size;
+    }
+}
+
 bool CBcDBManager::WriteFolder(const BcFolderContent& content)
 {
     const XpString target = GetDBFileName(content.folder);
@@ -177,16 +211,11 @@ bool CBcDBManager::WriteFolder(const BcFolderContent& content)
         return false;
     if (content.pictures.empty())
         return XpUnlink(target) == XpOK;
-    XpString temporary;
-    if (XpMakeTempFile(XpGetDirectory(target), &temporary) != XpOK)
-        return false;
     BcSQLite3DB db;
-    const bool isFilled = db.Open(temporary, true) == 0 && FillCache(db, content);
-    db.Close();
-    if (isFilled && XpReplaceFile(temporary, target) == XpOK)
-        return true;
-    (void)XpUnlink(temporary);
-    return false;
+    if (db.OpenInMemory() != 0 || !FillCache(db, content))
+        return false;
+    const std::string file = db.GetFileContent();
+    return !file.empty() && XpWriteWholeFile(target, file) == XpOK;
 }
 
 void CBcDBManager::Open(const XpString& folder)
@@ -202,5 +231,8 @@ void CBcDBManager::Open(const XpString& folder)
 
 void CBcDBManager::Save(XpSharedPtr<const BcFolderContent> content)
 {
-    m_saving.Start([content = std::move(content)](const std::stop_token&) { (void)WriteFolder(*content); });
+    m_saving.Start([content = std::move(content)](const std::stop_token&) {
+        if (WriteFolder(*content))
+            ForgetOldFolders(mostCacheBytes);
+    });
 }

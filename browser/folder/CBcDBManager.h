@@ -40,6 +40,9 @@ public:
     // Both work on the calling thread.
     static BcFolderContent ReadFolder(const XpString& folder);
     static bool WriteFolder(const BcFolderContent& content);
+    // Of the folders written longest ago, until the files of the others take no more than this. Many of them
+    // don't exist any more.
+    static void ForgetOldFolders(uintmax_t mostBytes);
     // Empty when there is no place for such files.
     static XpString GetDBFileName(const XpString& folder);
 

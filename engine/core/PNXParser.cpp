@@ -27,7 +27,8 @@ constexpr int smallestSide = 8; // of the developed picture: a rough development
 constexpr uint16_t flashFired = 1;
 constexpr size_t longestDate = 19;
 
-// What the picture effect of the camera is called in private tag 0x74C4.
+// The picture effect that was set in the camera.
+constexpr uint16_t tagEffect = 0x74C4;
 constexpr int effectSepia = 3;
 constexpr int effectBW = 4;
 
@@ -128,7 +129,7 @@ error PNXParser::ParseContainer(VmPNX& image)
     const auto software = m_header.GetString(305);
     if ((m_exif.GetUnsigned(0x9209) & flashFired) && software &&
         IsFlashBalanceFirmware(image.m_modelId, *software))
-        CorrectFlashBalance(m_makerNote.GetUnsigned(0x0115), m_information.GetUnsigned(0x7241) != 0, image);
+        CorrectFlashBalance(GetWhiteBalance(), m_information.GetUnsigned(0x7241) != 0, image);
     return VmErrorNone;
 }
 
@@ -187,77 +188,22 @@ std::array<int32_t, 4> PNXParser::ReadPattern(int modelId) const
 
 error PNXParser::ReadProperties(TIFF& file, const TIFFIFD& main, VmPNX& image) const
 {
-    const int modelId = image.m_modelId;
-    const int formatVersion = image.m_formatVersion;
-    const int effect = main.GetUnsigned(0x74C4);
-    const int whiteBalance = m_makerNote.GetUnsigned(0x0115);
-    const std::string cameraModel = m_header.GetString(272).value_or("");
     const uint32_t styleCount = main.GetCount(0x74C0);
     if (styleCount > mostStyles)
         return VmErrorUnsupported;
-
-    // What all records start from.
-    Property shared;
-    shared.m_modelId = modelId;
-    shared.m_cameraClass = image.m_cameraClass;
-    shared.m_cfaPattern = ReadPattern(modelId);
-    shared.m_exifFlash = static_cast<int16_t>(m_exif.GetUnsigned(0x9209));
-    shared.m_exifIso = static_cast<int16_t>(m_exif.GetUnsigned(0x8827));
-    shared.m_cropRect = {
-        static_cast<int16_t>(image.m_cropRect.left), static_cast<int16_t>(image.m_cropRect.top),
-        static_cast<int16_t>(image.m_cropRect.right), static_cast<int16_t>(image.m_cropRect.bottom)};
-    ReadMainProperties(main, formatVersion, shared);
-    if (formatVersion == VmFormatVersion3200)
-        shared.ApplyFormat3200Defaults();
-
-    Property& base = image.m_baseProperty.emplace(shared);
-    base.m_isDefaultRecord = true;
-    image.m_colorSpace = main.GetUnsigned(0x7771);
-    if (IsFormat3000(formatVersion) && formatVersion != VmFormatVersion3200) {
-        base.m_tag74C6 = main.GetUnsigned(0x74C6);
-        image.m_colorSpace = base.m_tag74C6;
-    }
-    base.m_styleValue = image.m_colorSpace;
-    base.m_colorMode = IsOldModel(modelId) ? image.m_defaultColorMode : int{VmColorModeAsShot};
-    base.m_styleMode = image.m_defaultColorMode;
-    if (HasSunsetOfItsOwn(modelId) || (IsOldModel(modelId) && effect == effectBW))
-        base.m_styleMode = StyleWithEffect(effect, image.m_defaultColorMode);
-    CorrectChromaLevel(cameraModel, base);
-
+    const Property shared = ReadSharedProperty(main, image);
+    ReadBaseProperty(main, shared, image);
     for (uint32_t i = 0; i < styleCount; ++i) {
         const TIFFIFD mode = file.OpenIFD(static_cast<uint32_t>(main.GetUnsigned(0x74C0, i)));
-        Property record(shared);
-        record.m_colorMode = ColorModeFromName(mode.GetString(0x7770).value_or(""));
-        if (record.m_colorMode == VmColorModeUnknown)
-            return VmErrorUnsupported;
-        record.m_styleMode = record.m_colorMode;
-        record.m_styleValue = mode.GetUnsigned(0x7771);
-        ReadModeProperties(mode, image.m_storedFormatVersion, record);
-        if (formatVersion == VmFormatVersion3200)
-            record.ApplyFormat3200Defaults();
-        AddSunsetBalance(whiteBalance, record);
-
-        if (modelId == 2)
-            record.m_isDefaultRecord = record.m_colorMode == image.m_defaultColorMode;
-        if (modelId == 256) {
-            record.m_isDefaultRecord = true;
-            record.m_styleMode = StyleWithEffect(effect, image.m_defaultColorMode);
-        }
-        if (image.m_storedFormatVersion == VmFormatVersion2100) {
-            if (IsOldModel(modelId))
-                ReadOldFormatProperties(main, mode, image.m_defaultColorMode, record);
-            if (record.m_colorMode == image.m_defaultColorMode)
-                base = record;
-        }
-        CorrectChromaLevel(cameraModel, record);
-        image.m_properties.push_back(record);
+        if (const error code = ReadStyle(main, mode, shared, image))
+            return code;
     }
 
     const bool hasSunset = image.GetProperty(VmColorModeSunset) != nullptr;
-    if (HasSunsetOfItsOwn(modelId) && !hasSunset && styleCount > 0) {
+    if (HasSunsetOfItsOwn(image.m_modelId) && !hasSunset && styleCount > 0) {
         Property sunset(image.m_properties.front());
         sunset.m_colorMode = VmColorModeSunset;
-        AddSunsetBalance(whiteBalance, sunset);
+        AddSunsetBalance(GetWhiteBalance(), sunset);
         image.m_properties.push_back(sunset);
     }
 
@@ -267,9 +213,88 @@ error PNXParser::ReadProperties(TIFF& file, const TIFFIFD& main, VmPNX& image) c
         ApplyNoiseReductionTable(record, noiseLevel);
         LimitProperties(record);
     };
-    complete(base);
+    complete(*image.m_baseProperty);
     std::ranges::for_each(image.m_properties, complete);
     return VmErrorNone;
+}
+
+// What all records start from.
+Property PNXParser::ReadSharedProperty(const TIFFIFD& main, const VmPNX& image) const
+{
+    Property shared;
+    shared.m_modelId = image.m_modelId;
+    shared.m_cameraClass = image.m_cameraClass;
+    shared.m_cfaPattern = ReadPattern(image.m_modelId);
+    shared.m_exifFlash = static_cast<int16_t>(m_exif.GetUnsigned(0x9209));
+    shared.m_exifIso = static_cast<int16_t>(m_exif.GetUnsigned(0x8827));
+    shared.m_cropRect = {
+        static_cast<int16_t>(image.m_cropRect.left), static_cast<int16_t>(image.m_cropRect.top),
+        static_cast<int16_t>(image.m_cropRect.right), static_cast<int16_t>(image.m_cropRect.bottom)};
+    ReadMainProperties(main, image.m_formatVersion, shared);
+    if (image.m_formatVersion == VmFormatVersion3200)
+        shared.ApplyFormat3200Defaults();
+    return shared;
+}
+
+// The record of the style that was set in the camera.
+void PNXParser::ReadBaseProperty(const TIFFIFD& main, const Property& shared, VmPNX& image) const
+{
+    Property& base = image.m_baseProperty.emplace(shared);
+    base.m_isDefaultRecord = true;
+    image.m_colorSpace = main.GetUnsigned(0x7771);
+    if (IsFormat3000(image.m_formatVersion) && image.m_formatVersion != VmFormatVersion3200) {
+        base.m_tag74C6 = main.GetUnsigned(0x74C6);
+        image.m_colorSpace = base.m_tag74C6;
+    }
+    base.m_styleValue = image.m_colorSpace;
+    base.m_colorMode = IsOldModel(image.m_modelId) ? image.m_defaultColorMode : int{VmColorModeAsShot};
+    base.m_styleMode = image.m_defaultColorMode;
+    const int effect = main.GetUnsigned(tagEffect);
+    if (HasSunsetOfItsOwn(image.m_modelId) || (IsOldModel(image.m_modelId) && effect == effectBW))
+        base.m_styleMode = StyleWithEffect(effect, image.m_defaultColorMode);
+    CorrectChromaLevel(GetCameraModel(), base);
+}
+
+error PNXParser::ReadStyle(const TIFFIFD& main, const TIFFIFD& mode, const Property& shared,
+                           VmPNX& image) const
+{
+    Property record(shared);
+    record.m_colorMode = ColorModeFromName(mode.GetString(0x7770).value_or(""));
+    if (record.m_colorMode == VmColorModeUnknown)
+        return VmErrorUnsupported;
+    record.m_styleMode = record.m_colorMode;
+    record.m_styleValue = mode.GetUnsigned(0x7771);
+    ReadModeProperties(mode, image.m_storedFormatVersion, record);
+    if (image.m_formatVersion == VmFormatVersion3200)
+        record.ApplyFormat3200Defaults();
+    AddSunsetBalance(GetWhiteBalance(), record);
+
+    const bool isSetInCamera = record.m_colorMode == image.m_defaultColorMode;
+    if (image.m_modelId == 2)
+        record.m_isDefaultRecord = isSetInCamera;
+    if (image.m_modelId == 256) {
+        record.m_isDefaultRecord = true;
+        record.m_styleMode = StyleWithEffect(main.GetUnsigned(tagEffect), image.m_defaultColorMode);
+    }
+    if (image.m_storedFormatVersion == VmFormatVersion2100) {
+        if (IsOldModel(image.m_modelId))
+            ReadOldFormatProperties(main, mode, image.m_defaultColorMode, record);
+        if (isSetInCamera)
+            *image.m_baseProperty = record;
+    }
+    CorrectChromaLevel(GetCameraModel(), record);
+    image.m_properties.push_back(record);
+    return VmErrorNone;
+}
+
+int PNXParser::GetWhiteBalance() const
+{
+    return m_makerNote.GetUnsigned(0x0115);
+}
+
+std::string PNXParser::GetCameraModel() const
+{
+    return m_header.GetString(272).value_or("");
 }
 
 void PNXParser::ReadVersions(VmPNX& image)

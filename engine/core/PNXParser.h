@@ -7,6 +7,7 @@
 
 namespace quor_velmic {
 
+struct Property;
 class VmPNX;
 class VmUserParameter;
 
@@ -30,6 +31,12 @@ private:
     std::array<int32_t, 4> ReadPattern(int modelId) const;
     [[nodiscard]] error ReadProperties(TIFFTagParser::TIFF& file, const TIFFTagParser::TIFFIFD& main,
                                        VmPNX& image) const;
+    Property ReadSharedProperty(const TIFFTagParser::TIFFIFD& main, const VmPNX& image) const;
+    void ReadBaseProperty(const TIFFTagParser::TIFFIFD& main, const Property& shared, VmPNX& image) const;
+    [[nodiscard]] error ReadStyle(const TIFFTagParser::TIFFIFD& main, const TIFFTagParser::TIFFIFD& mode,
+                                  const Property& shared, VmPNX& image) const;
+    int GetWhiteBalance() const; // the camera's setting, 0 for automatic
+    std::string GetCameraModel() const;
     void ReadVersions(VmPNX& image);
     VmUserParameter ReadCameraSettings(const VmPNX& image) const;
 

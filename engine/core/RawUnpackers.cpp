@@ -111,10 +111,10 @@ error UnpackBlocks(const VmPNX& image, FILE* file, VmPlanar& plane)
         knee.threshold[i] = static_cast<int16_t>(std::min<uint32_t>(image.m_kneeX[i], 32767));
         knee.offset[i] = static_cast<int16_t>(std::min<uint32_t>(image.m_kneeOffset[i], 32767));
     }
+    const auto unpackBlocks = VM_KERNEL(VmUnpackBlocks);
     VmForRows(0, plane.height - 1, pieceRows, [&](int from, int to) {
         for (int y = from; y <= to; ++y)
-            VM_KERNEL(VmUnpackBlocks)
-        (packed.At(int64_t{y} * plane.width), plane.width / 32, knee, plane.GetRow(y));
+            unpackBlocks(packed.At(int64_t{y} * plane.width), plane.width / 32, knee, plane.GetRow(y));
     });
     return VmErrorNone;
 }

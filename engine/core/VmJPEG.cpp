@@ -3,6 +3,7 @@
 #include "XpJpegReader.h"
 #include "XpMemoryFile.h"
 
+#include <algorithm>
 #include <new>
 #include <optional>
 #include <vector>
@@ -10,19 +11,22 @@
 namespace quor_velmic {
 namespace {
 
+// No picture that the engine can hold takes more. Something else may stand behind it.
+constexpr off_t largestPicture = off_t{1} << 30;
+
 error ErrorOf(XpResult result)
 {
     return result == XpOK ? VmErrorNone : result == XpErrNoMemory ? VmErrorNoMemory : VmErrorUnsupported;
 }
 
-std::optional<std::vector<char>> ReadWhole(FILE* file)
+std::optional<std::vector<char>> ReadPicture(FILE* file)
 {
     if (fseeko(file, 0, SEEK_END) != 0)
         return {};
     const off_t size = ftello(file);
     if (size <= 0 || fseeko(file, 0, SEEK_SET) != 0)
         return {};
-    std::vector<char> bytes(static_cast<size_t>(size));
+    std::vector<char> bytes(static_cast<size_t>(std::min(size, largestPicture)));
     if (fread(bytes.data(), 1, bytes.size(), file) != bytes.size())
         return {};
     return bytes;
@@ -35,7 +39,7 @@ error VmJPEG::Load(FILE* file)
     if (!file)
         return VmErrorFailed;
     try {
-        auto bytes = ReadWhole(file);
+        auto bytes = ReadPicture(file);
         if (!bytes)
             return VmErrorUnsupported;
         XpMemoryFile source(bytes->data(), static_cast<int64_t>(bytes->size()), false);

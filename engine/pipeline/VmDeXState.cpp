@@ -125,9 +125,9 @@ private:
         const ptrdiff_t stride = m_mosaic.stride / 2;
         for (int phase = 0; phase < 2; ++phase) {
             const int first = from + ((from ^ phase) & 1);
-            VM_KERNEL(VmSumRows)
-            (m_mosaic.GetRow(rows[phase] ? first : 0) + m_firstX, 2 * stride, rows[phase], m_endX - m_firstX,
-             m_sums[phase].data());
+            const auto sumRows = VM_KERNEL(VmSumRows);
+            sumRows(m_mosaic.GetRow(rows[phase] ? first : 0) + m_firstX, 2 * stride, rows[phase],
+                    m_endX - m_firstX, m_sums[phase].data());
         }
         for (int i = 0; i < m_blockCount; ++i) {
             const int left = std::max(m_crop.left + (i - 1) * m_half, m_firstX);
@@ -454,9 +454,9 @@ void VmDeXState::FilterMap(const VmCellMap& map, VmCellMap& target) const
                 const auto [a, b] = camera.referenceBlend;
                 references[x] = int32_t(own + ((nearMean - own + ((mean - nearMean) * b >> 8)) * a >> 8));
             }
-            VM_KERNEL(VmSumNearCells)
-            ({window, stride, width, height, references.data(), range, map.width, levels.data(),
-              nearby.data()});
+            const auto sumNearCells = VM_KERNEL(VmSumNearCells);
+            sumNearCells({window, stride, width, height, references.data(), range, map.width, levels.data(),
+                          nearby.data()});
             for (int x = 0; x < map.width; ++x) {
                 const int64_t others = width * height - nearby[x];
                 const int64_t sum = int64_t{256} * levels[x] + others * references[x];

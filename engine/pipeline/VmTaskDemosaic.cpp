@@ -60,11 +60,12 @@ error VmTaskDemosaicReduced::Prepare(const VmRenderRequest& request, const VmPar
 
 void VmTaskDemosaicReduced::ExecuteRows(VmTile& tile, const VmRenderRequest&, int top, int bottom) const
 {
+    const auto applyGain = VM_KERNEL(VmApplyGain);
     for (int colour = 0; colour < 3; ++colour) {
         const auto gain = m_gains.GetColourRow(colour);
         for (int y = top; y <= bottom; ++y)
-            VM_KERNEL(VmApplyGain)
-        (tile.planarSet->GetPlanar(colour)->GetRow(y) + tile.workRect.left, tile.workRect.GetWidth(), gain);
+            applyGain(tile.planarSet->GetPlanar(colour)->GetRow(y) + tile.workRect.left,
+                      tile.workRect.GetWidth(), gain);
     }
 }
 

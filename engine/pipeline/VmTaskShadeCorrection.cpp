@@ -32,9 +32,10 @@ void VmTaskShadeCorrection::ExecuteRows(VmTile& tile, const VmRenderRequest& req
     VmShading shading{.centreX = size.width / 2.0, .centreY = size.height / 2.0, .falloff = {}};
     for (int i = 0; i <= 10; ++i)
         shading.falloff[i] = request.parameter->shadingCorrection.GetFactor(i / 10.0);
+    const auto lightenCorners = VM_KERNEL(VmLightenCorners);
     for (int y = top; y <= bottom; ++y)
-        VM_KERNEL(VmLightenCorners)
-    (GetPixels(tile, y), tile.setRect.left + tile.workRect.left, tile.setRect.top + y, shading);
+        lightenCorners(GetPixels(tile, y), tile.setRect.left + tile.workRect.left, tile.setRect.top + y,
+                       shading);
 }
 
 } // namespace quor_velmic

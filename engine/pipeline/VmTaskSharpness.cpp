@@ -59,12 +59,12 @@ error VmTaskSharpness::Execute(VmTile* tile, const VmRenderRequest*)
         return row + 1;
     };
     if (!rect.IsEmpty()) {
+        const auto sharpen = VM_KERNEL(VmSharpen);
         const uint16_t* above = keep(rect.top - 1);
         for (int y = rect.top; y <= rect.bottom; ++y) {
             const uint16_t* row = keep(y);
-            VM_KERNEL(VmSharpen)
-            (above, row, luminance.GetRow(y + 1) + rect.left, luminance.GetRow(y) + rect.left, width,
-             m_sharpness);
+            sharpen(above, row, luminance.GetRow(y + 1) + rect.left, luminance.GetRow(y) + rect.left, width,
+                    m_sharpness);
             above = row;
         }
     }

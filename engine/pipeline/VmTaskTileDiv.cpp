@@ -76,9 +76,9 @@ void AverageColours(const VmPlanar& source, VmPointT<int> corner, VmSizeT<int> s
             rows[colour][j] = static_cast<uint16_t>(sum >> 4);
         };
         const auto averageBlocks = [&](int colour, uint16_t* even, uint16_t* odd) {
-            VM_KERNEL(VmAverageBlocks)
-            (source.GetRow(findRow(colour)) + corner.x + 8 * first, source.stride / 2, last - first, even,
-             odd);
+            const auto average = VM_KERNEL(VmAverageBlocks);
+            average(source.GetRow(findRow(colour)) + corner.x + 8 * first, source.stride / 2, last - first,
+                    even, odd);
         };
         // The averages that nobody wants go to green, which is written after blue.
         const bool isBlueOdd = positions[2] & 1;

@@ -8,6 +8,7 @@
 #include "VersionIfd.h"
 #include "VmPNX.h"
 #include "XpFile.h"
+#include "XpFileQueries.h"
 #include "XpMakerNote.h"
 #include "XpPathText.h"
 #include "XpTempFile.h"
@@ -89,11 +90,12 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
         }
         if (!m_header.Build(*image, software))
             return WriterFailed;
-        const XpString folder = XpGetDirectory(targetPath.c_str());
-        XpString path;
-        if (folder.IsEmpty() || XpMakeNumberedFile(folder, "%08u.PNXtmp", &path, 1) != XpOK)
-            return WriterNotWritten;
-        XpTempFile file(path);
+        const XpString folder = XpGetDirectory(XpFollowLinks(targetPath.c_str()));
+        XpTempFile file;
+        const XpResult created =
+            folder.IsEmpty() ? XpErrFilePathNotFound : file.CreateNumbered(folder, "%08u.PNXtmp", 1);
+        if (created != XpOK)
+            return created == XpErrFileDiskFull ? WriterDiskFull : WriterNotWritten;
         if (const WriterResult result = DevelopVersions())
             return result;
         if (const WriterResult result = WriteFile(file.GetPath()))

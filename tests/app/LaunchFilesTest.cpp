@@ -61,6 +61,10 @@ TEST_F(LaunchFilesTest, NameAPictureAndItsVersion)
         EXPECT_EQ(requested == gRequestedVersionByPath.end() ? -1 : requested->second, c.version) << c.text;
     }
     EXPECT_EQ(m_files.Resolve("/b.PNX"), "/b.PNX");
+
+    const XpString pipe = m_folder / "pipe.lbx"; // nobody ever writes into it
+    ASSERT_EQ(mkfifo(pipe, 0600), 0);
+    EXPECT_EQ(m_files.Resolve(pipe), pipe);
 }
 
 TEST_F(LaunchFilesTest, TellTheOtherProgramOfEachSave)

@@ -46,6 +46,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Messages/DocumentClose/Several", "d"},
     {"Messages/DocumentWrite/", "s"},
     {"Messages/DocumentWrite/Name", ""},
+    {"Messages/OpenFile", "s"},
     {"PrintPreview/PaperSize", "sdd"},
     {"ProgressDialog/Count", "dd"},
     {"Strings/About/Version", "s"},

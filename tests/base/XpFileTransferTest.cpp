@@ -2,6 +2,7 @@
 
 #include "ChildProcess.h"
 #include "ScratchFolder.h"
+#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpTempFile.h"
 
@@ -135,6 +136,34 @@ TEST(XpReplaceFile, LeavesAWholeFileWhenTheProcessIsKilled)
         const std::string found = ReadWholeFile(target);
         EXPECT_TRUE(found == contents[0] || found == contents[1]) << found.size();
     }
+}
+
+// Memory cards and network volumes can't do that.
+TEST(XpTempFile, LeavesNothingWhenTheProcessIsKilled)
+{
+    const ScratchFolder folder;
+    const XpString target = folder.Write("a.jpg", "old");
+    XpTempFile probe;
+    ASSERT_EQ(probe.Create(folder.GetPath()), XpOK);
+    if (probe.GetPath().GetView().starts_with(folder.GetPath().GetView()))
+        GTEST_SKIP() << "every file has a name on this volume";
+    ChildProcess writing([&] {
+        XpTempFile file;
+        XpFile content;
+        if (file.CreateNumbered(folder / "", "tmp_%d.tmp") == XpOK &&
+            content.Open(file.GetPath(), XpOpenWrite) == XpOK && content.Write("half", 4) == XpOK &&
+            content.Flush() == XpOK)
+            folder.Write("begun", "");
+        pause();
+        return 0;
+    });
+    while (!XpIsFile(folder / "begun"))
+        usleep(1000);
+    writing.Kill();
+    EXPECT_EQ(folder.List(), "a.jpg begun ");
+    EXPECT_EQ(XpWriteWholeFile(target, "new"), XpOK);
+    EXPECT_EQ(folder.List(), "a.jpg begun ");
+    EXPECT_EQ(ReadWholeFile(target), "new");
 }
 
 TEST(XpMovePath, NeverReplacesAnything)

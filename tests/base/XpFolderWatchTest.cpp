@@ -1,6 +1,7 @@
 #include "XpFolderWatch.h"
 
 #include "ScratchFolder.h"
+#include "XpTempFile.h"
 
 #include <gtest/gtest.h>
 
@@ -35,6 +36,10 @@ TEST(XpFolderWatch, TellsWhatHasChanged)
     fs::rename((home / "e").c_str(), folder / "e");
     (void)home.Write("folder/inner/d", "more");
     EXPECT_EQ(Join(watch.Wait(stop.get_token())), "a b c e f ");
+    // Linking a finished file into the folder would tell nobody.
+    EXPECT_EQ(XpWriteWholeFile(home / "folder/g", "new"), XpOK);
+    const auto written = watch.Wait(stop.get_token());
+    EXPECT_TRUE(written && written->names.contains("g"));
 
     fs::rename(folder, (home / "other").c_str());
     const auto last = watch.Wait(stop.get_token());

@@ -69,6 +69,7 @@ TEST(XpTiffTagTexts, SpeaksThePhotographersLanguage)
         {[](auto& e) { SetSRational(e, 37377, 8, 1); }, 33434, "1/250 s"},
         {[](auto& e) { SetSRational(e, 37377, 26, 10); }, 33434, "1/8 s"},
         {[](auto& e) { SetSRational(e, 37377, 13, 1); }, 33434, ""},
+        {[](auto& e) { SetSRational(e, 37377, INT32_MIN, 1); }, 33434, ""},
         {[](auto& e) { e.SetRational(33437, 28, 10); }, 33437, "F2.8"},
         {[](auto& e) { e.SetRational(37378, 3, 1); }, 33437, "F2.8"},
         {[](auto& e) { e.SetRational(37381, 0, 0); }, 37381, "F0.0"},

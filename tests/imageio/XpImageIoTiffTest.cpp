@@ -23,6 +23,7 @@ struct Picture
     int samples = 3;
     int photometric = 2;
     bool isBigEndian = false;
+    size_t strips = 1; // with the same place
 
     // One strip behind the tags, which can be changed before they are written.
     std::string Write(const std::vector<unsigned char>& pixels,
@@ -34,13 +35,13 @@ struct Picture
         tags.Set(258, TagType::Short, std::vector<int64_t>(size_t(samples), bits));
         tags.Set(259, TagType::Short, {1});
         tags.Set(262, TagType::Short, {photometric});
-        tags.Set(273, TagType::Long, {0});
+        tags.Set(273, TagType::Long, std::vector<int64_t>(strips));
         tags.Set(277, TagType::Short, {samples});
         tags.Set(279, TagType::Long, {int64_t(pixels.size())});
         if (change)
             change(tags);
         if (tags.Has(273))
-            tags.Set(273, TagType::Long, {8 + tags.Size()});
+            tags.Set(273, TagType::Long, std::vector<int64_t>(strips, 8 + tags.Size()));
         ByteWriter writer(isBigEndian);
         writer.Put16(isBigEndian ? 0x4D4D : 0x4949);
         writer.Put16(42);
@@ -218,6 +219,19 @@ TEST(XpImageIoTiff, ReadsFilesOfOtherPrograms)
             EXPECT_EQ(LookAt(*picture), "RGBW") << c.commands;
         }
     }
+}
+
+TEST(XpImageIoTiff, RefusesASmallFileThatTakesHours)
+{
+    // Many strips share their bytes.
+    const auto setStrips = [](TagSet& tags) {
+        tags.Set(278, TagType::Long, {1});
+        tags.Set(279, TagType::Long, std::vector<int64_t>(200, 100));
+    };
+    FileOf file(Picture{.size = {2, 200}, .strips = 200}.Write(std::vector<unsigned char>(100), setStrips));
+    XpImageIoTiff codec;
+    EXPECT_FALSE(codec.Load(&file, 0, 1, nullptr, true, true));
+    EXPECT_EQ(codec.GetLastError(), XpErrImageUnsupported);
 }
 
 TEST(XpImageIoTiff, TurnsScalesAndConverts)

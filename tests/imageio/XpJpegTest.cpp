@@ -6,7 +6,12 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <optional>
 #include <string>
+#include <thread>
+
+using namespace std::string_view_literals;
 
 namespace {
 
@@ -133,4 +138,29 @@ TEST(XpJpeg, ReadsWhatIsLeftOfAPicture)
         for (xpint32 y = 0; y < pictureHeight; ++y)
             ASSERT_EQ(reader.ReadRow(row.data()), XpOK);
     }
+}
+
+TEST(XpJpegThreads, DecodeOnePictureAtATimeThatFillsTheMemory)
+{
+    // The header of 11000 x 11000 pixels in several scans, and nothing else.
+    std::string bytes("\xFF\xD8\xFF\xC2\0\x11\x08\x2A\xF8\x2A\xF8\3\1\x11\0\2\x11\0\3\x11\0"
+                      "\xFF\xDA\0\x0C\3\1\0\2\0\3\0\0\0\0"sv);
+    const auto start = [&bytes](XpJpegReader& reader) {
+        EXPECT_EQ(reader.ReadHeader(), XpOK);
+        EXPECT_EQ(reader.Start(XpJpegPixels::RGB), XpErrImageUnsupported);
+    };
+    XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
+    std::optional<XpJpegReader> first(&file);
+    start(*first);
+    std::atomic<bool> isSecondStarted = false;
+    std::thread other([&] {
+        XpMemoryFile sameFile(bytes.data(), int64_t(bytes.size()), false);
+        XpJpegReader second(&sameFile);
+        start(second);
+        isSecondStarted = true;
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_FALSE(isSecondStarted);
+    first.reset();
+    other.join();
 }

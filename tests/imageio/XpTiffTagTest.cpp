@@ -1,12 +1,18 @@
+#include "Pictures.h"
+#include "ScratchFolder.h"
 #include "XpDateTime.h"
+#include "XpFile.h"
 #include "XpMemoryFile.h"
 #include "XpTiffTagManager.h"
 
 #include <gtest/gtest.h>
 
 #include <cmath>
+#include <filesystem>
 #include <functional>
 #include <string>
+
+using namespace std::string_view_literals;
 
 namespace {
 
@@ -24,14 +30,6 @@ bool Load(XpTiffTagManager& tags, std::string bytes, int32_t kind = XpTiffTagKin
     return tags.Load(&file, kind);
 }
 
-XpTiffTagIFD& AddIFD(XpTiffTagIFD& parent, uint16_t tag)
-{
-    auto pointer = std::make_unique<XpTiffTagDataIFD>(tag);
-    XpTiffTagIFD& ifd = *pointer->AddIFD(std::make_unique<XpTiffTagIFD>());
-    parent.AddTag(std::move(pointer));
-    return ifd;
-}
-
 // A picture's structure as cameras write it: IFD0 with Exif and a maker note, and IFD1.
 void MakePictureTags(XpTiffTagManager& tags, int32_t order)
 {
@@ -41,10 +39,10 @@ void MakePictureTags(XpTiffTagManager& tags, int32_t order)
     ifd0.SetAscii(306, "2009:03:07 08:05:09");
     ifd0.SetShort(274, 1);
     ifd0.SetRational(282, 72, 1);
-    XpTiffTagIFD& exif = AddIFD(ifd0, 34665);
+    XpTiffTagIFD& exif = AddDirectory(ifd0, 34665);
     exif.SetAscii(36867, "2009:03:07 08:05:09");
     exif.SetRational(33434, 1, 250);
-    XpTiffTagIFD& makerNote = AddIFD(exif, 37500);
+    XpTiffTagIFD& makerNote = AddDirectory(exif, 37500);
     makerNote.isMakerNote = true;
     makerNote.SetLong(0x2002, 3);
     makerNote.SetUndefined(0x2001, "preview", 7);
@@ -250,6 +248,21 @@ TEST(XpTiffTagManager, ReadsNoMoreThanTheFileHolds)
     XpTiffTagManager tags;
     EXPECT_TRUE(Load(tags, bytes));
     EXPECT_TRUE(tags.GetIFD(0)->HasTag(330));
+}
+
+TEST(XpTiffTagManager, LeavesOutAValueThatWouldFillTheMemory)
+{
+    // A description of 1 GB, which takes no room on the disk, and an orientation.
+    const ScratchFolder folder;
+    const XpString path =
+        folder.Write("a.tif", "II*\0\10\0\0\0\2\0\x0E\1\2\0\0\0\0\x40\x64\0\0\0\x12\1\3\0\1\0\0\0\6\0\0\0"sv);
+    std::filesystem::resize_file(path.c_str(), uintmax_t{2} << 30);
+    XpFile file(path);
+    ASSERT_EQ(file.Open(XpOpenRead), XpOK);
+    XpTiffTagManager tags;
+    ASSERT_TRUE(tags.Load(&file, XpTiffTagKindExif));
+    EXPECT_FALSE(tags.GetIFD(0)->HasTag(270));
+    EXPECT_EQ(tags.GetIFD(0)->GetShort(274), 6);
 }
 
 TEST(XpTiffTagManager, WritesDamagedMakerNotesInTheSizeItTells)

@@ -142,6 +142,28 @@ bool Differ(const LinearRgb& a, const LinearRgb& b)
     return std::abs(first - second) > 0.12F * (first + second);
 }
 
+// Whether a photosite differs from one of its four neighbours, whose rows lie `stride` apart.
+bool HasDetail(const LinearRgb* centre, int stride)
+{
+    return Differ(*centre, centre[1]) || Differ(*centre, centre[stride]) || Differ(*centre, centre[-1]) ||
+           Differ(*centre, centre[-stride]);
+}
+
+// A photosite gathers the light of its area and a little more. `look` takes places from its centre.
+template <typename Look>
+LinearRgb GatherLight(const Look& look)
+{
+    constexpr float places[4][2] = {{-0.2F, -0.6F}, {0.6F, -0.2F}, {0.2F, 0.6F}, {-0.6F, 0.2F}};
+    LinearRgb light;
+    for (const auto& [x, y] : places) {
+        const LinearRgb part = look(x, y);
+        light.red += part.red / 4;
+        light.green += part.green / 4;
+        light.blue += part.blue / 4;
+    }
+    return light;
+}
+
 // The values of the file that describe the camera.
 
 void DescribeColours(RawFile& file, const Shot& shot)
@@ -422,21 +444,10 @@ std::vector<uint16_t> Expose(const Scene& scene, const Shot& shot)
             for (int column = 0; column < width; ++column) {
                 const LinearRgb* centre = &lights[static_cast<size_t>(row - first + 1) * stride + column + 1];
                 const int colour = shot.pattern[(row & 1) * 2 + (column & 1)];
-                LinearRgb light = *centre;
-                // Where there is detail, a photosite gathers the light of its area and a little more.
-                if (Differ(*centre, centre[1]) || Differ(*centre, centre[stride]) ||
-                    Differ(*centre, centre[-1]) || Differ(*centre, centre[-stride])) {
-                    constexpr float places[4][2] = {
-                        {-0.2F, -0.6F}, {0.6F, -0.2F}, {0.2F, 0.6F}, {-0.6F, 0.2F}};
-                    light = {};
-                    for (const auto& place : places) {
-                        const LinearRgb part = look(static_cast<float>(column) + place[0],
-                                                    static_cast<float>(row) + place[1], colour);
-                        light.red += part.red / 4;
-                        light.green += part.green / 4;
-                        light.blue += part.blue / 4;
-                    }
-                }
+                const auto lookAround = [&](float x, float y) {
+                    return look(static_cast<float>(column) + x, static_cast<float>(row) + y, colour);
+                };
+                const LinearRgb light = HasDetail(centre, stride) ? GatherLight(lookAround) : *centre;
                 const float* weights = &sensor[static_cast<size_t>(3) * colour];
                 const float reading = gains[colour] * (weights[0] * light.red + weights[1] * light.green +
                                                        weights[2] * light.blue);

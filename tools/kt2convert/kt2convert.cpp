@@ -1,8 +1,11 @@
 #include "NoiseReduction.h"
 #include "PNX10toKT2Converter.h"
+#include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpPathText.h"
+#include "XpTempFile.h"
 
 #include <cstdio>
-#include <filesystem>
 #include <functional>
 #include <memory>
 #include <vector>
@@ -38,6 +41,12 @@ bool Run(const std::vector<Step>& steps)
     return true;
 }
 
+bool CreateFor(const XpString& destination, XpTempFile& file)
+{
+    return !XpIsDirectory(destination) && (!XpIsFile(destination) || XpCanUpdateFile(destination)) &&
+           file.Create(XpGetDirectory(XpFollowLinks(destination))) == XpOK;
+}
+
 } // namespace
 
 int main(int argc, char* argv[])
@@ -67,10 +76,14 @@ int main(int argc, char* argv[])
     if (!Run(reading))
         return 0;
 
-    // Opening the destination empties it: the only original must not be meant, under whatever name.
-    std::error_code unknown;
-    if (std::filesystem::equivalent(sourcePath, destinationPath, unknown) ||
-        converter.OpenDestination(destinationPath) != quor_velmic::WriterDone) {
+    // A file that is there already, perhaps with developments, gives way only to a complete one. A device or
+    // pipe takes the bytes as they come.
+    const bool isFile = !XpIsPipeOrDevice(destinationPath);
+    XpTempFile converted;
+    // The only original must not be meant, under whatever name.
+    if (XpIsSamePath(sourcePath, destinationPath) || (isFile && !CreateFor(destinationPath, converted)) ||
+        converter.OpenDestination(isFile ? converted.GetPath().c_str() : destinationPath) !=
+            quor_velmic::WriterDone) {
         Say("E401D+C");
         return 0;
     }
@@ -107,7 +120,8 @@ int main(int argc, char* argv[])
         Say("++");
     }
     if (converter.WriteRawPlane(plane) != quor_velmic::WriterDone ||
-        converter.CloseDestination() != quor_velmic::WriterDone)
+        converter.CloseDestination() != quor_velmic::WriterDone ||
+        (isFile && converted.Replace(destinationPath) != XpOK))
         return pictureNotWritten;
     Say("++C");
     return 0;

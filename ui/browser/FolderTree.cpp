@@ -9,6 +9,7 @@
 #include "XpVolumes.h"
 
 #include <algorithm>
+#include <set>
 
 namespace {
 
@@ -223,8 +224,11 @@ void FolderTree::SetChildren(FileSystemNode& node, const std::vector<FolderOnDis
     const QModelIndex index = GetIndex(node);
     auto& children = node.children;
     node.state = FileSystemNode::Read;
+    std::set<std::string_view> present;
+    for (const FolderOnDisk& folder : folders)
+        present.insert(folder.path.GetView());
     for (size_t row = children.size(); row-- > 0;) {
-        if (std::ranges::find(folders, children[row]->path, &FolderOnDisk::path) != folders.end())
+        if (present.contains(children[row]->path.GetView()))
             continue;
         beginRemoveRows(index, int(row), int(row));
         children.erase(children.begin() + ptrdiff_t(row));

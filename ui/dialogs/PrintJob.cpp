@@ -2,6 +2,7 @@
 
 #include "Texts.h"
 #include "XpFile.h"
+#include "XpFileQueries.h"
 #include "XpPathText.h"
 
 #include <QIODevice>
@@ -77,10 +78,8 @@ PrintJob::PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& ti
     printer.setDocName(title);
     if (pdfPath.IsEmpty())
         return;
-    XpString path;
-    m_result = XpMakeTempFile(XpGetDirectory(pdfPath), &path);
-    m_temporary = std::make_unique<XpTempFile>(path);
-    m_file = std::make_unique<PdfFile>(path);
+    m_result = m_temporary.Create(XpGetDirectory(XpFollowLinks(pdfPath)));
+    m_file = std::make_unique<PdfFile>(m_temporary.GetPath());
     if (m_result == XpOK)
         m_result = m_file->GetResult();
     m_writer = std::make_unique<QPdfWriter>(m_file.get());
@@ -137,5 +136,5 @@ XpResult PrintJob::Finish()
         return XpOK;
     m_writer.reset();
     m_result = m_file->Finish();
-    return m_result == XpOK ? m_result = m_temporary->Replace(m_pdfPath) : m_result;
+    return m_result == XpOK ? m_result = m_temporary.Replace(m_pdfPath) : m_result;
 }

@@ -30,7 +30,7 @@ private:
 
     QPrinter& m_printer;
     const XpString m_pdfPath;
-    std::unique_ptr<XpTempFile> m_temporary;
+    XpTempFile m_temporary;
     std::unique_ptr<PdfFile> m_file;
     std::unique_ptr<QPdfWriter> m_writer;
     QPagedPaintDevice* m_device;

@@ -47,3 +47,10 @@ void ProgressWindow::ShowProgress(const QString& stage, double part, const QStri
     m_bar->setValue(int(part * barSteps));
     m_count->setText(count);
 }
+
+void ProgressWindow::ShowWork(const QString& stage)
+{
+    m_stage->setText(stage);
+    m_bar->hide();
+    m_buttonAbort->hide();
+}

@@ -20,6 +20,8 @@ protected:
 
     // `part` is 0 to 1. Without a count the bar says enough.
     void ShowProgress(const QString& stage, double part, const QString& count = {});
+    // For work that can't tell how far it is, nor be stopped.
+    void ShowWork(const QString& stage);
 
     QVBoxLayout* const m_rows; // the progress; more may follow below it
     ButtonRow* const m_buttons;

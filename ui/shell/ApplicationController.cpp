@@ -19,6 +19,7 @@
 #include "ScreenProfile.h"
 #include "SettingsClipboard.h"
 #include "SingleInstance.h"
+#include "SlowWork.h"
 #include "Texts.h"
 #include "XpColorManagement.h"
 #include "XpFileQueries.h"
@@ -58,6 +59,7 @@ ApplicationController::Core::Core()
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
     });
     BfSetFileSteps(RunFileSteps);
+    BfSetSlowWork(RunSlowWork);
     Icons::InstallNamedImages();
     XpSetDisplayProfileQuery([profile = FindScreenProfile()] { return profile; });
     InstallSettingsClipboard();

@@ -133,7 +133,7 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
             folder = file;
             continue;
         }
-        if (!XpIsFile(file)) {
+        if (!XpIsFile(file) || XpIsPipeOrDevice(file)) {
             ReportMissingFile(file);
             continue;
         }

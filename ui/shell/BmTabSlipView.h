@@ -23,8 +23,9 @@ public:
     void Show(const std::vector<Summary>& files, const Summary& current);
 
 signals:
-    void Chosen(const Summary& file);
-    void CloseClicked(const Summary& file);
+    // Copies: the tabs may change while the receiver asks the user.
+    void Chosen(Summary file);
+    void CloseClicked(Summary file);
 
 protected:
     QSize sizeHint() const override;

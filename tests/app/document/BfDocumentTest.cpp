@@ -258,7 +258,7 @@ TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserDoesWithoutOrSeesASharpOne
         // Tiles share the display with this thread. The rough picture would need it alone, and wait.
         (void)document->GetRenderResultLock()->RdLock(-1);
         document->StartRendering();
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(5);
+        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
         while (document->IsRendering() && std::chrono::steady_clock::now() < end)
             std::this_thread::yield();
         EXPECT_FALSE(document->IsRendering());

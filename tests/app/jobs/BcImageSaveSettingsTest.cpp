@@ -32,7 +32,8 @@ TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
     constexpr int left = BF_NOTIFY_PROGRESS_PASS_COMPLETE;
     EXPECT_THAT(GetCodes(events), ElementsAre(begun, saved, begun, left, begun, left, begun, saved,
                                               BF_NOTIFY_SHOW_MESSAGE, BF_NOTIFY_BATCH_COMPLETE));
-    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), testing::HasSubstr("open in the edit layout"));
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE),
+                AllOf(testing::HasSubstr("open in the edit layout"), testing::HasSubstr("2.PNX, a.JPG\n")));
     EXPECT_TRUE(ReadWholeFile(open) == openBefore);
     for (const XpString& path : {first, last}) {
         const auto image = OpenRawFile(path);

@@ -10,6 +10,7 @@
 
 using testing::ElementsAre;
 using testing::HasSubstr;
+using testing::MatchesRegex;
 
 namespace {
 
@@ -94,6 +95,23 @@ TEST_F(BatchThreads, SaveWhatTheyCanAndTellOfTheRest)
     EXPECT_EQ(size, (XpSize{320, 240}));
 }
 
+TEST_F(BatchThreads, WriteALogThatNobodyElseRules)
+{
+    (void)Run(MakeJob(2, {m_folder / "a\r\nOK,b.PNX"}));
+    EXPECT_THAT(TakeLog(), MatchesRegex("E003,[^\r\n]*\r\n"));
+
+    // Links lie under the names that the log of the next run may get.
+    const XpString other = m_folder.Write("other", "content");
+    const std::time_t now = std::time(nullptr);
+    for (const std::time_t time : {now, now + 1, now + 2, now + 3}) {
+        char name[64];
+        std::strftime(name, sizeof name, "out/LuvaraKT%Y%m%d%H%M%S.log", std::localtime(&time));
+        ASSERT_EQ(symlink(other, m_folder / name), 0);
+    }
+    (void)Run(MakeJob(2, {m_folder / "a.PNX"}));
+    EXPECT_EQ(ReadWholeFile(other), "content");
+}
+
 TEST_F(BatchThreads, KeepTheCamerasFrameAndTurnThePictureByItsTag)
 {
     RawFileOptions options;
@@ -157,6 +175,13 @@ TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
         EXPECT_EQ(fs::status(written).permissions(), fs::status(free.c_str()).permissions());
     }
     EXPECT_EQ(std::distance(fs::directory_iterator((m_folder / "out").c_str()), {}), 4); // and nothing else
+}
+
+TEST_F(BatchThreads, SayThatTheirFolderCannotBeMade)
+{
+    bfBatchParameters job = MakeJob(2, {WriteRawFile(m_folder, "a.PNX")});
+    job.targetFolder = m_folder.Write("taken", "") + "/out";
+    EXPECT_THAT(GetTexts(Run(job), BF_NOTIFY_SHOW_MESSAGE), HasSubstr("could not be saved"));
 }
 
 TEST_F(BatchThreads, EndSoonWhenTheUserAborts)

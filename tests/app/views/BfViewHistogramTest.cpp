@@ -4,11 +4,9 @@
 #include "PictureFile.h"
 #include "ScratchFolder.h"
 #include "ShownPicture.h"
+#include "WaitFor.h"
 
 #include <gmock/gmock.h>
-
-#include <chrono>
-#include <thread>
 
 using testing::Contains;
 using testing::ElementsAre;
@@ -80,14 +78,9 @@ TEST(LightboxHistogramThreads, FollowThePictureInTheLargePreview)
     const auto shows = [&](int value) {
         return histogram->GetImage()->GetXpPixmap()->Row(50)[4 * (value + 1)] != 0x26;
     };
-    const auto waitFor = [](const auto& condition) {
-        for (int i = 0; i < 5000 && !condition(); ++i)
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        return condition();
-    };
     lightbox.SetCurrentFile(path);
-    EXPECT_TRUE(waitFor([&] { return shows(200); }));
+    EXPECT_TRUE(WaitFor([&] { return shows(200); }));
     EXPECT_THAT(histogram.TakeCalls(), Contains(0));
     lightbox.SetCurrentFile({});
-    EXPECT_TRUE(waitFor([&] { return !shows(200); }));
+    EXPECT_TRUE(WaitFor([&] { return !shows(200); }));
 }

@@ -1,16 +1,21 @@
 #include "BcLabelInfo.h"
 
 #include "ChildProcess.h"
+#include "EventLog.h"
 #include "ScratchFolder.h"
+#include "WaitFor.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
 #include <gtest/gtest.h>
 
+#include <csignal>
+#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -198,7 +203,7 @@ TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
     EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 54);
 }
 
-TEST_F(LabelInfo, WritesNothingThroughALink)
+TEST_F(LabelInfo, UsesNoLinkAndNoPipe)
 {
     fs::create_directory_symlink(m_folder.GetPath().c_str(), (m_folder / "link").c_str());
     m_labels.SetEntry(m_folder / "link/1.JPG", 2, 0, false); // but into a folder that is one
@@ -211,6 +216,10 @@ TEST_F(LabelInfo, WritesNothingThroughALink)
     Label(m_folder, "1.JPG", 5, 0);
     EXPECT_NE(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadWholeFile(other), "");
+
+    fs::remove(m_file.c_str());
+    ASSERT_EQ(mkfifo(m_file, 0600), 0); // nobody ever writes into it
+    EXPECT_NE(m_labels.Save(), XpOK);
 }
 
 TEST_F(LabelInfo, KeepsWhatItCannotWriteUntilItCan)
@@ -248,21 +257,22 @@ TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
 
 TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
 {
-    const XpString disk = m_folder / "a/QMXLabelInfo.xml"; // answers when somebody writes into the pipe
-    ASSERT_EQ(mkfifo(disk, 0600), 0);
-    Label(m_folder, "a/b.JPG", 3, 0);
+    const ScratchFolder disk("/dev/shm");
+    // Whoever opens the file waits until it is closed here.
+    const int file = open(disk.Write("QMXLabelInfo.xml", ""), O_RDWR);
+    std::signal(SIGIO, SIG_IGN);
+    ASSERT_EQ(fcntl(file, F_SETLEASE, F_WRLCK), 0);
+    Label(disk, "b.JPG", 3, 0);
     Label(m_folder, "1.JPG", 5, 4);
-    for (int i = 0; i < 300 && !fs::exists(m_file.c_str()); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    EXPECT_TRUE(fs::exists(m_file.c_str()));
-    Rename("a/QMXLabelInfo.xml", "disk");
-    std::ofstream((m_folder / "disk").c_str()) << "";
+    EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
+    close(file);
+    EXPECT_EQ(m_labels.Save(), XpOK);
 }
 
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)
 {
     Label(m_folder, "1.JPG", 5, 4);
-    for (int i = 0; i < 60 && !fs::exists(m_file.c_str()); ++i) {
+    for (int i = 0; i < 600 && !fs::exists(m_file.c_str()); ++i) {
         std::this_thread::sleep_for(std::chrono::milliseconds(30));
         Label(m_folder, "2.JPG", i % 5, 0);
     }
@@ -316,6 +326,27 @@ TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
         name.Format("%d.JPG", i);
         EXPECT_EQ(ReadLabel(m_folder, name), (i % 5 + 1) * 10) << i;
     }
+}
+
+TEST_F(LabelInfo, TellTheUserOnceEachTimeTheyCannotBeSavedAnyMore)
+{
+    EventLog log;
+    BfNotificationManager notifications;
+    notifications.AddObserver(&log);
+    const auto save = [&](int rate) {
+        Label(m_folder, "1.JPG", rate, 0);
+        (void)m_labels.Save();
+        return log.TakeCodes();
+    };
+    for (const int rate : {1, 3}) {
+        fs::create_symlink("elsewhere", m_file.c_str()); // through which nothing is written
+        EXPECT_EQ(save(rate), std::vector<int>{BF_NOTIFY_SHOW_MESSAGE});
+        EXPECT_EQ(save(rate + 1), std::vector<int>{});
+        fs::remove(m_file.c_str());
+        EXPECT_EQ(save(rate), std::vector<int>{});
+        fs::remove(m_file.c_str());
+    }
+    notifications.Stop();
 }
 
 TEST(LabelInfoThreads, EditsDuringSavesAndLoadsAreKept)

@@ -11,6 +11,8 @@
 
 #include <filesystem>
 #include <fstream>
+#include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -60,6 +62,9 @@ TEST(ListFolderFiles, GivesThePicturesByName)
     for (const char* name :
          {"b.jpeg", "a.JPG", "10:30.Tif", "d.png", ".e.JPG", "f", "g.JPG/h.JPG", "i.jfif", "j.ktf"})
         folder.Write(name, "");
+    // Reading these would never end.
+    ASSERT_EQ(mkfifo(folder / "pipe.JPG", 0600), 0);
+    ASSERT_EQ(symlink("/dev/zero", folder / "zero.JPG"), 0);
     EXPECT_EQ(ListFolderFiles(folder.GetPath()),
               (std::vector{folder / "10:30.Tif", folder / "a.JPG", folder / "b.jpeg", folder / "i.jfif"}));
     EXPECT_EQ(ListFolderFiles(folder / "missing"), std::nullopt);
@@ -78,6 +83,10 @@ TEST_F(Cache, KnowsThePicturesThatAreStillThere)
     m_folder.Write("0.JPG", "");
     EXPECT_EQ(GetLenses(), "-\n" + lens + "-\n");
     EXPECT_EQ(CBcDBManager::ReadFolder(m_folder.GetPath()).knownAt, content.knownAt);
+
+    content.knownAt = XpDateTime(time(nullptr) + 1000); // the clock was set back since
+    ASSERT_TRUE(CBcDBManager::WriteFolder(content));
+    EXPECT_EQ(GetLenses(), "-\n-\n-\n");
 }
 
 TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)
@@ -99,6 +108,25 @@ TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)
     std::ofstream(m_home.GetPath().c_str()) << "a file in its place";
     EXPECT_FALSE(CBcDBManager::WriteFolder(ReadAll()));
     EXPECT_EQ(GetLenses(), "-\n");
+}
+
+TEST_F(Cache, ForgetsTheFoldersWrittenLongestAgo)
+{
+    m_folder.Write("1.JPG", "");
+    ASSERT_TRUE(CBcDBManager::WriteFolder(ReadAll()));
+    const fs::path file = CBcDBManager::GetDBFileName(m_folder.GetPath()).c_str();
+    const fs::path older = file.parent_path() / "older.qmxdb";
+    const fs::path oldest = file.parent_path() / "oldest.qmxdb";
+    fs::copy(file, older);
+    fs::copy(file, oldest);
+    fs::last_write_time(older, fs::last_write_time(file) - std::chrono::hours(1));
+    fs::last_write_time(oldest, fs::last_write_time(file) - std::chrono::hours(2));
+    CBcDBManager::ForgetOldFolders(fs::file_size(file) * 2);
+    EXPECT_FALSE(fs::exists(oldest));
+    EXPECT_TRUE(fs::exists(older));
+    CBcDBManager::ForgetOldFolders(fs::file_size(file));
+    EXPECT_FALSE(fs::exists(older));
+    EXPECT_NE(GetLenses(), "-\n");
 }
 
 TEST_F(Cache, BelongsToOneFolderExactly)
@@ -136,7 +164,6 @@ TEST(FolderViewControllerThreads, LoadsOnlyTheLastFolderOfABurst)
         std::mutex mutex;
         std::string folders;
     };
-    const auto sleep = [](int ms) { std::this_thread::sleep_for(std::chrono::milliseconds(ms)); };
     BfNotificationManager manager;
     Browser browser;
     manager.AddObserver(&browser);
@@ -145,11 +172,15 @@ TEST(FolderViewControllerThreads, LoadsOnlyTheLastFolderOfABurst)
         for (const char* folder : {"/a", "/b", "/c/"})
             controller.RequestFolder(folder);
         EXPECT_STREQ(controller.GetFolder(), "/c");
-        sleep(300);
+        const auto waitWhile = [&](const std::string& folders, const std::function<void()>& click) {
+            for (int i = 0; i < 500 && browser.GetFolders() == folders; ++i) {
+                click();
+                std::this_thread::sleep_for(std::chrono::milliseconds(20));
+            }
+        };
+        waitWhile("", [] {});
         EXPECT_EQ(browser.GetFolders(), "/c ");
-        controller.RequestFolder("/");
-        for (int i = 0; i < 30 && browser.GetFolders() == "/c "; ++i, sleep(40))
-            controller.RequestFolder("/"); // clicks that don't end
+        waitWhile("/c ", [&] { controller.RequestFolder("/"); }); // clicks that don't end
         EXPECT_EQ(browser.GetFolders(), "/c / ");
     }
     manager.Stop();

@@ -7,6 +7,7 @@
 #include "EventLog.h"
 #include "Pictures.h"
 #include "VmEngine.h"
+#include "WaitFor.h"
 #include "XpImageIo.h"
 
 #include <filesystem>
@@ -149,9 +150,7 @@ TEST_F(LightboxThreads, GiveTheMemoryToOtherLayouts)
     const XpWeakPtr<BfPixmap> developed = m_lightbox.GetDocument()->GetFrame().pixmap;
 
     ChangeViewMode(BF_VIEW_MODE_EDIT);
-    for (int i = 0; i < 5000 && !developed.expired(); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    EXPECT_TRUE(developed.expired());
+    EXPECT_TRUE(::WaitFor([&] { return developed.expired(); }));
 
     // What was saved there meanwhile is seen on return, in the same place.
     RawFile file = MakeRaw();

@@ -295,9 +295,11 @@ TEST_F(Browser, FollowsWhatOtherProgramsDo)
     m_browser->AddToSelection(m_browser->GetItem(1));
     m_browser->GetItem(2)->SetLabels(4, false);
     (void)BcLabelInfo::GetInstance().Save();
-    m_folder.Write("e.JPG", MakePicture("2024:01:01 12:00:00"));
+    m_folder.Write("e.JPG", MakePicture("2024:01:01 12:00:00", "ZOR-8"));
     fs::remove((m_folder / "b.JPG").c_str());
     EXPECT_TRUE(Shows("edac"));
+    EXPECT_TRUE(
+        WaitFor([&] { return std::ranges::count(m_browser->GetModelNames(), XpString("ZOR-8")) == 1; }));
     EXPECT_EQ(GetCurrent() + GetSelected(), "aad");
 
     fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "z.JPG").c_str());

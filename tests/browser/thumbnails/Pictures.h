@@ -2,13 +2,11 @@
 
 #include "PictureFile.h"
 #include "RawFile.h"
+#include "WaitFor.h"
 #include "XpJpegWriter.h"
 #include "XpMemoryFile.h"
 
-#include <chrono>
-#include <functional>
 #include <string>
-#include <thread>
 
 // As cameras store it inside their files: without information of its own.
 inline std::vector<uint8_t> MakeThumbnail()
@@ -48,11 +46,4 @@ inline std::string MakeRaw()
     raw.makerNote.Set(tagRating, TagType::Long, {0});
     const std::vector<uint8_t> bytes = raw.Bytes();
     return {bytes.begin(), bytes.end()};
-}
-
-inline bool WaitFor(const std::function<bool()>& condition)
-{
-    for (int i = 0; i < 10000 && !condition(); ++i)
-        std::this_thread::sleep_for(std::chrono::milliseconds(1));
-    return condition();
 }

@@ -7,6 +7,7 @@
 #include "VmTask.h"
 #include "VmTransaction.h"
 #include "VmTransactionManager.h"
+#include "WaitFor.h"
 
 #include <array>
 #include <chrono>
@@ -392,10 +393,7 @@ TEST(VmEngineThreads, GivesItsPlanesBackAtOnceWithoutTheMemoryCache)
     Receiver receiver;
     // The request frees its planes only after its end, and the engine rests only after that.
     const auto comesToKeepPlanes = [](bool keeps) {
-        const auto end = std::chrono::steady_clock::now() + 2s;
-        while ((VmResourceManager::GetKeptBytes() > 0) != keeps && std::chrono::steady_clock::now() < end)
-            std::this_thread::sleep_for(1ms);
-        return (VmResourceManager::GetKeptBytes() > 0) == keeps;
+        return WaitFor([&] { return (VmResourceManager::GetKeptBytes() > 0) == keeps; });
     };
     WaitRendering(engine.Start(image, receiver, {Cut}));
     EXPECT_TRUE(comesToKeepPlanes(true));

@@ -6,7 +6,9 @@
 #include "VmEngine.h"
 #include "WriterResult.h"
 
+#include <algorithm>
 #include <chrono>
+#include <filesystem>
 #include <functional>
 #include <sys/stat.h>
 #include <thread>
@@ -179,7 +181,11 @@ TEST(SafeSaving, HidesAPrivatePictureFromOthers)
     };
     ChildProcess saving([&] {
         umask(0);
-        AtProgress callback([&](double) { return permissions(folder / "00000001.PNXtmp") == 0600; });
+        AtProgress callback([&](double) {
+            return std::ranges::all_of(
+                std::filesystem::directory_iterator(folder.GetPath().c_str()),
+                [&](const auto& entry) { return permissions(entry.path().c_str()) == 0600; });
+        });
         return InitializeEngine() ? -1 : SaveWithNewVersion(path, &callback);
     });
     EXPECT_EQ(saving.Wait(), WriterDone);

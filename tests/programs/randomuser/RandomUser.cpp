@@ -361,6 +361,19 @@ QPoint RandomUser::ChoosePoint(QWidget& part)
     return chosen->mapTo(part.window(), point);
 }
 
+// Where a picture may be dragged to; any place when there is none.
+QPoint RandomUser::ChooseFolder(QWidget& window)
+{
+    const auto* const tree = window.findChild<BcOutlineView*>();
+    for (int i = 0; i < 50 && tree && tree->isVisible(); ++i) {
+        const QPoint inTree(Choose(tree->viewport()->width()), Choose(tree->viewport()->height()));
+        const QPoint point = tree->viewport()->mapTo(&window, inTree);
+        if (tree->indexAt(inTree).isValid() && IsAllowed(window, point))
+            return point;
+    }
+    return ChoosePoint(window);
+}
+
 // The folders of others are left alone.
 bool RandomUser::IsAllowed(const QWidget& window, const QPoint& point) const
 {
@@ -426,12 +439,12 @@ void RandomUser::Drag()
 {
     if (!m_window)
         m_button = Qt::NoButton;
-    else if (Happens(30) && IsAllowed(*m_window, m_point))
+    else if (Happens(30) && IsAllowed(*m_window, m_point)) {
+        const QWidget* const hit = m_window->childAt(m_point);
+        Say("lets go over " + Describe(hit ? *hit : *m_window));
         Release();
-    else {
-        // Pictures are mostly dragged to other folders.
-        auto* const tree = m_window->findChild<BcOutlineView*>();
-        m_point = ChoosePoint(tree && tree->isVisible() && Happens(50) ? *tree : *m_window);
+    } else {
+        m_point = Happens(50) ? ChooseFolder(*m_window) : ChoosePoint(*m_window);
         SendMouse(QEvent::MouseMove, Qt::NoButton);
     }
 }

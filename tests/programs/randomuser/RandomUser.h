@@ -76,6 +76,7 @@ private:
     Qt::KeyboardModifiers ChooseModifiers();
     // Any place inside of any child.
     QPoint ChoosePoint(QWidget& part);
+    QPoint ChooseFolder(QWidget& window);
     bool IsAllowed(const QWidget& window, const QPoint& point) const;
     void Say(const std::string& text) const;
 

@@ -4,6 +4,7 @@
 //     randomuser SEED SECONDS [LONGEST ANSWER, IN SECONDS]
 //
 // When something is wrong it says what, with the last steps. The same seed does much the same again.
+// With QT_QPA_PLATFORM=xcb it works on a display, where it can also drag pictures to folders.
 
 #include "AnswerWatch.h"
 #include "ApplicationController.h"

@@ -221,11 +221,14 @@ TEST_F(Kt2Convert, NeverWritesOverItsSource)
 TEST_F(Kt2Convert, EndsWithAStatusWhenThePictureDoesNotFitOnTheDisk)
 {
     Save(FirstGenerationFile::Small(), "small.pnx");
+    m_folder.Write("new.kt2", "developed");
     // In blocks of 512 bytes: half a picture, and one without its last bytes.
     for (const char* size : {"20000", "40106"}) {
         const Answer answer = Convert("small.pnx new.kt2", "trap '' XFSZ && ulimit -f " + std::string(size));
         EXPECT_EQ(answer.status, 403 & 0xFF) << size;
         EXPECT_EQ(answer.output.back(), '+') << size;
+        EXPECT_EQ(ReadWholeFile(Path("new.kt2").c_str()), "developed") << size;
+        EXPECT_EQ(m_folder.List(), "new.kt2 small.pnx ");
     }
 }
 

@@ -199,6 +199,35 @@ TEST_F(Commands, KeepTheirPlaceInTheToolbarBesideTheReadout)
     EXPECT_TRUE(bar.widgetForAction(last)->isVisible());
 }
 
+// Else who marks a folder from its last picture to the first gets names that run backwards.
+TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
+{
+    std::string order;
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    m_parts.saveSeveral = m_parts.printPictures = [&](const BcThumbnailItems& items, QWidget*) {
+        for (const XpSharedPtr<BcThumbnailItem>& item : items)
+            order += item->GetFileName();
+    };
+    for (const char* name : {"a.PNX", "b.PNX", "c.PNX"})
+        (void)MakeRawFile(name);
+    Start({});
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+    CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    browser.SetSortKey(SORT_BY_FOLDER);
+    browser.SetFolder(m_folder.GetPath());
+    WaitFor(
+        [&] { return browser.GetItemCount() == 3 && browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
+    browser.ClearSelection();
+    for (const int index : {2, 0})
+        browser.AddToSelection(browser.GetItem(index));
+    for (const BmCommand command : {BmCommand::SaveSeveral, BmCommand::Print}) {
+        QAction& action = *BmApplication::Get().GetCommandAction(command);
+        WaitFor([&] { return action.isEnabled(); });
+        action.trigger();
+    }
+    EXPECT_EQ(order, "a.PNXc.PNXa.PNXc.PNX");
+}
+
 TEST_F(Commands, FindTheWindowAsItWasLeft)
 {
     m_parts.makeBrowser = BmMakeParts().makeBrowser;

@@ -11,6 +11,7 @@
 #include "XpFileQueries.h"
 
 #include <filesystem>
+#include <sys/stat.h>
 #include <thread>
 
 namespace {
@@ -271,13 +272,30 @@ TEST(Tabs, CutTheLongestNamesFirst)
     EXPECT_LE(tabs.tabRect(2).right(), 400);
 }
 
+TEST(Tabs, CloseTheFileThatWasClicked)
+{
+    const auto a = std::make_shared<BfDocSummary>("a.PNX");
+    const auto b = std::make_shared<BfDocSummary>("b.PNX");
+    BmTabSlipView tabs;
+    tabs.Show({a, b}, a);
+    BmTabSlipView::Summary closed;
+    QObject::connect(&tabs, &BmTabSlipView::CloseClicked, [&](const BmTabSlipView::Summary& file) {
+        tabs.Show({b, a}, b); // while the user is asked
+        closed = file;
+    });
+    emit tabs.tabCloseRequested(0);
+    EXPECT_EQ(closed, a);
+}
+
 TEST_F(Documents, RefuseWhatIsNoPicture)
 {
     const XpString picture = MakeRawFile("a.PNX");
     const XpString text = m_folder.Write("text.txt", "text");
     Start({ToQString(picture)});
-    m_answers = {"OK", "OK"};
-    Files().OpenFiles({ToQString(text), ToQString(m_folder / "missing.PNX")});
+    ASSERT_EQ(mkfifo(m_folder / "pipe.PNX", 0600), 0); // nobody ever writes into it
+    m_answers = {"OK", "OK", "OK"};
+    Files().OpenFiles(
+        {ToQString(text), ToQString(m_folder / "missing.PNX"), ToQString(m_folder / "pipe.PNX")});
     EXPECT_EQ(Files().GetFiles().size(), 1u);
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, picture);
     EXPECT_TRUE(BmDocumentController::current_doc());
