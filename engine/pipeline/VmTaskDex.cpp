@@ -77,7 +77,7 @@ error VmTaskDex::Execute(VmTile* tile, const VmRenderRequest* request)
     }
     // All memory is taken before the first piece changes, so that the tile stays whole when there is none.
     const size_t rowsLength = VmDexRowsLength(width);
-    const auto rows = std::make_unique_for_overwrite<int32_t[]>(rowsLength * pieceCount);
+    std::vector<int32_t> rows(rowsLength * pieceCount); // lanes beyond the width calculate with their zeros
     VmForRows(0, pieceCount - 1, 1, [&](int from, int to) {
         for (int i = from; i <= to; ++i) {
             VmDexJob piece = job;
@@ -88,7 +88,7 @@ error VmTaskDex::Execute(VmTile* tile, const VmRenderRequest* request)
             piece.top = origin.y + top;
             piece.above = getSeam(2 * i);
             piece.below = getSeam(2 * i + 3);
-            piece.rows = rows.get() + rowsLength * i;
+            piece.rows = rows.data() + rowsLength * i;
             VM_KERNEL(VmEvenOutLight)(piece);
         }
     });
