@@ -233,7 +233,7 @@ QSize LuvaraStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
     case CT_MenuItem: {
         const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
         const bool isLine = item && item->menuItemType == QStyleOptionMenuItem::Separator;
-        return {usual.width(), isLine ? menuLineHeight : std::max(size.height(), Look::listRowHeight)};
+        return {usual.width(), isLine ? menuLineHeight : Look::listRowHeight};
     }
     case CT_TabBarTab: {
         const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option);
@@ -350,6 +350,11 @@ QIcon LuvaraStyle::standardIcon(StandardPixmap icon, const QStyleOption* option,
         {SP_BrowserReload, "refresh", iconColor},
         {SP_LineEditClearButton, "close", Look::quietText},
     };
+    if (icon == SP_FileIcon) { // an empty place, so that the names of files and folders begin at one edge
+        QPixmap empty(Look::iconSize, Look::iconSize);
+        empty.fill(Qt::transparent);
+        return empty;
+    }
     for (const Standard& standard : icons)
         if (standard.icon == icon)
             return Icons::Get(standard.name, standard.color);
