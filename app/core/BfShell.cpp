@@ -20,6 +20,14 @@ std::function<int(int, const XpString&)> showDialog;
 std::function<BfFileSteps> runSteps;
 std::function<BfSlowWork> runSlowWork;
 
+// To be called without the lock.
+template <class Function>
+Function Copy(const Function& function)
+{
+    const std::lock_guard lock(mutex);
+    return function;
+}
+
 // Gives the lock back while the call runs.
 bool RunMainThreadCall(std::unique_lock<std::mutex>& lock)
 {
@@ -48,6 +56,12 @@ void BfSetFileSteps(std::function<BfFileSteps> run)
     runSteps.swap(run);
 }
 
+void BfSetSlowWork(std::function<BfSlowWork> run)
+{
+    const std::lock_guard lock(mutex);
+    runSlowWork.swap(run);
+}
+
 void BfSetMainThreadWaker(std::function<void()> wake)
 {
     const std::lock_guard lock(mutex);
@@ -56,41 +70,22 @@ void BfSetMainThreadWaker(std::function<void()> wake)
 
 int ShowMessageDialog(int flags, const XpString& message)
 {
-    std::function<int(int, const XpString&)> show;
-    {
-        const std::lock_guard lock(mutex);
-        show = showDialog;
-    }
+    const auto show = Copy(showDialog);
     return show ? show(flags, message) : BF_PROMPT_CANCEL;
 }
 
 size_t BfRunFileSteps(const XpString& title, size_t count, const std::function<void(size_t)>& step)
 {
-    std::function<BfFileSteps> run;
-    {
-        const std::lock_guard lock(mutex);
-        run = runSteps;
-    }
-    if (run)
+    if (const auto run = Copy(runSteps))
         return run(title, count, step);
     for (size_t i = 0; i < count; ++i)
         step(i);
     return count;
 }
 
-void BfSetSlowWork(std::function<BfSlowWork> run)
-{
-    const std::lock_guard lock(mutex);
-    runSlowWork.swap(run);
-}
-
 void BfRunSlowWork(const XpString& text, const std::function<void()>& work)
 {
-    std::function<BfSlowWork> run;
-    if (BfIsMainThread()) {
-        const std::lock_guard lock(mutex);
-        run = runSlowWork;
-    }
+    const std::function<BfSlowWork> run = BfIsMainThread() ? Copy(runSlowWork) : nullptr;
     if (run)
         run(text, work);
     else

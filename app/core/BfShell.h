@@ -5,13 +5,14 @@
 #include <functional>
 
 // What only the shell can do for the core: show a message box or the progress of a job, and run something on
-// the main thread. It installs these functions before anything else starts; tests install their
-// own.
+// the main thread. It installs these functions before anything else starts; tests install their own.
 
 void BfSetMessageDialog(std::function<int(int flags, const XpString& message)> dialog);
-// The function behind BfRunFileSteps.
+// The functions behind BfRunFileSteps and BfRunSlowWork.
 using BfFileSteps = size_t(const XpString& title, size_t count, const std::function<void(size_t)>& step);
+using BfSlowWork = void(const XpString& text, const std::function<void()>& work);
 void BfSetFileSteps(std::function<BfFileSteps> run);
+void BfSetSlowWork(std::function<BfSlowWork> run);
 // Called on any thread when a call waits for the main thread, which then calls BfRunWaitingCalls.
 void BfSetMainThreadWaker(std::function<void()> wake);
 
@@ -26,8 +27,6 @@ BfFileSteps BfRunFileSteps;
 // Does what takes long when a disk is slow. On the main thread, where the window would freeze meanwhile, the
 // shell has another thread do it, and shows this text when it takes longer than a moment. The work may ask
 // the user, and doesn't throw.
-using BfSlowWork = void(const XpString& text, const std::function<void()>& work);
-void BfSetSlowWork(std::function<BfSlowWork> run);
 BfSlowWork BfRunSlowWork;
 
 // The thread on which the program started.

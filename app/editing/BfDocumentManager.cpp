@@ -235,8 +235,8 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
                 saving(document);
             const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
             result = writer->Wait();
-            // Stopped too late: the settings lie in the pixels now, and kept in the tab they would work
-            // twice.
+            // Stopped too late: the settings lie in the pixels now, and would work twice if the tab kept
+            // them.
             if (result != XpOK && writer->HasWritten() && summary->m_fileKind != BF_FILE_KIND_RAW)
                 summary->ForgetEdits();
         }

@@ -2,6 +2,7 @@
 
 #include "Descriptor.h"
 #include "FolderList.h"
+#include "NamelessFile.h"
 #include "Trash.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
@@ -110,7 +111,7 @@ bool XpIsDirectoryWritable(const XpString& folder)
     if (!XpIsDirectory(folder))
         return false;
     // A file without a name leaves the folder's date alone, by which the browser knows of changes.
-    if (Descriptor(open(folder, O_WRONLY | O_TMPFILE | O_CLOEXEC, 0600)).IsOpen())
+    if (Descriptor(OpenNamelessFile(folder)).IsOpen())
         return true;
     XpString name;
     for (uint32_t number = 0; number < UINT32_MAX; ++number) {

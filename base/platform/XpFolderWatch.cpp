@@ -1,6 +1,5 @@
 #include "XpFolderWatch.h"
 
-#include <algorithm>
 #include <array>
 #include <chrono>
 #include <poll.h>

@@ -222,7 +222,7 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
     std::set<XpString> written, gone;
     for (const XpString& name : names)
         if (const XpString path = XpJoinPath(folder, name); IsBrowsedFile(path))
-            (XpIsFile(path) ? written : gone).insert(path);
+            (XpIsFile(path) && !XpIsPipeOrDevice(path) ? written : gone).insert(path);
     if (!written.empty() && !gone.empty())
         (void)BcLabelInfo::GetInstance().Open(folder); // labels follow files that have another name now
     for (const XpString& path : written)

@@ -262,11 +262,6 @@ void FilterBarView::selectFilterName(int filterCode, const XpString& name)
     ShowChoice();
 }
 
-int FilterBarView::indexFilterRate() const
-{
-    return comboFilterType->currentIndex();
-}
-
 void FilterBarView::validateFilter(int* section, int* index) const
 {
     const int code = comboFilterType->currentData().toInt();

@@ -27,8 +27,6 @@ public:
     // So that all pictures of the folder are shown.
     void ShowAll();
 
-    int indexFilterRate() const; // the chosen entry of the list
-
     std::vector<RatingFilter> GetRatingFilters() const override;
     void updateControl(int control) override;
     void selectFilterValue(int filterCode) override;

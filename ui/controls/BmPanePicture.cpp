@@ -157,12 +157,14 @@ private:
         const int rowCount = std::min(m_rows.length, m_job.picture.Height() - firstRow);
         const int left = m_columns.first.front();
         const int right = std::min(m_columns.first.back() + m_columns.length, m_job.picture.Width());
-        VM_KERNEL(VmAddUpRows)
-        (GetRow(source, firstRow) + ptrdiff_t{4} * left, source.rowBytes,
-         &m_rows.weights[size_t(row) * size_t(m_rows.length)], rowCount, 4 * (right - left),
-         sums + ptrdiff_t{4} * left);
-        VM_KERNEL(VmAddUpColumns)
-        (sums, {m_columns.first.data(), m_columns.weights.data(), m_columns.length, m_image.width()}, target);
+        const auto addUpRows = VM_KERNEL(VmAddUpRows);
+        const auto addUpColumns = VM_KERNEL(VmAddUpColumns);
+        addUpRows(GetRow(source, firstRow) + ptrdiff_t{4} * left, source.rowBytes,
+                  &m_rows.weights[size_t(row) * size_t(m_rows.length)], rowCount, 4 * (right - left),
+                  sums + ptrdiff_t{4} * left);
+        addUpColumns(sums,
+                     {m_columns.first.data(), m_columns.weights.data(), m_columns.length, m_image.width()},
+                     target);
     }
 
     const BmPanePictureMaker::Job& m_job;

@@ -6,13 +6,10 @@
 
 #include <QTimer>
 
-#include <chrono>
-
 namespace {
 
 using Clock = std::chrono::steady_clock;
 
-constexpr auto shortJob = std::chrono::milliseconds(400);
 constexpr auto timeBetweenEvents = std::chrono::milliseconds(40);
 
 class StepsWindow : public ProgressWindow
@@ -49,9 +46,9 @@ size_t RunFileSteps(const XpString& title, size_t count, const std::function<voi
         while (done < count && Clock::now() < end)
             step(done++);
     };
-    proceed(shortJob);
-    if (done > count / 2) // a window would be gone before it is read
-        proceed(shortJob);
+    proceed(ProgressWindow::shortTime);
+    if (done > count / 2) // the rest is short, too
+        proceed(ProgressWindow::shortTime);
     if (done < count)
         StepsWindow(ToQString(title), [&] {
             proceed(timeBetweenEvents);

@@ -2,6 +2,8 @@
 
 #include <QDialog>
 
+#include <chrono>
+
 class ButtonRow;
 class ElidedLabel;
 class QProgressBar;
@@ -14,6 +16,10 @@ class TextLabel;
 class ProgressWindow : public QDialog
 {
     Q_OBJECT
+
+public:
+    // What takes no longer shows no window: it would be gone before it is read.
+    static constexpr std::chrono::milliseconds shortTime{400};
 
 protected:
     explicit ProgressWindow(const QString& title, QWidget* parent);

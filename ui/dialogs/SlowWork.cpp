@@ -6,12 +6,12 @@
 #include "ProgressWindow.h"
 #include "Texts.h"
 
+#include <QEventLoop>
+
 #include <atomic>
 #include <thread>
 
 namespace {
-
-constexpr double shortWork = 0.4; // seconds
 
 class WorkWindow : public ProgressWindow
 {
@@ -26,20 +26,19 @@ public:
 void RunSlowWork(const XpString& text, const std::function<void()>& work)
 {
     std::atomic<bool> isDone = false;
-    QDialog* window = nullptr;
-    QObject end; // what the thread has called after all is forgotten with it
+    QEventLoop events; // what the thread has called after all is forgotten with it
     const std::jthread thread([&] {
         work();
         isDone = true;
         BfWakeWaiters();
-        CallOnMainThread(&end, [&] {
-            if (window)
-                window->accept();
-        });
+        CallOnMainThread(&events, [&] { events.exit(); });
     });
-    if (BfWaitUntil([&] { return isDone.load(); }, shortWork))
+    const std::chrono::duration<double> shortTime = ProgressWindow::shortTime;
+    if (BfWaitUntil([&] { return isDone.load(); }, shortTime.count()))
         return;
-    WorkWindow dialog(ToQString(text));
-    window = &dialog;
-    dialog.exec();
+    WorkWindow window(ToQString(text));
+    window.setModal(true);
+    window.show();
+    events.exec();
+    window.accept(); // now: a click that comes with the end must not begin something else in the middle
 }

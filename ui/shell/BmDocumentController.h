@@ -40,7 +40,7 @@ public:
     // be saved: then it stays open, with its changes.
     bool Close(const Summary& file);
     bool CloseAll();
-    // Closes nothing: what is not saved then may still be wanted.
+    // Closes nothing that isn't saved: it may still be wanted.
     bool SaveEdits(BmDocument::AfterSave after = BmDocument::AfterSave::GoOn);
     void ForgetEdits();
 

@@ -12,10 +12,10 @@
 
 namespace {
 
-constexpr int leastWidth =
-    110; // of a tab whose name is cut. Where they need more room, they can be scrolled.
+// Of a tab whose name is cut. Where they need more room, they can be scrolled.
+constexpr int leastWidth = 110;
 
-}
+} // namespace
 
 BmTabSlipView::BmTabSlipView(QWidget* parent) : QTabBar(parent), m_widestTab(QWIDGETSIZE_MAX)
 {

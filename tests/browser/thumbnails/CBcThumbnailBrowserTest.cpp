@@ -6,11 +6,13 @@
 #include "BfView.h"
 #include "PictureFile.h"
 #include "ScratchFolder.h"
+#include "WaitFor.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
 #include <fstream>
+#include <sys/stat.h>
 
 namespace {
 
@@ -68,11 +70,10 @@ protected:
 
     static bool WaitFor(const std::function<bool()>& condition)
     {
-        for (int i = 0; i < 5000 && !condition(); ++i) {
+        return ::WaitFor([&] {
             BfRunWaitingCalls();
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return condition();
+            return condition();
+        });
     }
     ::testing::AssertionResult Shows(const std::string& names) const
     {
@@ -295,6 +296,8 @@ TEST_F(Browser, FollowsWhatOtherProgramsDo)
     m_browser->AddToSelection(m_browser->GetItem(1));
     m_browser->GetItem(2)->SetLabels(4, false);
     (void)BcLabelInfo::GetInstance().Save();
+    ASSERT_EQ(mkfifo(m_home / "pipe.JPG", 0600), 0); // nobody ever writes into it
+    fs::rename((m_home / "pipe.JPG").c_str(), (m_folder / "pipe.JPG").c_str());
     m_folder.Write("e.JPG", MakePicture("2024:01:01 12:00:00", "ZOR-8"));
     fs::remove((m_folder / "b.JPG").c_str());
     EXPECT_TRUE(Shows("edac"));

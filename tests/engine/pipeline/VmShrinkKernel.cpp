@@ -34,11 +34,11 @@ TEST(VmShrinkKernel, AveragesAsSinglePixels)
     }
     WithEveryKernelSet([&] {
         std::vector<int16_t> sums(size_t{4} * width);
-        VM_KERNEL(VmAddUpRows)
-        (pixels.data(), ptrdiff_t{4} * width, rowWeights, rowCount, 4 * width, sums.data());
+        const auto addUpRows = VM_KERNEL(VmAddUpRows);
+        const auto addUpColumns = VM_KERNEL(VmAddUpColumns);
+        addUpRows(pixels.data(), ptrdiff_t{4} * width, rowWeights, rowCount, 4 * width, sums.data());
         std::vector<uint8_t> result(expected.size());
-        VM_KERNEL(VmAddUpColumns)
-        (sums.data(), {first.data(), weights.data(), length, int(first.size())}, result.data());
+        addUpColumns(sums.data(), {first.data(), weights.data(), length, int(first.size())}, result.data());
         EXPECT_EQ(result, expected);
     });
 }

@@ -366,7 +366,7 @@ QPoint RandomUser::ChooseFolder(QWidget& window)
 {
     const auto* const tree = window.findChild<BcOutlineView*>();
     for (int i = 0; i < 50 && tree && tree->isVisible(); ++i) {
-        const QPoint inTree(Choose(tree->viewport()->width()), Choose(tree->viewport()->height()));
+        const QPoint inTree(Choose(tree->viewport()->width() + 1), Choose(tree->viewport()->height() + 1));
         const QPoint point = tree->viewport()->mapTo(&window, inTree);
         if (tree->indexAt(inTree).isValid() && IsAllowed(window, point))
             return point;

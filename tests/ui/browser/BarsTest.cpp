@@ -136,7 +136,7 @@ TEST_F(FilterBarThreads, TellsTheMenusWhatIsChosen)
         int section = 0;
         int index = 0;
         m_bar.validateFilter(&section, &index);
-        EXPECT_EQ(m_bar.indexFilterRate(), each.list) << each.filterCode;
+        EXPECT_EQ(m_bar.findChild<QComboBox*>()->currentIndex(), each.list) << each.filterCode;
         EXPECT_EQ(section, each.section) << each.filterCode;
         EXPECT_EQ(index, each.index) << each.filterCode;
     }

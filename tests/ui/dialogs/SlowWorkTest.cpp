@@ -7,7 +7,7 @@
 
 #include <semaphore>
 
-TEST(SlowWork, LeavesTheWindowAlive)
+TEST(SlowWorkThreads, LeavesTheWindowAlive)
 {
     bool isMainThread = true;
     RunSlowWork("Short", [&] { isMainThread = BfIsMainThread(); });
