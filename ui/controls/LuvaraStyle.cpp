@@ -233,7 +233,7 @@ QSize LuvaraStyle::sizeFromContents(ContentsType type, const QStyleOption* optio
     case CT_MenuItem: {
         const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option);
         const bool isLine = item && item->menuItemType == QStyleOptionMenuItem::Separator;
-        return {usual.width(), isLine ? menuLineHeight : std::max(size.height(), Look::listRowHeight)};
+        return {usual.width(), isLine ? menuLineHeight : Look::listRowHeight};
     }
     case CT_TabBarTab: {
         const auto* tab = qstyleoption_cast<const QStyleOptionTab*>(option);

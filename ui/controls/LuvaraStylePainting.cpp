@@ -428,6 +428,10 @@ void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
     case PE_FrameMenu:
         painter->setPen(Look::edge);
         return painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
+    case PE_PanelTipLabel:
+        painter->fillRect(option->rect, Look::raised);
+        painter->setPen(Look::edge);
+        return painter->drawRect(option->rect.adjusted(0, 0, -1, -1));
     case PE_PanelMenu:
         return painter->fillRect(option->rect, Look::panel);
     case PE_PanelScrollAreaCorner:
