@@ -350,6 +350,11 @@ QIcon LuvaraStyle::standardIcon(StandardPixmap icon, const QStyleOption* option,
         {SP_BrowserReload, "refresh", iconColor},
         {SP_LineEditClearButton, "close", Look::quietText},
     };
+    if (icon == SP_FileIcon) { // an empty place, so that the names of files and folders begin at one edge
+        QPixmap empty(Look::iconSize, Look::iconSize);
+        empty.fill(Qt::transparent);
+        return empty;
+    }
     for (const Standard& standard : icons)
         if (standard.icon == icon)
             return Icons::Get(standard.name, standard.color);

@@ -11,6 +11,7 @@
 #include "XpDateTime.h"
 #include "XpPathText.h"
 
+#include <QApplication>
 #include <QComboBox>
 #include <QFileSystemModel>
 #include <QHeaderView>
@@ -18,6 +19,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSplitter>
+#include <QStyle>
 #include <QToolButton>
 #include <QTreeView>
 
@@ -63,7 +65,7 @@ public:
         if (role == Qt::ForegroundRole && column != Name)
             return Look::quietText;
         if (role == Qt::DecorationRole && column == Name && !files.isDir(file))
-            return m_noIcon;
+            return m_fileIcon;
         if (role == Qt::DisplayRole && column == Size && !files.isDir(file))
             return QLocale().formattedDataSize(files.size(file), 1, QLocale::DataSizeTraditionalFormat);
         if (role == Qt::DisplayRole && column == Changed)
@@ -72,11 +74,7 @@ public:
     }
 
 private:
-    const QPixmap m_noIcon = [] { // keeps its place, so that all names begin at one edge
-        QPixmap pixmap(Look::iconSize, Look::iconSize);
-        pixmap.fill(Qt::transparent);
-        return pixmap;
-    }();
+    const QIcon m_fileIcon = QApplication::style()->standardIcon(QStyle::SP_FileIcon);
 };
 
 // With the extension that files of the type have, unless it has one of them. "IMG.v2" has none.
