@@ -19,7 +19,8 @@ constexpr std::string_view systemFolders[] = {"/bin",  "/boot", "/dev",  "/etc",
 constexpr std::string_view userFolder = "/run/media"; // though it lies in one of these
 
 // They hold nothing that stays, or nothing yet.
-constexpr std::string_view systemTypes[] = {"autofs", "overlay", "ramfs", "squashfs", "tmpfs"};
+constexpr std::string_view systemTypes[] = {"autofs", "devtmpfs", "overlay", "proc",
+                                            "ramfs",  "squashfs", "sysfs",   "tmpfs"};
 
 bool IsBelow(std::string_view path, std::string_view folder)
 {

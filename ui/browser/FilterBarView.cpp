@@ -207,13 +207,12 @@ void FilterBarView::ShowCount(const BcFolderStatus& folder)
 {
     m_folder = folder;
     QString text;
-    if (folder.total == 0)
-        text.clear();
-    else if (folder.state == BC_FOLDER_LOADING)
+    const bool isLoaded = folder.state == BC_FOLDER_LOADED;
+    if (folder.state == BC_FOLDER_LOADING && folder.total > 0)
         text = ToQString(BfFormatString("FilterBar/Reading", folder.loaded, folder.total));
-    else if (IsFilterOn() || isShowRawOnly())
+    else if (isLoaded && folder.total > 0 && (IsFilterOn() || isShowRawOnly()))
         text = ToQString(BfFormatString("FilterBar/NumberOfFiles", folder.displayed, folder.total));
-    else
+    else if (isLoaded)
         text = GetPictureCount(folder.total);
     m_count->setText(text);
 }

@@ -147,7 +147,8 @@ void ThumbnailCell::Paint(QPainter& painter) const
     else if (m_content.isSelected)
         PaintFrame(painter, place, layout.selectedGap, layout.selectedPen);
 
-    QPoint line(x + captionIndent, y + layout.imageHeight + layout.captionGap);
+    const int lineMiddle = (layout.captionHeight - painter.fontMetrics().height()) / 2;
+    QPoint line(x + captionIndent, y + layout.imageHeight + layout.captionGap + lineMiddle);
     painter.setPen(Look::text);
     for (const QStaticText& text : m_caption) {
         painter.drawStaticText(line, text);

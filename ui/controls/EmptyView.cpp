@@ -11,6 +11,8 @@ namespace {
 
 constexpr int iconSize = 32;
 constexpr int margin = 16;
+constexpr int lineDistance = 2; // lines have some free space of their own
+constexpr int distance = 10;    // from the texts to the icon and the button, and a line distance
 
 TextLabel* AddText(QVBoxLayout* layout, TextLabel::Kind kind)
 {
@@ -30,14 +32,14 @@ EmptyView::EmptyView(QWidget* parent) : QWidget(parent), m_icon(new IconLabel({}
 
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(margin, margin, margin, margin);
-    layout->setSpacing(4);
+    layout->setSpacing(lineDistance);
     layout->addStretch();
     layout->addWidget(m_icon, 0, Qt::AlignHCenter);
-    layout->addSpacing(8);
-    m_sentence = AddText(layout, TextLabel::Strong);
+    layout->addSpacing(distance);
+    m_sentence = AddText(layout, TextLabel::Title);
     m_advice = AddText(layout, TextLabel::Quiet);
     m_button = new QPushButton;
-    layout->addSpacing(8);
+    layout->addSpacing(distance);
     layout->addWidget(m_button, 0, Qt::AlignHCenter);
     layout->addStretch();
     connect(m_button, &QPushButton::clicked, this, &EmptyView::ButtonClicked);

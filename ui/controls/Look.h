@@ -77,8 +77,9 @@ inline constexpr int textPixels = 12;
 inline constexpr int captionPixels = 11; // captions in the grid
 inline constexpr int titlePixels = 13;   // titles of palettes and groups
 
+// Also for the one sentence that matters in an empty view or a message.
 QFont GetTitleFont();
-// Like texts, in medium weight: for the one sentence that matters.
+// Like texts, in medium weight: for headings within a palette.
 QFont GetStrongFont();
 QFont GetCaptionFont();
 

@@ -13,8 +13,8 @@ public:
     {
         Plain,
         Quiet,  // names of fields, remarks
-        Strong, // the one sentence that matters
-        Title,  // of a group
+        Strong, // headings within a palette
+        Title,  // of a group, and the one sentence that matters
     };
 
     explicit TextLabel(const QString& text = {}, Kind kind = Plain, QWidget* parent = nullptr);

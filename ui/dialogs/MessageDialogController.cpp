@@ -18,6 +18,7 @@ namespace {
 
 constexpr int iconSize = 24;
 constexpr int textWidth = 340;
+constexpr int lineDistance = 2;
 constexpr int longestWord = 40; // that surely fits into a line
 
 struct Button
@@ -87,7 +88,7 @@ QString MakeBreakable(const QString& text)
     QString breakable;
     int wordLength = 0;
     for (const QChar letter : text) {
-        wordLength = letter.isSpace() ? 0 : wordLength + 1;
+        wordLength = letter.isSpace() || letter == u'”' ? 0 : wordLength + 1;
         if (wordLength > longestWord && !letter.isLowSurrogate() && !letter.isMark())
             breakable += QChar(0x200B);
         breakable += letter;
@@ -122,7 +123,7 @@ MessageDialogController::MessageDialogController(const QString& message, int pro
     layout->setSizeConstraint(QLayout::SetFixedSize);
     layout->setSpacing(16);
     auto* top = new QHBoxLayout;
-    top->setSpacing(Look::dialogMargin);
+    top->setSpacing(16);
     layout->addLayout(top);
 
     const bool isDeletion = message == GetText("Warnings/Contents/Remove");
@@ -130,7 +131,7 @@ MessageDialogController::MessageDialogController(const QString& message, int pro
     if (!icon.isNull())
         top->addWidget(new IconLabel(icon, iconSize), 0, Qt::AlignTop);
     top->addLayout(m_texts);
-    m_texts->setSpacing(4);
+    m_texts->setSpacing(lineDistance);
     AddText(message);
 
     ButtonTexts buttonTexts = texts;
@@ -146,7 +147,7 @@ void MessageDialogController::AddText(const QString& message)
     QString heading = message.first(end);
     if (heading.endsWith(u'.'))
         heading.chop(1);
-    m_texts->addWidget(MakeText(heading, TextLabel::Strong));
+    m_texts->addWidget(MakeText(heading, TextLabel::Title));
     const QString rest = message.sliced(end).trimmed();
     if (!rest.isEmpty())
         m_texts->addWidget(MakeText(rest, TextLabel::Quiet));

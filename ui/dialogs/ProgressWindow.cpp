@@ -29,6 +29,7 @@ ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
     m_bar->setRange(0, barSteps);
     m_bar->setFixedHeight(m_bar->sizeHint().height()); // without text it is lower than Qt allows
     auto* const progress = new QVBoxLayout;
+    progress->setSpacing(4);
     progress->addLayout(texts);
     progress->addWidget(m_bar);
     m_rows->setSpacing(Look::dialogMargin);

@@ -5,6 +5,7 @@
 #include "BfStringsManager.h"
 #include "DesktopEntry.h"
 #include "DialogForm.h"
+#include "Look.h"
 #include "RegisterApplicationSettingsWindow.h"
 #include "TextLabel.h"
 #include "Texts.h"
@@ -87,6 +88,7 @@ void RegisteredApplicationTab::ShowApplications(int selectedRow)
     for (const BfExportParameters& application : m_applications) {
         auto* item = new QTreeWidgetItem(
             m_tableApplications, {ToQString(application.GetName()), ToQString(DescribeFormat(application))});
+        item->setForeground(Receives, Look::quietText);
         item->setIcon(Name, GetApplicationIcon(application.GetPath()));
     }
     if (QTreeWidgetItem* const selected = m_tableApplications->topLevelItem(selectedRow))

@@ -181,6 +181,7 @@ void SavePanel::Arrange()
     header->resizeSection(Changed, dateWidth);
 
     auto* files = findChild<QSplitter*>("splitter");
+    files->setHandleWidth(Look::dialogSpacing);
     files->setSizes({placesWidth, windowSize.width() - placesWidth});
 
     auto* place = new DialogForm;

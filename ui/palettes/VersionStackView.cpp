@@ -9,13 +9,12 @@
 #include <QPainter>
 #include <QStyledItemDelegate>
 
-#include <algorithm>
-
 namespace {
 
-constexpr int rowHeight = 50;
+constexpr int rowHeight = 50;  // with a line above
+constexpr int textHeight = 16; // so that three of them fit
 constexpr int markX = 12;
-constexpr QRect thumbnailPlace{32, 8, 48, 32};
+constexpr QRect thumbnailPlace{32, 10, 48, 32};
 constexpr int textX = 92;
 
 enum Role
@@ -51,17 +50,16 @@ public:
         painter->setPen(Look::text);
         painter->setFont(option.font);
         if (index.data(MarkRole).toBool())
-            painter->drawText(row.adjusted(markX, 0, 0, -1), Qt::AlignVCenter, QStringLiteral("*"));
+            painter->drawText(row.adjusted(markX, 1, 0, 0), Qt::AlignVCenter, QStringLiteral("*"));
 
         // The date, and below it what is special about the version.
         const QStringList lines = index.data().toString().split('\n');
-        const int lineHeight = std::min(option.fontMetrics.height(), (rowHeight - 2) / int(lines.size()));
-        QRect line(row.x() + textX, row.y() + (rowHeight - 1 - int(lines.size()) * lineHeight) / 2,
-                   row.width() - textX, lineHeight);
+        QRect line(row.x() + textX, row.y() + 1 + (rowHeight - 1 - int(lines.size()) * textHeight) / 2,
+                   row.width() - textX, textHeight);
         for (const QString& text : lines) {
-            painter->drawText(line, Qt::AlignVCenter, text);
+            painter->drawText(line, Qt::AlignVCenter | Qt::TextDontClip, text);
             painter->setPen(Look::quietText);
-            line.translate(0, lineHeight);
+            line.translate(0, textHeight);
         }
         painter->setOpacity(1);
     }

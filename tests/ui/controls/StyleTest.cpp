@@ -1,0 +1,38 @@
+#include "Look.h"
+#include "LuvaraStyle.h"
+
+#include <QAbstractItemView>
+#include <QAction>
+#include <QComboBox>
+#include <QMenu>
+#include <QToolButton>
+#include <gtest/gtest.h>
+
+// Bars and lists keep their heights with every font of the desktop, for Noto Sans is higher than others.
+TEST(LuvaraStyle, KeepsHeightsWithAHighFont)
+{
+    LuvaraStyle style;
+    QFont font;
+    font.setPixelSize(15);
+
+    QToolButton layoutSwitch;
+    layoutSwitch.setStyle(&style);
+    layoutSwitch.setFont(font);
+    layoutSwitch.setText("Edit");
+    layoutSwitch.setIcon(QPixmap(16, 16));
+    layoutSwitch.setToolButtonStyle(Qt::ToolButtonTextBesideIcon);
+    EXPECT_EQ(layoutSwitch.sizeHint().height(), Look::iconButtonSize);
+
+    QMenu menu;
+    menu.setStyle(&style);
+    menu.setFont(font);
+    EXPECT_EQ(menu.actionGeometry(menu.addAction("Rotate")).height(), Look::listRowHeight);
+
+    QComboBox list;
+    list.setStyle(&style);
+    list.setFont(font);
+    list.addItems({"JPEG", "TIFF"});
+    list.showPopup();
+    EXPECT_EQ(list.view()->visualRect(list.model()->index(0, 0)).height(), Look::listRowHeight);
+    list.hidePopup();
+}
