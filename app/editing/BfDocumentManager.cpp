@@ -251,7 +251,7 @@ XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
 {
     XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
     warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
-    if (!AskToGoOn(XpFormatText(warning, XpGetHFSFileName(path))))
+    if (!AskToGoOn(XpFormatText(warning, XpGetFileName(path))))
         return {};
     XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
     const XpSharedPtr<BfDocSummary> open = FindSummary(target);

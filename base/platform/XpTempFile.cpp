@@ -74,7 +74,7 @@ XpResult XpTempFile::Create(const XpString& folder)
 
 XpResult XpTempFile::CreateNumbered(const XpString& start, const char* name, int32_t first)
 {
-    return TakeNameless(OpenNamelessFile(XpGetDirectory(start)))
+    return TakeNameless(OpenNamelessFile(XpGetDirectory(start + name))) // start may end with a slash
                ? XpOK
                : XpMakeNumberedFile(start, name, &m_path, first);
 }

@@ -35,6 +35,14 @@ WriterResult Write(XpFile& file, std::span<const uint8_t> bytes)
     return FileResult(file.Write(bytes.data(), static_cast<int64_t>(bytes.size())));
 }
 
+// Whatever keeps the target from being written, the user can only make room or choose another folder.
+WriterResult TargetResult(XpResult result)
+{
+    if (result == XpOK)
+        return WriterDone;
+    return result == XpErrFileDiskFull ? WriterDiskFull : WriterNotWritten;
+}
+
 VmSizeT<int> PreviewSize(const IVmImage& image)
 {
     constexpr int longestSide = 8192;
@@ -95,12 +103,12 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
         const XpResult created =
             folder.IsEmpty() ? XpErrFilePathNotFound : file.CreateNumbered(folder, "%08u.PNXtmp", 1);
         if (created != XpOK)
-            return created == XpErrFileDiskFull ? WriterDiskFull : WriterNotWritten;
+            return TargetResult(created);
         if (const WriterResult result = DevelopVersions())
             return result;
         if (const WriterResult result = WriteFile(file.GetPath()))
             return result;
-        return file.Replace(targetPath.c_str()) == XpOK ? WriterDone : WriterNotWritten;
+        return TargetResult(file.Replace(targetPath.c_str()));
     } catch (...) {
         return WriterNoMemory;
     }
@@ -190,7 +198,7 @@ WriterResult CPNXWriter::WriteFile(const XpString& path)
         if (const WriterResult result = Write(file, m_header.GetAppendix()))
             return result;
     if (const XpResult flushed = file.Flush(); flushed != XpOK)
-        return flushed == XpErrFileDiskFull ? WriterDiskFull : WriterNotWritten;
+        return TargetResult(flushed);
     if (!Report(previewWritten) || !Report(written))
         return WriterNotDeveloped;
     return FileResult(file.Close());

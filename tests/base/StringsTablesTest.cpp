@@ -16,6 +16,7 @@ const XpString strings = LUVARA_RESOURCES "/Strings.xml";
 // The arguments that the program has for the texts below a key, as XpPlaceholdersMatch takes them. The
 // last row that fits counts; texts of no row are shown as they stand.
 constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
+    {"BatchDialog/RawFilesOf", "dd"},
     {"Errors/", "s"}, // the name of the file or document
     {"Errors/DeleteFile/NotExist", ""},
     {"Errors/File/CopyAFile", ""},

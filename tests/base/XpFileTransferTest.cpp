@@ -11,6 +11,7 @@
 #include <array>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -164,6 +165,21 @@ TEST(XpTempFile, LeavesNothingWhenTheProcessIsKilled)
     EXPECT_EQ(XpWriteWholeFile(target, "new"), XpOK);
     EXPECT_EQ(folder.List(), "a.jpg begun ");
     EXPECT_EQ(ReadWholeFile(target), "new");
+}
+
+// A folder may be a whole memory card: beside it lies another disk.
+TEST(XpTempFile, LiesInTheFolderOfTheFileThatItReplaces)
+{
+    const ScratchFolder folder;
+    XpTempFile files[2];
+    ASSERT_EQ(files[0].Create(folder / ""), XpOK);
+    ASSERT_EQ(files[1].CreateNumbered(folder / "", "tmp_%d.tmp"), XpOK);
+    for (const XpTempFile& file : files) {
+        const std::filesystem::path path(file.GetPath().c_str());
+        const std::filesystem::path place =
+            std::filesystem::is_symlink(path) ? std::filesystem::read_symlink(path) : path;
+        EXPECT_EQ(place.parent_path(), folder.GetPath().c_str());
+    }
 }
 
 TEST(XpMovePath, NeverReplacesAnything)

@@ -26,6 +26,8 @@
 #include <QRadioButton>
 #include <QTimer>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int windowWidth = 645;
@@ -78,6 +80,16 @@ std::vector<XpString> GetPaths(const BcThumbnailItems& pictures)
     return paths;
 }
 
+// Only raw files are developed: others are left out.
+QString CountRawFiles(const BcThumbnailItems& pictures)
+{
+    const int count = int(pictures.size());
+    const int rawCount = int(std::ranges::count_if(
+        pictures, [](const auto& picture) { return BfGetFileKind(picture->GetPath()) == BF_FILE_KIND_RAW; }));
+    return rawCount == count ? GetPictureCount(count)
+                             : ToQString(BfFormatString("BatchDialog/RawFilesOf", rawCount, count));
+}
+
 XpString Describe(const BfExportParameters& parameters)
 {
     const XpString colorSpace = BfGetColorSpaceName(parameters.GetColorSpace());
@@ -118,7 +130,7 @@ BatchDialogController::BatchDialogController(const BcThumbnailItems& pictures, Q
     AddSettingsRows();
     AddFileRows();
     auto* buttons = new ButtonRow(this);
-    buttons->AddLeft(new TextLabel(GetPictureCount(int(pictures.size())), TextLabel::Quiet));
+    buttons->AddLeft(new TextLabel(CountRawFiles(pictures), TextLabel::Quiet));
     connect(buttons->Add(GetText("BatchDialog/ButtonCancel")), &QPushButton::clicked, this, &QDialog::reject);
     m_buttonSave = buttons->Add(GetText("BatchDialog/ButtonSave"));
     connect(m_buttonSave, &QPushButton::clicked, this, &BatchDialogController::_receiveSave);

@@ -213,6 +213,14 @@ TEST_F(BfDocumentManagerThreads, RenewsAnOldFileInItsPlaceWhenTheNameIsTheSame)
     EXPECT_EQ(m_program.log.TakeMessages().size(), 2u); // a new file is made, and takes the place of this one
 }
 
+TEST_F(BfDocumentManagerThreads, NamesAnOldFileWhoseCardWasPulledOut)
+{
+    (void)m_manager.AskForConvertedPath(m_folder / "gone.KT2");
+    const std::vector<XpString> messages = m_program.log.TakeMessages();
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_TRUE(messages[0].GetView().starts_with("“gone.KT2”")) << messages[0].c_str();
+}
+
 TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
 {
     // Of an older format, so that it is saved beside itself.

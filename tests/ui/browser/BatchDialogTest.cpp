@@ -155,7 +155,7 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
         Choose(dialog, "Format", "TIFF");
         Choose(dialog, "File name", "Text, date taken and number");
         QTest::keyClicks(&Find<QLineEdit>(dialog, "Text"), "Trip");
-        EXPECT_TRUE(Shows(dialog, "4 pictures"));
+        EXPECT_TRUE(Shows(dialog, "Raw files: 3 of 4 pictures"));
         EXPECT_TRUE(Shows(dialog, "Trip-20240921-00001.TIF"));
         WhenOpen([&](QDialog& progress) {
             EXPECT_TRUE(
