@@ -4,8 +4,8 @@
 
 #include <mutex>
 
-// Gives priority to the threads of the window in front, and takes it from those of all others. Nobody has
-// made a group so far: all workers run alike. Any thread may call the methods.
+// Gives priority to the threads of the window in front, and takes it from those of all others. The program
+// makes no groups: all its workers run alike. Any thread may call the methods.
 class BfPriorityThreadGroupManager
 {
 public:

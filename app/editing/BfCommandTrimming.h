@@ -3,7 +3,7 @@
 #include "BfCommand.h"
 #include "XpGeometry.h"
 
-// Sets the trimming rectangle. The controller does nothing with it so far, so this command always fails.
+// Sets the trimming rectangle. The controller does nothing with it, so this command always fails.
 class BfCommandTrimming : public BfCommand
 {
 public:

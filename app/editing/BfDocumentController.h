@@ -144,7 +144,7 @@ public:
     void SetTool(int tool);
     void SetColorManagement(bool useMonitorProfile, const XpString& profilePath);
 
-    // Where trimming and the selection of an area reach the document. Nothing comes of them so far, and
+    // Where trimming and the selection of an area reach the document. Nothing comes of them, and
     // commands for trimming fail.
     XpResult OnTrimmingChanged(const XpSharedPtr<BfDocument>&, const XpRect&) { return XpErrGeneric; }
     void SelectArea(const XpSharedPtr<BfDocument>&, int, const XpRect&) {}
