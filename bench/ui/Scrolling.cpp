@@ -32,6 +32,8 @@ using Clock = std::chrono::steady_clock;
 constexpr auto frameTime = std::chrono::milliseconds(16);
 constexpr int pictureCount = 10000;
 constexpr int step = 1500; // pixels in a frame, as with the wheel turned quickly
+// Another order goes back to the current picture, so that the last one is never reached.
+constexpr size_t mostFrames = 1100;
 
 // For how long this thread was ready to run, but had no processor.
 double GetQueuedMilliseconds()
@@ -150,7 +152,7 @@ public:
         double queued = 0;
         int direction = 1;
         Clock::time_point next = Clock::now();
-        while (direction > 0 || bar.value() > 0) {
+        while ((direction > 0 || bar.value() > 0) && frames.size() < mostFrames) {
             change(int(frames.size()));
             const bool isComplete = GetBrowser().GetFolderStatus().state == BC_FOLDER_LOADED;
             (void)GetApplication().TakePainting();
