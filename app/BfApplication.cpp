@@ -77,6 +77,8 @@ BfApplication::BfApplication() : m_parts(std::make_unique<Parts>())
 BfApplication::~BfApplication()
 {
     m_parts->notificationManager.Stop();
+    // Messages that have waited see the end here. Later they would open, with nothing left to show or to ask.
+    BfRunWaitingCalls();
 }
 
 void BfApplication::ReportProblemsOfStart() const

@@ -169,6 +169,18 @@ TEST_F(Application, FinishesASaveBeforeItEnds)
     EXPECT_TRUE(XpImageIo::CreateByPathname(target)->Load(target, 1, nullptr, false, false));
 }
 
+TEST_F(Application, TellsWaitingMessagesOfItsEnd)
+{
+    Start();
+    bool isEndKnown = false;
+    BfCallOnMainThread([&] {
+        const BfNotificationManager* const manager = BfGetNotificationManager();
+        isEndKnown = manager && manager->IsTerminating();
+    });
+    BfDestroyApplication();
+    EXPECT_TRUE(isEndKnown);
+}
+
 TEST_F(Application, TellsThatItsTextsAreMissing)
 {
     setenv("LUVARA_RESOURCES", m_home.GetPath(), 1);
