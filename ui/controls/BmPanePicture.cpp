@@ -34,8 +34,8 @@ Spans MakeSpans(int from, int count, double scale, int sourceLength, int wholeWe
         if (scale > 1) { // the few pixels of a rough picture flow into one another
             const double centre = std::clamp((from + i + 0.5) / scale - 0.5, 0.0, sourceLength - 1.0);
             spans.first.push_back(int(centre));
-            weights[1] = uint16_t(std::lround((centre - int(centre)) * wholeWeight));
-            weights[0] = uint16_t(wholeWeight - weights[1]);
+            weights[1] = int16_t(std::lround((centre - int(centre)) * wholeWeight));
+            weights[0] = int16_t(wholeWeight - weights[1]);
             continue;
         }
         const double begin = std::min((from + i) / scale, sourceLength - 1.0);
