@@ -28,6 +28,9 @@ bool XpIsSamePath(const XpString& a, const XpString& b);
 // Tells a file from all others that its volume ever held, whatever its name: it survives renaming and writing
 // into the file, but not replacing it. Empty for what is missing, and on volumes that can't tell.
 XpString XpGetFileIdentity(const XpString& path);
+// Another text as soon as a file, or its content, may be another. On some volumes also when they are mounted
+// again. Empty for what is missing.
+XpString XpGetFileState(const XpString& path);
 // The path of what a link points to, without any link in it; the path itself when there is nothing.
 XpString XpFollowLinks(const XpString& path);
 // Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.

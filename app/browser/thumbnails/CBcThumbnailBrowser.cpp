@@ -55,6 +55,9 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
             AddLoadedItem(*item);
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
+        UpdateMarks();
+        UpdateUI();
+        break;
     case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
     case BF_NOTIFY_TIME_PREFERENCES_CHANGED:
         UpdateUI();
@@ -157,6 +160,7 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
 void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
 {
     CBcThumbnailPropertyLoader::LoadItemProperties(item);
+    item.ReadStars();
     item.DropThumbnail();
     UpdateUI();
 }
@@ -223,10 +227,9 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
     for (const XpString& name : names)
         if (const XpString path = XpJoinPath(folder, name); IsBrowsedFile(path))
             (XpIsFile(path) && !XpIsPipeOrDevice(path) ? written : gone).insert(path);
-    if (!written.empty() && !gone.empty())
-        (void)BcLabelInfo::GetInstance().Open(folder); // labels follow files that have another name now
     for (const XpString& path : written)
         AddFile(path);
+    BcLabelInfo::GetInstance().Follow(folder, names);
     if (!written.empty()) // perhaps of another camera
         WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
     if (!gone.empty())
@@ -234,6 +237,25 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
             if (CBcThumbnailBrowser* const browser = GetInstance())
                 browser->ForgetFiles(gone);
         });
+}
+
+// Other programs and jobs may have changed them.
+void CBcThumbnailBrowser::UpdateMarks()
+{
+    BcThumbnailItems items;
+    {
+        const XpSingleLock lock(&m_listLock);
+        items = m_loadedItems;
+    }
+    std::erase_if(items, [](const auto& item) { return !item->UpdateMarks(false); });
+    if (items.empty())
+        return;
+    BfCallOnMainThread([items] {
+        for (const XpSharedPtr<BcThumbnailItem>& item : items)
+            item->UpdateMarks();
+        if (CBcThumbnailBrowser* const browser = GetInstance())
+            browser->WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
+    });
 }
 
 void CBcThumbnailBrowser::ForgetFiles(const std::set<XpString>& paths)

@@ -152,6 +152,7 @@ private:
     void ReloadItem(BcThumbnailItem& item);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names);
+    void UpdateMarks();
     void ForgetFiles(const std::set<XpString>& paths);
 
     void FilterSortWorker();

@@ -172,9 +172,8 @@ void CBcThumbnailBrowser::RotateSelectedItems(int direction)
 
 void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
 {
-    const BcThumbnailItems items = ChooseSelection();
-    (void)BfRunFileSteps(BfGetString("Messages/RateFiles"), items.size(),
-                         [&](size_t i) { items[i]->SetRating(rating, true, false); });
+    for (const XpSharedPtr<BcThumbnailItem>& item : ChooseSelection())
+        item->SetRating(rating);
     UpdateUI();
 }
 
@@ -186,7 +185,7 @@ void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
     const bool isOff =
         label == 4 || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
-        item->SetLabels(isOff ? item->GetLabels() & ~bits : item->GetLabels() | bits, false);
+        item->SetLabels(isOff ? item->GetLabels() & ~bits : item->GetLabels() | bits);
     UpdateUI();
 }
 

@@ -1,11 +1,11 @@
 #include "Program.h"
 
-#include "BcLabelInfo.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
 #include "BmTabSlipView.h"
 #include "CBcThumbnailPropertyLoader.h"
+#include "Labels.h"
 #include "OpenDialog.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
@@ -194,7 +194,7 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     std::filesystem::remove(inTheWay.c_str());
 
     BfGetDocumentController()->ZoomTo100(BmDocumentController::current_doc());
-    BcLabelInfo::GetInstance().SetEntry(old, 4, 1, false);
+    GiveLabel(old, 4, 1);
     m_answers = {"OK"}; // the format is too old to be written
     Files().Save();
     EXPECT_FALSE(IsOpen(old));

@@ -1,9 +1,9 @@
 #include "CBcThumbnailBrowser.h"
 
-#include "BcLabelInfo.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfView.h"
+#include "Labels.h"
 #include "PictureFile.h"
 #include "ScratchFolder.h"
 #include "WaitFor.h"
@@ -107,7 +107,7 @@ protected:
 
 TEST_F(Browser, ShowsAFolderWithItsLabels)
 {
-    BcLabelInfo::GetInstance().SetEntry(m_folder / "c.JPG", 4, 2, false);
+    GiveLabel(m_folder / "c.JPG", 4, 2);
     m_folder.Write("e.JPG", "no picture");
     fs::create_symlink("/nowhere", (m_folder / "f.JPG").c_str());
     Open(m_folder.GetPath(), "fbdace"); // what has no date comes first
@@ -294,7 +294,7 @@ TEST_F(Browser, FollowsWhatOtherProgramsDo)
     Open(m_folder.GetPath(), "bdac");
     m_browser->SetCurrentItem(2);
     m_browser->AddToSelection(m_browser->GetItem(1));
-    m_browser->GetItem(2)->SetLabels(4, false);
+    m_browser->GetItem(2)->SetLabels(4);
     (void)BcLabelInfo::GetInstance().Save();
     ASSERT_EQ(mkfifo(m_home / "pipe.JPG", 0600), 0); // nobody ever writes into it
     fs::rename((m_home / "pipe.JPG").c_str(), (m_folder / "pipe.JPG").c_str());
@@ -319,7 +319,7 @@ TEST_F(Browser, RatesAndLabelsTheSelection)
     Open(m_folder.GetPath(), "bdac");
     SelectItems("bd");
     m_browser->ApplyRatingToSelection(3);
-    m_browser->GetItem(0)->SetLabels(4, false);
+    m_browser->GetItem(0)->SetLabels(4);
     m_browser->ToggleLabelOnSelection(0); // only one was red
     EXPECT_EQ(m_browser->GetItem(1)->GetLabels(), 4);
     m_browser->ToggleLabelOnSelection(1);
@@ -362,7 +362,7 @@ TEST_F(BrowserThreads, QuickClicksThroughFoldersLoseNoLabel)
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     for (int i = 0; i < 3; ++i)
         for (const char* name : {"a.JPG", "b.JPG", "c.JPG"})
-            labels.SetEntry((i < 2 ? others[i] : m_folder) / name, xpint8u(i + 1), 7, false);
+            GiveLabel((i < 2 ? others[i] : m_folder) / name, i + 1, 7);
 
     for (int click = 0; click < 60; ++click) {
         const int i = click % 3;
@@ -370,7 +370,7 @@ TEST_F(BrowserThreads, QuickClicksThroughFoldersLoseNoLabel)
         if (click % 7 == 0)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         if (const auto item = m_browser->GetItem(0))
-            item->SetLabels(7, false);
+            item->SetLabels(7);
         m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
     }
     EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_LOADED; }));
