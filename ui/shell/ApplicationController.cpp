@@ -1,11 +1,13 @@
 #include "ApplicationController.h"
 
+#include "BcLabelInfo.h"
 #include "BfApplication.h"
 #include "BfConfiguration.h"
 #include "BfDocument.h"
 #include "BfDocumentWriter.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
+#include "BfStringsManager.h"
 #include "BmApplication.h"
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
@@ -48,6 +50,20 @@ int ShowDialog(Show show)
     if (isBusy)
         QApplication::restoreOverrideCursor();
     return answer;
+}
+
+// False when they can't be saved, and the user rather stays.
+bool SaveLabels()
+{
+    XpResult result = XpOK;
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
+                  [&] { result = BcLabelInfo::GetInstance().Save(); });
+    if (result == XpOK)
+        return true;
+    MessageDialogController dialog(GetText("Messages/SaveLabels/Lost"),
+                                   BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_ICON_WARNING,
+                                   {{BF_PROMPT_YES, GetText("Messages/SaveLabels/Quit")}});
+    return dialog._doModal() == BF_PROMPT_YES;
 }
 
 } // namespace
@@ -161,7 +177,7 @@ bool ApplicationController::CloseDocuments()
 
 void ApplicationController::terminate()
 {
-    if (QApplication::activeModalWidget() || !CloseDocuments())
+    if (QApplication::activeModalWidget() || !(m_isSessionSettled || SaveLabels()) || !CloseDocuments())
         return;
     m_window->StoreState();
     m_window->hide();
@@ -199,7 +215,7 @@ void ApplicationController::EndSession(QSessionManager& session)
         return;
     // Everything stays open: another program may still cancel the end.
     BfGetApplication()->SetClosingForQuit(true);
-    m_isSessionSettled = m_files->SaveEdits();
+    m_isSessionSettled = SaveLabels() && m_files->SaveEdits();
     BfGetApplication()->SetClosingForQuit(false);
     if (!m_isSessionSettled)
         session.cancel();

@@ -218,6 +218,41 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_TRUE(IsOpen(m_folder / "copy.PNX"));
 }
 
+TEST_F(Documents, AreSavedWithTheirLabelsWhenTheWindowIsClosedMeanwhile)
+{
+    const XpString old = MakeRawFile("old.PNX");
+    GiveLabel(old, 4, 1);
+    m_parts.askForTarget = [&](const XpSharedPtr<BfDocument>& document, bool, QWidget*) {
+        BmSaveTarget answer;
+        answer.path = m_folder / "new.PNX";
+        answer.parameters.SetType(document->GetFileKind());
+        return std::optional(answer);
+    };
+    Start({ToQString(old)});
+    QTimer impatience;
+    QObject::connect(&impatience, &QTimer::timeout, [&] { m_controller->terminate(); });
+    impatience.start(0);
+    Files().GetDocument().SaveAs();
+    impatience.stop();
+    EXPECT_EQ(ReadLabel(m_folder / "new.PNX"), 41);
+}
+
+TEST_F(Documents, AskBeforeLabelsAreLost)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    std::filesystem::create_symlink("elsewhere", (m_folder / "QMXLabelInfo.xml").c_str()); // can't be written
+    GiveLabel(path, 3, 1);
+    m_answers = {"OK"}; // the user is told at once
+    WaitFor([&] { return m_answers.isEmpty(); });
+    m_answers = {"Cancel"};
+    m_controller->terminate();
+    EXPECT_TRUE(IsOpen(path));
+    m_answers = {"Quit anyway"};
+    m_controller->terminate();
+    EXPECT_FALSE(IsOpen(path));
+}
+
 // Its curves lie in the pixels afterwards: a second save must not apply them again.
 TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
 {
