@@ -38,6 +38,16 @@ struct XpTiffSRational
     int32_t denominator;
 };
 
+// A number of a TIFF structure, where the bytes lie as in the file.
+template <class T>
+T XpReadTiffNumber(const unsigned char* bytes, bool isBigEndian)
+{
+    T number = 0;
+    for (size_t i = 0; i < sizeof(T); ++i)
+        number = T(number | T(bytes[i]) << 8 * (isBigEndian ? sizeof(T) - 1 - i : i));
+    return number;
+}
+
 // One tag with its values, which are in the byte order of this machine.
 class XpTiffTagData
 {
@@ -71,6 +81,9 @@ public:
 
     // The bytes of one value; 0 for what is no type.
     static uint32_t SizeOf(uint32_t type);
+    // Whether this is a directory, by how many of its entries a reader understands. Single ones are damaged
+    // in the files of some cameras and cost nothing but themselves.
+    static bool IsDirectory(int64_t understood, int64_t all) { return 2 * understood >= all; }
 
 protected:
     XpTiffTagData(const XpTiffTagData&) = default;

@@ -200,8 +200,8 @@ TEST(XpTiffTagManager, KeepsWhatDamageLeaves)
     };
     const Case cases[] = {
         {"whole", 0, 'I', 2, 4},
-        {"an unknown type in the third entry", 10 + 24 + 2, 14, 1, 2},
-        {"a value beyond the end", 10 + 12 + 11, 0x7F, 1, 1},
+        {"an unknown type in the third entry", 10 + 24 + 2, 14, 2, 3},
+        {"a value beyond the end", 10 + 12 + 11, 0x7F, 2, 3},
         {"a directory chained to itself", 10 + 48, 8, 1, 4},
     };
     for (const Case& c : cases) {
