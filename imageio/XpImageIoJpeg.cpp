@@ -4,6 +4,7 @@
 #include "XpJpegReader.h"
 #include "XpJpegSegments.h"
 #include "XpMemoryFile.h"
+#include "XpOrientation.h"
 #include "XpSrgbConversion.h"
 
 #include <cstring>
@@ -11,7 +12,6 @@
 
 namespace {
 
-constexpr uint16_t tagOrientation = 274;
 constexpr uint16_t tagJpegOffset = 513;
 constexpr uint16_t tagColourSpace = 40961;
 
@@ -56,7 +56,7 @@ struct XpImageIoJpeg::Description
     void Read(const XpJpegReader& reader, const XpTiffTagManager& tags)
     {
         const XpTiffTagIFD& ifd = *tags.GetIFD(0);
-        orientation = ifd.GetShort(tagOrientation, true);
+        orientation = ReadOrientation(ifd);
         isUncalibrated = isUncalibrated || ifd.GetShort(tagColourSpace, true) == 65535;
         size = {reader.GetWidth(), reader.GetHeight()};
     }
@@ -177,7 +177,7 @@ XpResult XpImageIoJpeg::ReadDimension(XpAbstractFile* file, int64_t offset, XpSi
         return result;
     *size = {reader.GetWidth(), reader.GetHeight()};
     XpTiffTagManager tags;
-    if (!raw && LoadTags(exif, tags) && XpIsSideways(tags.GetIFD(0)->GetShort(tagOrientation, true)))
+    if (!raw && LoadTags(exif, tags) && XpIsSideways(ReadOrientation(*tags.GetIFD(0))))
         std::swap(size->w, size->h);
     return XpOK;
 }

@@ -4,6 +4,7 @@
 #include "XpJpegWriter.h"
 #include "XpMakerNote.h"
 #include "XpMemoryFile.h"
+#include "XpOrientation.h"
 
 #include <algorithm>
 #include <array>
@@ -199,7 +200,7 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
     XpTiffTagIFD& ifd1 = *tags.GetIFD(1);
     RemoveTags(ifd1, {254, 271, 272, 306});
     ifd1.SetShort(259, 6);
-    ifd1.SetShort(274, OrientationOf(orientation));
+    ifd1.SetShort(274, XpMakeOrientation(orientation));
     ifd1.SetRational(282, 72, 1);
     ifd1.SetRational(283, 72, 1);
     ifd1.SetShort(296, 2);

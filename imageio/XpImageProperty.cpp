@@ -6,6 +6,7 @@
 #include "XpJpegSegments.h"
 #include "XpMakerNote.h"
 #include "XpMemoryFile.h"
+#include "XpOrientation.h"
 #include "XpTiffWalker.h"
 
 #include <algorithm>
@@ -71,8 +72,8 @@ bool XpImageProperty::Open(const XpString& path)
 
 XpSize XpImageProperty::GetImageSize(bool turned) const
 {
-    const bool isSideways = m_found.orientation == 6 || m_found.orientation == 8;
-    return turned && isSideways ? XpSize{m_found.size.h, m_found.size.w} : m_found.size;
+    return turned && XpIsSideways(m_found.orientation) ? XpSize{m_found.size.h, m_found.size.w}
+                                                       : m_found.size;
 }
 
 XpSharedPtr<XpTiffTagManager> XpImageProperty::GetTiffTagManager(const XpString& path)

@@ -53,8 +53,8 @@ TEST(XpImageIoJpeg, ShowsPicturesUpright)
         XpSize size;
     };
     const Case cases[] = {
-        {1, "RGBW", {60, 40}}, {2, "RGBW", {60, 40}}, {3, "WBGR", {60, 40}},
-        {6, "BRWG", {40, 60}}, {8, "GWRB", {40, 60}},
+        {1, "RGBW", {60, 40}}, {2, "GRWB", {60, 40}}, {3, "WBGR", {60, 40}}, {4, "BWRG", {60, 40}},
+        {5, "RBGW", {40, 60}}, {6, "BRWG", {40, 60}}, {7, "WGBR", {40, 60}}, {8, "GWRB", {40, 60}},
     };
     for (const Case& c : cases) {
         XpTiffTagManager tags;
