@@ -263,17 +263,17 @@ XpImageIo::Picture XpImageIoTiff::LoadResized(XpAbstractFile* file, int64_t offs
 
     const XpSize stored{xpint32(layout.width), xpint32(layout.height)};
     const uint16_t orientation = orient ? ReadOrientation(*ifd) : 0;
-    XpSize wanted = stored.w > 0 && stored.h > 0 ? resize(stored) : stored;
-    Picture picture;
-    // Turned pictures are resized after the turn, and exact halves and thirds in one step.
-    if (orientation <= 1 && wanted.w > 0 && wanted.w < stored.w / 3) {
-        picture = DecodeNarrowed(layout, file, wanted.w);
-    } else if ((picture = Decode<XpPixmapNSImageRGBA8>(layout, file, nullptr))) {
+    const bool isSideways = XpIsSideways(orientation);
+    const XpSize upright = isSideways ? XpSize{stored.h, stored.w} : stored;
+    const XpSize wanted = stored.w > 0 && stored.h > 0 ? resize(upright) : upright;
+    const xpint32 width = isSideways ? wanted.h : wanted.w; // of the stored rows
+    // Exact halves and thirds are made in one step.
+    Picture picture = width > 0 && width < stored.w / 3 ? DecodeNarrowed(layout, file, width)
+                                                        : Decode<XpPixmapNSImageRGBA8>(layout, file, nullptr);
+    if (picture) {
         picture = ApplyOrientation(std::move(picture), orientation);
-        wanted = resize({picture->width, picture->height});
-    }
-    if (picture)
         m_lastError = ResizePixmap(picture.get(), wanted.w, wanted.h);
+    }
     if (m_lastError != XpOK)
         return nullptr;
     if (orient && convert && tags->IsColorSpaceUncalibrated()) {

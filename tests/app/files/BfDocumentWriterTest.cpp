@@ -370,7 +370,7 @@ TEST(BfDocumentWriter, SaysWhatTheColoursMean)
     };
     const Case cases[] = {
         {BF_FILE_KIND_JPEG, 1, "", 1},
-        {BF_FILE_KIND_JPEG, 2, "", 65535},
+        {BF_FILE_KIND_JPEG, 2, "Adobe RGB 1998 (Quor Corporation)", 65535},
         {BF_FILE_KIND_JPEG, 3, "Wide Gamut RGB", 65535},
         {BF_FILE_KIND_TIFF, 1, "", 1},
         {BF_FILE_KIND_TIFF, 2, "Adobe RGB 1998 (Quor Corporation)", 65535},
