@@ -75,6 +75,12 @@ public:
         return {reinterpret_cast<const T*>(m_values.data()), sizeof(T) == GetSize() ? m_count : 0};
     }
 
+    // Where the values of a camera's own record lay, counted from the start of the tags, when nobody here can
+    // parse it: offsets in it may count from there, so that it is written to the same place. 0 for all
+    // others.
+    int64_t GetPlace() const { return m_place; }
+    void SetPlace(int64_t place) { m_place = place; }
+
     // One value as a text; the whole of an ASCII (up to 255 bytes) or UNDEFINED tag.
     XpString ToString(uint32_t index = 0) const;
     virtual std::unique_ptr<XpTiffTagData> Clone() const;
@@ -93,6 +99,7 @@ private:
     uint16_t m_tag;
     XpTiffTagType m_type;
     uint32_t m_count;
+    int64_t m_place = 0;
     // One element more than the count: it ends texts and fills up values of odd size.
     std::vector<unsigned char> m_values;
 };

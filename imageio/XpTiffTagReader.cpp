@@ -169,6 +169,8 @@ try {
         std::copy_n(entry.value, size, values);
     else if (!ReadAt(position, values, size))
         return nullptr;
+    if (entry.tag == tagMakerNote && size > 4 && data->GetType() != XpTiffTagIFDs)
+        data->SetPlace(position - m_base);
     const bool isOtherOrder = m_isBigEndian != (std::endian::native == std::endian::big);
     const int64_t grain = data->GetGrain();
     for (int64_t i = 0; isOtherOrder && grain > 1 && i < size; i += grain)
