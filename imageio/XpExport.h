@@ -2,6 +2,7 @@
 
 #include "XpCropRotate.h"
 #include "XpImageIo.h"
+#include "XpJpegSegments.h"
 #include "XpResize.h"
 
 // What the writers of TIFF and JPEG pictures have in common: the part of the picture that is written, the
@@ -74,6 +75,11 @@ struct XpExportedPicture
 // resolution, orientation and colours, without what described the source's own pixels. A tree without IFD0
 // gets one.
 void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture);
+
+// TIFF files hold in tags what JPEG files hold in segments: titles, keywords and other data of editors. These
+// bring them to where others look for them, unless there are some already.
+void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0);
+void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments);
 
 // All bytes of a colour profile; none for a null file.
 XpResult ReadProfile(XpAbstractFile* file, std::vector<unsigned char>* bytes);

@@ -24,7 +24,6 @@ constexpr XpSize thumbnailSize{160, 120};
 constexpr int thumbnailQuality = 80;
 constexpr XpSize screen{1920, 1080};
 constexpr int previewQuality = 93;
-constexpr int64_t largestSegment = 65532; // of an even length
 constexpr size_t profilePiece = 65519;
 
 using Bytes = std::vector<unsigned char>;
@@ -246,7 +245,8 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
 
     constexpr int64_t header = XpJpeg::tagsHeader;
     XpMemoryFile draft;
-    while (header + tags.Write(&draft) + (tags.GetIFD(1) ? thumbnail.GetSize() : 0) > largestSegment) {
+    while (header + tags.Write(&draft) + (tags.GetIFD(1) ? thumbnail.GetSize() : 0) >
+           XpJpeg::largestSegment - 1) { // whose length is odd
         LeaveOutLargest(tags);
         (void)draft.SetLength(0);
     }
@@ -265,6 +265,14 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
     return XpOK;
 }
 
+XpResult WriteForeignSegments(XpJpegWriter& writer, const XpForeignSegments& segments)
+{
+    for (const XpForeignSegment& segment : segments)
+        if (const XpResult result = writer.WriteMarker(segment.marker, segment.bytes))
+            return result;
+    return XpOK;
+}
+
 XpResult WriteProfile(XpJpegWriter& writer, const Bytes& profile)
 {
     const size_t pieces = (profile.size() + profilePiece - 1) / profilePiece;
@@ -277,7 +285,7 @@ XpResult WriteProfile(XpJpegWriter& writer, const Bytes& profile)
                                   .Text({number.data(), number.size()})
                                   .Text({reinterpret_cast<const char*>(&profile[start]), length})
                                   .Take();
-        if (const XpResult result = writer.WriteMarker(2, segment))
+        if (const XpResult result = writer.WriteMarker(XpJpeg::app0 + 2, segment))
             return result;
     }
     return XpOK;
@@ -304,7 +312,7 @@ XpResult EncodePreview(const XpPixmapYCbCr8& picture, XpMemoryFile* file)
     XpJpegWriter writer(file);
     if (const XpResult result = writer.Start(XpJpegInput::YCbCr, size.w, size.h, previewQuality))
         return result;
-    if (const XpResult result = writer.WriteMarker(1, MakePreviewTags(size)))
+    if (const XpResult result = writer.WriteMarker(XpJpeg::app0 + 1, MakePreviewTags(size)))
         return result;
     if (const XpResult result = WriteRows(writer, preview, nullptr))
         return result;
@@ -344,7 +352,7 @@ XpResult AppendPreview(const XpPixmapYCbCr8& picture, XpAbstractFile* output, in
 XpResult XpImageIoJpegYCbCr::Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop,
                                   int orientation, XpAbstractFile* profile, bool trimmed,
-                                  const XpRect* resizeTo)
+                                  const XpRect* resizeTo, const XpForeignSegments& sourceSegments)
 try {
     if (m_softwareName.IsEmpty())
         return XpErrImageNoSoftwareName;
@@ -359,18 +367,22 @@ try {
         return result;
     XpTiffTagManager tags = sourceTags ? XpTiffTagManager(*sourceTags) : XpTiffTagManager();
     UpdateTags(tags, {crop->Size(), orientation, !m_adobeRgb && !profile, m_softwareName}, trimmed);
+    XpForeignSegments foreign = sourceSegments;
+    MoveToSegments(*tags.GetIFD(0), &foreign);
     if (const XpResult result = BuildExifSegment(*picture, tags, orientation, &exifSegment))
         return result;
 
     XpJpegWriter writer(output);
     if (const XpResult result = writer.Start(XpJpegInput::YCbCr, crop->Width(), crop->Height(), m_quality))
         return result;
-    if (const XpResult result = writer.WriteMarker(1, exifSegment))
+    if (const XpResult result = writer.WriteMarker(XpJpeg::app0 + 1, exifSegment))
         return result;
     const int64_t indexAt = 2 + 4 + int64_t(exifSegment.size());
-    if (const XpResult result = writer.WriteMarker(2, MakePictureIndex()))
+    if (const XpResult result = writer.WriteMarker(XpJpeg::app0 + 2, MakePictureIndex()))
         return result;
     if (const XpResult result = WriteProfile(writer, profileBytes))
+        return result;
+    if (const XpResult result = WriteForeignSegments(writer, foreign))
         return result;
     if (const XpResult result = WriteRows(writer, *picture, progress))
         return result;

@@ -90,7 +90,8 @@ XpResult WriteRows(const Pixmap& picture, XpAbstractFile* output, XpImageIoProgr
 template <class Pixmap>
 XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceTags,
                      XpExportedPicture exported, XpAbstractFile* output, XpImageIoProgressCallback* progress,
-                     XpRect* crop, XpAbstractFile* profile, const XpRect* resizeTo)
+                     XpRect* crop, XpAbstractFile* profile, const XpRect* resizeTo,
+                     const XpForeignSegments& sourceSegments)
 {
     const auto* picture = dynamic_cast<const Pixmap*>(source);
     std::unique_ptr<Pixmap> made;
@@ -112,6 +113,7 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
     const int bitsPerSample = 8 * int{sizeof(typename Pixmap::Component)};
     const Strips strips(exported.size, bitsPerSample);
     RemoveTags(ifd0, {529, 531});
+    MoveToTags(sourceSegments, ifd0);
     SetPixelTags(ifd0, exported.size, bitsPerSample, strips);
     if (!profileBytes.empty())
         ifd0.SetUndefined(34675, profileBytes.data(), int32_t(profileBytes.size()));
@@ -132,14 +134,16 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
 
 XpResult XpImageIoTiff::Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                              XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop,
-                             int rotation, XpAbstractFile* profile, const XpRect* resizeTo)
+                             int rotation, XpAbstractFile* profile, const XpRect* resizeTo,
+                             const XpForeignSegments& sourceSegments)
 {
     if (m_softwareName.IsEmpty())
         return XpErrImageNoSoftwareName;
     const XpExportedPicture exported{{}, rotation, !m_adobeRgb && !profile, m_softwareName};
     const auto save = m_bitsPerSample == 16 ? &SavePicture<XpPixmapRGB16> : &SavePicture<XpPixmapRGB8>;
     try {
-        return save(pixmap, sourceTags.get(), exported, output, progress, crop, profile, resizeTo);
+        return save(pixmap, sourceTags.get(), exported, output, progress, crop, profile, resizeTo,
+                    sourceSegments);
     } catch (const std::bad_alloc&) {
         return XpErrNoMemory;
     }

@@ -19,10 +19,15 @@ bool IsBare(int marker)
     return marker == 0x01 || (marker >= 0xD0 && marker <= startOfImage);
 }
 
+bool IsApplications(int marker)
+{
+    return marker >= XpJpeg::app0 && marker <= XpJpeg::app0 + 15;
+}
+
 std::string ReadName(const XpReadAt& read, const XpJpegSegment& segment)
 {
     std::array<char, longestName + 1> text{};
-    if (segment.marker < XpJpeg::app0 || segment.marker > XpJpeg::app0 + 15 ||
+    if (!IsApplications(segment.marker) ||
         !read(segment.position, text.data(), std::min(segment.length, longestName)))
         return {};
     return text.data();
@@ -64,6 +69,25 @@ XpResult ReadJpegSegments(XpAbstractFile* file, int64_t offset, std::vector<XpJp
         return length == 0 || (file->Seek(position) == XpOK && file->ReadExact(bytes, length) == XpOK);
     };
     return ReadJpegSegments(read, offset, segments);
+}
+
+XpForeignSegments ReadForeignSegments(XpAbstractFile* file, int64_t offset)
+{
+    constexpr std::string_view own[] = {
+        XpJpeg::tagsName, XpJpeg::profileName, XpJpeg::indexName, "JFIF", "JFXX", "Adobe"};
+    std::vector<XpJpegSegment> segments;
+    XpForeignSegments foreign;
+    if (ReadJpegSegments(file, offset, &segments) != XpOK)
+        return foreign;
+    for (const XpJpegSegment& segment : segments) {
+        if ((!IsApplications(segment.marker) && segment.marker != XpJpeg::comment) ||
+            std::ranges::find(own, segment.name) != std::end(own))
+            continue;
+        std::vector<unsigned char> bytes(size_t(segment.length));
+        if (file->Seek(segment.position) == XpOK && file->ReadExact(bytes.data(), segment.length) == XpOK)
+            foreign.push_back({segment.marker, std::move(bytes)});
+    }
+    return foreign;
 }
 
 bool FindJpegTags(const std::vector<XpJpegSegment>& segments, int64_t* position, int64_t* length)

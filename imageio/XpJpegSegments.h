@@ -23,6 +23,7 @@ namespace XpJpeg {
 
 constexpr int app0 = 0xE0;
 constexpr int comment = 0xFE;
+constexpr int64_t largestSegment = 65533; // without marker and length
 
 // The names of segments that hold the tags, a part of the colour profile, and the list of pictures.
 constexpr std::string_view tagsName = "Exif";
@@ -42,6 +43,18 @@ using XpReadAt = std::function<bool(int64_t position, void* bytes, int64_t lengt
 // as they can be followed. XpErrImageUnsupported when no JPEG picture begins there.
 XpResult ReadJpegSegments(const XpReadAt& read, int64_t offset, std::vector<XpJpegSegment>* segments);
 XpResult ReadJpegSegments(XpAbstractFile* file, int64_t offset, std::vector<XpJpegSegment>* segments);
+
+// What other programs have put into a picture beside its tags: titles, keywords, comments. It goes along byte
+// by byte when the picture is written anew.
+struct XpForeignSegment
+{
+    int marker;
+    std::vector<unsigned char> bytes;
+};
+using XpForeignSegments = std::vector<XpForeignSegment>;
+
+// Without what describes the coding of these very pixels, and what cameras and we write ourselves.
+XpForeignSegments ReadForeignSegments(XpAbstractFile* file, int64_t offset);
 
 // The position of the TIFF header before the picture's tags, and the length from there. The first ones count.
 // False when it has none.

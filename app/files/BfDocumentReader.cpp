@@ -131,6 +131,7 @@ void BfDocumentReader::FillDocument(const File& file)
         image.SetPixmap(file.pixmap, BF_RESOLUTION_FULL);
     image.SetFullSize({crop.GetWidth(), crop.GetHeight()}); // as it lies in the file
     information.SetTagManager(file.tags);
+    information.SetForeignSegments(file.foreign);
     information.SetColorSpace(file.colorSpace);
     information.SetOrientation(file.orientation);
     Fill(file);

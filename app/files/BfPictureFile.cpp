@@ -63,7 +63,7 @@ XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, i
     return Replace(target, progress, [&](XpFile& file) {
         return WriteWith(picture, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
             return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
-                              profile, picture.trim, resizeTo);
+                              profile, picture.trim, resizeTo, picture.foreign);
         });
     });
 }
@@ -76,7 +76,7 @@ XpResult BfWriteTiffFile(const XpString& target, const BfPictureFile& picture, i
     return Replace(target, progress, [&](XpFile& file) {
         return WriteWith(picture, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
             return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
-                              profile, resizeTo);
+                              profile, resizeTo, picture.foreign);
         });
     });
 }

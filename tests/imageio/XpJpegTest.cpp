@@ -28,8 +28,8 @@ XpResult Encode(XpAbstractFile* file, XpJpegInput input, std::string_view pixel,
     XpJpegWriter writer(file);
     if (const XpResult result = writer.Start(input, pictureWidth, pictureHeight, 95))
         return result;
-    if (const XpResult result =
-            writer.WriteMarker(1, {reinterpret_cast<const unsigned char*>(segment.data()), segment.size()}))
+    if (const XpResult result = writer.WriteMarker(
+            0xE1, {reinterpret_cast<const unsigned char*>(segment.data()), segment.size()}))
         return result;
     for (xpint32 y = 0; y < pictureHeight; ++y)
         if (const XpResult result = writer.WriteRow(bytes))

@@ -359,6 +359,52 @@ TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
     }
 }
 
+// Titles, keywords and comments that other programs have put into a picture.
+TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
+{
+    const auto segment = [](char marker, const std::string& content) {
+        const size_t length = content.size() + 2;
+        return std::string{'\xFF', marker, char(length >> 8), char(length)} + content;
+    };
+    const std::string comment = segment('\xFE', "A comment");
+    const std::string title =
+        segment('\xE1', std::string("http://ns.adobe.com/xap/1.0/\0<x:xmpmeta>A title</x:xmpmeta>", 59));
+    const std::string keyword = segment('\xED', std::string("Photoshop 3.0\0"
+                                                            "8BIM\4\4\0\0\0\0\0\10\x1C\2\x19\0\3Elk",
+                                                            34));
+    const std::string unknown = segment('\xEB', std::string(65533, 'j'));
+    const std::string coding = segment('\xEE', std::string("Adobe\0\x64\0\0\0\0\1", 12));
+    const std::vector<uint8_t> encoded = EncodeJpeg(Gradient(60, 40), 60, 40, 90);
+    std::string bytes(encoded.begin(), encoded.end());
+    bytes.insert(2, comment + title + coding + keyword + unknown);
+
+    struct Case
+    {
+        const char* from;
+        const char* to;
+        int type;
+        std::vector<std::string> kept;
+    };
+    const Case cases[] = {
+        {"a.jpg", "b.jpg", BF_FILE_KIND_JPEG, {comment, title, keyword, unknown}},
+        {"a.jpg", "b.tif", BF_FILE_KIND_TIFF, {title.substr(33), keyword.substr(18)}},
+        {"b.tif", "c.jpg", BF_FILE_KIND_JPEG, {title, keyword}},
+    };
+    Application application;
+    const ScratchFolder folder;
+    folder.Write("a.jpg", bytes);
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.to);
+        const auto writer = std::make_shared<BfDocumentWriter>(c.type, false, 1, 90, 8, nullptr, 0, false);
+        ASSERT_EQ(Save(application.Open(folder / c.from), writer, folder / c.to), XpOK);
+        const std::string written = ReadWholeFile(folder / c.to);
+        for (const std::string& part : c.kept)
+            EXPECT_NE(written.find(part), std::string::npos) << part.substr(0, 40);
+        EXPECT_EQ(written.find(coding), std::string::npos);
+        EXPECT_TRUE(application.Open(folder / c.to));
+    }
+}
+
 TEST(BfDocumentWriter, SaysWhatTheColoursMean)
 {
     struct Case
