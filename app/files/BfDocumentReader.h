@@ -1,6 +1,7 @@
 #pragma once
 
 #include "XpImageIo.h"
+#include "XpJpegSegments.h"
 #include "XpSharedPtr.h"
 #include "XpString.h"
 
@@ -37,6 +38,7 @@ protected:
         XpSharedPtr<quor_velmic::IVmImage> image;
         XpSharedPtr<BfPixmap> pixmap; // for the display; the base class makes it
         XpSharedPtr<XpTiffTagManager> tags;
+        XpForeignSegments foreign;
         int colorSpace = 0;
         int orientation = 0;
     };

@@ -15,6 +15,7 @@ XpResult BfDocumentReaderJPEG::DoRead(XpImageIoProgressCallback* progress, File&
         return XpErrImageUnsupported;
     XpImageIoJpeg codec;
     DetectColorSpaceAndOrientation(codec, source, file);
+    file.foreign = ReadForeignSegments(&source, 0);
     return XpOK;
 }
 

@@ -2,6 +2,7 @@
 
 #include "BfDevelopmentParameters.h"
 #include "XpGeometry.h"
+#include "XpJpegSegments.h"
 #include "XpSharedPtr.h"
 
 #include <optional>
@@ -43,6 +44,9 @@ public:
     // May be empty.
     XpSharedPtr<XpTiffTagManager> GetTagManager() const { return m_tagManager; }
     void SetTagManager(const XpSharedPtr<XpTiffTagManager>& tags) { m_tagManager = tags; }
+    // Of a JPEG file.
+    const XpForeignSegments& GetForeignSegments() const { return m_foreignSegments; }
+    void SetForeignSegments(const XpForeignSegments& segments) { m_foreignSegments = segments; }
 
 private:
     int m_colorSpace = 0;
@@ -54,6 +58,7 @@ private:
     uint32_t m_aspectClass = 0;
     uint32_t m_aspectMode = 0;
     XpSharedPtr<XpTiffTagManager> m_tagManager;
+    XpForeignSegments m_foreignSegments;
 };
 
 // The size of the preview that the camera has stored with a raw file; empty when the tags have no maker note,
