@@ -12,19 +12,15 @@ namespace {
 using namespace std::string_view_literals;
 using TIFFTagParser::TIFFSourceAccessorFILE;
 
-constexpr int standard = 0;
-constexpr int uncalibrated = 1;
-constexpr int adobeRGB = 3;
-
 constexpr int startOfImage = 0xFFD8;
 constexpr int exifSegment = 0xFFE1;
 constexpr int profileSegment = 0xFFE2;
 
 // Size, maker, version, class, colour space, connection space, date, signature, platform and flags.
-constexpr std::string_view adobeProfile = "\x00\x00\x02\x30"
-                                          "ADBE\x02\x10\x00\x00mntrRGB XYZ "
-                                          "\x07\xD0\x00\x08\x00\x0B\x00\x13\x00\x37\x00\x27"
-                                          "acspAPPL\x00\x00\x00\x00"sv;
+constexpr std::string_view wideGamutProfile = "\x00\x00\x02\x30"
+                                              "ADBE\x02\x10\x00\x00mntrRGB XYZ "
+                                              "\x07\xD0\x00\x08\x00\x0B\x00\x13\x00\x37\x00\x27"
+                                              "acspAPPL\x00\x00\x00\x00"sv;
 
 // A big-endian number, or -1 behind the end of the file.
 int ReadNumber(TIFFSourceAccessorFILE& file, uint64_t place)
@@ -52,26 +48,26 @@ bool IsUncalibrated(TIFFSourceAccessorFILE& file, uint64_t place, int length)
 
 } // namespace
 
-bool IsAdobeRGBProfile(std::span<const uint8_t> profile)
+bool IsWideGamutProfile(std::span<const uint8_t> profile)
 {
-    return profile.size() >= adobeProfile.size() &&
-           std::memcmp(profile.data(), adobeProfile.data(), adobeProfile.size()) == 0;
+    return profile.size() >= wideGamutProfile.size() &&
+           std::memcmp(profile.data(), wideGamutProfile.data(), wideGamutProfile.size()) == 0;
 }
 
-int ReadJpegColorSpace(FILE* jpeg)
+XpColorSpace ReadJpegColorSpace(FILE* jpeg)
 {
     TIFFSourceAccessorFILE file(jpeg);
     const int exifLength = ReadNumber(file, 4);
     if (ReadNumber(file, 0) != startOfImage || ReadNumber(file, 2) != exifSegment ||
         !Holds(file, 6, "Exif\0"sv) || exifLength < 8 || !IsUncalibrated(file, 12, exifLength - 8))
-        return standard;
+        return XpColorSpaceSrgb;
 
     for (uint64_t place = 4 + exifLength; ReadNumber(file, place) == profileSegment;) {
         if (Holds(file, place + 4, "ICC_PROFILE"))
-            return Holds(file, place + 18, adobeProfile) ? adobeRGB : uncalibrated;
+            return Holds(file, place + 18, wideGamutProfile) ? XpColorSpaceWideGamut : XpColorSpaceAdobeRgb;
         place += 2 + std::max(ReadNumber(file, place + 2), 0);
     }
-    return uncalibrated;
+    return XpColorSpaceAdobeRgb;
 }
 
 } // namespace quor_velmic
