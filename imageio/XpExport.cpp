@@ -2,6 +2,7 @@
 
 #include "XpAbstractFile.h"
 #include "XpMakerNote.h"
+#include "XpOrientation.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -64,12 +65,6 @@ XpTiffTagIFD& RequireIFD(XpTiffTagIFD& parent, uint16_t tag)
     return ifd ? *ifd : *pointer.AddIFD(std::make_unique<XpTiffTagIFD>());
 }
 
-uint16_t OrientationOf(int quarterTurns)
-{
-    static constexpr uint16_t orientations[] = {1, 8, 3, 6};
-    return orientations[quarterTurns & 3];
-}
-
 void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
 {
     const XpString now = XpTiffTagManager::GetNowAsExifDate();
@@ -85,7 +80,7 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     KeepText(ifd0, 271, "QUOR");
     KeepText(ifd0, 272, picture.software);
     if (picture.quarterTurns >= 0 && picture.quarterTurns < 4)
-        ifd0.SetShort(274, OrientationOf(picture.quarterTurns));
+        ifd0.SetShort(274, XpMakeOrientation(picture.quarterTurns));
     ifd0.SetRational(282, 350, 1);
     ifd0.SetRational(283, 350, 1);
     ifd0.SetShort(296, 2);

@@ -75,8 +75,5 @@ struct XpExportedPicture
 // gets one.
 void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture);
 
-// The Orientation value of a picture turned by 0 to 3 quarter turns.
-uint16_t OrientationOf(int quarterTurns);
-
 // All bytes of a colour profile; none for a null file.
 XpResult ReadProfile(XpAbstractFile* file, std::vector<unsigned char>* bytes);

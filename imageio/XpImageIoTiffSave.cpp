@@ -55,15 +55,20 @@ void SetPixelTags(XpTiffTagIFD& ifd0, XpSize size, int bitsPerSample, const Stri
     SetLongs(ifd0, tagStripByteCounts, counts);
 }
 
-// The strips follow the tags, whose size depends on the list of their offsets.
-void SetStripOffsets(XpTiffTagIFD& ifd0, const Strips& strips)
+// Writes the tags. The strips follow them, and the size of the tags depends on the list of the strips.
+XpResult WriteTags(XpTiffTagManager& tags, const Strips& strips, XpAbstractFile* output)
 {
     std::vector<uint32_t> offsets(size_t(strips.count), 0);
-    SetLongs(ifd0, tagStripOffsets, offsets);
-    const int64_t start = 8 + ifd0.GetSerializedSize(true);
+    SetLongs(*tags.GetIFD(0), tagStripOffsets, offsets);
+    XpMemoryFile draft;
+    const int64_t start = tags.Write(&draft);
     for (size_t i = 0; i < offsets.size(); ++i)
         offsets[i] = uint32_t(start + int64_t(i) * strips.rows * strips.rowBytes);
-    SetLongs(ifd0, tagStripOffsets, offsets);
+    SetLongs(*tags.GetIFD(0), tagStripOffsets, offsets);
+    XpMemoryFile block;
+    if (start == 0 || tags.Write(&block) != start)
+        return XpErrNoMemory;
+    return output->Write(block.GetBuffer(), block.GetSize());
 }
 
 // Samples lie in memory as the file wants them, low byte first.
@@ -118,12 +123,7 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
         interoperability.SetAscii(1, "R03");
         interoperability.SetUndefined(2, "0100", 4);
     }
-    SetStripOffsets(ifd0, strips);
-
-    XpMemoryFile block;
-    if (tags.Write(&block) != 8 + ifd0.GetSerializedSize(true))
-        return XpErrNoMemory;
-    if (const XpResult result = output->Write(block.GetBuffer(), block.GetSize()))
+    if (const XpResult result = WriteTags(tags, strips, output))
         return result;
     return WriteRows(*picture, output, progress);
 }

@@ -187,21 +187,7 @@ void BfDocumentReader::DetectColorSpaceAndOrientation(XpImageIo& codec, XpAbstra
     if (const std::unique_ptr<icc_profile> profile = codec.GetICCProfile(&source, 0))
         file.colorSpace = GetProfileColorSpace(profile->GetDescription());
     file.tags = codec.GetTiffTagManager(&source, 0);
-    const XpTiffTagIFD* const ifd0 = file.tags ? file.tags->GetIFD(0) : nullptr;
-    if (ifd0) {
-        constexpr uint16_t orientation = 274;
-        switch (ifd0->GetShort(orientation, true)) {
-        case 3:
-            file.orientation = 2;
-            break;
-        case 6:
-            file.orientation = 3;
-            break;
-        case 8:
-            file.orientation = 1;
-            break;
-        }
-    }
+    file.orientation = file.image->GetRotation();
     if (file.colorSpace == XpColorSpaceUnknown)
         file.colorSpace =
             file.tags && file.tags->IsColorSpaceUncalibrated() ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;

@@ -5,7 +5,7 @@
 
 namespace quor_velmic {
 
-// A JPEG file. Its size is known once it is loaded.
+// A JPEG file. Its size and rotation are known once it is loaded.
 class VmJPEG : public VmPicture
 {
 public:

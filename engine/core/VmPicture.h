@@ -48,6 +48,9 @@ public:
 protected:
     // Takes the size over and gives the plane its memory.
     error Create(int width, int height);
+    // Exchanges left and right. What is left of a mirrored picture's orientation are quarter turns, as of any
+    // other, so that only those who load it need to know.
+    void Mirror();
 
     int m_rotation = 0;
     int m_width = 0;

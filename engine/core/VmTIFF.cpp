@@ -1,8 +1,8 @@
 #include "VmTIFF.h"
 
-#include "ExifRotation.h"
 #include "JpegColorSpace.h"
 #include "TIFFTagParser.h"
+#include "XpOrientation.h"
 
 #include <algorithm>
 #include <new>
@@ -76,7 +76,9 @@ error VmTIFF::Open(FILE* file)
         const auto profile = header.GetBytes(ColourProfile);
         m_colorSpace = profile && IsWideGamutProfile(*profile) ? XpColorSpaceWideGamut : XpColorSpaceAdobeRgb;
     }
-    m_rotation = RotationOf(header.GetShort(Orientation));
+    const int orientation = header.GetUnsigned(Orientation);
+    m_rotation = XpGetQuarterTurns(orientation);
+    m_isMirrored = XpIsMirrored(orientation);
     return VmErrorNone;
 }
 
@@ -111,6 +113,8 @@ error VmTIFF::Load(FILE* file)
             }
         }
     }
+    if (m_isMirrored)
+        Mirror();
     return VmErrorNone;
 }
 

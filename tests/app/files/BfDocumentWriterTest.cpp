@@ -326,14 +326,17 @@ TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
         bool trim;
         XpSize size;
         XpPoint start; // of the written picture in the source
+        int written;   // orientation
     };
     const Case cases[] = {
-        {1, {}, true, {600, 400}, {0, 0}},
-        {1, {10, 20, 110, 70}, true, {100, 50}, {10, 20}},
-        {8, {10, 20, 110, 70}, true, {50, 100}, {530, 10}},
-        {3, {10, 20, 110, 70}, true, {100, 50}, {490, 330}},
-        {6, {10, 20, 110, 70}, true, {50, 100}, {20, 290}},
-        {6, {0, 0, 200, 300}, false, {300, 200}, {0, 0}},
+        {1, {}, true, {600, 400}, {0, 0}, 1},
+        {1, {10, 20, 110, 70}, true, {100, 50}, {10, 20}, 1},
+        {8, {10, 20, 110, 70}, true, {50, 100}, {530, 10}, 8},
+        {3, {10, 20, 110, 70}, true, {100, 50}, {490, 330}, 3},
+        {6, {10, 20, 110, 70}, true, {50, 100}, {20, 290}, 6},
+        {6, {0, 0, 200, 300}, false, {300, 200}, {0, 0}, 6},
+        {2, {}, true, {600, 400}, {599, 0}, 1},
+        {5, {10, 20, 110, 70}, true, {50, 100}, {69, 10}, 8},
     };
     Application application;
     const ScratchFolder folder;
@@ -352,8 +355,7 @@ TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
         const XpPoint start = PlaceInGradient(picture->Row(0), 600, 400);
         EXPECT_NEAR(start.x, c.start.x, 12);
         EXPECT_NEAR(start.y, c.start.y, 8);
-        EXPECT_EQ(XpImageIoTiff().GetTiffTagManager(folder / "b.tif")->GetIFD(0)->GetShort(274),
-                  c.exifOrientation);
+        EXPECT_EQ(XpImageIoTiff().GetTiffTagManager(folder / "b.tif")->GetIFD(0)->GetShort(274), c.written);
     }
 }
 
@@ -368,7 +370,7 @@ TEST(BfDocumentWriter, SaysWhatTheColoursMean)
     };
     const Case cases[] = {
         {BF_FILE_KIND_JPEG, XpColorSpaceSrgb, "", 1},
-        {BF_FILE_KIND_JPEG, XpColorSpaceAdobeRgb, "", 65535},
+        {BF_FILE_KIND_JPEG, XpColorSpaceAdobeRgb, "Adobe RGB 1998 (Quor Corporation)", 65535},
         {BF_FILE_KIND_JPEG, XpColorSpaceWideGamut, "Wide Gamut RGB", 65535},
         {BF_FILE_KIND_TIFF, XpColorSpaceSrgb, "", 1},
         {BF_FILE_KIND_TIFF, XpColorSpaceAdobeRgb, "Adobe RGB 1998 (Quor Corporation)", 65535},
