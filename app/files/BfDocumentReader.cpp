@@ -161,7 +161,8 @@ void BfDocumentReader::RestoreState()
     }
 
     const BfConfiguration* const configuration = BfGetConfiguration();
-    if (const int working = configuration ? configuration->GetWorkingColorSpace() : 0) {
+    if (const XpColorSpace working =
+            configuration ? configuration->GetWorkingColorSpace() : XpColorSpaceUnknown) {
         if (!summary.m_bClosedBefore)
             summary.m_displayColorSpace = working;
         information.SetDisplayColorSpace(summary.m_displayColorSpace);
@@ -188,22 +189,23 @@ void BfDocumentReader::DetectColorSpaceAndOrientation(XpImageIo& codec, XpAbstra
         file.colorSpace = GetProfileColorSpace(profile->GetDescription());
     file.tags = codec.GetTiffTagManager(&source, 0);
     file.orientation = file.image->GetRotation();
-    if (file.colorSpace == 0)
-        file.colorSpace = file.tags && file.tags->IsColorSpaceUncalibrated() ? 2 : 1;
+    if (file.colorSpace == XpColorSpaceUnknown)
+        file.colorSpace =
+            file.tags && file.tags->IsColorSpaceUncalibrated() ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;
 }
 
-int BfDocumentReader::GetProfileColorSpace(const XpString& description) const
+XpColorSpace BfDocumentReader::GetProfileColorSpace(const XpString& description) const
 {
     struct Profile
     {
         const char* description;
-        int colorSpace;
+        XpColorSpace colorSpace;
     };
     static constexpr Profile profiles[] = {
-        {"sRGB IEC61966-2.1", 1},
-        {"Adobe RGB 1998 (Quor Corporation)", 2},
-        {"AdobeRGB1998 ((TRAVEN ORSKALD CAM", 2},
-        {"Wide Gamut RGB", 3},
+        {"sRGB IEC61966-2.1", XpColorSpaceSrgb},
+        {"Adobe RGB 1998 (Quor Corporation)", XpColorSpaceAdobeRgb},
+        {"AdobeRGB1998 ((TRAVEN ORSKALD CAM", XpColorSpaceAdobeRgb},
+        {"Wide Gamut RGB", XpColorSpaceWideGamut},
     };
     for (const Profile& profile : profiles)
         if (description == profile.description)
@@ -216,7 +218,8 @@ int BfDocumentReader::GetProfileColorSpace(const XpString& description) const
             BfFormatString("Warnings/DocumentRead/FoundEmbeddedColorProfile",
                            XpGetHFSFileName(m_document->GetFilePath()), description),
             BF_PROMPT_YES | BF_PROMPT_NO);
-        summary.m_embeddedProfileColorSpace = BfAskUser(question) == BF_PROMPT_YES ? 2 : 1;
+        summary.m_embeddedProfileColorSpace =
+            BfAskUser(question) == BF_PROMPT_YES ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;
     }
     return summary.m_embeddedProfileColorSpace;
 }

@@ -345,8 +345,8 @@ TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
         const XpSharedPtr<BfDocument> document =
             application.Open(WriteTiff(folder, "a.tif", {600, 400}, c.exifOrientation));
         ASSERT_TRUE(document);
-        const auto writer =
-            std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, false, 1, 0, 8, &c.drawn, 0, c.trim);
+        const auto writer = std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, false, XpColorSpaceSrgb, 0,
+                                                               8, &c.drawn, 0, c.trim);
         ASSERT_EQ(Save(document, writer, folder / "b.tif"), XpOK);
 
         const auto picture = ReadTiff(folder / "b.tif");
@@ -410,17 +410,17 @@ TEST(BfDocumentWriter, SaysWhatTheColoursMean)
     struct Case
     {
         int type;
-        int colorSpace;
+        XpColorSpace colorSpace;
         XpString profile;
         int exifColorSpace;
     };
     const Case cases[] = {
-        {BF_FILE_KIND_JPEG, 1, "", 1},
-        {BF_FILE_KIND_JPEG, 2, "Adobe RGB 1998 (Quor Corporation)", 65535},
-        {BF_FILE_KIND_JPEG, 3, "Wide Gamut RGB", 65535},
-        {BF_FILE_KIND_TIFF, 1, "", 1},
-        {BF_FILE_KIND_TIFF, 2, "Adobe RGB 1998 (Quor Corporation)", 65535},
-        {BF_FILE_KIND_TIFF, 3, "Wide Gamut RGB", 65535},
+        {BF_FILE_KIND_JPEG, XpColorSpaceSrgb, "", 1},
+        {BF_FILE_KIND_JPEG, XpColorSpaceAdobeRgb, "Adobe RGB 1998 (Quor Corporation)", 65535},
+        {BF_FILE_KIND_JPEG, XpColorSpaceWideGamut, "Wide Gamut RGB", 65535},
+        {BF_FILE_KIND_TIFF, XpColorSpaceSrgb, "", 1},
+        {BF_FILE_KIND_TIFF, XpColorSpaceAdobeRgb, "Adobe RGB 1998 (Quor Corporation)", 65535},
+        {BF_FILE_KIND_TIFF, XpColorSpaceWideGamut, "Wide Gamut RGB", 65535},
     };
     ASSERT_EQ(setenv("LUVARA_RESOURCES", LUVARA_RESOURCES, 1), 0);
     Application application;
@@ -450,8 +450,8 @@ TEST(BfDocumentWriter, ReportsEachStepInOrder)
     const ScratchFolder folder;
     const XpSharedPtr<BfDocument> document = application.Open(WriteTiff(folder, "a.tif", {60, 40}));
     (void)application.log.TakeCodes();
-    const auto writer =
-        std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, true, 1, 0, 8, nullptr, 0, false);
+    const auto writer = std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, true, XpColorSpaceSrgb, 0, 8,
+                                                           nullptr, 0, false);
     ASSERT_EQ(Save(document, writer, folder / "a.tif"), XpOK);
     // The window shows the progress of the save between these two.
     const std::vector<int> events = application.log.TakeCodes();
