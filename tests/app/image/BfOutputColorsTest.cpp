@@ -30,9 +30,10 @@ TEST(OutputColors, AreThoseOfTheirSpace)
         {2, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
         {3, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
         {3, {8192, 8192, 8192}, {127, 127, 127}, {127, 128, 128}},
-        // Pure red of the working space is beyond sRGB: clipped there, but not in the differences of YCbCr.
-        {1, {16383, 0, 0}, {255, 0, 0}, {2, 110, 255}},
-        {9, {16383, 0, 0}, {255, 0, 0}, {2, 110, 255}},
+        // Pure colours of the working space are beyond sRGB, and look the same in every file.
+        {1, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {9, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {2, {0, 16383, 0}, {0, 255, 0}, {149, 44, 21}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(testing::Message() << "space " << c.colorSpace << ", red " << c.developed[0]);
