@@ -1,6 +1,7 @@
 #include "BfViewBatchFileStrategy.h"
 
 #include "BcPostProblemMessage.h"
+#include "BfPictureFile.h"
 #include "CBcThumbnailBrowser.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
@@ -38,10 +39,11 @@ bool IsSupported(int formatVersion)
 bool BfViewBatchFileStrategy::Run(const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
                                   int& problem) const
 {
-    int found = BC_PROBLEM_NONE;
+    int found = BfCheckTarget(m_target) == XpErrFileAccessDenied ? BC_PROBLEM_READ_ONLY : BC_PROBLEM_NONE;
     bool isWritten = false;
     try {
-        if (const std::unique_ptr<IVmImage> image = OpenSource(found)) {
+        const std::unique_ptr<IVmImage> image = found == BC_PROBLEM_NONE ? OpenSource(found) : nullptr;
+        if (image) {
             if (cancel.stop_requested())
                 return false;
             isWritten =

@@ -177,6 +177,19 @@ TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
     EXPECT_EQ(std::distance(fs::directory_iterator((m_folder / "out").c_str()), {}), 4); // and nothing else
 }
 
+TEST_F(BatchThreads, LeaveWriteProtectedFilesAlone)
+{
+    const XpString source = WriteRawFile(m_folder, "a.PNX");
+    for (const int type : {1, 2}) {
+        const XpString target = m_folder.Write(type == 1 ? "out/a.PNX" : "out/a.JPG", "old");
+        fs::permissions(target.c_str(), fs::perms::owner_read);
+        const auto events = Run(MakeJob(type, {source}));
+        EXPECT_THAT(GetTexts(events, BF_NOTIFY_PROGRESS_LOG), HasSubstr("write-protected"));
+        EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("write-protected"));
+        EXPECT_EQ(ReadWholeFile(target), "old");
+    }
+}
+
 TEST_F(BatchThreads, SayThatTheirFolderCannotBeMade)
 {
     bfBatchParameters job = MakeJob(2, {WriteRawFile(m_folder, "a.PNX")});
