@@ -1,5 +1,6 @@
 #include "BfViewBatch.h"
 
+#include "BcPostProblemMessage.h"
 #include "BfDocSummary.h"
 #include "BfDocumentManager.h"
 #include "BfShell.h"
@@ -87,6 +88,23 @@ bool AskToReplace(bfBatchParameters& params)
     return true;
 }
 
+// The job reads files, and not what the edit layout shows. False when the user wants to save first.
+bool AskAboutChanges(const bfBatchParameters& params)
+{
+    std::vector<XpString> changed;
+    const BfDocumentManager* const manager = BfGetDocumentManager();
+    for (int i = 0; manager && i < manager->GetSummaryCount(); ++i) {
+        const XpSharedPtr<BfDocSummary> open = manager->GetSummaryAt(unsigned(i));
+        const auto isOpenFile = [&](const bfBatchFileName& file) {
+            return XpIsSamePath(file.sourcePath, open->m_sourcePath);
+        };
+        if (open->m_bModified && std::ranges::any_of(params.fileNameList, isOpenFile))
+            changed.push_back(open->m_sourcePath);
+    }
+    return changed.empty() || Warn(BfFormatString("Warnings/FileBrowser/BatchUnsaved", BcJoinNames(changed)),
+                                   BF_PROMPT_OK | BF_PROMPT_CANCEL) == BF_PROMPT_OK;
+}
+
 } // namespace
 
 XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
@@ -98,7 +116,7 @@ XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
     };
     if (std::erase_if(params.fileNameList, isNotRaw) > 0)
         Warn(BfGetString("Warnings/FileBrowser/BatchUnsupportedFile"));
-    if (!CheckFolder(params.targetFolder))
+    if (!AskAboutChanges(params) || !CheckFolder(params.targetFolder))
         return XpErrGeneric;
     BuildTargetPaths(params);
     if (!AskToReplace(params))

@@ -6,10 +6,7 @@
 
 #include <iterator>
 
-namespace {
-
-// A long list is cut short.
-XpString JoinNames(const std::vector<XpString>& paths)
+XpString BcJoinNames(const std::vector<XpString>& paths)
 {
     constexpr size_t mostNames = 4;
     XpString names;
@@ -17,8 +14,6 @@ XpString JoinNames(const std::vector<XpString>& paths)
         names += XpString(i > 0 ? ", " : "") + (i < mostNames ? XpGetFileName(paths[i]) : XpString("…"));
     return names;
 }
-
-} // namespace
 
 void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
 {
@@ -40,6 +35,6 @@ void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
         return;
     XpString message = BfGetString(keys[problem]);
     if (!leftOut.empty())
-        message += " " + BfFormatString("Errors/File/LeftOut", JoinNames(leftOut));
+        message += " " + BfFormatString("Errors/File/LeftOut", BcJoinNames(leftOut));
     BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(message));
 }

@@ -21,6 +21,9 @@ enum bcProblem : int
     BC_PROBLEM_LABELS_NOT_SAVED = 11,
 };
 
+// For messages. A long list is cut short.
+XpString BcJoinNames(const std::vector<XpString>& paths);
+
 // Has the problem shown to the user, who doesn't need to answer, with the names of the files that were left
 // out. From any thread; 0 and unknown numbers show nothing.
 void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut = {});

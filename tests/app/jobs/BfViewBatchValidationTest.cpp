@@ -1,5 +1,7 @@
 #include "BfViewBatch.h"
 
+#include "BfDocSummary.h"
+#include "BfDocumentManager.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "ScratchFolder.h"
@@ -151,6 +153,22 @@ TEST_F(BatchValidation, MakesTheFolderOnlyIfTheUserAgrees)
     EXPECT_EQ(BfViewBatch::ValidateParameters(job), XpOK);
     EXPECT_EQ(m_folder.List(), "new new/one ");
     EXPECT_THAT(GetTargets(job), ElementsAre("photo.JPG"));
+}
+
+TEST_F(BatchValidation, TellsOfChangesThatAreNotSaved)
+{
+    BfDocumentManager documents;
+    bfBatchParameters job = MakeJob(m_folder.GetPath(), 2, {});
+    for (const char* name : {"a.PNX", "b.PNX"}) {
+        job.fileNameList.push_back({m_folder.Write(name, ""), name});
+        (void)documents.OpenDocument(m_folder / name, false);
+    }
+    documents.FindSummary(m_folder / "b.PNX")->m_bModified = true;
+    m_answers = {BF_PROMPT_CANCEL, BF_PROMPT_OK};
+    EXPECT_EQ(BfViewBatch::ValidateParameters(job), XpErrGeneric);
+    EXPECT_EQ(BfViewBatch::ValidateParameters(job), XpOK);
+    ASSERT_EQ(m_messages.size(), 2u);
+    EXPECT_THAT(m_messages[0], HasSubstr("not saved yet: b.PNX."));
 }
 
 TEST_F(BatchValidation, ReplacesOnlyWhatTheUserGivesUp)
