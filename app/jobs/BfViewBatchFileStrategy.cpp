@@ -5,6 +5,7 @@
 #include "CBcThumbnailBrowser.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
+#include "VersionIfd.h"
 #include "VmPNX.h"
 #include "VmRenderRequest.h"
 #include "XpDateTime.h"
@@ -46,8 +47,9 @@ bool BfViewBatchFileStrategy::Run(const XpSharedPtr<BfDocument>& document, const
         if (image) {
             if (cancel.stop_requested())
                 return false;
-            isWritten =
-                (!m_job.useDevelopParams || AddJobSettings(*image)) && Write(document, *image, cancel);
+            const int count = image->GetVersionCount();
+            isWritten = (!m_job.useDevelopParams || AddJobSettings(*image)) &&
+                        Write(document, *image, image->GetVersionCount() > count, cancel, found);
         }
     } catch (const std::bad_alloc&) {
     }
@@ -84,6 +86,10 @@ bool BfViewBatchFileStrategy::AddJobSettings(IVmImage& image) const
         settings.ColorModeByNum = current->ColorModeByNum;
     if (image.AddVersion(settings))
         return false;
-    image.SetCurrentVersion(image.GetVersionCount() - 1);
+    const int added = image.GetVersionCount() - 1;
+    if (current && PNXWriter::AreStoredAlike(*current, *image.GetVersion(added)))
+        image.RemoveVersion(added);
+    else
+        image.SetCurrentVersion(added);
     return true;
 }

@@ -30,6 +30,7 @@ void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
         "Errors/File/NameTaken",
         "Errors/File/DiskFull",
         "Errors/File/SaveLabels",
+        "Errors/File/TooManyVersions",
     };
     if (problem <= BC_PROBLEM_NONE || problem >= int(std::size(keys)))
         return;
