@@ -1,8 +1,8 @@
 #include "BfViewBatchFileStrategy.h"
 
 #include "BcPostProblemMessage.h"
+#include "BfDocument.h"
 #include "BfPictureFile.h"
-#include "CBcThumbnailBrowser.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "VersionIfd.h"
@@ -12,27 +12,16 @@
 #include "XpFileQueries.h"
 #include "bfBatchParameters.h"
 
-#include <algorithm>
-#include <array>
 #include <new>
 
 using namespace quor_velmic;
 
 namespace {
 
-bool IsMarkedBroken(const XpString& path)
+// Only the edit layout replaces a first-generation file by what a save makes of it: it asks the user before.
+bool IsKept(const IVmImage& image, const XpString& source, const XpString& target)
 {
-    const CBcThumbnailBrowser* browser = BfGetThumbnailBrowser();
-    return browser && std::ranges::any_of(browser->GetSelectedItems(), [&](const auto& item) {
-               return item->m_bBroken && item->GetPath() == path;
-           });
-}
-
-// The edit layout converts first-generation files, and asks the user before.
-bool IsSupported(int formatVersion)
-{
-    constexpr std::array unsupported = {VmFormatVersionUnknown, VmFormatVersion2100, VmFormatVersion3100};
-    return std::ranges::find(unsupported, formatVersion) == unsupported.end();
+    return image.GetStoredFormatVersion() == VmFormatVersion2100 && XpIsSamePath(source, target);
 }
 
 } // namespace
@@ -68,8 +57,9 @@ std::unique_ptr<IVmImage> BfViewBatchFileStrategy::OpenSource(int& problem) cons
         return {};
     }
     std::unique_ptr<IVmImage> image;
-    if (IsMarkedBroken(m_source) || OpenImage(image, file.get(), VmImageTypePNX) ||
-        !IsSupported(image->GetFormatVersion()) || image->Load(file.get())) {
+    if (OpenImage(image, file.get(), VmImageTypePNX) ||
+        !EngineImageTypeFromFormatVersion(image->GetFormatVersion()) || IsKept(*image, m_source, m_target) ||
+        image->Load(file.get())) {
         problem = BC_PROBLEM_NOT_SUPPORTED;
         return {};
     }

@@ -1,7 +1,9 @@
 #include "BfViewBatch.h"
 
 #include "ChildProcess.h"
+#include "FirstGenerationFile.h"
 #include "JobProgram.h"
+#include "PNX10toKT2Converter.h"
 #include "XpImageIo.h"
 #include "XpProfileText.h"
 
@@ -151,6 +153,26 @@ TEST_F(BatchThreads, AddTheirSettingsToRawFiles)
     EXPECT_EQ(image->GetVersion(count)->Exposure, 120);
     EXPECT_EQ(image->GetVersion(count + 1)->Exposure, 240);
     EXPECT_EQ(image->GetVersion(count + 1)->date.size(), 19u);
+}
+
+TEST_F(BatchThreads, DevelopFirstGenerationFilesButKeepTheOriginals)
+{
+    const XpString original = m_folder / "a.PNX";
+    const XpString converted = m_folder / "b.PNX";
+    ASSERT_TRUE(FirstGenerationFile::Small().Save(original.c_str()));
+    {
+        const quor_velmic::FileHandle file(fopen(original, "rb"));
+        ASSERT_EQ(quor_velmic::PNX10toKT2Converter().Convert(file.get(), converted), 0);
+    }
+    const std::string before = ReadWholeFile(original);
+    for (const int type : {1, 2})
+        EXPECT_THAT(GetTexts(Run(MakeJob(type, {original, converted})), BF_NOTIFY_PROGRESS_LOG),
+                    AllOf(HasSubstr("a.PNX is saved"), HasSubstr("b.PNX is saved")));
+
+    bfBatchParameters job = MakeJob(1, {original});
+    job.targetFolder = m_folder.GetPath();
+    EXPECT_THAT(GetTexts(Run(job), BF_NOTIFY_PROGRESS_LOG), HasSubstr("a.PNX was left out"));
+    EXPECT_TRUE(ReadWholeFile(original) == before);
 }
 
 // The user was asked when the job began, and nothing lay there.
