@@ -1,5 +1,6 @@
 #include "BfViewBatch.h"
 
+#include "BcLabelInfo.h"
 #include "ChildProcess.h"
 #include "FirstGenerationFile.h"
 #include "JobProgram.h"
@@ -173,6 +174,23 @@ TEST_F(BatchThreads, DevelopFirstGenerationFilesButKeepTheOriginals)
     job.targetFolder = m_folder.GetPath();
     EXPECT_THAT(GetTexts(Run(job), BF_NOTIFY_PROGRESS_LOG), HasSubstr("a.PNX was left out"));
     EXPECT_TRUE(ReadWholeFile(original) == before);
+}
+
+TEST_F(BatchThreads, GiveRawFilesTheMarksOfTheirOriginals)
+{
+    const XpString source = WriteRawFile(m_folder, "a.PNX");
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    constexpr xpint8u red = 4;
+    labels.SetEntry(source, 3, red, false);
+    (void)Run(MakeJob(1, {source}));
+    labels.Close();
+    (void)labels.Open(m_folder / "out");
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    EXPECT_EQ(labels.GetRateAndColor(m_folder / "out/a.PNX", &rate, &color), XpOK);
+    EXPECT_EQ(rate, 3);
+    EXPECT_EQ(color, red);
+    labels.Close();
 }
 
 // The user was asked when the job began, and nothing lay there.
