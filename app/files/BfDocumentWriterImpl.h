@@ -56,7 +56,6 @@ protected:
 private:
     static xpint32 Run(void* self);
     XpResult Save();
-    XpResult CheckTarget() const;
     XpResult ReportEnd(XpResult result);
     void ShowError(XpResult result) const;
     void UpdateDocument();

@@ -25,6 +25,10 @@ struct BfPictureFile
     bool trim = false;
 };
 
+// Finds out before the long development what would stop a save at its very end: a write-protected file or
+// folder.
+XpResult BfCheckTarget(const XpString& target);
+
 // These write the file beside its target, which it replaces in one step when it is complete and on the disk.
 // After any failure the target is as before and nothing else is left. XpErrCancelled when `progress`, which
 // may be null, has answered anything but 0; it is asked for the last time right before the target is
