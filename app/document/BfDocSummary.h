@@ -46,6 +46,7 @@ public:
 
     // A document was closed: what follows is its state, and the next document takes it over.
     bool m_bClosedBefore = false;
+    uint64_t m_fingerprint = 0; // of the samples
     int m_orientation = 0;
     XpRect m_fullImageRect;
     XpRect m_smallImageRect;

@@ -8,6 +8,7 @@
 #include "BfStringsManager.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
+#include "VmPlanar.h"
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
@@ -66,8 +67,13 @@ XpResult BfDocumentReader::ReadDocument()
     File file;
     if (const XpResult result = ReadFile(file))
         return result;
-    if (m_document->GetSummary()->m_bClosedBefore)
-        file.orientation = m_document->GetSummary()->m_orientation;
+    BfDocSummary& summary = *m_document->GetSummary();
+    const uint64_t fingerprint = file.image->GetSourcePlanar()->GetFingerprint();
+    if (summary.m_bClosedBefore && summary.m_bModified && summary.m_fingerprint != fingerprint)
+        return XpErrImageReplaced;
+    summary.m_fingerprint = fingerprint;
+    if (summary.m_bClosedBefore)
+        file.orientation = summary.m_orientation;
     file.pixmap = MakeDisplay(file);
     if (!file.pixmap && m_document->GetFileKind() == BF_FILE_KIND_RAW)
         return XpErrNoMemory;

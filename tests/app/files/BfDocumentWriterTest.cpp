@@ -318,6 +318,28 @@ TEST(BfDocumentWriter, KeepsAllVersionsOfARawFile)
             << "row " << y;
 }
 
+// Another program puts files of the same size under each other's names.
+TEST(BfDocumentWriter, NeverWritesTheSamplesOfAnotherPicture)
+{
+    Application application;
+    const ScratchFolder folder;
+    const XpString path = WriteCameraFile(folder, "a.pnx");
+    const XpSharedPtr<BfDocument> document = application.Open(path);
+    ASSERT_TRUE(document);
+    RawFileOptions options = MakeVariedOptions(rawWidth, rawHeight);
+    RawFile other(options);
+    other.MakeRewritable();
+    ASSERT_TRUE(other.Save(path.c_str()));
+    const std::string before = ReadWholeFile(path);
+    for (const char* target : {"a.pnx", "b.pnx"}) {
+        EXPECT_EQ(Save(document, MakeWriter(BF_FILE_KIND_RAW), folder / target), XpErrImageReplaced);
+        EXPECT_THAT(application.log.TakeMessages(),
+                    ElementsAre(BfGetErrorString(XpErrImageReplaced, target)));
+    }
+    EXPECT_TRUE(ReadWholeFile(path) == before);
+    EXPECT_EQ(folder.List(), "a.pnx ");
+}
+
 // Rectangles are those that the user drew on the picture as it is shown; files hold it as the sensor lay.
 TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
 {
