@@ -419,7 +419,7 @@ TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
     folder.Write("a.jpg", bytes);
     for (const Case& c : cases) {
         SCOPED_TRACE(c.to);
-        const auto writer = std::make_shared<BfDocumentWriter>(c.type, false, 1, 90, 8, nullptr, 0, false);
+        const auto writer = std::make_shared<BfDocumentWriter>(c.type, false, XpColorSpaceSrgb, 90, 8, nullptr, 0, false);
         ASSERT_EQ(Save(application.Open(folder / c.from), writer, folder / c.to), XpOK);
         const std::string written = ReadWholeFile(folder / c.to);
         for (const std::string& part : c.kept)
