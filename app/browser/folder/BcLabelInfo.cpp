@@ -200,7 +200,7 @@ std::optional<xpint8u> BcLabelInfo::ReadStars(const XpString& path)
         return {};
     const std::lock_guard lock(m_mutex);
     for (const Edit& edit : GetFolder(XpGetDirectory(path)).edits)
-        if (edit.rate && edit.name == XpGetFileName(path))
+        if (edit.rate && !edit.isElsewhere && edit.name == XpGetFileName(path))
             stars = *edit.rate;
     return xpint8u(std::min(stars, 5U));
 }
@@ -558,10 +558,17 @@ XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::vector<Edit>& 
 void BcLabelInfo::Close()
 {
     (void)Save();
-    const std::lock_guard lock(m_mutex);
-    for (auto& [path, folder] : m_folders) {
-        folder.labels = std::make_unique<XpIniDict>();
-        folder.fileState = "";
-        folder.edits.clear();
+    std::vector<Folder*> folders;
+    {
+        const std::lock_guard lock(m_mutex);
+        for (auto& [path, folder] : m_folders)
+            folders.push_back(&folder);
+    }
+    for (Folder* const folder : folders) {
+        const std::lock_guard diskLock(folder->diskMutex);
+        const std::lock_guard lock(m_mutex);
+        folder->labels = std::make_unique<XpIniDict>();
+        folder->fileState = "";
+        folder->edits.clear();
     }
 }

@@ -211,17 +211,18 @@ void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std
     std::set<XpString> names;
     std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
     if (content.isReadable && !stop.stop_requested())
-        FollowFiles(content.folder, names);
+        FollowFiles(content.folder, names, stop);
 
     while (const auto changes = watch.Wait(stop)) {
-        FollowFiles(content.folder, changes->names);
+        FollowFiles(content.folder, changes->names, stop);
         if (changes->isFolderLost && !stop.stop_requested())
             BfPostNotification(std::make_shared<BfThumbnailNotification>(
                 nullptr, BF_NOTIFY_BROWSER_FOLDER_REQUESTED, BfMakeData(content.folder), false, false));
     }
 }
 
-void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpString>& names)
+void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpString>& names,
+                                      const std::stop_token& stop)
 {
     std::set<XpString> written, gone;
     for (const XpString& name : names)
@@ -229,7 +230,8 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
             (XpIsFile(path) && !XpIsPipeOrDevice(path) ? written : gone).insert(path);
     for (const XpString& path : written)
         AddFile(path);
-    BcLabelInfo::GetInstance().Follow(folder, names);
+    BcLabelInfo::GetInstance().Follow(folder, names, stop);
+    UpdateMarks();        // some files hold their stars themselves
     if (!written.empty()) // perhaps of another camera
         WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
     if (!gone.empty())

@@ -151,7 +151,7 @@ private:
     void RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
     void ReloadItem(BcThumbnailItem& item);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
-    void FollowFiles(const XpString& folder, const std::set<XpString>& names);
+    void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);
     void UpdateMarks();
     void ForgetFiles(const std::set<XpString>& paths);
 

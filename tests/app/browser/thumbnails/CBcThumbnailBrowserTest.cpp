@@ -308,10 +308,45 @@ TEST_F(Browser, FollowsWhatOtherProgramsDo)
     fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "z.JPG").c_str());
     EXPECT_TRUE(Shows("edzc"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "dd");
-    EXPECT_EQ(m_browser->GetItem(2)->GetLabels(), 4);
+    EXPECT_TRUE(WaitFor([&] { return m_browser->GetItem(2)->GetLabels() == 4; }));
 
     fs::remove_all(m_folder.GetPath().c_str());
     EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_MISSING; }));
+}
+
+TEST_F(Browser, ShowsMarksWithTheirPicturesWhateverOtherProgramsDo)
+{
+    Open(m_folder.GetPath(), "bdac");
+    const auto getItem = [&](const char* name) {
+        return m_browser->GetItem(xpint32(GetDisplayed().find(name)));
+    };
+    const auto shows = [&](const char* name, int stars, int labels) {
+        return WaitFor([&] {
+            const auto item = getItem(name);
+            return item && item->GetRating() == stars && item->GetLabels() == labels;
+        });
+    };
+    getItem("a")->SetRating(3);
+    getItem("c")->SetLabels(4);
+    (void)BcLabelInfo::GetInstance().Save();
+    fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "x").c_str());
+    fs::rename((m_folder / "c.JPG").c_str(), (m_folder / "a.JPG").c_str());
+    fs::rename((m_folder / "x").c_str(), (m_folder / "c.JPG").c_str());
+    EXPECT_TRUE(shows("a", 0, 4));
+    EXPECT_TRUE(shows("c", 3, 0));
+    getItem("a")->SetRating(1);
+    (void)BcLabelInfo::GetInstance().Save();
+
+    // Pictures with their labels, and labels that another window of the program gives.
+    m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
+    m_folder.Write("QMXLabelInfo.xml",
+                   "<plist><dict><key>e.JPG</key><dict><key>Rate</key><integer>5</integer><key>Color</key>"
+                   "<integer>2</integer></dict><key>b.JPG</key><dict><key>Rate</key><integer>2</integer>"
+                   "<key>Color</key><integer>1</integer></dict></dict></plist>");
+    EXPECT_TRUE(shows("e", 5, 2));
+    EXPECT_TRUE(shows("b", 2, 1));
+    getItem("e")->ClickLabel(0);
+    EXPECT_EQ(ReadLabel(m_folder / "e.JPG"), 56);
 }
 
 TEST_F(Browser, RatesAndLabelsTheSelection)
