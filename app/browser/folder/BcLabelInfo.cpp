@@ -61,59 +61,6 @@ XpResult ReadLabels(const XpString& folder, XpIniDict* labels)
     return XpReadPropertyList(file, XpPropertyListKeys::Plain, *labels);
 }
 
-// Null when there is none. Other programs may keep something else in the file.
-XpIniDict* FindEntry(const XpIniDict& labels, const XpString& name)
-{
-    return dynamic_cast<XpIniDict*>(labels.GetChild(name.GetView()));
-}
-
-std::optional<xpint32> ReadNumber(const XpIniDict& entry, const char* key)
-{
-    const XpIniElement* element = entry.GetChild(key);
-    xpint32 number = 0;
-    return element && element->GetValue(&number) == XpOK ? std::optional(number) : std::nullopt;
-}
-
-XpString ReadText(const XpIniDict& entry, const char* key)
-{
-    XpString text;
-    if (const XpIniElement* element = entry.GetChild(key))
-        (void)element->GetValue(&text);
-    return text;
-}
-
-// Empty for an entry that another program has made.
-BcFingerprint ReadPicture(const XpIniDict& entry)
-{
-    return {ReadText(entry, "State"), ReadText(entry, "Content"), ReadText(entry, "Taken")};
-}
-
-template <class Value>
-void WriteValue(XpIniDict& dict, const char* key, XpIniNodeType type, const Value& value)
-{
-    if (!dict.GetChild(key) || dict.GetChild(key)->GetIniNodeType() != type) {
-        (void)dict.RemoveChild(key);
-        (void)dict.AddChild(key, type, 0);
-    }
-    (void)dict.GetChild(key)->SetValue(value);
-}
-
-void WritePicture(XpIniDict& entry, const BcFingerprint& picture)
-{
-    WriteValue(entry, "State", XpIniNodeString, picture.state.c_str());
-    WriteValue(entry, "Content", XpIniNodeString, picture.content.c_str());
-    WriteValue(entry, "Taken", XpIniNodeString, picture.taken.c_str());
-    (void)entry.RemoveChild("File"); // how earlier versions of the program knew it
-}
-
-// Whether the entry of a name is still that of the picture that has the name now. Whoever edits a picture
-// changes its pixels, but not when it was taken.
-bool IsOf(const BcFingerprint& entry, const BcFingerprint& picture)
-{
-    return entry.content.IsEmpty() || picture.content.IsEmpty() || entry.content == picture.content ||
-           entry.taken == picture.taken;
-}
-
 std::set<XpString> ListNames(const XpString& folder)
 {
     std::set<XpString> names;
@@ -178,18 +125,17 @@ void BcLabelInfo::Install(Folder* folder, std::unique_ptr<XpIniDict> labels)
     folder->labels = std::move(labels);
     for (const Edit& edit : folder->edits)
         if (!edit.isElsewhere)
-            Apply(edit, folder->labels.get());
+            edit.Apply(folder->labels.get());
 }
 
 XpResult BcLabelInfo::GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color)
 {
     const std::lock_guard lock(m_mutex);
-    const XpIniDict* const entry = FindEntry(*GetFolder(XpGetDirectory(path)).labels, XpGetFileName(path));
-    const auto storedRate = entry ? ReadNumber(*entry, "Rate") : std::nullopt;
-    const auto storedColor = entry ? ReadNumber(*entry, "Color") : std::nullopt;
-    *rate = xpint8u(std::clamp(storedRate.value_or(0), 0, 5));
-    *color = xpint8u(storedColor.value_or(0) & 7);
-    return storedRate && storedColor ? XpOK : XpErrIni;
+    const BcLabelEntry entry =
+        BcLabelEntry::Read(*GetFolder(XpGetDirectory(path)).labels, XpGetFileName(path));
+    *rate = xpint8u(std::clamp(entry.rate.value_or(0), 0, 5));
+    *color = xpint8u(entry.color.value_or(0) & 7);
+    return entry.rate && entry.color ? XpOK : XpErrIni;
 }
 
 std::optional<xpint8u> BcLabelInfo::ReadStars(const XpString& path)
@@ -213,79 +159,42 @@ bool BcLabelInfo::IsInPlace(const XpString& path)
     {
         const std::lock_guard lock(m_mutex);
         const Folder& folder = GetFolder(XpGetDirectory(path));
-        if (const XpIniDict* const entry = FindEntry(*folder.labels, XpGetFileName(path)))
-            state = ReadPicture(*entry).state;
+        state = BcLabelEntry::Read(*folder.labels, XpGetFileName(path)).picture.state;
     }
     return state.IsEmpty() || state == XpGetFileState(path);
 }
 
-void BcLabelInfo::Follow(const XpString& path, const std::set<XpString>& names, const std::stop_token& stop)
+// By another program, or not read yet.
+bool BcLabelInfo::IsRewritten(const XpString& path)
 {
     XpString fileState;
     {
         const std::lock_guard lock(m_mutex);
         fileState = GetFolder(path).fileState;
     }
-    const bool isRewritten = !(XpGetFileState(GetLabelPath(path)) == fileState);
-    if (isRewritten)
-        (void)Open(path);
-    std::vector<Edit> edits;
-    if (std::ranges::any_of(names, IsBrowsedFile))
-        edits = FindPictures(path, names, stop);
-    for (const Edit& edit : edits)
-        AddEdit(path, edit);
-    if (isRewritten || !edits.empty())
-        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+    return !(XpGetFileState(GetLabelPath(path)) == fileState);
 }
 
-// Edits that bring the entries back to their pictures. Files are only compared where names, sizes and times
-// don't agree.
-std::vector<BcLabelInfo::Edit>
-BcLabelInfo::FindPictures(const XpString& path, const std::set<XpString>& names, const std::stop_token& stop)
+void BcLabelInfo::Follow(const XpString& path, const std::set<XpString>& names, const std::stop_token& stop)
 {
-    std::map<XpString, BcFingerprint> entries;
-    {
-        const std::lock_guard lock(m_mutex);
-        const XpIniDict& labels = *GetFolder(path).labels;
-        for (const XpString& name : labels.GetKeys())
-            if (const XpIniDict* const entry = FindEntry(labels, name))
-                entries[name] = ReadPicture(*entry);
+    const bool isRewritten = IsRewritten(path);
+    if (isRewritten)
+        (void)Open(path);
+    std::vector<BcLabelEdit> edits;
+    if (std::ranges::any_of(names, IsBrowsedFile)) {
+        std::map<XpString, BcFingerprint> entries;
+        {
+            const std::lock_guard lock(m_mutex);
+            const XpIniDict& labels = *GetFolder(path).labels;
+            for (const XpString& name : labels.GetKeys())
+                entries[name] = BcLabelEntry::Read(labels, name).picture;
+        }
+        edits = BcFollowPictures(path, entries, names, stop);
     }
-    std::map<XpString, BcFingerprint> changed; // pictures whose names have an entry that doesn't know them
-    std::map<XpString, XpString> strays;       // names of entries by the picture that isn't there any more
-    for (const auto& [name, known] : entries) {
-        const XpString state = stop.stop_requested() ? known.state : XpGetFileState(XpJoinPath(path, name));
-        if (!state.IsEmpty() && state == known.state)
-            continue;
-        if (!state.IsEmpty())
-            changed[name] = BcReadFingerprint(XpJoinPath(path, name));
-        if (!known.content.IsEmpty() && (state.IsEmpty() || !(changed[name].content == known.content)))
-            strays[known.content] = name;
-    }
-
-    std::vector<Edit> edits;
-    for (const XpString& name : names) {
-        const bool isKnown = entries.contains(name) && !changed.contains(name);
-        if (strays.empty() || isKnown || stop.stop_requested() || !IsBrowsedFile(name))
-            continue;
-        const auto found = strays.find(BcReadPixels(XpJoinPath(path, name)));
-        if (found == strays.end())
-            continue;
-        Edit& edit = edits.emplace_back();
-        edit.name = name;
-        edit.formerName = found->second;
-        edit.picture = BcReadFingerprint(XpJoinPath(path, name));
-        strays.erase(found);
-    }
-    if (stop.stop_requested())
-        return {}; // some may be found under other names
-    // After the others, for only what isn't found elsewhere was edited.
-    for (const auto& [name, picture] : changed) {
-        Edit& edit = edits.emplace_back();
-        edit.name = name;
-        edit.picture = picture;
-    }
-    return edits;
+    for (BcLabelEdit& edit : edits)
+        AddEdit(path, {std::move(edit), "", false});
+    if (isRewritten || !edits.empty())
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 // Editing
@@ -313,12 +222,7 @@ void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
     const bool isOnItsWay = XpGetFileState(to).IsEmpty();
     for (const XpString& path : {from, to}) {
         const XpString folder = XpGetDirectory(path);
-        XpString fileState;
-        {
-            const std::lock_guard lock(m_mutex);
-            fileState = GetFolder(folder).fileState;
-        }
-        if (!(fileState == XpGetFileState(GetLabelPath(folder))))
+        if (IsRewritten(folder))
             Follow(folder, ListNames(folder));
         else if (!IsInPlace(path))
             Follow(folder, {XpGetFileName(path)});
@@ -346,50 +250,12 @@ void BcLabelInfo::AddEdit(const XpString& path, Edit edit)
 {
     const std::lock_guard lock(m_mutex);
     Folder& folder = GetFolder(path);
-    Apply(edit, folder.labels.get());
+    edit.Apply(folder.labels.get());
     // Looking at a folder writes nothing, unless its pictures have other names now.
     const bool isUrgent = edit.IsOfUser() || !edit.formerName.IsEmpty();
     folder.edits.push_back(std::move(edit));
     if (isUrgent)
         StartSavers();
-}
-
-// Other programs may have changed the labels since the edit was made.
-void BcLabelInfo::Apply(const Edit& edit, XpIniDict* labels)
-{
-    const BcFingerprint picture = edit.picture.value_or(BcFingerprint());
-    const auto knowsPicture = [&](const XpString& name) {
-        const XpIniDict* const entry = FindEntry(*labels, name);
-        return entry && ReadPicture(*entry).content == picture.content;
-    };
-    // An entry whose name another picture has waits under a name that no file has: that of its own picture.
-    XpString former = edit.formerName;
-    if (!former.IsEmpty() && !knowsPicture(former))
-        former = knowsPicture(picture.content) ? picture.content : "";
-    if (const XpIniDict* const old = FindEntry(*labels, edit.name)) {
-        const BcFingerprint known = ReadPicture(*old);
-        if (former.IsEmpty() ? !IsOf(known, picture) : !knowsPicture(edit.name))
-            labels->RenameChild(edit.name.GetView(), known.content);
-    }
-    if (!former.IsEmpty())
-        labels->RenameChild(former.GetView(), edit.name);
-
-    if (!FindEntry(*labels, edit.name)) {
-        if (edit.rate.value_or(0) == 0 && edit.color == 0)
-            return;
-        (void)labels->RemoveChild(edit.name.GetView());
-        (void)labels->AddChild(edit.name.GetView(), XpIniNodeDict, 0);
-    }
-    XpIniDict& entry = *FindEntry(*labels, edit.name);
-    const auto rate = ReadNumber(entry, "Rate");
-    const auto color = ReadNumber(entry, "Color");
-    if (edit.rate || !rate)
-        WriteValue(entry, "Rate", XpIniNodeInt, int64_t{edit.rate.value_or(0)});
-    if (edit.changedColors || !color)
-        WriteValue(entry, "Color", XpIniNodeInt,
-                   int64_t{(color.value_or(0) & ~edit.changedColors) | (edit.color & edit.changedColors)});
-    if (!picture.state.IsEmpty())
-        WritePicture(entry, picture);
 }
 
 // Saving
@@ -544,7 +410,7 @@ XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::vector<Edit>& 
     if (read != XpOK && read != XpErrIniLoad && !IsMissing(read))
         return read; // it may hold labels that can't be read now
     for (const Edit& edit : edits)
-        Apply(edit, labels);
+        edit.Apply(labels);
     const XpString file = GetLabelPath(path);
     XpResult result = XpOK;
     if (read == XpErrIniLoad)

@@ -1,7 +1,6 @@
 #pragma once
 
-#include "BcFingerprint.h"
-#include "XpIniDict.h"
+#include "BcLabelEdit.h"
 
 #include <atomic>
 #include <condition_variable>
@@ -65,26 +64,20 @@ public:
     void Close();
 
 private:
-    struct Edit
+    struct Edit : BcLabelEdit
     {
-        XpString name;
-        std::optional<xpint8u> rate;
-        xpint8u color = 0;
-        xpint8u changedColors = 0;
-        XpString formerName; // under which Follow has found the picture's entry
-        // Both are read right after the edit.
-        std::optional<BcFingerprint> picture;
-        XpString folderIdentity;
+        XpString folderIdentity;  // is read right after the edit, with the picture
         bool isElsewhere = false; // on another disk that had the same path
-
-        bool IsOfUser() const { return rate || changedColors; }
     };
     struct Folder
     {
         XpString path;
-        std::unique_ptr<XpIniDict> labels = std::make_unique<XpIniDict>(); // with the edits
-        XpString fileState;                                                // of the label file that was read
+        // As they are in the file, which had this state, and with the edits.
+        std::unique_ptr<XpIniDict> labels = std::make_unique<XpIniDict>();
+        XpString fileState;
         std::vector<Edit> edits; // not yet in the file, in their order
+        bool isSaveDue = false;
+        bool isSaverRunning = false; // a thread, from an edit until all is written
 
         // Held while the label file is read or written, and taken before that of all folders. Only its holder
         // removes edits and uses what follows.
@@ -93,23 +86,18 @@ private:
         bool isFailureTold = false;
         bool isDamageTold = false;
         bool isProtectionTold = false; // of pictures that can't hold their stars
-
-        bool isSaveDue = false;
-        bool isSaverRunning = false; // a thread, from an edit until all is written
     };
 
     BcLabelInfo() = default;
     ~BcLabelInfo();
 
-    static void Apply(const Edit& edit, XpIniDict* labels);
     static XpResult WriteEdits(const XpString& path, const std::vector<Edit>& edits, XpIniDict* labels,
                                XpString* fileState);
 
     Folder& GetFolder(const XpString& path);
+    bool IsRewritten(const XpString& path);
     void AddEdit(const XpString& path, Edit edit);
     void Install(Folder* folder, std::unique_ptr<XpIniDict> labels);
-    std::vector<Edit> FindPictures(const XpString& path, const std::set<XpString>& names,
-                                   const std::stop_token& stop);
     size_t LookAtPictures(Folder* folder);
     void WriteStars(Folder* folder, const XpString& path, xpint8u rate);
     void StartSavers();

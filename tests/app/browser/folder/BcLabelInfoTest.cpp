@@ -420,3 +420,31 @@ TEST(LabelInfoThreads, EditsDuringSavesAndLoadsAreKept)
     }
     labels.Close();
 }
+
+TEST(LabelInfoThreads, HandOnTheMarksOfAWholeBatch)
+{
+    const ScratchFolder folder;
+    const auto getPath = [&](const char* target, int i) {
+        XpString name;
+        name.Format("%s%d.JPG", target, i);
+        return folder / name;
+    };
+    for (int i = 0; i < 80; ++i) {
+        folder.Write(XpGetFileName(getPath("", i)), std::to_string(i));
+        GiveLabel(getPath("", i), i % 5 + 1, 1);
+    }
+    BcLabelInfo::GetInstance().Close(); // the browser hasn't been there yet
+    {
+        std::vector<std::jthread> workers;
+        for (int worker = 0; worker < 4; ++worker)
+            workers.emplace_back([&, worker] {
+                for (int i = worker; i < 80; i += 4) {
+                    folder.Write(("out/" + std::to_string(i) + ".JPG").c_str(), "new " + std::to_string(i));
+                    BcLabelInfo::GetInstance().HandOn(getPath("", i), getPath("out/", i));
+                }
+            });
+    }
+    for (int i = 0; i < 80; ++i)
+        EXPECT_EQ(ReadLabel(getPath("out/", i)), (i % 5 + 1) * 10 + 1) << i;
+    BcLabelInfo::GetInstance().Close();
+}
