@@ -310,11 +310,14 @@ TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
         const char* name;
         size_t before; // bytes of a description
         size_t length;
+        int32_t order;
     };
-    const Case cases[] = {{"soon", 1, 300}, {"late", 9000, 45001}};
+    const Case cases[] = {{"soon", 1, 300, XpByteOrderLittleEndian},
+                          {"late", 9000, 45001, XpByteOrderBigEndian}};
     for (const Case& c : cases) {
         XpTiffTagManager made;
         DescribePicture(made, 1);
+        made.SetByteOrder(c.order);
         made.GetIFD(0)->SetAscii(270, std::string(c.before, 'd').c_str());
         std::string record(c.length, '\0');
         for (size_t i = 0; i < record.size(); ++i)
@@ -328,7 +331,7 @@ TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
         tags->GetIFD(0)->SetAscii(315, std::string(500, 'a').c_str()); // moves all that is behind it
 
         XpPixmapYCbCr8 picture;
-        XpPixmapRGB8 rgb;
+        XpPixmapRGB16 rgb;
         FillQuarters(picture, {60, 40});
         FillQuarters(rgb, {60, 40});
         XpMemoryFile jpeg, tif;
@@ -337,7 +340,7 @@ TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
                       .Save(&picture, tags, &jpeg, nullptr, &crop, 0, nullptr, false, nullptr),
                   XpOK);
         ASSERT_EQ(
-            XpImageIoTiff(false, 8, software).Save(&rgb, tags, &tif, nullptr, &crop, 0, nullptr, nullptr),
+            XpImageIoTiff(false, 16, software).Save(&rgb, tags, &tif, nullptr, &crop, 0, nullptr, nullptr),
             XpOK);
         struct Written
         {
@@ -352,6 +355,7 @@ TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
             const auto read = w.codec->GetTiffTagManager(w.file, 0);
             EXPECT_EQ(read->GetExifIFD()->FindTag(37500)->GetPlace(), int64_t(place)) << c.name;
             EXPECT_EQ(read->GetIFD(0)->GetAscii(315).GetLength(), 500) << c.name;
+            EXPECT_EQ(read->IsBigEndian(), c.order == XpByteOrderBigEndian) << "as numbers in the record";
             EXPECT_EQ(LookAt(*w.codec->Load(w.file, 0, 1, nullptr, false, false)), "RGBW") << c.name;
         }
         EXPECT_TRUE(XpImageIoJpeg().LoadThumbnail(&jpeg, 0)) << c.name;
