@@ -101,13 +101,11 @@ XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
     if (!CheckFolder(params.targetFolder))
         return XpErrGeneric;
     BuildTargetPaths(params);
-    if (!AskToReplace(params))
-        return XpErrGeneric;
     if (params.fileNameList.empty()) {
         Warn(BfGetString("Messages/Batch/EmptyFile"));
         return XpErrGeneric;
     }
-    return XpOK;
+    return AskToReplace(params) && !params.fileNameList.empty() ? XpOK : XpErrGeneric;
 }
 
 void BfViewBatch::BuildTargetPaths(bfBatchParameters& params)

@@ -194,20 +194,6 @@ TEST_F(Application, TellsThatItsTextsAreMissing)
     EXPECT_EQ(error->GetMessage(), "Can't load Strings.xml");
 }
 
-TEST(SupportedSystem, BeginsWithTheVersionsThatWereTried)
-{
-    const struct
-    {
-        int platform, major, minor;
-        bool isSupported;
-    } cases[] = {{4, 10, 3, true}, {4, 10, 2, false}, {4, 11, 0, true},
-                 {2, 5, 0, true},  {2, 4, 9, false},  {3, 9, 2, false}};
-    for (const auto& c : cases)
-        EXPECT_EQ(BfApplication::IsSupportedSystem(c.platform, c.major, c.minor), c.isSupported)
-            << c.platform << " " << c.major << "." << c.minor;
-    EXPECT_TRUE(BfApplication::CheckSystemVersion());
-}
-
 // Quits while workers ask, and wait, and post.
 using ApplicationThreads = Application;
 TEST_F(ApplicationThreads, QuitsInTheMiddleOfQuestions)

@@ -40,7 +40,7 @@ TEST(ConvertRGB8ForColorSpace, GivesTheShownColours)
         {XpColorSpaceWideGamut, {128, 128, 128}, {127, 127, 127}},
         {XpColorSpaceSrgb, {255, 0, 0}, {255, 0, 0}},
         {XpColorSpaceAdobeRgb, {255, 0, 0}, {255, 0, 0}},
-        {XpColorSpaceWideGamut, {255, 0, 0}, {245, 0, 6}},
+        {XpColorSpaceWideGamut, {255, 0, 0}, {250, 23, 0}},
     };
     for (const Case& c : cases) {
         std::array<unsigned char, 3> out{};

@@ -38,8 +38,11 @@ void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
     };
     if (problem <= BC_PROBLEM_NONE || problem >= int(std::size(keys)))
         return;
-    XpString message = BfGetString(keys[problem]);
-    if (!leftOut.empty())
+    const XpString one = BfGetString((XpString(keys[problem]) + "/One").c_str());
+    const bool isNamed = leftOut.size() == 1 && !one.IsEmpty();
+    XpString message =
+        isNamed ? XpFormatText(one, XpGetFileName(leftOut.front())) : BfGetString(keys[problem]);
+    if (!leftOut.empty() && !isNamed)
         message += " " + BfFormatString("Errors/File/LeftOut", JoinNames(leftOut));
     BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(message));
 }

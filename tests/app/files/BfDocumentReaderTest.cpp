@@ -287,8 +287,8 @@ TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
         const char* message;
     };
     const Case cases[] = {
-        {folder.Write("a.pnx", "no raw file"), XpErrImageUnsupported, "could not be read as an image"},
-        {folder.Write("a.tif", "no TIFF file"), XpErrImageUnsupported, "could not be read as an image"},
+        {folder.Write("a.pnx", "no raw file"), XpErrImageUnsupported, "could not be read as a picture"},
+        {folder.Write("a.tif", "no TIFF file"), XpErrImageUnsupported, "could not be read as a picture"},
         {folder / "gone.pnx", XpErrGeneric, "could not be completed"},
         {folder / "gone.jpg", XpErrFileNotFound, "no longer exists"},
     };

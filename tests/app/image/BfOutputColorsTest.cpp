@@ -30,9 +30,10 @@ TEST(OutputColors, AreThoseOfTheirSpace)
         {XpColorSpaceAdobeRgb, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
         {XpColorSpaceWideGamut, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
         {XpColorSpaceWideGamut, {8192, 8192, 8192}, {127, 127, 127}, {127, 128, 128}},
-        // Pure red of the working space is beyond sRGB: clipped there, but not in the differences of YCbCr.
-        {XpColorSpaceSrgb, {16383, 0, 0}, {255, 0, 0}, {2, 110, 255}},
-        {XpColorSpaceUnknown, {16383, 0, 0}, {255, 0, 0}, {2, 110, 255}},
+        // Pure colours of the working space are beyond sRGB, and look the same in every file.
+        {XpColorSpaceSrgb, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {XpColorSpaceUnknown, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {XpColorSpaceAdobeRgb, {0, 16383, 0}, {0, 255, 0}, {149, 44, 21}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(testing::Message() << "space " << c.colorSpace << ", red " << c.developed[0]);
