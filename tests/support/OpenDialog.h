@@ -11,7 +11,8 @@
 inline void WhenOpen(std::function<void(QDialog&)> act)
 {
     QTimer::singleShot(0, [act = std::move(act)] {
-        if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
+        auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+        if (dialog && !dialog->testAttribute(Qt::WA_DontShowOnScreen)) // as long as it waits to be needed
             act(*dialog);
         else
             WhenOpen(act);
