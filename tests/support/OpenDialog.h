@@ -11,8 +11,7 @@
 inline void WhenOpen(std::function<void(QDialog&)> act)
 {
     QTimer::singleShot(0, [act = std::move(act)] {
-        auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
-        if (dialog && !dialog->testAttribute(Qt::WA_DontShowOnScreen)) // as long as it waits to be needed
+        if (auto* dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget()))
             act(*dialog);
         else
             WhenOpen(act);

@@ -19,6 +19,8 @@ using Clock = std::chrono::steady_clock;
 constexpr std::chrono::duration<double> instant(0.1);
 constexpr auto timeBetweenLooks = std::chrono::milliseconds(20);
 
+int runningCount = 0;
+
 // Of the work, or of what it follows.
 Clock::time_point FindStart(Clock::time_point lastEnd)
 {
@@ -39,6 +41,7 @@ void WorkWindow::Run(const std::function<void()>& work)
 {
     static Clock::time_point lastEnd;
     const Clock::time_point start = FindStart(lastEnd);
+    ++runningCount;
     std::atomic<bool> isDone = false;
     QEventLoop events; // what the thread has called after all is forgotten with it
     const std::jthread thread([&] {
@@ -48,24 +51,26 @@ void WorkWindow::Run(const std::function<void()>& work)
         CallOnMainThread(&events, [&] { events.exit(); });
     });
     if (!BfWaitUntil([&] { return isDone.load(); }, instant.count())) {
-        setAttribute(Qt::WA_DontShowOnScreen);
-        show();
         QTimer look;
         connect(&look, &QTimer::timeout, &events, [&] {
             // A question of the work comes first.
-            if (Clock::now() - start >= shortTime && QApplication::activeModalWidget() == this)
+            if (Clock::now() - start >= shortTime && !QApplication::activeModalWidget())
                 events.exit();
         });
         look.start(timeBetweenLooks);
         events.exec(QEventLoop::ExcludeUserInputEvents);
         look.stop();
-        if (!isDone) {
-            hide();
-            setAttribute(Qt::WA_DontShowOnScreen, false);
-            show();
-            events.exec();
-        }
+    }
+    if (!isDone) {
+        show();
+        events.exec();
         accept(); // now: a click that comes with the end must not begin something else in the middle
     }
+    --runningCount;
     lastEnd = Clock::now();
+}
+
+bool WorkWindow::IsAnyRunning()
+{
+    return runningCount > 0;
 }

@@ -14,4 +14,5 @@ public:
     // Returns when the work is done. What the user does meanwhile waits; after a moment the window is seen,
     // and has all that the user does. What follows such work at once counts as the same.
     void Run(const std::function<void()>& work);
+    static bool IsAnyRunning();
 };

@@ -14,6 +14,7 @@
 #include "IBmWindowController.h"
 #include "MainThread.h"
 #include "MessageDialogController.h"
+#include "ProgressWindow.h"
 #include "Texts.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
@@ -22,6 +23,7 @@
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QTimer>
 
 namespace {
 
@@ -124,8 +126,10 @@ void BmDocumentController::AskForFiles()
 void BmDocumentController::OpenFiles(const QStringList& paths, const QString& shown)
 {
     // The dialog may be about the document that would go.
-    if (QApplication::activeModalWidget()) {
-        m_waitingFiles += paths;
+    if (IsWindowBusy()) {
+        m_waitingFiles += paths; // until the window comes to the front again, or stays there
+        if (!QApplication::activeModalWidget())
+            QTimer::singleShot(ProgressWindow::shortTime, this, &BmDocumentController::LookForChanges);
         return;
     }
     if (paths.isEmpty())
@@ -271,7 +275,7 @@ bool BmDocumentController::IsOutdated(const Summary& file, const FileState& now)
 
 void BmDocumentController::LookForChanges()
 {
-    if (QApplication::activeModalWidget())
+    if (IsWindowBusy())
         return;
     if (!m_waitingFiles.isEmpty())
         OpenFiles(std::exchange(m_waitingFiles, {}));
@@ -279,7 +283,7 @@ void BmDocumentController::LookForChanges()
         return;
     m_look.Start([this, file = m_chosen, known = m_fileStates[m_chosen]](const std::stop_token& stop) {
         CallOnMainThread(this, [this, stop, file, known, now = ReadState(file->m_sourcePath)] {
-            const bool isBusy = stop.stop_requested() || QApplication::activeModalWidget();
+            const bool isBusy = stop.stop_requested() || IsWindowBusy();
             if (!isBusy && file == m_chosen && IsLive(file) && !IsEdited(file) &&
                 m_fileStates[file] == known && IsOutdated(file, now))
                 ReadAgain();
