@@ -9,6 +9,7 @@
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "VmPlanar.h"
+#include "XpFileQueries.h"
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
@@ -55,7 +56,8 @@ XpResult BfDocumentReader::ReadFile(File& file)
     XpResult result = XpErrNoMemory;
     BfRunSlowWork(BfFormatString("Messages/OpenFile", m_document->GetName()), [&] {
         try {
-            result = DoRead(this, file);
+            result = XpIsPipeOrDevice(m_document->GetFilePath()) ? XpResult(XpErrFileOpenFailed)
+                                                                 : DoRead(this, file);
         } catch (const std::bad_alloc&) {
         }
     });

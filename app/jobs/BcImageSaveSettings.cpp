@@ -16,10 +16,7 @@ BcImageSaveSettings::BcImageSaveSettings()
 XpResult BcImageSaveSettings::SaveSettings(const bcImageSaveParameters& job)
 {
     m_thread.Join();
-    const BfDocumentManager* manager = BfGetDocumentManager();
-    m_files.clear();
-    for (const XpString& path : job.filePathList)
-        m_files.push_back({path, manager && manager->FindSummary(path)});
+    m_files = job.filePathList;
     m_job.useDevelopParams = true;
     m_job.developParams = job.developParams;
     return m_thread.Start([this](const std::stop_token& cancel) { Run(cancel); });
@@ -34,14 +31,14 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
 {
     int problem = BC_PROBLEM_NONE;
     std::vector<XpString> leftOut;
-    for (const File& file : m_files) {
+    for (const XpString& path : m_files) {
         if (cancel.stop_requested())
             break;
-        const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(file.path));
+        const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(path));
         BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
-        const bool isSaved = SaveFile(file, document, cancel, problem);
+        const bool isSaved = SaveFile(path, document, cancel, problem);
         if (!isSaved)
-            leftOut.push_back(file.path);
+            leftOut.push_back(path);
         BfPostEvent(document, isSaved ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);
     }
     if (CBcThumbnailBrowser* browser = BfGetThumbnailBrowser())
@@ -51,14 +48,15 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
     BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
 }
 
-bool BcImageSaveSettings::SaveFile(const File& file, const XpSharedPtr<BfDocument>& document,
+bool BcImageSaveSettings::SaveFile(const XpString& path, const XpSharedPtr<BfDocument>& document,
                                    const std::stop_token& cancel, int& problem) const
 {
-    const int obstacle = file.isOpenInEdit                             ? BC_PROBLEM_OPEN_IN_EDIT
+    const BfDocumentManager* manager = BfGetDocumentManager();
+    const int obstacle = manager && manager->FindSummary(path)         ? BC_PROBLEM_OPEN_IN_EDIT
                          : document->GetFileKind() != BF_FILE_KIND_RAW ? BC_PROBLEM_NOT_SUPPORTED
                                                                        : BC_PROBLEM_NONE;
     if (obstacle == BC_PROBLEM_NONE)
-        return BfViewBatchFileStrategyRAW(m_job, file.path, file.path, 0).Run(document, cancel, problem);
+        return BfViewBatchFileStrategyRAW(m_job, path, path, 0).Run(document, cancel, problem);
     if (problem == BC_PROBLEM_NONE)
         problem = obstacle;
     return false;

@@ -29,17 +29,11 @@ public:
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 
 private:
-    struct File
-    {
-        XpString path;
-        bool isOpenInEdit;
-    };
-
     void Run(const std::stop_token& cancel);
-    bool SaveFile(const File& file, const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
-                  int& problem) const;
+    bool SaveFile(const XpString& path, const XpSharedPtr<BfDocument>& document,
+                  const std::stop_token& cancel, int& problem) const;
 
-    std::vector<File> m_files;
+    std::vector<XpString> m_files;
     bfBatchParameters m_job;
     BfJobThread m_thread;
 };

@@ -41,7 +41,7 @@ bool IsCopy(const QDropEvent& event)
 BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
 {
     setFrameShape(NoFrame);
-    setFocusPolicy(Qt::NoFocus);
+    setFocusPolicy(Qt::TabFocus);
     setHeaderHidden(true);
     setIndentation(levelIndentation);
     setUniformRowHeights(true);
@@ -55,6 +55,8 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
 
 void BcOutlineView::expandSelectedItem()
 {
+    if (m_clickedItem.flags() & Qt::ItemIsSelectable)
+        setCurrentIndex(m_clickedItem);
     expand(m_clickedItem);
     m_clickedItem = QModelIndex();
 }
@@ -78,7 +80,15 @@ void BcOutlineView::contextMenuEvent(QContextMenuEvent* event)
 
 void BcOutlineView::keyPressEvent(QKeyEvent* event)
 {
-    event->ignore();
+    switch (event->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        return QTreeView::keyPressEvent(event);
+    default:
+        event->ignore();
+    }
 }
 
 // Headings can't be chosen, and leave the folder that was chosen.

@@ -96,7 +96,7 @@ bool LightboxView::PostNotification(XpSharedPtr<BfNotification>* notification)
 {
     if ((*notification)->GetCode() == BF_NOTIFY_LIGHTBOX_REDRAW)
         m_pictureMoved.Request();
-    else if ((*notification)->GetCode() == BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED)
+    else
         m_parametersChanged.Request();
     return false;
 }

@@ -80,7 +80,7 @@ private:
 
     XpPoint ToGrid(const QMouseEvent& event) const;
     Item FindItem(const XpPoint& point) const;
-    void MoveBand(const XpPoint& point, bool isAdding);
+    void MoveBand(const XpPoint& point);
     void UpdateBand(const XpRect& band);
     void DragFiles();
 
@@ -102,8 +102,10 @@ private:
 
     Gesture m_gesture = Gesture::None;
     bool m_isDoubleClick = false;
-    XpPoint m_start; // of the gesture, in the grid
-    Item m_pressed;  // the picture that was there then
+    bool m_isChoice = false;     // without a key that extends the selection
+    BcThumbnailItems m_selected; // before the band, which adds to them
+    XpPoint m_start;             // of the gesture, in the grid
+    Item m_pressed;              // the picture that was there then
     XpRect m_band;
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};

@@ -15,6 +15,7 @@
 #include <QFile>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QTreeView>
 
 namespace {
 
@@ -23,6 +24,11 @@ bool IsTextField(const QWidget* widget)
     const auto* const menuButton = qobject_cast<const QComboBox*>(widget);
     return qobject_cast<const QLineEdit*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget) ||
            (menuButton && menuButton->isEditable());
+}
+
+bool UsesArrows(const QWidget* widget)
+{
+    return IsTextField(widget) || qobject_cast<const QTreeView*>(widget);
 }
 
 // In a text field that has nothing to undo any more, undoing means the picture: its number is entered.
@@ -141,7 +147,7 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;
     if (!browser || BfGetViewMode() == BF_VIEW_MODE_EDIT || !object->isWidgetType() ||
         QApplication::activeWindow() != &BmGetWindow() || QApplication::activeModalWidget() ||
-        QApplication::activePopupWidget() || IsTextField(focus))
+        QApplication::activePopupWidget() || UsesArrows(focus))
         return false;
     const int code = GetBrowserCode(key);
     if (code)

@@ -156,7 +156,7 @@ const BmCommandRow table[] = {
     {Navigator, "MenuThumbnail/View/NavigationPalette", "navigator", {}, BmLightbox, Always, Browse::ToggleNavigator, Browse::IsNavigatorShown},
     {Navigator, {}, {}, {}, BmEdit, [] { return BmGetWindow().HasNavigator(); }, [](int) { BmGetWindow().ToggleNavigator(); }, [](int) { return BmGetWindow().IsNavigatorWanted(); }},
     {PictureInformation, "MenuThumbnail/View/ImageInfoPalette", "information", "Ctrl+I", BmAll, [] { return BmGetWindow().HasSidePanel(); }, [](int) { BmGetWindow()._toggleInformationVisible(); }, [](int) { return BmGetWindow().IsInformationShown(); }},
-    {DevelopmentSettings, "MenuThumbnail/View/DevelopmentInfoPalette", "settings-list", {}, BmLightbox, Always, Browse::ToggleSettings, Browse::AreSettingsShown},
+    {DevelopmentSettings, "MenuThumbnail/View/DevelopmentInfoPalette", "settings-list", {}, BmLightbox, Browse::HasRawPicture, Browse::ToggleSettings, Browse::AreSettingsShown},
     {Histogram, "MenuThumbnail/View/HistogramPalette", "histogram", {}, BmLightbox, Always, Browse::ToggleHistogram, Browse::IsHistogramShown},
     {AllPalettes, "MenuThumbnail/View/ShowHideAllPalettes", {}, {}, BmLightbox, Always, Browse::TogglePalettes, Browse::IsAnyPaletteShown},
     {AllPalettes, {}, {}, "F9", BmEdit, [] { return BmGetWindow().HasSidePanel(); }, [](int) { BmGetWindow()._setHidePalettes(!BmGetWindow()._hiddenPalettesStatus()); }, [](int) { return !BmGetWindow()._hiddenPalettesStatus(); }},

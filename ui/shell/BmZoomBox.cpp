@@ -46,6 +46,8 @@ BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent), m
     for (const int percent : isForLightbox ? lightboxSteps : editSteps)
         addItem(GetPercentText(percent), percent);
     setEditable(!isForLightbox);
+    if (isForLightbox)
+        setFocusPolicy(Qt::TabFocus); // the keys belong to the thumbnails, also after a choice
     setInsertPolicy(NoInsert);
     if (lineEdit())
         lineEdit()->setCompleter(nullptr);

@@ -84,7 +84,7 @@ BcLbDocument::Properties BcLbDocument::GetProperties() const
     return m_properties;
 }
 
-XpSharedPtr<const quor_velmic::VmUserParameter> BcLbDocument::GetStoredSettings() const
+XpSharedPtr<const quor_velmic::VmUserParameter> BcLbDocument::GetSettings() const
 {
     return GetProperties().settings;
 }

@@ -146,6 +146,9 @@ TEST_F(GridThreads, SelectsWhatIsClicked)
         EXPECT_EQ(GetState(), each.expected) << each.name;
     }
     Click('h', Qt::ShiftModifier);
+    QTest::mousePress(&m_grid, Qt::LeftButton, Qt::ShiftModifier, GetMiddle('d'));
+    QTest::mouseRelease(&m_grid, Qt::LeftButton, {}, GetMiddle('d')); // the key was let go first
+    EXPECT_EQ(GetState(), "b:bcd");
     QTest::mouseClick(&m_grid, Qt::LeftButton, {}, {250, 100}); // between two
     EXPECT_EQ(GetState(), "b:b");
 }
@@ -206,8 +209,9 @@ TEST_F(GridThreads, SelectsWithARubberBand)
     EXPECT_EQ(GetState(), "j:jab");
     Drag(corner, {GetMiddle('f'), GetMiddle('a')}); // what has left it is no longer selected
     EXPECT_EQ(GetState(), "j:ja");
-    Drag(corner, {GetMiddle('b'), GetMiddle('a')}, Qt::ControlModifier);
-    EXPECT_EQ(GetState(), "j:jab");
+    Click('h', Qt::ControlModifier);
+    Drag(corner, {GetMiddle('f'), GetMiddle('b')}, Qt::ControlModifier); // adds to what is selected
+    EXPECT_EQ(GetState(), "j:jahb");
     Drag({490, 290}, {GetMiddle('a')}); // to the upper left
     EXPECT_EQ(GetState(), "j:jba");
 }
@@ -231,6 +235,8 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     constexpr int copy = 273;
     m_grid.receiveKeyDown(copy);
     EXPECT_EQ(QApplication::clipboard()->mimeData()->urls().size(), 2);
+    const QByteArray list = QApplication::clipboard()->mimeData()->data("x-special/gnome-copied-files");
+    EXPECT_TRUE(list.startsWith("copy\nfile:///") && list.endsWith("/a.JPG")) << list.data();
 }
 
 TEST_F(GridThreads, OpensOnlyAPictureThatIsDoubleClicked)

@@ -154,7 +154,7 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     std::filesystem::remove(path.c_str());
     MakeRawFile("a.PNX", 6000);
     Files().LookForChanges();
-    EXPECT_GT(brightness(), before);
+    WaitFor([&] { return brightness() > before; });
 
     SetExposure(60);
     std::filesystem::remove(path.c_str());
