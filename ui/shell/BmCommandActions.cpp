@@ -4,6 +4,7 @@
 #include "BmCommandTable.h"
 #include "IBmApplication.h"
 #include "Icons.h"
+#include "PendingInput.h"
 #include "Texts.h"
 
 #include <QMenuBar>
@@ -63,6 +64,7 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
         if (row.icon)
             entry.action->setIcon(Icons::Get(row.icon));
         QObject::connect(entry.action, &QAction::triggered, menu, [&entry] {
+            TakePendingInput();
             // What the user sees of the command may be a moment old.
             if (const BmCommandRow* const present = entry.FindPresentRow(); CanRun(present))
                 present->run(present->value);
