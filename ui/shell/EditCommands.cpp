@@ -37,7 +37,7 @@ QString GetStepName(const XpSharedPtr<BfCommand>& command)
 QString GetStepText(const char* withStep, const char* withoutStep, const XpSharedPtr<BfCommand>& command)
 {
     return command ? ToQString(BfFormatString(withStep, ToXpString(GetStepName(command))))
-                   : GetText(withoutStep);
+                   : GetMenuText(withoutStep);
 }
 
 } // namespace
