@@ -358,6 +358,43 @@ TEST(Tabs, CutTheLongestNamesFirst)
     EXPECT_LE(tabs.tabRect(2).right(), 400);
 }
 
+TEST(Tabs, StayWhereTheyAreClicked)
+{
+    std::vector<BmTabSlipView::Summary> files;
+    for (int i = 0; i < 20; ++i) {
+        files.push_back(std::make_shared<BfDocSummary>("a.PNX"));
+        files.back()->m_name.Format("Evening at the lake %02d.PNX", i);
+    }
+    BmTabSlipView tabs;
+    tabs.resize(800, 28);
+    tabs.show();
+    const auto getPlaces = [&] {
+        std::vector<int> places;
+        for (int i = 0; i < tabs.count(); ++i)
+            places.push_back(tabs.isTabVisible(i) ? tabs.tabRect(i).x() : -1);
+        return places;
+    };
+    tabs.Show(files, files[0]);
+    const std::vector<int> first = getPlaces();
+    const int count = int(std::ranges::count_if(first, [](int x) { return x >= 0; }));
+    EXPECT_GE(count, 4);
+    tabs.Show(files, files[size_t(count) - 1]); // the last that is seen
+    EXPECT_EQ(getPlaces(), first);
+    tabs.Show(files, files[19]); // from the list
+    EXPECT_TRUE(tabs.isTabVisible(19));
+    const std::vector<int> last = getPlaces();
+    tabs.Show(files, files[size_t(20 - count)]);
+    EXPECT_EQ(getPlaces(), last);
+
+    // Several can be closed one after the other in the same place.
+    const int x = tabs.tabRect(18).x();
+    files.erase(files.begin());
+    tabs.Show(files, files[18]);
+    EXPECT_EQ(tabs.tabRect(17).x(), x);
+    tabs.resize(5000, 28);
+    EXPECT_TRUE(tabs.isTabVisible(0));
+}
+
 TEST(Tabs, CloseTheFileThatWasClicked)
 {
     const auto a = std::make_shared<BfDocSummary>("a.PNX");
