@@ -7,6 +7,7 @@
 #include "IBmApplication.h"
 #include "Icons.h"
 #include "Look.h"
+#include "Texts.h"
 
 #include <QKeyEvent>
 #include <QPainter>
@@ -61,6 +62,7 @@ BmView::BmView(int imageIndex, QWidget* parent) : QWidget(parent)
 void BmView::SetDocument(const XpSharedPtr<BfDocument>& document)
 {
     m_gesture = Gesture::None;
+    setAccessibleName(document ? ToQString(document->GetSummary()->m_name) : QString());
     m_maker.Clear();
     m_view->SetDocument(document);
     if (!document) {

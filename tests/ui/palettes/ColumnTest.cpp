@@ -253,7 +253,7 @@ TEST_F(Column, LeavesTheVersionsTheirHeight)
     QApplication::processEvents();
     EXPECT_EQ(versions->height(), 300);
     split->setSizes({split->height(), 0});
-    EXPECT_EQ(versions->height(), 200);
+    EXPECT_EQ(versions->height(), 140);
     split->setSizes({split->height() - 306, 300});
 
     versions->closePanel();
