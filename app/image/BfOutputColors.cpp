@@ -13,10 +13,10 @@ using Rgb = std::array<xpint32, 3>;
 class Converter
 {
 public:
-    explicit Converter(int colorSpace)
+    explicit Converter(XpColorSpace colorSpace)
     {
         const bool isKnown = colorSpace == XpColorSpaceAdobeRgb || colorSpace == XpColorSpaceWideGamut;
-        const int space = isKnown ? colorSpace : XpColorSpaceSrgb;
+        const XpColorSpace space = isKnown ? colorSpace : XpColorSpaceSrgb;
         std::copy_n(XpGetColorSteps(space).matrix, m_matrix.size(), m_matrix.begin());
         // Some rows miss 1 by a unit: enough to tint the greys of a JPEG file.
         for (size_t row = 0; row < 3; ++row) {
@@ -55,7 +55,7 @@ uint8_t ToByte(xpint32 sample)
 
 // `write` makes one pixel from its linear colour.
 template <class Pixmap, class Write>
-XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, int colorSpace, Write write)
+XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, XpColorSpace colorSpace, Write write)
 {
     auto converted = std::make_shared<Pixmap>();
     if (converted->CreateZeroed(developed.width, developed.height) != XpOK)
@@ -74,7 +74,7 @@ XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, int colorSpace, Writ
 
 } // namespace
 
-XpSharedPtr<XpPixmapRGB8> ConvertToRGB8(const XpPixmapRGB16& developed, int colorSpace)
+XpSharedPtr<XpPixmapRGB8> ConvertToRGB8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapRGB8>(developed, colorSpace,
                                  [](const Converter& converter, const Rgb& linear, uint8_t* pixel) {
@@ -83,7 +83,7 @@ XpSharedPtr<XpPixmapRGB8> ConvertToRGB8(const XpPixmapRGB16& developed, int colo
                                  });
 }
 
-XpSharedPtr<XpPixmapNSImageRGBA8> ConvertToRGBA8(const XpPixmapRGB16& developed, int colorSpace)
+XpSharedPtr<XpPixmapNSImageRGBA8> ConvertToRGBA8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapNSImageRGBA8>(developed, colorSpace,
                                          [](const Converter& converter, const Rgb& linear, uint8_t* pixel) {
@@ -93,7 +93,7 @@ XpSharedPtr<XpPixmapNSImageRGBA8> ConvertToRGBA8(const XpPixmapRGB16& developed,
                                          });
 }
 
-XpSharedPtr<XpPixmapRGB16> ConvertToRGB16(const XpPixmapRGB16& developed, int colorSpace)
+XpSharedPtr<XpPixmapRGB16> ConvertToRGB16(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapRGB16>(developed, colorSpace,
                                   [](const Converter& converter, const Rgb& linear, uint16_t* pixel) {
@@ -102,7 +102,7 @@ XpSharedPtr<XpPixmapRGB16> ConvertToRGB16(const XpPixmapRGB16& developed, int co
                                   });
 }
 
-XpSharedPtr<XpPixmapYCbCr8> ConvertToYCbCr8(const XpPixmapRGB16& developed, int colorSpace)
+XpSharedPtr<XpPixmapYCbCr8> ConvertToYCbCr8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapYCbCr8>(
         developed, colorSpace, [](const Converter& converter, const Rgb& linear, uint8_t* pixel) {
