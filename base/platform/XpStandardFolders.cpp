@@ -181,7 +181,9 @@ XpString XpToHFSPath(const XpString& path)
 
 XpString XpToPOSIXPath(const XpString& text)
 {
-    return text;
+    const bool isInHome = text == "~" || text.GetView().starts_with("~/");
+    return isInHome ? XpGetSpecialFolder(XpSpecialFolderHome, false) + text.Right(text.GetLength() - 1)
+                    : text;
 }
 
 XpString XpGetHFSFileName(const XpString& path)
