@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr unsigned mostVersions = 10; // that a raw file can hold
 constexpr int buttonDistance = 4;
 constexpr int bottomMargin = 5;
 
@@ -70,7 +69,8 @@ void DevVersionPaletteView::ShowSettings(BfViewDevelopment& view)
             m_versionList->setFocus(); // else the next button would get the focus, and delete the version
         button->setEnabled(isEnabled);
     };
-    enable(m_btnCreate, versions && versions->IsSupported() && versions->GetCount() < mostVersions);
+    enable(m_btnCreate,
+           versions && versions->IsSupported() && versions->GetCount() < BfVersionStack::mostVersions);
     enable(m_btnCurrent, versions && id != versions->GetCurrentId());
     enable(m_btnDelete, versions && !isAsShot);
     IBmWindowController* const window = BmGetWindowController();
