@@ -73,10 +73,11 @@ QString GetToolText(const char* key)
 class FilterButton : public QAbstractButton
 {
 public:
-    FilterButton(int column, const char* name, QWidget* parent) : QAbstractButton(parent), m_column(column)
+    FilterButton(const BcPixmapButtonManager& pictures, int column, const char* name, QWidget* parent)
+        : QAbstractButton(parent), m_pictures(pictures), m_column(column)
     {
-        const XpPixmapBase& picture = *m_pictures.GetImage(0, column);
-        setFixedSize(picture.width, picture.height);
+        if (const XpPixmapBase* const picture = m_pictures.GetImage(0, column))
+            setFixedSize(picture->width, picture->height);
         setCheckable(true);
         setFocusPolicy(Qt::TabFocus);
         setToolTip(GetText(name));
@@ -98,7 +99,7 @@ protected:
     }
 
 private:
-    const BcPixmapButtonManager m_pictures{4};
+    const BcPixmapButtonManager& m_pictures;
     const int m_column;
 };
 
@@ -117,10 +118,10 @@ FilterBarView::FilterBarView(QWidget* parent)
     : QWidget(parent), m_label(new TextLabel(GetToolText("Filter"), TextLabel::Quiet, this)),
       comboFilterType(new QComboBox(this)), clearButton(new QPushButton(GetToolText("Clear"), this)),
       m_count(new TextLabel({}, TextLabel::Quiet, this)),
-      m_buttons{new FilterButton(1, "MenuThumbnail/Tool/FindColorLabelRed", this),
-                new FilterButton(2, "MenuThumbnail/Tool/FindColorLabelGreen", this),
-                new FilterButton(3, "MenuThumbnail/Tool/FindColorLabelBlue", this),
-                new FilterButton(4, "MenuThumbnail/View/RawFileFilter", this)}
+      m_buttons{new FilterButton(m_buttonPictures, 1, "MenuThumbnail/Tool/FindColorLabelRed", this),
+                new FilterButton(m_buttonPictures, 2, "MenuThumbnail/Tool/FindColorLabelGreen", this),
+                new FilterButton(m_buttonPictures, 3, "MenuThumbnail/Tool/FindColorLabelBlue", this),
+                new FilterButton(m_buttonPictures, 4, "MenuThumbnail/View/RawFileFilter", this)}
 {
     setFixedHeight(Look::infoBarHeight);
     for (const auto& [text, filterCode] : fixedEntries) {

@@ -53,6 +53,7 @@ private:
     QComboBox* const comboFilterType;
     QPushButton* const clearButton;
     TextLabel* const m_count;
+    const BcPixmapButtonManager m_buttonPictures{4};
     std::array<QAbstractButton*, 4> m_buttons; // red, green, blue, raw files
     BcFolderStatus m_folder;
 };
