@@ -252,6 +252,7 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     EXPECT_EQ(ReadWholeFile(path), theirs);
     m_answers = {"Replace", "OK"}; // it can't be: the samples are those of another picture
     Files().Save();
+    WaitFor([&] { return m_answers.isEmpty(); });
     EXPECT_EQ(ReadWholeFile(path), theirs);
     EXPECT_TRUE(File(0)->m_commandHistory.IsEdited());
     std::filesystem::remove(path.c_str());
