@@ -1,5 +1,6 @@
 #pragma once
 
+#include "XpColorSpace.h"
 #include "XpImageIo.h"
 #include "XpJpegSegments.h"
 #include "XpSharedPtr.h"
@@ -39,7 +40,7 @@ protected:
         XpSharedPtr<BfPixmap> pixmap; // for the display; the base class makes it
         XpSharedPtr<XpTiffTagManager> tags;
         XpForeignSegments foreign;
-        int colorSpace = 0;
+        XpColorSpace colorSpace = XpColorSpaceUnknown;
         int orientation = 0;
     };
 
@@ -64,7 +65,7 @@ private:
     void FillDocument(const File& file);
     void RestoreState();
     void ShowRequestedVersion();
-    int GetProfileColorSpace(const XpString& description) const;
+    XpColorSpace GetProfileColorSpace(const XpString& description) const;
 
     XpSharedPtr<BfDocument> m_document;
 };

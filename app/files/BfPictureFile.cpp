@@ -4,6 +4,7 @@
 #include "XpColorSpace.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpFileRemoval.h"
 #include "XpImageIoJpegYCbCr.h"
 #include "XpImageIoTiff.h"
 #include "XpPathText.h"
@@ -54,6 +55,13 @@ XpResult WriteWith(const BfPictureFile& picture, const Write& write)
 }
 
 } // namespace
+
+XpResult BfCheckTarget(const XpString& target)
+{
+    if (XpIsFile(target) && !XpCanUpdateFile(target))
+        return XpErrFileAccessDenied;
+    return XpTempFile().Create(XpGetDirectory(XpFollowLinks(target)));
+}
 
 XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, int quality,
                          XpImageIoProgressCallback* progress)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BfDevelopmentParameters.h"
+#include "XpColorSpace.h"
 #include "XpGeometry.h"
 #include "XpJpegSegments.h"
 #include "XpSharedPtr.h"
@@ -13,11 +14,10 @@ class XpTiffTagManager;
 class BfImageInformation
 {
 public:
-    // Colour spaces are 1 sRGB, 2 Adobe RGB, 3 wide gamut; 0 while nobody has looked.
-    int GetColorSpace() const { return m_colorSpace; }
-    void SetColorSpace(int colorSpace) { m_colorSpace = colorSpace; }
-    int GetDisplayColorSpace() const { return m_displayColorSpace; }
-    void SetDisplayColorSpace(int colorSpace) { m_displayColorSpace = colorSpace; }
+    XpColorSpace GetColorSpace() const { return m_colorSpace; }
+    void SetColorSpace(XpColorSpace colorSpace) { m_colorSpace = colorSpace; }
+    XpColorSpace GetDisplayColorSpace() const { return m_displayColorSpace; }
+    void SetDisplayColorSpace(XpColorSpace colorSpace) { m_displayColorSpace = colorSpace; }
 
     // Quarter turns counter-clockwise, 0 to 3, from the picture in the file to the one on screen.
     int GetOrientation() const { return m_orientation; }
@@ -49,8 +49,8 @@ public:
     void SetForeignSegments(const XpForeignSegments& segments) { m_foreignSegments = segments; }
 
 private:
-    int m_colorSpace = 0;
-    int m_displayColorSpace = 1;
+    XpColorSpace m_colorSpace = XpColorSpaceUnknown;
+    XpColorSpace m_displayColorSpace = XpColorSpaceSrgb;
     int m_orientation = 0;
     XpSize m_tileSize{256, 256};
     BfDevelopmentParameters m_asShotParameters;

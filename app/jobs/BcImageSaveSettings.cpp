@@ -56,7 +56,6 @@ bool BcImageSaveSettings::SaveFile(const File& file, const XpSharedPtr<BfDocumen
 {
     const int obstacle = file.isOpenInEdit                             ? BC_PROBLEM_OPEN_IN_EDIT
                          : document->GetFileKind() != BF_FILE_KIND_RAW ? BC_PROBLEM_NOT_SUPPORTED
-                         : XpIsPathReadOnly(file.path)                 ? BC_PROBLEM_READ_ONLY
                                                                        : BC_PROBLEM_NONE;
     if (obstacle == BC_PROBLEM_NONE)
         return BfViewBatchFileStrategyRAW(m_job, file.path, file.path, 0).Run(document, cancel, problem);

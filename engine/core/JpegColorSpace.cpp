@@ -13,15 +13,11 @@ namespace {
 using namespace std::string_view_literals;
 using TIFFTagParser::TIFFSourceAccessorFILE;
 
-constexpr int standard = 0;
-constexpr int uncalibrated = 1;
-constexpr int adobeRGB = 3;
-
 // Size, maker, version, class, colour space, connection space, date, signature, platform and flags.
-constexpr std::string_view adobeProfile = "\x00\x00\x02\x30"
-                                          "ADBE\x02\x10\x00\x00mntrRGB XYZ "
-                                          "\x07\xD0\x00\x08\x00\x0B\x00\x13\x00\x37\x00\x27"
-                                          "acspAPPL\x00\x00\x00\x00"sv;
+constexpr std::string_view wideGamutProfile = "\x00\x00\x02\x30"
+                                              "ADBE\x02\x10\x00\x00mntrRGB XYZ "
+                                              "\x07\xD0\x00\x08\x00\x0B\x00\x13\x00\x37\x00\x27"
+                                              "acspAPPL\x00\x00\x00\x00"sv;
 
 bool IsUncalibrated(TIFFSourceAccessorFILE& file, int64_t place, int64_t length)
 {
@@ -36,13 +32,13 @@ bool IsUncalibrated(TIFFSourceAccessorFILE& file, int64_t place, int64_t length)
 
 } // namespace
 
-bool IsAdobeRGBProfile(std::span<const uint8_t> profile)
+bool IsWideGamutProfile(std::span<const uint8_t> profile)
 {
-    return profile.size() >= adobeProfile.size() &&
-           std::memcmp(profile.data(), adobeProfile.data(), adobeProfile.size()) == 0;
+    return profile.size() >= wideGamutProfile.size() &&
+           std::memcmp(profile.data(), wideGamutProfile.data(), wideGamutProfile.size()) == 0;
 }
 
-int ReadJpegColorSpace(FILE* jpeg)
+XpColorSpace ReadJpegColorSpace(FILE* jpeg)
 {
     TIFFSourceAccessorFILE file(jpeg);
     const auto read = [&](int64_t place, void* bytes, int64_t length) {
@@ -52,14 +48,14 @@ int ReadJpegColorSpace(FILE* jpeg)
     int64_t place = 0, length = 0;
     if (ReadJpegSegments(read, 0, &segments) != XpOK || !FindJpegTags(segments, &place, &length) ||
         !IsUncalibrated(file, place, length))
-        return standard;
+        return XpColorSpaceSrgb;
 
     const auto profile = std::ranges::find(segments, XpJpeg::profileName, &XpJpegSegment::name);
     if (profile == segments.end() || profile->length < XpJpeg::profileHeader)
-        return uncalibrated;
+        return XpColorSpaceAdobeRgb;
     std::vector<uint8_t> start(profile->length - XpJpeg::profileHeader);
     const bool isRead = file.Read(start.data(), profile->position + XpJpeg::profileHeader, start.size());
-    return isRead && IsAdobeRGBProfile(start) ? adobeRGB : uncalibrated;
+    return isRead && IsWideGamutProfile(start) ? XpColorSpaceWideGamut : XpColorSpaceAdobeRgb;
 }
 
 } // namespace quor_velmic

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VmPicture.h"
+#include "XpColorSpace.h"
 
 namespace quor_velmic {
 
@@ -8,7 +9,7 @@ namespace quor_velmic {
 class VmJPEG : public VmPicture
 {
 public:
-    explicit VmJPEG(int colorSpace) { m_colorSpace = colorSpace; }
+    explicit VmJPEG(XpColorSpace colorSpace) { m_colorSpace = colorSpace; }
 
     int GetFormatVersion() const override { return 0x5000; }
     // Unsupported when the file can't be decoded.

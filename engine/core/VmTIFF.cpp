@@ -71,10 +71,10 @@ error VmTIFF::Open(FILE* file)
     const int colourSpace = tiff.OpenIFD(header.GetLong(ExifDirectory)).GetShort(ColourSpace);
     if (colourSpace != standard && colourSpace != uncalibrated)
         return VmErrorUnsupported;
-    m_colorSpace = 0;
+    m_colorSpace = XpColorSpaceSrgb;
     if (colourSpace == uncalibrated) {
         const auto profile = header.GetBytes(ColourProfile);
-        m_colorSpace = profile && IsAdobeRGBProfile(*profile) ? 3 : 1;
+        m_colorSpace = profile && IsWideGamutProfile(*profile) ? XpColorSpaceWideGamut : XpColorSpaceAdobeRgb;
     }
     const int orientation = header.GetUnsigned(Orientation);
     m_rotation = XpGetQuarterTurns(orientation);

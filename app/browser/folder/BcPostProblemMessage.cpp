@@ -6,10 +6,7 @@
 
 #include <iterator>
 
-namespace {
-
-// A long list is cut short.
-XpString JoinNames(const std::vector<XpString>& paths)
+XpString BcJoinNames(const std::vector<XpString>& paths)
 {
     constexpr size_t mostNames = 4;
     XpString names;
@@ -17,8 +14,6 @@ XpString JoinNames(const std::vector<XpString>& paths)
         names += XpString(i > 0 ? ", " : "") + (i < mostNames ? XpGetFileName(paths[i]) : XpString("…"));
     return names;
 }
-
-} // namespace
 
 void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
 {
@@ -35,6 +30,7 @@ void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
         "Errors/File/NameTaken",
         "Errors/File/DiskFull",
         "Errors/File/SaveLabels",
+        "Errors/File/TooManyVersions",
     };
     if (problem <= BC_PROBLEM_NONE || problem >= int(std::size(keys)))
         return;
@@ -43,6 +39,6 @@ void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
     XpString message =
         isNamed ? XpFormatText(one, XpGetFileName(leftOut.front())) : BfGetString(keys[problem]);
     if (!leftOut.empty() && !isNamed)
-        message += " " + BfFormatString("Errors/File/LeftOut", JoinNames(leftOut));
+        message += " " + BfFormatString("Errors/File/LeftOut", BcJoinNames(leftOut));
     BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(message));
 }

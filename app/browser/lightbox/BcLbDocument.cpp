@@ -59,8 +59,10 @@ bool BcLbDocument::LoadProperties(bool force)
     if (!force && GetProperties().storedSize.w > 0)
         return true;
     XpImageProperty file;
-    if (!file.Open(m_path))
+    if (!file.Open(m_path)) {
+        m_progress = 0; // nothing will come
         return false;
+    }
     Properties properties;
     properties.storedSize = file.GetImageSize(false);
     properties.orientation = XpGetQuarterTurns(file.GetOrientation());

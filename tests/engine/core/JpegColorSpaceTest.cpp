@@ -70,24 +70,24 @@ TEST(JpegColorSpace, IsToldByExifAndProfile)
     {
         const char* name;
         Jpeg jpeg;
-        int code;
+        XpColorSpace code;
     };
     const Case cases[] = {
-        {"sRGB", {false, 1, adobeProfile}, 0},
-        {"Adobe RGB", {false, 0xFFFF, adobeProfile}, 3},
-        {"Adobe RGB, big-endian", {true, 0xFFFF, adobeProfile}, 3},
-        {"behind another segment", {true, 0xFFFF, adobeProfile, "MPF and more than that"}, 3},
+        {"sRGB", {false, 1, adobeProfile}, XpColorSpaceSrgb},
+        {"Adobe RGB", {false, 0xFFFF, adobeProfile}, XpColorSpaceWideGamut},
+        {"Adobe RGB, big-endian", {true, 0xFFFF, adobeProfile}, XpColorSpaceWideGamut},
+        {"behind another segment", {true, 0xFFFF, adobeProfile, "MPF and more than that"}, XpColorSpaceWideGamut},
         {"another profile",
          {false, 0xFFFF, "\0\0\x0C\x48Lino, and so on until it is long enough to compare"sv},
-         1},
-        {"no profile", {true, 0xFFFF, ""}, 1},
-        {"behind a comment", {true, 0xFFFF, adobeProfile, "", "Exif"}, 3},
+         XpColorSpaceAdobeRgb},
+        {"no profile", {true, 0xFFFF, ""}, XpColorSpaceAdobeRgb},
+        {"behind a comment", {true, 0xFFFF, adobeProfile, "", "Exif"}, XpColorSpaceWideGamut},
     };
     for (const Case& c : cases) {
         std::vector<uint8_t> bytes = Bytes(c.jpeg);
         EXPECT_EQ(quor_velmic::ReadJpegColorSpace(MemoryFile(bytes).Get()), c.code) << c.name;
         constexpr auto name = "Exif\0"sv;
         *std::ranges::search(bytes, name).begin() = 'X';
-        EXPECT_EQ(quor_velmic::ReadJpegColorSpace(MemoryFile(bytes).Get()), 0) << c.name;
+        EXPECT_EQ(quor_velmic::ReadJpegColorSpace(MemoryFile(bytes).Get()), XpColorSpaceSrgb) << c.name;
     }
 }
