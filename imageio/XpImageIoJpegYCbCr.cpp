@@ -208,8 +208,13 @@ void FindLargestTag(XpTiffTagIFD& ifd, const XpTiffTagData* except, LargestTag* 
 void LeaveOutLargest(XpTiffTagManager& tags)
 {
     constexpr int64_t largestOfCameras = 1024; // values outside the record
+    constexpr int64_t largestRecord = 60000;   // that leaves room for them
     XpTiffTagIFD* const exif = tags.GetExifIFD();
     XpTiffTagData* const record = exif ? exif->FindTag(tagMakerNote) : nullptr;
+    if (record && record->GetRawDataSize() > largestRecord) {
+        exif->RemoveTag(tagMakerNote);
+        return;
+    }
     LargestTag largest{record ? largestOfCameras : -1};
     for (int32_t i = 0; i < tags.GetIFDCount(); ++i)
         FindLargestTag(*tags.GetIFD(i), record, &largest);
