@@ -307,6 +307,34 @@ TEST(XpImageIoJpegYCbCr, LeavesOutTheLargestTagsOfOtherPrograms)
     }
 }
 
+// TIFF files have a tag for them, JPEG files a place among the resources of editors.
+TEST(XpImageIoJpegYCbCr, WritesCaptionsWhereOthersLookForThem)
+{
+    XpPixmapYCbCr8 picture;
+    FillQuarters(picture, {60, 40});
+    const std::string captions("\x1C\2\x19\0\3Elk\x1C\2\x78\0\4Wood", 17);
+    const std::string asResource = std::string("8BIM\4\4\0\0\0\0\0\x11", 12) + captions + '\0';
+    const std::string other("8BIM\3\xED\0\0\0\0\0\2ab", 14);
+    for (const std::string& resources : {std::string(), other, other + asResource}) {
+        XpTiffTagManager made;
+        DescribePicture(made, 1);
+        const auto tags = std::make_shared<XpTiffTagManager>(made);
+        tags->GetIFD(0)->SetUndefined(33723, captions.data(), int32_t(captions.size()));
+        if (!resources.empty())
+            tags->GetIFD(0)->SetUndefined(34377, resources.data(), int32_t(resources.size()));
+        XpMemoryFile file;
+        XpRect crop;
+        ASSERT_EQ(XpImageIoJpegYCbCr(false, 75, software)
+                      .Save(&picture, tags, &file, nullptr, &crop, 0, nullptr, false, nullptr),
+                  XpOK);
+        const XpForeignSegments segments = ReadForeignSegments(&file, 0);
+        ASSERT_EQ(segments.size(), 1u);
+        const std::string written(segments[0].bytes.begin(), segments[0].bytes.end());
+        const std::string expected = resources.size() > other.size() ? resources : resources + asResource;
+        EXPECT_EQ(written, std::string("Photoshop 3.0\0", 14) + expected);
+    }
+}
+
 // Offsets in the records of other makers count from the start of the tags.
 TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
 {
