@@ -85,19 +85,14 @@ TEST(OutputColors, ComeBackFromEverySpace)
         const int tinted[] = {grey, grey + (i / 4 % 4 - 2) * grey / 12, grey + (i / 16 - 2) * grey / 12};
         std::ranges::copy(tinted, developed.Row(0) + ptrdiff_t{3} * i);
     }
-    struct Case
-    {
-        int colorSpace;
-        int codeOfEngine;
-    };
-    for (const Case& c : {Case{1, 0}, Case{2, 1}, Case{3, 3}}) {
-        const auto file = ConvertToRGB16(developed, c.colorSpace);
+    for (const XpColorSpace colorSpace : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut}) {
+        const auto file = ConvertToRGB16(developed, colorSpace);
         std::array<std::array<uint16_t, 64>, 3> planes;
-        quor_velmic::VmPrivateColorGamma::ConvertRgb16ToPlanes(c.codeOfEngine, file->Row(0), planes[0].data(),
+        quor_velmic::VmPrivateColorGamma::ConvertRgb16ToPlanes(colorSpace, file->Row(0), planes[0].data(),
                                                                planes[1].data(), planes[2].data(), 64);
         for (size_t i = 0; i < 64; ++i)
             for (size_t colour = 0; colour < 3; ++colour)
                 EXPECT_NEAR(planes[colour][i], developed.Row(0)[3 * i + colour], 16)
-                    << "space " << c.colorSpace << ", colour " << i << ", part " << colour;
+                    << "space " << colorSpace << ", colour " << i << ", part " << colour;
     }
 }
