@@ -12,6 +12,7 @@
 
 int main(int argc, char** argv)
 {
+    XpOpenStandardStreams();
     // Other programs read what we tell them through pipes, and may go at any time.
     std::signal(SIGPIPE, SIG_IGN);
 
