@@ -15,7 +15,6 @@
 #include "VmEngine.h"
 #include "XpRegistry.h"
 #include "XpStandardFolders.h"
-#include "XpSystem.h"
 
 #include <optional>
 
@@ -86,13 +85,6 @@ void BfApplication::ReportProblemsOfStart() const
     if (m_parts->stringsResult != XpOK) // there is no table to look the text up in
         BfPostNotification(
             BfMakePrompt<BfNotificationError>(nullptr, bfNotificationCode(0), "Can't load Strings.xml"));
-    if (!CheckSystemVersion()) {
-        const auto warning = BfMakePrompt<BfNotificationWarning>(
-            nullptr, bfNotificationCode(0xc000), BfGetString("Warnings/Platform/NotSupportedPlatform"));
-        warning->SetCheckMessage(BfGetString("Messages/NotDisplayedAgain"));
-        warning->SetCheckSignature("NotSupportedPlatform");
-        BfPostNotification(warning);
-    }
 }
 
 XpResult BfApplication::LoadConfiguration(const XpString& path)
@@ -122,25 +114,6 @@ void BfApplication::ChangeViewMode(int viewMode)
     if (viewMode != BF_VIEW_MODE_EDIT)
         BcFolderViewController::SetDefaultMode(viewMode);
     BfPostLightboxEvent(BF_NOTIFY_VIEW_MODE_CHANGED);
-}
-
-bool BfApplication::IsSupportedSystem(int platform, int major, int minor)
-{
-    switch (platform) {
-    case 2:
-        return major >= 5;
-    case 4:
-        return major > 10 || (major == 10 && minor > 2);
-    }
-    return false;
-}
-
-bool BfApplication::CheckSystemVersion()
-{
-    int platform = 0;
-    int major = 0;
-    int minor = 0;
-    return XpGetOSVersion(&platform, &major, &minor) == XpOK && IsSupportedSystem(platform, major, minor);
 }
 
 XpResult BfApplication::OpenRegistry(const XpString& root)

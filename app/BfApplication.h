@@ -41,10 +41,6 @@ public:
     bool IsClosingForQuit() const { return m_isClosingForQuit; }
     void SetClosingForQuit(bool isClosing) { m_isClosingForQuit = isClosing; }
 
-    // Whether the program was made for this version of the system, in the numbering of XpGetOSVersion.
-    static bool IsSupportedSystem(int platform, int major, int minor);
-    static bool CheckSystemVersion();
-
     // What dialogs remember, below a root key; null when it can't be opened.
     XpResult OpenRegistry(const XpString& root);
     XpRegistry* GetRegistry() const;

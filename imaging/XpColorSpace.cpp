@@ -61,7 +61,7 @@ const ConverterTables& Tables()
 constexpr xpint32 matrices[3][9] = {
     {14308, -6822, 706, -1555, 10613, -867, -96, -740, 9028},
     {9790, -1855, 258, -1555, 10613, -866, -157, -272, 8620},
-    {7548, 47, 597, -41, 8385, -152, 3, -134, 8323},
+    {7853, 246, 93, 44, 8255, -107, -29, -20, 8241},
 };
 
 template <class Out>
@@ -92,20 +92,21 @@ void BuildColorSpaceTables()
     Tables();
 }
 
-XpColorSteps XpGetColorSteps(xpint32 colorSpace)
+XpColorSteps XpGetColorSteps(XpColorSpace colorSpace)
 {
     const ConverterTables& tables = Tables();
-    return {tables.decode.data() + 32768, matrices[std::clamp(colorSpace, 1, 3) - 1],
+    return {tables.decode.data() + 32768,
+            matrices[std::clamp<xpint32>(colorSpace, XpColorSpaceSrgb, XpColorSpaceWideGamut) - 1],
             colorSpace == XpColorSpaceSrgb ? tables.srgbEncode.data() : tables.powerEncode.data()};
 }
 
-void ConvertRGB8ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, unsigned char* outR,
-                              unsigned char* outG, unsigned char* outB)
+void ConvertRGB8ForColorSpace(XpColorSpace colorSpace, unsigned r, unsigned g, unsigned b,
+                              unsigned char* outR, unsigned char* outG, unsigned char* outB)
 {
     Convert(XpGetColorSteps(colorSpace), (r & 255) * 64, (g & 255) * 64, (b & 255) * 64, outR, outG, outB);
 }
 
-void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
+void ConvertRGB16ForColorSpace(XpColorSpace colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
                                int16_t* outG, int16_t* outB)
 {
     Convert(XpGetColorSteps(colorSpace), r & 65535, g & 65535, b & 65535, outR, outG, outB);

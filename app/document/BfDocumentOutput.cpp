@@ -75,7 +75,8 @@ private:
     std::atomic<bool> m_hasFailed = false;
 };
 
-XpSharedPtr<XpPixmapBase> ConvertForOutput(const XpPixmapRGB16& developed, int outputType, int colorSpace)
+XpSharedPtr<XpPixmapBase> ConvertForOutput(const XpPixmapRGB16& developed, int outputType,
+                                           XpColorSpace colorSpace)
 {
     switch (outputType) {
     case BF_PIXMAP_RGB8:
@@ -110,9 +111,10 @@ void BfDocument::StopOutput()
 }
 
 XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocument>& document,
-                                                       IVmImage* image, int outputType, int colorSpace,
-                                                       double angle, const VmUserParameter* parameters,
-                                                       int mode, int orientation, const std::stop_token& stop)
+                                                       IVmImage* image, int outputType,
+                                                       XpColorSpace colorSpace, double angle,
+                                                       const VmUserParameter* parameters, int mode,
+                                                       int orientation, const std::stop_token& stop)
 {
     if (!parameters || !image)
         return {};
@@ -160,8 +162,8 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocum
 }
 
 XpSharedPtr<XpPixmapBase> BfDocument::DevelopDocumentForOutput(const XpSharedPtr<BfDocument>& document,
-                                                               int outputType, int colorSpace, double angle,
-                                                               int orientation)
+                                                               int outputType, XpColorSpace colorSpace,
+                                                               double angle, int orientation)
 {
     if (!document)
         return {};
@@ -172,7 +174,8 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopDocumentForOutput(const XpSharedPtr
 }
 
 XpSharedPtr<XpPixmapBase> BfDocument::DevelopImageForOutput(const XpSharedPtr<BfDocument>& document,
-                                                            IVmImage* image, int outputType, int colorSpace,
+                                                            IVmImage* image, int outputType,
+                                                            XpColorSpace colorSpace,
                                                             const VmUserParameter* parameters,
                                                             int orientation, const std::stop_token& stop)
 {

@@ -15,6 +15,8 @@ class BfDocSummary;
 class BfVersionStack
 {
 public:
+    static constexpr int mostVersions = 10; // that users give to a raw file, with the one as shot
+
     BfVersionStack() = default;
     // Shares the versions.
     BfVersionStack(const BfVersionStack& other);

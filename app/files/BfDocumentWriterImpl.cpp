@@ -3,13 +3,10 @@
 #include "BfDocument.h"
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
-#include "XpFileQueries.h"
-#include "XpFileRemoval.h"
 #include "XpFileType.h"
 #include "XpPathText.h"
 #include "XpReadLock.h"
 #include "XpSingleLock.h"
-#include "XpTempFile.h"
 #include "XpThread.h"
 
 namespace {
@@ -109,16 +106,8 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
 
 XpResult BfDocumentWriterImpl::Save()
 {
-    const XpResult result = CheckTarget();
+    const XpResult result = BfCheckTarget(m_path);
     return result == XpOK ? Write() : result;
-}
-
-// What would stop the save at its very end is found out before the long development.
-XpResult BfDocumentWriterImpl::CheckTarget() const
-{
-    if (XpIsFile(m_path) && !XpCanUpdateFile(m_path))
-        return XpErrFileAccessDenied;
-    return XpTempFile().Create(XpGetDirectory(XpFollowLinks(m_path)));
 }
 
 XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
@@ -139,6 +128,7 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     {
         const XpReadLock lock(m_document->GetStateLock());
         picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
+        picture.foreign = m_document->GetImageInformation()->GetForeignSegments();
         picture.orientation = m_document->GetImageInformation()->GetOrientation();
     }
     const bool isSideways = picture.orientation % 2;

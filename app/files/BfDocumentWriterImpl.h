@@ -3,6 +3,7 @@
 #include "BfNotificationManager.h"
 #include "BfPictureFile.h"
 #include "BfPixmap.h"
+#include "XpColorSpace.h"
 
 #include <functional>
 #include <mutex>
@@ -19,7 +20,7 @@ public:
     // How a picture is made from the document; as BfDocumentWriter was told.
     struct Picture
     {
-        int colorSpace = 1;
+        XpColorSpace colorSpace = XpColorSpaceSrgb;
         XpRect rectangle;
         double angle = 0;
         bool trim = false;
@@ -55,7 +56,6 @@ protected:
 private:
     static xpint32 Run(void* self);
     XpResult Save();
-    XpResult CheckTarget() const;
     XpResult ReportEnd(XpResult result);
     void ShowError(XpResult result) const;
     void UpdateDocument();

@@ -13,10 +13,10 @@ using Rgb = std::array<xpint32, 3>;
 class Converter
 {
 public:
-    explicit Converter(int colorSpace)
+    explicit Converter(XpColorSpace colorSpace)
     {
         const bool isKnown = colorSpace == XpColorSpaceAdobeRgb || colorSpace == XpColorSpaceWideGamut;
-        const int space = isKnown ? colorSpace : XpColorSpaceSrgb;
+        const XpColorSpace space = isKnown ? colorSpace : XpColorSpaceSrgb;
         std::copy_n(XpGetColorSteps(space).matrix, m_matrix.size(), m_matrix.begin());
         // Some rows miss 1 by a unit: enough to tint the greys of a JPEG file.
         for (size_t row = 0; row < 3; ++row) {
@@ -40,8 +40,6 @@ public:
     }
 
     xpint32 Encode(xpint32 value) const { return m_encode[std::clamp(value, 0, 65535)]; }
-    // Colours outside the space keep their difference from grey.
-    xpint32 EncodeSigned(xpint32 value) const { return value < 0 ? -Encode(-value) : Encode(value); }
 
 private:
     std::array<uint16_t, 0x4000> m_decode; // of 14-bit samples
@@ -49,9 +47,15 @@ private:
     const uint16_t* m_encode;
 };
 
+// Exactly what files are read with, backwards: cut off or rounded otherwise, pictures change with every save.
+uint8_t ToByte(xpint32 sample)
+{
+    return uint8_t((sample * 255 + 32768) >> 16);
+}
+
 // `write` makes one pixel from its linear colour.
 template <class Pixmap, class Write>
-XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, int colorSpace, Write write)
+XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, XpColorSpace colorSpace, Write write)
 {
     auto converted = std::make_shared<Pixmap>();
     if (converted->CreateZeroed(developed.width, developed.height) != XpOK)
@@ -70,26 +74,26 @@ XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, int colorSpace, Writ
 
 } // namespace
 
-XpSharedPtr<XpPixmapRGB8> ConvertToRGB8(const XpPixmapRGB16& developed, int colorSpace)
+XpSharedPtr<XpPixmapRGB8> ConvertToRGB8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapRGB8>(developed, colorSpace,
                                  [](const Converter& converter, const Rgb& linear, uint8_t* pixel) {
                                      for (int i = 0; i < 3; ++i)
-                                         pixel[i] = uint8_t(converter.Encode(linear[i]) >> 8);
+                                         pixel[i] = ToByte(converter.Encode(linear[i]));
                                  });
 }
 
-XpSharedPtr<XpPixmapNSImageRGBA8> ConvertToRGBA8(const XpPixmapRGB16& developed, int colorSpace)
+XpSharedPtr<XpPixmapNSImageRGBA8> ConvertToRGBA8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapNSImageRGBA8>(developed, colorSpace,
                                          [](const Converter& converter, const Rgb& linear, uint8_t* pixel) {
                                              for (int i = 0; i < 3; ++i)
-                                                 pixel[i] = uint8_t(converter.Encode(linear[i]) >> 8);
+                                                 pixel[i] = ToByte(converter.Encode(linear[i]));
                                              pixel[3] = 255;
                                          });
 }
 
-XpSharedPtr<XpPixmapRGB16> ConvertToRGB16(const XpPixmapRGB16& developed, int colorSpace)
+XpSharedPtr<XpPixmapRGB16> ConvertToRGB16(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapRGB16>(developed, colorSpace,
                                   [](const Converter& converter, const Rgb& linear, uint16_t* pixel) {
@@ -98,16 +102,15 @@ XpSharedPtr<XpPixmapRGB16> ConvertToRGB16(const XpPixmapRGB16& developed, int co
                                   });
 }
 
-XpSharedPtr<XpPixmapYCbCr8> ConvertToYCbCr8(const XpPixmapRGB16& developed, int colorSpace)
+XpSharedPtr<XpPixmapYCbCr8> ConvertToYCbCr8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapYCbCr8>(
         developed, colorSpace, [](const Converter& converter, const Rgb& linear, uint8_t* pixel) {
-            const xpint32 r = converter.EncodeSigned(linear[0]);
-            const xpint32 g = converter.EncodeSigned(linear[1]);
-            const xpint32 b = converter.EncodeSigned(linear[2]);
-            const auto limited = [](xpint32 value) { return uint8_t(std::clamp(value, 0, 255)); };
-            pixel[0] = limited((2449 * r + 4809 * g + 934 * b) >> 21);
-            pixel[1] = limited(((-1382 * r - 2714 * g + 4096 * b) >> 21) + 128);
-            pixel[2] = limited(((4096 * r - 3430 * g - 666 * b) >> 21) + 128);
+            const xpint32 r = converter.Encode(linear[0]);
+            const xpint32 g = converter.Encode(linear[1]);
+            const xpint32 b = converter.Encode(linear[2]);
+            pixel[0] = ToByte((2449 * r + 4809 * g + 934 * b) >> 13);
+            pixel[1] = uint8_t(ToByte((-1382 * r - 2714 * g + 4096 * b) >> 13) + 128);
+            pixel[2] = uint8_t(ToByte((4096 * r - 3430 * g - 666 * b) >> 13) + 128);
         });
 }

@@ -54,7 +54,6 @@ bool BcImageSaveSettings::SaveFile(const XpString& path, const XpSharedPtr<BfDoc
     const BfDocumentManager* manager = BfGetDocumentManager();
     const int obstacle = manager && manager->FindSummary(path)         ? BC_PROBLEM_OPEN_IN_EDIT
                          : document->GetFileKind() != BF_FILE_KIND_RAW ? BC_PROBLEM_NOT_SUPPORTED
-                         : XpIsPathReadOnly(path)                      ? BC_PROBLEM_READ_ONLY
                                                                        : BC_PROBLEM_NONE;
     if (obstacle == BC_PROBLEM_NONE)
         return BfViewBatchFileStrategyRAW(m_job, path, path, 0).Run(document, cancel, problem);

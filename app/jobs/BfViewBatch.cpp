@@ -1,5 +1,6 @@
 #include "BfViewBatch.h"
 
+#include "BcLabelInfo.h"
 #include "BcPostProblemMessage.h"
 #include "BfDocument.h"
 #include "BfStringsManager.h"
@@ -140,6 +141,8 @@ void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& ca
                                            : WriteFile(file, target, document, cancel, found);
     if (problem == BC_PROBLEM_NONE)
         problem = found;
+    if (isWritten && m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
+        BcLabelInfo::GetInstance().HandOn(file.sourcePath, target);
     PostLogLine(DescribeResult(name, isWritten, found), document);
     BfPostEvent(document, BF_NOTIFY_FILE_SAVED);
     AppendToLog((isWritten ? "OK," : "E003,") + file.sourcePath + "," + target);

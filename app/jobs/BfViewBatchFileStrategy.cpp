@@ -1,36 +1,27 @@
 #include "BfViewBatchFileStrategy.h"
 
 #include "BcPostProblemMessage.h"
-#include "CBcThumbnailBrowser.h"
+#include "BfDocument.h"
+#include "BfPictureFile.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
+#include "VersionIfd.h"
 #include "VmPNX.h"
 #include "VmRenderRequest.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
 #include "bfBatchParameters.h"
 
-#include <algorithm>
-#include <array>
 #include <new>
 
 using namespace quor_velmic;
 
 namespace {
 
-bool IsMarkedBroken(const XpString& path)
+// Only the edit layout replaces a first-generation file by what a save makes of it: it asks the user before.
+bool IsKept(const IVmImage& image, const XpString& source, const XpString& target)
 {
-    const CBcThumbnailBrowser* browser = BfGetThumbnailBrowser();
-    return browser && std::ranges::any_of(browser->GetSelectedItems(), [&](const auto& item) {
-               return item->m_bBroken && item->GetPath() == path;
-           });
-}
-
-// The edit layout converts first-generation files, and asks the user before.
-bool IsSupported(int formatVersion)
-{
-    constexpr std::array unsupported = {VmFormatVersionUnknown, VmFormatVersion2100, VmFormatVersion3100};
-    return std::ranges::find(unsupported, formatVersion) == unsupported.end();
+    return image.GetStoredFormatVersion() == VmFormatVersion2100 && XpIsSamePath(source, target);
 }
 
 } // namespace
@@ -38,14 +29,16 @@ bool IsSupported(int formatVersion)
 bool BfViewBatchFileStrategy::Run(const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
                                   int& problem) const
 {
-    int found = BC_PROBLEM_NONE;
+    int found = BfCheckTarget(m_target) == XpErrFileAccessDenied ? BC_PROBLEM_READ_ONLY : BC_PROBLEM_NONE;
     bool isWritten = false;
     try {
-        if (const std::unique_ptr<IVmImage> image = OpenSource(found)) {
+        const std::unique_ptr<IVmImage> image = found == BC_PROBLEM_NONE ? OpenSource(found) : nullptr;
+        if (image) {
             if (cancel.stop_requested())
                 return false;
-            isWritten =
-                (!m_job.useDevelopParams || AddJobSettings(*image)) && Write(document, *image, cancel);
+            const int count = image->GetVersionCount();
+            isWritten = (!m_job.useDevelopParams || AddJobSettings(*image)) &&
+                        Write(document, *image, image->GetVersionCount() > count, cancel, found);
         }
     } catch (const std::bad_alloc&) {
     }
@@ -64,24 +57,34 @@ std::unique_ptr<IVmImage> BfViewBatchFileStrategy::OpenSource(int& problem) cons
         return {};
     }
     std::unique_ptr<IVmImage> image;
-    if (IsMarkedBroken(m_source) || OpenImage(image, file.get(), VmImageTypePNX) ||
-        !IsSupported(image->GetFormatVersion()) || image->Load(file.get())) {
+    if (OpenImage(image, file.get(), VmImageTypePNX) ||
+        !EngineImageTypeFromFormatVersion(image->GetFormatVersion()) || IsKept(*image, m_source, m_target) ||
+        image->Load(file.get())) {
         problem = BC_PROBLEM_NOT_SUPPORTED;
         return {};
     }
     return image;
 }
 
-// As when settings are pasted, the picture style stays when the camera doesn't have the new one.
+// As when settings are pasted in the edit layout: what the picture doesn't have in common with them stays its
+// own.
 bool BfViewBatchFileStrategy::AddJobSettings(IVmImage& image) const
 {
-    VmUserParameter settings = *m_job.developParams.GetUserParameter();
-    settings.date = XpDateTime::GetCurrentTime().Format();
     const VmUserParameter* const current = image.GetVersion(image.GetCurrentVersion());
+    BfDevelopmentParameters parameters;
+    if (current)
+        parameters.Set(*current, 0, 0, 0, 0);
+    parameters.CopyAdjustments(m_job.developParams);
+    VmUserParameter& settings = *parameters.GetUserParameter();
+    settings.date = XpDateTime::GetCurrentTime().Format();
     if (current && !image.IsColorModeAvailable(settings.ColorModeByNum))
         settings.ColorModeByNum = current->ColorModeByNum;
     if (image.AddVersion(settings))
         return false;
-    image.SetCurrentVersion(image.GetVersionCount() - 1);
+    const int added = image.GetVersionCount() - 1;
+    if (current && PNXWriter::AreStoredAlike(*current, *image.GetVersion(added)))
+        image.RemoveVersion(added);
+    else
+        image.SetCurrentVersion(added);
     return true;
 }

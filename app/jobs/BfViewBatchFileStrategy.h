@@ -33,9 +33,10 @@ public:
                            int& problem) const;
 
 protected:
-    // From the opened source. The settings of the job are its current version.
+    // From the opened source, whose current version has the settings of the job. `isAdded`: it had none with
+    // these.
     [[nodiscard]] virtual bool Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
-                                     const std::stop_token& cancel) const = 0;
+                                     bool isAdded, const std::stop_token& cancel, int& problem) const = 0;
 
     const bfBatchParameters& m_job;
     const XpString& m_source;

@@ -8,7 +8,8 @@
 #include "bfBatchParameters.h"
 
 bool BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& document,
-                                            quor_velmic::IVmImage& image, const std::stop_token& cancel) const
+                                            quor_velmic::IVmImage& image, bool, const std::stop_token& cancel,
+                                            int&) const
 {
     const BfExportParameters& output = m_job.exportParams;
     const bool isJpeg = output.GetType() == BF_FILE_KIND_JPEG;

@@ -10,5 +10,5 @@ public:
 
 protected:
     [[nodiscard]] bool Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
-                             const std::stop_token& cancel) const override;
+                             bool isAdded, const std::stop_token& cancel, int& problem) const override;
 };

@@ -1,5 +1,6 @@
 #include "BfViewBatch.h"
 
+#include "BcPostProblemMessage.h"
 #include "BfDocSummary.h"
 #include "BfDocumentManager.h"
 #include "BfShell.h"
@@ -87,6 +88,21 @@ bool AskToReplace(bfBatchParameters& params)
     return true;
 }
 
+// The job reads files, and not what the edit layout shows. False when the user wants to save first.
+bool AskAboutChanges(const bfBatchParameters& params)
+{
+    std::vector<XpString> changed;
+    const BfDocumentManager* const manager = BfGetDocumentManager();
+    if (!manager || manager->GetModifiedCount() == 0)
+        return true;
+    for (const bfBatchFileName& file : params.fileNameList)
+        if (const XpSharedPtr<BfDocSummary> open = manager->FindSummary(file.sourcePath);
+            open && open->m_bModified)
+            changed.push_back(open->m_sourcePath);
+    return changed.empty() || Warn(BfFormatString("Warnings/FileBrowser/BatchUnsaved", BcJoinNames(changed)),
+                                   BF_PROMPT_OK | BF_PROMPT_CANCEL) == BF_PROMPT_OK;
+}
+
 } // namespace
 
 XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
@@ -98,39 +114,38 @@ XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
     };
     if (std::erase_if(params.fileNameList, isNotRaw) > 0)
         Warn(BfGetString("Warnings/FileBrowser/BatchUnsupportedFile"));
-    if (!CheckFolder(params.targetFolder))
+    if (!AskAboutChanges(params) || !CheckFolder(params.targetFolder))
         return XpErrGeneric;
     BuildTargetPaths(params);
-    if (!AskToReplace(params))
-        return XpErrGeneric;
     if (params.fileNameList.empty()) {
         Warn(BfGetString("Messages/Batch/EmptyFile"));
         return XpErrGeneric;
     }
-    return XpOK;
+    return AskToReplace(params) && !params.fileNameList.empty() ? XpOK : XpErrGeneric;
 }
 
 void BfViewBatch::BuildTargetPaths(bfBatchParameters& params)
 {
     // Letter case makes no difference: the folder may lie on a memory card.
     std::set<XpString, LessNoCase> names;
-    std::set<XpString, LessNoCase> sources;
+    std::set<decltype(XpGetFileNumber({}))> sources;
     for (bfBatchFileName& file : params.fileNameList) {
         file.targetName = BfDocumentManager::MakeOutputPath(file.outputName + XpGetExtension(file.sourcePath),
                                                             params.exportParams.GetType());
         names.insert(file.targetName);
-        sources.insert(file.sourcePath);
+        sources.insert(XpGetFileNumber(file.sourcePath));
     }
-    // A file that waits for its turn must not be replaced before.
-    const auto isOtherSource = [&](const bfBatchFileName& file, const XpString& name) {
-        const XpString target = XpJoinPath(params.targetFolder, name);
-        return sources.contains(target) && target.CompareNoCase(file.sourcePath) != 0;
+    // No original is replaced, whatever path leads to it, save for a raw file by itself with its settings.
+    const bool isRaw = params.exportParams.GetType() == BF_FILE_KIND_RAW;
+    const auto isOriginal = [&](const bfBatchFileName& file, const XpString& name) {
+        const auto target = XpGetFileNumber(XpJoinPath(params.targetFolder, name));
+        return target && sources.contains(target) && !(isRaw && target == XpGetFileNumber(file.sourcePath));
     };
     std::map<XpString, int, LessNoCase> counts; // of the files before that wanted the name
     for (bfBatchFileName& file : params.fileNameList) {
         const XpString wanted = file.targetName;
         int number = counts[wanted]++;
-        if (number == 0 && !isOtherSource(file, wanted))
+        if (number == 0 && !isOriginal(file, wanted))
             continue;
         XpString title;
         XpString extension;
@@ -139,6 +154,6 @@ void BfViewBatch::BuildTargetPaths(bfBatchParameters& params)
             file.targetName = title;
             file.targetName.AppendFormat("(%d)", std::max(number++, 1));
             file.targetName += extension;
-        } while (isOtherSource(file, file.targetName) || !names.insert(file.targetName).second);
+        } while (isOriginal(file, file.targetName) || !names.insert(file.targetName).second);
     }
 }

@@ -109,10 +109,15 @@ bool XpIsSamePath(const XpString& a, const XpString& b)
 {
     if (a == b)
         return true;
-    struct stat first;
-    struct stat second;
-    return Stat(a, &first) && Stat(b, &second) && first.st_dev == second.st_dev &&
-           first.st_ino == second.st_ino;
+    const auto number = XpGetFileNumber(a);
+    return number && number == XpGetFileNumber(b);
+}
+
+std::optional<std::pair<uint64_t, uint64_t>> XpGetFileNumber(const XpString& path)
+{
+    struct stat status;
+    return Stat(path, &status) ? std::optional(std::pair<uint64_t, uint64_t>(status.st_dev, status.st_ino))
+                               : std::nullopt;
 }
 
 XpString XpGetFileIdentity(const XpString& path)

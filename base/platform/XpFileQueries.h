@@ -3,6 +3,10 @@
 #include "XpResult.h"
 #include "XpString.h"
 
+#include <cstdint>
+#include <optional>
+#include <utility>
+
 // What a path names on the disk, and new folders and empty files. All answers but those of XpIsLink and
 // XpIsImmutable follow links, and all queries are false for what is missing.
 
@@ -27,6 +31,8 @@ XpString XpFindProgram(const XpString& name);
 // Whether both name one file. Letter case counts: IMG.PNX and img.PNX are two files, unless the disk
 // itself makes no difference.
 bool XpIsSamePath(const XpString& a, const XpString& b);
+// Alike for all paths that name one file or folder, as above. Empty for what is missing.
+std::optional<std::pair<uint64_t, uint64_t>> XpGetFileNumber(const XpString& path);
 // Tells a file from all others that its volume ever held, whatever its name: it survives renaming and writing
 // into the file, but not replacing it. Empty for what is missing, and on volumes that can't tell.
 XpString XpGetFileIdentity(const XpString& path);

@@ -32,6 +32,8 @@ public:
 
 private:
     quor_velmic::WriterResult OpenSource(const std::string& path);
+    // Another program may have put a different picture under the name of the source.
+    quor_velmic::WriterResult CheckSamples() const;
     quor_velmic::WriterResult DevelopVersions();
     // Makes all previews of a version that has been developed.
     quor_velmic::WriterResult EncodeVersion(int index, PXPixmapT picture);

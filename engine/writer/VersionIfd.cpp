@@ -81,6 +81,11 @@ std::vector<IfdEntry> Entries(const VmUserParameter& settings)
 
 } // namespace
 
+bool AreStoredAlike(const VmUserParameter& one, const VmUserParameter& other)
+{
+    return std::ranges::equal(Entries(one), Entries(other), {}, &IfdEntry::value, &IfdEntry::value);
+}
+
 std::vector<IfdEntry> CurrentVersionEntries(const VmUserParameter& settings)
 {
     std::vector<IfdEntry> entries = Entries(settings);

@@ -13,6 +13,9 @@ namespace PNXWriter {
 
 // The development settings of one version as files hold them; StoredVersions.h reads them.
 
+// Whether files hold both alike, save for name and date.
+bool AreStoredAlike(const quor_velmic::VmUserParameter& one, const quor_velmic::VmUserParameter& other);
+
 // For the header, where the current version stands once more for programs that know no others.
 std::vector<quor_velmic::IfdEntry> CurrentVersionEntries(const quor_velmic::VmUserParameter& settings);
 

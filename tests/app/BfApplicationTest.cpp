@@ -163,7 +163,9 @@ TEST_F(Application, FinishesASaveBeforeItEnds)
     XpSharedPtr<BfDocument> document = BfGetDocumentController()->OpenDocument(path, result);
     ASSERT_EQ(result, XpOK);
     const XpString target = m_home / "a.JPG";
-    ASSERT_EQ(BfGetDocumentController()->ExportJpeg(false, document, target, 1, 3, nullptr, 0, false), XpOK);
+    ASSERT_EQ(BfGetDocumentController()->ExportJpeg(false, document, target, XpColorSpaceSrgb, 3, nullptr, 0,
+                                                    false),
+              XpOK);
     document.reset();
     BfDestroyApplication();
     EXPECT_TRUE(XpImageIo::CreateByPathname(target)->Load(target, 1, nullptr, false, false));
@@ -190,20 +192,6 @@ TEST_F(Application, TellsThatItsTextsAreMissing)
     const auto error = std::dynamic_pointer_cast<BfNotificationError>(m_shown.front());
     ASSERT_TRUE(error);
     EXPECT_EQ(error->GetMessage(), "Can't load Strings.xml");
-}
-
-TEST(SupportedSystem, BeginsWithTheVersionsThatWereTried)
-{
-    const struct
-    {
-        int platform, major, minor;
-        bool isSupported;
-    } cases[] = {{4, 10, 3, true}, {4, 10, 2, false}, {4, 11, 0, true},
-                 {2, 5, 0, true},  {2, 4, 9, false},  {3, 9, 2, false}};
-    for (const auto& c : cases)
-        EXPECT_EQ(BfApplication::IsSupportedSystem(c.platform, c.major, c.minor), c.isSupported)
-            << c.platform << " " << c.major << "." << c.minor;
-    EXPECT_TRUE(BfApplication::CheckSystemVersion());
 }
 
 // Quits while workers ask, and wait, and post.

@@ -58,9 +58,15 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Strings/PixelValues", "dddddd"},
     {"Strings/TwoParts", "ss"},
     {"TrimmingDialog/Degrees", "s"},
+    {"Warnings/Contents/Remove", "s"},
+    {"Warnings/Contents/RemoveSeveral", "d"},
     {"Warnings/DocumentRead/", "s"},
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
     {"Warnings/DocumentWrite/", "s"},
+    {"Warnings/FileBrowser/BatchUnsupportedFile/One", "s"},
+    {"Warnings/FileBrowser/BatchUnsupportedFile/Rotation", "s"},
+    {"Warnings/FileBrowser/CantOperateOnNotAccess/One", "s"},
+    {"Warnings/FileBrowser/BatchUnsaved", "s"},
     {"Warnings/MakeFolder/NotExists", "s"},
     {"Warnings/Preferences/", "s"},
 };

@@ -198,7 +198,7 @@ private:
         auto* form = new DialogForm;
         form->AddGroup("Development settings");
         form->AddWide(new QRadioButton("Use the settings of each file"));
-        form->AddRow("Settings file",
+        form->AddRow("Saved settings",
                      {new QLineEdit, new QPushButton("Browse..."), new QPushButton("View...")});
         form->AddGroup("Files");
         auto* format = new QComboBox;

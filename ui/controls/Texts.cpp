@@ -89,7 +89,7 @@ QStringList GetExposureTexts(const BcProperties& properties)
 bool IsTextOf(const char* key, const XpString& message)
 {
     const std::string text(BfGetString(key));
-    const size_t name = text.find("%s");
+    const size_t name = text.find('%'); // "%s" or "%d"
     if (name == std::string::npos)
         return message == text.c_str();
     return message.GetView().starts_with(text.substr(0, name)) &&

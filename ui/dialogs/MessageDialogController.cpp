@@ -46,6 +46,8 @@ struct ButtonOfQuestion
 constexpr ButtonOfQuestion buttonsOfQuestions[] = {
     {"Warnings/Contents/Remove", BF_PROMPT_YES, "MenuThumbnail/Edit/Delete"},
     {"Warnings/Contents/Remove", BF_PROMPT_NO, "Strings/Cancel"},
+    {"Warnings/Contents/RemoveSeveral", BF_PROMPT_YES, "MenuThumbnail/Edit/Delete"},
+    {"Warnings/Contents/RemoveSeveral", BF_PROMPT_NO, "Strings/Cancel"},
     {"Warnings/MakeFolder/NotExists", BF_PROMPT_OK, "Strings/Create"},
     {"Messages/Batch/OverWrite", BF_PROMPT_OK, "Strings/Replace"},
     {"Messages/Batch/OverWrite", BF_PROMPT_NO, "Strings/LeaveOut"},
@@ -126,7 +128,8 @@ MessageDialogController::MessageDialogController(const QString& message, int pro
     top->setSpacing(16);
     layout->addLayout(top);
 
-    const bool isDeletion = message == GetText("Warnings/Contents/Remove");
+    const bool isDeletion = IsTextOf("Warnings/Contents/Remove", ToXpString(message)) ||
+                            IsTextOf("Warnings/Contents/RemoveSeveral", ToXpString(message));
     const QIcon icon = isDeletion ? Icons::Get("trash") : GetIcon(promptFlags);
     if (!icon.isNull())
         top->addWidget(new IconLabel(icon, iconSize), 0, Qt::AlignTop);

@@ -11,7 +11,6 @@
 
 namespace {
 
-constexpr unsigned mostVersions = 10; // that a raw file can hold
 constexpr int buttonDistance = 4;
 constexpr int bottomMargin = 5;
 
@@ -65,7 +64,8 @@ void DevVersionPaletteView::ShowSettings(BfViewDevelopment& view)
     const xpint32 id = m_versionList->GetSelectedId();
     const bool isAsShot = id == BfVersionStack::AsShotVersionId();
     const BfVersionStack* versions = document && id >= 0 ? document->GetVersionStack() : nullptr;
-    m_btnCreate->setEnabled(versions && versions->IsSupported() && versions->GetCount() < mostVersions);
+    m_btnCreate->setEnabled(versions && versions->IsSupported() &&
+                            versions->GetCount() < BfVersionStack::mostVersions);
     m_btnCurrent->setEnabled(versions && id != versions->GetCurrentId());
     m_btnDelete->setEnabled(versions && !isAsShot);
     IBmWindowController* const window = BmGetWindowController();

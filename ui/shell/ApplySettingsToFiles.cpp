@@ -3,10 +3,10 @@
 #include "BcImageSaveSettings.h"
 #include "ProgressDialogController.h"
 
-void ApplySettingsToFiles(BcImageSaveSettings& worker, const std::vector<XpString>& rawFiles,
+void ApplySettingsToFiles(BcImageSaveSettings& worker, const std::vector<XpString>& files,
                           const BfDevelopmentParameters& settings, QWidget* window)
 {
-    ProgressDialogController progress(ProgressJob::ApplySettings, int(rawFiles.size()), window);
-    if (worker.SaveSettings({rawFiles, settings}) == XpOK)
+    ProgressDialogController progress(ProgressJob::ApplySettings, int(files.size()), window);
+    if (worker.SaveSettings({files, settings}) == XpOK)
         progress.exec();
 }

@@ -8,6 +8,7 @@ class BcImageSaveSettings;
 class BfDevelopmentParameters;
 class QWidget;
 
-// Stores the settings in raw files, as a new version of each, and shows the progress.
-void ApplySettingsToFiles(BcImageSaveSettings& worker, const std::vector<XpString>& rawFiles,
+// Stores the settings in the raw files among them, as a new version of each, and shows the progress. The user
+// is told of the others.
+void ApplySettingsToFiles(BcImageSaveSettings& worker, const std::vector<XpString>& files,
                           const BfDevelopmentParameters& settings, QWidget* window);

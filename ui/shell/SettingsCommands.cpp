@@ -31,11 +31,10 @@ void Apply(const std::optional<BfDevelopmentParameters>& settings)
         BmApplication::Get().getBfViewDevelopment()->ApplyParameters(*settings);
         return;
     }
-    std::vector<XpString> rawFiles;
+    std::vector<XpString> files;
     for (const XpSharedPtr<BcThumbnailItem>& item : BfGetThumbnailBrowser()->GetSelectedItems())
-        if (BfGetFileKind(item->GetPath()) == BF_FILE_KIND_RAW)
-            rawFiles.push_back(item->GetPath());
-    ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), rawFiles, *settings, &BmGetWindow());
+        files.push_back(item->GetPath());
+    ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), files, *settings, &BmGetWindow());
 }
 
 } // namespace

@@ -6,10 +6,7 @@
 
 #include <iterator>
 
-namespace {
-
-// A long list is cut short.
-XpString JoinNames(const std::vector<XpString>& paths)
+XpString BcJoinNames(const std::vector<XpString>& paths)
 {
     constexpr size_t mostNames = 4;
     XpString names;
@@ -17,8 +14,6 @@ XpString JoinNames(const std::vector<XpString>& paths)
         names += XpString(i > 0 ? ", " : "") + (i < mostNames ? XpGetFileName(paths[i]) : XpString("…"));
     return names;
 }
-
-} // namespace
 
 void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
 {
@@ -35,11 +30,15 @@ void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
         "Errors/File/NameTaken",
         "Errors/File/DiskFull",
         "Errors/File/SaveLabels",
+        "Errors/File/TooManyVersions",
     };
     if (problem <= BC_PROBLEM_NONE || problem >= int(std::size(keys)))
         return;
-    XpString message = BfGetString(keys[problem]);
-    if (!leftOut.empty())
-        message += " " + BfFormatString("Errors/File/LeftOut", JoinNames(leftOut));
+    const XpString one = BfGetString((XpString(keys[problem]) + "/One").c_str());
+    const bool isNamed = leftOut.size() == 1 && !one.IsEmpty();
+    XpString message =
+        isNamed ? XpFormatText(one, XpGetFileName(leftOut.front())) : BfGetString(keys[problem]);
+    if (!leftOut.empty() && !isNamed)
+        message += " " + BfFormatString("Errors/File/LeftOut", BcJoinNames(leftOut));
     BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(message));
 }

@@ -19,7 +19,11 @@ enum bcProblem : int
     BC_PROBLEM_NAME_TAKEN = 9, // in the folder to which they go
     BC_PROBLEM_DISK_FULL = 10,
     BC_PROBLEM_LABELS_NOT_SAVED = 11,
+    BC_PROBLEM_TOO_MANY_VERSIONS = 12,
 };
+
+// For messages. A long list is cut short.
+XpString BcJoinNames(const std::vector<XpString>& paths);
 
 // Has the problem shown to the user, who doesn't need to answer, with the names of the files that were left
 // out. From any thread; 0 and unknown numbers show nothing.

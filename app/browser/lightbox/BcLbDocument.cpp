@@ -3,12 +3,12 @@
 #include "BfDocSummary.h"
 #include "BfImageInformation.h"
 #include "BfPixmapCache.h"
-#include "ExifRotation.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "XpCropRotate.h"
 #include "XpImageIoKTF_RAW.h"
 #include "XpImageProperty.h"
+#include "XpOrientation.h"
 #include "XpResize.h"
 #include "XpStandardFolders.h"
 
@@ -65,7 +65,7 @@ bool BcLbDocument::LoadProperties(bool force)
     }
     Properties properties;
     properties.storedSize = file.GetImageSize(false);
-    properties.orientation = quor_velmic::RotationOf(file.GetOrientation());
+    properties.orientation = XpGetQuarterTurns(file.GetOrientation());
     if (IsRaw()) {
         properties.aspectClass = ComputeAspectClass(file.GetTiffTagManager(m_path));
         const quor_velmic::FileHandle handle(fopen(m_path, "rbe"));

@@ -21,7 +21,7 @@ XpString FindCommonProblem(const BcThumbnailItem& item)
     if (!XpIsFile(item.GetPath()))
         return BfGetString("Errors/DeleteFile/NotExist");
     if (!XpIsFileReadable(item.GetPath()))
-        return BfFormatString("Warnings/FileBrowser/CantOperateOnNotAccess", item.GetFileName());
+        return BfFormatString("Warnings/FileBrowser/CantOperateOnNotAccess/One", item.GetFileName());
     return {};
 }
 
@@ -48,7 +48,9 @@ XpString FindRotationProblem(const BcThumbnailItem& item, bool isSingle)
         return isSingle ? BfFormatString("Errors/File/12", item.GetFileName())
                         : BfGetString("Warnings/FileBrowser/CantOperateOnReadOnly");
     if (!item.CanRotate())
-        return BfGetString("Warnings/FileBrowser/BatchUnsupportedFile");
+        return isSingle
+                   ? BfFormatString("Warnings/FileBrowser/BatchUnsupportedFile/Rotation", item.GetFileName())
+                   : BfGetString("Warnings/FileBrowser/BatchUnsupportedFile");
     return item.IsOpenInDocument() ? GetOpenInEditText(isSingle) : XpString();
 }
 
@@ -59,9 +61,10 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
     const BcThumbnailItems items = ChooseSelection();
     if (items.empty())
         return;
-    if (!m_bDeleteWithoutPrompt &&
-        ShowMessageDialog(BF_PROMPT_YES | BF_PROMPT_NO, BfGetString("Warnings/Contents/Remove")) !=
-            BF_PROMPT_YES)
+    const XpString question = items.size() == 1
+                                  ? BfFormatString("Warnings/Contents/Remove", items.front()->GetFileName())
+                                  : BfFormatString("Warnings/Contents/RemoveSeveral", int(items.size()));
+    if (!m_bDeleteWithoutPrompt && ShowMessageDialog(BF_PROMPT_YES | BF_PROMPT_NO, question) != BF_PROMPT_YES)
         return;
     XpString folder = XpGetDirectory(items.front()->GetPath());
     XpRemoveTrailingSlash(folder);

@@ -19,20 +19,21 @@ TEST(OutputColors, AreThoseOfTheirSpace)
 {
     struct Case
     {
-        int colorSpace;
+        XpColorSpace colorSpace;
         std::array<uint16_t, 3> developed;
         Colour rgb;
         Colour ycbcr;
     };
     const Case cases[] = {
         // White stays white and grey stays grey, whatever the space.
-        {1, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
-        {2, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
-        {3, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
-        {3, {8192, 8192, 8192}, {127, 127, 127}, {127, 128, 128}},
-        // Pure red of the working space is beyond sRGB: clipped there, but not in the differences of YCbCr.
-        {1, {16383, 0, 0}, {255, 0, 0}, {2, 110, 255}},
-        {9, {16383, 0, 0}, {255, 0, 0}, {2, 110, 255}},
+        {XpColorSpaceSrgb, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
+        {XpColorSpaceAdobeRgb, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
+        {XpColorSpaceWideGamut, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
+        {XpColorSpaceWideGamut, {8192, 8192, 8192}, {127, 127, 127}, {127, 128, 128}},
+        // Pure colours of the working space are beyond sRGB, and look the same in every file.
+        {XpColorSpaceSrgb, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {XpColorSpaceUnknown, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {XpColorSpaceAdobeRgb, {0, 16383, 0}, {0, 255, 0}, {149, 44, 21}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(testing::Message() << "space " << c.colorSpace << ", red " << c.developed[0]);
@@ -57,7 +58,7 @@ TEST(OutputColors, KeepGreysNeutral)
     ASSERT_EQ(greys.Create(0x4000, 1), XpOK);
     for (int i = 0; i < greys.width; ++i)
         std::fill_n(greys.Row(0) + ptrdiff_t{3} * i, 3, uint16_t(i));
-    for (const int colorSpace : {1, 2, 3}) {
+    for (const XpColorSpace colorSpace : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut}) {
         const auto rgb = ConvertToRGB16(greys, colorSpace);
         const auto ycbcr = ConvertToYCbCr8(greys, colorSpace);
         int tinted = 0;

@@ -1,5 +1,6 @@
 #include "BcImageSaveSettings.h"
 
+#include "BfVersionStack.h"
 #include "JobProgram.h"
 
 #include <gmock/gmock.h>
@@ -44,6 +45,64 @@ TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
         EXPECT_EQ(image->GetVersion(added)->ColorModeByNum,
                   before->GetVersion(before->GetCurrentVersion())->ColorModeByNum);
     }
+}
+
+TEST(SaveSettingsThreads, KeepThePicturesOwnCorrectionOfItsLens)
+{
+    struct Case
+    {
+        const char* name;
+        int pasted;
+        int expected;
+    };
+    const ScratchFolder folder;
+    JobProgram program;
+    BcImageSaveSettings worker;
+    for (const Case& c : {Case{"from a camera without lens data", 0, 2}, Case{"from another choice", 1, 1}}) {
+        RawFile raw({});
+        raw.MakeRewritable();
+        raw.AddVersion("As shot", "").Set(0x8040, TagType::SLong, {1});
+        raw.AddVersion("The lens as it is", "").Set(0x8040, TagType::SLong, {2});
+        raw.currentVersion = 1;
+        const XpString path = folder / "1.PNX";
+        ASSERT_TRUE(raw.Save(path.c_str()));
+
+        bcImageSaveParameters job;
+        job.filePathList = {path};
+        job.developParams.GetUserParameter()->DistortionCorrection = c.pasted;
+        EXPECT_EQ(worker.SaveSettings(job), XpOK);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        (void)program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+        const auto image = OpenRawFile(path);
+        ASSERT_EQ(image->GetVersionCount(), 3);
+        EXPECT_EQ(image->GetVersion(2)->DistortionCorrection, c.expected) << c.name;
+    }
+}
+
+TEST(SaveSettingsThreads, AddNoVersionTwiceAndNoneAfterTheTenth)
+{
+    const ScratchFolder folder;
+    JobProgram program;
+    BcImageSaveSettings worker;
+    const XpString path = WriteRawFile(folder, "1.PNX");
+    const auto apply = [&](int exposure) {
+        bcImageSaveParameters job;
+        job.filePathList = {path};
+        job.developParams.GetUserParameter()->Exposure = exposure;
+        EXPECT_EQ(worker.SaveSettings(job), XpOK);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        return GetTexts(program.WaitFor(BF_NOTIFY_BATCH_COMPLETE), BF_NOTIFY_SHOW_MESSAGE);
+    };
+    for (int count = OpenRawFile(path)->GetVersionCount(); count < BfVersionStack::mostVersions; ++count) {
+        EXPECT_EQ(apply(10 * count), "");
+        const std::string before = ReadWholeFile(path);
+        EXPECT_EQ(apply(10 * count), "");
+        EXPECT_TRUE(ReadWholeFile(path) == before);
+        EXPECT_EQ(OpenRawFile(path)->GetVersionCount(), count + 1);
+    }
+    const std::string full = ReadWholeFile(path);
+    EXPECT_THAT(apply(5), AllOf(testing::HasSubstr("ten versions"), testing::HasSubstr("1.PNX")));
+    EXPECT_TRUE(ReadWholeFile(path) == full);
 }
 
 TEST(SaveSettingsThreads, LeaveWriteProtectedFilesAlone)

@@ -1,7 +1,10 @@
 #include "BfViewBatch.h"
 
+#include "BcLabelInfo.h"
 #include "ChildProcess.h"
+#include "FirstGenerationFile.h"
 #include "JobProgram.h"
+#include "PNX10toKT2Converter.h"
 #include "XpImageIo.h"
 #include "XpProfileText.h"
 
@@ -153,6 +156,43 @@ TEST_F(BatchThreads, AddTheirSettingsToRawFiles)
     EXPECT_EQ(image->GetVersion(count + 1)->date.size(), 19u);
 }
 
+TEST_F(BatchThreads, DevelopFirstGenerationFilesButKeepTheOriginals)
+{
+    const XpString original = m_folder / "a.PNX";
+    const XpString converted = m_folder / "b.PNX";
+    ASSERT_TRUE(FirstGenerationFile::Small().Save(original.c_str()));
+    {
+        const quor_velmic::FileHandle file(fopen(original, "rb"));
+        ASSERT_EQ(quor_velmic::PNX10toKT2Converter().Convert(file.get(), converted), 0);
+    }
+    const std::string before = ReadWholeFile(original);
+    for (const int type : {1, 2})
+        EXPECT_THAT(GetTexts(Run(MakeJob(type, {original, converted})), BF_NOTIFY_PROGRESS_LOG),
+                    AllOf(HasSubstr("a.PNX is saved"), HasSubstr("b.PNX is saved")));
+
+    bfBatchParameters job = MakeJob(1, {original});
+    job.targetFolder = m_folder.GetPath();
+    EXPECT_THAT(GetTexts(Run(job), BF_NOTIFY_PROGRESS_LOG), HasSubstr("a.PNX was left out"));
+    EXPECT_TRUE(ReadWholeFile(original) == before);
+}
+
+TEST_F(BatchThreads, GiveRawFilesTheMarksOfTheirOriginals)
+{
+    const XpString source = WriteRawFile(m_folder, "a.PNX");
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    constexpr xpint8u red = 4;
+    labels.SetEntry(source, 3, red, false);
+    (void)Run(MakeJob(1, {source}));
+    labels.Close();
+    (void)labels.Open(m_folder / "out");
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    EXPECT_EQ(labels.GetRateAndColor(m_folder / "out/a.PNX", &rate, &color), XpOK);
+    EXPECT_EQ(rate, 3);
+    EXPECT_EQ(color, red);
+    labels.Close();
+}
+
 // The user was asked when the job began, and nothing lay there.
 TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
 {
@@ -175,6 +215,19 @@ TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
         EXPECT_EQ(fs::status(written).permissions(), fs::status(free.c_str()).permissions());
     }
     EXPECT_EQ(std::distance(fs::directory_iterator((m_folder / "out").c_str()), {}), 4); // and nothing else
+}
+
+TEST_F(BatchThreads, LeaveWriteProtectedFilesAlone)
+{
+    const XpString source = WriteRawFile(m_folder, "a.PNX");
+    for (const int type : {1, 2}) {
+        const XpString target = m_folder.Write(type == 1 ? "out/a.PNX" : "out/a.JPG", "old");
+        fs::permissions(target.c_str(), fs::perms::owner_read);
+        const auto events = Run(MakeJob(type, {source}));
+        EXPECT_THAT(GetTexts(events, BF_NOTIFY_PROGRESS_LOG), HasSubstr("write-protected"));
+        EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("write-protected"));
+        EXPECT_EQ(ReadWholeFile(target), "old");
+    }
 }
 
 TEST_F(BatchThreads, SayThatTheirFolderCannotBeMade)

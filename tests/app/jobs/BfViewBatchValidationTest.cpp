@@ -1,10 +1,13 @@
 #include "BfViewBatch.h"
 
+#include "BfDocSummary.h"
+#include "BfDocumentManager.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "ScratchFolder.h"
 
 #include <gmock/gmock.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;
@@ -75,14 +78,43 @@ TEST(BfViewBatch, GivesEachFileATargetOfItsOwn)
          {"IMG.TIF", "IMG(2).TIF", "IMG(1).TIF"}},
         {"in other letters", 1, {{"/a.PNX", "A"}, {"/A.pnx", "a"}}, {"A.PNX", "a(1).PNX"}},
         {"a date and a time", 2, {{"/a.PNX", "1.5.24 12:30"}}, {"1.5.24 12:30.JPG"}},
-        {"back into their own folder", 1, {{"/out/a.PNX", "a"}, {"/out/b.PNX", "b"}}, {"a.PNX", "b.PNX"}},
-        // Else the second would be replaced before it has been read.
-        {"numbered anew", 1, {{"/out/1.PNX", "2"}, {"/out/2.PNX", "3"}}, {"2(1).PNX", "3.PNX"}},
     };
     for (const Case& c : cases) {
         bfBatchParameters params = MakeJob("/out", c.type, c.files);
         BfViewBatch::BuildTargetPaths(params);
         EXPECT_THAT(GetTargets(params), ElementsAreArray(c.targets)) << c.name;
+    }
+}
+
+// Else the second picture would be replaced before it has been read.
+TEST(BfViewBatch, ReplacesNoOriginalByAnotherPicture)
+{
+    const ScratchFolder folder;
+    std::vector<XpString> sources;
+    for (const char* name : {"in/1.PNX", "in/2.PNX", "in/3.PNX"})
+        sources.push_back(folder.Write(name, ""));
+    ASSERT_EQ(symlink("in", folder / "link"), 0);
+    ASSERT_EQ(symlink("in/1.PNX", folder / "1.JPG"), 0);
+    struct Case
+    {
+        const char* folder;
+        int type;
+        std::vector<const char*> names;
+        std::vector<std::string> targets;
+    };
+    const Case cases[] = {
+        {"in", 1, {"1", "2", "3"}, {"1.PNX", "2.PNX", "3.PNX"}},
+        {"in", 1, {"2", "3", "4"}, {"2(1).PNX", "3(1).PNX", "4.PNX"}},
+        {"in/./", 1, {"2", "3", "4"}, {"2(1).PNX", "3(1).PNX", "4.PNX"}},
+        {"link", 1, {"2", "3", "4"}, {"2(1).PNX", "3(1).PNX", "4.PNX"}},
+        {".", 2, {"1", "2", "3"}, {"1(1).JPG", "2.JPG", "3.JPG"}},
+    };
+    for (const Case& c : cases) {
+        bfBatchParameters params = MakeJob(folder / c.folder, c.type, {});
+        for (size_t i = 0; i < sources.size(); ++i)
+            params.fileNameList.push_back({sources[i], c.names[i]});
+        BfViewBatch::BuildTargetPaths(params);
+        EXPECT_THAT(GetTargets(params), ElementsAreArray(c.targets)) << c.folder;
     }
 }
 
@@ -121,6 +153,22 @@ TEST_F(BatchValidation, MakesTheFolderOnlyIfTheUserAgrees)
     EXPECT_EQ(BfViewBatch::ValidateParameters(job), XpOK);
     EXPECT_EQ(m_folder.List(), "new new/one ");
     EXPECT_THAT(GetTargets(job), ElementsAre("photo.JPG"));
+}
+
+TEST_F(BatchValidation, TellsOfChangesThatAreNotSaved)
+{
+    BfDocumentManager documents;
+    bfBatchParameters job = MakeJob(m_folder.GetPath(), 2, {});
+    for (const char* name : {"a.PNX", "b.PNX"}) {
+        job.fileNameList.push_back({m_folder.Write(name, ""), name});
+        (void)documents.OpenDocument(m_folder / name, false);
+    }
+    documents.FindSummary(m_folder / "b.PNX")->m_bModified = true;
+    m_answers = {BF_PROMPT_CANCEL, BF_PROMPT_OK};
+    EXPECT_EQ(BfViewBatch::ValidateParameters(job), XpErrGeneric);
+    EXPECT_EQ(BfViewBatch::ValidateParameters(job), XpOK);
+    ASSERT_EQ(m_messages.size(), 2u);
+    EXPECT_THAT(m_messages[0], HasSubstr("not saved yet: b.PNX."));
 }
 
 TEST_F(BatchValidation, ReplacesOnlyWhatTheUserGivesUp)

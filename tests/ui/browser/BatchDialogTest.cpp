@@ -222,17 +222,17 @@ TEST_F(BatchDialogThreads, DevelopAllFilesWithTheSettingsOfOne)
     ASSERT_EQ(settings.SaveToFile(XpJoinPath(XpGetSettingsFolder(), "Bright.xml")), XpOK);
     Open([&](QDialog& dialog) {
         const QAbstractButton& save = FindButton(dialog, "Save");
-        const QLineEdit& file = Find<QLineEdit>(dialog, "Settings file");
+        const QLineEdit& file = Find<QLineEdit>(dialog, "Saved settings");
         // The file panel opens by itself, but not again.
         bool hasOpened = false;
-        FindButton(dialog, "Use one settings file for all").click();
+        FindButton(dialog, "Use saved settings for all").click();
         WhenOpen([&](QDialog& panel) {
             hasOpened = true;
             panel.reject();
         });
         EXPECT_TRUE(
             QTest::qWaitFor([&] { return hasOpened && QApplication::activeModalWidget() == &dialog; }));
-        FindButton(dialog, "Use one settings file for all").click();
+        FindButton(dialog, "Use saved settings for all").click();
         QTest::qWait(10);
         EXPECT_EQ(QApplication::activeModalWidget(), &dialog);
         EXPECT_FALSE(save.isEnabled());
@@ -242,7 +242,7 @@ TEST_F(BatchDialogThreads, DevelopAllFilesWithTheSettingsOfOne)
             WhenOpen([](QDialog& viewer) { viewer.accept(); });
             panel.accept();
         });
-        Press(*Find<QLineEdit>(dialog, "Settings file").parentWidget(), "Browse…");
+        Press(*Find<QLineEdit>(dialog, "Saved settings").parentWidget(), "Browse…");
         EXPECT_TRUE(file.text().endsWith("/Bright.xml"));
         EXPECT_TRUE(save.isEnabled());
 

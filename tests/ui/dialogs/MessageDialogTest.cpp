@@ -88,11 +88,14 @@ TEST_F(MessageDialog, BeginsWithItsFirstSentence)
 
 TEST_F(MessageDialog, SaysWhatItsButtonsDo)
 {
-    WhenOpen([](QDialog& dialog) {
-        EXPECT_EQ(GetButtonTexts(dialog), (QStringList{"Cancel", "Move to Trash"}));
-        Press(dialog, "Cancel");
-    });
-    EXPECT_EQ(MessageDialogController(GetText("Warnings/Contents/Remove"), 12)._doModal(), BF_PROMPT_NO);
+    for (const XpString& question : {BfFormatString("Warnings/Contents/Remove", XpString("A.KT2")),
+                                     BfFormatString("Warnings/Contents/RemoveSeveral", 500)}) {
+        WhenOpen([](QDialog& dialog) {
+            EXPECT_EQ(GetButtonTexts(dialog), (QStringList{"Cancel", "Move to Trash"}));
+            Press(dialog, "Cancel");
+        });
+        EXPECT_EQ(MessageDialogController(ToQString(question), 12)._doModal(), BF_PROMPT_NO);
+    }
 
     WhenOpen([](QDialog& dialog) { Press(dialog, "Save all"); });
     EXPECT_EQ(MessageDialogController("Text", 12, {{BF_PROMPT_YES, "Save all"}})._doModal(), BF_PROMPT_YES);
