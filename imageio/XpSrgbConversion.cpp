@@ -50,7 +50,12 @@ void ConvertAdobeRGBToSrgb(XpPixmapNSImageRGBA8* pixmap)
 
 void ConvertWideGamutToSrgb(XpPixmapNSImageRGBA8* pixmap)
 {
-    Convert(pixmap, {{1936, -845, -68}, {-204, 1296, -68}, {-14, -73, 1110}});
+    Convert(pixmap, {{1871, -902, 55}, {-210, 1323, -89}, {-8, -89, 1121}});
+}
+
+void ConvertWorkingSpaceToSrgb(XpPixmapNSImageRGBA8* pixmap)
+{
+    Convert(pixmap, {{1789, -853, 88}, {-194, 1327, -109}, {-12, -92, 1128}});
 }
 
 void ConvertProfileToSrgb(XpPixmapNSImageRGBA8* pixmap, const icc_profile& profile)

@@ -15,35 +15,38 @@ struct Key
 {
     const char* name;
     int32_t VmUserParameter::*setting;
+    int32_t lowest = -100;
+    int32_t highest = 100;
 };
 
-// All that a complete set has. "EffectMode" is written too, but the program offers no effects to read.
+// All that a complete set has, as far as the palettes go. Any style will do: pictures that lack it keep their
+// own. "EffectMode" is written too, but the program offers no effects to read.
 constexpr Key keys[] = {
-    {"ColorModeByNum", &VmUserParameter::ColorModeByNum},
-    {"WhiteBalanceMode", &VmUserParameter::WhiteBalanceMode},
-    {"ColorTemperature", &VmUserParameter::ColorTemperature},
-    {"TemperatureAdjust", &VmUserParameter::TemperatureAdjust},
+    {"ColorModeByNum", &VmUserParameter::ColorModeByNum, INT32_MIN, INT32_MAX},
+    {"WhiteBalanceMode", &VmUserParameter::WhiteBalanceMode, 1, 13},
+    {"ColorTemperature", &VmUserParameter::ColorTemperature, 2100, 9900},
+    {"TemperatureAdjust", &VmUserParameter::TemperatureAdjust, -1000, 1000},
     {"ColorRendering", &VmUserParameter::ColorRendering},
     {"Saturation", &VmUserParameter::Saturation},
     {"Contrast", &VmUserParameter::Contrast},
-    {"Exposure", &VmUserParameter::Exposure},
+    {"Exposure", &VmUserParameter::Exposure, -600, 600},
     {"Hue", &VmUserParameter::Hue},
     {"ApConGain", &VmUserParameter::ApConGain},
     {"OverShoot", &VmUserParameter::OverShoot},
     {"UnderShoot", &VmUserParameter::UnderShoot},
     {"Threshold", &VmUserParameter::Threshold},
-    {"enableNR", &VmUserParameter::enableNR},
+    {"enableNR", &VmUserParameter::enableNR, 0, 1},
     {"nrGain", &VmUserParameter::nrGain},
     {"nrEdge", &VmUserParameter::nrEdge},
     {"nrChroma", &VmUserParameter::nrChroma},
-    {"enableKVD", &VmUserParameter::enableKVD},
-    {"KVDAnkle", &VmUserParameter::KVDAnkle},
-    {"KVDShoulder", &VmUserParameter::KVDShoulder},
-    {"FlagHueTurnBlock", &VmUserParameter::FlagHueTurnBlock},
-    {"GrayPointX0", &VmUserParameter::GrayPointX0},
-    {"GrayPointY0", &VmUserParameter::GrayPointY0},
-    {"GrayPointX1", &VmUserParameter::GrayPointX1},
-    {"GrayPointY1", &VmUserParameter::GrayPointY1},
+    {"enableKVD", &VmUserParameter::enableKVD, 0, 2},
+    {"KVDAnkle", &VmUserParameter::KVDAnkle, 0},
+    {"KVDShoulder", &VmUserParameter::KVDShoulder, 0},
+    {"FlagHueTurnBlock", &VmUserParameter::FlagHueTurnBlock, 0, 1},
+    {"GrayPointX0", &VmUserParameter::GrayPointX0, 0, 65535},
+    {"GrayPointY0", &VmUserParameter::GrayPointY0, 0, 65535},
+    {"GrayPointX1", &VmUserParameter::GrayPointX1, 0, 65535},
+    {"GrayPointY1", &VmUserParameter::GrayPointY1, 0, 65535},
 };
 
 constexpr const char* curveKeys[] = {"ToneCurve_R", "ToneCurve_G", "ToneCurve_B", "ToneCurve_Y"};
@@ -229,8 +232,10 @@ XpResult XpDevelopmentParameters::Load(XpIniElement* root)
 
     VmUserParameter block = GetContent().block;
     for (const Key& key : keys) {
-        if (!ReadInt(adjuster, key.name, &(block.*key.setting)))
+        int32_t& setting = block.*key.setting;
+        if (!ReadInt(adjuster, key.name, &setting))
             return XpErrGeneric;
+        setting = std::clamp(setting, key.lowest, key.highest);
     }
     block.EffectMode = 0;
     for (Setting amount : {&Block::nrGain, &Block::nrEdge, &Block::nrChroma})
@@ -239,6 +244,7 @@ XpResult XpDevelopmentParameters::Load(XpIniElement* root)
     // Files of older versions lack these.
     block.KVDShadowDetail = 0;
     (void)ReadInt(adjuster, "KVDShadowDetail", &block.KVDShadowDetail);
+    block.KVDShadowDetail = std::clamp(block.KVDShadowDetail, 0, 100);
     VmUserParameter stored;
     (void)ReadInt(adjuster, "DistortionCorrection", &stored.DistortionCorrection);
     if (HasLensData(stored))
@@ -259,7 +265,8 @@ XpResult XpDevelopmentParameters::Load(XpIniElement* root)
         (void)ReadInt(shading, "CentralStrength", &centralStrength);
         (void)ReadInt(shading, "PeripheralStrength", &peripheralStrength);
     }
-    block.shadingCorrection.Set(centralRadius, centralStrength, peripheralStrength);
+    block.shadingCorrection.Set(std::clamp(centralRadius, 0, 100), std::clamp(centralStrength, 0, 100),
+                                std::clamp(peripheralStrength, 0, 100));
 
     const XpSingleLock lock(&m_adjusterLock);
     m_content.name = name;

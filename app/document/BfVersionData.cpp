@@ -87,7 +87,7 @@ void BfVersionData::MakeThumbnail(const quor_velmic::VmPlanarSet* planes,
     if (picture.Create(imageRect.GetWidth(), imageRect.GetHeight()) != XpOK)
         return;
     CopyPlanesToPixmapArea(&picture, 0, planes, planeRect, imageRect, imageRect, 0, nullptr);
-    ConvertWideGamutToSrgb(&picture);
+    ConvertWorkingSpaceToSrgb(&picture);
     MakeThumbnail(&picture);
 }
 

@@ -40,14 +40,18 @@ public:
     }
 
     xpint32 Encode(xpint32 value) const { return m_encode[std::clamp(value, 0, 65535)]; }
-    // Colours outside the space keep their difference from grey.
-    xpint32 EncodeSigned(xpint32 value) const { return value < 0 ? -Encode(-value) : Encode(value); }
 
 private:
     std::array<uint16_t, 0x4000> m_decode; // of 14-bit samples
     std::array<xpint32, 9> m_matrix;       // in units of 1/8192
     const uint16_t* m_encode;
 };
+
+// Exactly what files are read with, backwards: cut off or rounded otherwise, pictures change with every save.
+uint8_t ToByte(xpint32 sample)
+{
+    return uint8_t((sample * 255 + 32768) >> 16);
+}
 
 // `write` makes one pixel from its linear colour.
 template <class Pixmap, class Write>
@@ -75,7 +79,7 @@ XpSharedPtr<XpPixmapRGB8> ConvertToRGB8(const XpPixmapRGB16& developed, int colo
     return Convert<XpPixmapRGB8>(developed, colorSpace,
                                  [](const Converter& converter, const Rgb& linear, uint8_t* pixel) {
                                      for (int i = 0; i < 3; ++i)
-                                         pixel[i] = uint8_t(converter.Encode(linear[i]) >> 8);
+                                         pixel[i] = ToByte(converter.Encode(linear[i]));
                                  });
 }
 
@@ -84,7 +88,7 @@ XpSharedPtr<XpPixmapNSImageRGBA8> ConvertToRGBA8(const XpPixmapRGB16& developed,
     return Convert<XpPixmapNSImageRGBA8>(developed, colorSpace,
                                          [](const Converter& converter, const Rgb& linear, uint8_t* pixel) {
                                              for (int i = 0; i < 3; ++i)
-                                                 pixel[i] = uint8_t(converter.Encode(linear[i]) >> 8);
+                                                 pixel[i] = ToByte(converter.Encode(linear[i]));
                                              pixel[3] = 255;
                                          });
 }
@@ -102,12 +106,11 @@ XpSharedPtr<XpPixmapYCbCr8> ConvertToYCbCr8(const XpPixmapRGB16& developed, int 
 {
     return Convert<XpPixmapYCbCr8>(
         developed, colorSpace, [](const Converter& converter, const Rgb& linear, uint8_t* pixel) {
-            const xpint32 r = converter.EncodeSigned(linear[0]);
-            const xpint32 g = converter.EncodeSigned(linear[1]);
-            const xpint32 b = converter.EncodeSigned(linear[2]);
-            const auto limited = [](xpint32 value) { return uint8_t(std::clamp(value, 0, 255)); };
-            pixel[0] = limited((2449 * r + 4809 * g + 934 * b) >> 21);
-            pixel[1] = limited(((-1382 * r - 2714 * g + 4096 * b) >> 21) + 128);
-            pixel[2] = limited(((4096 * r - 3430 * g - 666 * b) >> 21) + 128);
+            const xpint32 r = converter.Encode(linear[0]);
+            const xpint32 g = converter.Encode(linear[1]);
+            const xpint32 b = converter.Encode(linear[2]);
+            pixel[0] = ToByte((2449 * r + 4809 * g + 934 * b) >> 13);
+            pixel[1] = uint8_t(ToByte((-1382 * r - 2714 * g + 4096 * b) >> 13) + 128);
+            pixel[2] = uint8_t(ToByte((4096 * r - 3430 * g - 666 * b) >> 13) + 128);
         });
 }

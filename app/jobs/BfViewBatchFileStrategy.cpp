@@ -66,12 +66,17 @@ std::unique_ptr<IVmImage> BfViewBatchFileStrategy::OpenSource(int& problem) cons
     return image;
 }
 
-// As when settings are pasted, the picture style stays when the camera doesn't have the new one.
+// As when settings are pasted in the edit layout: what the picture doesn't have in common with them stays its
+// own.
 bool BfViewBatchFileStrategy::AddJobSettings(IVmImage& image) const
 {
-    VmUserParameter settings = *m_job.developParams.GetUserParameter();
-    settings.date = XpDateTime::GetCurrentTime().Format();
     const VmUserParameter* const current = image.GetVersion(image.GetCurrentVersion());
+    BfDevelopmentParameters parameters;
+    if (current)
+        parameters.Set(*current, 0, 0, 0, 0);
+    parameters.CopyAdjustments(m_job.developParams);
+    VmUserParameter& settings = *parameters.GetUserParameter();
+    settings.date = XpDateTime::GetCurrentTime().Format();
     if (current && !image.IsColorModeAvailable(settings.ColorModeByNum))
         settings.ColorModeByNum = current->ColorModeByNum;
     if (image.AddVersion(settings))

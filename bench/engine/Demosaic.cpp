@@ -7,7 +7,7 @@
 namespace {
 
 // One whole tile with the camera's usual settings; the rate is in pixels of the picture.
-void Demosaic(benchmark::State& state, void (*kernel)(const VmDemosaicJob&), int level, bool roundDown)
+void Demosaic(benchmark::State& state, void (*kernel)(const VmDemosaicJob&), int level)
 {
     if (VmKernelLevel() < level) {
         state.SkipWithError("this processor does not have the instruction set");
@@ -20,8 +20,8 @@ void Demosaic(benchmark::State& state, void (*kernel)(const VmDemosaicJob&), int
         sample = int16_t(random() % 8000);
     std::vector<int16_t> rgb(3 * size * size);
     std::vector<int16_t> rows(VmDemosaicRowLength(size) * VmDemosaicRows(1, 1));
-    VmDemosaicJob job{mosaic.data(), size, {},     size,       size, size,      {0, 1, 1, 2}, {0, 3}, 512, 64,
-                      false,         true, {1, 1}, {256, 256}, 160,  roundDown, rows.data()};
+    VmDemosaicJob job{mosaic.data(), size, {},    size, size,   size,       {0, 1, 1, 2}, {0, 3},
+                      512,           64,   false, true, {1, 1}, {256, 256}, 160,          rows.data()};
     for (int c = 0; c < 3; ++c)
         job.rgb[c] = rgb.data() + c * size * size;
     for (auto _ : state) {
@@ -31,11 +31,10 @@ void Demosaic(benchmark::State& state, void (*kernel)(const VmDemosaicJob&), int
     state.SetItemsProcessed(state.iterations() * size * size);
 }
 
-BENCHMARK_CAPTURE(Demosaic, baseline, &baseline::VmDemosaic, 1, true);
+BENCHMARK_CAPTURE(Demosaic, baseline, &baseline::VmDemosaic, 1);
 #if defined(__x86_64__)
-BENCHMARK_CAPTURE(Demosaic, v3, &v3::VmDemosaic, 3, true);
-BENCHMARK_CAPTURE(Demosaic, v4, &v4::VmDemosaic, 4, true);
-BENCHMARK_CAPTURE(Demosaic, v4_edge, &v4::VmDemosaic, 4, false);
+BENCHMARK_CAPTURE(Demosaic, v3, &v3::VmDemosaic, 3);
+BENCHMARK_CAPTURE(Demosaic, v4, &v4::VmDemosaic, 4);
 #endif
 
 } // namespace

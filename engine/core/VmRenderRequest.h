@@ -46,7 +46,7 @@ struct VmRenderRequest
     int tileSizeHint = 0;                    // without effect: tiles are always 512 x 512
     VmPointT<int> focus;                     // tiles near this point come first, in pixels of the result
     VmRectT<int> area;                       // what mode 1 develops
-    bool demosaicFlag = true;                // lets whole tiles take the fast demosaicing
+    bool demosaicFlag = true;                // without effect: tiles are all demosaiced alike
 };
 
 } // namespace quor_velmic

@@ -46,7 +46,7 @@ DemoRdr::DemoRdr(const Property& property)
 {
 }
 
-error DemoRdr::Run(bool isWholeTile, const VmRectT<int>& rect, const VmPlanar& mosaic, VmPlanarSet& rgb) const
+error DemoRdr::Run(const VmRectT<int>& rect, const VmPlanar& mosaic, VmPlanarSet& rgb) const
 {
     if (rect.IsEmpty() || !rect.IsInsideOf({mosaic.width, mosaic.height}))
         return VmErrorInvalid;
@@ -81,7 +81,6 @@ error DemoRdr::Run(bool isWholeTile, const VmRectT<int>& rect, const VmPlanar& m
     std::ranges::copy(m_passes, job.passes);
     std::ranges::copy(m_greenShares, job.greenShare);
     job.suppression = m_suppression;
-    job.roundDown = isWholeTile;
     VM_KERNEL(VmDemosaic)(job);
     return VmErrorNone;
 }

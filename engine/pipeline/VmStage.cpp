@@ -62,11 +62,6 @@ bool LensData(const VmUserParameter& settings, const Property* property)
     return settings.IsDistortionCorrectionOn() && property->m_distortionCount != 0;
 }
 
-bool Sepia(const VmUserParameter&, const Property* property)
-{
-    return property->m_styleMode == VmColorModeSepia;
-}
-
 bool SepiaOrMonochrome(const VmUserParameter&, const Property* property)
 {
     return property->m_styleMode == VmColorModeSepia || property->m_styleMode == VmColorModeBW;
@@ -134,8 +129,7 @@ constexpr VmStage stages[] = {
     {Id::YGamma,            0, rows, ycc,    ycc,    raw,          Always,            Make<VmTaskYGamma>},
     {Id::Lut3D,             0, rows, ycc,    ycc,    raw,          Always,            Make<VmTask3DLut>},
     {Id::YNR,               8, tile, ycc,    ycc,    full,         LuminanceNoise,    Make<VmTaskYNR>},
-    {Id::Effect,            0, rows, ycc,    ycc,    full,         SepiaOrMonochrome, Make<VmTaskEffect>},
-    {Id::Effect,            0, rows, ycc,    ycc,    half | rough, Sepia,             Make<VmTaskEffect>},
+    {Id::Effect,            0, rows, ycc,    ycc,    raw,          SepiaOrMonochrome, Make<VmTaskEffect>},
     {Id::RGBConversion,     0, rows, ycc,    rgb,    raw,          Always,            Make<VmTaskRGBConversion>},
     {Id::CCNRYCC,           8, tile, rgb,    rgb,    full | half,  ChromaNoise,       Make<VmTaskCCNRYCC>},
     {Id::ToneCurve,         0, rows, rgb,    rgb,    raw | nonRAW, ToneCurves,        Make<VmTaskToneCurve>},

@@ -26,7 +26,7 @@ error VmTaskDemosaic::Prepare(const VmRenderRequest& request, const VmParameter*
     return VmErrorNone;
 }
 
-error VmTaskDemosaic::Execute(VmTile* tile, const VmRenderRequest* request)
+error VmTaskDemosaic::Execute(VmTile* tile, const VmRenderRequest*)
 {
     VmPlanar& mosaic = *tile->planarSet->GetPlanar(0);
     auto rgb = std::make_unique<VmPlanarSet>();
@@ -41,8 +41,7 @@ error VmTaskDemosaic::Execute(VmTile* tile, const VmRenderRequest* request)
     }
 
     rect.Deflate(ring);
-    const bool isWholeTile = request->demosaicFlag && tile->targetRect.GetSize() == VmSizeT<int>{512, 512};
-    if (const error result = m_engine.Run(isWholeTile, rect, mosaic, *rgb); result != VmErrorNone)
+    if (const error result = m_engine.Run(rect, mosaic, *rgb); result != VmErrorNone)
         return result;
     rect.Deflate(ring);
     tile->SetPlanarSet(std::move(rgb), nullptr);

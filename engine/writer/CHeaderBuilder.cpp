@@ -112,18 +112,15 @@ IfdEntry DateTime()
     return Text(306, XpDateTime::GetCurrentTime().Format().GetView());
 }
 
-// Cameras write ten characters at most, with or without a terminator.
+// Some cameras write it without a terminator, some with several.
 IfdEntry Model(const TagTable& source)
 {
-    constexpr size_t longest = 10;
     const TagEntry* stored = source.Find(272);
     if (!stored)
-        return Text(272, std::string(longest - 1, ' '));
-    std::string text(stored->value.begin(),
-                     stored->value.begin() + std::min<size_t>(stored->count, stored->value.size()));
-    if (text.size() < longest)
-        return Text(272, text.substr(0, text.find_last_not_of('\0') + 1));
-    return {272, TIFF_ASCII, longest, {text.begin(), text.begin() + longest}};
+        return Text(272, "         ");
+    const std::string text(stored->value.begin(),
+                           stored->value.begin() + std::min<size_t>(stored->count, stored->value.size()));
+    return Text(272, text.substr(0, text.find_last_not_of('\0') + 1));
 }
 
 // The sensitivity in its newer place, which older cameras leave empty.

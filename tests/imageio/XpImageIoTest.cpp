@@ -168,7 +168,7 @@ TEST(XpSrgbConversion, KeepsNeutralsAndAlpha)
         {{255, 255, 255}, {255, 255, 255}, {255, 255, 255}},
         {{0, 255, 0}, {0, 255, 0}, {0, 255, 0}},
         {{255, 0, 0}, {255, 0, 0}, {255, 0, 0}},
-        {{120, 100, 90}, {128, 100, 89}, {137, 96, 88}},
+        {{120, 100, 90}, {128, 100, 89}, {135, 96, 88}},
     };
     for (const Case& c : cases) {
         for (const auto& [convert, expected] : {std::pair(&ConvertAdobeRGBToSrgb, c.fromAdobe),

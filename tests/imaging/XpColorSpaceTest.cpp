@@ -40,7 +40,7 @@ TEST(ConvertRGB8ForColorSpace, GivesTheShownColours)
         {3, {128, 128, 128}, {127, 127, 127}},
         {1, {255, 0, 0}, {255, 0, 0}},
         {2, {255, 0, 0}, {255, 0, 0}},
-        {3, {255, 0, 0}, {245, 0, 6}},
+        {3, {255, 0, 0}, {250, 23, 0}},
     };
     for (const Case& c : cases) {
         std::array<unsigned char, 3> out{};

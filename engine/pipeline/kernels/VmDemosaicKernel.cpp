@@ -5,50 +5,19 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-// [1 2 1] / 4 and its relatives in the two ways of rounding.
+// [1 2 1] / 4 and its relatives, rounded down.
 
-struct RoundDown
+Samples Smooth(Samples a, Samples centre, Samples b)
 {
-    static constexpr bool roundsDown = true;
+    return Average(Average(a, b), centre);
+}
 
-    static Samples Mean(Samples a, Samples b) { return Average(a, b); }
-    static Samples Smooth(Samples a, Samples centre, Samples b) { return Average(Average(a, b), centre); }
-
-    // The size of the second difference, / 4.
-    static Samples Bend(Samples a, Samples centre, Samples b)
-    {
-        const Samples bend = SubtractLimited(centre, Average(a, b)) >> 1;
-        return Larger(bend, -bend);
-    }
-};
-
-struct RoundToZero
+// The size of the second difference, / 4.
+Samples Bend(Samples a, Samples centre, Samples b)
 {
-    static constexpr bool roundsDown = false;
-
-    static Samples Mean(Samples a, Samples b)
-    {
-        const Samples down = Average(a, b);
-        return down + ((a ^ b) & 1 & (down >> 15));
-    }
-
-    static Samples Smooth(Samples a, Samples centre, Samples b)
-    {
-        const Samples mean = Average(a, b);
-        const Samples down = Average(mean, centre);
-        return down + (((a ^ b) | (mean ^ centre)) & 1 & (down >> 15));
-    }
-
-    static Samples Bend(Samples a, Samples centre, Samples b)
-    {
-        // Twice the distance from the mean, less the half that the mean lost, needs 17 bits; its half
-        // fits an unsigned sample.
-        const Samples mean = Average(a, b);
-        const Unsigned distance = (Unsigned)Larger(centre, mean) - (Unsigned)Smaller(centre, mean);
-        const Samples lost = (a ^ b) & 1 & (centre > mean);
-        return (Samples)((distance - (Unsigned)lost) >> 1);
-    }
-};
+    const Samples bend = SubtractLimited(centre, Average(a, b)) >> 1;
+    return Larger(bend, -bend);
+}
 
 // (a * weightA + b * weightB) / 4096, the weights being 4096 together.
 Samples Blend(Samples a, Samples weightA, Samples b, Samples weightB)
@@ -106,7 +75,6 @@ Samples WithGreen(Samples value, Samples green, int share)
     return value;
 }
 
-template <class Rounding>
 class Demosaic
 {
 public:
@@ -129,11 +97,6 @@ public:
         take(m_smoothed, 4);
         take(m_scratch, 1);
         take(m_nothing, 1);
-        take(m_inner, 2);
-        for (int x = 0; x < m_width; ++x) {
-            m_inner[0][x] = x >= 1 && x < m_width - 1 ? -1 : 0;
-            m_inner[1][x] = x >= 2 && x < m_width - 2 ? -1 : 0;
-        }
         for (int colour = 0; colour < 2; ++colour) {
             m_differences[colour] = {next, m_length, 3};
             for (int i = 0; i < 4 * (job.passes[colour] + 1); ++i)
@@ -192,32 +155,18 @@ private:
     }
 
     // Whole vectors run over the end of the row, whose neighbours count as nothing.
-    void Trim(int16_t* row, int border) const
-    {
-        for (int x = 0; x < border; ++x)
-            row[x] = 0;
-        for (int x = m_width - border; x < m_width + 2; ++x)
-            row[x] = 0;
-    }
+    void Trim(int16_t* row) const { row[m_width] = row[m_width + 1] = 0; }
 
     static Unsigned UpsideDown(const int16_t* from) { return (Unsigned)(Load(from) ^ 0x7FFF); }
 
     static Samples SmoothBothWays(const int16_t* above, const int16_t* row, const int16_t* below)
     {
-        if constexpr (Rounding::roundsDown) {
-            // The processor's own average rounds up, so it gets the samples upside down.
-            const auto vertical = [&](int x) {
-                return AverageUp(AverageUp(UpsideDown(above + x), UpsideDown(below + x)),
-                                 UpsideDown(row + x));
-            };
-            const Unsigned smoothed = AverageUp(AverageUp(vertical(-1), vertical(1)), vertical(0));
-            return (Samples)smoothed ^ 0x7FFF;
-        } else {
-            const auto horizontal = [](const int16_t* at) {
-                return Rounding::Smooth(Load(at - 1), Load(at), Load(at + 1));
-            };
-            return Rounding::Smooth(horizontal(above), horizontal(row), horizontal(below));
-        }
+        // The processor's own average rounds up, so it gets the samples upside down.
+        const auto vertical = [&](int x) {
+            return AverageUp(AverageUp(UpsideDown(above + x), UpsideDown(below + x)), UpsideDown(row + x));
+        };
+        const Unsigned smoothed = AverageUp(AverageUp(vertical(-1), vertical(1)), vertical(0));
+        return (Samples)smoothed ^ 0x7FFF;
     }
 
     void EstimateHorizontally(int y)
@@ -228,7 +177,7 @@ private:
             Store(mosaic + x, LoadFirst(from + x, m_width - x));
 
         int16_t* to = m_horizontal[y];
-        if (Rounding::roundsDown && !IsInside(y, 1)) {
+        if (!IsInside(y, 1)) {
             Clear(to);
             return;
         }
@@ -236,9 +185,9 @@ private:
         const Samples beside = Beside(here);
         for (int x = 0, width = m_width; x < width; x += laneCount) {
             const int16_t* at = mosaic + x;
-            Store(to + x, Rounding::Mean(Load(at - 1) & beside, Load(at + 1) & beside) | (Load(at) & here));
+            Store(to + x, Average(Load(at - 1) & beside, Load(at + 1) & beside) | (Load(at) & here));
         }
-        Trim(to, Rounding::roundsDown ? 0 : 1);
+        Trim(to);
     }
 
     static Samples Beside(Samples mask)
@@ -264,9 +213,9 @@ private:
         const int16_t* row = m_mosaic[y];
         const int16_t* below = m_mosaic[y + 1];
         for (int x = 0, width = m_width; x < width; x += laneCount)
-            Store(to + x, Rounding::Mean(Load(above + x) & beside, Load(below + x) & beside) |
-                              (Load(row + x) & here));
-        Trim(to, 0);
+            Store(to + x,
+                  Average(Load(above + x) & beside, Load(below + x) & beside) | (Load(row + x) & here));
+        Trim(to);
     }
 
     void Weigh(int y)
@@ -276,22 +225,18 @@ private:
         const int16_t* above = inside ? m_horizontal[y - 2] : nothing;
         const int16_t* row = inside ? m_horizontal[y] : nothing;
         const int16_t* below = inside ? m_horizontal[y + 2] : nothing;
-        const int16_t* vertical = inside || !Rounding::roundsDown ? m_vertical[y] : nothing;
-        const int16_t* inner = m_inner[1];
+        const int16_t* vertical = inside ? m_vertical[y] : nothing;
         int16_t* texture = m_texture[y];
         int16_t* weight = m_weight[y];
         const Direction direction = m_direction;
         for (int x = 0, width = m_width; x < width; x += laneCount) {
-            const Samples down = Rounding::Bend(Load(above + x), Load(row + x), Load(below + x));
-            Samples across =
-                Rounding::Bend(Load(vertical + x - 2), Load(vertical + x), Load(vertical + x + 2));
-            if (!Rounding::roundsDown)
-                across &= Load(inner + x);
+            const Samples down = Bend(Load(above + x), Load(row + x), Load(below + x));
+            const Samples across = Bend(Load(vertical + x - 2), Load(vertical + x), Load(vertical + x + 2));
             Store(texture + x, Average(down, across));
             Store(weight + x, direction(down, across));
         }
-        Trim(texture, 0);
-        Trim(weight, 0);
+        Trim(texture);
+        Trim(weight);
     }
 
     void SmoothWeights(int y)
@@ -303,7 +248,7 @@ private:
         }
         for (int x = 0, width = m_width; x < width; x += laneCount)
             Store(to + x, SmoothBothWays(m_weight[y - 1] + x, m_weight[y] + x, m_weight[y + 1] + x));
-        Trim(to, Rounding::roundsDown ? 0 : 1);
+        Trim(to);
     }
 
     const int16_t* FinalWeights(int y)
@@ -313,7 +258,7 @@ private:
         int16_t* to = m_scratch[0];
         for (int x = 0, width = m_width; x < width; x += laneCount)
             Store(to + x, SmoothBothWays(m_smoothed[y - 1] + x, m_smoothed[y] + x, m_smoothed[y + 1] + x));
-        Trim(to, Rounding::roundsDown ? 0 : 1);
+        Trim(to);
         return to;
     }
 
@@ -334,7 +279,7 @@ private:
             const Samples w = Load(weight + x);
             Samples green;
             if (threeWayBlend) {
-                const Samples centre = Rounding::Smooth(Load(above + x), Load(row + x), Load(below + x));
+                const Samples centre = Smooth(Load(above + x), Load(row + x), Load(below + x));
                 const Samples isVertical = w >= All(2048);
                 const Samples side = (Load(vertical + x) & isVertical) | (Load(horizontal + x) & ~isVertical);
                 const Samples twice = w + w - All(4096);
@@ -360,7 +305,6 @@ private:
         const int16_t* below = m_texture[y + 1];
         const int16_t* mosaic = m_mosaic[y];
         const int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
-        const int16_t* inner = m_inner[0];
         const Samples site = m_site[colour][y & 1];
         const Samples compared = m_compared[colour][y & 1];
         const int share = m_job.greenShare[colour];
@@ -374,8 +318,6 @@ private:
                 Samples texture{};
                 if (inside)
                     texture = SmoothBothWays(above + x, row + x, below + x);
-                if (!Rounding::roundsDown)
-                    texture &= Load(inner + x);
                 const Unsigned busy = (UpperProduct((Unsigned)texture, suppression) << 6) |
                                       (((Unsigned)texture * suppression) >> 10);
                 const Samples kept = Larger((Samples)(256 - busy), Samples{});
@@ -384,7 +326,7 @@ private:
             }
             Store(to + x, difference);
         }
-        Trim(to, 0);
+        Trim(to);
     }
 
     // Pass 0 spreads the differences from their sites to every pixel, the others smooth them. The last
@@ -411,7 +353,7 @@ private:
             int16_t* to = Differences(colour, pass + 1)[y];
             for (int x = 0; x < width; x += laneCount)
                 Store(to + x, difference(x));
-            Trim(to, Rounding::roundsDown || !IsInside(y, 1) ? 0 : 1);
+            Trim(to);
             return;
         }
         int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
@@ -429,12 +371,7 @@ private:
 
     static Samples Spread(const int16_t* above, const int16_t* row, const int16_t* below)
     {
-        if constexpr (Rounding::roundsDown)
-            return (Samples)((Unsigned)SmoothBothWays(above, row, below) << 2);
-        const auto horizontal = [](const int16_t* at) {
-            return (Unsigned)Rounding::Smooth(Load(at - 1), Load(at), Load(at + 1));
-        };
-        return (Samples)(horizontal(above) + 2 * horizontal(row) + horizontal(below));
+        return (Samples)((Unsigned)SmoothBothWays(above, row, below) << 2);
     }
 
     Ring Differences(int colour, int pass) const
@@ -453,7 +390,7 @@ private:
     Samples m_green[2];
     Samples m_site[2][2];
     Samples m_compared[2][2];
-    Ring m_mosaic, m_horizontal, m_vertical, m_texture, m_weight, m_smoothed, m_scratch, m_nothing, m_inner;
+    Ring m_mosaic, m_horizontal, m_vertical, m_texture, m_weight, m_smoothed, m_scratch, m_nothing;
     Ring m_differences[2];
 };
 
@@ -463,10 +400,7 @@ void VmDemosaic(const VmDemosaicJob& job)
 {
     if (job.width < 1 || job.height < 1)
         return;
-    if (job.roundDown)
-        Demosaic<RoundDown>(job).Run();
-    else
-        Demosaic<RoundToZero>(job).Run();
+    Demosaic(job).Run();
 }
 
 } // namespace VM_KERNEL_SET

@@ -27,11 +27,10 @@ struct VmDemosaicJob
     uint8_t passes[2];      // smoothing of the red and the blue colour difference
     uint16_t greenShare[2]; // of green in red and in blue, 256 = 1.0
     uint16_t suppression;   // weakens colour differences where the picture is busy
-    bool roundDown;         // divisions round down (whole tiles) instead of toward zero
     int16_t* rows;          // VmDemosaicRows(passes) rows of VmDemosaicRowLength(width) samples
 };
 
 #define VmDemosaicRowLength(width) (((width) + 31) / 32 * 32 + 64)
-#define VmDemosaicRows(redPasses, bluePasses) (36 + 4 * ((redPasses) + (bluePasses) + 2))
+#define VmDemosaicRows(redPasses, bluePasses) (34 + 4 * ((redPasses) + (bluePasses) + 2))
 
 VM_DECLARE_KERNEL(void, VmDemosaic, const VmDemosaicJob& job)

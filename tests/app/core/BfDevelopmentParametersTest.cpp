@@ -26,12 +26,17 @@ BfDevelopmentParameters MakeSettings()
     int32_t value = 2;
     for (const auto setting : singleSettings)
         block.*setting = value += 2;
+    block.WhiteBalanceMode = 5;
+    block.ColorTemperature = 4800;
+    block.enableNR = 1;
+    block.enableKVD = 2;
+    block.FlagHueTurnBlock = 0;
     block.DistortionCorrection = 1;
     block.toneCurves[0].AddPoint({0.25, 0.5});
     block.toneCurves[2].SetPoint(0, {0, 0.125});
     block.toneCurves[3].AddPoint({0.5, 0.25});
     block.toneCurves[3].AddPoint({0.75, 0.5});
-    block.shadingCorrection.Set(70, 20, -30);
+    block.shadingCorrection.Set(70, 20, 30);
     settings.SetNrOption(2);
     return settings;
 }
@@ -96,6 +101,12 @@ TEST(BfDevelopmentParameters, TakeValuesFromOtherProgramsWithCare)
         {"nrEdge", -5, &VmUserParameter::nrEdge, -4},
         {"nrChroma", 6, &VmUserParameter::nrChroma, 6},
         {"EffectMode", 3, &VmUserParameter::EffectMode, 0},
+        // What no palette offers would look different once the picture is saved.
+        {"Exposure", 100000, &VmUserParameter::Exposure, 600},
+        {"ColorTemperature", 70000, &VmUserParameter::ColorTemperature, 9900},
+        {"WhiteBalanceMode", 0, &VmUserParameter::WhiteBalanceMode, 1},
+        {"Saturation", -300, &VmUserParameter::Saturation, -100},
+        {"KVDShadowDetail", -1, &VmUserParameter::KVDShadowDetail, 0},
         {"DistortionCorrection", 3, &VmUserParameter::DistortionCorrection, 0},
         {"DistortionCorrection", 2, &VmUserParameter::DistortionCorrection, 2},
     };

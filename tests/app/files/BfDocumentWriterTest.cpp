@@ -6,6 +6,7 @@
 #include "OpenImage.h"
 #include "PictureFile.h"
 #include "RawFile.h"
+#include "Scene.h"
 #include "ScratchFolder.h"
 #include "VmPNX.h"
 #include "VmRenderRequest.h"
@@ -16,6 +17,7 @@
 #include <gmock/gmock.h>
 
 #include <chrono>
+#include <cmath>
 #include <functional>
 #include <sys/stat.h>
 #include <thread>
@@ -394,6 +396,40 @@ TEST(BfDocumentWriter, SaysWhatTheColoursMean)
         EXPECT_EQ(written->GetImageInformation()->GetColorSpace(), c.colorSpace);
     }
     EXPECT_THAT(application.log.TakeMessages(), IsEmpty());
+}
+
+TEST(BfDocumentWriter, KeepsColoursOverManySavesAsJpeg)
+{
+    struct Case
+    {
+        const char* name;
+        std::vector<uint8_t> rgb;
+        double decibels;
+    };
+    constexpr XpSize size{480, 320};
+    const Case cases[] = {
+        {"grey", std::vector<uint8_t>(size_t{3} * size.w * size.h, 128), 1000},
+        {"shadow", std::vector<uint8_t>(size_t{3} * size.w * size.h, 12), 1000},
+        {"photograph", AsRgb8(StillLife, size.w, size.h), 37},
+    };
+    Application application;
+    const ScratchFolder folder;
+    const XpString path = folder / "a.jpg";
+    for (const Case& c : cases) {
+        const std::vector<uint8_t> jpeg = EncodeJpeg(c.rgb, size.w, size.h, 90);
+        folder.Write("a.jpg", {reinterpret_cast<const char*>(jpeg.data()), jpeg.size()});
+        const auto first = XpImageIoJpeg().Load(path, 1, nullptr, false, false);
+        for (int i = 0; i < 12; ++i)
+            ASSERT_EQ(Save(application.Open(path), MakeWriter(BF_FILE_KIND_JPEG), path), XpOK);
+        const auto last = XpImageIoJpeg().Load(path, 1, nullptr, false, false);
+        ASSERT_TRUE(first && last);
+        double squares = 0;
+        for (xpint32 i = 0; i < first->bytes; ++i)
+            squares += std::pow(first->buffer[i] - last->buffer[i], 2);
+        const double decibels =
+            squares > 0 ? 10 * std::log10(255 * 255 * 3.0 * size.w * size.h / squares) : 1000;
+        EXPECT_GE(decibels, c.decibels) << c.name;
+    }
 }
 
 TEST(BfDocumentWriter, ReportsEachStepInOrder)

@@ -1,5 +1,7 @@
 #include "BfOutputColors.h"
 
+#include "VmPrivateColorGamma.h"
+
 #include <gtest/gtest.h>
 
 namespace {
@@ -30,9 +32,10 @@ TEST(OutputColors, AreThoseOfTheirSpace)
         {2, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
         {3, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
         {3, {8192, 8192, 8192}, {127, 127, 127}, {127, 128, 128}},
-        // Pure red of the working space is beyond sRGB: clipped there, but not in the differences of YCbCr.
-        {1, {16383, 0, 0}, {255, 0, 0}, {2, 110, 255}},
-        {9, {16383, 0, 0}, {255, 0, 0}, {2, 110, 255}},
+        // Pure colours of the working space are beyond sRGB, and look the same in every file.
+        {1, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {9, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {2, {0, 16383, 0}, {0, 255, 0}, {149, 44, 21}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(testing::Message() << "space " << c.colorSpace << ", red " << c.developed[0]);
@@ -68,5 +71,33 @@ TEST(OutputColors, KeepGreysNeutral)
                       difference[1] != 128;
         }
         EXPECT_EQ(tinted, 0) << colorSpace;
+    }
+}
+
+// Exports that are opened again.
+TEST(OutputColors, ComeBackFromEverySpace)
+{
+    constexpr int levels[] = {2000, 5000, 9000, 14000};
+    XpPixmapRGB16 developed;
+    ASSERT_EQ(developed.Create(64, 1), XpOK);
+    for (int i = 0; i < 64; ++i) {
+        const int grey = levels[i % 4];
+        const int tinted[] = {grey, grey + (i / 4 % 4 - 2) * grey / 12, grey + (i / 16 - 2) * grey / 12};
+        std::ranges::copy(tinted, developed.Row(0) + ptrdiff_t{3} * i);
+    }
+    struct Case
+    {
+        int colorSpace;
+        int codeOfEngine;
+    };
+    for (const Case& c : {Case{1, 0}, Case{2, 1}, Case{3, 3}}) {
+        const auto file = ConvertToRGB16(developed, c.colorSpace);
+        std::array<std::array<uint16_t, 64>, 3> planes;
+        quor_velmic::VmPrivateColorGamma::ConvertRgb16ToPlanes(c.codeOfEngine, file->Row(0), planes[0].data(),
+                                                               planes[1].data(), planes[2].data(), 64);
+        for (size_t i = 0; i < 64; ++i)
+            for (size_t colour = 0; colour < 3; ++colour)
+                EXPECT_NEAR(planes[colour][i], developed.Row(0)[3 * i + colour], 16)
+                    << "space " << c.colorSpace << ", colour " << i << ", part " << colour;
     }
 }

@@ -73,6 +73,38 @@ TEST(SaveSettingsThreads, AddNoVersionTwiceAndNoneAfterTheTenth)
     EXPECT_TRUE(ReadWholeFile(path) == full);
 }
 
+TEST(SaveSettingsThreads, KeepThePicturesOwnCorrectionOfItsLens)
+{
+    struct Case
+    {
+        const char* name;
+        int pasted;
+        int expected;
+    };
+    const ScratchFolder folder;
+    JobProgram program;
+    BcImageSaveSettings worker;
+    for (const Case& c : {Case{"from a camera without lens data", 0, 2}, Case{"from another choice", 1, 1}}) {
+        RawFile raw({});
+        raw.MakeRewritable();
+        raw.AddVersion("As shot", "").Set(0x8040, TagType::SLong, {1});
+        raw.AddVersion("The lens as it is", "").Set(0x8040, TagType::SLong, {2});
+        raw.currentVersion = 1;
+        const XpString path = folder / "1.PNX";
+        ASSERT_TRUE(raw.Save(path.c_str()));
+
+        bcImageSaveParameters job;
+        job.filePathList = {path};
+        job.developParams.GetUserParameter()->DistortionCorrection = c.pasted;
+        EXPECT_EQ(worker.SaveSettings(job), XpOK);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        (void)program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+        const auto image = OpenRawFile(path);
+        ASSERT_EQ(image->GetVersionCount(), 3);
+        EXPECT_EQ(image->GetVersion(2)->DistortionCorrection, c.expected) << c.name;
+    }
+}
+
 TEST(SaveSettingsThreads, LeaveWriteProtectedFilesAlone)
 {
     const ScratchFolder folder;

@@ -34,7 +34,6 @@ public:
 
     std::array<Plane, 3> Run()
     {
-        const bool down = m_job.roundDown;
         std::array<Plane, 3> sites{m_empty, m_empty, m_empty};
         Each(0, 0, [&](int x, int y) {
             const int colour = m_job.colours[Position(x, y)];
@@ -43,15 +42,13 @@ public:
         });
 
         auto horizontal = m_empty, vertical = m_empty, smooth = m_empty, down2 = m_empty, across = m_empty;
-        Each(down ? 0 : 1, down ? 1 : 0, [&](int x, int y) {
+        Each(0, 1, [&](int x, int y) {
             const auto& g = sites[1];
-            horizontal(x, y) = down ? Down(At(g, x - 1, y) + At(g, x + 1, y), 2) + g(x, y)
-                                    : Limit((At(g, x - 1, y) + 2 * At(g, x, y) + At(g, x + 1, y)) / 2);
+            horizontal(x, y) = Down(At(g, x - 1, y) + At(g, x + 1, y), 2) + g(x, y);
         });
         Each(0, 1, [&](int x, int y) {
             const auto& g = sites[1];
-            vertical(x, y) = down ? Down(g(x, y - 1) + g(x, y + 1), 2) + g(x, y)
-                                  : Limit((g(x, y - 1) + 2 * g(x, y) + g(x, y + 1)) / 2);
+            vertical(x, y) = Down(g(x, y - 1) + g(x, y + 1), 2) + g(x, y);
         });
         Each(0, 1, [&](int x, int y) {
             smooth(x, y) = Smooth(horizontal(x, y - 1), horizontal(x, y), horizontal(x, y + 1));
@@ -59,7 +56,7 @@ public:
         Each(0, 2, [&](int x, int y) {
             down2(x, y) = Bend(horizontal(x, y - 2), horizontal(x, y), horizontal(x, y + 2));
         });
-        Each(down ? 0 : 2, down ? 2 : 0, [&](int x, int y) {
+        Each(0, 2, [&](int x, int y) {
             across(x, y) = Bend(At(vertical, x - 2, y), vertical(x, y), At(vertical, x + 2, y));
         });
 
@@ -137,53 +134,26 @@ private:
                 pixel(x, y);
     }
 
-    int Smooth(int a, int centre, int b) const
-    {
-        const int sum = a + 2 * centre + b;
-        return m_job.roundDown ? Down(sum, 4) : sum / 4;
-    }
+    int Smooth(int a, int centre, int b) const { return Down(a + 2 * centre + b, 4); }
 
-    int Bend(int a, int centre, int b) const
-    {
-        return m_job.roundDown ? Down(Limit(centre - Down(a + b, 2)), 2) : (2 * centre - a - b) / 4;
-    }
+    int Bend(int a, int centre, int b) const { return Down(Limit(centre - Down(a + b, 2)), 2); }
 
     // What the filter doesn't reach keeps the values of `target`.
     Plane SmoothBothWays(const Plane& source, Plane target)
     {
         auto between = m_empty;
-        if (m_job.roundDown) {
-            Each(0, 1, [&](int x, int y) {
-                between(x, y) = Smooth(source(x, y - 1), source(x, y), source(x, y + 1));
-            });
-            Each(0, 1, [&](int x, int y) {
-                target(x, y) = Smooth(At(between, x - 1, y), between(x, y), At(between, x + 1, y));
-            });
-        } else {
-            Each(1, 0, [&](int x, int y) {
-                between(x, y) = Smooth(source(x - 1, y), source(x, y), source(x + 1, y));
-            });
-            Each(0, 1, [&](int x, int y) {
-                target(x, y) = Smooth(between(x, y - 1), between(x, y), between(x, y + 1));
-            });
-        }
+        Each(0, 1,
+             [&](int x, int y) { between(x, y) = Smooth(source(x, y - 1), source(x, y), source(x, y + 1)); });
+        Each(0, 1, [&](int x, int y) {
+            target(x, y) = Smooth(At(between, x - 1, y), between(x, y), At(between, x + 1, y));
+        });
         return target;
     }
 
     Plane Spread(const Plane& source)
     {
-        auto target = source;
-        if (m_job.roundDown) {
-            target = SmoothBothWays(source, source);
-            Each(0, 1, [&](int x, int y) { target(x, y) = static_cast<int16_t>(target(x, y) * 4); });
-            return target;
-        }
-        auto between = m_empty;
-        Each(1, 0,
-             [&](int x, int y) { between(x, y) = Smooth(source(x - 1, y), source(x, y), source(x + 1, y)); });
-        Each(0, 1, [&](int x, int y) {
-            target(x, y) = static_cast<int16_t>(between(x, y - 1) + 2 * between(x, y) + between(x, y + 1));
-        });
+        auto target = SmoothBothWays(source, source);
+        Each(0, 1, [&](int x, int y) { target(x, y) = static_cast<int16_t>(target(x, y) * 4); });
         return target;
     }
 
@@ -251,7 +221,6 @@ TEST(DemoRdr, EqualsThePlainLoopsInEveryInstructionSet)
             std::ranges::copy(s.passes, job.passes);
             std::ranges::copy(s.greenShare, job.greenShare);
             job.suppression = s.suppression;
-            job.roundDown = variant & 2;
             const auto expected = PlainDemosaic(job, left, top, mosaic).Run();
 
             std::vector<int16_t> rows(VmDemosaicRowLength(width) * VmDemosaicRows(s.passes[0], s.passes[1]));

@@ -32,7 +32,6 @@ TEST(StageLists, HoldEveryStageWhenEverythingIsOn)
     Property property;
     property.m_distortionCount = 16;
     property.m_tag794A = 1;
-    property.m_styleMode = 17;
 
     const std::vector<Id> full{Id::TileDiv,    Id::RawNR,         Id::Demosaic,       Id::Dex,
                                Id::Distortion, Id::SSCS,          Id::LinearMatrix,   Id::MainGamma,
@@ -48,9 +47,12 @@ TEST(StageLists, HoldEveryStageWhenEverythingIsOn)
                                 Id::LinearMatrix, Id::MainGamma,      Id::RGB2YCC,  Id::ChromaSuppres,
                                 Id::YGamma,       Id::Lut3D,          Id::Effect,   Id::RGBConversion,
                                 Id::ToneCurve,    Id::ShadeCorrection};
-    EXPECT_EQ(List(VmPipelineFull, settings, &property), full);
-    EXPECT_EQ(List(VmPipelineHalf, settings, &property), half);
-    EXPECT_EQ(List(VmPipelineRough, settings, &property), rough);
+    for (const int monochromeOrSepia : {16, 17}) {
+        property.m_styleMode = monochromeOrSepia;
+        EXPECT_EQ(List(VmPipelineFull, settings, &property), full);
+        EXPECT_EQ(List(VmPipelineHalf, settings, &property), half);
+        EXPECT_EQ(List(VmPipelineRough, settings, &property), rough);
+    }
     EXPECT_EQ(List(VmPipelineNonRAW, settings, nullptr),
               (std::vector{Id::TileDivNonRAW, Id::ToneCurve, Id::ShadeCorrection}));
 }
@@ -61,11 +63,10 @@ TEST(StageLists, LeaveOutWhatTheSettingsDoNotNeed)
     Property property;
     property.m_distortionCount = 16;
     property.m_tag794A = 1;
-    property.m_styleMode = 16; // monochrome: at full size only
 
     const std::vector<Id> full{Id::TileDiv,   Id::Demosaic, Id::SSCS,          Id::LinearMatrix,
                                Id::MainGamma, Id::RGB2YCC,  Id::ChromaSuppres, Id::Sharpness,
-                               Id::YGamma,    Id::Lut3D,    Id::Effect,        Id::RGBConversion};
+                               Id::YGamma,    Id::Lut3D,    Id::RGBConversion};
     const std::vector<Id> rough{Id::TileDivRough, Id::DemosaicRough, Id::LinearMatrix,
                                 Id::MainGamma,    Id::RGB2YCC,       Id::ChromaSuppres,
                                 Id::YGamma,       Id::Lut3D,         Id::RGBConversion};

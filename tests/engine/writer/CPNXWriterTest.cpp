@@ -464,7 +464,7 @@ TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
         }
         raw.camera.Set(0x74C4, TagType::Short, {0});
         raw.MakeRewritable();
-        raw.header.SetText(272, "ZOR-9");
+        raw.header.SetText(272, "KPC-TQ400J6");
         raw.exif.SetText(0xA434, "50mm F1.4");
         raw.makerNote.SetText(0x2003, "Sonnenuntergang");
         raw.makerNote.Remove(0xB020); // the picture style: not all cameras name one
@@ -487,7 +487,7 @@ TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
         EXPECT_EQ(tags.styles.size(), 14U);
         EXPECT_EQ(tags.ifd0.Find(513)->field, c.preview);
         EXPECT_EQ(tags.raw.Find(273)->field, c.samples);
-        EXPECT_EQ(Text(tags.ifd0, 272), "ZOR-9");
+        EXPECT_EQ(Text(tags.ifd0, 272), "KPC-TQ400J6");
         EXPECT_EQ(Text(tags.ifd0, 305), "Luvara Ver. 4.2");
         EXPECT_EQ(Text(tags.exif, 0xA434), "50mm F1.4");
         EXPECT_EQ(Text(tags.makerNote, 0x2003), "Sonnenuntergang");
