@@ -1,11 +1,10 @@
 #include "BcImageSaveSettings.h"
 
-#include "BcPostProblemMessage.h"
 #include "BfDocument.h"
 #include "BfDocumentManager.h"
 #include "BfViewBatchFileStrategyRAW.h"
+#include "BfWorkOnFiles.h"
 #include "CBcThumbnailBrowser.h"
-#include "XpFileQueries.h"
 #include "bfBatchParameters.h"
 
 BcImageSaveSettings::BcImageSaveSettings()
@@ -32,18 +31,21 @@ void BcImageSaveSettings::Update(const XpSharedPtr<BfNotification>& notification
 
 void BcImageSaveSettings::Run(const std::stop_token& cancel)
 {
+    std::vector<XpString> files;
+    for (const File& file : m_files)
+        files.push_back(file.path);
     int problem = BC_PROBLEM_NONE;
     std::vector<XpString> leftOut;
-    for (const File& file : m_files) {
-        if (cancel.stop_requested())
-            break;
-        const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(file.path));
-        BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
-        const bool isSaved = SaveFile(file, document, cancel, problem);
-        if (!isSaved)
-            leftOut.push_back(file.path);
-        BfPostEvent(document, isSaved ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);
-    }
+    (void)BfWorkOnFiles(
+        files, cancel, [&](bfFileResult& file) { Save(file, cancel); },
+        [&](const bfFileResult& file) {
+            if (!file.isWritten)
+                leftOut.push_back(files[file.index]);
+            if (problem == BC_PROBLEM_NONE)
+                problem = file.problem;
+            BfPostEvent(file.document,
+                        file.isWritten ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);
+        });
     if (CBcThumbnailBrowser* browser = BfGetThumbnailBrowser())
         browser->ClearSelectionThumbnails();
     if (!cancel.stop_requested())
@@ -51,15 +53,13 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
     BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
 }
 
-bool BcImageSaveSettings::SaveFile(const File& file, const XpSharedPtr<BfDocument>& document,
-                                   const std::stop_token& cancel, int& problem) const
+void BcImageSaveSettings::Save(bfFileResult& file, const std::stop_token& cancel) const
 {
-    const int obstacle = file.isOpenInEdit                             ? BC_PROBLEM_OPEN_IN_EDIT
-                         : document->GetFileKind() != BF_FILE_KIND_RAW ? BC_PROBLEM_NOT_SUPPORTED
-                                                                       : BC_PROBLEM_NONE;
-    if (obstacle == BC_PROBLEM_NONE)
-        return BfViewBatchFileStrategyRAW(m_job, file.path, file.path, 0).Run(document, cancel, problem);
-    if (problem == BC_PROBLEM_NONE)
-        problem = obstacle;
-    return false;
+    const auto& [path, isOpenInEdit] = m_files[file.index];
+    if (isOpenInEdit)
+        file.problem = BC_PROBLEM_OPEN_IN_EDIT;
+    else if (file.document->GetFileKind() != BF_FILE_KIND_RAW)
+        file.problem = BC_PROBLEM_NOT_SUPPORTED;
+    else
+        BfViewBatchFileStrategyRAW(m_job, path, path, 0).Run(file, cancel);
 }
