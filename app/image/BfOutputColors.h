@@ -2,9 +2,31 @@
 
 #include "XpPixmap.h"
 
-// From developed pictures (14 bits in the engine's working space) to the colours of files and printers: 1
-// sRGB, 2 Adobe RGB, 3 wide gamut; any other number counts as 1. All are empty when there is no memory.
-XpSharedPtr<XpPixmapRGB8> ConvertToRGB8(const XpPixmapRGB16& developed, int colorSpace);
-XpSharedPtr<XpPixmapNSImageRGBA8> ConvertToRGBA8(const XpPixmapRGB16& developed, int colorSpace);
-XpSharedPtr<XpPixmapRGB16> ConvertToRGB16(const XpPixmapRGB16& developed, int colorSpace);
-XpSharedPtr<XpPixmapYCbCr8> ConvertToYCbCr8(const XpPixmapRGB16& developed, int colorSpace);
+#include <array>
+
+// From developed samples (14 bits in the engine's working space) to the colours of files and printers: 1
+// sRGB, 2 Adobe RGB, 3 wide gamut; any other number counts as 1. Any thread may call the methods.
+class BfOutputColors
+{
+public:
+    // The pixels to make are those of BF_PIXMAP_RGB8, RGB16, YCBCR8 or DISPLAY.
+    BfOutputColors(int pixmapType, int colorSpace);
+
+    // To be filled by the next one; empty for other types, and when there is no memory.
+    XpSharedPtr<XpPixmapBase> MakePixmap(xpint32 width, xpint32 height) const;
+    // Red, green and blue of one pixel after the other.
+    void ConvertPixels(const uint16_t* developed, int count, unsigned char* pixels) const;
+    // A whole picture; empty as above.
+    XpSharedPtr<XpPixmapBase> Convert(const XpPixmapRGB16& developed) const;
+
+private:
+    using Rgb = std::array<xpint32, 3>;
+
+    Rgb ToLinear(const uint16_t* pixel) const;
+    Rgb Encode(const Rgb& linear) const;
+
+    const int m_pixmapType;
+    std::array<uint16_t, 0x4000> m_decode; // of 14-bit samples
+    std::array<xpint32, 9> m_matrix;       // in units of 1/8192
+    const uint16_t* m_encode;
+};

@@ -146,5 +146,6 @@ int main(int argc, char** argv)
     Measure("settings applied again", count, jpeg, [&] { ApplySettings(files, 120); });
     EditPicture(files.front());
     Measure("one raw file saved in the edit layout", 1, jpeg, [] { BmGetDocumentController()->Save(); });
+    fs::remove_all(folder.GetPath().c_str());
     std::_Exit(0); // without a word about what is open
 }
