@@ -13,14 +13,13 @@
 
 #include <algorithm>
 #include <functional>
-#include <vector>
 
 using namespace quor_velmic;
 
 namespace {
 
-// Takes red, green and blue of neighbouring pixels, which begin there, on any of the engine's threads.
-using StorePixels = std::function<void(int x, int y, const uint16_t* rgb, int count)>;
+// Takes neighbouring pixels, which begin there, on any of the engine's threads.
+using StorePixels = std::function<void(int x, int y, const BfOutputColors::Planes& pixels, int count)>;
 
 // Hands on the tiles of one picture. They never overlap, so the engine's threads need no lock here.
 class Receiver : public IVmRendererCallback
@@ -47,16 +46,12 @@ private:
         if (right < left)
             return;
         const int count = right - left + 1;
-        std::vector<uint16_t> rgb(size_t(count) * 3);
         for (int y = top; y <= bottom; ++y) {
-            for (int plane = 0; plane < 3; ++plane) {
-                const uint16_t* const samples =
-                    planes->GetPlanar(plane)->GetRow(rectInSet->top + y - rectInImage->top) +
-                    rectInSet->left + left - rectInImage->left;
-                for (int x = 0; x < count; ++x)
-                    rgb[size_t(3 * x + plane)] = samples[x];
-            }
-            m_store(left - m_area.left, y - m_area.top, rgb.data(), count);
+            const auto row = [&](int plane) {
+                return planes->GetPlanar(plane)->GetRow(rectInSet->top + y - rectInImage->top) +
+                       rectInSet->left + left - rectInImage->left;
+            };
+            m_store(left - m_area.left, y - m_area.top, {row(0), row(1), row(2)}, count);
             m_pixelCount += count;
         }
     }
@@ -122,17 +117,19 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocum
     if (isTurned) {
         if (developed.CreateZeroed(area.GetWidth(), area.GetHeight()) != XpOK)
             return {};
-        store = [&](int x, int y, const uint16_t* rgb, int count) {
-            std::copy_n(rgb, ptrdiff_t{3} * count, developed.Row(y) + ptrdiff_t{3} * x);
+        store = [&](int x, int y, const BfOutputColors::Planes& pixels, int count) {
+            uint16_t* to = developed.Row(y) + ptrdiff_t{3} * x;
+            for (int i = 0; i < count; ++i)
+                for (const uint16_t* const plane : pixels)
+                    *to++ = plane[i];
         };
     } else {
         output = colors.MakePixmap(area.GetWidth(), area.GetHeight());
         if (!output)
             return {};
-        const ptrdiff_t rowBytes = output->bytes / output->height;
-        const ptrdiff_t pixelBytes = rowBytes / output->width;
-        store = [&, rowBytes, pixelBytes](int x, int y, const uint16_t* rgb, int count) {
-            colors.ConvertPixels(rgb, count, output->buffer + y * rowBytes + x * pixelBytes);
+        store = [&](int x, int y, const BfOutputColors::Planes& pixels, int count) {
+            const ptrdiff_t place = ptrdiff_t{y} * area.GetWidth() + x;
+            colors.ConvertPixels(pixels, count, output->buffer + place * colors.GetPixelBytes());
         };
     }
 

@@ -1,18 +1,14 @@
 #include "BfOutputColors.h"
 
 #include "BfPixmap.h"
+#include "VmOutputKernel.h"
 #include "VmRows.h"
 #include "XpColorSpace.h"
 
 #include <algorithm>
+#include <vector>
 
 namespace {
-
-// Exactly what files are read with, backwards: cut off or rounded otherwise, pictures change with every save.
-uint8_t ToByte(xpint32 sample)
-{
-    return uint8_t((sample * 255 + 32768) >> 16);
-}
 
 template <class Pixmap>
 XpSharedPtr<XpPixmapBase> MakeZeroed(xpint32 width, xpint32 height)
@@ -39,6 +35,11 @@ BfOutputColors::BfOutputColors(int pixmapType, int colorSpace) : m_pixmapType(pi
         m_decode[i] = decode[4 * i];
 }
 
+int BfOutputColors::GetPixelBytes() const
+{
+    return m_pixmapType == BF_PIXMAP_RGB16 ? 6 : m_pixmapType == BF_PIXMAP_DISPLAY ? 4 : 3;
+}
+
 XpSharedPtr<XpPixmapBase> BfOutputColors::MakePixmap(xpint32 width, xpint32 height) const
 {
     switch (m_pixmapType) {
@@ -55,59 +56,45 @@ XpSharedPtr<XpPixmapBase> BfOutputColors::MakePixmap(xpint32 width, xpint32 heig
     }
 }
 
-// May lie outside 0 to 65535.
-BfOutputColors::Rgb BfOutputColors::ToLinear(const uint16_t* pixel) const
+void BfOutputColors::ConvertPixels(const Planes& developed, int count, unsigned char* pixels) const
 {
-    const xpint32 r = m_decode[pixel[0] & 0x3FFF];
-    const xpint32 g = m_decode[pixel[1] & 0x3FFF];
-    const xpint32 b = m_decode[pixel[2] & 0x3FFF];
-    const auto channel = [&](const xpint32* row) { return (row[0] * r + row[1] * g + row[2] * b) >> 13; };
-    return {channel(&m_matrix[0]), channel(&m_matrix[3]), channel(&m_matrix[6])};
-}
-
-BfOutputColors::Rgb BfOutputColors::Encode(const Rgb& linear) const
-{
-    const auto encode = [this](xpint32 value) { return m_encode[std::clamp(value, 0, 65535)]; };
-    return {encode(linear[0]), encode(linear[1]), encode(linear[2])};
-}
-
-void BfOutputColors::ConvertPixels(const uint16_t* developed, int count, unsigned char* pixels) const
-{
-    // `write` puts one colour into a pixel of so many numbers.
-    const auto convert = [&](auto* to, int numbers, const auto& write) {
-        for (int i = 0; i < count; ++i, to += numbers)
-            write(Encode(ToLinear(developed + ptrdiff_t{3} * i)), to);
-    };
-    switch (m_pixmapType) {
-    case BF_PIXMAP_RGB8:
-        return convert(pixels, 3,
-                       [](const Rgb& rgb, uint8_t* pixel) { std::ranges::transform(rgb, pixel, ToByte); });
-    case BF_PIXMAP_RGB16:
-        return convert(reinterpret_cast<uint16_t*>(pixels), 3,
-                       [](const Rgb& rgb, uint16_t* pixel) { std::ranges::copy(rgb, pixel); });
-    case BF_PIXMAP_YCBCR8:
-        return convert(pixels, 3, [](const Rgb& rgb, uint8_t* pixel) {
-            const auto& [r, g, b] = rgb;
-            pixel[0] = ToByte((2449 * r + 4809 * g + 934 * b) >> 13);
-            pixel[1] = uint8_t(ToByte((-1382 * r - 2714 * g + 4096 * b) >> 13) + 128);
-            pixel[2] = uint8_t(ToByte((4096 * r - 3430 * g - 666 * b) >> 13) + 128);
-        });
-    case BF_PIXMAP_DISPLAY:
-        return convert(pixels, 4, [](const Rgb& rgb, uint8_t* pixel) {
-            std::ranges::transform(rgb, pixel, ToByte);
-            pixel[3] = 255;
-        });
+    constexpr int blockPixels = 512;
+    uint16_t block[3][blockPixels];
+    uint16_t* const rgb[] = {block[0], block[1], block[2]};
+    const int pixelBytes = GetPixelBytes();
+    for (int start = 0; start < count; start += blockPixels, pixels += ptrdiff_t{pixelBytes} * blockPixels) {
+        const int blockCount = std::min(blockPixels, count - start);
+        const uint16_t* const planes[] = {developed[0] + start, developed[1] + start, developed[2] + start};
+        VM_KERNEL(VmEncodeColours)(planes, blockCount, m_decode.data(), m_matrix.data(), m_encode, rgb);
+        if (m_pixmapType == BF_PIXMAP_YCBCR8) {
+            VM_KERNEL(VmPackYCbCr)(rgb, blockCount, pixels);
+        } else if (m_pixmapType == BF_PIXMAP_RGB16) {
+            auto* to = reinterpret_cast<uint16_t*>(pixels);
+            for (int x = 0; x < blockCount; ++x)
+                for (const uint16_t* const plane : rgb)
+                    *to++ = plane[x];
+        } else {
+            VM_KERNEL(VmPackBytes)(rgb, blockCount, pixelBytes, pixels);
+        }
     }
 }
 
 XpSharedPtr<XpPixmapBase> BfOutputColors::Convert(const XpPixmapRGB16& developed) const
 {
     const XpSharedPtr<XpPixmapBase> converted = MakePixmap(developed.width, developed.height);
-    if (converted && converted->bytes > 0)
-        quor_velmic::VmForRows(0, developed.height - 1, 32, [&](int top, int bottom) {
-            const ptrdiff_t rowBytes = converted->bytes / converted->height;
-            for (int y = top; y <= bottom; ++y)
-                ConvertPixels(developed.Row(y), developed.width, converted->buffer + rowBytes * y);
-        });
+    if (!converted)
+        return {};
+    const auto width = size_t(developed.width);
+    quor_velmic::VmForRows(0, developed.height - 1, 32, [&](int top, int bottom) {
+        std::vector<uint16_t> planes(3 * width);
+        for (int y = top; y <= bottom; ++y) {
+            const uint16_t* from = developed.Row(y);
+            for (size_t x = 0; x < width; ++x)
+                for (size_t plane = 0; plane < 3; ++plane)
+                    planes[plane * width + x] = *from++;
+            ConvertPixels({planes.data(), planes.data() + width, planes.data() + 2 * width}, developed.width,
+                          converted->buffer + ptrdiff_t{y} * developed.width * GetPixelBytes());
+        }
+    });
     return converted;
 }

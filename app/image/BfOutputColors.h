@@ -14,17 +14,14 @@ public:
 
     // To be filled by the next one; empty for other types, and when there is no memory.
     XpSharedPtr<XpPixmapBase> MakePixmap(xpint32 width, xpint32 height) const;
-    // Red, green and blue of one pixel after the other.
-    void ConvertPixels(const uint16_t* developed, int count, unsigned char* pixels) const;
+    int GetPixelBytes() const;
+    // Neighbouring pixels, from their red, green and blue.
+    using Planes = std::array<const uint16_t*, 3>;
+    void ConvertPixels(const Planes& developed, int count, unsigned char* pixels) const;
     // A whole picture; empty as above.
     XpSharedPtr<XpPixmapBase> Convert(const XpPixmapRGB16& developed) const;
 
 private:
-    using Rgb = std::array<xpint32, 3>;
-
-    Rgb ToLinear(const uint16_t* pixel) const;
-    Rgb Encode(const Rgb& linear) const;
-
     const int m_pixmapType;
     std::array<uint16_t, 0x4000> m_decode; // of 14-bit samples
     std::array<xpint32, 9> m_matrix;       // in units of 1/8192

@@ -47,19 +47,23 @@ void WaitFor(Condition condition)
 }
 
 template <class Work>
-void Measure(const char* name, int count, double jpeg, Work work)
+void Measure(const char* name, int count, Work work)
 {
+    // Anew for each job: the speed of machines changes.
+    const double jpeg = MeasureJpeg(pictureSize.w, pictureSize.h);
     QTest::qWait(quietTime);
     ResetPeak();
     const double idle = GetMemory("VmRSS:");
     const auto start = Clock::now();
     work();
-    std::printf("%-50s %8.2f %8.0f MB\n", name, SecondsSince(start) / count / jpeg,
-                (GetMemory("VmHWM:") - idle) / 1024);
+    std::printf("%-50s %8.2f %8.0f MB    (a jpeg takes %.0f ms)\n", name, SecondsSince(start) / count / jpeg,
+                (GetMemory("VmHWM:") - idle) / 1024, jpeg * 1000);
     std::fflush(stdout);
 }
 
-void SaveSeveral(const std::vector<XpString>& files, const XpString& folder, int type)
+// Until the window has gone. A photographer who stops after that time waits for so many seconds.
+double SaveSeveral(const std::vector<XpString>& files, const XpString& folder, int type,
+                   double stopAfter = 1e9)
 {
     bfBatchParameters job;
     job.targetFolder = folder;
@@ -78,8 +82,14 @@ void SaveSeveral(const std::vector<XpString>& files, const XpString& folder, int
                 button->click();
     });
     user.start(5);
+    Clock::time_point stopped;
+    QTimer::singleShot(std::chrono::milliseconds(int64_t(stopAfter * 1000)), &progress, [&] {
+        stopped = Clock::now();
+        progress.reject();
+    });
     if (worker->StartBatch(job) == XpOK)
         progress.exec();
+    return SecondsSince(stopped);
 }
 
 void ApplySettings(const std::vector<XpString>& files, int exposure)
@@ -128,8 +138,6 @@ int main(int argc, char** argv)
         fs::permissions(file, fs::perms::owner_write, fs::perm_options::add);
         files.emplace_back(file.c_str());
     }
-    const double jpeg = MeasureJpeg(pictureSize.w, pictureSize.h);
-    std::printf("One jpeg takes %.0f ms here.\n", jpeg * 1000);
 
     QApplication application(argc, argv);
     QApplication::setApplicationName("luvara");
@@ -137,15 +145,20 @@ int main(int argc, char** argv)
     ApplicationController controller(BmMakeParts());
     controller.Start({pictures.c_str()});
 
-    Measure("saved as JPEG files", count, jpeg, [&] { SaveSeveral(files, folder / "jpeg", 2); });
+    Measure("saved as JPEG files", count, [&] { SaveSeveral(files, folder / "jpeg", 2); });
     // They are large.
     const std::vector<XpString> some(files.begin(), files.begin() + std::min(count, 16));
-    Measure("saved as 16-bit TIFF files", int(some.size()), jpeg,
-            [&] { SaveSeveral(some, folder / "tiff", 3); });
-    Measure("settings applied for the first time", count, jpeg, [&] { ApplySettings(files, 60); });
-    Measure("settings applied again", count, jpeg, [&] { ApplySettings(files, 120); });
+    Measure("saved as 16-bit TIFF files", int(some.size()), [&] { SaveSeveral(some, folder / "tiff", 3); });
+    Measure("settings applied for the first time", count, [&] { ApplySettings(files, 60); });
+    Measure("settings applied again", count, [&] { ApplySettings(files, 120); });
+    for (const int type : {2, 3}) {
+        double longest = 0;
+        for (const double stopAfter : {0.6, 0.8, 1.0, 1.2, 1.4})
+            longest = std::max(longest, SaveSeveral(some, folder / "stopped", type, stopAfter));
+        std::printf("%-50s %8.0f ms\n", type == 2 ? "stopped" : "stopped, TIFF files", longest * 1000);
+    }
     EditPicture(files.front());
-    Measure("one raw file saved in the edit layout", 1, jpeg, [] { BmGetDocumentController()->Save(); });
+    Measure("one raw file saved in the edit layout", 1, [] { BmGetDocumentController()->Save(); });
     fs::remove_all(folder.GetPath().c_str());
     std::_Exit(0); // without a word about what is open
 }
