@@ -64,7 +64,8 @@ enum [[nodiscard]] XpResult : uint16_t{
     XpErrImageBadParameter = 0x8604,
     XpErrImageNotImplemented = 0x8605,
     XpErrImageNoSoftwareName = 0x8606,
-    XpErrCancelled = 0x8607, // by the user
+    XpErrCancelled = 0x8607,     // by the user
+    XpErrImageReplaced = 0x8608, // the file holds another picture than before
 
     // Colour profiles
     XpErrIccWrongType = 0x8801,

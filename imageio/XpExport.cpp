@@ -2,6 +2,7 @@
 
 #include "XpAbstractFile.h"
 #include "XpMakerNote.h"
+#include "XpOrientation.h"
 
 #include <algorithm>
 #include <cstdlib>
@@ -9,6 +10,25 @@
 namespace {
 
 constexpr uint16_t tagExif = 34665;
+
+struct ForeignPlace
+{
+    uint16_t tag;
+    int marker;
+    std::string_view header; // of the segment
+};
+
+constexpr ForeignPlace foreignPlaces[] = {
+    {700, XpJpeg::app0 + 1, {"http://ns.adobe.com/xap/1.0/\0", 29}},
+    {34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}},
+};
+
+bool IsAt(const XpForeignSegment& segment, const ForeignPlace& place)
+{
+    return segment.marker == place.marker && segment.bytes.size() > place.header.size() &&
+           std::ranges::equal(place.header, std::span(segment.bytes).first(place.header.size()),
+                              [](char a, unsigned char b) { return static_cast<unsigned char>(a) == b; });
+}
 
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
 void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
@@ -64,12 +84,6 @@ XpTiffTagIFD& RequireIFD(XpTiffTagIFD& parent, uint16_t tag)
     return ifd ? *ifd : *pointer.AddIFD(std::make_unique<XpTiffTagIFD>());
 }
 
-uint16_t OrientationOf(int quarterTurns)
-{
-    static constexpr uint16_t orientations[] = {1, 8, 3, 6};
-    return orientations[quarterTurns & 3];
-}
-
 void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
 {
     const XpString now = XpTiffTagManager::GetNowAsExifDate();
@@ -85,7 +99,7 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     KeepText(ifd0, 271, "QUOR");
     KeepText(ifd0, 272, picture.software);
     if (picture.quarterTurns >= 0 && picture.quarterTurns < 4)
-        ifd0.SetShort(274, OrientationOf(picture.quarterTurns));
+        ifd0.SetShort(274, XpMakeOrientation(picture.quarterTurns));
     ifd0.SetRational(282, 350, 1);
     ifd0.SetRational(283, 350, 1);
     ifd0.SetShort(296, 2);
@@ -106,6 +120,39 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
         const XpTiffTagData* record = makerNote->FindTag(0x3000);
         if (record && !MakerTag3000MatchesSize(picture.size, *record))
             makerNote->RemoveTag(0x3000);
+    }
+}
+
+void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0)
+{
+    for (const ForeignPlace& place : foreignPlaces) {
+        std::vector<unsigned char> bytes; // of all its segments, if it was too long for one
+        for (const XpForeignSegment& segment : segments)
+            if (IsAt(segment, place))
+                bytes.insert(bytes.end(), segment.bytes.begin() + ptrdiff_t(place.header.size()),
+                             segment.bytes.end());
+        if (bytes.empty() || ifd0.HasTag(place.tag))
+            continue;
+        auto data = std::make_unique<XpTiffTagData>(place.tag, XpTiffTagByte, uint32_t(bytes.size()));
+        std::ranges::copy(bytes, data->GetRawData());
+        ifd0.AddTag(std::move(data));
+    }
+}
+
+void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
+{
+    for (const ForeignPlace& place : foreignPlaces) {
+        const XpTiffTagData* const data = ifd0.FindTag(place.tag);
+        const auto isHere = [&](const XpForeignSegment& segment) { return IsAt(segment, place); };
+        if (!data || data->GetSize() != 1 ||
+            data->GetRawDataSize() + int64_t(place.header.size()) > XpJpeg::largestSegment ||
+            std::ranges::any_of(*segments, isHere))
+            continue;
+        XpForeignSegment segment{place.marker, {place.header.begin(), place.header.end()}};
+        segment.bytes.insert(segment.bytes.end(), data->GetRawData(),
+                             data->GetRawData() + data->GetRawDataSize());
+        segments->push_back(std::move(segment));
+        ifd0.RemoveTag(place.tag);
     }
 }
 

@@ -2,6 +2,7 @@
 
 #include "XpCropRotate.h"
 #include "XpImageIo.h"
+#include "XpJpegSegments.h"
 #include "XpResize.h"
 
 // What the writers of TIFF and JPEG pictures have in common: the part of the picture that is written, the
@@ -75,8 +76,10 @@ struct XpExportedPicture
 // gets one.
 void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture);
 
-// The Orientation value of a picture turned by 0 to 3 quarter turns.
-uint16_t OrientationOf(int quarterTurns);
+// TIFF files hold in tags what JPEG files hold in segments: titles, keywords and other data of editors. These
+// bring them to where others look for them, unless there are some already.
+void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0);
+void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments);
 
 // All bytes of a colour profile; none for a null file.
 XpResult ReadProfile(XpAbstractFile* file, std::vector<unsigned char>* bytes);

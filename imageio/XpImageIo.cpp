@@ -8,6 +8,7 @@
 #include "XpImageIoKTF_RAW.h"
 #include "XpImageIoTiff.h"
 #include "XpMemoryFile.h"
+#include "XpOrientation.h"
 #include "XpResize.h"
 
 #include <type_traits>
@@ -310,22 +311,24 @@ XpImageIo::Picture XpImageIo::ApplyOrientation(Picture picture, uint16_t orienta
     const ptrdiff_t width = picture->width;
     const ptrdiff_t height = picture->height;
     // Where the first pixel goes, and how far from there its neighbours to the right and below do.
-    ptrdiff_t first, right, below;
-    switch (orientation) {
-    case 3:
-        first = width * height - 1, right = -1, below = -width;
-        break;
-    case 6:
-        first = height - 1, right = height, below = -1;
-        break;
-    case 8:
-        first = (width - 1) * height, right = -height, below = 1;
-        break;
-    default:
+    struct Way
+    {
+        ptrdiff_t first, right, below;
+    };
+    const Way ways[] = {
+        {width - 1, -1, width},             // 2
+        {width * height - 1, -1, -width},   // 3
+        {width * (height - 1), 1, -width},  // 4
+        {0, height, 1},                     // 5
+        {height - 1, height, -1},           // 6
+        {width * height - 1, -height, -1},  // 7
+        {(width - 1) * height, -height, 1}, // 8
+    };
+    if (orientation < 2 || orientation > 8)
         return picture;
-    }
+    const auto [first, right, below] = ways[orientation - 2];
     auto turned = std::make_unique<XpPixmapNSImageRGBA8>();
-    const bool isSideways = orientation != 3;
+    const bool isSideways = XpIsSideways(orientation);
     if (turned->Create(xpint32(isSideways ? height : width), xpint32(isSideways ? width : height)) != XpOK)
         return picture;
     const auto* source = reinterpret_cast<const uint32_t*>(picture->buffer);
@@ -364,6 +367,15 @@ XpResult ReadIntegerTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, 
         return ReadLongTag(ifd, tag, value, recursive);
     *value = shortValue;
     return XpOK;
+}
+
+uint16_t ReadOrientation(const XpTiffTagIFD& ifd)
+{
+    constexpr uint16_t tagOrientation = 274;
+    uint32_t orientation = 0;
+    return ReadIntegerTag(ifd, tagOrientation, &orientation, true) == XpOK && orientation <= 8
+               ? uint16_t(orientation)
+               : uint16_t{0};
 }
 
 XpResult ReadIntegerArrayTag(const XpTiffTagIFD& ifd, uint16_t tag, std::vector<uint32_t>* values,

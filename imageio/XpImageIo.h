@@ -86,7 +86,7 @@ public:
     // picture's tags.
     virtual XpResult CheckFormat(XpAbstractFile* file, int64_t offset);
 
-    // Turns the picture as the Exif orientations 3, 6 and 8 ask for. It stays as it is when there is no
+    // Turns and mirrors the picture as its Exif orientation asks for. It stays as it is when there is no
     // memory.
     Picture ApplyOrientation(Picture picture, uint16_t orientation);
 
@@ -115,18 +115,14 @@ private:
     XpResult AccessRating(const XpString& path, bool write, uint32_t* rating);
 };
 
-// True for the Exif orientations that exchange width and height.
-constexpr bool XpIsSideways(uint16_t orientation)
-{
-    return orientation >= 5 && orientation <= 8;
-}
-
 // These read values that programs store in different types. XpErrImageTagMissing, and nothing written, when
 // the tag is absent or of another type.
 XpResult ReadShortTag(const XpTiffTagIFD& ifd, uint16_t tag, uint16_t* value, bool recursive = false);
 XpResult ReadLongTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive = false);
 // SHORT or LONG.
 XpResult ReadIntegerTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive = false);
+// The Exif orientation, wherever the tags have it; 0 when they don't.
+uint16_t ReadOrientation(const XpTiffTagIFD& ifd);
 // Appends all values.
 XpResult ReadIntegerArrayTag(const XpTiffTagIFD& ifd, uint16_t tag, std::vector<uint32_t>* values,
                              bool recursive = false);

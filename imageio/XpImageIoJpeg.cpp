@@ -2,86 +2,40 @@
 
 #include "XpCropRotate.h"
 #include "XpJpegReader.h"
+#include "XpJpegSegments.h"
 #include "XpMemoryFile.h"
+#include "XpOrientation.h"
 #include "XpSrgbConversion.h"
 
 #include <cstring>
-#include <string_view>
+#include <vector>
 
 namespace {
 
-using namespace std::string_view_literals;
-
-constexpr int exifMarker = 1;
-constexpr int profileMarker = 2;
-constexpr size_t exifHeaderLength = 6;
-// Text, the number of this part, and the number of all.
-constexpr size_t profileHeaderLength = 14;
-
-constexpr uint16_t tagOrientation = 274;
 constexpr uint16_t tagJpegOffset = 513;
 constexpr uint16_t tagColourSpace = 40961;
 
 constexpr XpSize thumbnailSize{160, 120};
 
-bool StartsWith(std::span<const unsigned char> bytes, std::string_view text)
+// Reads the header of the picture and the bytes of its tags, which stay empty when it has none.
+XpResult Open(XpAbstractFile* file, int64_t offset, XpJpegReader& reader, std::vector<char>* exif)
 {
-    return bytes.size() >= text.size() && std::memcmp(bytes.data(), text.data(), text.size()) == 0;
-}
-
-// Walks the segments in front of all others. XpErrImageUnsupported when this is no JPEG picture. *exif
-// becomes the position of the first tags, if there are any.
-XpResult FindExif(XpAbstractFile* file, int64_t offset, int64_t* exif)
-{
-    if (const XpResult result = file->Seek(offset))
+    std::vector<XpJpegSegment> segments;
+    if (const XpResult result = ReadJpegSegments(file, offset, &segments))
         return result;
-    unsigned char bytes[4] = {};
-    if (const XpResult result = file->ReadExact(bytes, 2))
-        return result;
-    if (bytes[0] != 0xFF || bytes[1] != 0xD8)
-        return XpErrImageUnsupported;
-    for (int64_t position = offset + 2;;) {
-        if (const XpResult result = file->ReadExact(bytes, 2))
-            return result;
-        if (bytes[0] != 0xFF)
-            return XpErrImageUnsupported;
-        if (bytes[1] < 0xE0 || bytes[1] > 0xEF)
-            return XpOK;
-        if (const XpResult result = file->ReadExact(bytes + 2, 2))
-            return result;
-        char name[exifHeaderLength] = {};
-        if (*exif < 0 && bytes[1] == 0xE0 + exifMarker && file->ReadExact(name, sizeof name) == XpOK &&
-            std::memcmp(name, "Exif", 4) == 0)
-            *exif = file->Tell();
-        position += 2 + (bytes[2] << 8 | bytes[3]);
-        if (const XpResult result = file->Seek(position))
-            return result;
+    int64_t position = 0, length = 0;
+    if (FindJpegTags(segments, &position, &length)) {
+        exif->resize(size_t(length));
+        if (file->Seek(position) != XpOK || file->ReadExact(exif->data(), length) != XpOK)
+            exif->clear();
     }
-}
-
-// Opens the picture with the given segments kept.
-XpResult Open(XpAbstractFile* file, int64_t offset, XpJpegReader& reader, int marker)
-{
-    int64_t exif = -1;
-    XpResult result = FindExif(file, offset, &exif);
-    if (result == XpOK)
-        result = file->Seek(offset);
-    reader.KeepMarkers(marker);
+    const XpResult result = file->Seek(offset);
     return result == XpOK ? reader.ReadHeader() : result;
 }
 
-// The bytes of the first tags, from their header on; empty when there are none.
-std::span<unsigned char> GetExif(const XpJpegReader& reader)
+bool LoadTags(std::vector<char>& exif, XpTiffTagManager& tags)
 {
-    for (const auto marker : reader.GetMarkers(exifMarker))
-        if (StartsWith(marker, "Exif\0"sv) && marker.size() > exifHeaderLength)
-            return marker.subspan(exifHeaderLength);
-    return {};
-}
-
-bool LoadTags(std::span<unsigned char> exif, XpTiffTagManager& tags)
-{
-    XpMemoryFile file(reinterpret_cast<char*>(exif.data()), int64_t(exif.size()), false);
+    XpMemoryFile file(exif.data(), int64_t(exif.size()), false);
     return !exif.empty() && tags.Load(&file, XpTiffTagKindExif) && tags.GetIFD(0);
 }
 
@@ -102,7 +56,7 @@ struct XpImageIoJpeg::Description
     void Read(const XpJpegReader& reader, const XpTiffTagManager& tags)
     {
         const XpTiffTagIFD& ifd = *tags.GetIFD(0);
-        orientation = ifd.GetShort(tagOrientation, true);
+        orientation = ReadOrientation(ifd);
         isUncalibrated = isUncalibrated || ifd.GetShort(tagColourSpace, true) == 65535;
         size = {reader.GetWidth(), reader.GetHeight()};
     }
@@ -137,11 +91,12 @@ XpImageIo::Picture XpImageIoJpeg::Decode(XpAbstractFile* file, int64_t offset, x
                                          XpImageIoProgressCallback* progress, Description* description)
 {
     XpJpegReader reader(file);
-    m_lastError = Open(file, offset, reader, exifMarker);
+    std::vector<char> exif;
+    m_lastError = Open(file, offset, reader, &exif);
     if (m_lastError != XpOK)
         return nullptr;
     XpTiffTagManager tags;
-    if (LoadTags(GetExif(reader), tags))
+    if (LoadTags(exif, tags))
         description->Read(reader, tags);
 
     m_lastError = reader.Start(XpJpegPixels::RGBA, divisor);
@@ -183,10 +138,10 @@ XpImageIo::Picture XpImageIoJpeg::Decode(XpAbstractFile* file, int64_t offset, x
 XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t offset)
 {
     XpJpegReader reader(file);
-    m_lastError = Open(file, offset, reader, exifMarker);
+    std::vector<char> exif;
+    m_lastError = Open(file, offset, reader, &exif);
     if (m_lastError != XpOK)
         return nullptr;
-    const std::span<unsigned char> exif = GetExif(reader);
     XpTiffTagManager tags;
     if (!LoadTags(exif, tags) || !tags.GetIFD(1))
         return nullptr;
@@ -199,7 +154,7 @@ XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t of
     if (m_lastError != XpOK)
         return nullptr;
 
-    XpMemoryFile stored(reinterpret_cast<char*>(exif.data()), int64_t(exif.size()), false);
+    XpMemoryFile stored(exif.data(), int64_t(exif.size()), false);
     Picture picture = Decode(&stored, place, 1, nullptr, &description);
     if (!picture)
         return nullptr;
@@ -217,30 +172,34 @@ XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t of
 XpResult XpImageIoJpeg::ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw)
 {
     XpJpegReader reader(file);
-    if (const XpResult result = Open(file, offset, reader, exifMarker))
+    std::vector<char> exif;
+    if (const XpResult result = Open(file, offset, reader, &exif))
         return result;
     *size = {reader.GetWidth(), reader.GetHeight()};
     XpTiffTagManager tags;
-    if (!raw && LoadTags(GetExif(reader), tags) &&
-        XpIsSideways(tags.GetIFD(0)->GetShort(tagOrientation, true)))
+    if (!raw && LoadTags(exif, tags) && XpIsSideways(ReadOrientation(*tags.GetIFD(0))))
         std::swap(size->w, size->h);
     return XpOK;
 }
 
 std::unique_ptr<XpMemoryFile> XpImageIoJpeg::GetICCProfileAsBytes(XpAbstractFile* file, int64_t offset)
 {
-    XpJpegReader reader(file);
-    m_lastError = Open(file, offset, reader, profileMarker);
+    std::vector<XpJpegSegment> segments;
+    m_lastError = ReadJpegSegments(file, offset, &segments);
     if (m_lastError != XpOK)
         return nullptr;
     m_lastError = XpErrImageTagMissing;
     auto profile = std::make_unique<XpMemoryFile>();
     // In the order of the file, whatever their numbers say.
-    for (const auto marker : reader.GetMarkers(profileMarker)) {
-        if (!StartsWith(marker, "ICC_PROFILE\0"sv) || marker.size() < profileHeaderLength)
+    for (const XpJpegSegment& segment : segments) {
+        if (segment.name != XpJpeg::profileName || segment.length < XpJpeg::profileHeader)
             continue;
-        const auto part = marker.subspan(profileHeaderLength);
-        m_lastError = profile->Write(part.data(), int64_t(part.size()));
+        std::vector<char> part(size_t(segment.length - XpJpeg::profileHeader));
+        m_lastError = file->Seek(segment.position + XpJpeg::profileHeader);
+        if (m_lastError == XpOK)
+            m_lastError = file->ReadExact(part.data(), int64_t(part.size()));
+        if (m_lastError == XpOK)
+            m_lastError = profile->Write(part.data(), int64_t(part.size()));
         if (m_lastError != XpOK)
             break;
     }
@@ -249,8 +208,9 @@ std::unique_ptr<XpMemoryFile> XpImageIoJpeg::GetICCProfileAsBytes(XpAbstractFile
 
 XpResult XpImageIoJpeg::CheckFormat(XpAbstractFile* file, int64_t offset)
 {
-    int64_t exif = -1;
-    if (const XpResult result = FindExif(file, offset, &exif))
+    std::vector<XpJpegSegment> segments;
+    int64_t position = 0, length = 0;
+    if (const XpResult result = ReadJpegSegments(file, offset, &segments))
         return result;
-    return exif < 0 ? XpErrImageTagMissing : file->Seek(exif);
+    return FindJpegTags(segments, &position, &length) ? file->Seek(position) : XpErrImageTagMissing;
 }

@@ -1,13 +1,14 @@
 #include "XpImageIoJpegYCbCr.h"
 
 #include "XpExport.h"
+#include "XpJpegSegments.h"
 #include "XpJpegWriter.h"
 #include "XpMakerNote.h"
 #include "XpMemoryFile.h"
+#include "XpOrientation.h"
 
 #include <algorithm>
 #include <array>
-#include <cstdio>
 #include <cstring>
 
 namespace {
@@ -23,7 +24,6 @@ constexpr XpSize thumbnailSize{160, 120};
 constexpr int thumbnailQuality = 80;
 constexpr XpSize screen{1920, 1080};
 constexpr int previewQuality = 93;
-constexpr size_t largestSegment = 65533;
 constexpr size_t profilePiece = 65519;
 
 using Bytes = std::vector<unsigned char>;
@@ -164,9 +164,6 @@ void UpdateTags(XpTiffTagManager& tags, const XpExportedPicture& picture, bool t
     ifd0.SetShort(531, 2);
 
     XpTiffTagIFD& exif = RequireIFD(ifd0, tagExif);
-    const XpTiffTagData* makerNote = exif.FindTag(tagMakerNote);
-    if (makerNote && makerNote->GetType() == XpTiffTagUndefined && makerNote->GetCount() > 32768)
-        exif.RemoveTag(tagMakerNote);
     if (exif.GetUndefined(36864) == 0)
         exif.SetUndefined(36864, "0221", 4);
     exif.SetUndefined(37121, "\1\2\3", 4);
@@ -185,6 +182,46 @@ void UpdateTags(XpTiffTagManager& tags, const XpExportedPicture& picture, bool t
     }
 }
 
+struct LargestTag
+{
+    int64_t size; // the directory stays null when none is larger
+    XpTiffTagIFD* ifd = nullptr;
+    uint16_t tag = 0;
+};
+
+void FindLargestTag(XpTiffTagIFD& ifd, LargestTag* largest)
+{
+    for (int32_t i = 0; i < ifd.GetTagCount(); ++i) {
+        XpTiffTagData& data = *ifd.GetTagAt(i);
+        if (data.GetType() == XpTiffTagIFDs) {
+            auto& pointer = static_cast<XpTiffTagDataIFD&>(data);
+            for (int32_t k = 0; k < pointer.GetIFDCount(); ++k)
+                FindLargestTag(*pointer.GetIFD(k), largest);
+        } else if (data.GetTag() != tagMakerNote && data.GetRawDataSize() > largest->size) {
+            *largest = {data.GetRawDataSize(), &ifd, data.GetTag()};
+        }
+    }
+}
+
+// For tags that don't fit into a segment, as those of TIFF files that hold the data of an editor: leaves out
+// what takes the most room, but the camera's own record last.
+void LeaveOutLargest(XpTiffTagManager& tags)
+{
+    constexpr int64_t largestOfCameras = 1024; // values outside the record
+    XpTiffTagData* const note = tags.GetIFD(0)->FindTag(tagMakerNote, true);
+    LargestTag largest{note ? largestOfCameras : -1};
+    for (int32_t i = 0; i < tags.GetIFDCount(); ++i)
+        FindLargestTag(*tags.GetIFD(i), &largest);
+    if (largest.ifd)
+        largest.ifd->RemoveTag(largest.tag);
+    else if (tags.GetIFD(1))
+        tags.GetRoot()->RemoveIFD(1);
+    else if (note && note->GetPlace())
+        note->SetPlace(0);
+    else
+        tags.GetExifIFD()->RemoveTag(tagMakerNote);
+}
+
 // The Exif segment: the tags and, behind them, the thumbnail that IFD1 describes.
 XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags, int orientation,
                           Bytes* segment)
@@ -199,25 +236,40 @@ XpResult BuildExifSegment(const XpPixmapYCbCr8& picture, XpTiffTagManager& tags,
     XpTiffTagIFD& ifd1 = *tags.GetIFD(1);
     RemoveTags(ifd1, {254, 271, 272, 306});
     ifd1.SetShort(259, 6);
-    ifd1.SetShort(274, OrientationOf(orientation));
+    ifd1.SetShort(274, XpMakeOrientation(orientation));
     ifd1.SetRational(282, 72, 1);
     ifd1.SetRational(283, 72, 1);
     ifd1.SetShort(296, 2);
     ifd1.SetLong(tagThumbnailLength, uint32_t(thumbnail.GetSize()));
     ifd1.SetLong(tagThumbnailOffset, 0);
-    const int64_t tagsSize = 8 + tags.GetIFD(0)->GetSerializedSize(true) + ifd1.GetSerializedSize(true);
-    ifd1.SetLong(tagThumbnailOffset, uint32_t(tagsSize));
 
+    constexpr int64_t header = XpJpeg::tagsHeader;
+    XpMemoryFile draft;
+    while (header + tags.Write(&draft) + (tags.GetIFD(1) ? thumbnail.GetSize() : 0) >
+           XpJpeg::largestSegment - 1) { // whose length is odd
+        LeaveOutLargest(tags);
+        (void)draft.SetLength(0);
+    }
+    if (tags.GetIFD(1))
+        tags.GetIFD(1)->SetLong(tagThumbnailOffset, uint32_t(draft.GetSize()));
     XpMemoryFile block;
-    if (tags.Write(&block) != tagsSize)
+    if (tags.Write(&block) == 0)
         return XpErrNoMemory;
-    *segment = SegmentBuilder()
-                   .Text({"Exif\0\0", 6})
-                   .Text({block.GetBuffer(), size_t(tagsSize)})
-                   .Text({thumbnail.GetBuffer(), size_t(thumbnail.GetSize())})
-                   .Take();
+    SegmentBuilder exif;
+    exif.Text({"Exif\0\0", header}).Text({block.GetBuffer(), size_t(block.GetSize())});
+    if (tags.GetIFD(1))
+        exif.Text({thumbnail.GetBuffer(), size_t(thumbnail.GetSize())});
+    *segment = exif.Take();
     if (segment->size() % 2)
         segment->push_back(0xFF);
+    return XpOK;
+}
+
+XpResult WriteForeignSegments(XpJpegWriter& writer, const XpForeignSegments& segments)
+{
+    for (const XpForeignSegment& segment : segments)
+        if (const XpResult result = writer.WriteMarker(segment.marker, segment.bytes))
+            return result;
     return XpOK;
 }
 
@@ -233,7 +285,7 @@ XpResult WriteProfile(XpJpegWriter& writer, const Bytes& profile)
                                   .Text({number.data(), number.size()})
                                   .Text({reinterpret_cast<const char*>(&profile[start]), length})
                                   .Take();
-        if (const XpResult result = writer.WriteMarker(2, segment))
+        if (const XpResult result = writer.WriteMarker(XpJpeg::app0 + 2, segment))
             return result;
     }
     return XpOK;
@@ -260,7 +312,7 @@ XpResult EncodePreview(const XpPixmapYCbCr8& picture, XpMemoryFile* file)
     XpJpegWriter writer(file);
     if (const XpResult result = writer.Start(XpJpegInput::YCbCr, size.w, size.h, previewQuality))
         return result;
-    if (const XpResult result = writer.WriteMarker(1, MakePreviewTags(size)))
+    if (const XpResult result = writer.WriteMarker(XpJpeg::app0 + 1, MakePreviewTags(size)))
         return result;
     if (const XpResult result = WriteRows(writer, preview, nullptr))
         return result;
@@ -300,7 +352,7 @@ XpResult AppendPreview(const XpPixmapYCbCr8& picture, XpAbstractFile* output, in
 XpResult XpImageIoJpegYCbCr::Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop,
                                   int orientation, XpAbstractFile* profile, bool trimmed,
-                                  const XpRect* resizeTo)
+                                  const XpRect* resizeTo, const XpForeignSegments& sourceSegments)
 try {
     if (m_softwareName.IsEmpty())
         return XpErrImageNoSoftwareName;
@@ -315,30 +367,28 @@ try {
         return result;
     XpTiffTagManager tags = sourceTags ? XpTiffTagManager(*sourceTags) : XpTiffTagManager();
     UpdateTags(tags, {crop->Size(), orientation, !m_adobeRgb && !profile, m_softwareName}, trimmed);
+    XpForeignSegments foreign = sourceSegments;
+    MoveToSegments(*tags.GetIFD(0), &foreign);
     if (const XpResult result = BuildExifSegment(*picture, tags, orientation, &exifSegment))
         return result;
 
     XpJpegWriter writer(output);
     if (const XpResult result = writer.Start(XpJpegInput::YCbCr, crop->Width(), crop->Height(), m_quality))
         return result;
-    int64_t indexAt = 2;
-    const bool hasExif = exifSegment.size() <= largestSegment;
-    if (hasExif) {
-        if (const XpResult result = writer.WriteMarker(1, exifSegment))
-            return result;
-        indexAt += 4 + int64_t(exifSegment.size());
-    } else {
-        std::fputs("The camera's data are too large for a JPEG file and are left out.\n", stderr);
-    }
-    if (const XpResult result = writer.WriteMarker(2, MakePictureIndex()))
+    if (const XpResult result = writer.WriteMarker(XpJpeg::app0 + 1, exifSegment))
+        return result;
+    const int64_t indexAt = 2 + 4 + int64_t(exifSegment.size());
+    if (const XpResult result = writer.WriteMarker(XpJpeg::app0 + 2, MakePictureIndex()))
         return result;
     if (const XpResult result = WriteProfile(writer, profileBytes))
+        return result;
+    if (const XpResult result = WriteForeignSegments(writer, foreign))
         return result;
     if (const XpResult result = WriteRows(writer, *picture, progress))
         return result;
     if (const XpResult result = WriteNumbers(output, indexAt + indexFirstSize, {output->GetSize()}))
         return result;
-    return AppendPreview(*picture, output, indexAt, hasExif && tags.GetMakerNoteIFD());
+    return AppendPreview(*picture, output, indexAt, tags.GetMakerNoteIFD());
 } catch (const std::bad_alloc&) {
     return XpErrNoMemory;
 }

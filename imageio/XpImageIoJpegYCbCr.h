@@ -1,6 +1,7 @@
 #pragma once
 
 #include "XpImageIo.h"
+#include "XpJpegSegments.h"
 
 // Writes JPEG files: the picture with the tags of its source, a thumbnail and a colour profile, and behind it
 // a second, smaller picture for screens, which the maker note and an index of both point to.
@@ -18,9 +19,11 @@ public:
     // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: all 0 for the whole picture; it
     // becomes the written one's. `orientation`: quarter turns for the Orientation tag; 4 keeps the source's.
     // `trimmed`: the picture is a part of its source, whose frame the maker note must not tell.
+    // `sourceSegments`: what the source holds of other programs beside its tags.
     XpResult Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int orientation,
-                  XpAbstractFile* profile, bool trimmed, const XpRect* resizeTo);
+                  XpAbstractFile* profile, bool trimmed, const XpRect* resizeTo,
+                  const XpForeignSegments& sourceSegments = {});
 
 private:
     bool m_adobeRgb;

@@ -4,6 +4,7 @@
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpImageIoJpeg.h"
+#include "XpOrientation.h"
 #include "XpPathText.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
@@ -15,7 +16,6 @@ enum Tag : uint16_t
     TAG_WIDTH = 256,
     TAG_HEIGHT = 257,
     TAG_MODEL = 272,
-    TAG_ORIENTATION = 274,
     TAG_RAW_DIRECTORIES = 330,
     TAG_JPEG_OFFSET = 513,
     // Of the maker note. The sizes are height, then width.
@@ -115,7 +115,7 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadInFrame(const XpString& path, XpSize fr
     if (picture && convert && tags->IsColorSpaceUncalibrated())
         ConvertAdobeRGBToSrgb(picture.get());
     if (picture && orient)
-        picture = ApplyOrientation(std::move(picture), ifd->GetShort(TAG_ORIENTATION));
+        picture = ApplyOrientation(std::move(picture), ReadOrientation(*ifd));
     return picture;
 }
 
@@ -159,8 +159,7 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadThumbnail(const XpString& path)
     m_lastError = ifd ? ReadLongTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
     if (m_lastError != XpOK)
         return nullptr;
-    uint16_t orientation = 0;
-    (void)ReadShortTag(*ifd, TAG_ORIENTATION, &orientation);
+    const uint16_t orientation = ReadOrientation(*ifd);
 
     Picture picture = LoadEmbedded(&file, offset, 1, {});
     if (picture && (picture->width > thumbnailSize.w || picture->height > thumbnailSize.h))
@@ -216,7 +215,7 @@ XpResult XpImageIoKTF_RAW::ReadDimension(XpAbstractFile* file, int64_t offset, X
     if (IsEmpty(fullSize))
         return XpErrImageUnsupported;
     *size = fullSize;
-    if (!raw && XpIsSideways(tags->GetIFD(0)->GetShort(TAG_ORIENTATION, true)))
+    if (!raw && XpIsSideways(ReadOrientation(*tags->GetIFD(0))))
         std::swap(size->w, size->h);
     return XpOK;
 }

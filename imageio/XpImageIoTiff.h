@@ -1,6 +1,7 @@
 #pragma once
 
 #include "XpImageIo.h"
+#include "XpJpegSegments.h"
 
 // TIFF files: reads uncompressed ones of 8 or 16 bits, in RGB, CMYK or grey, and writes RGB ones.
 class XpImageIoTiff : public XpImageIo
@@ -45,9 +46,11 @@ public:
     // far as they still hold. `output` is open for writing and stands at its start; the caller closes it.
     // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: all 0 for the whole picture; it
     // becomes the written one's. `rotation`: quarter turns for the Orientation tag; 4 keeps the source's.
+    // `sourceSegments`: what a JPEG file holds of other programs beside its tags.
     XpResult Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int rotation,
-                  XpAbstractFile* profile, const XpRect* resizeTo);
+                  XpAbstractFile* profile, const XpRect* resizeTo,
+                  const XpForeignSegments& sourceSegments = {});
 
 protected:
     XpResult ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw) override;

@@ -1,6 +1,7 @@
 #include "XpImageIoTiff.h"
 
 #include "XpFile.h"
+#include "XpOrientation.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
 
@@ -17,7 +18,6 @@ enum Tag : uint16_t
     TAG_COMPRESSION = 259,
     TAG_PHOTOMETRIC = 262,
     TAG_STRIP_OFFSETS = 273,
-    TAG_ORIENTATION = 274,
     TAG_SAMPLES = 277,
     TAG_ROWS_PER_STRIP = 278,
     TAG_STRIP_LENGTHS = 279,
@@ -113,7 +113,7 @@ struct XpImageIoTiff::Layout
 // The order of the checks decides what the user reads about a file with several faults.
 XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, Layout* layout)
 {
-    m_orientation = ifd.GetShort(TAG_ORIENTATION, true);
+    m_orientation = ReadOrientation(ifd);
     m_uncalibrated = ifd.GetShort(TAG_COLOUR_SPACE, true) == uncalibrated;
     m_missingBytes = 0;
 
@@ -262,18 +262,18 @@ XpImageIo::Picture XpImageIoTiff::LoadResized(XpAbstractFile* file, int64_t offs
         return nullptr;
 
     const XpSize stored{xpint32(layout.width), xpint32(layout.height)};
-    const uint16_t orientation = orient ? ifd->GetShort(TAG_ORIENTATION) : 0;
-    XpSize wanted = stored.w > 0 && stored.h > 0 ? resize(stored) : stored;
-    Picture picture;
-    // Turned pictures are resized after the turn, and exact halves and thirds in one step.
-    if (orientation <= 1 && wanted.w > 0 && wanted.w < stored.w / 3) {
-        picture = DecodeNarrowed(layout, file, wanted.w);
-    } else if ((picture = Decode<XpPixmapNSImageRGBA8>(layout, file, nullptr))) {
+    const uint16_t orientation = orient ? ReadOrientation(*ifd) : 0;
+    const bool isSideways = XpIsSideways(orientation);
+    const XpSize upright = isSideways ? XpSize{stored.h, stored.w} : stored;
+    const XpSize wanted = stored.w > 0 && stored.h > 0 ? resize(upright) : upright;
+    const xpint32 width = isSideways ? wanted.h : wanted.w; // of the stored rows
+    // Exact halves and thirds are made in one step.
+    Picture picture = width > 0 && width < stored.w / 3 ? DecodeNarrowed(layout, file, width)
+                                                        : Decode<XpPixmapNSImageRGBA8>(layout, file, nullptr);
+    if (picture) {
         picture = ApplyOrientation(std::move(picture), orientation);
-        wanted = resize({picture->width, picture->height});
-    }
-    if (picture)
         m_lastError = ResizePixmap(picture.get(), wanted.w, wanted.h);
+    }
     if (m_lastError != XpOK)
         return nullptr;
     if (orient && convert && tags->IsColorSpaceUncalibrated()) {
@@ -364,7 +364,7 @@ XpResult XpImageIoTiff::ReadDimension(XpAbstractFile* file, int64_t offset, XpSi
         ReadIntegerTag(*ifd, TAG_HEIGHT, &height) != XpOK)
         return XpErrImageTagMissing;
     *size = {xpint32(width), xpint32(height)};
-    if (!raw && XpIsSideways(ifd->GetShort(TAG_ORIENTATION, true)))
+    if (!raw && XpIsSideways(ReadOrientation(*ifd)))
         std::swap(size->w, size->h);
     return XpOK;
 }

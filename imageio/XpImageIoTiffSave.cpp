@@ -55,15 +55,20 @@ void SetPixelTags(XpTiffTagIFD& ifd0, XpSize size, int bitsPerSample, const Stri
     SetLongs(ifd0, tagStripByteCounts, counts);
 }
 
-// The strips follow the tags, whose size depends on the list of their offsets.
-void SetStripOffsets(XpTiffTagIFD& ifd0, const Strips& strips)
+// Writes the tags. The strips follow them, and the size of the tags depends on the list of the strips.
+XpResult WriteTags(XpTiffTagManager& tags, const Strips& strips, XpAbstractFile* output)
 {
     std::vector<uint32_t> offsets(size_t(strips.count), 0);
-    SetLongs(ifd0, tagStripOffsets, offsets);
-    const int64_t start = 8 + ifd0.GetSerializedSize(true);
+    SetLongs(*tags.GetIFD(0), tagStripOffsets, offsets);
+    XpMemoryFile draft;
+    const int64_t start = tags.Write(&draft);
     for (size_t i = 0; i < offsets.size(); ++i)
         offsets[i] = uint32_t(start + int64_t(i) * strips.rows * strips.rowBytes);
-    SetLongs(ifd0, tagStripOffsets, offsets);
+    SetLongs(*tags.GetIFD(0), tagStripOffsets, offsets);
+    XpMemoryFile block;
+    if (start == 0 || tags.Write(&block) != start)
+        return XpErrNoMemory;
+    return output->Write(block.GetBuffer(), block.GetSize());
 }
 
 // Samples lie in memory as the file wants them, low byte first.
@@ -85,7 +90,8 @@ XpResult WriteRows(const Pixmap& picture, XpAbstractFile* output, XpImageIoProgr
 template <class Pixmap>
 XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceTags,
                      XpExportedPicture exported, XpAbstractFile* output, XpImageIoProgressCallback* progress,
-                     XpRect* crop, XpAbstractFile* profile, const XpRect* resizeTo)
+                     XpRect* crop, XpAbstractFile* profile, const XpRect* resizeTo,
+                     const XpForeignSegments& sourceSegments)
 {
     const auto* picture = dynamic_cast<const Pixmap*>(source);
     std::unique_ptr<Pixmap> made;
@@ -107,6 +113,7 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
     const int bitsPerSample = 8 * int{sizeof(typename Pixmap::Component)};
     const Strips strips(exported.size, bitsPerSample);
     RemoveTags(ifd0, {529, 531});
+    MoveToTags(sourceSegments, ifd0);
     SetPixelTags(ifd0, exported.size, bitsPerSample, strips);
     if (!profileBytes.empty())
         ifd0.SetUndefined(34675, profileBytes.data(), int32_t(profileBytes.size()));
@@ -118,12 +125,7 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
         interoperability.SetAscii(1, "R03");
         interoperability.SetUndefined(2, "0100", 4);
     }
-    SetStripOffsets(ifd0, strips);
-
-    XpMemoryFile block;
-    if (tags.Write(&block) != 8 + ifd0.GetSerializedSize(true))
-        return XpErrNoMemory;
-    if (const XpResult result = output->Write(block.GetBuffer(), block.GetSize()))
+    if (const XpResult result = WriteTags(tags, strips, output))
         return result;
     return WriteRows(*picture, output, progress);
 }
@@ -132,14 +134,16 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
 
 XpResult XpImageIoTiff::Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                              XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop,
-                             int rotation, XpAbstractFile* profile, const XpRect* resizeTo)
+                             int rotation, XpAbstractFile* profile, const XpRect* resizeTo,
+                             const XpForeignSegments& sourceSegments)
 {
     if (m_softwareName.IsEmpty())
         return XpErrImageNoSoftwareName;
     const XpExportedPicture exported{{}, rotation, !m_adobeRgb && !profile, m_softwareName};
     const auto save = m_bitsPerSample == 16 ? &SavePicture<XpPixmapRGB16> : &SavePicture<XpPixmapRGB8>;
     try {
-        return save(pixmap, sourceTags.get(), exported, output, progress, crop, profile, resizeTo);
+        return save(pixmap, sourceTags.get(), exported, output, progress, crop, profile, resizeTo,
+                    sourceSegments);
     } catch (const std::bad_alloc&) {
         return XpErrNoMemory;
     }

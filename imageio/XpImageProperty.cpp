@@ -3,10 +3,13 @@
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpImageIoJpeg.h"
+#include "XpJpegSegments.h"
 #include "XpMakerNote.h"
 #include "XpMemoryFile.h"
+#include "XpOrientation.h"
 #include "XpTiffWalker.h"
 
+#include <algorithm>
 #include <array>
 #include <vector>
 
@@ -31,34 +34,21 @@ constexpr uint16_t tagMakerSize = 0xB02B;
 constexpr uint32_t mostVersions = 64; // the program stores 10 at the most
 constexpr const char* dateFormat = "%04d:%02d:%02d %02d:%02d:%02d";
 
-constexpr int jpegStart = 0xD8;
-constexpr int jpegFrame = 0xC0;
-constexpr int jpegScan = 0xDA;
-constexpr int jpegApp1 = 0xE1;
-constexpr int64_t exifHeader = 6; // "Exif" and two zeros before the TIFF header
-
-struct JpegMarker
+// The size of the picture, from the segment that tells how it is coded.
+bool ReadFrameSize(XpAbstractFile& file, const std::vector<XpJpegSegment>& segments, XpSize* size)
 {
-    int code;
-    int64_t bodyAt;
-    int64_t length;
-};
-
-// The next segment of the file, up to the picture's data. False at these, at the end or at anything else.
-bool NextMarker(XpAbstractFile& file, JpegMarker* marker)
-{
-    std::array<uint8_t, 2> bytes;
-    uint16_t length = 0;
-    if (file.ReadExact(bytes.data(), 2) != XpOK || bytes[0] != 0xFF || bytes[1] == jpegScan)
+    const auto isFrame = [](const XpJpegSegment& segment) {
+        const int kind = segment.marker - 0xC0;
+        return kind >= 0 && kind < 16 && kind != 4 && kind != 8 && kind != 12;
+    };
+    const auto frame = std::ranges::find_if(segments, isFrame);
+    uint16_t height = 0, width = 0;
+    if (frame == segments.end() || file.Seek(frame->position + 1) != XpOK ||
+        file.ReadUInt16(&height, XpByteOrderBigEndian) != XpOK ||
+        file.ReadUInt16(&width, XpByteOrderBigEndian) != XpOK)
         return false;
-    if (bytes[1] == jpegStart) {
-        *marker = {bytes[1], file.Tell(), 0};
-        return true;
-    }
-    if (file.ReadUInt16(&length, XpByteOrderBigEndian) != XpOK || length < 2)
-        return false;
-    *marker = {bytes[1], file.Tell(), length - 2};
-    return true;
+    *size = {width, height};
+    return width > 0 && height > 0;
 }
 
 } // namespace
@@ -82,8 +72,8 @@ bool XpImageProperty::Open(const XpString& path)
 
 XpSize XpImageProperty::GetImageSize(bool turned) const
 {
-    const bool isSideways = m_found.orientation == 6 || m_found.orientation == 8;
-    return turned && isSideways ? XpSize{m_found.size.h, m_found.size.w} : m_found.size;
+    return turned && XpIsSideways(m_found.orientation) ? XpSize{m_found.size.h, m_found.size.w}
+                                                       : m_found.size;
 }
 
 XpSharedPtr<XpTiffTagManager> XpImageProperty::GetTiffTagManager(const XpString& path)
@@ -152,34 +142,21 @@ bool XpImageProperty::AskCodec(XpAbstractFile& file, const XpString& path)
 
 bool XpImageProperty::ReadJpeg(XpAbstractFile& file, const XpString& path)
 {
-    JpegMarker marker;
-    bool hasTags = false;
-    while (NextMarker(file, &marker)) {
-        if (marker.code == jpegApp1 && !hasTags) {
-            // Tags can't point beyond their segment.
-            std::vector<char> body(size_t(marker.length) + 1);
-            if (file.ReadExact(body.data(), marker.length) != XpOK)
-                break;
-            XpMemoryFile segment(body.data(), marker.length, false);
-            XpTiffWalker walker(&segment, exifHeader);
-            if (walker.ReadHeader() != XpOK)
-                break;
-            ReadTags(walker);
-            hasTags = true;
-        } else if (marker.code == jpegFrame && hasTags) {
-            uint8_t precision = 0;
-            uint16_t height = 0, width = 0;
-            if (file.ReadUInt8(&precision) != XpOK ||
-                file.ReadUInt16(&height, XpByteOrderBigEndian) != XpOK ||
-                file.ReadUInt16(&width, XpByteOrderBigEndian) != XpOK)
-                return false;
-            m_found.size = {width, height};
-            return width > 0 && height > 0;
+    std::vector<XpJpegSegment> segments;
+    int64_t position = 0, length = 0;
+    if (ReadJpegSegments(&file, 0, &segments) != XpOK)
+        return false;
+    if (FindJpegTags(segments, &position, &length)) {
+        // Tags can't point beyond their segment.
+        std::vector<char> bytes(static_cast<size_t>(length));
+        if (file.Seek(position) == XpOK && file.ReadExact(bytes.data(), length) == XpOK) {
+            XpMemoryFile tags(bytes.data(), length, false);
+            XpTiffWalker walker(&tags, 0);
+            if (walker.ReadHeader() == XpOK)
+                ReadTags(walker);
         }
-        if (file.Seek(marker.bodyAt + marker.length) != XpOK)
-            break;
     }
-    return AskCodec(file, path);
+    return ReadFrameSize(file, segments, &m_found.size) || AskCodec(file, path);
 }
 
 bool XpImageProperty::ReadTiff(XpAbstractFile& file, const XpString& path)

@@ -50,9 +50,6 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         mem->max_memory_to_use = largestMemory;
         src = &source;
         progress = &monitor;
-        for (int n = 0; n < 16; ++n)
-            if (keptMarkers & 1 << n)
-                jpeg_save_markers(this, JPEG_APP0 + n, 0xFFFF);
         jpeg_read_header(this, TRUE);
     }
 
@@ -87,7 +84,6 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     XpJpegErrors errors{XpErrImageUnsupported};
     jpeg_source_mgr source{};
     jpeg_progress_mgr monitor{};
-    int keptMarkers = 0;
     std::unique_lock<std::mutex> turn; // of a large picture
     std::array<JOCTET, 65536> buffer;
 };
@@ -96,23 +92,9 @@ XpJpegReader::XpJpegReader(XpAbstractFile* file) : m_decoder(std::make_unique<De
 
 XpJpegReader::~XpJpegReader() = default;
 
-void XpJpegReader::KeepMarkers(int n)
-{
-    m_decoder->keptMarkers |= 1 << n;
-}
-
 XpResult XpJpegReader::ReadHeader()
 {
     return XpJpegErrors::Catch([this] { m_decoder->ReadHeader(); });
-}
-
-std::vector<std::span<unsigned char>> XpJpegReader::GetMarkers(int n) const
-{
-    std::vector<std::span<unsigned char>> markers;
-    for (const jpeg_marker_struct* marker = m_decoder->marker_list; marker; marker = marker->next)
-        if (marker->marker == JPEG_APP0 + n)
-            markers.emplace_back(marker->data, marker->data_length);
-    return markers;
 }
 
 xpint32 XpJpegReader::GetWidth() const

@@ -4,8 +4,6 @@
 #include "XpTypes.h"
 
 #include <memory>
-#include <span>
-#include <vector>
 
 class XpAbstractFile;
 
@@ -19,18 +17,14 @@ enum class XpJpegPixels
 // Decodes one JPEG picture that begins at the file's position, row by row. A picture that is cut short
 // comes out with a grey rest; what can't be decoded at all gives XpErrImageUnsupported.
 //
-//     ReadHeader, then GetWidth, GetHeight and GetMarkers; Start, then a ReadRow for each row.
+//     ReadHeader, then GetWidth and GetHeight; Start, then a ReadRow for each row.
 class XpJpegReader
 {
 public:
     explicit XpJpegReader(XpAbstractFile* file);
     ~XpJpegReader();
 
-    // To be called before the header is read: keeps all segments of the kind APPn.
-    void KeepMarkers(int n);
     XpResult ReadHeader();
-    // In the order of the file. They live as long as the reader.
-    std::vector<std::span<unsigned char>> GetMarkers(int n) const;
     xpint32 GetWidth() const;
     xpint32 GetHeight() const;
 

@@ -74,10 +74,10 @@ XpResult XpJpegWriter::Start(XpJpegInput input, xpint32 width, xpint32 height, i
     return XpJpegErrors::Catch([&] { m_encoder->Start(input, width, height, quality, hasOwnTables); });
 }
 
-XpResult XpJpegWriter::WriteMarker(int n, std::span<const unsigned char> bytes)
+XpResult XpJpegWriter::WriteMarker(int marker, std::span<const unsigned char> bytes)
 {
     return XpJpegErrors::Catch(
-        [&] { jpeg_write_marker(m_encoder.get(), JPEG_APP0 + n, bytes.data(), unsigned(bytes.size())); });
+        [&] { jpeg_write_marker(m_encoder.get(), marker, bytes.data(), unsigned(bytes.size())); });
 }
 
 XpResult XpJpegWriter::WriteRow(const unsigned char* row)

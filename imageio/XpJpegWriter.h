@@ -28,8 +28,8 @@ public:
 
     // Code tables made for this one picture take some time, and up to a third off a small file.
     XpResult Start(XpJpegInput input, xpint32 width, xpint32 height, int quality, bool hasOwnTables = false);
-    // A segment of the kind APPn, of 65,533 bytes at most.
-    XpResult WriteMarker(int n, std::span<const unsigned char> bytes);
+    // A segment of 65,533 bytes at most, with the second byte of its marker.
+    XpResult WriteMarker(int marker, std::span<const unsigned char> bytes);
     XpResult WriteRow(const unsigned char* row);
     // Flushes the file too.
     XpResult Finish();

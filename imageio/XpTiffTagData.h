@@ -38,6 +38,16 @@ struct XpTiffSRational
     int32_t denominator;
 };
 
+// A number of a TIFF structure, where the bytes lie as in the file.
+template <class T>
+T XpReadTiffNumber(const unsigned char* bytes, bool isBigEndian)
+{
+    T number = 0;
+    for (size_t i = 0; i < sizeof(T); ++i)
+        number = T(number | T(bytes[i]) << 8 * (isBigEndian ? sizeof(T) - 1 - i : i));
+    return number;
+}
+
 // One tag with its values, which are in the byte order of this machine.
 class XpTiffTagData
 {
@@ -65,12 +75,21 @@ public:
         return {reinterpret_cast<const T*>(m_values.data()), sizeof(T) == GetSize() ? m_count : 0};
     }
 
+    // Where the values of a camera's own record lay, counted from the start of the tags, when nobody here can
+    // parse it: offsets in it may count from there, so that it is written to the same place. 0 for all
+    // others.
+    int64_t GetPlace() const { return m_place; }
+    void SetPlace(int64_t place) { m_place = place; }
+
     // One value as a text; the whole of an ASCII (up to 255 bytes) or UNDEFINED tag.
     XpString ToString(uint32_t index = 0) const;
     virtual std::unique_ptr<XpTiffTagData> Clone() const;
 
     // The bytes of one value; 0 for what is no type.
     static uint32_t SizeOf(uint32_t type);
+    // Whether this is a directory, by how many of its entries a reader understands. Single ones are damaged
+    // in the files of some cameras and cost nothing but themselves.
+    static bool IsDirectory(int64_t understood, int64_t all) { return 2 * understood >= all; }
 
 protected:
     XpTiffTagData(const XpTiffTagData&) = default;
@@ -80,6 +99,7 @@ private:
     uint16_t m_tag;
     XpTiffTagType m_type;
     uint32_t m_count;
+    int64_t m_place = 0;
     // One element more than the count: it ends texts and fills up values of odd size.
     std::vector<unsigned char> m_values;
 };

@@ -2,12 +2,14 @@
 
 #include "XpAbstractFile.h"
 #include "XpDateTime.h"
+#include "XpOrientation.h"
 #include "XpTiffTagManager.h"
 #include "XpTiffWalker.h"
 
 #include <algorithm>
 #include <array>
 #include <cstring>
+#include <iterator>
 #include <strings.h>
 
 namespace {
@@ -42,20 +44,20 @@ XpResult WriteNumbers(XpTiffWalker& walker, int64_t position, std::initializer_l
 XpResult TurnOrientation(XpAbstractFile* file, XpTiffWalker& walker, int64_t ifd, int32_t quarterTurns,
                          bool absolute)
 {
-    // The orientations that an upright picture takes on by 0, 1, 2 and 3 quarter turns.
-    static constexpr std::array<uint16_t, 4> turned = {1, 8, 3, 6};
-    const std::vector<XpTiffWalker::Entry> entries = walker.FindAll(ifd, {tagOrientation, XpTiffTagShort});
-    uint16_t old = 0;
-    // Pictures are shown by the last entry.
-    if (entries.empty() || !walker.ReadNumber(entries.back().fieldAt, &old))
+    std::vector<XpTiffWalker::Entry> entries = walker.FindAll(ifd, {tagOrientation, XpTiffTagShort});
+    std::ranges::copy(walker.FindAll(ifd, {tagOrientation, XpTiffTagLong}), std::back_inserter(entries));
+    if (entries.empty())
         return XpErrImageTagMissing;
-    const auto known = std::ranges::find(turned, absolute ? uint16_t{1} : old);
-    const auto turnsSoFar = known == turned.end() ? 0 : known - turned.begin();
+    // Pictures are shown by the last entry.
+    const auto last = std::ranges::max_element(entries, {}, &XpTiffWalker::Entry::fieldAt);
+    const int old = absolute ? 1 : int(walker.ReadInteger(*last));
+    const uint16_t turned = XpMakeOrientation(XpGetQuarterTurns(old) + quarterTurns, XpIsMirrored(old));
     for (const XpTiffWalker::Entry& entry : entries) {
         if (const XpResult result = file->Seek(entry.fieldAt))
             return result;
-        if (const XpResult result =
-                file->WriteUInt16(turned[size_t(turnsSoFar + quarterTurns) & 3], walker.GetOrder()))
+        const int32_t order = walker.GetOrder();
+        if (const XpResult result = entry.type == XpTiffTagLong ? file->WriteUInt32(turned, order)
+                                                                : file->WriteUInt16(turned, order))
             return result;
     }
     return file->Flush();

@@ -38,15 +38,6 @@ XpTiffTagReader::XpTiffTagReader(XpAbstractFile* file, int32_t kind)
 {
 }
 
-template <class T>
-T XpTiffTagReader::Number(const unsigned char* bytes) const
-{
-    T number = 0;
-    for (size_t i = 0; i < sizeof(T); ++i)
-        number = T(number | T(bytes[i]) << 8 * (m_isBigEndian ? sizeof(T) - 1 - i : i));
-    return number;
-}
-
 bool XpTiffTagReader::ReadAt(int64_t position, void* buffer, int64_t length)
 {
     return m_file->Seek(position) == XpOK && m_file->ReadExact(buffer, length) == XpOK;
@@ -82,7 +73,7 @@ std::unique_ptr<XpTiffTagDataIFD> XpTiffTagReader::Read()
     return root;
 }
 
-// False when the directory ends before all its entries are read; those before the damage stay.
+// False when there is no directory, or only a part of one, whose entries stay.
 bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* next)
 {
     ifd.offset = position;
@@ -97,14 +88,14 @@ bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* 
     std::vector<unsigned char> entries(size_t(readable * entrySize));
     if (readable && m_file->ReadExact(entries.data(), int64_t(entries.size())) != XpOK)
         return false;
+    int64_t understood = 0;
     for (int64_t i = 0; i < readable; ++i) {
         const unsigned char* bytes = &entries[size_t(i * entrySize)];
         const Entry entry{Number<uint16_t>(bytes), Number<uint16_t>(bytes + 2), Number<uint32_t>(bytes + 4),
                           bytes + 8};
-        if (!ReadEntry(ifd, entry))
-            return false;
+        understood += ReadEntry(ifd, entry);
     }
-    if (readable < count)
+    if (readable < count || !XpTiffTagData::IsDirectory(understood, count))
         return false;
     if (next && ReadAt(position + 2 + count * entrySize, number.data(), 4)) {
         const uint32_t offset = Number<uint32_t>(number.data());
@@ -113,7 +104,7 @@ bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* 
     return true;
 }
 
-// False for an entry that no reader can trust, which ends its directory.
+// False for an entry that no reader can trust.
 bool XpTiffTagReader::ReadEntry(XpTiffTagIFD& ifd, Entry entry)
 {
     const int64_t valueSize = int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type);
@@ -159,6 +150,10 @@ std::optional<bool> XpTiffTagReader::ReadMakerNoteHeader(int64_t position)
 std::unique_ptr<XpTiffTagData> XpTiffTagReader::ReadValues(const XpTiffTagIFD& ifd, const Entry& entry)
 try {
     const int64_t size = int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type);
+    const int64_t position =
+        m_base + Number<uint32_t>(entry.value) + (ifd.hasRelativeOffsets ? ifd.offset - m_base : 0);
+    if (size > 4 && position + size > m_size)
+        return nullptr;
     m_bytesLeft -= size;
     if (m_bytesLeft < 0)
         return nullptr;
@@ -170,14 +165,12 @@ try {
         data = std::make_unique<XpTiffTagData>(entry.tag, isLong ? XpTiffTagLong : XpTiffTagType(entry.type),
                                                entry.count);
     unsigned char* values = data->GetRawData();
-    if (size <= 4) {
+    if (size <= 4)
         std::copy_n(entry.value, size, values);
-    } else {
-        const int64_t position =
-            m_base + Number<uint32_t>(entry.value) + (ifd.hasRelativeOffsets ? ifd.offset - m_base : 0);
-        if (position + size > m_size || !ReadAt(position, values, size))
-            return nullptr;
-    }
+    else if (!ReadAt(position, values, size))
+        return nullptr;
+    if (entry.tag == tagMakerNote && size > 4 && data->GetType() != XpTiffTagIFDs)
+        data->SetPlace(position - m_base);
     const bool isOtherOrder = m_isBigEndian != (std::endian::native == std::endian::big);
     const int64_t grain = data->GetGrain();
     for (int64_t i = 0; isOtherOrder && grain > 1 && i < size; i += grain)

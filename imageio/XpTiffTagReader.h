@@ -36,7 +36,10 @@ private:
     std::optional<bool> ReadMakerNoteHeader(int64_t position);
     bool ReadAt(int64_t position, void* buffer, int64_t length);
     template <class T>
-    T Number(const unsigned char* bytes) const;
+    T Number(const unsigned char* bytes) const
+    {
+        return XpReadTiffNumber<T>(bytes, m_isBigEndian);
+    }
 
     XpAbstractFile* m_file;
     int32_t m_kind;

@@ -176,10 +176,15 @@ XpString XpTiffTagTexts::ExifToString(uint16_t tag) const
         return GetKeyedText("ExifTag", *data);
 
     const bool isApex = tag == tagAperture || tag == tagMaxAperture;
+    const bool isAperture = isApex || tag == tagFNumber;
     XpString text;
-    if (const std::optional<double> value = ReadFraction(*data))
-        text = ShowNumber(isApex && HasDenominator(*data) ? std::pow(std::sqrt(2.0), *value) : *value);
-    else if (tag == 36867 || tag == 36868)
+    if (const std::optional<double> value = ReadFraction(*data)) {
+        const double number = isApex && HasDenominator(*data) ? std::pow(std::sqrt(2.0), *value) : *value;
+        // What cameras write for lenses that tell them nothing.
+        if (isAperture && (number <= 0 || !std::isfinite(number)))
+            return {};
+        text = ShowNumber(number);
+    } else if (tag == 36867 || tag == 36868)
         text = XpReformatExifDate(data->ToString());
     else if (tag == tagFocalLength35mm)
         text = exif->GetShort(tag) ? ShowNumber(exif->GetShort(tag)) : XpString();
@@ -189,7 +194,7 @@ XpString XpTiffTagTexts::ExifToString(uint16_t tag) const
         return text;
     if (tag == tagExposureBias)
         return WithSign(text) + " EV";
-    if (tag == tagFNumber || isApex)
+    if (isAperture)
         return "F" + text;
     if (tag == tagFocalLength || tag == tagFocalLength35mm)
         return text + " mm";

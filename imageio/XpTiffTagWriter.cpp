@@ -6,81 +6,94 @@
 namespace {
 
 constexpr uint16_t tagMakerNote = 37500;
+constexpr int64_t headerSize = 8;
+constexpr int64_t entrySize = 12;
+// The tags of a JPEG picture take no more. A record that lies further on, behind the pixels of a TIFF file,
+// can't keep its place.
+constexpr int64_t furthestKept = 65536;
 
 } // namespace
 
 template <class T>
-void XpTiffTagWriter::Put(Bytes& out, T number) const
+void XpTiffTagWriter::Put(int64_t position, T number)
 {
     for (size_t i = 0; i < sizeof(T); ++i)
-        out.push_back(static_cast<unsigned char>(number >> 8 * (m_isBigEndian ? sizeof(T) - 1 - i : i)));
+        m_bytes[size_t(position) + i] =
+            static_cast<unsigned char>(number >> 8 * (m_isBigEndian ? sizeof(T) - 1 - i : i));
 }
 
-void XpTiffTagWriter::PutValues(Bytes& out, const XpTiffTagData& data, int64_t size) const
+void XpTiffTagWriter::PutValues(int64_t position, const XpTiffTagData& data)
 {
-    const size_t start = out.size();
-    out.insert(out.end(), data.GetRawData(), data.GetRawData() + size);
+    const auto start = m_bytes.begin() + position;
+    const auto end = std::copy_n(data.GetRawData(), data.GetRawDataSize(), start);
     const uint32_t grain = data.GetGrain();
     if (grain < 2 || m_isBigEndian == (std::endian::native == std::endian::big))
         return;
-    for (auto piece = out.begin() + ptrdiff_t(start); out.end() - piece >= ptrdiff_t(grain); piece += grain)
+    for (auto piece = start; end - piece >= ptrdiff_t(grain); piece += grain)
         std::reverse(piece, piece + grain);
+}
+
+int64_t XpTiffTagWriter::Take(int64_t size)
+{
+    size += size % 2;
+    int64_t& next = !m_kept || m_before + size <= m_kept->GetPlace() ? m_before : m_behind;
+    const int64_t position = next;
+    next += size;
+    m_bytes.resize(std::max(m_bytes.size(), size_t(next)));
+    return position;
 }
 
 std::vector<unsigned char> XpTiffTagWriter::Write(const XpTiffTagDataIFD& root)
 {
-    Bytes out(2, m_isBigEndian ? 'M' : 'I');
-    Put<uint16_t>(out, 42);
-    Put<uint32_t>(out, 8);
+    const XpTiffTagIFD* const ifd0 = root.GetIFD(0);
+    const XpTiffTagData* const note = ifd0 ? ifd0->FindTag(tagMakerNote, true) : nullptr;
+    const int64_t noteEnd = note ? note->GetPlace() + note->GetRawDataSize() : 0;
+    m_kept = note && note->GetPlace() >= headerSize && noteEnd <= furthestKept ? note : nullptr;
+    m_before = headerSize;
+    m_behind = noteEnd + noteEnd % 2;
+    m_bytes.assign(size_t(m_kept ? m_behind : headerSize), 0);
+
+    std::fill_n(m_bytes.begin(), 2, m_isBigEndian ? 'M' : 'I');
+    Put<uint16_t>(2, 42);
+    int64_t link = 4;
     for (int32_t i = 0; i < root.GetIFDCount(); ++i) {
         XpTiffTagIFD& ifd = *root.GetIFD(i);
-        ifd.Sort();
-        const auto offset = int64_t(out.size());
-        const bool isLast = i == root.GetIFDCount() - 1;
-        WriteIFD(out, ifd, offset, isLast ? 0 : offset + ifd.GetSerializedSize(true));
+        const int64_t at = WriteIFD(ifd, 0);
+        Put(link, uint32_t(at));
+        link = at + 2 + entrySize * ifd.GetTagCount();
     }
-    return out;
+    return std::move(m_bytes);
 }
 
-// `offset` is what the offsets of this block count as its start.
-void XpTiffTagWriter::WriteIFD(Bytes& out, XpTiffTagIFD& ifd, int64_t offset, int64_t next)
+int64_t XpTiffTagWriter::WriteIFD(XpTiffTagIFD& ifd, int64_t base)
 {
-    if (ifd.isMakerNote && ifd.makerNoteHeaderByte >= 2)
-        offset = 0;
-    const int64_t headerSize = ifd.isMakerNote ? 12 : 0;
-    const int64_t valuesAt = offset + headerSize + 6 + int64_t{12} * ifd.GetTagCount();
-    int64_t childAt = offset + ifd.GetSerializedSize(false);
-    Bytes values;
-    std::vector<std::pair<XpTiffTagIFD*, int64_t>> children;
-    const auto placeChild = [&](XpTiffTagIFD* child) {
-        child->Sort();
-        children.emplace_back(child, childAt);
-        const int64_t at = childAt;
-        childAt += child->GetSerializedSize(true);
-        return uint32_t(at);
-    };
-
+    ifd.Sort();
+    const std::string_view header = !ifd.isMakerNote ? "" : ifd.hasCamHeader ? "QUOR CAM " : "QUOR DSC ";
+    const int64_t noteHeader = ifd.isMakerNote ? 12 : 0;
+    const int64_t start = Take(noteHeader + 6 + entrySize * ifd.GetTagCount());
+    std::ranges::copy(header, m_bytes.begin() + start);
     if (ifd.isMakerNote) {
-        const std::string_view header = ifd.hasCamHeader ? "QUOR CAM " : "QUOR DSC ";
-        out.insert(out.end(), header.begin(), header.end());
-        out.insert(out.end(), {0, ifd.makerNoteHeaderByte, 0});
+        m_bytes[size_t(start) + 10] = ifd.makerNoteHeaderByte;
+        if (ifd.makerNoteHeaderByte >= 2)
+            base = start;
     }
-    Put<uint16_t>(out, uint16_t(ifd.GetTagCount()));
-    for (int32_t i = 0; i < ifd.GetTagCount(); ++i) {
+
+    int64_t entry = start + noteHeader;
+    Put(entry, uint16_t(ifd.GetTagCount()));
+    entry += 2;
+    std::vector<std::pair<XpTiffTagIFD*, int64_t>> children; // with the places of their offsets
+    for (int32_t i = 0; i < ifd.GetTagCount(); ++i, entry += entrySize) {
         const XpTiffTagData& data = *ifd.GetTagAt(i);
-        const bool isPointer = data.GetType() == XpTiffTagIFDs;
-        Put<uint16_t>(out, data.GetTag());
-        if (!isPointer) {
+        const int64_t field = entry + 8;
+        Put(entry, data.GetTag());
+        if (data.GetType() != XpTiffTagIFDs) {
             const int64_t size = data.GetRawDataSize();
-            Put<uint16_t>(out, data.GetType());
-            Put<uint32_t>(out, data.GetCount());
-            if (size > 4) {
-                Put<uint32_t>(out, uint32_t(valuesAt + int64_t(values.size())));
-                PutValues(values, data, size + size % 2);
-            } else {
-                PutValues(out, data, size);
-                out.insert(out.end(), size_t(4 - size), 0);
-            }
+            const int64_t position = size <= 4 ? field : &data == m_kept ? data.GetPlace() : Take(size);
+            Put(entry + 2, uint16_t(data.GetType()));
+            Put(entry + 4, data.GetCount());
+            if (size > 4)
+                Put(field, uint32_t(position - base));
+            PutValues(position, data);
             continue;
         }
         const auto& pointer = static_cast<const XpTiffTagDataIFD&>(data);
@@ -88,26 +101,19 @@ void XpTiffTagWriter::WriteIFD(Bytes& out, XpTiffTagIFD& ifd, int64_t offset, in
         if (data.GetTag() == tagMakerNote) {
             // An unreadable maker note has left its entry without a directory.
             const XpTiffTagIFD* note = pointer.GetIFD(0);
-            Put<uint16_t>(out, XpTiffTagUndefined);
-            Put<uint32_t>(out, note ? uint32_t(note->GetSerializedSize(true)) : 0);
-            if (!note) {
-                Put<uint32_t>(out, 0);
-                continue;
-            }
+            Put<uint16_t>(entry + 2, XpTiffTagUndefined);
+            Put(entry + 4, note ? uint32_t(note->GetSerializedSize(true)) : 0);
         } else {
-            Put<uint16_t>(out, XpTiffTagLong);
-            Put<uint32_t>(out, uint32_t(count));
+            Put<uint16_t>(entry + 2, XpTiffTagLong);
+            Put(entry + 4, uint32_t(count));
         }
-        if (count == 1) {
-            Put<uint32_t>(out, placeChild(pointer.GetIFD(0)));
-            continue;
-        }
-        Put<uint32_t>(out, uint32_t(valuesAt + int64_t(values.size())));
+        const int64_t offsets = count > 1 ? Take(int64_t{4} * count) : field;
+        if (count > 1)
+            Put(field, uint32_t(offsets - base));
         for (int32_t k = 0; k < count; ++k)
-            Put<uint32_t>(values, placeChild(pointer.GetIFD(k)));
+            children.emplace_back(pointer.GetIFD(k), offsets + int64_t{4} * k);
     }
-    Put<uint32_t>(out, uint32_t(next));
-    out.insert(out.end(), values.begin(), values.end());
-    for (const auto& [child, at] : children)
-        WriteIFD(out, *child, at, 0);
+    for (const auto& [child, offset] : children)
+        Put(offset, uint32_t(WriteIFD(*child, base) - base));
+    return start;
 }

@@ -1,5 +1,6 @@
 #include "XpTiffWalker.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
 
@@ -40,28 +41,30 @@ XpResult XpTiffWalker::FindIFD1(int64_t* ifd1)
     return XpOK;
 }
 
-template <class Test>
-bool XpTiffWalker::FindEntry(int64_t ifd, const Test& test, Entry* found)
+std::vector<std::pair<uint16_t, XpTiffWalker::Entry>> XpTiffWalker::ReadDirectory(int64_t ifd)
 {
+    constexpr int64_t entrySize = 12;
     uint16_t count = 0;
     if (!ReadNumber(ifd, &count))
-        return false;
-    for (int64_t i = 0; i < count; ++i) {
-        const int64_t at = ifd + 2 + 12 * i;
-        uint16_t tag = 0;
-        Entry entry{0, 0, at + 8, 0};
-        if (!ReadNumber(at, &tag) || !ReadNumber(at + 2, &entry.type) || !ReadNumber(at + 4, &entry.count) ||
-            !ReadNumber(at + 8, &entry.value))
-            return false;
-        // No directory of this sort, or a damaged one.
-        if ((entry.type == 0 || entry.type > XpTiffTagPointer) && entry.type != XpTiffTagIFDs)
-            return false;
-        if (test(tag, entry)) {
-            *found = entry;
-            return true;
-        }
+        return {};
+    // Damaged ones may name more entries than the file has.
+    const int64_t readable = std::clamp<int64_t>((m_size - ifd - 2) / entrySize, 0, count);
+    std::vector<unsigned char> bytes(size_t(readable * entrySize));
+    if (readable == 0 || !ReadAt(ifd + 2, bytes.data(), int64_t(bytes.size())))
+        return {};
+    const bool isBigEndian = m_order == XpByteOrderBigEndian;
+    std::vector<std::pair<uint16_t, Entry>> entries;
+    for (int64_t at = 0; at < readable * entrySize; at += entrySize) {
+        const unsigned char* const entry = &bytes[size_t(at)];
+        const auto type = XpReadTiffNumber<uint16_t>(entry + 2, isBigEndian);
+        if (XpTiffTagData::SizeOf(type) != 0)
+            entries.push_back({XpReadTiffNumber<uint16_t>(entry, isBigEndian),
+                               {type, XpReadTiffNumber<uint32_t>(entry + 4, isBigEndian), ifd + 2 + at + 8,
+                                XpReadTiffNumber<uint32_t>(entry + 8, isBigEndian)}});
     }
-    return false;
+    if (!XpTiffTagData::IsDirectory(int64_t(entries.size()), readable))
+        return {};
+    return entries;
 }
 
 bool XpTiffWalker::IsWanted(const Wanted& wanted, uint16_t tag, const Entry& entry) const
@@ -74,29 +77,32 @@ bool XpTiffWalker::IsWanted(const Wanted& wanted, uint16_t tag, const Entry& ent
            entry.count <= wanted.maxCount;
 }
 
-bool XpTiffWalker::Find(int64_t ifd, const Wanted& wanted, Entry* found)
-{
-    return FindEntry(
-        ifd, [&](uint16_t tag, const Entry& entry) { return IsWanted(wanted, tag, entry); }, found);
-}
-
 std::vector<XpTiffWalker::Entry> XpTiffWalker::FindAll(int64_t ifd, const Wanted& wanted)
 {
     std::vector<Entry> all;
-    Entry last;
-    const auto collect = [&](uint16_t tag, const Entry& entry) {
+    for (const auto& [tag, entry] : ReadDirectory(ifd))
         if (IsWanted(wanted, tag, entry))
             all.push_back(entry);
-        return false;
-    };
-    FindEntry(ifd, collect, &last);
     return all;
+}
+
+bool XpTiffWalker::Find(int64_t ifd, const Wanted& wanted, Entry* found)
+{
+    const std::vector<Entry> all = FindAll(ifd, wanted);
+    if (!all.empty())
+        *found = all.front();
+    return !all.empty();
 }
 
 bool XpTiffWalker::Find(int64_t ifd, uint16_t wantedTag, Entry* found)
 {
-    return FindEntry(
-        ifd, [&](uint16_t tag, const Entry&) { return tag == wantedTag; }, found);
+    for (const auto& [tag, entry] : ReadDirectory(ifd)) {
+        if (tag == wantedTag) {
+            *found = entry;
+            return true;
+        }
+    }
+    return false;
 }
 
 int64_t XpTiffWalker::FindExifIFD()

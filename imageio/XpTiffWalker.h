@@ -3,6 +3,7 @@
 #include "XpAbstractFile.h"
 #include "XpTiffTagData.h"
 
+#include <utility>
 #include <vector>
 
 // Finds single tags in the TIFF structure of a file without reading the rest: for changes in place and for
@@ -72,9 +73,9 @@ public:
     bool ReadNumber(int64_t position, T* number);
 
 private:
+    // The entries that can be understood; none when this is no directory.
+    std::vector<std::pair<uint16_t, Entry>> ReadDirectory(int64_t ifd);
     bool IsWanted(const Wanted& wanted, uint16_t tag, const Entry& entry) const;
-    template <class Test>
-    bool FindEntry(int64_t ifd, const Test& test, Entry* found);
 
     XpAbstractFile* m_file;
     int64_t m_header;

@@ -92,20 +92,21 @@ void BuildColorSpaceTables()
     Tables();
 }
 
-XpColorSteps XpGetColorSteps(xpint32 colorSpace)
+XpColorSteps XpGetColorSteps(XpColorSpace colorSpace)
 {
     const ConverterTables& tables = Tables();
-    return {tables.decode.data() + 32768, matrices[std::clamp(colorSpace, 1, 3) - 1],
+    return {tables.decode.data() + 32768,
+            matrices[std::clamp<xpint32>(colorSpace, XpColorSpaceSrgb, XpColorSpaceWideGamut) - 1],
             colorSpace == XpColorSpaceSrgb ? tables.srgbEncode.data() : tables.powerEncode.data()};
 }
 
-void ConvertRGB8ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, unsigned char* outR,
-                              unsigned char* outG, unsigned char* outB)
+void ConvertRGB8ForColorSpace(XpColorSpace colorSpace, unsigned r, unsigned g, unsigned b,
+                              unsigned char* outR, unsigned char* outG, unsigned char* outB)
 {
     Convert(XpGetColorSteps(colorSpace), (r & 255) * 64, (g & 255) * 64, (b & 255) * 64, outR, outG, outB);
 }
 
-void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
+void ConvertRGB16ForColorSpace(XpColorSpace colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
                                int16_t* outG, int16_t* outB)
 {
     Convert(XpGetColorSteps(colorSpace), r & 65535, g & 65535, b & 65535, outR, outG, outB);

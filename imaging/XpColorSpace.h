@@ -2,12 +2,14 @@
 
 #include "XpTypes.h"
 
-// Colour spaces of exports, documents and the pixel readout.
+// Colour spaces of pictures, of the screen's picture and of exports. Settings files hold these numbers.
 enum XpColorSpace : xpint32
 {
+    XpColorSpaceUnknown = 0,
     XpColorSpaceSrgb = 1,
     XpColorSpaceAdobeRgb = 2,
-    XpColorSpaceWideGamut = 3,
+    XpColorSpaceWideGamut = 3,    // with the white of D50
+    XpColorSpaceWideGamutD65 = 4, // only of pictures for the screen
 };
 
 // Curves of 65,536 entries; index and value stand for i / 65535. An 8-bit value v is read at 257 v.
@@ -24,10 +26,10 @@ const uint16_t* XpGetGammaTable(XpGammaCurve curve);
 void BuildColorSpaceTables();
 
 // From the working space of developed pictures (wide gamut, D65, power curve 563/256) to `colorSpace`.
-void ConvertRGB8ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, unsigned char* outR,
-                              unsigned char* outG, unsigned char* outB);
+void ConvertRGB8ForColorSpace(XpColorSpace colorSpace, unsigned r, unsigned g, unsigned b,
+                              unsigned char* outR, unsigned char* outG, unsigned char* outB);
 // Inputs in units of 1/16384, outputs 0 to 255; only for sRGB and Adobe RGB.
-void ConvertRGB16ForColorSpace(xpint32 colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
+void ConvertRGB16ForColorSpace(XpColorSpace colorSpace, unsigned r, unsigned g, unsigned b, int16_t* outR,
                                int16_t* outG, int16_t* outB);
 
 // The steps of these converters, for loops over many pixels.
@@ -37,4 +39,4 @@ struct XpColorSteps
     const xpint32* matrix; // a row for each of red, green and blue
     const uint8_t* encode; // read at the sums of products, shifted right by 11 and limited to 16 bits
 };
-XpColorSteps XpGetColorSteps(xpint32 colorSpace);
+XpColorSteps XpGetColorSteps(XpColorSpace colorSpace);

@@ -3,6 +3,7 @@
 #include "BfDevelopmentParameters.h"
 #include "BfExportParameters.h"
 #include "BfSingleInstance.h"
+#include "XpColorSpace.h"
 
 #include <functional>
 #include <mutex>
@@ -27,8 +28,8 @@ public:
     BfConfiguration();
 
     // 0 as shot, 1 sRGB, 2 Adobe RGB, 3 wide-gamut RGB.
-    int GetWorkingColorSpace() const { return Get(&Stored::workingColorSpace); }
-    void SetWorkingColorSpace(int colorSpace) { Set(&Stored::workingColorSpace, colorSpace); }
+    XpColorSpace GetWorkingColorSpace() const { return XpColorSpace(Get(&Stored::workingColorSpace)); }
+    void SetWorkingColorSpace(XpColorSpace colorSpace) { Set(&Stored::workingColorSpace, int(colorSpace)); }
     bool GetUseMonitorProfile() const { return Get(&Stored::useMonitorProfile); }
     void SetUseMonitorProfile(bool use) { Set(&Stored::useMonitorProfile, use); }
     XpString GetMonitorProfilePath() const { return Get(&Stored::monitorProfilePath); }

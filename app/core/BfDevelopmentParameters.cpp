@@ -93,7 +93,7 @@ void BfDevelopmentParameters::AddColorModes(const quor_velmic::IVmImage& image)
 {
     for (int mode = 0; mode <= 17; ++mode)
         if (image.IsColorModeAvailable(mode))
-            AddColorMode(mode, 0);
+            AddColorMode(mode, XpColorSpaceUnknown);
 }
 
 XpString BfDevelopmentParameters::GetWhiteBalanceText() const

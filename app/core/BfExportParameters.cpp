@@ -9,8 +9,8 @@ XpResult BfExportParameters::Load(XpIniElement* root)
         ReadInt(entry, "Type", &stored.m_type) && ReadInt(entry, "ColorSpace", &stored.m_colorSpace) &&
         ReadInt(entry, "BitCount", &stored.m_bitCount) && ReadInt(entry, "Quality", &stored.m_quality);
     const auto isIn = [](int value, int first, int last) { return value >= first && value <= last; };
-    if (!isComplete || !isIn(stored.m_type, 0, 3) || !isIn(stored.m_colorSpace, 1, 3) ||
-        !isIn(stored.m_quality, 0, 3))
+    if (!isComplete || !isIn(stored.m_type, 0, 3) ||
+        !isIn(stored.m_colorSpace, XpColorSpaceSrgb, XpColorSpaceWideGamut) || !isIn(stored.m_quality, 0, 3))
         return XpErrGeneric;
     *this = stored;
     return XpOK;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "XpColorSpace.h"
 #include "XpGeometry.h"
 #include "XpSerialize.h"
 
@@ -17,9 +18,8 @@ public:
     // 0 none, 1 raw, 2 JPEG, 3 TIFF.
     int GetType() const { return m_type; }
     void SetType(int type) { m_type = type; }
-    // 1 sRGB, 2 Adobe RGB, 3 wide-gamut RGB.
-    int GetColorSpace() const { return m_colorSpace; }
-    void SetColorSpace(int colorSpace) { m_colorSpace = colorSpace; }
+    XpColorSpace GetColorSpace() const { return XpColorSpace(m_colorSpace); }
+    void SetColorSpace(XpColorSpace colorSpace) { m_colorSpace = colorSpace; }
     // For each channel, 8 or 16. Files may hold others.
     int GetBitCount() const { return m_bitCount; }
     void SetBitCount(int bitCount) { m_bitCount = bitCount; }
@@ -40,7 +40,7 @@ private:
     XpString m_name;
     XpString m_path;
     xpint32 m_type = 2;
-    xpint32 m_colorSpace = 1;
+    xpint32 m_colorSpace = XpColorSpaceSrgb;
     xpint32 m_bitCount = 8;
     xpint32 m_quality = 2;
 };

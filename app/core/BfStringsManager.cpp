@@ -54,17 +54,19 @@ XpString BfGetString(const char* section, const char* key)
     return strings ? strings->GetString(section, key) : XpString();
 }
 
-XpString BfGetColorSpaceName(int colorSpace)
+XpString BfGetColorSpaceName(XpColorSpace colorSpace)
 {
     switch (colorSpace) {
-    case 1:
+    case XpColorSpaceSrgb:
         return BfGetString("Strings/ColorSpace/sRGB");
-    case 2:
+    case XpColorSpaceAdobeRgb:
         return BfGetString("Strings/ColorSpace/AdobeRGB");
-    case 3:
+    case XpColorSpaceWideGamut:
         return BfGetString("Strings/ColorSpace/WideGamutRGBD50");
-    case 4:
+    case XpColorSpaceWideGamutD65:
         return BfGetString("Strings/ColorSpace/WideGamutRGBD65");
+    default:
+        return {};
     }
     return {};
 }

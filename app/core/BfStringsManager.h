@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BfSingleInstance.h"
+#include "XpColorSpace.h"
 #include "XpFormatText.h"
 #include "XpStringsManager.h"
 
@@ -51,5 +52,5 @@ XpString BfGetErrorString(int code, const Arguments&... arguments)
     return strings ? strings->FormatErrorMessage(code, arguments...) : XpString();
 }
 
-// 1 sRGB, 2 Adobe RGB, 3 and 4 wide-gamut RGB with D50 and D65; else empty.
-XpString BfGetColorSpaceName(int colorSpace);
+// Empty for an unknown one.
+XpString BfGetColorSpaceName(XpColorSpace colorSpace);

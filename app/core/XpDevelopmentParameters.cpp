@@ -164,17 +164,17 @@ int XpDevelopmentParameters::GetDistortionCorrection() const
     return GetSetting(&Block::DistortionCorrection);
 }
 
-void XpDevelopmentParameters::AddColorMode(int mode, int colorSpace)
+void XpDevelopmentParameters::AddColorMode(int mode, XpColorSpace colorSpace)
 {
     const XpSingleLock lock(&m_adjusterLock);
     m_content.colorModes.push_back({mode, colorSpace});
 }
 
-int XpDevelopmentParameters::FindColorModeValue(int mode) const
+XpColorSpace XpDevelopmentParameters::FindColorModeValue(int mode) const
 {
     const XpSingleLock lock(&m_adjusterLock);
     const auto found = std::ranges::find(m_content.colorModes, mode, &ColorModeData::mode);
-    return found == m_content.colorModes.end() ? -1 : found->colorSpace;
+    return found == m_content.colorModes.end() ? XpColorSpaceUnknown : found->colorSpace;
 }
 
 std::vector<int> XpDevelopmentParameters::GetColorModeKeys() const

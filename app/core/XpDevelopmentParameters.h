@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VmUserParameter.h"
+#include "XpColorSpace.h"
 #include "XpCriticalSection.h"
 #include "XpSerialize.h"
 
@@ -15,12 +16,11 @@
 class XpDevelopmentParameters : public XpSerialize
 {
 public:
-    // A picture style, and the colour space of the image that goes with it: 1 sRGB, 2 Adobe RGB, 0 not
-    // determined.
+    // A picture style, and the colour space of the image that goes with it, if it is known.
     struct ColorModeData
     {
         int mode;
-        int colorSpace;
+        XpColorSpace colorSpace;
     };
 
     XpDevelopmentParameters();
@@ -58,8 +58,8 @@ public:
     int GetDistortionCorrection() const;
 
     // The picture styles that the image offers, in the order in which they were added.
-    void AddColorMode(int mode, int colorSpace);
-    int FindColorModeValue(int mode) const; // the colour space; -1 for a style that isn't there
+    void AddColorMode(int mode, XpColorSpace colorSpace);
+    XpColorSpace FindColorModeValue(int mode) const;
     std::vector<int> GetColorModeKeys() const;
 
     // The dictionary "DevelopmentParameters" of settings files and of the clipboard. An incomplete

@@ -5,6 +5,7 @@
 #include "BfImageSelection.h"
 #include "BfVersionStack.h"
 #include "BfViewSettings.h"
+#include "XpColorSpace.h"
 #include "XpString.h"
 
 enum bfFileKind : int
@@ -45,6 +46,7 @@ public:
 
     // A document was closed: what follows is its state, and the next document takes it over.
     bool m_bClosedBefore = false;
+    uint64_t m_fingerprint = 0; // of the samples
     int m_orientation = 0;
     XpRect m_fullImageRect;
     XpRect m_smallImageRect;
@@ -52,6 +54,7 @@ public:
     BfDevelopmentParameters m_parameters;
     uint32_t m_aspectMode = 0;
 
-    int m_embeddedProfileColorSpace = 1; // the user's answer for a profile that is not known
-    int m_displayColorSpace = 1;
+    XpColorSpace m_embeddedProfileColorSpace =
+        XpColorSpaceSrgb; // the user's answer for a profile that is not known
+    XpColorSpace m_displayColorSpace = XpColorSpaceSrgb;
 };

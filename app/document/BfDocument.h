@@ -7,6 +7,7 @@
 #include "BfNotification.h"
 #include "IBfDevelopmentView.h"
 #include "VmHandle.h"
+#include "XpColorSpace.h"
 #include "XpCriticalSection.h"
 #include "XpRwLock.h"
 
@@ -132,15 +133,15 @@ public:
     // of his own stops it with that alone. The image must live until this returns.
     static XpSharedPtr<XpPixmapBase>
     DevelopForOutput(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage* image, int outputType,
-                     int colorSpace, double angle, const quor_velmic::VmUserParameter* parameters, int mode,
-                     int orientation, const std::stop_token& stop = {});
+                     XpColorSpace colorSpace, double angle, const quor_velmic::VmUserParameter* parameters,
+                     int mode, int orientation, const std::stop_token& stop = {});
     // With the document's own image and settings.
     static XpSharedPtr<XpPixmapBase> DevelopDocumentForOutput(const XpSharedPtr<BfDocument>& document,
-                                                              int outputType, int colorSpace, double angle,
-                                                              int orientation);
+                                                              int outputType, XpColorSpace colorSpace,
+                                                              double angle, int orientation);
     static XpSharedPtr<XpPixmapBase> DevelopImageForOutput(const XpSharedPtr<BfDocument>& document,
                                                            quor_velmic::IVmImage* image, int outputType,
-                                                           int colorSpace,
+                                                           XpColorSpace colorSpace,
                                                            const quor_velmic::VmUserParameter* parameters,
                                                            int orientation, const std::stop_token& stop = {});
     // For whoever cancels a save: ends the document's developments for output that are under way.

@@ -91,9 +91,10 @@ void BfDocument::StopOutput()
 }
 
 XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocument>& document,
-                                                       IVmImage* image, int outputType, int colorSpace,
-                                                       double angle, const VmUserParameter* parameters,
-                                                       int mode, int orientation, const std::stop_token& stop)
+                                                       IVmImage* image, int outputType,
+                                                       XpColorSpace colorSpace, double angle,
+                                                       const VmUserParameter* parameters, int mode,
+                                                       int orientation, const std::stop_token& stop)
 {
     if (!parameters || !image)
         return {};
@@ -167,8 +168,8 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocum
 }
 
 XpSharedPtr<XpPixmapBase> BfDocument::DevelopDocumentForOutput(const XpSharedPtr<BfDocument>& document,
-                                                               int outputType, int colorSpace, double angle,
-                                                               int orientation)
+                                                               int outputType, XpColorSpace colorSpace,
+                                                               double angle, int orientation)
 {
     if (!document)
         return {};
@@ -179,7 +180,8 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopDocumentForOutput(const XpSharedPtr
 }
 
 XpSharedPtr<XpPixmapBase> BfDocument::DevelopImageForOutput(const XpSharedPtr<BfDocument>& document,
-                                                            IVmImage* image, int outputType, int colorSpace,
+                                                            IVmImage* image, int outputType,
+                                                            XpColorSpace colorSpace,
                                                             const VmUserParameter* parameters,
                                                             int orientation, const std::stop_token& stop)
 {

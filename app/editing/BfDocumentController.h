@@ -3,6 +3,7 @@
 #include "BfImage.h"
 #include "BfNotificationManager.h"
 #include "BfSingleInstance.h"
+#include "XpColorSpace.h"
 #include "XpGeometry.h"
 #include "XpResult.h"
 #include "XpSharedPtr.h"
@@ -48,11 +49,13 @@ public:
     XpResult StoreDocument(const XpSharedPtr<BfDocument>& document,
                            const XpSharedPtr<BfDocumentWriter>& writer, const XpString& path);
     XpResult SaveRaw(bool updateDocument, const XpSharedPtr<BfDocument>& document, const XpString& path,
-                     int colorSpace);
+                     XpColorSpace colorSpace);
     XpResult ExportJpeg(bool updateDocument, const XpSharedPtr<BfDocument>& document, const XpString& path,
-                        int colorSpace, int qualityIndex, const XpRect* rect, double angle, bool trim);
+                        XpColorSpace colorSpace, int qualityIndex, const XpRect* rect, double angle,
+                        bool trim);
     XpResult ExportTiff(bool updateDocument, const XpSharedPtr<BfDocument>& document, const XpString& path,
-                        int colorSpace, int bitsPerSample, const XpRect* rect, double angle, bool trim);
+                        XpColorSpace colorSpace, int bitsPerSample, const XpRect* rect, double angle,
+                        bool trim);
     XpResult SaveWithParameters(const XpSharedPtr<BfDocument>& document, const XpString& path,
                                 const BfExportParameters& parameters);
     // Into the folder for exports, under a free name that `outputPath` receives.
@@ -120,7 +123,7 @@ public:
     void SetAspectMode(const XpSharedPtr<BfDocument>& document, uint32_t aspectMode);
     // Shows all of a raw picture, or only what lies inside its camera's frame.
     void ToggleWholeArea(const XpSharedPtr<BfDocument>& document);
-    void SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, int colorSpace);
+    void SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, XpColorSpace colorSpace);
     void SetDisplayWarnings(const XpSharedPtr<BfDocument>& document, int setBits, int clearBits);
     void ToggleDisplayWarning(const XpSharedPtr<BfDocument>& document, int warning);
     void RefreshDisplay(const XpSharedPtr<BfDocument>& document);

@@ -52,8 +52,8 @@ void BfDocumentController::ApplyColorMode(const XpSharedPtr<BfDocument>& documen
         return;
 
     // Most picture styles don't say which colour space goes with them; the picture then keeps its own.
-    const int colorSpace = changed.FindColorModeValue(colorMode);
-    if (colorSpace > 0 && colorSpace != changed.FindColorModeValue(oldMode)) {
+    const XpColorSpace colorSpace = changed.FindColorModeValue(colorMode);
+    if (colorSpace && colorSpace != changed.FindColorModeValue(oldMode)) {
         const XpSingleLock lock(document->GetStateLock());
         document->GetImageInformation()->SetColorSpace(colorSpace);
         document->GetImage(0)->SetColorSpace(BF_PIXMAP_RAW, colorSpace);

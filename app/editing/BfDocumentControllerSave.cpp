@@ -67,7 +67,7 @@ XpResult BfDocumentController::StoreDocument(const XpSharedPtr<BfDocument>& docu
 }
 
 XpResult BfDocumentController::SaveRaw(bool updateDocument, const XpSharedPtr<BfDocument>& document,
-                                       const XpString& path, int colorSpace)
+                                       const XpString& path, XpColorSpace colorSpace)
 {
     const auto writer = std::make_shared<BfDocumentWriter>(BF_FILE_KIND_RAW, updateDocument, colorSpace, 0, 0,
                                                            nullptr, 0, false);
@@ -75,7 +75,7 @@ XpResult BfDocumentController::SaveRaw(bool updateDocument, const XpSharedPtr<Bf
 }
 
 XpResult BfDocumentController::ExportJpeg(bool updateDocument, const XpSharedPtr<BfDocument>& document,
-                                          const XpString& path, int colorSpace, int qualityIndex,
+                                          const XpString& path, XpColorSpace colorSpace, int qualityIndex,
                                           const XpRect* rect, double angle, bool trim)
 {
     const auto writer = std::make_shared<BfDocumentWriter>(
@@ -84,7 +84,7 @@ XpResult BfDocumentController::ExportJpeg(bool updateDocument, const XpSharedPtr
 }
 
 XpResult BfDocumentController::ExportTiff(bool updateDocument, const XpSharedPtr<BfDocument>& document,
-                                          const XpString& path, int colorSpace, int bitsPerSample,
+                                          const XpString& path, XpColorSpace colorSpace, int bitsPerSample,
                                           const XpRect* rect, double angle, bool trim)
 {
     const auto writer = std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, updateDocument, colorSpace, 0,
@@ -95,7 +95,7 @@ XpResult BfDocumentController::ExportTiff(bool updateDocument, const XpSharedPtr
 XpResult BfDocumentController::SaveWithParameters(const XpSharedPtr<BfDocument>& document,
                                                   const XpString& path, const BfExportParameters& parameters)
 {
-    const int colorSpace = parameters.GetColorSpace();
+    const XpColorSpace colorSpace = parameters.GetColorSpace();
     switch (parameters.GetType()) {
     case BF_FILE_KIND_RAW:
         return SaveRaw(false, document, path, colorSpace);

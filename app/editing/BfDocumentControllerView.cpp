@@ -110,7 +110,8 @@ void BfDocumentController::ToggleWholeArea(const XpSharedPtr<BfDocument>& docume
     SetAspectMode(document, isFramed ? uint32_t{BF_ASPECT_FULL} : information.GetAspectClass());
 }
 
-void BfDocumentController::SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document, int colorSpace)
+void BfDocumentController::SetDisplayColorSpace(const XpSharedPtr<BfDocument>& document,
+                                                XpColorSpace colorSpace)
 {
     if (!document)
         return;

@@ -8,7 +8,7 @@ BfPixelInformation::BfPixelInformation(XpPoint point_, XpPoint imagePoint_, xpin
                                        const XpSharedPtr<BfDocument>& document, XpSize size_)
     : point(point_), imagePoint(imagePoint_), size(size_)
 {
-    const int colorSpace = document->GetImageInformation()->GetDisplayColorSpace();
+    const XpColorSpace colorSpace = document->GetImageInformation()->GetDisplayColorSpace();
     if (colorSpace < XpColorSpaceSrgb || colorSpace > XpColorSpaceWideGamut)
         return;
     ConvertRGB8ForColorSpace(colorSpace, sourceRed, sourceGreen, sourceBlue, &red, &green, &blue);

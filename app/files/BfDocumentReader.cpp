@@ -8,6 +8,7 @@
 #include "BfStringsManager.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
+#include "VmPlanar.h"
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
@@ -66,8 +67,13 @@ XpResult BfDocumentReader::ReadDocument()
     File file;
     if (const XpResult result = ReadFile(file))
         return result;
-    if (m_document->GetSummary()->m_bClosedBefore)
-        file.orientation = m_document->GetSummary()->m_orientation;
+    BfDocSummary& summary = *m_document->GetSummary();
+    const uint64_t fingerprint = file.image->GetSourcePlanar()->GetFingerprint();
+    if (summary.m_bClosedBefore && summary.m_bModified && summary.m_fingerprint != fingerprint)
+        return XpErrImageReplaced;
+    summary.m_fingerprint = fingerprint;
+    if (summary.m_bClosedBefore)
+        file.orientation = summary.m_orientation;
     file.pixmap = MakeDisplay(file);
     if (!file.pixmap && m_document->GetFileKind() == BF_FILE_KIND_RAW)
         return XpErrNoMemory;
@@ -131,6 +137,7 @@ void BfDocumentReader::FillDocument(const File& file)
         image.SetPixmap(file.pixmap, BF_RESOLUTION_FULL);
     image.SetFullSize({crop.GetWidth(), crop.GetHeight()}); // as it lies in the file
     information.SetTagManager(file.tags);
+    information.SetForeignSegments(file.foreign);
     information.SetColorSpace(file.colorSpace);
     information.SetOrientation(file.orientation);
     Fill(file);
@@ -160,7 +167,8 @@ void BfDocumentReader::RestoreState()
     }
 
     const BfConfiguration* const configuration = BfGetConfiguration();
-    if (const int working = configuration ? configuration->GetWorkingColorSpace() : 0) {
+    if (const XpColorSpace working =
+            configuration ? configuration->GetWorkingColorSpace() : XpColorSpaceUnknown) {
         if (!summary.m_bClosedBefore)
             summary.m_displayColorSpace = working;
         information.SetDisplayColorSpace(summary.m_displayColorSpace);
@@ -186,37 +194,24 @@ void BfDocumentReader::DetectColorSpaceAndOrientation(XpImageIo& codec, XpAbstra
     if (const std::unique_ptr<icc_profile> profile = codec.GetICCProfile(&source, 0))
         file.colorSpace = GetProfileColorSpace(profile->GetDescription());
     file.tags = codec.GetTiffTagManager(&source, 0);
-    const XpTiffTagIFD* const ifd0 = file.tags ? file.tags->GetIFD(0) : nullptr;
-    if (ifd0) {
-        constexpr uint16_t orientation = 274;
-        switch (ifd0->GetShort(orientation, true)) {
-        case 3:
-            file.orientation = 2;
-            break;
-        case 6:
-            file.orientation = 3;
-            break;
-        case 8:
-            file.orientation = 1;
-            break;
-        }
-    }
-    if (file.colorSpace == 0)
-        file.colorSpace = file.tags && file.tags->IsColorSpaceUncalibrated() ? 2 : 1;
+    file.orientation = file.image->GetRotation();
+    if (file.colorSpace == XpColorSpaceUnknown)
+        file.colorSpace =
+            file.tags && file.tags->IsColorSpaceUncalibrated() ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;
 }
 
-int BfDocumentReader::GetProfileColorSpace(const XpString& description) const
+XpColorSpace BfDocumentReader::GetProfileColorSpace(const XpString& description) const
 {
     struct Profile
     {
         const char* description;
-        int colorSpace;
+        XpColorSpace colorSpace;
     };
     static constexpr Profile profiles[] = {
-        {"sRGB IEC61966-2.1", 1},
-        {"Adobe RGB 1998 (Quor Corporation)", 2},
-        {"AdobeRGB1998 ((TRAVEN ORSKALD CAM", 2},
-        {"Wide Gamut RGB", 3},
+        {"sRGB IEC61966-2.1", XpColorSpaceSrgb},
+        {"Adobe RGB 1998 (Quor Corporation)", XpColorSpaceAdobeRgb},
+        {"AdobeRGB1998 ((TRAVEN ORSKALD CAM", XpColorSpaceAdobeRgb},
+        {"Wide Gamut RGB", XpColorSpaceWideGamut},
     };
     for (const Profile& profile : profiles)
         if (description == profile.description)
@@ -229,7 +224,8 @@ int BfDocumentReader::GetProfileColorSpace(const XpString& description) const
             BfFormatString("Warnings/DocumentRead/FoundEmbeddedColorProfile",
                            XpGetHFSFileName(m_document->GetFilePath()), description),
             BF_PROMPT_YES | BF_PROMPT_NO);
-        summary.m_embeddedProfileColorSpace = BfAskUser(question) == BF_PROMPT_YES ? 2 : 1;
+        summary.m_embeddedProfileColorSpace =
+            BfAskUser(question) == BF_PROMPT_YES ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;
     }
     return summary.m_embeddedProfileColorSpace;
 }

@@ -1,6 +1,8 @@
 #pragma once
 
+#include "XpColorSpace.h"
 #include "XpImageIo.h"
+#include "XpJpegSegments.h"
 #include "XpSharedPtr.h"
 #include "XpString.h"
 
@@ -37,7 +39,8 @@ protected:
         XpSharedPtr<quor_velmic::IVmImage> image;
         XpSharedPtr<BfPixmap> pixmap; // for the display; the base class makes it
         XpSharedPtr<XpTiffTagManager> tags;
-        int colorSpace = 0;
+        XpForeignSegments foreign;
+        XpColorSpace colorSpace = XpColorSpaceUnknown;
         int orientation = 0;
     };
 
@@ -62,7 +65,7 @@ private:
     void FillDocument(const File& file);
     void RestoreState();
     void ShowRequestedVersion();
-    int GetProfileColorSpace(const XpString& description) const;
+    XpColorSpace GetProfileColorSpace(const XpString& description) const;
 
     XpSharedPtr<BfDocument> m_document;
 };

@@ -15,6 +15,7 @@ XpResult BfDocumentReaderJPEG::DoRead(XpImageIoProgressCallback* progress, File&
         return XpErrImageUnsupported;
     XpImageIoJpeg codec;
     DetectColorSpaceAndOrientation(codec, source, file);
+    file.foreign = ReadForeignSegments(&source, 0);
     return XpOK;
 }
 
@@ -22,7 +23,7 @@ void BfDocumentReaderJPEG::Fill(const File& file)
 {
     constexpr int asShot = 1;
     BfDevelopmentParameters& parameters = GetDocument()->GetImage(0)->GetDevelopmentParameters();
-    parameters.AddColorMode(asShot, 0);
+    parameters.AddColorMode(asShot, XpColorSpaceUnknown);
     parameters.Set(quor_velmic::VmUserParameter(), 0, 0, 50, 50);
     GetDocument()->GetImageInformation()->SetRect({0, 0, file.image->GetWidth(), file.image->GetHeight()});
 }

@@ -11,7 +11,7 @@ XpResult BfDocumentReaderKTF::DoRead(XpImageIoProgressCallback* progress, File& 
     file.orientation = file.image->GetRotation();
     file.tags = XpImageIoKTF_RAW().GetTiffTagManager(GetDocument()->GetFilePath());
     if (file.tags)
-        file.colorSpace = file.tags->IsColorSpaceUncalibrated() ? 2 : 1;
+        file.colorSpace = file.tags->IsColorSpaceUncalibrated() ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;
     return XpOK;
 }
 

@@ -47,6 +47,6 @@ XpResult BfDocumentReaderTIFF::DoRead(XpImageIoProgressCallback* progress, File&
 void BfDocumentReaderTIFF::Fill(const File& file)
 {
     constexpr int standard = 2;
-    GetDocument()->GetImage(0)->GetDevelopmentParameters().AddColorMode(standard, 0);
+    GetDocument()->GetImage(0)->GetDevelopmentParameters().AddColorMode(standard, XpColorSpaceUnknown);
     GetDocument()->GetImageInformation()->SetRect({0, 0, file.image->GetWidth(), file.image->GetHeight()});
 }

@@ -5,7 +5,7 @@
 #include "BfDocumentWriterImplKTF.h"
 #include "BfDocumentWriterImplTIFF.h"
 
-BfDocumentWriter::BfDocumentWriter(int type, bool updateDocument, int colorSpace, int jpegQuality,
+BfDocumentWriter::BfDocumentWriter(int type, bool updateDocument, XpColorSpace colorSpace, int jpegQuality,
                                    int tiffBits, const XpRect* rectangle, double angle, bool trim)
 {
     const BfDocumentWriterImpl::Picture picture{

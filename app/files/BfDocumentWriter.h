@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BfTransactionObject.h"
+#include "XpColorSpace.h"
 #include "XpGeometry.h"
 #include "XpSharedPtr.h"
 #include "XpString.h"
@@ -22,12 +23,12 @@ constexpr XpResult BfSaveCancelled{0xc200};
 class BfDocumentWriter : public BfTransactionObject
 {
 public:
-    // `type`: 1 a raw file, 2 JPEG, 3 TIFF. `colorSpace`: of the written picture, 1 sRGB, 2 Adobe RGB, 3
-    // wide-gamut RGB. `jpegQuality`: 1 to 100. `tiffBits`: 8 or 16. `angle`: turns the picture by degrees.
-    // `rectangle`, which may be null, is in pixels of the picture as displayed: the part to write when `trim`
-    // is set, else its size is that of the written picture. Raw files take none of these. `updateDocument`:
-    // the written file is the document's own, so that its tags become the document's.
-    BfDocumentWriter(int type, bool updateDocument, int colorSpace, int jpegQuality, int tiffBits,
+    // `type`: 1 a raw file, 2 JPEG, 3 TIFF. `colorSpace`: of the written picture. `jpegQuality`: 1 to 100.
+    // `tiffBits`: 8 or 16. `angle`: turns the picture by degrees. `rectangle`, which may be null, is in
+    // pixels of the picture as displayed: the part to write when `trim` is set, else its size is that of the
+    // written picture. Raw files take none of these. `updateDocument`: the written file is the document's
+    // own, so that its tags become the document's.
+    BfDocumentWriter(int type, bool updateDocument, XpColorSpace colorSpace, int jpegQuality, int tiffBits,
                      const XpRect* rectangle, double angle, bool trim);
     // Returns when the save has ended. Not to be called with a lock of the document held.
     ~BfDocumentWriter() override;

@@ -128,6 +128,7 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     {
         const XpReadLock lock(m_document->GetStateLock());
         picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
+        picture.foreign = m_document->GetImageInformation()->GetForeignSegments();
         picture.orientation = m_document->GetImageInformation()->GetOrientation();
     }
     const bool isSideways = picture.orientation % 2;

@@ -3,6 +3,7 @@
 #include "BfNotificationManager.h"
 #include "BfPictureFile.h"
 #include "BfPixmap.h"
+#include "XpColorSpace.h"
 
 #include <functional>
 #include <mutex>
@@ -19,7 +20,7 @@ public:
     // How a picture is made from the document; as BfDocumentWriter was told.
     struct Picture
     {
-        int colorSpace = 1;
+        XpColorSpace colorSpace = XpColorSpaceSrgb;
         XpRect rectangle;
         double angle = 0;
         bool trim = false;

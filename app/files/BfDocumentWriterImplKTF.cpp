@@ -42,6 +42,8 @@ XpResult GetCause(int writerResult, const XpString& source)
         return XpErrFileWrite;
     case quor_velmic::WriterDiskFull:
         return XpErrFileDiskFull;
+    case quor_velmic::WriterOtherPicture:
+        return XpErrImageReplaced;
     default:
         // The samples come from there, and its card may have been pulled out.
         return XpIsFile(source) ? XpErrFile : XpErrFileNotFound;

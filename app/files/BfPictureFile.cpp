@@ -39,10 +39,13 @@ XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
 }
 
 // Calls write(profile, crop, resizeTo) with what the codecs want to know about the picture. The profile is
-// null when it does without one.
+// null for sRGB, which everybody expects of a picture without any.
 template <class Write>
-XpResult WriteWith(const BfPictureFile& picture, const char* profileName, const Write& write)
+XpResult WriteWith(const BfPictureFile& picture, const Write& write)
 {
+    const char* const profileName = picture.colorSpace == XpColorSpaceWideGamut  ? "WideGamutRGB.icc"
+                                    : picture.colorSpace == XpColorSpaceAdobeRgb ? "Quor_AdobeRGB_1998.icc"
+                                                                                 : nullptr;
     XpFile profile;
     const bool hasProfile = profileName && profile.Open(XpGetResourcePath(profileName), XpOpenRead) == XpOK;
     const bool hasRectangle = !picture.rectangle.IsRectEmpty();
@@ -65,13 +68,10 @@ XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, i
 {
     XpImageIoJpegYCbCr codec(picture.colorSpace == XpColorSpaceAdobeRgb, quality,
                              BfGetString("Strings/ApplicationName"));
-    // The tags say all about Adobe RGB.
-    const char* const profileName =
-        picture.colorSpace == XpColorSpaceWideGamut ? "WideGamutRGB.icc" : nullptr;
     return Replace(target, progress, [&](XpFile& file) {
-        return WriteWith(picture, profileName, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
+        return WriteWith(picture, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
             return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
-                              profile, picture.trim, resizeTo);
+                              profile, picture.trim, resizeTo, picture.foreign);
         });
     });
 }
@@ -81,13 +81,10 @@ XpResult BfWriteTiffFile(const XpString& target, const BfPictureFile& picture, i
 {
     XpImageIoTiff codec(picture.colorSpace == XpColorSpaceAdobeRgb, bitsPerSample,
                         BfGetString("Strings/ApplicationName"));
-    const char* const profileName = picture.colorSpace == XpColorSpaceWideGamut  ? "WideGamutRGB.icc"
-                                    : picture.colorSpace == XpColorSpaceAdobeRgb ? "Quor_AdobeRGB_1998.icc"
-                                                                                 : nullptr;
     return Replace(target, progress, [&](XpFile& file) {
-        return WriteWith(picture, profileName, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
+        return WriteWith(picture, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
             return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
-                              profile, resizeTo);
+                              profile, resizeTo, picture.foreign);
         });
     });
 }

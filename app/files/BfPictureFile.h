@@ -1,7 +1,9 @@
 #pragma once
 
+#include "XpColorSpace.h"
 #include "XpGeometry.h"
 #include "XpImageIo.h"
+#include "XpJpegSegments.h"
 #include "XpResult.h"
 #include "XpSharedPtr.h"
 #include "XpString.h"
@@ -12,10 +14,11 @@
 // What goes into the file beside its format.
 struct BfPictureFile
 {
-    const XpPixmapBase* pixmap = nullptr;     // as developed, not turned
-    XpSharedPtr<XpTiffTagManager> sourceTags; // of the file that it was developed from; may be empty
-    int colorSpace = 1;                       // of the pixels: 1 sRGB, 2 Adobe RGB, 3 wide-gamut RGB
-    int orientation = 0;                      // the quarter turns, to the left, that show it upright
+    const XpPixmapBase* pixmap = nullptr;       // as developed, not turned
+    XpSharedPtr<XpTiffTagManager> sourceTags;   // of the file that it was developed from; may be empty
+    XpForeignSegments foreign;                  // of that file, when it is a JPEG file
+    XpColorSpace colorSpace = XpColorSpaceSrgb; // of the pixels
+    int orientation = 0;                        // the quarter turns, to the left, that show it upright
     // On the pixmap; empty for all of it. The part inside is written when `trim` is set, else the whole
     // picture in the rectangle's size.
     XpRect rectangle;

@@ -97,7 +97,7 @@ void BfImage::RemovePixmapType(bfPixmapType type)
         entry.pixmaps.erase(type);
 }
 
-void BfImage::SetColorSpace(bfPixmapType type, int colorSpace)
+void BfImage::SetColorSpace(bfPixmapType type, XpColorSpace colorSpace)
 {
     const std::lock_guard guard(m_lock);
     for (auto& [resolution, entry] : m_resolutions)

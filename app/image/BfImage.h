@@ -2,6 +2,7 @@
 
 #include "BfDevelopmentParameters.h"
 #include "BfPixmap.h"
+#include "XpColorSpace.h"
 #include "XpGeometry.h"
 #include "XpHistogram.h"
 
@@ -51,7 +52,7 @@ public:
     XpSharedPtr<BfPixmap> GetAnyPixmap(bfImageResolution resolution) const;
     XpSharedPtr<BfPixmap> GetSourcePixmap(bfImageResolution resolution) const; // a primary one
     void RemovePixmapType(bfPixmapType type);
-    void SetColorSpace(bfPixmapType type, int colorSpace);
+    void SetColorSpace(bfPixmapType type, XpColorSpace colorSpace);
     bool HasResolution(bfImageResolution resolution) const;
     // Forgets pixmaps and areas; histograms and settings stay.
     void Clear();

@@ -1,7 +1,9 @@
 #pragma once
 
 #include "BfDevelopmentParameters.h"
+#include "XpColorSpace.h"
 #include "XpGeometry.h"
+#include "XpJpegSegments.h"
 #include "XpSharedPtr.h"
 
 #include <optional>
@@ -12,11 +14,10 @@ class XpTiffTagManager;
 class BfImageInformation
 {
 public:
-    // Colour spaces are 1 sRGB, 2 Adobe RGB, 3 wide gamut; 0 while nobody has looked.
-    int GetColorSpace() const { return m_colorSpace; }
-    void SetColorSpace(int colorSpace) { m_colorSpace = colorSpace; }
-    int GetDisplayColorSpace() const { return m_displayColorSpace; }
-    void SetDisplayColorSpace(int colorSpace) { m_displayColorSpace = colorSpace; }
+    XpColorSpace GetColorSpace() const { return m_colorSpace; }
+    void SetColorSpace(XpColorSpace colorSpace) { m_colorSpace = colorSpace; }
+    XpColorSpace GetDisplayColorSpace() const { return m_displayColorSpace; }
+    void SetDisplayColorSpace(XpColorSpace colorSpace) { m_displayColorSpace = colorSpace; }
 
     // Quarter turns counter-clockwise, 0 to 3, from the picture in the file to the one on screen.
     int GetOrientation() const { return m_orientation; }
@@ -43,10 +44,13 @@ public:
     // May be empty.
     XpSharedPtr<XpTiffTagManager> GetTagManager() const { return m_tagManager; }
     void SetTagManager(const XpSharedPtr<XpTiffTagManager>& tags) { m_tagManager = tags; }
+    // Of a JPEG file.
+    const XpForeignSegments& GetForeignSegments() const { return m_foreignSegments; }
+    void SetForeignSegments(const XpForeignSegments& segments) { m_foreignSegments = segments; }
 
 private:
-    int m_colorSpace = 0;
-    int m_displayColorSpace = 1;
+    XpColorSpace m_colorSpace = XpColorSpaceUnknown;
+    XpColorSpace m_displayColorSpace = XpColorSpaceSrgb;
     int m_orientation = 0;
     XpSize m_tileSize{256, 256};
     BfDevelopmentParameters m_asShotParameters;
@@ -54,6 +58,7 @@ private:
     uint32_t m_aspectClass = 0;
     uint32_t m_aspectMode = 0;
     XpSharedPtr<XpTiffTagManager> m_tagManager;
+    XpForeignSegments m_foreignSegments;
 };
 
 // The size of the preview that the camera has stored with a raw file; empty when the tags have no maker note,

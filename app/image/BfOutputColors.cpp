@@ -3,7 +3,6 @@
 #include "BfPixmap.h"
 #include "VmOutputKernel.h"
 #include "VmRows.h"
-#include "XpColorSpace.h"
 
 #include <algorithm>
 #include <vector>
@@ -19,10 +18,10 @@ XpSharedPtr<XpPixmapBase> MakeZeroed(xpint32 width, xpint32 height)
 
 } // namespace
 
-BfOutputColors::BfOutputColors(int pixmapType, int colorSpace) : m_pixmapType(pixmapType)
+BfOutputColors::BfOutputColors(int pixmapType, XpColorSpace colorSpace) : m_pixmapType(pixmapType)
 {
     const bool isKnown = colorSpace == XpColorSpaceAdobeRgb || colorSpace == XpColorSpaceWideGamut;
-    const int space = isKnown ? colorSpace : XpColorSpaceSrgb;
+    const XpColorSpace space = isKnown ? colorSpace : XpColorSpaceSrgb;
     std::copy_n(XpGetColorSteps(space).matrix, m_matrix.size(), m_matrix.begin());
     // Some rows miss 1 by a unit: enough to tint the greys of a JPEG file.
     for (size_t row = 0; row < 3; ++row) {

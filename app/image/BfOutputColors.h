@@ -1,5 +1,6 @@
 #pragma once
 
+#include "XpColorSpace.h"
 #include "XpPixmap.h"
 
 #include <array>
@@ -10,7 +11,7 @@ class BfOutputColors
 {
 public:
     // The pixels to make are those of BF_PIXMAP_RGB8, RGB16, YCBCR8 or DISPLAY.
-    BfOutputColors(int pixmapType, int colorSpace);
+    BfOutputColors(int pixmapType, XpColorSpace colorSpace);
 
     // To be filled by the next one; empty for other types, and when there is no memory.
     XpSharedPtr<XpPixmapBase> MakePixmap(xpint32 width, xpint32 height) const;

@@ -2,6 +2,7 @@
 
 #include "BfObject.h"
 #include "BfTileArray.h"
+#include "XpColorSpace.h"
 #include "XpPixmap.h"
 #include "XpSharedPtr.h"
 
@@ -60,8 +61,8 @@ public:
     void SetRotateDirection(int direction) { m_rotateDirection = direction; }
 
     // 1 sRGB, 2 Adobe RGB, 3 wide gamut.
-    int GetColorSpace() const { return m_colorSpace; }
-    void SetColorSpace(int colorSpace) { m_colorSpace = colorSpace; }
+    XpColorSpace GetColorSpace() const { return m_colorSpace; }
+    void SetColorSpace(XpColorSpace colorSpace) { m_colorSpace = colorSpace; }
 
     // The pixmap that this one was made from. A primary one has none.
     bool IsPrimary() const { return !m_convertSource; }
@@ -80,5 +81,5 @@ private:
     std::atomic<bfImageResolution> m_resolution = BF_RESOLUTION_FULL;
     std::atomic<int> m_rotateDirection = 0;
     XpSharedPtr<BfPixmap> m_convertSource;
-    int m_colorSpace = 1;
+    XpColorSpace m_colorSpace = XpColorSpaceSrgb;
 };

@@ -34,7 +34,8 @@ size_t BfWorkOnFiles(const std::vector<XpString>& files, const std::stop_token& 
             File& file = underWay.emplace_back();
             file.result.index = begun;
             file.result.document = BfDocument::Create(std::make_shared<BfDocSummary>(files[begun++]));
-            file.work = std::async(std::launch::async | std::launch::deferred, [&] { work(file.result); });
+            file.work = std::async(std::launch::async | std::launch::deferred,
+                                   [&work, result = &file.result] { work(*result); });
         }
         if (underWay.empty())
             return begun;

@@ -22,7 +22,7 @@ BfPrintPicture Develop(const XpSharedPtr<BfDocument>& document, quor_velmic::VmR
     const auto image = document->GetEngineImage();
     const auto settings = document->GetImage(0)->GetDevelopmentParameters().Clone();
     return std::dynamic_pointer_cast<XpPixmapNSImageRGBA8>(BfDocument::DevelopForOutput(
-        nullptr, image.get(), BF_PIXMAP_DISPLAY, 1, angle, settings->GetUserParameter(), mode,
+        nullptr, image.get(), BF_PIXMAP_DISPLAY, XpColorSpaceSrgb, angle, settings->GetUserParameter(), mode,
         document->GetImageInformation()->GetOrientation(), stop));
 }
 

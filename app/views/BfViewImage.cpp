@@ -13,12 +13,12 @@
 namespace {
 
 // What the display's pixels are marked with.
-int GetDisplayColorSpace(const BfDocument& document)
+XpColorSpace GetDisplayColorSpace(const BfDocument& document)
 {
     const BfConfiguration* configuration = BfGetConfiguration();
     if (!configuration || !configuration->GetUseMonitorProfile())
-        return 1;
-    return document.GetFileKind() == BF_FILE_KIND_RAW ? 4 : 2;
+        return XpColorSpaceSrgb;
+    return document.GetFileKind() == BF_FILE_KIND_RAW ? XpColorSpaceWideGamutD65 : XpColorSpaceAdobeRgb;
 }
 
 XpRect Scale(const XpRect& rect, double factor)

@@ -27,6 +27,7 @@
 
 #include <algorithm>
 #include <csignal>
+#include <ctime>
 #include <filesystem>
 
 namespace {
@@ -54,10 +55,13 @@ void Measure(const char* name, int count, Work work)
     QTest::qWait(quietTime);
     ResetPeak();
     const double idle = GetMemory("VmRSS:");
+    const std::clock_t processors = std::clock();
     const auto start = Clock::now();
     work();
-    std::printf("%-50s %8.2f %8.0f MB    (a jpeg takes %.0f ms)\n", name, SecondsSince(start) / count / jpeg,
-                (GetMemory("VmHWM:") - idle) / 1024, jpeg * 1000);
+    const double time = SecondsSince(start);
+    std::printf("%-40s %8.2f jpegs of %.0f ms, %5.0f MB, %.1f processors\n", name, time / count / jpeg,
+                jpeg * 1000, (GetMemory("VmHWM:") - idle) / 1024,
+                double(std::clock() - processors) / CLOCKS_PER_SEC / time);
     std::fflush(stdout);
 }
 
@@ -155,7 +159,7 @@ int main(int argc, char** argv)
         double longest = 0;
         for (const double stopAfter : {0.6, 0.8, 1.0, 1.2, 1.4})
             longest = std::max(longest, SaveSeveral(some, folder / "stopped", type, stopAfter));
-        std::printf("%-50s %8.0f ms\n", type == 2 ? "stopped" : "stopped, TIFF files", longest * 1000);
+        std::printf("%-40s %8.0f ms\n", type == 2 ? "stopped" : "stopped, TIFF files", longest * 1000);
     }
     EditPicture(files.front());
     Measure("one raw file saved in the edit layout", 1, [] { BmGetDocumentController()->Save(); });

@@ -3,6 +3,7 @@
 #include "VmError.h"
 #include "VmRectT.h"
 #include "VmTableCache.h"
+#include "XpColorSpace.h"
 
 #include <array>
 #include <cstdio>
@@ -47,7 +48,7 @@ public:
     virtual int GetFormatVersion() const = 0;       // the format as which the picture is developed
     virtual int GetStoredFormatVersion() const = 0; // the format of the file that was read
     virtual int GetModelId() const = 0;             // -1 when there is no camera behind the picture
-    virtual int GetColorSpace() const = 0;
+    virtual XpColorSpace GetColorSpace() const = 0;
 
     virtual int GetPropertyCount() const = 0;
     virtual int GetDefaultColorMode() const = 0;

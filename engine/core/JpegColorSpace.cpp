@@ -1,6 +1,7 @@
 #include "JpegColorSpace.h"
 
 #include "TIFFTagParser.h"
+#include "XpJpegSegments.h"
 
 #include <algorithm>
 #include <cstring>
@@ -12,36 +13,15 @@ namespace {
 using namespace std::string_view_literals;
 using TIFFTagParser::TIFFSourceAccessorFILE;
 
-constexpr int standard = 0;
-constexpr int uncalibrated = 1;
-constexpr int adobeRGB = 3;
-
-constexpr int startOfImage = 0xFFD8;
-constexpr int exifSegment = 0xFFE1;
-constexpr int profileSegment = 0xFFE2;
-
 // Size, maker, version, class, colour space, connection space, date, signature, platform and flags.
-constexpr std::string_view adobeProfile = "\x00\x00\x02\x30"
-                                          "ADBE\x02\x10\x00\x00mntrRGB XYZ "
-                                          "\x07\xD0\x00\x08\x00\x0B\x00\x13\x00\x37\x00\x27"
-                                          "acspAPPL\x00\x00\x00\x00"sv;
+constexpr std::string_view wideGamutProfile = "\x00\x00\x02\x30"
+                                              "ADBE\x02\x10\x00\x00mntrRGB XYZ "
+                                              "\x07\xD0\x00\x08\x00\x0B\x00\x13\x00\x37\x00\x27"
+                                              "acspAPPL\x00\x00\x00\x00"sv;
 
-// A big-endian number, or -1 behind the end of the file.
-int ReadNumber(TIFFSourceAccessorFILE& file, uint64_t place)
+bool IsUncalibrated(TIFFSourceAccessorFILE& file, int64_t place, int64_t length)
 {
-    std::array<uint8_t, 2> bytes;
-    return file.Read(bytes.data(), place, bytes.size()) ? bytes[0] << 8 | bytes[1] : -1;
-}
-
-bool Holds(TIFFSourceAccessorFILE& file, uint64_t place, std::string_view text)
-{
-    std::string stored(text.size(), '\0');
-    return file.Read(stored.data(), place, stored.size()) && stored == text;
-}
-
-bool IsUncalibrated(TIFFSourceAccessorFILE& file, uint64_t place, int length)
-{
-    // Places inside the Exif block count from its own header.
+    // Places inside the tags count from their own header.
     std::vector<uint8_t> block(length);
     if (!file.Read(block.data(), place, block.size()))
         return false;
@@ -52,26 +32,30 @@ bool IsUncalibrated(TIFFSourceAccessorFILE& file, uint64_t place, int length)
 
 } // namespace
 
-bool IsAdobeRGBProfile(std::span<const uint8_t> profile)
+bool IsWideGamutProfile(std::span<const uint8_t> profile)
 {
-    return profile.size() >= adobeProfile.size() &&
-           std::memcmp(profile.data(), adobeProfile.data(), adobeProfile.size()) == 0;
+    return profile.size() >= wideGamutProfile.size() &&
+           std::memcmp(profile.data(), wideGamutProfile.data(), wideGamutProfile.size()) == 0;
 }
 
-int ReadJpegColorSpace(FILE* jpeg)
+XpColorSpace ReadJpegColorSpace(FILE* jpeg)
 {
     TIFFSourceAccessorFILE file(jpeg);
-    const int exifLength = ReadNumber(file, 4);
-    if (ReadNumber(file, 0) != startOfImage || ReadNumber(file, 2) != exifSegment ||
-        !Holds(file, 6, "Exif\0"sv) || exifLength < 8 || !IsUncalibrated(file, 12, exifLength - 8))
-        return standard;
+    const auto read = [&](int64_t place, void* bytes, int64_t length) {
+        return file.Read(bytes, place, length);
+    };
+    std::vector<XpJpegSegment> segments;
+    int64_t place = 0, length = 0;
+    if (ReadJpegSegments(read, 0, &segments) != XpOK || !FindJpegTags(segments, &place, &length) ||
+        !IsUncalibrated(file, place, length))
+        return XpColorSpaceSrgb;
 
-    for (uint64_t place = 4 + exifLength; ReadNumber(file, place) == profileSegment;) {
-        if (Holds(file, place + 4, "ICC_PROFILE"))
-            return Holds(file, place + 18, adobeProfile) ? adobeRGB : uncalibrated;
-        place += 2 + std::max(ReadNumber(file, place + 2), 0);
-    }
-    return uncalibrated;
+    const auto profile = std::ranges::find(segments, XpJpeg::profileName, &XpJpegSegment::name);
+    if (profile == segments.end() || profile->length < XpJpeg::profileHeader)
+        return XpColorSpaceAdobeRgb;
+    std::vector<uint8_t> start(profile->length - XpJpeg::profileHeader);
+    const bool isRead = file.Read(start.data(), profile->position + XpJpeg::profileHeader, start.size());
+    return isRead && IsWideGamutProfile(start) ? XpColorSpaceWideGamut : XpColorSpaceAdobeRgb;
 }
 
 } // namespace quor_velmic

@@ -1,16 +1,18 @@
 #pragma once
 
+#include "XpColorSpace.h"
+
 #include <cstdint>
 #include <cstdio>
 #include <span>
 
 namespace quor_velmic {
 
-// The colour-space code of a JPEG file: 3 when it holds the Adobe RGB (1998) profile, 1 when it says that it
-// is in no standard space, 0 for sRGB and for files that don't tell.
-int ReadJpegColorSpace(FILE* file);
+// Of a JPEG file: wide gamut when it holds that profile, Adobe RGB when it says that it is in no standard
+// space, else sRGB.
+XpColorSpace ReadJpegColorSpace(FILE* file);
 
 // By the profile's first 48 bytes.
-bool IsAdobeRGBProfile(std::span<const uint8_t> profile);
+bool IsWideGamutProfile(std::span<const uint8_t> profile);
 
 } // namespace quor_velmic

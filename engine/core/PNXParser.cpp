@@ -2,7 +2,6 @@
 
 #include "CameraRules.h"
 #include "ConvertedFile.h"
-#include "ExifRotation.h"
 #include "NoiseReductionTable.h"
 #include "OldFormatProperties.h"
 #include "PropertyTags.h"
@@ -12,6 +11,7 @@
 #include "VmPNX.h"
 #include "XpDateTime.h"
 #include "XpMakerNote.h"
+#include "XpOrientation.h"
 
 #include <algorithm>
 #include <limits>
@@ -150,7 +150,7 @@ void PNXParser::ReadSensor(VmPNX& image) const
 {
     image.m_modelId = m_makerNote.GetUnsigned(0xB001);
     image.m_cameraClass = CameraClassOf(image.m_modelId);
-    image.m_rotation = RotationOf(m_header.GetUnsigned(274));
+    image.m_rotation = XpGetQuarterTurns(m_header.GetUnsigned(274));
     image.m_width = m_raw.GetUnsigned(256);
     image.m_height = m_raw.GetUnsigned(257);
 

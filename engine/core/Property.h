@@ -1,10 +1,18 @@
 #pragma once
 
+#include "XpColorSpace.h"
+
 #include <array>
 #include <cstdint>
 #include <vector>
 
 namespace quor_velmic {
+
+// Raw files number the colour spaces of their cameras: 1 is Adobe RGB.
+constexpr XpColorSpace GetCameraColorSpace(int number)
+{
+    return number == 1 ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;
+}
 
 // What a camera says about developing one picture style of one raw image, save for the chroma noise
 // reduction and the lens. Gains are 1024 = 1.0 unless said; arrays of four gains or levels follow the
@@ -18,7 +26,7 @@ struct StyleProperty
     std::array<int32_t, 2> m_tag74A6{};
     bool m_isDefaultRecord = false;
     int32_t m_colorMode = 0;
-    int32_t m_styleValue = -1; // colour-space code
+    int32_t m_styleValue = -1; // the colour space, as raw files number them
     int32_t m_tag74C6 = -1;
     int32_t m_modelId = -1;
     int32_t m_cameraClass = 0;

@@ -1,7 +1,9 @@
 #include "VmJPEG.h"
 
+#include "XpImageIoJpeg.h"
 #include "XpJpegReader.h"
 #include "XpMemoryFile.h"
+#include "XpOrientation.h"
 
 #include <algorithm>
 #include <new>
@@ -60,6 +62,11 @@ error VmJPEG::Load(FILE* file)
             for (size_t i = 0; i < row.size(); ++i)
                 samples[i] = static_cast<uint16_t>(row[i] * 257);
         }
+        const auto tags = XpImageIoJpeg().GetTiffTagManager(&source, 0);
+        const int orientation = tags && tags->GetIFD(0) ? ReadOrientation(*tags->GetIFD(0)) : 0;
+        m_rotation = XpGetQuarterTurns(orientation);
+        if (XpIsMirrored(orientation))
+            Mirror();
         return VmErrorNone;
     } catch (const std::bad_alloc&) {
         m_source.Free();

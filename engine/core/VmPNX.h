@@ -5,6 +5,7 @@
 #include "Property.h"
 #include "VmPlanar.h"
 #include "VmUserParameter.h"
+#include "XpColorSpace.h"
 
 #include <array>
 #include <cstdint>
@@ -61,7 +62,7 @@ public:
     int GetFormatVersion() const override { return m_formatVersion; }
     int GetStoredFormatVersion() const override { return m_storedFormatVersion; }
     int GetModelId() const override { return m_modelId; }
-    int GetColorSpace() const override { return m_colorSpace; }
+    XpColorSpace GetColorSpace() const override { return GetCameraColorSpace(m_colorSpace); }
 
     int GetPropertyCount() const override { return static_cast<int>(m_properties.size()); }
     int GetDefaultColorMode() const override { return m_defaultColorMode; }
@@ -98,7 +99,7 @@ public:
     int m_formatVersion = 0;
     int m_storedFormatVersion = 0;
     int m_defaultColorMode = 0;
-    int m_colorSpace = -1;
+    int m_colorSpace = -1;              // as the file numbers them
     std::vector<Property> m_properties; // one for each picture style of the file
     std::optional<Property> m_baseProperty;
     uint32_t m_rawOffset = 0;

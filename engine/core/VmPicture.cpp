@@ -1,5 +1,6 @@
 #include "VmPicture.h"
 
+#include <algorithm>
 #include <limits>
 #include <new>
 
@@ -22,6 +23,15 @@ error VmPicture::Create(int width, int height)
     m_cropRect = {0, 0, width - 1, height - 1};
     return width <= std::numeric_limits<int>::max() / 3 ? m_source.Allocate(3 * width, height)
                                                         : VmErrorNoMemory;
+}
+
+void VmPicture::Mirror()
+{
+    for (int y = 0; y < m_height; ++y) {
+        uint16_t* const row = m_source.GetRow(y);
+        for (int left = 0, right = m_width - 1; left < right; ++left, --right)
+            std::swap_ranges(&row[3 * left], &row[3 * left + 3], &row[3 * right]);
+    }
 }
 
 } // namespace quor_velmic

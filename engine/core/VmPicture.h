@@ -3,6 +3,7 @@
 #include "IVmImage.h"
 #include "VmPlanar.h"
 #include "VmUserParameter.h"
+#include "XpColorSpace.h"
 
 namespace quor_velmic {
 
@@ -27,7 +28,7 @@ public:
 
     int GetStoredFormatVersion() const override { return GetFormatVersion(); }
     int GetModelId() const override { return -1; }
-    int GetColorSpace() const override { return m_colorSpace; }
+    XpColorSpace GetColorSpace() const override { return m_colorSpace; }
 
     int GetPropertyCount() const override { return 1; }
     int GetDefaultColorMode() const override { return 0; }
@@ -47,11 +48,14 @@ public:
 protected:
     // Takes the size over and gives the plane its memory.
     error Create(int width, int height);
+    // Exchanges left and right. What is left of a mirrored picture's orientation are quarter turns, as of any
+    // other, so that only those who load it need to know.
+    void Mirror();
 
     int m_rotation = 0;
     int m_width = 0;
     int m_height = 0;
-    int m_colorSpace = 0;
+    XpColorSpace m_colorSpace = XpColorSpaceSrgb;
     VmPlanar m_source;
 
 private:

@@ -1,7 +1,10 @@
 #include "VmPlanar.h"
 
 #include <algorithm>
+#include <bit>
+#include <functional>
 #include <limits>
+#include <string_view>
 
 namespace quor_velmic {
 
@@ -49,6 +52,18 @@ void VmPlanar::Free()
     VmResourceManager::Free(buffer);
     buffer = nullptr;
     width = height = stride = byteLength = 0;
+}
+
+uint64_t VmPlanar::GetFingerprint() const
+{
+    // No two pictures have a row in common: each has its own noise.
+    constexpr int rowsForOne = 16;
+    uint64_t fingerprint = uint64_t(width) << 32 | uint32_t(height);
+    for (int y = 0; y < height; y += rowsForOne) {
+        const std::string_view row(reinterpret_cast<const char*>(GetRow(y)), size_t(width) * 2);
+        fingerprint = std::rotl(fingerprint, 1) ^ std::hash<std::string_view>{}(row);
+    }
+    return fingerprint;
 }
 
 void VmPlanar::Median3x3(const VmPlanar* source, VmPlanar* target, const VmRectT<int>* rect)

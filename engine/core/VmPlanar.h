@@ -25,6 +25,9 @@ public:
     uint16_t* GetRow(int y) { return buffer + RowOffset(y); }
     const uint16_t* GetRow(int y) const { return buffer + RowOffset(y); }
 
+    // Tells the samples of one picture from those of any other, in this run of the program.
+    uint64_t GetFingerprint() const;
+
     // Each target sample inside `rect` becomes the median of the source samples around it. The caller
     // keeps every window inside the source.
     static void Median3x3(const VmPlanar* source, VmPlanar* target, const VmRectT<int>* rect);

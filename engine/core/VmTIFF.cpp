@@ -1,8 +1,8 @@
 #include "VmTIFF.h"
 
-#include "ExifRotation.h"
 #include "JpegColorSpace.h"
 #include "TIFFTagParser.h"
+#include "XpOrientation.h"
 
 #include <algorithm>
 #include <new>
@@ -71,12 +71,14 @@ error VmTIFF::Open(FILE* file)
     const int colourSpace = tiff.OpenIFD(header.GetLong(ExifDirectory)).GetShort(ColourSpace);
     if (colourSpace != standard && colourSpace != uncalibrated)
         return VmErrorUnsupported;
-    m_colorSpace = 0;
+    m_colorSpace = XpColorSpaceSrgb;
     if (colourSpace == uncalibrated) {
         const auto profile = header.GetBytes(ColourProfile);
-        m_colorSpace = profile && IsAdobeRGBProfile(*profile) ? 3 : 1;
+        m_colorSpace = profile && IsWideGamutProfile(*profile) ? XpColorSpaceWideGamut : XpColorSpaceAdobeRgb;
     }
-    m_rotation = RotationOf(header.GetShort(Orientation));
+    const int orientation = header.GetUnsigned(Orientation);
+    m_rotation = XpGetQuarterTurns(orientation);
+    m_isMirrored = XpIsMirrored(orientation);
     return VmErrorNone;
 }
 
@@ -111,6 +113,8 @@ error VmTIFF::Load(FILE* file)
             }
         }
     }
+    if (m_isMirrored)
+        Mirror();
     return VmErrorNone;
 }
 

@@ -21,6 +21,7 @@ public:
 
 private:
     bool m_isBigEndian = false;
+    bool m_isMirrored = false;
     int m_bitsPerSample = 0;
     uint32_t m_rowsPerStrip = 0;
     std::vector<uint32_t> m_stripOffsets;

@@ -3,6 +3,7 @@
 #include "VmCCompLut.h"
 #include "VmLut2D.h"
 #include "VmLut3D.h"
+#include "XpColorSpace.h"
 
 #include <optional>
 
@@ -18,7 +19,7 @@ public:
         std::optional<VmCCompLut::Weights> weights; // advanced colour only
         int hue = 0;                                // 1024 = a full turn
         int saturation = 0;                         // -100 to 100
-        int colorSpace = 0;                         // of the camera's colours: 1 Adobe RGB, any other sRGB
+        XpColorSpace colorSpace = XpColorSpaceSrgb; // of the camera's colours
 
         bool operator==(const Settings&) const = default;
     };

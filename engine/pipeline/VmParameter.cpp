@@ -242,8 +242,10 @@ void VmParameter::PrepareColours(const VmRenderRequest&)
 {
     Caches& caches = GetCaches();
     MainLutInput input;
-    input.settings = {
-        .weights = {}, .hue = hue, .saturation = saturation, .colorSpace = property->m_styleValue};
+    input.settings = {.weights = {},
+                      .hue = hue,
+                      .saturation = saturation,
+                      .colorSpace = GetCameraColorSpace(property->m_styleValue)};
 
     const auto camera = VmCameraLutMakerVorna::Select(*property, whiteBalanceMode, flagHueTurnBlock);
     input.camera =

@@ -77,9 +77,9 @@ const VmGammaTable& VmPrivateColorGamma::SrgbToLinear()
     return table;
 }
 
-void VmPrivateColorGamma::ConvertYcc(int colorSpace, VmYcc* colours, int count)
+void VmPrivateColorGamma::ConvertYcc(XpColorSpace colorSpace, VmYcc* colours, int count)
 {
-    const bool isAdobe = colorSpace == 1;
+    const bool isAdobe = colorSpace == XpColorSpaceAdobeRgb;
     const VmGammaTable& decode = isAdobe ? AdobeToLinear() : SrgbToLinear();
     const VmGammaTable& encode = LinearToAdobe();
     const Matrix matrix = isAdobe ? adobeMatrix : srgbMatrix;
@@ -99,13 +99,15 @@ void VmPrivateColorGamma::ConvertYcc(int colorSpace, VmYcc* colours, int count)
     }
 }
 
-void VmPrivateColorGamma::ConvertRgb16ToPlanes(int colorSpace, const uint16_t* rgb, uint16_t* red,
+void VmPrivateColorGamma::ConvertRgb16ToPlanes(XpColorSpace colorSpace, const uint16_t* rgb, uint16_t* red,
                                                uint16_t* green, uint16_t* blue, int count)
 {
-    const bool isSrgb = colorSpace != 1 && colorSpace != 3;
+    const bool isSrgb = colorSpace == XpColorSpaceSrgb;
     const int16_t* decode = (isSrgb ? SrgbToLinear() : AdobeToLinear()).Centre();
     const int16_t* encode = LinearToAdobe().Centre();
-    const Matrix matrix = isSrgb ? srgbMatrix : colorSpace == 3 ? wideMatrix : adobeMatrix;
+    const Matrix matrix = isSrgb                                ? srgbMatrix
+                          : colorSpace == XpColorSpaceWideGamut ? wideMatrix
+                                                                : adobeMatrix;
 
     // No result reaches 32768: the largest, the wide red, is 17096.
     const auto store = [encode](int c) { return c < 0 ? 0 : std::min<int>(encode[c], 16383); };

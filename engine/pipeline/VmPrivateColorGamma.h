@@ -1,6 +1,7 @@
 #pragma once
 
 #include "VmLut3D.h"
+#include "XpColorSpace.h"
 
 #include <cstdint>
 
@@ -17,13 +18,12 @@ public:
     static const VmGammaTable& LinearToAdobe();
     static const VmGammaTable& SrgbToLinear();
 
-    // In place. Color space 1 is Adobe RGB, any other sRGB.
-    static void ConvertYcc(int colorSpace, VmYcc* colours, int count);
+    // In place, from Adobe RGB or sRGB.
+    static void ConvertYcc(XpColorSpace colorSpace, VmYcc* colours, int count);
 
-    // `count` pixels of R, G, B with 16 bits each become three rows of 0..16383. Color space 1 is Adobe
-    // RGB, 3 the wide one, any other sRGB.
-    static void ConvertRgb16ToPlanes(int colorSpace, const uint16_t* rgb, uint16_t* red, uint16_t* green,
-                                     uint16_t* blue, int count);
+    // `count` pixels of R, G, B with 16 bits each become three rows of 0..16383.
+    static void ConvertRgb16ToPlanes(XpColorSpace colorSpace, const uint16_t* rgb, uint16_t* red,
+                                     uint16_t* green, uint16_t* blue, int count);
 };
 
 } // namespace quor_velmic

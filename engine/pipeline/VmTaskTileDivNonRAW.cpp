@@ -21,7 +21,7 @@ error VmTaskTileDivNonRAW::Execute(VmTile* tile, const VmRenderRequest* request)
         result != VmErrorNone)
         return result;
 
-    const int colorSpace = request->image->GetColorSpace();
+    const XpColorSpace colorSpace = request->image->GetColorSpace();
     constexpr int pieceRows = 32;
     VmForRows(0, area.GetHeight() - 1, pieceRows, [&](int from, int to) {
         for (int y = from; y <= to; ++y)

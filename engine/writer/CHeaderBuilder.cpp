@@ -473,7 +473,7 @@ void CHeaderBuilder::PutDevelopingInformation()
            });
 }
 
-void CHeaderBuilder::PutPrivateIfd(const IVmImage& image)
+void CHeaderBuilder::PutPrivateIfd(const VmPNX& image)
 {
     std::vector<uint8_t> block = PrivateBlock(m_places[PrivateIfd], m_formatVersion, m_source, image);
     if (block.empty()) {

@@ -81,7 +81,7 @@ private:
     void PutGpsIfd();
     void PutThumbnailIfd(const quor_velmic::IVmImage& image);
     void PutDevelopingInformation();
-    void PutPrivateIfd(const quor_velmic::IVmImage& image);
+    void PutPrivateIfd(const quor_velmic::VmPNX& image);
     void PutRawIfd(const quor_velmic::VmPNX& image);
 
     SourceTags m_source;

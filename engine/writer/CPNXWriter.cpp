@@ -3,6 +3,7 @@
 #include "ConvertedFile.h"
 #include "FileResult.h"
 #include "IVmSaveCallback.h"
+#include "PNXParser.h"
 #include "PXDecoder.h"
 #include "PreviewJpeg.h"
 #include "StoredVersions.h"
@@ -96,6 +97,8 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
     try {
         if (const WriterResult result = OpenSource(sourcePath))
             return result;
+        if (const WriterResult result = CheckSamples())
+            return result;
         TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
         if (!m_header.ReadSource(source, *image))
             return WriterFailed;
@@ -167,6 +170,17 @@ void CPNXWriter::KeepPreviews()
         if (source.Read(jpeg.data(), place, jpeg.size()) && IsJpeg(jpeg))
             m_previews[i] = std::move(jpeg);
     }
+}
+
+WriterResult CPNXWriter::CheckSamples() const
+{
+    VmPNX source;
+    if (PNXParser(m_source.get()).Parse(source))
+        return WriterFailed;
+    if (const error code = source.Load(m_source.get()))
+        return code == VmErrorNoMemory ? WriterNoMemory : WriterFailed;
+    return source.m_source.GetFingerprint() == m_image->m_source.GetFingerprint() ? WriterDone
+                                                                                  : WriterOtherPicture;
 }
 
 WriterResult CPNXWriter::DevelopVersions()

@@ -32,6 +32,8 @@ public:
 
 private:
     quor_velmic::WriterResult OpenSource(const std::string& path);
+    // Another program may have put a different picture under the name of the source.
+    quor_velmic::WriterResult CheckSamples() const;
     // Versions that look alike share a preview. The one that stands for it: the current one, or the first.
     int FindAlike(int version) const;
     // Takes the previews over that the old file has already, save for that of the current version, which has

@@ -23,7 +23,7 @@ class IVmSaveCallback;
 std::unique_ptr<VmUserParameter> ReadCurrentVersion(FILE* file);
 
 // Writes a raw file anew, with the versions that the image holds and previews developed from them. The source
-// may be the destination. 0 on success.
+// may be the destination; it must still hold the samples of the image. A WriterResult.
 [[nodiscard]] int SaveAsPnx(const std::string& destinationPath, const std::string& sourcePath,
                             const std::string& software, IVmImage* image, IVmSaveCallback* callback);
 

@@ -19,18 +19,13 @@ using namespace quor_velmic;
 
 namespace {
 
-// What the colour space of the camera is called in raw files.
-constexpr int adobeRgb = 1;
-
 // Collects the tiles of one development. They don't overlap, so no lock is needed.
 class PXDecoder : public IVmRendererCallback
 {
 public:
     PXDecoder(const IVmImage& image, const DevelopingProgress& progress)
-        : m_area(image.GetCropRect()),
-          m_steps(
-              XpGetColorSteps(image.GetColorSpace() == adobeRgb ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb)),
-          m_progress(progress), m_picture(m_area.GetWidth(), m_area.GetHeight())
+        : m_area(image.GetCropRect()), m_steps(XpGetColorSteps(image.GetColorSpace())), m_progress(progress),
+          m_picture(m_area.GetWidth(), m_area.GetHeight())
     {
     }
 

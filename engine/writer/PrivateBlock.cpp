@@ -1,7 +1,6 @@
 #include "PrivateBlock.h"
 
 #include "HeaderIfd.h"
-#include "IVmImage.h"
 #include "PropertyTags.h"
 #include "VmColorMode.h"
 #include "VmPNX.h"
@@ -161,7 +160,7 @@ int32_t AdjustmentPreset(uint16_t tag, const TagTable& makerNote)
 class Directory
 {
 public:
-    Directory(int formatVersion, const SourceTags& source, const TagTable& stored, const IVmImage& image,
+    Directory(int formatVersion, const SourceTags& source, const TagTable& stored, const VmPNX& image,
               const Property& record)
         : m_formatVersion(formatVersion), m_source(source), m_stored(stored), m_image(image), m_record(record)
     {
@@ -225,7 +224,7 @@ private:
             return GetPropertyValues(sepia ? *sepia : m_record, tag);
         }
         case 0x74C6:
-            return {m_image.GetColorSpace()};
+            return {m_image.m_colorSpace};
         case 0x78EE:
         case 0x78EF:
             return {AdjustmentPreset(tag, m_source.makerNote)};
@@ -237,12 +236,12 @@ private:
     int m_formatVersion;
     const SourceTags& m_source;
     const TagTable& m_stored;
-    const IVmImage& m_image;
+    const VmPNX& m_image;
     const Property& m_record;
 };
 
 // What the engine develops with when a version asks for the camera's own settings.
-const Property* FindShotRecord(const IVmImage& image)
+const Property* FindShotRecord(const VmPNX& image)
 {
     const int shotMode =
         image.IsColorModeAvailable(VmColorModeAsShot) ? int{VmColorModeAsShot} : image.GetDefaultColorMode();
@@ -254,7 +253,7 @@ const Property* FindShotRecord(const IVmImage& image)
     return nullptr;
 }
 
-const Property* FindStyleRecord(const TagTable& style, const IVmImage& image)
+const Property* FindStyleRecord(const TagTable& style, const VmPNX& image)
 {
     const TagEntry* name = style.Find(styleName);
     if (!name)
@@ -266,7 +265,7 @@ const Property* FindStyleRecord(const TagTable& style, const IVmImage& image)
 } // namespace
 
 std::vector<uint8_t> PrivateBlock(uint32_t place, int formatVersion, const SourceTags& source,
-                                  const IVmImage& image)
+                                  const VmPNX& image)
 {
     const Property* shotRecord = FindShotRecord(image);
     if (!shotRecord)

@@ -6,7 +6,7 @@
 #include <vector>
 
 namespace quor_velmic {
-class IVmImage;
+class VmPNX;
 }
 
 namespace PNXWriter {
@@ -15,6 +15,6 @@ namespace PNXWriter {
 // style, as they lie at a place of a new file of that format. Not enciphered yet. Empty when the image has no
 // record of it.
 std::vector<uint8_t> PrivateBlock(uint32_t place, int formatVersion, const SourceTags& source,
-                                  const quor_velmic::IVmImage& image);
+                                  const quor_velmic::VmPNX& image);
 
 } // namespace PNXWriter

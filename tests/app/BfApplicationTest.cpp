@@ -163,7 +163,9 @@ TEST_F(Application, FinishesASaveBeforeItEnds)
     XpSharedPtr<BfDocument> document = BfGetDocumentController()->OpenDocument(path, result);
     ASSERT_EQ(result, XpOK);
     const XpString target = m_home / "a.JPG";
-    ASSERT_EQ(BfGetDocumentController()->ExportJpeg(false, document, target, 1, 3, nullptr, 0, false), XpOK);
+    ASSERT_EQ(BfGetDocumentController()->ExportJpeg(false, document, target, XpColorSpaceSrgb, 3, nullptr, 0,
+                                                    false),
+              XpOK);
     document.reset();
     BfDestroyApplication();
     EXPECT_TRUE(XpImageIo::CreateByPathname(target)->Load(target, 1, nullptr, false, false));

@@ -272,20 +272,88 @@ TEST(XpImageIoJpegYCbCr, LinksTheScreenPictureBehindTheFirst)
     EXPECT_EQ(LookAt(*codec.Load(&inner, 0, 1, nullptr, false, false)), "RGBW");
 }
 
-TEST(XpImageIoJpegYCbCr, WritesEvenTheNarrowestPictureAndLeavesOutTooManyTags)
+// As the segment holds 64 KB.
+TEST(XpImageIoJpegYCbCr, LeavesOutTheLargestTagsOfOtherPrograms)
 {
     XpPixmapYCbCr8 picture;
-    FillQuarters(picture, {4000, 8});
+    FillQuarters(picture, {4000, 8}); // the narrowest picture
     const auto tags = MakeSourceTags({4000, 8});
-    tags->GetIFD(0)->SetAscii(315, std::string(70000, 'a').c_str());
+    const std::string data(66000, 'x');
+    XpTiffTagIFD& source = *tags->GetIFD(0);
+    source.SetUndefined(33723, data.data(), 1500);
+    source.SetUndefined(34377, data.data(), 60000);
+    source.SetUndefined(37724, data.data(), 66000);
+    tags->GetExifIFD()->SetUndefined(37500, data.data(), 40000);
     XpMemoryFile file;
     XpRect crop;
-    testing::internal::CaptureStderr();
-    ASSERT_EQ(XpImageIoJpegYCbCr(false, 75, software)
-                  .Save(&picture, tags, &file, nullptr, &crop, 0, nullptr, false, nullptr),
+    ASSERT_EQ(XpImageIoJpegYCbCr(true, 75, software)
+                  .Save(&picture, tags, &file, nullptr, &crop, 3, nullptr, false, nullptr),
               XpOK);
-    EXPECT_THAT(testing::internal::GetCapturedStderr(), HasSubstr("left out"));
     XpImageIoJpeg reader;
-    EXPECT_EQ(LookAt(*reader.Load(&file, 0, 1, nullptr, false, false)), "RGBW");
-    EXPECT_FALSE(reader.GetTiffTagManager(&file, 0));
+    EXPECT_EQ(LookAt(*reader.Load(&file, 0, 1, nullptr, false, false)), "BRWG");
+    const auto written = reader.GetTiffTagManager(&file, 0);
+    ASSERT_TRUE(written);
+    EXPECT_TRUE(written->IsColorSpaceUncalibrated());
+    EXPECT_TRUE(written->GetIFD(1)) << "the thumbnail";
+    EXPECT_STREQ(written->GetIFD(0)->GetAscii(315), "The artist");
+    EXPECT_TRUE(written->GetIFD(0)->HasTag(33723)) << "there is room for it";
+    EXPECT_FALSE(written->GetIFD(0)->HasTag(34377));
+    EXPECT_FALSE(written->GetIFD(0)->HasTag(37724));
+    EXPECT_TRUE(written->GetExifIFD()->HasTag(37500)) << "last of all";
+}
+
+// Offsets in the records of other makers count from the start of the tags.
+TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
+{
+    struct Case
+    {
+        const char* name;
+        size_t before; // bytes of a description
+        size_t length;
+    };
+    const Case cases[] = {{"soon", 1, 300}, {"late", 9000, 45001}};
+    for (const Case& c : cases) {
+        XpTiffTagManager made;
+        DescribePicture(made, 1);
+        made.GetIFD(0)->SetAscii(270, std::string(c.before, 'd').c_str());
+        std::string record(c.length, '\0');
+        for (size_t i = 0; i < record.size(); ++i)
+            record[i] = char(i * 7 + i / 256);
+        made.GetExifIFD()->SetUndefined(37500, record.data(), int32_t(record.size()));
+        const std::string tiff = WriteTags(made);
+        const size_t place = tiff.find(record);
+        ASSERT_NE(place, std::string::npos);
+        FileOf source(EncodeQuarters({60, 40}, {ExifSegment(made)}));
+        const auto tags = XpImageIoJpeg().GetTiffTagManager(&source, 0);
+        tags->GetIFD(0)->SetAscii(315, std::string(500, 'a').c_str()); // moves all that is behind it
+
+        XpPixmapYCbCr8 picture;
+        XpPixmapRGB8 rgb;
+        FillQuarters(picture, {60, 40});
+        FillQuarters(rgb, {60, 40});
+        XpMemoryFile jpeg, tif;
+        XpRect crop;
+        ASSERT_EQ(XpImageIoJpegYCbCr(false, 90, software)
+                      .Save(&picture, tags, &jpeg, nullptr, &crop, 0, nullptr, false, nullptr),
+                  XpOK);
+        ASSERT_EQ(
+            XpImageIoTiff(false, 8, software).Save(&rgb, tags, &tif, nullptr, &crop, 0, nullptr, nullptr),
+            XpOK);
+        struct Written
+        {
+            XpMemoryFile* file;
+            size_t header;
+            XpSharedPtr<XpImageIo> codec;
+        };
+        for (const Written& w : {Written{&jpeg, 12, std::make_shared<XpImageIoJpeg>()},
+                                 Written{&tif, 0, std::make_shared<XpImageIoTiff>()}}) {
+            const std::string bytes(w.file->GetBuffer(), size_t(w.file->GetSize()));
+            EXPECT_TRUE(bytes.substr(w.header + place, record.size()) == record) << c.name;
+            const auto read = w.codec->GetTiffTagManager(w.file, 0);
+            EXPECT_EQ(read->GetExifIFD()->FindTag(37500)->GetPlace(), int64_t(place)) << c.name;
+            EXPECT_EQ(read->GetIFD(0)->GetAscii(315).GetLength(), 500) << c.name;
+            EXPECT_EQ(LookAt(*w.codec->Load(w.file, 0, 1, nullptr, false, false)), "RGBW") << c.name;
+        }
+        EXPECT_TRUE(XpImageIoJpeg().LoadThumbnail(&jpeg, 0)) << c.name;
+    }
 }

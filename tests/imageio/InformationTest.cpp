@@ -72,7 +72,8 @@ TEST(XpTiffTagTexts, SpeaksThePhotographersLanguage)
         {[](auto& e) { SetSRational(e, 37377, INT32_MIN, 1); }, 33434, ""},
         {[](auto& e) { e.SetRational(33437, 28, 10); }, 33437, "F2.8"},
         {[](auto& e) { e.SetRational(37378, 3, 1); }, 33437, "F2.8"},
-        {[](auto& e) { e.SetRational(37381, 0, 0); }, 37381, "F0.0"},
+        {[](auto& e) { e.SetRational(37381, 0, 0); }, 37381, ""},
+        {[](auto& e) { e.SetRational(37381, 0xFFFFFFFF, 1); }, 37381, ""},
         {[](auto& e) { SetSRational(e, 37380, -7, 10); }, 37380, "-0.7 EV"},
         {[](auto& e) { SetSRational(e, 37380, 0, 1); }, 37380, "+0.0 EV"},
         {[](auto& e) { e.SetRational(37386, 50, 1); }, 37386, "50.0 mm"},
@@ -218,6 +219,11 @@ TEST(XpImageProperty, TellsOrientationSizeAndDates)
     const std::string jpeg = EncodeQuarters({400, 300}, {ExifSegment(tags)});
     folder.Write("a.jpg", jpeg);
     folder.Write("plain.jpg", EncodeQuarters({400, 300}));
+    // Some phones write one entry of a type that doesn't exist.
+    tags.GetExifIFD()->SetShort(34850, 2);
+    std::string phone = EncodeQuarters({400, 300}, {ExifSegment(tags)});
+    phone.at(phone.find("\x22\x88\3") + 2) = 99;
+    folder.Write("phone.jpg", phone);
     const std::string progressive = std::string("jpegtran -copy all -progressive -outfile ") +
                                     (folder / "progressive.jpg").c_str() + " " + (folder / "a.jpg").c_str();
     ASSERT_EQ(std::system(progressive.c_str()), 0);
@@ -231,6 +237,7 @@ TEST(XpImageProperty, TellsOrientationSizeAndDates)
     const Case cases[] = {
         {"a.jpg", {400, 300}, {300, 400}, "2009:03:07 08:05:09"},
         {"progressive.jpg", {400, 300}, {300, 400}, "2009:03:07 08:05:09"},
+        {"phone.jpg", {400, 300}, {300, 400}, "2009:03:07 08:05:09"},
         {"plain.jpg", {400, 300}, {400, 300}, " "},
     };
     for (const Case& c : cases) {

@@ -62,7 +62,7 @@ inline void DescribePicture(XpTiffTagManager& tags, uint16_t orientation, uint16
 
 struct JpegSegment
 {
-    int marker;
+    int n; // of APPn
     std::string bytes;
 };
 
@@ -88,7 +88,7 @@ inline std::string EncodeQuarters(XpSize size, const std::vector<JpegSegment>& s
     XpJpegWriter writer(&file);
     bool isWritten = writer.Start(XpJpegInput::RGBX, size.w, size.h, 90) == XpOK;
     for (const JpegSegment& segment : segments)
-        isWritten = isWritten && writer.WriteMarker(segment.marker, bytes(segment.bytes)) == XpOK;
+        isWritten = isWritten && writer.WriteMarker(0xE0 + segment.n, bytes(segment.bytes)) == XpOK;
     std::string row(size_t(size.w) * 4, 0);
     for (xpint32 y = 0; y < size.h; ++y) {
         for (xpint32 x = 0; x < size.w; ++x)

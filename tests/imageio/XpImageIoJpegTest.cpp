@@ -2,6 +2,7 @@
 
 #include "Pictures.h"
 #include "ScratchFolder.h"
+#include "XpImageProperty.h"
 #include "XpSrgbConversion.h"
 
 #include <gtest/gtest.h>
@@ -52,8 +53,8 @@ TEST(XpImageIoJpeg, ShowsPicturesUpright)
         XpSize size;
     };
     const Case cases[] = {
-        {1, "RGBW", {60, 40}}, {2, "RGBW", {60, 40}}, {3, "WBGR", {60, 40}},
-        {6, "BRWG", {40, 60}}, {8, "GWRB", {40, 60}},
+        {1, "RGBW", {60, 40}}, {2, "GRWB", {60, 40}}, {3, "WBGR", {60, 40}}, {4, "BWRG", {60, 40}},
+        {5, "RBGW", {40, 60}}, {6, "BRWG", {40, 60}}, {7, "WGBR", {40, 60}}, {8, "GWRB", {40, 60}},
     };
     for (const Case& c : cases) {
         XpTiffTagManager tags;
@@ -177,6 +178,46 @@ TEST(XpImageIoJpeg, ReadsFilesOfOtherPrograms)
         ASSERT_TRUE(picture) << options;
         EXPECT_EQ(LookAt(*picture), "RGBW") << options;
         EXPECT_EQ(codec.GetICCProfile(path) != nullptr, options.find("-icc") != std::string::npos);
+    }
+}
+
+// Programs write their own segments before those of the camera.
+TEST(XpImageIoJpeg, FindsTheTagsWhereverTheyStand)
+{
+    constexpr int comment = 0xFE - 0xE0;
+    struct Case
+    {
+        const char* name;
+        std::vector<JpegSegment> before;
+        const char* filling;
+    };
+    const Case cases[] = {
+        {"comment", {{comment, "Exif"}}, ""},
+        {"JFIF and XMP", {{0, "JFIF"}, {1, std::string("http://ns.adobe.com/xap/1.0/\0<x/>", 33)}}, ""},
+        {"profile", {ProfileSegment("a"), {1, "Exif"}}, ""},
+        {"filled up", {{13, "Photoshop 3.0"}}, "\xFF\xFF\xFF"},
+    };
+    const ScratchFolder folder;
+    for (const Case& c : cases) {
+        XpTiffTagManager tags;
+        DescribePicture(tags, 6);
+        tags.GetIFD(0)->SetAscii(306, "2009:03:07 08:05:10");
+        std::vector<JpegSegment> segments = c.before;
+        segments.push_back(ExifSegment(tags));
+        std::string bytes = EncodeQuarters({60, 40}, segments);
+        bytes.insert(2, c.filling);
+        const XpString path = folder.Write("a.jpg", bytes);
+
+        XpImageProperty property;
+        ASSERT_TRUE(property.Open(path)) << c.name;
+        EXPECT_EQ(property.GetOrientation(), 6) << c.name;
+        EXPECT_EQ(property.GetImageSize(true), (XpSize{40, 60})) << c.name;
+        XpImageIoJpeg codec;
+        ASSERT_EQ(codec.SetOrientation(path, 1), XpOK) << c.name;
+        const auto changed = codec.GetTiffTagManager(path);
+        ASSERT_TRUE(changed) << c.name;
+        EXPECT_EQ(changed->GetIFD(0)->GetShort(274), 1) << c.name;
+        EXPECT_EQ(LookAt(*codec.Load(path, 1, nullptr, true, true)), "RGBW") << c.name;
     }
 }
 

@@ -284,6 +284,18 @@ TEST(XpImageIoTiff, ScalesWhileReadingAsItDoesAfterwards)
         ASSERT_EQ(SizeOf(*scaled), SizeOf(*expected));
         EXPECT_EQ(std::memcmp(scaled->buffer, expected->buffer, size_t(expected->bytes)), 0) << width;
     }
+    // One that lies on its side is made lower first.
+    FileOf turned(
+        Picture{.size = size}.Write(noise, [](TagSet& tags) { tags.Set(274, TagType::Short, {6}); }));
+    const auto scaled = codec.LoadScaled(&turned, 0, {1000, 100}, nullptr, true, true);
+    const auto expected = codec.Load(&turned, 0, 1, nullptr, true, true);
+    ASSERT_TRUE(scaled && expected);
+    ASSERT_EQ(ResizePixmap(expected.get(), 37, 100), XpOK);
+    ASSERT_EQ(SizeOf(*scaled), SizeOf(*expected));
+    int largest = 0;
+    for (int64_t i = 0; i < expected->bytes; ++i)
+        largest = std::max(largest, std::abs(scaled->buffer[i] - expected->buffer[i]));
+    EXPECT_LE(largest, 1);
 }
 
 TEST(XpImageIoTiff, ConvertsColoursByTheProfile)

@@ -99,6 +99,7 @@ TEST(XpTiffTagManager, PatchesOneValueAndNoOtherByte)
         const char* name;
         Patch patch;
         std::function<void(XpTiffTagManager&)> change; // what the patched file must read as
+        std::function<void(XpTiffTagManager&)> prepare = [](auto&) {};
     };
     XpDateTime date;
     ASSERT_TRUE(date.Parse("2026:12:25 10:11:12", "%d:%d:%d %d:%d:%d"));
@@ -109,6 +110,23 @@ TEST(XpTiffTagManager, PatchesOneValueAndNoOtherByte)
          [](auto& tags) {
              tags.GetIFD(0)->SetShort(274, 8);
              tags.GetIFD(1)->SetShort(274, 1);
+         }},
+        {"orientation of another type",
+         [](auto* f, auto at) { return XpTiffTagManager::SetOrientationInPlace(f, at, 1, false); },
+         [](auto& tags) {
+             tags.GetIFD(0)->SetLong(274, 8);
+             tags.GetIFD(1)->SetShort(274, 1);
+         },
+         [](auto& tags) { tags.GetIFD(0)->SetLong(274, 1); }},
+        {"orientation, mirrored",
+         [](auto* f, auto at) { return XpTiffTagManager::SetOrientationInPlace(f, at, 3, false); },
+         [](auto& tags) {
+             tags.GetIFD(0)->SetShort(274, 2);
+             tags.GetIFD(1)->SetShort(274, 5);
+         },
+         [](auto& tags) {
+             tags.GetIFD(0)->SetShort(274, 5);
+             tags.GetIFD(1)->SetShort(274, 4);
          }},
         {"orientation, absolute",
          [](auto* f, auto at) { return XpTiffTagManager::SetOrientationInPlace(f, at, 2, true); },
@@ -142,6 +160,7 @@ TEST(XpTiffTagManager, PatchesOneValueAndNoOtherByte)
             MakePictureTags(tags, order);
             tags.GetIFD(0)->SetLong(513, 1000);
             tags.GetIFD(0)->SetLong(514, 2000);
+            c.prepare(tags);
             std::string bytes = "before" + Written(tags);
             XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
             EXPECT_EQ(c.patch(&file, 6), XpOK) << c.name;
@@ -169,7 +188,7 @@ TEST(XpTiffTagManager, PatchesNothingWhenTheValueIsNotThere)
     XpTiffTagManager tags;
     tags.Clear();
     XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
-    ifd.SetLong(274, 1);
+    ifd.SetAscii(274, "1");
     ifd.SetAscii(306, "2009:03:07 08:05:9");
     std::string bytes = Written(tags);
     const std::string before = bytes;
@@ -200,8 +219,8 @@ TEST(XpTiffTagManager, KeepsWhatDamageLeaves)
     };
     const Case cases[] = {
         {"whole", 0, 'I', 2, 4},
-        {"an unknown type in the third entry", 10 + 24 + 2, 14, 1, 2},
-        {"a value beyond the end", 10 + 12 + 11, 0x7F, 1, 1},
+        {"an unknown type in the third entry", 10 + 24 + 2, 14, 2, 3},
+        {"a value beyond the end", 10 + 12 + 11, 0x7F, 2, 3},
         {"a directory chained to itself", 10 + 48, 8, 1, 4},
     };
     for (const Case& c : cases) {

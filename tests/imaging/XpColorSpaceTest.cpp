@@ -26,21 +26,21 @@ TEST(ConvertRGB8ForColorSpace, GivesTheShownColours)
 {
     struct Case
     {
-        xpint32 colorSpace;
+        XpColorSpace colorSpace;
         std::array<unsigned, 3> in;
         std::array<unsigned char, 3> out;
     };
     const Case cases[] = {
-        {1, {0, 0, 0}, {0, 0, 0}},
-        {1, {255, 255, 255}, {255, 255, 255}},
-        {2, {255, 255, 255}, {255, 254, 254}},
-        {3, {255, 255, 255}, {254, 254, 254}},
-        {1, {128, 128, 128}, {129, 129, 129}},
-        {2, {128, 128, 128}, {127, 127, 127}},
-        {3, {128, 128, 128}, {127, 127, 127}},
-        {1, {255, 0, 0}, {255, 0, 0}},
-        {2, {255, 0, 0}, {255, 0, 0}},
-        {3, {255, 0, 0}, {250, 23, 0}},
+        {XpColorSpaceSrgb, {0, 0, 0}, {0, 0, 0}},
+        {XpColorSpaceSrgb, {255, 255, 255}, {255, 255, 255}},
+        {XpColorSpaceAdobeRgb, {255, 255, 255}, {255, 254, 254}},
+        {XpColorSpaceWideGamut, {255, 255, 255}, {254, 254, 254}},
+        {XpColorSpaceSrgb, {128, 128, 128}, {129, 129, 129}},
+        {XpColorSpaceAdobeRgb, {128, 128, 128}, {127, 127, 127}},
+        {XpColorSpaceWideGamut, {128, 128, 128}, {127, 127, 127}},
+        {XpColorSpaceSrgb, {255, 0, 0}, {255, 0, 0}},
+        {XpColorSpaceAdobeRgb, {255, 0, 0}, {255, 0, 0}},
+        {XpColorSpaceWideGamut, {255, 0, 0}, {250, 23, 0}},
     };
     for (const Case& c : cases) {
         std::array<unsigned char, 3> out{};

@@ -1,7 +1,6 @@
 // Develops a raw, JPEG or TIFF file into a JPEG file and tells how long each step took.
 
 #include "DevelopedPicture.h"
-#include "ExifRotation.h"
 #include "OpenImage.h"
 #include "PictureFile.h"
 #include "TagSet.h"
@@ -9,8 +8,6 @@
 #include "VmRenderRequest.h"
 #include "VmUserParameter.h"
 #include "XpFileType.h"
-#include "XpImageIoJpeg.h"
-#include "XpTiffTagManager.h"
 
 #include <algorithm>
 #include <array>
@@ -148,14 +145,6 @@ int Fail(const char* path, const char* problem, int code)
     return 1;
 }
 
-// The engine turns only raw and TIFF files by itself.
-int RotationOfJpeg(const XpString& path)
-{
-    const auto tags = XpImageIoJpeg().GetTiffTagManager(path);
-    const XpTiffTagIFD* directory = tags ? tags->GetIFD(0) : nullptr;
-    return RotationOf(directory ? directory->GetShort(274) : 1);
-}
-
 int Develop(const char* input, const char* output, const Order& order)
 {
     std::FILE* file = std::fopen(input, "rb");
@@ -177,9 +166,6 @@ int Develop(const char* input, const char* output, const Order& order)
     std::fclose(file);
     if (code != VmErrorNone)
         return Fail(input, "is not a picture that can be developed", code);
-
-    if (type == VmImageTypeJPEG)
-        image->SetRotation(RotationOfJpeg(path));
 
     const int version = order.version >= 0       ? order.version
                         : type == VmImageTypePNX ? 0

@@ -78,7 +78,7 @@ std::vector<uint8_t> EncodeJpeg(const std::vector<uint8_t>& rgb, int width, int 
     XpJpegWriter jpeg(&file);
     XpResult result = jpeg.Start(XpJpegInput::RGBX, width, height, quality);
     if (result == XpOK)
-        result = jpeg.WriteMarker(1, exif.Bytes());
+        result = jpeg.WriteMarker(0xE1, exif.Bytes());
     std::vector<uint8_t> row(static_cast<size_t>(width) * 4);
     for (int y = 0; y < height && result == XpOK; ++y) {
         const uint8_t* pixel = &rgb[static_cast<size_t>(y) * width * 3];

@@ -1,5 +1,6 @@
 #include "BcHistogramView.h"
 
+#include "BcLbDocument.h"
 #include "BcLbViewImage.h"
 #include "BfConfiguration.h"
 #include "BfPixmap.h"
@@ -30,7 +31,8 @@ void BcHistogramView::RecalculateLayout()
 
 void BcHistogramView::Refresh()
 {
-    setVisible(BfGetConfiguration()->GetShowHistogram() && BcLbViewImage::GetDocument());
+    const XpSharedPtr<BcLbDocument> document = BcLbViewImage::GetDocument();
+    setVisible(BfGetConfiguration()->GetShowHistogram() && document && document->GetHistogramPixmap());
     update();
 }
 

@@ -2,6 +2,7 @@
 
 #include "BcHistogramView.h"
 #include "BcLbViewController.h"
+#include "BfStringsManager.h"
 #include "IBmApplication.h"
 #include "Icons.h"
 #include "NavigatorLbView.h"
@@ -9,6 +10,8 @@
 #include "ParametersViewController.h"
 #include "PlaceToolWindow.h"
 #include "ScreenColors.h"
+#include "Texts.h"
+#include "XpPathText.h"
 
 #include <QAction>
 #include <QMenu>
@@ -116,6 +119,9 @@ void LightboxView::Refresh()
 void LightboxView::UpdatePicture()
 {
     const XpSharedPtr<BcLbDocument> document = Lightbox().GetDocument();
+    m_message.clear();
+    if (document && document->IsLoading())
+        m_message = ToQString(BfFormatString("Messages/OpenFile", XpGetFileName(document->GetFilePath())));
     if (!isVisible() || !document || !document->GetNavigatorPixmap()) { // it has no picture yet
         m_maker.Clear();
         update();
@@ -131,6 +137,8 @@ void LightboxView::paintEvent(QPaintEvent*)
 {
     QPainter painter(this);
     painter.fillRect(rect(), palette().window());
+    painter.setPen(Look::quietTextOnCanvas);
+    painter.drawText(rect(), Qt::AlignCenter, m_message);
     painter.scale(1 / devicePixelRatioF(), 1 / devicePixelRatioF());
     const BmPanePicture picture = m_maker.Get();
     if (!picture.image.isNull())

@@ -15,14 +15,14 @@ namespace {
 
 struct ColorSpace
 {
-    int stored;
+    XpColorSpace stored;
     const char* text;
 };
 constexpr ColorSpace colorSpaces[] = {
-    {1, "ColorManagementSettings/sRGB"},
-    {2, "ColorManagementSettings/Adobe"},
-    {3, "ColorManagementSettings/Wide"},
-    {0, "ColorManagementSettings/AsShot"},
+    {XpColorSpaceSrgb, "ColorManagementSettings/sRGB"},
+    {XpColorSpaceAdobeRgb, "ColorManagementSettings/Adobe"},
+    {XpColorSpaceWideGamut, "ColorManagementSettings/Wide"},
+    {XpColorSpaceUnknown, "ColorManagementSettings/AsShot"},
 };
 
 enum MonitorProfile
@@ -101,5 +101,5 @@ void ColorManagementTab::Store() const
     BfGetDocumentController()->SetColorManagement(m_radioMonitorProfile->checkedId() == ChosenProfile,
                                                   m_monitorProfilePath);
     if (const int colorSpace = m_radioWorkingColorSpace->checkedId(); colorSpace >= 0)
-        BfGetConfiguration()->SetWorkingColorSpace(colorSpace);
+        BfGetConfiguration()->SetWorkingColorSpace(XpColorSpace(colorSpace));
 }

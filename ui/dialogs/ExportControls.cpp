@@ -25,7 +25,7 @@ ExportControls::ExportControls(QWidget* dialog)
 {
     m_bitCount->addButton(m_eightBits, 8);
     m_bitCount->addButton(m_sixteenBits, 16);
-    for (const int colorSpace : {1, 2, 3})
+    for (const XpColorSpace colorSpace : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut})
         m_colorSpace->addItem(ToQString(BfGetColorSpaceName(colorSpace)), colorSpace);
     for (const char* quality : qualities)
         m_quality->addItem(GetText(quality));
@@ -44,7 +44,7 @@ void ExportControls::Show(const BfExportParameters& parameters)
 void ExportControls::Store(BfExportParameters* parameters) const
 {
     parameters->SetBitCount(m_bitCount->checkedId());
-    parameters->SetColorSpace(m_colorSpace->currentData().toInt());
+    parameters->SetColorSpace(XpColorSpace(m_colorSpace->currentData().toInt()));
     parameters->SetQuality(m_quality->currentIndex());
 }
 

@@ -29,7 +29,7 @@ SavePanelView::SavePanelView(const XpSharedPtr<BfDocument>& document, bool isPic
     : m_imageSize(document->GetImage(0)->GetPixmapRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL).Size())
 {
     (void)m_params.LoadFromFile(GetParametersPath()); // without it the defaults hold
-    m_params.SetColorSpace(std::max(document->GetImageInformation()->GetColorSpace(), 1));
+    m_params.SetColorSpace(std::max(document->GetImageInformation()->GetColorSpace(), XpColorSpaceSrgb));
     m_format.Show(m_params);
 
     auto* layout = new QHBoxLayout(this);

@@ -133,7 +133,7 @@ XpResult BmDocument::Write(const BmSaveTarget& target, Into into)
     const bool isOwnFile = into == Into::OwnFile;
     const BfExportParameters& parameters = target.parameters;
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
-    const int colorSpace = parameters.GetColorSpace();
+    const XpColorSpace colorSpace = parameters.GetColorSpace();
     BfDocumentController& controller = *BfGetDocumentController();
     ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);

@@ -199,7 +199,7 @@ bool IsWholeAreaShown(int)
 
 void ShowColorSpace(int colorSpace)
 {
-    Controller().SetDisplayColorSpace(Live(), colorSpace);
+    Controller().SetDisplayColorSpace(Live(), XpColorSpace(colorSpace));
 }
 
 bool IsColorSpace(int colorSpace)

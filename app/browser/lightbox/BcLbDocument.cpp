@@ -3,12 +3,12 @@
 #include "BfDocSummary.h"
 #include "BfImageInformation.h"
 #include "BfPixmapCache.h"
-#include "ExifRotation.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "XpCropRotate.h"
 #include "XpImageIoKTF_RAW.h"
 #include "XpImageProperty.h"
+#include "XpOrientation.h"
 #include "XpResize.h"
 #include "XpStandardFolders.h"
 
@@ -59,11 +59,13 @@ bool BcLbDocument::LoadProperties(bool force)
     if (!force && GetProperties().storedSize.w > 0)
         return true;
     XpImageProperty file;
-    if (!file.Open(m_path))
+    if (!file.Open(m_path)) {
+        m_progress = 0; // nothing will come
         return false;
+    }
     Properties properties;
     properties.storedSize = file.GetImageSize(false);
-    properties.orientation = quor_velmic::RotationOf(file.GetOrientation());
+    properties.orientation = XpGetQuarterTurns(file.GetOrientation());
     if (IsRaw()) {
         properties.aspectClass = ComputeAspectClass(file.GetTiffTagManager(m_path));
         const quor_velmic::FileHandle handle(fopen(m_path, "rbe"));

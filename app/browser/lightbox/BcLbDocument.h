@@ -58,6 +58,8 @@ public:
     bool DevelopAndWait();
     // In percent: 100 before the development, 0 when it has ended.
     int GetRenderProgress() const { return m_progress; }
+    // There is no picture yet, but there may be one soon.
+    bool IsLoading() const { return m_progress > 0 && !GetNavigatorPixmap(); }
 
     // For printing and trimming: learns the exact size, and keeps a raw file open for CreateDevelopedPixmap.
     bool OpenEngineImage();

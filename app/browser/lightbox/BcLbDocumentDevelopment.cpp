@@ -118,8 +118,9 @@ BcLbDocument::Pixels BcLbDocument::CreateDevelopedPixmap(int quality)
     if (!image)
         return {};
     return std::dynamic_pointer_cast<XpPixmapNSImageRGBA8>(BfDocument::DevelopForOutput(
-        nullptr, image.get(), BF_PIXMAP_DISPLAY, 1, 0, image->GetVersion(image->GetCurrentVersion()),
-        quality == 1 ? VmRenderModeRough : VmRenderModeFull, image->GetRotation(), m_stop.get_token()));
+        nullptr, image.get(), BF_PIXMAP_DISPLAY, XpColorSpaceSrgb, 0,
+        image->GetVersion(image->GetCurrentVersion()), quality == 1 ? VmRenderModeRough : VmRenderModeFull,
+        image->GetRotation(), m_stop.get_token()));
 }
 
 bool BcLbDocument::DevelopAndWait()

@@ -36,7 +36,8 @@ void Store(void (BfConfiguration::*set)(Value), Value value)
 } // namespace
 
 BcLbViewController::BcLbViewController()
-    : m_watcher([this] { WatchFiles(); }), m_developer([this] { DevelopPictures(); })
+    : m_watcher([this] { WatchFiles(); }), m_developer([this] { DevelopPictures(); }),
+      m_dropper([this] { DropFormerPictures(); })
 {
     if (BfNotificationManager* manager = BfGetNotificationManager())
         manager->AddObserver(this);
@@ -51,6 +52,7 @@ BcLbViewController::~BcLbViewController()
         m_isEnding = true;
     }
     m_changed.notify_all();
+    m_dropper.join();
     m_watcher.join();
     if (const XpSharedPtr<BcLbDocument> document = GetDocument())
         document->StopDevelopment();
@@ -74,6 +76,12 @@ void BcLbViewController::SetCurrentFile(const XpString& path)
         if (path == m_path)
             return;
         m_path = path;
+        const Clock::time_point end = Clock::now() + glance;
+        const auto limit = [&](Clock::time_point& time, const XpString& file) {
+            time = file == path ? Clock::time_point::max() : std::min(time, end);
+        };
+        limit(m_documentEnd, m_document ? m_document->GetFilePath() : XpString());
+        limit(m_openingEnd, m_openingPath);
     }
     BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE); // before the events of the opened file
     ReloadFile();
@@ -235,12 +243,15 @@ void BcLbViewController::OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWa
     m_isFileNew = false;
     m_isOwnWriteAwaited = false;
     const XpString path = m_path;
-    XpSharedPtr<BcLbDocument> former = m_document;
+    m_openingPath = path;
+    m_openingEnd = Clock::time_point::max();
     XpSharedPtr<BcLbDocument> document;
     {
+        XpSharedPtr<BcLbDocument> former = m_document;
         const Unlocked unlocked(lock);
         if (former)
             former->StopDevelopment();
+        former.reset(); // it may be the last to hold it
         if (!path.IsEmpty()) {
             watch.Start(path);
             document = std::make_shared<BcLbDocument>(path);
@@ -248,9 +259,36 @@ void BcLbViewController::OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWa
             document->LoadPreview();
         }
     }
+    if (Clock::now() >= m_openingEnd)
+        return; // the user has gone on for long
+    m_documentEnd = m_openingEnd;
+    m_isDevelopmentDue = bool(document);
+    Install(lock, std::move(document));
+}
+
+// Those who pass over a picture quickly don't see that it goes with the name of the next one. All others
+// would act on a picture that they don't see.
+void BcLbViewController::DropFormerPictures()
+{
+    std::unique_lock lock(m_mutex);
+    while (!m_isEnding) {
+        if (m_documentEnd == Clock::time_point::max()) {
+            m_changed.wait(lock);
+        } else if (Clock::now() < m_documentEnd) {
+            m_changed.wait_until(lock, m_documentEnd);
+        } else {
+            m_documentEnd = Clock::time_point::max();
+            m_isDevelopmentDue = false;
+            Install(lock, m_path.IsEmpty() ? nullptr : std::make_shared<BcLbDocument>(m_path));
+        }
+    }
+}
+
+void BcLbViewController::Install(std::unique_lock<std::mutex>& lock, XpSharedPtr<BcLbDocument> document)
+{
     if (document) {
-        const bool isReload = former && former->GetFilePath() == path;
-        const BcLbViewport old = isReload ? former->GetViewport() : BcLbViewport();
+        const bool isReload = m_document && m_document->GetFilePath() == document->GetFilePath();
+        const BcLbViewport old = isReload ? m_document->GetViewport() : BcLbViewport();
         (void)document->ChangeViewport([&](BcLbViewport& viewport) {
             const XpSize imageSize = viewport.GetLayout().imageSize;
             viewport = old;
@@ -258,13 +296,14 @@ void BcLbViewController::OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWa
             return viewport.SetPaneSize(m_paneSize);
         });
     }
-    m_document = document;
+    m_document.swap(document);
     m_shownSince = Clock::now();
-    m_isDevelopmentDue = bool(document);
     m_changed.notify_all();
 
     const Unlocked unlocked(lock);
-    former.reset(); // which may take a while
+    if (document)
+        document->StopDevelopment();
+    document.reset(); // which may take a while
     BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED);
 }
 
@@ -276,10 +315,12 @@ void BcLbViewController::WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileW
         watch.ExpectOwnWrite();
     BcLbFileWatch::Change change{};
     {
+        XpSharedPtr<BcLbDocument> document = m_document;
         const Unlocked unlocked(lock);
         change = watch.Look();
         if (change == BcLbFileWatch::Change::OwnWrite)
-            (void)GetDocument()->LoadProperties(true);
+            (void)document->LoadProperties(true);
+        document.reset();
     }
     if (change != BcLbFileWatch::Change::Outside || m_isFileNew)
         return;
@@ -314,8 +355,11 @@ void BcLbViewController::Develop(BcLbDocument& document)
     if (document.IsRaw())
         BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_PREVIEW_READY);
     const BcLbLayout before = document.GetLayout();
-    if (!document.DevelopAndWait())
+    if (!document.DevelopAndWait()) {
+        if (!document.IsStopped())
+            BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE);
         return;
+    }
     (void)document.GetFrame(); // the first one takes the longest
     if (document.GetLayout() != before)
         BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED);

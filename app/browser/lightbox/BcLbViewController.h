@@ -12,7 +12,8 @@ class BcLbFileWatch;
 
 // The large preview: which file it shows, and how. One thread of its own opens files and watches the one that
 // is shown, a second one develops it when it has been looked at for a moment. So holding down an arrow key
-// only reads previews.
+// only reads previews. A third one takes away the former picture when the disk is slow: nobody must take it
+// for the next one.
 //
 // It follows the view mode: outside the lightbox layout it gives back the memory of the developed picture,
 // and on return it reads the file anew.
@@ -22,7 +23,7 @@ class BcLbFileWatch;
 // those of the documents.
 //
 // These events tell the views, all of them BfLightboxNotifications:
-// BF_NOTIFY_LIGHTBOX_UPDATE              a file was chosen, or an option
+// BF_NOTIFY_LIGHTBOX_UPDATE              a file was chosen, or an option; or it has no picture after all
 // BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED       another document is shown, or none
 // BF_NOTIFY_LIGHTBOX_DOCUMENT_OPENED     after it, when another program has changed the file
 // BF_NOTIFY_LIGHTBOX_PREVIEW_READY       the development of a raw file begins
@@ -40,7 +41,8 @@ public:
 
     // Shows a file; none for an empty path. A file that can't be read gets a document without pictures.
     void SetCurrentFile(const XpString& path);
-    // What is shown; empty when there is nothing, and until the first file is opened.
+    // What is shown; empty when there is nothing, and until the first file is opened. A moment after another
+    // file was chosen this is that file's document, also when it is still loading.
     XpSharedPtr<BcLbDocument> GetDocument() const;
     // The program is about to write the user's stars into the current file: its picture stays the same.
     void ExpectOwnWrite();
@@ -92,6 +94,8 @@ private:
     void WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch);
     void DevelopPictures();
     static void Develop(BcLbDocument& document);
+    void DropFormerPictures();
+    void Install(std::unique_lock<std::mutex>& lock, XpSharedPtr<BcLbDocument> document);
 
     std::atomic<bool> m_isShowingParameters = false;
 
@@ -101,6 +105,10 @@ private:
     bool m_isFileNew = false; // or to be read again
     XpSize m_paneSize;
     XpSharedPtr<BcLbDocument> m_document;
+    // When the document no longer stands for the current file, and the one that is being opened neither.
+    Clock::time_point m_documentEnd = Clock::time_point::max();
+    Clock::time_point m_openingEnd = Clock::time_point::max();
+    XpString m_openingPath;
     Clock::time_point m_shownSince;
     bool m_isDevelopmentDue = false;
     bool m_isOwnWriteAwaited = false;
@@ -108,6 +116,7 @@ private:
 
     std::thread m_watcher;
     std::thread m_developer;
+    std::thread m_dropper;
     BcLbViewImage m_imageView;
 };
 

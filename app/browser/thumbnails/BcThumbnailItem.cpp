@@ -115,7 +115,7 @@ bool BcThumbnailItem::CanRotate() const
     // Raw files of the first generation are never changed.
     const bool isChangeable = file.GetFileType() != XpFileTypePNX && file.GetFileType() != XpFileTypeKTF;
     const xpint32 orientation = file.GetOrientation();
-    return isChangeable && (orientation == 1 || orientation == 3 || orientation == 6 || orientation == 8);
+    return isChangeable && orientation >= 1 && orientation <= 8;
 }
 
 void BcThumbnailItem::Rotate(int quarterTurns)

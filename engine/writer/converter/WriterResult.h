@@ -15,6 +15,7 @@ enum WriterResult : int
     WriterDiskFull = 8,
     WriterNotDeveloped = 11, // or cancelled
     WriterEndOfFile = 12,
+    WriterOtherPicture = 13, // the source no longer holds the samples of the image
 };
 
 } // namespace quor_velmic

@@ -19,7 +19,7 @@ BfExportParameters MakeExport()
     settings.SetName("Retouch");
     settings.SetPath("/usr/bin/retouch");
     settings.SetType(3);
-    settings.SetColorSpace(2);
+    settings.SetColorSpace(XpColorSpaceAdobeRgb);
     settings.SetBitCount(16);
     settings.SetQuality(1);
     return settings;
@@ -28,7 +28,7 @@ BfExportParameters MakeExport()
 // No preference has its default.
 void Change(BfConfiguration& configuration, const XpString& monitorProfile)
 {
-    configuration.SetWorkingColorSpace(2);
+    configuration.SetWorkingColorSpace(XpColorSpaceAdobeRgb);
     configuration.SetUseMonitorProfile(true);
     configuration.SetMonitorProfilePath(monitorProfile);
     configuration.SetUseSIMD(false);

@@ -180,7 +180,7 @@ TEST(BfDevelopmentParameters, KeepWhatBelongsToTheImage)
     for (const auto& c : cases) {
         BfDevelopmentParameters image;
         image.SetName("image");
-        image.AddColorMode(quor_velmic::VmColorModeVivid, 1);
+        image.AddColorMode(quor_velmic::VmColorModeVivid, XpColorSpaceSrgb);
         image.GetUserParameter()->DistortionCorrection = c.own;
         BfDevelopmentParameters pasted = MakeSettings();
         pasted.GetUserParameter()->DistortionCorrection = c.other;

@@ -287,7 +287,7 @@ TEST_F(DocumentThreads, ShowAJpegPictureInOneStep)
     ASSERT_TRUE(small);
     EXPECT_EQ((XpSize{small->GetWidth(), small->GetHeight()}), (XpSize{480, 320}));
     // There is no rough picture of such a file, so none is made for output either.
-    EXPECT_FALSE(BfDocument::DevelopForOutput(document, image.get(), BF_PIXMAP_RGB8, 1, 0,
+    EXPECT_FALSE(BfDocument::DevelopForOutput(document, image.get(), BF_PIXMAP_RGB8, XpColorSpaceSrgb, 0,
                                               image->GetVersion(0), VmRenderModeRough, 0));
 }
 
@@ -363,7 +363,8 @@ TEST_F(DocumentThreads, ExportTheSamePictureWhateverTheDisplayDoes)
     const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
     BfDocument::SetCurrent(document);
     const auto develop = [&] {
-        const auto picture = BfDocument::DevelopDocumentForOutput(document, BF_PIXMAP_RGB16, 1, 0, 0);
+        const auto picture =
+            BfDocument::DevelopDocumentForOutput(document, BF_PIXMAP_RGB16, XpColorSpaceSrgb, 0, 0);
         return picture ? std::vector<uint8_t>(picture->buffer, picture->buffer + picture->bytes)
                        : std::vector<uint8_t>();
     };
@@ -401,12 +402,12 @@ TEST_F(DocumentThreads, GiveNoPictureWhenTheEngineRefusesIt)
 {
     const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(64, 48), VmImageTypePNX));
     // The engine has not been started.
-    EXPECT_FALSE(BfDocument::DevelopDocumentForOutput(document, BF_PIXMAP_RGB8, 1, 0, 0));
+    EXPECT_FALSE(BfDocument::DevelopDocumentForOutput(document, BF_PIXMAP_RGB8, XpColorSpaceSrgb, 0, 0));
     document->StartRendering();
     EXPECT_FALSE(document->IsRendering());
-    EXPECT_FALSE(BfDocument::DevelopDocumentForOutput(nullptr, BF_PIXMAP_RGB8, 1, 0, 0));
+    EXPECT_FALSE(BfDocument::DevelopDocumentForOutput(nullptr, BF_PIXMAP_RGB8, XpColorSpaceSrgb, 0, 0));
     StartEngine();
-    EXPECT_FALSE(BfDocument::DevelopDocumentForOutput(document, BF_PIXMAP_RAW, 1, 0, 0));
+    EXPECT_FALSE(BfDocument::DevelopDocumentForOutput(document, BF_PIXMAP_RAW, XpColorSpaceSrgb, 0, 0));
 }
 
 TEST_F(DocumentThreads, TurnPicturesForOutput)
@@ -414,8 +415,8 @@ TEST_F(DocumentThreads, TurnPicturesForOutput)
     StartEngine();
     const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(300, 200), VmImageTypePNX));
     const auto develop = [&](int orientation) {
-        return std::dynamic_pointer_cast<XpPixmapNSImageRGBA8>(
-            BfDocument::DevelopDocumentForOutput(document, BF_PIXMAP_DISPLAY, 1, 0, orientation));
+        return std::dynamic_pointer_cast<XpPixmapNSImageRGBA8>(BfDocument::DevelopDocumentForOutput(
+            document, BF_PIXMAP_DISPLAY, XpColorSpaceSrgb, 0, orientation));
     };
     const auto upright = develop(0);
     ASSERT_TRUE(upright);

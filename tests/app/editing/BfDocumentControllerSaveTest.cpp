@@ -78,10 +78,13 @@ TEST_F(BfDocumentControllerSaveThreads, ShortensANameByWholeCharacters)
 TEST_F(BfDocumentControllerSaveThreads, FinishesOneSaveBeforeTheNext)
 {
     ASSERT_NO_FATAL_FAILURE(Open("a.jpg", 1000));
-    ASSERT_EQ(m_controller.ExportTiff(false, m_document, m_exports / "a.tif", 1, 16, nullptr, 0, false),
+    ASSERT_EQ(m_controller.ExportTiff(false, m_document, m_exports / "a.tif", XpColorSpaceSrgb, 16, nullptr,
+                                      0, false),
               XpOK);
     const XpSharedPtr<BfDocumentWriter> first = m_document->GetWriter();
-    ASSERT_EQ(m_controller.ExportJpeg(false, m_document, m_exports / "a.jpg", 1, 3, nullptr, 0, false), XpOK);
+    ASSERT_EQ(m_controller.ExportJpeg(false, m_document, m_exports / "a.jpg", XpColorSpaceSrgb, 3, nullptr, 0,
+                                      false),
+              XpOK);
     EXPECT_TRUE(first->IsFinished());
     EXPECT_EQ(first->GetResult(), XpOK);
     EXPECT_EQ(m_document->GetWriter()->Wait(), XpOK);
@@ -135,12 +138,12 @@ TEST_F(BfDocumentControllerSaveThreads, SavesOnlyWhatIsOpen)
 {
     ASSERT_NO_FATAL_FAILURE(Open("a.jpg"));
     m_document->SetOpen(false);
-    EXPECT_EQ(m_controller.SaveRaw(true, m_document, m_folder / "b.pnx", 1), XpErrGeneric);
-    EXPECT_EQ(m_controller.SaveRaw(true, nullptr, m_folder / "b.pnx", 1), XpErrGeneric);
+    EXPECT_EQ(m_controller.SaveRaw(true, m_document, m_folder / "b.pnx", XpColorSpaceSrgb), XpErrGeneric);
+    EXPECT_EQ(m_controller.SaveRaw(true, nullptr, m_folder / "b.pnx", XpColorSpaceSrgb), XpErrGeneric);
     EXPECT_THAT(m_program.log.TakeMessages(), SizeIs(0));
     m_document->SetOpen(true);
     // A JPEG file has no sensor data to write.
-    ASSERT_EQ(m_controller.SaveRaw(true, m_document, m_folder / "b.pnx", 1), XpOK);
+    ASSERT_EQ(m_controller.SaveRaw(true, m_document, m_folder / "b.pnx", XpColorSpaceSrgb), XpOK);
     EXPECT_EQ(m_document->GetWriter()->Wait(), XpErrFile);
     EXPECT_THAT(m_program.log.TakeMessages(), SizeIs(1));
     EXPECT_EQ(m_folder.List(), "a.jpg ");

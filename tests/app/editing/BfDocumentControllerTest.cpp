@@ -200,15 +200,15 @@ TEST_F(BfDocumentControllerTest, StoresSettingsInTheEditedVersion)
 TEST_F(BfDocumentControllerTest, ChangesThePictureStyleAndBack)
 {
     BfDevelopmentParameters& settings = m_document->GetImage(0)->GetDevelopmentParameters();
-    settings.AddColorMode(2, 0);
-    settings.AddColorMode(3, 2);
+    settings.AddColorMode(2, XpColorSpaceUnknown);
+    settings.AddColorMode(3, XpColorSpaceAdobeRgb);
     settings.SetColorModeByNum(1); // as shot: not among the styles
-    m_document->GetImageInformation()->SetColorSpace(1);
+    m_document->GetImageInformation()->SetColorSpace(XpColorSpaceSrgb);
 
     Execute<BfCommandColorMode>(2);
-    EXPECT_EQ(m_document->GetImageInformation()->GetColorSpace(), 1);
+    EXPECT_EQ(m_document->GetImageInformation()->GetColorSpace(), XpColorSpaceSrgb);
     Execute<BfCommandColorMode>(3);
-    EXPECT_EQ(m_document->GetImageInformation()->GetColorSpace(), 2);
+    EXPECT_EQ(m_document->GetImageInformation()->GetColorSpace(), XpColorSpaceAdobeRgb);
     m_document->GetImage(0)->GetDevelopmentParameters().GetUserParameter()->Hue = 5;
     EXPECT_EQ(m_controller.MultiUndo(m_document, 2), XpOK);
     EXPECT_EQ(Settings().GetColorModeByNum(), 1);

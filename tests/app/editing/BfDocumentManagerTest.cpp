@@ -12,6 +12,7 @@
 #include "ScratchFolder.h"
 #include "VmEngine.h"
 #include "XpFileQueries.h"
+#include "XpPathText.h"
 
 #include <gtest/gtest.h>
 #include <unistd.h>
@@ -246,6 +247,32 @@ TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
     EXPECT_EQ(savings, 1);
     EXPECT_EQ(m_manager.GetSummaryCount(), 1);
     EXPECT_EQ(Open(m_folder / "old.PNX")->GetImageInformation()->GetOrientation(), 1);
+}
+
+TEST_F(BfDocumentManagerThreads, KeepsTheChangesOfATabFromAnotherPictureThatTookItsName)
+{
+    const XpString other = WriteJpeg("other.jpg");
+    for (const XpString& path : {WriteRaw("a.PNX"), WriteJpeg("a.jpg")}) {
+        const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, other);
+        (void)m_program.log.TakeMessages();
+        const std::string first = ReadWholeFile(path);
+        RawFileOptions options;
+        options.mosaic.assign(size_t(options.width) * options.height, 5000);
+        ASSERT_TRUE(
+            tab->m_fileKind == BF_FILE_KIND_RAW
+                ? RawFile(options).Save(path.c_str())
+                : !m_folder
+                       .Write("a.jpg", AsText(EncodeJpeg(std::vector<uint8_t>(3 * 32 * 24, 180), 32, 24, 90)))
+                       .IsEmpty());
+        const std::string second = ReadWholeFile(path);
+        EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpErrImageReplaced) << path;
+        EXPECT_TRUE(ReadWholeFile(path) == second);
+        EXPECT_EQ(m_program.log.TakeMessages().size(), 1u);
+        Open(path, XpErrImageReplaced);
+
+        m_folder.Write(XpGetFileName(path), first);
+        EXPECT_EQ(Open(path)->GetImageInformation()->GetOrientation(), 1);
+    }
 }
 
 // The settings of a JPEG file lie in its pixels then: kept in the tab, they would work twice.

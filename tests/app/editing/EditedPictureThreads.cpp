@@ -121,13 +121,14 @@ TEST_F(EditedPictureThreads, IsAsItWasLeftWhenItOpensAgain)
     BfExecuteCommand(std::make_shared<BfCommandRotateLeft90>(m_document));
 
     const XpString exported = m_folder / "IMG_1.JPG";
-    ASSERT_EQ(controller.ExportJpeg(false, m_document, exported, 1, 3, nullptr, 0, false), XpOK);
+    ASSERT_EQ(controller.ExportJpeg(false, m_document, exported, XpColorSpaceSrgb, 3, nullptr, 0, false),
+              XpOK);
     EXPECT_EQ(m_document->GetWriter()->Wait(), XpOK);
     XpSize size;
     EXPECT_EQ(XpImageIo::CreateByPathname(exported)->GetAvailableDimension(exported, &size), XpOK);
     EXPECT_EQ(size, (XpSize{48, 64}));
 
-    ASSERT_EQ(controller.SaveRaw(true, m_document, m_path, 1), XpOK);
+    ASSERT_EQ(controller.SaveRaw(true, m_document, m_path, XpColorSpaceSrgb), XpOK);
     EXPECT_EQ(m_document->GetWriter()->Wait(), XpOK);
     controller.ClearHistory(m_document);
     controller.CloseDocument(m_document);

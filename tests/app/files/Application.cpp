@@ -48,7 +48,7 @@ XpSharedPtr<BfDocument> Application::Open(const XpSharedPtr<BfDocSummary>& summa
 
 XpSharedPtr<BfDocumentWriter> MakeWriter(int type)
 {
-    return std::make_shared<BfDocumentWriter>(type, false, 1, 90, 8, nullptr, 0, false);
+    return std::make_shared<BfDocumentWriter>(type, false, XpColorSpaceSrgb, 90, 8, nullptr, 0, false);
 }
 
 XpResult Save(const XpSharedPtr<BfDocument>& document, const XpSharedPtr<BfDocumentWriter>& writer,

@@ -136,18 +136,29 @@ TEST(BfDocumentReader, ShowsPicturesUpright)
 {
     Application application;
     const ScratchFolder folder;
-    const std::pair<int, int> cases[] = {{1, 0}, {3, 2}, {5, 0}, {6, 3}, {8, 1}};
-    for (const auto& [exifOrientation, quarterTurns] : cases) {
+    struct Case
+    {
+        int exifOrientation;
+        int quarterTurns;
+        bool isMirrored;
+    };
+    const Case cases[] = {{1, 0, false}, {2, 0, true},  {3, 2, false}, {4, 2, true},
+                          {5, 1, true},  {6, 3, false}, {7, 3, true},  {8, 1, false}};
+    std::vector<uint8_t> whiteAtTheLeft(60 * 40 * 3);
+    for (size_t i = 0; i < whiteAtTheLeft.size(); ++i)
+        whiteAtTheLeft[i] = i / 3 % 60 < 30 ? 255 : 0;
+    for (const auto& [exifOrientation, quarterTurns, isMirrored] : cases) {
         SCOPED_TRACE(exifOrientation);
         const PictureInformation information{.orientation = exifOrientation};
         const XpString paths[] = {
-            WriteBytes(folder, "a.jpg", EncodeJpeg(grey, 60, 40, 90, information)),
-            WriteBytes(folder, "a.tif", EncodeTiff(grey, 60, 40, information)),
+            WriteBytes(folder, "a.jpg", EncodeJpeg(whiteAtTheLeft, 60, 40, 90, information)),
+            WriteBytes(folder, "a.tif", EncodeTiff(whiteAtTheLeft, 60, 40, information)),
         };
         for (const XpString& path : paths) {
             const XpSharedPtr<BfDocument> document = application.Open(path);
             ASSERT_TRUE(document);
             EXPECT_EQ(document->GetImageInformation()->GetOrientation(), quarterTurns);
+            EXPECT_EQ(document->GetEngineImage()->GetSourcePlanar()->GetRow(0)[0] < 32768, isMirrored);
             const auto pixmap = document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
             ASSERT_TRUE(pixmap);
             EXPECT_EQ(pixmap->GetWidth(), quarterTurns % 2 ? 40 : 60);

@@ -318,6 +318,28 @@ TEST(BfDocumentWriter, KeepsAllVersionsOfARawFile)
             << "row " << y;
 }
 
+// Another program puts files of the same size under each other's names.
+TEST(BfDocumentWriter, NeverWritesTheSamplesOfAnotherPicture)
+{
+    Application application;
+    const ScratchFolder folder;
+    const XpString path = WriteCameraFile(folder, "a.pnx");
+    const XpSharedPtr<BfDocument> document = application.Open(path);
+    ASSERT_TRUE(document);
+    RawFileOptions options = MakeVariedOptions(rawWidth, rawHeight);
+    RawFile other(options);
+    other.MakeRewritable();
+    ASSERT_TRUE(other.Save(path.c_str()));
+    const std::string before = ReadWholeFile(path);
+    for (const char* target : {"a.pnx", "b.pnx"}) {
+        EXPECT_EQ(Save(document, MakeWriter(BF_FILE_KIND_RAW), folder / target), XpErrImageReplaced);
+        EXPECT_THAT(application.log.TakeMessages(),
+                    ElementsAre(BfGetErrorString(XpErrImageReplaced, target)));
+    }
+    EXPECT_TRUE(ReadWholeFile(path) == before);
+    EXPECT_EQ(folder.List(), "a.pnx ");
+}
+
 // Rectangles are those that the user drew on the picture as it is shown; files hold it as the sensor lay.
 TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
 {
@@ -328,14 +350,17 @@ TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
         bool trim;
         XpSize size;
         XpPoint start; // of the written picture in the source
+        int written;   // orientation
     };
     const Case cases[] = {
-        {1, {}, true, {600, 400}, {0, 0}},
-        {1, {10, 20, 110, 70}, true, {100, 50}, {10, 20}},
-        {8, {10, 20, 110, 70}, true, {50, 100}, {530, 10}},
-        {3, {10, 20, 110, 70}, true, {100, 50}, {490, 330}},
-        {6, {10, 20, 110, 70}, true, {50, 100}, {20, 290}},
-        {6, {0, 0, 200, 300}, false, {300, 200}, {0, 0}},
+        {1, {}, true, {600, 400}, {0, 0}, 1},
+        {1, {10, 20, 110, 70}, true, {100, 50}, {10, 20}, 1},
+        {8, {10, 20, 110, 70}, true, {50, 100}, {530, 10}, 8},
+        {3, {10, 20, 110, 70}, true, {100, 50}, {490, 330}, 3},
+        {6, {10, 20, 110, 70}, true, {50, 100}, {20, 290}, 6},
+        {6, {0, 0, 200, 300}, false, {300, 200}, {0, 0}, 6},
+        {2, {}, true, {600, 400}, {599, 0}, 1},
+        {5, {10, 20, 110, 70}, true, {50, 100}, {69, 10}, 8},
     };
     Application application;
     const ScratchFolder folder;
@@ -344,8 +369,8 @@ TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
         const XpSharedPtr<BfDocument> document =
             application.Open(WriteTiff(folder, "a.tif", {600, 400}, c.exifOrientation));
         ASSERT_TRUE(document);
-        const auto writer =
-            std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, false, 1, 0, 8, &c.drawn, 0, c.trim);
+        const auto writer = std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, false, XpColorSpaceSrgb, 0,
+                                                               8, &c.drawn, 0, c.trim);
         ASSERT_EQ(Save(document, writer, folder / "b.tif"), XpOK);
 
         const auto picture = ReadTiff(folder / "b.tif");
@@ -354,8 +379,53 @@ TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
         const XpPoint start = PlaceInGradient(picture->Row(0), 600, 400);
         EXPECT_NEAR(start.x, c.start.x, 12);
         EXPECT_NEAR(start.y, c.start.y, 8);
-        EXPECT_EQ(XpImageIoTiff().GetTiffTagManager(folder / "b.tif")->GetIFD(0)->GetShort(274),
-                  c.exifOrientation);
+        EXPECT_EQ(XpImageIoTiff().GetTiffTagManager(folder / "b.tif")->GetIFD(0)->GetShort(274), c.written);
+    }
+}
+
+// Titles, keywords and comments that other programs have put into a picture.
+TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
+{
+    const auto segment = [](char marker, const std::string& content) {
+        const size_t length = content.size() + 2;
+        return std::string{'\xFF', marker, char(length >> 8), char(length)} + content;
+    };
+    const std::string comment = segment('\xFE', "A comment");
+    const std::string title =
+        segment('\xE1', std::string("http://ns.adobe.com/xap/1.0/\0<x:xmpmeta>A title</x:xmpmeta>", 59));
+    const std::string keyword = segment('\xED', std::string("Photoshop 3.0\0"
+                                                            "8BIM\4\4\0\0\0\0\0\10\x1C\2\x19\0\3Elk",
+                                                            34));
+    const std::string unknown = segment('\xEB', std::string(65533, 'j'));
+    const std::string coding = segment('\xEE', std::string("Adobe\0\x64\0\0\0\0\1", 12));
+    const std::vector<uint8_t> encoded = EncodeJpeg(Gradient(60, 40), 60, 40, 90);
+    std::string bytes(encoded.begin(), encoded.end());
+    bytes.insert(2, comment + title + coding + keyword + unknown);
+
+    struct Case
+    {
+        const char* from;
+        const char* to;
+        int type;
+        std::vector<std::string> kept;
+    };
+    const Case cases[] = {
+        {"a.jpg", "b.jpg", BF_FILE_KIND_JPEG, {comment, title, keyword, unknown}},
+        {"a.jpg", "b.tif", BF_FILE_KIND_TIFF, {title.substr(33), keyword.substr(18)}},
+        {"b.tif", "c.jpg", BF_FILE_KIND_JPEG, {title, keyword}},
+    };
+    Application application;
+    const ScratchFolder folder;
+    folder.Write("a.jpg", bytes);
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.to);
+        const auto writer = std::make_shared<BfDocumentWriter>(c.type, false, XpColorSpaceSrgb, 90, 8, nullptr, 0, false);
+        ASSERT_EQ(Save(application.Open(folder / c.from), writer, folder / c.to), XpOK);
+        const std::string written = ReadWholeFile(folder / c.to);
+        for (const std::string& part : c.kept)
+            EXPECT_NE(written.find(part), std::string::npos) << part.substr(0, 40);
+        EXPECT_EQ(written.find(coding), std::string::npos);
+        EXPECT_TRUE(application.Open(folder / c.to));
     }
 }
 
@@ -364,17 +434,17 @@ TEST(BfDocumentWriter, SaysWhatTheColoursMean)
     struct Case
     {
         int type;
-        int colorSpace;
+        XpColorSpace colorSpace;
         XpString profile;
         int exifColorSpace;
     };
     const Case cases[] = {
-        {BF_FILE_KIND_JPEG, 1, "", 1},
-        {BF_FILE_KIND_JPEG, 2, "", 65535},
-        {BF_FILE_KIND_JPEG, 3, "Wide Gamut RGB", 65535},
-        {BF_FILE_KIND_TIFF, 1, "", 1},
-        {BF_FILE_KIND_TIFF, 2, "Adobe RGB 1998 (Quor Corporation)", 65535},
-        {BF_FILE_KIND_TIFF, 3, "Wide Gamut RGB", 65535},
+        {BF_FILE_KIND_JPEG, XpColorSpaceSrgb, "", 1},
+        {BF_FILE_KIND_JPEG, XpColorSpaceAdobeRgb, "Adobe RGB 1998 (Quor Corporation)", 65535},
+        {BF_FILE_KIND_JPEG, XpColorSpaceWideGamut, "Wide Gamut RGB", 65535},
+        {BF_FILE_KIND_TIFF, XpColorSpaceSrgb, "", 1},
+        {BF_FILE_KIND_TIFF, XpColorSpaceAdobeRgb, "Adobe RGB 1998 (Quor Corporation)", 65535},
+        {BF_FILE_KIND_TIFF, XpColorSpaceWideGamut, "Wide Gamut RGB", 65535},
     };
     ASSERT_EQ(setenv("LUVARA_RESOURCES", LUVARA_RESOURCES, 1), 0);
     Application application;
@@ -438,8 +508,8 @@ TEST(BfDocumentWriter, ReportsEachStepInOrder)
     const ScratchFolder folder;
     const XpSharedPtr<BfDocument> document = application.Open(WriteTiff(folder, "a.tif", {60, 40}));
     (void)application.log.TakeCodes();
-    const auto writer =
-        std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, true, 1, 0, 8, nullptr, 0, false);
+    const auto writer = std::make_shared<BfDocumentWriter>(BF_FILE_KIND_TIFF, true, XpColorSpaceSrgb, 0, 8,
+                                                           nullptr, 0, false);
     ASSERT_EQ(Save(document, writer, folder / "a.tif"), XpOK);
     // The window shows the progress of the save between these two.
     const std::vector<int> events = application.log.TakeCodes();

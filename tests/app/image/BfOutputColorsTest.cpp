@@ -10,27 +10,27 @@ namespace {
 using Colour = std::array<int, 3>;
 
 template <class Pixmap>
-XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, int type, int colorSpace)
+XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, int type, XpColorSpace colorSpace)
 {
     return std::dynamic_pointer_cast<Pixmap>(BfOutputColors(type, colorSpace).Convert(developed));
 }
 
-auto ConvertToRGB8(const XpPixmapRGB16& developed, int colorSpace)
+auto ConvertToRGB8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapRGB8>(developed, BF_PIXMAP_RGB8, colorSpace);
 }
 
-auto ConvertToRGBA8(const XpPixmapRGB16& developed, int colorSpace)
+auto ConvertToRGBA8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapNSImageRGBA8>(developed, BF_PIXMAP_DISPLAY, colorSpace);
 }
 
-auto ConvertToRGB16(const XpPixmapRGB16& developed, int colorSpace)
+auto ConvertToRGB16(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapRGB16>(developed, BF_PIXMAP_RGB16, colorSpace);
 }
 
-auto ConvertToYCbCr8(const XpPixmapRGB16& developed, int colorSpace)
+auto ConvertToYCbCr8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
 {
     return Convert<XpPixmapYCbCr8>(developed, BF_PIXMAP_YCBCR8, colorSpace);
 }
@@ -48,21 +48,21 @@ TEST(OutputColors, AreThoseOfTheirSpace)
 {
     struct Case
     {
-        int colorSpace;
+        XpColorSpace colorSpace;
         std::array<uint16_t, 3> developed;
         Colour rgb;
         Colour ycbcr;
     };
     const Case cases[] = {
         // White stays white and grey stays grey, whatever the space.
-        {1, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
-        {2, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
-        {3, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
-        {3, {8192, 8192, 8192}, {127, 127, 127}, {127, 128, 128}},
+        {XpColorSpaceSrgb, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
+        {XpColorSpaceAdobeRgb, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
+        {XpColorSpaceWideGamut, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
+        {XpColorSpaceWideGamut, {8192, 8192, 8192}, {127, 127, 127}, {127, 128, 128}},
         // Pure colours of the working space are beyond sRGB, and look the same in every file.
-        {1, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
-        {9, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
-        {2, {0, 16383, 0}, {0, 255, 0}, {149, 44, 21}},
+        {XpColorSpaceSrgb, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {XpColorSpaceUnknown, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
+        {XpColorSpaceAdobeRgb, {0, 16383, 0}, {0, 255, 0}, {149, 44, 21}},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(testing::Message() << "space " << c.colorSpace << ", red " << c.developed[0]);
@@ -87,7 +87,7 @@ TEST(OutputColors, KeepGreysNeutral)
     ASSERT_EQ(greys.Create(0x4000, 1), XpOK);
     for (int i = 0; i < greys.width; ++i)
         std::fill_n(greys.Row(0) + ptrdiff_t{3} * i, 3, uint16_t(i));
-    for (const int colorSpace : {1, 2, 3}) {
+    for (const XpColorSpace colorSpace : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut}) {
         const auto rgb = ConvertToRGB16(greys, colorSpace);
         const auto ycbcr = ConvertToYCbCr8(greys, colorSpace);
         int tinted = 0;
@@ -112,19 +112,14 @@ TEST(OutputColors, ComeBackFromEverySpace)
         const int tinted[] = {grey, grey + (i / 4 % 4 - 2) * grey / 12, grey + (i / 16 - 2) * grey / 12};
         std::ranges::copy(tinted, developed.Row(0) + ptrdiff_t{3} * i);
     }
-    struct Case
-    {
-        int colorSpace;
-        int codeOfEngine;
-    };
-    for (const Case& c : {Case{1, 0}, Case{2, 1}, Case{3, 3}}) {
-        const auto file = ConvertToRGB16(developed, c.colorSpace);
+    for (const XpColorSpace colorSpace : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut}) {
+        const auto file = ConvertToRGB16(developed, colorSpace);
         std::array<std::array<uint16_t, 64>, 3> planes;
-        quor_velmic::VmPrivateColorGamma::ConvertRgb16ToPlanes(c.codeOfEngine, file->Row(0), planes[0].data(),
+        quor_velmic::VmPrivateColorGamma::ConvertRgb16ToPlanes(colorSpace, file->Row(0), planes[0].data(),
                                                                planes[1].data(), planes[2].data(), 64);
         for (size_t i = 0; i < 64; ++i)
             for (size_t colour = 0; colour < 3; ++colour)
                 EXPECT_NEAR(planes[colour][i], developed.Row(0)[3 * i + colour], 16)
-                    << "space " << c.colorSpace << ", colour " << i << ", part " << colour;
+                    << "space " << colorSpace << ", colour " << i << ", part " << colour;
     }
 }

@@ -47,32 +47,6 @@ TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
     }
 }
 
-TEST(SaveSettingsThreads, AddNoVersionTwiceAndNoneAfterTheTenth)
-{
-    const ScratchFolder folder;
-    JobProgram program;
-    BcImageSaveSettings worker;
-    const XpString path = WriteRawFile(folder, "1.PNX");
-    const auto apply = [&](int exposure) {
-        bcImageSaveParameters job;
-        job.filePathList = {path};
-        job.developParams.GetUserParameter()->Exposure = exposure;
-        EXPECT_EQ(worker.SaveSettings(job), XpOK);
-        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
-        return GetTexts(program.WaitFor(BF_NOTIFY_BATCH_COMPLETE), BF_NOTIFY_SHOW_MESSAGE);
-    };
-    for (int count = OpenRawFile(path)->GetVersionCount(); count < BfVersionStack::mostVersions; ++count) {
-        EXPECT_EQ(apply(10 * count), "");
-        const std::string before = ReadWholeFile(path);
-        EXPECT_EQ(apply(10 * count), "");
-        EXPECT_TRUE(ReadWholeFile(path) == before);
-        EXPECT_EQ(OpenRawFile(path)->GetVersionCount(), count + 1);
-    }
-    const std::string full = ReadWholeFile(path);
-    EXPECT_THAT(apply(5), AllOf(testing::HasSubstr("ten versions"), testing::HasSubstr("1.PNX")));
-    EXPECT_TRUE(ReadWholeFile(path) == full);
-}
-
 TEST(SaveSettingsThreads, KeepThePicturesOwnCorrectionOfItsLens)
 {
     struct Case
@@ -103,6 +77,32 @@ TEST(SaveSettingsThreads, KeepThePicturesOwnCorrectionOfItsLens)
         ASSERT_EQ(image->GetVersionCount(), 3);
         EXPECT_EQ(image->GetVersion(2)->DistortionCorrection, c.expected) << c.name;
     }
+}
+
+TEST(SaveSettingsThreads, AddNoVersionTwiceAndNoneAfterTheTenth)
+{
+    const ScratchFolder folder;
+    JobProgram program;
+    BcImageSaveSettings worker;
+    const XpString path = WriteRawFile(folder, "1.PNX");
+    const auto apply = [&](int exposure) {
+        bcImageSaveParameters job;
+        job.filePathList = {path};
+        job.developParams.GetUserParameter()->Exposure = exposure;
+        EXPECT_EQ(worker.SaveSettings(job), XpOK);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        return GetTexts(program.WaitFor(BF_NOTIFY_BATCH_COMPLETE), BF_NOTIFY_SHOW_MESSAGE);
+    };
+    for (int count = OpenRawFile(path)->GetVersionCount(); count < BfVersionStack::mostVersions; ++count) {
+        EXPECT_EQ(apply(10 * count), "");
+        const std::string before = ReadWholeFile(path);
+        EXPECT_EQ(apply(10 * count), "");
+        EXPECT_TRUE(ReadWholeFile(path) == before);
+        EXPECT_EQ(OpenRawFile(path)->GetVersionCount(), count + 1);
+    }
+    const std::string full = ReadWholeFile(path);
+    EXPECT_THAT(apply(5), AllOf(testing::HasSubstr("ten versions"), testing::HasSubstr("1.PNX")));
+    EXPECT_TRUE(ReadWholeFile(path) == full);
 }
 
 TEST(SaveSettingsThreads, LeaveWriteProtectedFilesAlone)

@@ -339,8 +339,8 @@ TEST_F(Development, ChangesOneOfTheThreeShadingValues)
 TEST_F(Development, OffersThePictureStylesOfTheImage)
 {
     Prepare([](BfDevelopmentParameters& parameters) {
-        parameters.AddColorMode(2, 0);
-        parameters.AddColorMode(5, 0);
+        parameters.AddColorMode(2, XpColorSpaceUnknown);
+        parameters.AddColorMode(5, XpColorSpaceUnknown);
         parameters.SetColorModeByNum(2);
     });
     EXPECT_EQ(m_palettes->GetColorModeCount(), 2);

@@ -3,6 +3,7 @@
 #include "MemoryFile.h"
 #include "TagSet.h"
 
+#include <algorithm>
 #include <gtest/gtest.h>
 #include <string_view>
 
@@ -21,6 +22,7 @@ struct Jpeg
     int colorSpace;
     std::string_view profile;     // empty: none
     std::string_view inBetween{}; // the segment before it
+    std::string_view comment{};   // before the tags
 };
 
 void PutSegment(ByteWriter& jpeg, int marker, std::string_view content)
@@ -49,6 +51,8 @@ std::vector<uint8_t> Bytes(const Jpeg& options)
 
     ByteWriter jpeg(true);
     jpeg.Put16(0xFFD8);
+    if (!options.comment.empty())
+        PutSegment(jpeg, 0xFFFE, options.comment);
     PutSegment(jpeg, 0xFFE1, {reinterpret_cast<const char*>(exif.Bytes().data()), exif.Size()});
     if (!options.inBetween.empty())
         PutSegment(jpeg, 0xFFE2, options.inBetween);
@@ -66,22 +70,24 @@ TEST(JpegColorSpace, IsToldByExifAndProfile)
     {
         const char* name;
         Jpeg jpeg;
-        int code;
+        XpColorSpace code;
     };
     const Case cases[] = {
-        {"sRGB", {false, 1, adobeProfile}, 0},
-        {"Adobe RGB", {false, 0xFFFF, adobeProfile}, 3},
-        {"Adobe RGB, big-endian", {true, 0xFFFF, adobeProfile}, 3},
-        {"behind another segment", {true, 0xFFFF, adobeProfile, "MPF and more than that"}, 3},
+        {"sRGB", {false, 1, adobeProfile}, XpColorSpaceSrgb},
+        {"Adobe RGB", {false, 0xFFFF, adobeProfile}, XpColorSpaceWideGamut},
+        {"Adobe RGB, big-endian", {true, 0xFFFF, adobeProfile}, XpColorSpaceWideGamut},
+        {"behind another segment", {true, 0xFFFF, adobeProfile, "MPF and more than that"}, XpColorSpaceWideGamut},
         {"another profile",
          {false, 0xFFFF, "\0\0\x0C\x48Lino, and so on until it is long enough to compare"sv},
-         1},
-        {"no profile", {true, 0xFFFF, ""}, 1},
+         XpColorSpaceAdobeRgb},
+        {"no profile", {true, 0xFFFF, ""}, XpColorSpaceAdobeRgb},
+        {"behind a comment", {true, 0xFFFF, adobeProfile, "", "Exif"}, XpColorSpaceWideGamut},
     };
     for (const Case& c : cases) {
         std::vector<uint8_t> bytes = Bytes(c.jpeg);
         EXPECT_EQ(quor_velmic::ReadJpegColorSpace(MemoryFile(bytes).Get()), c.code) << c.name;
-        bytes[7] = 'X';
-        EXPECT_EQ(quor_velmic::ReadJpegColorSpace(MemoryFile(bytes).Get()), 0) << c.name;
+        constexpr auto name = "Exif\0"sv;
+        *std::ranges::search(bytes, name).begin() = 'X';
+        EXPECT_EQ(quor_velmic::ReadJpegColorSpace(MemoryFile(bytes).Get()), XpColorSpaceSrgb) << c.name;
     }
 }

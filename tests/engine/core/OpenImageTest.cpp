@@ -61,7 +61,7 @@ TEST(OpenImage, OpensRawFilesOfEveryFormat)
         EXPECT_EQ(image.GetFormatVersion(), c.formatVersion);
         EXPECT_EQ(image.GetWidth(), 64);
         EXPECT_EQ(image.GetCropRect(), VmRectT<int>(0, 0, 63, 47));
-        EXPECT_EQ(image.GetColorSpace(), 1);
+        EXPECT_EQ(image.GetColorSpace(), XpColorSpaceAdobeRgb);
         EXPECT_EQ(image.IsColorModeAvailable(1), c.isAsShotAvailable);
         const Property* record = image.GetProperty(1);
         ASSERT_TRUE(record);

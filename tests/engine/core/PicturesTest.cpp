@@ -76,7 +76,7 @@ TEST(Pictures, AreLoadedFromJpegFiles)
     ASSERT_EQ(opened.code, 0);
     IVmImage& image = *opened.image;
     EXPECT_EQ(image.GetFormatVersion(), 0x5000);
-    EXPECT_EQ(image.GetColorSpace(), 0);
+    EXPECT_EQ(image.GetColorSpace(), XpColorSpaceSrgb);
     ASSERT_EQ(image.Load(opened.file.Get()), 0);
     EXPECT_EQ(image.GetCropRect(), VmRectT<int>(0, 0, 39, 29));
     const Samples row = opened.Row(29);
@@ -141,13 +141,13 @@ TEST(Pictures, TellColourSpaceAndRotationOfTiffFiles)
         int colourSpace;
         std::vector<int64_t> profile;
         int orientation;
-        int code; // -1: refused
+        XpColorSpace code; // unknown: refused
         int rotation;
     };
     const Case cases[] = {
-        {1, adobe, 1, 0, 0},      {0xFFFF, {}, 6, 1, 3},
-        {0xFFFF, adobe, 8, 3, 1}, {0xFFFF, {1, 2, 3, 4, 5}, 3, 1, 2},
-        {2, {}, 1, -1, 0},        {0, {}, 1, -1, 0},
+        {1, adobe, 1, XpColorSpaceSrgb, 0},           {0xFFFF, {}, 6, XpColorSpaceAdobeRgb, 3},
+        {0xFFFF, adobe, 8, XpColorSpaceWideGamut, 1}, {0xFFFF, {1, 2, 3, 4, 5}, 3, XpColorSpaceAdobeRgb, 2},
+        {2, {}, 1, XpColorSpaceUnknown, 0},           {0, {}, 1, XpColorSpaceUnknown, 0},
     };
     for (const Case& c : cases) {
         TiffFile tiff(1, 1, 8);
@@ -156,7 +156,7 @@ TEST(Pictures, TellColourSpaceAndRotationOfTiffFiles)
         if (!c.profile.empty())
             tiff.header.Set(34675, TagType::Undefined, c.profile);
         const Opened opened(tiff.Bytes({1, 2, 3}), VmImageTypeTIFF);
-        ASSERT_EQ(opened.code, c.code < 0 ? 4 : 0) << c.colourSpace;
+        ASSERT_EQ(opened.code, c.code == XpColorSpaceUnknown ? 4 : 0) << c.colourSpace;
         if (opened.image) {
             EXPECT_EQ(opened.image->GetColorSpace(), c.code);
             EXPECT_EQ(opened.image->GetRotation(), c.rotation);

@@ -48,7 +48,7 @@ public:
     int GetFormatVersion() const override { return 0x5000; }
     int GetStoredFormatVersion() const override { return 0x5000; }
     int GetModelId() const override { return -1; }
-    int GetColorSpace() const override { return 1; }
+    XpColorSpace GetColorSpace() const override { return XpColorSpaceAdobeRgb; }
     int GetPropertyCount() const override { return 0; }
     int GetDefaultColorMode() const override { return 0; }
     bool IsColorModeAvailable(int) const override { return false; }

@@ -221,7 +221,8 @@ TEST_F(VmYcComp, BecomesPartOfTheMainTable)
     camera->InitIdentity();
     const auto main = std::make_unique<VmLut3D>();
 
-    VmMainLutMaker::Settings settings{.weights = {}, .hue = 60, .saturation = -30, .colorSpace = 0};
+    VmMainLutMaker::Settings settings{
+        .weights = {}, .hue = 60, .saturation = -30, .colorSpace = XpColorSpaceSrgb};
     VmMainLutMaker::Make(settings, *camera, nullptr, *main);
     ExpectNodes(*main, {{0, 16, 16, {0, {0, 0}}},
                         {16, 16, 16, {8126, {1, 0}}},
@@ -230,7 +231,7 @@ TEST_F(VmYcComp, BecomesPartOfTheMainTable)
 
     m_input.variant = 1;
     VmYcCompLut::Make(m_input, *m_table);
-    settings = {.weights = {}, .hue = -37, .saturation = 25, .colorSpace = 1};
+    settings = {.weights = {}, .hue = -37, .saturation = 25, .colorSpace = XpColorSpaceAdobeRgb};
     settings.weights.emplace().fill(1024);
     (*settings.weights)[30] = 512;
     VmMainLutMaker::Make(settings, *camera, m_table.get(), *main);

@@ -34,16 +34,16 @@ TEST(VmPrivateColorGamma, ConvertsColoursOfBothSpaces)
     struct Case
     {
         const char* name;
-        int colorSpace;
+        XpColorSpace colorSpace;
         VmYcc colour;
         VmYcc result;
     };
     const Case cases[] = {
-        {"black", 0, {0, {0, 0}}, {0, {0, 0}}},
-        {"Adobe white", 1, {16384, {0, 0}}, {16384, {0, 0}}},
-        {"sRGB white", 0, {16384, {0, 0}}, {16384, {0, 0}}},
-        {"sRGB red", 0, {4898, {11486, -4898}}, {7434, {5705, -5080}}},
-        {"beyond the range", 1, {16383, {32767, 32767}}, {15156, {5696, 7011}}},
+        {"black", XpColorSpaceSrgb, {0, {0, 0}}, {0, {0, 0}}},
+        {"Adobe white", XpColorSpaceAdobeRgb, {16384, {0, 0}}, {16384, {0, 0}}},
+        {"sRGB white", XpColorSpaceSrgb, {16384, {0, 0}}, {16384, {0, 0}}},
+        {"sRGB red", XpColorSpaceSrgb, {4898, {11486, -4898}}, {7434, {5705, -5080}}},
+        {"beyond the range", XpColorSpaceAdobeRgb, {16383, {32767, 32767}}, {15156, {5696, 7011}}},
     };
     for (const Case& c : cases) {
         VmYcc result = c.colour;
@@ -59,15 +59,24 @@ TEST(VmPrivateColorGamma, TurnsPicturesIntoPlanes)
     const uint16_t pixels[] = {0, 0, 0, 65535, 65535, 65535, 32768, 32768, 32768, 65535, 0, 0, 0, 0, 65535};
     struct Case
     {
-        int colorSpace;
+        XpColorSpace colorSpace;
         int red[5];
         int green[5];
         int blue[5];
     };
     const Case cases[] = {
-        {0, {0, 16382, 8127, 13138, 0}, {0, 16382, 8127, 5516, 4985}, {0, 16381, 8126, 2350, 15719}},
-        {1, {0, 16382, 8191, 15300, 0}, {0, 16382, 8191, 6425, 5079}, {0, 16382, 8191, 2740, 16024}},
-        {3, {0, 16383, 8191, 16383, 0}, {0, 16383, 8191, 0, 2274}, {0, 16381, 8190, 1268, 16337}},
+        {XpColorSpaceSrgb,
+         {0, 16382, 8127, 13138, 0},
+         {0, 16382, 8127, 5516, 4985},
+         {0, 16381, 8126, 2350, 15719}},
+        {XpColorSpaceAdobeRgb,
+         {0, 16382, 8191, 15300, 0},
+         {0, 16382, 8191, 6425, 5079},
+         {0, 16382, 8191, 2740, 16024}},
+        {XpColorSpaceWideGamut,
+         {0, 16383, 8191, 16383, 0},
+         {0, 16383, 8191, 0, 2274},
+         {0, 16381, 8190, 1268, 16337}},
     };
     for (const Case& c : cases) {
         uint16_t red[5];

@@ -27,7 +27,7 @@ QImage MakeColors()
     return image;
 }
 
-int GetLargestDifference(const QImage& converted, const QImage& source, int colorSpace)
+int GetLargestDifference(const QImage& converted, const QImage& source, XpColorSpace colorSpace)
 {
     int largest = 0;
     for (int x = 0; x < source.width(); ++x) {
@@ -54,22 +54,24 @@ TEST(ScreenColors, ShowsPicturesAsTheyAreExported)
     {
         const char* screen;
         XpDisplayProfile picture;
-        int colorSpace; // 0: nothing changes
+        XpColorSpace colorSpace; // unknown: nothing changes
         int tolerance;
     };
     // Exports cut where the screen rounds.
     for (const Case& c :
          {Case{"Quor_sRGB.icc", XpDisplayProfile::WorkingSpace, XpColorSpaceSrgb, 1},
           Case{"Quor_AdobeRGB_1998.icc", XpDisplayProfile::WorkingSpace, XpColorSpaceAdobeRgb, 1},
-          Case{"Quor_PLV_Internal.icc", XpDisplayProfile::WorkingSpace, 0, 0},
-          Case{"Quor_sRGB.icc", XpDisplayProfile::Srgb, 0, 0}}) {
+          Case{"Quor_PLV_Internal.icc", XpDisplayProfile::WorkingSpace, XpColorSpaceUnknown, 0},
+          Case{"Quor_sRGB.icc", XpDisplayProfile::Srgb, XpColorSpaceUnknown, 0}}) {
         EXPECT_TRUE(SetScreenProfile(XpGetResourcePath(c.screen)));
         EXPECT_LE(GetLargestDifference(ConvertForScreen(source, c.picture), source, c.colorSpace),
                   c.tolerance)
             << c.screen;
     }
     EXPECT_FALSE(SetScreenProfile(XpGetResourcePath("Strings.xml")));
-    EXPECT_LE(GetLargestDifference(ConvertForScreen(source, XpDisplayProfile::Srgb), source, 0), 0);
+    EXPECT_LE(
+        GetLargestDifference(ConvertForScreen(source, XpDisplayProfile::Srgb), source, XpColorSpaceUnknown),
+        0);
 }
 
 TEST(ScreenColors, ConvertsOnlyTheVisiblePart)

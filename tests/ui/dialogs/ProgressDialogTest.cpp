@@ -46,8 +46,8 @@ protected:
     }
     XpResult Export(const XpSharedPtr<BfDocument>& document) const
     {
-        return BfGetDocumentController()->ExportJpeg(false, document, m_folder / "b.jpg", 1, 2, nullptr, 0,
-                                                     false);
+        return BfGetDocumentController()->ExportJpeg(false, document, m_folder / "b.jpg", XpColorSpaceSrgb, 2,
+                                                     nullptr, 0, false);
     }
 
     const ScratchFolder m_folder;

@@ -150,7 +150,7 @@ TEST_F(SavePanelThreads, ExportWhatWasDrawn)
 
         const BmSaveTarget target = panel.GetTarget();
         const XpString path = m_folder / "b.TIF";
-        ASSERT_EQ(BfGetDocumentController()->ExportTiff(false, document, path, 1, 8,
+        ASSERT_EQ(BfGetDocumentController()->ExportTiff(false, document, path, XpColorSpaceSrgb, 8,
                                                         &target.parameters.m_targetRect, target.angle,
                                                         target.parameters.m_bTrimming),
                   XpOK);

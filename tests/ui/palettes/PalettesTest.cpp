@@ -366,7 +366,7 @@ TEST_F(Palettes, OfferTheStylesOfThePicture)
     EXPECT_EQ(menu->count(), 0);
     BfDevelopmentParameters& parameters = picture.document->GetImage(0)->GetDevelopmentParameters();
     for (const int mode : {3, 1, 8})
-        parameters.AddColorMode(mode, 0);
+        parameters.AddColorMode(mode, XpColorSpaceUnknown);
     picture.Prepare([](VmUserParameter& values) { values.ColorModeByNum = 1; });
     palette._updateControls();
     EXPECT_EQ(menu->count(), 3);

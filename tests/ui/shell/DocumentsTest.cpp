@@ -164,9 +164,15 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     m_answers = {"Cancel"};
     Files().Save();
     EXPECT_EQ(ReadWholeFile(path), theirs);
+    m_answers = {"Replace", "OK"}; // it can't be: the samples are those of another picture
+    Files().Save();
+    EXPECT_EQ(ReadWholeFile(path), theirs);
+    EXPECT_TRUE(File(0)->m_commandHistory.IsEdited());
+    std::filesystem::remove(path.c_str());
+    const std::string original = ReadWholeFile(MakeRawFile("a.PNX", 6000));
     m_answers = {"Replace"};
     Files().Save();
-    EXPECT_NE(ReadWholeFile(path), theirs);
+    EXPECT_NE(ReadWholeFile(path), original);
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
 }
 

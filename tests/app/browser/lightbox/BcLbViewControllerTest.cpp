@@ -10,8 +10,11 @@
 #include "WaitFor.h"
 #include "XpImageIo.h"
 
+#include <fcntl.h>
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
+#include <unistd.h>
 
 using testing::ElementsAre;
 
@@ -101,6 +104,31 @@ TEST_F(LightboxThreads, TellHowFarAPictureIs)
     m_lightbox.SetCurrentFile("");
     EXPECT_THAT(WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED), testing::Contains(shown));
     EXPECT_FALSE(m_lightbox.GetDocument());
+}
+
+TEST_F(LightboxThreads, DropAPictureWhileTheNextOneLoads)
+{
+    m_lightbox.SetCurrentFile(WriteJpeg(m_folder, "a.JPG", 80, 40));
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    const XpString slow = m_folder / "b.JPG";
+    ASSERT_EQ(mkfifo(slow, 0600), 0); // answers when somebody writes into the pipe
+    m_lightbox.SetCurrentFile(slow);
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED);
+    ASSERT_TRUE(m_lightbox.GetDocument());
+    EXPECT_EQ(m_lightbox.GetDocument()->GetFilePath(), slow);
+    EXPECT_TRUE(m_lightbox.GetDocument()->IsLoading());
+
+    // What comes late is not shown any more.
+    const XpString next = WriteJpeg(m_folder, "c.JPG", 80, 40);
+    m_lightbox.SetCurrentFile(next);
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED);
+    EXPECT_EQ(m_lightbox.GetDocument()->GetFilePath(), next);
+    const int disk = open(slow, O_WRONLY | O_CLOEXEC);
+    ASSERT_EQ(unlink(slow), 0);
+    close(disk);
+    EXPECT_THAT(WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED), ElementsAre(shown, rendered));
+    EXPECT_EQ(m_lightbox.GetDocument()->GetFilePath(), next);
+    EXPECT_FALSE(m_lightbox.GetDocument()->IsLoading());
 }
 
 TEST_F(LightboxThreads, DevelopOnlyWhatIsLookedAt)

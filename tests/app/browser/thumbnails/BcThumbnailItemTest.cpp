@@ -142,8 +142,8 @@ TEST_F(ThumbnailItem, TurnsThePictureInItsFile)
         const char* name = "a.JPG";
     };
     BcPreviewCache cache;
-    for (const Case& c : {Case{1, true, 8}, Case{6, true, 1}, Case{1, false, 6}, Case{2, true, 2},
-                          Case{1, true, 8, "a.PNX"}}) {
+    for (const Case& c : {Case{1, true, 8}, Case{6, true, 1}, Case{1, false, 6}, Case{2, true, 5},
+                          Case{9, true, 9}, Case{1, true, 8, "a.PNX"}}) {
         const bool isRaw = std::string_view(c.name).ends_with("PNX");
         const auto item = MakeItem(c.name, isRaw ? MakeRaw() : MakeJpeg(60, 40, c.before));
         EXPECT_EQ(item->CanRotate(), c.before != c.after);
