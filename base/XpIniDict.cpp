@@ -89,9 +89,7 @@ void XpIniDict::RenameChild(std::string_view key, const XpString& newKey)
 XpResult XpIniDict::LoadFromFile(const char* path)
 {
     RemoveAll();
-    XpFile file;
-    const XpResult result = file.Open(path, XpOpenRead);
-    return result != XpOK ? result : XpReadPropertyList(file, XpPropertyListKeys::Paths, *this);
+    return XpReadPropertyList(XpString(path), XpPropertyListKeys::Paths, *this);
 }
 
 XpResult XpIniDict::LoadFromData(XpAbstractFile& data)

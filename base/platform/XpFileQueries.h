@@ -12,6 +12,8 @@
 
 bool XpIsFile(const XpString& path); // anything that exists and is no folder
 bool XpIsDirectory(const XpString& path);
+// A file that can be read to its end: no folder, pipe or device.
+bool XpIsRegularFile(const XpString& path);
 // Whatever it leads to.
 bool XpIsLink(const XpString& path);
 bool XpIsHiddenName(const XpString& path);
@@ -37,6 +39,9 @@ XpString XpGetFileIdentity(const XpString& path);
 // Another text as soon as a file, or its content, may be another. On some volumes also when they are mounted
 // again. Empty for what is missing.
 XpString XpGetFileState(const XpString& path);
+// Tells a folder from all others that may come to its path, also with another disk. Where the volume can't
+// tell, it is another one after each change in it. Empty for what is missing.
+XpString XpGetFolderIdentity(const XpString& path);
 // The path of what a link points to, without any link in it; the path itself when there is nothing.
 XpString XpFollowLinks(const XpString& path);
 // Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.

@@ -12,6 +12,7 @@
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "DesktopEntry.h"
+#include "DialogParent.h"
 #include "FileSteps.h"
 #include "IBmBrowserView.h"
 #include "IBmFilterBar.h"
@@ -31,6 +32,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QSessionManager>
+#include <QTimer>
 
 namespace {
 
@@ -61,7 +63,8 @@ bool SaveLabels()
     if (result == XpOK)
         return true;
     MessageDialogController dialog(GetText("Messages/SaveLabels/Lost"),
-                                   BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_ICON_WARNING,
+                                   BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_ICON_WARNING |
+                                       BF_PROMPT_RETURN_CANCELS,
                                    {{BF_PROMPT_YES, GetText("Messages/SaveLabels/Quit")}});
     return dialog._doModal() == BF_PROMPT_YES;
 }
@@ -177,7 +180,7 @@ bool ApplicationController::CloseDocuments()
 
 void ApplicationController::terminate()
 {
-    if (QApplication::activeModalWidget() || !(m_isSessionSettled || SaveLabels()) || !CloseDocuments())
+    if (IsWindowBusy() || !(m_isSessionSettled || SaveLabels()) || !CloseDocuments())
         return;
     m_window->StoreState();
     m_window->hide();
@@ -190,6 +193,10 @@ void ApplicationController::EndSoon()
     if (BfGetApplication()->IsClosingForQuit())
         return; // the user is being asked
     auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (!dialog && IsWindowBusy()) { // for a moment
+        QTimer::singleShot(100, this, &ApplicationController::EndSoon);
+        return;
+    }
     if (!dialog) {
         if (m_isSessionSettled)
             m_files->ForgetEdits();

@@ -241,7 +241,7 @@ void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
         return;
     if (isOnItsWay) {
         edit.picture = BcReadFingerprint(from);
-        edit.folderIdentity = XpGetFileIdentity(XpGetDirectory(to));
+        edit.folderIdentity = XpGetFolderIdentity(XpGetDirectory(to));
     }
     AddEdit(XpGetDirectory(to), std::move(edit));
 }
@@ -312,11 +312,11 @@ size_t BcLabelInfo::LookAtPictures(Folder* folder)
             if (edit.rate)
                 WriteStars(folder, path, *edit.rate);
             edit.picture = BcReadFingerprint(path);
-            edit.folderIdentity = XpGetFileIdentity(folder->path);
+            edit.folderIdentity = XpGetFolderIdentity(folder->path);
         } else if (folder->hasFailed) {
             // Memory cards have the same folders and names.
             edit.isElsewhere = XpIsFile(path) ? !(BcReadPixels(path) == edit.picture->content)
-                                              : !(XpGetFileIdentity(folder->path) == edit.folderIdentity);
+                                              : !(XpGetFolderIdentity(folder->path) == edit.folderIdentity);
         } else {
             continue;
         }

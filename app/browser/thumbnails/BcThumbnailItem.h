@@ -50,13 +50,12 @@ public:
     // whether there is something to show.
     bool UpdateMarks(bool isToShow = true);
 
-    // Turns the picture in its file by a quarter. Does nothing to a file that CanRotate refuses. For the main
-    // thread.
+    // Turns the picture in its file by a quarter. Does nothing to a file that CanRotate refuses.
     void RotateLeft() { Rotate(1); }
     void RotateRight() { Rotate(3); }
     // Whether the file says which side is up, so that this can be changed.
     bool CanRotate() const;
-    // Whether the file is open in the edit layout. For the main thread.
+    // Whether the file is open in the edit layout.
     bool IsOpenInDocument() const;
 
     // For the image loader. Gets a thumbnail from the preview cache, or a sharper one than before, which may
