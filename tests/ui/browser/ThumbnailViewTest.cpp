@@ -336,7 +336,7 @@ TEST_F(GridThreads, TellsScreenReadersWhatIsSeen)
     EXPECT_EQ(getName(1), "b.JPG");
     m_browser.GetItem(1)->SetRating(3);
     m_browser.GetItem(1)->SetLabels(4);
-    EXPECT_EQ(getName(1), "b.JPG, Three stars, Blue label");
+    EXPECT_EQ(getName(1), "b.JPG, Three stars, Red label");
     Click('b');
     EXPECT_TRUE(grid->child(1)->state().selected);
     EXPECT_EQ(grid->focusChild(), grid->child(1));
