@@ -47,10 +47,9 @@ void KeepState(BfDocument& document)
     summary.m_parameters = image.GetDevelopmentParameters();
 }
 
-bool AskToGoOn(const XpString& message)
+bool AskToGoOn(const XpString& message, int buttons = BF_PROMPT_OK | BF_PROMPT_CANCEL)
 {
-    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message,
-                                                              BF_PROMPT_OK | BF_PROMPT_CANCEL);
+    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message, buttons);
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
@@ -274,13 +273,20 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
     return result == BfSaveCancelled ? XpErrCancelled : result;
 }
 
+bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
+{
+    return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)),
+                     BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_RETURN_CANCELS);
+}
+
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
 {
-    XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
-    warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
-    if (!AskToGoOn(XpFormatText(warning, XpGetFileName(path))))
-        return {};
     XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
+    if (XpIsSamePath(target, path))
+        return MayReplaceOriginal(path) ? path : XpString();
+    if (!AskToGoOn(BfFormatString("Warnings/DocumentWrite/NewFileBeside", XpGetFileName(target),
+                                  XpGetFileName(path))))
+        return {};
     const XpSharedPtr<BfDocSummary> open = FindSummary(target);
     if (open && open != FindSummary(path)) {
         (void)BfAskUser(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE,

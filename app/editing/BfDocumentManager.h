@@ -69,6 +69,8 @@ public:
     // user agrees. Returns when the file is written. XpErrCancelled when the user didn't want it.
     XpResult SaveSummaryDocument(const XpSharedPtr<BfDocSummary>& summary, const SavingCallback& saving);
 
+    // Asks before a raw file of an older format, as the camera has made it, is replaced by a newer form.
+    static bool MayReplaceOriginal(const XpString& path);
     // Raw files of older formats are not written as they are: where the new one goes that a save makes of
     // them. That is the file's own path if it has the extension of new files already. Empty when the user
     // doesn't want that, or when the target is open in another tab.

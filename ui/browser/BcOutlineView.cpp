@@ -41,6 +41,7 @@ bool IsCopy(const QDropEvent& event)
 BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
 {
     setFrameShape(NoFrame);
+    setAccessibleName(GetText("Menu/View/Folders"));
     setFocusPolicy(Qt::TabFocus);
     setHeaderHidden(true);
     setIndentation(levelIndentation);

@@ -7,6 +7,7 @@
 #include "LightboxInforBar.h"
 #include "Look.h"
 #include "Texts.h"
+#include "ThumbnailAccess.h"
 #include "ToQRect.h"
 
 #include <QAbstractScrollArea>
@@ -69,6 +70,7 @@ void CopyFiles(const BcThumbnailItems& items)
 
 ThumbnailView::ThumbnailView(QAbstractScrollArea& area) : QWidget(&area), m_area(area)
 {
+    ThumbnailAccess::Install();
     setPalette(Look::GetCanvasPalette());
     setAttribute(Qt::WA_OpaquePaintEvent);
     for (const QScrollBar* const bar : {area.horizontalScrollBar(), area.verticalScrollBar()})
@@ -116,7 +118,32 @@ void ThumbnailView::Refresh()
         m_filterBar->ShowCount(state.folder);
     if (m_wasSelected != state.isAnySelected || m_wasRawSelected != m_browser->IsRawSelected())
         UpdateCommands();
+    TellScreenReaders(state.currentItem);
     emit Refreshed(state.folder);
+}
+
+void ThumbnailView::TellScreenReaders(const Item& current)
+{
+    if (!QAccessible::isActive() || m_toldItem.lock() == current)
+        return;
+    m_toldItem = current;
+    for (int i = 0; i < GetCountOnScreen(); ++i) {
+        if (m_cells[size_t(i)].GetItem() != current)
+            continue;
+        QAccessibleEvent event(this, QAccessible::Focus);
+        event.setChild(i);
+        QAccessible::updateAccessibility(&event);
+    }
+}
+
+ThumbnailView::Item ThumbnailView::GetItemOnScreen(int index) const
+{
+    return index < GetCountOnScreen() ? m_cells[size_t(index)].GetItem() : nullptr;
+}
+
+QRect ThumbnailView::GetPlaceOnScreen(int index) const
+{
+    return ToQRect(m_info.GetCell(m_firstCell + index)).translated(-GetOffset());
 }
 
 void ThumbnailView::UpdateCommands()

@@ -41,6 +41,11 @@ public:
     // Other keys do nothing here.
     void receiveKeyDown(int code);
 
+    // What is seen, for screen readers. Null where there is nothing any more.
+    int GetCountOnScreen() const { return int(m_cells.size()); }
+    XpSharedPtr<BcThumbnailItem> GetItemOnScreen(int index) const;
+    QRect GetPlaceOnScreen(int index) const; // in the view
+
     // The scroll bars were moved by so much.
     void ScrollContents(int dx, int dy);
 
@@ -74,6 +79,7 @@ private:
     void UpdateLayout(xpint32 itemCount);
     void UpdateCells();
     void UpdateCommands();
+    void TellScreenReaders(const XpSharedPtr<BcThumbnailItem>& current);
     QPoint GetOffset() const;
     XpRect GetVisibleArea() const;
     void ShowItem(const Item& item);
@@ -91,10 +97,11 @@ private:
     // A list that was replaced takes long to free, so another thread has to do that.
     XpWeakPtr<const BcThumbnailItems> m_items;
     CBcThumbnailBrowserInfo m_info;
-    std::vector<ThumbnailCell> m_cells; // on the screen
-    xpint32 m_firstCell = 0;            // which of the list is the first of them
-    bool m_isScrollWanted = false;      // to the current picture, at the next refresh
-    unsigned m_arrangement = 0;         // of the pictures, as it was shown last
+    std::vector<ThumbnailCell> m_cells;    // on the screen
+    xpint32 m_firstCell = 0;               // which of the list is the first of them
+    bool m_isScrollWanted = false;         // to the current picture, at the next refresh
+    unsigned m_arrangement = 0;            // of the pictures, as it was shown last
+    XpWeakPtr<BcThumbnailItem> m_toldItem; // the current picture, as screen readers know it
     std::atomic<bool> m_isFolderNew = false;
     bool m_isOpening = false;   // the folder loads, and the user hasn't moved in it yet
     bool m_wasSelected = false; // any picture, when the commands were asked last

@@ -5,6 +5,7 @@
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "IBmBrowserView.h"
+#include "PendingInput.h"
 #include "Texts.h"
 #include "XpStandardFolders.h"
 
@@ -128,14 +129,20 @@ void BmApplication::OpenFiles(const QStringList& paths, const QString& shown)
 bool BmApplication::eventFilter(QObject* object, QEvent* event)
 {
     const QEvent::Type type = event->type();
+    const QWidget* const focus = QApplication::focusWidget();
     if (type == QEvent::Quit) {
         ApplicationController::Get().EndSoon();
         return true;
     }
+    if (type == QEvent::MouseButtonPress && focus && !QApplication::activePopupWidget()) {
+        // Many buttons leave the focus where it is.
+        const auto* const pressed = qobject_cast<QWidget*>(object);
+        if (pressed && pressed != focus && !focus->isAncestorOf(pressed))
+            TakePendingInput();
+    }
     if (type != QEvent::KeyPress && type != QEvent::ShortcutOverride)
         return false;
     const auto& key = *static_cast<QKeyEvent*>(event);
-    const QWidget* const focus = QApplication::focusWidget();
     if (type == QEvent::ShortcutOverride) {
         // Text fields claim all keys that they use, but not Return. Neither do open lists: they close right
         // now, and the key would go on to the window.

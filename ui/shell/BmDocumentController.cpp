@@ -14,6 +14,7 @@
 #include "IBmWindowController.h"
 #include "MainThread.h"
 #include "MessageDialogController.h"
+#include "PendingInput.h"
 #include "ProgressWindow.h"
 #include "Texts.h"
 #include "XpFile.h"
@@ -189,10 +190,7 @@ bool BmDocumentController::ShowFile(const XpString& path)
         return true;
     }
 
-    // A number that the user is typing belongs to the former document.
-    gDocumentTabSwitching = true;
-    if (QWidget* const focus = QApplication::focusWidget())
-        focus->clearFocus();
+    TakePendingInput(); // it belongs to the former document
     const BusyCursor busy;
     const Summary former = m_chosen;
     const FileState state = file ? AskForState(file) : FileState();
@@ -229,14 +227,12 @@ void BmDocumentController::SetChosen(const Summary& file, const XpSharedPtr<BfDo
     m_document.SetDocument(document);
     emit DocumentChanged(document);
     emit FilesChanged();
-    gDocumentTabSwitching = false;
 }
 
 void BmDocumentController::ReadAgain()
 {
     const XpSharedPtr<BfDocument> document = current_doc();
     const BusyCursor busy;
-    gDocumentTabSwitching = true;
     document->StopRendering();
     (void)BfGetDocumentController()->LeaveTwoPane(document);
     m_document.SetDocument({});
@@ -357,6 +353,7 @@ void BmDocumentController::ForgetEdits()
 
 bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
 {
+    TakePendingInput();
     std::vector<Summary> edited;
     for (const Summary& file : GetFiles())
         if (IsEdited(file))
@@ -377,7 +374,6 @@ bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
 void BmDocumentController::Remove(const Summary& file)
 {
     if (IsLive(file)) {
-        gDocumentTabSwitching = true;
         m_document.SetDocument({});
         emit DocumentChanged({});
         BfGetDocumentController()->CloseDocument(current_doc());

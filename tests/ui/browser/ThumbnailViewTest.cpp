@@ -11,6 +11,7 @@
 #include "Texts.h"
 #include "ThumbnailBrowserScrollView.h"
 
+#include <QAccessible>
 #include <QClipboard>
 #include <QDrag>
 #include <QMimeData>
@@ -325,6 +326,23 @@ TEST_F(GridThreads, PaintsWhatIsKnownOfAPicture)
     EXPECT_EQ(getColor(30 + 242 * 2 - 10, 106), Look::selectionFrame);
     EXPECT_EQ(getColor(30 + 242 * 2 - 7, 106), Look::canvas);
     EXPECT_EQ(getColor(30 + 242 + 5, 30 + 5), Look::canvas); // of the broken one
+}
+
+TEST_F(GridThreads, TellsScreenReadersWhatIsSeen)
+{
+    QAccessibleInterface* const grid = QAccessible::queryAccessibleInterface(&m_grid);
+    const auto getName = [&](int index) { return grid->child(index)->text(QAccessible::Name); };
+    EXPECT_EQ(grid->childCount(), 8);
+    EXPECT_EQ(getName(1), "b.JPG");
+    m_browser.GetItem(1)->SetRating(3, false, false);
+    m_browser.GetItem(1)->SetLabels(4, false);
+    EXPECT_EQ(getName(1), "b.JPG, Three stars, Blue label");
+    Click('b');
+    EXPECT_TRUE(grid->child(1)->state().selected);
+    EXPECT_EQ(grid->focusChild(), grid->child(1));
+    const QPoint middle = m_grid.mapToGlobal(GetMiddle('c'));
+    EXPECT_EQ(grid->childAt(middle.x(), middle.y()), grid->child(2));
+    EXPECT_EQ(grid->indexOfChild(grid->child(2)), 2);
 }
 
 TEST_F(GridThreads, SaysWhyThereIsNothing)
