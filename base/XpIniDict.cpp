@@ -79,9 +79,7 @@ void XpIniDict::TakeChild(const XpString& key, XpIniDict& from)
 XpResult XpIniDict::LoadFromFile(const char* path)
 {
     RemoveAll();
-    XpFile file;
-    const XpResult result = file.Open(path, XpOpenRead);
-    return result != XpOK ? result : XpReadPropertyList(file, XpPropertyListKeys::Paths, *this);
+    return XpReadPropertyList(XpString(path), XpPropertyListKeys::Paths, *this);
 }
 
 XpResult XpIniDict::LoadFromData(XpAbstractFile& data)

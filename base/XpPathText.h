@@ -24,5 +24,7 @@ XpString XpGetHFSSeparator();
 XpString XpGetInvalidFileNameChars();
 // Whether a file can have this name; the empty one is not refused.
 bool XpIsValidFileName(const XpString& name);
+// In bytes.
+constexpr xpint32 XpLongestFileName = 255;
 // Exchanges "/" and ":".
 XpString XpSwapPathSeparators(const XpString& path);

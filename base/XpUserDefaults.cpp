@@ -1,6 +1,5 @@
 #include "XpUserDefaults.h"
 
-#include "XpFile.h"
 #include "XpPathText.h"
 #include "XpProcessLock.h"
 #include "XpPropertyList.h"
@@ -8,20 +7,10 @@
 
 #include <cstdlib>
 
-namespace {
-
-XpResult ReadValues(const XpString& path, XpIniDict& values)
-{
-    XpFile file;
-    const XpResult result = file.Open(path, XpOpenRead);
-    return result == XpOK ? XpReadPropertyList(file, XpPropertyListKeys::Plain, values) : result;
-}
-
-} // namespace
-
 XpUserDefaults::XpUserDefaults(const XpString& path) : m_path(path), m_values(std::make_unique<XpIniDict>())
 {
-    (void)ReadValues(m_path, *m_values); // without a file the program starts with its defaults
+    // Without a file the program starts with its defaults.
+    (void)XpReadPropertyList(m_path, XpPropertyListKeys::Plain, *m_values);
 }
 
 XpUserDefaults& XpUserDefaults::GetStandard()
@@ -92,7 +81,7 @@ XpResult XpUserDefaults::Synchronize()
     XpProcessLock others("Defaults");
     (void)others.Lock(true); // where there can be no lock, the last writer wins
     auto merged = std::make_unique<XpIniDict>();
-    const XpResult read = ReadValues(m_path, *merged);
+    const XpResult read = XpReadPropertyList(m_path, XpPropertyListKeys::Plain, *merged);
     if (read == XpOK) {
         for (const XpString& key : m_changed)
             merged->TakeChild(key, *m_values);

@@ -13,9 +13,6 @@
 
 namespace {
 
-// What the disk takes, in bytes.
-constexpr xpint32 longestName = 255;
-
 // The whole character, also when it takes several bytes.
 XpString WithoutFirstCharacter(const XpString& text)
 {
@@ -35,7 +32,7 @@ XpString FindFreePath(const XpString& folder, XpString title, const XpString& ex
         if (number > 0)
             name.Format("%s(%d)%s", title.c_str(), number, extension.c_str());
         lastTried = BfDocumentManager::MakeOutputPath(XpJoinPath(folder, name), type);
-        if (XpGetFileName(lastTried).GetLength() > longestName) {
+        if (XpGetFileName(lastTried).GetLength() > XpLongestFileName) {
             title = WithoutFirstCharacter(title);
             if (title.IsEmpty())
                 return "";

@@ -47,10 +47,9 @@ void KeepState(BfDocument& document)
     summary.m_parameters = image.GetDevelopmentParameters();
 }
 
-bool AskToGoOn(const XpString& message)
+bool AskToGoOn(const XpString& message, int buttons = BF_PROMPT_OK | BF_PROMPT_CANCEL)
 {
-    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message,
-                                                              BF_PROMPT_OK | BF_PROMPT_CANCEL);
+    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message, buttons);
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
@@ -133,7 +132,7 @@ XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bo
         return {};
     XpSharedPtr<BfDocSummary> summary = FindSummary(path);
     if (!summary)
-        m_summaries.push_back(summary = std::make_shared<BfDocSummary>(path));
+        summary = AddTab(std::make_shared<BfDocSummary>(path));
     XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
     document->SetOpen(false); // until it has been read: before that it has no state to keep
     document->SetReader(reader);
@@ -142,6 +141,23 @@ XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bo
         BfDocument::SetCurrent(document);
     }
     return document;
+}
+
+XpSharedPtr<BfDocSummary> BfDocumentManager::AddTab(const XpSharedPtr<BfDocSummary>& summary)
+{
+    const auto found = std::ranges::find(m_summaries, summary->m_place, &BfDocSummary::m_place);
+    if (found != m_summaries.end())
+        return *found;
+    Summaries summaries = m_summaries;
+    summaries.push_back(summary);
+    SetSummaries(std::move(summaries));
+    return summary;
+}
+
+void BfDocumentManager::SetSummaries(Summaries summaries)
+{
+    const std::lock_guard lock(m_summariesMutex);
+    m_summaries.swap(summaries);
 }
 
 bool BfDocumentManager::CloseDocument(const XpSharedPtr<BfDocument>& document)
@@ -162,9 +178,15 @@ bool BfDocumentManager::CloseDocument(const XpSharedPtr<BfDocument>& document)
 
 XpSharedPtr<BfDocSummary> BfDocumentManager::FindSummary(const XpString& path) const
 {
-    const auto found = std::ranges::find_if(
-        m_summaries, [&path](const auto& summary) { return XpIsSamePath(summary->m_sourcePath, path); });
-    return found == m_summaries.end() ? nullptr : *found;
+    Summaries summaries;
+    {
+        const std::lock_guard lock(m_summariesMutex);
+        summaries = m_summaries;
+    }
+    auto found = std::ranges::find(summaries, path, &BfDocSummary::m_sourcePath);
+    if (found == summaries.end() && !summaries.empty())
+        found = std::ranges::find(summaries, XpFollowLinks(path), &BfDocSummary::m_place);
+    return found == summaries.end() ? nullptr : *found;
 }
 
 XpSharedPtr<BfDocSummary> BfDocumentManager::GetSummaryAt(unsigned index) const
@@ -188,8 +210,10 @@ XpString BfDocumentManager::GetNeighbourPath(const XpSharedPtr<BfDocSummary>& su
 void BfDocumentManager::PutBefore(const XpSharedPtr<BfDocSummary>& place,
                                   const XpSharedPtr<BfDocSummary>& summary)
 {
-    if (std::erase(m_summaries, summary))
-        m_summaries.insert(std::ranges::find(m_summaries, place), summary);
+    Summaries summaries = m_summaries;
+    if (std::erase(summaries, summary))
+        summaries.insert(std::ranges::find(summaries, place), summary);
+    SetSummaries(std::move(summaries));
 }
 
 void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
@@ -197,7 +221,9 @@ void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
     const XpSharedPtr<BfDocument> current = GetCurrentDocument();
     if (current && current->GetSummary() == summary)
         return;
-    std::erase(m_summaries, summary);
+    Summaries summaries = m_summaries;
+    std::erase(summaries, summary);
+    SetSummaries(std::move(summaries));
 }
 
 XpResult BfDocumentManager::CloseSummary(const XpSharedPtr<BfDocSummary>& summary,
@@ -247,13 +273,20 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
     return result == BfSaveCancelled ? XpErrCancelled : result;
 }
 
+bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
+{
+    return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)),
+                     BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_RETURN_CANCELS);
+}
+
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
 {
-    XpString warning = BfGetString("Warnings/DocumentWrite/ConvertKTFtoKT2");
-    warning.Replace("PNX1.0", "PNX1.0/PNX2.0");
-    if (!AskToGoOn(XpFormatText(warning, XpGetFileName(path))))
-        return {};
     XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
+    if (XpIsSamePath(target, path))
+        return MayReplaceOriginal(path) ? path : XpString();
+    if (!AskToGoOn(BfFormatString("Warnings/DocumentWrite/NewFileBeside", XpGetFileName(target),
+                                  XpGetFileName(path))))
+        return {};
     const XpSharedPtr<BfDocSummary> open = FindSummary(target);
     if (open && open != FindSummary(path)) {
         (void)BfAskUser(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE,

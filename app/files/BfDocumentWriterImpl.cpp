@@ -3,6 +3,7 @@
 #include "BfDocument.h"
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
+#include "XpFileQueries.h"
 #include "XpFileType.h"
 #include "XpPathText.h"
 #include "XpReadLock.h"
@@ -75,9 +76,15 @@ void BfDocumentWriterImpl::PostProgress(int percent) const
     BfPostProgress(m_document, BF_COMMAND_SAVE, percent);
 }
 
+bool BfDocumentWriterImpl::HasDiskGone() const
+{
+    const XpString& source = m_document->GetSourcePath();
+    return !XpIsFile(source) && XpIsSamePath(XpGetDirectory(source), XpGetDirectory(m_path));
+}
+
 int BfDocumentWriterImpl::OnProgress(int percent)
 {
-    if (IsCancelled())
+    if (IsCancelled() || HasDiskGone())
         return XpErrCancelled;
     // What takes long with a raw file is its development, which has told of its own progress.
     if (m_document->GetFileKind() != BF_FILE_KIND_RAW)
@@ -106,8 +113,12 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
 
 XpResult BfDocumentWriterImpl::Save()
 {
-    const XpResult result = BfCheckTarget(m_path);
-    return result == XpOK ? Write() : result;
+    if (HasDiskGone())
+        return XpErrFileNotFound;
+    XpResult result = BfCheckTarget(m_path);
+    if (result == XpOK)
+        result = Write();
+    return result == XpErrCancelled && !IsCancelled() ? XpErrFileNotFound : result; // gone meanwhile
 }
 
 XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,

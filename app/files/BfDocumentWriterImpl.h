@@ -56,6 +56,8 @@ protected:
 private:
     static xpint32 Run(void* self);
     XpResult Save();
+    // The picture's disk leaves an empty folder behind, into which nothing is saved.
+    bool HasDiskGone() const;
     XpResult ReportEnd(XpResult result);
     void ShowError(XpResult result) const;
     void UpdateDocument();

@@ -15,10 +15,7 @@ BcImageSaveSettings::BcImageSaveSettings()
 XpResult BcImageSaveSettings::SaveSettings(const bcImageSaveParameters& job)
 {
     m_thread.Join();
-    const BfDocumentManager* manager = BfGetDocumentManager();
-    m_files.clear();
-    for (const XpString& path : job.filePathList)
-        m_files.push_back({path, manager && manager->FindSummary(path)});
+    m_files = job.filePathList;
     m_job.useDevelopParams = true;
     m_job.developParams = job.developParams;
     return m_thread.Start([this](const std::stop_token& cancel) { Run(cancel); });
@@ -31,16 +28,13 @@ void BcImageSaveSettings::Update(const XpSharedPtr<BfNotification>& notification
 
 void BcImageSaveSettings::Run(const std::stop_token& cancel)
 {
-    std::vector<XpString> files;
-    for (const File& file : m_files)
-        files.push_back(file.path);
     int problem = BC_PROBLEM_NONE;
     std::vector<XpString> leftOut;
     (void)BfWorkOnFiles(
-        files, cancel, [&](bfFileResult& file) { Save(file, cancel); },
+        m_files, cancel, [&](bfFileResult& file) { Save(file, cancel); },
         [&](const bfFileResult& file) {
             if (!file.isWritten)
-                leftOut.push_back(files[file.index]);
+                leftOut.push_back(m_files[file.index]);
             if (problem == BC_PROBLEM_NONE)
                 problem = file.problem;
             BfPostEvent(file.document,
@@ -55,8 +49,9 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
 
 void BcImageSaveSettings::Save(bfFileResult& file, const std::stop_token& cancel) const
 {
-    const auto& [path, isOpenInEdit] = m_files[file.index];
-    if (isOpenInEdit)
+    const XpString& path = m_files[file.index];
+    const BfDocumentManager* const manager = BfGetDocumentManager();
+    if (manager && manager->FindSummary(path))
         file.problem = BC_PROBLEM_OPEN_IN_EDIT;
     else if (file.document->GetFileKind() != BF_FILE_KIND_RAW)
         file.problem = BC_PROBLEM_NOT_SUPPORTED;

@@ -31,16 +31,10 @@ public:
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 
 private:
-    struct File
-    {
-        XpString path;
-        bool isOpenInEdit;
-    };
-
     void Run(const std::stop_token& cancel);
     void Save(bfFileResult& file, const std::stop_token& cancel) const; // on any thread, several at once
 
-    std::vector<File> m_files;
+    std::vector<XpString> m_files;
     bfBatchParameters m_job;
     BfJobThread m_thread;
 };

@@ -23,6 +23,8 @@ public:
     // Asks and tells the user what stands between the job and its start, and changes the job by the answers.
     // XpOK when it may start. For the main thread.
     static XpResult ValidateParameters(bfBatchParameters& params);
+    // Whether new files can go there. Offers to create a folder that doesn't exist. For the main thread.
+    static bool CheckFolder(const XpString& folder);
     // Finds the names of the new files, no two of them alike.
     static void BuildTargetPaths(bfBatchParameters& params);
 

@@ -33,8 +33,8 @@ XpString XpGetSettingsFolder();
 // Where the program keeps its preference files. The path is given also when the folder is missing.
 XpString XpGetPreferencePath(bool create);
 
-// What a path looks like to the user, and back: both are the path itself, but what does not exist has no
-// such text.
+// What a path looks like to the user: the path itself, but what does not exist has no such text. And back:
+// "~" at the beginning is the home folder.
 XpString XpToHFSPath(const XpString& path);
 XpString XpToPOSIXPath(const XpString& text);
 XpString XpGetHFSFileName(const XpString& path);

@@ -62,7 +62,8 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Warnings/Contents/RemoveSeveral", "d"},
     {"Warnings/DocumentRead/", "s"},
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
-    {"Warnings/DocumentWrite/", "s"},
+    {"Warnings/DocumentWrite/NewFileBeside", "ss"},
+    {"Warnings/DocumentWrite/ReplaceOriginal", "s"},
     {"Warnings/FileBrowser/BatchUnsupportedFile/One", "s"},
     {"Warnings/FileBrowser/BatchUnsupportedFile/Rotation", "s"},
     {"Warnings/FileBrowser/CantOperateOnNotAccess/One", "s"},

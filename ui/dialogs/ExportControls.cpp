@@ -25,6 +25,7 @@ ExportControls::ExportControls(QWidget* dialog)
 {
     m_bitCount->addButton(m_eightBits, 8);
     m_bitCount->addButton(m_sixteenBits, 16);
+    QObject::connect(m_bitCount, &RadioGroup::idClicked, dialog, [this](int bits) { m_chosenBits = bits; });
     for (const XpColorSpace colorSpace : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut})
         m_colorSpace->addItem(ToQString(BfGetColorSpaceName(colorSpace)), colorSpace);
     for (const char* quality : qualities)
@@ -36,14 +37,15 @@ ExportControls::ExportControls(QWidget* dialog)
 
 void ExportControls::Show(const BfExportParameters& parameters)
 {
-    m_bitCount->Show(parameters.GetBitCount() == 8 ? 8 : 16);
+    m_chosenBits = parameters.GetBitCount() == 8 ? 8 : 16;
+    m_bitCount->Show(m_chosenBits);
     m_colorSpace->setCurrentIndex(m_colorSpace->findData(parameters.GetColorSpace()));
     m_quality->setCurrentIndex(parameters.GetQuality());
 }
 
 void ExportControls::Store(BfExportParameters* parameters) const
 {
-    parameters->SetBitCount(m_bitCount->checkedId());
+    parameters->SetBitCount(m_chosenBits);
     parameters->SetColorSpace(XpColorSpace(m_colorSpace->currentData().toInt()));
     parameters->SetQuality(m_quality->currentIndex());
 }
@@ -52,6 +54,7 @@ void ExportControls::EnableFor(int type)
 {
     for (QAbstractButton* button : m_bitCount->buttons())
         button->setEnabled(type == BF_FILE_KIND_TIFF);
+    m_bitCount->Show(type == BF_FILE_KIND_TIFF ? m_chosenBits : 8);
     m_quality->setEnabled(type == BF_FILE_KIND_JPEG);
     m_colorSpace->setEnabled(type != BF_FILE_KIND_RAW);
 }

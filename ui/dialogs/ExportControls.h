@@ -26,4 +26,5 @@ public:
 
 private:
     RadioGroup* const m_bitCount;
+    int m_chosenBits = 8; // while the buttons show those of a JPEG file
 };

@@ -54,6 +54,8 @@ constexpr ButtonOfQuestion buttonsOfQuestions[] = {
     {"Messages/Batch/OverWrite", BF_PROMPT_YES_TO_ALL, "Strings/ReplaceAll"},
     {"Messages/Batch/OverWrite", BF_PROMPT_YES, "Strings/Replace"},
     {"Messages/DocumentWrite/ChangedOutside", BF_PROMPT_OK, "Strings/Replace"},
+    {"Warnings/DocumentWrite/NewFileBeside", BF_PROMPT_OK, "SaveDialog/Save"},
+    {"Warnings/DocumentWrite/ReplaceOriginal", BF_PROMPT_OK, "Strings/Replace"},
 };
 
 QIcon GetIcon(int promptFlags)
@@ -159,16 +161,21 @@ void MessageDialogController::AddText(const QString& message)
 QLayout* MessageDialogController::MakeButtons(int shown, const ButtonTexts& texts)
 {
     auto* row = new ButtonRow(this);
+    QPushButton* first = nullptr;
     for (const Button& button : buttons) {
         if (!(shown & button.bit))
             continue;
         const auto own = std::ranges::find(texts, button.bit, &ButtonTexts::value_type::first);
         const char* const usual = shown == BF_PROMPT_YES ? "Strings/Ok" : button.text;
-        connect(row->Add(own == texts.end() ? GetText(usual) : own->second), &QPushButton::clicked, this,
-                [this, bit = button.bit] { done(bit); });
-        if (!m_escapeAnswer)
+        QPushButton* const added = row->Add(own == texts.end() ? GetText(usual) : own->second);
+        connect(added, &QPushButton::clicked, this, [this, bit = button.bit] { done(bit); });
+        if (!first) {
+            first = added;
             m_escapeAnswer = button.bit;
+        }
     }
+    if (shown & BF_PROMPT_RETURN_CANCELS)
+        first->setDefault(true);
     return row;
 }
 

@@ -5,29 +5,59 @@
 #include "Texts.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
+#include "XpStandardFolders.h"
 
-#include <QFileDialog>
+#include <QLineEdit>
 
-XpString RunNewFilePanel(const QString& title, const XpString& proposal, const QString& filter,
-                         const char* extension, QWidget* parent)
+namespace {
+
+class PanelWithExtension : public NewFilePanel
 {
-    QFileDialog panel(parent, title, ToQString(XpGetDirectory(proposal)), filter);
-    panel.setAcceptMode(QFileDialog::AcceptSave);
-    panel.setFileMode(QFileDialog::AnyFile);
-    // It would ask about the name without the extension.
-    panel.setOption(QFileDialog::DontConfirmOverwrite);
-    panel.selectFile(ToQString(XpGetFileName(proposal)));
-    while (panel.exec() == QDialog::Accepted) {
-        XpString path = ToXpString(panel.selectedFiles().constFirst());
-        if (XpGetExtension(path).CompareNoCase(extension) != 0)
-            path += extension;
-        if (MayReplaceFile(path))
-            return path;
+public:
+    PanelWithExtension(QWidget* parent, const QString& title, const XpString& proposal, const QString& filter,
+                       const char* extension)
+        : NewFilePanel(parent, title, XpGetDirectory(proposal)), m_extension(extension)
+    {
+        setNameFilter(filter); // before the name, of which it would cut off what follows a dot
+        m_name->setText(ToQString(XpGetFileName(proposal)));
+        m_name->selectAll();
     }
-    return {};
+
+private:
+    XpString Complete(const XpString& name) const override
+    {
+        return XpGetExtension(name).CompareNoCase(m_extension) == 0 ? name : name + m_extension;
+    }
+
+    const char* const m_extension;
+};
+
+} // namespace
+
+NewFilePanel::NewFilePanel(QWidget* parent, const QString& title, const XpString& folder)
+    : QFileDialog(parent, title)
+{
+    setOptions(DontUseNativeDialog);
+    setAcceptMode(AcceptSave);
+    setFileMode(AnyFile);
+    setDirectory(
+        ToQString(XpIsDirectory(folder) ? folder : XpGetSpecialFolder(XpSpecialFolderPictures, true)));
+    m_name = findChild<QLineEdit*>("fileNameEdit");
 }
 
-bool MayReplaceFile(const XpString& path)
+XpString NewFilePanel::GetTypedPath() const
+{
+    const QString typed = ToQString(XpToPOSIXPath(ToXpString(m_name->text())));
+    return ToXpString(QDir::cleanPath(directory().absoluteFilePath(typed)));
+}
+
+XpString NewFilePanel::GetPath() const
+{
+    const XpString path = GetTypedPath();
+    return XpJoinPath(XpGetDirectory(path), Complete(XpGetFileName(path)));
+}
+
+bool NewFilePanel::MayReplace(const XpString& path) const
 {
     if (!XpIsFile(path))
         return true;
@@ -35,4 +65,28 @@ bool MayReplaceFile(const XpString& path)
         ToQString(BfFormatString("Messages/Batch/OverWrite", XpGetFileName(path))),
         BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_ICON_WARNING);
     return question._doModal() == BF_PROMPT_OK;
+}
+
+void NewFilePanel::accept()
+{
+    if (m_name->text().isEmpty())
+        return;
+    if (const XpString folder = GetTypedPath(); XpIsDirectory(folder)) {
+        setDirectory(ToQString(folder));
+        m_name->clear();
+        return;
+    }
+    const XpString path = GetPath();
+    if (XpGetFileName(path).GetLength() > XpLongestFileName)
+        MessageDialogController(GetText("Errors/File/NameTooLong"), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)
+            ._doModal();
+    else if (MayReplace(path))
+        QDialog::accept(); // QFileDialog would read the name in its own way
+}
+
+XpString RunNewFilePanel(const QString& title, const XpString& proposal, const QString& filter,
+                         const char* extension, QWidget* parent)
+{
+    PanelWithExtension panel(parent, title, proposal, filter, extension);
+    return panel.exec() == QDialog::Accepted ? panel.GetPath() : XpString();
 }

@@ -2,13 +2,36 @@
 
 #include "XpString.h"
 
-class QString;
-class QWidget;
+#include <QFileDialog>
+
+class QLineEdit;
+
+// Asks for the path of a new file. What is typed counts as it stands, also quotes and dots, and gets the
+// extension of what is written.
+class NewFilePanel : public QFileDialog
+{
+    Q_OBJECT
+
+public:
+    // Begins in the folder, or in that of the user's pictures when it has gone.
+    NewFilePanel(QWidget* parent, const QString& title, const XpString& folder);
+
+    XpString GetPath() const;
+
+protected:
+    // The name with its extension.
+    virtual XpString Complete(const XpString& name) const = 0;
+    // Asks the user when there is a file already.
+    virtual bool MayReplace(const XpString& path) const;
+    void accept() override;
+
+    QLineEdit* m_name;
+
+private:
+    XpString GetTypedPath() const;
+};
 
 // Lets the user choose a file to write, beginning with the proposed path. The extension (".pdf") is added to
 // names without it. Empty when the user has cancelled.
 XpString RunNewFilePanel(const QString& title, const XpString& proposal, const QString& filter,
                          const char* extension, QWidget* parent);
-
-// Asks the user when there is a file already.
-bool MayReplaceFile(const XpString& path);

@@ -14,6 +14,10 @@ namespace {
 constexpr int windowWidth = 446;
 constexpr int barSteps = 1000;
 
+// In milliseconds. The second click of a double click, or a key that is held, was meant for the window
+// before.
+constexpr int deafTime = 500;
+
 } // namespace
 
 ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
@@ -38,7 +42,18 @@ ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
     layout->setSpacing(Look::dialogMargin);
     layout->addLayout(m_rows);
     layout->addLayout(m_buttons);
-    connect(m_buttonAbort, &QPushButton::clicked, this, &QDialog::reject);
+    m_buttonAbort->setAutoDefault(false); // Return stops nothing
+    m_buttonAbort->setDefault(false);
+    connect(m_buttonAbort, &QPushButton::clicked, this, [this] {
+        if (m_sinceShown.hasExpired(deafTime))
+            reject();
+    });
+}
+
+void ProgressWindow::showEvent(QShowEvent* event)
+{
+    QDialog::showEvent(event);
+    m_sinceShown.start();
 }
 
 void ProgressWindow::ShowProgress(const QString& stage, double part, const QString& count)

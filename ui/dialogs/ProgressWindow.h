@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QDialog>
+#include <QElapsedTimer>
 
 #include <chrono>
 
@@ -29,6 +30,8 @@ protected:
     // For work that can't tell how far it is, nor be stopped.
     void ShowWork(const QString& stage);
 
+    void showEvent(QShowEvent* event) override;
+
     QVBoxLayout* const m_rows; // the progress; more may follow below it
     ButtonRow* const m_buttons;
     QPushButton* const m_buttonAbort;
@@ -37,4 +40,5 @@ private:
     ElidedLabel* const m_stage;
     TextLabel* const m_count;
     QProgressBar* const m_bar;
+    QElapsedTimer m_sinceShown;
 };

@@ -5,10 +5,10 @@
 #include "ButtonRow.h"
 #include "DialogForm.h"
 #include "Look.h"
-#include "NewFilePanel.h"
 #include "SavePanelView.h"
 #include "Texts.h"
 #include "XpDateTime.h"
+#include "XpFileQueries.h"
 #include "XpPathText.h"
 
 #include <QApplication>
@@ -99,18 +99,15 @@ std::optional<BmSaveTarget> SavePanel::Run(const XpSharedPtr<BfDocument>& docume
 }
 
 SavePanel::SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window)
-    : QFileDialog(window)
+    : NewFilePanel(window, GetText(isExport ? "Strings/DevelopTitle" : "Strings/ToolTips/FileSaveAs"),
+                   XpGetDirectory(document->GetSourcePath())),
+      m_document(document)
 {
     const bool isPicture = isExport || document->GetFileKind() != BF_FILE_KIND_RAW;
-    setWindowTitle(GetText(isExport ? "Strings/DevelopTitle" : "Strings/ToolTips/FileSaveAs"));
-    setOptions(DontUseNativeDialog | DontConfirmOverwrite | HideNameFilterDetails);
-    setAcceptMode(AcceptSave);
-    setFileMode(AnyFile);
+    setOption(HideNameFilterDetails);
     setViewMode(Detail);
     setProxyModel(new FileList(this));
-    setDirectory(ToQString(XpGetDirectory(document->GetSourcePath())));
 
-    m_name = findChild<QLineEdit*>("fileNameEdit");
     m_popupType = findChild<QComboBox*>("fileTypeCombo");
     m_choices = new SavePanelView(document, isPicture, this);
     SetTypes(isPicture);
@@ -134,11 +131,13 @@ void SavePanel::SetTypes(bool isPicture)
     m_choices->_updateControls(GetType());
 
     // The dialog changes the name itself, and takes whatever follows a dot for its extension.
-    connect(m_popupType, &QComboBox::currentIndexChanged, this, [this] { m_nameBefore = m_name->text(); });
-    connect(m_popupType, &QComboBox::activated, this, [this] {
+    disconnect(m_popupType, nullptr, this, nullptr);
+    connect(m_popupType, &QComboBox::activated, this, [this](int type) {
+        const XpString name = ToXpString(m_name->text());
+        selectNameFilter(nameFilters()[type]);
         m_choices->SetStoredType(GetType());
         m_choices->_updateControls(GetType());
-        ShowName(MakeName(ToXpString(m_nameBefore), GetType()));
+        ShowName(name.IsEmpty() ? name : MakeName(name, GetType()));
     });
 }
 
@@ -217,20 +216,20 @@ void SavePanel::Arrange()
         setTabOrder(way[i - 1], way[i]);
 }
 
+XpString SavePanel::Complete(const XpString& name) const
+{
+    return MakeName(name, GetType());
+}
+
 BmSaveTarget SavePanel::GetTarget() const
 {
     BmSaveTarget target = m_choices->GetTarget(GetType());
-    const XpString path = ToXpString(selectedFiles().constFirst());
-    target.path = XpJoinPath(XpGetDirectory(path), MakeName(XpGetFileName(path), GetType()));
+    target.path = GetPath();
     return target;
 }
 
-void SavePanel::accept()
+bool SavePanel::MayReplace(const XpString& path) const
 {
-    const QStringList chosen = selectedFiles();
-    if (chosen.isEmpty())
-        return;
-    // A folder is only entered.
-    if (QFileInfo(chosen.constFirst()).isDir() || MayReplaceFile(GetTarget().path))
-        QFileDialog::accept();
+    const bool isOriginal = XpIsSamePath(path, m_document->GetSourcePath()) && m_document->IsLegacyRaw();
+    return isOriginal ? BfDocumentManager::MayReplaceOriginal(path) : NewFilePanel::MayReplace(path);
 }

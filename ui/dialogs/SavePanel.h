@@ -1,20 +1,18 @@
 #pragma once
 
 #include "BmSaveTarget.h"
+#include "NewFilePanel.h"
 #include "XpSharedPtr.h"
-
-#include <QFileDialog>
 
 #include <optional>
 
 class BfDocument;
 class QComboBox;
-class QLineEdit;
 class SavePanelView;
 
 // Asks where a picture is saved or exported to, and in which form. Raw files are saved as raw files; from all
 // other pictures, and for exports, JPEG and TIFF files are made.
-class SavePanel : public QFileDialog
+class SavePanel : public NewFilePanel
 {
     Q_OBJECT
 
@@ -27,17 +25,15 @@ public:
 
     BmSaveTarget GetTarget() const;
 
-protected:
-    void accept() override;
-
 private:
+    XpString Complete(const XpString& name) const override;
+    bool MayReplace(const XpString& path) const override;
     void SetTypes(bool isPicture);
     void Arrange();
     int GetType() const;
     void ShowName(const XpString& name);
 
-    QLineEdit* m_name;
+    const XpSharedPtr<BfDocument> m_document;
     QComboBox* m_popupType;
     SavePanelView* m_choices;
-    QString m_nameBefore; // a choice of type
 };

@@ -16,7 +16,9 @@
 
 namespace {
 
-constexpr int menuWidth = 128;
+// Of written pictures, in pixels.
+constexpr int smallestSide = 100;
+constexpr int largestSide = 10000;
 
 XpString GetParametersPath()
 {
@@ -46,10 +48,8 @@ DialogForm* SavePanelView::MakeFormRows()
     auto* form = new DialogForm;
     form->SetNameWidth(nameWidth);
     for (const auto& [name, menu] : {std::pair{"SaveDialog/Quality", m_format.m_quality},
-                                     std::pair{"SaveDialog/ColorSpace", m_format.m_colorSpace}}) {
-        menu->setFixedWidth(menuWidth);
+                                     std::pair{"SaveDialog/ColorSpace", m_format.m_colorSpace}})
         form->AddRow(GetText(name), menu);
-    }
     form->AddRow(GetText("SaveDialog/BitDepth"), {m_format.m_eightBits, m_format.m_sixteenBits});
     return form;
 }
@@ -58,14 +58,9 @@ DialogForm* SavePanelView::MakePictureRows(const XpSharedPtr<BfDocument>& docume
 {
     m_editResultW = new SizeField;
     m_editResultH = new SizeField;
-    connect(m_editResultW, &SizeField::SizeEdited, this, [this](int width) {
-        m_typedSize = {width, int(std::floor(double(width) * m_imageSize.h / m_imageSize.w + 0.5))};
-        ShowResultSize();
-    });
-    connect(m_editResultH, &SizeField::SizeEdited, this, [this](int height) {
-        m_typedSize = {int(std::floor(double(height) * m_imageSize.w / m_imageSize.h + 0.5)), height};
-        ShowResultSize();
-    });
+    connect(m_editResultW, &SizeField::SizeEdited, this, [this](int width) { SetWidth(width); });
+    connect(m_editResultH, &SizeField::SizeEdited, this,
+            [this](int height) { SetWidth(double(height) * m_imageSize.w / m_imageSize.h); });
     auto* form = new DialogForm;
     form->AddRow(GetText("SaveDialog/Width"),
                  {m_editResultW, new TextLabel(GetText("SaveDialog/Height"), TextLabel::Quiet), m_editResultH,
@@ -76,6 +71,17 @@ DialogForm* SavePanelView::MakePictureRows(const XpSharedPtr<BfDocument>& docume
     connect(m_trimming, &TrimmingRows::Changed, this, &SavePanelView::ShowResultSize);
     ShowResultSize();
     return form;
+}
+
+void SavePanelView::SetWidth(double width)
+{
+    const double aspect = double(m_imageSize.w) / m_imageSize.h;
+    const double smallest = smallestSide * std::max(aspect, 1.0);
+    const double largest = largestSide * std::min(aspect, 1.0);
+    const double limited = std::min(std::max(width, smallest), largest);
+    const auto round = [](double side) { return std::max(int(std::floor(side + 0.5)), 1); };
+    m_typedSize = width == 0 ? XpSize() : XpSize{round(limited), round(limited / aspect)};
+    ShowResultSize();
 }
 
 void SavePanelView::ShowResultSize()

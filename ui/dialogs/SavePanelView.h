@@ -37,11 +37,13 @@ public:
 private:
     DialogForm* MakeFormRows();
     DialogForm* MakePictureRows(const XpSharedPtr<BfDocument>& document, QWidget* dialog);
+    // Of the written picture, as typed; 0 for its own. Its proportions stay, also at the limits.
+    void SetWidth(double width);
     void ShowResultSize();
 
     const XpSize m_imageSize;
     BfExportParameters m_params;
-    XpSize m_typedSize; // 0 x 0 before the user has typed one
+    XpSize m_typedSize; // 0 x 0 when the user has typed none
 
     ExportControls m_format{this};
     SizeField* m_editResultW = nullptr; // null for a raw file, like the next two

@@ -35,6 +35,5 @@ void SizeField::Correct(const QString& typed)
         setModified(true);
         setCursorPosition(place);
     }
-    if (!text.isEmpty())
-        emit SizeEdited(size);
+    emit SizeEdited(size);
 }

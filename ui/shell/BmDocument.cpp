@@ -5,32 +5,16 @@
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfDocumentWriter.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
 #include "DialogParent.h"
 #include "LaunchFiles.h"
 #include "MainThread.h"
 #include "ProgressDialogController.h"
+#include "XpPathText.h"
 
 namespace {
-
-// Written pictures have at least and at most so many pixels on each side.
-constexpr xpint32 smallestSide = 100;
-constexpr xpint32 largestSide = 10000;
-
-// The size of the written picture, with its proportions. None is asked for with an empty one.
-XpRect LimitSize(const XpRect& wanted)
-{
-    if (wanted.IsRectEmpty())
-        return {};
-    const double aspect = double(wanted.Height()) / wanted.Width();
-    XpSize size = wanted.Size();
-    if (const xpint32 width = std::clamp(size.w, smallestSide, largestSide); width != size.w)
-        size = {width, xpint32(width * aspect + 0.5)};
-    if (const xpint32 height = std::clamp(size.h, smallestSide, largestSide); height != size.h)
-        size = {xpint32(height / aspect + 0.5), height};
-    return {0, 0, std::max(size.w, 1), std::max(size.h, 1)};
-}
 
 // Where the edited version will stand in the file: the one as shot stays the first, also when the user has
 // deleted it.
@@ -50,7 +34,8 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
 void ShowNewFile(const XpString& path)
 {
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
-        browser->AddFile(path);
+        BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)),
+                      [&] { browser->AddFile(path); });
 }
 
 void ShowError(const XpString& message)
@@ -120,8 +105,6 @@ void BmDocument::SaveUnderNewName(bool isExport)
         ShowError(BfGetString("Errors/File/TheFileOpenInEdit"));
         return;
     }
-    if (!target->parameters.m_bTrimming)
-        target->parameters.m_targetRect = LimitSize(target->parameters.m_targetRect);
 
     if (Write(*target, into) == XpOK)
         GoOn(target->path, into);

@@ -211,7 +211,9 @@ TEST_F(BfDocumentManagerThreads, RenewsAnOldFileInItsPlaceWhenTheNameIsTheSame)
     ASSERT_TRUE(old.Save(path.c_str()));
     EXPECT_TRUE(m_manager.OpenDocument(path, false)->IsLegacyRaw());
     EXPECT_EQ(m_manager.AskForConvertedPath(path), path);
-    EXPECT_EQ(m_program.log.TakeMessages().size(), 2u); // a new file is made, and takes the place of this one
+    const std::vector<XpString> messages = m_program.log.TakeMessages();
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_GE(messages[0].Find("only original “old.PNX”"), 0);
 }
 
 TEST_F(BfDocumentManagerThreads, NamesAnOldFileWhoseCardWasPulledOut)
@@ -219,7 +221,7 @@ TEST_F(BfDocumentManagerThreads, NamesAnOldFileWhoseCardWasPulledOut)
     (void)m_manager.AskForConvertedPath(m_folder / "gone.KT2");
     const std::vector<XpString> messages = m_program.log.TakeMessages();
     ASSERT_EQ(messages.size(), 1u);
-    EXPECT_TRUE(messages[0].GetView().starts_with("“gone.KT2”")) << messages[0].c_str();
+    EXPECT_GE(messages[0].Find("“gone.KT2” stays"), 0) << messages[0].c_str();
 }
 
 TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)

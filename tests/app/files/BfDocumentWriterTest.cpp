@@ -318,6 +318,25 @@ TEST(BfDocumentWriter, KeepsAllVersionsOfARawFile)
             << "row " << y;
 }
 
+TEST(BfDocumentWriter, SavesNothingWhereADiskWas)
+{
+    Application application;
+    const ScratchFolder folder;
+    WriteTiff(folder, "disk/a.tif", {60, 40});
+    const XpSharedPtr<BfDocument> document = application.Open(folder / "disk/a.tif");
+    ASSERT_TRUE(document);
+    ASSERT_EQ(rename(folder / "disk", folder / "pulled out"), 0);
+    ASSERT_EQ(mkdir(folder / "disk", 0777), 0);
+    for (const Format& format : {formats[1], formats[2]}) {
+        EXPECT_EQ(Save(document, MakeWriter(format.type), folder / "disk" + "/" + format.target),
+                  XpErrFileNotFound);
+        EXPECT_THAT(application.log.TakeMessages(),
+                    ElementsAre(testing::Truly([](const XpString& m) { return m.Find("“a.tif”") >= 0; })));
+        EXPECT_EQ(Save(document, MakeWriter(format.type), folder / format.target), XpOK) << "elsewhere";
+    }
+    EXPECT_EQ(folder.List(), "b.jpg b.tif disk pulled out pulled out/a.tif ");
+}
+
 // Another program puts files of the same size under each other's names.
 TEST(BfDocumentWriter, NeverWritesTheSamplesOfAnotherPicture)
 {
@@ -419,7 +438,8 @@ TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
     folder.Write("a.jpg", bytes);
     for (const Case& c : cases) {
         SCOPED_TRACE(c.to);
-        const auto writer = std::make_shared<BfDocumentWriter>(c.type, false, XpColorSpaceSrgb, 90, 8, nullptr, 0, false);
+        const auto writer =
+            std::make_shared<BfDocumentWriter>(c.type, false, XpColorSpaceSrgb, 90, 8, nullptr, 0, false);
         ASSERT_EQ(Save(application.Open(folder / c.from), writer, folder / c.to), XpOK);
         const std::string written = ReadWholeFile(folder / c.to);
         for (const std::string& part : c.kept)

@@ -185,7 +185,7 @@ TEST_F(BatchDialogThreads, GoOnAfterAStopWithoutReplacingAnything)
     Open([&](QDialog& dialog) {
         WhenOpen([&](QDialog& progress) {
             QObject::connect(progress.findChild<QListWidget*>()->model(), &QAbstractItemModel::rowsInserted,
-                             &progress, [&progress] { Press(progress, "Stop"); });
+                             &progress, [&progress] { progress.reject(); });
         });
         Press(dialog, "Save");
     });

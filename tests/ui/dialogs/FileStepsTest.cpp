@@ -3,6 +3,7 @@
 #include "OpenDialog.h"
 #include "Texts.h"
 
+#include <QTest>
 #include <gtest/gtest.h>
 
 #include <thread>
@@ -16,10 +17,18 @@ TEST(FileSteps, AreDoneUntilTheUserStopsThem)
     const auto slowStep = [](size_t) { std::this_thread::sleep_for(std::chrono::milliseconds(10)); };
     WhenOpen([](QDialog& dialog) {
         EXPECT_EQ(dialog.windowTitle(), "Long");
+        QTest::qWait(600);
         Press(dialog, GetText("ProgressDialog/Stop"));
     });
     const size_t done = RunFileSteps("Long", 10000, slowStep);
     EXPECT_GT(done, 0u);
     EXPECT_LT(done, 10000u);
-    EXPECT_EQ(RunFileSteps("Long", 100, slowStep), 100u); // to its end
+    // To its end. A double click in the window before, or a key that is still held, stops nothing.
+    WhenOpen([](QDialog& dialog) {
+        Press(dialog, GetText("ProgressDialog/Stop"));
+        QTest::qWait(600);
+        QTest::keyClick(&dialog, Qt::Key_Return);
+        QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
+    });
+    EXPECT_EQ(RunFileSteps("Long", 200, slowStep), 200u);
 }

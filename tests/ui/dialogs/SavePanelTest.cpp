@@ -9,7 +9,9 @@
 #include "SizeField.h"
 #include "Texts.h"
 #include "TrimmingAndInclinationView.h"
+#include "XpFileQueries.h"
 #include "XpImageIo.h"
+#include "XpStandardFolders.h"
 
 #include <QCheckBox>
 #include <QComboBox>
@@ -75,29 +77,87 @@ TEST_F(SavePanelThreads, KeepTheProportionsOfTypedSizes)
         int field;
         const char* typed;
         XpSize size;
-    } cases[] = {{0, "1a00", {100, 67}}, {1, "67", {101, 67}}, {0, "1234567", {10000, 6667}}};
+    } cases[] = {
+        {0, "3a01", {301, 201}}, {1, "201", {302, 201}}, {0, "1234567", {10000, 6667}}, {0, "5", {150, 100}}};
     for (const auto& [field, typed, size] : cases) {
         Type(fields[field], typed);
         EXPECT_EQ(panel.GetTarget().parameters.m_targetRect, XpRect({}, size)) << typed;
         EXPECT_EQ(fields[1 - field]->text().toInt(), field ? size.w : size.h);
     }
 
+    // An emptied field stands for the picture's own size, also when Save is pressed while it is empty.
+    Type(fields[1], "150");
+    fields[1]->selectAll();
+    QTest::keyClick(fields[1], Qt::Key_Delete);
+    EXPECT_TRUE(panel.GetTarget().parameters.m_targetRect.IsRectEmpty());
+    EXPECT_EQ(fields[0]->text(), "600");
+
     // A look at the trimming dialog changes nothing, and trimming that is switched off again neither.
-    Type(fields[0], "100");
+    Type(fields[0], "300");
     const auto confirm = [](TrimmingAndInclinationView& dialog) { dialog.accept(); };
     const auto tick = [](TrimmingAndInclinationView& dialog) {
         dialog.findChild<QCheckBox*>()->click();
         dialog.accept();
     };
     Trim(panel, confirm);
-    EXPECT_EQ(panel.GetTarget().parameters.m_targetRect, XpRect(0, 0, 100, 67));
+    EXPECT_EQ(panel.GetTarget().parameters.m_targetRect, XpRect(0, 0, 300, 200));
     Trim(panel, tick);
     EXPECT_EQ(panel.GetTarget().parameters.m_targetRect, XpRect(150, 100, 450, 300));
     EXPECT_EQ(fields[0]->text(), "300");
     EXPECT_FALSE(fields[0]->isEnabled());
     Trim(panel, tick);
-    EXPECT_EQ(panel.GetTarget().parameters.m_targetRect, XpRect(0, 0, 100, 67));
+    EXPECT_EQ(panel.GetTarget().parameters.m_targetRect, XpRect(0, 0, 300, 200));
     EXPECT_FALSE(panel.GetTarget().parameters.m_bTrimming);
+}
+
+TEST_F(SavePanelThreads, TakeNamesAsTheyWereTyped)
+{
+    const auto document = Open(WritePicture("a.jpg"));
+    m_folder.Write("sub/file", "");
+    const std::string tooLong(260, 'a');
+    const std::string fits(251, 'a');
+    const struct
+    {
+        std::string typed;
+        std::string written; // empty: the panel stays
+    } cases[] = {{"Frame 5\".KT2", "Frame 5\".JPG"},
+                 {"\"a\" \"b\"", "\"a\" \"b\".JPG"},
+                 {"sub/b", "sub/b.JPG"},
+                 {fits, fits + ".JPG"},
+                 {tooLong, ""},
+                 {"sub", ""},
+                 {"", ""}};
+    for (const auto& [typed, written] : cases) {
+        SavePanel panel(document, true, nullptr);
+        panel.show();
+        GetName(panel).setFocus(); // else the list takes the name back
+        EXPECT_TRUE(QTest::qWaitForWindowActive(&panel));
+        GetName(panel).setText(QString::fromStdString(typed));
+        if (typed == tooLong)
+            WhenOpen([](QDialog& dialog) { dialog.accept(); });
+        Press(panel, GetText("SaveDialog/Save"));
+        EXPECT_EQ(panel.isVisible(), written.empty()) << typed;
+        EXPECT_TRUE(written.empty() || panel.GetTarget().path == m_folder / written.c_str()) << typed;
+    }
+}
+
+TEST_F(SavePanelThreads, KeepTheNameWhenTheSameTypeIsPickedAgain)
+{
+    SavePanel panel(Open(WritePicture("a.jpg")), true, nullptr);
+    for (const int type : {0, 0, 1, 1}) {
+        GetName(panel).setText("Frame 1.5");
+        ChooseType(panel, type);
+        EXPECT_EQ(GetName(panel).text(), type ? "Frame 1.5.TIF" : "Frame 1.5.JPG");
+    }
+}
+
+// Its card was pulled out, or the folder was renamed.
+TEST_F(SavePanelThreads, BeginWithTheUsersPicturesWhenTheFolderIsGone)
+{
+    const auto document = Open(m_folder.Write("card/a.jpg", ReadWholeFile(WritePicture("a.jpg"))));
+    ASSERT_EQ(rename(m_folder / "card", m_folder / "renamed"), 0);
+    EXPECT_EQ(ToXpString(SavePanel(document, true, nullptr).directory().path()),
+              XpFollowLinks(XpGetSpecialFolder(XpSpecialFolderPictures, true)));
 }
 
 TEST_F(SavePanelThreads, RememberTheFormButNotThePart)

@@ -65,6 +65,7 @@ TEST(ListFolderFiles, GivesThePicturesByName)
     // Reading these would never end.
     ASSERT_EQ(mkfifo(folder / "pipe.JPG", 0600), 0);
     ASSERT_EQ(symlink("/dev/zero", folder / "zero.JPG"), 0);
+    ASSERT_EQ(symlink("g.JPG", folder / "folder.JPG"), 0);
     EXPECT_EQ(ListFolderFiles(folder.GetPath()),
               (std::vector{folder / "10:30.Tif", folder / "a.JPG", folder / "b.jpeg", folder / "i.jfif"}));
     EXPECT_EQ(ListFolderFiles(folder / "missing"), std::nullopt);
@@ -89,6 +90,21 @@ TEST_F(Cache, KnowsThePicturesThatAreStillThere)
     EXPECT_EQ(GetLenses(), "-\n-\n-\n");
 }
 
+TEST_F(Cache, KnowsNothingOfAnotherFolderAtTheSamePath)
+{
+    m_folder.Write("1.JPG", "");
+    ASSERT_TRUE(CBcDBManager::WriteFolder(ReadAll()));
+    const ScratchFolder other;
+    other.Write("1.JPG", "");
+    const std::string path(m_folder.GetPath());
+    fs::rename(path, path + " before");
+    fs::rename(other.GetPath().c_str(), path);
+    EXPECT_EQ(GetLenses(), "-\n");
+    fs::remove_all(path);
+    fs::rename(path + " before", path);
+    EXPECT_NE(GetLenses(), "-\n");
+}
+
 TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)
 {
     m_folder.Write("1.JPG", "");
@@ -108,6 +124,25 @@ TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)
     std::ofstream(m_home.GetPath().c_str()) << "a file in its place";
     EXPECT_FALSE(CBcDBManager::WriteFolder(ReadAll()));
     EXPECT_EQ(GetLenses(), "-\n");
+}
+
+TEST_F(Cache, LeavesLinksAndPipesInItsPlaceAlone)
+{
+    m_folder.Write("1.JPG", "");
+    ASSERT_TRUE(CBcDBManager::WriteFolder(ReadAll()));
+    const XpString file = CBcDBManager::GetDBFileName(m_folder.GetPath());
+    const XpString other = m_home.Write("other", ReadWholeFile(file));
+    const std::function<int()> placings[] = {[&] { return symlink(other, file); },
+                                             [&] { return mkfifo(file, 0600); }};
+    for (const auto& place : placings) {
+        fs::remove(file.c_str());
+        ASSERT_EQ(place(), 0);
+        EXPECT_EQ(GetLenses(), "-\n");
+        BcFolderContent content = ReadAll();
+        content.pictures.push_back(content.pictures[0]);
+        EXPECT_FALSE(CBcDBManager::WriteFolder(content));
+    }
+    EXPECT_TRUE(fs::is_fifo(file.c_str()));
 }
 
 TEST_F(Cache, ForgetsTheFoldersWrittenLongestAgo)
