@@ -257,7 +257,8 @@ void BmDocumentController::LookForChanges()
 
 bool BmDocumentController::MayReplace(const Summary& file) const
 {
-    if (!HasChangedOutside(file))
+    const bool isReplaced = XpGetExtension(file->m_sourcePath).CompareNoCase(".KT2") != 0;
+    if (!isReplaced || !HasChangedOutside(file))
         return true;
     const auto question = BfMakePrompt<BfNotificationWarning>(
         nullptr, BF_COMMAND_SAVE, BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name),
