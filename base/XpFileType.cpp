@@ -1,6 +1,5 @@
 #include "XpFileType.h"
 
-#include "XpFileQueries.h"
 #include "XpPathText.h"
 
 namespace {
@@ -22,7 +21,9 @@ constexpr Extension extensions[] = {
     {".wmv", XpFileTypeWmv},
 };
 
-XpFileType TypeOfName(const XpString& path)
+} // namespace
+
+XpFileType XpGetFileTypeCode(const XpString& path)
 {
     const XpString extension = XpGetExtension(path);
     for (const Extension& known : extensions)
@@ -31,27 +32,20 @@ XpFileType TypeOfName(const XpString& path)
     return XpFileTypeOther;
 }
 
-} // namespace
-
-XpFileType XpGetFileTypeCode(const XpString& path)
-{
-    return XpIsDirectory(path) ? XpFileTypeDirectory : TypeOfName(path);
-}
-
 bool XpIsJpegPath(const XpString& path)
 {
-    const XpFileType type = TypeOfName(path);
+    const XpFileType type = XpGetFileTypeCode(path);
     return type == XpFileTypeJpeg || type == XpFileTypeThm;
 }
 
 bool XpIsTiffPath(const XpString& path)
 {
-    return TypeOfName(path) == XpFileTypeTiff;
+    return XpGetFileTypeCode(path) == XpFileTypeTiff;
 }
 
 XpPictureKind XpGetPictureKind(const XpString& path)
 {
-    switch (TypeOfName(path)) {
+    switch (XpGetFileTypeCode(path)) {
     case XpFileTypeJpeg:
     case XpFileTypeThm:
         return XpPictureKind::Jpeg;

@@ -5,7 +5,7 @@
 #include <cstdint>
 
 // What a file holds, as far as its name tells. Codes are compared and never taken apart; the first digit
-// is 1 for pictures, 2 for films and 8 for folders.
+// is 1 for pictures and 2 for films.
 enum XpFileType : uint32_t
 {
     XpFileTypeJpeg = 0x10000100,
@@ -25,11 +25,9 @@ enum XpFileType : uint32_t
     XpFileTypeAvi = 0x20001200,
     XpFileTypeWmv = 0x20001301,
     XpFileTypeOther = 0x01000000,
-    XpFileTypeDirectory = 0x80000001,
 };
 
-// By the extension, in any letter case; the file need not exist. An existing folder is one whatever its
-// name.
+// By the extension, in any letter case. The disk isn't asked.
 XpFileType XpGetFileTypeCode(const XpString& path);
 bool XpIsJpegPath(const XpString& path); // with the small pictures beside camera files
 bool XpIsTiffPath(const XpString& path);

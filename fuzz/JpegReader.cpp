@@ -1,8 +1,11 @@
-// Reads the input as a JPEG file. Start it with a folder of small ones, such as `cjpeg` writes.
+// Reads the input as a JPEG file, and writes a TIFF file with all that it holds beside its pixels. Start
+// it with a folder of small ones, such as `cjpeg` writes.
 
 #include "XpImageIoJpeg.h"
+#include "XpImageIoTiff.h"
 #include "XpMemoryFile.h"
 
+#include <cstdlib>
 #include <vector>
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
@@ -21,5 +24,16 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
     (void)codec.GetICCProfile(&file, 0);
     (void)codec.GetAvailableDimension(&file, 0, &stored);
     (void)codec.SetOrientation(&file, 0, 1);
+
+    XpPixmapRGB8 picture;
+    XpMemoryFile output;
+    XpRect crop;
+    const auto tags = codec.GetTiffTagManager(&file, 0);
+    const XpForeignSegments segments = ReadForeignSegments(&file, 0);
+    if (picture.CreateZeroed(16, 16) != XpOK ||
+        XpImageIoTiff(false, 8, "fuzz")
+                .Save(&picture, tags, &output, nullptr, &crop, 0, nullptr, nullptr, segments) != XpOK ||
+        !XpImageIoTiff().Load(&output, 0, 1, nullptr, true, true))
+        std::abort();
     return 0;
 }

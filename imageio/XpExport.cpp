@@ -18,9 +18,10 @@ struct ForeignPlace
     std::string_view header; // of the segment
 };
 
+constexpr ForeignPlace resourcesPlace{34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}};
 constexpr ForeignPlace foreignPlaces[] = {
     {700, XpJpeg::app0 + 1, {"http://ns.adobe.com/xap/1.0/\0", 29}},
-    {34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}},
+    resourcesPlace,
 };
 
 bool IsAt(const XpForeignSegment& segment, const ForeignPlace& place)
@@ -28,6 +29,35 @@ bool IsAt(const XpForeignSegment& segment, const ForeignPlace& place)
     return segment.marker == place.marker && segment.bytes.size() > place.header.size() &&
            std::ranges::equal(place.header, std::span(segment.bytes).first(place.header.size()),
                               [](char a, unsigned char b) { return static_cast<unsigned char>(a) == b; });
+}
+
+// TIFF files have a tag for captions and keywords (IPTC), JPEG files a resource among those of editors.
+void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
+{
+    constexpr uint16_t tagCaptions = 33723;
+    constexpr unsigned char firstByte = 0x1C; // some programs store these bytes as numbers of another order
+    constexpr std::string_view resource("8BIM\4\4\0\0", 8);
+    const XpTiffTagData* const data = ifd0.FindTag(tagCaptions);
+    if (!data || data->GetCount() == 0 || data->GetRawData()[0] != firstByte)
+        return;
+    auto segment = std::ranges::find_if(*segments, [](const auto& s) { return IsAt(s, resourcesPlace); });
+    std::vector<unsigned char> bytes(resourcesPlace.header.begin(), resourcesPlace.header.end());
+    if (segment != segments->end())
+        bytes = segment->bytes;
+    if (!std::ranges::search(bytes, resource).empty())
+        return;
+    const int64_t size = data->GetRawDataSize();
+    bytes.insert(bytes.end(), resource.begin(), resource.end());
+    for (const int shift : {24, 16, 8, 0})
+        bytes.push_back(static_cast<unsigned char>(size >> shift));
+    bytes.insert(bytes.end(), data->GetRawData(), data->GetRawData() + size);
+    bytes.resize(bytes.size() + size % 2);
+    if (int64_t(bytes.size()) > XpJpeg::largestSegment)
+        return;
+    if (segment == segments->end())
+        segment = segments->insert(segment, {resourcesPlace.marker, {}});
+    segment->bytes = std::move(bytes);
+    ifd0.RemoveTag(tagCaptions);
 }
 
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
@@ -154,6 +184,7 @@ void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
         segments->push_back(std::move(segment));
         ifd0.RemoveTag(place.tag);
     }
+    MoveCaptions(ifd0, segments);
 }
 
 XpResult ReadProfile(XpAbstractFile* file, std::vector<unsigned char>* bytes)

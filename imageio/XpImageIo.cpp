@@ -10,6 +10,7 @@
 #include "XpMemoryFile.h"
 #include "XpOrientation.h"
 #include "XpResize.h"
+#include "XpSrgbConversion.h"
 
 #include <type_traits>
 
@@ -191,6 +192,22 @@ std::unique_ptr<XpMemoryFile> XpImageIo::GetICCProfileAsBytes(XpAbstractFile* fi
     auto bytes = std::make_unique<XpMemoryFile>();
     m_lastError = bytes->Write(profile->GetRawData(), profile->GetRawDataSize());
     return m_lastError == XpOK ? std::move(bytes) : nullptr;
+}
+
+XpColorProfile XpImageIo::GetColorProfile(XpAbstractFile* file, int64_t offset)
+{
+    const auto bytes = GetICCProfileAsBytes(file, offset);
+    return bytes ? XpColorProfile(std::span(bytes->GetBuffer(), size_t(bytes->GetSize()))) : XpColorProfile();
+}
+
+void XpImageIo::ConvertToSrgb(XpPixmapNSImageRGBA8* picture, XpAbstractFile* file, int64_t offset,
+                              bool isAdobeRgb)
+{
+    if (const XpColorProfile profile = GetColorProfile(file, offset))
+        ConvertProfileToSrgb(picture, profile);
+    else if (isAdobeRgb)
+        ConvertAdobeRGBToSrgb(picture);
+    m_lastError = XpOK; // also without a profile
 }
 
 std::unique_ptr<icc_profile> XpImageIo::GetICCProfile(const XpString& path)

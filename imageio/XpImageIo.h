@@ -1,5 +1,6 @@
 #pragma once
 
+#include "XpColorProfile.h"
 #include "XpIccProfile.h"
 #include "XpPixmap.h"
 #include "XpTiffTagManager.h"
@@ -64,6 +65,8 @@ public:
 
     XpSharedPtr<XpTiffTagManager> GetTiffTagManager(const XpString& path);
     XpSharedPtr<XpTiffTagManager> GetTiffTagManager(XpAbstractFile* file, int64_t offset);
+    // Empty when the picture has none.
+    XpColorProfile GetColorProfile(XpAbstractFile* file, int64_t offset);
     std::unique_ptr<icc_profile> GetICCProfile(const XpString& path);
     std::unique_ptr<icc_profile> GetICCProfile(XpAbstractFile* file, int64_t offset);
     std::unique_ptr<XpMemoryFile> GetICCProfileAsBytes(const XpString& path);
@@ -100,6 +103,10 @@ protected:
     virtual XpResult ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw);
     // Told of each path before its file is opened.
     virtual void SetPath(const XpString&) {}
+
+    // Brings a picture of the file to sRGB: its profile tells from where, or else its tags, which know only
+    // whether it is in Adobe RGB.
+    void ConvertToSrgb(XpPixmapNSImageRGBA8* picture, XpAbstractFile* file, int64_t offset, bool isAdobeRgb);
 
     // The format check of all files that are TIFF structures.
     static XpResult CheckTiffHeader(XpAbstractFile* file, int64_t offset);

@@ -5,7 +5,6 @@
 #include "XpJpegSegments.h"
 #include "XpMemoryFile.h"
 #include "XpOrientation.h"
-#include "XpSrgbConversion.h"
 
 #include <cstring>
 #include <vector>
@@ -77,13 +76,7 @@ XpImageIo::Picture XpImageIoJpeg::Load(XpAbstractFile* file, int64_t offset, xpi
     Picture picture = Decode(file, offset, divisor, progress, &description);
     if (!picture)
         return nullptr;
-    if (description.isUncalibrated) {
-        if (const auto profile = GetICCProfile(file, offset))
-            ConvertProfileToSrgb(picture.get(), *profile);
-        else
-            ConvertAdobeRGBToSrgb(picture.get());
-        m_lastError = XpOK;
-    }
+    ConvertToSrgb(picture.get(), file, offset, description.isUncalibrated);
     return ApplyOrientation(std::move(picture), description.orientation);
 }
 
@@ -163,10 +156,8 @@ XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t of
         m_lastError = CropToFit(picture.get(), description.size);
     if (m_lastError != XpOK)
         return nullptr;
-    picture = ApplyOrientation(std::move(picture), description.orientation);
-    if (description.isUncalibrated)
-        ConvertAdobeRGBToSrgb(picture.get());
-    return picture;
+    ConvertToSrgb(picture.get(), file, offset, description.isUncalibrated);
+    return ApplyOrientation(std::move(picture), description.orientation);
 }
 
 XpResult XpImageIoJpeg::ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw)

@@ -3,7 +3,10 @@
 #include "XpImageIo.h"
 #include "XpJpegSegments.h"
 
-// TIFF files: reads uncompressed ones of 8 or 16 bits, in RGB, CMYK or grey, and writes RGB ones.
+#include <functional>
+
+// TIFF files: reads uncompressed ones of 8 or 16 bits, in RGB, CMYK or grey, and writes RGB ones. What else a
+// pixel has, such as transparency, is left out.
 class XpImageIoTiff : public XpImageIo
 {
 public:
@@ -32,6 +35,10 @@ public:
                                              XpImageIoProgressCallback* progress,
                                              bool (*askRepair)(const XpString& path),
                                              void (*notifyRepaired)(const XpString& path));
+
+    // The same into memory of the caller's, who tells where the red, green and blue of each row go.
+    XpResult ReadRGB16(XpAbstractFile* file, int64_t offset,
+                       const std::function<uint16_t*(xpint32 row)>& findPlace);
 
     // What LoadRGB16 would answer, and what it would ask, without reading the pixels.
     XpResult CheckLayout(XpAbstractFile* file, int64_t offset, bool (*askRepair)(const XpString& path),
@@ -62,7 +69,7 @@ private:
     // Sets the last error too.
     XpResult ReadOrRepairLayout(XpAbstractFile* file, int64_t offset, bool (*askRepair)(const XpString& path),
                                 void (*notifyRepaired)(const XpString& path), Layout* layout);
-    // Calls store(row, samples) for each row that the file holds, with samples of 16 bits.
+    // Calls store(row, rgb) for each row that the file holds, with 16 bits for each of red, green and blue.
     template <class Store>
     XpResult ReadRows(const Layout& layout, XpAbstractFile* file, const Store& store);
     template <class Pixmap>

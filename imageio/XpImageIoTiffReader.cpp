@@ -1,9 +1,9 @@
 #include "XpImageIoTiff.h"
 
 #include "XpFile.h"
+#include "XpInkColors.h"
 #include "XpOrientation.h"
 #include "XpResize.h"
-#include "XpSrgbConversion.h"
 
 #include <cstring>
 #include <new>
@@ -22,6 +22,10 @@ enum Tag : uint16_t
     TAG_ROWS_PER_STRIP = 278,
     TAG_STRIP_LENGTHS = 279,
     TAG_PLANES = 284,
+    TAG_TILE_WIDTH = 322,
+    TAG_EXTRA_SAMPLES = 338,
+    TAG_SAMPLE_FORMAT = 339,
+    TAG_PROFILE = 34675,
     TAG_COLOUR_SPACE = 40961,
 };
 
@@ -45,33 +49,53 @@ XpResult AsFormatError(XpResult result)
     return result == XpErrImageTagMissing ? XpErrImageUnsupported : result;
 }
 
-// `pixel` makes red, green and blue of 16 bits from the samples of one pixel.
-template <int samplesPerPixel, class Pixmap, class Pixel>
-void StorePixels(const uint16_t* samples, xpint32 width, typename Pixmap::Component* row, const Pixel& pixel)
+// The samples of a pixel that make its colour; others may follow.
+int GetColourCount(int photometric)
 {
-    constexpr int unused = 16 - int(sizeof *row) * 8;
-    for (xpint32 x = 0; x < width; ++x, samples += samplesPerPixel, row += Pixmap::components)
-        for (int i = 0; i < 3; ++i)
-            row[i] = static_cast<typename Pixmap::Component>(pixel(samples, i) >> unused);
+    return photometric == CMYK ? 4 : photometric == RGB ? 3 : 1;
 }
 
-template <class Pixmap>
-void StoreRow(const uint16_t* samples, int photometric, xpint32 width, typename Pixmap::Component* row)
+// Takes rows of 16-bit samples for red, green and blue.
+class RgbMaker
 {
-    switch (photometric) {
-    case RGB:
-        StorePixels<3, Pixmap>(samples, width, row, [](const uint16_t* s, int i) { return s[i]; });
-        break;
-    case CMYK:
-        StorePixels<4, Pixmap>(samples, width, row,
-                               [](const uint16_t* s, int i) { return std::max(65535 - s[3] - s[i], 0); });
-        break;
-    case BlackIsZero:
-        StorePixels<1, Pixmap>(samples, width, row, [](const uint16_t* s, int) { return *s; });
-        break;
-    default:
-        StorePixels<1, Pixmap>(samples, width, row, [](const uint16_t* s, int) { return 65535 - *s; });
+public:
+    RgbMaker(int photometric, int samplesPerPixel, xpint32 width, const XpInkColors& inks)
+        : m_photometric(photometric), m_samplesPerPixel(samplesPerPixel), m_width(width), m_inks(inks),
+          m_rgb(size_t(width) * 3)
+    {
     }
+
+    const uint16_t* Make(uint16_t* samples)
+    {
+        const int colours = GetColourCount(m_photometric);
+        if (m_samplesPerPixel != colours)
+            for (size_t x = 0; x < size_t(m_width); ++x)
+                std::copy_n(samples + x * m_samplesPerPixel, colours, samples + x * colours);
+        if (m_photometric == RGB)
+            return samples;
+        if (m_photometric == CMYK)
+            m_inks.Convert(samples, m_rgb.data(), m_width);
+        else
+            for (size_t x = 0; x < size_t(m_width); ++x)
+                std::fill_n(&m_rgb[x * 3], 3, m_photometric == BlackIsZero ? samples[x] : 65535 - samples[x]);
+        return m_rgb.data();
+    }
+
+private:
+    const int m_photometric;
+    const int m_samplesPerPixel;
+    const xpint32 m_width;
+    const XpInkColors& m_inks;
+    std::vector<uint16_t> m_rgb;
+};
+
+template <class Pixmap>
+void StoreRow(const uint16_t* rgb, xpint32 width, typename Pixmap::Component* row)
+{
+    constexpr int unused = 16 - int(sizeof *row) * 8;
+    for (xpint32 x = 0; x < width; ++x, rgb += 3, row += Pixmap::components)
+        for (int i = 0; i < 3; ++i)
+            row[i] = static_cast<typename Pixmap::Component>(rgb[i] >> unused);
 }
 
 void Widen(const unsigned char* bytes, int64_t count, int bits, bool isBigEndian, uint16_t* samples)
@@ -106,6 +130,7 @@ struct XpImageIoTiff::Layout
     uint16_t bits = 0;
     uint16_t samples = 0;
     uint16_t photometric = 0;
+    std::vector<char> profile{}; // of inks
     std::vector<uint32_t> stripOffsets{};
     std::vector<uint32_t> stripLengths{};
 };
@@ -118,27 +143,31 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     m_missingBytes = 0;
 
     if (ReadIntegerTag(ifd, TAG_WIDTH, &layout->width) != XpOK ||
-        ReadIntegerTag(ifd, TAG_HEIGHT, &layout->height) != XpOK ||
-        ReadShortTag(ifd, TAG_BITS, &layout->bits) != XpOK)
+        ReadIntegerTag(ifd, TAG_HEIGHT, &layout->height) != XpOK)
         return XpErrImageTagMissing;
+    // What a file doesn't say about these is 1.
+    const auto readShort = [&](Tag tag) {
+        uint16_t value = 1;
+        (void)ReadShortTag(ifd, tag, &value);
+        return value;
+    };
+    layout->bits = readShort(TAG_BITS);
+    layout->samples = readShort(TAG_SAMPLES);
     if (layout->bits != 8 && layout->bits != 16)
         return XpErrImageLayout;
-    if (ifd.HasTag(TAG_PLANES) && ifd.GetShort(TAG_PLANES) != 1)
-        return XpErrImageLayout;
-    uint16_t compression = 0;
-    if (ReadShortTag(ifd, TAG_COMPRESSION, &compression) != XpOK)
-        return XpErrImageTagMissing;
-    if (compression != 1)
-        return XpErrImageLayout;
-    if (ReadShortTag(ifd, TAG_SAMPLES, &layout->samples) != XpOK)
-        return XpErrImageTagMissing;
-    if (layout->samples != 1 && layout->samples != 3 && layout->samples != 4)
+    if (readShort(TAG_PLANES) != 1 || readShort(TAG_COMPRESSION) != 1 || readShort(TAG_SAMPLE_FORMAT) != 1 ||
+        ifd.HasTag(TAG_TILE_WIDTH))
         return XpErrImageLayout;
     if (ReadShortTag(ifd, TAG_PHOTOMETRIC, &layout->photometric) != XpOK)
         return XpErrImageTagMissing;
     const uint16_t photometric = layout->photometric;
-    if (layout->samples == 1 ? photometric > BlackIsZero : photometric != (layout->samples == 3 ? RGB : CMYK))
+    const XpTiffTagData* const extra = ifd.FindTag(TAG_EXTRA_SAMPLES);
+    if ((photometric > RGB && photometric != CMYK) ||
+        layout->samples != GetColourCount(photometric) + (extra ? extra->GetCount() : 0))
         return XpErrImageLayout;
+    const XpTiffTagData* const profile = ifd.FindTag(TAG_PROFILE);
+    if (photometric == CMYK && profile)
+        layout->profile.assign(profile->GetRawData(), profile->GetRawData() + profile->GetRawDataSize());
 
     uint32_t rowsPerStrip = layout->height;
     if (ReadIntegerTag(ifd, TAG_ROWS_PER_STRIP, &rowsPerStrip) == XpOK && rowsPerStrip == 0)
@@ -156,7 +185,7 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
         const int64_t end = layout->headerPosition + layout->stripOffsets[i] + layout->stripLengths[i];
         if (end > fileSize) {
             m_missingBytes = end - fileSize;
-            return XpErrFileRead;
+            return XpErrFileEndOfFile;
         }
         stripBytes += layout->stripLengths[i];
     }
@@ -173,6 +202,8 @@ XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, con
     const std::unique_ptr<uint16_t[]> samples(new (std::nothrow) uint16_t[size_t(rowSamples)]);
     if (!bytes || !samples)
         return XpErrNoMemory;
+    const XpInkColors inks(layout.profile);
+    RgbMaker maker(layout.photometric, layout.samples, xpint32(layout.width), inks);
 
     xpint32 row = 0;
     for (size_t strip = 0; strip < layout.stripOffsets.size(); ++strip) {
@@ -184,7 +215,7 @@ XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, con
             if (result != XpOK)
                 return result;
             Widen(bytes.get(), rowSamples, layout.bits, layout.isBigEndian, samples.get());
-            store(row, samples.get());
+            store(row, maker.Make(samples.get()));
         }
     }
     return XpOK;
@@ -200,8 +231,8 @@ std::unique_ptr<Pixmap> XpImageIoTiff::Decode(const Layout& layout, XpAbstractFi
     if (m_lastError != XpOK)
         return nullptr;
     int reported = 0;
-    m_lastError = ReadRows(layout, file, [&](xpint32 row, const uint16_t* samples) {
-        StoreRow<Pixmap>(samples, layout.photometric, pixmap->width, pixmap->Row(row));
+    m_lastError = ReadRows(layout, file, [&](xpint32 row, const uint16_t* rgb) {
+        StoreRow<Pixmap>(rgb, pixmap->width, pixmap->Row(row));
         const int percent = int(int64_t{row} * 100 / pixmap->height);
         if (progress && percent > reported + 4) {
             (void)progress->OnProgress(percent);
@@ -235,8 +266,8 @@ XpImageIo::Picture XpImageIoTiff::DecodeNarrowed(const Layout& layout, XpAbstrac
             resized = ResizePixmap(&narrowed, &band);
         std::memcpy(picture->Row(end - rows), narrowed.buffer, size_t(rows) * size_t(width) * 4);
     };
-    m_lastError = ReadRows(layout, file, [&](xpint32 row, const uint16_t* samples) {
-        StoreRow<XpPixmapNSImageRGBA8>(samples, layout.photometric, band.width, band.Row(row % bandHeight));
+    m_lastError = ReadRows(layout, file, [&](xpint32 row, const uint16_t* rgb) {
+        StoreRow<XpPixmapNSImageRGBA8>(rgb, band.width, band.Row(row % bandHeight));
         end = row + 1;
         if (end % bandHeight == 0)
             narrow();
@@ -276,11 +307,8 @@ XpImageIo::Picture XpImageIoTiff::LoadResized(XpAbstractFile* file, int64_t offs
     }
     if (m_lastError != XpOK)
         return nullptr;
-    if (orient && convert && tags->IsColorSpaceUncalibrated()) {
-        if (const auto profile = GetICCProfile(file, offset))
-            ConvertProfileToSrgb(picture.get(), *profile);
-        m_lastError = XpOK;
-    }
+    if (orient && convert)
+        ConvertToSrgb(picture.get(), file, offset, tags->IsColorSpaceUncalibrated());
     return picture;
 }
 
@@ -335,6 +363,17 @@ XpResult XpImageIoTiff::CheckLayout(XpAbstractFile* file, int64_t offset,
 {
     Layout layout;
     return ReadOrRepairLayout(file, offset, askRepair, notifyRepaired, &layout);
+}
+
+XpResult XpImageIoTiff::ReadRGB16(XpAbstractFile* file, int64_t offset,
+                                  const std::function<uint16_t*(xpint32 row)>& findPlace)
+{
+    Layout layout;
+    if (const XpResult result = ReadOrRepairLayout(file, offset, nullptr, nullptr, &layout))
+        return result;
+    return ReadRows(layout, file, [&](xpint32 row, const uint16_t* rgb) {
+        std::copy_n(rgb, size_t{layout.width} * 3, findPlace(row));
+    });
 }
 
 std::unique_ptr<XpPixmapRGB16> XpImageIoTiff::LoadRGB16(XpAbstractFile* file, int64_t offset,

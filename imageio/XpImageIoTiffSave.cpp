@@ -11,6 +11,7 @@ namespace {
 
 constexpr uint16_t tagExif = 34665;
 constexpr uint16_t tagInteroperability = 40965;
+constexpr uint16_t tagMakerNote = 37500;
 constexpr uint16_t tagStripOffsets = 273;
 constexpr uint16_t tagStripByteCounts = 279;
 
@@ -71,15 +72,25 @@ XpResult WriteTags(XpTiffTagManager& tags, const Strips& strips, XpAbstractFile*
     return output->Write(block.GetBuffer(), block.GetSize());
 }
 
-// Samples lie in memory as the file wants them, low byte first.
+// Samples lie in memory with their low byte first.
 static_assert(std::endian::native == std::endian::little);
 
 template <class Pixmap>
-XpResult WriteRows(const Pixmap& picture, XpAbstractFile* output, XpImageIoProgressCallback* callback)
+XpResult WriteRows(const Pixmap& picture, bool isBigEndian, XpAbstractFile* output,
+                   XpImageIoProgressCallback* callback)
 {
     XpExportProgress progress(callback, picture.height);
+    const int64_t rowBytes = picture.GetPlane(0)->widthBytes;
+    std::vector<unsigned char> swapped;
     for (xpint32 y = 0; y < picture.height; ++y) {
-        if (const XpResult result = output->Write(picture.Row(y), picture.GetPlane(0)->widthBytes))
+        const auto* row = reinterpret_cast<const unsigned char*>(picture.Row(y));
+        if (isBigEndian && sizeof(typename Pixmap::Component) == 2) {
+            swapped.assign(row, row + rowBytes);
+            for (size_t i = 0; i + 1 < swapped.size(); i += 2)
+                std::swap(swapped[i], swapped[i + 1]);
+            row = swapped.data();
+        }
+        if (const XpResult result = output->Write(row, rowBytes))
             return result;
         if (const XpResult result = progress.Report(y))
             return result;
@@ -105,7 +116,11 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
         return result;
 
     XpTiffTagManager tags = sourceTags ? XpTiffTagManager(*sourceTags) : XpTiffTagManager();
-    tags.SetByteOrder(XpByteOrderLittleEndian);
+    // The record of another maker may have the order of its tags.
+    const XpTiffTagData* const record =
+        tags.GetExifIFD() ? tags.GetExifIFD()->FindTag(tagMakerNote) : nullptr;
+    if (!record || record->GetPlace() == 0)
+        tags.SetByteOrder(XpByteOrderLittleEndian);
     UpdateExportTags(tags, exported);
     while (tags.GetIFDCount() > 1)
         tags.GetRoot()->RemoveIFD(tags.GetIFDCount() - 1);
@@ -127,7 +142,7 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
     }
     if (const XpResult result = WriteTags(tags, strips, output))
         return result;
-    return WriteRows(*picture, output, progress);
+    return WriteRows(*picture, tags.IsBigEndian(), output, progress);
 }
 
 } // namespace

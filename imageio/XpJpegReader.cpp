@@ -1,10 +1,15 @@
 #include "XpJpegReader.h"
 
 #include "XpAbstractFile.h"
+#include "XpInkColors.h"
 #include "XpJpegErrors.h"
 
+#include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <mutex>
+#include <optional>
+#include <vector>
 
 namespace {
 
@@ -35,6 +40,12 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         };
         source.resync_to_restart = jpeg_resync_to_restart;
         source.term_source = [](j_decompress_ptr) {};
+        errors.emit_message = [](j_common_ptr info, int level) {
+            auto* decoder = static_cast<Decoder*>(reinterpret_cast<j_decompress_ptr>(info));
+            if (level < 0 && decoder->errors.msg_code == JWRN_HIT_MARKER)
+                decoder->isCutOff = decoder->isCutOff || decoder->hasEnded;
+            decoder->report(info, level);
+        };
         monitor.progress_monitor = [](j_common_ptr info) {
             if (reinterpret_cast<j_decompress_ptr>(info)->input_scan_number > largestScanNumber)
                 throw XpErrImageUnsupported;
@@ -50,6 +61,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         mem->max_memory_to_use = largestMemory;
         src = &source;
         progress = &monitor;
+        jpeg_save_markers(this, JPEG_APP0 + 2, 0xFFFF); // with the profile
         jpeg_read_header(this, TRUE);
     }
 
@@ -63,9 +75,45 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
             source.next_input_byte = buffer.data();
             source.bytes_in_buffer = size_t(count);
         } else {
+            hasEnded = true;
             source.next_input_byte = endOfImage;
             source.bytes_in_buffer = sizeof endOfImage;
         }
+    }
+
+    // Pictures in inks become sRGB here: nobody else need know of them.
+    void PrepareInks(XpJpegPixels pixels)
+    {
+        isInverted = saw_Adobe_marker;
+        pixelBytes = pixels == XpJpegPixels::RGBA ? 4 : 3;
+        JOCTET* profile = nullptr;
+        unsigned length = 0;
+        const bool hasProfile = jpeg_read_icc_profile(this, &profile, &length);
+        const std::unique_ptr<JOCTET, void (*)(void*)> owner(profile, std::free);
+        inks.emplace(std::span(reinterpret_cast<const char*>(profile), hasProfile ? length : 0));
+    }
+
+    void ReadInkRow(unsigned char* row)
+    {
+        std::vector<unsigned char> bytes(size_t{output_width} * 4);
+        std::vector<uint16_t> samples(bytes.size()), rgb(size_t{output_width} * 3);
+        ReadRow(bytes.data());
+        std::ranges::transform(bytes, samples.begin(), [this](unsigned char byte) {
+            return uint16_t((isInverted ? 255 - byte : byte) * 257);
+        });
+        inks->Convert(samples.data(), rgb.data(), int(output_width));
+        for (size_t x = 0; x < output_width; ++x, row += pixelBytes) {
+            for (size_t i = 0; i < 3; ++i)
+                row[i] = static_cast<unsigned char>(rgb[x * 3 + i] >> 8);
+            if (pixelBytes == 4)
+                row[3] = 255;
+        }
+    }
+
+    void ReadRow(unsigned char* row)
+    {
+        if (jpeg_read_scanlines(this, &row, 1) != 1)
+            throw XpErrImageUnsupported;
     }
 
     void Skip(int64_t count)
@@ -84,6 +132,12 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     XpJpegErrors errors{XpErrImageUnsupported};
     jpeg_source_mgr source{};
     jpeg_progress_mgr monitor{};
+    void (*const report)(j_common_ptr, int) = errors.emit_message; // the library's own
+    bool hasEnded = false;
+    bool isCutOff = false;
+    std::optional<XpInkColors> inks;
+    bool isInverted = false; // 0 is full ink
+    int pixelBytes = 3;
     std::unique_lock<std::mutex> turn; // of a large picture
     std::array<JOCTET, 65536> buffer;
 };
@@ -110,7 +164,13 @@ xpint32 XpJpegReader::GetHeight() const
 XpResult XpJpegReader::Start(XpJpegPixels pixels, xpint32 divisor)
 {
     return XpJpegErrors::Catch([&] {
-        m_decoder->out_color_space = pixels == XpJpegPixels::RGBA ? JCS_EXT_RGBA : JCS_RGB;
+        const bool isInInks =
+            m_decoder->jpeg_color_space == JCS_CMYK || m_decoder->jpeg_color_space == JCS_YCCK;
+        m_decoder->out_color_space = isInInks                       ? JCS_CMYK
+                                     : pixels == XpJpegPixels::RGBA ? JCS_EXT_RGBA
+                                                                    : JCS_RGB;
+        if (isInInks)
+            m_decoder->PrepareInks(pixels);
         m_decoder->dct_method = JDCT_ISLOW;
         if (divisor > 1) {
             m_decoder->scale_num = 1;
@@ -138,8 +198,11 @@ xpint32 XpJpegReader::GetOutputHeight() const
 
 XpResult XpJpegReader::ReadRow(unsigned char* row)
 {
-    return XpJpegErrors::Catch([&] {
-        if (jpeg_read_scanlines(m_decoder.get(), &row, 1) != 1)
-            throw XpErrImageUnsupported;
-    });
+    return XpJpegErrors::Catch(
+        [&] { m_decoder->inks ? m_decoder->ReadInkRow(row) : m_decoder->ReadRow(row); });
+}
+
+bool XpJpegReader::IsCutOff() const
+{
+    return m_decoder->isCutOff;
 }

@@ -34,6 +34,8 @@ public:
     xpint32 GetOutputWidth() const;
     xpint32 GetOutputHeight() const;
     XpResult ReadRow(unsigned char* row);
+    // Whether the file ended before the last row that was read; what it doesn't hold is grey.
+    bool IsCutOff() const;
 
 private:
     struct Decoder;

@@ -1,7 +1,7 @@
 #include "XpSrgbConversion.h"
 
-#include "XpColorSpace.h"
-#include "XpIccProfile.h"
+#include "XpColorProfile.h"
+#include "XpColorTransform.h"
 
 namespace {
 
@@ -58,11 +58,13 @@ void ConvertWorkingSpaceToSrgb(XpPixmapNSImageRGBA8* pixmap)
     Convert(pixmap, {{1789, -853, 88}, {-194, 1327, -109}, {-12, -92, 1128}});
 }
 
-void ConvertProfileToSrgb(XpPixmapNSImageRGBA8* pixmap, const icc_profile& profile)
+void ConvertProfileToSrgb(XpPixmapNSImageRGBA8* pixmap, const XpColorProfile& profile)
 {
-    const XpString name = profile.GetDescription();
-    if (name.CompareNoCase("Wide Gamut RGB") == 0)
-        ConvertWideGamutToSrgb(pixmap);
-    else if (name.CompareNoCase("sRGB IEC61966-2.1") != 0)
-        ConvertAdobeRGBToSrgb(pixmap);
+    // Most pictures have this one, and their colours are right already.
+    if (profile.FindColorSpace() == XpColorSpaceSrgb)
+        return;
+    const XpColorTransform transform(profile, XpPixels::RGBA8, XpColorProfile(XpColorSpaceSrgb),
+                                     XpPixels::RGBA8);
+    for (xpint32 y = 0; y < pixmap->height; ++y)
+        transform.Convert(pixmap->Row(y), pixmap->Row(y), pixmap->width);
 }

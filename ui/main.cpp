@@ -1,4 +1,5 @@
 #include "ApplicationController.h"
+#include "CommandLine.h"
 #include "Icons.h"
 #include "Look.h"
 #include "QuitSignals.h"
@@ -6,8 +7,6 @@
 #include "XpSystem.h"
 
 #include <QApplication>
-#include <QDir>
-#include <QFileInfo>
 
 #include <csignal>
 
@@ -22,9 +21,7 @@ int main(int argc, char** argv)
     QApplication::setDesktopFileName("luvara");
     QApplication::setQuitOnLastWindowClosed(false);
 
-    QStringList paths;
-    for (const QString& path : QApplication::arguments().mid(1))
-        paths << QDir::cleanPath(QFileInfo(path).absoluteFilePath()); // without "." for the present folder
+    const QStringList paths = GetPaths(argc, argv);
     if (SingleInstance::HandOver(paths))
         return 0;
 

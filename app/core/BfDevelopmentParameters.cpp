@@ -98,7 +98,12 @@ void BfDevelopmentParameters::AddColorModes(const quor_velmic::IVmImage& image)
 
 XpString BfDevelopmentParameters::GetWhiteBalanceText() const
 {
-    return GetNumberedText("WBPreset/", GetUserParameter()->WhiteBalanceMode);
+    constexpr int temperature = 2;
+    const quor_velmic::VmUserParameter& settings = *GetUserParameter();
+    XpString text = GetNumberedText("WBPreset/", settings.WhiteBalanceMode);
+    if (settings.WhiteBalanceMode == temperature)
+        text.AppendFormat(" %d K", settings.ColorTemperature);
+    return text;
 }
 
 XpString BfDevelopmentParameters::GetColorModeText() const

@@ -76,7 +76,7 @@ int ShowMessageDialog(int flags, const XpString& message)
 
 size_t BfRunFileSteps(const XpString& title, size_t count, const std::function<void(size_t)>& step)
 {
-    if (const auto run = Copy(runSteps))
+    if (const auto run = BfIsMainThread() ? Copy(runSteps) : nullptr)
         return run(title, count, step);
     for (size_t i = 0; i < count; ++i)
         step(i);
@@ -85,7 +85,7 @@ size_t BfRunFileSteps(const XpString& title, size_t count, const std::function<v
 
 void BfRunSlowWork(const XpString& text, const std::function<void()>& work)
 {
-    const std::function<BfSlowWork> run = BfIsMainThread() ? Copy(runSlowWork) : nullptr;
+    const auto run = BfIsMainThread() ? Copy(runSlowWork) : nullptr;
     if (run)
         run(text, work);
     else

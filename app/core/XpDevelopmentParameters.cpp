@@ -124,6 +124,9 @@ void XpDevelopmentParameters::CopyAdjustments(const XpDevelopmentParameters& oth
     const XpSingleLock lock(&m_adjusterLock);
     if (!HasLensData(m_content.block) || !HasLensData(block))
         block.DistortionCorrection = m_content.block.DistortionCorrection;
+    // These are the version's own.
+    block.name = m_content.block.name;
+    block.date = m_content.block.date;
     m_content.block = std::move(block);
 }
 

@@ -1,7 +1,8 @@
 #include "BfDocSummary.h"
 
+#include "XpFileQueries.h"
 #include "XpFileType.h"
-#include "XpStandardFolders.h"
+#include "XpPathText.h"
 
 bfFileKind BfGetFileKind(const XpString& path)
 {
@@ -19,7 +20,8 @@ bfFileKind BfGetFileKind(const XpString& path)
 }
 
 BfDocSummary::BfDocSummary(const XpString& path)
-    : m_fileKind(BfGetFileKind(path)), m_filePath(path), m_sourcePath(path), m_name(XpGetHFSFileName(path))
+    : m_fileKind(BfGetFileKind(path)), m_filePath(path), m_sourcePath(path), m_place(XpFollowLinks(path)),
+      m_name(XpGetFileName(path))
 {
     m_versionStack.SetOwner(this);
 }

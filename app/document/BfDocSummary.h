@@ -24,6 +24,7 @@ bfFileKind BfGetFileKind(const XpString& path);
 class BfDocSummary
 {
 public:
+    // Asks the disk where the file is, and may take long. On any thread.
     explicit BfDocSummary(const XpString& path);
     BfDocSummary(const BfDocSummary&) = delete;
     BfDocSummary& operator=(const BfDocSummary&) = delete;
@@ -33,8 +34,9 @@ public:
 
     int m_fileKind;
     XpString m_filePath;
-    XpString m_sourcePath; // the file with the picture's data, by which the tab is found
-    XpString m_name;       // for the user; empty when the file doesn't exist
+    XpString m_sourcePath;  // the file with the picture's data
+    const XpString m_place; // the same without any link in it: files that are written anew keep it
+    XpString m_name;        // for the user
 
     BfVersionStack m_versionStack;
     BfCommandHistory m_commandHistory;

@@ -17,14 +17,11 @@ BfVersionData::BfVersionData(const BfVersionData& other) : m_id(other.m_id), m_p
     m_thumbnail = other.m_thumbnail;
     m_preview = other.m_preview;
     m_modified = other.m_modified;
-    m_created = other.m_created;
 }
 
 XpSharedPtr<BfVersionData> BfVersionData::Clone() const
 {
-    XpSharedPtr<BfVersionData> copy(new BfVersionData(*this));
-    copy->m_created = XpDateTime::GetCurrentTime();
-    return copy;
+    return XpSharedPtr<BfVersionData>(new BfVersionData(*this));
 }
 
 void BfVersionData::Set(quor_velmic::IVmImage& image, xpint32 id)
@@ -37,7 +34,7 @@ void BfVersionData::Set(quor_velmic::IVmImage& image, xpint32 id)
     XpDateTime date;
     date.Parse(version.date.c_str(), "%04d:%02d:%02d %02d:%02d:%02d");
     const std::lock_guard guard(m_lock);
-    m_modified = m_created = date;
+    m_modified = date;
 }
 
 XpDateTime BfVersionData::GetModified() const
@@ -50,12 +47,6 @@ void BfVersionData::SetModified(const XpDateTime& date)
 {
     const std::lock_guard guard(m_lock);
     m_modified = date;
-}
-
-XpDateTime BfVersionData::GetCreated() const
-{
-    const std::lock_guard guard(m_lock);
-    return m_created;
 }
 
 XpSharedPtr<XpPixmapNSImageRGBA8> BfVersionData::GetThumbnail() const
@@ -86,7 +77,7 @@ void BfVersionData::MakeThumbnail(const quor_velmic::VmPlanarSet* planes,
     XpPixmapNSImageRGBA8 picture;
     if (picture.Create(imageRect.GetWidth(), imageRect.GetHeight()) != XpOK)
         return;
-    CopyPlanesToPixmapArea(&picture, 0, planes, planeRect, imageRect, imageRect, 0, nullptr);
+    CopyPlanesToPixmapArea(&picture, 0, planes, planeRect, imageRect, imageRect, nullptr);
     ConvertWorkingSpaceToSrgb(&picture);
     MakeThumbnail(&picture);
 }

@@ -14,7 +14,7 @@ class VmPlanarSet;
 } // namespace quor_velmic
 
 // One development version of a raw file: its settings and how it looks. The engine makes the thumbnail while
-// windows draw it, so a leaf lock guards pictures and dates. The settings change under the document's write
+// windows draw it, so a leaf lock guards pictures and date. The settings change under the document's write
 // lock.
 class BfVersionData
 {
@@ -28,10 +28,9 @@ public:
     const BfDevelopmentParameters* GetParameters() const { return &m_parameters; }
     void SetParameters(const BfDevelopmentParameters& parameters) { m_parameters = parameters; }
 
-    // Of the last change of the settings, and of the version itself.
+    // Of the last change. Files know no other date of a version.
     XpDateTime GetModified() const;
     void SetModified(const XpDateTime& date);
-    XpDateTime GetCreated() const;
 
     // Takes over the version at this place of the file; the place becomes its id.
     void Set(quor_velmic::IVmImage& image, xpint32 id);
@@ -49,7 +48,6 @@ public:
     void SetPreview(const XpPixmapNSImageRGBA8* picture); // null changes nothing
     void ClearPreview();
 
-    // The same version, created now.
     XpSharedPtr<BfVersionData> Clone() const;
 
 private:
@@ -64,5 +62,4 @@ private:
     XpSharedPtr<XpPixmapNSImageRGBA8> m_thumbnail;
     XpSharedPtr<XpPixmapNSImageRGBA8> m_preview;
     XpDateTime m_modified;
-    XpDateTime m_created;
 };

@@ -81,7 +81,8 @@ void BfVersionStack::Erase(xpint32 id)
 xpint32 BfVersionStack::Insert(const BfVersionData& source, bool newId)
 {
     const auto copy = source.Clone();
-    copy->SetModified(XpDateTime::GetCurrentTime());
+    if (newId)
+        copy->SetModified(XpDateTime::GetCurrentTime());
     const std::lock_guard guard(m_lock);
     if (newId)
         copy->m_id = m_versions.empty() ? 0 : m_versions.rbegin()->first + 1;

@@ -41,8 +41,8 @@ public:
     xpint32 IndexOf(xpint32 id) const;
 
     void Erase(xpint32 id);
-    // Stores a copy, dated now, and returns its id: that of the source, or with `newId` one above the
-    // largest.
+    // Stores a copy and returns its id: that of the source, which comes back as it was, or with `newId` one
+    // above the largest for a new version, dated now.
     xpint32 Insert(const BfVersionData& source, bool newId);
 
     // Takes over the versions of an opened file, in place of all that were there. Null empties the stack.

@@ -19,7 +19,6 @@ int BfCommandVersionAdd::GetId() const
 
 XpResult BfCommandVersionAdd::Do()
 {
-    ResetPicking();
     BfGetDocumentController()->AddVersion(GetDocument(), m_sourceId, m_addedId);
     return XpOK;
 }

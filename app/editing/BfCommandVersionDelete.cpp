@@ -19,7 +19,6 @@ int BfCommandVersionDelete::GetId() const
 
 XpResult BfCommandVersionDelete::Do()
 {
-    ResetPicking();
     BfGetDocumentController()->DeleteVersion(GetDocument(), m_id);
     return XpOK;
 }

@@ -17,7 +17,6 @@ int BfCommandVersionEdit::GetId() const
 
 XpResult BfCommandVersionEdit::Do()
 {
-    ResetPicking();
     BfGetDocumentController()->EditVersion(GetDocument(), m_newId);
     return XpOK;
 }

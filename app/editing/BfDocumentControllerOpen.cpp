@@ -5,7 +5,6 @@
 #include "BfDocumentManager.h"
 #include "BfDocumentReader.h"
 #include "BfStringsManager.h"
-#include "XpFileQueries.h"
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
@@ -42,7 +41,7 @@ void TellWhatOpens(const XpSharedPtr<BfDocument>& document)
 
 XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path, XpResult& result)
 {
-    if (BfGetFileKind(path) == BF_FILE_KIND_NONE || XpIsPipeOrDevice(path)) {
+    if (BfGetFileKind(path) == BF_FILE_KIND_NONE) {
         result = XpErrFileOpenFailed;
         (void)BfAskUser(MakeUnsupportedFileError({}, XpGetHFSFileName(path)));
         return {};

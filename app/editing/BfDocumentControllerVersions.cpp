@@ -1,5 +1,6 @@
 #include "BfDocument.h"
 #include "BfDocumentController.h"
+#include "BfOperationSettings.h"
 #include "XpSingleLock.h"
 
 namespace {
@@ -14,7 +15,7 @@ XpSharedPtr<BfVersionData> SwitchTo(BfVersionStack& versions, xpint32 editedId)
     return versions.Find(editedId);
 }
 
-// `change` answers the version to load, if any.
+// `change` answers the version to load, if any. A grey point was to be picked for the version that is left.
 template <class Change>
 void ChangeVersions(BfDocumentController& controller, const XpSharedPtr<BfDocument>& document, Change change)
 {
@@ -25,6 +26,8 @@ void ChangeVersions(BfDocumentController& controller, const XpSharedPtr<BfDocume
     }
     if (version)
         controller.ApplyDevelopmentParameters(document, *version->GetParameters(), BF_EFFECT_PICTURE, false);
+    document->GetViewSettings()->SetPickMode(BF_PICK_NONE);
+    NotifyToolChanged();
     BfPostEvent(document, BF_NOTIFY_VERSION_STACK_CHANGED);
 }
 

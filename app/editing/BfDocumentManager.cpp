@@ -132,7 +132,7 @@ XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bo
         return {};
     XpSharedPtr<BfDocSummary> summary = FindSummary(path);
     if (!summary)
-        m_summaries.push_back(summary = std::make_shared<BfDocSummary>(path));
+        summary = AddTab(std::make_shared<BfDocSummary>(path));
     XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
     document->SetOpen(false); // until it has been read: before that it has no state to keep
     document->SetReader(reader);
@@ -141,6 +141,23 @@ XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bo
         BfDocument::SetCurrent(document);
     }
     return document;
+}
+
+XpSharedPtr<BfDocSummary> BfDocumentManager::AddTab(const XpSharedPtr<BfDocSummary>& summary)
+{
+    const auto found = std::ranges::find(m_summaries, summary->m_place, &BfDocSummary::m_place);
+    if (found != m_summaries.end())
+        return *found;
+    Summaries summaries = m_summaries;
+    summaries.push_back(summary);
+    SetSummaries(std::move(summaries));
+    return summary;
+}
+
+void BfDocumentManager::SetSummaries(Summaries summaries)
+{
+    const std::lock_guard lock(m_summariesMutex);
+    m_summaries.swap(summaries);
 }
 
 bool BfDocumentManager::CloseDocument(const XpSharedPtr<BfDocument>& document)
@@ -161,9 +178,15 @@ bool BfDocumentManager::CloseDocument(const XpSharedPtr<BfDocument>& document)
 
 XpSharedPtr<BfDocSummary> BfDocumentManager::FindSummary(const XpString& path) const
 {
-    const auto found = std::ranges::find_if(
-        m_summaries, [&path](const auto& summary) { return XpIsSamePath(summary->m_sourcePath, path); });
-    return found == m_summaries.end() ? nullptr : *found;
+    Summaries summaries;
+    {
+        const std::lock_guard lock(m_summariesMutex);
+        summaries = m_summaries;
+    }
+    auto found = std::ranges::find(summaries, path, &BfDocSummary::m_sourcePath);
+    if (found == summaries.end() && !summaries.empty())
+        found = std::ranges::find(summaries, XpFollowLinks(path), &BfDocSummary::m_place);
+    return found == summaries.end() ? nullptr : *found;
 }
 
 XpSharedPtr<BfDocSummary> BfDocumentManager::GetSummaryAt(unsigned index) const
@@ -187,8 +210,10 @@ XpString BfDocumentManager::GetNeighbourPath(const XpSharedPtr<BfDocSummary>& su
 void BfDocumentManager::PutBefore(const XpSharedPtr<BfDocSummary>& place,
                                   const XpSharedPtr<BfDocSummary>& summary)
 {
-    if (std::erase(m_summaries, summary))
-        m_summaries.insert(std::ranges::find(m_summaries, place), summary);
+    Summaries summaries = m_summaries;
+    if (std::erase(summaries, summary))
+        summaries.insert(std::ranges::find(summaries, place), summary);
+    SetSummaries(std::move(summaries));
 }
 
 void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
@@ -196,7 +221,9 @@ void BfDocumentManager::RemoveSummary(const XpSharedPtr<BfDocSummary>& summary)
     const XpSharedPtr<BfDocument> current = GetCurrentDocument();
     if (current && current->GetSummary() == summary)
         return;
-    std::erase(m_summaries, summary);
+    Summaries summaries = m_summaries;
+    std::erase(summaries, summary);
+    SetSummaries(std::move(summaries));
 }
 
 XpResult BfDocumentManager::CloseSummary(const XpSharedPtr<BfDocSummary>& summary,

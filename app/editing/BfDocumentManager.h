@@ -7,6 +7,7 @@
 #include "XpString.h"
 
 #include <functional>
+#include <mutex>
 #include <vector>
 
 class BfDocSummary;
@@ -15,8 +16,8 @@ class BfDocumentReader;
 class BfExportParameters;
 
 // The files that are open in tabs, and the one of them that is live: the others wait as summaries, from which
-// their documents are built anew. Everything runs on the main thread, except GetCurrentDocument and the
-// static functions, which any thread may call.
+// their documents are built anew. Everything runs on the main thread, except GetCurrentDocument, FindSummary
+// and the static functions, which any thread may call.
 class BfDocumentManager : public IBfNotificationObserver, public BfSingleInstance<BfDocumentManager>
 {
 public:
@@ -40,11 +41,15 @@ public:
     // keeps its summary. Empty, and nothing has changed, when the file is of no known kind. Whoever makes the
     // document current has closed the one before.
     XpSharedPtr<BfDocument> OpenDocument(const XpString& path, bool makeCurrent);
+    // A tab for a file that is not read yet. Returns the one that the file has already, if there is one. Asks
+    // no disk.
+    XpSharedPtr<BfDocSummary> AddTab(const XpSharedPtr<BfDocSummary>& summary);
     // Keeps the state of the live document in its summary. False, and nothing has changed, when the document
     // is not the live one. A document that was never read to its end leaves the summary as it was.
     bool CloseDocument(const XpSharedPtr<BfDocument>& document);
 
-    // The tab of this file, also when the path names it through a link.
+    // The tab of this file, also when the path names it through a link. Asks the disk about paths that no tab
+    // has.
     XpSharedPtr<BfDocSummary> FindSummary(const XpString& path) const;
     XpSharedPtr<BfDocSummary> GetSummaryAt(unsigned index) const;
     int GetSummaryCount() const { return int(m_summaries.size()); }
@@ -80,7 +85,12 @@ public:
     void Update(const XpSharedPtr<BfNotification>&) override {}
 
 private:
-    std::vector<XpSharedPtr<BfDocSummary>> m_summaries; // in the order in which they were opened
+    using Summaries = std::vector<XpSharedPtr<BfDocSummary>>;
+
+    void SetSummaries(Summaries summaries);
+
+    Summaries m_summaries;               // in the order in which they were opened
+    mutable std::mutex m_summariesMutex; // held when the main thread changes them, or another one reads them
     XpString m_currentFolder;
 };
 

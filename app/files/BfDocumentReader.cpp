@@ -9,6 +9,9 @@
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "VmPlanar.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpPathText.h"
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
@@ -32,10 +35,8 @@ XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
     m_document.reset();
 
     if (result != XpOK) {
-        if (result == XpErrImageLayout)
-            result = XpErrImageCodec;
-        (void)BfAskUser(BfMakePrompt<BfNotificationError>(document, BF_COMMAND_OPEN,
-                                                          BfGetErrorString(result, document->GetName())));
+        (void)BfAskUser(BfMakePrompt<BfNotificationError>(
+            document, BF_COMMAND_OPEN, BfGetErrorString(result, XpGetFileName(document->GetFilePath()))));
         return result;
     }
     BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
@@ -55,7 +56,8 @@ XpResult BfDocumentReader::ReadFile(File& file)
     XpResult result = XpErrNoMemory;
     BfRunSlowWork(BfFormatString("Messages/OpenFile", m_document->GetName()), [&] {
         try {
-            result = DoRead(this, file);
+            result = XpIsPipeOrDevice(m_document->GetFilePath()) ? XpResult(XpErrFileOpenFailed)
+                                                                 : DoRead(this, file);
         } catch (const std::bad_alloc&) {
         }
     });
@@ -75,7 +77,7 @@ XpResult BfDocumentReader::ReadDocument()
     if (summary.m_bClosedBefore)
         file.orientation = summary.m_orientation;
     file.pixmap = MakeDisplay(file);
-    if (!file.pixmap && m_document->GetFileKind() == BF_FILE_KIND_RAW)
+    if (!file.pixmap)
         return XpErrNoMemory;
 
     const XpSingleLock lock(m_document->GetStateLock());
@@ -93,11 +95,19 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
 {
     const quor_velmic::FileHandle source(fopen(m_document->GetFilePath(), "rbe"));
     if (!source)
-        return XpErrGeneric;
+        return XpFile(m_document->GetFilePath()).Open(XpOpenRead); // tells why
     std::unique_ptr<quor_velmic::IVmImage> image;
-    const uint32_t type = EngineImageTypeFromFileKind(m_document->GetFileKind());
-    if (quor_velmic::OpenImage(image, source.get(), type) || image->Load(source.get()))
-        return XpErrImageUnsupported;
+    quor_velmic::error code =
+        quor_velmic::OpenImage(image, source.get(), EngineImageTypeFromFileKind(m_document->GetFileKind()));
+    if (code == quor_velmic::VmErrorNone)
+        code = image->Load(source.get());
+    if (code == quor_velmic::VmErrorIncomplete && !m_document->GetSummary()->m_bClosedBefore)
+        (void)BfAskUser(BfMakePrompt<BfNotificationWarning>(
+            m_document, BF_COMMAND_OPEN,
+            BfFormatString("Warnings/DocumentRead/CutOff", XpGetHFSFileName(m_document->GetFilePath())),
+            BF_PROMPT_OK));
+    else if (code != quor_velmic::VmErrorNone && code != quor_velmic::VmErrorIncomplete)
+        return code == quor_velmic::VmErrorNoMemory ? XpErrNoMemory : XpErrImageUnsupported;
     file.image = std::move(image);
     if (progress)
         (void)progress->OnProgress(80);
@@ -188,41 +198,31 @@ void BfDocumentReader::ShowRequestedVersion()
     m_document->GetImage(0)->SetDevelopmentParameters(*version->GetParameters());
 }
 
-void BfDocumentReader::DetectColorSpaceAndOrientation(XpImageIo& codec, XpAbstractFile& source,
-                                                      File& file) const
+void BfDocumentReader::ReadTagsAndProfile(XpImageIo& codec, XpAbstractFile& source, File& file) const
 {
-    if (const std::unique_ptr<icc_profile> profile = codec.GetICCProfile(&source, 0))
-        file.colorSpace = GetProfileColorSpace(profile->GetDescription());
     file.tags = codec.GetTiffTagManager(&source, 0);
     file.orientation = file.image->GetRotation();
-    if (file.colorSpace == XpColorSpaceUnknown)
+    if (const XpColorProfile profile = codec.GetColorProfile(&source, 0)) {
+        file.colorSpace = profile.FindColorSpace();
+        if (file.colorSpace == XpColorSpaceUnknown) {
+            const auto description = codec.GetICCProfile(&source, 0);
+            file.colorSpace = AskForColorSpace(description ? description->GetDescription() : XpString());
+        }
+    } else {
         file.colorSpace =
             file.tags && file.tags->IsColorSpaceUncalibrated() ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;
+    }
+    file.image->SetColorSpace(file.colorSpace);
 }
 
-XpColorSpace BfDocumentReader::GetProfileColorSpace(const XpString& description) const
+XpColorSpace BfDocumentReader::AskForColorSpace(const XpString& profileName) const
 {
-    struct Profile
-    {
-        const char* description;
-        XpColorSpace colorSpace;
-    };
-    static constexpr Profile profiles[] = {
-        {"sRGB IEC61966-2.1", XpColorSpaceSrgb},
-        {"Adobe RGB 1998 (Quor Corporation)", XpColorSpaceAdobeRgb},
-        {"AdobeRGB1998 ((TRAVEN ORSKALD CAM", XpColorSpaceAdobeRgb},
-        {"Wide Gamut RGB", XpColorSpaceWideGamut},
-    };
-    for (const Profile& profile : profiles)
-        if (description == profile.description)
-            return profile.colorSpace;
-
     BfDocSummary& summary = *m_document->GetSummary();
     if (!summary.m_bClosedBefore) {
         const auto question = BfMakePrompt<BfNotificationWarning>(
             m_document, BF_NOTIFY_EMBEDDED_PROFILE,
             BfFormatString("Warnings/DocumentRead/FoundEmbeddedColorProfile",
-                           XpGetHFSFileName(m_document->GetFilePath()), description),
+                           XpGetHFSFileName(m_document->GetFilePath()), profileName),
             BF_PROMPT_YES | BF_PROMPT_NO);
         summary.m_embeddedProfileColorSpace =
             BfAskUser(question) == BF_PROMPT_YES ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;

@@ -49,12 +49,12 @@ protected:
     // Hands over what the kinds of files do not have in common. The document's write lock is held.
     virtual void Fill(const File& file) = 0;
 
-    // Has the engine read the file. XpErrGeneric when it can't be opened, XpErrImageUnsupported when the
-    // engine can't read it.
+    // Has the engine read the file. A picture whose file ends too early opens with what is there, and the
+    // user is told.
     XpResult OpenEngineImage(XpImageIoProgressCallback* progress, File& file) const;
-    // For JPEG and TIFF files: from the colour profile, or else from the tags. The user tells what a profile
-    // is that nobody knows.
-    void DetectColorSpaceAndOrientation(XpImageIo& codec, XpAbstractFile& source, File& file) const;
+    // For JPEG and TIFF files: the colours are those of the profile, or else of the tags. The user tells what
+    // a profile is that nobody knows.
+    void ReadTagsAndProfile(XpImageIo& codec, XpAbstractFile& source, File& file) const;
 
     const XpSharedPtr<BfDocument>& GetDocument() const { return m_document; }
 
@@ -65,7 +65,7 @@ private:
     void FillDocument(const File& file);
     void RestoreState();
     void ShowRequestedVersion();
-    XpColorSpace GetProfileColorSpace(const XpString& description) const;
+    XpColorSpace AskForColorSpace(const XpString& profileName) const;
 
     XpSharedPtr<BfDocument> m_document;
 };

@@ -11,10 +11,10 @@ XpResult BfDocumentReaderJPEG::DoRead(XpImageIoProgressCallback* progress, File&
     XpFile source(GetDocument()->GetFilePath());
     if (const XpResult result = source.Open(XpOpenRead))
         return result;
-    if (OpenEngineImage(progress, file) != XpOK)
-        return XpErrImageUnsupported;
+    if (const XpResult result = OpenEngineImage(progress, file))
+        return result;
     XpImageIoJpeg codec;
-    DetectColorSpaceAndOrientation(codec, source, file);
+    ReadTagsAndProfile(codec, source, file);
     file.foreign = ReadForeignSegments(&source, 0);
     return XpOK;
 }

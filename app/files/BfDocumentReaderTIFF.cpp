@@ -35,12 +35,11 @@ XpResult BfDocumentReaderTIFF::DoRead(XpImageIoProgressCallback* progress, File&
         return result;
     XpImageIoTiff codec;
     // First, so that the engine finds the mended file.
-    const XpResult layout = codec.CheckLayout(&source, 0, AskTryCorrect, TellCorrected);
-    if (OpenEngineImage(progress, file) != XpOK)
-        return XpErrImageUnsupported;
-    if (layout != XpOK)
-        return layout;
-    DetectColorSpaceAndOrientation(codec, source, file);
+    if (const XpResult result = codec.CheckLayout(&source, 0, AskTryCorrect, TellCorrected))
+        return result;
+    if (const XpResult result = OpenEngineImage(progress, file))
+        return result;
+    ReadTagsAndProfile(codec, source, file);
     return XpOK;
 }
 

@@ -4,6 +4,8 @@
 #include "BfView.h"
 #include "bfBatchParameters.h"
 
+struct bfFileResult;
+
 struct bcImageSaveParameters
 {
     std::vector<XpString> filePathList;
@@ -29,17 +31,10 @@ public:
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 
 private:
-    struct File
-    {
-        XpString path;
-        bool isOpenInEdit;
-    };
-
     void Run(const std::stop_token& cancel);
-    bool SaveFile(const File& file, const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
-                  int& problem) const;
+    void Save(bfFileResult& file, const std::stop_token& cancel) const; // on any thread, several at once
 
-    std::vector<File> m_files;
+    std::vector<XpString> m_files;
     bfBatchParameters m_job;
     BfJobThread m_thread;
 };

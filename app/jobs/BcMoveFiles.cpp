@@ -40,14 +40,12 @@ XpResult BcMoveFiles::Start(const bcMoveFileParameters& job, bool isMove)
     m_targetFolder = job.dstFolder;
     m_files.clear();
     m_movedItems.clear();
-    const BfDocumentManager* manager = BfGetDocumentManager();
     for (size_t i = 0; i < job.filePathList.size(); ++i) {
         File file;
         file.source = job.filePathList[i];
         file.target = XpJoinPath(job.dstFolder, XpGetFileName(file.source));
         if (i < job.thumbnailItemList.size())
             file.item = job.thumbnailItemList[i];
-        file.isOpenInEdit = manager && manager->FindSummary(file.source);
         m_files.push_back(file);
     }
     return m_thread.Start([this](const std::stop_token& cancel) { Run(cancel); });
@@ -148,7 +146,8 @@ int BcMoveFiles::FindObstacle(const File& file) const
         return BC_PROBLEM_NOT_READABLE;
     if (m_isMove && XpIsImmutable(file.source))
         return BC_PROBLEM_READ_ONLY;
-    if (m_isMove && file.isOpenInEdit)
+    const BfDocumentManager* manager = BfGetDocumentManager();
+    if (m_isMove && manager && manager->FindSummary(file.source))
         return BC_PROBLEM_OPEN_IN_EDIT;
     return IsTaken(file.target) ? BC_PROBLEM_NAME_TAKEN : BC_PROBLEM_NONE;
 }

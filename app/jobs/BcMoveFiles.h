@@ -39,7 +39,6 @@ private:
         XpString source;
         XpString target;
         XpSharedPtr<BcThumbnailItem> item; // may be empty
-        bool isOpenInEdit = false;
         bool isLabelCopied = false;
         bool isDone = false;
     };

@@ -71,14 +71,12 @@ bool AskAboutChanges(const bfBatchParameters& params)
 {
     std::vector<XpString> changed;
     const BfDocumentManager* const manager = BfGetDocumentManager();
-    for (int i = 0; manager && i < manager->GetSummaryCount(); ++i) {
-        const XpSharedPtr<BfDocSummary> open = manager->GetSummaryAt(unsigned(i));
-        const auto isOpenFile = [&](const bfBatchFileName& file) {
-            return XpIsSamePath(file.sourcePath, open->m_sourcePath);
-        };
-        if (open->m_bModified && std::ranges::any_of(params.fileNameList, isOpenFile))
+    if (!manager || manager->GetModifiedCount() == 0)
+        return true;
+    for (const bfBatchFileName& file : params.fileNameList)
+        if (const XpSharedPtr<BfDocSummary> open = manager->FindSummary(file.sourcePath);
+            open && open->m_bModified)
             changed.push_back(open->m_sourcePath);
-    }
     return changed.empty() || Warn(BfFormatString("Warnings/FileBrowser/BatchUnsaved", BcJoinNames(changed)),
                                    BF_PROMPT_OK | BF_PROMPT_CANCEL) == BF_PROMPT_OK;
 }

@@ -25,13 +25,13 @@ bool IsFolder(int folder, const dirent& entry)
 }
 
 // Nearly all entries say what they are. Only links and old volumes need another look.
-bool IsPipeOrDevice(int folder, const dirent& entry)
+bool IsFile(int folder, const dirent& entry)
 {
     struct stat status;
     if (entry.d_type != DT_UNKNOWN && entry.d_type != DT_LNK)
-        return entry.d_type != DT_REG && entry.d_type != DT_DIR;
-    return fstatat(folder, entry.d_name, &status, 0) == 0 && !S_ISREG(status.st_mode) &&
-           !S_ISDIR(status.st_mode);
+        return entry.d_type == DT_REG;
+    return fstatat(folder, entry.d_name, &status, 0) != 0 ||
+           S_ISREG(status.st_mode); // also a link to nothing
 }
 
 bool ComesFirst(const FolderEntry& a, const FolderEntry& b)
@@ -56,8 +56,10 @@ std::optional<std::vector<FolderEntry>> ListFolder(int folder)
         if (!entry)
             break;
         const std::string_view name = entry->d_name;
-        if (name != "." && name != "..")
-            entries.push_back({entry->d_name, IsFolder(folder, *entry), IsPipeOrDevice(folder, *entry)});
+        if (name == "." || name == "..")
+            continue;
+        const bool isFolder = IsFolder(folder, *entry);
+        entries.push_back({entry->d_name, isFolder, !isFolder && !IsFile(folder, *entry)});
     }
     if (errno != 0)
         return {};

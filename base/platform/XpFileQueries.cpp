@@ -11,6 +11,7 @@
 #include <sstream>
 #include <string>
 #include <sys/stat.h>
+#include <sys/statvfs.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -38,6 +39,12 @@ bool XpIsDirectory(const XpString& path)
 {
     struct stat status;
     return Stat(path, &status) && S_ISDIR(status.st_mode);
+}
+
+bool XpIsRegularFile(const XpString& path)
+{
+    struct stat status;
+    return Stat(path, &status) && S_ISREG(status.st_mode);
 }
 
 bool XpIsPipeOrDevice(const XpString& path)
@@ -122,6 +129,20 @@ XpString XpGetFileIdentity(const XpString& path)
     if (statx(AT_FDCWD, path, 0, wanted, &status) == 0 && (status.stx_mask & wanted) == wanted)
         identity.Format("%llx-%llx.%x", static_cast<unsigned long long>(status.stx_ino),
                         static_cast<unsigned long long>(status.stx_btime.tv_sec), status.stx_btime.tv_nsec);
+    return identity;
+}
+
+XpString XpGetFolderIdentity(const XpString& path)
+{
+    struct stat status;
+    struct statvfs volume;
+    if (!Stat(path, &status) || statvfs(path, &volume) != 0)
+        return "";
+    XpString identity = XpGetFileIdentity(path);
+    if (identity.IsEmpty())
+        identity.Format("%llx+%llx.%lx", static_cast<unsigned long long>(status.st_ino),
+                        static_cast<unsigned long long>(status.st_mtim.tv_sec), status.st_mtim.tv_nsec);
+    identity.AppendFormat("@%lx", volume.f_fsid);
     return identity;
 }
 

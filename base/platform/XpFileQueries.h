@@ -12,6 +12,8 @@
 
 bool XpIsFile(const XpString& path); // anything that exists and is no folder
 bool XpIsDirectory(const XpString& path);
+// A file that can be read to its end: no folder, pipe or device.
+bool XpIsRegularFile(const XpString& path);
 // Whatever it leads to.
 bool XpIsLink(const XpString& path);
 bool XpIsHiddenName(const XpString& path);
@@ -34,6 +36,9 @@ std::optional<std::pair<uint64_t, uint64_t>> XpGetFileNumber(const XpString& pat
 // Tells a file from all others that its volume ever held, whatever its name: it survives renaming and writing
 // into the file, but not replacing it. Empty for what is missing, and on volumes that can't tell.
 XpString XpGetFileIdentity(const XpString& path);
+// Tells a folder from all others that may come to its path, also with another disk. Where the volume can't
+// tell, it is another one after each change in it. Empty for what is missing.
+XpString XpGetFolderIdentity(const XpString& path);
 // The path of what a link points to, without any link in it; the path itself when there is nothing.
 XpString XpFollowLinks(const XpString& path);
 // Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.

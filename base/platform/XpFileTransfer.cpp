@@ -17,6 +17,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
+#include <filesystem>
 #include <fstream>
 #include <string>
 #include <sys/sendfile.h>
@@ -233,6 +234,30 @@ int RenameInTwoSteps(const XpString& source, const XpString& destination)
     return error;
 }
 
+// What a relative link has to say in another folder to lead to the same place. Empty for all that can be
+// moved as it is.
+XpString FindNewTarget(const XpString& source, const XpString& destination)
+{
+    namespace fs = std::filesystem;
+    std::error_code isNoLink;
+    const fs::path target = fs::read_symlink(source.c_str(), isNoLink);
+    const fs::path from = XpFollowLinks(XpGetDirectory(source)).c_str();
+    const fs::path to = XpFollowLinks(XpGetDirectory(destination)).c_str();
+    if (isNoLink || target.is_absolute() || from == to)
+        return "";
+    return (from / target).lexically_normal().lexically_relative(to).c_str();
+}
+
+bool MoveLink(const XpString& source, const XpString& destination, const XpString& target)
+{
+    if (symlink(target, destination) != 0)
+        return false;
+    if (unlink(source) == 0)
+        return true;
+    (void)unlink(destination);
+    return false;
+}
+
 bool LiesIn(const XpString& path, const XpString& folder)
 {
     const XpString inner = XpJoinPath(XpFollowLinks(path), "");
@@ -381,6 +406,8 @@ XpResult XpCopyPath(const XpString& source, const XpString& destination)
 
 XpResult XpMovePath(const XpString& source, const XpString& destination)
 {
+    if (const XpString target = FindNewTarget(source, destination); !target.IsEmpty())
+        return MoveLink(source, destination, target) ? XpOK : XpErrFileCopyMove;
     int error = RenameToFreePath(source, destination);
     if (error == EEXIST && MayBeSameEntry(source, destination))
         error = RenameInTwoSteps(source, destination);

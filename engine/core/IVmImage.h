@@ -49,6 +49,8 @@ public:
     virtual int GetStoredFormatVersion() const = 0; // the format of the file that was read
     virtual int GetModelId() const = 0;             // -1 when there is no camera behind the picture
     virtual XpColorSpace GetColorSpace() const = 0;
+    // Ordinary pictures are sRGB until their opener, who can ask the user, says otherwise. Raw files know.
+    virtual void SetColorSpace(XpColorSpace colorSpace) = 0;
 
     virtual int GetPropertyCount() const = 0;
     virtual int GetDefaultColorMode() const = 0;

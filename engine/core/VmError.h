@@ -15,6 +15,7 @@ enum : error
     VmErrorInvalid = 6,
     VmErrorCancelled = 11,
     VmErrorNoPlanes = 13,
+    VmErrorIncomplete = 14, // the picture is loaded, but its file ends too early
 };
 
 } // namespace quor_velmic

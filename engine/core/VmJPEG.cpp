@@ -1,37 +1,19 @@
 #include "VmJPEG.h"
 
+#include "VmSourceFile.h"
 #include "XpImageIoJpeg.h"
 #include "XpJpegReader.h"
-#include "XpMemoryFile.h"
 #include "XpOrientation.h"
 
-#include <algorithm>
 #include <new>
-#include <optional>
 #include <vector>
 
 namespace quor_velmic {
 namespace {
 
-// No picture that the engine can hold takes more. Something else may stand behind it.
-constexpr off_t largestPicture = off_t{1} << 30;
-
 error ErrorOf(XpResult result)
 {
     return result == XpOK ? VmErrorNone : result == XpErrNoMemory ? VmErrorNoMemory : VmErrorUnsupported;
-}
-
-std::optional<std::vector<char>> ReadPicture(FILE* file)
-{
-    if (fseeko(file, 0, SEEK_END) != 0)
-        return {};
-    const off_t size = ftello(file);
-    if (size <= 0 || fseeko(file, 0, SEEK_SET) != 0)
-        return {};
-    std::vector<char> bytes(static_cast<size_t>(std::min(size, largestPicture)));
-    if (fread(bytes.data(), 1, bytes.size(), file) != bytes.size())
-        return {};
-    return bytes;
 }
 
 } // namespace
@@ -41,10 +23,9 @@ error VmJPEG::Load(FILE* file)
     if (!file)
         return VmErrorFailed;
     try {
-        auto bytes = ReadPicture(file);
-        if (!bytes)
-            return VmErrorUnsupported;
-        XpMemoryFile source(bytes->data(), static_cast<int64_t>(bytes->size()), false);
+        VmSourceFile source(file);
+        if (const error code = ErrorOf(source.Seek(0)))
+            return code;
         XpJpegReader reader(&source);
         if (const error code = ErrorOf(reader.ReadHeader()))
             return code;
@@ -67,7 +48,7 @@ error VmJPEG::Load(FILE* file)
         m_rotation = XpGetQuarterTurns(orientation);
         if (XpIsMirrored(orientation))
             Mirror();
-        return VmErrorNone;
+        return reader.IsCutOff() ? VmErrorIncomplete : VmErrorNone;
     } catch (const std::bad_alloc&) {
         m_source.Free();
         return VmErrorNoMemory;

@@ -1,7 +1,6 @@
 #pragma once
 
 #include "VmPicture.h"
-#include "XpColorSpace.h"
 
 namespace quor_velmic {
 
@@ -9,10 +8,8 @@ namespace quor_velmic {
 class VmJPEG : public VmPicture
 {
 public:
-    explicit VmJPEG(XpColorSpace colorSpace) { m_colorSpace = colorSpace; }
-
     int GetFormatVersion() const override { return 0x5000; }
-    // Unsupported when the file can't be decoded.
+    // Unsupported when the file can't be decoded. Incomplete, with a grey rest, when it ends too early.
     error Load(FILE* file) override;
 };
 

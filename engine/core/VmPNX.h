@@ -63,6 +63,7 @@ public:
     int GetStoredFormatVersion() const override { return m_storedFormatVersion; }
     int GetModelId() const override { return m_modelId; }
     XpColorSpace GetColorSpace() const override { return GetCameraColorSpace(m_colorSpace); }
+    void SetColorSpace(XpColorSpace) override {}
 
     int GetPropertyCount() const override { return static_cast<int>(m_properties.size()); }
     int GetDefaultColorMode() const override { return m_defaultColorMode; }

@@ -29,6 +29,7 @@ public:
     int GetStoredFormatVersion() const override { return GetFormatVersion(); }
     int GetModelId() const override { return -1; }
     XpColorSpace GetColorSpace() const override { return m_colorSpace; }
+    void SetColorSpace(XpColorSpace colorSpace) override { m_colorSpace = colorSpace; }
 
     int GetPropertyCount() const override { return 1; }
     int GetDefaultColorMode() const override { return 0; }

@@ -1,7 +1,6 @@
 #include "OpenImage.h"
 
 #include "CPNXWriter.h"
-#include "JpegColorSpace.h"
 #include "PNXParser.h"
 #include "VmJPEG.h"
 #include "VmPNX.h"
@@ -41,7 +40,7 @@ error OpenImage(std::unique_ptr<IVmImage>& image, FILE* file, uint32_t type)
         case VmImageTypePNX:
             return OpenPNX(image, file);
         case VmImageTypeJPEG:
-            image = std::make_unique<VmJPEG>(ReadJpegColorSpace(file));
+            image = std::make_unique<VmJPEG>();
             return VmErrorNone;
         case VmImageTypeTIFF:
             return OpenTIFF(image, file);

@@ -52,7 +52,7 @@ TEST(XpDir, ListsOneLevelByNameAndFilter)
         const char* pattern;
         const char* expected;
     } cases[] = {
-        {XpDirEnumDirectories | XpDirEnumFiles, "", ".hidden a.jpg b.jpg C.jpg link sub/ "},
+        {XpDirEnumDirectories | XpDirEnumFiles, "", ".hidden a.jpg b.jpg C.jpg sub/ "},
         {XpDirEnumDirectories, "", "sub/ "},
         {XpDirEnumFiles | XpDirEnumBegin, "a.", "a.jpg "},
         {XpDirEnumFiles | XpDirEnumEnd, "b.jpg", "b.jpg "},

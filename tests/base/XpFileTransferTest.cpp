@@ -207,6 +207,22 @@ TEST(XpMovePath, NeverReplacesAnything)
     EXPECT_EQ(folder.List(), "a b b/x.jpg b/y.jpg ");
 }
 
+TEST(XpMovePath, LetsALinkLeadToTheSameFile)
+{
+    const ScratchFolder folder;
+    folder.Write("originals/x.jpg", "picture");
+    folder.Write("a/b/other.jpg", "");
+    ASSERT_EQ(symlink("originals/x.jpg", folder / "x.jpg"), 0);
+    for (const auto& [from, to] : {std::pair("x.jpg", "a/b/x.jpg"), {"a/b/x.jpg", "originals/y.jpg"}}) {
+        EXPECT_EQ(XpMovePath(folder / from, folder / to), XpOK);
+        EXPECT_EQ(ReadWholeFile(folder / to), "picture") << to;
+    }
+    ASSERT_EQ(symlink("x.jpg", folder / "originals/z.jpg"), 0);
+    EXPECT_EQ(XpMovePath(folder / "originals/z.jpg", folder / "a/b/other.jpg"), XpErrFileCopyMove);
+    EXPECT_EQ(folder.List(),
+              "a a/b a/b/other.jpg originals originals/x.jpg originals/y.jpg originals/z.jpg ");
+}
+
 // On many cards, img.jpg and IMG.JPG are two names for one entry. Here, a linked folder has the same effect.
 TEST(XpMovePath, GivesAnEntryAnotherSpelling)
 {

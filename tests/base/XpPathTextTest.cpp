@@ -67,7 +67,7 @@ TEST(XpFileType, GoesByTheExtensionInAnyCase)
         {"/a/x.tif", XpFileTypeTiff, false, true},     {"/a/x.KT2", XpFileTypeKT2, false, false},
         {"/a/x.m2ts", XpFileTypeMpegTS, false, false}, {"/a/x.txt", XpFileTypeOther, false, false},
         {"/a/jpg", XpFileTypeOther, false, false},     {"/a.jpg/b", XpFileTypeOther, false, false},
-        {"/a/x.jpg/", XpFileTypeOther, false, false},  {"/", XpFileTypeDirectory, false, false},
+        {"/a/x.jpg/", XpFileTypeOther, false, false},  {"/", XpFileTypeOther, false, false},
     };
     for (const auto& row : cases) {
         EXPECT_EQ(XpGetFileTypeCode(row.path), row.type) << row.path;

@@ -229,7 +229,9 @@ TEST(XpImageIoJpegYCbCr, WritesWhatItAndOthersRead)
         XpImageIoJpeg reader;
         EXPECT_EQ(LookAt(*reader.Load(path, 1, nullptr, false, false)), "BRWG") << "turned to the right";
         EXPECT_EQ(LookAt(*reader.LoadThumbnail(path)), "BRWG");
-        EXPECT_EQ(reader.GetICCProfile(path) != nullptr, !isSrgb);
+        const XpString extracted = folder / "a.icc";
+        Output(std::string("djpeg -icc ") + extracted.c_str() + " -outfile /dev/null " + path.c_str());
+        EXPECT_TRUE(ReadWholeFile(extracted) == (isSrgb ? "" : ReadWholeFile(adobeProfile)));
     }
 }
 
@@ -272,34 +274,65 @@ TEST(XpImageIoJpegYCbCr, LinksTheScreenPictureBehindTheFirst)
     EXPECT_EQ(LookAt(*codec.Load(&inner, 0, 1, nullptr, false, false)), "RGBW");
 }
 
-// As the segment holds 64 KB.
+// A JPEG file has 64 KB for them.
 TEST(XpImageIoJpegYCbCr, LeavesOutTheLargestTagsOfOtherPrograms)
 {
     XpPixmapYCbCr8 picture;
     FillQuarters(picture, {4000, 8}); // the narrowest picture
-    const auto tags = MakeSourceTags({4000, 8});
-    const std::string data(66000, 'x');
-    XpTiffTagIFD& source = *tags->GetIFD(0);
-    source.SetUndefined(33723, data.data(), 1500);
-    source.SetUndefined(34377, data.data(), 60000);
-    source.SetUndefined(37724, data.data(), 66000);
-    tags->GetExifIFD()->SetUndefined(37500, data.data(), 40000);
-    XpMemoryFile file;
-    XpRect crop;
-    ASSERT_EQ(XpImageIoJpegYCbCr(true, 75, software)
-                  .Save(&picture, tags, &file, nullptr, &crop, 3, nullptr, false, nullptr),
-              XpOK);
-    XpImageIoJpeg reader;
-    EXPECT_EQ(LookAt(*reader.Load(&file, 0, 1, nullptr, false, false)), "BRWG");
-    const auto written = reader.GetTiffTagManager(&file, 0);
-    ASSERT_TRUE(written);
-    EXPECT_TRUE(written->IsColorSpaceUncalibrated());
-    EXPECT_TRUE(written->GetIFD(1)) << "the thumbnail";
-    EXPECT_STREQ(written->GetIFD(0)->GetAscii(315), "The artist");
-    EXPECT_TRUE(written->GetIFD(0)->HasTag(33723)) << "there is room for it";
-    EXPECT_FALSE(written->GetIFD(0)->HasTag(34377));
-    EXPECT_FALSE(written->GetIFD(0)->HasTag(37724));
-    EXPECT_TRUE(written->GetExifIFD()->HasTag(37500)) << "last of all";
+    const std::string data(70000, 'x');
+    for (const int32_t recordSize : {40000, 70000}) {
+        SCOPED_TRACE(recordSize);
+        const auto tags = MakeSourceTags({4000, 8});
+        XpTiffTagIFD& source = *tags->GetIFD(0);
+        source.SetUndefined(33723, data.data(), 1500);
+        source.SetUndefined(37724, data.data(), 66000);
+        source.SetUndefined(50000, data.data(), 60000);
+        tags->GetExifIFD()->SetUndefined(37500, data.data(), recordSize);
+        XpMemoryFile file;
+        XpRect crop;
+        ASSERT_EQ(XpImageIoJpegYCbCr(true, 75, software)
+                      .Save(&picture, tags, &file, nullptr, &crop, 3, nullptr, false, nullptr),
+                  XpOK);
+        XpImageIoJpeg reader;
+        EXPECT_EQ(LookAt(*reader.Load(&file, 0, 1, nullptr, false, false)), "BRWG");
+        const auto written = reader.GetTiffTagManager(&file, 0);
+        ASSERT_TRUE(written);
+        EXPECT_TRUE(written->IsColorSpaceUncalibrated());
+        EXPECT_TRUE(written->GetIFD(1)) << "the thumbnail";
+        EXPECT_STREQ(written->GetIFD(0)->GetAscii(315), "The artist");
+        EXPECT_TRUE(written->GetIFD(0)->HasTag(33723)) << "there is room for it";
+        EXPECT_FALSE(written->GetIFD(0)->HasTag(37724));
+        EXPECT_EQ(written->GetIFD(0)->HasTag(50000), recordSize == 70000) << "no room beside the record";
+        EXPECT_EQ(written->GetExifIFD()->HasTag(37500), recordSize == 40000) << "left out last, if it fits";
+    }
+}
+
+// TIFF files have a tag for them, JPEG files a place among the resources of editors.
+TEST(XpImageIoJpegYCbCr, WritesCaptionsWhereOthersLookForThem)
+{
+    XpPixmapYCbCr8 picture;
+    FillQuarters(picture, {60, 40});
+    const std::string captions("\x1C\2\x19\0\3Elk\x1C\2\x78\0\4Wood", 17);
+    const std::string asResource = std::string("8BIM\4\4\0\0\0\0\0\x11", 12) + captions + '\0';
+    const std::string other("8BIM\3\xED\0\0\0\0\0\2ab", 14);
+    for (const std::string& resources : {std::string(), other, other + asResource}) {
+        XpTiffTagManager made;
+        DescribePicture(made, 1);
+        const auto tags = std::make_shared<XpTiffTagManager>(made);
+        tags->GetIFD(0)->SetUndefined(33723, captions.data(), int32_t(captions.size()));
+        if (!resources.empty())
+            tags->GetIFD(0)->SetUndefined(34377, resources.data(), int32_t(resources.size()));
+        XpMemoryFile file;
+        XpRect crop;
+        ASSERT_EQ(XpImageIoJpegYCbCr(false, 75, software)
+                      .Save(&picture, tags, &file, nullptr, &crop, 0, nullptr, false, nullptr),
+                  XpOK);
+        const XpForeignSegments segments = ReadForeignSegments(&file, 0);
+        ASSERT_EQ(segments.size(), 1u);
+        const std::string written(segments[0].bytes.begin(), segments[0].bytes.end());
+        const std::string expected = resources.size() > other.size() ? resources : resources + asResource;
+        EXPECT_EQ(written, std::string("Photoshop 3.0\0", 14) + expected);
+    }
 }
 
 // Offsets in the records of other makers count from the start of the tags.
@@ -310,11 +343,14 @@ TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
         const char* name;
         size_t before; // bytes of a description
         size_t length;
+        int32_t order;
     };
-    const Case cases[] = {{"soon", 1, 300}, {"late", 9000, 45001}};
+    const Case cases[] = {{"soon", 1, 300, XpByteOrderLittleEndian},
+                          {"late", 9000, 45001, XpByteOrderBigEndian}};
     for (const Case& c : cases) {
         XpTiffTagManager made;
         DescribePicture(made, 1);
+        made.SetByteOrder(c.order);
         made.GetIFD(0)->SetAscii(270, std::string(c.before, 'd').c_str());
         std::string record(c.length, '\0');
         for (size_t i = 0; i < record.size(); ++i)
@@ -328,7 +364,7 @@ TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
         tags->GetIFD(0)->SetAscii(315, std::string(500, 'a').c_str()); // moves all that is behind it
 
         XpPixmapYCbCr8 picture;
-        XpPixmapRGB8 rgb;
+        XpPixmapRGB16 rgb;
         FillQuarters(picture, {60, 40});
         FillQuarters(rgb, {60, 40});
         XpMemoryFile jpeg, tif;
@@ -337,7 +373,7 @@ TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
                       .Save(&picture, tags, &jpeg, nullptr, &crop, 0, nullptr, false, nullptr),
                   XpOK);
         ASSERT_EQ(
-            XpImageIoTiff(false, 8, software).Save(&rgb, tags, &tif, nullptr, &crop, 0, nullptr, nullptr),
+            XpImageIoTiff(false, 16, software).Save(&rgb, tags, &tif, nullptr, &crop, 0, nullptr, nullptr),
             XpOK);
         struct Written
         {
@@ -352,6 +388,7 @@ TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
             const auto read = w.codec->GetTiffTagManager(w.file, 0);
             EXPECT_EQ(read->GetExifIFD()->FindTag(37500)->GetPlace(), int64_t(place)) << c.name;
             EXPECT_EQ(read->GetIFD(0)->GetAscii(315).GetLength(), 500) << c.name;
+            EXPECT_EQ(read->IsBigEndian(), c.order == XpByteOrderBigEndian) << "as numbers in the record";
             EXPECT_EQ(LookAt(*w.codec->Load(w.file, 0, 1, nullptr, false, false)), "RGBW") << c.name;
         }
         EXPECT_TRUE(XpImageIoJpeg().LoadThumbnail(&jpeg, 0)) << c.name;

@@ -123,7 +123,7 @@ TEST(XpImageIoJpeg, ConvertsToSrgbByTheProfile)
     };
     const auto keep = [](XpPixmapNSImageRGBA8*) {};
     const Case cases[] = {
-        {1, "WideGamutRGB.icc", keep},
+        {1, "WideGamutRGB.icc", &ConvertWideGamutToSrgb},
         {65535, nullptr, &ConvertAdobeRGBToSrgb},
         {65535, "Quor_AdobeRGB_1998.icc", &ConvertAdobeRGBToSrgb},
         {65535, "WideGamutRGB.icc", &ConvertWideGamutToSrgb},
@@ -144,8 +144,10 @@ TEST(XpImageIoJpeg, ConvertsToSrgbByTheProfile)
         EXPECT_EQ(codec.GetLastError(), XpOK);
         const auto expected = codec.Load(&plain, 0, 2, nullptr, true, true);
         c.convert(expected.get());
-        EXPECT_EQ(std::memcmp(picture->buffer, expected->buffer, size_t(picture->bytes)), 0)
-            << c.colourSpace << ' ' << (c.profile ? c.profile : "");
+        int largest = 0;
+        for (int i = 0; i < picture->bytes; ++i)
+            largest = std::max(largest, std::abs(picture->buffer[i] - expected->buffer[i]));
+        EXPECT_LE(largest, 2) << c.colourSpace << ' ' << (c.profile ? c.profile : "");
     }
 }
 

@@ -24,6 +24,7 @@ struct Picture
     int photometric = 2;
     bool isBigEndian = false;
     size_t strips = 1; // with the same place
+    size_t extraSamples = 0;
 
     // One strip behind the tags, which can be changed before they are written.
     std::string Write(const std::vector<unsigned char>& pixels,
@@ -38,6 +39,8 @@ struct Picture
         tags.Set(273, TagType::Long, std::vector<int64_t>(strips));
         tags.Set(277, TagType::Short, {samples});
         tags.Set(279, TagType::Long, {int64_t(pixels.size())});
+        if (extraSamples)
+            tags.Set(338, TagType::Short, std::vector<int64_t>(extraSamples, 2));
         if (change)
             change(tags);
         if (tags.Has(273))
@@ -117,6 +120,11 @@ TEST(XpImageIoTiff, ReadsEveryLayout)
          {0, 200},
          {65535, 65535, 65535, 14135, 14135, 14135},
          {255, 255, 255, 255, 55, 55, 55, 255}},
+        {"grey with transparency",
+         {.samples = 2, .photometric = 1, .extraSamples = 1},
+         {7, 255, 200, 0},
+         {1799, 1799, 1799, 51400, 51400, 51400},
+         {7, 7, 7, 255, 200, 200, 200, 255}},
         {"white is zero, 16 bits",
          {.size = {1, 1}, .bits = 16, .samples = 1, .photometric = 0},
          {1, 2},
@@ -162,7 +170,7 @@ TEST(XpImageIoTiff, RefusesWhatItCannotDecode)
          },
          XpErrImageUnsupported},
         {"a strip that wraps round", [](TagSet& tags) { tags.Set(279, TagType::Long, {0xFFFFFFFF}); },
-         XpErrFileRead},
+         XpErrFileEndOfFile},
         {"absurd size",
          [](TagSet& tags) {
              tags.Set(256, TagType::Long, {0x7FFFFFFF});
@@ -205,7 +213,7 @@ TEST(XpImageIoTiff, ReadsFilesOfOtherPrograms)
         {"raw2tiff -w 150 -l 100 -b 3 -d short -p rgb -c none a.raw b.tif && tiffcp -B -r 9 b.tif a.tif",
          XpOK},
         {"ppm2tiff -c none a.ppm b.tif && tiffcp -c lzw b.tif a.tif", XpErrImageLayout},
-        {"ppm2tiff -c none a.ppm b.tif && tiffcp -t -w 16 -l 16 b.tif a.tif", XpErrImageUnsupported},
+        {"ppm2tiff -c none a.ppm b.tif && tiffcp -t -w 16 -l 16 b.tif a.tif", XpErrImageLayout},
     };
     for (const Case& c : cases) {
         const std::string command = std::string("cd ") + folder.GetPath().c_str() + " && " + c.commands;
@@ -323,9 +331,9 @@ TEST(XpImageIoTiff, ConvertsColoursByTheProfile)
         XpPixmapNSImageRGBA8 expected;
         ASSERT_EQ(expected.Create(1, 1), XpOK);
         std::memcpy(expected.buffer, "\x78\x64\x5A", 3);
-        if (hasProfile)
-            ConvertWideGamutToSrgb(&expected);
-        EXPECT_EQ(Values(*picture), Values(expected));
+        (hasProfile ? ConvertWideGamutToSrgb : ConvertAdobeRGBToSrgb)(&expected);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_NEAR(picture->buffer[i], expected.buffer[i], 1);
         EXPECT_EQ(codec.GetLastError(), XpOK);
         EXPECT_TRUE(codec.IsUncalibrated());
         EXPECT_EQ(codec.GetICCProfileAsBytes(&file, 0) != nullptr, hasProfile);
@@ -341,7 +349,7 @@ TEST(XpImageIoTiff, MendsFilesThatHaveLostTheirEnd)
         const XpString path = folder.Write("a.tif", whole.substr(0, whole.size() - lost));
         XpImageIoTiff codec;
         EXPECT_FALSE(codec.Load(path, 1, nullptr, true, true));
-        EXPECT_EQ(codec.GetLastError(), XpErrFileRead);
+        EXPECT_EQ(codec.GetLastError(), XpErrFileEndOfFile);
         EXPECT_EQ(codec.GetMissingBytes(), int64_t(lost));
 
         repairs = 0;

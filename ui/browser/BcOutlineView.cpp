@@ -41,7 +41,8 @@ bool IsCopy(const QDropEvent& event)
 BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
 {
     setFrameShape(NoFrame);
-    setFocusPolicy(Qt::NoFocus);
+    setAccessibleName(GetText("Menu/View/Folders"));
+    setFocusPolicy(Qt::TabFocus);
     setHeaderHidden(true);
     setIndentation(levelIndentation);
     setUniformRowHeights(true);
@@ -55,6 +56,8 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
 
 void BcOutlineView::expandSelectedItem()
 {
+    if (m_clickedItem.flags() & Qt::ItemIsSelectable)
+        setCurrentIndex(m_clickedItem);
     expand(m_clickedItem);
     m_clickedItem = QModelIndex();
 }
@@ -78,7 +81,25 @@ void BcOutlineView::contextMenuEvent(QContextMenuEvent* event)
 
 void BcOutlineView::keyPressEvent(QKeyEvent* event)
 {
-    event->ignore();
+    switch (event->key()) {
+    case Qt::Key_Up:
+    case Qt::Key_Down:
+    case Qt::Key_Left:
+    case Qt::Key_Right:
+        return QTreeView::keyPressEvent(event);
+    default:
+        event->ignore();
+    }
+}
+
+void BcOutlineView::paintEvent(QPaintEvent* event)
+{
+    QTreeView::paintEvent(event);
+    if (!hasFocus())
+        return;
+    QPainter painter(viewport());
+    painter.setPen(Look::accent);
+    painter.drawRect(viewport()->rect().adjusted(0, 0, -1, -1));
 }
 
 // Headings can't be chosen, and leave the folder that was chosen.

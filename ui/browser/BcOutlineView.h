@@ -4,8 +4,9 @@
 
 #include <QTreeView>
 
-// The tree view of the folders. A press beside the rows changes nothing, and keys go elsewhere. Pictures of
-// the browser can be dropped on a folder; beside the pointer stands what will happen to them.
+// The tree view of the folders. A press beside the rows changes nothing. It has the keys only after Tab:
+// arrows then choose, open and close folders. Pictures of the browser can be dropped on a folder; beside the
+// pointer stands what will happen to them.
 class BcOutlineView : public QTreeView
 {
     Q_OBJECT
@@ -13,7 +14,7 @@ class BcOutlineView : public QTreeView
 public:
     explicit BcOutlineView(QWidget* parent = nullptr);
 
-    // Opens the folder on which the context menu was asked for.
+    // Shows and opens the folder on which the context menu was asked for.
     void expandSelectedItem();
 
 signals:
@@ -24,6 +25,7 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
+    void paintEvent(QPaintEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dragLeaveEvent(QDragLeaveEvent* event) override;

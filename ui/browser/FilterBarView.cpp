@@ -2,14 +2,13 @@
 
 #include "BfStringsManager.h"
 #include "Icons.h"
-#include "PaintPixmapButton.h"
 #include "TextLabel.h"
 #include "Texts.h"
 
 #include <QComboBox>
-#include <QMouseEvent>
 #include <QPainter>
 #include <QPushButton>
+#include <QStyleOptionFocusRect>
 
 #include <algorithm>
 #include <span>
@@ -68,8 +67,41 @@ constexpr Entry fixedEntries[] = {
 
 QString GetToolText(const char* key)
 {
-    return ToQString(BfGetString("MenuThumbnail/Tool", key));
+    return GetText(QByteArray("MenuThumbnail/Tool/") + key);
 }
+
+class FilterButton : public QAbstractButton
+{
+public:
+    FilterButton(const BcPixmapButtonManager& pictures, int column, const char* name, QWidget* parent)
+        : QAbstractButton(parent), m_pictures(pictures), m_column(column)
+    {
+        if (const XpPixmapBase* const picture = m_pictures.GetImage(0, column))
+            setFixedSize(picture->width, picture->height);
+        setCheckable(true);
+        setFocusPolicy(Qt::TabFocus);
+        setToolTip(GetText(name));
+        setAccessibleName(toolTip());
+    }
+
+protected:
+    void paintEvent(QPaintEvent*) override
+    {
+        const unsigned state = (isDown() ? 2 : 0) + (isChecked() ? 1 : 0);
+        QPainter painter(this);
+        painter.drawPixmap(0, 0,
+                           Icons::Draw(m_pictures.GetName(state, m_column), size(), devicePixelRatioF()));
+        if (!hasFocus())
+            return;
+        QStyleOptionFocusRect focus;
+        focus.initFrom(this);
+        style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
+    }
+
+private:
+    const BcPixmapButtonManager& m_pictures;
+    const int m_column;
+};
 
 void AddNames(QComboBox& list, const char* withoutName, xpint32 filterCode,
               const std::vector<XpString>& names)
@@ -85,11 +117,13 @@ void AddNames(QComboBox& list, const char* withoutName, xpint32 filterCode,
 FilterBarView::FilterBarView(QWidget* parent)
     : QWidget(parent), m_label(new TextLabel(GetToolText("Filter"), TextLabel::Quiet, this)),
       comboFilterType(new QComboBox(this)), clearButton(new QPushButton(GetToolText("Clear"), this)),
-      m_count(new TextLabel({}, TextLabel::Quiet, this)), m_buttons{{{2, 1}, {2, 2}, {2, 3}, {2, 4}}}
+      m_count(new TextLabel({}, TextLabel::Quiet, this)),
+      m_buttons{new FilterButton(m_buttonPictures, 1, "MenuThumbnail/Tool/FindColorLabelRed", this),
+                new FilterButton(m_buttonPictures, 2, "MenuThumbnail/Tool/FindColorLabelGreen", this),
+                new FilterButton(m_buttonPictures, 3, "MenuThumbnail/Tool/FindColorLabelBlue", this),
+                new FilterButton(m_buttonPictures, 4, "MenuThumbnail/View/RawFileFilter", this)}
 {
     setFixedHeight(Look::infoBarHeight);
-    for (CBcPixmapButton& button : m_buttons)
-        button.SetManager(&m_pixmapButtonManager);
     for (const auto& [text, filterCode] : fixedEntries) {
         if (text)
             comboFilterType->addItem(GetToolText(text), filterCode);
@@ -102,6 +136,9 @@ FilterBarView::FilterBarView(QWidget* parent)
     m_count->setAlignment(Qt::AlignRight | Qt::AlignVCenter);
     connect(comboFilterType, &QComboBox::activated, this, &FilterBarView::comboBoxSelectionDidChange);
     connect(clearButton, &QPushButton::clicked, this, &FilterBarView::btClearPressed);
+    for (size_t i = 0; i < m_buttons.size(); ++i)
+        connect(m_buttons[i], &QAbstractButton::clicked, this, [this, i] { RunFilter(i); });
+    comboFilterType->setAccessibleName(m_label->text());
     resetControls();
 }
 
@@ -112,8 +149,8 @@ void FilterBarView::resizeEvent(QResizeEvent*)
     comboFilterType->setGeometry(listStart, top, listEnd - listStart, Look::controlHeight);
     clearButton->setGeometry(clearStart, top, clearWidth, Look::controlHeight);
     for (int i = 0; i < rawButton; ++i)
-        m_buttons[size_t(i)].SetPosition({labelButtonsStart + labelButtonPitch * i, top});
-    m_buttons[rawButton].SetPosition({width() - rawButtonFromRight, top});
+        m_buttons[size_t(i)]->move(labelButtonsStart + labelButtonPitch * i, top);
+    m_buttons[rawButton]->move(width() - rawButtonFromRight, top);
     m_count->setGeometry(width() - countFromRight - countWidth, top, countWidth, Look::controlHeight);
 }
 
@@ -123,8 +160,6 @@ void FilterBarView::paintEvent(QPaintEvent*)
     painter.fillRect(0, height() - 1, width(), 1, Look::line);
     painter.drawPixmap(QPoint(lineStart, (height() - lineSize.height()) / 2),
                        Icons::Draw("SeparatorLine", lineSize, devicePixelRatioF()));
-    for (const CBcPixmapButton& button : m_buttons)
-        PaintPixmapButton(painter, button, {button.GetRect().left, button.GetRect().top});
 }
 
 // What the user chooses
@@ -154,37 +189,11 @@ void FilterBarView::ShowAll()
     setShowRawOnly(false);
 }
 
-void FilterBarView::mousePressEvent(QMouseEvent* event)
-{
-    const QPoint point = event->position().toPoint();
-    for (CBcPixmapButton& button : m_buttons)
-        if (event->button() == Qt::LeftButton && button.HitTest({point.x(), point.y()}))
-            button.Press();
-    update();
-}
-
-void FilterBarView::mouseReleaseEvent(QMouseEvent* event)
-{
-    const QPoint point = event->position().toPoint();
-    for (size_t i = 0; i < m_buttons.size(); ++i) {
-        CBcPixmapButton& button = m_buttons[i];
-        if (!button.IsPressed())
-            continue;
-        if (button.HitTest({point.x(), point.y()})) {
-            button.Release();
-            RunFilter(i);
-        } else {
-            button.Cancel();
-        }
-    }
-    update();
-}
-
 void FilterBarView::RunFilter(size_t button)
 {
     const ButtonCodes& codes = buttonCodes[button];
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
-        browser->SetFilter(m_buttons[button].IsChecked() ? codes.on : codes.off);
+        browser->SetFilter(m_buttons[button]->isChecked() ? codes.on : codes.off);
     ShowChoice();
 }
 
@@ -193,7 +202,7 @@ void FilterBarView::RunFilter(size_t button)
 bool FilterBarView::IsFilterOn() const
 {
     const auto labels = std::span(m_buttons).first(rawButton);
-    return comboFilterType->currentIndex() != 0 || std::ranges::any_of(labels, &CBcPixmapButton::IsChecked);
+    return comboFilterType->currentIndex() != 0 || std::ranges::any_of(labels, &QAbstractButton::isChecked);
 }
 
 void FilterBarView::ShowChoice()
@@ -221,7 +230,7 @@ void FilterBarView::resetControls()
 {
     comboFilterType->setCurrentIndex(0);
     for (int i = 0; i < rawButton; ++i)
-        m_buttons[size_t(i)].SetChecked(false);
+        m_buttons[size_t(i)]->setChecked(false);
     ShowChoice();
 }
 
@@ -237,8 +246,7 @@ std::vector<FilterBarView::RatingFilter> FilterBarView::GetRatingFilters() const
 
 void FilterBarView::updateControl(int control)
 {
-    CBcPixmapButton& button = m_buttons.at(size_t(control - 2));
-    button.SetChecked(!button.IsChecked());
+    m_buttons.at(size_t(control - 2))->toggle();
     ShowChoice();
 }
 
@@ -276,17 +284,17 @@ void FilterBarView::validateFilter(int* section, int* index) const
 
 bool FilterBarView::buttonState(int button) const
 {
-    return button >= 0 && button < rawButton && m_buttons[size_t(button)].IsChecked();
+    return button >= 0 && button < rawButton && m_buttons[size_t(button)]->isChecked();
 }
 
 bool FilterBarView::isShowRawOnly() const
 {
-    return m_buttons[rawButton].IsChecked();
+    return m_buttons[rawButton]->isChecked();
 }
 
 void FilterBarView::setShowRawOnly(bool isRawOnly)
 {
-    m_buttons[rawButton].SetChecked(isRawOnly);
+    m_buttons[rawButton]->setChecked(isRawOnly);
     RunFilter(rawButton);
 }
 

@@ -7,6 +7,7 @@
 
 #include <array>
 
+class QAbstractButton;
 class QComboBox;
 class QPushButton;
 class TextLabel;
@@ -41,8 +42,6 @@ public:
 protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;
-    void mousePressEvent(QMouseEvent* event) override;
-    void mouseReleaseEvent(QMouseEvent* event) override;
 
 private:
     void comboBoxSelectionDidChange();
@@ -54,7 +53,7 @@ private:
     QComboBox* const comboFilterType;
     QPushButton* const clearButton;
     TextLabel* const m_count;
-    const BcPixmapButtonManager m_pixmapButtonManager{4};
-    std::array<CBcPixmapButton, 4> m_buttons; // red, green, blue, raw files
+    const BcPixmapButtonManager m_buttonPictures{4};
+    std::array<QAbstractButton*, 4> m_buttons; // red, green, blue, raw files
     BcFolderStatus m_folder;
 };

@@ -76,17 +76,18 @@ struct FolderTree::Way
     // What is in each folder between the top and the target.
     std::vector<std::vector<FolderOnDisk>> levels;
 
-    Way(const Places& places, const std::vector<FolderOnDisk>& volumes, const XpString& path)
-        : target(path), users(ListUsers(places))
+    Way(FolderTree& tree, const std::vector<FolderOnDisk>& volumes, const XpString& path)
+        : target(path), users(ListUsers(tree.m_places))
     {
         const FolderOnDisk* folder = FindWayTo(target, users);
         isBelowUsers = folder;
         if (!folder)
             folder = FindWayTo(target, volumes);
         while (folder && !(folder->path == target)) {
-            levels.push_back(ListFolders(folder->path));
+            levels.push_back(tree.ReadFolder(folder->path));
             folder = FindWayTo(target, levels.back());
         }
+        tree.Watch(target);
     }
 };
 
@@ -108,6 +109,7 @@ FolderTree::FolderTree(Places places, QObject* parent)
     m_volumePause.setSingleShot(true);
     m_volumePause.setInterval(volumeDelay);
     connect(&m_volumePause, &QTimer::timeout, this, &FolderTree::ReadVolumes);
+    connect(&m_watchNotifier, &QSocketNotifier::activated, this, &FolderTree::FollowChanges);
     connect(&m_volumeNotifier, &QSocketNotifier::activated, &m_volumePause, qOverload<>(&QTimer::start));
 }
 
@@ -137,7 +139,7 @@ void FolderTree::Reveal(const std::vector<XpString>& candidates)
         const auto existing = std::ranges::find_if(candidates, XpIsDirectory);
         const XpString target = existing != candidates.end() ? *existing : candidates.front();
         report([this, target] { emit FolderChosen(target); });
-        report([this, way = Way(m_places, volumes, target)] { ShowWay(way); });
+        report([this, way = Way(*this, volumes, target)] { ShowWay(way); });
     });
 }
 
@@ -159,17 +161,27 @@ void FolderTree::ShowWay(const Way& way)
     emit FolderFound(node ? GetIndex(*node) : QModelIndex());
 }
 
-void FolderTree::Clear()
+// A folder that had none inside can now be opened, which the one around it tells.
+void FolderTree::FollowChanges()
 {
-    beginResetModel();
-    m_users->children.clear();
-    m_users->state = FileSystemNode::Closed;
-    for (const XpSharedPtr<FileSystemNode>& volume : m_volumes->children) {
-        volume->children.clear();
-        volume->state = FileSystemNode::Closed;
+    for (const XpString& path : m_watch.TakeChangedFolders()) {
+        for (FileSystemNode* node : {m_volumes, m_users}) {
+            while (node && !(node->path == path)) {
+                const auto* const next = FindWayTo(path, node->children);
+                node = next ? next->get() : nullptr;
+            }
+            if (!node)
+                continue;
+            ReadAgain(GetIndex(*node));
+            ReadAgain(GetIndex(*node->parent));
+        }
     }
-    endResetModel();
-    ReadVolumes();
+}
+
+std::vector<FolderOnDisk> FolderTree::ReadFolder(const XpString& path)
+{
+    m_watch.Add(path);
+    return ListFolders(path);
 }
 
 void FolderTree::ReadVolumes()
@@ -198,7 +210,7 @@ void FolderTree::fetchMore(const QModelIndex& parent)
     node.state = FileSystemNode::BeingRead;
     const bool isUsers = node.kind == FileSystemNode::Users;
     m_readers.start([this, isUsers, path = node.path, owner = node.weak_from_this()] {
-        CallOnMainThread(this, [this, owner, folders = isUsers ? ListUsers(m_places) : ListFolders(path)] {
+        CallOnMainThread(this, [this, owner, folders = isUsers ? ListUsers(m_places) : ReadFolder(path)] {
             const XpSharedPtr<FileSystemNode> node = owner.lock();
             if (!node)
                 return;

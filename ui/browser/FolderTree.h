@@ -3,6 +3,7 @@
 #include "BcLatestJob.h"
 #include "Descriptor.h"
 #include "FileSystemNode.h"
+#include "XpSubfolderWatch.h"
 
 #include <QAbstractItemModel>
 #include <QIcon>
@@ -14,7 +15,7 @@
 
 // The folders of all disks and users, as the folder tree shows them. What is inside a folder is read when it
 // is opened, on another thread: a disk that sleeps or doesn't answer any more keeps nobody waiting. It
-// notices when disks come and go.
+// notices when disks come and go, and folders in those that it has read.
 class FolderTree : public QAbstractItemModel
 {
     Q_OBJECT
@@ -38,8 +39,8 @@ public:
     void StopRevealing() { m_search.Stop(); }
     // Looks for new folders in one that was read before.
     void ReadAgain(const QModelIndex& folder);
-    // Forgets all that was read.
-    void Clear();
+    // Notices folders that are made in one that was not read. Asks the disk; on any thread.
+    void Watch(const XpString& folder) { m_watch.Add(folder); }
 
     // Disks have come or gone. It is called by itself.
     void ReadVolumes();
@@ -68,7 +69,9 @@ private:
     struct Way;
 
     FileSystemNode* AddTopNode(FileSystemNode::Kind kind);
+    std::vector<FolderOnDisk> ReadFolder(const XpString& path);
     void ShowWay(const Way& way);
+    void FollowChanges();
     void SetChildren(FileSystemNode& node, const std::vector<FolderOnDisk>& folders);
 
     FileSystemNode& GetNode(const QModelIndex& index) const;
@@ -84,6 +87,9 @@ private:
     const Descriptor m_volumeEvents;
     QSocketNotifier m_volumeNotifier{m_volumeEvents, QSocketNotifier::Exception};
     QTimer m_volumePause;
+
+    XpSubfolderWatch m_watch;
+    QSocketNotifier m_watchNotifier{m_watch.GetDescriptor(), QSocketNotifier::Read};
 
     // They go first, and wait for what is being read.
     BcLatestJob m_search;

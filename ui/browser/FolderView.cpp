@@ -3,6 +3,7 @@
 #include "BcFolderViewController.h"
 #include "BcOutlineView.h"
 #include "BfConfiguration.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
 #include "FolderTree.h"
@@ -79,7 +80,8 @@ void FolderView::expandFolder(const XpString& path)
 
 void FolderView::refreshFolder()
 {
-    m_tree->Clear();
+    ReadOpenFolders();
+    m_tree->ReadVolumes();
     const XpString folder = BfGetFolderViewController()->GetFolder();
     if (folder.IsEmpty()) // the first one is still looked for
         return expandLastCurrentFolder();
@@ -92,6 +94,7 @@ void FolderView::ShowFolder(const XpString& path)
     BfGetFolderViewController()->RequestFolder(path);
     BfGetConfiguration()->SetCurrentFolder(path);
     m_accessCheck.Start([this, path](const std::stop_token& stop) {
+        m_tree->Watch(path);
         if (!XpIsDirectory(path) || XpIsReadablePath(path))
             return;
         CallOnMainThread(this, [stop] {
@@ -197,7 +200,11 @@ void FolderView::FinishDrag()
     const Drop drop = std::exchange(m_drop, {});
     if (drop.pictures.empty())
         return;
-    if (XpIsSamePath(drop.folder, BfGetFolderViewController()->GetFolder()))
+    bool isSameFolder = false;
+    BfRunSlowWork(BfGetString(drop.isCopy ? "Messages/CopyFiles/Name" : "Messages/MoveFiles/Name"), [&] {
+        isSameFolder = XpIsSamePath(drop.folder, BfGetFolderViewController()->GetFolder());
+    });
+    if (isSameFolder)
         return ShowWarning(drop.pictures.size() == 1 ? "Errors/File/CopyAFile" : "Errors/File/CopyFiles");
 
     bcMoveFileParameters job;

@@ -26,7 +26,7 @@ public:
     // the user's pictures.
     void expandLastCurrentFolder();
     void expandFolder(const XpString& path);
-    // Reads all folders anew, and the pictures.
+    // Reads all open folders anew, and the pictures.
     void refreshFolder();
 
     // 268 the folder above, 269 the one below, 274 refreshes; others are ignored.

@@ -17,8 +17,8 @@
 
 namespace {
 
-constexpr int stripHeight = 292; // with its filter bar
-constexpr int leastPreviewHeight = 200;
+constexpr int stripHeight = 292;       // with its filter bar
+constexpr int leastPreviewHeight = 88; // the window fits into 480, as small screens have it
 
 QVBoxLayout* AddColumn(QWidget* parent)
 {

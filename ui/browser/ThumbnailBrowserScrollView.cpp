@@ -55,6 +55,7 @@ ThumbnailBrowserScrollView::ThumbnailBrowserScrollView(QWidget* parent)
     : QAbstractScrollArea(parent), m_browserView(new ThumbnailView(*this)), m_emptyView(new EmptyView(this))
 {
     setFrameShape(NoFrame);
+    setAccessibleName(GetText("Menu/View/Thumbnails"));
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
     setVerticalScrollBarPolicy(Qt::ScrollBarAlwaysOn);
     horizontalScrollBar()->setSingleStep(stripStep);

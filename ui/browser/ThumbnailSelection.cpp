@@ -32,7 +32,8 @@ void ThumbnailSelection::ExtendTo(const Item& item)
     Grow(from, m_isUpward ? -1 : 1, std::abs(to - from));
 }
 
-void ThumbnailSelection::SelectBand(const BcThumbnailItems& items, bool isUpward, bool isAdding)
+void ThumbnailSelection::SelectBand(const BcThumbnailItems& items, bool isUpward,
+                                    const BcThumbnailItems& before)
 {
     m_isUpward = isUpward;
     BcThumbnailItems selected;
@@ -42,15 +43,14 @@ void ThumbnailSelection::SelectBand(const BcThumbnailItems& items, bool isUpward
         if (!item->m_bCurrent)
             selected.push_back(item);
     };
+    std::ranges::for_each(before, add);
     if (isUpward)
         std::for_each(items.rbegin(), items.rend(), add);
     else
         std::ranges::for_each(items, add);
-    if (!isAdding) {
-        if (selected == m_browser.GetSelectedItems())
-            return;
-        m_browser.DeselectAllButCurrent();
-    }
+    if (selected == m_browser.GetSelectedItems())
+        return;
+    m_browser.DeselectAllButCurrent();
     for (const Item& item : selected)
         m_browser.AddToSelection(item);
 }

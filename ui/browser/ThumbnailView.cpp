@@ -7,6 +7,7 @@
 #include "LightboxInforBar.h"
 #include "Look.h"
 #include "Texts.h"
+#include "ThumbnailAccess.h"
 #include "ToQRect.h"
 
 #include <QAbstractScrollArea>
@@ -54,10 +55,22 @@ QMimeData* ListFiles(const BcThumbnailItems& items)
     return list;
 }
 
+// Some file managers only paste what says whether it is copied or moved.
+void CopyFiles(const BcThumbnailItems& items)
+{
+    QMimeData* const list = ListFiles(items);
+    QByteArray files = "copy";
+    for (const QUrl& file : list->urls())
+        files += '\n' + file.toEncoded();
+    list->setData("x-special/gnome-copied-files", files);
+    QApplication::clipboard()->setMimeData(list);
+}
+
 } // namespace
 
 ThumbnailView::ThumbnailView(QAbstractScrollArea& area) : QWidget(&area), m_area(area)
 {
+    ThumbnailAccess::Install();
     setPalette(Look::GetCanvasPalette());
     setAttribute(Qt::WA_OpaquePaintEvent);
     for (const QScrollBar* const bar : {area.horizontalScrollBar(), area.verticalScrollBar()})
@@ -105,7 +118,32 @@ void ThumbnailView::Refresh()
         m_filterBar->ShowCount(state.folder);
     if (m_wasSelected != state.isAnySelected || m_wasRawSelected != m_browser->IsRawSelected())
         UpdateCommands();
+    TellScreenReaders(state.currentItem);
     emit Refreshed(state.folder);
+}
+
+void ThumbnailView::TellScreenReaders(const Item& current)
+{
+    if (!QAccessible::isActive() || m_toldItem.lock() == current)
+        return;
+    m_toldItem = current;
+    for (int i = 0; i < GetCountOnScreen(); ++i) {
+        if (m_cells[size_t(i)].GetItem() != current)
+            continue;
+        QAccessibleEvent event(this, QAccessible::Focus);
+        event.setChild(i);
+        QAccessible::updateAccessibility(&event);
+    }
+}
+
+ThumbnailView::Item ThumbnailView::GetItemOnScreen(int index) const
+{
+    return index < GetCountOnScreen() ? m_cells[size_t(index)].GetItem() : nullptr;
+}
+
+QRect ThumbnailView::GetPlaceOnScreen(int index) const
+{
+    return ToQRect(m_info.GetCell(m_firstCell + index)).translated(-GetOffset());
 }
 
 void ThumbnailView::UpdateCommands()
@@ -257,6 +295,7 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     m_start = ToGrid(*event);
     m_gesture = Gesture::None;
     m_isDoubleClick = false;
+    m_isChoice = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
     const Item item = FindItem(m_start);
     m_pressed = item;
     if (item && item->HitTest(m_start)) {
@@ -273,7 +312,9 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     } else {
         if (isLeft && item && item->ClickButtonAt(m_start))
             BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
-        m_browser->DeselectAllButCurrent();
+        if (!(event->modifiers() & Qt::ControlModifier))
+            m_browser->DeselectAllButCurrent();
+        m_selected = m_browser->GetSelectedItems();
         if (isLeft)
             m_gesture = Gesture::Band;
     }
@@ -291,7 +332,7 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
 {
     const XpPoint point = ToGrid(*event);
     if (m_gesture == Gesture::Band)
-        return MoveBand(point, event->modifiers() & Qt::ControlModifier);
+        return MoveBand(point);
     const bool isFar =
         std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
     if (m_gesture != Gesture::Click || !isFar)
@@ -300,7 +341,7 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
     DragFiles();
 }
 
-void ThumbnailView::MoveBand(const XpPoint& point, bool isAdding)
+void ThumbnailView::MoveBand(const XpPoint& point)
 {
     UpdateBand({std::min(m_start.x, point.x), std::min(m_start.y, point.y), std::max(m_start.x, point.x),
                 std::max(m_start.y, point.y)});
@@ -315,7 +356,7 @@ void ThumbnailView::MoveBand(const XpPoint& point, bool isAdding)
         if (XpRect common; common.IntersectRect(m_band, item->GetImageRect()))
             touched.push_back(item);
     }
-    m_selection.SelectBand(touched, isUpward, isAdding);
+    m_selection.SelectBand(touched, isUpward, m_selected);
     UpdateCells();
 }
 
@@ -333,8 +374,8 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
         return event->ignore();
     const Gesture gesture = std::exchange(m_gesture, Gesture::None);
     UpdateBand({});
-    const bool isClick =
-        gesture == Gesture::Click && !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
+    m_selected.clear();
+    const bool isClick = gesture == Gesture::Click && m_isChoice;
     if (isClick) {
         m_selection.Choose(m_pressed);
         UpdateCells();
@@ -376,7 +417,7 @@ void ThumbnailView::receiveKeyDown(int code)
         return;
     if (code == copyKey) {
         if (const BcThumbnailItems items = m_browser->GetSelectedItems(); !items.empty())
-            QApplication::clipboard()->setMimeData(ListFiles(items));
+            CopyFiles(items);
         return;
     }
     m_isOpening = false;

@@ -41,6 +41,11 @@ public:
     // Other keys do nothing here.
     void receiveKeyDown(int code);
 
+    // What is seen, for screen readers. Null where there is nothing any more.
+    int GetCountOnScreen() const { return int(m_cells.size()); }
+    XpSharedPtr<BcThumbnailItem> GetItemOnScreen(int index) const;
+    QRect GetPlaceOnScreen(int index) const; // in the view
+
     // The scroll bars were moved by so much.
     void ScrollContents(int dx, int dy);
 
@@ -74,13 +79,14 @@ private:
     void UpdateLayout(xpint32 itemCount);
     void UpdateCells();
     void UpdateCommands();
+    void TellScreenReaders(const XpSharedPtr<BcThumbnailItem>& current);
     QPoint GetOffset() const;
     XpRect GetVisibleArea() const;
     void ShowItem(const Item& item);
 
     XpPoint ToGrid(const QMouseEvent& event) const;
     Item FindItem(const XpPoint& point) const;
-    void MoveBand(const XpPoint& point, bool isAdding);
+    void MoveBand(const XpPoint& point);
     void UpdateBand(const XpRect& band);
     void DragFiles();
 
@@ -91,10 +97,11 @@ private:
     // A list that was replaced takes long to free, so another thread has to do that.
     XpWeakPtr<const BcThumbnailItems> m_items;
     CBcThumbnailBrowserInfo m_info;
-    std::vector<ThumbnailCell> m_cells; // on the screen
-    xpint32 m_firstCell = 0;            // which of the list is the first of them
-    bool m_isScrollWanted = false;      // to the current picture, at the next refresh
-    unsigned m_arrangement = 0;         // of the pictures, as it was shown last
+    std::vector<ThumbnailCell> m_cells;    // on the screen
+    xpint32 m_firstCell = 0;               // which of the list is the first of them
+    bool m_isScrollWanted = false;         // to the current picture, at the next refresh
+    unsigned m_arrangement = 0;            // of the pictures, as it was shown last
+    XpWeakPtr<BcThumbnailItem> m_toldItem; // the current picture, as screen readers know it
     std::atomic<bool> m_isFolderNew = false;
     bool m_isOpening = false;   // the folder loads, and the user hasn't moved in it yet
     bool m_wasSelected = false; // any picture, when the commands were asked last
@@ -102,8 +109,10 @@ private:
 
     Gesture m_gesture = Gesture::None;
     bool m_isDoubleClick = false;
-    XpPoint m_start; // of the gesture, in the grid
-    Item m_pressed;  // the picture that was there then
+    bool m_isChoice = false;     // without a key that extends the selection
+    BcThumbnailItems m_selected; // before the band, which adds to them
+    XpPoint m_start;             // of the gesture, in the grid
+    Item m_pressed;              // the picture that was there then
     XpRect m_band;
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};

@@ -3,6 +3,7 @@
 #include "Look.h"
 #include "TextLabel.h"
 
+#include <QAbstractButton>
 #include <QHBoxLayout>
 
 namespace {
@@ -46,6 +47,8 @@ QWidget* DialogForm::AddRow(const QString& name, std::initializer_list<QWidget*>
     bool isFilled = false;
     for (QWidget* control : controls) {
         isFilled |= !control || control->sizePolicy().expandingDirections() & Qt::Horizontal;
+        if (control && control->focusPolicy() != Qt::NoFocus && !qobject_cast<QAbstractButton*>(control))
+            control->setAccessibleName(name); // the label names the row
         if (control)
             layout->addWidget(control);
         else

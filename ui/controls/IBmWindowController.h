@@ -27,7 +27,3 @@ inline IBmWindowController* BmGetWindowController()
 {
     return IBmWindowController::GetInstance();
 }
-
-// True from the moment another document is chosen until the palettes show it, and before the first one. A
-// field that loses the focus meanwhile belongs to the old document, so palettes ignore what was typed.
-inline bool gDocumentTabSwitching = true;

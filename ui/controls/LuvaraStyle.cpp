@@ -10,6 +10,7 @@
 #include <QDialogButtonBox>
 #include <QEvent>
 #include <QLineEdit>
+#include <QMenu>
 #include <QSlider>
 #include <QStyleFactory>
 
@@ -184,8 +185,9 @@ int LuvaraStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWi
         return QDialogButtonBox::GnomeLayout; // the default one last
     case SH_DialogButtonBox_ButtonsHaveIcons:
     case SH_EtchDisabledText:
-    case SH_UnderlineShortcut:
         return 0;
+    case SH_UnderlineShortcut:
+        return qobject_cast<const QMenu*>(widget) != nullptr; // nowhere else
     case SH_FormLayoutLabelAlignment:
         return int(Qt::AlignRight | Qt::AlignVCenter);
     case SH_ItemView_ShowDecorationSelected:
@@ -255,7 +257,7 @@ QRect LuvaraStyle::subElementRect(SubElement element, const QStyleOption* option
         const int side = fieldPadding - 2; // the field itself adds 2
         const auto* field = qobject_cast<const QLineEdit*>(widget);
         return field && field->alignment() & Qt::AlignRight // it keeps 2 free for its cursor
-                   ? option->rect.adjusted(1, 0, 2 - side, -1)
+                   ? option->rect.adjusted(-1, 0, 2 - side, -1)
                    : option->rect.adjusted(side, 0, -side, -1);
     }
     case SE_TabWidgetTabContents: // below the line

@@ -1,5 +1,6 @@
 #include "NumberField.h"
 
+#include "IBmApplication.h"
 #include "Texts.h"
 #include "XpLocale.h"
 
@@ -11,13 +12,14 @@
 
 namespace {
 
-// The number at the beginning of a text: sign, whole part, fraction. The point is on number pads, so it
-// counts beside the user's own separator.
+// Sign, whole part, fraction and unit. The point is on number pads, so it counts beside the user's own
+// separator.
 QRegularExpressionMatch MatchNumber(const QString& text)
 {
     const QString separator = QRegularExpression::escape(ToQString(XpGetLocale().decimalSeparator));
     const QRegularExpression pattern(
-        QStringLiteral("^\\s*([+\\-\u2212]?)(\\d*)(?:(?:\\.|%1)(\\d*))?").arg(separator));
+        QStringLiteral("^\\s*([+\\-\u2212]?)(\\d*)(?:(?:\\.|%1)(\\d*))?([^\\d.,+\\-\u2212]*)$")
+            .arg(separator));
     return pattern.match(text);
 }
 
@@ -26,7 +28,8 @@ QRegularExpressionMatch MatchNumber(const QString& text)
 NumberField::NumberField(QWidget* parent) : QLineEdit(parent)
 {
     setAlignment(Qt::AlignRight | Qt::AlignVCenter);
-    connect(this, &QLineEdit::editingFinished, this, &NumberField::Finish);
+    connect(this, &QLineEdit::editingFinished, this, &NumberField::Take);
+    connect(this, &QLineEdit::textEdited, this, [] { BmCheckCommandUI(); }); // there is something to save
 }
 
 void NumberField::ShowText(const QString& text)
@@ -50,7 +53,7 @@ std::optional<double> NumberField::ReadNumber(const QString& text)
     return sign.isEmpty() || sign == u'+' ? number : -number;
 }
 
-void NumberField::Finish()
+void NumberField::Take()
 {
     if (!isModified())
         return;
@@ -70,9 +73,14 @@ void NumberField::focusInEvent(QFocusEvent* event)
 
 void NumberField::keyPressEvent(QKeyEvent* event)
 {
-    const bool isDone = isModified() && (event->key() == Qt::Key_Return || event->key() == Qt::Key_Enter);
-    QLineEdit::keyPressEvent(event);
-    if (!isDone)
+    const bool wasPending = IsPending();
+    if (wasPending && event->key() == Qt::Key_Escape) {
+        setText(m_shown);
+        BmCheckCommandUI();
+    } else {
+        QLineEdit::keyPressEvent(event);
+    }
+    if (!wasPending || IsPending())
         return;
     event->accept(); // or a dialog would take it for a press of its button
     SelectNumber();  // for the next try
@@ -85,8 +93,15 @@ void NumberField::mouseReleaseEvent(QMouseEvent* event)
         SelectNumber();
 }
 
+void NumberField::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    QLineEdit::mouseDoubleClickEvent(event);
+    SelectNumber(); // it has several words
+}
+
 // Without the unit, so that typing leaves it.
 void NumberField::SelectNumber()
 {
-    setSelection(0, int(MatchNumber(text()).capturedLength()));
+    const QRegularExpressionMatch match = MatchNumber(text());
+    setSelection(0, int(match.hasMatch() ? match.capturedStart(4) : text().size()));
 }

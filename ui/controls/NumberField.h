@@ -1,13 +1,15 @@
 #pragma once
 
+#include "PendingInput.h"
+
 #include <QLineEdit>
 
 #include <optional>
 
 // A field for one number, which may be shown with sign and unit ("+0.33EV"). It tells what the user has
-// typed on Return or when the focus leaves, and nothing when the text is untouched. A text without a
-// number gives way to the one before.
-class NumberField : public QLineEdit
+// typed on Return or when the focus leaves, and nothing when the text is untouched. What is no number, and
+// what is dropped with Escape, gives way to the text before.
+class NumberField : public QLineEdit, public PendingInput
 {
     Q_OBJECT
 
@@ -17,8 +19,11 @@ public:
     // For refreshes: a text that the user is typing stays.
     void ShowText(const QString& text);
 
-    // The number at the beginning, with the user's decimal separator or a point.
+    // A number with the user's decimal separator or a point, and perhaps a unit.
     static std::optional<double> ReadNumber(const QString& text);
+
+    bool IsPending() const override { return isModified(); }
+    void Take() override;
 
 signals:
     void NumberEntered(double number);
@@ -27,9 +32,9 @@ protected:
     void focusInEvent(QFocusEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
 
 private:
-    void Finish();
     void SelectNumber();
 
     QString m_shown;

@@ -1,7 +1,6 @@
 #include "PaletteRow.h"
 
 #include "ColorBarView.h"
-#include "IBmWindowController.h"
 #include "IconButton.h"
 #include "Look.h"
 #include "NumberField.h"
@@ -35,9 +34,9 @@ enum Column
 } // namespace
 
 PaletteRow::PaletteRow(const Setup& setup, QWidget* parent)
-    : QWidget(parent), slider(new PaletteSlider(this)), field(new NumberField(this)),
-      minus(new IconButton("minus", GetText("Strings/ToolTips/Less"), this)),
-      plus(new IconButton("plus", GetText("Strings/ToolTips/More"), this)),
+    : QWidget(parent), minus(new IconButton("minus", GetText("Strings/ToolTips/Less"), this)),
+      slider(new PaletteSlider(this)), plus(new IconButton("plus", GetText("Strings/ToolTips/More"), this)),
+      field(new NumberField(this)),
       reset(setup.canReset ? new IconButton("reset", GetText("Strings/PaletteFixedString/Reset"), this)
                            : nullptr),
       m_setup(setup), m_controls(new QGridLayout(this))
@@ -72,6 +71,7 @@ PaletteRow::PaletteRow(const Setup& setup, QWidget* parent)
     for (QWidget* control : std::initializer_list<QWidget*>{this, slider, field, minus, plus, reset})
         if (control)
             control->setProperty("tag", setup.tag);
+    SetName(setup.label);
     field->ShowText(Format(slider->value()));
 
     connect(slider, &QSlider::sliderMoved, this, [this](int value) { field->ShowText(Format(value)); });
@@ -85,6 +85,15 @@ PaletteRow::PaletteRow(const Setup& setup, QWidget* parent)
     connect(plus, &QToolButton::clicked, this, [this] { Step(1); });
     if (reset)
         connect(reset, &QToolButton::clicked, this, &PaletteRow::ResetClicked);
+}
+
+void PaletteRow::SetName(const QString& name)
+{
+    for (QWidget* const control : std::initializer_list<QWidget*>{this, slider, field})
+        control->setAccessibleName(name);
+    for (IconButton* const button : {minus, plus, reset})
+        if (button)
+            button->setAccessibleName(name + ": " + button->toolTip());
 }
 
 int PaletteRow::GetValue() const
@@ -147,8 +156,6 @@ void PaletteRow::SetByUser(int value)
 
 void PaletteRow::EnterNumber(double number)
 {
-    if (gDocumentTabSwitching)
-        return;
     // Cut toward zero, but not because 0.29 x 300 is a little less than 87.
     const double value = number * m_setup.unit;
     const double whole = std::trunc(value + std::copysign(1e-6, value));

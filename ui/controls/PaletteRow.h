@@ -41,6 +41,9 @@ public:
 
     explicit PaletteRow(const Setup& setup, QWidget* parent = nullptr);
 
+    // For screen readers. At first it is that of the label.
+    void SetName(const QString& name);
+
     int GetTag() const { return m_setup.tag; }
     int GetValue() const;
     // For refreshes: sends nothing, and leaves alone what the user holds or types.
@@ -51,10 +54,11 @@ public:
     // A strip below the slider.
     ColorBarView* AddColorBar();
 
-    PaletteSlider* const slider;
-    NumberField* const field;
+    // From left to right, and in this order for the Tab key.
     IconButton* const minus;
+    PaletteSlider* const slider;
     IconButton* const plus;
+    NumberField* const field;
     IconButton* const reset; // null in a row without reset
 
 signals:

@@ -29,6 +29,23 @@ void PaletteSlider::ShowValue(int value)
         setValue(value);
 }
 
+void PaletteSlider::Take()
+{
+    const bool isChanged = std::exchange(m_changed, false);
+    setSliderDown(false); // first, so that the refresh that follows may correct the knob
+    if (!isChanged)
+        return;
+    emit ValueSent(value());
+    emit GestureEnded();
+}
+
+bool PaletteSlider::event(QEvent* event)
+{
+    if (event->type() == QEvent::WindowBlocked && isSliderDown())
+        Take(); // the dialog that opens gets the release
+    return QSlider::event(event);
+}
+
 void PaletteSlider::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || isSliderDown() || minimum() == maximum())
@@ -57,12 +74,7 @@ void PaletteSlider::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || !isSliderDown())
         return event->ignore();
-    const bool isChanged = std::exchange(m_changed, false);
-    setSliderDown(false); // first, so that the refresh that follows may correct the knob
-    if (!isChanged)
-        return;
-    emit ValueSent(value());
-    emit GestureEnded();
+    Take();
 }
 
 void PaletteSlider::keyPressEvent(QKeyEvent* event)

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "PendingInput.h"
+
 #include <QSlider>
 
 #include <optional>
@@ -7,7 +9,7 @@
 // A slider whose gestures are one undo step each. Pressing beside the knob and letting go send the value;
 // while the knob is dragged only the view follows it (sliderMoved). A key or the wheel is a gesture of its
 // own. Values set by the program send nothing.
-class PaletteSlider : public QSlider
+class PaletteSlider : public QSlider, public PendingInput
 {
     Q_OBJECT
 
@@ -19,11 +21,15 @@ public:
     // For refreshes: a knob that the user holds stays where it is.
     void ShowValue(int value);
 
+    bool IsPending() const override { return isSliderDown(); }
+    void Take() override;
+
 signals:
     void ValueSent(int value); // for the model
     void GestureEnded();       // after the last ValueSent of a gesture
 
 protected:
+    bool event(QEvent* event) override;
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;

@@ -62,6 +62,11 @@ XpString ToXpString(const QString& text)
 
 QString GetText(const char* key)
 {
+    return GetMenuText(key).remove('&');
+}
+
+QString GetMenuText(const char* key)
+{
     return ToQString(BfGetString(key));
 }
 

@@ -10,8 +10,9 @@ QString ToQString(const XpString& text);
 XpString ToXpString(const QString& text);
 
 // A text that users see, by its key in Strings.xml ("Strings/Cancel"). The second form is for sections with
-// an entry "Other".
+// an entry "Other". An "&" stands before the letter that chooses an entry in its menu; only menus show it.
 QString GetText(const char* key);
+QString GetMenuText(const char* key);
 QString GetText(const char* section, int key);
 // "1 picture", "24 pictures".
 QString GetPictureCount(int count);

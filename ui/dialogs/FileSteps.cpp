@@ -1,38 +1,43 @@
 #include "FileSteps.h"
 
-#include "DialogParent.h"
-#include "ProgressWindow.h"
 #include "Texts.h"
+#include "WorkWindow.h"
 
 #include <QTimer>
 
+#include <atomic>
+
 namespace {
 
-using Clock = std::chrono::steady_clock;
+constexpr auto timeBetweenLooks = std::chrono::milliseconds(40);
 
-constexpr auto timeBetweenEvents = std::chrono::milliseconds(40);
-
-class StepsWindow : public ProgressWindow
+class StepsWindow : public WorkWindow
 {
 public:
-    StepsWindow(const QString& title, std::function<double()> proceed)
-        : ProgressWindow(title, FindDialogParent()), m_proceed(std::move(proceed))
+    StepsWindow(const QString& title, size_t count) : WorkWindow(title), m_count(count)
     {
-        connect(&m_timer, &QTimer::timeout, this, &StepsWindow::Proceed);
-        m_timer.start();
-        ShowProgress(title, 0);
+        connect(&m_timer, &QTimer::timeout, this, &StepsWindow::Refresh);
+        m_timer.start(timeBetweenLooks);
+        Refresh();
     }
+
+    size_t RunSteps(const std::function<void(size_t)>& step)
+    {
+        Run([&] {
+            for (; m_done < m_count && !m_isStopped; ++m_done)
+                step(m_done);
+        });
+        return m_done;
+    }
+
+    void reject() override { m_isStopped = true; } // after the present step
 
 private:
-    void Proceed()
-    {
-        const double part = m_proceed();
-        ShowProgress(windowTitle(), part);
-        if (part >= 1)
-            accept();
-    }
+    void Refresh() { ShowProgress(windowTitle(), double(m_done) / double(m_count)); }
 
-    const std::function<double()> m_proceed; // answers how far it is
+    const size_t m_count;
+    std::atomic<size_t> m_done = 0;
+    std::atomic<bool> m_isStopped = false;
     QTimer m_timer;
 };
 
@@ -40,19 +45,5 @@ private:
 
 size_t RunFileSteps(const XpString& title, size_t count, const std::function<void(size_t)>& step)
 {
-    size_t done = 0;
-    const auto proceed = [&](Clock::duration time) {
-        const Clock::time_point end = Clock::now() + time;
-        while (done < count && Clock::now() < end)
-            step(done++);
-    };
-    proceed(ProgressWindow::shortTime);
-    if (done > count / 2) // the rest is short, too
-        proceed(ProgressWindow::shortTime);
-    if (done < count)
-        StepsWindow(ToQString(title), [&] {
-            proceed(timeBetweenEvents);
-            return double(done) / double(count);
-        }).exec();
-    return done;
+    return count > 0 ? StepsWindow(ToQString(title), count).RunSteps(step) : 0;
 }

@@ -10,6 +10,7 @@
 
 #include <QHeaderView>
 #include <QPushButton>
+#include <QScreen>
 #include <QTreeWidget>
 
 namespace {
@@ -61,7 +62,7 @@ ParametersViewController::ParametersViewController(QWidget* parent)
       m_viewToneCurve(new ParametersToneCurveView)
 {
     setWindowTitle(GetText("ShowProcessSettings/Title"));
-    resize(windowSize);
+    resize(windowSize.boundedTo(screen()->availableSize() * 0.9));
     auto* name = new QHBoxLayout;
     name->addWidget(new TextLabel(GetText("ShowProcessSettings/SettingName"), TextLabel::Quiet));
     name->addWidget(m_textName, 1);

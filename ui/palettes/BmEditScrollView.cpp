@@ -12,6 +12,7 @@
 BmEditScrollView::BmEditScrollView(BmEditPanelView* column)
 {
     setFrameShape(QFrame::NoFrame);
+    setFocusPolicy(Qt::NoFocus); // the Tab key goes from control to control
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setWidgetResizable(true);
     setWidget(column);

@@ -21,6 +21,7 @@ BmInformationPanel::BmInformationPanel(QWidget* parent)
 {
     setWindowTitle(GetText("Strings/PaletteTitle/Information"));
     resize(windowSize);
+    m_InformationView->setAccessibleName(windowTitle());
     m_InformationView->setHeaderLabels(
         {GetText("Strings/ParametersView/Column1"), GetText("Strings/ParametersView/Column2")});
     m_InformationView->setRootIsDecorated(false);

@@ -7,8 +7,8 @@
 
 namespace {
 
-constexpr int lowestVersions = 200;
-constexpr int firstHeight = 210; // of the versions: three of them
+constexpr int lowestVersions = 140; // the window fits into 480, as small screens have it
+constexpr int firstHeight = 210;    // of the versions: three of them
 constexpr int handleHeight = 6;
 
 class Handle : public QSplitterHandle

@@ -1,5 +1,6 @@
 #include "BmSidePanelView.h"
 
+#include "BfDocSummary.h"
 #include "BmEditPanelView.h"
 #include "BmEditScrollView.h"
 #include "BmMainSplitView.h"
@@ -39,7 +40,7 @@ QWidget* MakeLockedNotice()
 BmSidePanelView::BmSidePanelView(QWidget* histogram, DevPaletteView* versions, QWidget* information,
                                  QWidget* parent)
     : QWidget(parent), m_lockedNotice(MakeLockedNotice()), m_EditPanelView(new BmEditPanelView),
-      m_VersionView(new BmWidgetView(GetText("Strings/PaletteTitle/VersionStack"), versions, false)),
+      m_VersionView(new BmWidgetView(GetText("Strings/PaletteTitle/VersionStack"), versions)),
       m_InformationView(information)
 {
     setFixedWidth(Look::paletteWidth);
@@ -64,6 +65,8 @@ void BmSidePanelView::_enable(bool isEnabled)
 void BmSidePanelView::_reinitialize(int fileKind)
 {
     m_EditPanelView->_reinitialize(fileKind);
+    m_hasVersions = fileKind == BF_FILE_KIND_RAW;
+    UpdateVersions();
 }
 
 void BmSidePanelView::_updatePalettes()
@@ -80,13 +83,15 @@ void BmSidePanelView::_enableByAsShot(bool isAsShot)
 void BmSidePanelView::_setHiddenPalettes(bool isHidden)
 {
     m_EditPanelView->_setHiddenPalettes(isHidden);
+    m_isHidden = isHidden;
+    UpdateVersions();
 }
 
 void BmSidePanelView::_resetPalettes()
 {
     m_EditPanelView->_resetPalettes();
-    if (m_VersionView->isClose())
-        m_VersionView->closePanel();
+    m_VersionView->resetPalette();
+    m_VersionView->closePanel();
 }
 
 bool BmSidePanelView::_informationStatus() const
@@ -97,6 +102,21 @@ bool BmSidePanelView::_informationStatus() const
 void BmSidePanelView::_toggleInformationVisible()
 {
     m_InformationView->setVisible(!m_InformationView->isVisible());
+}
+
+void BmSidePanelView::UpdateVersions()
+{
+    m_VersionView->setHiddenIfFloating(!m_hasVersions || m_isHidden || !isVisible());
+}
+
+void BmSidePanelView::showEvent(QShowEvent*)
+{
+    UpdateVersions();
+}
+
+void BmSidePanelView::hideEvent(QHideEvent*)
+{
+    UpdateVersions();
 }
 
 void BmSidePanelView::paintEvent(QPaintEvent*)

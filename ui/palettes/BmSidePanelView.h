@@ -33,10 +33,16 @@ public:
 
 protected:
     void paintEvent(QPaintEvent* event) override;
+    void showEvent(QShowEvent* event) override;
+    void hideEvent(QHideEvent* event) override;
 
 private:
+    void UpdateVersions(); // which may float
+
     QWidget* m_lockedNotice;
     BmEditPanelView* m_EditPanelView;
     BmWidgetView* m_VersionView;
     QWidget* m_InformationView;
+    bool m_hasVersions = true; // as raw files
+    bool m_isHidden = false;
 };

@@ -5,12 +5,30 @@
 #include "PaletteHeader.h"
 #include "Texts.h"
 
+#include <QAbstractButton>
 #include <QContextMenuEvent>
 #include <QMenu>
 #include <QVBoxLayout>
 
-BmWidgetView::BmWidgetView(const QString& title, DevPaletteView* view, bool canFloat)
-    : m_myView(view), m_header(new PaletteHeader(title, canFloat))
+namespace {
+
+// Screen readers say the title too: several palettes have an amount.
+void NameControls(QWidget& palette, const QString& title)
+{
+    palette.setAccessibleName(title);
+    for (PaletteRow* const row : palette.findChildren<PaletteRow*>())
+        row->SetName(row->accessibleName().isEmpty() ? title : title + ", " + row->accessibleName());
+    for (QWidget* const control : palette.findChildren<QWidget*>())
+        if (control->focusPolicy() != Qt::NoFocus && control->accessibleName().isEmpty() &&
+            !qobject_cast<QAbstractButton*>(control))
+            control->setAccessibleName(title);
+}
+
+} // namespace
+
+BmWidgetView::BmWidgetView(const QString& title, DevPaletteView* view)
+    : m_myView(view), m_header(new PaletteHeader(title)),
+      m_floatingWindow(new BmWidgetWindow(title, view->metaObject()->className(), this))
 {
     auto* layout = new QVBoxLayout(this);
     layout->setContentsMargins(0, 0, 0, 0);
@@ -18,10 +36,8 @@ BmWidgetView::BmWidgetView(const QString& title, DevPaletteView* view, bool canF
     layout->addWidget(m_header);
     layout->addWidget(view);
     view->hide();
+    NameControls(*view, title);
     connect(m_header, &PaletteHeader::Toggled, this, &BmWidgetView::closePanel);
-    if (!canFloat)
-        return;
-    m_floatingWindow = new BmWidgetWindow(title, view->metaObject()->className(), this);
     connect(m_header, &PaletteHeader::Floated, this, &BmWidgetView::floatPanel);
     connect(m_floatingWindow, &BmWidgetWindow::Docked, this, &BmWidgetView::floatPanel);
 }
@@ -63,8 +79,7 @@ void BmWidgetView::resetPalette()
         floatPanel();
     if (m_isOpen)
         SetOpen(false);
-    if (m_floatingWindow)
-        m_floatingWindow->clearAutosaveData();
+    m_floatingWindow->clearAutosaveData();
 }
 
 void BmWidgetView::setHiddenIfFloating(bool isHidden)
@@ -86,10 +101,9 @@ void BmWidgetView::contextMenuEvent(QContextMenuEvent* event)
     if (!m_isFloating) {
         menu->addAction(GetText(m_isOpen ? "Strings/PaletteMenu/Shrink" : "Strings/PaletteMenu/Expand"), this,
                         &BmWidgetView::closePanel);
-        menu->addSeparator(); // not seen when nothing follows
+        menu->addSeparator();
     }
-    if (m_floatingWindow)
-        menu->addAction(GetText(m_isFloating ? "Strings/PaletteMenu/Close" : "Strings/PaletteMenu/Float"),
-                        this, &BmWidgetView::floatPanel);
+    menu->addAction(GetText(m_isFloating ? "Strings/PaletteMenu/Close" : "Strings/PaletteMenu/Float"), this,
+                    &BmWidgetView::floatPanel);
     menu->popup(event->globalPos());
 }

@@ -14,10 +14,9 @@ class BmWidgetView : public QWidget
     Q_OBJECT
 
 public:
-    BmWidgetView(const QString& title, DevPaletteView* view, bool canFloat = true);
+    BmWidgetView(const QString& title, DevPaletteView* view);
 
     DevPaletteView* getView() const { return m_myView; }
-    // Null when the palette can't float.
     BmWidgetWindow* floatingWindow() const { return m_floatingWindow; }
     bool isClose() const { return !m_isOpen; }
     bool isFloat() const { return m_isFloating; }
@@ -42,7 +41,7 @@ private:
 
     DevPaletteView* m_myView;
     PaletteHeader* m_header;
-    BmWidgetWindow* m_floatingWindow = nullptr;
+    BmWidgetWindow* m_floatingWindow;
     bool m_isOpen = false;
     bool m_isFloating = false;
 };

@@ -9,10 +9,12 @@ namespace {
 constexpr int unitsPerStop = 300;
 constexpr int third = unitsPerStop / 3;
 
-// Minus and plus go to the thirds of a stop. Two decimals don't hit these, so what was typed as one lies a
-// unit beside it.
+// Minus and plus go from the number that is shown to the thirds of a stop. Two decimals don't hit these, so
+// what is shown as one lies a unit beside it.
 int StepByThirds(int value, int direction)
 {
+    constexpr int shownUnit = unitsPerStop / 100;
+    value = int(std::lround(double(value) / shownUnit)) * shownUnit;
     const int nearest = int(std::lround(double(value) / third)) * third;
     if (std::abs(value - nearest) == 1)
         value = nearest;

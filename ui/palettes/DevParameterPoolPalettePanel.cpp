@@ -29,6 +29,7 @@ DevParameterPoolPalettePanel::DevParameterPoolPalettePanel(QWidget* window)
     : PaletteBasePanel(window), m_tableParameters(new QListWidget)
 {
     setWindowTitle(GetText("ParameterPool/Title"));
+    m_tableParameters->setAccessibleName(windowTitle());
     resize(windowSize);
     m_tableParameters->installEventFilter(this);
     connect(m_tableParameters, &QListWidget::itemSelectionChanged, this,
@@ -115,6 +116,7 @@ void DevParameterPoolPalettePanel::receiveView()
 
 void DevParameterPoolPalettePanel::receiveDelete()
 {
+    m_tableParameters->setFocus(); // the button is disabled now, and the next one would get it
     m_pViewDevelopment->DeleteParameterPoolItem(unsigned(m_tableParameters->currentRow()));
     ShowPool({});
 }

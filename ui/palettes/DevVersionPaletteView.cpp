@@ -64,10 +64,15 @@ void DevVersionPaletteView::ShowSettings(BfViewDevelopment& view)
     const xpint32 id = m_versionList->GetSelectedId();
     const bool isAsShot = id == BfVersionStack::AsShotVersionId();
     const BfVersionStack* versions = document && id >= 0 ? document->GetVersionStack() : nullptr;
-    m_btnCreate->setEnabled(versions && versions->IsSupported() &&
-                            versions->GetCount() < BfVersionStack::mostVersions);
-    m_btnCurrent->setEnabled(versions && id != versions->GetCurrentId());
-    m_btnDelete->setEnabled(versions && !isAsShot);
+    const auto enable = [this](QWidget* button, bool isEnabled) {
+        if (!isEnabled && window()->focusWidget() == button)
+            m_versionList->setFocus(); // else the next button would get the focus, and delete the version
+        button->setEnabled(isEnabled);
+    };
+    enable(m_btnCreate,
+           versions && versions->IsSupported() && versions->GetCount() < BfVersionStack::mostVersions);
+    enable(m_btnCurrent, versions && id != versions->GetCurrentId());
+    enable(m_btnDelete, versions && !isAsShot);
     IBmWindowController* const window = BmGetWindowController();
     if (window && document) // without one they are disabled anyway
         window->_enablePalettesByAsShot(isAsShot);

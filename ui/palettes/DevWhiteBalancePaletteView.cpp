@@ -39,6 +39,7 @@ DevWhiteBalancePaletteView::DevWhiteBalancePaletteView() : m_types(new RadioGrou
                 .neutral = {},
                 .canReset = false},
                &BfViewDevelopment::GetColorTemperature, &BfViewDevelopment::SetColorTemperature, 0);
+    m_temperature->SetName(GetText("Strings/PaletteFixedString/ColorTemp"));
     m_temperature->SetStepRule(StepBy(100));
     ColorBarView* bar = m_temperature->AddColorBar();
     bar->_setColor1Red(0, 0, 1);
@@ -70,6 +71,7 @@ DevWhiteBalancePaletteView::DevWhiteBalancePaletteView() : m_types(new RadioGrou
                 .format = "%+dK",
                 .canReset = false},
                &BfViewDevelopment::GetTemperatureAdjust, &BfViewDevelopment::SetTemperatureAdjust, 0);
+    m_adjustment->SetName(GetText("Strings/PaletteFixedString/Preset"));
     m_adjustment->SetStepRule(StepBy(50));
 
     PaletteRow* correction =

@@ -18,13 +18,14 @@ namespace {
 constexpr int lineHeight = 1; // at the top
 constexpr int chevronX = 1;   // its icon stands 4 further
 constexpr int titleX = 30;
+constexpr int columnWidth = Look::paletteWidth - 1 - Look::scrollBarWidth;
 constexpr int shortestClick = 400; // ms
 
 } // namespace
 
-PaletteHeader::PaletteHeader(const QString& title, bool canFloat, QWidget* parent)
+PaletteHeader::PaletteHeader(const QString& title, QWidget* parent)
     : QWidget(parent), m_title(title), m_toggleClose(new IconButton("collapsed", {}, this)),
-      m_toggleFloat(canFloat ? new IconButton("float", {}, this) : nullptr)
+      m_toggleFloat(new IconButton("float", {}, this))
 {
     setFixedHeight(Look::paletteHeaderHeight);
     setAttribute(Qt::WA_Hover); // paints anew when the pointer comes and goes
@@ -33,30 +34,26 @@ PaletteHeader::PaletteHeader(const QString& title, bool canFloat, QWidget* paren
     connect(&m_ClickTimer, &QTimer::timeout, this, &PaletteHeader::Toggled);
 
     auto* layout = new QHBoxLayout(this);
-    layout->setContentsMargins(chevronX, lineHeight, Look::paletteMargin, 0);
     layout->addWidget(m_toggleClose);
     layout->addStretch();
+    layout->addWidget(m_toggleFloat);
     connect(m_toggleClose, &QToolButton::clicked, this, &PaletteHeader::Toggled);
-    if (m_toggleFloat) {
-        layout->addWidget(m_toggleFloat);
-        connect(m_toggleFloat, &QToolButton::clicked, this, &PaletteHeader::Floated);
-    }
+    connect(m_toggleFloat, &QToolButton::clicked, this, &PaletteHeader::Floated);
     ShowState(false, false);
 }
 
 void PaletteHeader::ShowState(bool isOpen, bool isFloating)
 {
-    const auto show = [](IconButton* button, const QIcon& icon, const char* text) {
+    const auto show = [this](IconButton* button, const QIcon& icon, const char* text) {
         button->setIcon(icon);
         button->setToolTip(GetText(text));
-        button->setAccessibleName(GetText(text));
+        button->setAccessibleName(m_title + ": " + GetText(text));
     };
     show(m_toggleClose, Icons::Get(isOpen ? "expanded" : "collapsed"),
          isOpen ? "Strings/PaletteMenu/Shrink" : "Strings/PaletteMenu/Expand");
     m_toggleClose->setEnabled(!isFloating);
-    if (m_toggleFloat)
-        show(m_toggleFloat, Icons::Get(isFloating ? "dock" : "float", Look::quietText),
-             isFloating ? "Strings/PaletteMenu/Close" : "Strings/PaletteMenu/Float");
+    show(m_toggleFloat, Icons::Get(isFloating ? "dock" : "float", Look::quietText),
+         isFloating ? "Strings/PaletteMenu/Close" : "Strings/PaletteMenu/Float");
 }
 
 void PaletteHeader::SetQuiet(bool isQuiet)
@@ -72,19 +69,22 @@ void PaletteHeader::mousePressEvent(QMouseEvent* event)
 
 void PaletteHeader::mouseReleaseEvent(QMouseEvent* event)
 {
-    if (!std::exchange(m_isPressed, false) || !rect().contains(event->position().toPoint()))
-        return;
-    if (m_toggleFloat)
+    if (std::exchange(m_isPressed, false) && rect().contains(event->position().toPoint()))
         m_ClickTimer.start();
-    else
-        emit Toggled();
 }
 
 void PaletteHeader::mouseDoubleClickEvent(QMouseEvent* event)
 {
     m_ClickTimer.stop();
-    if (event->button() == Qt::LeftButton && m_toggleFloat)
+    if (event->button() == Qt::LeftButton)
         emit Floated();
+}
+
+// The buttons of all palettes stand in one line, also where there is no scroll bar beside them.
+void PaletteHeader::resizeEvent(QResizeEvent*)
+{
+    const int besideColumn = std::max(width() - columnWidth, 0);
+    layout()->setContentsMargins(chevronX, lineHeight, Look::paletteMargin + besideColumn, 0);
 }
 
 void PaletteHeader::paintEvent(QPaintEvent*)
@@ -96,8 +96,7 @@ void PaletteHeader::paintEvent(QPaintEvent*)
         painter.fillRect(rect().adjusted(0, lineHeight, 0, 0), Look::raised);
 
     painter.setFont(Look::GetTitleFont());
-    const QRect place = rect().adjusted(titleX, lineHeight,
-                                        -Look::paletteMargin - (m_toggleFloat ? Look::iconButtonSize : 0), 0);
+    const QRect place = rect().adjusted(titleX, lineHeight, -Look::paletteMargin - Look::iconButtonSize, 0);
     style()->drawItemText(&painter, place, Qt::AlignLeft | Qt::AlignVCenter, palette(), true,
                           painter.fontMetrics().elidedText(m_title, Qt::ElideMiddle, place.width()),
                           m_isQuiet ? QPalette::PlaceholderText : QPalette::WindowText);

@@ -12,7 +12,7 @@ class PaletteHeader : public QWidget
     Q_OBJECT
 
 public:
-    PaletteHeader(const QString& title, bool canFloat, QWidget* parent = nullptr);
+    explicit PaletteHeader(const QString& title, QWidget* parent = nullptr);
 
     void ShowState(bool isOpen, bool isFloating);
     // The title of a palette that can't be used is quiet.
@@ -27,12 +27,13 @@ protected:
     void mouseReleaseEvent(QMouseEvent* event) override;
     void mouseDoubleClickEvent(QMouseEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 
 private:
     const QString m_title;
     IconButton* m_toggleClose;
-    IconButton* m_toggleFloat; // null when the palette can't float
-    QTimer m_ClickTimer;       // runs until it is certain that a click is a single one
+    IconButton* m_toggleFloat;
+    QTimer m_ClickTimer; // runs until it is certain that a click is a single one
     bool m_isPressed = false;
     bool m_isQuiet = false;
 };

@@ -12,6 +12,7 @@
 namespace {
 
 constexpr int rowHeight = 50;  // with a line above
+constexpr int firstRows = 4;   // while it floats
 constexpr int textHeight = 16; // so that three of them fit
 constexpr int markX = 12;
 constexpr QRect thumbnailPlace{32, 10, 48, 32};
@@ -76,6 +77,11 @@ VersionStackView::VersionStackView(QWidget* parent) : QListWidget(parent)
     setVerticalScrollMode(ScrollPerPixel);
 }
 
+QSize VersionStackView::sizeHint() const
+{
+    return {Look::paletteWidth, firstRows * rowHeight};
+}
+
 void VersionStackView::Show(const XpSharedPtr<BfDocument>& document)
 {
     // The rows stay, and with them the place to which the user has scrolled.
@@ -93,7 +99,7 @@ void VersionStackView::Show(const XpSharedPtr<BfDocument>& document)
         const XpSharedPtr<BfVersionData> version = versions.GetAt(unsigned(row));
         if (!version)
             break; // another thread has taken it away, and there will be another refresh
-        QString text = ToQString(version->GetCreated().GetLocaleString());
+        QString text = ToQString(version->GetModified().GetLocaleString());
         if (version->GetId() == BfVersionStack::AsShotVersionId())
             text += '\n' + GetText("Strings/VersionStack/AsShot");
         if (version->GetId() == versions.GetCurrentId())
@@ -119,6 +125,13 @@ void VersionStackView::mousePressEvent(QMouseEvent* event)
         return; // one version is always selected
     QListWidget::mousePressEvent(event);
     emit VersionChosen(GetSelectedId());
+}
+
+// The selected one stays in view.
+void VersionStackView::resizeEvent(QResizeEvent* event)
+{
+    QListWidget::resizeEvent(event);
+    scrollToItem(currentItem());
 }
 
 void VersionStackView::keyPressEvent(QKeyEvent* event)

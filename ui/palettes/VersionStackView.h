@@ -7,8 +7,8 @@
 
 class BfDocument;
 
-// The list of the versions of a raw file: how each looks, when it was made, which one is as shot and which
-// one is current. A star marks those with changes that are not saved.
+// The list of the versions of a raw file: how each looks, when it was changed last, which one is as shot and
+// which one is current. A star marks those with changes that are not saved.
 class VersionStackView : public QListWidget
 {
     Q_OBJECT
@@ -20,6 +20,8 @@ public:
     void Show(const XpSharedPtr<BfDocument>& document);
     xpint32 GetSelectedId() const; // -1 for none
 
+    QSize sizeHint() const override;
+
 signals:
     // The user has clicked a version, perhaps the selected one, or gone to another one by key.
     void VersionChosen(xpint32 id);
@@ -28,4 +30,5 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent*) override {} // a drag would select other versions
     void keyPressEvent(QKeyEvent* event) override;
+    void resizeEvent(QResizeEvent* event) override;
 };

@@ -10,6 +10,7 @@
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "DesktopEntry.h"
+#include "DialogParent.h"
 #include "FileSteps.h"
 #include "IBmBrowserView.h"
 #include "IBmFilterBar.h"
@@ -29,6 +30,7 @@
 #include <QApplication>
 #include <QDialog>
 #include <QSessionManager>
+#include <QTimer>
 
 namespace {
 
@@ -161,7 +163,7 @@ bool ApplicationController::CloseDocuments()
 
 void ApplicationController::terminate()
 {
-    if (QApplication::activeModalWidget() || !CloseDocuments())
+    if (IsWindowBusy() || !CloseDocuments())
         return;
     m_window->StoreState();
     m_window->hide();
@@ -174,6 +176,10 @@ void ApplicationController::EndSoon()
     if (BfGetApplication()->IsClosingForQuit())
         return; // the user is being asked
     auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (!dialog && IsWindowBusy()) { // for a moment
+        QTimer::singleShot(100, this, &ApplicationController::EndSoon);
+        return;
+    }
     if (!dialog) {
         if (m_isSessionSettled)
             m_files->ForgetEdits();

@@ -5,6 +5,7 @@
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "IBmBrowserView.h"
+#include "PendingInput.h"
 #include "Texts.h"
 #include "XpStandardFolders.h"
 
@@ -15,6 +16,7 @@
 #include <QFile>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QTreeView>
 
 namespace {
 
@@ -23,6 +25,11 @@ bool IsTextField(const QWidget* widget)
     const auto* const menuButton = qobject_cast<const QComboBox*>(widget);
     return qobject_cast<const QLineEdit*>(widget) || qobject_cast<const QAbstractSpinBox*>(widget) ||
            (menuButton && menuButton->isEditable());
+}
+
+bool UsesArrows(const QWidget* widget)
+{
+    return IsTextField(widget) || qobject_cast<const QTreeView*>(widget);
 }
 
 // In a text field that has nothing to undo any more, undoing means the picture: its number is entered.
@@ -122,14 +129,20 @@ void BmApplication::OpenFiles(const QStringList& paths, const QString& shown)
 bool BmApplication::eventFilter(QObject* object, QEvent* event)
 {
     const QEvent::Type type = event->type();
+    const QWidget* const focus = QApplication::focusWidget();
     if (type == QEvent::Quit) {
         ApplicationController::Get().EndSoon();
         return true;
     }
+    if (type == QEvent::MouseButtonPress && focus && !QApplication::activePopupWidget()) {
+        // Many buttons leave the focus where it is.
+        const auto* const pressed = qobject_cast<QWidget*>(object);
+        if (pressed && pressed != focus && !focus->isAncestorOf(pressed))
+            TakePendingInput();
+    }
     if (type != QEvent::KeyPress && type != QEvent::ShortcutOverride)
         return false;
     const auto& key = *static_cast<QKeyEvent*>(event);
-    const QWidget* const focus = QApplication::focusWidget();
     if (type == QEvent::ShortcutOverride) {
         // Text fields claim all keys that they use, but not Return. Neither do open lists: they close right
         // now, and the key would go on to the window.
@@ -141,7 +154,7 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;
     if (!browser || BfGetViewMode() == BF_VIEW_MODE_EDIT || !object->isWidgetType() ||
         QApplication::activeWindow() != &BmGetWindow() || QApplication::activeModalWidget() ||
-        QApplication::activePopupWidget() || IsTextField(focus))
+        QApplication::activePopupWidget() || UsesArrows(focus))
         return false;
     const int code = GetBrowserCode(key);
     if (code)

@@ -4,6 +4,7 @@
 #include "BmCommandTable.h"
 #include "IBmApplication.h"
 #include "Icons.h"
+#include "PendingInput.h"
 #include "Texts.h"
 
 #include <QMenuBar>
@@ -31,7 +32,7 @@ BmCommandActions::BmCommandActions()
     for (const BmCommandRow& row : BmGetCommandTable()) {
         switch (row.kind) {
         case BmCommandRow::Menu:
-            m_menus.push_back(std::make_unique<QMenu>(u'&' + GetText(row.text))); // Alt and its first letter
+            m_menus.push_back(std::make_unique<QMenu>(GetMenuText(row.text)));
             open.push_back(m_menus.back().get());
             break;
         case BmCommandRow::Submenu:
@@ -59,10 +60,11 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
         entry.rows[1] = &row;
     } else {
         entry.rows[0] = &row;
-        entry.action = menu->addAction(GetText(row.text));
+        entry.action = menu->addAction(GetMenuText(row.text));
         if (row.icon)
             entry.action->setIcon(Icons::Get(row.icon));
         QObject::connect(entry.action, &QAction::triggered, menu, [&entry] {
+            TakePendingInput();
             // What the user sees of the command may be a moment old.
             if (const BmCommandRow* const present = entry.FindPresentRow(); CanRun(present))
                 present->run(present->value);
@@ -75,7 +77,7 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
 
 QMenu* BmCommandActions::AddSubmenu(QMenu* menu, const BmCommandRow& row)
 {
-    QMenu* const submenu = menu->addMenu(GetText(row.text));
+    QMenu* const submenu = menu->addMenu(GetMenuText(row.text));
     QAction* const action = submenu->menuAction();
     if (row.icon)
         action->setIcon(Icons::Get(row.icon));

@@ -7,11 +7,15 @@
 #include "BfDocumentManager.h"
 #include "BfDocumentReader.h"
 #include "BfOperationSettings.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "DialogParent.h"
 #include "IBmApplication.h"
 #include "IBmWindowController.h"
+#include "MainThread.h"
 #include "MessageDialogController.h"
+#include "PendingInput.h"
+#include "ProgressWindow.h"
 #include "Texts.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
@@ -20,6 +24,7 @@
 
 #include <QApplication>
 #include <QFileDialog>
+#include <QTimer>
 
 namespace {
 
@@ -60,12 +65,13 @@ QString GetNameFilter()
 
 } // namespace
 
-BmDocumentController::FileState::FileState(const XpString& path) : identity(XpGetFileIdentity(path))
+struct BmDocumentController::WantedFile
 {
-    XpFile file(path);
-    if (XpIsFile(path) && file.Open(XpOpenRead) == XpOK)
-        size = file.GetSize();
-}
+    XpString path;
+    Summary picture{}; // empty for other files, and when there is none
+    bool isFolder = false;
+    bool isMissing = false;
+};
 
 BmDocumentController::BmDocumentController(const BmParts& parts) : m_document(parts, m_launchFiles)
 {
@@ -74,7 +80,8 @@ BmDocumentController::BmDocumentController(const BmParts& parts) : m_document(pa
     connect(&m_document, &BmDocument::Saved, this, [this](bool isInPixels) {
         if (isInPixels)
             ReadAgain();
-        Remember(m_chosen);
+        else
+            m_fileStates[m_chosen] = AskForState(m_chosen);
     });
 }
 
@@ -120,38 +127,53 @@ void BmDocumentController::AskForFiles()
 void BmDocumentController::OpenFiles(const QStringList& paths, const QString& shown)
 {
     // The dialog may be about the document that would go.
-    if (QApplication::activeModalWidget()) {
-        m_waitingFiles += paths;
+    if (IsWindowBusy()) {
+        m_waitingFiles += paths; // until the window comes to the front again, or stays there
+        if (!QApplication::activeModalWidget())
+            QTimer::singleShot(ProgressWindow::shortTime, this, &BmDocumentController::LookForChanges);
         return;
     }
-    BfDocumentManager& manager = *BfGetDocumentManager();
-    XpString chosen;
+    if (paths.isEmpty())
+        return;
+    std::vector<WantedFile> files;
+    BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(ToXpString(paths.front()))), [&] {
+        for (const QString& path : paths)
+            files.push_back(Examine(ToXpString(path)));
+    });
+    Summary chosen;
     XpString folder;
-    for (const QString& path : paths) {
-        const XpString file = m_launchFiles.Resolve(ToXpString(path));
-        if (XpIsDirectory(file)) {
-            folder = file;
-            continue;
-        }
-        if (!XpIsFile(file) || XpIsPipeOrDevice(file)) {
-            ReportMissingFile(file);
-            continue;
-        }
-        if (BfGetFileKind(file) == BF_FILE_KIND_NONE) {
+    for (size_t i = 0; i < files.size(); ++i) {
+        const WantedFile& file = files[i];
+        if (file.picture) {
+            const Summary tab = BfGetDocumentManager()->AddTab(file.picture); // it is read when it is shown
+            if (!chosen || paths[qsizetype(i)] == shown)
+                chosen = tab;
+        } else if (file.isFolder) {
+            folder = file.path;
+        } else if (file.isMissing) {
+            ReportMissingFile(file.path);
+        } else {
             XpResult result = XpOK;
-            (void)BfGetDocumentController()->OpenDocument(file, result); // tells the user
-            continue;
+            (void)BfGetDocumentController()->OpenDocument(file.path, result); // tells the user
         }
-        if (!manager.FindSummary(file))
-            (void)manager.OpenDocument(file, false); // a tab; the file is read when it is shown
-        if (chosen.IsEmpty() || path == shown)
-            chosen = file;
     }
-    if (!chosen.IsEmpty())
-        ShowFile(chosen);
+    if (chosen)
+        ShowFile(chosen->m_sourcePath);
     else if (!folder.IsEmpty())
         emit FolderOpened(folder);
     emit FilesChanged();
+}
+
+BmDocumentController::WantedFile BmDocumentController::Examine(const XpString& path)
+{
+    WantedFile file{m_launchFiles.Resolve(path)};
+    if (!XpIsRegularFile(file.path)) {
+        file.isFolder = XpIsDirectory(file.path);
+        file.isMissing = !file.isFolder;
+    } else if (BfGetFileKind(file.path) != BF_FILE_KIND_NONE) {
+        file.picture = std::make_shared<BfDocSummary>(file.path);
+    }
+    return file;
 }
 
 void BmDocumentController::Choose(const Summary& file)
@@ -168,13 +190,11 @@ bool BmDocumentController::ShowFile(const XpString& path)
         return true;
     }
 
-    // A number that the user is typing belongs to the former document.
-    gDocumentTabSwitching = true;
-    if (QWidget* const focus = QApplication::focusWidget())
-        focus->clearFocus();
+    TakePendingInput(); // it belongs to the former document
     const BusyCursor busy;
     const Summary former = m_chosen;
-    if (file && !IsEdited(file) && HasChangedOutside(file))
+    const FileState state = file ? AskForState(file) : FileState();
+    if (file && !IsEdited(file) && IsOutdated(file, state))
         file->ForgetEdits();
 
     m_document.SetDocument({});
@@ -188,6 +208,8 @@ bool BmDocumentController::ShowFile(const XpString& path)
     const XpSharedPtr<BfDocument> document = BfGetDocumentController()->OpenDocument(path, result);
     const Summary opened = BfGetDocumentManager()->FindSummary(path);
     if (opened) {
+        if (document)
+            m_fileStates[opened] = state;
         SetChosen(opened, document, result);
     } else if (former && BfGetDocumentManager()->FindSummary(former->m_sourcePath) == former) {
         ShowFile(former->m_sourcePath);
@@ -202,25 +224,22 @@ void BmDocumentController::SetChosen(const Summary& file, const XpSharedPtr<BfDo
 {
     m_chosen = file;
     m_fault = result == XpOK ? XpString() : BfGetErrorString(result, file->m_name);
-    if (document)
-        Remember(file);
     m_document.SetDocument(document);
     emit DocumentChanged(document);
     emit FilesChanged();
-    gDocumentTabSwitching = false;
 }
 
 void BmDocumentController::ReadAgain()
 {
     const XpSharedPtr<BfDocument> document = current_doc();
     const BusyCursor busy;
-    gDocumentTabSwitching = true;
     document->StopRendering();
     (void)BfGetDocumentController()->LeaveTwoPane(document);
     m_document.SetDocument({});
     emit DocumentChanged({});
     document->SetOpen(false);
     document->GetSummary()->ForgetEdits();
+    m_fileStates[document->GetSummary()] = AskForState(document->GetSummary());
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     if (result != XpOK)
         BfGetDocumentController()->CloseDocument(document);
@@ -231,26 +250,41 @@ void BmDocumentController::ReadAgain()
 
 // Files that change outside
 
-void BmDocumentController::Remember(const Summary& file)
+BmDocumentController::FileState BmDocumentController::ReadState(const XpString& path)
 {
-    m_fileStates.insert_or_assign(file, FileState(file->m_sourcePath));
+    return {XpGetFileIdentity(path), XpFile(path).GetSize()};
 }
 
-bool BmDocumentController::HasChangedOutside(const Summary& file) const
+BmDocumentController::FileState BmDocumentController::AskForState(const Summary& file)
+{
+    FileState state;
+    BfRunSlowWork(BfFormatString("Messages/OpenFile", file->m_name),
+                  [&] { state = ReadState(file->m_sourcePath); });
+    return state;
+}
+
+bool BmDocumentController::IsOutdated(const Summary& file, const FileState& now) const
 {
     const auto known = m_fileStates.find(file);
-    const FileState now(file->m_sourcePath);
     return known != m_fileStates.end() && now.size >= 0 && now != known->second;
 }
 
 void BmDocumentController::LookForChanges()
 {
-    if (QApplication::activeModalWidget())
+    if (IsWindowBusy())
         return;
     if (!m_waitingFiles.isEmpty())
         OpenFiles(std::exchange(m_waitingFiles, {}));
-    if (m_chosen && IsLive(m_chosen) && !IsEdited(m_chosen) && HasChangedOutside(m_chosen))
-        ReadAgain();
+    if (!m_chosen || !m_fileStates.contains(m_chosen))
+        return;
+    m_look.Start([this, file = m_chosen, known = m_fileStates[m_chosen]](const std::stop_token& stop) {
+        CallOnMainThread(this, [this, stop, file, known, now = ReadState(file->m_sourcePath)] {
+            const bool isBusy = stop.stop_requested() || IsWindowBusy();
+            if (!isBusy && file == m_chosen && IsLive(file) && !IsEdited(file) &&
+                m_fileStates[file] == known && IsOutdated(file, now))
+                ReadAgain();
+        });
+    });
 }
 
 // Saving and closing
@@ -258,7 +292,7 @@ void BmDocumentController::LookForChanges()
 bool BmDocumentController::MayReplace(const Summary& file) const
 {
     const bool isReplaced = XpGetExtension(file->m_sourcePath).CompareNoCase(".KT2") != 0;
-    if (!isReplaced || !HasChangedOutside(file))
+    if (!isReplaced || !IsOutdated(file, AskForState(file)))
         return true;
     const auto question = BfMakePrompt<BfNotificationWarning>(
         nullptr, BF_COMMAND_SAVE, BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name),
@@ -320,6 +354,7 @@ void BmDocumentController::ForgetEdits()
 
 bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
 {
+    TakePendingInput();
     std::vector<Summary> edited;
     for (const Summary& file : GetFiles())
         if (IsEdited(file))
@@ -340,7 +375,6 @@ bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
 void BmDocumentController::Remove(const Summary& file)
 {
     if (IsLive(file)) {
-        gDocumentTabSwitching = true;
         m_document.SetDocument({});
         emit DocumentChanged({});
         BfGetDocumentController()->CloseDocument(current_doc());

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BcLatestJob.h"
 #include "BmDocument.h"
 #include "LaunchFiles.h"
 
@@ -44,7 +45,7 @@ public:
     bool SaveEdits(BmDocument::AfterSave after = BmDocument::AfterSave::GoOn);
     void ForgetEdits();
 
-    // To be called when the window comes to the front.
+    // To be called when the window comes to the front. Files that have changed are read again a moment later.
     void LookForChanges();
 
 signals:
@@ -61,14 +62,17 @@ private:
         XpString identity;
         int64_t size = -1; // -1 for a file that is gone
 
-        explicit FileState(const XpString& path);
         bool operator==(const FileState&) const = default;
     };
+    struct WantedFile;
 
     static bool IsLive(const Summary& file);
     static bool IsEdited(const Summary& file);
-    void Remember(const Summary& file);
-    bool HasChangedOutside(const Summary& file) const;
+    WantedFile Examine(const XpString& path);
+    // The disk is asked on another thread.
+    static FileState ReadState(const XpString& path);
+    static FileState AskForState(const Summary& file);
+    bool IsOutdated(const Summary& file, const FileState& now) const;
     bool MayReplace(const Summary& file) const;
 
     bool ShowFile(const XpString& path);
@@ -85,6 +89,7 @@ private:
     XpString m_fault;
     std::map<Summary, FileState> m_fileStates;
     QStringList m_waitingFiles; // that came while a dialog was open
+    BcLatestJob m_look;         // for changes
 };
 
 inline BmDocumentController* BmGetDocumentController() // null when there is none

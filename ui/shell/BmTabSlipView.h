@@ -7,10 +7,12 @@
 #include <vector>
 
 class BfDocSummary;
+class IconButton;
 
 // The open files of the edit layout. It shows what the document controller says; a click, or Ctrl with Page
 // Up and Page Down, only asks for another one. Where there is no room for all names, the longest are cut
-// first.
+// first. Where there is no room for all files, a button at the end lists them; those that have a tab keep it
+// until one without is chosen.
 class BmTabSlipView : public QTabBar
 {
     Q_OBJECT
@@ -37,7 +39,12 @@ protected:
 
 private:
     void FitTabs();
+    void ShowTabs(int tabCount);
+    void FillList(QMenu* menu);
 
     std::vector<Summary> m_files;
-    int m_widestTab;
+    IconButton* m_list;
+    int m_first = 0;        // that has a tab, when not all have
+    int m_narrowestTab = 0; // equal to the widest one when not all have a tab
+    int m_widestTab = QWIDGETSIZE_MAX;
 };

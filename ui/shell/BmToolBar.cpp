@@ -177,6 +177,6 @@ void BmToolBar::Refresh()
     for (const BmCommand command :
          {SortByFolderOrder, SortByName, SortByDateTaken, SortByCamera, SortByLens, SortByRating})
         if (GetAction(command)->isChecked())
-            m_sort->setText(GetAction(command)->text());
+            m_sort->setText(GetAction(command)->iconText());
     m_sort->setIcon(Icons::Get(BrowserCommands::IsAscending(true) ? "sort-ascending" : "sort-descending"));
 }

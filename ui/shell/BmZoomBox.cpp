@@ -37,7 +37,7 @@ void ZoomLightboxTo(int percent)
 
 } // namespace
 
-BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent), m_isForLightbox(isForLightbox)
+BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent)
 {
     setFixedWidth(boxWidth);
     setToolTip(GetText("Menu/View/Zoom"));
@@ -45,22 +45,27 @@ BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent), m
     addItem(GetText("MenuThumbnail/View/WindowFit"), 0);
     for (const int percent : isForLightbox ? lightboxSteps : editSteps)
         addItem(GetPercentText(percent), percent);
-    setEditable(!isForLightbox);
-    setInsertPolicy(NoInsert);
-    if (lineEdit())
-        lineEdit()->setCompleter(nullptr);
+    if (isForLightbox)
+        setFocusPolicy(Qt::TabFocus); // the keys belong to the thumbnails, also after a choice
     connect(this, &QComboBox::activated, this, &BmZoomBox::Choose);
-    if (lineEdit())
-        connect(lineEdit(), &QLineEdit::returnPressed, this, &BmZoomBox::EnterNumber);
+    if (isForLightbox)
+        return;
+    m_field = new NumberField;
+    m_field->setAccessibleName(accessibleName());
+    m_field->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
+    setLineEdit(m_field);
+    setInsertPolicy(NoInsert);
+    setCompleter(nullptr);
+    connect(m_field, &NumberField::NumberEntered, this, &BmZoomBox::ZoomTo);
 }
 
 void BmZoomBox::Choose(int index)
 {
     const int percent = itemData(index).toInt();
     const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc();
-    if (m_isForLightbox && percent)
+    if (!m_field && percent)
         ZoomLightboxTo(percent);
-    else if (m_isForLightbox)
+    else if (!m_field)
         BfGetLightboxViewController()->FitToWindow();
     else if (percent)
         BfGetDocumentController()->SetZoomRatio(document, percent / 100.0);
@@ -69,13 +74,11 @@ void BmZoomBox::Choose(int index)
     Refresh();
 }
 
-void BmZoomBox::EnterNumber()
+void BmZoomBox::ZoomTo(double percent)
 {
-    const std::optional<double> percent = NumberField::ReadNumber(currentText());
-    if (percent && *percent > 0)
+    if (percent > 0)
         BfGetDocumentController()->SetZoomRatio(BmDocumentController::current_doc(),
-                                                std::max(*percent / 100, BfViewSettings::smallestScale));
-    lineEdit()->setModified(false);
+                                                std::max(percent / 100, BfViewSettings::smallestScale));
     Refresh();
 }
 
@@ -83,7 +86,7 @@ void BmZoomBox::Refresh()
 {
     double percent = 0;
     bool isFitting = false;
-    if (m_isForLightbox) {
+    if (!m_field) {
         if (const XpSharedPtr<BcLbDocument> document = BfGetLightboxViewController()->GetDocument()) {
             percent = document->GetLayout().zoom;
             isFitting = document->GetLayout().fit;
@@ -96,11 +99,8 @@ void BmZoomBox::Refresh()
     QString text = isFitting ? itemText(0) : GetPercentText(int(std::lround(percent)));
     if (!isEnabled())
         text.clear();
-    if (!m_isForLightbox) {
-        if (!lineEdit()->hasFocus() || !lineEdit()->isModified())
-            setEditText(text);
-        return;
-    }
+    if (m_field)
+        return m_field->ShowText(text);
     // A menu button shows one of its entries, so the present zoom takes the place behind them.
     setPlaceholderText(text);
     setCurrentIndex(findText(text));

@@ -2,6 +2,8 @@
 
 #include <QComboBox>
 
+class NumberField;
+
 // The zoom in the toolbar: shows it, offers some steps, and in the edit layout takes a typed number.
 class BmZoomBox : public QComboBox
 {
@@ -14,7 +16,7 @@ public:
 
 private:
     void Choose(int index);
-    void EnterNumber();
+    void ZoomTo(double percent);
 
-    const bool m_isForLightbox;
+    NumberField* m_field = nullptr; // in the edit layout
 };

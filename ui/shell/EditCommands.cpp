@@ -8,6 +8,7 @@
 #include "BfStringsManager.h"
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
+#include "PendingInput.h"
 #include "Texts.h"
 
 #include <QApplication>
@@ -36,7 +37,7 @@ QString GetStepName(const XpSharedPtr<BfCommand>& command)
 QString GetStepText(const char* withStep, const char* withoutStep, const XpSharedPtr<BfCommand>& command)
 {
     return command ? ToQString(BfFormatString(withStep, ToXpString(GetStepName(command))))
-                   : GetText(withoutStep);
+                   : GetMenuText(withoutStep);
 }
 
 } // namespace
@@ -55,7 +56,7 @@ bool HasDocument()
 
 bool HasChanges()
 {
-    return Live() && Live()->GetCommandHistory()->IsEdited();
+    return Live() && (Live()->GetCommandHistory()->IsEdited() || HasPendingChange());
 }
 
 bool IsRaw()
@@ -85,7 +86,7 @@ void Print(int)
 
 bool CanUndo()
 {
-    return Live() && Live()->GetCommandHistory()->CanUndo();
+    return Live() && (Live()->GetCommandHistory()->CanUndo() || HasPendingChange());
 }
 
 void Undo(int)

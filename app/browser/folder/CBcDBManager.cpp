@@ -33,10 +33,10 @@ constexpr const char* createTables =
     " CREATE TABLE DirectoryInfo("
     " RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL,"
     " DirectoryName VARCHAR, NumberOfFiles VARCHAR(10), "
-    " CreationTime VARCHAR(50),  ModificationTime VARCHAR(50), LastAccessTime VARCHAR(50))";
+    " CreationTime VARCHAR(50),  ModificationTime VARCHAR(50), LastAccessTime VARCHAR(50), Identity VARCHAR)";
 constexpr const char* insertFolder =
-    "INSERT INTO DirectoryInfo (DirectoryName, NumberOfFiles, CreationTime, ModificationTime, LastAccessTime)"
-    " VALUES (?, ?, ?, ?, ?)";
+    "INSERT INTO DirectoryInfo (DirectoryName, NumberOfFiles, CreationTime, ModificationTime, LastAccessTime,"
+    " Identity) VALUES (?, ?, ?, ?, ?, ?)";
 constexpr const char* insertPicture =
     "INSERT INTO ImageInfo (FileName, FileType, ImageSize, CreationTime, ModificationTime,"
     " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings)"
@@ -89,6 +89,10 @@ KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
     BcSQLite3DB db;
     if (path.IsEmpty() || !XpIsFile(path) || IsLinkOrPipe(path) || db.Open(path) != 0)
         return known;
+    // Another folder may have come to the path since, with pictures of the same names.
+    BcSQLite3Statement identity(db, "SELECT Identity FROM DirectoryInfo");
+    if (!identity.Next() || identity.GetText(0) != XpGetFolderIdentity(folder).GetView())
+        return known;
     BcSQLite3Statement version(db, "PRAGMA user_version");
     if (!version.Next())
         return known;
@@ -133,8 +137,9 @@ bool FillCache(BcSQLite3DB& db, const BcFolderContent& content)
 
     BcSQLite3Statement folder(db, insertFolder);
     int parameter = 1;
-    for (const XpString& text : {content.folder, count, creation.GetLocaleString(),
-                                 modification.GetLocaleString(), access.GetLocaleString()})
+    for (const XpString& text :
+         {content.folder, count, creation.GetLocaleString(), modification.GetLocaleString(),
+          access.GetLocaleString(), XpGetFolderIdentity(content.folder)})
         folder.Bind(parameter++, text);
     if (!folder.Run())
         return false;

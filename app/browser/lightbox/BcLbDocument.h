@@ -48,8 +48,8 @@ public:
     bool LoadProperties(bool force);
     // Of the upright picture; 0 x 0 while it is unknown.
     XpSize GetImageSize() const { return GetLayout().imageSize; }
-    // The settings with which a raw file was saved; empty when it has none.
-    XpSharedPtr<const quor_velmic::VmUserParameter> GetStoredSettings() const;
+    // Those with which a raw file was saved. When it has none, the camera's come with the developed picture.
+    XpSharedPtr<const quor_velmic::VmUserParameter> GetSettings() const;
 
     // The picture that is there at once. It may be small, and TIFF files have none.
     void LoadPreview();

@@ -9,6 +9,7 @@
 #include "IVmRendererCallback.h"
 #include "OpenImage.h"
 #include "VmRenderRequest.h"
+#include "VmUserParameter.h"
 #include "XpImageIo.h"
 
 using namespace quor_velmic;
@@ -37,7 +38,7 @@ private:
                              const VmRectT<int>* rectInImage) override
     {
         const XpRect written = CopyPlanesToPixmapArea(&m_target, m_orientation, planes, *rectInSet,
-                                                      *rectInImage, m_clip, 0, &m_aspectRect);
+                                                      *rectInImage, m_clip, &m_aspectRect);
         m_pixelCount += int64_t{written.Width()} * written.Height();
     }
 
@@ -146,6 +147,11 @@ BcLbDocument::Pixels BcLbDocument::DevelopRawFile(XpRect& aspectRect)
     VmUserParameter* const settings = image ? image->GetVersion(image->GetCurrentVersion()) : nullptr;
     if (!settings)
         return {};
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!m_properties.settings)
+            m_properties.settings = std::make_shared<const VmUserParameter>(*settings);
+    }
     const VmRectT<int> crop = image->GetCropRect();
     aspectRect = ComputeAspectRect(GetProperties().aspectClass,
                                    {crop.left, crop.top, crop.right + 1, crop.bottom + 1});

@@ -26,6 +26,7 @@ void BcLbViewImage::Update(const XpSharedPtr<BfNotification>& notification)
 {
     switch (notification->GetCode()) {
     case BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED:
+    case BF_NOTIFY_LIGHTBOX_RENDERED:
         TakeParameters();
         (void)PostNotification(notification);
         UpdateUI();
@@ -37,7 +38,6 @@ void BcLbViewImage::Update(const XpSharedPtr<BfNotification>& notification)
     case BF_NOTIFY_LIGHTBOX_REFRESH_2:
     case BF_NOTIFY_LIGHTBOX_UPDATE:
     case BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED:
-    case BF_NOTIFY_LIGHTBOX_RENDERED:
         UpdateUI();
         break;
     default:
@@ -45,16 +45,15 @@ void BcLbViewImage::Update(const XpSharedPtr<BfNotification>& notification)
     }
 }
 
-// A file without settings, or one that can't be opened, leaves those of the last one in the viewer, which
-// names them.
+// Until those of the next file are read, the viewer keeps those of the last one, and names them.
 void BcLbViewImage::TakeParameters()
 {
     const XpSharedPtr<BcLbDocument> document = GetDocument();
-    if (!document || !document->IsRaw() || document->GetImageSize().w <= 0)
+    if (!document)
         return;
-    const auto settings = document->GetStoredSettings();
+    const auto settings = document->GetSettings();
     const std::lock_guard lock(m_mutex);
-    m_hasParameters = bool(settings);
+    m_hasParameters = document->IsRaw() && (settings || m_hasParameters);
     if (!settings)
         return;
     m_parameters.Set(*settings, 0, 0, 0, 0);

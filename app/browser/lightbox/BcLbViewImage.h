@@ -8,9 +8,9 @@
 
 class BcLbDocument;
 
-// The model of the pane with the large preview. Its owner gets BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED and
-// BF_NOTIFY_LIGHTBOX_REDRAW, and UpdateUI after all that changes the picture. The lightbox controller makes
-// it.
+// The model of the pane with the large preview. Its owner gets BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED,
+// BF_NOTIFY_LIGHTBOX_RENDERED and BF_NOTIFY_LIGHTBOX_REDRAW, and UpdateUI after all that changes the picture.
+// The lightbox controller makes it.
 class BcLbViewImage : public IBfNotificationObserver, public BfUIPlug
 {
 public:
@@ -22,9 +22,9 @@ public:
     // What is shown; empty when there is nothing.
     static XpSharedPtr<BcLbDocument> GetDocument();
 
-    // The settings that are stored in the raw file shown last, under that file's name.
+    // The settings of the raw file shown last, under that file's name.
     BfDevelopmentParameters GetParameters() const;
-    bool HasParameters() const; // whether it has any
+    bool HasParameters() const; // whether there are any, and no other picture is shown
 
 private:
     void TakeParameters();

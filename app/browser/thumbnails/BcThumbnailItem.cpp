@@ -86,7 +86,6 @@ void BcThumbnailItem::SetRating(xpint32 rating, bool writeToFile, bool loading)
         WriteRating();
 }
 
-// Where the file holds stars, these come before those of the label file the next time.
 void BcThumbnailItem::WriteRating() const
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);

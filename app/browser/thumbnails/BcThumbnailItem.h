@@ -46,13 +46,12 @@ public:
     void SetRating(xpint32 rating, bool writeToFile, bool loading);
     void SetLabels(xpint32 labels, bool loading);
 
-    // Turns the picture in its file by a quarter. Does nothing to a file that CanRotate refuses. For the main
-    // thread.
+    // Turns the picture in its file by a quarter. Does nothing to a file that CanRotate refuses.
     void RotateLeft() { Rotate(1); }
     void RotateRight() { Rotate(3); }
     // Whether the file says which side is up, so that this can be changed.
     bool CanRotate() const;
-    // Whether the file is open in the edit layout. For the main thread.
+    // Whether the file is open in the edit layout.
     bool IsOpenInDocument() const;
 
     // For the image loader. Gets a thumbnail from the preview cache, or a sharper one than before, which may
@@ -85,12 +84,14 @@ public:
     std::atomic<xpint32> m_displayIndex = -1; // its place in the displayed list
     std::atomic<bool> m_bSelected = false;
     std::atomic<bool> m_bCurrent = false;
-    std::atomic<bool> m_bBroken = false;      // the file can't be read, or isn't a picture
+    std::atomic<bool> m_bBroken = false; // the file can't be read, or isn't a picture
 
     std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown
 
-private:
+    // Where the file holds stars, these come before those of the label file the next time.
     void WriteRating() const;
+
+private:
     void Rotate(int quarterTurns);
 
     const XpString m_path;

@@ -18,6 +18,12 @@ constexpr size_t firstScreen = 100;
 
 } // namespace
 
+bool CBcThumbnailBrowser::InFolderOrder::operator()(const XpString& a, const XpString& b) const
+{
+    const int order = a.CompareNoCase(b);
+    return order != 0 ? order < 0 : a < b;
+}
+
 CBcThumbnailBrowser::CBcThumbnailBrowser() : m_sortThread([this] { FilterSortWorker(); })
 {
     if (BfNotificationManager* manager = BfGetNotificationManager())
@@ -96,11 +102,16 @@ void CBcThumbnailBrowser::SetFolder(const XpString& path)
 }
 
 // The items of the folder before live on while somebody holds them, but are no longer listed.
-void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState state, BcThumbnailItems items)
+void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState state,
+                                       const BcThumbnailItems& items)
 {
+    decltype(m_allItems) all; // the former ones go without the lock
+    for (const XpSharedPtr<BcThumbnailItem>& item : items)
+        all.emplace_hint(all.end(), item->GetPath(), item);
     const XpSingleLock lock(&m_listLock);
-    for (const XpSharedPtr<BcThumbnailItem>& item : m_allItems)
+    for (const auto& [path, item] : m_allItems)
         item->m_bListed = false;
+    m_lostFiles.clear();
     m_folder = folder;
     m_folderState = state;
     m_loadedItems.clear();
@@ -108,7 +119,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_lensNames.clear();
     m_isCurrentChosen = false;
     InstallDisplayedItems({});
-    m_allItems.swap(items);
+    m_allItems.swap(all);
 }
 
 void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>& content)
@@ -164,32 +175,28 @@ void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
 void CBcThumbnailBrowser::AddFile(const XpString& path)
 {
     XpSharedPtr<BcThumbnailItem> item;
-    xpint32 folderIndex = -1;
+    bool isNew = false;
     {
         const XpSingleLock lock(&m_listLock);
-        if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)))
+        if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)) || !IsBrowsedFile(path))
             return;
-        const auto found = std::ranges::find(m_allItems, path, &BcThumbnailItem::GetPath);
-        if (found != m_allItems.end())
-            item = *found;
-        // Behind those that come before it when the folder is read again.
-        for (const XpSharedPtr<BcThumbnailItem>& other : m_allItems)
-            if (other->GetFileName().CompareNoCase(XpGetFileName(path)) < 0)
-                folderIndex = std::max(folderIndex, other->GetFolderIndex());
+        m_lostFiles.erase(path);
+        const auto place = m_allItems.lower_bound(path);
+        isNew = place == m_allItems.end() || !(place->first == path);
+        if (isNew) {
+            // Behind those that come before it when the folder is read again.
+            const xpint32 folderIndex =
+                place == m_allItems.begin() ? -1 : std::prev(place)->second->GetFolderIndex();
+            item = std::make_shared<BcThumbnailItem>(path, folderIndex, &m_labelButtonImages,
+                                                     &m_rateButtonImages);
+            m_allItems.emplace_hint(place, path, item);
+        } else {
+            item = place->second;
+        }
     }
-    if (item)
+    if (!isNew)
         return ReloadItem(*item);
-    if (!IsBrowsedFile(path))
-        return;
-    item = std::make_shared<BcThumbnailItem>(path, folderIndex, &m_labelButtonImages, &m_rateButtonImages);
     CBcThumbnailPropertyLoader::LoadItem(*item);
-    {
-        const XpSingleLock lock(&m_listLock);
-        if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)) ||
-            std::ranges::find(m_allItems, path, &BcThumbnailItem::GetPath) != m_allItems.end())
-            return;
-        m_allItems.push_back(item);
-    }
     AddLoadedItem(item);
 }
 
@@ -222,32 +229,43 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
     std::set<XpString> written, gone;
     for (const XpString& name : names)
         if (const XpString path = XpJoinPath(folder, name); IsBrowsedFile(path))
-            (XpIsFile(path) && !XpIsPipeOrDevice(path) ? written : gone).insert(path);
+            (XpIsRegularFile(path) ? written : gone).insert(path);
     if (!written.empty() && !gone.empty())
         (void)BcLabelInfo::GetInstance().Open(folder); // labels follow files that have another name now
     for (const XpString& path : written)
         AddFile(path);
     if (!written.empty()) // perhaps of another camera
         WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
-    if (!gone.empty())
-        BfCallOnMainThread([gone] {
-            if (CBcThumbnailBrowser* const browser = GetInstance())
-                browser->ForgetFiles(gone);
-        });
-}
-
-void CBcThumbnailBrowser::ForgetFiles(const std::set<XpString>& paths)
-{
-    BcThumbnailItems removed;
-    BcThumbnailItems kept;
+    if (gone.empty())
+        return;
     {
         const XpSingleLock lock(&m_listLock);
-        const auto isGone = [&](const auto& item) { return paths.contains(item->GetPath()); };
-        std::ranges::copy_if(m_allItems, std::back_inserter(removed), isGone);
-        if (m_currentItem && isGone(m_currentItem))
-            std::ranges::remove_copy_if(m_selectedItems, std::back_inserter(kept), isGone);
+        if (!(m_folder == folder))
+            return;
+        m_lostFiles.merge(gone);
     }
-    RemoveFromLists(removed, kept);
+    BfCallOnMainThread([] {
+        if (CBcThumbnailBrowser* const browser = GetInstance())
+            browser->ForgetLostFiles();
+    });
+}
+
+void CBcThumbnailBrowser::ForgetLostFiles()
+{
+    {
+        const XpSingleLock lock(&m_listLock);
+        BcThumbnailItems removed;
+        for (const XpString& path : std::exchange(m_lostFiles, {}))
+            if (const auto found = m_allItems.find(path); found != m_allItems.end())
+                removed.push_back(found->second);
+        if (removed.empty())
+            return;
+        BcThumbnailItems kept;
+        if (std::ranges::find(removed, m_currentItem) != removed.end())
+            kept = m_selectedItems;
+        TakeFromLists(removed, kept);
+    }
+    AnnounceRemoval();
 }
 
 XpString CBcThumbnailBrowser::GetFolder() const

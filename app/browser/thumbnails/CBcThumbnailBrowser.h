@@ -11,6 +11,7 @@
 #include <chrono>
 #include <condition_variable>
 #include <functional>
+#include <map>
 #include <optional>
 #include <set>
 
@@ -129,6 +130,10 @@ public:
 private:
     using Clock = std::chrono::steady_clock;
 
+    struct InFolderOrder
+    {
+        bool operator()(const XpString& a, const XpString& b) const;
+    };
     struct FilterChange
     {
         xpint32 code;
@@ -147,12 +152,14 @@ private:
 
     void BuildItemList(const XpSharedPtr<const BcFolderContent>& content);
     void AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item);
-    void ReplaceItems(const XpString& folder, bcFolderState state, BcThumbnailItems items);
+    void ReplaceItems(const XpString& folder, bcFolderState state, const BcThumbnailItems& items);
     void RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
+    void TakeFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
+    void AnnounceRemoval();
     void ReloadItem(BcThumbnailItem& item);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names);
-    void ForgetFiles(const std::set<XpString>& paths);
+    void ForgetLostFiles();
 
     void FilterSortWorker();
     void WakeWorker(const std::function<void(Wishes&)>& wish, bool isUrgent = true);
@@ -177,7 +184,8 @@ private:
     mutable XpCriticalSection m_listLock;
     XpString m_folder;
     bcFolderState m_folderState = BC_FOLDER_NONE;
-    BcThumbnailItems m_allItems; // in the order of the folder
+    std::map<XpString, XpSharedPtr<BcThumbnailItem>, InFolderOrder> m_allItems; // by path
+    std::set<XpString> m_lostFiles;                                             // their items are still to go
     BcThumbnailItems m_loadedItems;
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
     unsigned m_arrangement = 0;

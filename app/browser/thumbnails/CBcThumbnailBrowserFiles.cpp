@@ -68,15 +68,17 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
         return;
     XpString folder = XpGetDirectory(items.front()->GetPath());
     XpRemoveTrailingSlash(folder);
-    if (XpIsDirectory(folder) && !XpIsDirectoryWritable(folder))
-        return ShowWarning(BfFormatString("Errors/DeleteFile/ReadOnly", folder));
 
     XpString message; // the first problem
     BcThumbnailItems removed;
     BcThumbnailItems kept;
+    bool isFolderProtected = false;
     const size_t done = BfRunFileSteps(BfGetString("Messages/DeleteFiles"), items.size(), [&](size_t i) {
         const XpSharedPtr<BcThumbnailItem>& item = items[i];
-        XpString problem = FindDeletionProblem(*item, items.size() == 1);
+        if (i == 0)
+            isFolderProtected = XpIsDirectory(folder) && !XpIsDirectoryWritable(folder);
+        XpString problem = isFolderProtected ? BfFormatString("Errors/DeleteFile/ReadOnly", folder)
+                                             : FindDeletionProblem(*item, items.size() == 1);
         if (problem.IsEmpty() && XpRemoveFile(item->GetPath(), toTrash) != XpOK)
             problem = BfFormatString("Errors/DeleteFile/NotMoved", item->GetFileName());
         (problem.IsEmpty() ? removed : kept).push_back(item);
@@ -95,41 +97,51 @@ void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
 }
 
 // What is kept of the selection stays selected, and the first of it becomes current. Otherwise the current
-// item stays it, and the selection what it was; or the one that followed it takes its place.
+// item stays it, and the selection what it was; or the one that followed it takes its place, or the last one.
 void CBcThumbnailBrowser::RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept)
 {
     if (removed.empty())
         return;
     {
         const XpSingleLock lock(&m_listLock);
-        const xpint32 oldIndex = GetCurrentIndex();
-        const XpSharedPtr<BcThumbnailItem> oldCurrent = m_currentItem;
-        const auto before = std::ranges::count_if(removed, [&](const auto& item) {
-            return item->m_bListed && item->m_displayIndex >= 0 && item->m_displayIndex < oldIndex;
-        });
-        for (const XpSharedPtr<BcThumbnailItem>& item : removed)
-            item->m_bListed = false;
-        const auto isGone = [](const auto& item) { return !item->m_bListed; };
-        std::erase_if(m_allItems, isGone);
-        std::erase_if(m_loadedItems, isGone);
-        if (m_folderState == BC_FOLDER_LOADING && m_loadedItems.size() == m_allItems.size())
-            m_folderState = BC_FOLDER_LOADED;
-        InstallDisplayedItems(*m_displayedItems);
-
-        BcThumbnailItems selected = kept;
-        std::erase_if(selected, [](const auto& item) { return item->m_displayIndex < 0; });
-        XpSharedPtr<BcThumbnailItem> current = oldCurrent;
-        if (!selected.empty())
-            current = *std::ranges::min_element(selected, {},
-                                                [](const auto& item) { return item->m_displayIndex.load(); });
-        else if (oldCurrent && oldCurrent->m_bListed)
-            selected = m_selectedItems;
-        else
-            current = GetItem(oldIndex - xpint32(before));
-        if (selected.empty() && current)
-            selected = {current};
-        Select(std::move(selected), current);
+        TakeFromLists(removed, kept);
     }
+    AnnounceRemoval();
+}
+
+// With the list lock held.
+void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept)
+{
+    const xpint32 oldIndex = GetCurrentIndex();
+    const XpSharedPtr<BcThumbnailItem> oldCurrent = m_currentItem;
+    const auto before = std::ranges::count_if(removed, [&](const auto& item) {
+        return item->m_bListed && item->m_displayIndex >= 0 && item->m_displayIndex < oldIndex;
+    });
+    for (const XpSharedPtr<BcThumbnailItem>& item : removed)
+        item->m_bListed = false;
+    std::erase_if(m_allItems, [](const auto& entry) { return !entry.second->m_bListed; });
+    std::erase_if(m_loadedItems, [](const auto& item) { return !item->m_bListed; });
+    if (m_folderState == BC_FOLDER_LOADING && m_loadedItems.size() == m_allItems.size())
+        m_folderState = BC_FOLDER_LOADED;
+    InstallDisplayedItems(*m_displayedItems);
+
+    BcThumbnailItems selected = kept;
+    std::erase_if(selected, [](const auto& item) { return item->m_displayIndex < 0; });
+    XpSharedPtr<BcThumbnailItem> current = oldCurrent;
+    if (!selected.empty())
+        current = *std::ranges::min_element(selected, {},
+                                            [](const auto& item) { return item->m_displayIndex.load(); });
+    else if (oldCurrent && oldCurrent->m_bListed)
+        selected = m_selectedItems;
+    else
+        current = GetItem(std::min(oldIndex - xpint32(before), GetItemCount() - 1));
+    if (selected.empty() && current)
+        selected = {current};
+    Select(std::move(selected), current);
+}
+
+void CBcThumbnailBrowser::AnnounceRemoval()
+{
     AnnounceCurrentItem();
     WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
 }
@@ -173,9 +185,11 @@ void CBcThumbnailBrowser::RotateSelectedItems(int direction)
 void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
 {
     const BcThumbnailItems items = ChooseSelection();
-    (void)BfRunFileSteps(BfGetString("Messages/RateFiles"), items.size(),
-                         [&](size_t i) { items[i]->SetRating(rating, true, false); });
+    for (const XpSharedPtr<BcThumbnailItem>& item : items)
+        item->SetRating(rating, false, false);
     UpdateUI();
+    (void)BfRunFileSteps(BfGetString("Messages/RateFiles"), items.size(),
+                         [&](size_t i) { items[i]->WriteRating(); });
 }
 
 void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)

@@ -182,11 +182,13 @@ TEST(BfDevelopmentParameters, KeepWhatBelongsToTheImage)
         image.SetName("image");
         image.AddColorMode(quor_velmic::VmColorModeVivid, XpColorSpaceSrgb);
         image.GetUserParameter()->DistortionCorrection = c.own;
+        image.GetUserParameter()->name = "Evening";
         BfDevelopmentParameters pasted = MakeSettings();
         pasted.GetUserParameter()->DistortionCorrection = c.other;
         image.CopyAdjustments(pasted);
         EXPECT_EQ(image.GetDistortionCorrection(), c.expected) << c.own << " " << c.other;
         EXPECT_EQ(image.GetName(), "image");
+        EXPECT_EQ(image.GetUserParameter()->name, "Evening");
         EXPECT_EQ(image.FindColorModeValue(quor_velmic::VmColorModeVivid), 1);
         EXPECT_EQ(image.GetUserParameter()->Contrast, pasted.GetUserParameter()->Contrast);
         EXPECT_EQ(image.GetNrOption(), 2);

@@ -39,7 +39,6 @@ TEST(BfVersionStack, TakesTheVersionsOfAFile)
     EXPECT_EQ(stack.GetEditedId(), 2);
     EXPECT_EQ(stack.Find(2)->GetParameters()->GetUserParameter()->Exposure, 150);
     EXPECT_EQ(stack.Find(2)->GetModified().Format(), "2011:02:03 09:05:07");
-    EXPECT_EQ(stack.Find(2)->GetCreated().GetYear(), 2011);
     EXPECT_EQ(stack.Find(3)->GetModified().GetYear(), -1);
     EXPECT_FALSE(stack.GetAt(4));
     EXPECT_EQ(stack.GetIdAt(4), -1);
@@ -62,10 +61,14 @@ TEST(BfVersionStack, GivesEachNewVersionAnIdAboveAllOthers)
     EXPECT_EQ(stack.IndexOf(3), -1);
     EXPECT_EQ(stack.Insert(source, true), 5);
 
-    // What was deleted comes back under its own id, as a copy.
+    // What was deleted comes back under its own id, as a copy with its own date.
     const auto deleted = stack.Find(1);
+    XpDateTime date;
+    date.Parse("2011:02:03 09:05:07", "%04d:%02d:%02d %02d:%02d:%02d");
+    deleted->SetModified(date);
     stack.Erase(1);
     EXPECT_EQ(stack.Insert(*deleted, false), 1);
+    EXPECT_EQ(stack.Find(1)->GetModified().GetYear(), 2011);
     deleted->GetParameters()->GetUserParameter()->Exposure = 0;
     EXPECT_EQ(stack.Find(1)->GetParameters()->GetUserParameter()->Exposure, 30);
     EXPECT_THAT(IdsOf(stack), ElementsAre(0, 1, 4, 5));

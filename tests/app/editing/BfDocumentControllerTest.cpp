@@ -250,6 +250,17 @@ TEST_F(BfDocumentControllerTest, PassesTheRoleOfADeletedVersionOn)
     EXPECT_EQ(m_versions.Find(6)->GetParameters()->GetUserParameter()->Exposure, 250);
 }
 
+// A click in the picture would change the version as shot.
+TEST_F(BfDocumentControllerTest, EndsThePickingOfAGreyPointWithItsVersion)
+{
+    m_versions.Insert(*std::make_shared<BfVersionData>(), true);
+    Execute<BfCommandVersionAdd>(0);
+    m_view.SetPickMode(BF_PICK_GRAY_POINT);
+    EXPECT_EQ(m_controller.Undo(m_document), XpOK);
+    EXPECT_EQ(m_versions.GetEditedId(), 0);
+    EXPECT_EQ(m_view.GetPickMode(), BF_PICK_NONE);
+}
+
 TEST_F(BfDocumentControllerTest, TakesNoVersionAwayWhenNoneWasAdded)
 {
     m_versions.Insert(*std::make_shared<BfVersionData>(), true);

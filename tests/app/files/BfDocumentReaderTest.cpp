@@ -11,6 +11,7 @@
 #include "XpImageIoTiff.h"
 #include "XpReadLock.h"
 
+#include <cstdlib>
 #include <gmock/gmock.h>
 
 using testing::ElementsAre;
@@ -88,9 +89,10 @@ TEST(BfDocumentReader, FindsOutWhatTheColoursMean)
     const auto profile = [](const char* name) {
         return ReadWholeFile((LUVARA_RESOURCES "/" + std::string(name)).c_str());
     };
+    // With red and green exchanged, nobody knows it.
     std::string foreign = profile("WideGamutRGB.icc");
-    for (size_t at = foreign.find("Wide Gamut"); at != std::string::npos; at = foreign.find("Wide Gamut"))
-        foreign.replace(at, 4, "Much");
+    std::swap_ranges(&foreign[foreign.find("rXYZ")], &foreign[foreign.find("rXYZ") + 4],
+                     &foreign[foreign.find("gXYZ")]);
     struct Case
     {
         const char* name;
@@ -122,6 +124,7 @@ TEST(BfDocumentReader, FindsOutWhatTheColoursMean)
             ASSERT_TRUE(document);
             EXPECT_EQ(document->GetImageInformation()->GetColorSpace(), c.colorSpace);
             EXPECT_EQ(document->GetImageInformation()->GetDisplayColorSpace(), c.colorSpace);
+            EXPECT_EQ(document->GetEngineImage()->GetColorSpace(), c.colorSpace);
             EXPECT_THAT(application.log.TakeMessages(), SizeIs(c.questions));
             // The tab remembers the answer.
             summary->m_bClosedBefore = true;
@@ -280,6 +283,11 @@ TEST(BfDocumentReaderThreads, ReadsAFileAgainWhileItDevelops)
 TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
 {
     const ScratchFolder folder;
+    const std::vector<uint8_t> whole = EncodeTiff(grey, 60, 40);
+    const std::vector<uint8_t> half(whole.begin(), whole.begin() + ptrdiff_t(whole.size() / 2));
+    const XpString pack =
+        "tiffcp -c lzw " + WriteBytes(folder, "whole.tif", whole) + " " + (folder / "packed.tif");
+    ASSERT_EQ(std::system(pack), 0);
     struct Case
     {
         XpString path;
@@ -289,8 +297,10 @@ TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
     const Case cases[] = {
         {folder.Write("a.pnx", "no raw file"), XpErrImageUnsupported, "could not be read as a picture"},
         {folder.Write("a.tif", "no TIFF file"), XpErrImageUnsupported, "could not be read as a picture"},
-        {folder / "gone.pnx", XpErrGeneric, "could not be completed"},
-        {folder / "gone.jpg", XpErrFileNotFound, "no longer exists"},
+        {folder / "gone.pnx", XpErrFileNotFound, "gone.pnx” no longer exists"},
+        {folder / "gone.jpg", XpErrFileNotFound, "gone.jpg” no longer exists"},
+        {WriteBytes(folder, "half.tif", half), XpErrFileEndOfFile, "ends too early"},
+        {folder / "packed.tif", XpErrImageLayout, "does not support"},
     };
     Application application;
     for (const Case& c : cases) {

@@ -1,10 +1,39 @@
 #include "BfOutputColors.h"
 
+#include "BfPixmap.h"
+#include "VmPrivateColorGamma.h"
+
 #include <gtest/gtest.h>
 
 namespace {
 
 using Colour = std::array<int, 3>;
+
+template <class Pixmap>
+XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, int type, XpColorSpace colorSpace)
+{
+    return std::dynamic_pointer_cast<Pixmap>(BfOutputColors(type, colorSpace).Convert(developed));
+}
+
+auto ConvertToRGB8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
+{
+    return Convert<XpPixmapRGB8>(developed, BF_PIXMAP_RGB8, colorSpace);
+}
+
+auto ConvertToRGBA8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
+{
+    return Convert<XpPixmapNSImageRGBA8>(developed, BF_PIXMAP_DISPLAY, colorSpace);
+}
+
+auto ConvertToRGB16(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
+{
+    return Convert<XpPixmapRGB16>(developed, BF_PIXMAP_RGB16, colorSpace);
+}
+
+auto ConvertToYCbCr8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
+{
+    return Convert<XpPixmapYCbCr8>(developed, BF_PIXMAP_YCBCR8, colorSpace);
+}
 
 template <class Pixmap>
 Colour First(const XpSharedPtr<Pixmap>& pixmap)
@@ -69,5 +98,28 @@ TEST(OutputColors, KeepGreysNeutral)
                       difference[1] != 128;
         }
         EXPECT_EQ(tinted, 0) << colorSpace;
+    }
+}
+
+// Exports that are opened again.
+TEST(OutputColors, ComeBackFromEverySpace)
+{
+    constexpr int levels[] = {2000, 5000, 9000, 14000};
+    XpPixmapRGB16 developed;
+    ASSERT_EQ(developed.Create(64, 1), XpOK);
+    for (int i = 0; i < 64; ++i) {
+        const int grey = levels[i % 4];
+        const int tinted[] = {grey, grey + (i / 4 % 4 - 2) * grey / 12, grey + (i / 16 - 2) * grey / 12};
+        std::ranges::copy(tinted, developed.Row(0) + ptrdiff_t{3} * i);
+    }
+    for (const XpColorSpace colorSpace : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut}) {
+        const auto file = ConvertToRGB16(developed, colorSpace);
+        std::array<std::array<uint16_t, 64>, 3> planes;
+        quor_velmic::VmPrivateColorGamma::ConvertRgb16ToPlanes(colorSpace, file->Row(0), planes[0].data(),
+                                                               planes[1].data(), planes[2].data(), 64);
+        for (size_t i = 0; i < 64; ++i)
+            for (size_t colour = 0; colour < 3; ++colour)
+                EXPECT_NEAR(planes[colour][i], developed.Row(0)[3 * i + colour], 16)
+                    << "space " << colorSpace << ", colour " << i << ", part " << colour;
     }
 }

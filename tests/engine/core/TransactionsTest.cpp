@@ -49,6 +49,7 @@ public:
     int GetStoredFormatVersion() const override { return 0x5000; }
     int GetModelId() const override { return -1; }
     XpColorSpace GetColorSpace() const override { return XpColorSpaceAdobeRgb; }
+    void SetColorSpace(XpColorSpace) override {}
     int GetPropertyCount() const override { return 0; }
     int GetDefaultColorMode() const override { return 0; }
     bool IsColorModeAvailable(int) const override { return false; }

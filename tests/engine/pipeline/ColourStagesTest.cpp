@@ -1,6 +1,4 @@
-#include "Property.h"
-#include "StagePixels.h"
-#include "VmParameter.h"
+#include "PlainPixels.h"
 #include "VmTaskChromaSuppres.h"
 #include "VmTaskEffect.h"
 #include "VmTaskLinearMatrix.h"
@@ -55,24 +53,10 @@ TEST(ColourStages, PixelsCloseToSaturationLoseTheirColour)
         property.m_dex78F7 = c.weights;
         VmParameter parameter;
         parameter.property = &property;
-        const int sat = c.levels[0], thrR = c.levels[1], thrG = c.levels[2], thrB = c.levels[3];
-        const int wR = c.weights[1], wG = c.weights[0] + c.weights[3], wB = c.weights[2];
-
         VmTaskSSCS stage(nullptr);
         const SampleRange range{std::max(c.highest - 12000, 0), c.highest};
-        ExpectPixels(stage, {}, &parameter, {range, range, range}, [&](Pixel pixel, int, int) {
-            const auto [r, g, b] = pixel;
-            if (r <= thrR || g <= thrG || b <= thrB || sat <= thrG)
-                return pixel;
-            const int d = b < r     ? b > sat ? 128 : 128 * (b - thrB) / (sat - thrB)
-                              : r > sat ? 128
-                                    : 128 * (r - thrR) / (sat - thrR);
-            const int e = std::min(128 * (g - thrG) / (sat - thrG), 128);
-            const int k = 128 - ((d * e) >> 7);
-            const int f = (r - g) * k, h = (b - g) * k;
-            const int y = ((wG * g + wR * r + wB * b) * 128 - wR * f - wB * h) >> 14;
-            return Pixel{(128 * y + f) >> 7, y, (128 * y + h) >> 7};
-        });
+        ExpectPixels(stage, {}, &parameter, {range, range, range},
+                     [&](Pixel in, int, int) { return FadeSaturatedPlainly(property, in); });
     }
 }
 
@@ -82,26 +66,19 @@ TEST(ColourStages, MatrixIsLimitedAsTheColourReproductionWants)
     {
         int advanced;
         std::array<int16_t, 9> matrix;
-        int lowest, highest;
     };
     const Case cases[] = {
-        {0, {1024, 0, 0, 0, 1024, 0, 0, 0, 1024}, -4096, 8184},
-        {1, {1800, -600, -176, -250, 1500, -226, 20, -700, 1704}, -32767, 32767},
-        {0, {32767, -32768, 1, 5, 5000, 15000, -10000, -20000, -30000}, -4096, 8184},
+        {0, {1024, 0, 0, 0, 1024, 0, 0, 0, 1024}},
+        {1, {1800, -600, -176, -250, 1500, -226, 20, -700, 1704}},
+        {0, {32767, -32768, 1, 5, 5000, 15000, -10000, -20000, -30000}},
     };
     for (const auto& c : cases) {
         VmParameter parameter;
         parameter.flagHueTurnBlock = c.advanced;
         parameter.linearMatrix = c.matrix;
         VmTaskLinearMatrix stage(nullptr);
-        ExpectPixels(stage, {}, &parameter, {positive, positive, positive}, [&](Pixel in, int, int) {
-            Pixel out{};
-            for (int i = 0; i < 3; ++i) {
-                const int16_t* m = &c.matrix[3 * i];
-                out[i] = std::clamp((m[0] * in[0] + m[1] * in[1] + m[2] * in[2]) >> 10, c.lowest, c.highest);
-            }
-            return out;
-        });
+        ExpectPixels(stage, {}, &parameter, {positive, positive, positive},
+                     [&](Pixel in, int, int) { return MultiplyPlainly(parameter, in); });
     }
 }
 
@@ -127,23 +104,16 @@ TEST(ColourStages, LuminanceHasItsOwnWeights)
         parameter.yWeights = weights;
         VmTaskRGB2YCC stage(nullptr);
         constexpr SampleRange range{-20000, 20000};
-        ExpectPixels(stage, {}, &parameter, {range, range, range}, [&](Pixel in, int, int) {
-            const int r = int16_t(in[0]), g = int16_t(in[1]), b = int16_t(in[2]);
-            const int grey = (2449 * r + 4809 * g + 934 * b) >> 13;
-            return Pixel{(weights[0] * r + weights[1] * g + weights[2] * b) >> 13,
-                         std::clamp(r - grey + 32768, 0, 65535), std::clamp(b - grey + 32768, 0, 65535)};
-        });
+        ExpectPixels(stage, {}, &parameter, {range, range, range},
+                     [&](Pixel in, int, int) { return SplitPlainly(weights, in); });
     }
 }
 
 TEST(ColourStages, ColoursComeBackFromLuminanceAndDifferences)
 {
     VmTaskRGBConversion stage(nullptr);
-    ExpectPixels(stage, {}, nullptr, {positive, any, any}, [&](Pixel in, int, int) {
-        const int y = in[0], cr = in[1] - 32768, cb = in[2] - 32768;
-        const auto limit = [](int value) { return std::clamp(value, 0, 16383); };
-        return Pixel{limit(y + cr), limit(y - ((1590 * cb + 4172 * cr) >> 13)), limit(y + cb)};
-    });
+    ExpectPixels(stage, {}, nullptr, {positive, any, any},
+                 [](Pixel in, int, int) { return JoinPlainly(in); });
 }
 
 TEST(ColourStages, ShadowsAndLightsLoseTheirColour)
@@ -197,28 +167,10 @@ TEST(ColourStages, ShadowsAndLightsLoseTheirColour)
         parameter.inverseMainGammaTable = inverse;
         parameter.inverseYGammaTable = yInverse;
 
-        const double ef = parameter.exposureGain / 64.0;
-        const int u = std::min(int((*inverse)[c.gain] * ef), 32767);
-        int hi = (*curve)[(*curve)[u]];
-        const int lo = 900 * hi / c.gain;
-        const int slopeLo = int(c.lowGain / ef);
-        const int slopeHi = int(150 * c.boost) + int(c.level / ef);
-        hi += int(-1200 * c.boost);
-
+        const PlainFade fade(parameter, c.level, c.gain, c.boost);
         VmTaskChromaSuppres stage(nullptr);
-        ExpectPixels(stage, {}, &parameter, {SampleRange{-3000, 17000}, any, any}, [&](Pixel in, int, int) {
-            const int y = int16_t(in[0]);
-            // Strong blue light is no shadow.
-            const int light = std::max(y, (std::max(in[1], in[2]) - 32768 - 4096) >> 4);
-            int k = 255;
-            if (light < lo)
-                k -= ((lo - light) * slopeLo) >> 12;
-            else if (y > hi)
-                k -= ((y - hi) * slopeHi) >> 12;
-            k = std::clamp(k, 0, 255);
-            return Pixel{std::max(y, 0), (in[1] - 32768) * k / 256 + 32768,
-                         (in[2] - 32768) * k / 256 + 32768};
-        });
+        ExpectPixels(stage, {}, &parameter, {SampleRange{-3000, 17000}, any, any},
+                     [&](Pixel in, int, int) { return FadePlainly(fade, in); });
     }
 }
 
@@ -238,10 +190,7 @@ TEST(ColourStages, EffectsReplaceTheColours)
         VmParameter parameter;
         parameter.property = &property;
         VmTaskEffect stage(nullptr);
-        ExpectPixels(stage, {}, &parameter, {SampleRange{0, 17000}, any, any}, [&](Pixel in, int, int) {
-            const int y = in[0];
-            const double u = y > 14912 ? (16320 - y) / 1408.0 : y < 1344 ? 1 - (1344 - y) / 1344.0 : 1;
-            return Pixel{y, int(c.red * u) + 32768, int(c.blue * u) + 32768};
-        });
+        ExpectPixels(stage, {}, &parameter, {SampleRange{0, 17000}, any, any},
+                     [&](Pixel in, int, int) { return TintPlainly(c.red, c.blue, in); });
     }
 }

@@ -1,32 +1,13 @@
-#include "StagePixels.h"
+#include "PlainPixels.h"
 #include "VmPNX.h"
 #include "VmTaskShadeCorrection.h"
 #include "VmTaskToneCurve.h"
-#include "VmUserParameter.h"
-
-#include <algorithm>
 
 using namespace quor_velmic;
 
 namespace {
 
 constexpr SampleRange sample{0, 16383};
-
-// A luminance and the colour differences of a pixel, four times as large as the samples.
-Pixel Relight(const Pixel& in, int y)
-{
-    const auto [r, g, b] = in;
-    const int cb = (4096 * b - 1383 * r - 2714 * g) >> 11;
-    const int cr = (4096 * r - 3430 * g - 666 * b) >> 11;
-    const auto limit = [](int value) { return std::clamp(value >> 13, 0, 65535); };
-    y <<= 13;
-    return {limit(y + 11485 * cr), limit(y - 2819 * cb - 5850 * cr), limit(y + 14516 * cb)};
-}
-
-int GetLuminance(const Pixel& in)
-{
-    return (2449 * in[0] + 4809 * in[1] + 934 * in[2]) >> 11;
-}
 
 } // namespace
 
@@ -52,14 +33,8 @@ TEST(ToneStages, CurvesActOnLuminanceFirst)
         VmRenderRequest request;
         request.parameter = &settings;
         VmTaskToneCurve stage(nullptr);
-        ExpectPixels(stage, request, nullptr, {sample, sample, sample}, [&](Pixel in, int, int) {
-            if (settings.HasIdentityToneCurves())
-                return in;
-            Pixel out = Relight(in, settings.toneCurves[3].Lookup(GetLuminance(in)));
-            for (int i = 0; i < 3; ++i)
-                out[i] = settings.toneCurves[i].Lookup(out[i]) >> 2;
-            return out;
-        });
+        ExpectPixels(stage, request, nullptr, {sample, sample, sample},
+                     [&](Pixel in, int, int) { return BendPlainly(settings, in); });
     }
 }
 
@@ -108,15 +83,10 @@ TEST(ToneStages, ShadingFollowsTheDistanceFromTheCentre)
                         return Pixel{set.GetPlanar(0)->GetRow(y)[x], set.GetPlanar(1)->GetRow(y)[x],
                                      set.GetPlanar(2)->GetRow(y)[x]};
                     };
-                    Pixel expected = at(before);
-                    const double f = settings.shadingCorrection.GetFactorAt(
-                        c.expected.width, c.expected.height, c.corner.x + x, c.corner.y + y);
-                    if (f != 1) {
-                        const double lit = GetLuminance(expected) / f;
-                        expected = Relight(expected, lit > 0 ? int(std::min(lit, 65535.0)) : 0);
-                        for (int& value : expected)
-                            value >>= 2;
-                    }
+                    const Pixel expected = LightenPlainly(
+                        settings.shadingCorrection.GetFactorAt(c.expected.width, c.expected.height,
+                                                               c.corner.x + x, c.corner.y + y),
+                        at(before));
                     ASSERT_EQ(at(tile), expected) << "at " << x << ", " << y;
                 }
             }

@@ -1,5 +1,6 @@
 #include "VmTaskSharpness.h"
 
+#include "PlainSharpness.h"
 #include "Property.h"
 #include "StagePixels.h"
 #include "VmParameter.h"
@@ -12,24 +13,9 @@ using namespace quor_velmic;
 
 namespace {
 
-struct Strength
-{
-    int gain; // 256 = 1.0
-    int over, under, threshold;
-};
-
-double GetWeight(int luminance)
-{
-    if (luminance <= 6656)
-        return luminance / 6656.0;
-    if (luminance <= 10240)
-        return 1;
-    return luminance <= 13312 ? 1 + (luminance - 10240) / 3072.0 : 2;
-}
-
 // Sharpens a tile of one plane and compares it with the plain formula.
 void ExpectSharp(const std::vector<uint16_t>& luminance, int width, const VmUserParameter& settings,
-                 const Property& property, const Strength& strength)
+                 const Property& property, const PlainSharpness& strength)
 {
     const int height = int(luminance.size()) / width;
     VmParameter parameter;
@@ -53,19 +39,7 @@ void ExpectSharp(const std::vector<uint16_t>& luminance, int width, const VmUser
         for (int y = 0; y < height; ++y) {
             for (int x = 0; x < width; ++x) {
                 const auto at = [&](int dx, int dy) { return int(luminance[(y + dy) * width + x + dx]); };
-                const int w = at(0, 0);
-                int expected = w;
-                if (tile.workRect.IsPointInRect(x, y) && w != 0) {
-                    const int h = (12 * w - 2 * (at(-1, 0) + at(1, 0) + at(0, -1) + at(0, 1)) -
-                                   (at(-1, -1) + at(1, -1) + at(-1, 1) + at(1, 1))) /
-                                  16;
-                    int u = h * (h > 0 ? strength.over : strength.under) / 100;
-                    if (std::abs(u) < strength.threshold)
-                        u = 0;
-                    const int64_t change = int64_t(GetWeight(w) * u) * strength.gain / 256;
-                    expected =
-                        std::clamp(w + int(std::clamp<int64_t>(change, -4095, 4095)), 0, std::max(w, 16383));
-                }
+                const int expected = tile.workRect.IsPointInRect(x, y) ? strength.Sharpen(at) : at(0, 0);
                 ASSERT_EQ(tile.planarSet->GetPlanar(0)->GetRow(y)[x], expected) << "at " << x << ", " << y;
             }
         }
@@ -82,7 +56,7 @@ TEST(VmTaskSharpness, FollowsTheSettingsInEveryPixel)
         int base;
         bool lens;
         int amount, over, under, threshold;
-        Strength expected;
+        PlainSharpness expected;
     };
     const Case cases[] = {
         {"default", 200, false, 0, 0, 0, 0, {4 * 370, 50, 50, 25}},
@@ -123,7 +97,7 @@ TEST(VmTaskSharpness, RoundsTheWeightAsItAlwaysDid)
         for (int w = first; w < last; ++w) {
             for (int u = step; u < 9000; u += step) {
                 const int64_t whole = step == 13 ? int64_t(w) * u / 6656 : u + int64_t(w - 10240) * u / 3072;
-                if (int64_t(GetWeight(w) * u) != whole)
+                if (int64_t(PlainSharpness::GetWeight(w) * u) != whole)
                     pairs.emplace_back(w, u);
             }
         }

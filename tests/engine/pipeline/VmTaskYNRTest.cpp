@@ -1,6 +1,6 @@
 #include "VmTaskYNR.h"
 
-#include "PlainPlanes.h"
+#include "PlainYNR.h"
 #include "VmUserParameter.h"
 
 #include <algorithm>
@@ -26,32 +26,6 @@ constexpr Case cases[] = {
     {"large window", true, 8191, 33, 16383},
     {"nearly no edge", true, 23169, 99, 65535},
 };
-
-// The filter as it is described: one whole plane after the other, in plain loops.
-PlainPlane FilterPlainly(const PlainPlane& luminance, const Case& c)
-{
-    PlainPlane medians = luminance, result = luminance;
-    const int reach = c.hasLargeWindow ? 2 : 1;
-    luminance.Each(reach, [&](int x, int y) {
-        std::vector<int> window;
-        for (int dy = -reach; dy <= reach; ++dy)
-            for (int dx = -reach; dx <= reach; ++dx)
-                window.push_back(luminance(x + dx, y + dy));
-        std::ranges::sort(window);
-        medians(x, y) = window[window.size() / 2];
-    });
-    luminance.Each(8, [&](int x, int y) {
-        const auto& m = medians;
-        const int64_t across = (m(x + 1, y - 1) + 2 * m(x + 1, y) + m(x + 1, y + 1)) -
-                               (m(x - 1, y - 1) + 2 * m(x - 1, y) + m(x - 1, y + 1));
-        const int64_t down = (m(x - 1, y + 1) + 2 * m(x, y + 1) + m(x + 1, y + 1)) -
-                             (m(x - 1, y - 1) + 2 * m(x, y - 1) + m(x + 1, y - 1));
-        const int64_t edge = (across * across + down * down) / 2 > c.threshold * c.threshold ? 65535 : 0;
-        const int64_t share = (65535 - edge) * c.strength / 100;
-        result(x, y) = static_cast<int>(((65535 - share) * luminance(x, y) + share * m(x, y)) / 65535);
-    });
-    return result;
-}
 
 // Areas with soft and hard edges, and single wrong samples.
 PlainPlane MakeLuminance(int width, int height, int brightest, std::mt19937& random)
@@ -81,7 +55,8 @@ TEST(VmTaskYNR, EqualsThePlainLoops)
         VmRenderRequest request;
         request.parameter = &settings;
         const PlainPlane luminance = MakeLuminance(133, 50, c.brightest, random);
-        ExpectPlanes(stage, request, nullptr, VmPlanarFormatYCC, {luminance}, {FilterPlainly(luminance, c)});
+        ExpectPlanes(stage, request, nullptr, VmPlanarFormatYCC, {luminance},
+                     {ReduceLuminanceNoisePlainly(luminance, c.hasLargeWindow, c.threshold, c.strength)});
         ExpectFailureWithoutPixels(stage, request, VmPlanarFormatYCC);
     }
 }

@@ -54,8 +54,9 @@ protected:
     }
     void Press(int x, int releasedAt)
     {
-        QTest::mousePress(&m_bar, Qt::LeftButton, {}, {x, 15});
-        QTest::mouseRelease(&m_bar, Qt::LeftButton, {}, {releasedAt, 15});
+        QWidget* const button = m_bar.childAt(x, 15);
+        QTest::mousePress(button, Qt::LeftButton);
+        QTest::mouseRelease(button, Qt::LeftButton, {}, button->rect().center() + QPoint(releasedAt - x, 0));
     }
     QString GetCountText() const
     {

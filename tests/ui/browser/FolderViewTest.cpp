@@ -143,6 +143,29 @@ TEST_F(FolderViewThreads, FollowWhatWasDoneInAnotherWindow)
     EXPECT_EQ(GetShownFolder(), m_folder / "home/me/Pictures/2024");
 }
 
+TEST_F(FolderViewThreads, NoticeFoldersThatAreMade)
+{
+    Reveal("home/me/Pictures/2025");
+    const QModelIndex pictures = GetSelected().parent();
+    std::filesystem::create_directory((m_folder / "home/me/Pictures/2026").c_str());
+    WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
+    EXPECT_FALSE(m_tree.hasChildren(GetSelected()));
+    std::filesystem::create_directory((m_folder / "home/me/Pictures/2025/Alps").c_str());
+    WaitFor([&] { return m_tree.hasChildren(GetSelected()); });
+}
+
+TEST_F(FolderViewThreads, OpenAndCloseWithArrowKeys)
+{
+    Reveal("home/me/Pictures/2024");
+    const QModelIndex year = GetSelected();
+    for (const auto& [key, isOpen] : {std::pair(Qt::Key_Right, true), {Qt::Key_Left, false}}) {
+        QTest::keyClick(&m_outline, key);
+        EXPECT_EQ(m_outline.isExpanded(year), isOpen);
+    }
+    QTest::keyClick(&m_outline, Qt::Key_Down);
+    EXPECT_EQ(GetShownFolder(), m_folder / "home/me/Pictures/2025");
+}
+
 TEST_F(FolderViewThreads, GoUpAndDownWithKeys)
 {
     constexpr int above = 268;
@@ -209,8 +232,16 @@ TEST_F(FolderViewThreads, ReadAllFoldersAnew)
     Reveal("home/me/Pictures/2025");
     std::filesystem::create_directories((m_folder / "home/me/Pictures/2026").c_str());
     m_view.receiveKeyDown(refresh);
-    WaitFor([&] { return GetSelectedFolder() == m_folder / "home/me/Pictures/2025"; });
-    EXPECT_EQ(GetSelected().siblingAtRow(2).data().toString(), "2026");
+    const QModelIndex pictures = GetSelected().parent();
+    WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
+    EXPECT_EQ(GetSelectedFolder(), m_folder / "home/me/Pictures/2025");
+
+    // One that is gone leaves the others open.
+    std::filesystem::remove((m_folder / "home/me/Pictures/2025").c_str());
+    m_view.receiveKeyDown(refresh);
+    WaitFor([&] { return m_tree.rowCount(pictures) == 2; });
+    QTest::qWait(20);
+    EXPECT_TRUE(m_outline.isExpanded(pictures));
 }
 
 TEST_F(FolderViewThreads, FindNewFoldersInOneThatIsOpenedAgain)

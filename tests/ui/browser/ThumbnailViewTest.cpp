@@ -11,6 +11,7 @@
 #include "Texts.h"
 #include "ThumbnailBrowserScrollView.h"
 
+#include <QAccessible>
 #include <QClipboard>
 #include <QDrag>
 #include <QMimeData>
@@ -146,6 +147,9 @@ TEST_F(GridThreads, SelectsWhatIsClicked)
         EXPECT_EQ(GetState(), each.expected) << each.name;
     }
     Click('h', Qt::ShiftModifier);
+    QTest::mousePress(&m_grid, Qt::LeftButton, Qt::ShiftModifier, GetMiddle('d'));
+    QTest::mouseRelease(&m_grid, Qt::LeftButton, {}, GetMiddle('d')); // the key was let go first
+    EXPECT_EQ(GetState(), "b:bcd");
     QTest::mouseClick(&m_grid, Qt::LeftButton, {}, {250, 100}); // between two
     EXPECT_EQ(GetState(), "b:b");
 }
@@ -206,8 +210,9 @@ TEST_F(GridThreads, SelectsWithARubberBand)
     EXPECT_EQ(GetState(), "j:jab");
     Drag(corner, {GetMiddle('f'), GetMiddle('a')}); // what has left it is no longer selected
     EXPECT_EQ(GetState(), "j:ja");
-    Drag(corner, {GetMiddle('b'), GetMiddle('a')}, Qt::ControlModifier);
-    EXPECT_EQ(GetState(), "j:jab");
+    Click('h', Qt::ControlModifier);
+    Drag(corner, {GetMiddle('f'), GetMiddle('b')}, Qt::ControlModifier); // adds to what is selected
+    EXPECT_EQ(GetState(), "j:jahb");
     Drag({490, 290}, {GetMiddle('a')}); // to the upper left
     EXPECT_EQ(GetState(), "j:jba");
 }
@@ -231,6 +236,8 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     constexpr int copy = 273;
     m_grid.receiveKeyDown(copy);
     EXPECT_EQ(QApplication::clipboard()->mimeData()->urls().size(), 2);
+    const QByteArray list = QApplication::clipboard()->mimeData()->data("x-special/gnome-copied-files");
+    EXPECT_TRUE(list.startsWith("copy\nfile:///") && list.endsWith("/a.JPG")) << list.data();
 }
 
 TEST_F(GridThreads, OpensOnlyAPictureThatIsDoubleClicked)
@@ -319,6 +326,23 @@ TEST_F(GridThreads, PaintsWhatIsKnownOfAPicture)
     EXPECT_EQ(getColor(30 + 242 * 2 - 10, 106), Look::selectionFrame);
     EXPECT_EQ(getColor(30 + 242 * 2 - 7, 106), Look::canvas);
     EXPECT_EQ(getColor(30 + 242 + 5, 30 + 5), Look::canvas); // of the broken one
+}
+
+TEST_F(GridThreads, TellsScreenReadersWhatIsSeen)
+{
+    QAccessibleInterface* const grid = QAccessible::queryAccessibleInterface(&m_grid);
+    const auto getName = [&](int index) { return grid->child(index)->text(QAccessible::Name); };
+    EXPECT_EQ(grid->childCount(), 8);
+    EXPECT_EQ(getName(1), "b.JPG");
+    m_browser.GetItem(1)->SetRating(3, false, false);
+    m_browser.GetItem(1)->SetLabels(4, false);
+    EXPECT_EQ(getName(1), "b.JPG, Three stars, Blue label");
+    Click('b');
+    EXPECT_TRUE(grid->child(1)->state().selected);
+    EXPECT_EQ(grid->focusChild(), grid->child(1));
+    const QPoint middle = m_grid.mapToGlobal(GetMiddle('c'));
+    EXPECT_EQ(grid->childAt(middle.x(), middle.y()), grid->child(2));
+    EXPECT_EQ(grid->indexOfChild(grid->child(2)), 2);
 }
 
 TEST_F(GridThreads, SaysWhyThereIsNothing)

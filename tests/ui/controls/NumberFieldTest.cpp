@@ -17,7 +17,7 @@ TEST(NumberField, ReadsTheNumberBeforeTheUnit)
     for (const Case& c : {Case{"5500K", ".", 5500}, Case{"+0.33EV", ".", 0.33}, Case{" -8", ".", -8},
                           Case{"\u22128 %", ".", -8}, Case{"+0,33EV", ",", 0.33}, Case{"0.33", ",", 0.33},
                           Case{".5", ".", 0.5}, Case{"12.", ".", 12}, Case{"K", ".", {}}, Case{"", ".", {}},
-                          Case{"-", ".", {}}}) {
+                          Case{"-", ".", {}}, Case{"+0.0.5EV", ".", {}}, Case{"5,500K", ".", {}}}) {
         XpLocale locale = before;
         locale.decimalSeparator = c.separator;
         XpSetLocale(locale);
@@ -49,4 +49,22 @@ TEST(NumberField, TellsOnlyWhatWasTyped)
     QTest::keyClicks(&field, "2"); // replaces it
     QTest::keyClick(&field, Qt::Key_Return);
     EXPECT_EQ(numbers.last(), 2);
+
+    QTest::keyClicks(&field, "3");
+    QTest::keyClick(&field, Qt::Key_Escape);
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_EQ(numbers.size(), 2);
+    EXPECT_EQ(field.text(), "+0.33EV");
+}
+
+// Its sign, its parts and the unit are words of their own.
+TEST(NumberField, SelectsTheWholeNumber)
+{
+    NumberField field;
+    field.resize(60, 22);
+    field.ShowText("+0.61EV");
+    for (const int x : {20, 35, 50}) {
+        QTest::mouseDClick(&field, Qt::LeftButton, {}, {x, 11});
+        EXPECT_EQ(field.selectedText(), "+0.61") << x;
+    }
 }

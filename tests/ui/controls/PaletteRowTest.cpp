@@ -1,12 +1,13 @@
 #include "PaletteRow.h"
 
-#include "IBmWindowController.h"
 #include "IconButton.h"
 #include "NumberField.h"
 #include "PaletteSlider.h"
 
 #include <QComboBox>
+#include <QDialog>
 #include <QScrollArea>
+#include <QStyleOption>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -18,7 +19,6 @@ class PaletteRowTest : public testing::Test
 protected:
     PaletteRowTest()
     {
-        gDocumentTabSwitching = false;
         QObject::connect(&row, &PaletteRow::Changed,
                          [this](int value) { told += QString::number(value) + ' '; });
         QObject::connect(&row, &PaletteRow::Finished, [this] { told += "finished "; });
@@ -83,6 +83,43 @@ TEST_F(PaletteRowTest, EndsADragThatIsTakenAway)
     EXPECT_EQ(row.GetValue(), 0);
 }
 
+// The dialog gets the release of the button.
+TEST_F(PaletteRowTest, EndsADragWhenADialogOpens)
+{
+    QTest::mousePress(row.slider, Qt::LeftButton, {}, At(40));
+    QTest::mouseMove(row.slider, At(60));
+    TakeTold();
+    QDialog dialog;
+    dialog.setModal(true);
+    dialog.show();
+    EXPECT_EQ(TakeTold(), "60 finished ");
+    row.ShowValue(0);
+    EXPECT_EQ(row.GetValue(), 0);
+}
+
+TEST_F(PaletteRowTest, GoesFromLeftToRightWithTheTabKey)
+{
+    int x = -1;
+    for (QWidget* control = row.minus; control != &row; control = control->nextInFocusChain()) {
+        EXPECT_GT(control->x(), x);
+        x = control->x();
+    }
+    EXPECT_EQ(x, row.reset->x());
+}
+
+// Else it scrolls while it is painted, and shows parts of two texts.
+TEST(PaletteRow, HasRoomForItsLongestNumbers)
+{
+    PaletteRow row({.minimum = -600, .maximum = 600, .format = "%+.2fEV", .unit = 300});
+    row.show();
+    QStyleOptionFrame frame;
+    frame.initFrom(row.field);
+    frame.lineWidth = 1;
+    const QRect room = row.style()->subElementRect(QStyle::SE_LineEditContents, &frame, row.field);
+    constexpr int marginOfQt = 2;
+    EXPECT_GT(room.width() - 2 * marginOfQt, row.field->fontMetrics().horizontalAdvance("+1.00EV"));
+}
+
 TEST_F(PaletteRowTest, MakesOneStepOfEachKeyAndNumber)
 {
     QTest::keyClick(row.slider, Qt::Key_Right);
@@ -100,7 +137,7 @@ TEST_F(PaletteRowTest, MakesOneStepOfEachKeyAndNumber)
 
     row.field->selectAll();
     QTest::keyClicks(row.field, "5");
-    gDocumentTabSwitching = true; // the number belongs to the document that goes
+    QTest::keyClick(row.field, Qt::Key_Escape);
     QTest::keyClick(row.field, Qt::Key_Return);
     EXPECT_EQ(TakeTold(), "");
     EXPECT_EQ(row.field->text(), "80");
@@ -127,7 +164,6 @@ TEST(PaletteRow, StepsAlongItsGrid)
 
 TEST(PaletteRow, ShowsAndReadsTheUsersUnit)
 {
-    gDocumentTabSwitching = false;
     PaletteRow row({.minimum = -600, .maximum = 600, .format = "%+.2fEV", .unit = 300});
     row.ShowValue(-600);
     EXPECT_EQ(row.field->text(), "-2.00EV");

@@ -58,7 +58,6 @@ void PostSavedFile(const char* name)
 {
     const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(name));
     document->GetSummary()->m_name = name;
-    BfPostEvent({}, BF_NOTIFY_PROGRESS_LOG, BfMakeData(BfFormatString("Messages/Batch/Proccessing", name)));
     BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
     BfPostEvent(document, BF_NOTIFY_PROGRESS_LOG,
                 BfMakeData(BfFormatString("Messages/Batch/CompleteProcessing", name)));

@@ -1,17 +1,25 @@
 #include "SlowWork.h"
 
 #include "BfShell.h"
+#include "MainThread.h"
 #include "OpenDialog.h"
 
 #include <gtest/gtest.h>
 
 #include <semaphore>
+#include <thread>
 
 TEST(SlowWorkThreads, LeavesTheWindowAlive)
 {
     bool isMainThread = true;
     RunSlowWork("Short", [&] { isMainThread = BfIsMainThread(); });
     EXPECT_FALSE(isMainThread);
+
+    // It is painted also before the user sees why it is slow.
+    bool isPainted = false;
+    CallOnMainThread(qApp, [&] { isPainted = true; });
+    RunSlowWork("Quick", [] { std::this_thread::sleep_for(std::chrono::milliseconds(250)); });
+    EXPECT_TRUE(isPainted);
 
     std::binary_semaphore disk(0);
     bool isDone = false;

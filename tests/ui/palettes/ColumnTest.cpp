@@ -223,6 +223,30 @@ TEST_F(Column, LocksTheVersionAsShot)
     EXPECT_FALSE(frames[4]->getView()->findChild<PaletteRow*>()->isEnabled());
 }
 
+TEST_F(Column, LetsTheTabKeyFollowTheEye)
+{
+    for (BmWidgetView* frame : frames)
+        frame->closePanel(); // opens it
+    panel.resize(325, 3000);
+    QApplication::processEvents();
+    QPoint former(0, -100);
+    int count = 0;
+    for (QWidget* control = column.nextInFocusChain(); control != &column;
+         control = control->nextInFocusChain()) {
+        if (!column.isAncestorOf(control) || !control->isVisible() ||
+            !(control->focusPolicy() & Qt::TabFocus))
+            continue;
+        const QPoint place = control->mapTo(&column, control->rect().center());
+        constexpr int lineHeight = 12;
+        const bool isBelow = place.y() > former.y() + lineHeight;
+        const bool isBeside = std::abs(place.y() - former.y()) < lineHeight && place.x() > former.x();
+        EXPECT_TRUE(isBelow || isBeside) << control->accessibleName().toStdString();
+        former = place;
+        ++count;
+    }
+    EXPECT_GT(count, 100);
+}
+
 TEST_F(Column, BeginsEachPictureWithItsLuminance)
 {
     auto* menu = frames[11]->getView()->findChild<QComboBox*>();
@@ -253,7 +277,7 @@ TEST_F(Column, LeavesTheVersionsTheirHeight)
     QApplication::processEvents();
     EXPECT_EQ(versions->height(), 300);
     split->setSizes({split->height(), 0});
-    EXPECT_EQ(versions->height(), 200);
+    EXPECT_EQ(versions->height(), 140);
     split->setSizes({split->height() - 306, 300});
 
     versions->closePanel();

@@ -147,6 +147,18 @@ TEST_F(VersionPaletteThreads, EditTheSelectedVersion)
     EXPECT_THAT(m_program.log.TakeCodes(), IsEmpty());
 }
 
+// The button is disabled then, and Qt gives the focus to the next one.
+TEST_F(VersionPaletteThreads, DeleteNothingWithTheKeyThatHasChosenTheCurrentOne)
+{
+    Click(2);
+    QWidget* const current = palette.findChild<QPushButton*>();
+    current->setFocus();
+    QTest::keyClick(current, Qt::Key_Space);
+    EXPECT_EQ(versions.GetCurrentId(), 2);
+    QTest::keyClick(palette.focusWidget(), Qt::Key_Space);
+    EXPECT_EQ(versions.GetCount(), 3u);
+}
+
 TEST_F(VersionPaletteThreads, MakeAndDeleteVersions)
 {
     Click(1);

@@ -8,7 +8,6 @@
 #include "BfOperationSettings.h"
 #include "BfStringsManager.h"
 #include "BfViewDevelopment.h"
-#include "IBmWindowController.h"
 #include "VmRenderRequest.h"
 
 // A raw picture that is open in the edit layout, without pixels, and the model of the palettes. Nothing is
@@ -24,7 +23,6 @@ struct DevelopedDocument
         BfDocument::SetCurrent(document);
         model->Update(std::make_shared<BfNotificationInternal>(document, BF_NOTIFY_DOCUMENT_LOADED, nullptr,
                                                                false, true));
-        gDocumentTabSwitching = false;
     }
     ~DevelopedDocument()
     {

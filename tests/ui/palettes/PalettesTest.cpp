@@ -158,7 +158,7 @@ TEST_F(Palettes, StepExposureByThirds)
         {"0", 0, "+0.00EV", "-0.33EV", "+0.33EV"},       {"0.5", 150, "+0.50EV", "+0.00EV", "+0.67EV"},
         {"-0.5", -150, "-0.50EV", "-0.67EV", "+0.00EV"}, {"0.33", 99, "+0.33EV", "+0.00EV", "+0.67EV"},
         {"1.5", 450, "+1.50EV", "+1.00EV", "+1.67EV"},   {"9", 600, "+2.00EV", "+1.67EV", "+2.00EV"},
-        {"-9", -600, "-2.00EV", "-2.00EV", "-1.67EV"},
+        {"-9", -600, "-2.00EV", "-2.00EV", "-1.67EV"},   {"0.3267", 98, "+0.33EV", "+0.00EV", "+0.67EV"},
     };
     for (const auto& c : cases) {
         for (const auto& [button, expected] : {std::pair(row.minus, c.less), {row.plus, c.more}}) {

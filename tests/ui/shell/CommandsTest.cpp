@@ -1,14 +1,21 @@
 #include "BfOperationSettings.h"
+#include "BmEditView.h"
 #include "BmToolBar.h"
+#include "BmView.h"
 #include "CBcThumbnailBrowser.h"
 #include "IBmBrowserView.h"
 #include "Program.h"
 
+#include <QAccessible>
 #include <QComboBox>
 #include <QLineEdit>
+#include <QMenuBar>
+#include <QRegularExpression>
+#include <QSlider>
 #include <QWindow>
 
 #include <map>
+#include <set>
 
 namespace {
 
@@ -40,6 +47,66 @@ TEST_F(Commands, HaveTextsAndKeysOfTheirOwn)
         }
         EXPECT_GT(owners.size(), 10u);
     }
+}
+
+// Else Alt+E, S would run another entry than the one with the underlined S.
+TEST_F(Commands, HaveALetterOfTheirOwnInEachMenu)
+{
+    Start({});
+    const std::function<void(const QList<QAction*>&)> check = [&](const QList<QAction*>& entries) {
+        std::map<QKeySequence, QString> owners;
+        for (const QAction* const entry : entries) {
+            const QString text = entry->text();
+            if (entry->isSeparator() || !entry->isVisible() || !text.contains(QRegularExpression("[a-z]")))
+                continue;
+            EXPECT_TRUE(owners.emplace(QKeySequence::mnemonic(text), text).second)
+                << text.toStdString() << " and " << owners[QKeySequence::mnemonic(text)].toStdString();
+            EXPECT_FALSE(QKeySequence::mnemonic(text).isEmpty()) << text.toStdString();
+            if (entry->menu())
+                check(entry->menu()->actions());
+        }
+    };
+    for (const int viewMode : {BF_VIEW_MODE_THUMBNAIL, BF_VIEW_MODE_LIGHTBOX, BF_VIEW_MODE_EDIT}) {
+        BmGetWindow().changeViewMode(viewMode, false);
+        BmApplication::Get().GetActions().Refresh();
+        check(BmGetWindow().menuBar()->actions());
+    }
+}
+
+// A laptop may have a screen of 1920 x 1080 at twice the size.
+TEST_F(Commands, FitOntoASmallScreen)
+{
+    m_parts = BmMakeParts();
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    for (const int viewMode : {BF_VIEW_MODE_THUMBNAIL, BF_VIEW_MODE_LIGHTBOX, BF_VIEW_MODE_EDIT}) {
+        BmGetWindow().changeViewMode(viewMode, false);
+        QApplication::processEvents();
+        EXPECT_LE(BmGetWindow().minimumSizeHint().height(), 480) << viewMode;
+        EXPECT_LE(BmGetWindow().minimumSizeHint().width(), 900) << viewMode;
+    }
+}
+
+TEST_F(Commands, HaveNamesForScreenReaders)
+{
+    m_parts = BmMakeParts();
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    std::set<QString> sliders;
+    for (QWidget* const control : BmGetWindow().findChildren<QWidget*>()) {
+        const auto* const button = qobject_cast<QAbstractButton*>(control);
+        const QByteArray parent = control->parentWidget()->metaObject()->className();
+        // Qt's own arrows, and what has nothing to show.
+        const bool isEmpty =
+            parent == "QMenuBar" || QByteArray(control->metaObject()->className()) == "QToolBarExtension" ||
+            parent == "EmptyView" || control == BmGetWindow().findChild<BmEditView*>()->GetCopy();
+        if (isEmpty || (!(control->focusPolicy() & Qt::TabFocus) && !button))
+            continue;
+        const QString name = QAccessible::queryAccessibleInterface(control)->text(QAccessible::Name);
+        EXPECT_FALSE(name.isEmpty()) << control->metaObject()->className() << " in " << parent.constData();
+        if (qobject_cast<QSlider*>(control)) {
+            EXPECT_TRUE(sliders.insert(name).second) << name.toStdString();
+        }
+    }
+    EXPECT_GT(sliders.size(), 15u);
 }
 
 TEST_F(Commands, AreThereWhereTheyCanBeUsed)
@@ -192,9 +259,12 @@ TEST_F(Commands, TickNoToolWhileAGreyPointIsPicked)
     Start({ToQString(MakeRawFile("a.PNX"))});
     QAction* const hand = BmApplication::Get().GetCommandAction(BmCommand::Hand);
     WaitFor([&] { return hand->isEnabled() && hand->isChecked(); });
-    BfDocument::GetCurrent()->GetViewSettings()->SetPickMode(BF_PICK_GRAY_POINT);
-    NotifyToolChanged();
-    WaitFor([&] { return !hand->isChecked(); });
+    WaitFor([&] {
+        // The zoom that the picture opens with may come late, and ends the picking.
+        BfDocument::GetCurrent()->GetViewSettings()->SetPickMode(BF_PICK_GRAY_POINT);
+        NotifyToolChanged();
+        return !hand->isChecked();
+    });
     hand->trigger(); // which ends the picking
     WaitFor([&] { return hand->isChecked(); });
 }

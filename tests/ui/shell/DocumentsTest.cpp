@@ -5,8 +5,12 @@
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
 #include "BmTabSlipView.h"
+#include "BmWidgetView.h"
 #include "CBcThumbnailPropertyLoader.h"
+#include "IconButton.h"
+#include "NumberField.h"
 #include "OpenDialog.h"
+#include "PaletteRow.h"
 #include "PictureFile.h"
 #include "XpFileQueries.h"
 
@@ -33,6 +37,88 @@ protected:
     const XpString live = MakeRawFile("live.PNX");
     const XpString stored = MakeRawFile("stored.PNX");
 };
+
+// A picture with an exposure of 0.1 EV, to whose field the user goes.
+class TypedNumbers : public Program
+{
+protected:
+    TypedNumbers()
+    {
+        m_parts.makeSidePanel = BmMakeParts().makeSidePanel;
+        Start({ToQString(MakeRawFile("a.PNX")), ToQString(MakeRawFile("b.PNX"))});
+        BmGetWindow().activateWindow();
+        WaitFor([] { return BmGetWindow().isActiveWindow(); });
+        const auto rows = BmGetWindow().findChildren<PaletteRow*>();
+        m_row = *std::ranges::find(rows, int{BF_COMMAND_DEVELOP_EXPOSURE}, &PaletteRow::GetTag);
+        qobject_cast<BmWidgetView*>(m_row->parentWidget()->parentWidget())->closePanel(); // opens it
+        SetExposure(30);
+        WaitFor([&] { return m_row->GetValue() == 30; });
+        BfGetDocumentController()->ClearHistory(BmDocumentController::current_doc()); // as if it was saved
+    }
+
+    void Type(const char* text) const
+    {
+        m_row->field->setFocus();
+        m_row->field->selectAll();
+        QTest::keyClicks(m_row->field, text);
+    }
+    static void Run(BmCommand command)
+    {
+        QAction& action = *BmApplication::Get().GetCommandAction(command);
+        WaitFor([&] { return action.isEnabled(); });
+        action.trigger();
+    }
+
+    PaletteRow* m_row = nullptr;
+};
+
+TEST_F(TypedNumbers, AreSaved)
+{
+    Type("1");
+    Run(BmCommand::Save);
+    EXPECT_EQ(GetExposure(), 300);
+    EXPECT_FALSE(BmDocumentController::current_doc()->GetCommandHistory()->IsEdited());
+    EXPECT_TRUE(Files().Close(File(0)));
+    Files().OpenFiles({ToQString(m_folder / "a.PNX")});
+    EXPECT_EQ(GetExposure(), 300);
+}
+
+TEST_F(TypedNumbers, AreUndone)
+{
+    Type("1");
+    Run(BmCommand::Undo);
+    EXPECT_EQ(GetExposure(), 30);
+    BmGetWindow().setFocus();
+    EXPECT_EQ(GetExposure(), 30);
+    EXPECT_TRUE(BmDocumentController::current_doc()->GetCommandHistory()->CanRedo());
+}
+
+TEST_F(TypedNumbers, BelongToTheirPicture)
+{
+    Type("1");
+    Files().Choose(File(1));
+    EXPECT_EQ(GetExposure(), 0);
+    Files().Choose(File(0));
+    EXPECT_EQ(GetExposure(), 300);
+    WaitFor([&] { return m_row->GetValue() == 300; });
+    Type("2");
+    QTest::keyClick(m_row->field, Qt::Key_Escape);
+    EXPECT_EQ(GetExposure(), 300);
+    Type("2");
+    m_answers = {"Cancel"};
+    EXPECT_FALSE(Files().CloseAll());
+    EXPECT_EQ(GetExposure(), 600);
+    m_answers = {"Don't save"};
+    EXPECT_TRUE(Files().CloseAll());
+}
+
+// Buttons beside the field leave it the focus.
+TEST_F(TypedNumbers, AreTakenByAClickElsewhere)
+{
+    Type("1");
+    QTest::mouseClick(m_row->plus, Qt::LeftButton);
+    EXPECT_EQ(GetExposure(), 400);
+}
 
 TEST_F(Documents, KeepTheirEditsWhileAnotherTabIsShown)
 {
@@ -154,7 +240,7 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     std::filesystem::remove(path.c_str());
     MakeRawFile("a.PNX", 6000);
     Files().LookForChanges();
-    EXPECT_GT(brightness(), before);
+    WaitFor([&] { return brightness() > before; });
 
     SetExposure(60);
     std::filesystem::remove(path.c_str());
@@ -166,6 +252,7 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     EXPECT_EQ(ReadWholeFile(path), theirs);
     m_answers = {"Replace", "OK"}; // it can't be: the samples are those of another picture
     Files().Save();
+    WaitFor([&] { return m_answers.isEmpty(); });
     EXPECT_EQ(ReadWholeFile(path), theirs);
     EXPECT_TRUE(File(0)->m_commandHistory.IsEdited());
     std::filesystem::remove(path.c_str());
@@ -276,6 +363,43 @@ TEST(Tabs, CutTheLongestNamesFirst)
     EXPECT_EQ(tabs.tabRect(0).width(), shortest);
     EXPECT_EQ(tabs.tabRect(1).width(), tabs.tabRect(2).width());
     EXPECT_LE(tabs.tabRect(2).right(), 400);
+}
+
+TEST(Tabs, StayWhereTheyAreClicked)
+{
+    std::vector<BmTabSlipView::Summary> files;
+    for (int i = 0; i < 20; ++i) {
+        files.push_back(std::make_shared<BfDocSummary>("a.PNX"));
+        files.back()->m_name.Format("Evening at the lake %02d.PNX", i);
+    }
+    BmTabSlipView tabs;
+    tabs.resize(800, 28);
+    tabs.show();
+    const auto getPlaces = [&] {
+        std::vector<int> places;
+        for (int i = 0; i < tabs.count(); ++i)
+            places.push_back(tabs.isTabVisible(i) ? tabs.tabRect(i).x() : -1);
+        return places;
+    };
+    tabs.Show(files, files[0]);
+    const std::vector<int> first = getPlaces();
+    const int count = int(std::ranges::count_if(first, [](int x) { return x >= 0; }));
+    EXPECT_GE(count, 4);
+    tabs.Show(files, files[size_t(count) - 1]); // the last that is seen
+    EXPECT_EQ(getPlaces(), first);
+    tabs.Show(files, files[19]); // from the list
+    EXPECT_TRUE(tabs.isTabVisible(19));
+    const std::vector<int> last = getPlaces();
+    tabs.Show(files, files[size_t(20 - count)]);
+    EXPECT_EQ(getPlaces(), last);
+
+    // Several can be closed one after the other in the same place.
+    const int x = tabs.tabRect(18).x();
+    files.erase(files.begin());
+    tabs.Show(files, files[18]);
+    EXPECT_EQ(tabs.tabRect(17).x(), x);
+    tabs.resize(5000, 28);
+    EXPECT_TRUE(tabs.isTabVisible(0));
 }
 
 TEST(Tabs, CloseTheFileThatWasClicked)

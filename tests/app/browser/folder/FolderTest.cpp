@@ -65,6 +65,7 @@ TEST(ListFolderFiles, GivesThePicturesByName)
     // Reading these would never end.
     ASSERT_EQ(mkfifo(folder / "pipe.JPG", 0600), 0);
     ASSERT_EQ(symlink("/dev/zero", folder / "zero.JPG"), 0);
+    ASSERT_EQ(symlink("g.JPG", folder / "folder.JPG"), 0);
     EXPECT_EQ(ListFolderFiles(folder.GetPath()),
               (std::vector{folder / "10:30.Tif", folder / "a.JPG", folder / "b.jpeg", folder / "i.jfif"}));
     EXPECT_EQ(ListFolderFiles(folder / "missing"), std::nullopt);
@@ -87,6 +88,21 @@ TEST_F(Cache, KnowsThePicturesThatAreStillThere)
     content.knownAt = XpDateTime(time(nullptr) + 1000); // the clock was set back since
     ASSERT_TRUE(CBcDBManager::WriteFolder(content));
     EXPECT_EQ(GetLenses(), "-\n-\n-\n");
+}
+
+TEST_F(Cache, KnowsNothingOfAnotherFolderAtTheSamePath)
+{
+    m_folder.Write("1.JPG", "");
+    ASSERT_TRUE(CBcDBManager::WriteFolder(ReadAll()));
+    const ScratchFolder other;
+    other.Write("1.JPG", "");
+    const std::string path(m_folder.GetPath());
+    fs::rename(path, path + " before");
+    fs::rename(other.GetPath().c_str(), path);
+    EXPECT_EQ(GetLenses(), "-\n");
+    fs::remove_all(path);
+    fs::rename(path + " before", path);
+    EXPECT_NE(GetLenses(), "-\n");
 }
 
 TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)

@@ -106,6 +106,18 @@ TEST_F(LightboxThreads, TellHowFarAPictureIs)
     EXPECT_FALSE(m_lightbox.GetDocument());
 }
 
+TEST_F(LightboxThreads, KnowTheSettingsOfEveryRawFile)
+{
+    m_lightbox.SetShowParameters(true);
+    m_lightbox.SetCurrentFile(WriteRaw(m_folder, "a.PNX")); // as the camera has written it
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    EXPECT_TRUE(m_lightbox.IsParametersViewShown());
+    EXPECT_EQ(m_lightbox.GetImageView()->GetParameters().GetName(), "a: Current");
+    m_lightbox.SetCurrentFile(WriteJpeg(m_folder, "b.JPG", 80, 40));
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    EXPECT_FALSE(m_lightbox.IsParametersViewShown());
+}
+
 TEST_F(LightboxThreads, DropAPictureWhileTheNextOneLoads)
 {
     m_lightbox.SetCurrentFile(WriteJpeg(m_folder, "a.JPG", 80, 40));
@@ -213,8 +225,8 @@ TEST_F(LightboxThreads, TellThePaneWhatHasChanged)
     m_lightbox.Scroll(5, 5);
     (void)m_program.log.Take();
     constexpr int zoomed = 0;
-    EXPECT_THAT(pane.codes, ElementsAre(0 /* the name */, shown, 0, 0 /* all of it */, zoomed,
-                                        BF_NOTIFY_LIGHTBOX_REDRAW));
+    EXPECT_THAT(pane.codes,
+                ElementsAre(0 /* the name */, shown, 0, rendered, 0, zoomed, BF_NOTIFY_LIGHTBOX_REDRAW));
     m_lightbox.GetImageView()->SetCallbacks(nullptr, nullptr, nullptr);
 }
 

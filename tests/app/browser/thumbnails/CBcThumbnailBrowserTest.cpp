@@ -196,8 +196,8 @@ TEST_F(Browser, MakesTheFollowingPictureCurrentWhenSomeGo)
         const char* removed;
         const char* expected;
     };
-    for (const Case& test :
-         {Case{3, "bd", "c"}, Case{1, "bd", "a"}, Case{2, "a", "c"}, Case{0, "bdac", ""}}) {
+    for (const Case& test : {Case{3, "bd", "c"}, Case{1, "bd", "a"}, Case{2, "a", "c"}, Case{3, "c", "a"},
+                             Case{0, "bdac", ""}}) {
         Open(m_folder.GetPath(), "bdac");
         m_browser->SetCurrentItem(test.current);
         BcThumbnailItems removed;
@@ -312,6 +312,19 @@ TEST_F(Browser, FollowsWhatOtherProgramsDo)
 
     fs::remove_all(m_folder.GetPath().c_str());
     EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_MISSING; }));
+}
+
+TEST_F(Browser, KeepsAFileThatIsWrittenAnewWhileTheProgramIsBusy)
+{
+    Open(m_folder.GetPath(), "bdac");
+    const std::string picture = ReadWholeFile(m_folder / "a.JPG");
+    fs::remove((m_folder / "a.JPG").c_str());
+    std::this_thread::sleep_for(
+        std::chrono::milliseconds(400)); // until the browser knows it, but this thread doesn't
+    m_folder.Write("a.JPG", picture);
+    m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
+    EXPECT_TRUE(::WaitFor([&] { return GetDisplayed() == "bdace"; }));
+    EXPECT_TRUE(Shows("bdace"));
 }
 
 TEST_F(Browser, RatesAndLabelsTheSelection)

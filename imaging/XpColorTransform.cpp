@@ -1,0 +1,44 @@
+#include "XpColorTransform.h"
+
+#include "XpColorProfile.h"
+
+#include <lcms2.h>
+
+namespace {
+
+cmsUInt32Number GetFormat(XpPixels pixels)
+{
+    switch (pixels) {
+    case XpPixels::RGBA8:
+        return TYPE_RGBA_8;
+    case XpPixels::BGRA8:
+        return TYPE_BGRA_8;
+    case XpPixels::RGB16:
+        return TYPE_RGB_16;
+    default:
+        return TYPE_CMYK_16;
+    }
+}
+
+} // namespace
+
+XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixels, const XpColorProfile& to,
+                                   XpPixels toPixels)
+{
+    if (!from || !to)
+        return;
+    // Without a cache, because threads share it.
+    m_handle = {cmsCreateTransform(from.GetHandle(), GetFormat(fromPixels), to.GetHandle(),
+                                   GetFormat(toPixels), INTENT_RELATIVE_COLORIMETRIC,
+                                   cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION),
+                [](void* transform) {
+                    if (transform)
+                        cmsDeleteTransform(transform);
+                }};
+}
+
+void XpColorTransform::Convert(const void* source, void* target, int count) const
+{
+    if (m_handle)
+        cmsDoTransform(m_handle.get(), source, target, cmsUInt32Number(count));
+}

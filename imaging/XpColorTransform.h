@@ -1,0 +1,33 @@
+#pragma once
+
+#include <memory>
+
+class XpColorProfile;
+
+// The samples of a pixel, in their order in memory, with 8 or 16 bits each. Full ink is the largest number.
+enum class XpPixels
+{
+    RGBA8,
+    BGRA8,
+    RGB16,
+    CMYK16,
+};
+
+// The way from the colours of one profile to the same ones in another, as Little CMS prepares it. Any thread
+// may use it.
+class XpColorTransform
+{
+public:
+    XpColorTransform() = default;
+    // Empty when a profile is, or is none of such pixels.
+    XpColorTransform(const XpColorProfile& from, XpPixels fromPixels, const XpColorProfile& to,
+                     XpPixels toPixels);
+
+    explicit operator bool() const { return m_handle != nullptr; }
+    // Alpha stays as it is in the target. An empty one does nothing. The target may be the source when their
+    // pixels are alike.
+    void Convert(const void* source, void* target, int count) const;
+
+private:
+    std::shared_ptr<void> m_handle;
+};
