@@ -93,7 +93,7 @@ double SaveSeveral(const std::vector<XpString>& files, const XpString& folder, i
     });
     if (worker->StartBatch(job) == XpOK)
         progress.exec();
-    return SecondsSince(stopped);
+    return stopped == Clock::time_point() ? 0 : SecondsSince(stopped);
 }
 
 void ApplySettings(const std::vector<XpString>& files, int exposure)

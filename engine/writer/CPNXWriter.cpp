@@ -177,6 +177,8 @@ WriterResult CPNXWriter::CheckSamples() const
     VmPNX source;
     if (PNXParser(m_source.get()).Parse(source))
         return WriterFailed;
+    if (m_image->HasLoaded(m_source.get(), source.GetRawOffset()))
+        return WriterDone;
     if (const error code = source.Load(m_source.get()))
         return code == VmErrorNoMemory ? WriterNoMemory : WriterFailed;
     return source.m_source.GetFingerprint() == m_image->m_source.GetFingerprint() ? WriterDone

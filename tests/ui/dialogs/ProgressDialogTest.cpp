@@ -133,7 +133,8 @@ TEST_F(ProgressDialogThreads, LeaveAnErrorOnTheScreen)
     ProgressDialogController progress(ProgressJob::ApplySettings, 2);
     int answer = 0;
     WhenOpen([&](QDialog&) {
-        WhenOpen([](QDialog& message) {
+        WhenOpen([&](QDialog& message) {
+            EXPECT_NE(message.parentWidget(), &progress) << "some desktops would close it with its parent";
             BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
             QTest::qWait(50);
             EXPECT_TRUE(message.isVisible());
