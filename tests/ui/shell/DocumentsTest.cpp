@@ -51,11 +51,16 @@ protected:
         const auto rows = BmGetWindow().findChildren<PaletteRow*>();
         m_row = *std::ranges::find(rows, int{BF_COMMAND_DEVELOP_EXPOSURE}, &PaletteRow::GetTag);
         qobject_cast<BmWidgetView*>(m_row->parentWidget()->parentWidget())->closePanel(); // opens it
-        SetExposure(30);
-        WaitFor([&] { return m_row->GetValue() == 30; });
+        Show(30);
         BfGetDocumentController()->ClearHistory(BmDocumentController::current_doc()); // as if it was saved
     }
 
+    // Also in the palettes, which hear of another picture a little later.
+    void Show(int exposure) const
+    {
+        SetExposure(exposure);
+        WaitFor([&] { return m_row->GetValue() == exposure; });
+    }
     void Type(const char* text) const
     {
         m_row->field->setFocus();
@@ -100,10 +105,10 @@ TEST_F(TypedNumbers, BelongToTheirPicture)
     EXPECT_EQ(GetExposure(), 0);
     Files().Choose(File(0));
     EXPECT_EQ(GetExposure(), 300);
-    WaitFor([&] { return m_row->GetValue() == 300; });
+    Show(150);
     Type("2");
     QTest::keyClick(m_row->field, Qt::Key_Escape);
-    EXPECT_EQ(GetExposure(), 300);
+    EXPECT_EQ(GetExposure(), 150);
     Type("2");
     m_answers = {"Cancel"};
     EXPECT_FALSE(Files().CloseAll());
