@@ -41,9 +41,9 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     if (!data || data->GetCount() == 0 || data->GetRawData()[0] != firstByte)
         return;
     auto segment = std::ranges::find_if(*segments, [](const auto& s) { return IsAt(s, resourcesPlace); });
-    std::vector<unsigned char> bytes(resourcesPlace.header.begin(), resourcesPlace.header.end());
-    if (segment != segments->end())
-        bytes = segment->bytes;
+    const std::string_view header = resourcesPlace.header;
+    auto bytes = segment != segments->end() ? segment->bytes
+                                            : std::vector<unsigned char>(header.begin(), header.end());
     if (!std::ranges::search(bytes, resource).empty())
         return;
     const int64_t size = data->GetRawDataSize();

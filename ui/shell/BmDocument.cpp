@@ -5,12 +5,14 @@
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfDocumentWriter.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
 #include "DialogParent.h"
 #include "LaunchFiles.h"
 #include "MainThread.h"
 #include "ProgressDialogController.h"
+#include "XpPathText.h"
 
 namespace {
 
@@ -32,7 +34,8 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
 void ShowNewFile(const XpString& path)
 {
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
-        browser->AddFile(path);
+        BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)),
+                      [&] { browser->AddFile(path); });
 }
 
 void ShowError(const XpString& message)

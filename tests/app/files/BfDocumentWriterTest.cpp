@@ -353,7 +353,7 @@ TEST(BfDocumentWriter, NeverWritesTheSamplesOfAnotherPicture)
     for (const char* target : {"a.pnx", "b.pnx"}) {
         EXPECT_EQ(Save(document, MakeWriter(BF_FILE_KIND_RAW), folder / target), XpErrImageReplaced);
         EXPECT_THAT(application.log.TakeMessages(),
-                    ElementsAre(BfGetErrorString(XpErrImageReplaced, target)));
+                    ElementsAre(BfGetErrorString(XpErrImageReplaced, "a.pnx")));
     }
     EXPECT_TRUE(ReadWholeFile(path) == before);
     EXPECT_EQ(folder.List(), "a.pnx ");

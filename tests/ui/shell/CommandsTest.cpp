@@ -261,9 +261,12 @@ TEST_F(Commands, TickNoToolWhileAGreyPointIsPicked)
     Start({ToQString(MakeRawFile("a.PNX"))});
     QAction* const hand = BmApplication::Get().GetCommandAction(BmCommand::Hand);
     WaitFor([&] { return hand->isEnabled() && hand->isChecked(); });
-    BfDocument::GetCurrent()->GetViewSettings()->SetPickMode(BF_PICK_GRAY_POINT);
-    NotifyToolChanged();
-    WaitFor([&] { return !hand->isChecked(); });
+    WaitFor([&] {
+        // The zoom that the picture opens with may come late, and ends the picking.
+        BfDocument::GetCurrent()->GetViewSettings()->SetPickMode(BF_PICK_GRAY_POINT);
+        NotifyToolChanged();
+        return !hand->isChecked();
+    });
     hand->trigger(); // which ends the picking
     WaitFor([&] { return hand->isChecked(); });
 }

@@ -280,7 +280,7 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     const XpString inTheWay = MakeRawFile("old.PNX");
     Files().OpenFiles({ToQString(inTheWay)});
     Files().Choose(File(0));
-    m_answers = {"OK", "OK"}; // to a new file, which is open
+    m_answers = {"Save", "OK"}; // to a new file, which is open
     Files().Save();
     EXPECT_EQ(Files().GetChosen(), File(0));
     EXPECT_TRUE(Files().Close(File(2)));
@@ -288,7 +288,7 @@ TEST_F(Documents, GoOnUnderTheirNewName)
 
     BfGetDocumentController()->ZoomTo100(BmDocumentController::current_doc());
     BcLabelInfo::GetInstance().SetEntry(old, 4, 1, false);
-    m_answers = {"OK"}; // the format is too old to be written
+    m_answers = {"Save"}; // the format is too old to be written
     Files().Save();
     EXPECT_FALSE(IsOpen(old));
     EXPECT_EQ(ReadWholeFile(old), before);
