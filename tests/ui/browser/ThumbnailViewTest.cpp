@@ -233,8 +233,7 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     EXPECT_EQ(files, QStringList({"c.JPG", "a.JPG"}));
     EXPECT_EQ(GetState(), "c:ca");
 
-    constexpr int copy = 273;
-    m_grid.receiveKeyDown(copy);
+    m_grid.CopySelectedFiles();
     EXPECT_EQ(QApplication::clipboard()->mimeData()->urls().size(), 2);
     const QByteArray list = QApplication::clipboard()->mimeData()->data("x-special/gnome-copied-files");
     EXPECT_TRUE(list.startsWith("copy\nfile:///") && list.endsWith("/a.JPG")) << list.data();
