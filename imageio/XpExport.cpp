@@ -16,11 +16,12 @@ struct ForeignPlace
     uint16_t tag;
     int marker;
     std::string_view header; // of the segment
+    bool goesOn;             // in further segments, when it is too long for one
 };
 
-constexpr ForeignPlace resourcesPlace{34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}};
+constexpr ForeignPlace resourcesPlace{34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}, true};
 constexpr ForeignPlace foreignPlaces[] = {
-    {700, XpJpeg::app0 + 1, {"http://ns.adobe.com/xap/1.0/\0", 29}},
+    {700, XpJpeg::app0 + 1, {"http://ns.adobe.com/xap/1.0/\0", 29}, false},
     resourcesPlace,
 };
 
@@ -44,7 +45,7 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     const std::string_view header = resourcesPlace.header;
     auto bytes = segment != segments->end() ? segment->bytes
                                             : std::vector<unsigned char>(header.begin(), header.end());
-    if (!std::ranges::search(bytes, resource).empty())
+    if (std::search(bytes.begin(), bytes.end(), resource.begin(), resource.end()) != bytes.end())
         return;
     const int64_t size = data->GetRawDataSize();
     bytes.insert(bytes.end(), resource.begin(), resource.end());
@@ -125,6 +126,8 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
     // The source's raw data, previews, private data and colour profile.
     RemoveTags(ifd0, {330, 513, 514, 34675, 50740});
+    // How its samples are to be understood: the new ones are plain red, green and blue.
+    RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 332, 333, 334, 336, 338, 339, 340, 341, 532});
     KeepText(ifd0, 270, "                               ");
     KeepText(ifd0, 271, "QUOR");
     KeepText(ifd0, 272, picture.software);
@@ -156,9 +159,9 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
 void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0)
 {
     for (const ForeignPlace& place : foreignPlaces) {
-        std::vector<unsigned char> bytes; // of all its segments, if it was too long for one
+        std::vector<unsigned char> bytes;
         for (const XpForeignSegment& segment : segments)
-            if (IsAt(segment, place))
+            if (IsAt(segment, place) && (bytes.empty() || place.goesOn))
                 bytes.insert(bytes.end(), segment.bytes.begin() + ptrdiff_t(place.header.size()),
                              segment.bytes.end());
         if (bytes.empty() || ifd0.HasTag(place.tag))

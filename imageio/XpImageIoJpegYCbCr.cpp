@@ -208,7 +208,7 @@ void FindLargestTag(XpTiffTagIFD& ifd, const XpTiffTagData* except, LargestTag* 
 void LeaveOutLargest(XpTiffTagManager& tags)
 {
     constexpr int64_t largestOfCameras = 1024; // values outside the record
-    constexpr int64_t largestRecord = 60000;   // that leaves room for them
+    constexpr int64_t largestRecord = 64000;   // that leaves room for the least of them
     XpTiffTagIFD* const exif = tags.GetExifIFD();
     XpTiffTagData* const record = exif ? exif->FindTag(tagMakerNote) : nullptr;
     if (record && record->GetRawDataSize() > largestRecord) {

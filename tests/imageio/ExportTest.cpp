@@ -64,6 +64,7 @@ XpSharedPtr<XpTiffTagManager> MakeSourceTags(XpSize size)
     ifd0.SetLong(513, 4711);
     ifd0.SetUndefined(34675, "not the profile of the new file", 32);
     ifd0.SetRational(318, 1, 3);
+    ifd0.SetShort(338, 2); // a sample for transparency
     XpTiffTagIFD& exif = *tags->GetExifIFD();
     exif.SetRational(33434, 1, 250);
     exif.SetRational(42240, 22, 10);

@@ -47,8 +47,9 @@ int GetLargestDifference(const QImage& converted, const QImage& source, XpColorS
     return largest;
 }
 
-// The profile of an Adobe RGB screen as some calibrating programs write it: only tables, on the way from Lab.
-void WriteTables(const XpString& path)
+// The profile of an Adobe RGB screen as some calibrating programs write it: tables, on the way from Lab.
+// Curves and a matrix may stand beside them for simpler programs.
+void WriteTables(const XpString& path, bool hasCurves)
 {
     const cmsHPROFILE lab = cmsCreateLab2Profile(nullptr);
     const XpColorProfile adobe(XpColorSpaceAdobeRgb);
@@ -70,6 +71,11 @@ void WriteTables(const XpString& path)
     cmsSetColorSpace(profile, cmsSigRgbData);
     cmsSetPCS(profile, cmsSigLabData);
     cmsWriteTag(profile, cmsSigBToA0Tag, pipeline);
+    const XpColorProfile simple(XpColorSpaceSrgb);
+    for (const cmsTagSignature tag : {cmsSigRedColorantTag, cmsSigGreenColorantTag, cmsSigBlueColorantTag,
+                                      cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag})
+        if (hasCurves)
+            cmsWriteTag(profile, tag, cmsReadTag(simple.GetHandle(), tag));
     cmsSaveProfileToFile(profile, path);
     cmsCloseProfile(profile);
     cmsPipelineFree(pipeline);
@@ -82,18 +88,20 @@ void WriteTables(const XpString& path)
 TEST(ScreenColors, KnowScreensThatAreDescribedByTables)
 {
     const ScratchFolder folder;
-    WriteTables(folder / "screen.icc");
-    ASSERT_TRUE(SetScreenProfile(folder / "screen.icc"));
     QImage colours(3, 1, QImage::Format_RGBA8888);
     const uchar samples[] = {200, 90, 60, 255, 90, 160, 90, 255, 128, 128, 128, 255};
     std::copy(std::begin(samples), std::end(samples), colours.bits());
-    const QImage byTables = ConvertForScreen(colours, XpDisplayProfile::Srgb);
     ASSERT_TRUE(SetScreenProfile(XpGetResourcePath("Quor_AdobeRGB_1998.icc")));
     const QImage byPrimaries = ConvertForScreen(colours, XpDisplayProfile::Srgb);
-    for (int x = 0; x < 3; ++x) {
-        EXPECT_NEAR(qRed(byTables.pixel(x, 0)), qRed(byPrimaries.pixel(x, 0)), 3);
-        EXPECT_NEAR(qGreen(byTables.pixel(x, 0)), qGreen(byPrimaries.pixel(x, 0)), 3);
-        EXPECT_NEAR(qBlue(byTables.pixel(x, 0)), qBlue(byPrimaries.pixel(x, 0)), 3);
+    for (const bool hasCurves : {false, true}) {
+        WriteTables(folder / "screen.icc", hasCurves);
+        ASSERT_TRUE(SetScreenProfile(folder / "screen.icc"));
+        const QImage byTables = ConvertForScreen(colours, XpDisplayProfile::Srgb);
+        for (int x = 0; x < 3; ++x) {
+            EXPECT_NEAR(qRed(byTables.pixel(x, 0)), qRed(byPrimaries.pixel(x, 0)), 3) << hasCurves;
+            EXPECT_NEAR(qGreen(byTables.pixel(x, 0)), qGreen(byPrimaries.pixel(x, 0)), 3) << hasCurves;
+            EXPECT_NEAR(qBlue(byTables.pixel(x, 0)), qBlue(byPrimaries.pixel(x, 0)), 3) << hasCurves;
+        }
     }
     (void)SetScreenProfile({});
 }
