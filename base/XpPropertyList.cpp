@@ -1,6 +1,7 @@
 #include "XpPropertyList.h"
 
-#include "XpAbstractFile.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
 #include "XpIniArray.h"
 #include "XpIniValues.h"
 
@@ -443,6 +444,13 @@ XpResult XpReadPropertyList(XpAbstractFile& file, XpPropertyListKeys keys, XpIni
 {
     root.RemoveAll();
     return Reader(keys, root).Read(file);
+}
+
+XpResult XpReadPropertyList(const XpString& path, XpPropertyListKeys keys, XpIniDict& root)
+{
+    XpFile file;
+    const XpResult result = XpIsPipeOrDevice(path) ? XpErrFileRead : file.Open(path, XpOpenRead);
+    return result == XpOK ? XpReadPropertyList(file, keys, root) : result;
 }
 
 std::string XpWritePropertyList(const XpIniDict& root)

@@ -15,5 +15,7 @@ enum class XpPropertyListKeys
 // fails the file's own error, both with an empty root; a key whose parent is missing ends the reading, and
 // what came before it stays. A number out of range counts as missing.
 XpResult XpReadPropertyList(XpAbstractFile& file, XpPropertyListKeys keys, XpIniDict& root);
+// The same from a file on the disk. Pipes and devices can't be read: it might never end.
+XpResult XpReadPropertyList(const XpString& path, XpPropertyListKeys keys, XpIniDict& root);
 
 std::string XpWritePropertyList(const XpIniDict& root);

@@ -1,6 +1,5 @@
 #include "XpUserDefaults.h"
 
-#include "XpFile.h"
 #include "XpPathText.h"
 #include "XpProcessLock.h"
 #include "XpPropertyList.h"
@@ -8,20 +7,10 @@
 
 #include <cstdlib>
 
-namespace {
-
-XpResult ReadValues(const XpString& path, XpIniDict& values)
-{
-    XpFile file;
-    const XpResult result = file.Open(path, XpOpenRead);
-    return result == XpOK ? XpReadPropertyList(file, XpPropertyListKeys::Plain, values) : result;
-}
-
-} // namespace
-
 XpUserDefaults::XpUserDefaults(const XpString& path) : m_path(path), m_values(std::make_unique<XpIniDict>())
 {
-    (void)ReadValues(m_path, *m_values); // without a file the program starts with its defaults
+    // Without a file the program starts with its defaults.
+    (void)XpReadPropertyList(m_path, XpPropertyListKeys::Plain, *m_values);
 }
 
 XpUserDefaults& XpUserDefaults::GetStandard()
@@ -32,29 +21,16 @@ XpUserDefaults& XpUserDefaults::GetStandard()
     return standard;
 }
 
-void XpUserDefaults::Register(XpIniDict& defaults)
-{
-    const std::lock_guard lock(m_mutex);
-    for (const XpString& key : defaults.GetKeys())
-        m_registered.TakeChild(key, defaults);
-}
-
-const XpIniElement* XpUserDefaults::Find(const XpString& key) const
-{
-    const XpIniElement* stored = m_values->GetChild(key.GetView());
-    return stored ? stored : m_registered.GetChild(key.GetView());
-}
-
 bool XpUserDefaults::Exists(const XpString& key) const
 {
     const std::lock_guard lock(m_mutex);
-    return Find(key) != nullptr;
+    return m_values->GetChild(key.GetView()) != nullptr;
 }
 
 bool XpUserDefaults::Get(const XpString& key, int* value) const
 {
     const std::lock_guard lock(m_mutex);
-    const XpIniElement* element = Find(key);
+    const XpIniElement* element = m_values->GetChild(key.GetView());
     if (!element)
         return false;
     bool truth = false;
@@ -72,7 +48,7 @@ bool XpUserDefaults::Get(const XpString& key, int* value) const
 bool XpUserDefaults::Get(const XpString& key, XpString* value) const
 {
     const std::lock_guard lock(m_mutex);
-    const XpIniElement* element = Find(key);
+    const XpIniElement* element = m_values->GetChild(key.GetView());
     return element && element->GetValue(value) == XpOK;
 }
 
@@ -92,7 +68,7 @@ XpResult XpUserDefaults::Synchronize()
     XpProcessLock others("Defaults");
     (void)others.Lock(true); // where there can be no lock, the last writer wins
     auto merged = std::make_unique<XpIniDict>();
-    const XpResult read = ReadValues(m_path, *merged);
+    const XpResult read = XpReadPropertyList(m_path, XpPropertyListKeys::Plain, *merged);
     if (read == XpOK) {
         for (const XpString& key : m_changed)
             merged->TakeChild(key, *m_values);

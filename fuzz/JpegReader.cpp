@@ -1,8 +1,12 @@
-// Reads the input as a JPEG file. Start it with a folder of small ones, such as `cjpeg` writes.
+// Reads the input as a JPEG file, and writes a TIFF and a JPEG file with all that it holds beside its pixels.
+// Start it with a folder of small ones, such as `cjpeg` writes.
 
 #include "XpImageIoJpeg.h"
+#include "XpImageIoJpegYCbCr.h"
+#include "XpImageIoTiff.h"
 #include "XpMemoryFile.h"
 
+#include <cstdlib>
 #include <vector>
 
 extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
@@ -21,5 +25,22 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
     (void)codec.GetICCProfile(&file, 0);
     (void)codec.GetAvailableDimension(&file, 0, &stored);
     (void)codec.SetOrientation(&file, 0, 1);
+
+    XpPixmapRGB8 picture;
+    XpPixmapYCbCr8 forJpeg;
+    XpMemoryFile output, jpeg;
+    XpRect crop;
+    const auto tags = codec.GetTiffTagManager(&file, 0);
+    const XpForeignSegments segments = ReadForeignSegments(&file, 0);
+    if (picture.CreateZeroed(16, 16) != XpOK ||
+        XpImageIoTiff(false, 8, "fuzz")
+                .Save(&picture, tags, &output, nullptr, &crop, 0, nullptr, nullptr, segments) != XpOK ||
+        !XpImageIoTiff().Load(&output, 0, 1, nullptr, true, true))
+        std::abort();
+    if (forJpeg.CreateZeroed(16, 16) != XpOK ||
+        XpImageIoJpegYCbCr(false, 80, "fuzz")
+                .Save(&forJpeg, tags, &jpeg, nullptr, &crop, 0, nullptr, false, nullptr, segments) != XpOK ||
+        !codec.Load(&jpeg, 0, 1, nullptr, true, true))
+        std::abort();
     return 0;
 }

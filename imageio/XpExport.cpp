@@ -16,11 +16,13 @@ struct ForeignPlace
     uint16_t tag;
     int marker;
     std::string_view header; // of the segment
+    bool goesOn;             // in further segments, when it is too long for one
 };
 
+constexpr ForeignPlace resourcesPlace{34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}, true};
 constexpr ForeignPlace foreignPlaces[] = {
-    {700, XpJpeg::app0 + 1, {"http://ns.adobe.com/xap/1.0/\0", 29}},
-    {34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}},
+    {700, XpJpeg::app0 + 1, {"http://ns.adobe.com/xap/1.0/\0", 29}, false},
+    resourcesPlace,
 };
 
 bool IsAt(const XpForeignSegment& segment, const ForeignPlace& place)
@@ -28,6 +30,35 @@ bool IsAt(const XpForeignSegment& segment, const ForeignPlace& place)
     return segment.marker == place.marker && segment.bytes.size() > place.header.size() &&
            std::ranges::equal(place.header, std::span(segment.bytes).first(place.header.size()),
                               [](char a, unsigned char b) { return static_cast<unsigned char>(a) == b; });
+}
+
+// TIFF files have a tag for captions and keywords (IPTC), JPEG files a resource among those of editors.
+void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
+{
+    constexpr uint16_t tagCaptions = 33723;
+    constexpr unsigned char firstByte = 0x1C; // some programs store these bytes as numbers of another order
+    constexpr std::string_view resource("8BIM\4\4\0\0", 8);
+    const XpTiffTagData* const data = ifd0.FindTag(tagCaptions);
+    if (!data || data->GetCount() == 0 || data->GetRawData()[0] != firstByte)
+        return;
+    auto segment = std::ranges::find_if(*segments, [](const auto& s) { return IsAt(s, resourcesPlace); });
+    const std::string_view header = resourcesPlace.header;
+    auto bytes = segment != segments->end() ? segment->bytes
+                                            : std::vector<unsigned char>(header.begin(), header.end());
+    if (std::search(bytes.begin(), bytes.end(), resource.begin(), resource.end()) != bytes.end())
+        return;
+    const int64_t size = data->GetRawDataSize();
+    bytes.insert(bytes.end(), resource.begin(), resource.end());
+    for (const int shift : {24, 16, 8, 0})
+        bytes.push_back(static_cast<unsigned char>(size >> shift));
+    bytes.insert(bytes.end(), data->GetRawData(), data->GetRawData() + size);
+    bytes.resize(bytes.size() + size % 2);
+    if (int64_t(bytes.size()) > XpJpeg::largestSegment)
+        return;
+    if (segment == segments->end())
+        segment = segments->insert(segment, {resourcesPlace.marker, {}});
+    segment->bytes = std::move(bytes);
+    ifd0.RemoveTag(tagCaptions);
 }
 
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
@@ -95,6 +126,8 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
     // The source's raw data, previews, private data and colour profile.
     RemoveTags(ifd0, {330, 513, 514, 34675, 50740});
+    // How its samples are to be understood: the new ones are plain red, green and blue.
+    RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 332, 333, 334, 336, 338, 339, 340, 341, 532});
     KeepText(ifd0, 270, "                               ");
     KeepText(ifd0, 271, "QUOR");
     KeepText(ifd0, 272, picture.software);
@@ -126,9 +159,9 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
 void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0)
 {
     for (const ForeignPlace& place : foreignPlaces) {
-        std::vector<unsigned char> bytes; // of all its segments, if it was too long for one
+        std::vector<unsigned char> bytes;
         for (const XpForeignSegment& segment : segments)
-            if (IsAt(segment, place))
+            if (IsAt(segment, place) && (bytes.empty() || place.goesOn))
                 bytes.insert(bytes.end(), segment.bytes.begin() + ptrdiff_t(place.header.size()),
                              segment.bytes.end());
         if (bytes.empty() || ifd0.HasTag(place.tag))
@@ -154,6 +187,7 @@ void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
         segments->push_back(std::move(segment));
         ifd0.RemoveTag(place.tag);
     }
+    MoveCaptions(ifd0, segments);
 }
 
 XpResult ReadProfile(XpAbstractFile* file, std::vector<unsigned char>* bytes)

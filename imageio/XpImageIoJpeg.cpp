@@ -7,6 +7,7 @@
 #include "XpOrientation.h"
 
 #include <cstring>
+#include <map>
 #include <vector>
 
 namespace {
@@ -179,18 +180,24 @@ std::unique_ptr<XpMemoryFile> XpImageIoJpeg::GetICCProfileAsBytes(XpAbstractFile
     m_lastError = ReadJpegSegments(file, offset, &segments);
     if (m_lastError != XpOK)
         return nullptr;
-    m_lastError = XpErrImageTagMissing;
-    auto profile = std::make_unique<XpMemoryFile>();
-    // In the order of the file, whatever their numbers say.
+    // By their numbers, since programs may write them in any order.
+    std::multimap<uint8_t, std::vector<char>> parts;
     for (const XpJpegSegment& segment : segments) {
         if (segment.name != XpJpeg::profileName || segment.length < XpJpeg::profileHeader)
             continue;
-        std::vector<char> part(size_t(segment.length - XpJpeg::profileHeader));
-        m_lastError = file->Seek(segment.position + XpJpeg::profileHeader);
+        std::vector<char> bytes(size_t(segment.length));
+        m_lastError = file->Seek(segment.position);
         if (m_lastError == XpOK)
-            m_lastError = file->ReadExact(part.data(), int64_t(part.size()));
-        if (m_lastError == XpOK)
-            m_lastError = profile->Write(part.data(), int64_t(part.size()));
+            m_lastError = file->ReadExact(bytes.data(), segment.length);
+        if (m_lastError != XpOK)
+            return nullptr;
+        parts.emplace(bytes[XpJpeg::profileHeader - 2], std::move(bytes));
+    }
+    m_lastError = XpErrImageTagMissing;
+    auto profile = std::make_unique<XpMemoryFile>();
+    for (const auto& [number, bytes] : parts) {
+        constexpr int64_t header = XpJpeg::profileHeader;
+        m_lastError = profile->Write(bytes.data() + header, int64_t(bytes.size()) - header);
         if (m_lastError != XpOK)
             break;
     }

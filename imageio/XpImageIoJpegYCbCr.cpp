@@ -189,17 +189,17 @@ struct LargestTag
     uint16_t tag = 0;
 };
 
-void FindLargestTag(XpTiffTagIFD& ifd, LargestTag* largest)
+void FindLargestTag(XpTiffTagIFD& ifd, const XpTiffTagData* except, LargestTag* largest)
 {
     for (int32_t i = 0; i < ifd.GetTagCount(); ++i) {
         XpTiffTagData& data = *ifd.GetTagAt(i);
-        if (data.GetType() == XpTiffTagIFDs) {
-            auto& pointer = static_cast<XpTiffTagDataIFD&>(data);
-            for (int32_t k = 0; k < pointer.GetIFDCount(); ++k)
-                FindLargestTag(*pointer.GetIFD(k), largest);
-        } else if (data.GetTag() != tagMakerNote && data.GetRawDataSize() > largest->size) {
+        if (&data != except && data.GetRawDataSize() > largest->size)
             *largest = {data.GetRawDataSize(), &ifd, data.GetTag()};
-        }
+        if (data.GetType() != XpTiffTagIFDs)
+            continue;
+        auto& pointer = static_cast<XpTiffTagDataIFD&>(data);
+        for (int32_t k = 0; k < pointer.GetIFDCount(); ++k)
+            FindLargestTag(*pointer.GetIFD(k), except, largest);
     }
 }
 
@@ -208,18 +208,24 @@ void FindLargestTag(XpTiffTagIFD& ifd, LargestTag* largest)
 void LeaveOutLargest(XpTiffTagManager& tags)
 {
     constexpr int64_t largestOfCameras = 1024; // values outside the record
-    XpTiffTagData* const note = tags.GetIFD(0)->FindTag(tagMakerNote, true);
-    LargestTag largest{note ? largestOfCameras : -1};
+    constexpr int64_t largestRecord = 64000;   // that leaves room for the least of them
+    XpTiffTagIFD* const exif = tags.GetExifIFD();
+    XpTiffTagData* const record = exif ? exif->FindTag(tagMakerNote) : nullptr;
+    if (record && record->GetRawDataSize() > largestRecord) {
+        exif->RemoveTag(tagMakerNote);
+        return;
+    }
+    LargestTag largest{record ? largestOfCameras : -1};
     for (int32_t i = 0; i < tags.GetIFDCount(); ++i)
-        FindLargestTag(*tags.GetIFD(i), &largest);
+        FindLargestTag(*tags.GetIFD(i), record, &largest);
     if (largest.ifd)
         largest.ifd->RemoveTag(largest.tag);
     else if (tags.GetIFD(1))
         tags.GetRoot()->RemoveIFD(1);
-    else if (note && note->GetPlace())
-        note->SetPlace(0);
+    else if (record->GetPlace())
+        record->SetPlace(0);
     else
-        tags.GetExifIFD()->RemoveTag(tagMakerNote);
+        exif->RemoveTag(tagMakerNote);
 }
 
 // The Exif segment: the tags and, behind them, the thumbnail that IFD1 describes.

@@ -159,7 +159,9 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadThumbnail(const XpString& path)
     m_lastError = ifd ? ReadLongTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
     if (m_lastError != XpOK)
         return nullptr;
-    const uint16_t orientation = ReadOrientation(*ifd);
+    uint16_t orientation = ReadOrientation(*ifd);
+    if (orientation == 0) // then it lies as the picture does
+        orientation = ReadOrientation(*tags->GetIFD(0));
 
     Picture picture = LoadEmbedded(&file, offset, 1, {});
     if (picture && (picture->width > thumbnailSize.w || picture->height > thumbnailSize.h))

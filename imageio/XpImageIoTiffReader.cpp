@@ -5,6 +5,7 @@
 #include "XpOrientation.h"
 #include "XpResize.h"
 
+#include <array>
 #include <cstring>
 #include <new>
 
@@ -388,7 +389,14 @@ std::unique_ptr<XpPixmapRGB16> XpImageIoTiff::LoadRGB16(XpAbstractFile* file, in
 
 XpResult XpImageIoTiff::CheckFormat(XpAbstractFile* file, int64_t offset)
 {
-    return CheckTiffHeader(file, offset);
+    if (const XpResult result = CheckTiffHeader(file, offset))
+        return result;
+    // Files that may be larger than 4 GB have another version, and other directories.
+    constexpr char largeVersion = 43;
+    std::array<char, 4> start{};
+    const bool isLarge =
+        file->ReadExact(start.data(), start.size()) == XpOK && start[start[0] == 'M' ? 3 : 2] == largeVersion;
+    return isLarge ? XpErrImageLayout : file->Seek(offset);
 }
 
 XpResult XpImageIoTiff::ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw)

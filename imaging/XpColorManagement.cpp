@@ -1,7 +1,6 @@
 #include "XpColorManagement.h"
 
 #include "XpDir.h"
-#include "XpFile.h"
 #include "XpIccProfile.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
@@ -57,10 +56,8 @@ std::pair<XpString, XpString> GetDefaultDisplayProfile()
         query = displayProfileQuery;
     }
     const XpString path = query ? query() : XpString();
-    XpFile file(path);
     icc_profile profile;
-    if (!path.IsEmpty() && file.Open(XpOpenRead) == XpOK)
-        (void)profile.Read(&file); // a damaged one may have told its name before
+    (void)profile.Read(path); // a damaged one may have told its name before
     return {profile.GetDescription(), path};
 }
 

@@ -1,6 +1,7 @@
 #include "XpColorProfile.h"
 
 #include "XpColorTransform.h"
+#include "XpFileQueries.h"
 
 #include <algorithm>
 #include <array>
@@ -49,7 +50,10 @@ XpColorProfile::XpColorProfile(std::span<const char> bytes)
 {
 }
 
-XpColorProfile::XpColorProfile(const XpString& path) : XpColorProfile(cmsOpenProfileFromFile(path, "r")) {}
+XpColorProfile::XpColorProfile(const XpString& path)
+    : XpColorProfile(XpIsRegularFile(path) ? cmsOpenProfileFromFile(path, "r") : nullptr)
+{
+}
 
 XpColorProfile::XpColorProfile(XpColorSpace colorSpace) : XpColorProfile(MakeProfile(colorSpace)) {}
 

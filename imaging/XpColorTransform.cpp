@@ -1,6 +1,7 @@
 #include "XpColorTransform.h"
 
 #include "XpColorProfile.h"
+#include "XpLightTables.h"
 
 #include <lcms2.h>
 
@@ -27,6 +28,12 @@ XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixe
 {
     if (!from || !to)
         return;
+    if (fromPixels == XpPixels::RGBA8 && (toPixels == XpPixels::RGBA8 || toPixels == XpPixels::BGRA8)) {
+        m_redPlace = toPixels == XpPixels::BGRA8 ? 2 : 0;
+        m_tables = XpLightTables::Make(from, to);
+    }
+    if (m_tables)
+        return;
     // Without a cache, because threads share it.
     m_handle = {cmsCreateTransform(from.GetHandle(), GetFormat(fromPixels), to.GetHandle(),
                                    GetFormat(toPixels), INTENT_RELATIVE_COLORIMETRIC,
@@ -39,6 +46,9 @@ XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixe
 
 void XpColorTransform::Convert(const void* source, void* target, int count) const
 {
-    if (m_handle)
+    if (m_tables)
+        m_tables->Convert(static_cast<const uint8_t*>(source), static_cast<uint8_t*>(target), count,
+                          m_redPlace);
+    else if (m_handle)
         cmsDoTransform(m_handle.get(), source, target, cmsUInt32Number(count));
 }

@@ -3,6 +3,7 @@
 #include <memory>
 
 class XpColorProfile;
+class XpLightTables;
 
 // The samples of a pixel, in their order in memory, with 8 or 16 bits each. Full ink is the largest number.
 enum class XpPixels
@@ -23,11 +24,13 @@ public:
     XpColorTransform(const XpColorProfile& from, XpPixels fromPixels, const XpColorProfile& to,
                      XpPixels toPixels);
 
-    explicit operator bool() const { return m_handle != nullptr; }
+    explicit operator bool() const { return m_handle || m_tables; }
     // Alpha stays as it is in the target. An empty one does nothing. The target may be the source when their
     // pixels are alike.
     void Convert(const void* source, void* target, int count) const;
 
 private:
+    std::shared_ptr<const XpLightTables> m_tables; // where they do
+    int m_redPlace = 0;
     std::shared_ptr<void> m_handle;
 };

@@ -1,5 +1,7 @@
 #include "XpIccProfile.h"
 
+#include "XpFile.h"
+#include "XpFileQueries.h"
 #include "XpLocale.h"
 
 #include <algorithm>
@@ -302,6 +304,13 @@ XpResult icc_profile::Read(XpAbstractFile* file)
         reader.Seek(next);
     }
     return reader.GetResult();
+}
+
+XpResult icc_profile::Read(const XpString& path)
+{
+    XpFile file(path);
+    const XpResult result = XpIsRegularFile(path) ? file.Open(XpOpenRead) : XpErrFileOpenFailed;
+    return result == XpOK ? Read(&file) : result;
 }
 
 icc_tag icc_profile::GetTag(const XpString& signature) const

@@ -123,6 +123,8 @@ class icc_profile
 {
 public:
     XpResult Read(XpAbstractFile* file);
+    // Opens the file for it; anything but a regular one is unreadable.
+    XpResult Read(const XpString& path);
     const icc_profile_header& GetHeader() const { return m_header; }
     // The first tag of that signature; an empty one when there is none. Only "desc" is ever held.
     icc_tag GetTag(const XpString& signature) const;

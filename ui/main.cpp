@@ -1,4 +1,5 @@
 #include "ApplicationController.h"
+#include "CommandLine.h"
 #include "Icons.h"
 #include "Look.h"
 #include "QuitSignals.h"
@@ -6,13 +7,12 @@
 #include "XpSystem.h"
 
 #include <QApplication>
-#include <QDir>
-#include <QFileInfo>
 
 #include <csignal>
 
 int main(int argc, char** argv)
 {
+    XpOpenStandardStreams();
     // Other programs read what we tell them through pipes, and may go at any time.
     std::signal(SIGPIPE, SIG_IGN);
 
@@ -21,9 +21,7 @@ int main(int argc, char** argv)
     QApplication::setDesktopFileName("luvara");
     QApplication::setQuitOnLastWindowClosed(false);
 
-    QStringList paths;
-    for (const QString& path : QApplication::arguments().mid(1))
-        paths << QDir::cleanPath(QFileInfo(path).absoluteFilePath()); // without "." for the present folder
+    const QStringList paths = GetPaths(argc, argv);
     if (SingleInstance::HandOver(paths))
         return 0;
 

@@ -36,8 +36,7 @@ BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedP
     : m_document(document), m_image(image),
       m_display(document.GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)),
       m_version(document.GetVersionStack()->Find(document.GetVersionStack()->GetEditedId())),
-      m_orientation(document.GetImageInformation()->GetOrientation()),
-      m_warnings(document.GetViewSettings()->GetDisplayWarnings())
+      m_orientation(document.GetImageInformation()->GetOrientation())
 {
     const uint32_t aspect = document.GetImage(0)->GetAspectMode();
     if (IsFramed(aspect))
@@ -106,7 +105,7 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
         return;
     picture->SetRotateDirection(m_orientation);
     CopyPlanesToPixmapArea(picture->GetXpPixmap(), m_orientation, result.planes, result.planeRect,
-                           result.imageRect, result.imageRect, 0, nullptr);
+                           result.imageRect, result.imageRect, nullptr);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_PREVIEW);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
     // Alone: no tile arrives meanwhile, and none is added to the list. Windows show the small picture while
@@ -139,7 +138,7 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
         const XpReadLock lock(m_document.GetRenderResultLock());
         const XpRect written = CopyPlanesToPixmapArea(
             m_display->GetXpPixmap(), m_orientation, result.planes, result.planeRect, result.imageRect,
-            m_image->GetCropRect(), m_warnings, m_aspectRect ? &*m_aspectRect : nullptr);
+            m_image->GetCropRect(), m_aspectRect ? &*m_aspectRect : nullptr);
         const std::lock_guard guard(m_lock);
         m_finished.push_back(written);
     }

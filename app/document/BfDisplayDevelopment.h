@@ -60,7 +60,6 @@ private:
     const XpSharedPtr<BfPixmap> m_display;      // may be empty
     const XpSharedPtr<BfVersionData> m_version; // the one whose settings are developed; may be empty
     const int m_orientation;
-    const int m_warnings;
     std::optional<XpRect> m_aspectRect;
     // The tiles stay out of sight until the rough picture is there, or old and new parts would stand side by
     // side.

@@ -12,17 +12,21 @@
 #include "XpCropRotate.h"
 
 #include <algorithm>
+#include <functional>
 
 using namespace quor_velmic;
 
 namespace {
 
-// Gathers the tiles of one picture. They never overlap, so the engine's threads need no lock here.
+// Takes neighbouring pixels, which begin there, on any of the engine's threads.
+using StorePixels = std::function<void(int x, int y, const BfOutputColors::Planes& pixels, int count)>;
+
+// Hands on the tiles of one picture. They never overlap, so the engine's threads need no lock here.
 class Receiver : public IVmRendererCallback
 {
 public:
-    Receiver(const XpSharedPtr<BfDocument>& document, XpPixmapRGB16& target, const VmRectT<int>& area)
-        : m_document(document), m_target(target), m_area(area)
+    Receiver(const XpSharedPtr<BfDocument>& document, const VmRectT<int>& area, StorePixels store)
+        : m_document(document), m_area(area), m_store(std::move(store))
     {
     }
 
@@ -41,21 +45,14 @@ private:
         const int bottom = std::min(rectInImage->bottom, m_area.bottom);
         if (right < left)
             return;
+        const int count = right - left + 1;
         for (int y = top; y <= bottom; ++y) {
             const auto row = [&](int plane) {
                 return planes->GetPlanar(plane)->GetRow(rectInSet->top + y - rectInImage->top) +
                        rectInSet->left + left - rectInImage->left;
             };
-            const uint16_t* r = row(0);
-            const uint16_t* g = row(1);
-            const uint16_t* b = row(2);
-            uint16_t* out = m_target.Row(y - m_area.top) + ptrdiff_t{3} * (left - m_area.left);
-            for (int x = 0; x <= right - left; ++x, out += 3) {
-                out[0] = r[x];
-                out[1] = g[x];
-                out[2] = b[x];
-            }
-            m_pixelCount += right - left + 1;
+            m_store(left - m_area.left, y - m_area.top, {row(0), row(1), row(2)}, count);
+            m_pixelCount += count;
         }
     }
 
@@ -69,28 +66,11 @@ private:
     void OnErrorRendering(VmHandle, uint32_t, error) override { m_hasFailed = true; }
 
     const XpSharedPtr<BfDocument>& m_document;
-    XpPixmapRGB16& m_target;
     const VmRectT<int> m_area;
+    const StorePixels m_store;
     std::atomic<int64_t> m_pixelCount = 0;
     std::atomic<bool> m_hasFailed = false;
 };
-
-XpSharedPtr<XpPixmapBase> ConvertForOutput(const XpPixmapRGB16& developed, int outputType,
-                                           XpColorSpace colorSpace)
-{
-    switch (outputType) {
-    case BF_PIXMAP_RGB8:
-        return ConvertToRGB8(developed, colorSpace);
-    case BF_PIXMAP_RGB16:
-        return ConvertToRGB16(developed, colorSpace);
-    case BF_PIXMAP_YCBCR8:
-        return ConvertToYCbCr8(developed, colorSpace);
-    case BF_PIXMAP_DISPLAY:
-        return ConvertToRGBA8(developed, colorSpace);
-    default:
-        return {};
-    }
-}
 
 } // namespace
 
@@ -126,13 +106,37 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocum
         const VmSizeT<int> size = image->GetEighthSize();
         area = {0, 0, size.width - 1, size.height - 1};
     }
-    XpPixmapRGB16 developed;
-    if (area.IsEmpty() || developed.Create(area.GetWidth(), area.GetHeight()) != XpOK)
+    if (area.IsEmpty())
         return {};
+    // Pixels take their place and colour at once, while they are in the processor's cache, unless the picture
+    // has to be turned before.
+    const BfOutputColors colors(outputType, colorSpace);
+    const bool isTurned = orientation != 0 || angle != 0;
+    XpPixmapRGB16 developed;
+    XpSharedPtr<XpPixmapBase> output;
+    StorePixels store;
+    if (isTurned) {
+        if (developed.CreateZeroed(area.GetWidth(), area.GetHeight()) != XpOK)
+            return {};
+        store = [&](int x, int y, const BfOutputColors::Planes& pixels, int count) {
+            uint16_t* to = developed.Row(y) + ptrdiff_t{3} * x;
+            for (int i = 0; i < count; ++i)
+                for (const uint16_t* const plane : pixels)
+                    *to++ = plane[i];
+        };
+    } else {
+        output = colors.MakePixmap(area.GetWidth(), area.GetHeight());
+        if (!output)
+            return {};
+        store = [&](int x, int y, const BfOutputColors::Planes& pixels, int count) {
+            const ptrdiff_t place = ptrdiff_t{y} * area.GetWidth() + x;
+            colors.ConvertPixels(pixels, count, output->buffer + place * colors.GetPixelBytes());
+        };
+    }
 
     {
         VmUserParameter settings = *parameters;
-        Receiver receiver(document, developed, area);
+        Receiver receiver(document, area, store);
         VmRenderRequest request;
         request.image = image;
         request.parameter = &settings;
@@ -147,6 +151,8 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocum
             return {};
     }
 
+    if (!isTurned)
+        return output;
     if (orientation != 0) {
         XpPixmapRGB16 turned;
         const bool isSideways = orientation & 1;
@@ -158,7 +164,7 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocum
     }
     if (angle != 0)
         RotatePixmap(&developed, angle);
-    return ConvertForOutput(developed, outputType, colorSpace);
+    return colors.Convert(developed);
 }
 
 XpSharedPtr<XpPixmapBase> BfDocument::DevelopDocumentForOutput(const XpSharedPtr<BfDocument>& document,

@@ -77,7 +77,7 @@ void BfVersionData::MakeThumbnail(const quor_velmic::VmPlanarSet* planes,
     XpPixmapNSImageRGBA8 picture;
     if (picture.Create(imageRect.GetWidth(), imageRect.GetHeight()) != XpOK)
         return;
-    CopyPlanesToPixmapArea(&picture, 0, planes, planeRect, imageRect, imageRect, 0, nullptr);
+    CopyPlanesToPixmapArea(&picture, 0, planes, planeRect, imageRect, imageRect, nullptr);
     ConvertWorkingSpaceToSrgb(&picture);
     MakeThumbnail(&picture);
 }

@@ -173,8 +173,9 @@ XpResult BfDocumentWriterImpl::ReportEnd(XpResult result)
 
 void BfDocumentWriterImpl::ShowError(XpResult result) const
 {
-    // The file that is written has the trouble, unless the one that it is made of has gone.
-    const XpString name = result == XpErrFileNotFound ? m_document->GetName() : XpGetFileName(m_path);
+    // The file that is written has the trouble, unless it is the one that it is made of.
+    const bool isOfSource = result == XpErrFileNotFound || result == XpErrImageReplaced;
+    const XpString name = isOfSource ? m_document->GetName() : XpGetFileName(m_path);
     const XpString message = result == XpErrFileAccessDenied ? BfFormatString("Errors/File/17", name)
                                                              : BfGetErrorString(result, name);
     BfPostNotification(BfMakePrompt<BfNotificationError>(m_document, BF_COMMAND_SAVE, message));

@@ -95,17 +95,14 @@ Pixel Warn(Pixel pixel, int warnings)
     return isBright ? opaque | 0xFF00FF : pixel;
 }
 
-// Darkens what lies outside the aspect rectangle and marks what the user wants to be warned of inside.
-void Mark(const XpPixmapNSImageRGBA8& pixels, const XpRect& rect, int warnings, const XpRect* aspectRect)
+// Darkens what lies outside the aspect rectangle.
+void Darken(const XpPixmapNSImageRGBA8& pixels, const XpRect& rect, const XpRect& aspectRect)
 {
-    XpRect inside = rect;
-    if (aspectRect)
-        inside.IntersectRect(rect, *aspectRect);
-    const bool isWarning = warnings & (BF_WARNING_SHADOWS | BF_WARNING_HIGHLIGHTS | BF_WARNING_OUT_OF_GAMUT);
-    if (inside == rect && !isWarning)
+    XpRect inside;
+    inside.IntersectRect(rect, aspectRect);
+    if (inside == rect)
         return;
     const auto darken = [](Pixel pixel) { return (pixel >> 1 & 0x7F7F7F) | opaque; };
-    const auto warn = [&](Pixel pixel) { return Warn(pixel, warnings); };
     for (int y = rect.top; y < rect.bottom; ++y) {
         Pixel* const row = PixelRow(pixels, y);
         const bool isCrossing = y >= inside.top && y < inside.bottom;
@@ -113,8 +110,6 @@ void Mark(const XpPixmapNSImageRGBA8& pixels, const XpRect& rect, int warnings, 
         const int right = isCrossing ? inside.right : rect.right;
         std::transform(row + rect.left, row + left, row + rect.left, darken);
         std::transform(row + right, row + rect.right, row + right, darken);
-        if (isWarning)
-            std::transform(row + left, row + right, row + left, warn);
     }
 }
 
@@ -122,7 +117,7 @@ void Mark(const XpPixmapNSImageRGBA8& pixels, const XpRect& rect, int warnings, 
 
 XpRect CopyPlanesToPixmapArea(XpPixmapNSImageRGBA8* pixels, int orientation, const VmPlanarSet* planes,
                               VmRectT<int> planeRect, const VmRectT<int>& imageRect, const VmRectT<int>& clip,
-                              int warnings, const XpRect* aspectRect)
+                              const XpRect* aspectRect)
 {
     if (!pixels || !pixels->buffer || !planes)
         return {};
@@ -157,12 +152,19 @@ XpRect CopyPlanesToPixmapArea(XpPixmapNSImageRGBA8* pixels, int orientation, con
             CopyUpright(*pixels, from, top, bottom);
         else
             CopyTurned(*pixels, orientation, from, top, bottom);
-        Mark(*pixels, shown(top, bottom), warnings, aspectRect);
+        if (aspectRect)
+            Darken(*pixels, shown(top, bottom), *aspectRect);
     });
     const XpRect written = shown(rect.top, rect.bottom);
     pixels->GetPrivateHandle()->SetProfile(XpDisplayProfile::WorkingSpace);
     pixels->NotifyUpdatedInRect(written);
     return written;
+}
+
+void MarkWarnings(unsigned char* pixels, int count, int warnings)
+{
+    auto* const first = reinterpret_cast<Pixel*>(pixels);
+    std::transform(first, first + count, first, [&](Pixel pixel) { return Warn(pixel, warnings); });
 }
 
 namespace {

@@ -25,7 +25,11 @@ enum bfDisplayWarningFlags : int
 XpRect CopyPlanesToPixmapArea(XpPixmapNSImageRGBA8* pixels, int orientation,
                               const quor_velmic::VmPlanarSet* planes, quor_velmic::VmRectT<int> planeRect,
                               const quor_velmic::VmRectT<int>& imageRect,
-                              const quor_velmic::VmRectT<int>& clip, int warnings, const XpRect* aspectRect);
+                              const quor_velmic::VmRectT<int>& clip, const XpRect* aspectRect);
+
+// Gives pixels the colours of their warnings. Only for those who paint: the display keeps the picture's
+// colours, which are read and counted there.
+void MarkWarnings(unsigned char* pixels, int count, int warnings);
 
 // These fill the destination with the whole of the source, each pixel with the nearest one. Nothing happens
 // when one of them is empty.

@@ -3,9 +3,28 @@
 #include "XpColorSpace.h"
 #include "XpPixmap.h"
 
-// From developed pictures (14 bits in the engine's working space) to the colours of files and printers: 1
-// sRGB, 2 Adobe RGB, 3 wide gamut; any other number counts as 1. All are empty when there is no memory.
-XpSharedPtr<XpPixmapRGB8> ConvertToRGB8(const XpPixmapRGB16& developed, XpColorSpace colorSpace);
-XpSharedPtr<XpPixmapNSImageRGBA8> ConvertToRGBA8(const XpPixmapRGB16& developed, XpColorSpace colorSpace);
-XpSharedPtr<XpPixmapRGB16> ConvertToRGB16(const XpPixmapRGB16& developed, XpColorSpace colorSpace);
-XpSharedPtr<XpPixmapYCbCr8> ConvertToYCbCr8(const XpPixmapRGB16& developed, XpColorSpace colorSpace);
+#include <array>
+
+// From developed samples (14 bits in the engine's working space) to the colours of files and printers: 1
+// sRGB, 2 Adobe RGB, 3 wide gamut; any other number counts as 1. Any thread may call the methods.
+class BfOutputColors
+{
+public:
+    // The pixels to make are those of BF_PIXMAP_RGB8, RGB16, YCBCR8 or DISPLAY.
+    BfOutputColors(int pixmapType, XpColorSpace colorSpace);
+
+    // To be filled by the next one; empty for other types, and when there is no memory.
+    XpSharedPtr<XpPixmapBase> MakePixmap(xpint32 width, xpint32 height) const;
+    int GetPixelBytes() const;
+    // Neighbouring pixels, from their red, green and blue.
+    using Planes = std::array<const uint16_t*, 3>;
+    void ConvertPixels(const Planes& developed, int count, unsigned char* pixels) const;
+    // A whole picture; empty as above.
+    XpSharedPtr<XpPixmapBase> Convert(const XpPixmapRGB16& developed) const;
+
+private:
+    const int m_pixmapType;
+    std::array<uint16_t, 0x4000> m_decode; // of 14-bit samples
+    std::array<xpint32, 9> m_matrix;       // in units of 1/8192
+    const uint16_t* m_encode;
+};

@@ -1,11 +1,10 @@
 #include "BcImageSaveSettings.h"
 
-#include "BcPostProblemMessage.h"
 #include "BfDocument.h"
 #include "BfDocumentManager.h"
 #include "BfViewBatchFileStrategyRAW.h"
+#include "BfWorkOnFiles.h"
 #include "CBcThumbnailBrowser.h"
-#include "XpFileQueries.h"
 #include "bfBatchParameters.h"
 
 BcImageSaveSettings::BcImageSaveSettings()
@@ -31,16 +30,16 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
 {
     int problem = BC_PROBLEM_NONE;
     std::vector<XpString> leftOut;
-    for (const XpString& path : m_files) {
-        if (cancel.stop_requested())
-            break;
-        const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(path));
-        BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
-        const bool isSaved = SaveFile(path, document, cancel, problem);
-        if (!isSaved)
-            leftOut.push_back(path);
-        BfPostEvent(document, isSaved ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);
-    }
+    (void)BfWorkOnFiles(
+        m_files, cancel, [&](bfFileResult& file) { Save(file, cancel); },
+        [&](const bfFileResult& file) {
+            if (!file.isWritten)
+                leftOut.push_back(m_files[file.index]);
+            if (problem == BC_PROBLEM_NONE)
+                problem = file.problem;
+            BfPostEvent(file.document,
+                        file.isWritten ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);
+        });
     if (CBcThumbnailBrowser* browser = BfGetThumbnailBrowser())
         browser->ClearSelectionThumbnails();
     if (!cancel.stop_requested())
@@ -48,16 +47,14 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
     BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
 }
 
-bool BcImageSaveSettings::SaveFile(const XpString& path, const XpSharedPtr<BfDocument>& document,
-                                   const std::stop_token& cancel, int& problem) const
+void BcImageSaveSettings::Save(bfFileResult& file, const std::stop_token& cancel) const
 {
-    const BfDocumentManager* manager = BfGetDocumentManager();
-    const int obstacle = manager && manager->FindSummary(path)         ? BC_PROBLEM_OPEN_IN_EDIT
-                         : document->GetFileKind() != BF_FILE_KIND_RAW ? BC_PROBLEM_NOT_SUPPORTED
-                                                                       : BC_PROBLEM_NONE;
-    if (obstacle == BC_PROBLEM_NONE)
-        return BfViewBatchFileStrategyRAW(m_job, path, path, 0).Run(document, cancel, problem);
-    if (problem == BC_PROBLEM_NONE)
-        problem = obstacle;
-    return false;
+    const XpString& path = m_files[file.index];
+    const BfDocumentManager* const manager = BfGetDocumentManager();
+    if (manager && manager->FindSummary(path))
+        file.problem = BC_PROBLEM_OPEN_IN_EDIT;
+    else if (file.document->GetFileKind() != BF_FILE_KIND_RAW)
+        file.problem = BC_PROBLEM_NOT_SUPPORTED;
+    else
+        BfViewBatchFileStrategyRAW(m_job, path, path, 0).Run(file, cancel);
 }

@@ -4,6 +4,8 @@
 #include "BfView.h"
 #include "bfBatchParameters.h"
 
+struct bfFileResult;
+
 struct bcImageSaveParameters
 {
     std::vector<XpString> filePathList;
@@ -30,8 +32,7 @@ public:
 
 private:
     void Run(const std::stop_token& cancel);
-    bool SaveFile(const XpString& path, const XpSharedPtr<BfDocument>& document,
-                  const std::stop_token& cancel, int& problem) const;
+    void Save(bfFileResult& file, const std::stop_token& cancel) const; // on any thread, several at once
 
     std::vector<XpString> m_files;
     bfBatchParameters m_job;

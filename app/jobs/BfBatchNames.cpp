@@ -38,6 +38,7 @@ XpString BfBatchNames::MakeDate(Source& source, bool withTime)
 
 XpString BfBatchNames::MakeName(Source& source, int number, bfBatchNaming naming, const XpString& text)
 {
+    const XpString start = text.IsEmpty() ? text : text + "-";
     XpString count;
     count.Format("%05d", number);
     switch (naming) {
@@ -50,9 +51,9 @@ XpString BfBatchNames::MakeName(Source& source, int number, bfBatchNaming naming
     case BF_BATCH_TEXT_NUMBER:
         return text + count;
     case BF_BATCH_TEXT_DATE_NUMBER:
-        return text + "-" + MakeDate(source, false) + "-" + count;
+        return start + MakeDate(source, false) + "-" + count;
     case BF_BATCH_TEXT_DATE_TIME:
-        return text + "-" + MakeDate(source, true);
+        return start + MakeDate(source, true);
     }
     return {};
 }

@@ -1,11 +1,11 @@
 #include "BfViewBatch.h"
 
 #include "BcLabelInfo.h"
-#include "BcPostProblemMessage.h"
 #include "BfDocument.h"
 #include "BfStringsManager.h"
 #include "BfViewBatchFileStrategyJpegTiff.h"
 #include "BfViewBatchFileStrategyRAW.h"
+#include "BfWorkOnFiles.h"
 #include "CBcThumbnailBrowser.h"
 #include "XpFileQueries.h"
 #include "XpFileTransfer.h"
@@ -103,13 +103,19 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
     if (!XpIsDirectory(m_params.targetFolder))
         (void)XpMakeDirectories(m_params.targetFolder);
     CreateLog();
+    std::vector<XpString> sources;
+    for (const bfBatchFileName& file : m_params.fileNameList)
+        sources.push_back(file.sourcePath);
     int problem = BC_PROBLEM_NONE;
-    for (const bfBatchFileName& file : m_params.fileNameList) {
-        if (cancel.stop_requested())
-            PostLogLine(BfFormatString("Messages/Batch/SkipProcessing", XpGetFileName(file.sourcePath)));
-        else
-            RunFile(file, cancel, problem);
-    }
+    const size_t begun = BfWorkOnFiles(
+        sources, cancel, [&](bfFileResult& file) { Save(file, cancel); },
+        [&](const bfFileResult& file) {
+            Tell(file);
+            if (problem == BC_PROBLEM_NONE)
+                problem = file.problem;
+        });
+    for (size_t i = begun; i < sources.size(); ++i)
+        PostLogLine(BfFormatString("Messages/Batch/SkipProcessing", XpGetFileName(sources[i])));
     if (!cancel.stop_requested())
         BcPostProblemMessage(problem);
     (void)m_log.Close(); // every line is in it
@@ -118,61 +124,45 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
     BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
 }
 
-void BfViewBatch::RunFile(const bfBatchFileName& file, const std::stop_token& cancel, int& problem)
+XpString BfViewBatch::GetTarget(const bfFileResult& file) const
 {
-    const XpString target = XpJoinPath(m_params.targetFolder, file.targetName);
-    const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(file.sourcePath));
-    const XpString name = XpGetFileName(file.sourcePath);
-    PostLogLine(BfFormatString("Messages/Batch/Proccessing", name));
-    const XpString folder = XpGetDirectory(target);
-    if (!XpIsDirectory(folder)) {
-        const XpResult result = XpMakeDirectories(folder);
-        if (result != XpOK && !XpIsDirectory(folder)) {
-            PostLogLine(BfGetErrorString(result, name), document);
-            if (problem == BC_PROBLEM_NONE)
-                problem = BC_PROBLEM_NOT_SAVED;
-            return;
-        }
-    }
-
-    BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
-    int found = BC_PROBLEM_NONE;
-    const bool isWritten = file.isNameFree ? WriteNewFile(file, target, document, cancel, found)
-                                           : WriteFile(file, target, document, cancel, found);
-    if (problem == BC_PROBLEM_NONE)
-        problem = found;
-    if (isWritten && m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
-        BcLabelInfo::GetInstance().HandOn(file.sourcePath, target);
-    PostLogLine(DescribeResult(name, isWritten, found), document);
-    BfPostEvent(document, BF_NOTIFY_FILE_SAVED);
-    AppendToLog((isWritten ? "OK," : "E003,") + file.sourcePath + "," + target);
-    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser(); browser && isWritten)
-        browser->AddFile(target);
+    return XpJoinPath(m_params.targetFolder, m_params.fileNameList[file.index].targetName);
 }
 
-bool BfViewBatch::WriteFile(const bfBatchFileName& file, const XpString& target,
-                            const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
-                            int& problem) const
+void BfViewBatch::Save(bfFileResult& file, const std::stop_token& cancel) const
 {
+    const XpString target = GetTarget(file);
+    if (!m_params.fileNameList[file.index].isNameFree)
+        return Write(file, target, cancel);
+    // Until it is developed, another program may have taken its name.
+    const XpTempFile temporary(MakeTempPath(m_params.targetFolder));
+    Write(file, temporary.GetPath(), cancel);
+    if (!file.isWritten || XpMovePath(temporary.GetPath(), target) == XpOK)
+        return;
+    file.isWritten = false;
+    file.problem = XpIsFile(target) ? BC_PROBLEM_NAME_TAKEN : BC_PROBLEM_NOT_SAVED;
+}
+
+void BfViewBatch::Write(bfFileResult& file, const XpString& target, const std::stop_token& cancel) const
+{
+    const auto& [source, name, version, targetName, isNameFree] = m_params.fileNameList[file.index];
     if (m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
-        return BfViewBatchFileStrategyRAW(m_params, file.sourcePath, target, file.version)
-            .Run(document, cancel, problem);
-    return BfViewBatchFileStrategyJpegTiff(m_params, file.sourcePath, target, file.version)
-        .Run(document, cancel, problem);
+        BfViewBatchFileStrategyRAW(m_params, source, target, version).Run(file, cancel);
+    else
+        BfViewBatchFileStrategyJpegTiff(m_params, source, target, version).Run(file, cancel);
 }
 
-// Until it is developed, another program may have taken its name.
-bool BfViewBatch::WriteNewFile(const bfBatchFileName& file, const XpString& target,
-                               const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
-                               int& problem) const
+void BfViewBatch::Tell(const bfFileResult& file)
 {
-    const XpTempFile temporary(MakeTempPath(XpGetDirectory(target)));
-    if (!WriteFile(file, temporary.GetPath(), document, cancel, problem))
-        return false;
-    if (XpMovePath(temporary.GetPath(), target) == XpOK)
-        return true;
-    problem = XpIsFile(target) ? BC_PROBLEM_NAME_TAKEN : BC_PROBLEM_NOT_SAVED;
-    return false;
+    const XpString& source = m_params.fileNameList[file.index].sourcePath;
+    const XpString target = GetTarget(file);
+    if (file.isWritten && m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
+        BcLabelInfo::GetInstance().HandOn(source, target);
+    PostLogLine(DescribeResult(XpGetFileName(source), file.isWritten, file.problem), file.document);
+    BfPostEvent(file.document, BF_NOTIFY_FILE_SAVED);
+    AppendToLog((file.isWritten ? "OK," : "E003,") + source + "," + target);
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser(); browser && file.isWritten)
+        browser->AddFile(target);
 }
 
 void BfViewBatch::CreateLog()

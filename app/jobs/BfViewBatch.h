@@ -7,6 +7,8 @@
 
 #include <atomic>
 
+struct bfFileResult;
+
 // Makes new files from many raw files in one run. The batch dialog owns it, until ReleaseViewPeer.
 //
 // A progress dialog follows the run: BF_NOTIFY_DOCUMENT_LOADED and BF_NOTIFY_FILE_SAVED around each file,
@@ -21,6 +23,8 @@ public:
     // Asks and tells the user what stands between the job and its start, and changes the job by the answers.
     // XpOK when it may start. For the main thread.
     static XpResult ValidateParameters(bfBatchParameters& params);
+    // Whether new files can go there. Offers to create a folder that doesn't exist. For the main thread.
+    static bool CheckFolder(const XpString& folder);
     // Finds the names of the new files, no two of them alike.
     static void BuildTargetPaths(bfBatchParameters& params);
 
@@ -31,13 +35,11 @@ public:
 
 private:
     void RunBatch(const std::stop_token& cancel);
-    void RunFile(const bfBatchFileName& file, const std::stop_token& cancel, int& problem);
-    bool WriteFile(const bfBatchFileName& file, const XpString& target,
-                   const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
-                   int& problem) const;
-    bool WriteNewFile(const bfBatchFileName& file, const XpString& target,
-                      const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
-                      int& problem) const;
+    XpString GetTarget(const bfFileResult& file) const;
+    // On any thread, for several files at once.
+    void Save(bfFileResult& file, const std::stop_token& cancel) const;
+    void Write(bfFileResult& file, const XpString& target, const std::stop_token& cancel) const;
+    void Tell(const bfFileResult& file);
     void CreateLog();
     void AppendToLog(const XpString& line);
 

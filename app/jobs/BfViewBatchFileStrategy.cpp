@@ -1,8 +1,8 @@
 #include "BfViewBatchFileStrategy.h"
 
-#include "BcPostProblemMessage.h"
 #include "BfDocument.h"
 #include "BfPictureFile.h"
+#include "BfWorkOnFiles.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "VersionIfd.h"
@@ -26,27 +26,25 @@ bool IsKept(const IVmImage& image, const XpString& source, const XpString& targe
 
 } // namespace
 
-bool BfViewBatchFileStrategy::Run(const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
-                                  int& problem) const
+void BfViewBatchFileStrategy::Run(bfFileResult& file, const std::stop_token& cancel) const
 {
-    int found = BfCheckTarget(m_target) == XpErrFileAccessDenied ? BC_PROBLEM_READ_ONLY : BC_PROBLEM_NONE;
-    bool isWritten = false;
+    const XpResult target = BfCheckTarget(m_target);
+    file.problem = target == XpErrFileAccessDenied ? BC_PROBLEM_READ_ONLY
+                   : target != XpOK                ? BC_PROBLEM_NOT_SAVED
+                                                   : BC_PROBLEM_NONE;
+    if (file.problem != BC_PROBLEM_NONE)
+        return;
     try {
-        const std::unique_ptr<IVmImage> image = found == BC_PROBLEM_NONE ? OpenSource(found) : nullptr;
-        if (image) {
-            if (cancel.stop_requested())
-                return false;
-            const int count = image->GetVersionCount();
-            isWritten = (!m_job.useDevelopParams || AddJobSettings(*image)) &&
-                        Write(document, *image, image->GetVersionCount() > count, cancel, found);
-        }
+        const std::unique_ptr<IVmImage> image = OpenSource(file.problem);
+        if (!image || cancel.stop_requested())
+            return;
+        const int count = image->GetVersionCount();
+        file.isWritten = (!m_job.useDevelopParams || AddJobSettings(*image)) &&
+                         Write(file.document, *image, image->GetVersionCount() > count, cancel, file.problem);
     } catch (const std::bad_alloc&) {
     }
-    if (!isWritten && found == BC_PROBLEM_NONE && !cancel.stop_requested())
-        found = BC_PROBLEM_NOT_SAVED;
-    if (problem == BC_PROBLEM_NONE)
-        problem = found;
-    return isWritten;
+    if (!file.isWritten && file.problem == BC_PROBLEM_NONE && !cancel.stop_requested())
+        file.problem = BC_PROBLEM_NOT_SAVED;
 }
 
 std::unique_ptr<IVmImage> BfViewBatchFileStrategy::OpenSource(int& problem) const

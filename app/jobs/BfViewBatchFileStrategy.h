@@ -8,6 +8,7 @@
 
 class BfDocument;
 struct bfBatchParameters;
+struct bfFileResult;
 
 namespace quor_velmic {
 class IVmImage;
@@ -27,10 +28,8 @@ public:
     BfViewBatchFileStrategy(const BfViewBatchFileStrategy&) = delete;
     BfViewBatchFileStrategy& operator=(const BfViewBatchFileStrategy&) = delete;
 
-    // Whether the target is written. If not, `problem` says why (bcProblem), unless it has been cancelled or
-    // another problem stands there already. The document is the sender of the progress.
-    [[nodiscard]] bool Run(const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel,
-                           int& problem) const;
+    // Says in `file` what became of it, without a problem when it has been cancelled.
+    void Run(bfFileResult& file, const std::stop_token& cancel) const;
 
 protected:
     // From the opened source, whose current version has the settings of the job. `isAdded`: it had none with

@@ -4,6 +4,7 @@
 #include "BfPictureFile.h"
 #include "IVmImage.h"
 #include "MyClallbak.h"
+#include "VmPlanar.h"
 #include "XpImageIoKTF_RAW.h"
 #include "bfBatchParameters.h"
 
@@ -21,6 +22,7 @@ bool BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& docum
         image.GetVersion(isAsShot ? 0 : image.GetCurrentVersion()), 0, cancel);
     if (!pixmap)
         return false;
+    image.GetSourcePlanar()->Free(); // the next picture gets this memory
 
     BfPictureFile picture;
     picture.pixmap = pixmap.get();

@@ -33,36 +33,14 @@ XpString TrimLeadingSpace(const XpString& name)
 
 bool CheckNames(bfBatchParameters& params)
 {
-    const XpString characters = XpGetInvalidFileNameChars();
-    XpString forbidden;
-    for (const char character : characters.GetView())
-        forbidden.AppendFormat("%c ", character);
     for (bfBatchFileName& file : params.fileNameList) {
         file.outputName = TrimLeadingSpace(file.outputName);
         if (!XpIsValidFileName(file.outputName)) {
-            Warn(BfFormatString("Errors/File/InvalidFileName", forbidden));
+            Warn(BfFormatString("Errors/File/InvalidFileName", XpGetInvalidFileNameChars()));
             return false;
         }
     }
     return true;
-}
-
-bool CheckFolder(const XpString& folder)
-{
-    if (folder.IsEmpty()) {
-        Warn(BfGetString("Errors/MakeFolder/InvalidName"));
-        return false;
-    }
-    if (XpIsDirectory(folder))
-        return true;
-    if (Warn(BfFormatString("Warnings/MakeFolder/NotExists", folder), BF_PROMPT_OK | BF_PROMPT_CANCEL) !=
-        BF_PROMPT_OK)
-        return false;
-    const XpResult result = XpMakeDirectories(folder);
-    if (result == XpOK || XpIsDirectory(folder))
-        return true;
-    Warn(BfGetErrorString(result, folder));
-    return false;
 }
 
 // Leaves out the files whose targets are to stay. False when the user wants none of it.
@@ -93,19 +71,35 @@ bool AskAboutChanges(const bfBatchParameters& params)
 {
     std::vector<XpString> changed;
     const BfDocumentManager* const manager = BfGetDocumentManager();
-    for (int i = 0; manager && i < manager->GetSummaryCount(); ++i) {
-        const XpSharedPtr<BfDocSummary> open = manager->GetSummaryAt(unsigned(i));
-        const auto isOpenFile = [&](const bfBatchFileName& file) {
-            return XpIsSamePath(file.sourcePath, open->m_sourcePath);
-        };
-        if (open->m_bModified && std::ranges::any_of(params.fileNameList, isOpenFile))
+    if (!manager || manager->GetModifiedCount() == 0)
+        return true;
+    for (const bfBatchFileName& file : params.fileNameList)
+        if (const XpSharedPtr<BfDocSummary> open = manager->FindSummary(file.sourcePath);
+            open && open->m_bModified)
             changed.push_back(open->m_sourcePath);
-    }
     return changed.empty() || Warn(BfFormatString("Warnings/FileBrowser/BatchUnsaved", BcJoinNames(changed)),
                                    BF_PROMPT_OK | BF_PROMPT_CANCEL) == BF_PROMPT_OK;
 }
 
 } // namespace
+
+bool BfViewBatch::CheckFolder(const XpString& folder)
+{
+    if (folder.IsEmpty()) {
+        Warn(BfGetString("Errors/MakeFolder/InvalidName"));
+        return false;
+    }
+    if (XpIsDirectory(folder))
+        return true;
+    if (Warn(BfFormatString("Warnings/MakeFolder/NotExists", folder), BF_PROMPT_OK | BF_PROMPT_CANCEL) !=
+        BF_PROMPT_OK)
+        return false;
+    const XpResult result = XpMakeDirectories(folder);
+    if (result == XpOK || XpIsDirectory(folder))
+        return true;
+    Warn(BfGetErrorString(result, folder));
+    return false;
+}
 
 XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
 {

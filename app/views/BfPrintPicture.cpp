@@ -33,9 +33,7 @@ BfPrintPicture CopyDisplay(const XpSharedPtr<BfDocument>& document)
     const XpSharedPtr<BfPixmap> display =
         document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
     const bool isDeveloped = document->HasRenderedImage() && !document->IsRendering();
-    const bool isPlain = document->GetViewSettings()->GetDisplayWarnings() == 0 &&
-                         !IsFramed(document->GetImage(0)->GetAspectMode());
-    if (!display || !isDeveloped || !isPlain)
+    if (!display || !isDeveloped || IsFramed(document->GetImage(0)->GetAspectMode()))
         return {};
     const XpSize size = FitIntoBox(*display->GetXpPixmap());
     auto copy = std::make_shared<XpPixmapNSImageRGBA8>();

@@ -1,6 +1,7 @@
 #include "BfViewPrintPreview.h"
 
 #include "BcLbDocument.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "XpSingleLock.h"
 
@@ -42,8 +43,12 @@ void BfViewPrintPreview::Initialize(const XpSharedPtr<BfDocument>& document)
 void BfViewPrintPreview::SetDocumentFile(const XpString& path)
 {
     m_file = std::make_unique<BcLbDocument>(path);
-    (void)m_file->OpenEngineImage();
-    SetPicture(m_file->CreateDevelopedPixmap(1), m_file->GetImageSize());
+    BfPrintPicture preview;
+    BfRunSlowWork(BfFormatString("Messages/OpenFile", m_file->GetDisplayName()), [&] {
+        (void)m_file->OpenEngineImage();
+        preview = m_file->CreateDevelopedPixmap(1);
+    });
+    SetPicture(preview, m_file->GetImageSize());
 }
 
 void BfViewPrintPreview::SetPicture(const BfPrintPicture& preview, const XpSize& imageSize)

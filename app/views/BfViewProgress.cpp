@@ -30,7 +30,8 @@ void BfViewProgress::State::SetProgress(double partOfStage)
         done += i < stage ? weight : i == stage ? weight * partOfStage : 0;
     }
     const double passes = pass + (total > 0 ? done / total : 0);
-    progress = std::min(100.0, 100 * passes / std::max(passCount, 1));
+    // Several threads tell how far they are, and not in order.
+    progress = std::max(progress, std::min(100.0, 100 * passes / std::max(passCount, 1)));
 }
 
 BfViewProgress::State BfViewProgress::GetState() const

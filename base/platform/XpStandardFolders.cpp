@@ -3,11 +3,11 @@
 #include "XpFileQueries.h"
 #include "XpLocale.h"
 #include "XpPathText.h"
+#include "XpTextFile.h"
 
 #include <array>
 #include <climits>
 #include <cstdlib>
-#include <fstream>
 #include <pwd.h>
 #include <sstream>
 #include <string>
@@ -61,7 +61,8 @@ XpString GetConfigFolder()
 XpString FindUserFolder(const UserFolder& folder)
 {
     const std::string start = std::string(folder.key) + "=\"";
-    std::ifstream list(XpJoinPath(GetConfigFolder(), "user-dirs.dirs").c_str());
+    constexpr int64_t largestList = 65536;
+    std::istringstream list(XpReadTextFile(XpJoinPath(GetConfigFolder(), "user-dirs.dirs"), largestList));
     std::string path;
     for (std::string line; std::getline(list, line);) {
         if (!line.starts_with(start))

@@ -86,8 +86,10 @@ StoredVersions ReadStoredVersions(TIFF& file, uint32_t place)
     for (uint32_t i = 0; i < count; ++i) {
         const uint32_t start = place + directory.GetLong(0xD001, i);
         const TIFFIFD version = file.OpenIFD(start, start);
-        if (version.IsOpen())
-            stored.versions.push_back(ReadVersion(version));
+        if (!version.IsOpen())
+            continue;
+        stored.versions.push_back(ReadVersion(version));
+        stored.previews.push_back({uint64_t{start} + version.GetLong(513), version.GetLong(514)});
     }
     const int last = static_cast<int>(stored.versions.size()) - 1;
     const int current = directory.GetUnsigned(0xD000);

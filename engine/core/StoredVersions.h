@@ -50,10 +50,18 @@ inline constexpr VersionTag versionTags[] = {
     {0x8040, &VmUserParameter::DistortionCorrection},
 };
 
+// The JPEG file of a version's own preview. The file only claims that it is there.
+struct StoredPreview
+{
+    uint64_t place;
+    uint32_t length;
+};
+
 struct StoredVersions
 {
     std::vector<std::unique_ptr<VmUserParameter>> versions;
-    int current = -1; // always one of the versions, when there are any
+    std::vector<StoredPreview> previews; // one for each of them
+    int current = -1;                    // always one of the versions, when there are any
 };
 
 // Both take the place of the outer directory, and give nothing when it is 0 or can't be read.

@@ -5,7 +5,10 @@
 #include "VmColorMode.h"
 
 #include <algorithm>
+#include <bit>
+#include <functional>
 #include <new>
+#include <string>
 #include <utility>
 
 namespace quor_velmic {
@@ -20,6 +23,22 @@ bool HasAsShotRecord(int modelId)
 bool IsExplicit(int distortionCorrection)
 {
     return distortionCorrection != 0 && distortionCorrection != -1;
+}
+
+// Of pieces all over the range: each picture has its own noise. 0 when they can't be read.
+uint64_t ReadFingerprint(FILE* file, uint64_t offset, uint32_t length)
+{
+    constexpr uint32_t pieceCount = 64;
+    TIFFTagParser::TIFFSourceAccessorFILE source(file);
+    std::string piece(std::min(length, uint32_t{4096}), '\0');
+    uint64_t fingerprint = length;
+    for (uint32_t i = 0; i < pieceCount; ++i) {
+        const uint64_t place = offset + (length - piece.size()) * i / (pieceCount - 1);
+        if (!source.Read(piece.data(), place, piece.size()))
+            return 0;
+        fingerprint = std::rotl(fingerprint, 1) ^ std::hash<std::string>{}(piece);
+    }
+    return fingerprint;
 }
 
 } // namespace
@@ -75,8 +94,14 @@ error VmPNX::Load(FILE* file)
         m_source.Free();
         return code;
     }
+    m_packedFingerprint = ReadFingerprint(input, m_rawOffset, m_rawLength);
     m_convertedFile.reset();
     return VmErrorNone;
+}
+
+bool VmPNX::HasLoaded(FILE* file, uint32_t offset) const
+{
+    return m_packedFingerprint != 0 && ReadFingerprint(file, offset, m_rawLength) == m_packedFingerprint;
 }
 
 int VmPNX::SetCurrentVersion(int index)

@@ -83,6 +83,9 @@ public:
     error AddVersion(const VmUserParameter& version) override;
     error RemoveVersion(int index) override;
 
+    // Whether the packed samples there are those that were loaded. When not, other bytes may still hold the
+    // same picture.
+    bool HasLoaded(FILE* file, uint32_t offset) const;
     uint32_t GetRawOffset() const { return m_rawOffset; }
     uint32_t GetRawLength() const { return m_rawLength; }
     int GetPackingKind() const { return m_packingKind; }
@@ -110,6 +113,7 @@ public:
     std::array<uint32_t, 4> m_kneeX{}; // thresholds of packing 2
     std::array<uint32_t, 4> m_kneeOffset{};
     VmPlanar m_source;
+    uint64_t m_packedFingerprint = 0;
     int m_currentVersion = -1;
     std::vector<std::unique_ptr<VmUserParameter>> m_versions;
     // What a first-generation file was converted to. It has no name any more and vanishes when it is closed.

@@ -169,6 +169,12 @@ bool CHeaderBuilder::ReadSource(TIFFTagParser::ITIFFSourceAccessor& source, cons
            source.Holds(m_sourceRawOffset, m_rawLength);
 }
 
+uint32_t CHeaderBuilder::GetSourceVersions() const
+{
+    const TagEntry* place = m_source.developingInformation.Find(0x7241);
+    return place ? place->field : 0;
+}
+
 void CHeaderBuilder::AddFromOriginal(TIFFTagParser::ITIFFSourceAccessor& original)
 {
     m_source.AddFromOriginal(original, ownersTags);

@@ -42,8 +42,9 @@ public:
     std::span<uint8_t> GetPreviewArea() { return Area(Preview); }
     std::span<uint8_t> GetThumbnailArea() { return Area(Thumbnail); }
 
-    // Where the samples lie in the old file.
+    // Where the samples and the directory of the versions lie in the old file; 0 when it has no versions.
     uint32_t GetSourceRawOffset() const { return m_sourceRawOffset; }
+    uint32_t GetSourceVersions() const;
     uint32_t GetRawLength() const { return m_rawLength; }
 
 private:

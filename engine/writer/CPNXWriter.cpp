@@ -6,6 +6,7 @@
 #include "PNXParser.h"
 #include "PXDecoder.h"
 #include "PreviewJpeg.h"
+#include "StoredVersions.h"
 #include "VersionIfd.h"
 #include "VmPNX.h"
 #include "XpFile.h"
@@ -78,6 +79,12 @@ void FitToPreview(PXPixmapT& picture, VmSizeT<int> size)
     picture.Crop(area);
 }
 
+bool IsJpeg(std::span<const uint8_t> bytes)
+{
+    return bytes.size() > 4 && bytes[0] == 0xFF && bytes[1] == 0xD8 && bytes[bytes.size() - 2] == 0xFF &&
+           bytes.back() == 0xD9;
+}
+
 } // namespace
 
 WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& sourcePath,
@@ -107,6 +114,8 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
             folder.IsEmpty() ? XpErrFilePathNotFound : file.CreateNumbered(folder, "%08u.PNXtmp", 1);
         if (created != XpOK)
             return TargetResult(created);
+        m_previews.resize(image->GetVersionCount());
+        KeepPreviews();
         if (const WriterResult result = DevelopVersions())
             return result;
         if (const WriterResult result = WriteFile(file.GetPath()))
@@ -130,11 +139,46 @@ WriterResult CPNXWriter::OpenSource(const std::string& path)
     return ConvertFirstGeneration(m_original.get(), m_source);
 }
 
+int CPNXWriter::FindAlike(int version) const
+{
+    const auto isAlike = [&](int other) {
+        return AreStoredAlike(*m_image->GetVersion(other), *m_image->GetVersion(version));
+    };
+    if (isAlike(m_image->GetCurrentVersion()))
+        return m_image->GetCurrentVersion();
+    int first = 0;
+    while (first < version && !isAlike(first))
+        ++first;
+    return first;
+}
+
+void CPNXWriter::KeepPreviews()
+{
+    constexpr uint32_t longest = 16 << 20;
+    TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
+    TIFFTagParser::TIFF file(source);
+    const StoredVersions stored = ReadStoredVersions(file, m_header.GetSourceVersions());
+    for (int i = 0; i < m_image->GetVersionCount(); ++i) {
+        const auto isAlike = [&](const auto& version) {
+            return AreStoredAlike(*version, *m_image->GetVersion(i));
+        };
+        const auto found = std::ranges::find_if(stored.versions, isAlike);
+        if (i == m_image->GetCurrentVersion() || found == stored.versions.end())
+            continue;
+        const auto& [place, length] = stored.previews[found - stored.versions.begin()];
+        std::vector<uint8_t> jpeg(source.Holds(place, length) ? std::min(length, longest) : 0);
+        if (source.Read(jpeg.data(), place, jpeg.size()) && IsJpeg(jpeg))
+            m_previews[i] = std::move(jpeg);
+    }
+}
+
 WriterResult CPNXWriter::CheckSamples() const
 {
     VmPNX source;
     if (PNXParser(m_source.get()).Parse(source))
         return WriterFailed;
+    if (m_image->HasLoaded(m_source.get(), source.GetRawOffset()))
+        return WriterDone;
     if (const error code = source.Load(m_source.get()))
         return code == VmErrorNoMemory ? WriterNoMemory : WriterFailed;
     return source.m_source.GetFingerprint() == m_image->m_source.GetFingerprint() ? WriterDone
@@ -143,8 +187,12 @@ WriterResult CPNXWriter::CheckSamples() const
 
 WriterResult CPNXWriter::DevelopVersions()
 {
-    const int count = m_image->GetVersionCount();
-    m_previews.resize(count);
+    std::vector<int> versions;
+    for (int i = 0; i < m_image->GetVersionCount(); ++i)
+        if (m_previews[i].empty() && FindAlike(i) == i)
+            versions.push_back(i);
+    const auto count = static_cast<double>(versions.size());
+    double done = 0;
     WriterResult result = WriterDone;
     // Each version is encoded while the next one develops.
     std::future<WriterResult> encoding;
@@ -152,10 +200,11 @@ WriterResult CPNXWriter::DevelopVersions()
         if (const WriterResult code = encoding.valid() ? encoding.get() : WriterDone)
             result = code;
     };
-    for (int i = 0; i < count; ++i) {
+    for (const int i : versions) {
         std::optional<PXPixmapT> picture =
-            DevelopPreview(*m_image, *m_image->GetVersion(i),
-                           [&](double fraction) { return Report(developedShare * (i + fraction) / count); });
+            DevelopPreview(*m_image, *m_image->GetVersion(i), [&](double fraction) {
+                return Report(developedShare * (done + fraction) / count);
+            });
         // At once, so that the next version is developed into the same memory.
         if (picture)
             FitToPreview(*picture, PreviewSize(*m_image));
@@ -167,6 +216,7 @@ WriterResult CPNXWriter::DevelopVersions()
                                   [this, i, developed = std::move(*picture)]() mutable {
                                       return EncodeVersion(i, std::move(developed));
                                   });
+        ++done;
     }
     finishEncoding();
     return result;
@@ -238,7 +288,8 @@ std::vector<std::vector<uint8_t>> CPNXWriter::VersionBlocks()
 {
     std::vector<std::vector<uint8_t>> blocks(m_previews.size());
     for (int i = 0; i < m_image->GetVersionCount(); ++i)
-        blocks[i] = VersionBlock(*m_image->GetVersion(i), std::move(m_previews[i]));
+        blocks[i] =
+            VersionBlock(*m_image->GetVersion(i), m_previews[m_previews[i].empty() ? FindAlike(i) : i]);
     blocks.insert(blocks.begin(), VersionDirectory(m_image->GetCurrentVersion(), blocks));
     return blocks;
 }

@@ -34,6 +34,11 @@ private:
     quor_velmic::WriterResult OpenSource(const std::string& path);
     // Another program may have put a different picture under the name of the source.
     quor_velmic::WriterResult CheckSamples() const;
+    // Versions that look alike share a preview. The one that stands for it: the current one, or the first.
+    int FindAlike(int version) const;
+    // Takes the previews over that the old file has already, save for that of the current version, which has
+    // others in the header.
+    void KeepPreviews();
     quor_velmic::WriterResult DevelopVersions();
     // Makes all previews of a version that has been developed.
     quor_velmic::WriterResult EncodeVersion(int index, PXPixmapT picture);
@@ -48,7 +53,7 @@ private:
     quor_velmic::FileHandle m_source;
     quor_velmic::FileHandle m_original; // when the source is the conversion of a first-generation file
     CHeaderBuilder m_header;
-    std::vector<std::vector<uint8_t>> m_previews; // one for each version
+    std::vector<std::vector<uint8_t>> m_previews; // of the versions that stand for themselves
 };
 
 } // namespace PNXWriter

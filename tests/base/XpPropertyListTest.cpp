@@ -5,6 +5,7 @@
 #include "XpIniValues.h"
 #include "XpPasteboard.h"
 #include "XpString.h"
+#include "XpUserDefaults.h"
 
 #include <gtest/gtest.h>
 
@@ -100,6 +101,15 @@ void FillWithNumber(XpIniDict& root, int number)
 }
 
 } // namespace
+
+TEST(XpPropertyList, DoesNotWaitForAPipeInItsPlace)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "Defaults.xml";
+    ASSERT_EQ(mkfifo(path, 0600), 0); // nobody ever writes into it
+    EXPECT_EQ(XpIniDict().LoadFromFile(path), XpErrFileRead);
+    EXPECT_FALSE(XpUserDefaults(path).Exists("a"));
+}
 
 TEST(XpPropertyList, FilesKeepEveryKindOfValue)
 {

@@ -64,6 +64,7 @@ XpSharedPtr<XpTiffTagManager> MakeSourceTags(XpSize size)
     ifd0.SetLong(513, 4711);
     ifd0.SetUndefined(34675, "not the profile of the new file", 32);
     ifd0.SetRational(318, 1, 3);
+    ifd0.SetShort(338, 2); // a sample for transparency
     XpTiffTagIFD& exif = *tags->GetExifIFD();
     exif.SetRational(33434, 1, 250);
     exif.SetRational(42240, 22, 10);
@@ -229,7 +230,9 @@ TEST(XpImageIoJpegYCbCr, WritesWhatItAndOthersRead)
         XpImageIoJpeg reader;
         EXPECT_EQ(LookAt(*reader.Load(path, 1, nullptr, false, false)), "BRWG") << "turned to the right";
         EXPECT_EQ(LookAt(*reader.LoadThumbnail(path)), "BRWG");
-        EXPECT_EQ(reader.GetICCProfile(path) != nullptr, !isSrgb);
+        const XpString extracted = folder / "a.icc";
+        Output(std::string("djpeg -icc ") + extracted.c_str() + " -outfile /dev/null " + path.c_str());
+        EXPECT_TRUE(ReadWholeFile(extracted) == (isSrgb ? "" : ReadWholeFile(adobeProfile)));
     }
 }
 
@@ -272,34 +275,65 @@ TEST(XpImageIoJpegYCbCr, LinksTheScreenPictureBehindTheFirst)
     EXPECT_EQ(LookAt(*codec.Load(&inner, 0, 1, nullptr, false, false)), "RGBW");
 }
 
-// As the segment holds 64 KB.
+// A JPEG file has 64 KB for them.
 TEST(XpImageIoJpegYCbCr, LeavesOutTheLargestTagsOfOtherPrograms)
 {
     XpPixmapYCbCr8 picture;
     FillQuarters(picture, {4000, 8}); // the narrowest picture
-    const auto tags = MakeSourceTags({4000, 8});
-    const std::string data(66000, 'x');
-    XpTiffTagIFD& source = *tags->GetIFD(0);
-    source.SetUndefined(33723, data.data(), 1500);
-    source.SetUndefined(34377, data.data(), 60000);
-    source.SetUndefined(37724, data.data(), 66000);
-    tags->GetExifIFD()->SetUndefined(37500, data.data(), 40000);
-    XpMemoryFile file;
-    XpRect crop;
-    ASSERT_EQ(XpImageIoJpegYCbCr(true, 75, software)
-                  .Save(&picture, tags, &file, nullptr, &crop, 3, nullptr, false, nullptr),
-              XpOK);
-    XpImageIoJpeg reader;
-    EXPECT_EQ(LookAt(*reader.Load(&file, 0, 1, nullptr, false, false)), "BRWG");
-    const auto written = reader.GetTiffTagManager(&file, 0);
-    ASSERT_TRUE(written);
-    EXPECT_TRUE(written->IsColorSpaceUncalibrated());
-    EXPECT_TRUE(written->GetIFD(1)) << "the thumbnail";
-    EXPECT_STREQ(written->GetIFD(0)->GetAscii(315), "The artist");
-    EXPECT_TRUE(written->GetIFD(0)->HasTag(33723)) << "there is room for it";
-    EXPECT_FALSE(written->GetIFD(0)->HasTag(34377));
-    EXPECT_FALSE(written->GetIFD(0)->HasTag(37724));
-    EXPECT_TRUE(written->GetExifIFD()->HasTag(37500)) << "last of all";
+    const std::string data(70000, 'x');
+    for (const int32_t recordSize : {40000, 70000}) {
+        SCOPED_TRACE(recordSize);
+        const auto tags = MakeSourceTags({4000, 8});
+        XpTiffTagIFD& source = *tags->GetIFD(0);
+        source.SetUndefined(33723, data.data(), 1500);
+        source.SetUndefined(37724, data.data(), 66000);
+        source.SetUndefined(50000, data.data(), 60000);
+        tags->GetExifIFD()->SetUndefined(37500, data.data(), recordSize);
+        XpMemoryFile file;
+        XpRect crop;
+        ASSERT_EQ(XpImageIoJpegYCbCr(true, 75, software)
+                      .Save(&picture, tags, &file, nullptr, &crop, 3, nullptr, false, nullptr),
+                  XpOK);
+        XpImageIoJpeg reader;
+        EXPECT_EQ(LookAt(*reader.Load(&file, 0, 1, nullptr, false, false)), "BRWG");
+        const auto written = reader.GetTiffTagManager(&file, 0);
+        ASSERT_TRUE(written);
+        EXPECT_TRUE(written->IsColorSpaceUncalibrated());
+        EXPECT_TRUE(written->GetIFD(1)) << "the thumbnail";
+        EXPECT_STREQ(written->GetIFD(0)->GetAscii(315), "The artist");
+        EXPECT_TRUE(written->GetIFD(0)->HasTag(33723)) << "there is room for it";
+        EXPECT_FALSE(written->GetIFD(0)->HasTag(37724));
+        EXPECT_EQ(written->GetIFD(0)->HasTag(50000), recordSize == 70000) << "no room beside the record";
+        EXPECT_EQ(written->GetExifIFD()->HasTag(37500), recordSize == 40000) << "left out last, if it fits";
+    }
+}
+
+// TIFF files have a tag for them, JPEG files a place among the resources of editors.
+TEST(XpImageIoJpegYCbCr, WritesCaptionsWhereOthersLookForThem)
+{
+    XpPixmapYCbCr8 picture;
+    FillQuarters(picture, {60, 40});
+    const std::string captions("\x1C\2\x19\0\3Elk\x1C\2\x78\0\4Wood", 17);
+    const std::string asResource = std::string("8BIM\4\4\0\0\0\0\0\x11", 12) + captions + '\0';
+    const std::string other("8BIM\3\xED\0\0\0\0\0\2ab", 14);
+    for (const std::string& resources : {std::string(), other, other + asResource}) {
+        XpTiffTagManager made;
+        DescribePicture(made, 1);
+        const auto tags = std::make_shared<XpTiffTagManager>(made);
+        tags->GetIFD(0)->SetUndefined(33723, captions.data(), int32_t(captions.size()));
+        if (!resources.empty())
+            tags->GetIFD(0)->SetUndefined(34377, resources.data(), int32_t(resources.size()));
+        XpMemoryFile file;
+        XpRect crop;
+        ASSERT_EQ(XpImageIoJpegYCbCr(false, 75, software)
+                      .Save(&picture, tags, &file, nullptr, &crop, 0, nullptr, false, nullptr),
+                  XpOK);
+        const XpForeignSegments segments = ReadForeignSegments(&file, 0);
+        ASSERT_EQ(segments.size(), 1u);
+        const std::string written(segments[0].bytes.begin(), segments[0].bytes.end());
+        const std::string expected = resources.size() > other.size() ? resources : resources + asResource;
+        EXPECT_EQ(written, std::string("Photoshop 3.0\0", 14) + expected);
+    }
 }
 
 // Offsets in the records of other makers count from the start of the tags.

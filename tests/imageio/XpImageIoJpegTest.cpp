@@ -16,9 +16,9 @@ std::string Resource(const char* name)
     return ReadWholeFile((std::string(LUVARA_RESOURCES "/") + name).c_str());
 }
 
-JpegSegment ProfileSegment(const std::string& part)
+JpegSegment ProfileSegment(const std::string& part, char number = 1)
 {
-    return {2, std::string("ICC_PROFILE\0\1\1", 14) + part};
+    return {2, std::string("ICC_PROFILE\0", 12) + number + '\3' + part};
 }
 
 // With a thumbnail of 160 x 120, as cameras write it.
@@ -151,13 +151,15 @@ TEST(XpImageIoJpeg, ConvertsToSrgbByTheProfile)
     }
 }
 
-TEST(XpImageIoJpeg, JoinsProfilesInTheOrderOfTheFile)
+TEST(XpImageIoJpeg, JoinsTheNumberedPartsOfAProfile)
 {
-    FileOf file(EncodeQuarters({8, 8}, {ProfileSegment("second"), {2, "MPF"}, ProfileSegment("first")}));
+    FileOf file(EncodeQuarters(
+        {8, 8},
+        {ProfileSegment("third", '\xC8'), ProfileSegment("second", 2), {2, "MPF"}, ProfileSegment("first")}));
     XpImageIoJpeg codec;
     const auto profile = codec.GetICCProfileAsBytes(&file, 0);
     ASSERT_TRUE(profile);
-    EXPECT_EQ(std::string(profile->GetBuffer(), size_t(profile->GetSize())), "secondfirst");
+    EXPECT_EQ(std::string(profile->GetBuffer(), size_t(profile->GetSize())), "firstsecondthird");
 
     FileOf without(EncodeQuarters({8, 8}));
     EXPECT_FALSE(codec.GetICCProfileAsBytes(&without, 0));

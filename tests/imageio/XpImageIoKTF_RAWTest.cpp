@@ -62,6 +62,11 @@ TEST(XpImageIoKTF_RAW, ShowsThePreviewsOfRawFiles)
     ASSERT_TRUE(thumbnail);
     EXPECT_EQ(SizeOf(*thumbnail), (XpSize{160, 106}));
 
+    // Cameras say only of the picture how it is turned.
+    RawFile turned = MakeRaw({808, 540}, {160, 120}, 8);
+    turned.thumbnail.Remove(274);
+    EXPECT_EQ(LookAt(*codec.LoadThumbnail(Save(folder, "d.pnx", turned))), "GWRB");
+
     FileOf file("II*");
     EXPECT_FALSE(codec.LoadThumbnail(&file, 0));
     EXPECT_EQ(codec.GetLastError(), XpErrImageNotImplemented);

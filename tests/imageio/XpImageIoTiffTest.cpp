@@ -214,6 +214,7 @@ TEST(XpImageIoTiff, ReadsFilesOfOtherPrograms)
          XpOK},
         {"ppm2tiff -c none a.ppm b.tif && tiffcp -c lzw b.tif a.tif", XpErrImageLayout},
         {"ppm2tiff -c none a.ppm b.tif && tiffcp -t -w 16 -l 16 b.tif a.tif", XpErrImageLayout},
+        {"ppm2tiff -c none a.ppm b.tif && tiffcp -8 b.tif a.tif", XpErrImageLayout},
     };
     for (const Case& c : cases) {
         const std::string command = std::string("cd ") + folder.GetPath().c_str() + " && " + c.commands;

@@ -1,10 +1,13 @@
 #include "XpIccProfile.h"
+#include "ScratchFolder.h"
+#include "XpColorProfile.h"
 #include "XpLocale.h"
 #include "XpMemoryFile.h"
 
 #include <gtest/gtest.h>
 
 #include <string>
+#include <sys/stat.h>
 
 namespace {
 
@@ -80,4 +83,14 @@ TEST(icc_tools, PacksSignatures)
     EXPECT_EQ(s15Fixed16Number(2.2).value, 2 << 16 | 13107);
     EXPECT_EQ(s15Fixed16Number(-1.0).value, -65536);
     EXPECT_EQ(s15Fixed16Number(40000.0).value, 0);
+}
+
+TEST(icc_profile, WaitsForNoPipe)
+{
+    const ScratchFolder folder;
+    const XpString pipe = folder / "screen.icc";
+    ASSERT_EQ(mkfifo(pipe, 0600), 0); // nobody ever writes into it
+    icc_profile profile;
+    EXPECT_EQ(profile.Read(pipe), XpErrFileOpenFailed);
+    EXPECT_FALSE(XpColorProfile(pipe));
 }

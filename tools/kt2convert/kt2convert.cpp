@@ -3,6 +3,7 @@
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpPathText.h"
+#include "XpSystem.h"
 #include "XpTempFile.h"
 
 #include <cstdio>
@@ -51,6 +52,7 @@ bool CreateFor(const XpString& destination, XpTempFile& file)
 
 int main(int argc, char* argv[])
 {
+    XpOpenStandardStreams();
     if (argc < 3) {
         Say("E101L");
         return 0;

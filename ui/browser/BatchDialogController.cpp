@@ -215,7 +215,7 @@ void BatchDialogController::_saveControls() const
     const std::unique_ptr<XpRegistry> stored = BfOpenRegistryKeyForWrite("DialogBatch");
     if (!stored)
         return;
-    (void)stored->SetString("SaveDirectory", ToXpString(m_editTargetFolder->text()));
+    (void)stored->SetString("SaveDirectory", GetTargetFolder());
     (void)stored->SetString("SaveFileType", ToXpString(m_popupFileType->currentText()));
     (void)stored->SetString("SavePrefixName", ToXpString(m_editPrefixName->text()));
     (void)stored->SetString("SaveNamingPattern", ToXpString(m_popupNamingPattern->currentText()));
@@ -227,6 +227,11 @@ void BatchDialogController::ShowTargetFolder(const XpString& path)
     const QString text = ToQString(path);
     m_editTargetFolder->setMaxLength(std::max(longestFolder, int(text.size())));
     m_editTargetFolder->setText(text);
+}
+
+XpString BatchDialogController::GetTargetFolder() const
+{
+    return XpToPOSIXPath(ToXpString(m_editTargetFolder->text()));
 }
 
 void BatchDialogController::_updateControls()
@@ -275,8 +280,8 @@ void BatchDialogController::_receiveViewParameter()
 
 void BatchDialogController::_receiveBrowseTargetFolder()
 {
-    const QString folder =
-        QFileDialog::getExistingDirectory(this, GetText("Strings/ChooseFolder"), m_editTargetFolder->text());
+    const QString folder = QFileDialog::getExistingDirectory(this, GetText("Strings/ChooseFolder"),
+                                                             ToQString(GetTargetFolder()));
     if (!folder.isEmpty())
         ShowTargetFolder(ToXpString(folder));
 }
@@ -300,7 +305,7 @@ bfBatchParameters BatchDialogController::MakeJob(std::vector<bfBatchFileName> fi
 {
     bfBatchParameters job;
     job.fileNameList = std::move(files);
-    job.targetFolder = XpToPOSIXPath(ToXpString(m_editTargetFolder->text()));
+    job.targetFolder = GetTargetFolder();
     job.exportParams = m_params[size_t(m_popupFileType->currentIndex())];
     job.useDevelopParams = m_radioParamBrowser->isChecked();
     if (job.useDevelopParams)

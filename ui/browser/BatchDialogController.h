@@ -34,6 +34,7 @@ private:
     void _loadControls();
     void _saveControls() const;
     void ShowTargetFolder(const XpString& path);
+    XpString GetTargetFolder() const;
     void _updateControls();
     void ShowExample();
 

@@ -92,6 +92,16 @@ void BcOutlineView::keyPressEvent(QKeyEvent* event)
     }
 }
 
+void BcOutlineView::paintEvent(QPaintEvent* event)
+{
+    QTreeView::paintEvent(event);
+    if (!hasFocus())
+        return;
+    QPainter painter(viewport());
+    painter.setPen(Look::accent);
+    painter.drawRect(viewport()->rect().adjusted(0, 0, -1, -1));
+}
+
 // Headings can't be chosen, and leave the folder that was chosen.
 QItemSelectionModel::SelectionFlags BcOutlineView::selectionCommand(const QModelIndex& index,
                                                                     const QEvent* event) const

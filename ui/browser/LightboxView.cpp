@@ -11,7 +11,6 @@
 #include "PlaceToolWindow.h"
 #include "ScreenColors.h"
 #include "Texts.h"
-#include "XpPathText.h"
 
 #include <QAction>
 #include <QMenu>
@@ -121,7 +120,7 @@ void LightboxView::UpdatePicture()
     const XpSharedPtr<BcLbDocument> document = Lightbox().GetDocument();
     m_message.clear();
     if (document && document->IsLoading())
-        m_message = ToQString(BfFormatString("Messages/OpenFile", XpGetFileName(document->GetFilePath())));
+        m_message = ToQString(BfFormatString("Messages/OpenFile", document->GetDisplayName()));
     if (!isVisible() || !document || !document->GetNavigatorPixmap()) { // it has no picture yet
         m_maker.Clear();
         update();

@@ -1,5 +1,6 @@
 #include "BmPanePicture.h"
 
+#include "BfDisplayPixels.h"
 #include "BfDocument.h"
 #include "BfPixmap.h"
 #include "ScreenColors.h"
@@ -114,10 +115,33 @@ private:
         return std::clamp(int(place / m_job.scale), 0, sourceLength - 1);
     }
 
-    const uchar* GetRow(const Source& source, int row) const
+    struct Rows
     {
-        return source.pixels + source.rowBytes * (m_job.picture.top + row) +
-               ptrdiff_t{4} * m_job.picture.left;
+        const uchar* pixels;
+        ptrdiff_t rowBytes;
+    };
+
+    // Some rows of the picture from the column `left` on. With warnings they are copied to `marked`.
+    Rows GetRows(const Source& source, int first, int count, int left, int right,
+                 std::vector<uchar>& marked) const
+    {
+        const XpPoint place{m_job.picture.left + left, m_job.picture.top + first};
+        const Rows rows{source.pixels + source.rowBytes * place.y + ptrdiff_t{4} * place.x, source.rowBytes};
+        if (!m_job.warnings)
+            return rows;
+        const XpRect copied(place, XpSize{right - left, count});
+        XpRect warned;
+        warned.IntersectRect(copied, m_job.warned);
+        const ptrdiff_t rowBytes = ptrdiff_t{4} * (right - left);
+        marked.resize(size_t(rowBytes) * size_t(count));
+        for (int y = 0; y < count; ++y) {
+            uchar* const row = marked.data() + rowBytes * y;
+            std::memcpy(row, rows.pixels + rows.rowBytes * y, size_t(rowBytes));
+            if (place.y + y >= warned.top && place.y + y < warned.bottom)
+                MarkWarnings(row + ptrdiff_t{4} * (warned.left - copied.left), warned.Width(),
+                             m_job.warnings);
+        }
+        return {marked.data(), rowBytes};
     }
 
     void PaintRows(const Source& source, int first, int last) const
@@ -127,31 +151,36 @@ private:
             std::vector<int16_t> sums(m_isAveraging ? size_t(m_job.picture.Width() + m_columns.length) * 4
                                                     : 0);
             std::vector<uchar> unconverted(size_t(m_image.width()) * 4);
+            std::vector<uchar> marked;
             for (int row = top; row <= bottom; ++row) {
                 uchar* const target = m_target + m_image.bytesPerLine() * row;
                 uchar* const pixels = source.colors ? unconverted.data() : target;
                 if (m_isAveraging)
-                    AverageRow(source, row, sums.data(), pixels);
+                    AverageRow(source, row, marked, sums.data(), pixels);
                 else
-                    CopyRow(source, row, pixels);
+                    CopyRow(source, row, marked, pixels);
                 if (source.colors)
                     source.colors->ConvertRow(pixels, reinterpret_cast<QRgb*>(target), m_image.width());
             }
         });
     }
 
-    void CopyRow(const Source& source, int row, uchar* target) const
+    void CopyRow(const Source& source, int row, std::vector<uchar>& marked, uchar* target) const
     {
-        const uchar* const from = GetRow(source, GetSource(m_job.area.top() + row, m_job.picture.Height()));
+        const int first = m_sources.front();
+        const uchar* const from = GetRows(source, GetSource(m_job.area.top() + row, m_job.picture.Height()),
+                                          1, first, m_sources.back() + 1, marked)
+                                      .pixels;
         if (m_job.scale == 1) {
-            std::memcpy(target, from + ptrdiff_t{4} * m_sources.front(), m_sources.size() * 4);
+            std::memcpy(target, from, m_sources.size() * 4);
             return;
         }
         for (size_t x = 0; x < m_sources.size(); ++x)
-            std::memcpy(target + 4 * x, from + ptrdiff_t{4} * m_sources[x], 4);
+            std::memcpy(target + 4 * x, from + ptrdiff_t{4} * (m_sources[x] - first), 4);
     }
 
-    void AverageRow(const Source& source, int row, int16_t* sums, uchar* target) const
+    void AverageRow(const Source& source, int row, std::vector<uchar>& marked, int16_t* sums,
+                    uchar* target) const
     {
         const int firstRow = m_rows.first[size_t(row)];
         const int rowCount = std::min(m_rows.length, m_job.picture.Height() - firstRow);
@@ -159,9 +188,9 @@ private:
         const int right = std::min(m_columns.first.back() + m_columns.length, m_job.picture.Width());
         const auto addUpRows = VM_KERNEL(VmAddUpRows);
         const auto addUpColumns = VM_KERNEL(VmAddUpColumns);
-        addUpRows(GetRow(source, firstRow) + ptrdiff_t{4} * left, source.rowBytes,
-                  &m_rows.weights[size_t(row) * size_t(m_rows.length)], rowCount, 4 * (right - left),
-                  sums + ptrdiff_t{4} * left);
+        const Rows rows = GetRows(source, firstRow, rowCount, left, right, marked);
+        addUpRows(rows.pixels, rows.rowBytes, &m_rows.weights[size_t(row) * size_t(m_rows.length)], rowCount,
+                  4 * (right - left), sums + ptrdiff_t{4} * left);
         addUpColumns(sums,
                      {m_columns.first.data(), m_columns.weights.data(), m_columns.length, m_image.width()},
                      target);

@@ -43,6 +43,9 @@ public:
         QPoint place; // of the area in the pane
         // Painted instead of the pixmap, always by averages. Nobody changes its pixels.
         XpSharedPtr<XpDisplayImage> rough = {};
+        // What the user wants to be warned of (bfDisplayWarningFlags), and where in the pixmap.
+        int warnings = 0;
+        XpRect warned = {};
     };
 
     // `finished` is called on the maker's thread.

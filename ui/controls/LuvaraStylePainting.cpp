@@ -368,7 +368,10 @@ void LuvaraStyle::drawPrimitive(PrimitiveElement element, const QStyleOption* op
         return;
     case PE_PanelLineEdit: {
         const auto* frame = qstyleoption_cast<const QStyleOptionFrame*>(option);
-        if (frame && frame->lineWidth > 0) // the one in a menu button has no frame
+        // The one in a menu button has no frame, nor has that in a list, which covers the name being changed.
+        const QWidget* const parent = widget ? widget->parentWidget() : nullptr;
+        const bool isInList = parent && qobject_cast<const QAbstractItemView*>(parent->parentWidget());
+        if (isInList || (frame && frame->lineWidth > 0))
             DrawField(painter, option);
         return;
     }

@@ -6,23 +6,23 @@
 
 namespace {
 
-PendingInput* Find()
+PendingInput* FindIn(QWidget* control)
 {
-    QWidget* const focus = QApplication::focusWidget();
-    const auto* const menuButton = qobject_cast<QComboBox*>(focus);
-    auto* const input = dynamic_cast<PendingInput*>(menuButton ? menuButton->lineEdit() : focus);
+    auto* const input = dynamic_cast<PendingInput*>(control);
     return input && input->IsPending() ? input : nullptr;
 }
 
 } // namespace
 
-bool HasPendingInput()
+bool HasPendingChange()
 {
-    return Find();
+    return FindIn(QApplication::focusWidget());
 }
 
 void TakePendingInput()
 {
-    if (PendingInput* const input = Find())
+    QWidget* const focus = QApplication::focusWidget();
+    const auto* const menuButton = qobject_cast<QComboBox*>(focus);
+    if (PendingInput* const input = FindIn(menuButton ? menuButton->lineEdit() : focus))
         input->Take();
 }

@@ -13,5 +13,6 @@ protected:
     ~PendingInput() = default;
 };
 
-bool HasPendingInput();
+// Whether there will be a change to save. The number of a menu button is none: it zooms.
+bool HasPendingChange();
 void TakePendingInput();

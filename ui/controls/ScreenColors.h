@@ -1,12 +1,11 @@
 #pragma once
 
+#include "XpColorTransform.h"
 #include "XpDisplayImage.h"
 #include "XpSharedPtr.h"
 #include "XpString.h"
 
 #include <QImage>
-
-#include <memory>
 
 // Pictures keep the colours of their own space in memory; whoever paints them converts what is visible.
 //
@@ -24,10 +23,8 @@ public:
     // From bytes in the order R, G, B, A. The alpha is ignored.
     void ConvertRow(const uchar* source, QRgb* target, int count) const;
 
-    struct Tables;
-
 private:
-    std::shared_ptr<const Tables> m_tables;
+    XpColorTransform m_way;
 };
 
 // The part of a picture that lies in `area`, in the colours of the screen and ready to paint. The picture has
@@ -38,8 +35,7 @@ QImage ConvertForScreen(const QImage& picture, XpDisplayProfile profile);
 // One that no other thread changes. Empty for an empty pointer.
 QImage ConvertForScreen(const XpSharedPtr<XpDisplayImage>& image);
 
-// The file of the screen's profile. False, and sRGB is taken, when there is none or it describes the screen
-// by other means than three primaries and curves.
+// The file of the screen's profile. False, and sRGB is taken, when there is none or it describes no screen.
 bool SetScreenProfile(const XpString& path);
 // Goes up with each call of it: views drop what they have converted.
 unsigned GetScreenProfileCount();

@@ -94,9 +94,9 @@ QStringList GetExposureTexts(const BcProperties& properties)
 bool IsTextOf(const char* key, const XpString& message)
 {
     const std::string text(BfGetString(key));
-    const size_t name = text.find('%'); // "%s" or "%d"
-    if (name == std::string::npos)
+    const size_t first = text.find('%'); // "%s" or "%d"
+    if (first == std::string::npos)
         return message == text.c_str();
-    return message.GetView().starts_with(text.substr(0, name)) &&
-           message.GetView().ends_with(text.substr(name + 2));
+    return message.GetView().starts_with(text.substr(0, first)) &&
+           message.GetView().ends_with(text.substr(text.rfind('%') + 2));
 }

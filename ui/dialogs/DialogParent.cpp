@@ -1,7 +1,7 @@
 #include "DialogParent.h"
 
 #include "IBmWindowController.h"
-#include "WorkWindow.h"
+#include "ProgressWindow.h"
 
 #include <QApplication>
 #include <QWidget>
@@ -11,13 +11,8 @@ QWidget* FindDialogParent()
     QWidget* window = QApplication::activeModalWidget();
     if (!window)
         window = QApplication::activeWindow();
-    while (window && window->windowType() == Qt::Popup)
+    while (window && (window->windowType() == Qt::Popup || qobject_cast<ProgressWindow*>(window)))
         window = window->parentWidget() ? window->parentWidget()->window() : nullptr;
     // Right after a dialog has closed, the desktop hasn't made another window active yet.
     return window ? window : dynamic_cast<QWidget*>(BmGetWindowController());
-}
-
-bool IsWindowBusy()
-{
-    return QApplication::activeModalWidget() || WorkWindow::IsAnyRunning();
 }

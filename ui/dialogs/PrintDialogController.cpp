@@ -18,7 +18,6 @@
 #include "XpPathText.h"
 #include "XpRegistry.h"
 
-#include <QCheckBox>
 #include <QComboBox>
 #include <QPageSetupDialog>
 #include <QPrintDialog>
@@ -50,8 +49,7 @@ QString DescribePaper(const QPageSize& paper)
 PrintDialogController::PrintDialogController(QWidget* parent)
     : QDialog(parent), m_viewPreview(new PrintDialogPreviewView), m_form(new DialogForm),
       m_comboPrinter(new QComboBox), m_comboPaper(new QComboBox),
-      m_radioPaperOrientation(new RadioGroup(this)), m_radioPrintType(new RadioGroup(this)),
-      m_checkUseColorManagement(new QCheckBox(GetText("PrintPreview/UseColorManagement")))
+      m_radioPaperOrientation(new RadioGroup(this)), m_radioPrintType(new RadioGroup(this))
 {
     setWindowTitle(GetText("PrintPreview/Title"));
     auto* buttons = new ButtonRow(this);
@@ -110,8 +108,6 @@ void PrintDialogController::initDialog(const XpString& path, const XpSize& image
     m_path = path;
     AddPageRows();
     AddPictureRows(imageSize, std::move(bindTrimming));
-    m_form->AddGroup(GetText("PrintPreview/ColorManagement"));
-    m_form->AddRow({}, m_checkUseColorManagement);
 
     onSelectPrinter();
     if (s_paper)
@@ -180,7 +176,6 @@ void PrintDialogController::LoadSettings()
     const auto getInt = [&](const char* name) { return settings ? settings->GetInt(name, 0) : 0; };
     const bool isWhole = settings && settings->GetBool("PrintType", false);
     m_radioPrintType->Show(isWhole || !IsOnePicture());
-    m_checkUseColorManagement->setChecked(getInt("ColorManagement"));
     const QSize size(getInt("NormalPosition_Width"), getInt("NormalPosition_Height"));
     if (!size.isEmpty()) // the layout sees to it that it isn't too small
         resize(size.boundedTo(screen()->availableSize()));
@@ -193,7 +188,6 @@ void PrintDialogController::StoreSettings() const
         return;
     if (IsOnePicture())
         (void)settings->SetBool("PrintType", m_radioPrintType->checkedId());
-    (void)settings->SetInt("ColorManagement", m_checkUseColorManagement->isChecked());
     (void)settings->SetInt("NormalPosition_Width", width());
     (void)settings->SetInt("NormalPosition_Height", height());
 }

@@ -16,7 +16,6 @@ class PrintDialogPreviewView;
 class PrintIndex;
 class PrintJob;
 class ProgressDialogController;
-class QCheckBox;
 class QComboBox;
 class RadioGroup;
 class TrimmingAndInclinationView;
@@ -88,7 +87,6 @@ private:
     QComboBox* m_comboPaper;
     RadioGroup* m_radioPaperOrientation;
     RadioGroup* m_radioPrintType;
-    QCheckBox* m_checkUseColorManagement;
 
     // For the print thread.
     const ProgressDialogController* m_progress = nullptr;

@@ -119,8 +119,9 @@ void PrintIndex::PaintPage(QPainter& painter, const QRect& target, std::span<con
     if (cell.isEmpty())
         return;
     for (int i = 0; i < int(entries.size()); ++i) {
+        // What the division leaves over is above the rows.
         const QPoint corner(gap + (gap + cell.width()) * (i % columns),
-                            gap + (gap + cell.height()) * (i / columns));
+                            target.height() - (gap + cell.height()) * (rows - i / columns));
         PaintCell(painter, {target.topLeft() + corner, cell}, entries[size_t(i)]);
     }
 }

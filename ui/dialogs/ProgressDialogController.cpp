@@ -160,8 +160,6 @@ void ProgressDialogController::Receive(const BfNotification& notification)
 // What became of each file; the one in work stands above the bar.
 void ProgressDialogController::AddLogLine(const XpString& line)
 {
-    if (IsTextOf("Messages/Batch/Proccessing", line))
-        return;
     auto* item = new QListWidgetItem(ToQString(line), m_log);
     item->setSizeHint({0, Look::listRowHeight}); // as wide as the list, whatever the name
     const bool isGood =

@@ -3,12 +3,14 @@
 #include "BfConfiguration.h"
 #include "BfDocSummary.h"
 #include "BfStringsManager.h"
+#include "BfViewBatch.h"
 #include "DesktopEntry.h"
 #include "DialogForm.h"
 #include "Look.h"
 #include "RegisterApplicationSettingsWindow.h"
 #include "TextLabel.h"
 #include "Texts.h"
+#include "XpStandardFolders.h"
 
 #include <QFileDialog>
 #include <QHeaderView>
@@ -144,19 +146,30 @@ void RegisteredApplicationTab::receiveDelete()
 
 void RegisteredApplicationTab::receiveSelectTargetFolder()
 {
-    const QString folder =
-        QFileDialog::getExistingDirectory(this, GetText("Strings/ChooseFolder"), m_textTargetFolder->text());
+    const QString folder = QFileDialog::getExistingDirectory(this, GetText("Strings/ChooseFolder"),
+                                                             ToQString(GetTargetFolder()));
     if (folder.isEmpty())
         return;
     m_textTargetFolder->setText(folder);
     _setModified();
 }
 
+XpString RegisteredApplicationTab::GetTargetFolder() const
+{
+    return XpToPOSIXPath(ToXpString(m_textTargetFolder->text()));
+}
+
+bool RegisteredApplicationTab::Check() const
+{
+    const XpString folder = GetTargetFolder();
+    return folder == BfGetConfiguration()->GetExportDirPath() || BfViewBatch::CheckFolder(folder);
+}
+
 void RegisteredApplicationTab::Store() const
 {
     BfConfiguration& configuration = *BfGetConfiguration();
     configuration.ClearRegisteredApplications();
-    configuration.SetExportDirPath(ToXpString(m_textTargetFolder->text()));
+    configuration.SetExportDirPath(GetTargetFolder());
     for (const BfExportParameters& application : m_applications)
         configuration.AddRegisteredApplication(application);
 }

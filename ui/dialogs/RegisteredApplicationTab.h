@@ -17,12 +17,14 @@ class RegisteredApplicationTab : public SettingsTabBase
 
 public:
     explicit RegisteredApplicationTab(QWidget* parent = nullptr);
+    bool Check() const override;
 
 private:
     void Store() const override;
     void ShowApplications(int selectedRow);
     void _updateControls();
     int GetSelectedRow() const;
+    XpString GetTargetFolder() const;
 
     void receiveAdd();
     void receiveEdit();

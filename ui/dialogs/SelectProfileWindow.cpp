@@ -5,7 +5,6 @@
 #include "ElidedLabel.h"
 #include "Texts.h"
 #include "XpColorManagement.h"
-#include "XpFile.h"
 #include "XpIccProfile.h"
 
 #include <QCheckBox>
@@ -28,9 +27,8 @@ enum Column
 
 std::optional<BmProfileData> BmProfileData::Read(const XpString& path)
 {
-    XpFile file(path);
     icc_profile profile;
-    if (file.Open(XpOpenRead) != XpOK || profile.Read(&file) != XpOK)
+    if (profile.Read(path) != XpOK)
         return {};
     return BmProfileData{profile.GetDescription(),
                          icc_tools::SignatureToString(profile.GetHeader().GetDeviceClass()),

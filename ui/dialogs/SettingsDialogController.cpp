@@ -10,6 +10,8 @@
 #include <QPushButton>
 #include <QTabWidget>
 
+#include <algorithm>
+
 SettingsDialogController::SettingsDialogController(QWidget* parent)
     : QDialog(parent), m_tabs{new RegisteredApplicationTab, new ColorManagementTab, new DevelopmentTab}
 {
@@ -30,6 +32,8 @@ SettingsDialogController::SettingsDialogController(QWidget* parent)
 
 void SettingsDialogController::accept()
 {
+    if (!std::ranges::all_of(m_tabs, &SettingsTabBase::Check))
+        return;
     for (SettingsTabBase* tab : m_tabs)
         tab->_apply();
     QDialog::accept();

@@ -13,6 +13,8 @@ public:
 
     void _apply();
     bool _isModified() const { return m_modified; }
+    // False when the user has read why something can't be stored.
+    virtual bool Check() const { return true; }
 
 protected:
     // Every action of the user on a control calls it.

@@ -16,7 +16,7 @@ namespace {
 using Clock = std::chrono::steady_clock;
 
 // Nobody notices that the window does nothing for so long.
-constexpr std::chrono::duration<double> instant(0.1);
+constexpr std::chrono::duration<double> instant(0.03);
 constexpr auto timeBetweenLooks = std::chrono::milliseconds(20);
 
 int runningCount = 0;
@@ -70,7 +70,7 @@ void WorkWindow::Run(const std::function<void()>& work)
     lastEnd = Clock::now();
 }
 
-bool WorkWindow::IsAnyRunning()
+bool IsWindowBusy()
 {
-    return runningCount > 0;
+    return QApplication::activeModalWidget() || runningCount > 0;
 }

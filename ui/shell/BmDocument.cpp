@@ -5,12 +5,14 @@
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfDocumentWriter.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
 #include "DialogParent.h"
 #include "LaunchFiles.h"
 #include "MainThread.h"
 #include "ProgressDialogController.h"
+#include "XpPathText.h"
 
 namespace {
 
@@ -32,7 +34,8 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
 void ShowNewFile(const XpString& path)
 {
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
-        browser->AddFile(path);
+        BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)),
+                      [&] { browser->AddFile(path); });
 }
 
 void ShowError(const XpString& message)
@@ -155,6 +158,8 @@ XpResult BmDocument::Write(const BmSaveTarget& target, Into into)
 
 void BmDocument::GoOn(const XpString& path, Into into)
 {
+    if (!m_view->GetDocument())
+        return; // the window was closed in the moment in which the progress had gone
     if (into == Into::OwnFile)
         FinishOwnFile();
     if (into == Into::NewFile)
@@ -164,6 +169,8 @@ void BmDocument::GoOn(const XpString& path, Into into)
 void BmDocument::FinishOwnFile()
 {
     const XpSharedPtr<BfDocument> document = m_view->GetDocument();
+    if (!document)
+        return;
     BfDocSummary& summary = *document->GetSummary();
     BfGetDocumentController()->ClearHistory(document);
     summary.m_bModified = false;

@@ -17,6 +17,7 @@
 #include "PendingInput.h"
 #include "ProgressWindow.h"
 #include "Texts.h"
+#include "WorkWindow.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -291,7 +292,8 @@ void BmDocumentController::LookForChanges()
 
 bool BmDocumentController::MayReplace(const Summary& file) const
 {
-    if (!IsOutdated(file, AskForState(file)))
+    const bool isReplaced = XpGetExtension(file->m_sourcePath).CompareNoCase(".KT2") != 0;
+    if (!isReplaced || !IsOutdated(file, AskForState(file)))
         return true;
     const auto question = BfMakePrompt<BfNotificationWarning>(
         nullptr, BF_COMMAND_SAVE, BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name),

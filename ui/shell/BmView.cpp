@@ -195,8 +195,21 @@ void BmView::UpdatePicture()
         return;
     const XpRect image = m_view->GetImageRect();
     if (pixmap->GetResolution() == BF_RESOLUTION_FULL) {
-        m_maker.Make(
-            {document, pixmap, image, document->GetViewSettings()->GetScale(), layout.area, layout.place});
+        const BfImage& shown = *document->GetImage(m_view->GetImageIndex());
+        const uint32_t aspect = shown.GetAspectMode();
+        const XpRect warned = IsFramed(aspect)
+                                  ? shown.GetPixmapAspectRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL,
+                                                              aspect & BF_ASPECT_MODE_MASK)
+                                  : image;
+        m_maker.Make({document,
+                      pixmap,
+                      image,
+                      document->GetViewSettings()->GetScale(),
+                      layout.area,
+                      layout.place,
+                      {},
+                      document->GetViewSettings()->GetDisplayWarnings(),
+                      warned});
         return;
     }
     // There was no memory for the full picture, so a smaller one is enlarged.

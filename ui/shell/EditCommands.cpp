@@ -56,7 +56,7 @@ bool HasDocument()
 
 bool HasChanges()
 {
-    return Live() && (Live()->GetCommandHistory()->IsEdited() || HasPendingInput());
+    return Live() && (Live()->GetCommandHistory()->IsEdited() || HasPendingChange());
 }
 
 bool IsRaw()
@@ -86,7 +86,7 @@ void Print(int)
 
 bool CanUndo()
 {
-    return Live() && (Live()->GetCommandHistory()->CanUndo() || HasPendingInput());
+    return Live() && (Live()->GetCommandHistory()->CanUndo() || HasPendingChange());
 }
 
 void Undo(int)

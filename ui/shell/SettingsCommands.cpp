@@ -3,6 +3,8 @@
 #include "ApplySettingsToFiles.h"
 #include "BfDocument.h"
 #include "BfOperationSettings.h"
+#include "BfShell.h"
+#include "BfStringsManager.h"
 #include "BfViewDevelopment.h"
 #include "BmApplication.h"
 #include "BmDocumentController.h"
@@ -48,9 +50,14 @@ bool CanCopy()
 
 void Copy(int)
 {
-    const std::optional<BfDevelopmentParameters> settings =
-        IsInEditLayout() ? BmDocumentController::current_doc()->GetImage(0)->GetDevelopmentParameters()
-                         : ReadStoredSettings(BfGetThumbnailBrowser()->GetCurrentItem()->GetPath());
+    std::optional<BfDevelopmentParameters> settings;
+    if (IsInEditLayout()) {
+        settings = BmDocumentController::current_doc()->GetImage(0)->GetDevelopmentParameters();
+    } else {
+        const XpString path = BfGetThumbnailBrowser()->GetCurrentItem()->GetPath();
+        BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)),
+                      [&] { settings = ReadStoredSettings(path); });
+    }
     if (settings)
         (void)CopySettings(*settings);
 }

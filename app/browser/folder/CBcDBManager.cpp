@@ -75,13 +75,19 @@ XpString HashText(const XpString& text)
     return hash;
 }
 
+// The program has put no such thing there: it is neither read nor replaced, nor is what a link leads to.
+bool IsLinkOrPipe(const XpString& path)
+{
+    return XpIsLink(path) || XpIsPipeOrDevice(path);
+}
+
 // The properties of the pictures that were read, and since when they are known.
 KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
 {
     KnownPictures known;
     const XpString path = CBcDBManager::GetDBFileName(folder);
     BcSQLite3DB db;
-    if (path.IsEmpty() || !XpIsFile(path) || db.Open(path) != 0)
+    if (path.IsEmpty() || !XpIsFile(path) || IsLinkOrPipe(path) || db.Open(path) != 0)
         return known;
     // Another folder may have come to the path since, with pictures of the same names.
     BcSQLite3Statement identity(db, "SELECT Identity FROM DirectoryInfo");
@@ -212,7 +218,7 @@ void CBcDBManager::ForgetOldFolders(uintmax_t mostBytes)
 bool CBcDBManager::WriteFolder(const BcFolderContent& content)
 {
     const XpString target = GetDBFileName(content.folder);
-    if (target.IsEmpty())
+    if (target.IsEmpty() || IsLinkOrPipe(target))
         return false;
     if (content.pictures.empty())
         return XpUnlink(target) == XpOK;

@@ -9,8 +9,8 @@
 #include "XpImageIoKTF_RAW.h"
 #include "XpImageProperty.h"
 #include "XpOrientation.h"
+#include "XpPathText.h"
 #include "XpResize.h"
-#include "XpStandardFolders.h"
 
 #include <cmath>
 
@@ -46,7 +46,7 @@ XpRectTemplate<T> ScaleRect(const XpRect& rect, const XpSize& from, const XpSize
 
 XpString BcLbDocument::GetDisplayName() const
 {
-    return XpGetHFSFileName(m_path);
+    return XpGetFileName(m_path);
 }
 
 bool BcLbDocument::IsRaw() const

@@ -38,7 +38,7 @@ private:
                              const VmRectT<int>* rectInImage) override
     {
         const XpRect written = CopyPlanesToPixmapArea(&m_target, m_orientation, planes, *rectInSet,
-                                                      *rectInImage, m_clip, 0, &m_aspectRect);
+                                                      *rectInImage, m_clip, &m_aspectRect);
         m_pixelCount += int64_t{written.Width()} * written.Height();
     }
 

@@ -178,7 +178,7 @@ private:
     void OnCompleteRendering(VmHandle, uint32_t, const VmPlanarSet* planes, const VmRectT<int>* rectInSet,
                              const VmRectT<int>* rectInImage) override
     {
-        CopyPlanesToPixmapArea(&m_picture, 0, planes, *rectInSet, *rectInImage, m_clip, 0, nullptr);
+        CopyPlanesToPixmapArea(&m_picture, 0, planes, *rectInSet, *rectInImage, m_clip, nullptr);
     }
     void OnProgressRendering(VmHandle, uint32_t, double) override {}
     void OnErrorRendering(VmHandle, uint32_t, error code) override { ADD_FAILURE() << "error " << code; }

@@ -111,8 +111,9 @@ TEST_F(BfDocumentManagerThreads, KeepsTheStateOfATabWhileAnotherIsLive)
     EXPECT_EQ(m_manager.GetNeighbourPath(tab), second);
     EXPECT_EQ(m_manager.GetNeighbourPath(m_manager.GetSummaryAt(1)), first);
 
-    // The same file by another name.
+    // The same file by another name, also when it was written anew.
     ASSERT_EQ(symlink(first, m_folder / "link.jpg"), 0);
+    ASSERT_EQ(rename(WriteJpeg("new.jpg"), first), 0);
     const XpSharedPtr<BfDocument> document = Open(m_folder / "link.jpg");
     EXPECT_EQ(document->GetSummary(), tab);
     EXPECT_EQ(document->GetImageInformation()->GetOrientation(), 1);

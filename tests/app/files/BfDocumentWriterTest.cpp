@@ -353,7 +353,7 @@ TEST(BfDocumentWriter, NeverWritesTheSamplesOfAnotherPicture)
     for (const char* target : {"a.pnx", "b.pnx"}) {
         EXPECT_EQ(Save(document, MakeWriter(BF_FILE_KIND_RAW), folder / target), XpErrImageReplaced);
         EXPECT_THAT(application.log.TakeMessages(),
-                    ElementsAre(BfGetErrorString(XpErrImageReplaced, target)));
+                    ElementsAre(BfGetErrorString(XpErrImageReplaced, "a.pnx")));
     }
     EXPECT_TRUE(ReadWholeFile(path) == before);
     EXPECT_EQ(folder.List(), "a.pnx ");
@@ -412,6 +412,8 @@ TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
     const std::string comment = segment('\xFE', "A comment");
     const std::string title =
         segment('\xE1', std::string("http://ns.adobe.com/xap/1.0/\0<x:xmpmeta>A title</x:xmpmeta>", 59));
+    const std::string secondTitle =
+        segment('\xE1', std::string("http://ns.adobe.com/xap/1.0/\0<x:xmpmeta/>", 41));
     const std::string keyword = segment('\xED', std::string("Photoshop 3.0\0"
                                                             "8BIM\4\4\0\0\0\0\0\10\x1C\2\x19\0\3Elk",
                                                             34));
@@ -419,7 +421,7 @@ TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
     const std::string coding = segment('\xEE', std::string("Adobe\0\x64\0\0\0\0\1", 12));
     const std::vector<uint8_t> encoded = EncodeJpeg(Gradient(60, 40), 60, 40, 90);
     std::string bytes(encoded.begin(), encoded.end());
-    bytes.insert(2, comment + title + coding + keyword + unknown);
+    bytes.insert(2, comment + title + coding + secondTitle + keyword + unknown);
 
     struct Case
     {
@@ -429,7 +431,7 @@ TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
         std::vector<std::string> kept;
     };
     const Case cases[] = {
-        {"a.jpg", "b.jpg", BF_FILE_KIND_JPEG, {comment, title, keyword, unknown}},
+        {"a.jpg", "b.jpg", BF_FILE_KIND_JPEG, {comment, title, secondTitle, keyword, unknown}},
         {"a.jpg", "b.tif", BF_FILE_KIND_TIFF, {title.substr(33), keyword.substr(18)}},
         {"b.tif", "c.jpg", BF_FILE_KIND_JPEG, {title, keyword}},
     };

@@ -69,11 +69,11 @@ TEST(DisplayPixels, PutEveryPixelOfATileWhereItBelongs)
             const auto fast = MakeColourful(isSideways ? 150 : 200, isSideways ? 200 : 150);
             const std::unique_ptr<XpPixmapNSImageRGBA8> slow(fast->Clone());
             const XpRect aspectRect(20, 30, 90, 120);
-            const XpRect written = CopyPlanesToPixmapArea(fast.get(), orientation, &planes, planeRect, tile,
-                                                          clip, 0, &aspectRect);
+            const XpRect written =
+                CopyPlanesToPixmapArea(fast.get(), orientation, &planes, planeRect, tile, clip, &aspectRect);
             CopySlowly(*slow, orientation, planes, planeRect, tile, clip, aspectRect);
             EXPECT_EQ(PixelsOf(*fast), PixelsOf(*slow));
-            EXPECT_EQ(fast->GetPrivateHandle()->TakeChanges(), written);
+            EXPECT_EQ(fast->GetPrivateHandle()->GetChangeCount(), written.IsRectEmpty() ? 0u : 1u);
         }
     }
 }
@@ -85,10 +85,10 @@ TEST(DisplayPixels, StayAsTheyAreWhenThePixmapLiesTheOtherWay)
     const auto pixels = MakeColourful(8, 4);
     const auto before = PixelsOf(*pixels);
     const VmRectT<int> all(0, 0, 7, 3);
-    EXPECT_TRUE(CopyPlanesToPixmapArea(pixels.get(), 1, &planes, all, all, all, 0, nullptr).IsRectEmpty());
-    EXPECT_TRUE(CopyPlanesToPixmapArea(nullptr, 0, &planes, all, all, all, 0, nullptr).IsRectEmpty());
+    EXPECT_TRUE(CopyPlanesToPixmapArea(pixels.get(), 1, &planes, all, all, all, nullptr).IsRectEmpty());
+    EXPECT_TRUE(CopyPlanesToPixmapArea(nullptr, 0, &planes, all, all, all, nullptr).IsRectEmpty());
     EXPECT_TRUE(
-        CopyPlanesToPixmapArea(pixels.get(), 0, &planes, all, {8, 0, 15, 3}, all, 0, nullptr).IsRectEmpty());
+        CopyPlanesToPixmapArea(pixels.get(), 0, &planes, all, {8, 0, 15, 3}, all, nullptr).IsRectEmpty());
     EXPECT_EQ(PixelsOf(*pixels), before);
 }
 
@@ -121,20 +121,12 @@ TEST(DisplayPixels, WarnOfLostDetail)
         {gamut, {255, 255, 255}, {255, 255, 255}},
         {gamut, {255, 200, 200}, grey},
         {gamut | shadows, {0, 0, 0}, {0, 0, 0}},
-        {0, {0, 0, 0}, {0, 0, 0}},
     };
-    const VmRectT<int> all(0, 0, 1, 0);
-    const XpRect aspectRect(0, 0, 1, 1); // the second pixel lies outside
     for (const Case& c : cases) {
-        VmPlanarSet planes;
-        Fill(planes, 2, 1, [&] { return Colour{c.colour.r * 64, c.colour.g * 64, c.colour.b * 64}; });
-        const auto pixels = MakeColourful(2, 1);
-        CopyPlanesToPixmapArea(pixels.get(), 0, &planes, all, all, all, c.warnings, &aspectRect);
-        const uint8_t* pixel = pixels->buffer;
-        EXPECT_EQ((Colour{pixel[0], pixel[1], pixel[2]}), c.shown)
+        uint32_t pixel = uint32_t(c.colour.r | c.colour.g << 8 | c.colour.b << 16) | 0xFF000000;
+        MarkWarnings(reinterpret_cast<unsigned char*>(&pixel), 1, c.warnings);
+        EXPECT_EQ((Colour{int(pixel & 255), int(pixel >> 8 & 255), int(pixel >> 16 & 255)}), c.shown)
             << c.warnings << " of " << c.colour.r << ", " << c.colour.g << ", " << c.colour.b;
-        EXPECT_EQ((Colour{pixel[4], pixel[5], pixel[6]}),
-                  (Colour{c.colour.r / 2, c.colour.g / 2, c.colour.b / 2}));
     }
 }
 

@@ -1,5 +1,6 @@
 #include "BfOutputColors.h"
 
+#include "BfPixmap.h"
 #include "VmPrivateColorGamma.h"
 
 #include <gtest/gtest.h>
@@ -7,6 +8,32 @@
 namespace {
 
 using Colour = std::array<int, 3>;
+
+template <class Pixmap>
+XpSharedPtr<Pixmap> Convert(const XpPixmapRGB16& developed, int type, XpColorSpace colorSpace)
+{
+    return std::dynamic_pointer_cast<Pixmap>(BfOutputColors(type, colorSpace).Convert(developed));
+}
+
+auto ConvertToRGB8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
+{
+    return Convert<XpPixmapRGB8>(developed, BF_PIXMAP_RGB8, colorSpace);
+}
+
+auto ConvertToRGBA8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
+{
+    return Convert<XpPixmapNSImageRGBA8>(developed, BF_PIXMAP_DISPLAY, colorSpace);
+}
+
+auto ConvertToRGB16(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
+{
+    return Convert<XpPixmapRGB16>(developed, BF_PIXMAP_RGB16, colorSpace);
+}
+
+auto ConvertToYCbCr8(const XpPixmapRGB16& developed, XpColorSpace colorSpace)
+{
+    return Convert<XpPixmapYCbCr8>(developed, BF_PIXMAP_YCBCR8, colorSpace);
+}
 
 template <class Pixmap>
 Colour First(const XpSharedPtr<Pixmap>& pixmap)

@@ -26,6 +26,7 @@ TEST(BfBatchNames, AreMadeOfWhatTheUserHasChosen)
         bfBatchNaming naming;
         const char* first;
         const char* second; // without a date of its own
+        const char* text = "Trip";
     };
     const Case cases[] = {
         {BF_BATCH_NAME_OF_ORIGINAL, "IMG.1", "b"},
@@ -34,9 +35,11 @@ TEST(BfBatchNames, AreMadeOfWhatTheUserHasChosen)
         {BF_BATCH_TEXT_NUMBER, "Trip00001", "Trip00002"},
         {BF_BATCH_TEXT_DATE_NUMBER, "Trip-20061231-00001", "Trip-20110102-00002"},
         {BF_BATCH_TEXT_DATE_TIME, "Trip-20061231-235959", "Trip-20110102-030405"},
+        {BF_BATCH_TEXT_DATE_NUMBER, "20061231-00001", "20110102-00002", ""},
+        {BF_BATCH_TEXT_DATE_TIME, "20061231-235959", "20110102-030405", ""},
     };
     for (const Case& c : cases) {
-        const auto files = BfBatchNames({folder / "IMG.1.PNX", folder / "b.PNX"}).Make(c.naming, "Trip");
+        const auto files = BfBatchNames({folder / "IMG.1.PNX", folder / "b.PNX"}).Make(c.naming, c.text);
         ASSERT_EQ(files.size(), 2u);
         EXPECT_EQ(files[0].sourcePath, folder / "IMG.1.PNX");
         EXPECT_EQ(files[0].outputName, c.first);

@@ -55,12 +55,15 @@ TEST_F(Progress, AddsUpStagesAndPasses)
     EXPECT_EQ(m_dialog->GetProgress(), 12.5);
     EXPECT_TRUE(SendProgress(BF_COMMAND_SAVE, 50, m_document));
     EXPECT_EQ(m_dialog->GetProgress(), 31.25);
+    EXPECT_TRUE(SendProgress(BF_COMMAND_SAVE, 44, m_document)); // from a slower thread
+    EXPECT_EQ(m_dialog->GetProgress(), 31.25);
     EXPECT_TRUE(SendProgress(BF_COMMAND_OPEN, 99, m_document));
     EXPECT_FALSE(SendProgress(BF_COMMAND_SAVE, 99, nullptr));
     EXPECT_EQ(m_dialog->GetProgress(), 31.25);
     EXPECT_TRUE(Send(BF_NOTIFY_FILE_SAVED));
     EXPECT_EQ(m_dialog->GetProgress(), 50);
-    EXPECT_THAT(m_dialog.TakeCalls(), ElementsAre(BF_NOTIFY_PROGRESS_STEP, 0, BF_NOTIFY_PROGRESS_PASS_DONE));
+    EXPECT_THAT(m_dialog.TakeCalls(),
+                ElementsAre(BF_NOTIFY_PROGRESS_STEP, 0, 0, BF_NOTIFY_PROGRESS_PASS_DONE));
 
     EXPECT_TRUE(Send(BF_NOTIFY_FILE_SAVED)); // without the first stage
     EXPECT_EQ(m_dialog->GetProgress(), 100);

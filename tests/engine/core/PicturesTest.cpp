@@ -127,6 +127,20 @@ TEST(Pictures, AreLoadedFromTiffFiles)
     }
 }
 
+// Some programs store the orientation as a long number.
+TEST(Pictures, AreMirroredWhenTheirFileSaysSo)
+{
+    TiffFile tiff(2, 1, 8);
+    tiff.header.Set(274, TagType::Long, {7});
+    const Opened opened(tiff.Bytes({1, 2, 3, 4, 5, 6}), VmImageTypeTIFF);
+    ASSERT_EQ(opened.code, 0);
+    ASSERT_EQ(opened.image->Load(opened.file.Get()), 0);
+    EXPECT_EQ(opened.image->GetRotation(), 3);
+    const uint16_t* const row = opened.image->GetSourcePlanar()->GetRow(0);
+    EXPECT_EQ(std::vector(row, row + 6),
+              (std::vector<uint16_t>{4 * 257, 5 * 257, 6 * 257, 257, 2 * 257, 3 * 257}));
+}
+
 TEST(Pictures, TellWhyTheyAreNotLoaded)
 {
     TiffFile compressed(1, 1, 8);

@@ -155,20 +155,21 @@ private:
         SetTables(job, dex);
         for (int i = 0; i < 3; ++i) {
             planes[i].assign(m_planes[i].samples.begin(), m_planes[i].samples.end());
-            job.rgb[i] = planes[i].data();
+            job.rgb[i] = planes[i].data() + GetWidth() + 1; // every pixel has neighbours
         }
-        job.stride = job.width = GetWidth();
-        job.height = GetHeight();
+        job.stride = GetWidth();
+        job.width = GetWidth() - 2;
+        job.height = GetHeight() - 2;
         job.above = job.below = nothing.data();
-        job.left = -border - m_image.GetCropRect().left;
-        job.top = -border - m_image.GetCropRect().top;
+        job.left = 1 - border - m_image.GetCropRect().left;
+        job.top = 1 - border - m_image.GetCropRect().top;
         job.step = 64 / dex.state->camera.cell;
         job.lastColumn = dex.state->lastPlace.x;
         job.lastRow = dex.state->lastPlace.y;
         const PlainLight light(job);
         m_planes[0].Each(1, [&](int x, int y) {
             for (int i = 0; i < 3; ++i)
-                m_planes[i](x, y) = light.Adjust(i, x, y);
+                m_planes[i](x, y) = light.Adjust(i, x - 1, y - 1);
         });
     }
 

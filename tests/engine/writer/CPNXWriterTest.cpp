@@ -351,6 +351,41 @@ TEST_F(SavedRawFile, ShowsTheVersionsInPreviews)
     }
 }
 
+TEST_F(SavedRawFile, KeepsThePreviewsOfVersionsThatHaveNotChanged)
+{
+    RawFile raw({});
+    raw.MakeRewritable();
+    raw.makerNote.Set(0xB02C, TagType::Long, {96, 128});
+    const XpString path = m_folder / "a.pnx";
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    const auto save = [&](const std::function<void(VmPNX&)>& change) {
+        const OpenedFile file(path);
+        change(file.Image());
+        ASSERT_EQ(file.SaveTo(path), 0);
+    };
+    save([](VmPNX& image) { image.GetVersion(1)->Exposure = 300; });
+
+    // A mark in its header shows whether it is still the same file.
+    constexpr char mark = 77;
+    const size_t place = PreviewPlace(path, 0) + 12;
+    std::string bytes = ReadWholeFile(path);
+    bytes[place] = mark;
+    m_folder.Write("a.pnx", bytes);
+    const auto hasMark = [&](uint32_t version) {
+        return ReadWholeFile(path)[PreviewPlace(path, version) + 12] == mark;
+    };
+    save([](VmPNX& image) {
+        VmUserParameter dark;
+        dark.Exposure = -300;
+        ASSERT_EQ(image.AddVersion(dark), VmErrorNone);
+        image.SetCurrentVersion(2);
+    });
+    EXPECT_TRUE(hasMark(0));
+    EXPECT_FALSE(hasMark(2));
+    save([](VmPNX& image) { image.GetVersion(0)->Exposure = 150; });
+    EXPECT_FALSE(hasMark(0));
+}
+
 // The browser shows each version of a file without developing any.
 TEST_F(SavedRawFile, LetsTheBrowserSeeItsVersions)
 {

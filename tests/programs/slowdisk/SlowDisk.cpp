@@ -8,6 +8,8 @@
 // When the main thread hasn't looked for events for more than SLOW_DISK_PATIENCE milliseconds (300), the log
 // tells for how long, and which of these calls it made meanwhile.
 
+#include <array>
+#include <atomic>
 #include <cstdio>
 #include <cstdlib>
 #include <ctime>
@@ -90,22 +92,34 @@ std::string FindPath(int descriptor)
     return {path, size_t(length > 0 ? length : 0)};
 }
 
-void DelayCall(const char* function, int folder, const char* path)
+// Whether the file is in the folder.
+bool DelayCall(const char* function, int folder, const char* path)
 {
     if (!path || GetSettings().folder.empty())
-        return;
+        return false;
     const std::string whole = *path == '/' || folder == AT_FDCWD ? path : FindPath(folder) + "/" + path;
     if (!IsSlow(whole))
-        return;
+        return false;
     if (IsMainThread())
         work.calls += std::string("\n    ") + function + " " + whole;
     Sleep(GetSettings().call);
+    return true;
+}
+
+// By descriptor.
+std::array<std::atomic<bool>, 4096> slowFiles;
+
+void Remember(long descriptor, bool isSlow)
+{
+    if (descriptor >= 0 && size_t(descriptor) < slowFiles.size())
+        slowFiles[size_t(descriptor)] = isSlow;
 }
 
 void DelayBytes(int descriptor, long count)
 {
     thread_local double owed = 0; // the system can't sleep for as short as a few bytes take
-    if (count <= 0 || GetSettings().folder.empty() || !IsSlow(FindPath(descriptor)))
+    if (count <= 0 || descriptor < 0 || size_t(descriptor) >= slowFiles.size() ||
+        !slowFiles[size_t(descriptor)])
         return;
     owed += double(count) / GetSettings().speed;
     if (owed > 0.001)
@@ -140,12 +154,6 @@ void LookForEvents(bool isBefore)
         DelayCall(#name, int(folder), reinterpret_cast<const char*>(path));                                  \
         NEXT(name);                                                                                          \
     }
-NAMES_FILE(open, AT_FDCWD, a)
-NAMES_FILE(open64, AT_FDCWD, a)
-NAMES_FILE(openat, a, b)
-NAMES_FILE(openat64, a, b)
-NAMES_FILE(fopen, AT_FDCWD, a)
-NAMES_FILE(fopen64, AT_FDCWD, a)
 NAMES_FILE(opendir, AT_FDCWD, a)
 NAMES_FILE(stat, AT_FDCWD, a)
 NAMES_FILE(stat64, AT_FDCWD, a)
@@ -173,6 +181,22 @@ NAMES_FILE(unlink, AT_FDCWD, a)
 NAMES_FILE(mkdir, AT_FDCWD, a)
 NAMES_FILE(rmdir, AT_FDCWD, a)
 NAMES_FILE(inotify_add_watch, AT_FDCWD, b)
+
+#define OPENS_FILE(name, folder, path, descriptor)                                                           \
+    REPLACE(name)                                                                                            \
+    {                                                                                                        \
+        static const auto next = reinterpret_cast<Function*>(dlsym(RTLD_NEXT, #name));                       \
+        const bool isSlow = DelayCall(#name, int(folder), reinterpret_cast<const char*>(path));              \
+        const long file = next(a, b, c, d, e, f);                                                            \
+        Remember(descriptor, isSlow);                                                                        \
+        return file;                                                                                         \
+    }
+OPENS_FILE(open, AT_FDCWD, a, int(file))
+OPENS_FILE(open64, AT_FDCWD, a, int(file))
+OPENS_FILE(openat, a, b, int(file))
+OPENS_FILE(openat64, a, b, int(file))
+OPENS_FILE(fopen, AT_FDCWD, a, file ? fileno(reinterpret_cast<FILE*>(file)) : -1)
+OPENS_FILE(fopen64, AT_FDCWD, a, file ? fileno(reinterpret_cast<FILE*>(file)) : -1)
 
 #define MOVES_BYTES(name, descriptor, count)                                                                 \
     REPLACE(name)                                                                                            \

@@ -218,6 +218,15 @@ TEST_F(Kt2Convert, NeverWritesOverItsSource)
     }
 }
 
+// Started by a service, it has no streams: what it says must not land in the picture.
+TEST_F(Kt2Convert, SaysNothingIntoTheNewFile)
+{
+    Save(FirstGenerationFile::Small(), "small.pnx");
+    EXPECT_EQ(Convert("small.pnx a.kt2").status, 0);
+    EXPECT_EQ(Convert("small.pnx b.kt2 <&- >&- 2>&-").status, 0);
+    EXPECT_TRUE(ReadWholeFile(Path("a.kt2").c_str()) == ReadWholeFile(Path("b.kt2").c_str()));
+}
+
 TEST_F(Kt2Convert, EndsWithAStatusWhenThePictureDoesNotFitOnTheDisk)
 {
     Save(FirstGenerationFile::Small(), "small.pnx");

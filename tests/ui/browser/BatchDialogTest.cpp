@@ -178,10 +178,12 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
 
 TEST_F(BatchDialogThreads, GoOnAfterAStopWithoutReplacingAnything)
 {
-    AddPicture("1.PNX");
-    for (const char* name : {"2.PNX", "3.PNX"})
-        AddPicture(name, "2024:09:21 10:11:12", 640);
-    const std::vector<std::string> all = {"1.JPG", "2.JPG", "3.JPG"};
+    std::vector<std::string> all; // more than are worked on at once
+    for (const char number : std::string_view("123456789")) {
+        AddPicture((std::string(1, number) + ".PNX").c_str(), "2024:09:21 10:11:12",
+                   number == '1' ? 320 : 640);
+        all.push_back(std::string(1, number) + ".JPG");
+    }
     Open([&](QDialog& dialog) {
         WhenOpen([&](QDialog& progress) {
             QObject::connect(progress.findChild<QListWidget*>()->model(), &QAbstractItemModel::rowsInserted,

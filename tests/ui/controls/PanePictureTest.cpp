@@ -76,6 +76,28 @@ TEST_F(PanePictureThreads, AveragesWhatAPixelOfTheScreenCovers)
     }
 }
 
+TEST_F(PanePictureThreads, MarksWhatIsClippedAndLeavesThePictureAlone)
+{
+    std::fill_n(m_pixmap->GetXpPixmap()->Row(0), 60 * 20 * 4, xpint8u{255});
+    for (const double scale : {0.5, 1.0, 2.0}) {
+        const int side = int(40 * scale);
+        const QImage image = Make({m_document,
+                                   m_pixmap,
+                                   {0, 0, 60, 40},
+                                   scale,
+                                   {0, 0, side, side},
+                                   {3, 4},
+                                   {},
+                                   BF_WARNING_HIGHLIGHTS,
+                                   {10, 0, 60, 40}});
+        const auto at = [&](int x, int y) { return image.pixel(int(x * scale), int(y * scale)); };
+        EXPECT_EQ(at(20, 10), qRgb(255, 0, 255)) << scale;
+        EXPECT_EQ(at(4, 10), qRgb(255, 255, 255)) << scale << ": outside of what is shown as the picture";
+        EXPECT_NEAR(qRed(at(20, 30)), 80, 3) << scale;
+    }
+    EXPECT_EQ(m_pixmap->GetXpPixmap()->Row(10)[20 * 4 + 1], 255) << "for the readout and the histogram";
+}
+
 TEST_F(PanePictureThreads, ShowsARoughPictureInThePlaceOfTheFullOneWithoutItsSteps)
 {
     const auto full = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);

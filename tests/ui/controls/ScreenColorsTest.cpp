@@ -1,12 +1,14 @@
 #include "ScreenColors.h"
 
-#include "XpColorSpace.h"
+#include "ScratchFolder.h"
+#include "XpColorProfile.h"
 #include "XpStandardFolders.h"
 
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <cstdlib>
+#include <lcms2.h>
 
 namespace {
 
@@ -45,7 +47,64 @@ int GetLargestDifference(const QImage& converted, const QImage& source, XpColorS
     return largest;
 }
 
+// The profile of an Adobe RGB screen as some calibrating programs write it: tables, on the way from Lab.
+// Curves and a matrix may stand beside them for simpler programs.
+void WriteTables(const XpString& path, bool hasCurves)
+{
+    const cmsHPROFILE lab = cmsCreateLab2Profile(nullptr);
+    const XpColorProfile adobe(XpColorSpaceAdobeRgb);
+    const cmsHTRANSFORM toScreen = cmsCreateTransform(lab, TYPE_LabV2_16, adobe.GetHandle(), TYPE_RGB_16,
+                                                      INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE);
+    cmsStage* const table = cmsStageAllocCLut16bit(nullptr, 49, 3, 3, nullptr);
+    cmsStageSampleCLut16bit(
+        table,
+        [](const cmsUInt16Number in[], cmsUInt16Number out[], void* transform) -> cmsInt32Number {
+            cmsDoTransform(transform, in, out, 1);
+            return TRUE;
+        },
+        toScreen, 0);
+    cmsPipeline* const pipeline = cmsPipelineAlloc(nullptr, 3, 3);
+    cmsPipelineInsertStage(pipeline, cmsAT_END, table);
+    const cmsHPROFILE profile = cmsCreateProfilePlaceholder(nullptr);
+    cmsSetProfileVersion(profile, 2.1);
+    cmsSetDeviceClass(profile, cmsSigDisplayClass);
+    cmsSetColorSpace(profile, cmsSigRgbData);
+    cmsSetPCS(profile, cmsSigLabData);
+    cmsWriteTag(profile, cmsSigBToA0Tag, pipeline);
+    const XpColorProfile simple(XpColorSpaceSrgb);
+    for (const cmsTagSignature tag : {cmsSigRedColorantTag, cmsSigGreenColorantTag, cmsSigBlueColorantTag,
+                                      cmsSigRedTRCTag, cmsSigGreenTRCTag, cmsSigBlueTRCTag})
+        if (hasCurves)
+            cmsWriteTag(profile, tag, cmsReadTag(simple.GetHandle(), tag));
+    cmsSaveProfileToFile(profile, path);
+    cmsCloseProfile(profile);
+    cmsPipelineFree(pipeline);
+    cmsDeleteTransform(toScreen);
+    cmsCloseProfile(lab);
+}
+
 } // namespace
+
+TEST(ScreenColors, KnowScreensThatAreDescribedByTables)
+{
+    const ScratchFolder folder;
+    QImage colours(3, 1, QImage::Format_RGBA8888);
+    const uchar samples[] = {200, 90, 60, 255, 90, 160, 90, 255, 128, 128, 128, 255};
+    std::copy(std::begin(samples), std::end(samples), colours.bits());
+    ASSERT_TRUE(SetScreenProfile(XpGetResourcePath("Quor_AdobeRGB_1998.icc")));
+    const QImage byPrimaries = ConvertForScreen(colours, XpDisplayProfile::Srgb);
+    for (const bool hasCurves : {false, true}) {
+        WriteTables(folder / "screen.icc", hasCurves);
+        ASSERT_TRUE(SetScreenProfile(folder / "screen.icc"));
+        const QImage byTables = ConvertForScreen(colours, XpDisplayProfile::Srgb);
+        for (int x = 0; x < 3; ++x) {
+            EXPECT_NEAR(qRed(byTables.pixel(x, 0)), qRed(byPrimaries.pixel(x, 0)), 3) << hasCurves;
+            EXPECT_NEAR(qGreen(byTables.pixel(x, 0)), qGreen(byPrimaries.pixel(x, 0)), 3) << hasCurves;
+            EXPECT_NEAR(qBlue(byTables.pixel(x, 0)), qBlue(byPrimaries.pixel(x, 0)), 3) << hasCurves;
+        }
+    }
+    (void)SetScreenProfile({});
+}
 
 TEST(ScreenColors, ShowsPicturesAsTheyAreExported)
 {

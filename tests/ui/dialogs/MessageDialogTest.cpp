@@ -44,6 +44,10 @@ TEST_F(MessageDialog, AnswersWithTheBitOfTheButton)
         {BF_PROMPT_OK, {"OK"}, BF_PROMPT_OK, BF_PROMPT_OK},
         {BF_PROMPT_YES, {"OK"}, BF_PROMPT_YES, BF_PROMPT_YES},
         {0x2003, {"Cancel", "OK"}, BF_PROMPT_CANCEL, BF_PROMPT_OK},
+        {BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_RETURN_CANCELS,
+         {"Cancel", "OK"},
+         BF_PROMPT_CANCEL,
+         BF_PROMPT_CANCEL},
         {12, {"No", "Yes"}, BF_PROMPT_NO, BF_PROMPT_YES},
         {0x201E, {"Cancel", "No", "Yes to all", "Yes"}, BF_PROMPT_CANCEL, BF_PROMPT_YES},
     };
@@ -97,6 +101,9 @@ TEST_F(MessageDialog, SaysWhatItsButtonsDo)
         EXPECT_EQ(MessageDialogController(ToQString(question), 12)._doModal(), BF_PROMPT_NO);
     }
 
+    const XpString newFile = BfFormatString("Warnings/DocumentWrite/NewFileBeside", "a.PNX", "a.KT2");
+    WhenOpen([](QDialog& dialog) { Press(dialog, "Save"); });
+    EXPECT_EQ(MessageDialogController(ToQString(newFile), 3)._doModal(), BF_PROMPT_OK);
     WhenOpen([](QDialog& dialog) { Press(dialog, "Save all"); });
     EXPECT_EQ(MessageDialogController("Text", 12, {{BF_PROMPT_YES, "Save all"}})._doModal(), BF_PROMPT_YES);
 }

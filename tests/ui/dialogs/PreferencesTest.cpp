@@ -2,12 +2,15 @@
 
 #include "BfConfiguration.h"
 #include "BfDocumentController.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "OpenDialog.h"
+#include "ScratchFolder.h"
 
 #include <QComboBox>
 #include <QLineEdit>
 #include <QRadioButton>
+#include <QTest>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 
@@ -72,6 +75,29 @@ TEST_F(Preferences, StoreWhatWasChangedWhenConfirmed)
     }
     EXPECT_EQ(m_configuration.GetMonitorProfilePath(), "/screen.icc");
     m_configuration.SetUseMemoryCache(true);
+}
+
+TEST_F(Preferences, TakeOnlyFoldersThatExist)
+{
+    const ScratchFolder home;
+    const QByteArray homeBefore = qgetenv("HOME");
+    qputenv("HOME", home.GetPath().c_str());
+    const XpString before = m_configuration.GetExportDirPath();
+    SettingsDialogController dialog;
+    dialog.show();
+    auto* const folder = dialog.findChild<QLineEdit*>();
+    folder->selectAll();
+    QTest::keyClicks(folder, "~/Web");
+    for (const int answer : {BF_PROMPT_CANCEL, BF_PROMPT_OK}) {
+        BfSetMessageDialog([answer](int, const XpString&) { return answer; });
+        Choose(dialog, "OK");
+        const bool isCreated = answer == BF_PROMPT_OK;
+        EXPECT_EQ(dialog.isVisible(), !isCreated);
+        EXPECT_EQ(m_configuration.GetExportDirPath(), isCreated ? home / "Web" : before);
+        EXPECT_EQ(home.List(), isCreated ? "Web " : "");
+    }
+    BfSetMessageDialog({});
+    qputenv("HOME", homeBefore);
 }
 
 TEST_F(Preferences, KeepUpToThreeApplications)

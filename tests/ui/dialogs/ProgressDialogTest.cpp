@@ -58,7 +58,6 @@ void PostSavedFile(const char* name)
 {
     const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(name));
     document->GetSummary()->m_name = name;
-    BfPostEvent({}, BF_NOTIFY_PROGRESS_LOG, BfMakeData(BfFormatString("Messages/Batch/Proccessing", name)));
     BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
     BfPostEvent(document, BF_NOTIFY_PROGRESS_LOG,
                 BfMakeData(BfFormatString("Messages/Batch/CompleteProcessing", name)));
@@ -134,7 +133,8 @@ TEST_F(ProgressDialogThreads, LeaveAnErrorOnTheScreen)
     ProgressDialogController progress(ProgressJob::ApplySettings, 2);
     int answer = 0;
     WhenOpen([&](QDialog&) {
-        WhenOpen([](QDialog& message) {
+        WhenOpen([&](QDialog& message) {
+            EXPECT_NE(message.parentWidget(), &progress) << "some desktops would close it with its parent";
             BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
             QTest::qWait(50);
             EXPECT_TRUE(message.isVisible());

@@ -150,6 +150,8 @@ public:
     IBmFilterBar* getFilterBar() override { return nullptr; }
     void updateView() override {}
     void receiveKeyDown(int code) override { codes.push_back(code); }
+    void CopySelectedFiles() override {}
+    void RefreshFolders() override {}
     void expandFolder(const XpString& path) override { folder = path; }
 
     std::vector<int> codes;
@@ -259,9 +261,12 @@ TEST_F(Commands, TickNoToolWhileAGreyPointIsPicked)
     Start({ToQString(MakeRawFile("a.PNX"))});
     QAction* const hand = BmApplication::Get().GetCommandAction(BmCommand::Hand);
     WaitFor([&] { return hand->isEnabled() && hand->isChecked(); });
-    BfDocument::GetCurrent()->GetViewSettings()->SetPickMode(BF_PICK_GRAY_POINT);
-    NotifyToolChanged();
-    WaitFor([&] { return !hand->isChecked(); });
+    WaitFor([&] {
+        // The zoom that the picture opens with may come late, and ends the picking.
+        BfDocument::GetCurrent()->GetViewSettings()->SetPickMode(BF_PICK_GRAY_POINT);
+        NotifyToolChanged();
+        return !hand->isChecked();
+    });
     hand->trigger(); // which ends the picking
     WaitFor([&] { return hand->isChecked(); });
 }

@@ -126,6 +126,25 @@ TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)
     EXPECT_EQ(GetLenses(), "-\n");
 }
 
+TEST_F(Cache, LeavesLinksAndPipesInItsPlaceAlone)
+{
+    m_folder.Write("1.JPG", "");
+    ASSERT_TRUE(CBcDBManager::WriteFolder(ReadAll()));
+    const XpString file = CBcDBManager::GetDBFileName(m_folder.GetPath());
+    const XpString other = m_home.Write("other", ReadWholeFile(file));
+    const std::function<int()> placings[] = {[&] { return symlink(other, file); },
+                                             [&] { return mkfifo(file, 0600); }};
+    for (const auto& place : placings) {
+        fs::remove(file.c_str());
+        ASSERT_EQ(place(), 0);
+        EXPECT_EQ(GetLenses(), "-\n");
+        BcFolderContent content = ReadAll();
+        content.pictures.push_back(content.pictures[0]);
+        EXPECT_FALSE(CBcDBManager::WriteFolder(content));
+    }
+    EXPECT_TRUE(fs::is_fifo(file.c_str()));
+}
+
 TEST_F(Cache, ForgetsTheFoldersWrittenLongestAgo)
 {
     m_folder.Write("1.JPG", "");
