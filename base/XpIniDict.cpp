@@ -76,6 +76,16 @@ void XpIniDict::TakeChild(const XpString& key, XpIniDict& from)
     from.m_elements.erase(found);
 }
 
+void XpIniDict::RenameChild(std::string_view key, const XpString& newKey)
+{
+    const auto found = m_elements.find(key);
+    if (found == m_elements.end() || found->first == newKey)
+        return;
+    std::unique_ptr<XpIniElement> element = std::move(found->second);
+    m_elements.erase(found);
+    m_elements.insert_or_assign(newKey, std::move(element));
+}
+
 XpResult XpIniDict::LoadFromFile(const char* path)
 {
     RemoveAll();

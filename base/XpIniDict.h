@@ -43,6 +43,8 @@ public:
     XpResult RemoveChild(std::string_view key) override;
     // Moves an entry here, in place of one with the same key.
     void TakeChild(const XpString& key, XpIniDict& from);
+    // Gives an entry another key, in place of the one that has it.
+    void RenameChild(std::string_view key, const XpString& newKey);
 
 private:
     struct KeyOrder

@@ -21,29 +21,16 @@ XpUserDefaults& XpUserDefaults::GetStandard()
     return standard;
 }
 
-void XpUserDefaults::Register(XpIniDict& defaults)
-{
-    const std::lock_guard lock(m_mutex);
-    for (const XpString& key : defaults.GetKeys())
-        m_registered.TakeChild(key, defaults);
-}
-
-const XpIniElement* XpUserDefaults::Find(const XpString& key) const
-{
-    const XpIniElement* stored = m_values->GetChild(key.GetView());
-    return stored ? stored : m_registered.GetChild(key.GetView());
-}
-
 bool XpUserDefaults::Exists(const XpString& key) const
 {
     const std::lock_guard lock(m_mutex);
-    return Find(key) != nullptr;
+    return m_values->GetChild(key.GetView()) != nullptr;
 }
 
 bool XpUserDefaults::Get(const XpString& key, int* value) const
 {
     const std::lock_guard lock(m_mutex);
-    const XpIniElement* element = Find(key);
+    const XpIniElement* element = m_values->GetChild(key.GetView());
     if (!element)
         return false;
     bool truth = false;
@@ -61,7 +48,7 @@ bool XpUserDefaults::Get(const XpString& key, int* value) const
 bool XpUserDefaults::Get(const XpString& key, XpString* value) const
 {
     const std::lock_guard lock(m_mutex);
-    const XpIniElement* element = Find(key);
+    const XpIniElement* element = m_values->GetChild(key.GetView());
     return element && element->GetValue(value) == XpOK;
 }
 

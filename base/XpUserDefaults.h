@@ -15,12 +15,7 @@ public:
     // The program's own, in its preference folder.
     static XpUserDefaults& GetStandard();
 
-    // Takes over entries that answer for their keys while nothing is stored under these. They never reach
-    // the file, so the program registers them at every start.
-    void Register(XpIniDict& defaults);
-
-    // What is stored or registered. False, and the value stays, when there is nothing. Any value reads as a
-    // number.
+    // False, and the value stays, when there is nothing. Any value reads as a number.
     bool Exists(const XpString& key) const;
     bool Get(const XpString& key, int* value) const;
     bool Get(const XpString& key, XpString* value) const;
@@ -37,12 +32,10 @@ public:
     XpResult Synchronize();
 
 private:
-    const XpIniElement* Find(const XpString& key) const; // with m_mutex held
     void Set(const XpString& key, XpIniNodeType type, uint64_t value);
 
     const XpString m_path;
     mutable std::mutex m_mutex; // guards what follows
-    XpIniDict m_registered;
     std::unique_ptr<XpIniDict> m_values;
     std::set<XpString> m_changed; // since the file was written
 };

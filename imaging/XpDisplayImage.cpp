@@ -2,7 +2,6 @@
 
 #include "XpPixelMemory.h"
 
-#include <algorithm>
 #include <cstdlib>
 
 XpDisplayImage::XpDisplayImage(xpint32 w, xpint32 h, bool isPremultiplied)
@@ -30,27 +29,15 @@ XpDisplayProfile XpDisplayImage::GetProfile() const
 
 void XpDisplayImage::NotifyUpdatedInRect(const XpRect& rect)
 {
-    const XpRect inside(std::max(rect.left, 0), std::max(rect.top, 0), std::min(rect.right, width),
-                        std::min(rect.bottom, height));
-    if (inside.right <= inside.left || inside.bottom <= inside.top)
+    XpRect inside;
+    if (!inside.IntersectRect(rect, {0, 0, width, height}))
         return;
     const std::lock_guard guard(m_lock);
     ++m_changeCount;
-    const bool first = m_changed.right <= m_changed.left;
-    m_changed =
-        first ? inside
-              : XpRect(std::min(m_changed.left, inside.left), std::min(m_changed.top, inside.top),
-                       std::max(m_changed.right, inside.right), std::max(m_changed.bottom, inside.bottom));
 }
 
 unsigned XpDisplayImage::GetChangeCount() const
 {
     const std::lock_guard guard(m_lock);
     return m_changeCount;
-}
-
-XpRect XpDisplayImage::TakeChanges()
-{
-    const std::lock_guard guard(m_lock);
-    return std::exchange(m_changed, XpRect());
 }

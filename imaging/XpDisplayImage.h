@@ -33,16 +33,12 @@ public:
     void SetProfile(XpDisplayProfile profile);
     XpDisplayProfile GetProfile() const;
 
-    // Adds to what has changed since the last TakeChanges.
     void NotifyUpdatedInRect(const XpRect& rect);
     // The number of notifications so far.
     unsigned GetChangeCount() const;
-    // The rectangle around all changes since the last call, empty when there were none.
-    XpRect TakeChanges();
 
 private:
     mutable std::mutex m_lock;
     XpDisplayProfile m_profile = XpDisplayProfile::Srgb;
     unsigned m_changeCount = 0;
-    XpRect m_changed;
 };

@@ -5,7 +5,6 @@
 #include "BfImage.h"
 #include "BfImageInformation.h"
 #include "BfNotification.h"
-#include "IBfDevelopmentView.h"
 #include "VmHandle.h"
 #include "XpColorSpace.h"
 #include "XpCriticalSection.h"
@@ -146,9 +145,6 @@ public:
                                                            int orientation, const std::stop_token& stop = {});
     // For whoever cancels a save: ends the document's developments for output that are under way.
     void StopOutput();
-
-    // The view model that shows the settings. Set and called under the operation lock.
-    IBfDevelopmentView* m_pDevelopmentView = nullptr;
 
 private:
     friend class BfDisplayDevelopment;

@@ -21,9 +21,6 @@ void BfDocumentController::ApplyDevelopmentParameters(const XpSharedPtr<BfDocume
         if (intoEditedVersion)
             StoreInEditedVersion(document, parameters);
     }
-    // Outside the write lock: the view reads the document.
-    if (document->m_pDevelopmentView)
-        document->m_pDevelopmentView->RefreshParameters(document);
     BfPostEvent(document, BF_NOTIFY_DEVELOPMENT_CHANGED, BfMakeData(effect));
 }
 

@@ -69,9 +69,8 @@ void BcMoveFiles::Run(const std::stop_token& cancel)
     std::vector<XpString> leftOut;
     if (AreFoldersWritable()) {
         // Before the files: whatever interrupts the job, none is anywhere without its stars and colours.
-        const bool areLabelsSaved = CopyLabels();
+        HandLabelsOn();
         problem = TransferFiles(cancel);
-        RemoveLabels(areLabelsSaved);
         for (const File& file : m_files)
             if (!file.isDone)
                 leftOut.push_back(file.source);
@@ -88,23 +87,15 @@ bool BcMoveFiles::AreFoldersWritable() const
            (!m_isMove || m_files.empty() || XpIsDirectoryWritable(XpGetDirectory(m_files.front().source)));
 }
 
-bool BcMoveFiles::CopyLabels()
+void BcMoveFiles::HandLabelsOn()
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
-    // The target's too: an old entry there must not become that of a new file.
-    (void)labels.Open(m_targetFolder);
     if (!m_files.empty())
-        (void)labels.Open(XpGetDirectory(m_files.front().source));
-    for (File& file : m_files) {
-        if (IsTaken(file.target))
-            continue;
-        xpint8u rate = 0;
-        xpint8u color = 0;
-        (void)labels.GetRateAndColor(file.source, &rate, &color);
-        labels.SetEntry(file.target, rate, color, false);
-        file.isLabelCopied = true;
-    }
-    return labels.Save(m_targetFolder) == XpOK;
+        (void)labels.Save(XpGetDirectory(m_files.front().source)); // new stars go into the files themselves
+    for (const File& file : m_files)
+        if (!IsTaken(file.target))
+            labels.HandOn(file.source, file.target);
+    (void)labels.Save(m_targetFolder);
 }
 
 // Returns the first problem.
@@ -150,19 +141,4 @@ int BcMoveFiles::FindObstacle(const File& file) const
     if (m_isMove && manager && manager->FindSummary(file.source))
         return BC_PROBLEM_OPEN_IN_EDIT;
     return IsTaken(file.target) ? BC_PROBLEM_NAME_TAKEN : BC_PROBLEM_NONE;
-}
-
-// Of files that are no longer in the one folder, or did not get to the other.
-void BcMoveFiles::RemoveLabels(bool areLabelsSaved)
-{
-    BcLabelInfo& labels = BcLabelInfo::GetInstance();
-    for (const File& file : m_files) {
-        if (file.isDone && m_isMove && areLabelsSaved)
-            labels.RemoveEntry(file.source);
-        else if (!file.isDone && file.isLabelCopied)
-            labels.RemoveEntry(file.target);
-    }
-    (void)labels.Save(m_targetFolder);
-    if (!m_files.empty())
-        (void)labels.Save(XpGetDirectory(m_files.front().source));
 }

@@ -39,17 +39,15 @@ private:
         XpString source;
         XpString target;
         XpSharedPtr<BcThumbnailItem> item; // may be empty
-        bool isLabelCopied = false;
         bool isDone = false;
     };
 
     XpResult Start(const bcMoveFileParameters& job, bool isMove);
     void Run(const std::stop_token& cancel);
     bool AreFoldersWritable() const;
-    bool CopyLabels();
+    void HandLabelsOn();
     int TransferFiles(const std::stop_token& cancel);
     int FindObstacle(const File& file) const;
-    void RemoveLabels(bool areLabelsSaved);
 
     std::vector<File> m_files;
     XpString m_targetFolder;

@@ -17,12 +17,6 @@
 
 namespace {
 
-void Register(BfDocument& document, IBfDevelopmentView* view)
-{
-    const XpSingleLock operation(document.GetOperationLock());
-    document.m_pDevelopmentView = view;
-}
-
 void ShowError(const XpString& message)
 {
     BfPostNotification(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE_SETTINGS, message));
@@ -36,18 +30,9 @@ BfViewDevelopment::BfViewDevelopment()
     Observe();
 }
 
-BfViewDevelopment::~BfViewDevelopment()
-{
-    BfViewDevelopment::SetDocument({});
-}
-
 void BfViewDevelopment::SetDocument(const XpSharedPtr<BfDocument>& document)
 {
-    const XpSharedPtr<BfDocument> former = GetDocument();
     BfView::SetDocument(document);
-    // Whichever view model is registered: the others hear of changes too, only a little later.
-    if (former)
-        Register(*former, nullptr);
     RefreshParameters(document);
     m_histogram.SetDocument(document);
     m_histogram.Draw();
@@ -340,7 +325,6 @@ void BfViewDevelopment::Update(const XpSharedPtr<BfNotification>& notification)
         if (!document || document != BfDocument::GetCurrent())
             return;
         SetDocument(document);
-        Register(*document, this);
         PostNotification(notification);
         notification->SetHandled(true);
         break;

@@ -2,7 +2,6 @@
 
 #include "BfHistogramImage.h"
 #include "BfView.h"
-#include "IBfDevelopmentView.h"
 
 #include <functional>
 #include <optional>
@@ -28,14 +27,14 @@ enum bfWhiteBalanceType : int
 //
 // The main thread calls it, save for Update and RefreshParameters. The owner gets BF_NOTIFY_DOCUMENT_LOADED,
 // _VERSION_STACK_CHANGED and _GRAY_POINT_PICKED, and UpdateUI when anything may look different.
-class BfViewDevelopment : public BfView, public IBfDevelopmentView
+class BfViewDevelopment : public BfView
 {
 public:
     BfViewDevelopment();
-    ~BfViewDevelopment() override;
 
     void SetDocument(const XpSharedPtr<BfDocument>& document) override;
-    void RefreshParameters(const XpSharedPtr<BfDocument>& document) override;
+    // Takes over the document's settings.
+    void RefreshParameters(const XpSharedPtr<BfDocument>& document);
     void Update(const XpSharedPtr<BfNotification>& notification) override;
 
     XpSharedPtr<BfDocument> GetOpenDocument() const;

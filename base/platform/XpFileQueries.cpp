@@ -132,6 +132,17 @@ XpString XpGetFileIdentity(const XpString& path)
     return identity;
 }
 
+XpString XpGetFileState(const XpString& path)
+{
+    struct statx status;
+    XpString state;
+    if (statx(AT_FDCWD, path, 0, STATX_INO | STATX_SIZE | STATX_MTIME, &status) == 0)
+        state.Format("%llx-%llx-%llx.%x", static_cast<unsigned long long>(status.stx_ino),
+                     static_cast<unsigned long long>(status.stx_size),
+                     static_cast<unsigned long long>(status.stx_mtime.tv_sec), status.stx_mtime.tv_nsec);
+    return state;
+}
+
 XpString XpGetFolderIdentity(const XpString& path)
 {
     struct stat status;

@@ -36,6 +36,9 @@ std::optional<std::pair<uint64_t, uint64_t>> XpGetFileNumber(const XpString& pat
 // Tells a file from all others that its volume ever held, whatever its name: it survives renaming and writing
 // into the file, but not replacing it. Empty for what is missing, and on volumes that can't tell.
 XpString XpGetFileIdentity(const XpString& path);
+// Another text as soon as a file, or its content, may be another. On some volumes also when they are mounted
+// again. Empty for what is missing.
+XpString XpGetFileState(const XpString& path);
 // Tells a folder from all others that may come to its path, also with another disk. Where the volume can't
 // tell, it is another one after each change in it. Empty for what is missing.
 XpString XpGetFolderIdentity(const XpString& path);

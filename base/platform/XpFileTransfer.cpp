@@ -415,15 +415,6 @@ XpResult XpMovePath(const XpString& source, const XpString& destination)
     return moved ? XpOK : XpErrFileCopyMove;
 }
 
-XpResult XpMoveFile(const XpString& source, const XpString& destination, bool viaFinder)
-{
-    const XpString folder = XpGetDirectory(destination);
-    const bool canBegin = Exists(source) && XpIsDirectory(folder);
-    if (viaFinder && (!canBegin || XpGetFileName(source) == XpGetFileName(destination)))
-        return XpFinderMoveFiles({source}, folder);
-    return XpMovePath(source, destination);
-}
-
 XpResult XpCopyFile(const XpString& source, const XpString& destination, bool viaFinder)
 {
     if (viaFinder && XpGetFileName(source) == XpGetFileName(destination))

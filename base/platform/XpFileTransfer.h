@@ -20,7 +20,6 @@ XpResult XpCopyPath(const XpString& source, const XpString& destination);
 XpResult XpMovePath(const XpString& source, const XpString& destination);
 
 // With viaFinder, an item that has the name of the source in the destination's folder is replaced.
-XpResult XpMoveFile(const XpString& source, const XpString& destination, bool viaFinder);
 XpResult XpCopyFile(const XpString& source, const XpString& destination, bool viaFinder);
 
 // Move or copy into a folder; items of the same name are replaced.

@@ -312,18 +312,17 @@ TEST(XpFinderTransfer, ReplacesOnlyItemsOfTheSameName)
     folder.Write("b/z/inner.jpg", "old");
     folder.Write("a/z/outer.jpg", "new");
 
-    EXPECT_EQ(XpMoveFile(moved, folder / "b/y.jpg", true), XpOK);
-    EXPECT_EQ(ReadWholeFile(folder / "b/x.jpg"), "old"); // not on the way to another name
-    EXPECT_EQ(XpMoveFile(folder / "b/y.jpg", moved, true), XpOK);
-    EXPECT_EQ(XpMoveFile(moved, moved, true), XpOK); // into the folder where it is
+    EXPECT_EQ(XpCopyFile(moved, folder / "b/y.jpg", true), XpOK);
+    EXPECT_EQ(ReadWholeFile(folder / "b/x.jpg"), "old");       // not on the way to another name
+    EXPECT_EQ(XpFinderMoveFiles({moved}, folder / "a"), XpOK); // where it is
     EXPECT_EQ(ReadWholeFile(moved), "new");
     EXPECT_EQ(XpCopyFile(moved, folder / "b/x.jpg", true), XpOK);
     EXPECT_EQ(ReadWholeFile(folder / "b/x.jpg"), "new");
     EXPECT_EQ(XpFinderMoveFiles({moved, folder / "a/z"}, folder / "b"), XpOK);
-    EXPECT_EQ(folder.List(), "a b b/x.jpg b/z b/z/outer.jpg ");
+    EXPECT_EQ(folder.List(), "a b b/x.jpg b/y.jpg b/z b/z/outer.jpg ");
     EXPECT_EQ(XpFinderMoveFiles({folder / "b/x.jpg"}, folder / "b/x.jpg"), XpErrFileFinderMove);
     EXPECT_EQ(XpFinderCopyFiles({folder / "missing"}, folder / "b"), XpErrFileCopyMove);
-    EXPECT_EQ(XpMoveFile(folder / "missing", folder / "b/y.jpg", true), XpErrFileFinderMove);
+    EXPECT_EQ(XpFinderMoveFiles({folder / "missing"}, folder / "b"), XpErrFileFinderMove);
 }
 
 TEST(XpTempFile, TakesTheNextFreeNumberAndGoesUnlessItIsUsed)

@@ -150,23 +150,3 @@ TEST(XpUserDefaults, FileThatCannotBeReadNowKeepsItsValues)
     }
     EXPECT_EQ(folder.List(), "Defaults.xml ");
 }
-
-TEST(XpUserDefaults, RegisteredValuesAnswerUntilOneIsStored)
-{
-    const ScratchFolder folder;
-    const XpString path = folder / "Defaults.xml";
-    XpUserDefaults defaults(path);
-    XpIniDict registered;
-    ASSERT_EQ(registered.AddChild("4.0/a", XpIniNodeInt, 1), XpOK);
-    ASSERT_EQ(registered.AddChild("4.0/b", XpIniNodeInt, 2), XpOK);
-    defaults.SetInt("4.0/a", 5);
-    defaults.Register(registered);
-    int value = 0;
-    EXPECT_TRUE(defaults.Get("4.0/a", &value));
-    EXPECT_EQ(value, 5);
-    EXPECT_TRUE(defaults.Get("4.0/b", &value));
-    EXPECT_EQ(value, 2);
-    ASSERT_EQ(defaults.Synchronize(), XpOK);
-    EXPECT_TRUE(defaults.Exists("4.0/b"));
-    EXPECT_FALSE(XpUserDefaults(path).Exists("4.0/b"));
-}

@@ -39,7 +39,7 @@ TEST(XpPixmap, ClonesItsPixelsIntoItsOwnMemory)
     EXPECT_EQ(copy->buffer[17], 77);
 }
 
-TEST(XpPixmap, OfTheScreenStartsWhiteAndTellsWhatChanged)
+TEST(XpPixmap, OfTheScreenStartsWhiteAndTellsThatItChanged)
 {
     XpPixmapNSImageRGBA8 pixmap;
     EXPECT_FALSE(pixmap.GetPrivateHandle());
@@ -50,9 +50,8 @@ TEST(XpPixmap, OfTheScreenStartsWhiteAndTellsWhatChanged)
 
     pixmap.NotifyUpdatedInRect({10, 20, 30, 45});
     pixmap.NotifyUpdatedInRect({-5, 30, 12, 90});
-    EXPECT_EQ(image->GetChangeCount(), 2u);
-    EXPECT_EQ(image->TakeChanges(), XpRect(0, 20, 30, 50));
-    EXPECT_TRUE(image->TakeChanges().IsRectEmpty());
+    pixmap.NotifyUpdatedInRect({-5, 50, 12, 90});
+    EXPECT_EQ(image->GetChangeCount(), 2u) << "one lay outside";
 
     ASSERT_EQ(pixmap.Create(1, 1), XpOK);
     EXPECT_NE(pixmap.GetPrivateHandle(), image);

@@ -23,7 +23,6 @@ enum Key
 {
     FolderAbove = 268,
     FolderBelow = 269,
-    Refresh = 274,
 };
 
 constexpr int topMargin = 4;
@@ -180,8 +179,6 @@ void FolderView::receiveKeyDown(int code)
         return;
     if (code == FolderAbove || code == FolderBelow)
         SelectNeighbour(code == FolderAbove);
-    else if (code == Refresh)
-        refreshFolder();
 }
 
 // A card that is pulled out leaves its folder missing; when it comes back, so do the pictures.

@@ -29,7 +29,7 @@ public:
     // Reads all open folders anew, and the pictures.
     void refreshFolder();
 
-    // 268 the folder above, 269 the one below, 274 refreshes; others are ignored.
+    // 268 the folder above, 269 the one below; others are ignored.
     void receiveKeyDown(int code);
 
     // The thumbnails were let go. What was dropped on a folder is now moved or copied, behind a dialog.

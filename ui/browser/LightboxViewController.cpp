@@ -112,6 +112,16 @@ void LightboxViewController::receiveKeyDown(int code)
     m_folderView->receiveKeyDown(code);
 }
 
+void LightboxViewController::CopySelectedFiles()
+{
+    m_thumnailView->getThumbnailView()->CopySelectedFiles();
+}
+
+void LightboxViewController::RefreshFolders()
+{
+    m_folderView->refreshFolder();
+}
+
 void LightboxViewController::keyPressEvent(QKeyEvent* event)
 {
     event->setAccepted(m_thumnailView->ScrollByKey(event->key()));

@@ -18,7 +18,7 @@ QStringList GetMarks(const BcThumbnailItem& item)
     if (const xpint32 rating = item.GetRating(); rating > 0 && rating <= xpint32(std::size(stars)))
         marks << getText(stars[rating - 1]);
     for (int i = 0; const char* const label : labels)
-        if (item.GetLabels() & 1 << i++)
+        if (item.GetLabels() & 4 >> i++)
             marks << getText(label);
     return marks;
 }

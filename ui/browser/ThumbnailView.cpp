@@ -26,7 +26,6 @@
 namespace {
 
 constexpr int dragDistance = 5;
-constexpr int copyKey = 273;
 constexpr double dragOpacity = 0.5;
 
 void SetLength(QScrollBar* bar, int content, int view)
@@ -53,17 +52,6 @@ QMimeData* ListFiles(const BcThumbnailItems& items)
     auto* const list = new QMimeData; // whoever gets it owns it
     list->setUrls(files);
     return list;
-}
-
-// Some file managers only paste what says whether it is copied or moved.
-void CopyFiles(const BcThumbnailItems& items)
-{
-    QMimeData* const list = ListFiles(items);
-    QByteArray files = "copy";
-    for (const QUrl& file : list->urls())
-        files += '\n' + file.toEncoded();
-    list->setData("x-special/gnome-copied-files", files);
-    QApplication::clipboard()->setMimeData(list);
 }
 
 } // namespace
@@ -409,17 +397,26 @@ void ThumbnailView::DragFiles()
     emit DragEnded();
 }
 
+void ThumbnailView::CopySelectedFiles() const
+{
+    const BcThumbnailItems items = m_browser->GetSelectedItems();
+    if (items.empty())
+        return;
+    QMimeData* const list = ListFiles(items);
+    // Some file managers only paste what says whether it is copied or moved.
+    QByteArray files = "copy";
+    for (const QUrl& file : list->urls())
+        files += '\n' + file.toEncoded();
+    list->setData("x-special/gnome-copied-files", files);
+    QApplication::clipboard()->setMimeData(list);
+}
+
 // Keys
 
 void ThumbnailView::receiveKeyDown(int code)
 {
     if (QApplication::activeModalWidget())
         return;
-    if (code == copyKey) {
-        if (const BcThumbnailItems items = m_browser->GetSelectedItems(); !items.empty())
-            CopyFiles(items);
-        return;
-    }
     m_isOpening = false;
     if (const Item item = m_selection.PressKey(code, m_info.GetColumnCount()))
         ShowItem(item);

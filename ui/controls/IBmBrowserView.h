@@ -16,9 +16,12 @@ public:
     // Another layout is shown (BfGetViewMode), or the user has hidden or shown a part
     // (BcFolderViewController).
     virtual void updateView() = 0;
-    // 256 to 259 are the arrows up, down, left and right; 4 more with Alt, 8 with Shift, 12 with Ctrl. 273
-    // copies the selected files, 274 reads the folders anew. Other keys don't come here.
+    // 256 to 259 are the arrows up, down, left and right; 4 more with Alt, 8 with Shift, 12 with Ctrl. Other
+    // keys don't come here.
     virtual void receiveKeyDown(int code) = 0;
+
+    virtual void CopySelectedFiles() = 0; // to the clipboard
+    virtual void RefreshFolders() = 0;    // with their pictures
 
     // Shows the folder in the tree and its pictures in the grid.
     virtual void expandFolder(const XpString& path) = 0;

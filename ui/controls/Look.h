@@ -41,10 +41,6 @@ inline constexpr QColor greenLabel{0x5F, 0xAE, 0x5F};
 inline constexpr QColor blueLabel{0x4E, 0x86, 0xD9};
 inline constexpr QColor star{0xE8, 0xC2, 0x5A};
 
-// Mixed by "screen", equal parts give a neutral grey.
-inline constexpr QColor redHistogram{0x93, 0x45, 0x45};
-inline constexpr QColor greenHistogram{0x45, 0x93, 0x45};
-inline constexpr QColor blueHistogram{0x45, 0x45, 0x93};
 // The letters of the channels on buttons.
 inline constexpr QColor redLetter{0xDB, 0x8F, 0x8C};
 inline constexpr QColor greenLetter{0x97, 0xC1, 0x97};

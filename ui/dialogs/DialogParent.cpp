@@ -1,7 +1,7 @@
 #include "DialogParent.h"
 
 #include "IBmWindowController.h"
-#include "WorkWindow.h"
+#include "ProgressWindow.h"
 
 #include <QApplication>
 #include <QWidget>
@@ -15,9 +15,4 @@ QWidget* FindDialogParent()
         window = window->parentWidget() ? window->parentWidget()->window() : nullptr;
     // Right after a dialog has closed, the desktop hasn't made another window active yet.
     return window ? window : dynamic_cast<QWidget*>(BmGetWindowController());
-}
-
-bool IsWindowBusy()
-{
-    return QApplication::activeModalWidget() || WorkWindow::IsAnyRunning();
 }

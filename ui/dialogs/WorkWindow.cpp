@@ -70,7 +70,7 @@ void WorkWindow::Run(const std::function<void()>& work)
     lastEnd = Clock::now();
 }
 
-bool WorkWindow::IsAnyRunning()
+bool IsWindowBusy()
 {
-    return runningCount > 0;
+    return QApplication::activeModalWidget() || runningCount > 0;
 }

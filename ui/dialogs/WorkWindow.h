@@ -14,5 +14,7 @@ public:
     // Returns when the work is done. What the user does meanwhile waits; after a moment the window is seen,
     // and has all that the user does. What follows such work at once counts as the same.
     void Run(const std::function<void()>& work);
-    static bool IsAnyRunning();
 };
+
+// A modal dialog is open, or such work is under way: nothing else may begin in the middle of it.
+bool IsWindowBusy();

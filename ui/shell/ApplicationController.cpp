@@ -1,16 +1,17 @@
 #include "ApplicationController.h"
 
+#include "BcLabelInfo.h"
 #include "BfApplication.h"
 #include "BfConfiguration.h"
 #include "BfDocument.h"
 #include "BfDocumentWriter.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
+#include "BfStringsManager.h"
 #include "BmApplication.h"
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "DesktopEntry.h"
-#include "DialogParent.h"
 #include "FileSteps.h"
 #include "IBmBrowserView.h"
 #include "IBmFilterBar.h"
@@ -22,6 +23,7 @@
 #include "SingleInstance.h"
 #include "SlowWork.h"
 #include "Texts.h"
+#include "WorkWindow.h"
 #include "XpColorManagement.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -50,6 +52,21 @@ int ShowDialog(Show show)
     if (isBusy)
         QApplication::restoreOverrideCursor();
     return answer;
+}
+
+// False when they can't be saved, and the user rather stays.
+bool SaveLabels()
+{
+    XpResult result = XpOK;
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
+                  [&] { result = BcLabelInfo::GetInstance().Save(); });
+    if (result == XpOK)
+        return true;
+    MessageDialogController dialog(GetText("Messages/SaveLabels/Lost"),
+                                   BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_ICON_WARNING |
+                                       BF_PROMPT_RETURN_CANCELS,
+                                   {{BF_PROMPT_YES, GetText("Messages/SaveLabels/Quit")}});
+    return dialog._doModal() == BF_PROMPT_YES;
 }
 
 } // namespace
@@ -163,7 +180,7 @@ bool ApplicationController::CloseDocuments()
 
 void ApplicationController::terminate()
 {
-    if (IsWindowBusy() || !CloseDocuments())
+    if (IsWindowBusy() || !(m_isSessionSettled || SaveLabels()) || !CloseDocuments())
         return;
     m_window->StoreState();
     m_window->hide();
@@ -205,7 +222,7 @@ void ApplicationController::EndSession(QSessionManager& session)
         return;
     // Everything stays open: another program may still cancel the end.
     BfGetApplication()->SetClosingForQuit(true);
-    m_isSessionSettled = m_files->SaveEdits();
+    m_isSessionSettled = SaveLabels() && m_files->SaveEdits();
     BfGetApplication()->SetClosingForQuit(false);
     if (!m_isSessionSettled)
         session.cancel();

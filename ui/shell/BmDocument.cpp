@@ -158,6 +158,8 @@ XpResult BmDocument::Write(const BmSaveTarget& target, Into into)
 
 void BmDocument::GoOn(const XpString& path, Into into)
 {
+    if (!m_view->GetDocument())
+        return; // the window was closed in the moment in which the progress had gone
     if (into == Into::OwnFile)
         FinishOwnFile();
     if (into == Into::NewFile)
@@ -167,6 +169,8 @@ void BmDocument::GoOn(const XpString& path, Into into)
 void BmDocument::FinishOwnFile()
 {
     const XpSharedPtr<BfDocument> document = m_view->GetDocument();
+    if (!document)
+        return;
     BfDocSummary& summary = *document->GetSummary();
     BfGetDocumentController()->ClearHistory(document);
     summary.m_bModified = false;

@@ -17,6 +17,7 @@
 #include "PendingInput.h"
 #include "ProgressWindow.h"
 #include "Texts.h"
+#include "WorkWindow.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"

@@ -169,9 +169,14 @@ void PrintIndex(int)
                                         &BmGetWindow());
 }
 
-void SendKey(int code)
+void CopyFiles(int)
 {
-    BmGetWindow().GetBrowser()->receiveKeyDown(code);
+    BmGetWindow().GetBrowser()->CopySelectedFiles();
+}
+
+void RefreshFolders(int)
+{
+    BmGetWindow().GetBrowser()->RefreshFolders();
 }
 
 bool CanRotate()

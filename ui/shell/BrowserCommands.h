@@ -20,8 +20,9 @@ void SaveSeveral(int);
 bool CanPrint();
 void Print(int);
 bool CanPrintIndex();
-void PrintIndex(int);   // of the selected pictures, or of all when only one is
-void SendKey(int code); // 273 copies the files, 274 reads the folders anew
+void PrintIndex(int); // of the selected pictures, or of all when only one is
+void CopyFiles(int);
+void RefreshFolders(int);
 bool CanRotate();
 void Rotate(int direction); // 1 counter-clockwise, 3 clockwise
 void MoveToTrash(int);

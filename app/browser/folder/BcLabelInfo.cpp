@@ -1,25 +1,26 @@
 #include "BcLabelInfo.h"
 
 #include "BcPostProblemMessage.h"
+#include "BfNotificationManager.h"
+#include "BfStringsManager.h"
 #include "ListFolderFiles.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
+#include "XpImageIo.h"
 #include "XpMutex.h"
 #include "XpPathText.h"
 #include "XpPropertyList.h"
 #include "XpSingleLock.h"
 
 #include <algorithm>
-#include <set>
 #include <thread>
-#include <vector>
 
 namespace {
 
 constexpr const char* labelFileName = "QMXLabelInfo.xml";
 constexpr auto savingDelay = std::chrono::seconds(1);
-constexpr int64_t largestFile = 64 << 20; // some 300,000 pictures
+constexpr int64_t largestFile = 64 << 20; // some 100,000 pictures
 
 // With its last "/", as a path is split.
 XpString NameFolder(const XpString& path)
@@ -60,79 +61,12 @@ XpResult ReadLabels(const XpString& folder, XpIniDict* labels)
     return XpReadPropertyList(file, XpPropertyListKeys::Plain, *labels);
 }
 
-bool ReadNumber(const XpIniElement& entry, const char* key, xpint32* number)
+std::set<XpString> ListNames(const XpString& folder)
 {
-    const XpIniElement* element = entry.Find(key);
-    return element && element->GetValue(number) == XpOK;
-}
-
-// Of the file that an entry was made for.
-XpString ReadIdentity(const XpIniElement& entry)
-{
-    XpString identity;
-    if (const XpIniElement* element = entry.Find("File"))
-        (void)element->GetValue(&identity);
-    return identity;
-}
-
-template <class Value>
-void WriteValue(XpIniDict& dict, const char* key, XpIniNodeType type, const Value& value)
-{
-    if (!dict.GetChild(key) || dict.GetChild(key)->GetIniNodeType() != type) {
-        (void)dict.RemoveChild(key);
-        (void)dict.AddChild(key, type, 0);
-    }
-    (void)dict.GetChild(key)->SetValue(value);
-}
-
-// Other programs may keep something else in the file.
-bool IsEntry(const XpIniDict& labels, const XpString& name)
-{
-    const XpIniElement* element = labels.GetChild(name.GetView());
-    return element && element->GetIniNodeType() == XpIniNodeDict;
-}
-
-XpIniDict& FindOrAddEntry(XpIniDict& labels, const XpString& name)
-{
-    if (!IsEntry(labels, name)) {
-        (void)labels.RemoveChild(name.GetView());
-        (void)labels.AddChild(name.GetView(), XpIniNodeDict, 0);
-    }
-    return static_cast<XpIniDict&>(*labels.GetChild(name.GetView()));
-}
-
-// The pictures that have another name than when they were labelled: the old name and the new one. Programs
-// that number files anew give a picture the name that another had before.
-std::map<XpString, XpString> FindRenamed(const XpString& folder, const XpIniDict& labels)
-{
-    std::map<XpString, XpString> strays; // names by identity
-    for (const XpString& name : labels.GetKeys()) {
-        const XpString identity = ReadIdentity(*labels.GetChild(name.GetView()));
-        if (!identity.IsEmpty() && !(identity == XpGetFileIdentity(XpJoinPath(folder, name))))
-            strays.emplace(identity, name);
-    }
-    std::map<XpString, XpString> renamed;
-    const auto paths = strays.empty() ? std::nullopt : ListFolderFiles(folder);
-    for (const XpString& path : paths.value_or(std::vector<XpString>())) {
-        const auto found = strays.find(XpGetFileIdentity(path));
-        if (found != strays.end())
-            renamed.emplace(found->second, XpGetFileName(path));
-    }
-    return renamed;
-}
-
-// Removes the entries of pictures that are gone, save for some names. A folder that can't be read now still
-// has them all.
-void PruneEntries(const XpString& folder, std::set<XpString> names, XpIniDict* labels)
-{
-    const auto paths = ListFolderFiles(folder);
-    if (!paths)
-        return;
-    for (const XpString& path : *paths)
+    std::set<XpString> names;
+    for (const XpString& path : ListFolderFiles(folder).value_or(std::vector<XpString>()))
         names.insert(XpGetFileName(path));
-    for (const XpString& name : labels->GetKeys())
-        if (!names.contains(name) && IsEntry(*labels, name))
-            (void)labels->RemoveChild(name.GetView());
+    return names;
 }
 
 } // namespace
@@ -152,144 +86,185 @@ BcLabelInfo::~BcLabelInfo()
     m_changed.wait(lock, [this] { return m_saverCount == 0; });
 }
 
-std::map<XpString, BcLabelInfo::Entry> BcLabelInfo::ReadEntries(const XpIniDict& labels)
-{
-    std::map<XpString, Entry> entries;
-    for (const XpString& name : labels.GetKeys()) {
-        const XpIniElement& element = *labels.GetChild(name.GetView());
-        xpint32 rate = 0;
-        xpint32 color = 0;
-        const bool hasRate = ReadNumber(element, "Rate", &rate);
-        const bool hasColor = ReadNumber(element, "Color", &color);
-        if (hasRate || hasColor)
-            entries[name] = {xpint8u(std::clamp(rate, 0, 5)), xpint8u(color & 7), hasRate && hasColor};
-    }
-    return entries;
-}
-
+// With the lock held.
 BcLabelInfo::Folder& BcLabelInfo::GetFolder(const XpString& path)
 {
-    Folder& folder = m_folders[path];
+    const XpString name = NameFolder(path);
+    Folder& folder = m_folders[name];
     if (folder.path.IsEmpty())
-        folder.path = path; // later ones are read without the lock
+        folder.path = name; // later ones are read without the lock
     return folder;
 }
 
-BcLabelInfo::Folder& BcLabelInfo::FindFolder(const XpString& path, XpString* name)
-{
-    *name = XpGetFileName(path);
-    return GetFolder(path.Find('/') < 0 ? m_lastFolder : XpGetDirectory(path));
-}
+// Reading
 
 XpResult BcLabelInfo::Open(const XpString& path)
 {
-    const XpString folderPath = NameFolder(path);
     std::unique_lock lock(m_mutex);
-    m_lastFolder = folderPath;
-    Folder& folder = GetFolder(folderPath);
-    XpIniDict labels;
-    XpResult result = XpOK;
-    std::map<XpString, XpString> renamed;
-    int saveCount = 0;
-    do {
-        saveCount = folder.saveCount;
-        lock.unlock();
-        labels.RemoveAll();
-        result = ReadLabels(folderPath, &labels);
-        renamed = FindRenamed(folderPath, labels);
-        lock.lock();
-    } while (saveCount != folder.saveCount); // what was saved meanwhile may not be in it
-
-    const std::map<XpString, Entry> stored = ReadEntries(labels);
-    folder.entries = stored;
-    for (const auto& [oldName, newName] : renamed)
-        folder.entries.erase(oldName);
-    for (const auto& [oldName, newName] : renamed)
-        if (stored.contains(oldName))
-            folder.entries[newName] = stored.at(oldName);
-    for (const auto& [name, edit] : folder.edits) {
-        Entry& entry = folder.entries.try_emplace(name, edit.entry).first->second;
-        if (edit.isRateNew)
-            entry.rate = edit.entry.rate;
-        if (edit.isColorNew)
-            entry.color = edit.entry.color;
-        if (edit.isGone)
-            folder.entries.erase(name);
-    }
-    for (const auto& [oldName, newName] : renamed) {
-        for (const XpString& name : {oldName, newName}) {
-            const auto entry = folder.entries.find(name);
-            const bool isGone = entry == folder.entries.end();
-            AddEdit(&folder, name, {isGone ? Entry() : entry->second, true, true, isGone});
-        }
-    }
+    Folder& folder = GetFolder(path);
+    lock.unlock();
+    const std::lock_guard diskLock(folder.diskMutex);
+    (void)LookAtPictures(&folder);
+    const XpString fileState = XpGetFileState(GetLabelPath(path));
+    auto labels = std::make_unique<XpIniDict>();
+    const XpResult result = ReadLabels(path, labels.get());
+    if (result == XpErrIniLoad && !std::exchange(folder.isDamageTold, true))
+        BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
+                    BfMakeData(BfFormatString("Errors/File/LabelsDamaged", GetLabelPath(path))));
+    lock.lock();
+    folder.fileState = fileState;
+    Install(&folder, std::move(labels));
+    if (folder.hasFailed)
+        StartSavers(); // the disk may be back
     return result == XpOK ? XpOK : XpErrIni;
+}
+
+// With the lock held.
+void BcLabelInfo::Install(Folder* folder, std::unique_ptr<XpIniDict> labels)
+{
+    folder->labels = std::move(labels);
+    for (const Edit& edit : folder->edits)
+        if (!edit.isElsewhere)
+            edit.Apply(folder->labels.get());
 }
 
 XpResult BcLabelInfo::GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color)
 {
     const std::lock_guard lock(m_mutex);
-    XpString name;
-    const Folder& folder = FindFolder(path, &name);
-    const auto found = folder.entries.find(name);
-    const Entry entry = found != folder.entries.end() ? found->second : Entry{0, 0, false};
-    *rate = entry.rate;
-    *color = entry.color;
-    return entry.isWhole ? XpOK : XpErrIni;
+    const BcLabelEntry entry =
+        BcLabelEntry::Read(*GetFolder(XpGetDirectory(path)).labels, XpGetFileName(path));
+    *rate = xpint8u(std::clamp(entry.rate.value_or(0), 0, 5));
+    *color = xpint8u(entry.color.value_or(0) & 7);
+    return entry.rate && entry.color ? XpOK : XpErrIni;
 }
 
-void BcLabelInfo::SetEntry(const XpString& path, xpint8u rate, xpint8u color, bool loading)
+std::optional<xpint8u> BcLabelInfo::ReadStars(const XpString& path)
 {
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    uint32_t stars = UINT32_MAX; // stays when a camera has left the place for them empty
+    if (!codec || codec->GetRating(path, &stars) != XpOK || stars == UINT32_MAX)
+        return {};
     const std::lock_guard lock(m_mutex);
-    XpString name;
-    Folder& folder = FindFolder(path, &name);
-    const auto found = folder.entries.find(name);
-    const Entry old = found != folder.entries.end() ? found->second : Entry();
-    if (!loading)
-        folder.labelled.insert(name);
-    if (old.rate == rate && old.color == color)
-        return;
-    const Entry entry{rate, color};
-    folder.entries[name] = entry;
-    if (!loading)
-        AddEdit(&folder, name, {entry, rate != old.rate, color != old.color});
+    for (const Edit& edit : GetFolder(XpGetDirectory(path)).edits)
+        if (edit.rate && !edit.isElsewhere && edit.name == XpGetFileName(path))
+            stars = *edit.rate;
+    return xpint8u(std::min(stars, 5U));
+}
+
+// Finding pictures
+
+bool BcLabelInfo::IsInPlace(const XpString& path)
+{
+    XpString state;
+    {
+        const std::lock_guard lock(m_mutex);
+        const Folder& folder = GetFolder(XpGetDirectory(path));
+        state = BcLabelEntry::Read(*folder.labels, XpGetFileName(path)).picture.state;
+    }
+    return state.IsEmpty() || state == XpGetFileState(path);
+}
+
+// By another program, or not read yet.
+bool BcLabelInfo::IsRewritten(const XpString& path)
+{
+    XpString fileState;
+    {
+        const std::lock_guard lock(m_mutex);
+        fileState = GetFolder(path).fileState;
+    }
+    return !(XpGetFileState(GetLabelPath(path)) == fileState);
+}
+
+void BcLabelInfo::Follow(const XpString& path, const std::set<XpString>& names, const std::stop_token& stop)
+{
+    const bool isRewritten = IsRewritten(path);
+    if (isRewritten)
+        (void)Open(path);
+    std::vector<BcLabelEdit> edits;
+    if (std::ranges::any_of(names, IsBrowsedFile)) {
+        std::map<XpString, BcFingerprint> entries;
+        {
+            const std::lock_guard lock(m_mutex);
+            const XpIniDict& labels = *GetFolder(path).labels;
+            for (const XpString& name : labels.GetKeys())
+                entries[name] = BcLabelEntry::Read(labels, name).picture;
+        }
+        edits = BcFollowPictures(path, entries, names, stop);
+    }
+    for (BcLabelEdit& edit : edits)
+        AddEdit(path, {std::move(edit), "", false});
+    if (isRewritten || !edits.empty())
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+}
+
+// Editing
+
+void BcLabelInfo::SetRate(const XpString& path, xpint8u rate)
+{
+    Edit edit;
+    edit.name = XpGetFileName(path);
+    edit.rate = rate;
+    AddEdit(XpGetDirectory(path), std::move(edit));
+}
+
+void BcLabelInfo::SetColors(const XpString& path, xpint8u color, xpint8u changed)
+{
+    Edit edit;
+    edit.name = XpGetFileName(path);
+    edit.color = color;
+    edit.changedColors = changed;
+    AddEdit(XpGetDirectory(path), std::move(edit));
 }
 
 void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
 {
     // The browser may not have been in these folders.
-    (void)Open(XpGetDirectory(to));
-    (void)Open(XpGetDirectory(from));
+    const bool isOnItsWay = XpGetFileState(to).IsEmpty();
+    for (const XpString& path : {from, to}) {
+        const XpString folder = XpGetDirectory(path);
+        if (IsRewritten(folder))
+            Follow(folder, ListNames(folder));
+        else if (!IsInPlace(path))
+            Follow(folder, {XpGetFileName(path)});
+    }
+    Edit edit;
+    edit.name = XpGetFileName(to);
     xpint8u rate = 0;
     xpint8u color = 0;
-    (void)GetRateAndColor(to, &rate, &color);
-    if (rate == 0 && color == 0 && GetRateAndColor(from, &rate, &color) == XpOK)
-        SetEntry(to, rate, color, false);
+    const bool isLabelled = GetRateAndColor(to, &rate, &color) == XpOK;
+    if (!isOnItsWay && (rate || color))
+        return;
+    (void)GetRateAndColor(from, &rate, &edit.color);
+    edit.rate = ReadStars(from).value_or(rate);
+    edit.changedColors = 7;
+    if (*edit.rate == 0 && edit.color == 0 && !isLabelled)
+        return;
+    if (isOnItsWay) {
+        edit.picture = BcReadFingerprint(from);
+        edit.folderIdentity = XpGetFolderIdentity(XpGetDirectory(to));
+    }
+    AddEdit(XpGetDirectory(to), std::move(edit));
 }
 
-void BcLabelInfo::RemoveEntry(const XpString& path)
+void BcLabelInfo::AddEdit(const XpString& path, Edit edit)
 {
     const std::lock_guard lock(m_mutex);
-    XpString name;
-    Folder& folder = FindFolder(path, &name);
-    folder.entries.erase(name);
-    AddEdit(&folder, name, {{}, false, false, true});
+    Folder& folder = GetFolder(path);
+    edit.Apply(folder.labels.get());
+    // Looking at a folder writes nothing, unless its pictures have other names now.
+    const bool isUrgent = edit.IsOfUser() || !edit.formerName.IsEmpty();
+    folder.edits.push_back(std::move(edit));
+    if (isUrgent)
+        StartSavers();
 }
 
-void BcLabelInfo::AddEdit(Folder* folder, const XpString& name, const Edit& edit)
-{
-    Edit& pending = folder->edits[name];
-    const bool isAnew = pending.isGone; // then nothing of the old entry may stay
-    pending = {edit.entry, edit.isRateNew || pending.isRateNew || isAnew,
-               edit.isColorNew || pending.isColorNew || isAnew, edit.isGone, ++m_lastEdit};
-    StartSavers();
-}
+// Saving
 
 // With the lock held. Also for what couldn't be written before: the disk may have room by now.
 void BcLabelInfo::StartSavers()
 {
     for (auto& [path, folder] : m_folders) {
-        if (folder.edits.empty() || path.IsEmpty()) // that is of bare names without a folder
+        if (folder.edits.empty())
             continue;
         folder.isSaveDue = true;
         if (std::exchange(folder.isSaverRunning, true))
@@ -303,6 +278,12 @@ void BcLabelInfo::SaveEdits(Folder* folder)
 {
     std::unique_lock lock(m_mutex);
     while (folder->isSaveDue) {
+        lock.unlock();
+        {
+            const std::lock_guard diskLock(folder->diskMutex);
+            (void)LookAtPictures(folder);
+        }
+        lock.lock();
         // Counted from the first edit: whoever never pauses would otherwise never be saved.
         m_changed.wait_for(lock, savingDelay, [&] { return m_isEnding || !folder->isSaveDue; });
         if (!folder->isSaveDue)
@@ -316,10 +297,49 @@ void BcLabelInfo::SaveEdits(Folder* folder)
     m_changed.notify_all();
 }
 
+// Reads which pictures the edits are for, as their names may soon be those of others, and writes new stars
+// into them. Returns how many edits there are. With the disk's lock held.
+size_t BcLabelInfo::LookAtPictures(Folder* folder)
+{
+    for (size_t i = 0;; ++i) {
+        std::unique_lock lock(m_mutex);
+        if (i == folder->edits.size())
+            return i;
+        Edit edit = folder->edits[i];
+        lock.unlock();
+        const XpString path = XpJoinPath(folder->path, edit.name);
+        if (!edit.picture) {
+            if (edit.rate)
+                WriteStars(folder, path, *edit.rate);
+            edit.picture = BcReadFingerprint(path);
+            edit.folderIdentity = XpGetFolderIdentity(folder->path);
+        } else if (folder->hasFailed) {
+            // Memory cards have the same folders and names.
+            edit.isElsewhere = XpIsFile(path) ? !(BcReadPixels(path) == edit.picture->content)
+                                              : !(XpGetFolderIdentity(folder->path) == edit.folderIdentity);
+        } else {
+            continue;
+        }
+        lock.lock();
+        folder->edits[i] = std::move(edit);
+    }
+}
+
+void BcLabelInfo::WriteStars(Folder* folder, const XpString& path, xpint8u rate)
+{
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    uint32_t stored = rate; // stays when there is only an empty place for them
+    if (!codec || codec->GetRating(path, &stored) != XpOK || stored == rate ||
+        codec->SetRating(path, rate) == XpOK || !XpIsDirectoryWritable(folder->path))
+        return;
+    if (!std::exchange(folder->isProtectionTold, true)) // once is enough for somebody who rates a hundred
+        BcPostProblemMessage(BC_PROBLEM_READ_ONLY);
+}
+
 XpResult BcLabelInfo::Save(const XpString& path)
 {
     std::unique_lock lock(m_mutex);
-    Folder& folder = GetFolder(NameFolder(path));
+    Folder& folder = GetFolder(path);
     lock.unlock();
     return SaveFolder(&folder);
 }
@@ -330,7 +350,7 @@ XpResult BcLabelInfo::Save()
     {
         const std::lock_guard lock(m_mutex);
         for (const auto& [path, folder] : m_folders)
-            if (!folder.edits.empty() && !path.IsEmpty())
+            if (!folder.edits.empty())
                 paths.push_back(path);
     }
     XpResult result = XpOK;
@@ -342,108 +362,79 @@ XpResult BcLabelInfo::Save()
 
 XpResult BcLabelInfo::SaveFolder(Folder* folder)
 {
-    const std::lock_guard savingLock(folder->savingMutex);
-    std::unique_lock lock(m_mutex);
-    folder->isSaveDue = false;
-    m_changed.notify_all();
-    if (folder->edits.empty())
-        return XpOK;
-    const Unsaved written = *folder;
-    lock.unlock();
-    const XpResult result = WriteEdits(folder->path, written);
-    lock.lock();
-
-    if (result == XpOK) {
-        ++folder->saveCount;
-        folder->isToPrune = false;
-        folder->isUserTold = false;
-        std::erase_if(folder->edits, [&](const auto& edit) {
-            const auto found = written.edits.find(edit.first);
-            return found != written.edits.end() && found->second.number == edit.second.number;
-        });
-    } else if (!m_isEnding && !std::exchange(folder->isUserTold, true)) {
-        lock.unlock();
-        BcPostProblemMessage(BC_PROBLEM_LABELS_NOT_SAVED);
+    const std::lock_guard diskLock(folder->diskMutex);
+    {
+        const std::lock_guard lock(m_mutex);
+        folder->isSaveDue = false;
+        m_changed.notify_all();
     }
-    return result;
+    const size_t count = LookAtPictures(folder);
+    std::vector<Edit> edits, others;
+    {
+        const std::lock_guard lock(m_mutex);
+        const auto end = folder->edits.begin() + ptrdiff_t(count);
+        std::partition_copy(folder->edits.begin(), end, std::back_inserter(others), std::back_inserter(edits),
+                            [](const Edit& edit) { return edit.isElsewhere; });
+    }
+    auto labels = std::make_unique<XpIniDict>();
+    XpString fileState;
+    const XpResult result = edits.empty() ? XpOK : WriteEdits(folder->path, edits, labels.get(), &fileState);
+    // What Follow has found can be found again.
+    if (result != XpOK)
+        std::ranges::copy_if(edits, std::back_inserter(others), &Edit::IsOfUser);
+    folder->hasFailed = !others.empty();
+    if (!folder->hasFailed)
+        folder->isFailureTold = false;
+    else if (!m_isEnding && !std::exchange(folder->isFailureTold, true))
+        BcPostProblemMessage(BC_PROBLEM_LABELS_NOT_SAVED);
+
+    const bool isWritten = result == XpOK && !edits.empty();
+    const std::lock_guard lock(m_mutex);
+    folder->edits.erase(folder->edits.begin(), folder->edits.begin() + ptrdiff_t(count));
+    folder->edits.insert(folder->edits.begin(), others.begin(), others.end());
+    if (isWritten) {
+        folder->fileState = fileState;
+        Install(folder, std::move(labels));
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+    }
+    return others.empty() ? XpOK : result != XpOK ? result : XpErrFilePathNotFound;
 }
 
-// Puts the edits into what the file holds now: other programs write it too.
-XpResult BcLabelInfo::WriteEdits(const XpString& path, const Unsaved& unsaved)
+// Puts the edits into what the file holds now, and returns that.
+XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::vector<Edit>& edits, XpIniDict* labels,
+                                 XpString* fileState)
 {
     XpMutex programs(GetLockName(path));
     const XpSingleLock programLock(&programs);
-    XpIniDict labels;
-    const XpResult read = ReadLabels(path, &labels);
+    const XpResult read = ReadLabels(path, labels);
     if (read != XpOK && read != XpErrIniLoad && !IsMissing(read))
         return read; // it may hold labels that can't be read now
-    // Pictures that were renamed meanwhile keep their old names here until the folder is read again.
-    const std::map<XpString, XpString> renamed = FindRenamed(path, labels);
-    if (!Merge(unsaved.edits, &labels))
-        return XpOK;
-    if (unsaved.isToPrune) {
-        std::set<XpString> kept = unsaved.labelled;
-        for (const auto& [oldName, newName] : renamed)
-            kept.insert(oldName);
-        PruneEntries(path, std::move(kept), &labels);
-    }
-    for (const XpString& name : labels.GetKeys()) {
-        const XpString identity = XpGetFileIdentity(XpJoinPath(path, name));
-        const bool isOfThisFile = unsaved.edits.contains(name) || !renamed.contains(name);
-        if (!identity.IsEmpty() && IsEntry(labels, name) && isOfThisFile)
-            WriteValue(FindOrAddEntry(labels, name), "File", XpIniNodeString, identity.c_str());
-    }
+    for (const Edit& edit : edits)
+        edit.Apply(labels);
     const XpString file = GetLabelPath(path);
-    return read == XpErrIniLoad ? labels.SaveOverDamagedFile(file) : labels.SaveToFile(file);
-}
-
-// False when that changes nothing. No file is made only to say that pictures have no labels.
-bool BcLabelInfo::Merge(const std::map<XpString, Edit>& edits, XpIniDict* labels)
-{
-    bool isChanged = false;
-    for (const auto& [name, edit] : edits) {
-        const bool isThere = IsEntry(*labels, name);
-        if (!isThere && (edit.isGone || (edit.entry.rate == 0 && edit.entry.color == 0)))
-            continue;
-        isChanged = true;
-        if (edit.isGone) {
-            (void)labels->RemoveChild(name.GetView());
-            continue;
-        }
-        XpIniDict& entry = FindOrAddEntry(*labels, name);
-        if (edit.isRateNew || !isThere)
-            WriteValue(entry, "Rate", XpIniNodeInt, int64_t{edit.entry.rate});
-        if (edit.isColorNew || !isThere)
-            WriteValue(entry, "Color", XpIniNodeInt, int64_t{edit.entry.color});
-    }
-    return isChanged;
-}
-
-void BcLabelInfo::Prune(const XpString& path)
-{
-    const XpString folderPath = NameFolder(path);
-    const auto pictures = ListFolderFiles(folderPath);
-    if (!pictures)
-        return;
-    {
-        const std::lock_guard lock(m_mutex);
-        Folder& folder = GetFolder(folderPath);
-        folder.isToPrune = true;
-        if (!pictures->empty() || !folder.labelled.empty())
-            return;
-    }
-    if (XpIsFile(GetLabelPath(folderPath)))
-        (void)XpUnlink(GetLabelPath(folderPath));
+    XpResult result = XpOK;
+    if (read == XpErrIniLoad)
+        result = labels->SaveOverDamagedFile(file);
+    else if (read == XpOK || labels->GetSize() > 0) // no file is made only to say that there are no labels
+        result = labels->SaveToFile(file);
+    *fileState = XpGetFileState(file);
+    return result;
 }
 
 void BcLabelInfo::Close()
 {
     (void)Save();
-    const std::lock_guard lock(m_mutex);
-    for (auto& [path, folder] : m_folders) {
-        folder.entries.clear();
-        folder.edits.clear();
-        folder.labelled.clear();
+    std::vector<Folder*> folders;
+    {
+        const std::lock_guard lock(m_mutex);
+        for (auto& [path, folder] : m_folders)
+            folders.push_back(&folder);
     }
-    m_lastFolder = "";
+    for (Folder* const folder : folders) {
+        const std::lock_guard diskLock(folder->diskMutex);
+        const std::lock_guard lock(m_mutex);
+        folder->labels = std::make_unique<XpIniDict>();
+        folder->fileState = "";
+        folder->edits.clear();
+    }
 }

@@ -1,24 +1,29 @@
 #pragma once
 
-#include "XpResult.h"
-#include "XpString.h"
+#include "BcLabelEdit.h"
 
+#include <atomic>
 #include <condition_variable>
 #include <map>
+#include <memory>
 #include <mutex>
+#include <optional>
 #include <set>
-
-class XpIniDict;
+#include <stop_token>
+#include <vector>
 
 // The stars and colour labels that the user gives to pictures: "QMXLabelInfo.xml" in their folder, by file
-// name. What the user does is on the disk a second later. A disk that hangs holds up no other folder.
+// name.
 //
-// Several programs may work on one folder: saving reads the file again, puts in what was edited here, and
-// replaces it in one step. So each keeps the labels of the others, and whatever fails leaves the old file.
+// They belong to the picture, not to its name. Its entry also holds the fingerprint of the picture, by which
+// Follow finds it under another name. An entry whose picture isn't there waits until it comes back.
 //
-// Any thread may call the methods. Open, Prune, Save and Close work on files; all others only on memory. A
-// picture is named by its full path, which says in which folder's file it belongs; a bare name stands for one
-// in the folder opened last.
+// What the user does is an edit. It is put into the labels in memory at once, and a second later into what
+// the file holds then: so several programs may work on one folder, and each changes only what was clicked in
+// it. Whatever fails leaves the old file, and the edit for the next try.
+//
+// Any thread may call the methods. A picture is named by its full path. GetRateAndColor, SetRate and
+// SetColors only work on memory, all others on files. A disk that hangs holds up no other folder.
 class BcLabelInfo
 {
 public:
@@ -28,84 +33,80 @@ public:
     BcLabelInfo(const BcLabelInfo&) = delete;
     BcLabelInfo& operator=(const BcLabelInfo&) = delete;
 
-    // Reads the labels of a folder. Pictures that got another name since they were labelled keep their
-    // labels, if the volume knows its files by number. XpErrIni without a file.
+    // Reads the labels of a folder. XpErrIni without a file.
     XpResult Open(const XpString& folder);
+    // Gives the labels to their pictures again when some of these names belong to others than before, or
+    // another program has written the label file. Then BF_NOTIFY_BROWSER_RATING_CHANGED tells of it.
+    void Follow(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop = {});
+    // False when the labels of this name may be those of another picture, until Follow has looked.
+    bool IsInPlace(const XpString& path);
+
     // 0 to 5 stars; bits of the colours: 4 red, 2 green, 1 blue. Both are always written. XpErrIni, and 0 for
     // what is missing, unless both were there.
     XpResult GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color);
-    // `loading` says that the values come from the picture's file: then they alone are no reason to save.
-    void SetEntry(const XpString& path, xpint8u rate, xpint8u color, bool loading);
-    // Gives the stars and labels of one picture to another that was made of it, unless it has some.
+    // The stars that the picture's file holds itself, or will in a moment: they come before those of the
+    // label file. Nothing when it has no place for them.
+    std::optional<xpint8u> ReadStars(const XpString& path);
+
+    // The stars also go into the picture's file, if that has a place for them.
+    void SetRate(const XpString& path, xpint8u rate);
+    // Only the changed bits.
+    void SetColors(const XpString& path, xpint8u color, xpint8u changed);
+    // Gives the stars and labels of one picture to another that was made of it, unless it has some. Or to
+    // where its file is about to be copied or moved: there they replace what waits under that name.
     void HandOn(const XpString& from, const XpString& to);
-    // For a file that was moved away.
-    void RemoveEntry(const XpString& path);
 
     // Writes what was edited in a folder, or in all, at once. What can't be written is kept for the next
     // save, at the latest that at the end of the program, and the user is told once for each folder.
     XpResult Save(const XpString& folder);
     XpResult Save();
-    // The next save leaves out entries that still have no file then, save for those made in this run of the
-    // program. Deletes the label file of a folder without pictures; one that can't be read stays as it is.
-    void Prune(const XpString& folder);
     // Saves, and forgets all folders.
     void Close();
 
 private:
-    struct Entry
+    struct Edit : BcLabelEdit
     {
-        xpint8u rate = 0;
-        xpint8u color = 0;
-        bool isWhole = true; // both values were in the file
+        XpString folderIdentity;  // is read right after the edit, with the picture
+        bool isElsewhere = false; // on another disk that had the same path
     };
-    // What the user has done to a picture since the file was written.
-    struct Edit
-    {
-        Entry entry;
-        bool isRateNew = false; // only what was changed here is written: another program may change the rest
-        bool isColorNew = false;
-        bool isGone = false;
-        uint64_t number = 0; // tells a later edit from the one that was written
-    };
-    // What the next save of a folder needs to know.
-    struct Unsaved
-    {
-        std::map<XpString, Edit> edits; // by file name
-        // In this run of the program. The files of these may still be on their way into the folder.
-        std::set<XpString> labelled;
-        bool isToPrune = false;
-    };
-    struct Folder : Unsaved
+    struct Folder
     {
         XpString path;
-        std::map<XpString, Entry> entries; // by file name; with the edits
-        int saveCount = 0;
-        bool isUserTold = false; // that its labels can't be written
-
-        std::mutex savingMutex; // held while its file is written; taken before that of all folders
+        // As they are in the file, which had this state, and with the edits.
+        std::unique_ptr<XpIniDict> labels = std::make_unique<XpIniDict>();
+        XpString fileState;
+        std::vector<Edit> edits; // not yet in the file, in their order
         bool isSaveDue = false;
         bool isSaverRunning = false; // a thread, from an edit until all is written
+
+        // Held while the label file is read or written, and taken before that of all folders. Only its holder
+        // removes edits and uses what follows.
+        std::mutex diskMutex;
+        bool hasFailed = false; // the last save
+        bool isFailureTold = false;
+        bool isDamageTold = false;
+        bool isProtectionTold = false; // of pictures that can't hold their stars
     };
 
     BcLabelInfo() = default;
     ~BcLabelInfo();
 
-    static std::map<XpString, Entry> ReadEntries(const XpIniDict& labels);
-    static bool Merge(const std::map<XpString, Edit>& edits, XpIniDict* labels);
-    static XpResult WriteEdits(const XpString& path, const Unsaved& unsaved);
+    static XpResult WriteEdits(const XpString& path, const std::vector<Edit>& edits, XpIniDict* labels,
+                               XpString* fileState);
 
     Folder& GetFolder(const XpString& path);
-    Folder& FindFolder(const XpString& path, XpString* name);
-    void AddEdit(Folder* folder, const XpString& name, const Edit& edit);
+    bool IsRewritten(const XpString& path);
+    void AddEdit(const XpString& path, Edit edit);
+    void Install(Folder* folder, std::unique_ptr<XpIniDict> labels);
+    size_t LookAtPictures(Folder* folder);
+    void WriteStars(Folder* folder, const XpString& path, xpint8u rate);
     void StartSavers();
     void SaveEdits(Folder* folder);
     XpResult SaveFolder(Folder* folder);
 
     std::mutex m_mutex;                   // guards what follows
     std::map<XpString, Folder> m_folders; // none of them ever goes
-    XpString m_lastFolder;
-    uint64_t m_lastEdit = 0;
     int m_saverCount = 0;
-    bool m_isEnding = false;
+    std::atomic<bool> m_isEnding = false;
     std::condition_variable m_changed;
 };

@@ -3,7 +3,6 @@
 #include "BcLabelInfo.h"
 #include "BcLbViewController.h"
 #include "BcPixmapButtonManager.h"
-#include "BcPostProblemMessage.h"
 #include "BcPreviewCache.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
@@ -20,17 +19,6 @@
 namespace {
 
 constexpr xpint32 maxRating = 5;
-
-// The label file tells of folders that are write-protected themselves.
-void TellOfWriteProtection(const XpString& path)
-{
-    static XpString lastFolder; // once for each is enough for somebody who rates a hundred pictures
-    const XpString folder = XpGetDirectory(path);
-    if (folder == lastFolder || !XpIsDirectoryWritable(folder))
-        return;
-    lastFolder = folder;
-    BcPostProblemMessage(BC_PROBLEM_READ_ONLY);
-}
 
 } // namespace
 
@@ -76,34 +64,52 @@ XpDateTime BcThumbnailItem::GetDateTaken() const
     return m_dateTaken;
 }
 
-void BcThumbnailItem::SetRating(xpint32 rating, bool writeToFile, bool loading)
+void BcThumbnailItem::SetRating(xpint32 rating)
 {
-    m_rating = xpint8u(std::clamp(rating, 0, maxRating));
+    const auto stars = xpint8u(std::clamp(rating, 0, maxRating));
+    if (const int stored = m_starsInFile; stored >= 0 && stored != stars) {
+        m_starsInFile = stars;
+        if (BcLbViewController* lightbox = BfGetLightboxViewController(); lightbox && m_bCurrent)
+            lightbox->ExpectOwnWrite();
+    }
+    ShowMarks(stars, m_labels);
+    BcLabelInfo::GetInstance().SetRate(m_path, stars);
+}
+
+void BcThumbnailItem::SetLabels(xpint32 labels)
+{
+    const auto changed = xpint8u((labels ^ m_labels) & 7);
+    ShowMarks(m_rating, labels);
+    BcLabelInfo::GetInstance().SetColors(m_path, m_labels, changed);
+}
+
+void BcThumbnailItem::ShowMarks(xpint32 rating, xpint32 labels)
+{
+    m_rating = xpint8u(rating);
+    m_labels = xpint8u(labels & 7);
     for (size_t i = 0; i < m_rateButtons.size(); ++i)
         m_rateButtons[i].SetChecked(i < m_rating);
-    BcLabelInfo::GetInstance().SetEntry(m_path, m_rating, m_labels, loading);
-    if (writeToFile)
-        WriteRating();
-}
-
-void BcThumbnailItem::WriteRating() const
-{
-    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
-    uint32_t stored = m_rating; // stays when there is only an empty place for them
-    if (!codec || codec->GetRating(m_path, &stored) != XpOK || stored == m_rating)
-        return;
-    if (BcLbViewController* lightbox = BfGetLightboxViewController(); lightbox && m_bCurrent)
-        lightbox->ExpectOwnWrite();
-    if (codec->SetRating(m_path, m_rating) != XpOK)
-        TellOfWriteProtection(m_path);
-}
-
-void BcThumbnailItem::SetLabels(xpint32 labels, bool loading)
-{
-    m_labels = xpint8u(labels & 7);
     for (size_t i = 0; i < m_labelButtons.size(); ++i)
         m_labelButtons[i].SetChecked(m_labels & (4 >> i));
-    BcLabelInfo::GetInstance().SetEntry(m_path, m_rating, m_labels, loading);
+}
+
+void BcThumbnailItem::ReadStars()
+{
+    const std::optional<xpint8u> stars = BcLabelInfo::GetInstance().ReadStars(m_path);
+    m_starsInFile = stars ? *stars : -1;
+}
+
+bool BcThumbnailItem::UpdateMarks(bool isToShow)
+{
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    (void)BcLabelInfo::GetInstance().GetRateAndColor(m_path, &rate, &color);
+    if (const int stars = m_starsInFile; stars >= 0)
+        rate = xpint8u(stars);
+    const bool isNew = rate != m_rating || color != m_labels;
+    if (isNew && isToShow)
+        ShowMarks(rate, color);
+    return isNew;
 }
 
 bool BcThumbnailItem::CanRotate() const
@@ -226,10 +232,10 @@ bool BcThumbnailItem::ClickButtonAt(const XpPoint& point)
 
 void BcThumbnailItem::ClickStar(xpint32 index)
 {
-    SetRating(index + 1 == m_rating ? index : index + 1, true, false);
+    SetRating(index + 1 == m_rating ? index : index + 1);
 }
 
 void BcThumbnailItem::ClickLabel(xpint32 index)
 {
-    SetLabels(m_labels ^ (4 >> index), false);
+    SetLabels(m_labels ^ (4 >> index));
 }

@@ -40,11 +40,15 @@ public:
     // 0 to 5 stars; bits of the colours: 4 red, 2 green, 1 blue.
     xpint32 GetRating() const { return m_rating; }
     xpint32 GetLabels() const { return m_labels; }
-    // Both go into the folder's label file. `writeToFile` says that the user has rated the picture: then the
-    // stars are also written into its file, if that has a place for them. `loading` says that the value comes
-    // from there. Only the main thread changes an item that is shown.
-    void SetRating(xpint32 rating, bool writeToFile, bool loading);
-    void SetLabels(xpint32 labels, bool loading);
+    // For what the user does, on the main thread. BcLabelInfo keeps both.
+    void SetRating(xpint32 rating);
+    void SetLabels(xpint32 labels);
+    void ShowMarks(xpint32 rating, xpint32 labels);
+    // Reads the stars that the picture's file holds. They come before those of the folder's label file.
+    void ReadStars();
+    // Takes the marks that are known by now. Only the main thread changes an item that is shown; others ask
+    // whether there is something to show.
+    bool UpdateMarks(bool isToShow = true);
 
     // Turns the picture in its file by a quarter. Does nothing to a file that CanRotate refuses.
     void RotateLeft() { Rotate(1); }
@@ -88,9 +92,6 @@ public:
 
     std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown
 
-    // Where the file holds stars, these come before those of the label file the next time.
-    void WriteRating() const;
-
 private:
     void Rotate(int quarterTurns);
 
@@ -100,6 +101,7 @@ private:
 
     std::atomic<xpint8u> m_rating = 0;
     std::atomic<xpint8u> m_labels = 0;
+    std::atomic<int> m_starsInFile = -1; // it has no place for them
 
     mutable std::mutex m_mutex; // guards what follows
     XpSharedPtr<const BcProperties> m_properties;

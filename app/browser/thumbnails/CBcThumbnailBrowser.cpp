@@ -61,6 +61,9 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
             AddLoadedItem(*item);
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
+        UpdateMarks();
+        UpdateUI();
+        break;
     case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
     case BF_NOTIFY_TIME_PREFERENCES_CHANGED:
         UpdateUI();
@@ -168,6 +171,7 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
 void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
 {
     CBcThumbnailPropertyLoader::LoadItemProperties(item);
+    item.ReadStars();
     item.DropThumbnail();
     UpdateUI();
 }
@@ -214,30 +218,27 @@ void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std
     std::set<XpString> names;
     std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
     if (content.isReadable && !stop.stop_requested())
-        FollowFiles(content.folder, names);
+        FollowFiles(content.folder, names, stop);
 
     while (const auto changes = watch.Wait(stop)) {
-        FollowFiles(content.folder, changes->names);
+        FollowFiles(content.folder, changes->names, stop);
         if (changes->isFolderLost && !stop.stop_requested())
             BfPostNotification(std::make_shared<BfThumbnailNotification>(
                 nullptr, BF_NOTIFY_BROWSER_FOLDER_REQUESTED, BfMakeData(content.folder), false, false));
     }
 }
 
-void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpString>& names)
+void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpString>& names,
+                                      const std::stop_token& stop)
 {
     std::set<XpString> written, gone;
     for (const XpString& name : names)
         if (const XpString path = XpJoinPath(folder, name); IsBrowsedFile(path))
             (XpIsRegularFile(path) ? written : gone).insert(path);
-    if (!written.empty() && !gone.empty())
-        (void)BcLabelInfo::GetInstance().Open(folder); // labels follow files that have another name now
     for (const XpString& path : written)
         AddFile(path);
     if (!written.empty()) // perhaps of another camera
         WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
-    if (gone.empty())
-        return;
     {
         const XpSingleLock lock(&m_listLock);
         if (!(m_folder == folder))
@@ -247,6 +248,27 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
     BfCallOnMainThread([] {
         if (CBcThumbnailBrowser* const browser = GetInstance())
             browser->ForgetLostFiles();
+    });
+    BcLabelInfo::GetInstance().Follow(folder, names, stop);
+    UpdateMarks(); // some files hold their stars themselves
+}
+
+// Other programs and jobs may have changed them.
+void CBcThumbnailBrowser::UpdateMarks()
+{
+    BcThumbnailItems items;
+    {
+        const XpSingleLock lock(&m_listLock);
+        items = m_loadedItems;
+    }
+    std::erase_if(items, [](const auto& item) { return !item->UpdateMarks(false); });
+    if (items.empty())
+        return;
+    BfCallOnMainThread([items] {
+        for (const XpSharedPtr<BcThumbnailItem>& item : items)
+            item->UpdateMarks();
+        if (CBcThumbnailBrowser* const browser = GetInstance())
+            browser->WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
     });
 }
 

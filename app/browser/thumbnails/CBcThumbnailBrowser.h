@@ -158,7 +158,8 @@ private:
     void AnnounceRemoval();
     void ReloadItem(BcThumbnailItem& item);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
-    void FollowFiles(const XpString& folder, const std::set<XpString>& names);
+    void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);
+    void UpdateMarks();
     void ForgetLostFiles();
 
     void FilterSortWorker();

@@ -184,12 +184,9 @@ void CBcThumbnailBrowser::RotateSelectedItems(int direction)
 
 void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
 {
-    const BcThumbnailItems items = ChooseSelection();
-    for (const XpSharedPtr<BcThumbnailItem>& item : items)
-        item->SetRating(rating, false, false);
+    for (const XpSharedPtr<BcThumbnailItem>& item : ChooseSelection())
+        item->SetRating(rating);
     UpdateUI();
-    (void)BfRunFileSteps(BfGetString("Messages/RateFiles"), items.size(),
-                         [&](size_t i) { items[i]->WriteRating(); });
 }
 
 void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
@@ -200,7 +197,7 @@ void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
     const bool isOff =
         label == 4 || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
-        item->SetLabels(isOff ? item->GetLabels() & ~bits : item->GetLabels() | bits, false);
+        item->SetLabels(isOff ? item->GetLabels() & ~bits : item->GetLabels() | bits);
     UpdateUI();
 }
 

@@ -15,25 +15,13 @@
 
 namespace {
 
-// The stars in the file, where it can hold some, come before those of the label file.
-void LoadMarks(BcThumbnailItem& item)
-{
-    xpint8u rate = 0;
-    xpint8u color = 0;
-    (void)BcLabelInfo::GetInstance().GetRateAndColor(item.GetPath(), &rate, &color);
-    uint32_t rating = rate; // a camera may have left the place for it empty
-    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(item.GetPath());
-    if (!codec || codec->GetRating(item.GetPath(), &rating) != XpOK)
-        rating = rate;
-    item.SetLabels(color, true);
-    item.SetRating(xpint32(rating), false, true);
-}
-
 void LoadAllButProperties(BcThumbnailItem& item)
 {
     item.m_fileSize = XpFile(item.GetPath()).GetSize();
     item.m_bBroken = !XpIsFileReadable(item.GetPath());
-    LoadMarks(item);
+    item.ReadStars();
+    if (BcLabelInfo::GetInstance().IsInPlace(item.GetPath()))
+        item.UpdateMarks();
 }
 
 bool HasChangedSince(const XpString& path, const XpDateTime& time)
@@ -137,6 +125,12 @@ void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, const BcThu
         }
     };
     std::vector<std::jthread> readers;
+    readers.emplace_back([&] {
+        std::set<XpString> names;
+        for (const XpSharedPtr<BcThumbnailItem>& item : items)
+            names.insert(item->GetFileName());
+        BcLabelInfo::GetInstance().Follow(content.folder, names, stop);
+    });
     for (unsigned i = 0; i < XpGetProcessorCount(); ++i)
         readers.emplace_back(fill);
     size_t count = 0;
@@ -149,7 +143,6 @@ void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, const BcThu
     }
     readers.clear(); // waits
 
-    BcLabelInfo::GetInstance().Prune(content.folder);
     if (readCount > 0 || items.empty())
         Remember(content, items, count, start);
 }

@@ -73,7 +73,7 @@ TEST(DisplayPixels, PutEveryPixelOfATileWhereItBelongs)
                 CopyPlanesToPixmapArea(fast.get(), orientation, &planes, planeRect, tile, clip, &aspectRect);
             CopySlowly(*slow, orientation, planes, planeRect, tile, clip, aspectRect);
             EXPECT_EQ(PixelsOf(*fast), PixelsOf(*slow));
-            EXPECT_EQ(fast->GetPrivateHandle()->TakeChanges(), written);
+            EXPECT_EQ(fast->GetPrivateHandle()->GetChangeCount(), written.IsRectEmpty() ? 0u : 1u);
         }
     }
 }

@@ -1,8 +1,8 @@
 #include "BcMoveFiles.h"
 
-#include "BcLabelInfo.h"
 #include "ChildProcess.h"
 #include "JobProgram.h"
+#include "Labels.h"
 
 #include <filesystem>
 #include <gmock/gmock.h>
@@ -32,23 +32,6 @@ bcMoveFileParameters MakeJob(const ScratchFolder& from, const ScratchFolder& to,
     return job;
 }
 
-// What the folder's file says: stars and colours as one number, 0 without an entry.
-int ReadLabel(const ScratchFolder& folder, const char* name)
-{
-    BcLabelInfo& labels = BcLabelInfo::GetInstance();
-    labels.Close();
-    (void)labels.Open(folder.GetPath());
-    xpint8u rate = 0;
-    xpint8u color = 0;
-    (void)labels.GetRateAndColor(folder / name, &rate, &color);
-    return rate * 10 + color;
-}
-
-void Label(const ScratchFolder& folder, const char* name, int rate, int color)
-{
-    BcLabelInfo::GetInstance().SetEntry(folder / name, xpint8u(rate), xpint8u(color), false);
-}
-
 class MoveFilesThreads : public testing::Test
 {
 protected:
@@ -56,7 +39,7 @@ protected:
     {
         for (const char* name : {"1.JPG", "2.JPG", "3.JPG"}) {
             m_from.Write(name, name);
-            Label(m_from, name, name[0] - '0', 4);
+            GiveLabel(m_from / name, name[0] - '0', 4);
         }
     }
     ~MoveFilesThreads() override { BcLabelInfo::GetInstance().Close(); }
@@ -78,9 +61,8 @@ protected:
 TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
 {
     m_to.Write("2.JPG", "other");
-    Label(m_to, "2.JPG", 5, 1);
-    Label(m_to, "3.JPG", 1, 1); // of a file that is gone
-    BcLabelInfo::GetInstance().Prune(m_to.GetPath());
+    GiveLabel(m_to / "2.JPG", 5, 1);
+    GiveLabel(m_to / "3.JPG", 1, 1); // of a file that is gone
     const bcMoveFileParameters job = MakeJob(m_from, m_to, {"1.JPG", "2.JPG", "3.JPG"});
     EXPECT_EQ(m_job.MoveFiles(job), XpOK);
     const auto events = WaitForEnd();
@@ -91,37 +73,37 @@ TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
     EXPECT_EQ(m_from.List(), "2.JPG QMXLabelInfo.xml ");
     EXPECT_EQ(ReadWholeFile(m_to / "2.JPG"), "other");
     EXPECT_EQ(ReadWholeFile(m_to / "3.JPG"), "3.JPG");
-    EXPECT_EQ(ReadLabel(m_from, "1.JPG"), 0);
-    EXPECT_EQ(ReadLabel(m_from, "2.JPG"), 24);
-    EXPECT_EQ(ReadLabel(m_to, "1.JPG"), 14);
-    EXPECT_EQ(ReadLabel(m_to, "2.JPG"), 51);
-    EXPECT_EQ(ReadLabel(m_to, "3.JPG"), 34);
+    EXPECT_EQ(ReadLabel(m_from / "1.JPG"), 14) << "waits for a copy that comes back";
+    EXPECT_EQ(ReadLabel(m_from / "2.JPG"), 24);
+    EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_to / "2.JPG"), 51);
+    EXPECT_EQ(ReadLabel(m_to / "3.JPG"), 34);
 
     // Dragged back, all is as it was.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_to, m_from, {"1.JPG", "3.JPG"})), XpOK);
     EXPECT_THAT(GetCodes(WaitForEnd()), ElementsAre(started, stepDone, fileDone, stepDone, fileDone, end));
     EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
-    EXPECT_EQ(ReadLabel(m_from, "3.JPG"), 34);
+    EXPECT_EQ(ReadLabel(m_from / "3.JPG"), 34);
 }
 
 TEST_F(MoveFilesThreads, CopyWithLabelsAndWithoutItems)
 {
-    Label(m_from, "2.JPG", 0, 0);
-    Label(m_to, "2.JPG", 1, 1); // of a file that is gone
+    GiveLabel(m_from / "2.JPG", 0, 0);
+    GiveLabel(m_to / "2.JPG", 1, 1); // of a file that is gone
     EXPECT_EQ(m_job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG", "2.JPG"})), XpOK);
     (void)WaitForEnd();
     EXPECT_TRUE(m_job.GetMovedItems().empty());
     EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
     EXPECT_EQ(m_to.List(), "1.JPG 2.JPG QMXLabelInfo.xml ");
-    EXPECT_EQ(ReadLabel(m_from, "1.JPG"), 14);
-    EXPECT_EQ(ReadLabel(m_to, "1.JPG"), 14);
-    EXPECT_EQ(ReadLabel(m_to, "2.JPG"), 0);
+    EXPECT_EQ(ReadLabel(m_from / "1.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_to / "2.JPG"), 0);
 
     // Nor does a file take the place of itself.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_from, {"1.JPG"})), XpOK);
     EXPECT_THAT(GetCodes(WaitForEnd()), ElementsAre(started, stepDone, fileDone, message, end));
     EXPECT_EQ(ReadWholeFile(m_from / "1.JPG"), "1.JPG");
-    EXPECT_EQ(ReadLabel(m_from, "1.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_from / "1.JPG"), 14);
 }
 
 TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
@@ -148,7 +130,7 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
     BfPostEvent({}, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_MOVE_FILES));
     EXPECT_THAT(GetCodes(m_program.WaitFor(BF_NOTIFY_PROGRESS_END)),
                 ElementsAre(BF_NOTIFY_PROGRESS_ABORT, started, end));
-    EXPECT_EQ(ReadLabel(m_from, "2.JPG"), 24);
+    EXPECT_EQ(ReadLabel(m_from / "2.JPG"), 24);
 }
 
 TEST(MoveFilesToAnotherVolume, KeepsAllWhenItIsKilled)
@@ -161,7 +143,7 @@ TEST(MoveFilesToAnotherVolume, KeepsAllWhenItIsKilled)
         const ScratchFolder to("/dev/shm");
         for (const char* name : names) {
             from.Write(name, content);
-            Label(from, name, 3, 2);
+            GiveLabel(from / name, 3, 2);
         }
         BcLabelInfo::GetInstance().Close();
         {
@@ -184,7 +166,7 @@ TEST(MoveFilesToAnotherVolume, KeepsAllWhenItIsKilled)
                     continue;
                 ++foundCount;
                 EXPECT_TRUE(ReadWholeFile(*folder / name) == content) << name;
-                EXPECT_EQ(ReadLabel(*folder, name), 32) << name;
+                EXPECT_EQ(ReadLabel(*folder / name), 32) << name;
             }
             EXPECT_GE(foundCount, 1) << name;
         }

@@ -1,9 +1,9 @@
 #include "BfViewBatch.h"
 
-#include "BcLabelInfo.h"
 #include "ChildProcess.h"
 #include "FirstGenerationFile.h"
 #include "JobProgram.h"
+#include "Labels.h"
 #include "PNX10toKT2Converter.h"
 #include "XpImageIo.h"
 #include "XpProfileText.h"
@@ -179,18 +179,10 @@ TEST_F(BatchThreads, DevelopFirstGenerationFilesButKeepTheOriginals)
 TEST_F(BatchThreads, GiveRawFilesTheMarksOfTheirOriginals)
 {
     const XpString source = WriteRawFile(m_folder, "a.PNX");
-    BcLabelInfo& labels = BcLabelInfo::GetInstance();
-    constexpr xpint8u red = 4;
-    labels.SetEntry(source, 3, red, false);
+    GiveLabel(source, 3, 4);
     (void)Run(MakeJob(1, {source}));
-    labels.Close();
-    (void)labels.Open(m_folder / "out");
-    xpint8u rate = 0;
-    xpint8u color = 0;
-    EXPECT_EQ(labels.GetRateAndColor(m_folder / "out/a.PNX", &rate, &color), XpOK);
-    EXPECT_EQ(rate, 3);
-    EXPECT_EQ(color, red);
-    labels.Close();
+    EXPECT_EQ(ReadLabel(m_folder / "out/a.PNX"), 34);
+    BcLabelInfo::GetInstance().Close();
 }
 
 // The user was asked when the job began, and nothing lay there.

@@ -47,7 +47,7 @@ struct JobProgram
     BfDocumentManager documents;
 };
 
-// Without the dialog's own start, the lines for the user and what the development tells.
+// Without the dialog's own start, the lines for the user and what the development and the labels tell.
 inline std::vector<int> GetCodes(const std::vector<EventLog::Notification>& events)
 {
     std::vector<int> codes;
@@ -55,7 +55,8 @@ inline std::vector<int> GetCodes(const std::vector<EventLog::Notification>& even
     for (const EventLog::Notification& event : events)
         codes.push_back(event->GetCode());
     std::erase_if(codes, [](int code) {
-        return code == BF_NOTIFY_PROGRESS_START || code == BF_NOTIFY_PROGRESS_LOG || code == BF_COMMAND_SAVE;
+        return code == BF_NOTIFY_PROGRESS_START || code == BF_NOTIFY_PROGRESS_LOG ||
+               code == BF_COMMAND_SAVE || code == BF_NOTIFY_BROWSER_RATING_CHANGED;
     });
     return codes;
 }

@@ -93,12 +93,8 @@ TEST_F(Development, MakesOneStepOfAGesture)
 
 TEST_F(Development, NeverDropsQuickInput)
 {
-    // A second model gets the changes that the controller announces at once; the palettes hear of them later.
-    Window<BfViewDevelopment> application;
-    application->Update(MakeEvent(BF_NOTIFY_DOCUMENT_LOADED, m_document));
     m_palettes->SetContrast(20);
     EXPECT_EQ(m_palettes->GetContrast(), 20);
-    EXPECT_EQ(application->GetContrast(), 20);
     m_palettes->SetContrast(0);
     EXPECT_EQ(GetSettings().Contrast, 0);
 
@@ -389,22 +385,9 @@ TEST_F(Development, FollowsTheCurrentDocumentAlone)
     m_palettes->Update(MakeEvent(BF_NOTIFY_VERSION_STACK_CHANGED, m_document));
     m_palettes->Update(MakeEvent(BF_NOTIFY_DOCUMENT_CLOSED, m_document));
     EXPECT_THAT(m_palettes.TakeCalls(), ElementsAre(0, BF_NOTIFY_VERSION_STACK_CHANGED, 0, 0));
-    EXPECT_EQ(m_document->m_pDevelopmentView, nullptr);
     m_palettes->SetExposure(20);
     EXPECT_EQ(m_palettes->GetExposure(), 10);
     EXPECT_EQ(GetSettings().Exposure, 10);
-}
-
-TEST_F(Development, LeavesTheDocumentWhenItGoes)
-{
-    {
-        Window<BfViewDevelopment> dialog;
-        dialog->Update(MakeEvent(BF_NOTIFY_DOCUMENT_LOADED, m_document));
-        EXPECT_EQ(m_document->m_pDevelopmentView, &*dialog);
-    }
-    EXPECT_EQ(m_document->m_pDevelopmentView, nullptr);
-    m_palettes->SetExposure(10);
-    EXPECT_EQ(m_palettes->GetExposure(), 10);
 }
 
 namespace {

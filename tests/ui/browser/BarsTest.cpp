@@ -30,8 +30,8 @@ protected:
         m_bar.resize(1140, 30);
         m_bar.show();
         Open("pictures", 3);
-        m_browser.GetItem(0)->SetLabels(4, false);
-        m_browser.GetItem(1)->SetRating(2, false, false);
+        m_browser.GetItem(0)->SetLabels(4);
+        m_browser.GetItem(1)->SetRating(2);
         m_bar.setDrawModelLensName(true); // which the program does when it hears of new names
     }
 

@@ -228,17 +228,16 @@ TEST_F(FolderViewThreads, FollowACardThatComesAndGoes)
 
 TEST_F(FolderViewThreads, ReadAllFoldersAnew)
 {
-    constexpr int refresh = 274;
     Reveal("home/me/Pictures/2025");
     std::filesystem::create_directories((m_folder / "home/me/Pictures/2026").c_str());
-    m_view.receiveKeyDown(refresh);
+    m_view.refreshFolder();
     const QModelIndex pictures = GetSelected().parent();
     WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
     EXPECT_EQ(GetSelectedFolder(), m_folder / "home/me/Pictures/2025");
 
     // One that is gone leaves the others open.
     std::filesystem::remove((m_folder / "home/me/Pictures/2025").c_str());
-    m_view.receiveKeyDown(refresh);
+    m_view.refreshFolder();
     WaitFor([&] { return m_tree.rowCount(pictures) == 2; });
     QTest::qWait(20);
     EXPECT_TRUE(m_outline.isExpanded(pictures));

@@ -187,11 +187,10 @@ TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
 {
     for (int i = 0; i < 20; ++i)
         (void)WritePicture(("home/me/Pictures/" + std::to_string(i) + ".JPG").c_str(), 30, 20);
-    constexpr int refresh = 274;
     constexpr int down = 257;
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
     const QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
-    m_view.receiveKeyDown(refresh);
+    m_view.RefreshFolders();
     WaitFor([&] { return place.maximum() > 1000; }); // all are there
     QTest::keyClick(&m_view, Qt::Key_End);
     EXPECT_EQ(place.value(), place.maximum());
@@ -202,7 +201,7 @@ TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
     const XpSharedPtr<BcThumbnailItem> current = BfGetThumbnailBrowser()->GetCurrentItem();
     EXPECT_GT(place.value(), 0);
 
-    m_view.receiveKeyDown(refresh);
+    m_view.RefreshFolders();
     // There is no current picture until the list begins anew, and then the first one until this one is read.
     WaitFor([&] {
         const XpSharedPtr<BcThumbnailItem> found = BfGetThumbnailBrowser()->GetCurrentItem();

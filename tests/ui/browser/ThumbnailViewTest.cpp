@@ -233,8 +233,7 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     EXPECT_EQ(files, QStringList({"c.JPG", "a.JPG"}));
     EXPECT_EQ(GetState(), "c:ca");
 
-    constexpr int copy = 273;
-    m_grid.receiveKeyDown(copy);
+    m_grid.CopySelectedFiles();
     EXPECT_EQ(QApplication::clipboard()->mimeData()->urls().size(), 2);
     const QByteArray list = QApplication::clipboard()->mimeData()->data("x-special/gnome-copied-files");
     EXPECT_TRUE(list.startsWith("copy\nfile:///") && list.endsWith("/a.JPG")) << list.data();
@@ -334,9 +333,9 @@ TEST_F(GridThreads, TellsScreenReadersWhatIsSeen)
     const auto getName = [&](int index) { return grid->child(index)->text(QAccessible::Name); };
     EXPECT_EQ(grid->childCount(), 8);
     EXPECT_EQ(getName(1), "b.JPG");
-    m_browser.GetItem(1)->SetRating(3, false, false);
-    m_browser.GetItem(1)->SetLabels(4, false);
-    EXPECT_EQ(getName(1), "b.JPG, Three stars, Blue label");
+    m_browser.GetItem(1)->SetRating(3);
+    m_browser.GetItem(1)->SetLabels(4);
+    EXPECT_EQ(getName(1), "b.JPG, Three stars, Red label");
     Click('b');
     EXPECT_TRUE(grid->child(1)->state().selected);
     EXPECT_EQ(grid->focusChild(), grid->child(1));

@@ -150,6 +150,8 @@ public:
     IBmFilterBar* getFilterBar() override { return nullptr; }
     void updateView() override {}
     void receiveKeyDown(int code) override { codes.push_back(code); }
+    void CopySelectedFiles() override {}
+    void RefreshFolders() override {}
     void expandFolder(const XpString& path) override { folder = path; }
 
     std::vector<int> codes;

@@ -1,6 +1,5 @@
 #include "Program.h"
 
-#include "BcLabelInfo.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
@@ -8,6 +7,7 @@
 #include "BmWidgetView.h"
 #include "CBcThumbnailPropertyLoader.h"
 #include "IconButton.h"
+#include "Labels.h"
 #include "NumberField.h"
 #include "OpenDialog.h"
 #include "PaletteRow.h"
@@ -51,11 +51,16 @@ protected:
         const auto rows = BmGetWindow().findChildren<PaletteRow*>();
         m_row = *std::ranges::find(rows, int{BF_COMMAND_DEVELOP_EXPOSURE}, &PaletteRow::GetTag);
         qobject_cast<BmWidgetView*>(m_row->parentWidget()->parentWidget())->closePanel(); // opens it
-        SetExposure(30);
-        WaitFor([&] { return m_row->GetValue() == 30; });
+        Show(30);
         BfGetDocumentController()->ClearHistory(BmDocumentController::current_doc()); // as if it was saved
     }
 
+    // Also in the palettes, which hear of another picture a little later.
+    void Show(int exposure) const
+    {
+        SetExposure(exposure);
+        WaitFor([&] { return m_row->GetValue() == exposure; });
+    }
     void Type(const char* text) const
     {
         m_row->field->setFocus();
@@ -100,10 +105,10 @@ TEST_F(TypedNumbers, BelongToTheirPicture)
     EXPECT_EQ(GetExposure(), 0);
     Files().Choose(File(0));
     EXPECT_EQ(GetExposure(), 300);
-    WaitFor([&] { return m_row->GetValue() == 300; });
+    Show(150);
     Type("2");
     QTest::keyClick(m_row->field, Qt::Key_Escape);
-    EXPECT_EQ(GetExposure(), 300);
+    EXPECT_EQ(GetExposure(), 150);
     Type("2");
     m_answers = {"Cancel"};
     EXPECT_FALSE(Files().CloseAll());
@@ -287,7 +292,7 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     std::filesystem::remove(inTheWay.c_str());
 
     BfGetDocumentController()->ZoomTo100(BmDocumentController::current_doc());
-    BcLabelInfo::GetInstance().SetEntry(old, 4, 1, false);
+    GiveLabel(old, 4, 1);
     m_answers = {"Save"}; // the format is too old to be written
     Files().Save();
     EXPECT_FALSE(IsOpen(old));
@@ -309,6 +314,41 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     m_answers = {"OK"};
     Files().GetDocument().SaveAs(); // is refused
     EXPECT_TRUE(IsOpen(m_folder / "copy.PNX"));
+}
+
+TEST_F(Documents, AreSavedWithTheirLabelsWhenTheWindowIsClosedMeanwhile)
+{
+    const XpString old = MakeRawFile("old.PNX");
+    GiveLabel(old, 4, 1);
+    m_parts.askForTarget = [&](const XpSharedPtr<BfDocument>& document, bool, QWidget*) {
+        BmSaveTarget answer;
+        answer.path = m_folder / "new.PNX";
+        answer.parameters.SetType(document->GetFileKind());
+        return std::optional(answer);
+    };
+    Start({ToQString(old)});
+    QTimer impatience;
+    QObject::connect(&impatience, &QTimer::timeout, [&] { m_controller->terminate(); });
+    impatience.start(0);
+    Files().GetDocument().SaveAs();
+    impatience.stop();
+    EXPECT_EQ(ReadLabel(m_folder / "new.PNX"), 41);
+}
+
+TEST_F(Documents, AskBeforeLabelsAreLost)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    std::filesystem::create_symlink("elsewhere", (m_folder / "QMXLabelInfo.xml").c_str()); // can't be written
+    GiveLabel(path, 3, 1);
+    m_answers = {"OK"}; // the user is told at once
+    WaitFor([&] { return m_answers.isEmpty(); });
+    m_answers = {"Cancel"};
+    m_controller->terminate();
+    EXPECT_TRUE(IsOpen(path));
+    m_answers = {"Quit anyway"};
+    m_controller->terminate();
+    EXPECT_FALSE(IsOpen(path));
 }
 
 // Its curves lie in the pixels afterwards: a second save must not apply them again.

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "ApplicationController.h"
+#include "BcLabelInfo.h"
 #include "BfDocument.h"
 #include "BmApplication.h"
 #include "BmDocumentController.h"
@@ -33,6 +34,8 @@ protected:
     ~Program() override
     {
         m_controller.reset();
+        BcLabelInfo::GetInstance()
+            .Close(); // or the next test would ask for those that can't be saved any more
         EXPECT_TRUE(m_answers.isEmpty()) << "nobody has asked: " << m_answers.join(", ").toStdString();
     }
 

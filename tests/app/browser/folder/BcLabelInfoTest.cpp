@@ -2,10 +2,11 @@
 
 #include "ChildProcess.h"
 #include "EventLog.h"
+#include "Labels.h"
+#include "PictureFile.h"
+#include "RawFile.h"
 #include "ScratchFolder.h"
 #include "WaitFor.h"
-#include "XpFileQueries.h"
-#include "XpPathText.h"
 
 #include <gtest/gtest.h>
 
@@ -13,6 +14,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
@@ -21,20 +23,28 @@ namespace {
 
 namespace fs = std::filesystem;
 
-// What the file says: stars and colours as one number, -1 for a picture without an entry.
-int ReadLabel(const ScratchFolder& folder, const char* name)
+// Taken by its own camera, in the same second as all others.
+std::string MakeJpeg(int grey, const char* camera)
 {
-    BcLabelInfo& labels = BcLabelInfo::GetInstance();
-    labels.Close();
-    (void)labels.Open(XpGetDirectory(folder / name));
-    xpint8u rate = 0;
-    xpint8u color = 0;
-    return labels.GetRateAndColor(folder / name, &rate, &color) == XpOK ? rate * 10 + color : -1;
+    const std::vector<uint8_t> jpeg =
+        EncodeJpeg(std::vector<uint8_t>(size_t(64 * 64 * 3), uint8_t(grey)), 64, 64, 90, {.model = camera});
+    return {jpeg.begin(), jpeg.end()};
 }
 
-void Label(const ScratchFolder& folder, const char* name, int rate, int color)
+std::string MakeRaw(bool hasNewSettings)
 {
-    BcLabelInfo::GetInstance().SetEntry(folder / name, xpint8u(rate), xpint8u(color), false);
+    RawFile file(MakeVariedOptions(64, 48));
+    file.MakeRewritable();
+    if (hasNewSettings)
+        for (const char* name : {"A", "B"})
+            file.AddVersion(name, "2024:09:21 17:42:08");
+    const std::vector<uint8_t> bytes = file.Bytes();
+    return {bytes.begin(), bytes.end()};
+}
+
+int CountMessages(EventLog& log)
+{
+    return int(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}));
 }
 
 class LabelInfo : public testing::Test
@@ -65,19 +75,17 @@ TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
     next.Write("1.JPG", "");
     EXPECT_EQ(m_labels.Open(m_folder.GetPath()), XpErrIni);
     EXPECT_EQ(m_labels.Open(next.GetPath() + "/"), XpErrIni);
-    Label(m_folder, "1.JPG", 5, 4);
-    m_labels.SetEntry("1.JPG", 1, 0, false); // a bare name belongs to the folder opened last
+    GiveLabel(m_folder / "1.JPG", 5, 4);
+    GiveLabel(next / "1.JPG", 1, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
-    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 54);
-    EXPECT_EQ(ReadLabel(next, "1.JPG"), 10);
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54);
+    EXPECT_EQ(ReadLabel(next / "1.JPG"), 10);
 }
 
 TEST_F(LabelInfo, LeavesUntouchedFoldersAlone)
 {
     (void)m_labels.Open(m_folder.GetPath());
-    m_labels.SetEntry(m_folder / "1.JPG", 3, 0, true); // the stars that the picture itself holds
-    Label(m_folder, "2.JPG", 0, 0);
-    m_labels.Prune(m_folder.GetPath());
+    GiveLabel(m_folder / "2.JPG", 0, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_FALSE(fs::exists(m_file.c_str()));
 }
@@ -85,110 +93,114 @@ TEST_F(LabelInfo, LeavesUntouchedFoldersAlone)
 TEST_F(LabelInfo, KeepsWhatOthersWriteIntoTheFile)
 {
     (void)m_labels.Open(m_folder.GetPath());
-    Label(m_folder, "1.JPG", 1, 0);
+    GiveLabel(m_folder / "1.JPG", 1, 0);
     m_folder.Write("QMXLabelInfo.xml",
                    "<plist><dict><key>Version</key><integer>7</integer>"
                    "<key>2.JPG</key><dict><key>Rate</key><integer>99</integer>"
                    "<key>Color</key><integer>12</integer><key>Note</key><string>sharp</string>"
                    "</dict></dict></plist>");
     EXPECT_EQ(m_labels.Save(), XpOK);
-    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 10);
-    EXPECT_EQ(ReadLabel(m_folder, "2.JPG"), 54); // as much as there is
-    Label(m_folder, "2.JPG", 2, 0);
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 10);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 54); // as much as there is
+    GiveLabel(m_folder / "2.JPG", 2, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     const std::string content = ReadWholeFile(m_file);
     EXPECT_NE(content.find("sharp"), content.npos);
     EXPECT_NE(content.find("Version"), content.npos);
 }
 
-TEST_F(LabelInfo, FollowsPicturesThatGetOtherNames)
+// The first name of each is given as many stars as it has, and one without any is there from the start.
+TEST_F(LabelInfo, FollowTheirPictures)
 {
-    if (XpGetFileIdentity(m_folder.GetPath()).IsEmpty())
-        GTEST_SKIP() << "this volume can't tell its files apart";
-    Label(m_folder, "1.JPG", 1, 0);
-    Label(m_folder, "2.JPG", 2, 0);
-    EXPECT_EQ(m_labels.Save(), XpOK);
-    // Numbered anew: each name but the last belongs to another picture now.
-    Rename("3.JPG", "4.JPG");
-    Rename("2.JPG", "3.JPG");
-    Rename("1.JPG", "2.JPG");
-    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), -1);
-    EXPECT_EQ(ReadLabel(m_folder, "2.JPG"), 10);
-    EXPECT_EQ(ReadLabel(m_folder, "3.JPG"), 20);
-    EXPECT_EQ(ReadLabel(m_folder, "4.JPG"), -1);
+    struct Case
+    {
+        const char* name;
+        std::function<void()> change;
+        std::map<const char*, int> expected;
+    };
+    const auto move = [&](const char* from, const char* to) { Rename(from, to); };
+    const auto write = [&](const char* name, const std::string& content) { m_folder.Write(name, content); };
+    const Case cases[] = {
+        {"numbered anew, so that each name belongs to the picture before",
+         [&] { move("3.JPG", "4.JPG"), move("2.JPG", "3.JPG"), move("1.JPG", "2.JPG"); },
+         {{"1.JPG", -1}, {"2.JPG", 10}, {"3.JPG", 20}, {"4.JPG", -1}}},
+        {"swapped",
+         [&] { move("1.JPG", "x"), move("2.JPG", "1.JPG"), move("x", "2.JPG"); },
+         {{"1.JPG", 20}, {"2.JPG", 10}}},
+        {"the next of a burst, without stars, takes the name",
+         [&] { move("1.JPG", "4.JPG"), move("3.JPG", "1.JPG"); },
+         {{"1.JPG", -1}, {"2.JPG", 20}, {"4.JPG", 10}}},
+        {"copied",
+         [&] { fs::copy((m_folder / "1.JPG").c_str(), (m_folder / "4.JPG").c_str()); },
+         {{"1.JPG", 10}, {"4.JPG", -1}}},
+        {"edited by another program", [&] { write("1.JPG", MakeJpeg(200, "1")); }, {{"1.JPG", 10}}},
+        {"another picture in its place", [&] { write("1.JPG", MakeJpeg(200, "7")); }, {{"1.JPG", -1}}},
+        {"a raw file with new settings gets another name",
+         [&] { write("1.PNX", MakeRaw(true)), move("1.PNX", "2.PNX"); },
+         {{"2.PNX", 50}}},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        m_labels.Close();
+        for (const char* old : {"1.PNX", "2.PNX", "4.JPG", "QMXLabelInfo.xml"})
+            fs::remove((m_folder / old).c_str());
+        for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
+            write(name, MakeJpeg(10 * name[0], "1"));
+        write("1.PNX", MakeRaw(false));
+        GiveLabel(m_folder / "1.JPG", 1, 0);
+        GiveLabel(m_folder / "2.JPG", 2, 0);
+        GiveLabel(m_folder / "1.PNX", 5, 0);
+        EXPECT_EQ(m_labels.Save(), XpOK);
+        c.change();
+        for (const auto& [name, label] : c.expected)
+            EXPECT_EQ(ReadLabel(m_folder / name), label) << name;
 
-    // A new file under an old name has nothing to do with it.
-    fs::remove((m_folder / "2.JPG").c_str());
-    m_folder.Write("5.JPG", "new");
-    EXPECT_EQ(ReadLabel(m_folder, "5.JPG"), -1);
+        // What is given then belongs to those that were clicked.
+        GiveLabel(m_folder / "1.JPG", 3, 1);
+        for (const auto& [name, label] : c.expected)
+            EXPECT_EQ(ReadLabel(m_folder / name), std::string(name) == "1.JPG" ? 31 : label) << name;
+    }
+}
+
+TEST_F(LabelInfo, WaitUntilTheirPictureComesBack)
+{
+    GiveLabel(m_folder / "1.JPG", 1, 4);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
+        Rename(name, (std::string("a/") + name).c_str());
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), -1);
+    m_folder.Write("1.JPG", MakeJpeg(200, "7"));
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), -1);
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    Rename("a/1.JPG", "4.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 50);
+}
+
+TEST_F(LabelInfo, OfEarlierVersionsAndOtherProgramsAreRead)
+{
+    m_folder.Write("QMXLabelInfo.xml",
+                   "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>3</integer><key>Color</key>"
+                   "<integer>4</integer><key>File</key><string>a-b.c</string></dict></dict></plist>");
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 34);
+    Rename("1.JPG", "4.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 34) << "the picture is known since then";
 }
 
 TEST_F(LabelInfo, GoOnWithThePictureInAnotherFile)
 {
-    Label(m_folder, "1.JPG", 4, 1);
-    Label(m_folder, "3.JPG", 2, 0);
+    GiveLabel(m_folder / "1.JPG", 4, 1);
+    GiveLabel(m_folder / "3.JPG", 2, 0);
     m_labels.HandOn(m_folder / "1.JPG", m_folder / "2.JPG");
     m_labels.HandOn(m_folder / "1.JPG", m_folder / "3.JPG");
     m_labels.HandOn(m_folder / "1.JPG", m_folder / "a/b.JPG");
     EXPECT_EQ(m_labels.Save(), XpOK);
-    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 41);
-    EXPECT_EQ(ReadLabel(m_folder, "2.JPG"), 41);
-    EXPECT_EQ(ReadLabel(m_folder, "3.JPG"), 20) << "has its own";
-    EXPECT_EQ(ReadLabel(m_folder, "a/b.JPG"), 41);
-}
-
-TEST_F(LabelInfo, WaitForPicturesThatAreOnTheirWay)
-{
-    fs::create_directory((m_folder / "new").c_str());
-    const XpString path = m_folder / "new/1.JPG";
-    m_labels.SetEntry(path, 5, 0, false);
-    EXPECT_EQ(m_labels.Save(), XpOK);
-    for (const char* other : {"new/2.JPG", "new/3.JPG"}) { // the user looks into the folder meanwhile
-        (void)m_labels.Open(m_folder / "new");
-        m_labels.Prune(m_folder / "new");
-        m_labels.SetEntry(m_folder / other, 1, 0, false);
-        EXPECT_EQ(m_labels.Save(), XpOK);
-        m_folder.Write(other, "");
-    }
-    m_labels.Close();
-    (void)m_labels.Open(m_folder / "new");
-    xpint8u rate = 0;
-    xpint8u color = 0;
-    EXPECT_EQ(m_labels.GetRateAndColor(path, &rate, &color), XpOK);
-    EXPECT_EQ(rate, 5);
-}
-
-TEST_F(LabelInfo, ForgetsPicturesOnlyWhenTheyAreReallyGone)
-{
-    for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
-        Label(m_folder, name, 3, 0);
-    m_labels.Close(); // another run of the program
-    fs::remove((m_folder / "1.JPG").c_str());
-    m_labels.Prune(m_folder.GetPath());
-    EXPECT_EQ(m_labels.Save(), XpOK);
-    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 30); // that alone writes nothing
-    m_labels.Prune(m_folder.GetPath());
-    Label(m_folder, "2.JPG", 4, 0);
-    EXPECT_EQ(m_labels.Save(), XpOK);
-    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), -1);
-    EXPECT_EQ(ReadLabel(m_folder, "3.JPG"), 30);
-
-    m_labels.Close();
-    m_labels.Prune(m_folder / "missing");
-    fs::remove((m_folder / "2.JPG").c_str());
-    fs::remove((m_folder / "3.JPG").c_str());
-    m_labels.Prune(m_folder.GetPath());
-    EXPECT_FALSE(fs::exists(m_file.c_str()));
-}
-
-TEST_F(LabelInfo, KeepsADamagedFileBesideTheNewOne)
-{
-    m_folder.Write("QMXLabelInfo.xml", "<plist><dict><key>1.JPG</key>");
-    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), -1);
-    Label(m_folder, "2.JPG", 2, 1);
-    EXPECT_EQ(m_labels.Save(), XpOK);
-    EXPECT_EQ(ReadLabel(m_folder, "2.JPG"), 21);
-    EXPECT_EQ(ReadWholeFile(m_file + ".damaged"), "<plist><dict><key>1.JPG</key>");
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 41);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 41);
+    EXPECT_EQ(ReadLabel(m_folder / "3.JPG"), 20) << "has its own";
+    EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 41);
 }
 
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
@@ -198,22 +210,37 @@ TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
     m_folder.Write("QMXLabelInfo.xml",
                    "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>1</integer>"
                    "<key>Color</key><integer>4</integer></dict></dict></plist>");
-    Label(m_folder, "1.JPG", 5, 0);
+    m_labels.SetRate(m_folder / "1.JPG", 5);
     EXPECT_EQ(m_labels.Save(), XpOK);
-    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 54);
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54);
+}
+
+TEST_F(LabelInfo, TellOnceWhereADamagedFileIsKept)
+{
+    EventLog log;
+    BfNotificationManager notifications;
+    notifications.AddObserver(&log);
+    m_folder.Write("QMXLabelInfo.xml", "<plist><dict><key>1.JPG</key>");
+    (void)m_labels.Open(m_folder.GetPath());
+    EXPECT_EQ(m_labels.Open(m_folder.GetPath()), XpErrIni);
+    EXPECT_EQ(CountMessages(log), 1);
+    notifications.Stop();
+    GiveLabel(m_folder / "2.JPG", 2, 1);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 21);
+    EXPECT_EQ(ReadWholeFile(m_file + ".damaged"), "<plist><dict><key>1.JPG</key>");
 }
 
 TEST_F(LabelInfo, UsesNoLinkAndNoPipe)
 {
     fs::create_directory_symlink(m_folder.GetPath().c_str(), (m_folder / "link").c_str());
-    m_labels.SetEntry(m_folder / "link/1.JPG", 2, 0, false); // but into a folder that is one
+    GiveLabel(m_folder / "link/1.JPG", 2, 0); // but into a folder that is one
     EXPECT_EQ(m_labels.Save(), XpOK);
-    EXPECT_EQ(ReadLabel(m_folder, "1.JPG"), 20);
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 20);
     fs::remove(m_file.c_str());
 
     const XpString other = m_folder.Write("precious", "");
     fs::create_symlink(other.c_str(), m_file.c_str());
-    Label(m_folder, "1.JPG", 5, 0);
+    GiveLabel(m_folder / "1.JPG", 5, 0);
     EXPECT_NE(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadWholeFile(other), "");
 
@@ -222,37 +249,52 @@ TEST_F(LabelInfo, UsesNoLinkAndNoPipe)
     EXPECT_NE(m_labels.Save(), XpOK);
 }
 
-TEST_F(LabelInfo, KeepsWhatItCannotWriteUntilItCan)
+// Two cards with the same names come to the same place. The first one is full.
+TEST_F(LabelInfo, WaitForTheirOwnCard)
 {
-    ChildProcess program([&] {
-        fs::permissions(m_folder.GetPath().c_str(), fs::perms(0777));
-        fs::create_directory((m_folder / "card").c_str());
-        fs::permissions((m_folder / "card").c_str(), fs::perms(0555));
-        ChildProcess::GiveUpRoot();
-        m_labels.SetEntry(m_folder / "card/1.JPG", 5, 0, false);
-        const bool isRefused = m_labels.Save() != XpOK;
-        fs::rename((m_folder / "card").c_str(), (m_folder / "pulled out").c_str());
-        fs::create_directory((m_folder / "card").c_str());
-        m_labels.SetEntry(m_folder / "card/2.JPG", 4, 0, false);
-        return isRefused && m_labels.Save() == XpOK ? 0 : 1;
-    });
-    EXPECT_EQ(program.Wait(), 0);
-    const std::string content = ReadWholeFile(m_folder / "card/QMXLabelInfo.xml");
-    EXPECT_NE(content.find("1.JPG"), content.npos);
-    EXPECT_NE(content.find("2.JPG"), content.npos);
+    const auto insert = [&](const char* card) { Rename(card, "card"); };
+    for (const char* card : {"first", "second"})
+        for (const char* name : {"/1.JPG", "/2.JPG"})
+            m_folder.Write((std::string(card) + name).c_str(), std::string(card) + name);
+    insert("first");
+    fs::create_symlink("elsewhere",
+                       (m_folder / "card/QMXLabelInfo.xml").c_str()); // so that it can't be written
+    GiveLabel(m_folder / "card/1.JPG", 5, 0);
+    GiveLabel(m_folder / "card/2.JPG", 1, 0);
+    EXPECT_NE(m_labels.Save(), XpOK);
+    fs::remove((m_folder / "card/2.JPG").c_str()); // to make room
+    Rename("card", "first");
+
+    insert("second");
+    (void)m_labels.Open(m_folder / "card");
+    EXPECT_EQ(GetLabel(m_folder / "card/1.JPG"), -1);
+    GiveLabel(m_folder / "card/2.JPG", 2, 0);
+    EXPECT_NE(m_labels.Save(), XpOK) << "some still wait";
+    EXPECT_EQ(GetLabel(m_folder / "card/2.JPG"), 20);
+    Rename("card", "second");
+
+    fs::remove((m_folder / "first/QMXLabelInfo.xml").c_str());
+    insert("first");
+    (void)m_labels.Open(m_folder / "card");
+    EXPECT_EQ(GetLabel(m_folder / "card/1.JPG"), 50);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder / "card/1.JPG"), 50);
+    EXPECT_EQ(ReadLabel(m_folder / "second/1.JPG"), -1);
+    EXPECT_EQ(ReadLabel(m_folder / "second/2.JPG"), 20);
 }
 
 TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
 {
     ChildProcess program([&] {
-        m_labels.SetEntry(m_folder / "card/1.JPG", 5, 0, false);
-        if (m_labels.Save() != XpOK)
-            fs::create_directory((m_folder / "card").c_str()); // it is put in again
-        std::exit(0);
+        GiveLabel(m_folder / "a/b.JPG", 5, 0);
+        fs::create_symlink("elsewhere", (m_folder / "a/QMXLabelInfo.xml").c_str());
+        const bool isRefused = m_labels.Save() != XpOK;
+        fs::remove((m_folder / "a/QMXLabelInfo.xml").c_str());
+        std::exit(isRefused ? 0 : 1);
         return 0;
     });
     (void)program.Wait();
-    EXPECT_NE(ReadWholeFile(m_folder / "card/QMXLabelInfo.xml").find("1.JPG"), std::string::npos);
+    EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 50);
 }
 
 TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
@@ -262,8 +304,8 @@ TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
     const int file = open(disk.Write("QMXLabelInfo.xml", ""), O_RDWR);
     std::signal(SIGIO, SIG_IGN);
     ASSERT_EQ(fcntl(file, F_SETLEASE, F_WRLCK), 0);
-    Label(disk, "b.JPG", 3, 0);
-    Label(m_folder, "1.JPG", 5, 4);
+    GiveLabel(disk / "b.JPG", 3, 0);
+    GiveLabel(m_folder / "1.JPG", 5, 4);
     EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
     close(file);
     EXPECT_EQ(m_labels.Save(), XpOK);
@@ -271,10 +313,10 @@ TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
 
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)
 {
-    Label(m_folder, "1.JPG", 5, 4);
+    GiveLabel(m_folder / "1.JPG", 5, 4);
     for (int i = 0; i < 600 && !fs::exists(m_file.c_str()); ++i) {
         std::this_thread::sleep_for(std::chrono::milliseconds(30));
-        Label(m_folder, "2.JPG", i % 5, 0);
+        GiveLabel(m_folder / "2.JPG", i % 5, 0);
     }
     EXPECT_NE(ReadWholeFile(m_file).find("1.JPG"), std::string::npos);
 }
@@ -290,7 +332,7 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
     for (int round = 0; round < 10; ++round) {
         ChildProcess program([&] {
             for (int i = count;; ++i) {
-                Label(m_folder, name(i), 5, 7);
+                GiveLabel(m_folder / name(i), 5, 7);
                 (void)m_labels.Save();
             }
             return 0;
@@ -298,8 +340,8 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
         std::this_thread::sleep_for(std::chrono::milliseconds(20 + round));
         program.Kill();
         for (int i = 0; i < count; ++i)
-            ASSERT_EQ(ReadLabel(m_folder, name(i)), 57) << i;
-        while (ReadLabel(m_folder, name(count)) == 57)
+            ASSERT_EQ(ReadLabel(m_folder / name(i)), 57) << i;
+        while (ReadLabel(m_folder / name(count)) == 57)
             ++count;
         m_labels.Close();
     }
@@ -312,7 +354,7 @@ TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
         for (int i = first; i < 40; i += 2) {
             XpString name;
             name.Format("%d.JPG", i);
-            Label(m_folder, name, i % 5 + 1, 0);
+            GiveLabel(m_folder / name, i % 5 + 1, 0);
             if (m_labels.Save() != XpOK)
                 return 1;
         }
@@ -324,7 +366,7 @@ TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
     for (int i = 0; i < 40; ++i) {
         XpString name;
         name.Format("%d.JPG", i);
-        EXPECT_EQ(ReadLabel(m_folder, name), (i % 5 + 1) * 10) << i;
+        EXPECT_EQ(ReadLabel(m_folder / name), (i % 5 + 1) * 10) << i;
     }
 }
 
@@ -334,16 +376,16 @@ TEST_F(LabelInfo, TellTheUserOnceEachTimeTheyCannotBeSavedAnyMore)
     BfNotificationManager notifications;
     notifications.AddObserver(&log);
     const auto save = [&](int rate) {
-        Label(m_folder, "1.JPG", rate, 0);
+        GiveLabel(m_folder / "1.JPG", rate, 0);
         (void)m_labels.Save();
-        return log.TakeCodes();
+        return CountMessages(log);
     };
     for (const int rate : {1, 3}) {
         fs::create_symlink("elsewhere", m_file.c_str()); // through which nothing is written
-        EXPECT_EQ(save(rate), std::vector<int>{BF_NOTIFY_SHOW_MESSAGE});
-        EXPECT_EQ(save(rate + 1), std::vector<int>{});
+        EXPECT_EQ(save(rate), 1);
+        EXPECT_EQ(save(rate + 1), 0);
         fs::remove(m_file.c_str());
-        EXPECT_EQ(save(rate), std::vector<int>{});
+        EXPECT_EQ(save(rate), 0);
         fs::remove(m_file.c_str());
     }
     notifications.Stop();
@@ -366,7 +408,7 @@ TEST(LabelInfoThreads, EditsDuringSavesAndLoadsAreKept)
         for (int i = 0; i < 300; ++i) {
             XpString name;
             name.Format("%d.JPG", i % 30);
-            Label(folder, name, i / 30 % 5 + 1, 1);
+            GiveLabel(folder / name, i / 30 % 5 + 1, 1);
             std::this_thread::yield();
         }
         isDone = true;
@@ -374,7 +416,35 @@ TEST(LabelInfoThreads, EditsDuringSavesAndLoadsAreKept)
     for (int i = 0; i < 30; ++i) {
         XpString name;
         name.Format("%d.JPG", i);
-        EXPECT_EQ(ReadLabel(folder, name), 51) << i;
+        EXPECT_EQ(ReadLabel(folder / name), 51) << i;
     }
     labels.Close();
+}
+
+TEST(LabelInfoThreads, HandOnTheMarksOfAWholeBatch)
+{
+    const ScratchFolder folder;
+    const auto getPath = [&](const char* target, int i) {
+        XpString name;
+        name.Format("%s%d.JPG", target, i);
+        return folder / name;
+    };
+    for (int i = 0; i < 80; ++i) {
+        folder.Write(XpGetFileName(getPath("", i)), std::to_string(i));
+        GiveLabel(getPath("", i), i % 5 + 1, 1);
+    }
+    BcLabelInfo::GetInstance().Close(); // the browser hasn't been there yet
+    {
+        std::vector<std::jthread> workers;
+        for (int worker = 0; worker < 4; ++worker)
+            workers.emplace_back([&, worker] {
+                for (int i = worker; i < 80; i += 4) {
+                    folder.Write(("out/" + std::to_string(i) + ".JPG").c_str(), "new " + std::to_string(i));
+                    BcLabelInfo::GetInstance().HandOn(getPath("", i), getPath("out/", i));
+                }
+            });
+    }
+    for (int i = 0; i < 80; ++i)
+        EXPECT_EQ(ReadLabel(getPath("out/", i)), (i % 5 + 1) * 10 + 1) << i;
+    BcLabelInfo::GetInstance().Close();
 }

@@ -23,8 +23,7 @@ BcThumbnailItems MakeItems(const std::vector<Picture>& pictures)
     for (const Picture& picture : pictures) {
         const XpString path = XpString("/missing/") + picture.name;
         items.push_back(std::make_shared<BcThumbnailItem>(path, xpint32(items.size()), nullptr, nullptr));
-        items.back()->SetRating(picture.rating, false, true);
-        items.back()->SetLabels(picture.labels, true);
+        items.back()->ShowMarks(picture.rating, picture.labels);
         items.back()->SetProperties(std::make_shared<const BcProperties>(
             BcProperties{{"Model Name", picture.model}, {"Lens Name", ""}, {"Date taken", picture.date}}));
     }

@@ -100,15 +100,18 @@ TEST_F(ThumbnailItem, TakesClicksOnItsMarks)
 TEST_F(ThumbnailItem, WritesNewStarsIntoTheFile)
 {
     const auto item = MakeItem("a.PNX", MakeRaw());
-    item->SetRating(7, true, false);
+    item->SetRating(7);
+    (void)BcLabelInfo::GetInstance().Save();
     EXPECT_EQ(item->GetRating(), 5);
     EXPECT_EQ(ReadRating(item->GetPath()), 5u);
     const fs::path path = item->GetPath().c_str();
     const auto longAgo = fs::last_write_time(path) - std::chrono::hours(1);
     fs::last_write_time(path, longAgo);
-    item->SetRating(5, true, false);
+    item->SetRating(5);
+    (void)BcLabelInfo::GetInstance().Save();
     EXPECT_EQ(fs::last_write_time(path), longAgo) << "it holds them already";
-    item->SetRating(2, false, true);
+    item->ShowMarks(2, 0);
+    (void)BcLabelInfo::GetInstance().Save();
     EXPECT_EQ(ReadRating(item->GetPath()), 5u);
 }
 
@@ -124,7 +127,8 @@ TEST_F(ThumbnailItem, TellsOnceThatFilesKeepTheirStars)
         BfNotificationManager manager;
         manager.AddObserver(&log);
         for (const auto& item : {third, first, second, first})
-            item->SetRating(3, true, false);
+            item->SetRating(3);
+        (void)BcLabelInfo::GetInstance().Save();
         const std::vector<int> codes = log.TakeCodes();
         return int(std::ranges::count(codes, int(BF_NOTIFY_SHOW_MESSAGE)));
     });

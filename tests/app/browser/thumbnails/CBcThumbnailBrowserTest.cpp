@@ -1,9 +1,9 @@
 #include "CBcThumbnailBrowser.h"
 
-#include "BcLabelInfo.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfView.h"
+#include "Labels.h"
 #include "PictureFile.h"
 #include "ScratchFolder.h"
 #include "WaitFor.h"
@@ -107,7 +107,7 @@ protected:
 
 TEST_F(Browser, ShowsAFolderWithItsLabels)
 {
-    BcLabelInfo::GetInstance().SetEntry(m_folder / "c.JPG", 4, 2, false);
+    GiveLabel(m_folder / "c.JPG", 4, 2);
     m_folder.Write("e.JPG", "no picture");
     fs::create_symlink("/nowhere", (m_folder / "f.JPG").c_str());
     Open(m_folder.GetPath(), "fbdace"); // what has no date comes first
@@ -294,7 +294,7 @@ TEST_F(Browser, FollowsWhatOtherProgramsDo)
     Open(m_folder.GetPath(), "bdac");
     m_browser->SetCurrentItem(2);
     m_browser->AddToSelection(m_browser->GetItem(1));
-    m_browser->GetItem(2)->SetLabels(4, false);
+    m_browser->GetItem(2)->SetLabels(4);
     (void)BcLabelInfo::GetInstance().Save();
     ASSERT_EQ(mkfifo(m_home / "pipe.JPG", 0600), 0); // nobody ever writes into it
     fs::rename((m_home / "pipe.JPG").c_str(), (m_folder / "pipe.JPG").c_str());
@@ -308,10 +308,45 @@ TEST_F(Browser, FollowsWhatOtherProgramsDo)
     fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "z.JPG").c_str());
     EXPECT_TRUE(Shows("edzc"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "dd");
-    EXPECT_EQ(m_browser->GetItem(2)->GetLabels(), 4);
+    EXPECT_TRUE(WaitFor([&] { return m_browser->GetItem(2)->GetLabels() == 4; }));
 
     fs::remove_all(m_folder.GetPath().c_str());
     EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_MISSING; }));
+}
+
+TEST_F(Browser, ShowsMarksWithTheirPicturesWhateverOtherProgramsDo)
+{
+    Open(m_folder.GetPath(), "bdac");
+    const auto getItem = [&](const char* name) {
+        return m_browser->GetItem(xpint32(GetDisplayed().find(name)));
+    };
+    const auto shows = [&](const char* name, int stars, int labels) {
+        return WaitFor([&] {
+            const auto item = getItem(name);
+            return item && item->GetRating() == stars && item->GetLabels() == labels;
+        });
+    };
+    getItem("a")->SetRating(3);
+    getItem("c")->SetLabels(4);
+    (void)BcLabelInfo::GetInstance().Save();
+    fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "x").c_str());
+    fs::rename((m_folder / "c.JPG").c_str(), (m_folder / "a.JPG").c_str());
+    fs::rename((m_folder / "x").c_str(), (m_folder / "c.JPG").c_str());
+    EXPECT_TRUE(shows("a", 0, 4));
+    EXPECT_TRUE(shows("c", 3, 0));
+    getItem("a")->SetRating(1);
+    (void)BcLabelInfo::GetInstance().Save();
+
+    // Pictures with their labels, and labels that another window of the program gives.
+    m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
+    m_folder.Write("QMXLabelInfo.xml",
+                   "<plist><dict><key>e.JPG</key><dict><key>Rate</key><integer>5</integer><key>Color</key>"
+                   "<integer>2</integer></dict><key>b.JPG</key><dict><key>Rate</key><integer>2</integer>"
+                   "<key>Color</key><integer>1</integer></dict></dict></plist>");
+    EXPECT_TRUE(shows("e", 5, 2));
+    EXPECT_TRUE(shows("b", 2, 1));
+    getItem("e")->ClickLabel(0);
+    EXPECT_EQ(ReadLabel(m_folder / "e.JPG"), 56);
 }
 
 TEST_F(Browser, KeepsAFileThatIsWrittenAnewWhileTheProgramIsBusy)
@@ -332,7 +367,7 @@ TEST_F(Browser, RatesAndLabelsTheSelection)
     Open(m_folder.GetPath(), "bdac");
     SelectItems("bd");
     m_browser->ApplyRatingToSelection(3);
-    m_browser->GetItem(0)->SetLabels(4, false);
+    m_browser->GetItem(0)->SetLabels(4);
     m_browser->ToggleLabelOnSelection(0); // only one was red
     EXPECT_EQ(m_browser->GetItem(1)->GetLabels(), 4);
     m_browser->ToggleLabelOnSelection(1);
@@ -375,7 +410,7 @@ TEST_F(BrowserThreads, QuickClicksThroughFoldersLoseNoLabel)
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     for (int i = 0; i < 3; ++i)
         for (const char* name : {"a.JPG", "b.JPG", "c.JPG"})
-            labels.SetEntry((i < 2 ? others[i] : m_folder) / name, xpint8u(i + 1), 7, false);
+            GiveLabel((i < 2 ? others[i] : m_folder) / name, i + 1, 7);
 
     for (int click = 0; click < 60; ++click) {
         const int i = click % 3;
@@ -383,7 +418,7 @@ TEST_F(BrowserThreads, QuickClicksThroughFoldersLoseNoLabel)
         if (click % 7 == 0)
             std::this_thread::sleep_for(std::chrono::milliseconds(5));
         if (const auto item = m_browser->GetItem(0))
-            item->SetLabels(7, false);
+            item->SetLabels(7);
         m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
     }
     EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_LOADED; }));
