@@ -295,20 +295,21 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     m_start = ToGrid(*event);
     m_gesture = Gesture::None;
     m_isDoubleClick = false;
+    m_isRemoval = false;
     m_isChoice = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
     const Item item = FindItem(m_start);
     m_pressed = item;
     if (item && item->HitTest(m_start)) {
-        if (event->modifiers() & Qt::ControlModifier) {
+        const bool isToggled = event->modifiers() & Qt::ControlModifier;
+        m_isRemoval = isToggled && isLeft && item->m_bSelected;
+        if (isToggled && !m_isRemoval)
             m_selection.Toggle(item);
-        } else {
-            if (event->modifiers() & Qt::ShiftModifier)
-                m_selection.ExtendTo(item);
-            else if (!item->m_bSelected)
-                m_selection.Choose(item);
-            if (isLeft)
-                m_gesture = Gesture::Click;
-        }
+        else if (!isToggled && event->modifiers() & Qt::ShiftModifier)
+            m_selection.ExtendTo(item);
+        else if (!item->m_bSelected)
+            m_selection.Choose(item);
+        if (isLeft)
+            m_gesture = Gesture::Click;
     } else {
         if (isLeft && item && item->ClickButtonAt(m_start))
             BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
@@ -376,10 +377,11 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
     UpdateBand({});
     m_selected.clear();
     const bool isClick = gesture == Gesture::Click && m_isChoice;
-    if (isClick) {
+    if (isClick)
         m_selection.Choose(m_pressed);
-        UpdateCells();
-    }
+    else if (gesture == Gesture::Click && m_isRemoval)
+        m_selection.Toggle(m_pressed);
+    UpdateCells();
     UpdateCommands();
     if (isClick && m_isDoubleClick && BmGetApplication())
         BmGetApplication()->changeViewMode(BF_VIEW_MODE_EDIT, true);

@@ -232,6 +232,10 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     });
     EXPECT_EQ(files, QStringList({"c.JPG", "a.JPG"}));
     EXPECT_EQ(GetState(), "c:ca");
+    files.clear();
+    Drag(GetMiddle('a'), {GetMiddle('b')}, Qt::ControlModifier); // to copy them
+    EXPECT_EQ(files, QStringList({"c.JPG", "a.JPG"}));
+    EXPECT_EQ(GetState(), "c:ca");
 
     constexpr int copy = 273;
     m_grid.receiveKeyDown(copy);
