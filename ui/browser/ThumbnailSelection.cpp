@@ -67,6 +67,7 @@ ThumbnailSelection::Item ThumbnailSelection::PressKey(int code, xpint32 columnCo
         ShiftDown,
         ShiftLeft,
         ShiftRight,
+        All = 275,
     };
     const bool isStrip = BfGetThumbnailLayout().isStrip;
     const xpint32 rowStep = isStrip ? 1 : columnCount;
@@ -92,6 +93,10 @@ ThumbnailSelection::Item ThumbnailSelection::PressKey(int code, xpint32 columnCo
     case ShiftRight:
         Extend(1);
         break;
+    case All: // the view stays where it is
+        for (const Item& item : *m_browser.GetDisplayedItems())
+            m_browser.AddToSelection(item);
+        return {};
     default:
         return {};
     }

@@ -37,8 +37,8 @@ public:
     void setFullScreen(bool isFullScreen);
     void scrollToCurrentItem();
     void ShowAll(); // without a filter
-    // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. 273 copies the selected files.
-    // Other keys do nothing here.
+    // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. 273 copies the selected files,
+    // 275 selects all. Other keys do nothing here.
     void receiveKeyDown(int code);
 
     // What is seen, for screen readers. Null where there is nothing any more.

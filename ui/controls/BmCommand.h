@@ -23,6 +23,7 @@ enum class BmCommand
     Undo,
     Redo,
     Copy,
+    SelectAll,
     CopySettings,
     PasteSettings,
     ApplySettingsFile,

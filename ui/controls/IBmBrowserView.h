@@ -17,7 +17,7 @@ public:
     // (BcFolderViewController).
     virtual void updateView() = 0;
     // 256 to 259 are the arrows up, down, left and right; 4 more with Alt, 8 with Shift, 12 with Ctrl. 273
-    // copies the selected files, 274 reads the folders anew. Other keys don't come here.
+    // copies the selected files, 274 reads the folders anew, 275 selects all. Other keys don't come here.
     virtual void receiveKeyDown(int code) = 0;
 
     // Shows the folder in the tree and its pictures in the grid.

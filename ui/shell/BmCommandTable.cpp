@@ -112,6 +112,7 @@ const BmCommandRow table[] = {
     {Redo, "Menu/Edit/Redo", "redo", "Ctrl+Shift+Z Ctrl+Y", BmEdit, Edit::CanRedo, Edit::Redo, {}, 0, BmCommandRow::Command, Edit::GetRedoText},
     Line,
     {Copy, "Menu/Edit/Copy", {}, "Ctrl+C", BmBrowser, Browse::HasSelection, Browse::SendKey, {}, 273},
+    {SelectAll, "Menu/Edit/SelectAll", {}, "Ctrl+A", BmBrowser, Browse::HasSelection, Browse::SendKey, {}, 275},
     {CopySettings, "Menu/Edit/CopySettings", "copy-settings", "Ctrl+Shift+C", BmAll, Settings::CanCopy, Settings::Copy},
     {PasteSettings, "Menu/Edit/PasteSettings", "paste-settings", "Ctrl+Shift+V", BmAll, Settings::CanPaste, Settings::Paste},
     {ApplySettingsFile, "MenuThumbnail/Edit/ApplySetting", "paste-settings", {}, BmAll, Settings::CanApply, Settings::ApplyFile},

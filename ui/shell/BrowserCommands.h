@@ -21,7 +21,7 @@ bool CanPrint();
 void Print(int);
 bool CanPrintIndex();
 void PrintIndex(int);   // of the selected pictures, or of all when only one is
-void SendKey(int code); // 273 copies the files, 274 reads the folders anew
+void SendKey(int code); // 273 copies the files, 274 reads the folders anew, 275 selects all
 bool CanRotate();
 void Rotate(int direction); // 1 counter-clockwise, 3 clockwise
 void MoveToTrash(int);

@@ -113,6 +113,7 @@ constexpr int down = 257;
 constexpr int left = 258;
 constexpr int right = 259;
 constexpr int shift = 8;
+constexpr int all = 275;
 
 } // namespace
 
@@ -176,6 +177,7 @@ TEST_F(GridThreads, MovesAndExtendsWithTheArrowKeys)
         {"and back by a row", 'b', {down + shift, up + shift}, "b:b", "b:b"},
         {"a row before", 'f', {up + shift}, "f:fedcb", "f:fg"},
         {"no row more", 'g', {down + shift}, "g:g", "g:gf"},
+        {"all", 'd', {all}, "d:dabcefghij", "d:dabcefghij"},
     };
     for (const bool isStrip : {false, true}) {
         m_grid.setFullScreen(!isStrip);
