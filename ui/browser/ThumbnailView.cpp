@@ -101,6 +101,10 @@ void ThumbnailView::Refresh()
             m_filterBar->setDrawModelLensName(true);
         }
     }
+    const auto isCurrentSeen = [&] {
+        return std::ranges::find(m_cells, state.currentItem, &ThumbnailCell::GetItem) != m_cells.end();
+    };
+    const bool wasCurrentSeen = isCurrentSeen();
     m_items = state.displayedItems;
     if (state.folder.displayed != m_info.GetItemCount())
         UpdateLayout(state.folder.displayed);
@@ -110,7 +114,8 @@ void ThumbnailView::Refresh()
     const bool isPlaceKept = m_isOpening && state.currentItem && state.currentItem->m_displayIndex > 0;
     m_isOpening &= state.folder.state == BC_FOLDER_LOADING;
     const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
-    if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew)
+    const bool isPushedAway = wasCurrentSeen && !isCurrentSeen(); // by pictures that have come before it
+    if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway)
         scrollToCurrentItem();
     if (m_lightBoxInfoBar)
         m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);

@@ -312,6 +312,24 @@ TEST_F(GridThreads, ShowsTheCurrentPictureInAnotherOrder)
     WaitFor([&] { return place.value() == 0; });
 }
 
+TEST_F(GridThreads, StaysWithTheCurrentPictureWhenOthersComeBeforeIt)
+{
+    const QScrollBar& place = *m_area.verticalScrollBar();
+    m_browser.SetSortKey(SORT_BY_NAME);
+    Click('b');
+    const auto add = [&](char first) {
+        for (char name = first; name < first + 8; ++name)
+            m_browser.AddFile(
+                WritePicture((std::string("pictures/") + first + name + ".JPG").c_str(), 204, 152));
+        QTest::qWait(50);
+    };
+    add('0');
+    WaitFor([&] { return place.value() > 0; });
+    m_area.verticalScrollBar()->setValue(0); // the user looks elsewhere
+    add('1');
+    EXPECT_EQ(place.value(), 0);
+}
+
 TEST_F(GridThreads, ReturnsToThePlaceInAFolderThatIsReadAgain)
 {
     m_browser.SetCurrentItem(9);
