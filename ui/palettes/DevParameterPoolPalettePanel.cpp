@@ -90,7 +90,7 @@ bool DevParameterPoolPalettePanel::eventFilter(QObject* object, QEvent* event)
         return false;
     }
     const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
-    if (!isKey || !IsDeleteKey(*static_cast<QKeyEvent*>(event)))
+    if (object != m_tableParameters || !isKey || !IsDeleteKey(*static_cast<QKeyEvent*>(event)))
         return PaletteBasePanel::eventFilter(object, event);
     event->accept(); // or the main window would take the key for its pictures
     if (event->type() == QEvent::KeyPress)

@@ -155,6 +155,10 @@ TEST_F(ParameterPoolThreads, ListsWhatIsStoredFromTheMenu)
     QEvent back(QEvent::WindowActivate);
     QApplication::sendEvent(&window, &back);
     EXPECT_EQ(GetNames().size(), 2);
+    QKeyEvent remove(QEvent::ShortcutOverride, Qt::Key_Delete, Qt::NoModifier);
+    remove.ignore();
+    QApplication::sendEvent(&window, &remove);
+    EXPECT_FALSE(remove.isAccepted()) << "the window's own key";
     panel.reset();
 }
 
