@@ -333,6 +333,11 @@ TEST_F(Commands, FindTheWindowAsItWasLeft)
     Start({});
     EXPECT_FALSE(BmGetWindow().isMaximized());
     EXPECT_EQ(BmGetWindow().height(), 500);
+    BmGetWindow().resize(700, BmGetWindow().screen()->availableSize().height() + 1); // of a larger screen
+    BmGetWindow().StoreState();
+    m_controller.reset();
+    Start({});
+    EXPECT_TRUE(BmGetWindow().isMaximized());
 }
 
 } // namespace
