@@ -20,8 +20,8 @@ public:
     // selected before.
     void SelectBand(const BcThumbnailItems& items, bool isUpward, const BcThumbnailItems& before);
 
-    // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. The columns
-    // are those of the grid. Answers which picture is to be seen then; empty when nothing has changed.
+    // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. The columns are those of the
+    // grid. Answers which picture is to be seen then; empty when nothing has changed.
     Item PressKey(int code, xpint32 columnCount);
 
 private:
