@@ -146,9 +146,7 @@ XpString XpGetFileState(const XpString& path)
 
 int64_t XpGetWritingTime(const XpString& path)
 {
-    struct statx status
-    {
-    };
+    struct statx status;
     if (statx(AT_FDCWD, path, 0, STATX_MTIME | STATX_BTIME, &status) != 0)
         return 0;
     return std::max(status.stx_mtime.tv_sec, status.stx_btime.tv_sec); // 0 where the volume doesn't know it

@@ -115,6 +115,18 @@ void BcLabelEdit::Apply(XpIniDict* labels) const
         WritePicture(entry, now);
 }
 
+XpString BcFindFormerName(const XpString& folder, const std::map<XpString, BcFingerprint>& entries,
+                          const XpString& name, const BcFingerprint& picture)
+{
+    if (const auto own = entries.find(name);
+        picture.content.IsEmpty() || (own != entries.end() && own->second.content == picture.content))
+        return {};
+    for (const auto& [former, known] : entries)
+        if (known.content == picture.content && !(BcReadPixels(XpJoinPath(folder, former)) == known.content))
+            return former;
+    return {};
+}
+
 std::vector<BcLabelEdit> BcFollowPictures(const XpString& folder,
                                           const std::map<XpString, BcFingerprint>& entries,
                                           const std::set<XpString>& names, const std::stop_token& stop)
@@ -133,7 +145,10 @@ std::vector<BcLabelEdit> BcFollowPictures(const XpString& folder,
 
     std::vector<BcLabelEdit> edits;
     for (const XpString& name : names) {
-        const bool isKnown = entries.contains(name) && !changed.contains(name);
+        const auto entry = entries.find(name);
+        const auto now = changed.find(name);
+        const bool isKnown =
+            entry != entries.end() && (now == changed.end() || now->second.content == entry->second.content);
         if (strays.empty() || isKnown || stop.stop_requested() || !IsBrowsedFile(name))
             continue;
         const auto found = strays.find(BcReadPixels(XpJoinPath(folder, name)));

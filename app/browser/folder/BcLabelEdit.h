@@ -35,6 +35,10 @@ struct BcLabelEdit
     void Apply(XpIniDict* labels) const;
 };
 
+// The name of the entry that a picture has had before it got this name; empty when there is none.
+XpString BcFindFormerName(const XpString& folder, const std::map<XpString, BcFingerprint>& entries,
+                          const XpString& name, const BcFingerprint& picture);
+
 // The edits that bring all entries back to their pictures, when some of these names may belong to others than
 // before. Works on files, but compares them only where names, sizes and times don't agree.
 std::vector<BcLabelEdit> BcFollowPictures(const XpString& folder,

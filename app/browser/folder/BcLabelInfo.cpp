@@ -175,22 +175,25 @@ bool BcLabelInfo::IsRewritten(const XpString& path)
     return !(XpGetFileState(GetLabelPath(path)) == fileState);
 }
 
+// Those of all entries.
+std::map<XpString, BcFingerprint> BcLabelInfo::GetPictures(const XpString& path)
+{
+    const std::lock_guard lock(m_mutex);
+    const XpIniDict& labels = *GetFolder(path).labels;
+    std::map<XpString, BcFingerprint> pictures;
+    for (const XpString& name : labels.GetKeys())
+        pictures[name] = BcLabelEntry::Read(labels, name).picture;
+    return pictures;
+}
+
 void BcLabelInfo::Follow(const XpString& path, const std::set<XpString>& names, const std::stop_token& stop)
 {
     const bool isRewritten = IsRewritten(path);
     if (isRewritten)
         (void)Open(path);
     std::vector<BcLabelEdit> edits;
-    if (std::ranges::any_of(names, IsBrowsedFile)) {
-        std::map<XpString, BcFingerprint> entries;
-        {
-            const std::lock_guard lock(m_mutex);
-            const XpIniDict& labels = *GetFolder(path).labels;
-            for (const XpString& name : labels.GetKeys())
-                entries[name] = BcLabelEntry::Read(labels, name).picture;
-        }
-        edits = BcFollowPictures(path, entries, names, stop);
-    }
+    if (std::ranges::any_of(names, IsBrowsedFile))
+        edits = BcFollowPictures(path, GetPictures(path), names, stop);
     for (BcLabelEdit& edit : edits)
         AddEdit(path, {std::move(edit), "", false});
     if (isRewritten || !edits.empty())
@@ -301,6 +304,7 @@ void BcLabelInfo::SaveEdits(Folder* folder)
 // into them. Returns how many edits there are. With the disk's lock held.
 size_t BcLabelInfo::LookAtPictures(Folder* folder)
 {
+    std::map<XpString, BcFingerprint> known;
     for (size_t i = 0;; ++i) {
         std::unique_lock lock(m_mutex);
         if (i == folder->edits.size())
@@ -312,6 +316,9 @@ size_t BcLabelInfo::LookAtPictures(Folder* folder)
             if (edit.rate)
                 WriteStars(folder, path, *edit.rate);
             edit.picture = BcReadFingerprint(path);
+            if (known.empty())
+                known = GetPictures(folder->path);
+            edit.formerName = BcFindFormerName(folder->path, known, edit.name, *edit.picture);
             edit.folderIdentity = XpGetFolderIdentity(folder->path);
         } else if (folder->hasFailed) {
             // Memory cards have the same folders and names.

@@ -98,6 +98,7 @@ private:
     bool IsRewritten(const XpString& path);
     void AddEdit(const XpString& path, Edit edit);
     void Install(Folder* folder, std::unique_ptr<XpIniDict> labels);
+    std::map<XpString, BcFingerprint> GetPictures(const XpString& path);
     size_t LookAtPictures(Folder* folder);
     void WriteStars(Folder* folder, const XpString& path, xpint8u rate);
     void StartSavers();

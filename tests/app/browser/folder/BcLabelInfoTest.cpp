@@ -162,6 +162,20 @@ TEST_F(LabelInfo, FollowTheirPictures)
     }
 }
 
+// As in a large folder, where it takes a while until all are found.
+TEST_F(LabelInfo, KeepWhatIsNotClickedInAPictureThatIsNotFoundYet)
+{
+    GiveLabel(m_folder / "1.JPG", 1, 4);
+    GiveLabel(m_folder / "2.JPG", 2, 2);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    Rename("2.JPG", "4.JPG");
+    Rename("1.JPG", "2.JPG");
+    m_labels.SetRate(m_folder / "2.JPG", 5);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 54);
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 22);
+}
+
 // Both were taken in the same second, by the same camera.
 TEST(LabelEdit, TellsAnEditedPictureFromTheNextOfItsBurst)
 {
