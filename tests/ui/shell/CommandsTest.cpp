@@ -298,7 +298,7 @@ TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
     BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
     CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
     browser.SetSortKey(SORT_BY_FOLDER);
-    browser.SetFolder(m_folder.GetPath());
+    BmGetWindow().GetBrowser()->expandFolder(m_folder.GetPath()); // instead of the one of the last time
     WaitFor(
         [&] { return browser.GetItemCount() == 3 && browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
     browser.ClearSelection();
