@@ -59,15 +59,21 @@ std::optional<BfDevelopmentParameters> LoadSettingsFile(const XpString& path)
 
 std::optional<BfDevelopmentParameters> ReadStoredSettings(const XpString& rawFile)
 {
-    const quor_velmic::FileHandle file(fopen(rawFile, "rbe"));
-    std::unique_ptr<quor_velmic::IVmImage> image;
-    if (file)
+    XpSharedPtr<BfVersionData> current;
+    XpResult result = XpErrFileOpenFailed;
+    BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(rawFile)), [&] {
+        const quor_velmic::FileHandle file(fopen(rawFile, "rbe"));
+        if (!file)
+            return;
+        std::unique_ptr<quor_velmic::IVmImage> image;
         (void)quor_velmic::OpenImage(image, file.get(), EngineImageTypeFromFileKind(BF_FILE_KIND_RAW));
-    BfVersionStack versions;
-    versions.LoadFromFile(image.get());
-    const XpSharedPtr<BfVersionData> current = versions.Find(versions.GetCurrentId());
+        BfVersionStack versions;
+        versions.LoadFromFile(image.get());
+        current = versions.Find(versions.GetCurrentId());
+        result = XpErrImageCodec;
+    });
     if (!current) {
-        Warn(BfGetErrorString(file ? XpErrImageCodec : XpErrFileOpenFailed, XpGetFileName(rawFile)));
+        Warn(BfGetErrorString(result, XpGetFileName(rawFile)));
         return {};
     }
     BfDevelopmentParameters settings = *current->GetParameters();

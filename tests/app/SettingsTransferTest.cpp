@@ -7,6 +7,8 @@
 
 #include <gtest/gtest.h>
 
+#include <thread>
+
 namespace {
 
 class SettingsTransfer : public testing::Test
@@ -23,11 +25,16 @@ protected:
                                         data.Write(m_content.data(), int64_t(m_content.size())) == XpOK &&
                                         data.Seek(0) == XpOK;
                              }};
-        BfSetMessageDialog([this](int, const XpString&) { return ++m_messages; });
+        BfSetMessageDialog([this](int, const XpString&) {
+            EXPECT_TRUE(BfIsMainThread());
+            return ++m_messages;
+        });
+        BfSetSlowWork([](const XpString&, const auto& work) { std::jthread{work}; });
     }
     ~SettingsTransfer() override
     {
         BfSetMessageDialog({});
+        BfSetSlowWork({});
         XpGetPasteboard() = {[](const XpString&, XpMemoryFile&) {},
                              [](const XpString&, XpMemoryFile&) { return false; }};
     }

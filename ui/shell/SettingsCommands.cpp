@@ -3,8 +3,6 @@
 #include "ApplySettingsToFiles.h"
 #include "BfDocument.h"
 #include "BfOperationSettings.h"
-#include "BfShell.h"
-#include "BfStringsManager.h"
 #include "BfViewDevelopment.h"
 #include "BmApplication.h"
 #include "BmDocumentController.h"
@@ -51,13 +49,10 @@ bool CanCopy()
 void Copy(int)
 {
     std::optional<BfDevelopmentParameters> settings;
-    if (IsInEditLayout()) {
+    if (IsInEditLayout())
         settings = BmDocumentController::current_doc()->GetImage(0)->GetDevelopmentParameters();
-    } else {
-        const XpString path = BfGetThumbnailBrowser()->GetCurrentItem()->GetPath();
-        BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)),
-                      [&] { settings = ReadStoredSettings(path); });
-    }
+    else
+        settings = ReadStoredSettings(BfGetThumbnailBrowser()->GetCurrentItem()->GetPath());
     if (settings)
         (void)CopySettings(*settings);
 }

@@ -80,6 +80,18 @@ bool IsLabelFile(const std::string& path)
     });
 }
 
+// The damaged files are known by their names.
+std::string SwapNames(const fs::path& file, const fs::path& second, const fs::path& free)
+{
+    const auto isDamaged = [](const fs::path& path) { return path.filename().string().starts_with(damaged); };
+    if (file == second || file.extension() != second.extension() || isDamaged(file) || isDamaged(second))
+        return "uses no other program";
+    fs::rename(file, free);
+    fs::rename(second, file);
+    fs::rename(free, second);
+    return "swaps the names of " + file.string() + " and " + second.string();
+}
+
 } // namespace
 
 PictureHome::PictureHome()
@@ -161,6 +173,10 @@ void PictureHome::WritePictures()
     Write("Album/Copy.JPG", jpeg);
     m_folder.Write("home/Pictures/Bright.lbx",
                    ("QMXLB:" + GetPictures() + "/Versions.KT2?Command=2&Version=1").GetView());
+    m_folder.Write("away/Card/1.JPG", {reinterpret_cast<const char*>(jpeg.data()), jpeg.size()});
+    m_folder.Write("away/Card/QMXLabelInfo.xml",
+                   "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>3</integer>"
+                   "<key>Color</key><integer>4</integer></dict></dict></plist>");
 }
 
 std::vector<std::string> PictureHome::ListFiles(const std::vector<std::string>& extensions) const
@@ -199,7 +215,7 @@ std::string PictureHome::ChangeFile(const std::function<int(int)>& choose) const
     const fs::path other = file.parent_path() / (file.stem().string() + " " + std::to_string(choose(1000)) +
                                                  file.extension().string());
     const bool isOriginal = BfGetFileKind(file.c_str()) == BF_FILE_KIND_RAW;
-    const int choice = choose(5);
+    const int choice = choose(6);
     if (fs::exists(other) || (isOriginal && choice == 0))
         return "uses no other program";
     switch (choice) {
@@ -212,6 +228,8 @@ std::string PictureHome::ChangeFile(const std::function<int(int)>& choose) const
     case 2:
         fs::copy_file(file, other);
         return "copies " + file.string();
+    case 3:
+        return SwapNames(file, files[size_t(choose(int(files.size())))], other);
     default:
         fs::copy_file(file, other);
         fs::rename(other, file);

@@ -3,6 +3,7 @@
 #include "ApplicationController.h"
 #include "BcFolderViewController.h"
 #include "BcOutlineView.h"
+#include "BfOperationSettings.h"
 #include "BmApplication.h"
 #include "BmCommandTable.h"
 #include "BmDocumentController.h"
@@ -10,6 +11,7 @@
 #include "CBcThumbnailBrowser.h"
 #include "FolderTree.h"
 #include "IBmBrowserView.h"
+#include "NumberField.h"
 #include "SingleInstance.h"
 #include "Texts.h"
 #include "ThumbnailView.h"
@@ -117,7 +119,7 @@ void RandomUser::Step()
     m_random.seed(m_seed * 1000003U + ++m_step);
     QWidget* const modal = QApplication::activeModalWidget();
     // What takes long is stopped only now and then.
-    const bool isWaiting = modal && modal->inherits("ProgressDialogController") && Happens(95);
+    const bool isWaiting = modal && modal->inherits("ProgressWindow") && Happens(95);
     Schedule(isWaiting ? 50 : Happens(4) ? Choose(300) : 0);
     if (isWaiting || !BmGetWindowController() || !StayHome())
         return;
@@ -176,8 +178,10 @@ void RandomUser::UseWindow()
         RunCommand();
     else if (choice < 60)
         Click(&window == &BmGetWindow() && Happens(85) ? *BmGetWindow().centralWidget() : window);
-    else if (choice < 70)
+    else if (choice < 65)
         UsePictures();
+    else if (choice < 70)
+        UseSeveralPictures();
     else if (choice < 82)
         Press(window);
     else if (choice < 90)
@@ -205,6 +209,20 @@ void RandomUser::UsePictures()
     const QPoint middle((place.left + place.right) / 2, (place.top + place.bottom) / 2);
     if (grid->rect().contains(middle)) // or it would have to be scrolled to
         ClickAt(*grid, middle, 70);
+}
+
+// For a batch, for settings that all get, or for a tab of each.
+void RandomUser::UseSeveralPictures()
+{
+    if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
+        return;
+    for (const auto& picture : *BfGetThumbnailBrowser()->GetDisplayedItems())
+        if (Happens(70))
+            BfGetThumbnailBrowser()->AddToSelection(picture);
+    constexpr BmCommand commands[] = {BmCommand::SaveSeveral, BmCommand::CopySettings,
+                                      BmCommand::PasteSettings, BmCommand::ApplySettingsFile,
+                                      BmCommand::OpenInEditLayout};
+    Run(ChooseFrom(commands));
 }
 
 void RandomUser::DropFiles(QWidget& window)
@@ -248,7 +266,14 @@ void RandomUser::RunCommand()
     const bool isLayout = command == BmCommand::LayoutThumbnails || command == BmCommand::LayoutLightbox;
     if (isLayout && Happens(70))
         return;
+    Run(command);
+}
+
+void RandomUser::Run(BmCommand command)
+{
     QAction& action = *BmApplication::Get().GetCommandAction(command);
+    if (!action.isEnabled())
+        return;
     Say("command " + action.text().toStdString());
     action.trigger();
 }
@@ -462,8 +487,26 @@ void RandomUser::Turn(QWidget& part)
     QApplication::sendEvent(&target, &event);
 }
 
+// Leaves the number in its field: Return comes later, or never.
+void RandomUser::TypeNumber(QWidget& part)
+{
+    std::vector<QWidget*> fields = GetVisibleChildren(part);
+    std::erase_if(fields, [](const QWidget* child) {
+        return !child->isEnabled() || !qobject_cast<const NumberField*>(child);
+    });
+    if (fields.empty())
+        return;
+    QWidget& field = *ChooseFrom(fields);
+    const QString number = QString::number((Choose(401) - 200) / 10.0);
+    Say("types " + number.toStdString() + " in " + Describe(*field.parentWidget()));
+    field.setFocus();
+    QTest::keyClicks(&field, number);
+}
+
 void RandomUser::Press(QWidget& part)
 {
+    if (Happens(15))
+        return TypeNumber(part);
     QWidget* const focus = part.window()->focusWidget();
     QWidget& target = focus ? *focus : part;
     const Qt::Key key = ChooseFrom(keys);

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BmCommand.h"
 #include "PictureHome.h"
 
 #include <QMouseEvent>
@@ -53,8 +54,10 @@ private:
     void UseControls(QWidget& part);
     void ChooseFile(QFileDialog& dialog);
     void RunCommand();
+    void Run(BmCommand command);
     void OpenMenu();
     void UsePictures();
+    void UseSeveralPictures();
     void DropFiles(QWidget& window);
     void StartAgain();
 
@@ -64,6 +67,7 @@ private:
     void Drag();
     void Turn(QWidget& part);  // the wheel
     void Press(QWidget& part); // a key
+    void TypeNumber(QWidget& part);
     void SendMouse(QEvent::Type type, Qt::MouseButton button);
 
     int Choose(int count); // 0 to count - 1

@@ -13,6 +13,8 @@
 
 #include <QApplication>
 
+#include <algorithm>
+#include <atomic>
 #include <csignal>
 #include <cstdio>
 #include <cstdlib>
@@ -33,11 +35,17 @@ constexpr int slowness = 1;
 constexpr double usualPatience = 2 * slowness;
 constexpr size_t shownSteps = 40;
 
-// The toolkit complains about wrong calls. What this platform can't do is no news.
+// What this platform can't do, and what the toolkit's dialog for the paper says of itself.
+constexpr const char* harmlessMessages[] = {"This plugin does not support", "QPageSetupDialog",
+                                            "QFont::setPointSizeF"};
+std::atomic<bool> hasComplained = false;
+
+// The toolkit complains about wrong calls.
 void ShowMessage(QtMsgType, const QMessageLogContext&, const QString& message)
 {
-    if (message.startsWith("This plugin does not support"))
+    if (std::ranges::any_of(harmlessMessages, [&](const char* text) { return message.startsWith(text); }))
         return;
+    hasComplained = true;
     std::fprintf(stderr, "%s\n", qUtf8Printable(message));
     ShowStack();
 }
@@ -80,7 +88,7 @@ int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const
         QApplication::exec();
     } while (!user.IsTimeOver());
     std::printf("The longest answer took %.2f s.\n", watch.GetLongest().count());
-    return watch.GetLongest() > patience ? 1 : 0;
+    return watch.GetLongest() > patience || hasComplained ? 1 : 0;
 }
 
 void ShowLastSteps(const PictureHome& home)
