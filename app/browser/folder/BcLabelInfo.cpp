@@ -257,6 +257,7 @@ void BcLabelInfo::AddEdit(const XpString& path, Edit edit)
     // Looking at a folder writes nothing, unless its pictures have other names now.
     const bool isUrgent = edit.IsOfUser() || !edit.formerName.IsEmpty();
     folder.edits.push_back(std::move(edit));
+    folder.hasNewEdit = true;
     if (isUrgent)
         StartSavers();
 }
@@ -275,20 +276,25 @@ void BcLabelInfo::StartSavers()
         ++m_saverCount;
         std::thread([this, &folder] { SaveEdits(&folder); }).detach();
     }
+    m_changed.notify_all();
 }
 
 void BcLabelInfo::SaveEdits(Folder* folder)
 {
     std::unique_lock lock(m_mutex);
     while (folder->isSaveDue) {
-        lock.unlock();
-        {
-            const std::lock_guard diskLock(folder->diskMutex);
-            (void)LookAtPictures(folder);
-        }
-        lock.lock();
         // Counted from the first edit: whoever never pauses would otherwise never be saved.
-        m_changed.wait_for(lock, savingDelay, [&] { return m_isEnding || !folder->isSaveDue; });
+        const auto end = std::chrono::steady_clock::now() + savingDelay;
+        const auto isWoken = [&] { return m_isEnding || !folder->isSaveDue || folder->hasNewEdit; };
+        while (m_changed.wait_until(lock, end, isWoken) && std::chrono::steady_clock::now() < end &&
+               std::exchange(folder->hasNewEdit, false)) {
+            lock.unlock();
+            {
+                const std::lock_guard diskLock(folder->diskMutex);
+                (void)LookAtPictures(folder);
+            }
+            lock.lock();
+        }
         if (!folder->isSaveDue)
             break;
         lock.unlock();
@@ -327,7 +333,12 @@ size_t BcLabelInfo::LookAtPictures(Folder* folder)
         } else {
             continue;
         }
+        BcLabelEdit found; // so that Follow can take the entry along before it is written
+        found.name = edit.name;
+        found.picture = edit.picture;
+        found.formerName = edit.formerName;
         lock.lock();
+        found.Apply(folder->labels.get());
         folder->edits[i] = std::move(edit);
     }
 }

@@ -76,6 +76,7 @@ private:
         std::unique_ptr<XpIniDict> labels = std::make_unique<XpIniDict>();
         XpString fileState;
         std::vector<Edit> edits; // not yet in the file, in their order
+        bool hasNewEdit = false; // whose picture is to be looked at
         bool isSaveDue = false;
         bool isSaverRunning = false; // a thread, from an edit until all is written
 

@@ -109,6 +109,21 @@ TEST_F(LabelInfo, KeepsWhatOthersWriteIntoTheFile)
     EXPECT_NE(content.find("Version"), content.npos);
 }
 
+// Before they are written a second later.
+TEST_F(LabelInfo, FollowAPictureThatWasJustClicked)
+{
+    for (const char* name : {"1.JPG", "2.JPG"})
+        m_folder.Write(name, MakeJpeg(name[0], "1"));
+    GiveLabel(m_folder / "1.JPG", 1, 0);
+    GiveLabel(m_folder / "2.JPG", 2, 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(400));
+    Rename("1.JPG", "x"), Rename("2.JPG", "1.JPG"), Rename("x", "2.JPG");
+    m_labels.Follow(m_folder.GetPath() + "/", {"1.JPG", "2.JPG"});
+    EXPECT_EQ(GetLabel(m_folder / "1.JPG"), 20);
+    EXPECT_EQ(GetLabel(m_folder / "2.JPG"), 10);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 10);
+}
+
 // The first name of each is given as many stars as it has, and one without any is there from the start.
 TEST_F(LabelInfo, FollowTheirPictures)
 {
