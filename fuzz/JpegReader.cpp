@@ -27,9 +27,9 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
     (void)codec.SetOrientation(&file, 0, 1);
 
     XpPixmapRGB8 picture;
-    XpPixmapYCbCr8 forJpeg;
+    XpPixmapYCbCr8 forJpeg; // of a shape whose preview is small
     XpMemoryFile output, jpeg;
-    XpRect crop;
+    XpRect crop, jpegCrop;
     const auto tags = codec.GetTiffTagManager(&file, 0);
     const XpForeignSegments segments = ReadForeignSegments(&file, 0);
     if (picture.CreateZeroed(16, 16) != XpOK ||
@@ -37,9 +37,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
                 .Save(&picture, tags, &output, nullptr, &crop, 0, nullptr, nullptr, segments) != XpOK ||
         !XpImageIoTiff().Load(&output, 0, 1, nullptr, true, true))
         std::abort();
-    if (forJpeg.CreateZeroed(16, 16) != XpOK ||
+    if (forJpeg.CreateZeroed(1600, 2) != XpOK ||
         XpImageIoJpegYCbCr(false, 80, "fuzz")
-                .Save(&forJpeg, tags, &jpeg, nullptr, &crop, 0, nullptr, false, nullptr, segments) != XpOK ||
+                .Save(&forJpeg, tags, &jpeg, nullptr, &jpegCrop, 0, nullptr, false, nullptr, segments) !=
+            XpOK ||
         !codec.Load(&jpeg, 0, 1, nullptr, true, true))
         std::abort();
     return 0;

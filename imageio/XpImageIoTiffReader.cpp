@@ -44,9 +44,12 @@ constexpr uint16_t uncalibrated = 65535;
 constexpr int64_t largestRepair = 19;
 constexpr char repairByte = 0x1A;
 
-// What is missing makes the whole file unreadable.
-XpResult AsFormatError(XpResult result)
+// What is missing makes the whole file unreadable. Many programs write the tags behind the pixels, where a
+// copy that was broken off doesn't have them.
+XpResult AsFormatError(XpResult result, const XpTiffTagIFD* ifd)
 {
+    if (result != XpOK && ifd && ifd->isCutOff)
+        return XpErrFileEndOfFile;
     return result == XpErrImageTagMissing ? XpErrImageUnsupported : result;
 }
 
@@ -289,7 +292,7 @@ XpImageIo::Picture XpImageIoTiff::LoadResized(XpAbstractFile* file, int64_t offs
         return nullptr;
     const XpTiffTagIFD* ifd = tags->GetIFD(0);
     Layout layout{.headerPosition = offset, .isBigEndian = tags->IsBigEndian()};
-    m_lastError = AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), &layout) : XpErrImageTagMissing);
+    m_lastError = AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), &layout) : XpErrImageTagMissing, ifd);
     if (m_lastError != XpOK)
         return nullptr;
 
@@ -345,7 +348,7 @@ XpResult XpImageIoTiff::ReadOrRepairLayout(XpAbstractFile* file, int64_t offset,
     const XpTiffTagIFD* ifd = tags->GetIFD(0);
     const auto readLayout = [&] {
         *layout = {.headerPosition = offset, .isBigEndian = tags->IsBigEndian()};
-        return AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), layout) : XpErrImageTagMissing);
+        return AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), layout) : XpErrImageTagMissing, ifd);
     };
     m_lastError = readLayout();
     const XpString path = file->GetFullPath();
@@ -391,12 +394,16 @@ XpResult XpImageIoTiff::CheckFormat(XpAbstractFile* file, int64_t offset)
 {
     if (const XpResult result = CheckTiffHeader(file, offset))
         return result;
-    // Files that may be larger than 4 GB have another version, and other directories.
-    constexpr char largeVersion = 43;
-    std::array<char, 4> start{};
-    const bool isLarge =
-        file->ReadExact(start.data(), start.size()) == XpOK && start[start[0] == 'M' ? 3 : 2] == largeVersion;
-    return isLarge ? XpErrImageLayout : file->Seek(offset);
+    std::array<unsigned char, 8> start{};
+    if (file->ReadExact(start.data(), start.size()) == XpOK) {
+        const bool isBigEndian = start[0] == 'M';
+        const auto version = XpReadTiffNumber<uint16_t>(&start[2], isBigEndian);
+        if (version == 43) // files that may be larger than 4 GB, with other directories
+            return XpErrImageLayout;
+        if (version == 42 && offset + XpReadTiffNumber<uint32_t>(&start[4], isBigEndian) >= file->GetSize())
+            return XpErrFileEndOfFile;
+    }
+    return file->Seek(offset);
 }
 
 XpResult XpImageIoTiff::ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw)

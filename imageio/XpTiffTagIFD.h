@@ -10,6 +10,7 @@ public:
     bool isMakerNote = false;        // it stands behind a header of 12 bytes
     bool hasCamHeader = false;       // which begins with "QUOR CAM " instead of "QUOR DSC "
     uint8_t makerNoteHeaderByte = 0; // byte 10 of that header; from 2 on, offsets count from the header
+    bool isCutOff = false;           // the file ended before it, or before one of its values
     int64_t offset = 0;              // where it was read; 0 for one made in memory
 
     XpTiffTagIFD() = default;

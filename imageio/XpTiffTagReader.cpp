@@ -77,11 +77,13 @@ std::unique_ptr<XpTiffTagDataIFD> XpTiffTagReader::Read()
 bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* next)
 {
     ifd.offset = position;
+    ifd.isCutOff = position + 2 >= m_size;
     std::array<unsigned char, 4> number;
-    if (position + 2 >= m_size || !m_positions.insert(position).second || !ReadAt(position, number.data(), 2))
+    if (ifd.isCutOff || !m_positions.insert(position).second || !ReadAt(position, number.data(), 2))
         return false;
     const int64_t count = Number<uint16_t>(number.data());
     const int64_t readable = std::min({count, (m_size - position - 2) / entrySize, mostEntries});
+    ifd.isCutOff = position + 2 + count * entrySize > m_size;
     m_bytesLeft -= readable * entrySize;
     if (m_bytesLeft < 0)
         return false;
@@ -147,13 +149,15 @@ std::optional<bool> XpTiffTagReader::ReadMakerNoteHeader(int64_t position)
     return std::nullopt;
 }
 
-std::unique_ptr<XpTiffTagData> XpTiffTagReader::ReadValues(const XpTiffTagIFD& ifd, const Entry& entry)
+std::unique_ptr<XpTiffTagData> XpTiffTagReader::ReadValues(XpTiffTagIFD& ifd, const Entry& entry)
 try {
     const int64_t size = int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type);
     const int64_t position =
         m_base + Number<uint32_t>(entry.value) + (ifd.hasRelativeOffsets ? ifd.offset - m_base : 0);
-    if (size > 4 && position + size > m_size)
+    if (size > 4 && position + size > m_size) {
+        ifd.isCutOff = true;
         return nullptr;
+    }
     m_bytesLeft -= size;
     if (m_bytesLeft < 0)
         return nullptr;

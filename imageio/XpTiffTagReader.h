@@ -29,7 +29,7 @@ private:
     int64_t ReadHeader();
     bool ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* next);
     bool ReadEntry(XpTiffTagIFD& ifd, Entry entry);
-    std::unique_ptr<XpTiffTagData> ReadValues(const XpTiffTagIFD& ifd, const Entry& entry);
+    std::unique_ptr<XpTiffTagData> ReadValues(XpTiffTagIFD& ifd, const Entry& entry);
     void ReadSubIFDs(XpTiffTagIFD& ifd, int32_t depth);
     void ReadSubIFDs(const XpTiffTagIFD& parent, XpTiffTagDataIFD& pointer, int32_t depth);
     // Whether the maker note there has the "QUOR CAM " form of the header; nothing without a header.

@@ -76,8 +76,9 @@ error VmTaskDex::Execute(VmTile* tile, const VmRenderRequest* request)
         }
     }
     // All memory is taken before the first piece changes, so that the tile stays whole when there is none.
-    const size_t rowsLength = VmDexRowsLength(width);
-    std::vector<int32_t> rows(rowsLength * pieceCount); // lanes beyond the width calculate with their zeros
+    VmPlanar rows; // lanes beyond the width calculate with their zeros
+    if (rows.Allocate(2 * VmDexRowsLength(width), pieceCount) != VmErrorNone)
+        return VmErrorNoMemory;
     VmForRows(0, pieceCount - 1, 1, [&](int from, int to) {
         for (int i = from; i <= to; ++i) {
             VmDexJob piece = job;
@@ -88,7 +89,7 @@ error VmTaskDex::Execute(VmTile* tile, const VmRenderRequest* request)
             piece.top = origin.y + top;
             piece.above = getSeam(2 * i);
             piece.below = getSeam(2 * i + 3);
-            piece.rows = rows.data() + rowsLength * i;
+            piece.rows = reinterpret_cast<int32_t*>(rows.GetRow(i));
             VM_KERNEL(VmEvenOutLight)(piece);
         }
     });

@@ -8,6 +8,7 @@
 #include "VmTile.h"
 
 #include <memory>
+#include <new>
 
 namespace quor_velmic {
 
@@ -42,7 +43,9 @@ error VmTaskDistortion::Execute(VmTile* tile, const VmRenderRequest* request)
     const auto centre = GetCentre(*request, area);
     const double* factors[] = {lens.red.data(), lens.green.data(), lens.blue.data()};
     const auto correct = [&](int from, int to) {
-        const auto row = std::make_unique_for_overwrite<double[]>(VmDistortionRowLength(area.GetWidth()));
+        VmPlanar row;
+        if (row.Allocate(4 * VmDistortionRowLength(area.GetWidth()), 1, VmContent::Undefined) != VmErrorNone)
+            throw std::bad_alloc();
         VmDistortionJob job{};
         for (int colour = 0; colour < 3; ++colour) {
             const VmPlanar& source = *tile->planarSet->GetPlanar(colour);
@@ -65,7 +68,7 @@ error VmTaskDistortion::Execute(VmTile* tile, const VmRenderRequest* request)
         job.centreY = centre.y;
         job.count = lens.Count();
         job.fillScale = lens.fillScale;
-        job.row = row.get();
+        job.row = reinterpret_cast<double*>(row.buffer);
         VM_KERNEL(VmCorrectDistortion)(job);
     };
     constexpr int pieceRows = 64;

@@ -89,6 +89,10 @@ void ThumbnailView::Refresh()
             m_filterBar->setDrawModelLensName(true);
         }
     }
+    const auto isCurrentSeen = [&] {
+        return std::ranges::find(m_cells, state.currentItem, &ThumbnailCell::GetItem) != m_cells.end();
+    };
+    const bool wasCurrentSeen = isCurrentSeen();
     m_items = state.displayedItems;
     if (state.folder.displayed != m_info.GetItemCount())
         UpdateLayout(state.folder.displayed);
@@ -98,7 +102,8 @@ void ThumbnailView::Refresh()
     const bool isPlaceKept = m_isOpening && state.currentItem && state.currentItem->m_displayIndex > 0;
     m_isOpening &= state.folder.state == BC_FOLDER_LOADING;
     const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
-    if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew)
+    const bool isPushedAway = wasCurrentSeen && !isCurrentSeen(); // by pictures that have come before it
+    if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway)
         scrollToCurrentItem();
     if (m_lightBoxInfoBar)
         m_lightBoxInfoBar->setCurrentThumbnailItem(state.currentItem);
@@ -283,20 +288,21 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     m_start = ToGrid(*event);
     m_gesture = Gesture::None;
     m_isDoubleClick = false;
+    m_isRemoval = false;
     m_isChoice = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
     const Item item = FindItem(m_start);
     m_pressed = item;
     if (item && item->HitTest(m_start)) {
-        if (event->modifiers() & Qt::ControlModifier) {
+        const bool isToggled = event->modifiers() & Qt::ControlModifier;
+        m_isRemoval = isToggled && isLeft && item->m_bSelected;
+        if (isToggled && !m_isRemoval)
             m_selection.Toggle(item);
-        } else {
-            if (event->modifiers() & Qt::ShiftModifier)
-                m_selection.ExtendTo(item);
-            else if (!item->m_bSelected)
-                m_selection.Choose(item);
-            if (isLeft)
-                m_gesture = Gesture::Click;
-        }
+        else if (!isToggled && event->modifiers() & Qt::ShiftModifier)
+            m_selection.ExtendTo(item);
+        else if (!item->m_bSelected)
+            m_selection.Choose(item);
+        if (isLeft)
+            m_gesture = Gesture::Click;
     } else {
         if (isLeft && item && item->ClickButtonAt(m_start))
             BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
@@ -364,10 +370,11 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
     UpdateBand({});
     m_selected.clear();
     const bool isClick = gesture == Gesture::Click && m_isChoice;
-    if (isClick) {
+    if (isClick)
         m_selection.Choose(m_pressed);
-        UpdateCells();
-    }
+    else if (gesture == Gesture::Click && m_isRemoval)
+        m_selection.Toggle(m_pressed);
+    UpdateCells();
     UpdateCommands();
     if (isClick && m_isDoubleClick && BmGetApplication())
         BmGetApplication()->changeViewMode(BF_VIEW_MODE_EDIT, true);

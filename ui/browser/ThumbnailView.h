@@ -110,6 +110,7 @@ private:
     Gesture m_gesture = Gesture::None;
     bool m_isDoubleClick = false;
     bool m_isChoice = false;     // without a key that extends the selection
+    bool m_isRemoval = false;    // of a selected one, unless Ctrl is held to drag a copy of it
     BcThumbnailItems m_selected; // before the band, which adds to them
     XpPoint m_start;             // of the gesture, in the grid
     Item m_pressed;              // the picture that was there then

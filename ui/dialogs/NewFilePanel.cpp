@@ -1,6 +1,7 @@
 #include "NewFilePanel.h"
 
 #include "BfStringsManager.h"
+#include "BfViewBatch.h"
 #include "MessageDialogController.h"
 #include "Texts.h"
 #include "XpFileQueries.h"
@@ -80,7 +81,7 @@ void NewFilePanel::accept()
     if (XpGetFileName(path).GetLength() > XpLongestFileName)
         MessageDialogController(GetText("Errors/File/NameTooLong"), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)
             ._doModal();
-    else if (MayReplace(path))
+    else if (BfViewBatch::CheckFolder(XpGetDirectory(path)) && MayReplace(path))
         QDialog::accept(); // QFileDialog would read the name in its own way
 }
 

@@ -141,7 +141,8 @@ void PrintIndex::PaintCell(QPainter& painter, const QRect& cell, const Entry& en
     Caption caption(painter, texts, lineHeight);
     caption.AddLine({ToQString(entry.item->GetFileName())});
     const XpSharedPtr<const BcProperties> properties = entry.item->GetProperties();
-    for (const char* name : {"Date taken", "Model Name", "Lens Name"})
+    caption.AddLine({ToQString(entry.item->GetDateTaken().GetLocaleString())});
+    for (const char* name : {"Model Name", "Lens Name"})
         if (const auto property = properties->find(name); property != properties->end())
             caption.AddLine({ToQString(property->second)});
     caption.AddLine(GetExposureTexts(*properties));

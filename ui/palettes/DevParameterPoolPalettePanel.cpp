@@ -32,6 +32,8 @@ DevParameterPoolPalettePanel::DevParameterPoolPalettePanel(QWidget* window)
     m_tableParameters->setAccessibleName(windowTitle());
     resize(windowSize);
     m_tableParameters->installEventFilter(this);
+    if (window)
+        window->installEventFilter(this);
     connect(m_tableParameters, &QListWidget::itemSelectionChanged, this,
             &DevParameterPoolPalettePanel::_updateControls);
 
@@ -80,20 +82,15 @@ void DevParameterPoolPalettePanel::_updateControls()
     m_buttonSave->setEnabled(isRaw);
 }
 
-// Other windows store settings, too.
-void DevParameterPoolPalettePanel::changeEvent(QEvent* event)
-{
-    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
-        const QList<QListWidgetItem*> selected = m_tableParameters->selectedItems();
-        ShowPool(selected.isEmpty() ? QString() : selected.constFirst()->text());
-    }
-    PaletteBasePanel::changeEvent(event);
-}
-
 bool DevParameterPoolPalettePanel::eventFilter(QObject* object, QEvent* event)
 {
+    if (event->type() == QEvent::WindowActivate) { // the dialog that stores settings, too, has closed
+        const QList<QListWidgetItem*> selected = m_tableParameters->selectedItems();
+        ShowPool(selected.isEmpty() ? QString() : selected.constFirst()->text());
+        return false;
+    }
     const bool isKey = event->type() == QEvent::ShortcutOverride || event->type() == QEvent::KeyPress;
-    if (!isKey || !IsDeleteKey(*static_cast<QKeyEvent*>(event)))
+    if (object != m_tableParameters || !isKey || !IsDeleteKey(*static_cast<QKeyEvent*>(event)))
         return PaletteBasePanel::eventFilter(object, event);
     event->accept(); // or the main window would take the key for its pictures
     if (event->type() == QEvent::KeyPress)

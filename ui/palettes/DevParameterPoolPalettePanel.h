@@ -18,7 +18,6 @@ public:
     explicit DevParameterPoolPalettePanel(QWidget* window);
 
 protected:
-    void changeEvent(QEvent* event) override;
     bool eventFilter(QObject* object, QEvent* event) override;
 
 private:

@@ -333,11 +333,14 @@ void BmWindowController::RestorePlace()
     const QRect stored(GetStored("windowOriginX", 0), GetStored("windowOriginY", 0),
                        GetStored("windowSizeW", 0), GetStored("windowSizeH", 0));
     const QScreen* const screen = QGuiApplication::screenAt(stored.center());
-    if (!stored.isEmpty() && screen && stored != screen->availableGeometry()) {
-        const QRect space = screen->availableGeometry();
-        QRect place({}, stored.size().boundedTo(space.size()));
-        place.moveLeft(std::clamp(stored.x(), space.x(), space.right() + 1 - place.width()));
-        place.moveTop(std::clamp(stored.y(), space.y(), space.bottom() + 1 - place.height()));
+    const QRect room = screen ? screen->availableGeometry() : QRect();
+    // One that comes from a larger screen is maximized too, or its title would push its end off this one.
+    const bool isSmaller =
+        stored.size() != room.size() && stored.size().boundedTo(room.size()) == stored.size();
+    if (!stored.isEmpty() && isSmaller) {
+        QRect place({}, stored.size());
+        place.moveLeft(std::clamp(stored.x(), room.x(), room.right() + 1 - place.width()));
+        place.moveTop(std::clamp(stored.y(), room.y(), room.bottom() + 1 - place.height()));
         resize(place.size());
         move(place.topLeft());
         return;

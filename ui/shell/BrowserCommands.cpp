@@ -11,6 +11,7 @@
 #include "CBcThumbnailBrowser.h"
 #include "IBmBrowserView.h"
 #include "IBmFilterBar.h"
+#include "MessageDialogController.h"
 #include "Texts.h"
 
 #include <QMenu>
@@ -124,15 +125,16 @@ bool HasRawPicture()
     return Current() && BfGetFileKind(Current()->GetPath()) == BF_FILE_KIND_RAW;
 }
 
-bool CanOpen()
-{
-    return HasSelection() && Browser().GetSelectedItems().size() <= mostToOpen;
-}
-
 void Open(int)
 {
+    const BcThumbnailItems items = GetSelectionAsShown();
+    if (items.size() > mostToOpen) {
+        const XpString message = BfFormatString("Warnings/FileBrowser/TooManyToOpen", int(mostToOpen));
+        MessageDialogController(ToQString(message), BF_PROMPT_OK | BF_PROMPT_ICON_WARNING)._doModal();
+        return;
+    }
     QStringList paths;
-    for (const XpSharedPtr<BcThumbnailItem>& item : Browser().GetSelectedItems())
+    for (const XpSharedPtr<BcThumbnailItem>& item : items)
         paths << ToQString(item->GetPath());
     BmGetDocumentController()->OpenFiles(paths, Current() ? ToQString(Current()->GetPath()) : QString());
 }

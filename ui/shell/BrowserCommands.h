@@ -13,7 +13,6 @@ bool HasSelection();
 bool HasRawSelection();
 bool HasRawPicture(); // the current one
 
-bool CanOpen();
 void Open(int);
 bool CanSaveSeveral();
 void SaveSeveral(int);

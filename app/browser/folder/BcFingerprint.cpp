@@ -6,6 +6,7 @@
 #include "XpTiffWalker.h"
 
 #include <algorithm>
+#include <ctime>
 #include <string>
 
 namespace {
@@ -79,7 +80,8 @@ XpString BcReadPixels(const XpString& path)
 
 BcFingerprint BcReadFingerprint(const XpString& path)
 {
-    BcFingerprint picture{XpGetFileState(path), BcReadPixels(path), ""};
+    BcFingerprint picture{XpGetFileState(path), BcReadPixels(path), "", XpGetWritingTime(path),
+                          std::time(nullptr)};
     XpImageProperty properties;
     if (!picture.content.IsEmpty() && properties.Open(path) && properties.GetDateTimeOriginal().GetYear() > 0)
         picture.taken = properties.GetDateTimeOriginal().Format() + " " + properties.GetModel();

@@ -5,9 +5,11 @@
 // Tells which picture a file holds, under whatever name. All texts are empty for a missing file.
 struct BcFingerprint
 {
-    XpString state;   // of the file: while that stays, so does the picture
-    XpString content; // of some pixels: whoever writes tags, stars or settings into the file leaves them
-    XpString taken;   // when, and with which camera: stays when the pixels are edited
+    XpString state;      // of the file: while that stays, so does the picture
+    XpString content;    // of some pixels: whoever writes tags, stars or settings into the file leaves them
+    XpString taken;      // when, and with which camera: stays when the pixels are edited
+    int64_t written = 0; // the second since which the file holds it
+    int64_t seen = 0;    // the second in which all this was read
 };
 
 BcFingerprint BcReadFingerprint(const XpString& path);

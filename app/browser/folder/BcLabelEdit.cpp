@@ -12,10 +12,11 @@ XpIniDict* FindEntry(const XpIniDict& labels, const XpString& name)
     return dynamic_cast<XpIniDict*>(labels.GetChild(name.GetView()));
 }
 
-std::optional<xpint32> ReadNumber(const XpIniDict& entry, const char* key)
+template <class Number = xpint32>
+std::optional<Number> ReadNumber(const XpIniDict& entry, const char* key)
 {
     const XpIniElement* element = entry.GetChild(key);
-    xpint32 number = 0;
+    Number number = 0;
     return element && element->GetValue(&number) == XpOK ? std::optional(number) : std::nullopt;
 }
 
@@ -30,7 +31,10 @@ XpString ReadText(const XpIniDict& entry, const char* key)
 // Empty for an entry that another program has made.
 BcFingerprint ReadPicture(const XpIniDict& entry)
 {
-    return {ReadText(entry, "State"), ReadText(entry, "Content"), ReadText(entry, "Taken")};
+    return {.state = ReadText(entry, "State"),
+            .content = ReadText(entry, "Content"),
+            .taken = ReadText(entry, "Taken"),
+            .seen = ReadNumber<int64_t>(entry, "Seen").value_or(0)};
 }
 
 template <class Value>
@@ -48,15 +52,17 @@ void WritePicture(XpIniDict& entry, const BcFingerprint& picture)
     WriteValue(entry, "State", XpIniNodeString, picture.state.c_str());
     WriteValue(entry, "Content", XpIniNodeString, picture.content.c_str());
     WriteValue(entry, "Taken", XpIniNodeString, picture.taken.c_str());
+    WriteValue(entry, "Seen", XpIniNodeInt, picture.seen);
     (void)entry.RemoveChild("File"); // how earlier versions of the program knew it
 }
 
 // Whether the entry of a name is still that of the picture that has the name now. Whoever edits a picture
-// changes its pixels, but not when it was taken.
+// changes its pixels, but not when it was taken. A file that was there before is the next one of a burst.
 bool IsOf(const BcFingerprint& entry, const BcFingerprint& picture)
 {
+    constexpr int64_t roundedOff = 2; // seconds, on memory cards
     return entry.content.IsEmpty() || picture.content.IsEmpty() || entry.content == picture.content ||
-           entry.taken == picture.taken;
+           (entry.taken == picture.taken && picture.written + roundedOff >= entry.seen);
 }
 
 // Gives the picture's entry its name. That of another picture makes room: it waits under a name that no file

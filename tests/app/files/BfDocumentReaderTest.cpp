@@ -288,6 +288,9 @@ TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
     const XpString pack =
         "tiffcp -c lzw " + WriteBytes(folder, "whole.tif", whole) + " " + (folder / "packed.tif");
     ASSERT_EQ(std::system(pack), 0);
+    const XpString atEnd = folder / "atEnd.tif"; // with its tags behind the pixels
+    ASSERT_EQ(std::system("tiffcp -c none " + (folder / "whole.tif") + " " + atEnd), 0);
+    const std::string bytes = ReadWholeFile(atEnd);
     struct Case
     {
         XpString path;
@@ -300,6 +303,9 @@ TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
         {folder / "gone.pnx", XpErrFileNotFound, "gone.pnx” no longer exists"},
         {folder / "gone.jpg", XpErrFileNotFound, "gone.jpg” no longer exists"},
         {WriteBytes(folder, "half.tif", half), XpErrFileEndOfFile, "ends too early"},
+        {folder.Write("halfAtEnd.tif", bytes.substr(0, bytes.size() / 2)), XpErrFileEndOfFile,
+         "ends too early"},
+        {folder.Write("most.tif", bytes.substr(0, bytes.size() - 40)), XpErrFileEndOfFile, "ends too early"},
         {folder / "packed.tif", XpErrImageLayout, "does not support"},
     };
     Application application;
@@ -309,6 +315,21 @@ TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
         EXPECT_THAT(application.log.TakeMessages(), ElementsAre(HasText(c.message)));
         EXPECT_THAT(application.log.TakeCodes(), testing::Not(testing::Contains(BF_NOTIFY_DOCUMENT_LOADED)));
     }
+}
+
+// Nobody could bring them back after a save.
+TEST(BfDocumentReader, TellsOfPagesThatASaveWouldRemove)
+{
+    const ScratchFolder folder;
+    const XpString page = WriteBytes(folder, "page.tif", EncodeTiff(grey, 60, 40));
+    const XpString two = folder / "two.tif", small = folder / "small.tif";
+    ASSERT_EQ(std::system("tiffcp -c none " + page + " " + page + " " + two), 0);
+    ASSERT_EQ(std::system("cp " + two + " " + small + " && tiffset -d 1 -s 254 1 " + small), 0);
+    Application application;
+    EXPECT_TRUE(application.Open(small));
+    EXPECT_THAT(application.log.TakeMessages(), testing::IsEmpty());
+    EXPECT_TRUE(application.Open(two));
+    EXPECT_THAT(application.log.TakeMessages(), ElementsAre(HasText("more pages")));
 }
 
 TEST(BfDocumentReader, MendsATiffFileOnlyWhenTheUserAgrees)

@@ -232,6 +232,10 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     });
     EXPECT_EQ(files, QStringList({"c.JPG", "a.JPG"}));
     EXPECT_EQ(GetState(), "c:ca");
+    files.clear();
+    Drag(GetMiddle('a'), {GetMiddle('b')}, Qt::ControlModifier); // to copy them
+    EXPECT_EQ(files, QStringList({"c.JPG", "a.JPG"}));
+    EXPECT_EQ(GetState(), "c:ca");
 
     m_grid.CopySelectedFiles();
     EXPECT_EQ(QApplication::clipboard()->mimeData()->urls().size(), 2);
@@ -303,6 +307,24 @@ TEST_F(GridThreads, ShowsTheCurrentPictureInAnotherOrder)
     WaitFor([&] { return place.value() > 0; });
     m_browser.SetSortAscending(true);
     WaitFor([&] { return place.value() == 0; });
+}
+
+TEST_F(GridThreads, StaysWithTheCurrentPictureWhenOthersComeBeforeIt)
+{
+    const QScrollBar& place = *m_area.verticalScrollBar();
+    m_browser.SetSortKey(SORT_BY_NAME);
+    Click('b');
+    const auto add = [&](char first) {
+        for (char name = first; name < first + 8; ++name)
+            m_browser.AddFile(
+                WritePicture((std::string("pictures/") + first + name + ".JPG").c_str(), 204, 152));
+        QTest::qWait(50);
+    };
+    add('0');
+    WaitFor([&] { return place.value() > 0; });
+    m_area.verticalScrollBar()->setValue(0); // the user looks elsewhere
+    add('1');
+    EXPECT_EQ(place.value(), 0);
 }
 
 TEST_F(GridThreads, ReturnsToThePlaceInAFolderThatIsReadAgain)

@@ -125,6 +125,7 @@ TEST_F(SavePanelThreads, TakeNamesAsTheyWereTyped)
                  {"sub/b", "sub/b.JPG"},
                  {fits, fits + ".JPG"},
                  {tooLong, ""},
+                 {"new/b", ""},
                  {"sub", ""},
                  {"", ""}};
     for (const auto& [typed, written] : cases) {
@@ -133,8 +134,8 @@ TEST_F(SavePanelThreads, TakeNamesAsTheyWereTyped)
         GetName(panel).setFocus(); // else the list takes the name back
         EXPECT_TRUE(QTest::qWaitForWindowActive(&panel));
         GetName(panel).setText(QString::fromStdString(typed));
-        if (typed == tooLong)
-            WhenOpen([](QDialog& dialog) { dialog.accept(); });
+        if (typed == tooLong || typed == "new/b") // would make the folder
+            WhenOpen([](QDialog& dialog) { dialog.reject(); });
         Press(panel, GetText("SaveDialog/Save"));
         EXPECT_EQ(panel.isVisible(), written.empty()) << typed;
         EXPECT_TRUE(written.empty() || panel.GetTarget().path == m_folder / written.c_str()) << typed;

@@ -146,6 +146,22 @@ TEST_F(ParameterPoolThreads, DeletesByKeyToo)
     EXPECT_THAT(GetNames(), ElementsAre("Bright"));
 }
 
+TEST_F(ParameterPoolThreads, ListsWhatIsStoredFromTheMenu)
+{
+    QWidget window;
+    panel.emplace(&window);
+    EXPECT_EQ(GetSettings().SaveToFile(home / "Luvara/Settings/New.xml"), XpOK);
+    m_program.configuration.LoadParameterPool();
+    QEvent back(QEvent::WindowActivate);
+    QApplication::sendEvent(&window, &back);
+    EXPECT_EQ(GetNames().size(), 2);
+    QKeyEvent remove(QEvent::ShortcutOverride, Qt::Key_Delete, Qt::NoModifier);
+    remove.ignore();
+    QApplication::sendEvent(&window, &remove);
+    EXPECT_FALSE(remove.isAccepted()) << "the window's own key";
+    panel.reset();
+}
+
 TEST_F(ParameterPoolThreads, LetsThePictureShineThrough)
 {
     const auto reaches = [this](double opacity) {

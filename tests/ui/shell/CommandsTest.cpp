@@ -298,7 +298,8 @@ TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
     BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
     CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
     browser.SetSortKey(SORT_BY_FOLDER);
-    BmGetWindow().GetBrowser()->expandFolder(m_folder.GetPath()); // instead of the one of the last time
+    WaitFor([&] { return !browser.GetFolder().IsEmpty(); }); // that of the start, which would come later
+    browser.SetFolder(m_folder.GetPath());
     WaitFor(
         [&] { return browser.GetItemCount() == 3 && browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
     browser.ClearSelection();
@@ -332,6 +333,11 @@ TEST_F(Commands, FindTheWindowAsItWasLeft)
     Start({});
     EXPECT_FALSE(BmGetWindow().isMaximized());
     EXPECT_EQ(BmGetWindow().height(), 500);
+    BmGetWindow().resize(700, BmGetWindow().screen()->availableSize().height() + 1); // of a larger screen
+    BmGetWindow().StoreState();
+    m_controller.reset();
+    Start({});
+    EXPECT_TRUE(BmGetWindow().isMaximized());
 }
 
 } // namespace

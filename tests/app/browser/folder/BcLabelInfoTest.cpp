@@ -162,6 +162,21 @@ TEST_F(LabelInfo, FollowTheirPictures)
     }
 }
 
+// Both were taken in the same second, by the same camera.
+TEST(LabelEdit, TellsAnEditedPictureFromTheNextOfItsBurst)
+{
+    const int64_t seen = 1000;
+    for (const auto& [written, expected] : {std::pair(seen - 60, 0), std::pair(seen + 60, 4)}) {
+        XpIniDict labels;
+        const BcFingerprint labelled{"1", "first", "today", 0, seen};
+        const BcFingerprint now{"2", "second", "today", written, seen + 90};
+        BcLabelEdit{.name = "1.JPG", .rate = 4, .picture = labelled, .formerName = ""}.Apply(&labels);
+        BcLabelEdit{.name = "1.JPG", .rate = {}, .picture = now, .formerName = ""}.Apply(&labels);
+        EXPECT_EQ(BcLabelEntry::Read(labels, "1.JPG").rate.value_or(0), expected);
+        EXPECT_EQ(BcLabelEntry::Read(labels, "first").rate.value_or(0), 4 - expected) << "waits";
+    }
+}
+
 TEST_F(LabelInfo, WaitUntilTheirPictureComesBack)
 {
     GiveLabel(m_folder / "1.JPG", 1, 4);
