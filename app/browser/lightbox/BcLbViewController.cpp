@@ -340,6 +340,8 @@ void BcLbViewController::DevelopPictures()
             m_changed.wait_until(lock, due);
         } else {
             m_isDevelopmentDue = false;
+            if (!(m_document->GetFilePath() == m_path))
+                continue; // the user has gone on, and a slow disk still reads the next one
             XpSharedPtr<BcLbDocument> document = m_document;
             const Unlocked unlocked(lock);
             Develop(*document);

@@ -42,7 +42,11 @@ protected:
             GiveLabel(m_from / name, name[0] - '0', 4);
         }
     }
-    ~MoveFilesThreads() override { BcLabelInfo::GetInstance().Close(); }
+    ~MoveFilesThreads() override
+    {
+        BcLabelInfo::GetInstance().Close();
+        m_program.notifications.Stop(); // before the job goes, which still hears of the labels
+    }
 
     std::vector<EventLog::Notification> WaitForEnd()
     {

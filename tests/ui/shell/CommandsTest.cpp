@@ -298,7 +298,8 @@ TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
     BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
     CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
     browser.SetSortKey(SORT_BY_FOLDER);
-    BmGetWindow().GetBrowser()->expandFolder(m_folder.GetPath()); // instead of the one of the last time
+    WaitFor([&] { return !browser.GetFolder().IsEmpty(); }); // that of the start, which would come later
+    browser.SetFolder(m_folder.GetPath());
     WaitFor(
         [&] { return browser.GetItemCount() == 3 && browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
     browser.ClearSelection();

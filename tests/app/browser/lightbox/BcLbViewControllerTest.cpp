@@ -153,10 +153,10 @@ TEST_F(LightboxThreads, DevelopOnlyWhatIsLookedAt)
         path = m_folder / (std::to_string(i) + ".PNX").c_str();
         std::filesystem::create_hard_link(first.c_str(), path.c_str());
         m_lightbox.SetCurrentFile(path);
-        std::this_thread::sleep_for(std::chrono::milliseconds(3));
         const auto now = std::chrono::steady_clock::now();
         longPauses += now - last > std::chrono::milliseconds(90);
         last = now;
+        std::this_thread::sleep_for(std::chrono::milliseconds(3));
     }
     const std::vector<int> codes = WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
     EXPECT_LE(std::ranges::count(codes, begun), 1 + longPauses);
