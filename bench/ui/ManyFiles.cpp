@@ -67,7 +67,7 @@ void Measure(const char* name, int count, Work work)
 
 // Until the window has gone. A photographer who stops after that time waits for so many seconds.
 double SaveSeveral(const std::vector<XpString>& files, const XpString& folder, int type,
-                   double stopAfter = 1e9)
+                   double stopAfter = 1e6)
 {
     bfBatchParameters job;
     job.targetFolder = folder;

@@ -36,7 +36,7 @@ XpString GetLabelPath(const XpString& folder)
 // Of the lock that keeps programs apart. Folders may share one, for each leaves a file.
 XpString GetLockName(const XpString& folder)
 {
-    constexpr size_t lockCount = 64;
+    constexpr size_t lockCount = 4096; // a disk that hangs holds up those that share with it
     XpString name;
     name.Format("Labels-%d", int(std::hash<std::string_view>()(folder.GetView()) % lockCount));
     return name;
