@@ -455,4 +455,6 @@ void BcLabelInfo::Close()
         folder->fileState = "";
         folder->edits.clear();
     }
+    std::unique_lock lock(m_mutex);
+    m_changed.wait(lock, [this] { return m_saverCount == 0; }); // a process that is copied now has no threads
 }
