@@ -33,12 +33,13 @@ XpString GetLabelPath(const XpString& folder)
     return XpJoinPath(folder, labelFileName);
 }
 
-// Of the lock that keeps programs apart. Folders may share one, for each leaves a file.
+// Of the lock that keeps programs apart, by whatever path each of them reaches the folder.
 XpString GetLockName(const XpString& folder)
 {
-    constexpr size_t lockCount = 4096; // a disk that hangs holds up those that share with it
+    const auto [device, number] = XpGetFileNumber(folder).value_or(std::pair(0, 0));
     XpString name;
-    name.Format("Labels-%d", int(std::hash<std::string_view>()(folder.GetView()) % lockCount));
+    name.Format("Labels-%llx-%llx", static_cast<unsigned long long>(device),
+                static_cast<unsigned long long>(number));
     return name;
 }
 

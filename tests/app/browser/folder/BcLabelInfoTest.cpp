@@ -394,18 +394,19 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
 
 TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
 {
-    const auto label = [&](int first) {
+    fs::create_directory_symlink(m_folder.GetPath().c_str(), (m_folder / "link").c_str());
+    const auto label = [&](const char* folder, int first) {
         for (int i = first; i < 40; i += 2) {
             XpString name;
-            name.Format("%d.JPG", i);
+            name.Format("%s%d.JPG", folder, i);
             GiveLabel(m_folder / name, i % 5 + 1, 0);
             if (m_labels.Save() != XpOK)
                 return 1;
         }
         return 0;
     };
-    ChildProcess other([&] { return label(0); });
-    EXPECT_EQ(label(1), 0);
+    ChildProcess other([&] { return label("link/", 0); });
+    EXPECT_EQ(label("", 1), 0);
     EXPECT_EQ(other.Wait(), 0);
     for (int i = 0; i < 40; ++i) {
         XpString name;
