@@ -352,7 +352,7 @@ void BcLabelInfo::WriteStars(Folder* folder, const XpString& path, xpint8u rate)
         codec->SetRating(path, rate) == XpOK || !XpIsDirectoryWritable(folder->path))
         return;
     if (!std::exchange(folder->isProtectionTold, true)) // once is enough for somebody who rates a hundred
-        BcPostProblemMessage(BC_PROBLEM_READ_ONLY);
+        BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
 }
 
 XpResult BcLabelInfo::Save(const XpString& path)
@@ -405,7 +405,7 @@ XpResult BcLabelInfo::SaveFolder(Folder* folder)
     if (!folder->hasFailed)
         folder->isFailureTold = false;
     else if (!m_isEnding && !std::exchange(folder->isFailureTold, true))
-        BcPostProblemMessage(BC_PROBLEM_LABELS_NOT_SAVED);
+        BcPostProblemMessage({{BC_PROBLEM_LABELS_NOT_SAVED, {}}});
 
     const bool isWritten = result == XpOK && !edits.empty();
     const std::lock_guard lock(m_mutex);
