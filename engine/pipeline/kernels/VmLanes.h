@@ -383,6 +383,18 @@ Samples Interleave(Samples a, Samples b, Indices<i...>)
     return __builtin_shufflevector(a, b, ((half * laneCount + i) / 2 + (i % 2) * laneCount)...);
 }
 
+// The samples that stand `distance` beside those of `a`; `b` follows `a`.
+template <int distance, class Lanes, int... i>
+Lanes TakeShifted(Lanes a, Lanes b, Indices<i...>)
+{
+#if VM_LANE_BYTES == 16 && defined(VM_LANES)
+    // The compiler would move the lanes one by one.
+    return (Lanes)(_mm_srli_si128((Whole)a, 2 * distance) | _mm_slli_si128((Whole)b, 16 - 2 * distance));
+#else
+    return __builtin_shufflevector(a, b, (distance + i)...);
+#endif
+}
+
 // The rows that the filters of a kernel still reach, going down the picture; a power of 2 of them.
 struct Ring
 {
