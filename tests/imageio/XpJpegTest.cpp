@@ -124,7 +124,6 @@ TEST(XpJpeg, WritesAndReadsPictures)
     }
 }
 
-// Disk files refuse to write nothing, which is what is left when a picture fills the last buffer.
 TEST(XpJpeg, ReadsInksWithoutAProfile)
 {
     for (const bool isInverted : {false, true}) {
@@ -142,6 +141,7 @@ TEST(XpJpeg, ReadsInksWithoutAProfile)
     }
 }
 
+// Disk files refuse to write nothing, which is what is left when a picture fills the last buffer.
 TEST(XpJpeg, WritesPicturesOfEveryLengthToDisk)
 {
     const ScratchFolder folder;
