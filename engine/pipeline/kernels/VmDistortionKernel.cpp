@@ -178,14 +178,38 @@ public:
 
     void Run() const
     {
+        const bool stays[] = {Stays(0), Stays(1), Stays(2)};
         for (int i = 0; i < m_job.height; ++i) {
-            FindFactors(i);
+            if (!stays[0] || !stays[1] || !stays[2])
+                FindFactors(i);
             for (int colour = 0; colour < 3; ++colour)
-                SampleRow(colour, i);
+                stays[colour] ? CopyRow(colour, i) : SampleRow(colour, i);
         }
     }
 
 private:
+    // Whether the lens moves no pixel of this colour.
+    bool Stays(int colour) const
+    {
+        const int left = m_job.left - m_job.sourceLeft, top = m_job.top - m_job.sourceTop;
+        if (left < 0 || top < 0 || left + m_job.width > m_job.sourceWidth ||
+            top + m_job.height > m_job.sourceHeight || m_job.fillScale != 1)
+            return false;
+        for (int i = 0; i < m_job.count; ++i) {
+            if (m_job.factors[colour][i] != 1)
+                return false;
+        }
+        return true;
+    }
+
+    void CopyRow(int colour, int i) const
+    {
+        const uint16_t* source = m_job.source[colour] +
+                                 (m_job.top + i - m_job.sourceTop) * m_job.sourceStride + m_job.left -
+                                 m_job.sourceLeft;
+        __builtin_memcpy(m_job.target[colour] + i * m_job.targetStride, source, 2 * m_job.width);
+    }
+
     // Rows of the job's own memory: the factors of red, green and blue, then what belongs to one colour.
     // Each begins with a cache line, as vectors that touch two take twice as long.
     double* GetRow(int number) const
