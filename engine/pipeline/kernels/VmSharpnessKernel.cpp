@@ -5,23 +5,6 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-bool IsAny(Samples mask)
-{
-#if VM_LANE_BYTES == 64
-    return _mm512_movepi16_mask((__m512i)mask) != 0;
-#elif VM_LANE_BYTES == 32
-    return _mm256_movemask_epi8((__m256i)mask) != 0;
-#elif defined(VM_LANES)
-    return _mm_movemask_epi8((__m128i)mask) != 0;
-#else
-    for (int i = 0; i < laneCount; ++i) {
-        if (mask[i])
-            return true;
-    }
-    return false;
-#endif
-}
-
 // 1 where a rest, less than 32768, has reached the divisor.
 Unsigned HasReached(Unsigned rest, Unsigned divisor)
 {
