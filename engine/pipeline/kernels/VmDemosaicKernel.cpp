@@ -46,10 +46,9 @@ struct Direction
         const Wide both = vertical + base + (SumOfProducts(verticals, m_contrast) >> 8);
         const Reals divisor = ToReals(both);
         const Reals share = Smaller(Larger(ToReals(vertical), Reals{}), divisor);
-        // The quotient is near enough for the whole number to be off by one at most: the remainder tells.
-        const Wide weight = Truncate(share * 4096.0f * AboutOneBy(divisor));
-        const Wide remainder = (Truncate(share) << 12) - weight * both;
-        return weight + (remainder >> 31) - (remainder >= both);
+        // The quotient may have been rounded up to the next whole number: the remainder tells.
+        const Wide weight = Truncate(share * 4096.0f / divisor);
+        return weight + (((Truncate(share) << 12) - weight * both) >> 31);
     }
 
     Samples operator()(Samples vertical, Samples horizontal) const
@@ -194,7 +193,7 @@ private:
         const Samples beside = Beside(here);
         for (int x = 0, width = m_width; x < width; x += laneCount) {
             const int16_t* at = mosaic + x;
-            Store(to + x, Average(Load(at - 1) & beside, Load(at + 1) & beside) | (Load(at) & here));
+            Store(to + x, (Average(Load(at - 1), Load(at + 1)) & beside) | (Load(at) & here));
         }
         Trim(to);
     }
@@ -222,8 +221,7 @@ private:
         const int16_t* row = m_mosaic[y];
         const int16_t* below = m_mosaic[y + 1];
         for (int x = 0, width = m_width; x < width; x += laneCount)
-            Store(to + x,
-                  Average(Load(above + x) & beside, Load(below + x) & beside) | (Load(row + x) & here));
+            Store(to + x, (Average(Load(above + x), Load(below + x)) & beside) | (Load(row + x) & here));
         Trim(to);
     }
 
