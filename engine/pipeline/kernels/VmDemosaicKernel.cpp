@@ -301,11 +301,10 @@ private:
 
     void TakeDifference(int colour, int y)
     {
-        int16_t* to = m_differences[colour][y];
-        if (m_job.position[colour] >> 1 != (y & 1)) {
-            Clear(to);
+        // The rows between, which hold no site, stay empty.
+        if (m_job.position[colour] >> 1 != (y & 1))
             return;
-        }
+        int16_t* to = m_differences[colour][y];
         const int16_t* mosaic = m_mosaic[y];
         const int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
         const Samples site = m_site[colour][y & 1];
