@@ -49,6 +49,7 @@ bool BfDisplayDevelopment::Start()
     if (m_document.IsRoughPictureWaiting()) {
         const BfDisplayLock display(m_document);
     }
+    m_image->keepsCleanMosaic = true; // for the next step of a slider
     const auto parameters = m_document.GetImage(0)->GetDevelopmentParameters().Clone();
     VmRenderRequest request;
     request.image = m_image.get();
