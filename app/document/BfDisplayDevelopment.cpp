@@ -45,11 +45,11 @@ BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedP
 
 bool BfDisplayDevelopment::Start()
 {
-    m_image->keepsCleanMosaic = true; // for the next step of a slider
     // Tiles come on top of what a development that was given up has left.
     if (m_document.IsRoughPictureWaiting()) {
         const BfDisplayLock display(m_document);
     }
+    m_image->keepsCleanMosaic = true; // for the next step of a slider
     const auto parameters = m_document.GetImage(0)->GetDevelopmentParameters().Clone();
     VmRenderRequest request;
     request.image = m_image.get();
