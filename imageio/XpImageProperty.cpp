@@ -24,6 +24,7 @@ constexpr uint16_t tagDateTime = 306;
 constexpr uint16_t tagJpegOffset = 513;
 constexpr uint16_t tagDateTimeOriginal = 36867;
 constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagSubSecondOriginal = 37521;
 constexpr uint16_t tagDevelopingInformation = 50740;
 constexpr uint16_t tagStoredSettings = 0x7241;
 constexpr uint16_t tagVersions = 0xD001;
@@ -99,6 +100,8 @@ void XpImageProperty::ReadTags(XpTiffWalker& walker)
         return;
     if (walker.Find(exif, tagDateTimeOriginal, &entry))
         static_cast<void>(m_found.dateTaken.Parse(walker.ReadText(entry), dateFormat));
+    if (walker.Find(exif, tagSubSecondOriginal, &entry))
+        m_found.subSecondTaken = walker.ReadText(entry);
     if (!walker.Find(exif, tagMakerNote, &entry))
         return;
     const int64_t note = walker.At(entry.value);

@@ -26,6 +26,8 @@ public:
     // The stored size, or that of the picture turned upright.
     XpSize GetImageSize(bool turned) const;
     XpDateTime GetDateTimeOriginal() const { return m_found.dateTaken; }
+    // The digits behind that second; empty when the camera doesn't tell.
+    const XpString& GetSubSecondOriginal() const { return m_found.subSecondTaken; }
     XpDateTime GetDateTime() const { return m_found.dateModified; }
     const XpString& GetModel() const { return m_found.model; }
     const XpString& GetLensName() const { return m_found.lensName; }
@@ -54,6 +56,7 @@ private:
         xpint32 orientation = 0;
         XpSize size;
         XpDateTime dateTaken;
+        XpString subSecondTaken;
         XpDateTime dateModified;
         XpString model;
         XpString lensName;

@@ -11,6 +11,7 @@ class XpInkColors
 {
 public:
     explicit XpInkColors(std::span<const char> profile);
+    bool HasProfile() const { return bool(m_transform); }
     // 65535 is full ink, and full light.
     void Convert(const uint16_t* inks, uint16_t* rgb, int count) const;
 

@@ -46,6 +46,7 @@ BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedP
 
 bool BfDisplayDevelopment::Start()
 {
+    m_image->keepsCleanMosaic = true; // for the next step of a slider
     const auto parameters = m_document.GetImage(0)->GetDevelopmentParameters().Clone();
     VmRenderRequest request;
     request.image = m_image.get();

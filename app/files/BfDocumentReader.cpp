@@ -18,6 +18,17 @@
 #include <cstring>
 #include <new>
 
+namespace {
+
+quor_velmic::error LoadImage(FILE* file, int fileKind, std::unique_ptr<quor_velmic::IVmImage>* image)
+{
+    const quor_velmic::error code =
+        quor_velmic::OpenImage(*image, file, EngineImageTypeFromFileKind(fileKind));
+    return code == quor_velmic::VmErrorNone ? (*image)->Load(file) : code;
+}
+
+} // namespace
+
 std::map<XpString, xpint32> gRequestedVersionByPath;
 
 XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
@@ -43,6 +54,14 @@ XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
     if (document->GetSummary()->m_bModified)
         BfPostEvent(document, BF_NOTIFY_DOCUMENT_MODIFIED);
     return XpOK;
+}
+
+bool BfDocumentReader::IsReplaced(const BfDocSummary& file)
+{
+    const quor_velmic::FileHandle source(fopen(file.m_filePath, "rbe"));
+    std::unique_ptr<quor_velmic::IVmImage> image;
+    return source && LoadImage(source.get(), file.m_fileKind, &image) == quor_velmic::VmErrorNone &&
+           image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint;
 }
 
 int BfDocumentReader::OnProgress(int percent)
@@ -97,10 +116,7 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     if (!source)
         return XpFile(m_document->GetFilePath()).Open(XpOpenRead); // tells why
     std::unique_ptr<quor_velmic::IVmImage> image;
-    quor_velmic::error code =
-        quor_velmic::OpenImage(image, source.get(), EngineImageTypeFromFileKind(m_document->GetFileKind()));
-    if (code == quor_velmic::VmErrorNone)
-        code = image->Load(source.get());
+    const quor_velmic::error code = LoadImage(source.get(), m_document->GetFileKind(), &image);
     if (code == quor_velmic::VmErrorIncomplete && !m_document->GetSummary()->m_bClosedBefore)
         (void)BfAskUser(BfMakePrompt<BfNotificationWarning>(
             m_document, BF_COMMAND_OPEN,

@@ -8,6 +8,7 @@
 
 #include <map>
 
+class BfDocSummary;
 class BfDocument;
 class BfPixmap;
 
@@ -29,6 +30,9 @@ public:
     // closed meanwhile, and no lock is held while the user answers questions. What its summary kept from an
     // earlier opening comes back.
     XpResult Read(const XpSharedPtr<BfDocument>& document);
+
+    // Whether the file of an opened picture holds another one by now. Reads all of it. On any thread.
+    static bool IsReplaced(const BfDocSummary& file);
 
     int OnProgress(int percent) override;
 

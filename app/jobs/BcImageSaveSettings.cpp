@@ -28,22 +28,18 @@ void BcImageSaveSettings::Update(const XpSharedPtr<BfNotification>& notification
 
 void BcImageSaveSettings::Run(const std::stop_token& cancel)
 {
-    int problem = BC_PROBLEM_NONE;
-    std::vector<XpString> leftOut;
+    BcProblems problems;
     (void)BfWorkOnFiles(
         m_files, cancel, [&](bfFileResult& file) { Save(file, cancel); },
         [&](const bfFileResult& file) {
-            if (!file.isWritten)
-                leftOut.push_back(m_files[file.index]);
-            if (problem == BC_PROBLEM_NONE)
-                problem = file.problem;
+            problems[file.problem].push_back(m_files[file.index]);
             BfPostEvent(file.document,
                         file.isWritten ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);
         });
     if (CBcThumbnailBrowser* browser = BfGetThumbnailBrowser())
         browser->ClearSelectionThumbnails();
     if (!cancel.stop_requested())
-        BcPostProblemMessage(problem, leftOut);
+        BcPostProblemMessage(problems);
     BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
 }
 

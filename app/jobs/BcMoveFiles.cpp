@@ -1,7 +1,6 @@
 #include "BcMoveFiles.h"
 
 #include "BcLabelInfo.h"
-#include "BcPostProblemMessage.h"
 #include "BfDocumentManager.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
@@ -65,18 +64,14 @@ void BcMoveFiles::Update(const XpSharedPtr<BfNotification>& notification)
 void BcMoveFiles::Run(const std::stop_token& cancel)
 {
     BfPostEvent({}, BF_NOTIFY_MOVE_FILES_STARTED);
-    int problem = BC_PROBLEM_READ_ONLY;
-    std::vector<XpString> leftOut;
+    BcProblems problems{{BC_PROBLEM_READ_ONLY, {}}};
     if (AreFoldersWritable()) {
         // Before the files: whatever interrupts the job, none is anywhere without its stars and colours.
         HandLabelsOn();
-        problem = TransferFiles(cancel);
-        for (const File& file : m_files)
-            if (!file.isDone)
-                leftOut.push_back(file.source);
+        problems = TransferFiles(cancel);
     }
     if (!cancel.stop_requested())
-        BcPostProblemMessage(problem, leftOut);
+        BcPostProblemMessage(problems);
     BfPostEvent({}, BF_NOTIFY_PROGRESS_END);
 }
 
@@ -98,35 +93,39 @@ void BcMoveFiles::HandLabelsOn()
     (void)labels.Save(m_targetFolder);
 }
 
-// Returns the first problem.
-int BcMoveFiles::TransferFiles(const std::stop_token& cancel)
+BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
 {
-    const int notTransferred = m_isMove ? BC_PROBLEM_NOT_MOVED : BC_PROBLEM_NOT_COPIED;
-    int problem = BC_PROBLEM_NONE;
-    for (File& file : m_files) {
-        if (cancel.stop_requested())
-            break;
-        int obstacle = FindObstacle(file);
-        if (obstacle == BC_PROBLEM_NONE) {
-            const XpResult result =
-                m_isMove ? XpMovePath(file.source, file.target) : XpCopyPath(file.source, file.target);
-            file.isDone = result == XpOK;
-            if (!file.isDone)
-                obstacle = IsTaken(file.target)                         ? BC_PROBLEM_NAME_TAKEN
-                           : IsTooLargeFor(m_targetFolder, file.source) ? BC_PROBLEM_DISK_FULL
-                                                                        : notTransferred;
-        }
-        if (problem == BC_PROBLEM_NONE)
-            problem = obstacle;
+    BcProblems problems;
+    for (size_t i = 0; i < m_files.size() && !cancel.stop_requested(); ++i) {
+        const int problem = Transfer(m_files[i]);
+        problems[problem].push_back(m_files[i].source);
         // With a full disk or a lost card, each of the next files would fail too, after long copying.
-        if (obstacle == BC_PROBLEM_DISK_FULL || obstacle == notTransferred)
+        if (problem == BC_PROBLEM_DISK_FULL || problem == BC_PROBLEM_NOT_COPIED ||
+            problem == BC_PROBLEM_NOT_MOVED) {
+            while (++i < m_files.size())
+                problems[problem].push_back(m_files[i].source);
             break;
-        if (file.isDone && m_isMove && file.item)
-            m_movedItems.push_back(file.item);
+        }
+        if (problem == BC_PROBLEM_NONE && m_isMove && m_files[i].item)
+            m_movedItems.push_back(m_files[i].item);
         BfPostEvent({}, BF_NOTIFY_PROGRESS_STEP_DONE);
         BfPostEvent({}, BF_NOTIFY_MOVE_FILES_FINISHED);
     }
-    return problem;
+    return problems;
+}
+
+// Returns why it was left.
+int BcMoveFiles::Transfer(const File& file) const
+{
+    if (const int obstacle = FindObstacle(file))
+        return obstacle;
+    if ((m_isMove ? XpMovePath(file.source, file.target) : XpCopyPath(file.source, file.target)) == XpOK)
+        return BC_PROBLEM_NONE;
+    if (IsTaken(file.target))
+        return BC_PROBLEM_NAME_TAKEN;
+    if (IsTooLargeFor(m_targetFolder, file.source))
+        return BC_PROBLEM_DISK_FULL;
+    return m_isMove ? BC_PROBLEM_NOT_MOVED : BC_PROBLEM_NOT_COPIED;
 }
 
 int BcMoveFiles::FindObstacle(const File& file) const

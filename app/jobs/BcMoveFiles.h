@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BcPostProblemMessage.h"
 #include "BcThumbnailItem.h"
 #include "BfJobThread.h"
 #include "BfView.h"
@@ -16,8 +17,8 @@ struct bcMoveFileParameters
 // the files back undoes it.
 //
 // For the progress dialog: BF_NOTIFY_MOVE_FILES_STARTED, for each file BF_NOTIFY_PROGRESS_STEP_DONE and
-// BF_NOTIFY_MOVE_FILES_FINISHED, and always BF_NOTIFY_PROGRESS_END. The first reason why files were left is
-// shown to the user.
+// BF_NOTIFY_MOVE_FILES_FINISHED, and always BF_NOTIFY_PROGRESS_END. The user is told why files were
+// left.
 //
 // The folder tree owns it, until ReleaseViewPeer. All methods but Update belong to the main thread.
 class BcMoveFiles : public BfView
@@ -39,14 +40,14 @@ private:
         XpString source;
         XpString target;
         XpSharedPtr<BcThumbnailItem> item; // may be empty
-        bool isDone = false;
     };
 
     XpResult Start(const bcMoveFileParameters& job, bool isMove);
     void Run(const std::stop_token& cancel);
     bool AreFoldersWritable() const;
     void HandLabelsOn();
-    int TransferFiles(const std::stop_token& cancel);
+    BcProblems TransferFiles(const std::stop_token& cancel);
+    int Transfer(const File& file) const;
     int FindObstacle(const File& file) const;
 
     std::vector<File> m_files;

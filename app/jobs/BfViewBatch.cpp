@@ -106,18 +106,17 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
     std::vector<XpString> sources;
     for (const bfBatchFileName& file : m_params.fileNameList)
         sources.push_back(file.sourcePath);
-    int problem = BC_PROBLEM_NONE;
+    BcProblems problems;
     const size_t begun = BfWorkOnFiles(
         sources, cancel, [&](bfFileResult& file) { Save(file, cancel); },
         [&](const bfFileResult& file) {
             Tell(file);
-            if (problem == BC_PROBLEM_NONE)
-                problem = file.problem;
+            problems[file.problem].push_back(sources[file.index]);
         });
     for (size_t i = begun; i < sources.size(); ++i)
         PostLogLine(BfFormatString("Messages/Batch/SkipProcessing", XpGetFileName(sources[i])));
     if (!cancel.stop_requested())
-        BcPostProblemMessage(problem);
+        BcPostProblemMessage(problems);
     (void)m_log.Close(); // every line is in it
     PostLogLine(BfGetString("Messages/Batch/BatchComplete"));
     m_bActive = false;

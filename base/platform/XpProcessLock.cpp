@@ -44,6 +44,7 @@ XpResult XpProcessLock::Lock(bool wait)
         if (fstat(descriptor, &held) == 0 && stat(path, &found) == 0 && held.st_ino == found.st_ino &&
             held.st_dev == found.st_dev) {
             m_descriptor = descriptor;
+            m_path = path;
             return XpOK;
         }
         close(descriptor);
@@ -52,7 +53,9 @@ XpResult XpProcessLock::Lock(bool wait)
 
 void XpProcessLock::Unlock()
 {
-    if (m_descriptor >= 0)
-        close(m_descriptor);
+    if (m_descriptor < 0)
+        return;
+    (void)unlink(m_path); // who waits for it makes a new one
+    close(m_descriptor);
     m_descriptor = -1;
 }

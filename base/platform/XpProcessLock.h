@@ -4,8 +4,8 @@
 
 #include "XpResult.h"
 
-// An exclusive lock between the processes of one user: a file in the user's own run-time folder. The
-// system frees it when its process ends, however that ends. For one thread at a time.
+// An exclusive lock between the processes of one user: a file in the user's own run-time folder, as long as
+// somebody holds it. The system frees it when its process ends, however that ends. For one thread at a time.
 class XpProcessLock
 {
 public:
@@ -21,5 +21,6 @@ public:
 
 private:
     XpString m_name;
+    XpString m_path; // while it is held
     int m_descriptor = -1;
 };

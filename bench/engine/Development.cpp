@@ -58,9 +58,11 @@ enum class Filters
     Off
 };
 
-void Development(benchmark::State& state, VmRenderMode mode, Filters filters)
+void Development(benchmark::State& state, VmRenderMode mode, Filters filters, bool isEdited = false)
 {
     Sample& sample = GetSample();
+    sample.image->cleanMosaics.Clear();
+    sample.image->keepsCleanMosaic = isEdited;
     VmUserParameter settings = *sample.image->GetVersion(0);
     if (filters == Filters::Off) {
         settings.enableNR = 0;
@@ -100,6 +102,9 @@ void Development(benchmark::State& state, VmRenderMode mode, Filters filters)
 }
 
 BENCHMARK_CAPTURE(Development, as_shot, VmRenderModeFull, Filters::AsShot)
+    ->UseRealTime()
+    ->Unit(benchmark::kMillisecond);
+BENCHMARK_CAPTURE(Development, edited, VmRenderModeFull, Filters::AsShot, true)
     ->UseRealTime()
     ->Unit(benchmark::kMillisecond);
 BENCHMARK_CAPTURE(Development, filters_off, VmRenderModeFull, Filters::Off)

@@ -1,16 +1,19 @@
 #pragma once
 
 #include "VmError.h"
+#include "VmRawNoiseKernel.h"
 #include "VmRectT.h"
 #include "VmTableCache.h"
 #include "XpColorSpace.h"
 
 #include <array>
+#include <atomic>
 #include <cstdio>
 
 namespace quor_velmic {
 
 struct Property;
+class VmCleanMosaic;
 class VmDeXState;
 class VmPlanar;
 class VmUserParameter;
@@ -74,6 +77,10 @@ public:
     // Red, green and blue below each other. With them a step of a slider need not read the whole sensor
     // again.
     VmTableCache<VmRoughInput, VmPlanar> roughPlanes{2};
+    // By the settings of its noise reduction. It is as large as the sensor's samples.
+    VmTableCache<VmRawNoiseJob, VmCleanMosaic> cleanMosaics{1};
+    // Set by whoever will develop the whole picture again and again: only then is it worth its memory.
+    std::atomic<bool> keepsCleanMosaic = false;
 };
 
 } // namespace quor_velmic

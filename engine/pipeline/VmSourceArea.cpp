@@ -1,6 +1,7 @@
 #include "VmSourceArea.h"
 
 #include "VmParameter.h"
+#include "VmPlanar.h"
 
 #include <algorithm>
 #include <array>
@@ -88,6 +89,15 @@ private:
     const double m_step;
 };
 
+// Outside 0..size - 1: the nearest index with the same place in the cell.
+int RepeatCell(int index, int size)
+{
+    if (index < 0)
+        return index & 1;
+    const int last = size - 1;
+    return index > last ? last - ((index ^ last) & 1) : index;
+}
+
 } // namespace
 
 VmRectT<int> VmGetSourceArea(const VmRectT<int>& target, int margin, VmSizeT<int> image,
@@ -101,6 +111,22 @@ VmRectT<int> VmGetSourceArea(const VmRectT<int>& target, int margin, VmSizeT<int
         area = LensReach(*lens, image).Widen(area, limit);
     }
     return {area.left & ~1, area.top & ~1, area.right | 1, area.bottom | 1};
+}
+
+void VmCutMosaic(const VmPlanar& source, const VmRectT<int>& area, VmPlanar& mosaic)
+{
+    const int before = std::clamp(-area.left, 0, mosaic.width);
+    const int inside = std::clamp(source.width - area.left, before, mosaic.width);
+    for (int y = 0; y < mosaic.height; ++y) {
+        const uint16_t* from = source.GetRow(RepeatCell(area.top + y, source.height));
+        uint16_t* to = mosaic.GetRow(y);
+        for (int x = 0; x < before; ++x)
+            to[x] = from[RepeatCell(area.left + x, source.width)];
+        if (inside > before)
+            std::copy_n(from + area.left + before, inside - before, to + before);
+        for (int x = inside; x < mosaic.width; ++x)
+            to[x] = from[RepeatCell(area.left + x, source.width)];
+    }
 }
 
 } // namespace quor_velmic

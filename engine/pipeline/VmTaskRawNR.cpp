@@ -1,9 +1,13 @@
 #include "VmTaskRawNR.h"
 
+#include "IVmImage.h"
 #include "Property.h"
+#include "VmCleanMosaic.h"
+#include "VmEngine.h"
 #include "VmParameter.h"
 #include "VmRenderRequest.h"
 #include "VmTile.h"
+#include "VmTransactionManager.h"
 #include "VmUserParameter.h"
 
 #include <algorithm>
@@ -63,11 +67,20 @@ error VmTaskRawNR::Prepare(const VmRenderRequest& request, const VmParameter* pa
         return VmErrorFailed;
     const Property& property = *parameter->property;
     const auto colours = MakeColours(property.m_rawNrParam, parameter->rawNrTables);
-    m_job.startsGreen = property.m_cfaPattern == std::array<int32_t, 4>{1, 0, 2, 1};
-    m_job.strength = (std::clamp(request.parameter->nrGain, -100, 100) + 100) / 2;
-    m_job.green = colours[1];
-    m_job.others[0] = colours[0];
-    m_job.others[1] = colours[2];
+    m_filter.startsGreen = property.m_cfaPattern == std::array<int32_t, 4>{1, 0, 2, 1};
+    m_filter.strength = (std::clamp(request.parameter->nrGain, -100, 100) + 100) / 2;
+    m_filter.green = colours[1];
+    m_filter.others[0] = colours[0];
+    m_filter.others[1] = colours[2];
+
+    IVmImage* image = request.image;
+    if (!image || !image->keepsCleanMosaic || request.GetMode() != VmRenderModeFull)
+        return VmErrorNone;
+    if (GetTransactionManager().HasMemoryCache())
+        m_keptMosaic = image->cleanMosaics.Get(
+            m_filter, [&](VmCleanMosaic& mosaic) { mosaic.Create(*image->GetSourcePlanar(), m_filter); });
+    else
+        image->cleanMosaics.Clear();
     return VmErrorNone;
 }
 
@@ -78,19 +91,15 @@ error VmTaskRawNR::Execute(VmTile* tile, const VmRenderRequest*)
     if (rect.IsEmpty())
         return VmErrorInvalid;
 
-    // Whole cells: the margin holds what the filter reaches beyond them.
-    const VmRectT<int> cells(rect.left & ~1, rect.top & ~1, rect.right | 1, rect.bottom | 1);
     VmPlanar& mosaic = *tile->planarSet->GetPlanar(0);
-    VmRawNoiseJob job = m_job;
-    job.mosaic = reinterpret_cast<int16_t*>(mosaic.GetRow(cells.top)) + cells.left;
-    job.stride = mosaic.stride / 2;
-    job.width = cells.GetWidth();
-    job.height = cells.GetHeight();
-    VmPlanar rows;
-    if (rows.Allocate(VmRawNoiseSamples(job.width), 1, VmContent::Undefined) != VmErrorNone)
-        return VmErrorNoMemory;
-    job.rows = reinterpret_cast<int16_t*>(rows.buffer);
-    VM_KERNEL(VmReduceRawNoise)(job);
+    if (m_keptMosaic) {
+        m_keptMosaic->Cut(tile->setRect, mosaic);
+    } else {
+        // Whole cells: the margin holds what the filter reaches beyond them.
+        const VmRectT<int> cells(rect.left & ~1, rect.top & ~1, rect.right | 1, rect.bottom | 1);
+        if (VmCleanMosaic::ReduceNoise(m_filter, mosaic, cells) != VmErrorNone)
+            return VmErrorNoMemory;
+    }
     tile->workRect = rect;
     return VmErrorNone;
 }

@@ -4,8 +4,11 @@
 #include "VmTask.h"
 
 #include <array>
+#include <memory>
 
 namespace quor_velmic {
+
+class VmCleanMosaic;
 
 // Reduces the noise of the mosaic, at full size.
 class VmTaskRawNR : public VmTask
@@ -17,7 +20,8 @@ public:
     [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) override;
 
 private:
-    VmRawNoiseJob m_job{}; // without the mosaic
+    VmRawNoiseJob m_filter{};                          // without the mosaic
+    std::shared_ptr<const VmCleanMosaic> m_keptMosaic; // null when each tile is filtered by itself
 };
 
 // The same for the colours of a picture at half its size. The user's settings have no say here.

@@ -33,15 +33,6 @@ const VmDistortionTable* GetLens(const VmTile& tile, const VmRenderRequest& requ
     return request.parameter->IsDistortionCorrectionOn() ? &tile.parameter->distortion : nullptr;
 }
 
-// Outside 0..size - 1: the nearest index with the same place in the cell.
-int RepeatCell(int index, int size)
-{
-    if (index < 0)
-        return index & 1;
-    const int last = size - 1;
-    return index > last ? last - ((index ^ last) & 1) : index;
-}
-
 // Hands the planes over; the stages will work on all of them.
 void HandOver(VmTile& tile, std::unique_ptr<VmPlanarSet> set, const VmRectT<int>& rect)
 {
@@ -114,19 +105,7 @@ error VmTaskTileDiv::Execute(VmTile* tile, const VmRenderRequest* request)
         result != VmErrorNone)
         return result;
 
-    VmPlanar& mosaic = *set->GetPlanar(0);
-    const int before = std::clamp(-area.left, 0, mosaic.width);
-    const int inside = std::clamp(source->width - area.left, before, mosaic.width);
-    for (int y = 0; y < mosaic.height; ++y) {
-        const uint16_t* from = source->GetRow(RepeatCell(area.top + y, source->height));
-        uint16_t* to = mosaic.GetRow(y);
-        for (int x = 0; x < before; ++x)
-            to[x] = from[RepeatCell(area.left + x, source->width)];
-        if (inside > before)
-            std::copy_n(from + area.left + before, inside - before, to + before);
-        for (int x = inside; x < mosaic.width; ++x)
-            to[x] = from[RepeatCell(area.left + x, source->width)];
-    }
+    VmCutMosaic(*source, area, *set->GetPlanar(0));
     HandOver(*tile, std::move(set), area);
     return VmErrorNone;
 }

@@ -6,10 +6,15 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <atomic>
+#include <cstdio>
+#include <cstdlib>
 #include <optional>
 #include <string>
 #include <thread>
+
+#include <jpeglib.h>
 
 using namespace std::string_view_literals;
 
@@ -35,6 +40,36 @@ XpResult Encode(XpAbstractFile* file, XpJpegInput input, std::string_view pixel,
         if (const XpResult result = writer.WriteRow(bytes))
             return result;
     return writer.Finish();
+}
+
+// As programs do that know no profile. Most of them write the inks inverted, and say so by a marker.
+std::vector<unsigned char> EncodeInks(const std::array<unsigned char, 4>& inks, bool isInverted)
+{
+    std::vector<unsigned char> row;
+    for (xpint32 x = 0; x < pictureWidth; ++x)
+        for (const unsigned char ink : inks)
+            row.push_back(isInverted ? static_cast<unsigned char>(255 - ink) : ink);
+    jpeg_compress_struct encoder{};
+    jpeg_error_mgr errors{};
+    encoder.err = jpeg_std_error(&errors);
+    jpeg_create_compress(&encoder);
+    unsigned char* bytes = nullptr;
+    unsigned long length = 0; // NOLINT(google-runtime-int)
+    jpeg_mem_dest(&encoder, &bytes, &length);
+    encoder.image_width = pictureWidth;
+    encoder.image_height = pictureHeight;
+    encoder.input_components = 4;
+    encoder.in_color_space = JCS_CMYK;
+    jpeg_set_defaults(&encoder);
+    encoder.write_Adobe_marker = isInverted;
+    jpeg_start_compress(&encoder, TRUE);
+    for (JSAMPROW line = row.data(); encoder.next_scanline < encoder.image_height;)
+        jpeg_write_scanlines(&encoder, &line, 1);
+    jpeg_finish_compress(&encoder);
+    jpeg_destroy_compress(&encoder);
+    std::vector<unsigned char> file(bytes, bytes + length);
+    std::free(bytes); // NOLINT(cppcoreguidelines-no-malloc)
+    return file;
 }
 
 struct FullDisk : XpMemoryFile
@@ -86,6 +121,23 @@ TEST(XpJpeg, WritesAndReadsPictures)
             EXPECT_EQ(last[3], 255);
         }
         EXPECT_EQ(reader.ReadRow(row.data()), XpErrImageUnsupported) << "no rows are left";
+    }
+}
+
+TEST(XpJpeg, ReadsInksWithoutAProfile)
+{
+    for (const bool isInverted : {false, true}) {
+        std::vector<unsigned char> jpeg = EncodeInks({0, 128, 191, 55}, isInverted);
+        XpMemoryFile file(reinterpret_cast<char*>(jpeg.data()), int64_t(jpeg.size()), false);
+        XpJpegReader reader(&file);
+        ASSERT_EQ(reader.ReadHeader(), XpOK);
+        ASSERT_EQ(reader.Start(XpJpegPixels::RGB), XpOK);
+        std::vector<unsigned char> row(size_t{pictureWidth} * 3);
+        ASSERT_EQ(reader.ReadRow(row.data()), XpOK);
+        // Orange, of which they were made.
+        EXPECT_NEAR(row[0], 200, 2) << isInverted;
+        EXPECT_NEAR(row[1], 100, 2) << isInverted;
+        EXPECT_NEAR(row[2], 50, 2) << isInverted;
     }
 }
 

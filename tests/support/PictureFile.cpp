@@ -28,6 +28,8 @@ TagSet DescribeShot(const PictureInformation& information, int width, int height
     tags.Set(0x9000, TagType::Undefined, {'0', '2', '2', '1'});
     tags.SetText(0x9003, information.dateTime);
     tags.SetText(0x9004, information.dateTime);
+    if (!information.subSecond.empty())
+        tags.SetText(0x9291, information.subSecond);
     tags.Set(0xA001, TagType::Short, {1});
     tags.Set(0xA002, TagType::Long, {width});
     tags.Set(0xA003, TagType::Long, {height});

@@ -15,6 +15,7 @@ struct PictureInformation
     int orientation = 1;
     // A JPEG file, for JPEG files only; cameras store 160 x 120 pixels.
     std::vector<uint8_t> thumbnail{};
+    std::string subSecond{}; // nothing from most cameras
 };
 
 std::vector<uint8_t> EncodeJpeg(const std::vector<uint8_t>& rgb, int width, int height, int quality,

@@ -1,5 +1,6 @@
 #include "WorkWindow.h"
 
+#include "BfApplication.h"
 #include "BfShell.h"
 #include "DialogParent.h"
 #include "MainThread.h"
@@ -72,5 +73,8 @@ void WorkWindow::Run(const std::function<void()>& work)
 
 bool IsWindowBusy()
 {
-    return QApplication::activeModalWidget() || runningCount > 0;
+    // A progress window goes a moment before the job that waits for it goes on.
+    const BfApplication* const application = BfGetApplication();
+    return QApplication::activeModalWidget() || runningCount > 0 ||
+           (application && application->IsModalProgressRunning());
 }

@@ -16,5 +16,5 @@ public:
     void Run(const std::function<void()>& work);
 };
 
-// A modal dialog is open, or such work is under way: nothing else may begin in the middle of it.
+// A modal dialog is open, or such work or a job is under way: nothing else may begin in the middle of it.
 bool IsWindowBusy();

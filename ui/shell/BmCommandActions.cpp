@@ -6,6 +6,7 @@
 #include "Icons.h"
 #include "PendingInput.h"
 #include "Texts.h"
+#include "WorkWindow.h"
 
 #include <QMenuBar>
 
@@ -64,10 +65,10 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
         if (row.icon)
             entry.action->setIcon(Icons::Get(row.icon));
         QObject::connect(entry.action, &QAction::triggered, menu, [&entry] {
-            TakePendingInput();
-            // What the user sees of the command may be a moment old.
-            if (const BmCommandRow* const present = entry.FindPresentRow(); CanRun(present))
-                present->run(present->value);
+            // A window has its shortcuts until a new dialog gets the keyboard, and again when that closes,
+            // before the command that has waited for the dialog goes on.
+            if (!IsWindowBusy())
+                entry.Run();
             BmGetApplication()->_checkCommandUI(); // the click has turned the tick
         });
     }
@@ -104,6 +105,14 @@ const BmCommandRow* BmCommandActions::Entry::FindPresentRow() const
         if (row && row->layouts & layout)
             return row;
     return nullptr;
+}
+
+void BmCommandActions::Entry::Run() const
+{
+    TakePendingInput();
+    // What the user sees of the command may be a moment old.
+    if (const BmCommandRow* const row = FindPresentRow(); CanRun(row))
+        row->run(row->value);
 }
 
 void BmCommandActions::Refresh() const

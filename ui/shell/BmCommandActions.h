@@ -33,6 +33,7 @@ private:
         QAction* action = nullptr;                  // belongs to its menu
         const BmCommandRow* rows[2] = {};           // the second one, if any, for another layout
         const BmCommandRow* FindPresentRow() const; // null where it is not available
+        void Run() const;
     };
 
     void AddCommand(QMenu* menu, const BmCommandRow& row);

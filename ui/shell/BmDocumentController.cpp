@@ -295,6 +295,14 @@ bool BmDocumentController::MayReplace(const Summary& file) const
     const bool isReplaced = XpGetExtension(file->m_sourcePath).CompareNoCase(".KT2") != 0;
     if (!isReplaced || !IsOutdated(file, AskForState(file)))
         return true;
+    // Raw files and closed ones are saved with the picture that their file holds. When that is another one by
+    // now, the save refuses and says why: there is nothing to ask.
+    bool isLost = false;
+    if (file->m_fileKind == BF_FILE_KIND_RAW || !IsLive(file))
+        BfRunSlowWork(BfFormatString("Messages/OpenFile", file->m_name),
+                      [&] { isLost = BfDocumentReader::IsReplaced(*file); });
+    if (isLost)
+        return true;
     const auto question = BfMakePrompt<BfNotificationWarning>(
         nullptr, BF_COMMAND_SAVE, BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name),
         BF_PROMPT_OK | BF_PROMPT_CANCEL);

@@ -80,10 +80,16 @@ XpString BcReadPixels(const XpString& path)
 
 BcFingerprint BcReadFingerprint(const XpString& path)
 {
-    BcFingerprint picture{XpGetFileState(path), BcReadPixels(path), "", XpGetWritingTime(path),
-                          std::time(nullptr)};
+    BcFingerprint picture{XpGetFileState(path),   BcReadPixels(path), "", "",
+                          XpGetWritingTime(path), std::time(nullptr)};
     XpImageProperty properties;
-    if (!picture.content.IsEmpty() && properties.Open(path) && properties.GetDateTimeOriginal().GetYear() > 0)
+    if (picture.content.IsEmpty() || !properties.Open(path))
+        return picture;
+    if (properties.GetDateTimeOriginal().GetYear() > 0)
         picture.taken = properties.GetDateTimeOriginal().Format() + " " + properties.GetModel();
+    // Nobody edits the samples of a raw file. Only those of the first generation are converted.
+    const XpFileType type = properties.GetFileType();
+    const bool isFinal = type == XpFileTypePnxX || type == XpFileTypeKT2;
+    picture.frame = isFinal ? picture.content : properties.GetSubSecondOriginal();
     return picture;
 }

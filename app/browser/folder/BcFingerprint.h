@@ -8,6 +8,7 @@ struct BcFingerprint
     XpString state;      // of the file: while that stays, so does the picture
     XpString content;    // of some pixels: whoever writes tags, stars or settings into the file leaves them
     XpString taken;      // when, and with which camera: stays when the pixels are edited
+    XpString frame;      // of those taken in that second: stays too, and is empty when the file doesn't tell
     int64_t written = 0; // the second since which the file holds it
     int64_t seen = 0;    // the second in which all this was read
 };

@@ -34,6 +34,7 @@ BcFingerprint ReadPicture(const XpIniDict& entry)
     return {.state = ReadText(entry, "State"),
             .content = ReadText(entry, "Content"),
             .taken = ReadText(entry, "Taken"),
+            .frame = ReadText(entry, "Frame"),
             .seen = ReadNumber<int64_t>(entry, "Seen").value_or(0)};
 }
 
@@ -52,6 +53,7 @@ void WritePicture(XpIniDict& entry, const BcFingerprint& picture)
     WriteValue(entry, "State", XpIniNodeString, picture.state.c_str());
     WriteValue(entry, "Content", XpIniNodeString, picture.content.c_str());
     WriteValue(entry, "Taken", XpIniNodeString, picture.taken.c_str());
+    WriteValue(entry, "Frame", XpIniNodeString, picture.frame.c_str());
     WriteValue(entry, "Seen", XpIniNodeInt, picture.seen);
     (void)entry.RemoveChild("File"); // how earlier versions of the program knew it
 }
@@ -61,8 +63,9 @@ void WritePicture(XpIniDict& entry, const BcFingerprint& picture)
 bool IsOf(const BcFingerprint& entry, const BcFingerprint& picture)
 {
     constexpr int64_t roundedOff = 2; // seconds, on memory cards
+    const bool isSameFrame = entry.frame.IsEmpty() || picture.frame.IsEmpty() || entry.frame == picture.frame;
     return entry.content.IsEmpty() || picture.content.IsEmpty() || entry.content == picture.content ||
-           (entry.taken == picture.taken && picture.written + roundedOff >= entry.seen);
+           (entry.taken == picture.taken && isSameFrame && picture.written + roundedOff >= entry.seen);
 }
 
 // Gives the picture's entry its name. That of another picture makes room: it waits under a name that no file

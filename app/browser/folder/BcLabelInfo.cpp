@@ -33,12 +33,13 @@ XpString GetLabelPath(const XpString& folder)
     return XpJoinPath(folder, labelFileName);
 }
 
-// Of the lock that keeps programs apart. Folders may share one, for each leaves a file.
+// Of the lock that keeps programs apart, by whatever path each of them reaches the folder.
 XpString GetLockName(const XpString& folder)
 {
-    constexpr size_t lockCount = 4096; // a disk that hangs holds up those that share with it
+    const auto [device, number] = XpGetFileNumber(folder).value_or(std::pair(0, 0));
     XpString name;
-    name.Format("Labels-%d", int(std::hash<std::string_view>()(folder.GetView()) % lockCount));
+    name.Format("Labels-%llx-%llx", static_cast<unsigned long long>(device),
+                static_cast<unsigned long long>(number));
     return name;
 }
 
@@ -351,7 +352,7 @@ void BcLabelInfo::WriteStars(Folder* folder, const XpString& path, xpint8u rate)
         codec->SetRating(path, rate) == XpOK || !XpIsDirectoryWritable(folder->path))
         return;
     if (!std::exchange(folder->isProtectionTold, true)) // once is enough for somebody who rates a hundred
-        BcPostProblemMessage(BC_PROBLEM_READ_ONLY);
+        BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
 }
 
 XpResult BcLabelInfo::Save(const XpString& path)
@@ -404,7 +405,7 @@ XpResult BcLabelInfo::SaveFolder(Folder* folder)
     if (!folder->hasFailed)
         folder->isFailureTold = false;
     else if (!m_isEnding && !std::exchange(folder->isFailureTold, true))
-        BcPostProblemMessage(BC_PROBLEM_LABELS_NOT_SAVED);
+        BcPostProblemMessage({{BC_PROBLEM_LABELS_NOT_SAVED, {}}});
 
     const bool isWritten = result == XpOK && !edits.empty();
     const std::lock_guard lock(m_mutex);

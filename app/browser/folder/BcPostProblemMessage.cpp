@@ -5,6 +5,21 @@
 #include "XpPathText.h"
 
 #include <iterator>
+#include <optional>
+
+namespace {
+
+XpString Describe(const char* key, const std::vector<XpString>& leftOut)
+{
+    const XpString one = BfGetString((XpString(key) + "/One").c_str());
+    if (leftOut.size() == 1 && !one.IsEmpty())
+        return XpFormatText(one, XpGetFileName(leftOut.front()));
+    const XpString several = BfGetString(key);
+    return leftOut.empty() ? several
+                           : several + " " + BfFormatString("Errors/File/LeftOut", BcJoinNames(leftOut));
+}
+
+} // namespace
 
 XpString BcJoinNames(const std::vector<XpString>& paths)
 {
@@ -15,7 +30,7 @@ XpString BcJoinNames(const std::vector<XpString>& paths)
     return names;
 }
 
-void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
+void BcPostProblemMessage(const BcProblems& problems)
 {
     static constexpr const char* keys[] = {
         nullptr,
@@ -32,13 +47,10 @@ void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut)
         "Errors/File/SaveLabels",
         "Errors/File/TooManyVersions",
     };
-    if (problem <= BC_PROBLEM_NONE || problem >= int(std::size(keys)))
-        return;
-    const XpString one = BfGetString((XpString(keys[problem]) + "/One").c_str());
-    const bool isNamed = leftOut.size() == 1 && !one.IsEmpty();
-    XpString message =
-        isNamed ? XpFormatText(one, XpGetFileName(leftOut.front())) : BfGetString(keys[problem]);
-    if (!leftOut.empty() && !isNamed)
-        message += " " + BfFormatString("Errors/File/LeftOut", BcJoinNames(leftOut));
-    BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(message));
+    std::optional<XpString> message;
+    for (const auto& [problem, leftOut] : problems)
+        if (problem > BC_PROBLEM_NONE && problem < int(std::size(keys)))
+            message = (message ? *message + "\n" : "") + Describe(keys[problem], leftOut);
+    if (message)
+        BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(*message));
 }

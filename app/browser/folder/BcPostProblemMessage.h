@@ -2,6 +2,7 @@
 
 #include "XpString.h"
 
+#include <map>
 #include <vector>
 
 // Why a job on many files left some of them out.
@@ -25,6 +26,9 @@ enum bcProblem : int
 // For messages. A long list is cut short.
 XpString BcJoinNames(const std::vector<XpString>& paths);
 
-// Has the problem shown to the user, who doesn't need to answer, with the names of the files that were left
-// out. From any thread; 0 and unknown numbers show nothing.
-void BcPostProblemMessage(int problem, const std::vector<XpString>& leftOut = {});
+// Which files have each problem. There may be none to name.
+using BcProblems = std::map<int, std::vector<XpString>>;
+
+// Has all problems shown to the user in one message, which needs no answer. From any thread; 0 and unknown
+// numbers show nothing.
+void BcPostProblemMessage(const BcProblems& problems);

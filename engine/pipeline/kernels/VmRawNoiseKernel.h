@@ -26,6 +26,8 @@ struct VmRawNoiseColour
     uint16_t ownStart;  // of the mixture, 65536 = 1
     int16_t detailGain; // 256 = 1.0
     int16_t detailLimit;
+
+    bool operator==(const VmRawNoiseColour&) const = default;
 };
 
 // The area is filtered in place. It consists of whole cells, and VmRawNoiseReach samples around it can be
@@ -41,6 +43,8 @@ struct VmRawNoiseJob
     VmRawNoiseColour green;
     VmRawNoiseColour others[2]; // by column of the cell
     int16_t* rows;              // VmRawNoiseSamples(width) samples
+
+    bool operator==(const VmRawNoiseJob&) const = default;
 };
 
 #define VmRawNoiseReach 12

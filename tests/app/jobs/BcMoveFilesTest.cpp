@@ -7,6 +7,7 @@
 #include <filesystem>
 #include <gmock/gmock.h>
 
+using testing::AllOf;
 using testing::ElementsAre;
 using testing::HasSubstr;
 
@@ -127,6 +128,10 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
         EXPECT_EQ(c.isMove ? m_job.MoveFiles(job) : m_job.CopyFiles(job), XpOK);
         EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), HasSubstr(c.message)) << c.name;
     }
+    // All of them.
+    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"gone.JPG", "1.JPG"})), XpOK);
+    EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE),
+                AllOf(HasSubstr("Left out: gone.JPG\n"), HasSubstr("Left out: 1.JPG\n")));
     EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
 
     // The user knows why.

@@ -18,8 +18,10 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <chrono>
 #include <cmath>
 #include <memory>
+#include <thread>
 #include <vector>
 
 using namespace quor_velmic;
@@ -241,14 +243,15 @@ private:
 class FastDevelopment : public IVmRendererCallback
 {
 public:
-    FastDevelopment(IVmImage& image, VmUserParameter settings)
+    FastDevelopment(IVmImage& image, VmUserParameter settings, VmRenderMode mode = VmRenderModeFull)
         : planes(3, PlainPlane(image.GetWidth(), image.GetHeight()))
     {
         VmRenderRequest request;
         request.image = &image;
         request.parameter = &settings;
         request.callback = this;
-        request.requestWord = VmImageTypePNX | VmRenderModeFull;
+        request.requestWord = VmImageTypePNX | mode;
+        request.area = {0, 0, image.GetWidth() - 1, image.GetHeight() - 1};
         VmHandle handle = 0;
         EXPECT_EQ(StartRendering(&request, &handle), VmErrorNone);
         WaitRendering(handle);
@@ -275,6 +278,22 @@ LinearRgb Fields(float x, float y)
     const bool isField = std::sin(31 * x + 5 * y) * std::sin(23 * y - 4 * x) > 0;
     return isField ? LinearRgb{light, 0.6F * light, 0.3F * light}
                    : LinearRgb{0.2F * light, 0.5F * light, light * (1.1F + y) / 2};
+}
+
+// From 1600 on the camera asks for all kinds of noise reduction.
+std::unique_ptr<IVmImage> TakePicture(int width, int height)
+{
+    Shot shot;
+    shot.width = width;
+    shot.height = height;
+    shot.iso = 1600;
+    shot.packing = 0;
+    shot.lens.isBent = true;
+    const MemoryFile file(Photograph(Fields, shot).Bytes());
+    std::unique_ptr<IVmImage> image;
+    EXPECT_EQ(OpenImage(image, file.Get(), VmImageTypePNX), VmErrorNone);
+    EXPECT_EQ(image->Load(file.Get()), VmErrorNone);
+    return image;
 }
 
 bool IsNearSeam(int place, int size, int reach)
@@ -336,16 +355,7 @@ TEST(WholeDevelopment, EqualsThePlainStagesOneByOne)
              s.shadingCorrection.Set(60, 0, 30);
          }},
     };
-    Shot shot;
-    shot.width = 560;
-    shot.height = 528;
-    shot.iso = 1600; // from which on the camera asks for all kinds of noise reduction
-    shot.packing = 0;
-    shot.lens.isBent = true;
-    const MemoryFile file(Photograph(Fields, shot).Bytes());
-    std::unique_ptr<IVmImage> image;
-    ASSERT_EQ(OpenImage(image, file.Get(), VmImageTypePNX), VmErrorNone);
-    ASSERT_EQ(image->Load(file.Get()), VmErrorNone);
+    const auto image = TakePicture(560, 528);
     ASSERT_EQ(InitializeEngine(4), 0);
     for (const Case& c : cases) {
         VmUserParameter settings = *image->GetVersion(0);
@@ -362,7 +372,7 @@ TEST(WholeDevelopment, EqualsThePlainStagesOneByOne)
         const int allowed = settings.IsDistortionCorrectionOn() ? 20 : 0;
         int differences = 0;
         fast.planes[0].Each(0, [&](int x, int y) {
-            if (IsNearSeam(x, shot.width, seam) || IsNearSeam(y, shot.height, seam))
+            if (IsNearSeam(x, image->GetWidth(), seam) || IsNearSeam(y, image->GetHeight(), seam))
                 return;
             for (int i = 0; i < 3; ++i)
                 differences += fast.planes[i](x, y) !=
@@ -370,5 +380,85 @@ TEST(WholeDevelopment, EqualsThePlainStagesOneByOne)
         });
         EXPECT_LE(differences, allowed) << c.name;
     }
+    TerminateEngine();
+}
+
+// Steps of sliders on one picture, some of them given up half way, each beside a picture that was just
+// opened.
+TEST(WholeDevelopment, DoesNotDependOnTheOnesBefore)
+{
+    struct Step
+    {
+        const char* name;
+        void (*change)(VmUserParameter&);
+    };
+    const Step steps[] = {
+        {"as shot", [](VmUserParameter&) {}},
+        {"exposure", [](VmUserParameter& s) { s.Exposure = 150; }},
+        {"noise", [](VmUserParameter& s) { s.nrGain = 60; }},
+        {"fine detail", [](VmUserParameter& s) { s.nrEdge = 80; }},
+        {"light evened out", [](VmUserParameter& s) { s.enableKVD = 2; }},
+        {"with straight lines", [](VmUserParameter& s) { s.DistortionCorrection = 1; }},
+        {"with all noise", [](VmUserParameter& s) { s.enableNR = 0; }},
+        {"without noise", [](VmUserParameter& s) { s.enableNR = 1; }},
+    };
+    const auto image = TakePicture(1070, 780);
+    image->keepsCleanMosaic = true;
+    ASSERT_EQ(InitializeEngine(4), 0);
+    VmUserParameter settings = *image->GetVersion(0);
+    settings.enableNR = 1;
+    settings.enableKVD = 0;
+    settings.DistortionCorrection = 2;
+    for (const Step& step : steps) {
+        step.change(settings);
+        for (int microseconds = 100; microseconds < 3000; microseconds *= 2) {
+            VmRenderRequest request;
+            request.image = image.get();
+            request.parameter = &settings;
+            request.requestWord = VmImageTypePNX | VmRenderModeFull;
+            VmHandle handle = 0;
+            ASSERT_EQ(StartRendering(&request, &handle), VmErrorNone);
+            std::this_thread::sleep_for(std::chrono::microseconds(microseconds));
+            CancelRendering(handle);
+        }
+        const FastDevelopment next(*image, settings);
+        const FastDevelopment first(*TakePicture(1070, 780), settings);
+        for (int i = 0; i < 3; ++i)
+            EXPECT_TRUE(next.planes[i].samples == first.planes[i].samples) << step.name;
+    }
+    TerminateEngine();
+}
+
+// A plane as large as the sensor's is kept only for those who come back for it.
+TEST(WholeDevelopment, KeepsTheCleanMosaicOnlyForFurtherDevelopments)
+{
+    struct Case
+    {
+        const char* name;
+        bool isAskedFor;
+        bool hasMemoryCache;
+        VmRenderMode mode;
+        bool isKept;
+    };
+    const Case cases[] = {
+        {"edited", true, true, VmRenderModeFull, true},
+        {"developed once", false, true, VmRenderModeFull, false},
+        {"little memory", true, false, VmRenderModeFull, false},
+        {"an area", true, true, VmRenderModeArea, false},
+    };
+    ASSERT_EQ(InitializeEngine(2), 0);
+    for (const Case& c : cases) {
+        const auto image = TakePicture(64, 48);
+        image->keepsCleanMosaic = c.isAskedFor;
+        SetMemoryCache(c.hasMemoryCache);
+        VmUserParameter settings = *image->GetVersion(0);
+        settings.enableNR = 1;
+        const FastDevelopment before(*image, settings, c.mode);
+        VmPlanar& sensor = *image->GetSourcePlanar();
+        std::fill_n(sensor.buffer, sensor.byteLength / 2, uint16_t{4000});
+        const FastDevelopment after(*image, settings, c.mode);
+        EXPECT_EQ(before.planes[1].samples == after.planes[1].samples, c.isKept) << c.name;
+    }
+    SetMemoryCache(true);
     TerminateEngine();
 }

@@ -5,9 +5,11 @@
 #include "CBcThumbnailBrowser.h"
 #include "IBmBrowserView.h"
 #include "Program.h"
+#include "ProgressDialogController.h"
 
 #include <QAccessible>
 #include <QComboBox>
+#include <QDialog>
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QRegularExpression>
@@ -254,6 +256,32 @@ TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
     EXPECT_EQ(undoCount, 0);
     QTest::keyClick(window, Qt::Key_Z, Qt::ControlModifier);
     EXPECT_EQ(undoCount, 1);
+}
+
+// Else Ctrl+S, pressed twice, could begin a second save in the middle of the first. It took the new file for
+// the work of another program.
+TEST_F(Commands, WaitForTheOneBefore)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    QAction& rotate = *BmApplication::Get().GetCommandAction(BmCommand::RotateLeft);
+    WaitFor([&] { return rotate.isEnabled(); });
+    const auto getOrientation = [] {
+        return BfDocument::GetCurrent()->GetImageInformation()->GetOrientation();
+    };
+    {
+        QDialog dialog(&BmGetWindow());
+        dialog.setModal(true);
+        dialog.show();
+        rotate.trigger();
+        EXPECT_EQ(getOrientation(), 0) << "the dialog may not have the keyboard yet";
+    }
+    {
+        const ProgressDialogController progress(ProgressJob::Save, 1, &BmGetWindow());
+        rotate.trigger();
+        EXPECT_EQ(getOrientation(), 0) << "the window has gone, but the save isn't over";
+    }
+    rotate.trigger();
+    EXPECT_EQ(getOrientation(), 1);
 }
 
 TEST_F(Commands, TickNoToolWhileAGreyPointIsPicked)

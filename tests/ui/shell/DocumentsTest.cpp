@@ -252,16 +252,16 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     const std::string theirs = ReadWholeFile(MakeRawFile("a.PNX", 4000));
     Files().LookForChanges();
     EXPECT_EQ(GetExposure(), 60) << "what the user has done stays";
-    m_answers = {"Cancel"};
-    Files().Save();
-    EXPECT_EQ(ReadWholeFile(path), theirs);
-    m_answers = {"Replace", "OK"}; // it can't be: the samples are those of another picture
+    m_answers = {"OK"}; // nobody asks whether to replace it: the samples are those of another picture
     Files().Save();
     WaitFor([&] { return m_answers.isEmpty(); });
     EXPECT_EQ(ReadWholeFile(path), theirs);
     EXPECT_TRUE(File(0)->m_commandHistory.IsEdited());
     std::filesystem::remove(path.c_str());
     const std::string original = ReadWholeFile(MakeRawFile("a.PNX", 6000));
+    m_answers = {"Cancel"};
+    Files().Save();
+    EXPECT_EQ(ReadWholeFile(path), original);
     m_answers = {"Replace"};
     Files().Save();
     EXPECT_NE(ReadWholeFile(path), original);

@@ -24,16 +24,16 @@ namespace {
 namespace fs = std::filesystem;
 
 // Taken by its own camera, in the same second as all others.
-std::string MakeJpeg(int grey, const char* camera)
+std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
 {
-    const std::vector<uint8_t> jpeg =
-        EncodeJpeg(std::vector<uint8_t>(size_t(64 * 64 * 3), uint8_t(grey)), 64, 64, 90, {.model = camera});
+    const std::vector<uint8_t> jpeg = EncodeJpeg(std::vector<uint8_t>(size_t(64 * 64 * 3), uint8_t(grey)), 64,
+                                                 64, 90, {.model = camera, .subSecond = subSecond});
     return {jpeg.begin(), jpeg.end()};
 }
 
-std::string MakeRaw(bool hasNewSettings)
+std::string MakeRaw(bool hasNewSettings, int height = 48)
 {
-    RawFile file(MakeVariedOptions(64, 48));
+    RawFile file(MakeVariedOptions(64, height));
     file.MakeRewritable();
     if (hasNewSettings)
         for (const char* name : {"A", "B"})
@@ -150,6 +150,10 @@ TEST_F(LabelInfo, FollowTheirPictures)
          {{"1.JPG", 10}, {"4.JPG", -1}}},
         {"edited by another program", [&] { write("1.JPG", MakeJpeg(200, "1")); }, {{"1.JPG", 10}}},
         {"another picture in its place", [&] { write("1.JPG", MakeJpeg(200, "7")); }, {{"1.JPG", -1}}},
+        {"a copy of the next of its burst",
+         [&] { write("1.JPG", MakeJpeg(200, "1", "42")); },
+         {{"1.JPG", -1}}},
+        {"another raw file in its place", [&] { write("1.PNX", MakeRaw(false, 64)); }, {{"1.PNX", -1}}},
         {"a raw file with new settings gets another name",
          [&] { write("1.PNX", MakeRaw(true)), move("1.PNX", "2.PNX"); },
          {{"2.PNX", 50}}},
@@ -160,7 +164,7 @@ TEST_F(LabelInfo, FollowTheirPictures)
         for (const char* old : {"1.PNX", "2.PNX", "4.JPG", "QMXLabelInfo.xml"})
             fs::remove((m_folder / old).c_str());
         for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
-            write(name, MakeJpeg(10 * name[0], "1"));
+            write(name, MakeJpeg(10 * name[0], "1", "17"));
         write("1.PNX", MakeRaw(false));
         GiveLabel(m_folder / "1.JPG", 1, 0);
         GiveLabel(m_folder / "2.JPG", 2, 0);
@@ -195,14 +199,29 @@ TEST_F(LabelInfo, KeepWhatIsNotClickedInAPictureThatIsNotFoundYet)
 TEST(LabelEdit, TellsAnEditedPictureFromTheNextOfItsBurst)
 {
     const int64_t seen = 1000;
-    for (const auto& [written, expected] : {std::pair(seen - 60, 0), std::pair(seen + 60, 4)}) {
+    struct Case
+    {
+        const char* name;
+        int64_t written;
+        const char *frame, *frameNow;
+        int expected;
+    };
+    const Case cases[] = {
+        {"was there before", seen - 60, "", "", 0},
+        {"edited", seen + 60, "", "", 4},
+        {"edited, by a program that keeps everything", seen + 60, "17", "17", 4},
+        {"edited, by a program that drops what it doesn't know", seen + 60, "17", "", 4},
+        {"a copy", seen + 60, "17", "42", 0},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
         XpIniDict labels;
-        const BcFingerprint labelled{"1", "first", "today", 0, seen};
-        const BcFingerprint now{"2", "second", "today", written, seen + 90};
+        const BcFingerprint labelled{"1", "first", "today", c.frame, 0, seen};
+        const BcFingerprint now{"2", "second", "today", c.frameNow, c.written, seen + 90};
         BcLabelEdit{.name = "1.JPG", .rate = 4, .picture = labelled, .formerName = ""}.Apply(&labels);
         BcLabelEdit{.name = "1.JPG", .rate = {}, .picture = now, .formerName = ""}.Apply(&labels);
-        EXPECT_EQ(BcLabelEntry::Read(labels, "1.JPG").rate.value_or(0), expected);
-        EXPECT_EQ(BcLabelEntry::Read(labels, "first").rate.value_or(0), 4 - expected) << "waits";
+        EXPECT_EQ(BcLabelEntry::Read(labels, "1.JPG").rate.value_or(0), c.expected);
+        EXPECT_EQ(BcLabelEntry::Read(labels, "first").rate.value_or(0), 4 - c.expected) << "waits";
     }
 }
 
@@ -394,18 +413,19 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
 
 TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
 {
-    const auto label = [&](int first) {
+    fs::create_directory_symlink(m_folder.GetPath().c_str(), (m_folder / "link").c_str());
+    const auto label = [&](const char* folder, int first) {
         for (int i = first; i < 40; i += 2) {
             XpString name;
-            name.Format("%d.JPG", i);
+            name.Format("%s%d.JPG", folder, i);
             GiveLabel(m_folder / name, i % 5 + 1, 0);
             if (m_labels.Save() != XpOK)
                 return 1;
         }
         return 0;
     };
-    ChildProcess other([&] { return label(0); });
-    EXPECT_EQ(label(1), 0);
+    ChildProcess other([&] { return label("link/", 0); });
+    EXPECT_EQ(label("", 1), 0);
     EXPECT_EQ(other.Wait(), 0);
     for (int i = 0; i < 40; ++i) {
         XpString name;
