@@ -131,11 +131,12 @@ public:
     // `mode` is VmRenderModeFull for the picture inside its frame, VmRenderModeRough for an eighth of its
     // size (raw files only). It is turned by `orientation` quarter turns and then by `angle` degrees.
     // `document` may be empty: it only learns of the progress, and can stop it. A caller who gives a `stop`
-    // of his own stops it with that alone. The image must live until this returns.
+    // of his own stops it with that alone. The image must live until this returns. An empty `part` stands for
+    // the whole picture.
     static XpSharedPtr<XpPixmapBase>
     DevelopForOutput(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage* image, int outputType,
                      XpColorSpace colorSpace, double angle, const quor_velmic::VmUserParameter* parameters,
-                     int mode, int orientation, const std::stop_token& stop = {});
+                     int mode, int orientation, const std::stop_token& stop = {}, const XpRect& part = {});
     // With the document's own image and settings.
     static XpSharedPtr<XpPixmapBase> DevelopDocumentForOutput(const XpSharedPtr<BfDocument>& document,
                                                               int outputType, XpColorSpace colorSpace,
@@ -144,7 +145,7 @@ public:
                                                            quor_velmic::IVmImage* image, int outputType,
                                                            XpColorSpace colorSpace,
                                                            const quor_velmic::VmUserParameter* parameters,
-                                                           int orientation, const std::stop_token& stop = {});
+                                                           const XpRect& part, const std::stop_token& stop);
     // For whoever cancels a save: ends the document's developments for output that are under way.
     void StopOutput();
 

@@ -90,11 +90,10 @@ void BfDocument::StopOutput()
     stop.request_stop();
 }
 
-XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocument>& document,
-                                                       IVmImage* image, int outputType,
-                                                       XpColorSpace colorSpace, double angle,
-                                                       const VmUserParameter* parameters, int mode,
-                                                       int orientation, const std::stop_token& stop)
+XpSharedPtr<XpPixmapBase>
+BfDocument::DevelopForOutput(const XpSharedPtr<BfDocument>& document, IVmImage* image, int outputType,
+                             XpColorSpace colorSpace, double angle, const VmUserParameter* parameters,
+                             int mode, int orientation, const std::stop_token& stop, const XpRect& part)
 {
     if (!parameters || !image)
         return {};
@@ -106,6 +105,9 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopForOutput(const XpSharedPtr<BfDocum
         const VmSizeT<int> size = image->GetEighthSize();
         area = {0, 0, size.width - 1, size.height - 1};
     }
+    if (!part.IsRectEmpty())
+        area = {area.left + part.left, area.top + part.top, area.left + part.right - 1,
+                area.top + part.bottom - 1};
     if (area.IsEmpty())
         return {};
     // Pixels take their place and colour at once, while they are in the processor's cache, unless the picture
@@ -183,8 +185,8 @@ XpSharedPtr<XpPixmapBase> BfDocument::DevelopImageForOutput(const XpSharedPtr<Bf
                                                             IVmImage* image, int outputType,
                                                             XpColorSpace colorSpace,
                                                             const VmUserParameter* parameters,
-                                                            int orientation, const std::stop_token& stop)
+                                                            const XpRect& part, const std::stop_token& stop)
 {
-    return DevelopForOutput(document, image, outputType, colorSpace, 0, parameters, VmRenderModeFull,
-                            orientation, stop);
+    return DevelopForOutput(document, image, outputType, colorSpace, 0, parameters, VmRenderModeFull, 0, stop,
+                            part);
 }

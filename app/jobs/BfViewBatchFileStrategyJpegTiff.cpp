@@ -16,22 +16,22 @@ bool BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& docum
     const bool isJpeg = output.GetType() == BF_FILE_KIND_JPEG;
     const int bits = output.GetBitCount() == 16 ? 16 : 8;
     const bfPixmapType type = isJpeg ? BF_PIXMAP_YCBCR8 : bits == 16 ? BF_PIXMAP_RGB16 : BF_PIXMAP_RGB8;
+    BfPictureFile picture;
+    picture.sourceTags = XpImageIoKTF_RAW().GetTiffTagManager(m_source);
+    const auto crop = image.GetCropRect();
+    const XpRect frame = ComputeAspectRect(ComputeAspectClass(picture.sourceTags),
+                                           {crop.left, crop.top, crop.right + 1, crop.bottom + 1});
     const bool isAsShot = !m_job.useDevelopParams && m_version < 0;
     const XpSharedPtr<XpPixmapBase> pixmap = BfDocument::DevelopImageForOutput(
         document, &image, type, output.GetColorSpace(),
-        image.GetVersion(isAsShot ? 0 : image.GetCurrentVersion()), 0, cancel);
+        image.GetVersion(isAsShot ? 0 : image.GetCurrentVersion()), frame, cancel);
     if (!pixmap)
         return false;
     image.GetSourcePlanar()->Free(); // the next picture gets this memory
 
-    BfPictureFile picture;
     picture.pixmap = pixmap.get();
-    picture.sourceTags = XpImageIoKTF_RAW().GetTiffTagManager(m_source);
     picture.colorSpace = output.GetColorSpace();
     picture.orientation = image.GetRotation();
-    const auto crop = image.GetCropRect();
-    picture.rectangle = ComputeAspectRect(ComputeAspectClass(picture.sourceTags),
-                                          {crop.left, crop.top, crop.right + 1, crop.bottom + 1});
     picture.trim = true;
     // The development has told of its own progress.
     MyClallbak callback(cancel, std::make_shared<BfNotificationProgress>(document, BF_COMMAND_SAVE, nullptr),
