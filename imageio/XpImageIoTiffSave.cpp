@@ -79,21 +79,26 @@ template <class Pixmap>
 XpResult WriteRows(const Pixmap& picture, bool isBigEndian, XpAbstractFile* output,
                    XpImageIoProgressCallback* callback)
 {
+    constexpr int64_t portion = 1 << 20; // the system takes large ones in less time
     XpExportProgress progress(callback, picture.height);
     const int64_t rowBytes = picture.GetPlane(0)->widthBytes;
+    const auto rowsAtOnce = xpint32(std::max<int64_t>(portion / rowBytes, 1));
     std::vector<unsigned char> swapped;
-    for (xpint32 y = 0; y < picture.height; ++y) {
-        const auto* row = reinterpret_cast<const unsigned char*>(picture.Row(y));
+    for (xpint32 y = 0; y < picture.height;) {
+        const xpint32 end = y + std::min(rowsAtOnce, picture.height - y);
+        const int64_t bytes = (end - y) * rowBytes;
+        const auto* rows = reinterpret_cast<const unsigned char*>(picture.Row(y));
         if (isBigEndian && sizeof(typename Pixmap::Component) == 2) {
-            swapped.assign(row, row + rowBytes);
+            swapped.assign(rows, rows + bytes);
             for (size_t i = 0; i + 1 < swapped.size(); i += 2)
                 std::swap(swapped[i], swapped[i + 1]);
-            row = swapped.data();
+            rows = swapped.data();
         }
-        if (const XpResult result = output->Write(row, rowBytes))
+        if (const XpResult result = output->Write(rows, bytes))
             return result;
-        if (const XpResult result = progress.Report(y))
-            return result;
+        for (; y < end; ++y)
+            if (const XpResult result = progress.Report(y))
+                return result;
     }
     return output->Flush();
 }

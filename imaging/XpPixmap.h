@@ -11,6 +11,7 @@
 #include <cstdlib>
 #include <cstring>
 #include <limits>
+#include <memory>
 #include <new>
 #include <utility>
 
@@ -55,23 +56,26 @@ class XpDefaultAllocator
 {
 public:
     static constexpr int firstValue = 0; // of all bytes of a new picture
+    // With what takes it back.
+    using Block = std::unique_ptr<unsigned char, void (*)(void*)>;
+
+    XpDefaultAllocator() = default;
+    explicit XpDefaultAllocator(Block block) : m_block(std::move(block)) {}
 
     unsigned char* Allocate(xpint32 width, xpint32 height, xpint32 rowBytes)
     {
         static_cast<void>(width);
-        m_block = static_cast<unsigned char*>(XpAllocatePixels(size_t(rowBytes) * size_t(height)));
-        return m_block;
+        if (!m_block)
+            m_block = {static_cast<unsigned char*>(XpAllocatePixels(size_t(rowBytes) * size_t(height))),
+                       std::free};
+        return m_block.get();
     }
-    void Free()
-    {
-        std::free(m_block);
-        m_block = nullptr;
-    }
+    void Free() { m_block = {nullptr, std::free}; }
     XpSharedPtr<XpDisplayImage> GetPrivateHandle() const { return {}; }
     void NotifyUpdatedInRect(const XpRect&) const {}
 
 private:
-    unsigned char* m_block = nullptr;
+    Block m_block{nullptr, std::free};
 };
 
 // The block is the pixels of a display image, opaque white at first.
@@ -121,6 +125,12 @@ public:
     // All bytes are 0. It takes no time: for whoever writes every pixel at once.
     [[nodiscard]] XpResult CreateZeroed(xpint32 newWidth, xpint32 newHeight)
     {
+        return CreateIn(Allocator(), newWidth, newHeight);
+    }
+
+    // Where the allocator has a block already, it is large enough, and its bytes stay as they are.
+    [[nodiscard]] XpResult CreateIn(Allocator allocator, xpint32 newWidth, xpint32 newHeight)
+    {
         Destroy();
         if (newWidth < 0 || newHeight < 0)
             return XpErrNoMemory;
@@ -128,6 +138,7 @@ public:
         const int64_t limit = std::numeric_limits<xpint32>::max();
         if (rowBytes > limit || (newHeight && rowBytes > limit / newHeight))
             return XpErrNoMemory;
+        m_allocator = std::move(allocator);
         buffer = m_allocator.Allocate(newWidth, newHeight, xpint32(rowBytes));
         if (!buffer) {
             m_allocator.Free();

@@ -2,6 +2,7 @@
 
 #include "BfPixmap.h"
 #include "VmOutputKernel.h"
+#include "VmResourceManager.h"
 #include "VmRows.h"
 
 #include <algorithm>
@@ -9,10 +10,22 @@
 
 namespace {
 
+using quor_velmic::VmResourceManager;
+
+// Pictures of a long job follow each other in the same memory, as their planes do.
 template <class Pixmap>
-XpSharedPtr<XpPixmapBase> MakeZeroed(xpint32 width, xpint32 height)
+XpSharedPtr<XpPixmapBase> MakeForFile(xpint32 width, xpint32 height)
 {
+    const int64_t bytes = int64_t{width} * height * int64_t{sizeof(typename Pixmap::PixelType)};
+    void* const block = VmResourceManager::Allocate(bytes, quor_velmic::VmContent::Undefined);
+    XpDefaultAllocator memory({static_cast<unsigned char*>(block), VmResourceManager::Free});
     auto pixmap = std::make_shared<Pixmap>();
+    return pixmap->CreateIn(std::move(memory), width, height) == XpOK ? pixmap : nullptr;
+}
+
+XpSharedPtr<XpPixmapBase> MakeForScreen(xpint32 width, xpint32 height)
+{
+    auto pixmap = std::make_shared<XpPixmapNSImageRGBA8>();
     return pixmap->CreateZeroed(width, height) == XpOK ? pixmap : nullptr;
 }
 
@@ -43,13 +56,13 @@ XpSharedPtr<XpPixmapBase> BfOutputColors::MakePixmap(xpint32 width, xpint32 heig
 {
     switch (m_pixmapType) {
     case BF_PIXMAP_RGB8:
-        return MakeZeroed<XpPixmapRGB8>(width, height);
+        return MakeForFile<XpPixmapRGB8>(width, height);
     case BF_PIXMAP_RGB16:
-        return MakeZeroed<XpPixmapRGB16>(width, height);
+        return MakeForFile<XpPixmapRGB16>(width, height);
     case BF_PIXMAP_YCBCR8:
-        return MakeZeroed<XpPixmapYCbCr8>(width, height);
+        return MakeForFile<XpPixmapYCbCr8>(width, height);
     case BF_PIXMAP_DISPLAY:
-        return MakeZeroed<XpPixmapNSImageRGBA8>(width, height);
+        return MakeForScreen(width, height);
     default:
         return {};
     }

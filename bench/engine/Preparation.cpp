@@ -1,3 +1,4 @@
+#include "VmEngine.h"
 #include "VmPNX.h"
 #include "VmParameter.h"
 #include "VmRenderRequest.h"
@@ -13,11 +14,23 @@ using namespace quor_velmic;
 
 namespace {
 
+// Its threads help with the larger tables.
+struct Engine
+{
+    Engine()
+    {
+        if (InitializeEngine())
+            std::abort();
+    }
+    ~Engine() { TerminateEngine(); }
+};
+
 class Picture
 {
 public:
     explicit Picture(int number = 0)
     {
+        static const Engine engine;
         m_image.m_width = 6048;
         m_image.m_height = 4024;
         Property& camera = m_image.m_baseProperty.emplace();

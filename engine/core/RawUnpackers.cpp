@@ -43,7 +43,7 @@ class PackedBytes
 public:
     static constexpr size_t padding = 64;
 
-    error Read(FILE* file, uint32_t offset, uint32_t length, error shortRead)
+    error Read(FILE* file, int64_t offset, uint32_t length, error shortRead)
     {
         m_bytes.reset(static_cast<uint8_t*>(
             VmResourceManager::Allocate(int64_t{length} + int64_t{padding}, VmContent::Undefined)));
@@ -63,6 +63,31 @@ private:
     };
     std::unique_ptr<uint8_t, Free> m_bytes;
 };
+
+// Calls unpack(bytes, y) for all rows, each of which begins at getPlace(y) of the raw data. They are read
+// some at a time and unpacked while their bytes are in the processor's cache.
+template <class GetPlace, class Unpack>
+error UnpackRows(const VmPNX& image, FILE* file, error shortRead, const GetPlace& getPlace,
+                 const Unpack& unpack)
+{
+    std::atomic<error> result = VmErrorNone;
+    const int height = image.GetHeight();
+    const int rowsAtOnce = XpIsFileStream(file) ? pieceRows : height; // others have one place to read from
+    VmForRows(0, height - 1, rowsAtOnce, [&](int from, int to) {
+        const int64_t begin = getPlace(from);
+        // The last sample may end in the middle of a byte.
+        const int64_t end = std::min<int64_t>(getPlace(to + 1) + 1, image.GetRawLength());
+        PackedBytes packed;
+        if (const error code =
+                packed.Read(file, image.GetRawOffset() + begin, uint32_t(end - begin), shortRead)) {
+            result = code;
+            return;
+        }
+        for (int y = from; y <= to; ++y)
+            unpack(packed.At(getPlace(y) - begin), y);
+    });
+    return result;
+}
 
 error UnpackPlain16(const VmPNX& image, FILE* file, VmPlanar& plane)
 {
@@ -88,35 +113,27 @@ error UnpackPacked12(const VmPNX& image, FILE* file, VmPlanar& plane)
     const int64_t rowNibbles = int64_t{plane.width} * 3;
     if (image.GetRawLength() < rowNibbles * plane.height / 2)
         return VmErrorUnsupported;
-    PackedBytes packed;
-    if (const error code = packed.Read(file, image.GetRawOffset(), image.GetRawLength(), VmErrorUnsupported))
-        return code;
     // The second sample of an odd row's last pair falls into the space between the rows.
-    VmForRows(0, plane.height - 1, pieceRows, [&](int from, int to) {
-        for (int y = from; y <= to; ++y)
-            VM_KERNEL(VmUnpackPairs)(packed.At(rowNibbles * y / 2), (plane.width + 1) / 2, plane.GetRow(y));
-    });
-    return VmErrorNone;
+    return UnpackRows(
+        image, file, VmErrorUnsupported, [&](int y) { return rowNibbles * y / 2; },
+        [&](const uint8_t* bytes, int y) {
+            VM_KERNEL(VmUnpackPairs)(bytes, (plane.width + 1) / 2, plane.GetRow(y));
+        });
 }
 
 error UnpackBlocks(const VmPNX& image, FILE* file, VmPlanar& plane)
 {
     if (plane.width % 32 != 0 || image.GetRawLength() != int64_t{plane.width} * plane.height)
         return VmErrorUnsupported;
-    PackedBytes packed;
-    if (const error code = packed.Read(file, image.GetRawOffset(), image.GetRawLength(), VmErrorFailed))
-        return code;
     VmKnee knee;
     for (int i = 0; i < 4; ++i) {
         knee.threshold[i] = static_cast<int16_t>(std::min<uint32_t>(image.m_kneeX[i], 32767));
         knee.offset[i] = static_cast<int16_t>(std::min<uint32_t>(image.m_kneeOffset[i], 32767));
     }
     const auto unpackBlocks = VM_KERNEL(VmUnpackBlocks);
-    VmForRows(0, plane.height - 1, pieceRows, [&](int from, int to) {
-        for (int y = from; y <= to; ++y)
-            unpackBlocks(packed.At(int64_t{y} * plane.width), plane.width / 32, knee, plane.GetRow(y));
-    });
-    return VmErrorNone;
+    return UnpackRows(
+        image, file, VmErrorFailed, [&](int y) { return int64_t{y} * plane.width; },
+        [&](const uint8_t* bytes, int y) { unpackBlocks(bytes, plane.width / 32, knee, plane.GetRow(y)); });
 }
 
 // A difference is coded as a prefix for its number of bits (its category) and those bits.

@@ -88,7 +88,7 @@ error VmPNX::Load(FILE* file)
     // The same answers as those of the unpackers, before the plane takes any memory.
     if (!TIFFTagParser::TIFFSourceAccessorFILE(input).Holds(m_rawOffset, m_rawLength))
         return m_packingKind == VmPackingBlocks ? VmErrorFailed : VmErrorUnsupported;
-    if (const error code = m_source.Allocate(m_width, m_height))
+    if (const error code = m_source.Allocate(m_width, m_height, VmContent::Undefined))
         return code;
     if (const error code = UnpackRaw(*this, input, m_source)) {
         m_source.Free();

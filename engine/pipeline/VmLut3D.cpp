@@ -88,11 +88,11 @@ VmYcc VmLut3D::Lookup(const VmYcc& colour) const
     const Cell cell(colour.chroma);
     const int x = colour.luminance;
     const int fx = x & 511;
-    const VmYcc* corner = &m_nodes[cell.column + (x >> 9)];
+    const int corner = cell.column + (x >> 9);
     Sum sum;
     for (int k = 0; k < 4; k++) {
-        sum.Add(cell.Weight(k, 512 - fx), corner[columns[k]]);
-        sum.Add(cell.Weight(k, fx), corner[columns[k] + 1]);
+        sum.Add(cell.Weight(k, 512 - fx), GetNode(corner + columns[k]));
+        sum.Add(cell.Weight(k, fx), GetNode(corner + columns[k] + 1));
     }
     return sum.Get();
 }
@@ -102,11 +102,10 @@ void VmLut3D::LookupNodes(VmChroma chroma, int first, int last, VmYcc* results) 
     const Cell cell(chroma);
     const int weights[4] = {cell.Weight(0, 512), cell.Weight(1, 512), cell.Weight(2, 512),
                             cell.Weight(3, 512)};
-    const VmYcc* column = &m_nodes[cell.column];
     for (int i = first; i <= std::min(last, size - 2); i++) {
         Sum sum;
         for (int k = 0; k < 4; k++)
-            sum.Add(weights[k], column[columns[k] + i]);
+            sum.Add(weights[k], GetNode(cell.column + columns[k] + i));
         results[i - first] = sum.Get();
     }
     if (last == size - 1) // stands for 16383, which lies just below it

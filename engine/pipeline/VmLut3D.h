@@ -33,21 +33,30 @@ public:
     // The colour that a node stands for.
     static VmYcc NodeColour(int luminance, int red, int blue);
 
-    // Nodes that follow each other along luminance are neighbours in memory: a loop over pixels reads
-    // the eight corners of a cube with four loads of 12 bytes (or 16, there is room after the last).
+    // Luminance, red and blue difference of a node, each with that of its neighbour along blue: a loop over
+    // pixels reads the eight corners of a cube with two loads, ready to be multiplied in pairs.
+    struct Node
+    {
+        std::array<int16_t, 2> luminance;
+        std::array<int16_t, 2> red;
+        std::array<int16_t, 2> blue;
+        std::array<int16_t, 2> unused;
+    };
+
+    // Nodes that follow each other along luminance are neighbours in memory.
     static constexpr int Index(int luminance, int red, int blue)
     {
         return luminance + size * (blue + size * red);
     }
-    const VmYcc* Nodes() const { return m_nodes.data(); }
+    const Node* Nodes() const { return m_nodes.data(); }
 
-    const VmYcc& GetNode(int luminance, int red, int blue) const
-    {
-        return m_nodes[Index(luminance, red, blue)];
-    }
+    VmYcc GetNode(int luminance, int red, int blue) const { return GetNode(Index(luminance, red, blue)); }
     void SetNode(int luminance, int red, int blue, const VmYcc& node)
     {
-        m_nodes[Index(luminance, red, blue)] = node;
+        const int index = Index(luminance, red, blue);
+        SetNode(m_nodes[index], 0, node);
+        if (blue > 0)
+            SetNode(m_nodes[index - Index(0, 0, 1)], 1, node);
     }
 
     // For the makers of tables. Its weights are rounded down; those of the pixels are rounded to the
@@ -57,7 +66,19 @@ public:
     void LookupNodes(VmChroma chroma, int first, int last, VmYcc* results) const;
 
 private:
-    std::array<VmYcc, nodeCount + 1> m_nodes{};
+    VmYcc GetNode(int index) const
+    {
+        const Node& node = m_nodes[index];
+        return {node.luminance[0], {node.red[0], node.blue[0]}};
+    }
+    static void SetNode(Node& node, int i, const VmYcc& colour)
+    {
+        node.luminance[i] = colour.luminance;
+        node.red[i] = colour.chroma.red;
+        node.blue[i] = colour.chroma.blue;
+    }
+
+    std::array<Node, nodeCount> m_nodes{};
 };
 
 } // namespace quor_velmic

@@ -1,6 +1,7 @@
 #include "VmMainLutMaker.h"
 
 #include "VmPrivateColorGamma.h"
+#include "VmRows.h"
 #include "VmSaturate.h"
 
 #include <algorithm>
@@ -74,29 +75,29 @@ void VmMainLutMaker::Make(const Settings& settings, const VmLut2D& camera, const
         return VmChroma{Scale(turned.red, saturation), Scale(turned.blue, saturation)};
     };
 
-    // Levels of luminance with the same weight share the first steps.
-    int last = -1;
-    while (last < size - 1) {
-        const int first = last + 1;
-        const int weight = weightAt(first);
-        for (last = first; last < size - 1 && weightAt(last + 1) == weight;)
-            last++;
+    const auto makeColumn = [&](int red, int blue, int first, int last) {
+        const VmChroma colour = colourOf(VmLut3D::NodeColour(0, red, blue).chroma, weightAt(first));
+        VmYcc column[size];
+        if (ycComp)
+            ycComp->LookupNodes(colour, first, last, column);
+        else
+            for (int i = first; i <= last; i++)
+                column[i - first] = {VmLut3D::NodeColour(i, 0, 0).luminance, colour};
+        VmPrivateColorGamma::ConvertYcc(settings.colorSpace, column, last + 1 - first);
+        for (int i = first; i <= last; i++)
+            table.SetNode(i, red, blue, column[i - first]);
+    };
 
-        for (int red = 0; red < size; red++) {
-            for (int blue = 0; blue < size; blue++) {
-                const VmChroma colour = colourOf(VmLut3D::NodeColour(0, red, blue).chroma, weight);
-                VmYcc column[size];
-                if (ycComp)
-                    ycComp->LookupNodes(colour, first, last, column);
-                else
-                    for (int i = first; i <= last; i++)
-                        column[i - first] = {VmLut3D::NodeColour(i, 0, 0).luminance, colour};
-                VmPrivateColorGamma::ConvertYcc(settings.colorSpace, column, last + 1 - first);
-                for (int i = first; i <= last; i++)
-                    table.SetNode(i, red, blue, column[i - first]);
-            }
+    VmForRows(0, size - 1, 2, [&](int from, int to) {
+        // Levels of luminance with the same weight share the first steps.
+        for (int first = 0, last = 0; first < size; first = ++last) {
+            while (last < size - 1 && weightAt(last + 1) == weightAt(first))
+                last++;
+            for (int red = from; red <= to; red++)
+                for (int blue = 0; blue < size; blue++)
+                    makeColumn(red, blue, first, last);
         }
-    }
+    });
 }
 
 } // namespace quor_velmic

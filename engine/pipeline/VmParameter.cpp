@@ -60,7 +60,7 @@ struct MainLutInput
     bool operator==(const MainLutInput&) const = default;
 };
 
-// Enough for the versions of a picture and its neighbours in a folder; 7 MB when full.
+// Enough for the versions of a picture and its neighbours in a folder; 13 MB when full.
 struct Caches
 {
     VmTableCache<MainGammaInput, MainGamma> mainGamma{8};

@@ -52,7 +52,7 @@ error VmTaskSharpness::Execute(VmTile* tile, const VmRenderRequest*)
     const int width = std::max(rect.GetWidth(), 0);
 
     // The two rows that are needed as they were, one pixel wider on each side.
-    std::vector<uint16_t> rows(2 * (width + 2));
+    std::vector<uint16_t> rows(2 * (width + 2) + VmSharpnessSpare);
     const auto keep = [&](int y) {
         uint16_t* row = rows.data() + (y & 1) * (width + 2);
         std::copy_n(luminance.GetRow(y) + rect.left - 1, width + 2, row);

@@ -1,6 +1,7 @@
 #include "VmYcCompLut.h"
 
 #include "Property.h"
+#include "VmRows.h"
 #include "VmSaturate.h"
 
 #include <algorithm>
@@ -191,15 +192,17 @@ void VmYcCompLut::Make(const Input& input, VmLut3D& table)
 {
     const Compensation compensation(input);
     const bool isPossible = compensation.IsPossible();
-    for (int red = 0; red < VmLut3D::size; red++) {
-        for (int blue = 0; blue < VmLut3D::size; blue++) {
-            for (int luminance = 0; luminance < VmLut3D::size; luminance++) {
-                const YCbCr colour = ToYCbCr(VmLut3D::NodeColour(luminance, red, blue));
-                table.SetNode(luminance, red, blue,
-                              FromYCbCr(isPossible ? compensation.Apply(colour) : colour));
+    VmForRows(0, VmLut3D::size - 1, 2, [&](int from, int to) {
+        for (int red = from; red <= to; red++) {
+            for (int blue = 0; blue < VmLut3D::size; blue++) {
+                for (int luminance = 0; luminance < VmLut3D::size; luminance++) {
+                    const YCbCr colour = ToYCbCr(VmLut3D::NodeColour(luminance, red, blue));
+                    table.SetNode(luminance, red, blue,
+                                  FromYCbCr(isPossible ? compensation.Apply(colour) : colour));
+                }
             }
         }
-    }
+    });
 }
 
 } // namespace quor_velmic

@@ -61,19 +61,21 @@ bool AspectMatches(VmSizeT<int> size, double width, double height)
     return ratio >= tolerance * width / height && ratio <= width / (tolerance * height);
 }
 
-// Previews of the usual 3:2 take the whole picture, those of other shapes are cut out of it.
-void FitToPreview(PXPixmapT& picture, VmSizeT<int> size)
+// The whole picture as a preview shows it. Those of the usual 3:2 take all of it, others are cut out.
+VmSizeT<int> GetCoveringSize(const VmRectT<int>& picture, VmSizeT<int> preview)
 {
     constexpr double wide = 1.7F;
-    const bool isCut = static_cast<double>(size.width) / size.height > wide || AspectMatches(size, 4, 3) ||
-                       AspectMatches(size, 1, 1);
-    if (!isCut) {
-        picture.Resize(size.width, size.height);
-        return;
-    }
+    const bool isCut = static_cast<double>(preview.width) / preview.height > wide ||
+                       AspectMatches(preview, 4, 3) || AspectMatches(preview, 1, 1);
+    if (!isCut)
+        return preview;
     VmRectT<int> covering(0, 0, picture.GetWidth() - 1, picture.GetHeight() - 1);
-    covering.FitOutside({0, 0, size.width - 1, size.height - 1});
-    picture.Resize(covering.GetWidth(), covering.GetHeight());
+    covering.FitOutside({0, 0, preview.width - 1, preview.height - 1});
+    return {covering.GetWidth(), covering.GetHeight()};
+}
+
+void CutOut(PXPixmapT& picture, VmSizeT<int> size)
+{
     VmRectT<int> area(0, 0, size.width - 1, size.height - 1);
     area.OffsetRect((picture.GetWidth() - size.width) / 2, (picture.GetHeight() - size.height) / 2);
     picture.Crop(area);
@@ -192,6 +194,8 @@ WriterResult CPNXWriter::DevelopVersions()
         if (m_previews[i].empty() && FindAlike(i) == i)
             versions.push_back(i);
     const auto count = static_cast<double>(versions.size());
+    const VmSizeT<int> size = PreviewSize(*m_image);
+    const VmSizeT<int> covering = GetCoveringSize(m_image->GetCropRect(), size);
     double done = 0;
     WriterResult result = WriterDone;
     // Each version is encoded while the next one develops.
@@ -202,12 +206,11 @@ WriterResult CPNXWriter::DevelopVersions()
     };
     for (const int i : versions) {
         std::optional<PXPixmapT> picture =
-            DevelopPreview(*m_image, *m_image->GetVersion(i), [&](double fraction) {
+            DevelopPreview(*m_image, *m_image->GetVersion(i), covering, [&](double fraction) {
                 return Report(developedShare * (done + fraction) / count);
             });
-        // At once, so that the next version is developed into the same memory.
         if (picture)
-            FitToPreview(*picture, PreviewSize(*m_image));
+            CutOut(*picture, size);
         finishEncoding();
         if (!picture)
             result = WriterNotDeveloped;

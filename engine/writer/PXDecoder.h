@@ -15,9 +15,9 @@ namespace PNXWriter {
 // Is told the share of a development that is done, on the engine's threads, several at a time. False cancels.
 using DevelopingProgress = std::function<bool(double fraction)>;
 
-// Develops a raw image in full size and waits for it. Nothing when it was cancelled or could not begin; a
-// tile that fails stays black.
+// Develops a raw image in full size, waits for it and resizes it. Nothing when it was cancelled or could not
+// begin; a tile that fails stays black.
 std::optional<PXPixmapT> DevelopPreview(quor_velmic::IVmImage& image, quor_velmic::VmUserParameter& settings,
-                                        const DevelopingProgress& progress);
+                                        quor_velmic::VmSizeT<int> size, const DevelopingProgress& progress);
 
 } // namespace PNXWriter

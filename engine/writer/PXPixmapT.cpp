@@ -45,6 +45,17 @@ void Mix(const uint8_t* a, const uint8_t* b, double shareOfB, uint8_t* out, int 
 
 } // namespace
 
+void HalveRows(uint32_t* upper, const uint32_t* lower, int count)
+{
+    std::transform(upper, upper + count, lower, upper, Average);
+}
+
+void HalveColumns(uint32_t* row, int count)
+{
+    for (int x = 0; x < count; ++x)
+        row[x] = Average(row[2 * x], row[2 * x + 1]);
+}
+
 PXPixmapT::PXPixmapT(int width, int height, VmContent content)
     : m_width(width), m_height(height), m_stride(width),
       m_pixels(static_cast<uint32_t*>(
@@ -63,7 +74,7 @@ void PXPixmapT::HalveHeight()
     m_height /= 2;
     VmForRows(0, m_height - 1, pieceRows, [this](int from, int to) {
         for (int y = from; y <= to; ++y)
-            std::transform(Row(2 * y), Row(2 * y) + m_width, Row(2 * y + 1), Row(2 * y), Average);
+            HalveRows(Row(2 * y), Row(2 * y + 1), m_width);
     });
     m_stride *= 2;
 }
@@ -72,11 +83,8 @@ void PXPixmapT::HalveWidth()
 {
     m_width /= 2;
     VmForRows(0, m_height - 1, pieceRows, [this](int from, int to) {
-        for (int y = from; y <= to; ++y) {
-            uint32_t* row = Row(y);
-            for (int x = 0; x < m_width; ++x)
-                row[x] = Average(row[2 * x], row[2 * x + 1]);
-        }
+        for (int y = from; y <= to; ++y)
+            HalveColumns(Row(y), m_width);
     });
 }
 

@@ -9,6 +9,11 @@
 
 namespace PNXWriter {
 
+// Averages of each pixel and the one below it, or beside it, rounded down. They take the place of the upper
+// row, or `count` places at the beginning of the row.
+void HalveRows(uint32_t* upper, const uint32_t* lower, int count);
+void HalveColumns(uint32_t* row, int count);
+
 // A developed picture on its way to a preview: pixels of red, green, blue and a byte without meaning.
 class PXPixmapT
 {

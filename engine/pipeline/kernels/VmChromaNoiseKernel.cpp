@@ -74,6 +74,47 @@ Wide Spread(const uint32_t* from, Indices<i...>)
     return __builtin_shufflevector(blocks, blocks, (i / spread + next)...);
 }
 
+// From 0 at the first level to 2^23 at the second.
+struct Ramp
+{
+    int start;
+    int slope;
+
+    explicit Ramp(const int32_t (&levels)[2]) : start(256 * levels[0])
+    {
+        const int range = levels[1] - levels[0];
+        const int steps = range < 0 ? -range : range;
+        slope = steps ? (65536 / steps + 1) / 2 : 0;
+        if (range < 0)
+            slope = -slope;
+    }
+
+    Wide operator()(Wide difference) const
+    {
+        return Smaller(Larger((difference - start) * slope, Wide{}), Wide{} + (1 << 23));
+    }
+};
+
+// Gives strong reds back some of their unfiltered difference.
+struct Protection
+{
+    Ramp red;
+    Ramp blue;
+    int kept;
+
+    Wide operator()(const Colours& unfiltered, Wide blueDifference, Wide redDifference) const
+    {
+        const Wide strong = red(redDifference - 32768);
+        if (!IsAny(strong >= 32768))
+            return redDifference;
+        const Wide before = (SumOfProducts(unfiltered.RedDifference(), PairWeights(1, 1)) + 65536) >> 1;
+        const Wide colour = blueDifference - 32768;
+        const Wide given = Smaller(strong, (1 << 23) - blue(Larger(colour, -colour)));
+        const Wide weight = ((given + 32768) >> 16) * kept;
+        return redDifference + (((before - redDifference) * weight + 16384) >> 15);
+    }
+};
+
 // `size` is that of the blocks.
 template <int size>
 class ChromaNoise
@@ -121,15 +162,18 @@ public:
         for (int i = 0; i < 2; ++i)
             for (int y = blockBorder; y < m_blocksDown + blockBorder; ++y)
                 SmoothBlocks(i, y);
-        for (int y = border; y < m_job.height - border; ++y)
-            Finish(y);
+        const int end = m_job.height - border;
+        for (int y = border, next; y < end; y = next) {
+            next = y + size - (y + border - size / 2) % size;
+            Finish(y, next < end ? next : end);
+        }
     }
 
 private:
-    Colours LoadColours(int x, int y) const
+    static Colours LoadColours(const VmChromaNoiseJob& job, int x, int y)
     {
-        const ptrdiff_t place = y * m_job.stride + x;
-        return {Load(m_job.rgb[0] + place), Load(m_job.rgb[1] + place), Load(m_job.rgb[2] + place)};
+        const ptrdiff_t place = y * job.stride + x;
+        return {Load(job.rgb[0] + place), Load(job.rgb[1] + place), Load(job.rgb[2] + place)};
     }
 
     static Samples Levels(Samples value) { return (Samples)((Unsigned)(value ^ All(-32768)) >> 8); }
@@ -162,13 +206,13 @@ private:
         for (int i = 0; i < 3; ++i)
             beyond[i] = m_sums[i][inside + 4];
         for (int j = 0; j < inside; j += lanePairs) {
-            const Colours colours = LoadColours(2 * j, y);
+            const Colours colours = LoadColours(m_job, 2 * j, y);
             add(m_sums[0] + 4 + j, SumOfProducts(Levels(colours.Luminance()), brightness));
             add(m_sums[1] + 4 + j, (SumOfProducts(colours.BlueDifference(), both) + 65536) >> 9);
             add(m_sums[2] + 4 + j, (SumOfProducts(colours.RedDifference(), both) + 65536) >> 9);
         }
         const auto repeat = [&](int x, int from, int to, const uint32_t(&before)[3]) {
-            const Colours colours = LoadColours(x, y);
+            const Colours colours = LoadColours(m_job, x, y);
             const Samples levels[3] = {Levels(colours.Luminance()), Levels(colours.BlueDifference()),
                                        Levels(colours.RedDifference())};
             for (int i = 0; i < 3; ++i)
@@ -192,7 +236,7 @@ private:
                 uint32_t sum = 0;
                 for (int i = 0; i < size / 2; ++i)
                     sum += sums[x * (size / 2) + i];
-                to[x] = static_cast<uint16_t>(sum ? sum << shifts[plane] : 1);
+                to[x] = static_cast<uint16_t>(sum << shifts[plane] | (sum == 0));
             }
         }
     }
@@ -240,23 +284,26 @@ private:
         const auto load = [](const uint16_t* from) {
             return (Unsigned)Load(reinterpret_cast<const int16_t*>(from));
         };
-        const auto excess = [](Unsigned a, Unsigned b, Unsigned range) {
-            return SubtractLimited(Larger(a, b) - Smaller(a, b), range);
-        };
         const Unsigned luminanceRange = (Unsigned)All(m_job.luminanceRange);
         for (int x = 4; x < m_blocksAcross + 8; x += laneCount) {
-            const Unsigned block[3] = {load(rows[0] + x), load(rows[1] + x), load(rows[2] + x)};
-            const Unsigned ranges[2] = {load(m_ranges[0] + x), load(m_ranges[1] + x)};
+            const Unsigned ranges[3] = {luminanceRange, load(m_ranges[0] + x), load(m_ranges[1] + x)};
+            Unsigned lowest[3], highest[3];
+            for (int i = 0; i < 3; ++i) {
+                lowest[i] = SubtractLimited(load(rows[i] + x), ranges[i]);
+                highest[i] = AddLimited(load(rows[i] + x), ranges[i]);
+            }
             Samples count{};
             Wide sums[2][2] = {};
             for (int dy = -4; dy <= 4; dy += 2)
                 for (int dx = -4; dx <= 4; dx += 2) {
                     const ptrdiff_t place = dy * m_length + x + dx;
-                    const Unsigned other[3] = {load(rows[0] + place), load(rows[1] + place),
-                                               load(rows[2] + place)};
-                    const Samples isAlike = (Samples)((excess(block[0], other[0], luminanceRange) |
-                                                       excess(block[1], other[1], ranges[0]) |
-                                                       excess(block[2], other[2], ranges[1])) == 0);
+                    Unsigned other[3], excess{};
+                    for (int i = 0; i < 3; ++i) {
+                        other[i] = load(rows[i] + place);
+                        excess |=
+                            SubtractLimited(lowest[i], other[i]) | SubtractLimited(other[i], highest[i]);
+                    }
+                    const Samples isAlike = (Samples)(excess == 0);
                     count -= isAlike;
                     for (int i = 0; i < 2; ++i) {
                         const Samples value = (Samples)other[i + 1] & isAlike;
@@ -294,67 +341,56 @@ private:
         }
     }
 
-    void Finish(int y)
+    // The rows from `top` to before `bottom`, which lie between the middles of the same blocks.
+    void Finish(int top, int bottom)
     {
         // The four blocks around a pixel count by its distance from their middles.
-        const int down = y + border - size / 2;
-        const uint32_t below = 2 * (down % size) + 1;
+        const int down = top + border - size / 2;
+        const int below = 2 * (down % size) + 1;
         for (int i = 0; i < 2; ++i) {
             const uint16_t* row = m_smooth[i] + (down / size + blockBorder) * m_length + blockBorder;
             const uint16_t* next = row + m_length;
-            for (int x = 0; x < m_blocksAcross; ++x)
+            for (int x = 0; x < m_blocksAcross; ++x) {
                 m_lines[i][x] = (2 * size - below) * row[x] + below * next[x];
+                m_lines[i + 2][x] = 2 * (next[x] - row[x]);
+            }
         }
         Wide right{};
         for (int i = 0; i < lanePairs; ++i)
             right[i] = 2 * (i % (size / 2)) + 1;
+        const auto upsample = [&](const uint32_t* blocks) {
+            return (size - right) * Spread<size / 2, 0>(blocks, PairIndices()) +
+                   right * Spread<size / 2, 1>(blocks, PairIndices());
+        };
 
+        // Copies, which the compiler knows to stay as they are while pixels are written.
+        const VmChromaNoiseJob job = m_job;
+        const Protection protect{Ramp(job.red), Ramp(job.blue), job.kept};
+        constexpr int shift = size == 8 ? 7 : 5;
         int block = 2 * border / size - 1;
-        const int end = m_job.width - border;
+        const int end = job.width - border;
         for (int x = border - size / 2; x < end; x += laneCount, block += laneCount / size) {
-            const auto upsample = [&](const uint32_t* line) {
-                constexpr int shift = size == 8 ? 7 : 5;
-                return ((size - right) * Spread<size / 2, 0>(line + block, PairIndices()) +
-                        right * Spread<size / 2, 1>(line + block, PairIndices()) + (1 << (shift - 1))) >>
-                       shift;
-            };
-            const Colours colours = LoadColours(x, y);
-            const Samples brightness = colours.Luminance();
-            const Wide blue = upsample(m_lines[0]);
-            const Wide red = Protect(colours.RedDifference(), blue, upsample(m_lines[1]));
-            const Samples differences = (Samples)(blue | (red << 16)) ^ All(-32768);
-            for (int i = 0; i < 3; ++i)
-                StoreFirst(m_job.rgb[i] + y * m_job.stride + x, channels[i](brightness, differences),
-                           end - x);
+            Wide sums[2], steps[2];
+            for (int i = 0; i < 2; ++i) {
+                sums[i] = upsample(m_lines[i] + block) + (1 << (shift - 1));
+                steps[i] = upsample(m_lines[i + 2] + block);
+            }
+            for (int y = top; y < bottom; ++y) {
+                const Colours colours = LoadColours(job, x, y);
+                const Samples brightness = colours.Luminance();
+                const Wide blue = sums[0] >> shift;
+                const Wide red = protect(colours, blue, sums[1] >> shift);
+                const Samples differences = (Samples)(blue | (red << 16)) ^ All(-32768);
+                for (int i = 0; i < 3; ++i)
+                    StoreFirst(job.rgb[i] + y * job.stride + x, channels[i](brightness, differences),
+                               end - x);
+                for (int i = 0; i < 2; ++i)
+                    sums[i] += steps[i];
+            }
         }
     }
 
     using PairIndices = IndicesBelow<lanePairs>::Type;
-
-    // 2^23 = 1.
-    static Wide Ramp(Wide difference, const int32_t (&levels)[2])
-    {
-        const int range = levels[1] - levels[0];
-        const int steps = range < 0 ? -range : range;
-        const int slope = steps ? (65536 / steps + 1) / 2 : 0;
-        return Between((difference - 256 * levels[0]) * (range < 0 ? -slope : slope), Wide{},
-                       Wide{} + (1 << 23));
-    }
-
-    Wide Protect(Samples unfiltered, Wide blue, Wide red) const
-    {
-        const Wide before = (SumOfProducts(unfiltered, PairWeights(1, 1)) + 65536) >> 1;
-        const Wide colour = blue - 32768;
-        const Wide taken = Ramp(Larger(colour, -colour), m_job.blue);
-        const Wide given = Smaller(Ramp(red - 32768, m_job.red), (1 << 23) - taken);
-        const Wide weight = ((given + 32768) >> 16) * m_job.kept;
-        return red + (((before - red) * weight + 16384) >> 15);
-    }
-
-    static Wide Between(Wide value, Wide lowest, Wide highest)
-    {
-        return Smaller(Larger(value, lowest), highest);
-    }
 
     const VmChromaNoiseJob& m_job;
     // With everything around it.
@@ -364,7 +400,7 @@ private:
     const int m_blocksDown;
     const ptrdiff_t m_length;
     uint32_t* m_sums[3];  // of levels, for pairs of pixels in a row of blocks
-    uint32_t* m_lines[2]; // blocks between two rows of blocks
+    uint32_t* m_lines[4]; // blocks between two rows of blocks, and what a row of pixels adds to them
     // Luminance, blue and red difference.
     uint16_t* m_blocks[3];
     uint16_t* m_filtered[2];

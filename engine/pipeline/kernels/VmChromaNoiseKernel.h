@@ -42,6 +42,6 @@ struct VmChromaNoiseJob
 // Rows and columns of blocks, with their border and room for a vector.
 #define VmChromaNoiseBlocks(length) ((((length) + 22) / 4 + 12 + 63) / 32 * 32)
 #define VmChromaNoiseSamples(width, height)                                                                  \
-    (7 * VmChromaNoiseBlocks(width) * (VmChromaNoiseBlocks(height) + 1) + 6 * ((width) / 2 + 128))
+    (7 * VmChromaNoiseBlocks(width) * (VmChromaNoiseBlocks(height) + 2) + 6 * ((width) / 2 + 128))
 
 VM_DECLARE_KERNEL(void, VmReduceChromaNoise, const VmChromaNoiseJob& job)

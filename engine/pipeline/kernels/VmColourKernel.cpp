@@ -48,8 +48,11 @@ void VmFadeNearSaturation(const VmPixelRow& row, const VmNearSaturation& level)
     for (int x = 0; x < row.count; x += laneCount) {
         const Pixels pixels(row, x);
         const Samples r = pixels.Get(0), g = pixels.Get(1), b = pixels.Get(2);
-        const Samples red = r - g, blue = b - g;
+        const auto isHigh = (r > level.thresholds[0]) & (g > level.thresholds[1]) & (b > level.thresholds[2]);
+        if (!IsAny(isHigh)) // as nearly everywhere
+            continue;
 
+        const Samples red = r - g, blue = b - g;
         const Unsigned nearness = b < r ? blueRamp(b) : redRamp(r);
         const Samples lost = (Samples)((nearness * greenRamp(g)) >> 7);
         const Samples kept = 128 - lost;
@@ -68,7 +71,6 @@ void VmFadeNearSaturation(const VmPixelRow& row, const VmNearSaturation& level)
             return AddLimited(y, UpperProduct(difference, kept) << 9 | lower);
         };
 
-        const auto isHigh = (r > level.thresholds[0]) & (g > level.thresholds[1]) & (b > level.thresholds[2]);
         pixels.Set(0, isHigh ? Larger(add(red), Samples{}) : r);
         pixels.Set(1, isHigh ? Larger(y, Samples{}) : g);
         pixels.Set(2, isHigh ? Larger(add(blue), Samples{}) : b);
@@ -143,7 +145,9 @@ void VmFadeChroma(const VmPixelRow& row, const VmChromaFade& fade)
         const Samples light = Larger(y, SubtractLimited(strongest, All(4096)) >> 4);
         const Samples below = Limit(SubtractLimited(All(fade.low), light), 0, lowReach);
         const Samples above = below > 0 ? Samples{} : Limit(SubtractLimited(y, All(fade.high)), 0, highReach);
-        const Samples loss = Narrow(getLoss(FirstPairs(below, above)), getLoss(LastPairs(below, above)));
+        Samples loss{};
+        if (IsAny((below | above) > 0))
+            loss = Narrow(getLoss(FirstPairs(below, above)), getLoss(LastPairs(below, above)));
         const Unsigned kept = (Unsigned)(255 - Smaller(loss, All(255))) << 8;
         pixels.Set(0, Larger(y, Samples{}));
         for (int plane = 1; plane < 3; ++plane) {

@@ -5,50 +5,68 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-// Pixels are taken a whole vector of 32-bit numbers at a time.
-constexpr int lanePixels = VM_LANE_BYTES / 4;
+// Distances, places and weights have 32 bits: half as many pixels fit into a vector.
+constexpr int lanePixels = laneCount / 2;
 
-typedef int16_t Half __attribute__((vector_size(VM_LANE_BYTES / 2), may_alias));
-typedef uint16_t HalfUnsigned __attribute__((vector_size(VM_LANE_BYTES / 2), may_alias));
-typedef int64_t Quads __attribute__((vector_size(VM_LANE_BYTES)));
-
-// What becomes of a block of pixels on its way through the table: luminance and colour differences, and where
-// in the table the lowest of the colours around them stands.
-struct Block
+// Colours fill 16 bytes each. These take two vectors colour by colour, a0 b0 a1 b1 ..., and the last one adds
+// up neighbours in what they gave.
+#if VM_LANE_BYTES == 64
+typedef int64_t Quads __attribute__((vector_size(64)));
+Wide FirstColours(Wide a, Wide b)
 {
-    alignas(64) int16_t planes[3][blockPixels];
-    alignas(64) int32_t places[blockPixels];
-};
-
-// Numbers of at most 15 bits.
-Wide Multiply(Wide a, Wide b)
-{
-    return SumOfProducts((Samples)a, (Samples)b);
+    return (Wide)__builtin_shufflevector((Quads)a, (Quads)b, 0, 1, 8, 9, 2, 3, 10, 11);
 }
-
-// Of the eight colours around a pixel, 512 = 1.0 for all together. Each vector has the weights of two
-// neighbours along luminance: the lower one's in the lower half.
-struct Weights
+Wide LastColours(Wide a, Wide b)
 {
-    // By the distances from the lowest of the eight.
-    Weights(Wide luminance, Wide red, Wide blue)
-    {
-        const Wide f0 = luminance, f1 = red, f2 = blue;
-        const Wide g0 = 512 - f0, g1 = 2048 - f1, g2 = 2048 - f2;
-        const Wide a = Multiply(f0, g1) >> 3, b = Multiply(f0, f1) >> 3;
-        const Wide c = Multiply(g0, f1) >> 3, d = Multiply(g0, g1) >> 3;
-        const auto round = [](Wide share, Wide distance) { return (share * distance + (1 << 18)) >> 19; };
-        const Wide w1 = round(a, g2), w2 = round(b, g2), w3 = round(c, g2);
-        const Wide w4 = round(d, f2), w5 = round(a, f2), w6 = round(b, f2), w7 = round(c, f2);
-        const Wide rest = 512 - (w1 + w2 + w3 + w4 + w5 + w6 + w7);
-        lowest = (rest & 0xFFFF) | w1 << 16;
-        alongRed = w3 | w2 << 16;
-        alongBlue = w4 | w5 << 16;
-        alongBoth = w7 | w6 << 16;
-    }
+    return (Wide)__builtin_shufflevector((Quads)a, (Quads)b, 4, 5, 12, 13, 6, 7, 14, 15);
+}
+Wide AddNeighbours(Wide first, Wide last)
+{
+    return (Wide)__builtin_shufflevector((Quads)first, (Quads)last, 0, 1, 4, 5, 8, 9, 12, 13) +
+           (Wide)__builtin_shufflevector((Quads)first, (Quads)last, 2, 3, 6, 7, 10, 11, 14, 15);
+}
+#elif VM_LANE_BYTES == 32
+Wide FirstColours(Wide a, Wide b)
+{
+    return __builtin_shufflevector(a, b, 0, 1, 2, 3, 8, 9, 10, 11);
+}
+Wide LastColours(Wide a, Wide b)
+{
+    return __builtin_shufflevector(a, b, 4, 5, 6, 7, 12, 13, 14, 15);
+}
+Wide AddNeighbours(Wide first, Wide last)
+{
+    return FirstColours(first, last) + LastColours(first, last);
+}
+#else
+Wide FirstColours(Wide a, Wide)
+{
+    return a;
+}
+Wide LastColours(Wide, Wide b)
+{
+    return b;
+}
+Wide AddNeighbours(Wide first, Wide last)
+{
+    return first + last;
+}
+#endif
 
-    Wide lowest, alongRed, alongBlue, alongBoth;
-};
+// Two neighbours along luminance for every fourth pixel: the first or the last half of them.
+Samples LoadColours(const int16_t* nodes, const int32_t* places, int half)
+{
+#if VM_LANE_BYTES == 64
+    const auto load = [&](int pixel) {
+        return _mm256_loadu_si256(reinterpret_cast<const __m256i*>(nodes + places[pixel]));
+    };
+    return (Samples)_mm512_inserti64x4(_mm512_castsi256_si512(load(8 * half)), load(8 * half + 4), 1);
+#elif VM_LANE_BYTES == 32
+    return Load(nodes + places[4 * half]);
+#else
+    return Load(nodes + places[0] + 8 * half);
+#endif
+}
 
 // Repeats one of every four numbers.
 template <int number>
@@ -63,121 +81,109 @@ Samples Spread(Wide numbers)
 #endif
 }
 
-// Two neighbours along luminance for every fourth pixel, in pairs: luminance, red, blue and two numbers
-// without meaning.
-Samples LoadNeighbours(const int16_t* nodes, const int32_t* places)
+// Of the eight colours around each pixel, 512 = 1.0 for all together. They stand in pairs of neighbours along
+// blue, the lower one first, and in the order of LoadColours.
+struct Weights
 {
-#if VM_LANE_BYTES > 16
-    const auto load = [&](int pixel) {
-        return _mm_loadu_si128(reinterpret_cast<const __m128i*>(nodes + places[pixel]));
-    };
-    const __m128i order = _mm_setr_epi8(0, 1, 6, 7, 2, 3, 8, 9, 4, 5, 10, 11, 12, 13, 14, 15);
-#if VM_LANE_BYTES == 64
-    __m512i all = _mm512_castsi128_si512(load(0));
-    all = _mm512_mask_broadcast_i32x4(all, 0x00F0, load(4));
-    all = _mm512_mask_broadcast_i32x4(all, 0x0F00, load(8));
-    all = _mm512_mask_broadcast_i32x4(all, 0xF000, load(12));
-    return (Samples)_mm512_shuffle_epi8(all, _mm512_broadcast_i32x4(order));
-#else
-    const __m256i first = _mm256_set_m128i(load(4), load(0));
-    return (Samples)_mm256_shuffle_epi8(first, _mm256_broadcastsi128_si256(order));
-#endif
-#elif defined(VM_LANES)
-    const auto load = [&](int colour) {
-        return (Samples)_mm_loadl_epi64(reinterpret_cast<const __m128i*>(nodes + places[0] + 3 * colour));
-    };
-    return FirstPairs(load(0), load(1));
-#else
-    const int16_t* node = nodes + places[0];
-    return Samples{node[0], node[3], node[1], node[4], node[2], node[5]};
-#endif
-}
+    Weights() = default;
+
+    // By the distances from the lowest of the eight.
+    Weights(Wide luminance, Wide red, Wide blue)
+    {
+        // Numbers of at most 15 bits.
+        const auto multiply = [](Wide a, Wide b) { return SumOfProducts((Samples)a, (Samples)b); };
+        const auto getUpper = [&](Wide share) { return (share * blue + (1 << 18)) >> 3 & ~0xFFFF; };
+        const auto getPair = [&](Wide share) {
+            return (share * (2048 - blue) + (1 << 18)) >> 19 | getUpper(share);
+        };
+        const Wide alongLuminance = getPair(multiply(luminance, 2048 - red) >> 3);
+        const Wide alongBoth = getPair(multiply(luminance, red) >> 3);
+        const Wide alongRed = getPair(multiply(512 - luminance, red) >> 3);
+        const Wide alongBlue = getUpper(multiply(512 - luminance, 2048 - red) >> 3);
+        const Wide others = alongLuminance + alongBoth + alongRed + alongBlue;
+        const Wide lowest = ((512 - SumOfProducts((Samples)others, All(1))) & 0xFFFF) | alongBlue;
+
+        lowerRed[0] = FirstColours(lowest, alongLuminance);
+        lowerRed[1] = LastColours(lowest, alongLuminance);
+        upperRed[0] = FirstColours(alongRed, alongBoth);
+        upperRed[1] = LastColours(alongRed, alongBoth);
+    }
+
+    Wide lowerRed[2], upperRed[2];
+};
+
+// What becomes of a block of pixels on its way through the table. Places and weights are in the order of
+// FirstPairs and LastPairs.
+struct Block
+{
+    alignas(64) int16_t differences[2][blockPixels]{}; // along the grid
+    alignas(64) int32_t places[blockPixels];           // of the lowest of the eight colours
+    Weights weights[blockPixels / lanePixels];
+};
 
 class Cube
 {
 public:
     explicit Cube(const VmColourCube& cube)
-        : m_lowest(cube.nodes), m_alongRed(cube.nodes + cube.alongRed),
-          m_alongBlue(cube.nodes + cube.alongBlue), m_alongBoth(cube.nodes + cube.alongRed + cube.alongBlue),
-          m_redStep(Wide{} + cube.alongRed), m_blueStep(Wide{} + cube.alongBlue)
+        : m_lowerRed(cube.nodes), m_upperRed(cube.nodes + cube.alongRed),
+          m_steps(PairWeights(cube.alongRed, cube.alongBlue))
     {
     }
 
-    void FindPlaces(Block& block, int i) const
+    void Locate(Samples luminance, Block& block, int i) const
     {
-        const Colours colours(block, i);
-        *reinterpret_cast<Wide*>(block.places + i) = (colours.luminance >> 9) * 3 +
-                                                     Multiply(colours.red >> 11, m_redStep) +
-                                                     Multiply(colours.blue >> 11, m_blueStep);
+        const Samples red = SwitchOffset(Load(block.differences[0] + i));
+        const Samples blue = SwitchOffset(Load(block.differences[1] + i));
+        const auto locate = [&](int pixel, auto pairs) {
+            const auto widen = [&](Samples a) { return (Wide)pairs(a, Samples{}); };
+            const Samples cells = pairs((Samples)((Unsigned)red >> 11), (Samples)((Unsigned)blue >> 11));
+            StoreWide(block.places + pixel, widen(luminance >> 9 << 3) + SumOfProducts(cells, m_steps));
+            block.weights[pixel / lanePixels] = {widen(luminance & 511), widen(red & 2047),
+                                                 widen(blue & 2047)};
+        };
+        locate(i, [](Samples a, Samples b) { return FirstPairs(a, b); });
+        locate(i + lanePixels, [](Samples a, Samples b) { return LastPairs(a, b); });
     }
 
-    void LookUp(Block& block, int i) const
+    void LookUp(const Block& block, int i, const Pixels& pixels) const
     {
-        const Colours colours(block, i);
-        const Weights weights(colours.luminance & 511, colours.red & 2047, colours.blue & 2047);
         const int32_t* places = block.places + i;
+        const Weights* weights = block.weights + i / lanePixels;
+        const Samples a = MixTwo<0>(places, weights[0]), b = MixTwo<2>(places, weights[0]);
+        const Samples c = MixTwo<0>(places + lanePixels, weights[1]);
+        const Samples d = MixTwo<2>(places + lanePixels, weights[1]);
 
-        // Each result has luminance, red, blue and nothing of every fourth pixel.
-        const Samples even = Narrow(Mix<0>(places, weights), Mix<1>(places, weights));
-        const Samples odd = Narrow(Mix<2>(places, weights), Mix<3>(places, weights));
-        const Samples first = FirstPairs(even, odd), last = LastPairs(even, odd);
-        const Quads luminanceAndRed = SortQuads((Quads)FirstPairs(first, last));
-        const Quads blueAndNothing = SortQuads((Quads)LastPairs(first, last));
-        Store(Place<Half>(block, 0, i), luminanceAndRed, 0);
-        Store(Place<Half>(block, 1, i), luminanceAndRed, 1);
-        Store(Place<Half>(block, 2, i), blueAndNothing, 0);
+        // Sorts them into luminance, red and blue.
+        const Samples ac = FirstPairs(a, c), bd = FirstPairs(b, d);
+        const Samples ca = LastPairs(a, c), db = LastPairs(b, d);
+        const Samples even = FirstPairs(ac, bd), odd = FirstPairs(ca, db);
+        pixels.Set(0, Larger(FirstPairs(even, odd), Samples{}));
+        pixels.Set(1, SwitchOffset(LastPairs(even, odd)));
+        pixels.Set(2, SwitchOffset(FirstPairs(LastPairs(ac, bd), LastPairs(ca, db))));
     }
 
 private:
-    // Distances along the grid, which begin at 0.
-    struct Colours
+    // Luminance, red, blue and nothing of two pixels, of every four.
+    template <int pixel>
+    Samples MixTwo(const int32_t* places, const Weights& weights) const
     {
-        Colours(Block& block, int i)
-            : luminance(__builtin_convertvector(*Place<Half>(block, 0, i), Wide)),
-              red(__builtin_convertvector(*Place<HalfUnsigned>(block, 1, i) ^ 0x8000, Wide)),
-              blue(__builtin_convertvector(*Place<HalfUnsigned>(block, 2, i) ^ 0x8000, Wide))
-        {
-        }
-
-        Wide luminance, red, blue;
-    };
-
-    template <class Vector>
-    static Vector* Place(Block& block, int plane, int i)
-    {
-        return reinterpret_cast<Vector*>(block.planes[plane] + i);
+        return Narrow(Mix<pixel>(places + pixel, weights), Mix<pixel + 1>(places + pixel + 1, weights));
     }
 
     template <int pixel>
     Wide Mix(const int32_t* places, const Weights& weights) const
     {
-        const auto add = [&](const int16_t* nodes, Wide weight) {
-            return SumOfProducts(LoadNeighbours(nodes, places + pixel), Spread<pixel>(weight));
+        const auto mix = [&](int half) {
+            return SumOfProducts(LoadColours(m_lowerRed, places, half),
+                                 Spread<pixel>(weights.lowerRed[half])) +
+                   SumOfProducts(LoadColours(m_upperRed, places, half),
+                                 Spread<pixel>(weights.upperRed[half]));
         };
-        return (add(m_lowest, weights.lowest) + add(m_alongRed, weights.alongRed) +
-                (add(m_alongBlue, weights.alongBlue) + add(m_alongBoth, weights.alongBoth))) >>
-               9;
+        return AddNeighbours(mix(0), mix(1)) >> 9;
     }
 
-    // Groups of four samples: first all with an even index, then the others.
-    static Quads SortQuads(Quads a)
-    {
-#if VM_LANE_BYTES == 64
-        return __builtin_shufflevector(a, a, 0, 2, 4, 6, 1, 3, 5, 7);
-#elif VM_LANE_BYTES == 32
-        return __builtin_shufflevector(a, a, 0, 2, 1, 3);
-#else
-        return a;
-#endif
-    }
-
-    static void Store(Half* to, Quads from, int half)
-    {
-        *to = reinterpret_cast<const Half*>(&from)[half];
-    }
-
-    const int16_t *m_lowest, *m_alongRed, *m_alongBlue, *m_alongBoth;
-    Wide m_redStep, m_blueStep;
+    const int16_t *m_lowerRed, *m_upperRed;
+    Samples m_steps;
 };
 
 } // namespace
@@ -185,22 +191,14 @@ private:
 void VmLookUpColours(const VmPixelRow& row, const VmColourCube& table)
 {
     const Cube cube(table);
-    Block block{};
+    Block block;
     ForBlocks(row, [&](const VmPixelRow& part, int) {
+        for (int i = 0; i < 2; ++i)
+            LookUp(part.planes[i + 1], block.differences[i], part.count, table.spacing - 32768);
         for (int i = 0; i < part.count; i += laneCount)
-            Store(block.planes[0] + i, Limit(Pixels(part, i).Get(0), 0, 0x3FFF));
-        for (int plane = 1; plane < 3; ++plane)
-            LookUp(part.planes[plane], block.planes[plane], part.count, table.spacing - 32768);
-        for (int i = 0; i < part.count; i += lanePixels)
-            cube.FindPlaces(block, i);
-        for (int i = 0; i < part.count; i += lanePixels)
-            cube.LookUp(block, i);
-        for (int i = 0; i < part.count; i += laneCount) {
-            const Pixels pixels(part, i);
-            pixels.Set(0, Larger(Load(block.planes[0] + i), Samples{}));
-            for (int plane = 1; plane < 3; ++plane)
-                pixels.Set(plane, SwitchOffset(Load(block.planes[plane] + i)));
-        }
+            cube.Locate(Limit(Pixels(part, i).Get(0), 0, 0x3FFF), block, i);
+        for (int i = 0; i < part.count; i += laneCount)
+            cube.LookUp(block, i, Pixels(part, i));
     });
 }
 

@@ -5,8 +5,8 @@
 #include "VmKernelSet.h"
 #include "VmPixelRow.h"
 
-// A table of 33 x 33 x 33 colours: luminance and two colour differences each. Neighbours along luminance
-// follow each other; two more samples may be read after the last colour.
+// A table of 33 x 33 x 33 colours: luminance and two colour differences, each followed by that of the next
+// colour along blue, and two samples without meaning. Neighbours along luminance follow each other.
 struct VmColourCube
 {
     const int16_t* nodes;

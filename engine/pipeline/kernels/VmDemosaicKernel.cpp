@@ -159,14 +159,23 @@ private:
 
     static Unsigned UpsideDown(const int16_t* from) { return (Unsigned)(Load(from) ^ 0x7FFF); }
 
-    static Samples SmoothBothWays(const int16_t* above, const int16_t* row, const int16_t* below)
+    // Hands `use` the samples of a row from each x on, smoothed down and across.
+    template <class Use>
+    void SmoothBothWays(const int16_t* above, const int16_t* row, const int16_t* below, Use use) const
     {
         // The processor's own average rounds up, so it gets the samples upside down.
-        const auto vertical = [&](int x) {
+        const auto vertical = [=](int x) {
             return AverageUp(AverageUp(UpsideDown(above + x), UpsideDown(below + x)), UpsideDown(row + x));
         };
-        const Unsigned smoothed = AverageUp(AverageUp(vertical(-1), vertical(1)), vertical(0));
-        return (Samples)smoothed ^ 0x7FFF;
+        Unsigned before = vertical(-laneCount), here = vertical(0);
+        for (int x = 0, width = m_width; x < width; x += laneCount) {
+            const Unsigned next = vertical(x + laneCount);
+            const Unsigned beside = AverageUp(TakeShifted<laneCount - 1>(before, here, LaneIndices()),
+                                              TakeShifted<1>(here, next, LaneIndices()));
+            use(x, (Samples)AverageUp(beside, here) ^ 0x7FFF);
+            before = here;
+            here = next;
+        }
     }
 
     void EstimateHorizontally(int y)
@@ -246,8 +255,8 @@ private:
             Clear(to);
             return;
         }
-        for (int x = 0, width = m_width; x < width; x += laneCount)
-            Store(to + x, SmoothBothWays(m_weight[y - 1] + x, m_weight[y] + x, m_weight[y + 1] + x));
+        SmoothBothWays(m_weight[y - 1], m_weight[y], m_weight[y + 1],
+                       [=](int x, Samples smoothed) { Store(to + x, smoothed); });
         Trim(to);
     }
 
@@ -256,8 +265,8 @@ private:
         if (!m_job.smoothWeights || !IsInside(y, 1))
             return m_weight[y];
         int16_t* to = m_scratch[0];
-        for (int x = 0, width = m_width; x < width; x += laneCount)
-            Store(to + x, SmoothBothWays(m_smoothed[y - 1] + x, m_smoothed[y] + x, m_smoothed[y + 1] + x));
+        SmoothBothWays(m_smoothed[y - 1], m_smoothed[y], m_smoothed[y + 1],
+                       [=](int x, Samples smoothed) { Store(to + x, smoothed); });
         Trim(to);
         return to;
     }
@@ -299,32 +308,27 @@ private:
             Clear(to);
             return;
         }
-        const bool inside = IsInside(y, 1);
-        const int16_t* above = m_texture[y - 1];
-        const int16_t* row = m_texture[y];
-        const int16_t* below = m_texture[y + 1];
         const int16_t* mosaic = m_mosaic[y];
         const int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
         const Samples site = m_site[colour][y & 1];
         const Samples compared = m_compared[colour][y & 1];
         const int share = m_job.greenShare[colour];
-        const bool isSuppressed = m_job.suppression != 0;
         const Unsigned suppression = Unsigned{} + m_job.suppression;
         const int width = m_width;
-        for (int x = 0; x < width; x += laneCount) {
-            Samples difference =
+        const auto take = [=](int x, Samples texture) {
+            const Samples difference =
                 WithGreen<-1>(Load(mosaic + x) & site, LoadFirst(green + x, width - x), share) & compared;
-            if (isSuppressed) {
-                Samples texture{};
-                if (inside)
-                    texture = SmoothBothWays(above + x, row + x, below + x);
-                const Unsigned busy = (UpperProduct((Unsigned)texture, suppression) << 6) |
-                                      (((Unsigned)texture * suppression) >> 10);
-                const Samples kept = Larger((Samples)(256 - busy), Samples{});
-                difference = (UpperProduct(difference, kept) << 8) |
-                             (Samples)((Unsigned)difference * (Unsigned)kept >> 8);
-            }
-            Store(to + x, difference);
+            const Unsigned busy = (UpperProduct((Unsigned)texture, suppression) << 6) |
+                                  (((Unsigned)texture * suppression) >> 10);
+            const Samples kept = Larger((Samples)(256 - busy), Samples{});
+            Store(to + x, (UpperProduct(difference, kept) << 8) |
+                              (Samples)((Unsigned)difference * (Unsigned)kept >> 8));
+        };
+        if (m_job.suppression && IsInside(y, 1)) {
+            SmoothBothWays(m_texture[y - 1], m_texture[y], m_texture[y + 1], take);
+        } else {
+            for (int x = 0; x < width; x += laneCount)
+                take(x, Samples{});
         }
         Trim(to);
     }
@@ -333,45 +337,38 @@ private:
     // one adds green.
     void Refine(int colour, int pass, int y)
     {
-        const Ring from = Differences(colour, pass);
-        const int16_t* above = from[y - 1];
-        const int16_t* row = from[y];
-        const int16_t* below = from[y + 1];
-        if (!IsInside(y, 1))
-            Keep(colour, pass, y, [=](int x) { return Load(row + x); });
-        else if (pass == 0)
-            Keep(colour, pass, y, [=](int x) { return Spread(above + x, row + x, below + x); });
-        else
-            Keep(colour, pass, y, [=](int x) { return SmoothBothWays(above + x, row + x, below + x); });
-    }
-
-    template <class Difference>
-    void Keep(int colour, int pass, int y, Difference difference)
-    {
-        const int width = m_width;
         if (pass < m_job.passes[colour]) {
             int16_t* to = Differences(colour, pass + 1)[y];
-            for (int x = 0; x < width; x += laneCount)
-                Store(to + x, difference(x));
+            RefineRow(colour, pass, y, [=](int x, Samples difference) { Store(to + x, difference); });
             Trim(to);
             return;
         }
         int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
         int16_t* to = m_job.rgb[2 * colour] + y * m_job.rgbStride;
         const int share = m_job.greenShare[colour];
+        const int width = m_width;
         // The colour that comes last is the last to need green as it was.
         const bool isLast = colour == m_lastColour;
-        for (int x = 0; x < width; x += laneCount) {
+        RefineRow(colour, pass, y, [=](int x, Samples difference) {
             const Samples unlimited = LoadFirst(green + x, width - x);
-            StoreFirst(to + x, Larger(WithGreen<1>(difference(x), unlimited, share), Samples{}), width - x);
+            StoreFirst(to + x, Larger(WithGreen<1>(difference, unlimited, share), Samples{}), width - x);
             if (isLast)
                 StoreFirst(green + x, Larger(unlimited, Samples{}), width - x);
-        }
+        });
     }
 
-    static Samples Spread(const int16_t* above, const int16_t* row, const int16_t* below)
+    template <class Use>
+    void RefineRow(int colour, int pass, int y, Use use) const
     {
-        return (Samples)((Unsigned)SmoothBothWays(above, row, below) << 2);
+        const Ring from = Differences(colour, pass);
+        if (!IsInside(y, 1)) {
+            for (int x = 0, width = m_width; x < width; x += laneCount)
+                use(x, Load(from[y] + x));
+            return;
+        }
+        const int spread = pass == 0 ? 2 : 0;
+        SmoothBothWays(from[y - 1], from[y], from[y + 1],
+                       [=](int x, Samples smoothed) { use(x, (Samples)((Unsigned)smoothed << spread)); });
     }
 
     Ring Differences(int colour, int pass) const

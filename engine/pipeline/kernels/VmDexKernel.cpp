@@ -1,6 +1,6 @@
 #include "VmDexKernel.h"
 
-#include "VmLanes.h"
+#include "VmPixels.h"
 
 namespace VM_KERNEL_SET {
 namespace {
@@ -25,10 +25,10 @@ void StoreNarrow(int16_t* to, Wide value)
 {
     _mm256_storeu_si256(reinterpret_cast<__m256i*>(to), _mm512_cvtepi32_epi16((__m512i)value));
 }
-// Of the numbers from `from` on, the one that each lane names: 0 to lanePixels - 1.
-Wide Pick(const int32_t* from, Wide index)
+// Of the cells from `from` on, the one that each lane names: 0 to lanePixels - 1.
+Wide Pick(const int16_t* from, Wide index)
 {
-    return (Wide)_mm512_permutexvar_epi32((__m512i)index, _mm512_loadu_si512(from));
+    return (Wide)_mm512_permutexvar_epi32((__m512i)index, (__m512i)Widen(from));
 }
 #else
 Wide Widen(const int16_t* from)
@@ -40,12 +40,12 @@ void StoreNarrow(int16_t* to, Wide value)
     *reinterpret_cast<NarrowerAnywhere*>(to) = __builtin_convertvector(value, Narrower);
 }
 #if defined(__AVX2__)
-Wide Pick(const int32_t* from, Wide index)
+Wide Pick(const int16_t* from, Wide index)
 {
-    return (Wide)_mm256_permutevar8x32_epi32((__m256i)LoadWide(from), (__m256i)index);
+    return (Wide)_mm256_permutevar8x32_epi32((__m256i)Widen(from), (__m256i)index);
 }
 #else
-Wide Pick(const int32_t* from, Wide index)
+Wide Pick(const int16_t* from, Wide index)
 {
     return Wide{from[index[0]], from[index[1]], from[index[2]], from[index[3]]};
 }
@@ -61,23 +61,6 @@ bool IsAny(Wide lanes)
 #else
     return (lanes[0] | lanes[1] | lanes[2] | lanes[3]) != 0;
 #endif
-}
-
-// One by one: processors are no faster when a vector asks for entries all over a table.
-template <class Entry>
-void LookUp(const Entry* table, const uint16_t* index, int count, Entry* to)
-{
-    int x = 0;
-    for (; x + 4 <= count; x += 4) {
-        const Entry first = table[index[x]], second = table[index[x + 1]];
-        const Entry third = table[index[x + 2]], fourth = table[index[x + 3]];
-        to[x] = first;
-        to[x + 1] = second;
-        to[x + 2] = third;
-        to[x + 3] = fourth;
-    }
-    for (; x < count; ++x)
-        to[x] = table[index[x]];
 }
 
 // From one value to the next by 64ths.
@@ -114,47 +97,37 @@ Wide Divide(Wide number, Wide divisor)
 class Light
 {
 public:
-    explicit Light(const VmDexJob& job)
-        : m_job(job), m_length(VmDexRowLength(job.width)), m_firstColumn((Place(0) - 32) >> 6)
-    {
-    }
+    explicit Light(const VmDexJob& job) : m_job(job), m_length(VmDexRowLength(job.width)) {}
 
-    void Run() const
+    void Run()
     {
-        FindColumns();
         Encode(0);
         for (int y = 0; y < m_job.height; ++y) {
             if (y + 1 < m_job.height)
                 Encode(y + 1);
-            BlendMaps(y);
             FindBase(y);
-            LookUp(m_job.responses, ShortRow(BaseRow), m_job.width,
-                   reinterpret_cast<uint32_t*>(Row(ResponsesRow)));
+            FindResponses();
             FindGains(y);
-            LookUp(m_job.gains, ShortRow(GainsRow), m_job.width, ShortRow(GainsRow));
+            LookUp(ShortRow(GainsRow), reinterpret_cast<int16_t*>(ShortRow(GainsRow)), m_job.width,
+                   reinterpret_cast<const int16_t*>(m_job.gains));
             Multiply(y);
         }
     }
 
 private:
-    // In 64ths of a cell.
-    int Place(int x) const { return Limit((m_job.left + x) * m_job.step, m_job.lastColumn); }
-    static int Limit(int place, int last) { return place < 0 ? 0 : place > last ? last : place; }
+    static constexpr int mapCount = 4;
 
-    // The first rows are those of the maps. The last ones hold two rows of samples each: the levels of three
-    // rows of pixels, then these.
+    // The first rows are those of the maps, two for each. The last ones hold two rows of samples each: the
+    // levels of three rows of pixels, then these.
     enum
     {
-        ResponsesRow = 4,
-        ColumnARow = 5, // the cell to the left of each pixel in the first and in the second map
-        ColumnBRow = 6,
-        PartARow = 7, // of the way to the next cell, 64 = all
-        SamplesRow = 8
+        ResponsesRow = 2 * mapCount,
+        SamplesRow
     };
     enum
     {
         BaseRow = 3,
-        GainsRow = 4
+        GainsRow
     };
     int32_t* Row(int i) const { return m_job.rows + static_cast<ptrdiff_t>(i) * m_length; }
     uint16_t* ShortRow(int i) const
@@ -177,41 +150,53 @@ private:
         VmEncodeLuminance(m_job.luminance, rgb, m_job.width + 2, reinterpret_cast<int16_t*>(ShortRow(y % 3)));
     }
 
-    void FindColumns() const
+    // The places of the pixels from x on in a map, in 64ths of a cell.
+    Wide GetPlaces(int x, int offset) const
     {
-        const int left = m_job.left, step = m_job.step, last = m_job.lastColumn, first = m_firstColumn;
-        int32_t* columnA = Row(ColumnARow);
-        int32_t* columnB = Row(ColumnBRow);
-        int32_t* partA = Row(PartARow);
-        for (int x = 0; x < m_job.width + lanePixels; ++x) {
-            const int place = Limit((left + x) * step, last);
-            columnA[x] = (place >> 6) - first;
-            columnB[x] = ((place - 32) >> 6) - first;
-            partA[x] = place & 63;
-        }
+        Wide places{};
+        for (int i = 0; i < lanePixels; ++i)
+            places[i] = i;
+        places = (places + (m_job.left + x)) * m_job.step;
+        return Smaller(Larger(places, Wide{}), AllWide(m_job.lastColumn)) + offset;
     }
 
-    // Brings the maps to the height of this row.
-    void BlendMaps(int y) const
+    // Prepares a map for the pixels between two rows of its cells: what it has for each in the upper row,
+    // 4096 for a level, and by how much that changes with each 64th of the way down.
+    void SpreadCells(int i, int row)
     {
-        const int place = Limit((m_job.top + y) * m_job.step, m_job.lastRow);
-        const int count = ((Place(m_job.width - 1) + 32) >> 6) + 2 - m_firstColumn;
-        constexpr int offsets[] = {0, -32, 32, 0};
-        for (int i = 0; i < 4; ++i) {
-            const int at = place + offsets[i];
-            const int16_t* upper = m_job.maps[i].cells + (at >> 6) * m_job.maps[i].stride + m_firstColumn;
-            const int16_t* lower = upper + m_job.maps[i].stride;
-            int32_t* row = Row(i);
-            for (int x = 0; x < count; x += lanePixels) {
-                const Wide from = Widen(upper + x);
-                StoreWide(row + x, from * 64 + (Widen(lower + x) - from) * (at & 63));
-            }
+        for (int x = 0; x < m_job.width; x += lanePixels) {
+            const Wide places = GetPlaces(x, offsets[i]);
+            const int first = places[0] >> 6;
+            const Wide column = (places >> 6) - first;
+            const Wide part = places & 63;
+            const auto spread = [&](const int16_t* cells) {
+                const Wide from = Pick(cells, column);
+                return 64 * from + (Pick(cells + 1, column) - from) * part;
+            };
+            const int16_t* cells = m_job.maps[i].cells + row * m_job.maps[i].stride + first;
+            const Wide upper = spread(cells);
+            StoreWide(Row(2 * i) + x, 64 * upper);
+            StoreWide(Row(2 * i + 1) + x, spread(cells + m_job.maps[i].stride) - upper);
         }
+        m_mapRows[i] = row;
     }
 
     // The level of the light on each pixel.
-    void FindBase(int y) const
+    void FindBase(int y)
     {
+        const int top = (m_job.top + y) * m_job.step;
+        const int place = top < 0 ? 0 : top > m_job.lastRow ? m_job.lastRow : top;
+        Wide parts[mapCount];
+        for (int i = 0; i < mapCount; ++i) {
+            const int row = (place + offsets[i]) >> 6;
+            if (row != m_mapRows[i])
+                SpreadCells(i, row);
+            parts[i] = AllWide((place + offsets[i]) & 63);
+        }
+        const auto getMap = [&](int i, int x) {
+            return (LoadWide(Row(2 * i) + x) + LoadWide(Row(2 * i + 1) + x) * parts[i]) >> 6;
+        };
+
         const int16_t* above = Levels(y - 1);
         const int16_t* levels = Levels(y);
         const int16_t* below = Levels(y + 1);
@@ -219,18 +204,8 @@ private:
         const Wide flat = AllWide(m_job.threshold);
         const Wide slope = AllWide(m_job.slope);
         for (int x = 0; x < m_job.width; x += lanePixels) {
-            const int a = Row(ColumnARow)[x];
-            const int b = Row(ColumnBRow)[x];
-            const Wide columnA = LoadWide(Row(ColumnARow) + x) - a;
-            const Wide columnB = LoadWide(Row(ColumnBRow) + x) - b;
-            const Wide partA = LoadWide(Row(PartARow) + x);
-            const Wide partB = (partA + 32) & 63;
-            const auto pick = [](const int32_t* row, Wide column, Wide part) {
-                return Blend(Pick(row, column), Pick(row + 1, column), part);
-            };
-            const Wide light = (pick(Row(0) + a, columnA, partA) + pick(Row(1) + b, columnB, partB)) >> 1;
-            const Wide range = Larger(pick(Row(2) + b + 1, columnB, partB), pick(Row(3) + a, columnA, partA));
-
+            const Wide light = (getMap(0, x) + getMap(1, x)) >> 1;
+            const Wide range = Larger(getMap(2, x), getMap(3, x));
             const Wide level = Widen(levels + x + 1);
             const Wide difference = 64 * level - light;
             const Wide step = (range >> 9) + 1;
@@ -247,6 +222,24 @@ private:
             const Wide base = 64 * level - SoftClipDetail(difference, threshold, 64 * (4 * level - around));
             StoreNarrow(bases + x, Larger(base >> 6, Wide{}));
         }
+    }
+
+    // One by one: processors are no faster when a vector asks for entries all over a table.
+    void FindResponses() const
+    {
+        const uint16_t* bases = ShortRow(BaseRow);
+        uint32_t* responses = reinterpret_cast<uint32_t*>(Row(ResponsesRow));
+        int x = 0;
+        for (; x + 4 <= m_job.width; x += 4) {
+            const uint32_t first = m_job.responses[bases[x]], second = m_job.responses[bases[x + 1]];
+            const uint32_t third = m_job.responses[bases[x + 2]], fourth = m_job.responses[bases[x + 3]];
+            responses[x] = first;
+            responses[x + 1] = second;
+            responses[x + 2] = third;
+            responses[x + 3] = fourth;
+        }
+        for (; x < m_job.width; ++x)
+            responses[x] = m_job.responses[bases[x]];
     }
 
     // The entry of each pixel in the table of gains.
@@ -276,17 +269,20 @@ private:
             for (int x = 0; x < m_job.width; x += laneCount) {
                 const Unsigned samples = (Unsigned)LoadFirst(row + x, m_job.width - x);
                 const Unsigned gain = (Unsigned)Load(gains + x);
-                const Unsigned upper = UpperProduct(samples, gain);
-                const Unsigned result = upper << 8 | (samples * gain) >> 8;
-                const Unsigned isWhite = (Unsigned)((Samples)upper > 63);
-                StoreFirst(row + x, (Samples)((result | isWhite) & 0x3FFF), m_job.width - x);
+                // Gained samples beyond white are only known to be larger.
+                const Unsigned upper = (Unsigned)Smaller((Samples)UpperProduct(samples, gain), All(64));
+                const Samples result = (Samples)(upper << 8 | (samples * gain) >> 8);
+                StoreFirst(row + x, Smaller(result, All(0x3FFF)), m_job.width - x);
             }
         }
     }
 
+    // Where the maps lie, in 64ths of a cell, both to the right and down.
+    static constexpr int offsets[mapCount] = {0, -32, 32, 0};
+
     const VmDexJob& m_job;
     const int m_length;
-    const int m_firstColumn; // of the maps' rows
+    int m_mapRows[mapCount] = {-2, -2, -2, -2}; // of the cells above the pixels; none yet
 };
 
 } // namespace
@@ -297,16 +293,11 @@ void VmEncodeLuminance(const VmDexLuminance& luminance, const uint16_t* const rg
     const auto load = [&](int colour, int x) {
         return LoadFirst(reinterpret_cast<const int16_t*>(rgb[colour]) + x, count - x);
     };
-    const Samples redGreen = FirstPairs(All(luminance.weights[0]), All(luminance.weights[1]));
-    const Samples blue = FirstPairs(All(luminance.weights[2]), Samples{});
-    for (int x = 0; x < count; x += laneCount) {
-        const Samples r = load(0, x), g = load(1, x), b = load(2, x);
-        const Wide first = SumOfProducts(FirstPairs(r, g), redGreen) + SumOfProducts(FirstPairs(b, b), blue);
-        const Wide last = SumOfProducts(LastPairs(r, g), redGreen) + SumOfProducts(LastPairs(b, b), blue);
-        Store(levels + x, Larger(Narrow(first >> 7, last >> 7), Samples{}));
-    }
-    uint16_t* row = reinterpret_cast<uint16_t*>(levels);
-    LookUp(luminance.table, row, count, row);
+    const Mixer mix(luminance.weights[0], luminance.weights[1], luminance.weights[2]);
+    for (int x = 0; x < count; x += laneCount)
+        Store(levels + x, Larger((mix(load(0, x), load(1, x), load(2, x)) >> 7).Limited(), Samples{}));
+    LookUp(reinterpret_cast<const uint16_t*>(levels), levels, count,
+           reinterpret_cast<const int16_t*>(luminance.table));
 }
 
 void VmEvenOutLight(const VmDexJob& job)

@@ -63,6 +63,6 @@ struct VmDexJob
 };
 
 #define VmDexRowLength(width) ((width) + 64)
-#define VmDexRowsLength(width) (11 * VmDexRowLength(width))
+#define VmDexRowsLength(width) (12 * VmDexRowLength(width))
 
 VM_DECLARE_KERNEL(void, VmEvenOutLight, const VmDexJob& job)

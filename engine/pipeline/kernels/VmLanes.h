@@ -151,6 +151,15 @@ inline Unsigned SubtractLimited(Unsigned a, Unsigned b)
 {
     return (Unsigned)VM_LANES(subs_epu16)((Whole)a, (Whole)b);
 }
+// Whether a comparison holds for any lane.
+inline bool IsAny(Wide comparison)
+{
+#if VM_LANE_BYTES == 64
+    return _mm512_movepi32_mask((Whole)comparison) != 0;
+#else
+    return VM_LANES(movemask_epi8)((Whole)comparison) != 0;
+#endif
+}
 // Two vectors lane by lane, a0 b0 a1 b1 ...; which lanes count as first is for Narrow to undo.
 inline Samples FirstPairs(Samples a, Samples b)
 {
@@ -251,6 +260,13 @@ inline Unsigned AddLimited(Unsigned a, Unsigned b)
 inline Unsigned SubtractLimited(Unsigned a, Unsigned b)
 {
     return (a - b) & (Unsigned)(a > b);
+}
+inline bool IsAny(Wide comparison)
+{
+    for (int i = 0; i < laneCount / 2; ++i)
+        if (comparison[i])
+            return true;
+    return false;
 }
 inline Samples FirstPairs(Samples a, Samples b)
 {
@@ -381,6 +397,18 @@ template <int half, int... i>
 Samples Interleave(Samples a, Samples b, Indices<i...>)
 {
     return __builtin_shufflevector(a, b, ((half * laneCount + i) / 2 + (i % 2) * laneCount)...);
+}
+
+// The samples that stand `distance` beside those of `a`; `b` follows `a`.
+template <int distance, class Lanes, int... i>
+Lanes TakeShifted(Lanes a, Lanes b, Indices<i...>)
+{
+#if VM_LANE_BYTES == 16 && defined(VM_LANES)
+    // The compiler would move the lanes one by one.
+    return (Lanes)(_mm_srli_si128((Whole)a, 2 * distance) | _mm_slli_si128((Whole)b, 16 - 2 * distance));
+#else
+    return __builtin_shufflevector(a, b, (distance + i)...);
+#endif
 }
 
 // The rows that the filters of a kernel still reach, going down the picture; a power of 2 of them.

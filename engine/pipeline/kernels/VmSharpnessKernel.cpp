@@ -5,23 +5,6 @@
 namespace VM_KERNEL_SET {
 namespace {
 
-bool IsAny(Samples mask)
-{
-#if VM_LANE_BYTES == 64
-    return _mm512_movepi16_mask((__m512i)mask) != 0;
-#elif VM_LANE_BYTES == 32
-    return _mm256_movemask_epi8((__m256i)mask) != 0;
-#elif defined(VM_LANES)
-    return _mm_movemask_epi8((__m128i)mask) != 0;
-#else
-    for (int i = 0; i < laneCount; ++i) {
-        if (mask[i])
-            return true;
-    }
-    return false;
-#endif
-}
-
 // 1 where a rest, less than 32768, has reached the divisor.
 Unsigned HasReached(Unsigned rest, Unsigned divisor)
 {
@@ -65,44 +48,31 @@ Unsigned Weigh(Unsigned difference, Samples luminance)
     return result;
 }
 
-// Whole percents of a difference, rounded down.
-class Percent
+// Whole percents of a difference, rounded down. `ratio` is that of 65535.
+Unsigned TakePercent(Unsigned difference, Unsigned percent, Unsigned ratio)
 {
-public:
-    explicit Percent(int percent)
-        : m_percent((Unsigned)All(percent)), m_ratio((Unsigned)All(percent * 65535 / 100))
-    {
-    }
+    // Can lack 1.
+    const Unsigned quotient = UpperProduct(difference, ratio);
+    return quotient + HasReached(difference * percent - quotient * 100, Unsigned{} + 100);
+}
 
-    Unsigned operator()(Unsigned difference) const
-    {
-        // Can lack 1.
-        const Unsigned quotient = UpperProduct(difference, m_ratio);
-        return quotient + HasReached(difference * m_percent - quotient * 100, Unsigned{} + 100);
-    }
-
-private:
-    Unsigned m_percent, m_ratio;
-};
-
-// What a pixel has over its neighbours, 1/16 of each unit of weight, rounded toward zero.
-Samples GetDifference(const int16_t* above, const int16_t* row, const int16_t* below, int count)
+// What a pixel has over the mean around it, which weighs 1 2 1 in both directions; rounded toward zero.
+Samples GetDifference(const int16_t* above, const int16_t* row, const int16_t* below)
 {
-    const auto load = [count](const int16_t* from) { return LoadFirst(from, count); };
-    const Samples centre = load(row);
-    const Samples upper[] = {load(above - 1), load(above), load(above + 1)};
-    const Samples lower[] = {load(below - 1), load(below), load(below + 1)};
-    const Samples sides[] = {load(row - 1), load(row + 1)};
-    const auto mix = [&](auto pair) {
-        const Wide corners = SumOfProducts(pair(upper[0], upper[2]), PairWeights(1, 1)) +
-                             SumOfProducts(pair(lower[0], lower[2]), PairWeights(1, 1));
-        const Wide edges = SumOfProducts(pair(upper[1], lower[1]), PairWeights(2, 2)) +
-                           SumOfProducts(pair(sides[0], sides[1]), PairWeights(2, 2));
-        const Wide sum = SumOfProducts(pair(centre, Samples{}), PairWeights(12, 0)) - edges - corners;
-        return (sum + (sum >> 31 & 15)) >> 4;
-    };
-    return Narrow(mix([](Samples a, Samples b) { return FirstPairs(a, b); }),
-                  mix([](Samples a, Samples b) { return LastPairs(a, b); }));
+    Unsigned quarters[3], sums[3];
+    const int16_t* const rows[] = {above, row, below};
+    for (int i = 0; i < 3; ++i) {
+        const Unsigned sides[] = {(Unsigned)Load(rows[i] - 1), (Unsigned)Load(rows[i] + 1)};
+        const Unsigned middle = (Unsigned)Load(rows[i]);
+        quarters[i] = AverageUp(AverageUp(sides[0], sides[1]), middle);
+        sums[i] = sides[0] + sides[1] + 2 * middle;
+    }
+    // The sum has 19 bits. Its lower ones are exact, and these averages are its 16th or up to 2 more.
+    const Unsigned sum = sums[0] + sums[2] + 2 * sums[1];
+    const Unsigned about = AverageUp(AverageUp(quarters[0], quarters[2]), quarters[1]);
+    const Unsigned mean = about - ((about - (sum >> 4)) & 3);
+    const Samples difference = (Samples)((Unsigned)Load(row) - mean);
+    return difference + (Samples)((difference > 0) & ((sum & 15) != 0));
 }
 
 } // namespace
@@ -113,16 +83,24 @@ void VmSharpen(const uint16_t* above, const uint16_t* row, const uint16_t* below
     const auto at = [](const uint16_t* samples, int x) {
         return reinterpret_cast<const int16_t*>(samples) + x;
     };
-    const Percent overshoot(sharpness.overshoot), undershoot(sharpness.undershoot);
+    const Unsigned overshoot = (Unsigned)All(sharpness.overshoot);
+    const Unsigned undershoot = (Unsigned)All(sharpness.undershoot);
+    const Unsigned overshootRatio = (Unsigned)All(sharpness.overshoot * 65535 / 100);
+    const Unsigned undershootRatio = (Unsigned)All(sharpness.undershoot * 65535 / 100);
     for (int x = 0; x < count; x += laneCount) {
-        const Samples difference = GetDifference(at(above, x), at(row, x), at(below, x), count - x);
+        const Samples luminance = Load(at(row, x));
+        const Samples difference = GetDifference(at(above, x), at(row, x), at(below, x));
         const Samples sign = difference >> 15;
         const Unsigned size = (Unsigned)((difference ^ sign) - sign);
-        const Unsigned shaped = sign != 0 ? undershoot(size) : overshoot(size);
-        const Unsigned cored = (Samples)shaped < sharpness.threshold ? Unsigned{} : shaped;
-
-        const Samples luminance = LoadFirst(at(row, x), count - x);
-        const Unsigned weighed = Weigh(cored, luminance);
+        const Unsigned shaped = TakePercent(size, sign != 0 ? undershoot : overshoot,
+                                            sign != 0 ? undershootRatio : overshootRatio);
+        const auto counts = (Samples)shaped >= sharpness.threshold;
+        // Much of a picture is smooth.
+        if (!IsAny((Samples)counts)) {
+            StoreFirst(reinterpret_cast<int16_t*>(target) + x, luminance, count - x);
+            continue;
+        }
+        const Unsigned weighed = Weigh(shaped & (Unsigned)counts, luminance);
         const Unsigned upper = UpperProduct(weighed, Unsigned{} + sharpness.gain);
         const Samples change = (Samples)(upper << 10 | weighed * sharpness.gain >> 6);
         const Samples limited = upper > 3 ? All(4095) : change;

@@ -15,6 +15,9 @@ struct VmSharpness
 };
 
 // Three rows of luminance, not negative, that begin with the first pixel to be sharpened: one more is read
-// on each side. No pixel is raised above 16383, but lights that lie there stay; black stays black.
+// on the left, up to VmSharpnessSpare on the right. No pixel is raised above 16383, but lights that lie there
+// stay; black stays black.
+#define VmSharpnessSpare 32
+
 VM_DECLARE_KERNEL(void, VmSharpen, const uint16_t* above, const uint16_t* row, const uint16_t* below,
                   uint16_t* target, int count, const VmSharpness& sharpness)

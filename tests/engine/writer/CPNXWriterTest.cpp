@@ -89,7 +89,9 @@ std::string SamplesOf(const XpString& path, const VmPNX& image)
 int LargestDifference(VmPNX& a, VmPNX& b, VmUserParameter settings)
 {
     const auto develop = [&settings](VmPNX& image) {
-        return *PNXWriter::DevelopPreview(image, settings, [](double) { return true; });
+        const auto crop = image.GetCropRect();
+        return *PNXWriter::DevelopPreview(image, settings, {crop.GetWidth(), crop.GetHeight()},
+                                          [](double) { return true; });
     };
     const PNXWriter::PXPixmapT first = develop(a);
     const PNXWriter::PXPixmapT second = develop(b);
@@ -348,6 +350,33 @@ TEST_F(SavedRawFile, ShowsTheVersionsInPreviews)
         EXPECT_GT(GreyAt(bright, 0.5, 0.5), middle + 50);
         EXPECT_EQ(GreyAt(preview, 0.005, 0.5) > middle + 50, c.hasSides);
         EXPECT_EQ(GreyAt(preview, 0.5, 0.005) > middle + 50, c.hasTop);
+    }
+}
+
+// Pictures are made smaller tile by tile, where their area allows it.
+TEST_F(SavedRawFile, ShrinksPreviewsAsOnePicture)
+{
+    const std::vector<int64_t> areas[] = {
+        {0, 0, 1200, 800}, {4, 8, 1191, 795}, {6, 4, 1200, 800}, {3, 5, 1200, 800}};
+    for (const auto& area : areas) {
+        RawFile raw(MakeVariedOptions(1200, 800));
+        raw.camera.Set(0x74C3, TagType::Short, area);
+        const XpString path = m_folder / "a.pnx";
+        ASSERT_TRUE(raw.Save(path.c_str()));
+        const OpenedFile file(path);
+        const auto crop = file.Image().GetCropRect();
+        const auto develop = [&](int width, int height) {
+            return *PNXWriter::DevelopPreview(file.Image(), *file.Image().GetVersion(0), {width, height},
+                                              [](double) { return true; });
+        };
+        for (const auto& [width, height] : {std::pair(500, 350), {270, 170}, {160, 120}, {1100, 180}}) {
+            PNXWriter::PXPixmapT whole = develop(crop.GetWidth(), crop.GetHeight());
+            whole.Resize(width, height);
+            const PNXWriter::PXPixmapT preview = develop(width, height);
+            for (int y = 0; y < height; ++y)
+                ASSERT_TRUE(std::equal(whole.GetRow(y), whole.GetRow(y) + 4 * width, preview.GetRow(y)))
+                    << crop.left << ": " << width << " x " << height << ", row " << y;
+        }
     }
 }
 
