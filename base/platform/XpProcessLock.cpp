@@ -22,6 +22,14 @@ XpString GetRunTimeFolder()
     return XpGetSpecialFolder(XpSpecialFolderTemporary, true);
 }
 
+// A lock counts only on the file that others find. Someone may have tidied the folder.
+bool IsFound(int descriptor, const char* path)
+{
+    struct stat held, found;
+    return fstat(descriptor, &held) == 0 && stat(path, &found) == 0 && held.st_ino == found.st_ino &&
+           held.st_dev == found.st_dev;
+}
+
 } // namespace
 
 XpResult XpProcessLock::Lock(bool wait)
@@ -39,10 +47,7 @@ XpResult XpProcessLock::Lock(bool wait)
             close(descriptor);
             return busy ? XpErrSyncBusy : XpErrSync;
         }
-        // Someone may have tidied the folder meanwhile: the lock counts only on the file that others find.
-        struct stat held, found;
-        if (fstat(descriptor, &held) == 0 && stat(path, &found) == 0 && held.st_ino == found.st_ino &&
-            held.st_dev == found.st_dev) {
+        if (IsFound(descriptor, path)) {
             m_descriptor = descriptor;
             m_path = path;
             return XpOK;
@@ -55,7 +60,8 @@ void XpProcessLock::Unlock()
 {
     if (m_descriptor < 0)
         return;
-    (void)unlink(m_path); // who waits for it makes a new one
+    if (IsFound(m_descriptor, m_path))
+        (void)unlink(m_path); // who waits for it makes a new one
     close(m_descriptor);
     m_descriptor = -1;
 }

@@ -278,3 +278,17 @@ TEST(XpMutex, NeedsNoRunTimeFolder)
     });
     EXPECT_EQ(child.Wait(), XpOK);
 }
+
+TEST(XpMutex, StaysWithItsNextOwnerWhenTheFolderWasTidied)
+{
+    const ScratchFolder folder;
+    ChildProcess child([&] {
+        setenv("XDG_RUNTIME_DIR", folder.GetPath(), 1);
+        XpMutex former("a"), present("a"), next("a");
+        if (former.TryLock() != XpOK || unlink(folder / "luvara-a.lock") != 0 || present.TryLock() != XpOK)
+            return -2;
+        (void)former.Unlock();
+        return int(next.TryLock());
+    });
+    EXPECT_EQ(child.Wait(), XpErrSyncBusy);
+}
