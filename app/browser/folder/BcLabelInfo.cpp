@@ -33,16 +33,6 @@ XpString GetLabelPath(const XpString& folder)
     return XpJoinPath(folder, labelFileName);
 }
 
-// Of the lock that keeps programs apart, by whatever path each of them reaches the folder.
-XpString GetLockName(const XpString& folder)
-{
-    const auto [device, number] = XpGetFileNumber(folder).value_or(std::pair(0, 0));
-    XpString name;
-    name.Format("Labels-%llx-%llx", static_cast<unsigned long long>(device),
-                static_cast<unsigned long long>(number));
-    return name;
-}
-
 bool IsMissing(XpResult result)
 {
     return result == XpErrFileNotFound || result == XpErrFilePathNotFound;
@@ -423,7 +413,14 @@ XpResult BcLabelInfo::SaveFolder(Folder* folder)
 XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::vector<Edit>& edits, XpIniDict* labels,
                                  XpString* fileState)
 {
-    XpMutex programs(GetLockName(path));
+    const auto folder = XpGetFileNumber(path);
+    if (!folder)
+        return XpErrFilePathNotFound; // its disk may come back
+    // Keeps programs apart, by whatever path each of them reaches the folder.
+    XpString lockName;
+    lockName.Format("Labels-%llx-%llx", static_cast<unsigned long long>(folder->first),
+                    static_cast<unsigned long long>(folder->second));
+    XpMutex programs(lockName);
     const XpSingleLock programLock(&programs);
     const XpResult read = ReadLabels(path, labels);
     if (read != XpOK && read != XpErrIniLoad && !IsMissing(read))

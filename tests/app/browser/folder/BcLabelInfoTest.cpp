@@ -346,6 +346,19 @@ TEST_F(LabelInfo, WaitForTheirOwnCard)
     EXPECT_EQ(ReadLabel(m_folder / "second/2.JPG"), 20);
 }
 
+TEST_F(LabelInfo, AreTakenAwayWhenTheirCardComesBack)
+{
+    GiveLabel(m_folder / "a/b.JPG", 3, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    GiveLabel(m_folder / "a/b.JPG", 0, 0);
+    (void)m_labels.Open(m_folder / "a");
+    Rename("a", "out");
+    EXPECT_NE(m_labels.Save(), XpOK);
+    Rename("out", "a");
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 0);
+}
+
 TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
 {
     ChildProcess program([&] {
