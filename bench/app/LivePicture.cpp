@@ -4,16 +4,15 @@
 #include "Camera.h"
 #include "ScratchFolder.h"
 #include "VmEngine.h"
-#include "XpReadLock.h"
 #include "Yardstick.h"
 
 #include <atomic>
 #include <benchmark/benchmark.h>
 
 // What an open raw file of 24 megapixels costs beyond the engine: the time from a movement of a slider until
-// the picture stands in the display's pixmap, in milliseconds and in "jpegs", the time that this machine
-// needs on one thread to encode a picture of the same size; and the memory above the sensor's samples and
-// that pixmap.
+// windows can show the picture, in milliseconds and in "jpegs", the time that this machine needs on one
+// thread to encode a picture of the same size; and the memory above the sensor's samples and the display's
+// pixmap.
 
 using namespace quor_velmic;
 
@@ -73,13 +72,6 @@ struct Program
         document->StartRendering();
     }
 
-    // Until it stands in the display's pixels, which belong to the development while it fills them.
-    void WaitForRoughPicture(int updateCount)
-    {
-        window.WaitForUpdateAfter(updateCount);
-        const XpReadLock lock(document->GetRenderResultLock());
-    }
-
     void MoveSlider()
     {
         document->StopRendering();
@@ -129,7 +121,7 @@ void Measure(benchmark::State& state, Step step)
         if (step == Step::FullPicture)
             program.document->WaitForFullRendering();
         else
-            program.WaitForRoughPicture(count);
+            program.window.WaitForUpdateAfter(count);
         const double time = SecondsSince(start);
         state.SetIterationTime(time);
         seconds += time;
