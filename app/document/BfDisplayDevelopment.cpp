@@ -7,7 +7,6 @@
 #include "BfPixmapCache.h"
 #include "IVmImage.h"
 #include "XpReadLock.h"
-#include "XpSingleLock.h"
 
 using namespace quor_velmic;
 
@@ -46,6 +45,10 @@ BfDisplayDevelopment::BfDisplayDevelopment(BfDocument& document, const XpSharedP
 
 bool BfDisplayDevelopment::Start()
 {
+    // Tiles come on top of what a development that was given up has left.
+    if (m_document.IsRoughPictureWaiting()) {
+        const BfDisplayLock display(m_document);
+    }
     m_image->keepsCleanMosaic = true; // for the next step of a slider
     const auto parameters = m_document.GetImage(0)->GetDevelopmentParameters().Clone();
     VmRenderRequest request;
@@ -109,18 +112,16 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
                            result.imageRect, result.imageRect, nullptr);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_PREVIEW);
     m_document.GetImage(0)->SetPixmap(picture, BF_RESOLUTION_SMALL);
-    // Alone: no tile arrives meanwhile, and none is added to the list. Windows show the small picture while
-    // the display is filled with it, and whoever reads the display waits for the lock.
-    std::optional<XpSingleLock> display;
-    if (m_isRoughAwaited)
-        display.emplace(m_document.GetRenderResultLock());
+    // Windows show the small picture itself, and tiles soon cover the whole display.
+    if (m_isRoughAwaited) {
+        m_document.SetRoughPicture([display = m_display, picture, finished = m_finished] {
+            ScalePixmapNearest(display->GetXpPixmap(), picture->GetXpPixmap(), *finished);
+        });
+        DropCoveredRoughPicture();
+    }
     m_document.m_hasRendered = true;
     m_document.m_isRoughShown = m_isRoughAwaited.exchange(false);
     PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
-    if (display)
-        ScalePixmapNearest(m_display->GetXpPixmap(), picture->GetXpPixmap(), m_finished);
-    display.reset();
-
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
     if (m_version) {
         m_version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
@@ -134,14 +135,14 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
     if (!m_display)
         return;
     {
-        // Several tiles are copied at the same time. Only the rough picture, and whoever else changes the
-        // whole display, needs it alone.
+        // Several tiles are copied at the same time. Only whoever reads or changes the whole display needs it
+        // alone.
         const XpReadLock lock(m_document.GetRenderResultLock());
         const XpRect written = CopyPlanesToPixmapArea(
             m_display->GetXpPixmap(), m_orientation, result.planes, result.planeRect, result.imageRect,
             m_image->GetCropRect(), m_aspectRect ? &*m_aspectRect : nullptr);
         const std::lock_guard guard(m_lock);
-        m_finished.push_back(written);
+        m_finished->push_back(written);
     }
     if (m_isRoughAwaited)
         return;
@@ -157,6 +158,19 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
     PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
     if (!isRaw)
         BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
+}
+
+// It is still needed when there was no memory for a tile.
+void BfDisplayDevelopment::DropCoveredRoughPicture()
+{
+    int64_t missing = m_display ? int64_t{m_display->GetWidth()} * m_display->GetHeight() : 0;
+    {
+        const std::lock_guard guard(m_lock);
+        for (const XpRect& part : *m_finished)
+            missing -= int64_t{part.Width()} * part.Height();
+    }
+    if (missing <= 0)
+        m_document.SetRoughPicture({});
 }
 
 void BfDisplayDevelopment::MakeSmallPicture() const
@@ -188,6 +202,7 @@ void BfDisplayDevelopment::OnProgressRendering(VmHandle, uint32_t mode, double f
     int percent = int(fraction * 100);
     if (fraction > 0.9999) {
         percent = 100;
+        DropCoveredRoughPicture();
         m_document.m_isRendering = false;
         if (m_display)
             m_display->GetTileArray()->ValidateAll();

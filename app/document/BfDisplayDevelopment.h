@@ -53,6 +53,7 @@ private:
     bool IsRoughPictureWanted() const;
     void ShowRoughPicture(const Result& result);
     void ShowTile(const Result& result);
+    void DropCoveredRoughPicture();
     void MakeSmallPicture() const;
 
     BfDocument& m_document;
@@ -65,8 +66,10 @@ private:
     // side.
     std::atomic<bool> m_isRoughAwaited = false;
 
-    std::mutex m_lock;              // guards the next one
-    std::vector<XpRect> m_finished; // the parts of the display that hold the full picture
+    // The parts of the display that hold the full picture. Several tiles are added at the same time, guarded
+    // by the lock; whoever holds the display alone reads them without it.
+    std::mutex m_lock;
+    const XpSharedPtr<std::vector<XpRect>> m_finished = std::make_shared<std::vector<XpRect>>();
 
     BfEngineRequest m_rough;
     BfEngineRequest m_full;

@@ -139,6 +139,29 @@ void BfDocument::PostProgress(int percent)
     BfPostProgress(GetCurrent(), BF_NOTIFY_RENDERING_PROGRESS, percent);
 }
 
+void BfDocument::SetRoughPicture(std::function<void()> fill)
+{
+    const std::lock_guard guard(m_lock);
+    m_fillDisplay.swap(fill); // the former one goes without the lock
+}
+
+bool BfDocument::IsRoughPictureWaiting() const
+{
+    const std::lock_guard guard(m_lock);
+    return bool(m_fillDisplay);
+}
+
+void BfDocument::FillDisplay()
+{
+    std::function<void()> fill;
+    {
+        const std::lock_guard guard(m_lock);
+        fill.swap(m_fillDisplay);
+    }
+    if (fill)
+        fill();
+}
+
 bool BfDocument::EndDisplay()
 {
     m_display.reset();
@@ -233,7 +256,7 @@ XpSharedPtr<XpPixmapNSImageRGBA8> BfDocument::MakeVersionPreview()
         return {};
     XpSharedPtr<BfPixmap> upright;
     {
-        const XpSingleLock lock(&m_renderResultLock);
+        const BfDisplayLock lock(*this);
         upright = display->Clone();
     }
     if (upright)

@@ -9,8 +9,10 @@
 #include "XpColorSpace.h"
 #include "XpCriticalSection.h"
 #include "XpRwLock.h"
+#include "XpSingleLock.h"
 
 #include <atomic>
+#include <functional>
 #include <memory>
 #include <mutex>
 #include <stop_token>
@@ -54,7 +56,7 @@ public:
     XpCriticalSection* GetOperationLock() { return &m_operationLock; }
     // XpReadLock holds it for reading, XpSingleLock for writing.
     XpRwLock* GetStateLock() { return &m_stateLock; }
-    // To be held for writing, for a short time, by whoever reads, turns or replaces the display's pixels.
+    // For whoever writes the display's pixels where nobody else does. All others take a BfDisplayLock.
     XpRwLock* GetRenderResultLock() { return &m_renderResultLock; }
 
     // Open from the start; closed when it could not be read, or by the user.
@@ -149,12 +151,17 @@ public:
 
 private:
     friend class BfDisplayDevelopment;
+    friend class BfDisplayLock;
 
     explicit BfDocument(const XpSharedPtr<BfDocSummary>& summary);
     ~BfDocument() override;
     static void Delete(BfDocument* document);
 
     static void PostProgress(int percent);
+    // `fill` spreads it over the parts of the display that are not finished, before somebody reads them.
+    void SetRoughPicture(std::function<void()> fill);
+    bool IsRoughPictureWaiting() const;
+    void FillDisplay();  // with the render-result lock held for writing
     void StartDisplay(); // these two with the rendering lock held
     bool EndDisplay();
     std::stop_token GetOutputStop() const;
@@ -177,11 +184,26 @@ private:
 
     mutable std::mutex m_lock; // a leaf; guards the next three
     XpSharedPtr<quor_velmic::IVmImage> m_engineImage;
-    std::stop_source m_outputStop; // of the developments for output that are under way
+    std::stop_source m_outputStop;       // of the developments for output that are under way
+    std::function<void()> m_fillDisplay; // empty when no rough picture waits
 
     std::mutex m_renderingLock; // held while the engine's work starts and ends; guards the next two
     std::unique_ptr<BfDisplayDevelopment> m_display;
     std::vector<std::unique_ptr<BfVersionThumbnail>> m_versionThumbnails;
+};
+
+// Holds the display's pixels alone, for a short time: for whoever reads, turns or replaces them. What the
+// development has not finished shows its rough picture then.
+class [[nodiscard]] BfDisplayLock
+{
+public:
+    explicit BfDisplayLock(BfDocument& document) : m_lock(document.GetRenderResultLock())
+    {
+        document.FillDisplay();
+    }
+
+private:
+    const XpSingleLock m_lock;
 };
 
 // The VmImageType with which the engine opens a bfFileKind, and that of an opened image's format version. 0

@@ -30,7 +30,7 @@ void AnswerPixelRequest(const XpSharedPtr<BfDocument>& document, const BfPointIm
 
     XpSharedPtr<BfPixelInformation> information;
     {
-        const XpSingleLock lock(document->GetRenderResultLock());
+        const BfDisplayLock lock(*document);
         const XpPixmapNSImageRGBA8* pixels = pixmap->GetXpPixmap();
         if (!pixels || point.x >= pixels->width || point.y >= pixels->height)
             return;

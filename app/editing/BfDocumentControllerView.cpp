@@ -52,7 +52,7 @@ XpResult CopyPane(const XpSharedPtr<BfDocument>& document)
     document->ContinueRendering();
     document->WaitForFullRendering();
     const XpSingleLock lock(document->GetStateLock());
-    const XpSingleLock pixels(document->GetRenderResultLock());
+    const BfDisplayLock pixels(*document);
     return document->GetImage(0)->CloneTo(*document->GetImage(1));
 }
 
@@ -82,7 +82,7 @@ void BfDocumentController::Rotate(const XpSharedPtr<BfDocument>& document, int o
     document->StopRendering();
     {
         const XpSingleLock lock(document->GetStateLock());
-        const XpSingleLock pixels(document->GetRenderResultLock());
+        const BfDisplayLock pixels(*document);
         information.SetOrientation(orientation);
         TurnSelection(*document, orientation - oldOrientation);
         TurnPixmaps(*document->GetImage(0), orientation);

@@ -6,6 +6,10 @@
 #include <bit>
 #include <vector>
 
+#if defined(__SSE2__)
+#include <emmintrin.h>
+#endif
+
 using namespace quor_velmic;
 
 namespace {
@@ -21,6 +25,40 @@ Pixel MakePixel(uint16_t r, uint16_t g, uint16_t b)
     return (r >> 6 & 255U) | (g >> 6 & 255U) << 8 | (b >> 6 & 255U) << 16 | opaque;
 }
 
+void PackPixels(const uint16_t* r, const uint16_t* g, const uint16_t* b, int count, Pixel* out)
+{
+    for (int x = 0; x < count; ++x)
+        out[x] = MakePixel(r[x], g[x], b[x]);
+}
+
+// The same past the processor's caches: the display is too large for them, and would first be read from
+// memory only to be overwritten.
+void StreamPixels(const uint16_t* r, const uint16_t* g, const uint16_t* b, int count, Pixel* out)
+{
+    int x = 0;
+#if defined(__SSE2__)
+    const auto load = [&x](const uint16_t* samples) {
+        return _mm_loadu_si128(reinterpret_cast<const __m128i*>(samples + x));
+    };
+    const __m128i low = _mm_set1_epi16(0xFF);
+    const __m128i high = _mm_slli_epi16(low, 8);
+    x = std::min(count, int(-(reinterpret_cast<uintptr_t>(out) / sizeof(Pixel)) & 3)); // up to 16 bytes
+    PackPixels(r, g, b, x, out);
+    for (; x + 8 <= count; x += 8) {
+        const __m128i red = _mm_and_si128(_mm_srli_epi16(load(r), 6), low);
+        const __m128i green = _mm_and_si128(_mm_slli_epi16(load(g), 2), high);
+        const __m128i blue = _mm_and_si128(_mm_srli_epi16(load(b), 6), low);
+        const __m128i redGreen = _mm_or_si128(red, green);
+        const __m128i blueAlpha = _mm_or_si128(blue, high);
+        auto* const target = reinterpret_cast<__m128i*>(out + x);
+        _mm_stream_si128(target, _mm_unpacklo_epi16(redGreen, blueAlpha));
+        _mm_stream_si128(target + 1, _mm_unpackhi_epi16(redGreen, blueAlpha));
+    }
+    _mm_sfence(); // other threads may read them from here on
+#endif
+    PackPixels(r + x, g + x, b + x, count - x, out + x);
+}
+
 Pixel* PixelRow(const XpPixmapNSImageRGBA8& pixmap, xpint32 y)
 {
     return reinterpret_cast<Pixel*>(pixmap.Row(y));
@@ -34,23 +72,22 @@ struct Placement
     int planeTop;
     VmRectT<int> rect;
 
-    void PackRow(int y, int left, int count, Pixel* out) const
+    // `pack` is one of the functions above.
+    template <class Pack>
+    void PackRow(int y, int left, int count, Pixel* out, Pack pack) const
     {
         const auto row = [&](int plane) {
             return planes.GetPlanar(plane)->GetRow(planeTop + y - rect.top) + planeLeft + left - rect.left;
         };
-        const uint16_t* r = row(0);
-        const uint16_t* g = row(1);
-        const uint16_t* b = row(2);
-        for (int x = 0; x < count; ++x)
-            out[x] = MakePixel(r[x], g[x], b[x]);
+        pack(row(0), row(1), row(2), count, out);
     }
 };
 
 void CopyUpright(const XpPixmapNSImageRGBA8& pixels, const Placement& from, int top, int bottom)
 {
     for (int y = top; y <= bottom; ++y)
-        from.PackRow(y, from.rect.left, from.rect.GetWidth(), PixelRow(pixels, y) + from.rect.left);
+        from.PackRow(y, from.rect.left, from.rect.GetWidth(), PixelRow(pixels, y) + from.rect.left,
+                     StreamPixels);
 }
 
 void CopyTurned(const XpPixmapNSImageRGBA8& pixels, int orientation, const Placement& from, int top,
@@ -66,7 +103,7 @@ void CopyTurned(const XpPixmapNSImageRGBA8& pixels, int orientation, const Place
         for (int x0 = from.rect.left; x0 <= from.rect.right; x0 += side) {
             const int columns = std::min(side, from.rect.right + 1 - x0);
             for (int y = 0; y < rows; ++y)
-                from.PackRow(y0 + y, x0, columns, square[y]);
+                from.PackRow(y0 + y, x0, columns, square[y], PackPixels);
             for (int x = 0; x < columns; ++x)
                 for (int y = 0; y < rows; ++y)
                     target[(x0 + x) * places.right + (y0 + y) * places.below] = square[y][x];

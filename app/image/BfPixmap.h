@@ -28,8 +28,8 @@ enum bfImageResolution : xpint32
 // its colours mean. It has no pixels until Resize. Directions are quarter turns counter-clockwise, 0 to 3.
 //
 // It belongs to whoever made it until it is stored in a BfImage. From then on it changes only under the
-// document's write lock, except for the pixels themselves: these are guarded by the document's render-result
-// lock (BfDocument::GetRenderResultLock).
+// document's write lock, except for the pixels themselves: these are guarded by the document's
+// BfDisplayLock.
 class BfPixmap : public BfObject
 {
 public:

@@ -5,7 +5,6 @@
 #include "XpCropRotate.h"
 #include "XpImageIo.h"
 #include "XpResize.h"
-#include "XpSingleLock.h"
 
 namespace {
 
@@ -37,7 +36,7 @@ BfPrintPicture CopyDisplay(const XpSharedPtr<BfDocument>& document)
         return {};
     const XpSize size = FitIntoBox(*display->GetXpPixmap());
     auto copy = std::make_shared<XpPixmapNSImageRGBA8>();
-    const XpSingleLock pixels(document->GetRenderResultLock());
+    const BfDisplayLock pixels(*document);
     if (copy->Create(size.w, size.h) != XpOK || ResizePixmap(copy.get(), display->GetXpPixmap()) != XpOK)
         return {};
     BfPixmap::CopyProfile(*display->GetXpPixmap(), *copy);

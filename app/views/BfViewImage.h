@@ -35,8 +35,7 @@ public:
     void RequestRendering();
 
     // What to paint: nothing before the engine has begun, and a smaller picture when there is no memory for
-    // the full one. It is shared with the document: its pixels are read under
-    // BfDocument::GetRenderResultLock.
+    // the full one. It is shared with the document: its pixels are read under a BfDisplayLock.
     XpSharedPtr<BfPixmap> GetDisplayPixmap() const;
     // Single pixels are to be seen from 100 % on.
     int GetInterpolationMode() const;

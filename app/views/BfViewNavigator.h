@@ -15,8 +15,8 @@ public:
     // Of the whole picture, and of the frame.
     XpRect GetImageRect() const;
     XpRect GetVisibleRect() const;
-    // The smallest picture there is. It is shared with the document: its pixels are read under
-    // BfDocument::GetRenderResultLock.
+    // The smallest picture there is. It is shared with the document: its pixels are read under a
+    // BfDisplayLock.
     XpSharedPtr<BfPixmap> GetThumbnailPixmap() const;
 
     // Between these two the frame follows the mouse alone.

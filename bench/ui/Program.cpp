@@ -1,7 +1,8 @@
 // How long a photographer waits for the whole program: from its start until the thumbnails are painted, from
-// a double click until the picture is there, and from letting go of a slider until the picture follows. Each
-// run is a program of its own with real mouse events, and counts what stands in its window. In "jpegs", the
-// time that this machine needs on one thread to encode a picture of the same size:
+// a double click until the picture is there, and from letting go of a slider until the picture follows: the
+// median of several movements. Each run is a program of its own with real mouse events, and counts what
+// stands in its window. In "jpegs", the time that this machine needs on one thread to encode a picture of the
+// same size:
 //
 //     bench_ui_Program RAW_FILE [RUNS]
 //
@@ -254,6 +255,12 @@ void MeasurePicture(Application& application, Act act, double* first, double* co
     });
 }
 
+double GetMedian(std::vector<double> values)
+{
+    std::ranges::sort(values);
+    return values[values.size() / 2];
+}
+
 // As the program's main function.
 Figures RunProgram(Clock::time_point start, const QString& file)
 {
@@ -304,13 +311,20 @@ Figures RunProgram(Clock::time_point start, const QString& file)
     qobject_cast<BmWidgetView*>((*row)->parentWidget()->parentWidget())->closePanel();
     QApplication::processEvents(); // gives it its place
     PaletteSlider& slider = *(*row)->slider;
-    const QPoint middle = slider.rect().center();
-    Use(slider, middle, QTest::mousePress);
-    QTest::mouseMove(slider.window()->windowHandle(),
-                     slider.mapTo(slider.window(), middle + QPoint(slider.width() / 8, 0)));
-    MeasurePicture(
-        application, [&] { Use(slider, middle + QPoint(slider.width() / 8, 0), QTest::mouseRelease); },
-        &figures[Slider], &figures[SliderComplete]);
+    std::vector<double> first;
+    std::vector<double> complete;
+    QPoint knob = slider.rect().center();
+    for (const int place : {10, 5, 11, 6, 12, 7, 9, 4, 13}) {
+        const QPoint next(slider.width() * place / 16, knob.y());
+        Use(slider, knob, QTest::mousePress);
+        QTest::mouseMove(slider.window()->windowHandle(), slider.mapTo(slider.window(), next));
+        MeasurePicture(
+            application, [&] { Use(slider, next, QTest::mouseRelease); }, &first.emplace_back(),
+            &complete.emplace_back());
+        knob = next;
+    }
+    figures[Slider] = GetMedian(first);
+    figures[SliderComplete] = GetMedian(complete);
     figures[NoAnswerAtSlider] = watch.TakeLongest();
     return figures;
 }

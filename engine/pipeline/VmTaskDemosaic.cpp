@@ -35,12 +35,12 @@ error VmTaskDemosaic::Execute(VmTile* tile, const VmRenderRequest*)
 
     // The set begins on a whole cell, so its rows have the phase of the picture's.
     auto rect = tile->workRect;
+    rect.Deflate(ring);
     for (int y = rect.top; y <= rect.bottom; ++y) {
         const auto gain = m_gains.GetMosaicRow(rect.left, y);
         VM_KERNEL(VmApplyGain)(mosaic.GetRow(y) + rect.left, rect.GetWidth(), gain);
     }
 
-    rect.Deflate(ring);
     if (const error result = m_engine.Run(rect, mosaic, *rgb); result != VmErrorNone)
         return result;
     rect.Deflate(ring);

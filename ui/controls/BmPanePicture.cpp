@@ -6,7 +6,6 @@
 #include "ScreenColors.h"
 #include "VmRows.h"
 #include "VmShrinkKernel.h"
-#include "XpSingleLock.h"
 
 #include <algorithm>
 #include <cmath>
@@ -89,7 +88,7 @@ public:
         constexpr int rowsBetweenTiles = 256;
         const int rowsAtOnce = m_job.document->IsRendering() ? rowsBetweenTiles : m_image.height();
         for (int y = 0; y < m_image.height(); y += rowsAtOnce) {
-            const XpSingleLock lock(m_job.document->GetRenderResultLock());
+            const BfDisplayLock lock(*m_job.document);
             const XpPixmapNSImageRGBA8* pixmap = m_job.pixmap->GetXpPixmap();
             if (!pixmap || !pixmap->buffer || m_job.picture.right > pixmap->width ||
                 m_job.picture.bottom > pixmap->height)

@@ -53,9 +53,9 @@ struct Channel
     {
         const int neutral = (luminance + blueDifference + redDifference) * 32768 + offset;
         const Wide colour = SumOfProducts(differences, PairWeights(blueDifference, redDifference)) + neutral;
-        const Wide even = (SumOfProducts(brightness, PairWeights(luminance, 0)) + colour) >> 15;
-        const Wide odd = (SumOfProducts(brightness, PairWeights(0, luminance)) + colour) >> 15;
-        const Samples both = (Samples)((even & 0xFFFF) | (odd << 16));
+        const Wide even = SumOfProducts(brightness, PairWeights(luminance, 0)) + colour;
+        const Wide odd = SumOfProducts(brightness, PairWeights(0, luminance)) + colour;
+        const Samples both = (Samples)(((even >> 15) & 0xFFFF) | ((odd << 1) & ~0xFFFF));
         return Smaller(Larger(both, Samples{}), All(16383));
     }
 };
@@ -274,7 +274,9 @@ private:
         const uint16_t* rows[3];
         for (int plane = 0; plane < 3; ++plane)
             rows[plane] = m_blocks[plane] + y * m_length;
-        for (int x = 4; x < m_blocksAcross + 8; ++x) {
+        // Whole vectors of blocks: the rest of a row would take longer than all before it.
+        const int end = 4 + (m_blocksAcross + 4 + laneCount - 1) / laneCount * laneCount;
+        for (int x = 4; x < end; ++x) {
             const uint32_t brightness =
                 Limit(((rows[0][x] * m_job.luminanceGain + 128) >> 8) + m_job.luminanceOffset, 0, 65535);
             for (int i = 0; i < 2; ++i)
@@ -285,7 +287,7 @@ private:
             return (Unsigned)Load(reinterpret_cast<const int16_t*>(from));
         };
         const Unsigned luminanceRange = (Unsigned)All(m_job.luminanceRange);
-        for (int x = 4; x < m_blocksAcross + 8; x += laneCount) {
+        for (int x = 4; x < end; x += laneCount) {
             const Unsigned ranges[3] = {luminanceRange, load(m_ranges[0] + x), load(m_ranges[1] + x)};
             Unsigned lowest[3], highest[3];
             for (int i = 0; i < 3; ++i) {

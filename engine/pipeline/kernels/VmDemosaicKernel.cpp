@@ -46,10 +46,9 @@ struct Direction
         const Wide both = vertical + base + (SumOfProducts(verticals, m_contrast) >> 8);
         const Reals divisor = ToReals(both);
         const Reals share = Smaller(Larger(ToReals(vertical), Reals{}), divisor);
-        // The quotient is near enough for the whole number to be off by one at most: the remainder tells.
-        const Wide weight = Truncate(share * 4096.0f * AboutOneBy(divisor));
-        const Wide remainder = (Truncate(share) << 12) - weight * both;
-        return weight + (remainder >> 31) - (remainder >= both);
+        // The quotient may have been rounded up to the next whole number: the remainder tells.
+        const Wide weight = Truncate(share * 4096.0f / divisor);
+        return weight + (((Truncate(share) << 12) - weight * both) >> 31);
     }
 
     Samples operator()(Samples vertical, Samples horizontal) const
@@ -194,7 +193,7 @@ private:
         const Samples beside = Beside(here);
         for (int x = 0, width = m_width; x < width; x += laneCount) {
             const int16_t* at = mosaic + x;
-            Store(to + x, Average(Load(at - 1) & beside, Load(at + 1) & beside) | (Load(at) & here));
+            Store(to + x, (Average(Load(at - 1), Load(at + 1)) & beside) | (Load(at) & here));
         }
         Trim(to);
     }
@@ -222,8 +221,7 @@ private:
         const int16_t* row = m_mosaic[y];
         const int16_t* below = m_mosaic[y + 1];
         for (int x = 0, width = m_width; x < width; x += laneCount)
-            Store(to + x,
-                  Average(Load(above + x) & beside, Load(below + x) & beside) | (Load(row + x) & here));
+            Store(to + x, (Average(Load(above + x), Load(below + x)) & beside) | (Load(row + x) & here));
         Trim(to);
     }
 
@@ -303,11 +301,10 @@ private:
 
     void TakeDifference(int colour, int y)
     {
-        int16_t* to = m_differences[colour][y];
-        if (m_job.position[colour] >> 1 != (y & 1)) {
-            Clear(to);
+        // The rows between, which hold no site, stay empty.
+        if (m_job.position[colour] >> 1 != (y & 1))
             return;
-        }
+        int16_t* to = m_differences[colour][y];
         const int16_t* mosaic = m_mosaic[y];
         const int16_t* green = m_job.rgb[1] + y * m_job.rgbStride;
         const Samples site = m_site[colour][y & 1];

@@ -16,10 +16,15 @@ Wide AllWide(int32_t value)
     return Wide{} + value;
 }
 
-#if defined(__AVX512BW__)
-Wide Widen(const int16_t* from)
+Narrower LoadNarrow(const int16_t* from)
 {
-    return (Wide)_mm512_cvtepi16_epi32(_mm256_loadu_si256(reinterpret_cast<const __m256i*>(from)));
+    return *reinterpret_cast<const NarrowerAnywhere*>(from);
+}
+
+#if defined(__AVX512BW__)
+Wide Widen(Narrower samples)
+{
+    return (Wide)_mm512_cvtepi16_epi32((__m256i)samples);
 }
 void StoreNarrow(int16_t* to, Wide value)
 {
@@ -28,12 +33,12 @@ void StoreNarrow(int16_t* to, Wide value)
 // Of the cells from `from` on, the one that each lane names: 0 to lanePixels - 1.
 Wide Pick(const int16_t* from, Wide index)
 {
-    return (Wide)_mm512_permutexvar_epi32((__m512i)index, (__m512i)Widen(from));
+    return (Wide)_mm512_permutexvar_epi32((__m512i)index, (__m512i)Widen(LoadNarrow(from)));
 }
 #else
-Wide Widen(const int16_t* from)
+Wide Widen(Narrower samples)
 {
-    return __builtin_convertvector(*reinterpret_cast<const NarrowerAnywhere*>(from), Wide);
+    return __builtin_convertvector(samples, Wide);
 }
 void StoreNarrow(int16_t* to, Wide value)
 {
@@ -42,7 +47,7 @@ void StoreNarrow(int16_t* to, Wide value)
 #if defined(__AVX2__)
 Wide Pick(const int16_t* from, Wide index)
 {
-    return (Wide)_mm256_permutevar8x32_epi32((__m256i)Widen(from), (__m256i)index);
+    return (Wide)_mm256_permutevar8x32_epi32((__m256i)Widen(LoadNarrow(from)), (__m256i)index);
 }
 #else
 Wide Pick(const int16_t* from, Wide index)
@@ -83,7 +88,7 @@ Wide SoftClipDetail(Wide difference, Wide threshold, Wide contrast)
         4;
     const Wide share = Truncate(ToReals(kept << 6) / ToReals(Larger(size, AllWide(1))));
     const Wide lost = (64 - share) & (size > 0);
-    return (difference < 0 ? -kept : kept) + (contrast * lost >> 6);
+    return (difference < 0 ? -kept : kept) + contrast * lost;
 }
 
 // Whole quotients below 16384; larger ones come out as anything above. The divisor is positive.
@@ -94,6 +99,8 @@ Wide Divide(Wide number, Wide divisor)
     return estimate + (rest < 0) - (rest >= divisor);
 }
 
+// Loops keep what they need of the job in variables of their own: stores might change it, for all that the
+// compiler knows.
 class Light
 {
 public:
@@ -193,8 +200,11 @@ private:
                 SpreadCells(i, row);
             parts[i] = AllWide((place + offsets[i]) & 63);
         }
-        const auto getMap = [&](int i, int x) {
-            return (LoadWide(Row(2 * i) + x) + LoadWide(Row(2 * i + 1) + x) * parts[i]) >> 6;
+        const int32_t* maps = Row(0);
+        const int length = m_length;
+        const auto getMap = [=](int i, int x) {
+            const int32_t* start = maps + 2 * i * length + x;
+            return LoadWide(start) + LoadWide(start + length) * parts[i];
         };
 
         const int16_t* above = Levels(y - 1);
@@ -203,12 +213,14 @@ private:
         int16_t* bases = reinterpret_cast<int16_t*>(ShortRow(BaseRow));
         const Wide flat = AllWide(m_job.threshold);
         const Wide slope = AllWide(m_job.slope);
-        for (int x = 0; x < m_job.width; x += lanePixels) {
-            const Wide light = (getMap(0, x) + getMap(1, x)) >> 1;
+        const int width = m_job.width;
+        for (int x = 0; x < width; x += lanePixels) {
+            const Wide light = ((getMap(0, x) >> 6) + (getMap(1, x) >> 6)) >> 1;
             const Wide range = Larger(getMap(2, x), getMap(3, x));
-            const Wide level = Widen(levels + x + 1);
-            const Wide difference = 64 * level - light;
-            const Wide step = (range >> 9) + 1;
+            const Narrower level = LoadNarrow(levels + x + 1);
+            const Wide fineLevel = 64 * Widen(level);
+            const Wide difference = fineLevel - light;
+            const Wide step = (range >> 15) + 1;
             // Where no pixel differs by more than an eighth of its threshold, the map itself is the light.
             if (!IsAny(Larger(difference, -difference) * step > slope >> 3)) {
                 StoreNarrow(bases + x, light >> 6);
@@ -216,10 +228,10 @@ private:
             }
             const Wide next = Truncate(ToReals(slope) / ToReals(step));
             const Wide own = Truncate(ToReals(slope) / ToReals(Larger(step - 1, AllWide(1))));
-            const Wide threshold = Blend(step == 1 ? flat : own, next, (range >> 3) & 63);
-            const Wide around =
-                Widen(levels + x) + Widen(levels + x + 2) + Widen(above + x + 1) + Widen(below + x + 1);
-            const Wide base = 64 * level - SoftClipDetail(difference, threshold, 64 * (4 * level - around));
+            const Wide threshold = Blend(step == 1 ? flat : own, next, (range >> 9) & 63);
+            const Narrower around = LoadNarrow(levels + x) + LoadNarrow(levels + x + 2) +
+                                    LoadNarrow(above + x + 1) + LoadNarrow(below + x + 1);
+            const Wide base = fineLevel - SoftClipDetail(difference, threshold, Widen(4 * level - around));
             StoreNarrow(bases + x, Larger(base >> 6, Wide{}));
         }
     }
@@ -228,18 +240,20 @@ private:
     void FindResponses() const
     {
         const uint16_t* bases = ShortRow(BaseRow);
+        const uint32_t* table = m_job.responses;
         uint32_t* responses = reinterpret_cast<uint32_t*>(Row(ResponsesRow));
+        const int width = m_job.width;
         int x = 0;
-        for (; x + 4 <= m_job.width; x += 4) {
-            const uint32_t first = m_job.responses[bases[x]], second = m_job.responses[bases[x + 1]];
-            const uint32_t third = m_job.responses[bases[x + 2]], fourth = m_job.responses[bases[x + 3]];
+        for (; x + 4 <= width; x += 4) {
+            const uint32_t first = table[bases[x]], second = table[bases[x + 1]];
+            const uint32_t third = table[bases[x + 2]], fourth = table[bases[x + 3]];
             responses[x] = first;
             responses[x + 1] = second;
             responses[x + 2] = third;
             responses[x + 3] = fourth;
         }
-        for (; x < m_job.width; ++x)
-            responses[x] = m_job.responses[bases[x]];
+        for (; x < width; ++x)
+            responses[x] = table[bases[x]];
     }
 
     // The entry of each pixel in the table of gains.
@@ -248,31 +262,34 @@ private:
         const int16_t* levels = Levels(y) + 1;
         const int16_t* bases = reinterpret_cast<const int16_t*>(ShortRow(BaseRow));
         const int32_t* responses = Row(ResponsesRow);
-        for (int x = 0; x < m_job.width; x += lanePixels) {
-            const Wide level = Widen(levels + x);
-            const Wide difference = level - Widen(bases + x);
+        int16_t* gains = reinterpret_cast<int16_t*>(ShortRow(GainsRow));
+        const int width = m_job.width, offset = m_job.lumaOffset;
+        for (int x = 0; x < width; x += lanePixels) {
+            const Wide level = Widen(LoadNarrow(levels + x));
+            const Wide difference = level - Widen(LoadNarrow(bases + x));
             const Wide response = LoadWide(responses + x);
             const Wide detail = (Wide)((WideUnsigned)response >> 16);
             const Wide wanted = Larger(detail * difference + 128 * (response & 0xFFFF), Wide{});
-            const Wide present = level + m_job.lumaOffset;
+            const Wide present = level + offset;
             const Wide ratio = Smaller(Divide(wanted, Larger(present, AllWide(1))), AllWide(16383));
             const Wide entry = (present > 0 ? ratio : AllWide(256)) + (16384 & (difference < 0));
-            StoreNarrow(reinterpret_cast<int16_t*>(ShortRow(GainsRow)) + x, entry);
+            StoreNarrow(gains + x, entry);
         }
     }
 
     void Multiply(int y) const
     {
         const int16_t* gains = reinterpret_cast<const int16_t*>(ShortRow(GainsRow));
+        const int width = m_job.width;
         for (uint16_t* plane : m_job.rgb) {
             int16_t* row = reinterpret_cast<int16_t*>(plane + y * m_job.stride);
-            for (int x = 0; x < m_job.width; x += laneCount) {
-                const Unsigned samples = (Unsigned)LoadFirst(row + x, m_job.width - x);
+            for (int x = 0; x < width; x += laneCount) {
+                const Unsigned samples = (Unsigned)LoadFirst(row + x, width - x);
                 const Unsigned gain = (Unsigned)Load(gains + x);
                 // Gained samples beyond white are only known to be larger.
                 const Unsigned upper = (Unsigned)Smaller((Samples)UpperProduct(samples, gain), All(64));
                 const Samples result = (Samples)(upper << 8 | (samples * gain) >> 8);
-                StoreFirst(row + x, Smaller(result, All(0x3FFF)), m_job.width - x);
+                StoreFirst(row + x, Smaller(result, All(0x3FFF)), width - x);
             }
         }
     }

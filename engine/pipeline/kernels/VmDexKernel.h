@@ -62,7 +62,8 @@ struct VmDexJob
     int32_t* rows;  // VmDexRowsLength(width) values
 };
 
-#define VmDexRowLength(width) ((width) + 64)
+// Whole vectors, and some to spare.
+#define VmDexRowLength(width) (((width) + 95) / 32 * 32)
 #define VmDexRowsLength(width) (12 * VmDexRowLength(width))
 
 VM_DECLARE_KERNEL(void, VmEvenOutLight, const VmDexJob& job)

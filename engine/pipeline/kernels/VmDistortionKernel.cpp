@@ -42,24 +42,36 @@ bool IsBelow(Wide values, int limit)
 {
     return _mm512_cmplt_epu32_mask((__m512i)values, _mm512_set1_epi32(limit)) == 0xFFFF;
 }
-// The whole numbers below, and what is left.
-Wide RoundDown(Doubles first, Doubles last)
+// The lower and the upper halves of all doubles.
+Wide JoinLowerHalves(Doubles first, Doubles last)
 {
-    constexpr int down = _MM_FROUND_TO_NEG_INF | _MM_FROUND_NO_EXC;
-    return (Wide)_mm512_inserti64x4(_mm512_castsi256_si512(_mm512_cvt_roundpd_epi32((__m512d)first, down)),
-                                    _mm512_cvt_roundpd_epi32((__m512d)last, down), 1);
+    return __builtin_shufflevector((Wide)first, (Wide)last, 0, 2, 4, 6, 8, 10, 12, 14, 16, 18, 20, 22, 24, 26,
+                                   28, 30);
 }
-Doubles GetFraction(Doubles a)
+Wide JoinUpperHalves(Doubles first, Doubles last)
 {
-    return (Doubles)_mm512_reduce_pd((__m512d)a, _MM_FROUND_TO_NEG_INF | _MM_FROUND_NO_EXC);
+    return __builtin_shufflevector((Wide)first, (Wide)last, 1, 3, 5, 7, 9, 11, 13, 15, 17, 19, 21, 23, 25, 27,
+                                   29, 31);
 }
-Doubles FirstToDoubles(Wide a)
+// 2^32 = 1.0
+Reals FractionToReals(Wide a)
 {
-    return (Doubles)_mm512_cvtepi32_pd(_mm512_castsi512_si256((__m512i)a));
+    return (Reals)_mm512_cvtepu32_ps((__m512i)a) * 0x1p-32f;
 }
-Doubles LastToDoubles(Wide a)
+Wide RoundDown(Reals a)
 {
-    return (Doubles)_mm512_cvtepi32_pd(_mm512_extracti64x4_epi64((__m512i)a, 1));
+    return (Wide)_mm512_cvt_roundps_epi32((__m512)a, _MM_FROUND_TO_NEG_INF | _MM_FROUND_NO_EXC);
+}
+// The one that is farther from 0, without its sign.
+Reals LargerSize(Reals a, Reals b)
+{
+    return (Reals)_mm512_range_ps((__m512)a, (__m512)b, 0b1011);
+}
+// A bit for each lane where `a` and `b` differ or `c` is 0.
+unsigned FindUnsure(Wide a, Wide b, Reals c)
+{
+    return _mm512_cmpneq_epi32_mask((__m512i)a, (__m512i)b) |
+           _mm512_cmp_ps_mask((__m512)c, _mm512_setzero_ps(), _CMP_EQ_OQ);
 }
 // Two neighbours for each pixel: the left one in the lower half.
 Wide LoadPairs(const uint16_t* from, Wide offsets)
@@ -86,12 +98,9 @@ Wide PickPairs(const uint16_t* from, Wide places)
 {
     return (Wide)_mm512_permutexvar_epi16((__m512i)places, _mm512_loadu_si512(from));
 }
-void StorePixels(uint16_t* to, Doubles first, Doubles last)
+void StorePixels(uint16_t* to, Wide values)
 {
-    _mm_storeu_si128(reinterpret_cast<__m128i*>(to),
-                     _mm256_cvtepi32_epi16(_mm512_cvttpd_epi32((__m512d)first)));
-    _mm_storeu_si128(reinterpret_cast<__m128i*>(to + halfPixels),
-                     _mm256_cvtepi32_epi16(_mm512_cvttpd_epi32((__m512d)last)));
+    _mm256_storeu_si256(reinterpret_cast<__m256i*>(to), _mm512_cvtepi32_epi16((__m512i)values));
 }
 #else
 Doubles Root(Doubles a)
@@ -109,22 +118,32 @@ bool IsBelow(Wide values, int limit)
     const __m256i last = _mm256_set1_epi32(limit - 1);
     return _mm256_movemask_epi8(_mm256_cmpeq_epi32(_mm256_max_epu32((__m256i)values, last), last)) == -1;
 }
-Wide RoundDown(Doubles first, Doubles last)
+Wide JoinLowerHalves(Doubles first, Doubles last)
 {
-    return (Wide)_mm256_set_m128i(_mm256_cvttpd_epi32(_mm256_floor_pd((__m256d)last)),
-                                  _mm256_cvttpd_epi32(_mm256_floor_pd((__m256d)first)));
+    const __m256 halves = _mm256_shuffle_ps((__m256)first, (__m256)last, 0x88);
+    return (Wide)_mm256_permute4x64_epi64((__m256i)halves, 0xD8);
 }
-Doubles GetFraction(Doubles a)
+Wide JoinUpperHalves(Doubles first, Doubles last)
 {
-    return a - (Doubles)_mm256_floor_pd((__m256d)a);
+    const __m256 halves = _mm256_shuffle_ps((__m256)first, (__m256)last, 0xDD);
+    return (Wide)_mm256_permute4x64_epi64((__m256i)halves, 0xD8);
 }
-Doubles FirstToDoubles(Wide a)
+Reals FractionToReals(Wide a)
 {
-    return (Doubles)_mm256_cvtepi32_pd(_mm256_castsi256_si128((__m256i)a));
+    // Never 0 for a fraction that isn't.
+    return ToReals((Wide)((WideUnsigned)a >> 1 | ((WideUnsigned)a & 1))) * 0x1p-31f;
 }
-Doubles LastToDoubles(Wide a)
+Wide RoundDown(Reals a)
 {
-    return (Doubles)_mm256_cvtepi32_pd(_mm256_extracti128_si256((__m256i)a, 1));
+    return Truncate((Reals)_mm256_floor_ps((__m256)a));
+}
+Reals LargerSize(Reals a, Reals b)
+{
+    return Larger((Reals)((Wide)a & 0x7FFFFFFF), (Reals)((Wide)b & 0x7FFFFFFF));
+}
+unsigned FindUnsure(Wide a, Wide b, Reals c)
+{
+    return _mm256_movemask_ps((__m256)((a != b) | (c == 0)));
 }
 Wide LoadPairs(const uint16_t* from, Wide offsets)
 {
@@ -157,12 +176,27 @@ Wide PickPairs(const uint16_t* from, Wide places)
                                                   reinterpret_cast<const __m128i*>(from));
     return (Wide)_mm256_shuffle_epi8(stretches, (__m256i)places);
 }
-void StorePixels(uint16_t* to, Doubles first, Doubles last)
+void StorePixels(uint16_t* to, Wide values)
 {
-    _mm_storeu_si128(reinterpret_cast<__m128i*>(to), _mm_packus_epi32(_mm256_cvttpd_epi32((__m256d)first),
-                                                                      _mm256_cvttpd_epi32((__m256d)last)));
+    const __m256i samples = (__m256i)(values & 0xFFFF);
+    _mm_storeu_si128(reinterpret_cast<__m128i*>(to),
+                     _mm_packus_epi32(_mm256_castsi256_si128(samples), _mm256_extracti128_si256(samples, 1)));
 }
 #endif
+
+// Rounded once.
+Doubles MultiplyAdd(Doubles a, Doubles b, Doubles c)
+{
+#if defined(__AVX512BW__)
+    return (Doubles)_mm512_fmadd_pd((__m512d)a, (__m512d)b, (__m512d)c);
+#else
+    return (Doubles)_mm256_fmadd_pd((__m256d)a, (__m256d)b, (__m256d)c);
+#endif
+}
+Reals MultiplyAdd(Reals a, Reals b, Reals c)
+{
+    return (Reals)VM_LANES(fmadd_ps)((WholeReals)a, (WholeReals)b, (WholeReals)c);
+}
 #endif
 
 class Correction
@@ -178,14 +212,38 @@ public:
 
     void Run() const
     {
+        const bool stays[] = {Stays(0), Stays(1), Stays(2)};
         for (int i = 0; i < m_job.height; ++i) {
-            FindFactors(i);
+            if (!stays[0] || !stays[1] || !stays[2])
+                FindFactors(i);
             for (int colour = 0; colour < 3; ++colour)
-                SampleRow(colour, i);
+                stays[colour] ? CopyRow(colour, i) : SampleRow(colour, i);
         }
     }
 
 private:
+    // Whether the lens moves no pixel of this colour.
+    bool Stays(int colour) const
+    {
+        const int left = m_job.left - m_job.sourceLeft, top = m_job.top - m_job.sourceTop;
+        if (left < 0 || top < 0 || left + m_job.width > m_job.sourceWidth ||
+            top + m_job.height > m_job.sourceHeight || m_job.fillScale != 1)
+            return false;
+        for (int i = 0; i < m_job.count; ++i) {
+            if (m_job.factors[colour][i] != 1)
+                return false;
+        }
+        return true;
+    }
+
+    void CopyRow(int colour, int i) const
+    {
+        const uint16_t* source = m_job.source[colour] +
+                                 (m_job.top + i - m_job.sourceTop) * m_job.sourceStride + m_job.left -
+                                 m_job.sourceLeft;
+        __builtin_memcpy(m_job.target[colour] + i * m_job.targetStride, source, 2 * m_job.width);
+    }
+
     // Rows of the job's own memory: the factors of red, green and blue, then what belongs to one colour.
     // Each begins with a cache line, as vectors that touch two take twice as long.
     double* GetRow(int number) const
@@ -217,28 +275,33 @@ private:
         Doubles dx{};
         for (int lane = 0; lane < halfPixels; ++lane)
             dx[lane] = m_job.centreX - (m_job.left + lane);
+        // Copies, as the compiler must expect that the factors are stored over the originals.
+        const double step = m_step, perStep = m_perStep, fillScale = m_job.fillScale;
+        double* const rows[] = {GetFactors(0), GetFactors(1), GetFactors(2)};
+        double starts[3]{}, rises[3]{};
         int segment = 0;
         double above = 1, upTo = 0;
         // Whole vectors of pixels, also at the end.
-        for (; x < (m_job.width + lanePixels - 1) / lanePixels * lanePixels;
+        for (const int end = (m_job.width + lanePixels - 1) / lanePixels * lanePixels; x < end;
              x += halfPixels, dx -= halfPixels) {
             const Doubles radius = Root(dy * dy + dx * dx);
             if (!IsWithin(radius, above, upTo)) {
                 segment = FindSegment(radius[0]);
-                above = segment * m_step;
-                upTo = segment == m_job.count - 2 ? __builtin_huge_val() : (segment + 1) * m_step;
+                above = segment * step;
+                upTo = segment == m_job.count - 2 ? __builtin_huge_val() : (segment + 1) * step;
+                for (int colour = 0; colour < 3; ++colour) {
+                    starts[colour] = m_job.factors[colour][segment];
+                    rises[colour] = m_job.factors[colour][segment + 1] - starts[colour];
+                }
                 if (!IsWithin(radius, above, upTo)) {
                     for (int lane = 0; lane < halfPixels; ++lane)
                         SetFactors(x + lane, radius[lane]);
                     continue;
                 }
             }
-            const Doubles t = (radius - segment * m_step) * m_perStep;
-            for (int colour = 0; colour < 3; ++colour) {
-                const double* factors = m_job.factors[colour] + segment;
-                StoreDoubles(GetFactors(colour) + x,
-                             (factors[0] + (factors[1] - factors[0]) * t) * m_job.fillScale);
-            }
+            const Doubles t = (radius - segment * step) * perStep;
+            for (int colour = 0; colour < 3; ++colour)
+                StoreDoubles(rows[colour] + x, (starts[colour] + rises[colour] * t) * fillScale);
         }
 #endif
         for (; x < m_job.width; ++x) {
@@ -263,71 +326,82 @@ private:
     // Finding the places of a whole row before looking them up keeps the chains of dependent steps short.
     struct Places
     {
-        double* right; // fractions of a pixel
-        double* below;
         int32_t* columns;
         int32_t* rows;
+        int32_t* right; // fractions of a pixel, as Reals
+        int32_t* below;
     };
 
     void SampleRow(int colour, int i) const
     {
-        int32_t* columns = reinterpret_cast<int32_t*>(GetRow(5));
-        const Places places{GetRow(3), GetRow(4), columns, columns + (m_job.width + 15) / 16 * 16};
+        if (m_job.width < lanePixels || m_job.sourceWidth < 3 || m_job.sourceHeight < 3) {
+            SampleSingly(colour, i, 0, m_job.width);
+            return;
+        }
+        int32_t* first = reinterpret_cast<int32_t*>(GetRow(3));
+        const ptrdiff_t length = (m_job.width + 15) / 16 * 16;
+        const Places places{first, first + length, first + 2 * length, first + 3 * length};
         FindPlaces(colour, i, places);
         LookUpPlaces(colour, i, places);
     }
 
     void FindPlaces(int colour, int i, const Places& to) const
     {
+        const Places places = to;
         const double* factors = GetFactors(colour);
-        const Doubles originX = m_originX + Doubles{};
-        const Doubles originY = m_originY + Doubles{};
+        // Added to a place, this leaves the whole pixels in the upper half of the double, above `zero`, and
+        // the fraction in the lower half.
+        constexpr double splitter = 0x1.8p20;
+        constexpr int zero = 0x41380000;
+        const Doubles originX = m_originX + splitter + Doubles{};
+        const Doubles originY = m_originY + splitter + Doubles{};
         const Doubles dy = m_job.top + i - m_job.centreY + Doubles{};
         Doubles dx1{};
         for (int lane = 0; lane < halfPixels; ++lane)
             dx1[lane] = m_job.left + lane - m_job.centreX;
         Doubles dx2 = dx1 + halfPixels;
-        const Places places = to;
         for (int x = 0, width = m_job.width; x < width;
              x += lanePixels, dx1 += lanePixels, dx2 += lanePixels) {
             const Doubles factor1 = LoadDoubles(factors + x);
             const Doubles factor2 = LoadDoubles(factors + x + halfPixels);
-            const Doubles x1 = dx1 * factor1 + originX;
-            const Doubles x2 = dx2 * factor2 + originX;
-            const Doubles y1 = dy * factor1 + originY;
-            const Doubles y2 = dy * factor2 + originY;
-            StoreWide(places.columns + x, RoundDown(x1, x2));
-            StoreWide(places.rows + x, RoundDown(y1, y2));
-            StoreDoubles(places.right + x, GetFraction(x1));
-            StoreDoubles(places.right + x + halfPixels, GetFraction(x2));
-            StoreDoubles(places.below + x, GetFraction(y1));
-            StoreDoubles(places.below + x + halfPixels, GetFraction(y2));
+            const Doubles x1 = MultiplyAdd(dx1, factor1, originX);
+            const Doubles x2 = MultiplyAdd(dx2, factor2, originX);
+            const Doubles y1 = MultiplyAdd(dy, factor1, originY);
+            const Doubles y2 = MultiplyAdd(dy, factor2, originY);
+            StoreWide(places.columns + x, JoinUpperHalves(x1, x2) - zero);
+            StoreWide(places.rows + x, JoinUpperHalves(y1, y2) - zero);
+            StoreWide(places.right + x, (Wide)FractionToReals(JoinLowerHalves(x1, x2)));
+            StoreWide(places.below + x, (Wide)FractionToReals(JoinLowerHalves(y1, y2)));
         }
     }
 
     void LookUpPlaces(int colour, int i, const Places& from) const
     {
         const Places places = from;
+        const double* factors = GetFactors(colour);
         const uint16_t* source = m_job.source[colour];
         uint16_t* target = m_job.target[colour] + i * m_job.targetStride;
-        uint16_t end[lanePixels];
         const int width = m_job.width;
         const ptrdiff_t stride = m_job.sourceStride;
         const int lastRow = m_job.sourceHeight - 3;
         const int lastColumn = m_job.sourceWidth - stretchLength;
         const Picker picker;
         const Wide lowerHalf = Hold(0xFFFF);
-        for (int x = 0; x < width; x += lanePixels) {
+        const Samples sign = (Samples)Hold(INT32_C(-0x7FFF8000));
+        for (int next = 0; next < width; next += lanePixels) {
+            // The last vector also takes pixels of the one before.
+            const int x = next + lanePixels <= width ? next : width - lanePixels;
             const Wide column = LoadWide(places.columns + x);
             const Wide row = LoadWide(places.rows + x);
             const int firstColumn = places.columns[x];
-            const int rowAtEnd = places.rows[x + lanePixels - 1];
+            int rowAtEnd = places.rows[x + lanePixels - 1];
+            asm("" : "+r"(rowAtEnd)); // or the compiler compares in vectors, which delays the address
             const int firstRow = places.rows[x] < rowAtEnd ? places.rows[x] : rowAtEnd;
             const Wide along = (Wide)((WideUnsigned)column - firstColumn);
             const Wide down = (Wide)((WideUnsigned)row - firstRow);
             Wide upper, lower;
             // Neighbours come from neighbours, mostly in one row, sometimes in two.
-            if (firstRow >= 0 && firstRow <= lastRow && firstColumn >= 0 && firstColumn <= lastColumn &&
+            if (firstRow > 0 && firstRow <= lastRow && firstColumn > 0 && firstColumn <= lastColumn &&
                 picker.Reaches(along, down)) {
                 const uint16_t* stretch = source + firstRow * stride + firstColumn;
                 const Wide picks = picker.ToPlaces(along);
@@ -337,57 +411,52 @@ private:
                 const auto isNext = down != 0;
                 upper = isNext ? second : first;
                 lower = isNext ? third : second;
-            } else if (IsBelow(column, m_job.sourceWidth - 1) && IsBelow(row, m_job.sourceHeight - 1)) {
+            } else if (IsBelow(column - 1, m_job.sourceWidth - 2) &&
+                       IsBelow(row - 1, m_job.sourceHeight - 2)) {
                 const Wide offsets = row * static_cast<int>(stride) + column;
                 upper = LoadPairs(source, offsets);
                 lower = LoadPairs(source + stride, offsets);
             } else {
-                SampleSingly(colour, i, x);
+                SampleSingly(colour, i, x, x + lanePixels);
                 continue;
             }
 
-            const Wide left1 = upper & lowerHalf, left2 = lower & lowerHalf;
-            const Wide right1 = (Wide)((WideUnsigned)upper >> 16), right2 = (Wide)((WideUnsigned)lower >> 16);
-            StorePixels(x + lanePixels <= width ? target + x : end,
-                        Mix(LoadDoubles(places.right + x), LoadDoubles(places.below + x),
-                            FirstToDoubles(left1), FirstToDoubles(right1), FirstToDoubles(left2),
-                            FirstToDoubles(right2)),
-                        Mix(LoadDoubles(places.right + x + halfPixels),
-                            LoadDoubles(places.below + x + halfPixels), LastToDoubles(left1),
-                            LastToDoubles(right1), LastToDoubles(left2), LastToDoubles(right2)));
-            for (int lane = x + lanePixels <= width ? lanePixels : 0; x + lane < width && lane < lanePixels;
-                 ++lane)
-                target[x + lane] = end[lane];
+            // Single precision is enough for nearly all pixels: it is off by less than 2^-20 of the largest
+            // difference between neighbours, and equal ones give their own value in either precision.
+            const Reals right = (Reals)LoadWide(places.right + x);
+            const Reals below = (Reals)LoadWide(places.below + x);
+            const Reals alongUpper = ToReals(SumOfProducts((Samples)upper ^ sign, PairWeights(-1, 1)));
+            const Reals alongLower = ToReals(SumOfProducts((Samples)lower ^ sign, PairWeights(-1, 1)));
+            const Reals downLeft = ToReals((lower & lowerHalf) - (upper & lowerHalf));
+            const Reals change =
+                MultiplyAdd(below, MultiplyAdd(right, alongLower - alongUpper, downLeft), right * alongUpper);
+            const Reals range = LargerSize(LargerSize(alongUpper, alongLower), downLeft);
+            const Wide least = RoundDown(MultiplyAdd(range, Reals{} - 0x1p-20f, change));
+            const Wide most = RoundDown(MultiplyAdd(range, Reals{} + 0x1p-20f, change));
+            StorePixels(target + x, upper + least);
+            // A place on a whole pixel may really lie just before it, among other neighbours.
+            for (unsigned unsure = FindUnsure(least, most, right * below); unsure != 0;
+                 unsure &= unsure - 1) {
+                const int at = x + __builtin_ctz(unsure);
+                target[at] = Sample(colour, m_job.left + at - m_job.centreX, m_job.top + i - m_job.centreY,
+                                    factors[at]);
+            }
         }
     }
 #else
-    static constexpr int lanePixels = 16;
-
     void SampleRow(int colour, int i) const
     {
-        for (int x = 0; x < m_job.width; x += lanePixels)
-            SampleSingly(colour, i, x);
+        SampleSingly(colour, i, 0, m_job.width);
     }
 #endif
 
-    __attribute__((noinline)) void SampleSingly(int colour, int i, int from) const
+    __attribute__((noinline)) void SampleSingly(int colour, int i, int from, int end) const
     {
         const double* factors = GetFactors(colour);
         uint16_t* target = m_job.target[colour] + i * m_job.targetStride;
         const double dy = m_job.top + i - m_job.centreY;
-        for (int x = from; x < from + lanePixels && x < m_job.width; ++x)
+        for (int x = from; x < end; ++x)
             target[x] = Sample(colour, m_job.left + x - m_job.centreX, dy, factors[x]);
-    }
-
-    // The order of the sums is part of the result.
-    template <class Value>
-    static Value Mix(Value right, Value below, Value upperLeft, Value upperRight, Value lowerLeft,
-                     Value lowerRight)
-    {
-        const Value left = 1 - right;
-        const Value above = 1 - below;
-        return below * (left * lowerLeft + right * lowerRight) +
-               above * (right * upperRight + left * upperLeft);
     }
 
     uint16_t Sample(int colour, double dx, double dy, double factor) const
@@ -409,8 +478,11 @@ private:
         const int row = static_cast<int>(fromY);
         const uint16_t* upper = source + row * m_job.sourceStride + column;
         const uint16_t* lower = upper + m_job.sourceStride;
-        return static_cast<uint16_t>(static_cast<int>(
-            Mix<double>(fromX - column, fromY - row, upper[0], upper[1], lower[0], lower[1])));
+        const double right = fromX - column, left = 1 - right;
+        const double below = fromY - row, above = 1 - below;
+        // The order of the sums is part of the result.
+        return static_cast<uint16_t>(static_cast<int>(below * (left * lower[0] + right * lower[1]) +
+                                                      above * (right * upper[1] + left * upper[0])));
     }
 
     const VmDistortionJob& m_job;

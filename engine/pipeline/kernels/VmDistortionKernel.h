@@ -31,6 +31,6 @@ struct VmDistortionJob
     double* row; // VmDistortionRowLength(width) values
 };
 
-#define VmDistortionRowLength(width) (6 * (((width) + 15) / 16 * 16) + 8)
+#define VmDistortionRowLength(width) (5 * (((width) + 15) / 16 * 16) + 8)
 
 VM_DECLARE_KERNEL(void, VmCorrectDistortion, const VmDistortionJob& job)

@@ -21,7 +21,7 @@ void VmApplyGain(uint16_t* samples, int count, const VmRowGain& gain)
 {
     const Wide factor = Alternate(gain.gain[0], gain.gain[1]);
     const Wide black = Alternate(gain.black[0], gain.black[1]);
-    const Wide scale = Alternate(gain.scale, gain.scale);
+    const Wide scale = Wide{} + gain.scale;
     // (sample - black) * gain * scale / 2^19, rounded toward zero. The product has 47 bits: its upper and
     // lower half are scaled apart.
     const auto apply = [&](Samples pairs) {
@@ -29,7 +29,7 @@ void VmApplyGain(uint16_t* samples, int count, const VmRowGain& gain)
         const Wide sign = product >> 31;
         const Wide size = (product ^ sign) - sign;
         const Wide upper = (size >> 16) * scale;
-        const Wide lower = (Wide)(((WideUnsigned)size & 0xFFFF) * (WideUnsigned)scale >> 16);
+        const Wide lower = (Wide)UpperProduct((Unsigned)size, (Unsigned)scale);
         const Wide value = (Wide)((WideUnsigned)(upper + lower) >> 3);
         return (value ^ sign) - sign;
     };

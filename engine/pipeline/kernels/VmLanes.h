@@ -187,16 +187,6 @@ inline Wide Truncate(Reals a)
 {
     return (Wide)VM_LANES(cvttps_epi32)((WholeReals)a);
 }
-// 1 / a, to within 2^-13 of itself.
-inline Reals AboutOneBy(Reals a)
-{
-#if VM_LANE_BYTES == 64
-    return (Reals)_mm512_rcp14_ps((__m512)a);
-#else
-    const Reals guess = (Reals)VM_LANES(rcp_ps)((WholeReals)a);
-    return guess * (2.0f - a * guess);
-#endif
-}
 inline Reals Smaller(Reals a, Reals b)
 {
     return (Reals)VM_LANES(min_ps)((WholeReals)a, (WholeReals)b);
@@ -305,10 +295,6 @@ inline Reals ToReals(Wide a)
 inline Wide Truncate(Reals a)
 {
     return __builtin_convertvector(a, Wide);
-}
-inline Reals AboutOneBy(Reals a)
-{
-    return 1.0f / a;
 }
 inline Reals Smaller(Reals a, Reals b)
 {

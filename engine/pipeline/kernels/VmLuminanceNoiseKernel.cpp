@@ -35,6 +35,25 @@ Samples Median(Samples (&samples)[count])
     }
 }
 
+Samples Median(Samples a, Samples b, Samples c)
+{
+    return Larger(Smaller(a, b), Smaller(Larger(a, b), c));
+}
+
+// With sorted columns, the median of 3 x 3 lies between the largest of the upper ends, the middle of the
+// middles and the smallest of the lower ends.
+Samples Median(Samples (&samples)[9])
+{
+    for (int i = 0; i < 3; ++i) {
+        Sort(samples[i], samples[i + 3]);
+        Sort(samples[i + 3], samples[i + 6]);
+        Sort(samples[i], samples[i + 3]);
+    }
+    return Median(Larger(Larger(samples[0], samples[1]), samples[2]),
+                  Median(samples[3], samples[4], samples[5]),
+                  Smaller(Smaller(samples[6], samples[7]), samples[8]));
+}
+
 template <int reach>
 class LuminanceNoise
 {
@@ -68,10 +87,13 @@ private:
         constexpr int side = 2 * reach + 1;
         const int16_t* from = m_job.luminance + y * m_job.stride;
         int16_t* to = GetMedians(y);
-        for (int x = -1; x <= m_job.width; x += laneCount) {
+        // Read once: for all that the compiler knows, stores might change them.
+        const ptrdiff_t stride = m_job.stride;
+        const int width = m_job.width;
+        for (int x = -1; x <= width; x += laneCount) {
             Samples window[side * side];
             for (int i = 0; i < side * side; ++i)
-                window[i] = LoadTurned(from + (i / side - reach) * m_job.stride + x + i % side - reach);
+                window[i] = LoadTurned(from + (i / side - reach) * stride + x + i % side - reach);
             Store(to + x, Median(window));
         }
     }

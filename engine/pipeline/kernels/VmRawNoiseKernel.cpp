@@ -181,7 +181,7 @@ public:
             m_smooth[half] = job.strength ? take(8) : m_raw[half];
             m_base[half] = take(32);
             m_detail[half] = take(16);
-            m_filtered[half] = take(1);
+            m_filtered[half] = take(1).first - reach; // without samples around the area
         }
         m_diagonalSum = take(8);
         m_diagonalMean = take(8);
@@ -244,13 +244,13 @@ private:
         const int16_t* row = m_raw[GreenHalf][y];
         const int16_t* above = m_raw[GreenHalf][y - 1] + GreenColumn(y);
         const int16_t* below = m_raw[GreenHalf][y + 1] + GreenColumn(y);
-        ForRow(m_smooth[GreenHalf][y], [&](int x) {
+        ForRow(m_smooth[GreenHalf][y], [=, mixture = m_mixture](int x) {
             const Unsigned a = LoadSamples(above + x - 1), b = LoadSamples(above + x);
             const Unsigned c = LoadSamples(below + x - 1), d = LoadSamples(below + x);
             const Unsigned lowest = Smaller(Smaller(a, b), Smaller(c, d));
             const Unsigned highest = Larger(Larger(a, b), Larger(c, d));
             const Unsigned sample = LoadSamples(row + x);
-            return m_mixture(sample, Smaller(Larger(sample, lowest), highest));
+            return mixture(sample, Smaller(Larger(sample, lowest), highest));
         });
     }
 
@@ -263,7 +263,7 @@ private:
         const int16_t* green = m_smooth[GreenHalf][y] - GreenColumn(y);
         const int16_t* greenAbove = m_smooth[GreenHalf][y - 1];
         const int16_t* greenBelow = m_smooth[GreenHalf][y + 1];
-        ForRow(m_smooth[OtherHalf][y], [&](int x) {
+        ForRow(m_smooth[OtherHalf][y], [=, mixture = m_mixture](int x) {
             const Unsigned a = LoadSamples(above + x), b = LoadSamples(below + x);
             const Unsigned c = LoadSamples(row + x - 1), d = LoadSamples(row + x + 1);
             const Unsigned lower = Larger(Smaller(a, b), Smaller(c, d));
@@ -276,7 +276,7 @@ private:
             const Unsigned sample = LoadSamples(row + x);
             const Unsigned limited =
                 Larger(Smaller(sample, AddLimited(middle, distance)), SubtractLimited(middle, distance));
-            return m_mixture(sample, limited);
+            return mixture(sample, limited);
         });
     }
 
@@ -402,15 +402,28 @@ private:
         }
     };
 
-    template <bool isStrong, class Mean>
-    void Filter(const int16_t* const (&rows)[5], const int16_t* detail, const Mean& mean,
-                const VmRawNoiseColour& colour, int16_t* to)
+    // How much a sample may differ from those like it. Everyday slopes need only the upper half of a product.
+    template <bool isStrong>
+    static Samples GetNoise(Samples sample, const VmRawNoiseColour& colour)
     {
-        for (int x = -reach; x < m_count; x += laneCount) {
+        const Samples level =
+            Smaller((Samples)SubtractLimited((Unsigned)sample, AllUnsigned(colour.noiseFrom)),
+                    All(colour.noiseTo - colour.noiseFrom));
+        if constexpr (isStrong)
+            return Between(AddLimited(Scale<12>(level, colour.noiseSlope), All(colour.noise)), 0, 16383);
+        else
+            return Larger(AddLimited(UpperProduct(level, All(16 * colour.noiseSlope)), All(colour.noise)),
+                          Samples{});
+    }
+
+    // The colour is a copy: as far as the compiler knows, stored samples could change the original.
+    template <bool isStrong, class Mean>
+    void Filter(const int16_t* const (&rows)[5], const int16_t* detail, const Mean mean,
+                const VmRawNoiseColour colour, int16_t* to)
+    {
+        for (int x = 0; x < m_count; x += laneCount) {
             const Samples sample = Load(rows[2] + x);
-            const Samples level = Between(sample, colour.noiseFrom, colour.noiseTo) - colour.noiseFrom;
-            const Samples noise =
-                Between(AddLimited(Scale<12>(level, colour.noiseSlope), All(colour.noise)), 0, 16383);
+            const Samples noise = GetNoise<isStrong>(sample, colour);
 
             const Samples around = mean(x);
             const Unsigned above = SubtractLimited((Unsigned)around, AllUnsigned(colour.ownFrom));
@@ -441,8 +454,9 @@ private:
         const int rise = (colour.noiseTo - colour.noiseFrom) * colour.noiseSlope / 4096;
         const int strongest = colour.noise + (rise > 0 ? rise : 0);
         const int16_t* detail = m_detail[half][y];
-        int16_t* to = m_filtered[half][0];
-        if (strongest < Alike<false>::strongLevel)
+        int16_t* to = m_filtered[half];
+        const bool isSteep = colour.noiseSlope < -2048 || colour.noiseSlope > 2047;
+        if (strongest < Alike<false>::strongLevel && !isSteep)
             Filter<false>(rows, detail, mean, colour, to);
         else
             Filter<true>(rows, detail, mean, colour, to);
@@ -462,8 +476,8 @@ private:
         Filter(y, OtherHalf, rows[OtherHalf], OtherMean{rows[OtherHalf]}, m_job.others[!column]);
         Filter(y, GreenHalf, rows[GreenHalf], greenMean, m_job.green);
 
-        const int16_t* even = m_filtered[!column][0];
-        const int16_t* odd = m_filtered[column][0];
+        const int16_t* even = m_filtered[!column];
+        const int16_t* odd = m_filtered[column];
         int16_t* to = m_job.mosaic + y * m_job.stride;
         for (int x = 0; x < m_count; x += laneCount) {
             const Samples a = Load(even + x), b = Load(odd + x);
@@ -476,8 +490,9 @@ private:
 
     const VmRawNoiseJob& m_job;
     const int m_count;
-    const Mixture m_mixture;
-    Ring m_raw[2], m_smooth[2], m_base[2], m_detail[2], m_filtered[2];
+    const Mixture m_mixture; // loops take a copy: they store samples, which the compiler lets change members
+    Ring m_raw[2], m_smooth[2], m_base[2], m_detail[2];
+    int16_t* m_filtered[2];
     Ring m_diagonalSum, m_diagonalMean;
 };
 

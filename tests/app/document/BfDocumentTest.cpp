@@ -9,7 +9,6 @@
 #include "ScratchFolder.h"
 #include "VmEngine.h"
 #include "XpImageIoKTF_RAW.h"
-#include "XpSingleLock.h"
 
 #include <algorithm>
 #include <future>
@@ -268,6 +267,29 @@ TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserDoesWithoutOrSeesASharpOne
     }
 }
 
+TEST_F(DocumentThreads, ShowNothingOldWhereADevelopmentThatWasGivenUpHasNoTiles)
+{
+    StartEngine(1);
+    const auto image = OpenEngineImage(MakeRawBytes(), VmImageTypePNX);
+    const auto document = OpenPicture("/a.PNX", image);
+    BfDocument::SetCurrent(document);
+    const XpPixmapNSImageRGBA8& display =
+        *document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)->GetXpPixmap();
+    std::fill_n(display.buffer, display.bytes, 0);
+    document->StartRendering();
+    while (!document->IsRoughPictureShown())
+        std::this_thread::yield();
+    document->StopRendering();
+    {
+        const BfDisplayLock lock(*document);
+        const std::span pixels(reinterpret_cast<const uint32_t*>(display.buffer), size_t(display.bytes) / 4);
+        EXPECT_EQ(std::ranges::count(pixels, 0U), 0);
+    }
+    document->StartRendering();
+    document->WaitForFullRendering();
+    EXPECT_EQ(GetDisplay(*document), Reference(*image, 0).GetPixels());
+}
+
 TEST_F(DocumentThreads, ShowAJpegPictureInOneStep)
 {
     StartEngine();
@@ -439,7 +461,7 @@ TEST_F(DocumentThreads, OpenChangeAndCloseAtAnyMoment)
     std::thread window([&] {
         while (!isDone) {
             if (const auto document = BfDocument::GetCurrent()) {
-                const XpSingleLock lock(document->GetRenderResultLock());
+                const BfDisplayLock lock(*document);
                 EXPECT_FALSE(GetDisplay(*document).empty());
                 if (const auto version = document->GetVersionStack()->Find(0))
                     (void)version->GetThumbnail();

@@ -12,7 +12,6 @@
 #include "ScratchFolder.h"
 #include "VmEngine.h"
 #include "Window.h"
-#include "XpSingleLock.h"
 
 #include <gtest/gtest.h>
 
@@ -73,7 +72,7 @@ protected:
     {
         (void)m_program->log.Take();
         document.WaitForFullRendering();
-        const XpSingleLock lock(document.GetRenderResultLock());
+        const BfDisplayLock lock(document);
         const auto pixmap = document.GetImage(pane)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
         const XpPixmapNSImageRGBA8& pixels = *pixmap->GetXpPixmap();
         return {pixels.buffer, pixels.buffer + pixels.bytes};

@@ -35,7 +35,11 @@ TEST(VmTaskDistortion, EqualsThePlainFormulaInEveryInstructionSet)
         {"flat and clipped", 700, 1500, 3024, 2012, 11, 0.04, 0, 0.98, 40, 0},
         {"around the centre", 40, 30, 100, 60, 6, 0.1, 0.01, 0.95, 12, 16383},
         {"around half a pixel", 40, 30, 100.5, 60.25, 2, 0.1, 0, 1, 12, 16383},
+        {"soft and dark", 900, 700, 3024, 2012, 11, 0.04, 0.0003, 0.98, 40, 2},
         {"nothing moves", 40, 30, 100, 60, 4, 0, 0, 1, 0, 16383},
+        {"nothing moves, with more around", 40, 30, 100, 60, 4, 0, 0, 1, 3, 16383},
+        {"only green stays", 40, 30, 100, 60, 4, 0, 0.01, 1, 12, 16383},
+        {"a hair beside whole pixels", 40, 30, 100, 60, 4, 0, 0, 1 - 0x1p-53, 12, 2},
         {"source too small", 40, 30, 100, 60, 9, 0.3, 0.1, 1.1, 0, 16383},
         {"wild", 40, 30, 100, 60, 5, 40, 7, -9, 0, 16383},
     };

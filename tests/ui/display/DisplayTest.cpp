@@ -44,18 +44,14 @@ protected:
         }
     }
 
-    bool Type(const QStringList& arguments) const
+    // In the window that has the keyboard, if there is one yet. Given to one that waits for a dialog, the
+    // keyboard would be lost when that closes in the same moment.
+    void Press(const char* keys) const
     {
         QProcess keyboard;
         keyboard.setProcessEnvironment(m_environment);
-        keyboard.start("xdotool", arguments);
-        return keyboard.waitForFinished(60000) && keyboard.exitCode() == 0;
-    }
-
-    // A dialog that closes meanwhile makes it fail.
-    void Press(const char* keys) const
-    {
-        Type({"search", "--onlyvisible", "--name", "a.PNX", "windowfocus", "key", keys});
+        keyboard.start("xdotool", {"key", keys});
+        keyboard.waitForFinished(60000);
     }
 
     const ScratchFolder m_home;
@@ -86,7 +82,6 @@ TEST_F(Display, ShowsAPictureThatIsTurnedAndSaved)
     ASSERT_EQ(GetRotation(path), 0);
 
     m_program.start(LUVARA, {path.c_str()});
-    ASSERT_TRUE(Type({"search", "--sync", "--onlyvisible", "--name", "a.PNX"}));
     // Keys do nothing until the picture is there, and while a dialog shows the progress of the save.
     ASSERT_TRUE(QTest::qWaitFor(
         [&] {
@@ -95,10 +90,11 @@ TEST_F(Display, ShowsAPictureThatIsTurnedAndSaved)
             return GetRotation(path) > 0;
         },
         60000));
+    // When it was turned once more meanwhile, the program asks whether to save that too.
     ASSERT_TRUE(QTest::qWaitFor(
         [&] {
-            Press("ctrl+s");
             Press("ctrl+q");
+            Press("Return");
             return m_program.waitForFinished(200) || m_program.state() == QProcess::NotRunning;
         },
         60000));
