@@ -39,7 +39,8 @@ XpResult XpProcessLock::Lock(bool wait)
         return XpErrSyncSemaphoreGone;
     const XpString path = folder + "/luvara-" + m_name + ".lock";
     for (;;) {
-        const int descriptor = open(path, O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600);
+        // Programs that tidy the folder leave files with the sticky bit, however old they are.
+        const int descriptor = open(path, O_RDWR | O_CREAT | O_CLOEXEC | O_NOFOLLOW, 0600 | S_ISVTX);
         if (descriptor < 0)
             return XpErrSyncSemaphoreGone;
         if (TEMP_FAILURE_RETRY(flock(descriptor, wait ? LOCK_EX : LOCK_EX | LOCK_NB)) != 0) {
