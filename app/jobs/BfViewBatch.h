@@ -25,6 +25,8 @@ public:
     static XpResult ValidateParameters(bfBatchParameters& params);
     // Whether new files can go there. Offers to create a folder that doesn't exist. For the main thread.
     static bool CheckFolder(const XpString& folder);
+    // The name that a new file gets when nothing else has it.
+    static XpString MakeTargetName(const bfBatchParameters& params, const bfBatchFileName& file);
     // Finds the names of the new files, no two of them alike.
     static void BuildTargetPaths(bfBatchParameters& params);
 
