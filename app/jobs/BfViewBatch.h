@@ -27,7 +27,7 @@ public:
     static bool CheckFolder(const XpString& folder);
     // The name that a new file gets when nothing else has it.
     static XpString MakeTargetName(const bfBatchParameters& params, const bfBatchFileName& file);
-    // Finds the names of the new files, no two of them alike.
+    // Finds the names of the new files, no two of them alike, and whether they are free.
     static void BuildTargetPaths(bfBatchParameters& params);
 
     // Waits for the run before. This one waits for its progress dialog, for 3 seconds at most.

@@ -145,6 +145,7 @@ TEST_F(BatchThreads, AddTheirSettingsToRawFiles)
     job.developParams.GetUserParameter()->Exposure = 120;
     (void)Run(job);
     job.fileNameList[0].sourcePath = m_folder / "out/a.PNX"; // its own target
+    BfViewBatch::BuildTargetPaths(job);
     job.developParams.GetUserParameter()->Exposure = 240;
     (void)Run(job);
 
