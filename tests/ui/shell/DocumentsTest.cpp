@@ -361,6 +361,7 @@ TEST_F(Documents, OpenWhenTheProgramIsStartedAgainWhileItQuits)
     SetExposure(60);
     const std::jthread later([&] {
         EXPECT_TRUE(SingleInstance::HandOver({ToQString(wanted)}));
+        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // the files follow the answer
         CallOnMainThread(qApp, [&] { m_answers = {"Don't save"}; });
     });
     m_controller->terminate();
