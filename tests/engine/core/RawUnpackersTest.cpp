@@ -1,7 +1,9 @@
 #include "RawUnpackers.h"
 
+#include "FileHandle.h"
 #include "MemoryFile.h"
 #include "RawPacking.h"
+#include "VmEngine.h"
 #include "VmPNX.h"
 
 #include <gtest/gtest.h>
@@ -9,6 +11,9 @@
 #include <algorithm>
 #include <functional>
 #include <random>
+#include <string>
+#include <unistd.h>
+#include <utility>
 
 using namespace quor_velmic;
 
@@ -81,6 +86,30 @@ TEST(RawUnpackers, ReadEveryPackingRowByRow)
             ASSERT_EQ(packed.Row(y), Samples(row, row + c.width)) << y;
         }
     }
+}
+
+// Several threads read them from the disk, each some rows.
+TEST(RawUnpackersThreads, ReadFilesOnTheDiskAsAWhole)
+{
+    ASSERT_EQ(InitializeEngine(8), 0);
+    const Samples samples = Noise(96 * 331, 0x3FFC);
+    for (const auto& [packing, width] : {std::pair(1, 96), {1, 95}, {2, 96}}) {
+        SCOPED_TRACE(std::to_string(packing) + ", " + std::to_string(width));
+        const std::vector<uint8_t> bytes = packing == 1 ? PackPairs12(samples) : PackBlocks(samples);
+        Packed packed(packing, width, 331, bytes);
+        ASSERT_EQ(packed.Unpack(), 0);
+        const FileHandle disk(std::tmpfile());
+        ASSERT_EQ(std::fwrite(bytes.data(), 1, bytes.size(), disk.get()), bytes.size());
+        VmPlanar plane;
+        ASSERT_EQ(plane.Allocate(width, 331), 0);
+        ASSERT_EQ(UnpackRaw(packed.image, disk.get(), plane), 0);
+        for (int y = 0; y < 331; ++y)
+            ASSERT_TRUE(std::equal(plane.GetRow(y), plane.GetRow(y) + width, packed.plane.GetRow(y))) << y;
+        // Another program may write it anew meanwhile.
+        ASSERT_EQ(ftruncate(fileno(disk.get()), off_t(bytes.size() / 2)), 0);
+        EXPECT_NE(UnpackRaw(packed.image, disk.get(), plane), 0);
+    }
+    TerminateEngine();
 }
 
 TEST(RawUnpackers, SwapTheBytesOfBigEndianFiles)
