@@ -321,8 +321,8 @@ private:
             for (int i = 0; i < 2; ++i) {
                 const auto mean = [&](int half) {
                     const WideUnsigned product =
-                        (WideUnsigned)reciprocals[half] * (WideUnsigned)sums[i][half];
-                    return (Wide)((product + 16384) >> 15) - 32768;
+                        (WideUnsigned)reciprocals[half] * (WideUnsigned)sums[i][half] + 16384;
+                    return (Wide)(product >> 15) - 32768;
                 };
                 Store(reinterpret_cast<int16_t*>(m_filtered[i] + y * m_length + x),
                       Narrow(mean(0), mean(1)) ^ All(-32768));
