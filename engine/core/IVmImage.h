@@ -78,7 +78,7 @@ public:
     // again.
     VmTableCache<VmRoughInput, VmPlanar> roughPlanes{2};
     // By the settings of its noise reduction. It is as large as the sensor's samples.
-    VmTableCache<VmRawNoiseJob, VmCleanMosaic> cleanMosaics{1};
+    VmTableCache<VmRawNoiseFilter, VmCleanMosaic> cleanMosaics{1};
     // Set by whoever will develop the whole picture again and again: only then is it worth its memory.
     std::atomic<bool> keepsCleanMosaic = false;
 };

@@ -23,7 +23,7 @@ int GetBlock(int placeInPlane)
 
 } // namespace
 
-void VmCleanMosaic::Create(const VmPlanar& source, const VmRawNoiseJob& filter)
+void VmCleanMosaic::Create(const VmPlanar& source, const VmRawNoiseFilter& filter)
 {
     m_source = &source;
     m_filter = filter;
@@ -73,17 +73,20 @@ void VmCleanMosaic::MakeBlock(const VmRectT<int>& block) const
                     m_plane.GetRow(block.top + y) + block.left);
 }
 
-error VmCleanMosaic::ReduceNoise(VmRawNoiseJob filter, VmPlanar& mosaic, const VmRectT<int>& cells)
+error VmCleanMosaic::ReduceNoise(const VmRawNoiseFilter& filter, VmPlanar& mosaic, const VmRectT<int>& cells)
 {
-    filter.mosaic = reinterpret_cast<int16_t*>(mosaic.GetRow(cells.top)) + cells.left;
-    filter.stride = mosaic.stride / 2;
-    filter.width = cells.GetWidth();
-    filter.height = cells.GetHeight();
     VmPlanar rows;
-    if (const error result = rows.Allocate(VmRawNoiseSamples(filter.width), 1, VmContent::Undefined))
+    if (const error result = rows.Allocate(VmRawNoiseSamples(cells.GetWidth()), 1, VmContent::Undefined))
         return result;
-    filter.rows = reinterpret_cast<int16_t*>(rows.buffer);
-    VM_KERNEL(VmReduceRawNoise)(filter);
+    const VmRawNoiseJob job{
+        .mosaic = reinterpret_cast<int16_t*>(mosaic.GetRow(cells.top)) + cells.left,
+        .stride = mosaic.stride / 2,
+        .width = cells.GetWidth(),
+        .height = cells.GetHeight(),
+        .filter = filter,
+        .rows = reinterpret_cast<int16_t*>(rows.buffer),
+    };
+    VM_KERNEL(VmReduceRawNoise)(job);
     return VmErrorNone;
 }
 

@@ -14,9 +14,8 @@ namespace quor_velmic {
 class VmCleanMosaic
 {
 public:
-    // `filter` says how the noise is reduced, the source must live as long as this is used. Throws when there
-    // is no memory.
-    void Create(const VmPlanar& source, const VmRawNoiseJob& filter);
+    // The source must live as long as this is used. Throws when there is no memory.
+    void Create(const VmPlanar& source, const VmRawNoiseFilter& filter);
 
     // Copies whole cells, also from outside the picture, into a plane of the same size. Any thread may call
     // it; when two need the same new block at the same time, one makes it and the other waits. Throws when
@@ -24,13 +23,14 @@ public:
     void Cut(const VmRectT<int>& area, VmPlanar& mosaic) const;
 
     // Filters the cells of the mosaic in place. VmRawNoiseReach samples around them must be there.
-    [[nodiscard]] static error ReduceNoise(VmRawNoiseJob filter, VmPlanar& mosaic, const VmRectT<int>& cells);
+    [[nodiscard]] static error ReduceNoise(const VmRawNoiseFilter& filter, VmPlanar& mosaic,
+                                           const VmRectT<int>& cells);
 
 private:
     void MakeBlock(const VmRectT<int>& block) const;
 
     const VmPlanar* m_source = nullptr;
-    VmRawNoiseJob m_filter{};
+    VmRawNoiseFilter m_filter{};
     int m_blocksAcross = 0;
     mutable std::vector<std::once_flag> m_blocks;
     mutable VmPlanar m_plane; // with a border, beyond which everything repeats itself

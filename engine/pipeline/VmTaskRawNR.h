@@ -20,7 +20,7 @@ public:
     [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) override;
 
 private:
-    VmRawNoiseJob m_filter{};                          // without the mosaic
+    VmRawNoiseFilter m_filter{};
     std::shared_ptr<const VmCleanMosaic> m_keptMosaic; // null when each tile is filtered by itself
 };
 

@@ -493,6 +493,7 @@ RawFile BenchmarkFile()
 {
     Shot shot;
     shot.adjustment = RangeAdjustment::AutomaticFixed;
+    shot.lens.isBent = true;
     RawFile file = Photograph(StillLife, shot);
     // The noise values of ISO 1600.
     constexpr int noise[] = {256, 4096, 81,  204, 27,  27,  27,  128, 136, 128, 3072, 3072, 3072, 0,

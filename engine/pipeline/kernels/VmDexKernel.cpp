@@ -57,17 +57,6 @@ Wide Pick(const int16_t* from, Wide index)
 #endif
 #endif
 
-bool IsAny(Wide lanes)
-{
-#if defined(__AVX512BW__)
-    return _mm512_test_epi32_mask((__m512i)lanes, (__m512i)lanes) != 0;
-#elif defined(__AVX2__)
-    return _mm256_movemask_epi8((__m256i)lanes) != 0;
-#else
-    return (lanes[0] | lanes[1] | lanes[2] | lanes[3]) != 0;
-#endif
-}
-
 // From one value to the next by 64ths.
 Wide Blend(Wide from, Wide to, Wide part)
 {

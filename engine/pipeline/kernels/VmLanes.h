@@ -151,15 +151,6 @@ inline Unsigned SubtractLimited(Unsigned a, Unsigned b)
 {
     return (Unsigned)VM_LANES(subs_epu16)((Whole)a, (Whole)b);
 }
-// Whether a comparison holds for any lane.
-inline bool IsAny(Wide comparison)
-{
-#if VM_LANE_BYTES == 64
-    return _mm512_movepi32_mask((Whole)comparison) != 0;
-#else
-    return VM_LANES(movemask_epi8)((Whole)comparison) != 0;
-#endif
-}
 // Two vectors lane by lane, a0 b0 a1 b1 ...; which lanes count as first is for Narrow to undo.
 inline Samples FirstPairs(Samples a, Samples b)
 {
@@ -251,13 +242,6 @@ inline Unsigned SubtractLimited(Unsigned a, Unsigned b)
 {
     return (a - b) & (Unsigned)(a > b);
 }
-inline bool IsAny(Wide comparison)
-{
-    for (int i = 0; i < laneCount / 2; ++i)
-        if (comparison[i])
-            return true;
-    return false;
-}
 inline Samples FirstPairs(Samples a, Samples b)
 {
     Samples pairs;
@@ -310,6 +294,23 @@ inline Reals Larger(Reals a, Reals b)
 }
 
 #endif
+
+// Whether a comparison holds for any lane.
+template <class Lanes>
+bool IsAny(Lanes comparison)
+{
+#if VM_LANE_BYTES == 64
+    return _mm512_movepi16_mask((Whole)comparison) != 0;
+#elif defined(VM_LANES)
+    return VM_LANES(movemask_epi8)((Whole)comparison) != 0;
+#else
+    for (int i = 0; i < laneCount; ++i) {
+        if (((Samples)comparison)[i])
+            return true;
+    }
+    return false;
+#endif
+}
 
 // The average of two samples, rounded down, without a sum that could leave 16 bits.
 inline Samples Average(Samples a, Samples b)

@@ -60,24 +60,6 @@ inline Samples Limit(Samples value, int lowest, int highest)
     return Smaller(Larger(value, All(lowest)), All(highest));
 }
 
-// Whether a comparison holds for any lane.
-inline bool IsAny(Samples mask)
-{
-#if VM_LANE_BYTES == 64
-    return _mm512_movepi16_mask((__m512i)mask) != 0;
-#elif VM_LANE_BYTES == 32
-    return _mm256_movemask_epi8((__m256i)mask) != 0;
-#elif defined(VM_LANES)
-    return _mm_movemask_epi8((__m128i)mask) != 0;
-#else
-    for (int i = 0; i < laneCount; ++i) {
-        if (mask[i])
-            return true;
-    }
-    return false;
-#endif
-}
-
 // Colour differences are stored with an offset: this takes it away, or adds it.
 inline Samples SwitchOffset(Samples difference)
 {

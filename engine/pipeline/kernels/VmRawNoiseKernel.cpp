@@ -168,7 +168,8 @@ private:
 class RawNoise
 {
 public:
-    explicit RawNoise(const VmRawNoiseJob& job) : m_job(job), m_count(job.width / 2), m_mixture(job.strength)
+    explicit RawNoise(const VmRawNoiseJob& job)
+        : m_job(job), m_count(job.width / 2), m_mixture(job.filter.strength)
     {
         int16_t* next = job.rows + 64 + reach;
         const auto take = [&](int rows) {
@@ -178,7 +179,7 @@ public:
         };
         for (int half = OtherHalf; half <= GreenHalf; ++half) {
             m_raw[half] = take(8);
-            m_smooth[half] = job.strength ? take(8) : m_raw[half];
+            m_smooth[half] = job.filter.strength ? take(8) : m_raw[half];
             m_base[half] = take(32);
             m_detail[half] = take(16);
             m_filtered[half] = take(1).first - reach; // without samples around the area
@@ -192,7 +193,7 @@ public:
     {
         for (int y = -VmRawNoiseReach; y < m_job.height + VmRawNoiseReach; ++y) {
             TakeApart(y);
-            if (m_job.strength) {
+            if (m_job.filter.strength) {
                 SmoothGreen(y - 1);
                 SmoothOther(y - 2);
             }
@@ -213,7 +214,7 @@ private:
     };
 
     // Whether green stands in the odd columns of a row.
-    int GreenColumn(int y) const { return (y & 1) ^ (m_job.startsGreen ? 0 : 1); }
+    int GreenColumn(int y) const { return (y & 1) ^ (m_job.filter.startsGreen ? 0 : 1); }
 
     template <class Column>
     void ForRow(int16_t* to, Column column)
@@ -297,7 +298,7 @@ private:
         const int16_t* below = m_smooth[OtherHalf][y + 2];
         int16_t* base = m_base[OtherHalf][y];
         int16_t* detail = m_detail[OtherHalf][y];
-        const int offset = m_job.others[!GreenColumn(y)].offset;
+        const int offset = m_job.filter.others[!GreenColumn(y)].offset;
         for (int x = -reach; x < m_count + reach; x += laneCount) {
             const Four corners(LoadSamples(above + x - 1), LoadSamples(above + x + 1),
                                LoadSamples(below + x - 1), LoadSamples(below + x + 1));
@@ -322,7 +323,7 @@ private:
         const int16_t* farBelow = m_smooth[GreenHalf][y + 2];
         int16_t* base = m_base[GreenHalf][y];
         int16_t* detail = m_detail[GreenHalf][y];
-        const int offset = m_job.green.offset;
+        const int offset = m_job.filter.green.offset;
         for (int x = -reach; x < m_count + reach; x += laneCount) {
             const Four corners(LoadSamples(farAbove + x - 1), LoadSamples(farAbove + x + 1),
                                LoadSamples(farBelow + x - 1), LoadSamples(farBelow + x + 1));
@@ -473,8 +474,8 @@ private:
             greenMean.sums[i] = m_diagonalSum[y + i - 2];
             greenMean.means[i] = m_diagonalMean[y + i - 2];
         }
-        Filter(y, OtherHalf, rows[OtherHalf], OtherMean{rows[OtherHalf]}, m_job.others[!column]);
-        Filter(y, GreenHalf, rows[GreenHalf], greenMean, m_job.green);
+        Filter(y, OtherHalf, rows[OtherHalf], OtherMean{rows[OtherHalf]}, m_job.filter.others[!column]);
+        Filter(y, GreenHalf, rows[GreenHalf], greenMean, m_job.filter.green);
 
         const int16_t* even = m_filtered[!column];
         const int16_t* odd = m_filtered[column];

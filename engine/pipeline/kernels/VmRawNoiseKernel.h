@@ -30,6 +30,16 @@ struct VmRawNoiseColour
     bool operator==(const VmRawNoiseColour&) const = default;
 };
 
+struct VmRawNoiseFilter
+{
+    bool startsGreen; // the cell begins with green, not with the colour beside it
+    int strength;     // of the filter against single wrong samples, in percent
+    VmRawNoiseColour green;
+    VmRawNoiseColour others[2]; // by column of the cell
+
+    bool operator==(const VmRawNoiseFilter&) const = default;
+};
+
 // The area is filtered in place. It consists of whole cells, and VmRawNoiseReach samples around it can be
 // read. Strides count samples.
 struct VmRawNoiseJob
@@ -38,13 +48,8 @@ struct VmRawNoiseJob
     ptrdiff_t stride;
     int width;
     int height;
-    bool startsGreen; // the cell begins with green, not with the colour beside it
-    int strength;     // of the filter against single wrong samples, in percent
-    VmRawNoiseColour green;
-    VmRawNoiseColour others[2]; // by column of the cell
-    int16_t* rows;              // VmRawNoiseSamples(width) samples
-
-    bool operator==(const VmRawNoiseJob&) const = default;
+    VmRawNoiseFilter filter;
+    int16_t* rows; // VmRawNoiseSamples(width) samples
 };
 
 #define VmRawNoiseReach 12

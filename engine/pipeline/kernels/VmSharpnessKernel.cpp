@@ -39,7 +39,7 @@ Unsigned Weigh(Unsigned difference, Samples luminance)
 
     // Where the division leaves no rest, the weight can have been rounded to a little less than that.
     const auto isExact = ((rest == 0) | (rest == whole)) & (part != 0) & (difference != 0);
-    if (IsAny((Samples)isExact)) {
+    if (IsAny(isExact)) {
         for (int i = 0; i < laneCount; ++i) {
             if (isExact[i])
                 result[i] = static_cast<uint16_t>(difference[i] * GetWeight(luminance[i]));
@@ -96,7 +96,7 @@ void VmSharpen(const uint16_t* above, const uint16_t* row, const uint16_t* below
                                             sign != 0 ? undershootRatio : overshootRatio);
         const auto counts = (Samples)shaped >= sharpness.threshold;
         // Much of a picture is smooth.
-        if (!IsAny((Samples)counts)) {
+        if (!IsAny(counts)) {
             StoreFirst(reinterpret_cast<int16_t*>(target) + x, luminance, count - x);
             continue;
         }

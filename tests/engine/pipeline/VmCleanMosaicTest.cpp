@@ -13,7 +13,7 @@ using namespace quor_velmic;
 
 namespace {
 
-VmRawNoiseJob MakeFilter()
+VmRawNoiseFilter MakeFilter()
 {
     VmRawNoiseColour colour{};
     colour.noise = 150;
@@ -23,7 +23,7 @@ VmRawNoiseJob MakeFilter()
     colour.ownSlope = 32;
     colour.detailGain = 180;
     colour.detailLimit = 1000;
-    VmRawNoiseJob filter{};
+    VmRawNoiseFilter filter{};
     filter.strength = 50;
     filter.green = filter.others[0] = filter.others[1] = colour;
     return filter;
@@ -38,7 +38,7 @@ TEST(VmCleanMosaicThreads, GivesEveryTileWhatItWouldFilterByItself)
     ASSERT_EQ(source.Allocate(801, 603), VmErrorNone); // cells that are cut in half
     std::mt19937 random(3);
     std::generate_n(source.buffer, source.byteLength / 2, [&] { return uint16_t(3000 + random() % 400); });
-    const VmRawNoiseJob filter = MakeFilter();
+    const VmRawNoiseFilter filter = MakeFilter();
     VmCleanMosaic mosaic;
     mosaic.Create(source, filter);
 
