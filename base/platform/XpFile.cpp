@@ -286,6 +286,11 @@ int64_t XpFile::WriteToDisk(const char* data, int64_t length, int64_t position)
         written += moved;
         m_diskPosition += moved;
     }
+    // The disk begins with a large file while the rest is being made, and whoever flushes it waits less.
+    constexpr int64_t portion = 8 << 20;
+    const int64_t begun = position / portion * portion;
+    if (m_diskPosition - begun >= portion)
+        (void)sync_file_range(m_descriptor, begun, m_diskPosition - begun, SYNC_FILE_RANGE_WRITE);
     return written;
 }
 

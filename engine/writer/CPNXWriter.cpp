@@ -32,9 +32,10 @@ constexpr double written = 1.0;
 
 constexpr int versionQuality = 85;
 
-WriterResult Write(XpFile& file, std::span<const uint8_t> bytes)
+WriterResult Write(XpFile& file, uint64_t place, std::span<const uint8_t> bytes)
 {
-    return FileResult(file.Write(bytes.data(), static_cast<int64_t>(bytes.size())));
+    const XpResult found = file.Seek(static_cast<int64_t>(place));
+    return FileResult(found == XpOK ? file.Write(bytes.data(), static_cast<int64_t>(bytes.size())) : found);
 }
 
 // Whatever keeps the target from being written, the user can only make room or choose another folder.
@@ -118,9 +119,18 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
             return TargetResult(created);
         m_previews.resize(image->GetVersionCount());
         KeepPreviews();
-        if (const WriterResult result = DevelopVersions())
-            return result;
-        if (const WriterResult result = WriteFile(file.GetPath()))
+        XpFile output(file.GetPath());
+        if (output.Open(XpOpenWrite) != XpOK)
+            return WriterNotWritten;
+        // Most of the file is on its way to the disk while the versions develop.
+        std::future<WriterResult> copying = std::async(std::launch::async | std::launch::deferred,
+                                                       [this, &output] { return CopySamples(output); });
+        const WriterResult developed = DevelopVersions();
+        m_isStopped = developed != WriterDone;
+        const WriterResult copied = copying.get();
+        if (developed != WriterDone || copied != WriterDone)
+            return developed != WriterDone ? developed : copied;
+        if (const WriterResult result = WriteRest(output))
             return result;
         return TargetResult(file.Replace(targetPath.c_str()));
     } catch (...) {
@@ -243,48 +253,42 @@ WriterResult CPNXWriter::EncodeVersion(int index, PXPixmapT picture)
     return fill(m_header.GetThumbnailArea());
 }
 
-WriterResult CPNXWriter::WriteFile(const XpString& path)
-{
-    XpFile file(path);
-    if (file.Open(XpOpenWrite) != XpOK)
-        return WriterNotWritten;
-    const std::vector<std::vector<uint8_t>> versions = VersionBlocks();
-    uint64_t end = m_header.GetHeader().size() + uint64_t{m_header.GetRawLength()};
-    for (const std::vector<uint8_t>& block : versions)
-        end += block.size();
-    if (!m_header.PlaceAppendix(end))
-        return WriterFailed;
-    if (const WriterResult result = Write(file, m_header.GetHeader()))
-        return result;
-    if (const WriterResult result = CopySamples(file))
-        return result;
-    for (const std::vector<uint8_t>& block : versions)
-        if (const WriterResult result = Write(file, block))
-            return result;
-    if (!m_header.GetAppendix().empty())
-        if (const WriterResult result = Write(file, m_header.GetAppendix()))
-            return result;
-    if (const XpResult flushed = file.Flush(); flushed != XpOK)
-        return TargetResult(flushed);
-    if (!Report(previewWritten) || !Report(written))
-        return WriterNotDeveloped;
-    return FileResult(file.Close());
-}
-
 WriterResult CPNXWriter::CopySamples(XpFile& file)
 {
     constexpr uint32_t largestBlock = 1 << 20;
     std::vector<uint8_t> block;
     TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
     const uint32_t length = m_header.GetRawLength();
-    for (uint32_t done = 0; done < length; done += largestBlock) {
+    for (uint32_t done = 0; done < length && !m_isStopped; done += largestBlock) {
         block.resize(std::min(largestBlock, length - done));
         if (!source.Read(block.data(), uint64_t{m_header.GetSourceRawOffset()} + done, block.size()))
             return WriterFailed;
-        if (const WriterResult result = Write(file, block))
+        if (const WriterResult result = Write(file, m_header.GetHeader().size() + done, block))
             return result;
     }
     return WriterDone;
+}
+
+WriterResult CPNXWriter::WriteRest(XpFile& file)
+{
+    uint64_t place = m_header.GetHeader().size() + uint64_t{m_header.GetRawLength()};
+    for (const std::vector<uint8_t>& block : VersionBlocks()) {
+        if (const WriterResult result = Write(file, place, block))
+            return result;
+        place += block.size();
+    }
+    if (!m_header.PlaceAppendix(place))
+        return WriterFailed;
+    if (!m_header.GetAppendix().empty())
+        if (const WriterResult result = Write(file, place, m_header.GetAppendix()))
+            return result;
+    if (const WriterResult result = Write(file, 0, m_header.GetHeader()))
+        return result;
+    if (const XpResult flushed = file.Flush(); flushed != XpOK)
+        return TargetResult(flushed);
+    if (!Report(previewWritten) || !Report(written))
+        return WriterNotDeveloped;
+    return FileResult(file.Close());
 }
 
 std::vector<std::vector<uint8_t>> CPNXWriter::VersionBlocks()

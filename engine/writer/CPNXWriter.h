@@ -6,6 +6,7 @@
 #include "WriterResult.h"
 #include "XpString.h"
 
+#include <atomic>
 #include <cstdint>
 #include <string>
 #include <vector>
@@ -42,8 +43,9 @@ private:
     quor_velmic::WriterResult DevelopVersions();
     // Makes all previews of a version that has been developed.
     quor_velmic::WriterResult EncodeVersion(int index, PXPixmapT picture);
-    quor_velmic::WriterResult WriteFile(const XpString& path);
     quor_velmic::WriterResult CopySamples(XpFile& file);
+    // All that lies before and behind the samples.
+    quor_velmic::WriterResult WriteRest(XpFile& file);
     // The directory of the versions and what follows it.
     std::vector<std::vector<uint8_t>> VersionBlocks();
     bool Report(double fraction) const;
@@ -53,6 +55,7 @@ private:
     quor_velmic::FileHandle m_source;
     quor_velmic::FileHandle m_original; // when the source is the conversion of a first-generation file
     CHeaderBuilder m_header;
+    std::atomic<bool> m_isStopped = false;        // nobody needs the samples any more
     std::vector<std::vector<uint8_t>> m_previews; // of the versions that stand for themselves
 };
 

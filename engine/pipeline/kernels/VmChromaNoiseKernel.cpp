@@ -320,7 +320,8 @@ private:
                                          reciprocal(LastPairs(count, Samples{}))};
             for (int i = 0; i < 2; ++i) {
                 const auto mean = [&](int half) {
-                    const WideUnsigned product = (WideUnsigned)(reciprocals[half] * sums[i][half]) + 16384;
+                    const WideUnsigned product =
+                        (WideUnsigned)reciprocals[half] * (WideUnsigned)sums[i][half] + 16384;
                     return (Wide)(product >> 15) - 32768;
                 };
                 Store(reinterpret_cast<int16_t*>(m_filtered[i] + y * m_length + x),

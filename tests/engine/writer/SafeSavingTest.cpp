@@ -111,10 +111,6 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
          WriterFailed,
          {},
          [](const XpString& path) { return SaveFromFailingCard(path, 0); }},
-        {"source that fails while it is copied",
-         WriterFailed,
-         {},
-         [](const XpString& path) { return SaveFromFailingCard(path, 0.5); }},
         {"maker note too long for the new file", WriterFailed,
          [](RawFile& raw) { raw.makerNote.Set(0x9400, TagType::Byte, std::vector<int64_t>(50000)); }},
         {"big-endian file", WriterFailed,
@@ -165,6 +161,28 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
         ChildProcess saving([&] { return InitializeEngine() == 0 ? c.save(path) : -1; });
         EXPECT_EQ(saving.Wait(), c.result);
         EXPECT_TRUE(ReadWholeFile(path) == before);
+        EXPECT_EQ(folder.List(), "a.pnx ");
+    }
+}
+
+// The samples are copied while the versions develop: maybe before the card fails, maybe not.
+TEST(SafeSaving, TakesAllSamplesFromAFailingCardOrKeepsTheOldFile)
+{
+    for (const double failsAt : {0.01, 0.5}) {
+        const ScratchFolder folder;
+        const XpString path = folder / "a.pnx";
+        ASSERT_TRUE(CameraFile().Save(path.c_str()));
+        const std::string before = ReadWholeFile(path);
+        const auto readSamples = [&] {
+            return ReadWholeFile(path).substr(OpenedFile(path).Image().GetRawOffset(), 640 * 480 * 2);
+        };
+        const std::string samples = readSamples();
+        ChildProcess saving(
+            [&] { return InitializeEngine() == 0 ? SaveFromFailingCard(path, failsAt) : -1; });
+        const int result = saving.Wait();
+        EXPECT_TRUE(result == WriterDone || result == WriterFailed) << result;
+        EXPECT_EQ(ReadWholeFile(path) == before, result != WriterDone);
+        EXPECT_TRUE(readSamples() == samples);
         EXPECT_EQ(folder.List(), "a.pnx ");
     }
 }
