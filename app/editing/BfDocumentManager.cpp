@@ -9,6 +9,7 @@
 #include "BfDocumentReaderTIFF.h"
 #include "BfDocumentWriter.h"
 #include "BfExportParameters.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -281,6 +282,13 @@ bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
 
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
 {
+    XpString target;
+    BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] { target = ChooseConvertedPath(path); });
+    return target;
+}
+
+XpString BfDocumentManager::ChooseConvertedPath(const XpString& path) const
+{
     XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
     if (XpIsSamePath(target, path))
         return MayReplaceOriginal(path) ? path : XpString();
@@ -293,7 +301,7 @@ XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
                                                           BfGetString("Errors/File/TheFileOpenInEdit")));
         return {};
     }
-    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target))))
+    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetFileName(target))))
         return {};
     return target;
 }

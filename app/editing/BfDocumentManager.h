@@ -88,6 +88,7 @@ private:
     using Summaries = std::vector<XpSharedPtr<BfDocSummary>>;
 
     void SetSummaries(Summaries summaries);
+    XpString ChooseConvertedPath(const XpString& path) const;
 
     Summaries m_summaries;               // in the order in which they were opened
     mutable std::mutex m_summariesMutex; // held when the main thread changes them, or another one reads them

@@ -25,7 +25,9 @@ public:
     static XpResult ValidateParameters(bfBatchParameters& params);
     // Whether new files can go there. Offers to create a folder that doesn't exist. For the main thread.
     static bool CheckFolder(const XpString& folder);
-    // Finds the names of the new files, no two of them alike.
+    // The name that a new file gets when nothing else has it.
+    static XpString MakeTargetName(const bfBatchParameters& params, const bfBatchFileName& file);
+    // Finds the names of the new files, no two of them alike, and whether they are free.
     static void BuildTargetPaths(bfBatchParameters& params);
 
     // Waits for the run before. This one waits for its progress dialog, for 3 seconds at most.

@@ -9,6 +9,7 @@
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
+#include <functional>
 #include <map>
 #include <set>
 #include <string_view>
@@ -23,6 +24,12 @@ struct LessNoCase
 int Warn(const XpString& message, int buttons = BF_PROMPT_OK)
 {
     return ShowMessageDialog(BF_PROMPT_ICON_WARNING | buttons, message);
+}
+
+// Asks a disk about many files.
+void LookAtFiles(const std::function<void()>& look)
+{
+    BfRunSlowWork(BfGetString("Messages/Batch/Name"), look);
 }
 
 XpString TrimLeadingSpace(const XpString& name)
@@ -48,11 +55,9 @@ bool AskToReplace(bfBatchParameters& params)
 {
     std::vector<bfBatchFileName> files;
     bool isAsking = true;
-    for (bfBatchFileName& file : params.fileNameList) {
-        const XpString target = XpJoinPath(params.targetFolder, file.targetName);
-        file.isNameFree = !XpIsFile(target);
+    for (const bfBatchFileName& file : params.fileNameList) {
         const int answer = isAsking && !file.isNameFree
-                               ? Warn(BfFormatString("Messages/Batch/OverWrite", XpGetHFSFileName(target)),
+                               ? Warn(BfFormatString("Messages/Batch/OverWrite", file.targetName),
                                       BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_NO | BF_PROMPT_YES_TO_ALL)
                                : BF_PROMPT_YES;
         if (answer == BF_PROMPT_CANCEL)
@@ -73,10 +78,12 @@ bool AskAboutChanges(const bfBatchParameters& params)
     const BfDocumentManager* const manager = BfGetDocumentManager();
     if (!manager || manager->GetModifiedCount() == 0)
         return true;
-    for (const bfBatchFileName& file : params.fileNameList)
-        if (const XpSharedPtr<BfDocSummary> open = manager->FindSummary(file.sourcePath);
-            open && open->m_bModified)
-            changed.push_back(open->m_sourcePath);
+    LookAtFiles([&] {
+        for (const bfBatchFileName& file : params.fileNameList)
+            if (const XpSharedPtr<BfDocSummary> open = manager->FindSummary(file.sourcePath);
+                open && open->m_bModified)
+                changed.push_back(open->m_sourcePath);
+    });
     return changed.empty() || Warn(BfFormatString("Warnings/FileBrowser/BatchUnsaved", BcJoinNames(changed)),
                                    BF_PROMPT_OK | BF_PROMPT_CANCEL) == BF_PROMPT_OK;
 }
@@ -89,7 +96,9 @@ bool BfViewBatch::CheckFolder(const XpString& folder)
         Warn(BfGetString("Errors/MakeFolder/InvalidName"));
         return false;
     }
-    if (XpIsDirectory(folder))
+    bool isThere = false;
+    LookAtFiles([&] { isThere = XpIsDirectory(folder); });
+    if (isThere)
         return true;
     if (Warn(BfFormatString("Warnings/MakeFolder/NotExists", folder), BF_PROMPT_OK | BF_PROMPT_CANCEL) !=
         BF_PROMPT_OK)
@@ -112,7 +121,7 @@ XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
         Warn(BfGetString("Warnings/FileBrowser/BatchUnsupportedFile"));
     if (!AskAboutChanges(params) || !CheckFolder(params.targetFolder))
         return XpErrGeneric;
-    BuildTargetPaths(params);
+    LookAtFiles([&] { BuildTargetPaths(params); });
     if (params.fileNameList.empty()) {
         Warn(BfGetString("Messages/Batch/EmptyFile"));
         return XpErrGeneric;
@@ -120,22 +129,32 @@ XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
     return AskToReplace(params) && !params.fileNameList.empty() ? XpOK : XpErrGeneric;
 }
 
+XpString BfViewBatch::MakeTargetName(const bfBatchParameters& params, const bfBatchFileName& file)
+{
+    return BfDocumentManager::MakeOutputPath(file.outputName + XpGetExtension(file.sourcePath),
+                                             params.exportParams.GetType());
+}
+
 void BfViewBatch::BuildTargetPaths(bfBatchParameters& params)
 {
     // Letter case makes no difference: the folder may lie on a memory card.
     std::set<XpString, LessNoCase> names;
-    std::set<decltype(XpGetFileNumber({}))> sources;
     for (bfBatchFileName& file : params.fileNameList) {
-        file.targetName = BfDocumentManager::MakeOutputPath(file.outputName + XpGetExtension(file.sourcePath),
-                                                            params.exportParams.GetType());
+        file.targetName = MakeTargetName(params, file);
         names.insert(file.targetName);
-        sources.insert(XpGetFileNumber(file.sourcePath));
     }
     // No original is replaced, whatever path leads to it, save for a raw file by itself with its settings.
     const bool isRaw = params.exportParams.GetType() == BF_FILE_KIND_RAW;
-    const auto isOriginal = [&](const bfBatchFileName& file, const XpString& name) {
+    std::set<decltype(XpGetFileNumber({}))> sources; // are looked up once a target exists
+    const auto isOriginal = [&](bfBatchFileName& file, const XpString& name) {
         const auto target = XpGetFileNumber(XpJoinPath(params.targetFolder, name));
-        return target && sources.contains(target) && !(isRaw && target == XpGetFileNumber(file.sourcePath));
+        file.isNameFree = !target;
+        if (file.isNameFree)
+            return false;
+        if (sources.empty())
+            for (const bfBatchFileName& each : params.fileNameList)
+                sources.insert(XpGetFileNumber(each.sourcePath));
+        return sources.contains(target) && !(isRaw && target == XpGetFileNumber(file.sourcePath));
     };
     std::map<XpString, int, LessNoCase> counts; // of the files before that wanted the name
     for (bfBatchFileName& file : params.fileNameList) {

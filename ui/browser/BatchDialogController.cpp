@@ -3,6 +3,7 @@
 #include "BatchDetailWindow.h"
 #include "BfApplication.h"
 #include "BfDocSummary.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfViewBatch.h"
 #include "ButtonRow.h"
@@ -200,9 +201,11 @@ void BatchDialogController::_loadControls()
 {
     const std::unique_ptr<XpRegistry> stored = BfOpenRegistryKeyForRead("DialogBatch");
     const auto get = [&](const char* name) { return stored ? stored->GetString(name, "") : XpString(); };
-    const XpString folder = get("SaveDirectory");
-    ShowTargetFolder(
-        XpToHFSPath(folder.IsEmpty() ? XpGetSpecialFolder(XpSpecialFolderPictures, true) : folder));
+    XpString folder = get("SaveDirectory");
+    BfRunSlowWork(BfGetString("Messages/Batch/Name"), [&] {
+        folder = XpToHFSPath(folder.IsEmpty() ? XpGetSpecialFolder(XpSpecialFolderPictures, true) : folder);
+    });
+    ShowTargetFolder(folder);
     const int type = m_popupFileType->findText(ToQString(get("SaveFileType")));
     m_popupFileType->setCurrentIndex(type < 0 ? usualType : type);
     m_editPrefixName->setText(ToQString(get("SavePrefixName")));
@@ -251,9 +254,8 @@ void BatchDialogController::_updateControls()
 
 void BatchDialogController::ShowExample()
 {
-    bfBatchParameters job = MakeJob({m_names.MakeFirst(GetNaming(), ToXpString(m_editPrefixName->text()))});
-    BfViewBatch::BuildTargetPaths(job);
-    m_textExample->setText(ToQString(job.fileNameList.front().targetName));
+    const bfBatchFileName file = m_names.MakeFirst(GetNaming(), ToXpString(m_editPrefixName->text()));
+    m_textExample->setText(ToQString(BfViewBatch::MakeTargetName(MakeJob({}), file)));
 }
 
 void BatchDialogController::_receiveBrowseDevParam()

@@ -217,8 +217,10 @@ void FilterBarView::ShowCount(const BcFolderStatus& folder)
     m_folder = folder;
     QString text;
     const bool isLoaded = folder.state == BC_FOLDER_LOADED;
-    if (folder.state == BC_FOLDER_LOADING && folder.total > 0)
-        text = ToQString(BfFormatString("FilterBar/Reading", folder.loaded, folder.total));
+    if (folder.state == BC_FOLDER_LOADING)
+        text = folder.total == 0
+                   ? GetText("FilterBar/ReadingFolder")
+                   : ToQString(BfFormatString("FilterBar/Reading", folder.loaded, folder.total));
     else if (isLoaded && folder.total > 0 && (IsFilterOn() || isShowRawOnly()))
         text = ToQString(BfFormatString("FilterBar/NumberOfFiles", folder.displayed, folder.total));
     else if (isLoaded)

@@ -134,6 +134,7 @@ void ApplicationController::Start(const QStringList& paths)
 
 void ApplicationController::ReceiveFiles(const QStringList& paths, const QByteArray& activationToken)
 {
+    m_isWantedAgain = true;
     if (!activationToken.isEmpty())
         qputenv("XDG_ACTIVATION_TOKEN", activationToken);
     m_window->setWindowState(m_window->windowState() & ~Qt::WindowMinimized);
@@ -180,8 +181,13 @@ bool ApplicationController::CloseDocuments()
 
 void ApplicationController::terminate()
 {
-    if (IsWindowBusy() || !(m_isSessionSettled || SaveLabels()) || !CloseDocuments())
+    if (IsWindowBusy())
         return;
+    m_isWantedAgain = false;
+    if (!(m_isSessionSettled || SaveLabels()) || !CloseDocuments())
+        return;
+    if (m_isWantedAgain)
+        return m_files->LookForChanges(); // opens the files that have waited meanwhile
     m_window->StoreState();
     m_window->hide();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());

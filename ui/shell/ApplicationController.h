@@ -58,4 +58,5 @@ private:
     std::unique_ptr<BmWindowController> m_window;
     std::unique_ptr<SingleInstance> m_instance;
     bool m_isSessionSettled = false; // its end has asked for changes, and there are no newer ones
+    bool m_isWantedAgain = false;    // the user quits, and has started the program again meanwhile
 };

@@ -30,12 +30,15 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
     return 0;
 }
 
-// The browser shows what was written.
-void ShowNewFile(const XpString& path)
+// The browser shows what was written. What takes the place of another file has its stars and labels.
+void ShowNewFile(const XpString& path, const XpString& original = {})
 {
-    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
-        BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)),
-                      [&] { browser->AddFile(path); });
+    BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
+        if (!original.IsEmpty())
+            BcLabelInfo::GetInstance().HandOn(original, path);
+        if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
+            browser->AddFile(path);
+    });
 }
 
 void ShowError(const XpString& message)
@@ -150,9 +153,7 @@ XpResult BmDocument::Write(const BmSaveTarget& target, Into into)
         m_launchFiles.ReportSaved(target.path);
         return XpOK;
     }
-    if (into == Into::NewFile)
-        BcLabelInfo::GetInstance().HandOn(document->GetSourcePath(), target.path);
-    ShowNewFile(target.path);
+    ShowNewFile(target.path, into == Into::NewFile ? document->GetSourcePath() : XpString());
     return XpOK;
 }
 
@@ -187,6 +188,5 @@ void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
     const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
     if (writer->Wait() != XpOK || writer->GetPath() == document->GetSourcePath())
         return;
-    BcLabelInfo::GetInstance().HandOn(document->GetSourcePath(), writer->GetPath());
-    ShowNewFile(writer->GetPath());
+    ShowNewFile(writer->GetPath(), document->GetSourcePath());
 }

@@ -405,8 +405,10 @@ void BmDocumentController::MoveTo(const XpString& path, xpint32 version)
     if (BfGetFileKind(path) == BF_FILE_KIND_RAW)
         gRequestedVersionByPath[path] = version;
     // The new tab takes the place of the old one and shows the same part of the picture.
-    (void)BfGetDocumentManager()->OpenDocument(path, false);
-    const Summary next = BfGetDocumentManager()->FindSummary(path);
+    Summary next;
+    BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)),
+                  [&] { next = std::make_shared<BfDocSummary>(path); });
+    next = BfGetDocumentManager()->AddTab(next);
     next->m_viewSettings.TakeOver(former->m_viewSettings);
     BfGetDocumentManager()->PutBefore(former, next);
     if (!ShowFile(path))

@@ -145,6 +145,7 @@ TEST_F(BatchThreads, AddTheirSettingsToRawFiles)
     job.developParams.GetUserParameter()->Exposure = 120;
     (void)Run(job);
     job.fileNameList[0].sourcePath = m_folder / "out/a.PNX"; // its own target
+    BfViewBatch::BuildTargetPaths(job);
     job.developParams.GetUserParameter()->Exposure = 240;
     (void)Run(job);
 
@@ -236,9 +237,10 @@ TEST_F(BatchThreads, EndSoonWhenTheUserAborts)
         sources.push_back(WriteRawFile(m_folder, name, 1024, 768));
     fs::create_directory((m_folder / "out").c_str());
     for (const int type : {1, 2, 3}) {
-        const bfBatchParameters job = MakeJob(type, sources);
+        bfBatchParameters job = MakeJob(type, sources);
         for (const bfBatchFileName& file : job.fileNameList)
             m_folder.Write(("out/" + std::string(file.targetName.GetView())).c_str(), "old");
+        BfViewBatch::BuildTargetPaths(job);
         BfViewBatch batch;
         EXPECT_EQ(batch.StartBatch(job), XpOK);
         BfPostEvent({}, BF_NOTIFY_PROGRESS_START);

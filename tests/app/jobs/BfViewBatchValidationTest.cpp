@@ -200,6 +200,6 @@ TEST_F(BatchValidation, ReplacesOnlyWhatTheUserGivesUp)
         EXPECT_EQ(m_messages.size(), c.answers.size()) << c.name;
         EXPECT_THAT(m_messages[0], HasSubstr("1.JPG")) << c.name;
         for (const bfBatchFileName& file : job.fileNameList)
-            EXPECT_EQ(file.isNameFree, c.result == XpOK && file.outputName == "new") << c.name;
+            EXPECT_EQ(file.isNameFree, file.outputName == "new") << c.name;
     }
 }

@@ -8,10 +8,12 @@
 #include "CBcThumbnailPropertyLoader.h"
 #include "IconButton.h"
 #include "Labels.h"
+#include "MainThread.h"
 #include "NumberField.h"
 #include "OpenDialog.h"
 #include "PaletteRow.h"
 #include "PictureFile.h"
+#include "SingleInstance.h"
 #include "XpFileQueries.h"
 
 #include <filesystem>
@@ -349,6 +351,22 @@ TEST_F(Documents, AskBeforeLabelsAreLost)
     m_answers = {"Quit anyway"};
     m_controller->terminate();
     EXPECT_FALSE(IsOpen(path));
+}
+
+TEST_F(Documents, OpenWhenTheProgramIsStartedAgainWhileItQuits)
+{
+    const XpString former = MakeRawFile("a.PNX");
+    const XpString wanted = MakeRawFile("b.PNX");
+    Start({ToQString(former)});
+    SetExposure(60);
+    const std::jthread later([&] {
+        EXPECT_TRUE(SingleInstance::HandOver({ToQString(wanted)}));
+        std::this_thread::sleep_for(std::chrono::milliseconds(100)); // the files follow the answer
+        CallOnMainThread(qApp, [&] { m_answers = {"Don't save"}; });
+    });
+    m_controller->terminate();
+    WaitFor([&] { return IsOpen(wanted); });
+    EXPECT_FALSE(IsOpen(former));
 }
 
 // Its curves lie in the pixels afterwards: a second save must not apply them again.
