@@ -198,9 +198,10 @@ private:
         const int inside = m_job.width / 2;
         const Samples both = PairWeights(1, 1);
         const Samples brightness = isInside ? both : PairWeights(2, 0);
+        // Vectors run over the last pair, where the sums may hold anything.
         const auto add = [](uint32_t* sums, Wide levels) {
-            typedef Wide WideAnywhere __attribute__((aligned(4), may_alias));
-            *reinterpret_cast<WideAnywhere*>(sums) += levels;
+            typedef WideUnsigned WideAnywhere __attribute__((aligned(4), may_alias));
+            *reinterpret_cast<WideAnywhere*>(sums) += (WideUnsigned)levels;
         };
         uint32_t beyond[3];
         for (int i = 0; i < 3; ++i)

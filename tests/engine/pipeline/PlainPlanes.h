@@ -1,8 +1,10 @@
 #pragma once
 
 #include "StagePixels.h"
+#include "VmResourceManager.h"
 
 #include <algorithm>
+#include <limits>
 #include <vector>
 
 // A plane for plain loops.
@@ -27,6 +29,17 @@ struct PlainPlane
     }
 };
 
+// Stages work in memory that others have used. This leaves the largest numbers in it.
+inline void FillFreeMemory()
+{
+    using namespace quor_velmic;
+    for (int64_t bytes = 512; bytes < 1 << 20; bytes += bytes / 16) {
+        void* const memory = VmResourceManager::Allocate(bytes, VmContent::Undefined);
+        std::fill_n(static_cast<int32_t*>(memory), bytes / 4, std::numeric_limits<int32_t>::max());
+        VmResourceManager::Free(memory);
+    }
+}
+
 // Runs a stage on a tile in every instruction set and compares what it leaves inside its margin.
 inline void ExpectPlanes(quor_velmic::VmTask& stage, const quor_velmic::VmRenderRequest& request,
                          const quor_velmic::VmParameter* parameter, int format,
@@ -43,6 +56,7 @@ inline void ExpectPlanes(quor_velmic::VmTask& stage, const quor_velmic::VmRender
                 std::copy_n(&planes[i].samples[y * width], width, tile.planarSet->GetPlanar(i)->GetRow(y));
         tile.workRect = {0, 0, width - 1, height - 1};
         ASSERT_EQ(stage.Prepare(request, parameter), VmErrorNone);
+        FillFreeMemory();
         ASSERT_EQ(stage.Execute(&tile, &request), VmErrorNone);
 
         const int margin = stage.GetMargin();

@@ -13,7 +13,9 @@
 #include <algorithm>
 #include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <functional>
+#include <iterator>
 #include <memory>
 #include <stdexcept>
 #include <string_view>
@@ -94,7 +96,7 @@ std::string SwapNames(const fs::path& file, const fs::path& second, const fs::pa
 
 } // namespace
 
-PictureHome::PictureHome()
+PictureHome::PictureHome(const std::string& morePictures)
 {
     constexpr std::pair<const char*, const char*> places[] = {
         {"HOME", "home"},
@@ -115,6 +117,8 @@ PictureHome::PictureHome()
                    "[Desktop Entry]\nType=Application\nName=Editor\nExec=true %f\n"
                    "Categories=Graphics;RasterGraphics;\nMimeType=image/tiff;image/jpeg;\n");
     WritePictures();
+    if (!morePictures.empty())
+        CopyPictures(morePictures);
 }
 
 void PictureHome::Write(const std::string& name, const std::vector<uint8_t>& bytes)
@@ -177,6 +181,17 @@ void PictureHome::WritePictures()
     m_folder.Write("away/Card/QMXLabelInfo.xml",
                    "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>3</integer>"
                    "<key>Color</key><integer>4</integer></dict></dict></plist>");
+}
+
+void PictureHome::CopyPictures(const std::string& folder)
+{
+    for (const auto& entry : fs::directory_iterator(folder)) {
+        const std::string name = entry.path().filename();
+        if (fs::exists(GetPictures().c_str() / fs::path(name)))
+            continue;
+        std::ifstream file(entry.path(), std::ios::binary);
+        Write(name, {std::istreambuf_iterator<char>(file), {}});
+    }
 }
 
 std::vector<std::string> PictureHome::ListFiles(const std::vector<std::string>& extensions) const

@@ -14,7 +14,8 @@
 class PictureHome
 {
 public:
-    PictureHome();
+    // Copies the pictures of a folder, if one is named, beside the small ones.
+    explicit PictureHome(const std::string& morePictures);
 
     XpString GetPath() const { return m_folder / "home"; }
     XpString GetPictures() const { return m_folder / "home/Pictures"; }
@@ -37,6 +38,7 @@ public:
 private:
     void Write(const std::string& name, const std::vector<uint8_t>& bytes);
     void WritePictures();
+    void CopyPictures(const std::string& folder);
     std::string ChangeFile(const std::function<int(int)>& choose) const;
     std::string MoveFolder(const std::function<int(int)>& choose) const;
     // Adds what the sensor saw to the list.

@@ -1,7 +1,7 @@
 // A user who does anything at all with the whole program, without a display, among small pictures of its own.
 // The program must answer, must not fall over, and must leave every picture whole:
 //
-//     randomuser SEED SECONDS [LONGEST ANSWER, IN SECONDS]
+//     randomuser SEED SECONDS [LONGEST ANSWER, IN SECONDS [FOLDER WITH MORE PICTURES]]
 //
 // When something is wrong it says what, with the last steps. The same seed does much the same again.
 // With QT_QPA_PLATFORM=xcb it works on a display, where it can also drag pictures to folders.
@@ -112,7 +112,7 @@ int main(int argc, char** argv)
         argc > 1 ? unsigned(std::strtoul(argv[1], nullptr, 10)) : unsigned(std::time(nullptr));
     const int seconds = argc > 2 ? std::atoi(argv[2]) : 60;
     const AnswerWatch::Duration patience(argc > 3 ? std::atof(argv[3]) : usualPatience);
-    const PictureHome home;
+    const PictureHome home(argc > 4 ? argv[4] : "");
 
     // In a process of its own, so that somebody is left to tell what happened.
     const pid_t user = fork();
