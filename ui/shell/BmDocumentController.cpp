@@ -18,8 +18,8 @@
 #include "ProgressWindow.h"
 #include "Texts.h"
 #include "WorkWindow.h"
-#include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpFileRevision.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
@@ -82,7 +82,7 @@ BmDocumentController::BmDocumentController(const BmParts& parts) : m_document(pa
         if (isInPixels)
             ReadAgain();
         else
-            m_fileStates[m_chosen] = AskForState(m_chosen);
+            m_revisions[m_chosen] = AskForRevision(m_chosen);
     });
 }
 
@@ -194,8 +194,8 @@ bool BmDocumentController::ShowFile(const XpString& path)
     TakePendingInput(); // it belongs to the former document
     const BusyCursor busy;
     const Summary former = m_chosen;
-    const FileState state = file ? AskForState(file) : FileState();
-    if (file && !IsEdited(file) && IsOutdated(file, state))
+    const XpString revision = file ? AskForRevision(file) : XpString();
+    if (file && !IsEdited(file) && IsOutdated(file, revision))
         file->ForgetEdits();
 
     m_document.SetDocument({});
@@ -210,7 +210,7 @@ bool BmDocumentController::ShowFile(const XpString& path)
     const Summary opened = BfGetDocumentManager()->FindSummary(path);
     if (opened) {
         if (document)
-            m_fileStates[opened] = state;
+            m_revisions[opened] = revision;
         SetChosen(opened, document, result);
     } else if (former && BfGetDocumentManager()->FindSummary(former->m_sourcePath) == former) {
         ShowFile(former->m_sourcePath);
@@ -240,7 +240,7 @@ void BmDocumentController::ReadAgain()
     emit DocumentChanged({});
     document->SetOpen(false);
     document->GetSummary()->ForgetEdits();
-    m_fileStates[document->GetSummary()] = AskForState(document->GetSummary());
+    m_revisions[document->GetSummary()] = AskForRevision(document->GetSummary());
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     if (result != XpOK)
         BfGetDocumentController()->CloseDocument(document);
@@ -251,23 +251,19 @@ void BmDocumentController::ReadAgain()
 
 // Files that change outside
 
-BmDocumentController::FileState BmDocumentController::ReadState(const XpString& path)
+XpString BmDocumentController::AskForRevision(const Summary& file)
 {
-    return {XpGetFileIdentity(path), XpFile(path).GetSize()};
-}
-
-BmDocumentController::FileState BmDocumentController::AskForState(const Summary& file)
-{
-    FileState state;
+    XpString revision;
     BfRunSlowWork(BfFormatString("Messages/OpenFile", file->m_name),
-                  [&] { state = ReadState(file->m_sourcePath); });
-    return state;
+                  [&] { revision = XpGetFileRevision(file->m_sourcePath); });
+    return revision;
 }
 
-bool BmDocumentController::IsOutdated(const Summary& file, const FileState& now) const
+// One that has gone isn't.
+bool BmDocumentController::IsOutdated(const Summary& file, const XpString& revision) const
 {
-    const auto known = m_fileStates.find(file);
-    return known != m_fileStates.end() && now.size >= 0 && now != known->second;
+    const auto known = m_revisions.find(file);
+    return known != m_revisions.end() && !revision.IsEmpty() && !XpIsOwnChange(known->second, revision);
 }
 
 void BmDocumentController::LookForChanges()
@@ -276,13 +272,13 @@ void BmDocumentController::LookForChanges()
         return;
     if (!m_waitingFiles.isEmpty())
         OpenFiles(std::exchange(m_waitingFiles, {}));
-    if (!m_chosen || !m_fileStates.contains(m_chosen))
+    if (!m_chosen || !m_revisions.contains(m_chosen))
         return;
-    m_look.Start([this, file = m_chosen, known = m_fileStates[m_chosen]](const std::stop_token& stop) {
-        CallOnMainThread(this, [this, stop, file, known, now = ReadState(file->m_sourcePath)] {
+    m_look.Start([this, file = m_chosen, known = m_revisions[m_chosen]](const std::stop_token& stop) {
+        CallOnMainThread(this, [this, stop, file, known, now = XpGetFileRevision(file->m_sourcePath)] {
             const bool isBusy = stop.stop_requested() || IsWindowBusy();
             if (!isBusy && file == m_chosen && IsLive(file) && !IsEdited(file) &&
-                m_fileStates[file] == known && IsOutdated(file, now))
+                m_revisions[file] == known && IsOutdated(file, now))
                 ReadAgain();
         });
     });
@@ -293,7 +289,7 @@ void BmDocumentController::LookForChanges()
 bool BmDocumentController::MayReplace(const Summary& file) const
 {
     const bool isReplaced = XpGetExtension(file->m_sourcePath).CompareNoCase(".KT2") != 0;
-    if (!isReplaced || !IsOutdated(file, AskForState(file)))
+    if (!isReplaced || !IsOutdated(file, AskForRevision(file)))
         return true;
     // Raw files and closed ones are saved with the picture that their file holds. When that is another one by
     // now, the save refuses and says why: there is nothing to ask.
@@ -389,7 +385,7 @@ void BmDocumentController::Remove(const Summary& file)
         BfGetDocumentController()->CloseDocument(current_doc());
     }
     BfGetDocumentManager()->RemoveSummary(file);
-    m_fileStates.erase(file);
+    m_revisions.erase(file);
 }
 
 void BmDocumentController::ShowNoFile()

@@ -55,24 +55,13 @@ signals:
     void FolderOpened(const XpString& path);
 
 private:
-    // Tells whether a file was written anew. What the program itself writes into pictures, such as stars,
-    // leaves both as they are.
-    struct FileState
-    {
-        XpString identity;
-        int64_t size = -1; // -1 for a file that is gone
-
-        bool operator==(const FileState&) const = default;
-    };
     struct WantedFile;
 
     static bool IsLive(const Summary& file);
     static bool IsEdited(const Summary& file);
     WantedFile Examine(const XpString& path);
-    // The disk is asked on another thread.
-    static FileState ReadState(const XpString& path);
-    static FileState AskForState(const Summary& file);
-    bool IsOutdated(const Summary& file, const FileState& now) const;
+    static XpString AskForRevision(const Summary& file); // on another thread
+    bool IsOutdated(const Summary& file, const XpString& revision) const;
     bool MayReplace(const Summary& file) const;
 
     bool ShowFile(const XpString& path);
@@ -87,7 +76,7 @@ private:
     BmDocument m_document;
     Summary m_chosen;
     XpString m_fault;
-    std::map<Summary, FileState> m_fileStates;
+    std::map<Summary, XpString> m_revisions; // of the files as they were read, or saved
     QStringList m_waitingFiles; // that came while a dialog was open
     BcLatestJob m_look;         // for changes
 };

@@ -17,6 +17,7 @@
 #include "XpFileQueries.h"
 
 #include <filesystem>
+#include <fstream>
 #include <sys/stat.h>
 #include <thread>
 
@@ -268,6 +269,30 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     Files().Save();
     EXPECT_NE(ReadWholeFile(path), original);
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
+}
+
+TEST_F(Documents, AskBeforeTheyReplaceWhatOthersHaveWritten)
+{
+    const XpString path = MakeRawFile("a.PNX", 2000, true);
+    Start({ToQString(path)});
+    SetExposure(60);
+    GiveLabel(path, 4, 0);
+    EXPECT_EQ(BcLabelInfo::GetInstance().Save(), XpOK);
+    EXPECT_EQ(BcLabelInfo::GetInstance().ReadStars(path), 4);
+    Files().Save(); // asks nothing: the stars are the program's own
+    EXPECT_FALSE(File(0)->m_bModified);
+
+    SetExposure(90);
+    const auto date = std::filesystem::last_write_time(path.c_str());
+    {
+        std::fstream theirs(path.c_str(), std::ios::in | std::ios::out | std::ios::binary);
+        theirs.seekp(-1, std::ios::end);
+        theirs.put('x');
+    }
+    std::filesystem::last_write_time(path.c_str(), date);
+    m_answers = {"Cancel"};
+    Files().Save();
+    EXPECT_TRUE(ReadWholeFile(path).ends_with('x'));
 }
 
 TEST_F(Documents, GoOnUnderTheirNewName)
