@@ -16,6 +16,8 @@
 #include "SingleInstance.h"
 #include "XpFileQueries.h"
 
+#include <QWindow>
+
 #include <filesystem>
 #include <fstream>
 #include <sys/stat.h>
@@ -483,6 +485,37 @@ TEST(Tabs, StayWhereTheyAreClicked)
     EXPECT_EQ(tabs.tabRect(17).x(), x);
     tabs.resize(5000, 28);
     EXPECT_TRUE(tabs.isTabVisible(0));
+}
+
+TEST(Tabs, ChangeByKeyRoundTheEnd)
+{
+    std::vector<BmTabSlipView::Summary> files;
+    for (const char* name : {"a.PNX", "b.PNX", "c.PNX"})
+        files.push_back(std::make_shared<BfDocSummary>(name));
+    BmTabSlipView tabs;
+    tabs.Show(files, files[2]);
+    QObject::connect(&tabs, &BmTabSlipView::Chosen,
+                     [&](const BmTabSlipView::Summary& file) { tabs.Show(files, file); });
+    tabs.show();
+    tabs.activateWindow();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tabs.isActiveWindow(); }));
+    const struct
+    {
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        int expected;
+    } cases[] = {
+        {Qt::Key_Tab, Qt::ControlModifier, 0},
+        {Qt::Key_Tab, Qt::ControlModifier, 1},
+        {Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier, 0}, // as the system calls Shift+Tab
+        {Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier, 2},
+        {Qt::Key_PageDown, Qt::ControlModifier, 0},
+        {Qt::Key_PageUp, Qt::ControlModifier, 2},
+    };
+    for (const auto& [key, modifiers, expected] : cases) {
+        QTest::keyClick(tabs.windowHandle(), key, modifiers);
+        EXPECT_EQ(tabs.currentIndex(), expected) << key;
+    }
 }
 
 TEST(Tabs, CloseTheFileThatWasClicked)
