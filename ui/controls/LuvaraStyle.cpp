@@ -72,6 +72,10 @@ void LuvaraStyle::polish(QWidget* widget)
         widget->installEventFilter(this);
     if (qobject_cast<QLineEdit*>(widget))
         widget->setAttribute(Qt::WA_Hover);
+    // The paper in the toolkit's page setup has the colours of buttons, which are dark.
+    const QWidget* const parent = widget->parentWidget();
+    if (parent && parent->inherits("QPageSetupWidget") && widget->objectName() == QLatin1String("preview"))
+        widget->setPalette(QPalette(Qt::white));
 }
 
 void LuvaraStyle::unpolish(QWidget* widget)
