@@ -18,10 +18,13 @@ public:
     explicit FocusFrame(QWidget* control, When when = Always);
 
 protected:
-    bool eventFilter(QObject* control, QEvent* event) override;
+    bool eventFilter(QObject* object, QEvent* event) override;
     void paintEvent(QPaintEvent* event) override;
 
 private:
+    void Place();
+
+    QWidget* const m_area; // without scroll bars
     const When m_when;
     bool m_isWanted = false;
 };
