@@ -64,6 +64,8 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
 void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
 {
+    if (const XpTiffTagData* const data = ifd.FindTag(tag); data && data->GetType() == XpTiffTagUtf8)
+        return;
     ifd.SetAscii(tag, ifd.HasTag(tag) ? ifd.GetAscii(tag) : XpString(otherwise));
 }
 

@@ -151,9 +151,9 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
         return XpErrImageTagMissing;
     // What a file doesn't say about these is 1.
     const auto readShort = [&](Tag tag) {
-        uint16_t value = 1;
-        (void)ReadShortTag(ifd, tag, &value);
-        return value;
+        uint32_t value = 1;
+        (void)ReadIntegerTag(ifd, tag, &value);
+        return uint16_t(std::min<uint32_t>(value, UINT16_MAX));
     };
     layout->bits = readShort(TAG_BITS);
     layout->samples = readShort(TAG_SAMPLES);
@@ -162,9 +162,10 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     if (readShort(TAG_PLANES) != 1 || readShort(TAG_COMPRESSION) != 1 || readShort(TAG_SAMPLE_FORMAT) != 1 ||
         ifd.HasTag(TAG_TILE_WIDTH))
         return XpErrImageLayout;
-    if (ReadShortTag(ifd, TAG_PHOTOMETRIC, &layout->photometric) != XpOK)
+    if (!ifd.HasTag(TAG_PHOTOMETRIC))
         return XpErrImageTagMissing;
-    const uint16_t photometric = layout->photometric;
+    const uint16_t photometric = readShort(TAG_PHOTOMETRIC);
+    layout->photometric = photometric;
     const XpTiffTagData* const extra = ifd.FindTag(TAG_EXTRA_SAMPLES);
     if ((photometric > RGB && photometric != CMYK) ||
         layout->samples != GetColourCount(photometric) + (extra ? extra->GetCount() : 0))

@@ -1,14 +1,7 @@
 #include "XpTiffTagData.h"
 
 #include <algorithm>
-
-uint32_t XpTiffTagData::SizeOf(uint32_t type)
-{
-    static constexpr uint8_t sizes[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4};
-    if (type == XpTiffTagIFDs)
-        return 4;
-    return type < std::size(sizes) ? sizes[type] : 0;
-}
+#include <bit>
 
 XpTiffTagData::XpTiffTagData(uint16_t tag, XpTiffTagType type, uint32_t count) : m_tag(tag), m_type(type)
 {
@@ -27,6 +20,12 @@ uint32_t XpTiffTagData::GetGrain() const
     return isFraction ? 4 : GetSize();
 }
 
+int64_t XpTiffTagData::GetInteger(uint32_t index) const
+{
+    constexpr bool isBigEndian = std::endian::native == std::endian::big;
+    return index < m_count ? XpReadTiffInteger(&m_values[size_t{index} * GetSize()], m_type, isBigEndian) : 0;
+}
+
 XpString XpTiffTagData::ToString(uint32_t index) const
 {
     XpString text;
@@ -34,25 +33,14 @@ XpString XpTiffTagData::ToString(uint32_t index) const
         return text;
     const auto value = [&]<class T>(T) { return reinterpret_cast<const T*>(m_values.data())[index]; };
     switch (m_type) {
-    case XpTiffTagAscii: {
+    case XpTiffTagAscii:
+    case XpTiffTagUtf8: {
         const std::string_view characters(reinterpret_cast<const char*>(m_values.data()));
         text = XpString(characters.substr(0, 255));
         break;
     }
     case XpTiffTagUndefined:
         text = reinterpret_cast<const char*>(m_values.data());
-        break;
-    case XpTiffTagByte:
-        text.Format("%d", value(uint8_t{}));
-        break;
-    case XpTiffTagSByte:
-        text.Format("%d", value(int8_t{}));
-        break;
-    case XpTiffTagShort:
-        text.Format("%d", value(uint16_t{}));
-        break;
-    case XpTiffTagSShort:
-        text.Format("%d", value(int16_t{}));
         break;
     case XpTiffTagRational:
         text.Format("%u/%u", value(XpTiffRational{}).numerator, value(XpTiffRational{}).denominator);
@@ -66,8 +54,13 @@ XpString XpTiffTagData::ToString(uint32_t index) const
     case XpTiffTagDouble:
         text.Format("%f", value(double{}));
         break;
-    default:
+    case XpTiffTagLong:
+    case XpTiffTagPointer:
+    case XpTiffTagIFDs:
         text.Format("%d", value(int32_t{}));
+        break;
+    default:
+        text.Format("%lld", static_cast<long long>(GetInteger(index)));
         break;
     }
     return text;

@@ -57,7 +57,7 @@ std::vector<std::pair<uint16_t, XpTiffWalker::Entry>> XpTiffWalker::ReadDirector
     for (int64_t at = 0; at < readable * entrySize; at += entrySize) {
         const unsigned char* const entry = &bytes[size_t(at)];
         const auto type = XpReadTiffNumber<uint16_t>(entry + 2, isBigEndian);
-        if (XpTiffTagData::SizeOf(type) != 0)
+        if (XpGetTiffTypeSize(type) != 0)
             entries.push_back({XpReadTiffNumber<uint16_t>(entry, isBigEndian),
                                {type, XpReadTiffNumber<uint32_t>(entry + 4, isBigEndian), ifd + 2 + at + 8,
                                 XpReadTiffNumber<uint32_t>(entry + 8, isBigEndian)}});
@@ -70,9 +70,8 @@ std::vector<std::pair<uint16_t, XpTiffWalker::Entry>> XpTiffWalker::ReadDirector
 bool XpTiffWalker::IsWanted(const Wanted& wanted, uint16_t tag, const Entry& entry) const
 {
     const bool isType =
-        entry.type == wanted.type || (entry.type == XpTiffTagPointer && wanted.tag == tagExif);
-    const bool isInside =
-        int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type) <= 4 || At(entry.value) < m_size;
+        entry.type == wanted.type || (XpIsTiffInteger(entry.type) && XpIsTiffInteger(wanted.type));
+    const bool isInside = FindValues(entry) < m_size;
     return tag == wanted.tag && isType && isInside && entry.count >= wanted.minCount &&
            entry.count <= wanted.maxCount;
 }
@@ -108,8 +107,8 @@ bool XpTiffWalker::Find(int64_t ifd, uint16_t wantedTag, Entry* found)
 int64_t XpTiffWalker::FindExifIFD()
 {
     Entry entry;
-    const bool isFound = Find(m_ifd0, {tagExif, XpTiffTagLong}, &entry) && entry.value;
-    return isFound && At(entry.value) < m_size ? At(entry.value) : 0;
+    const uint32_t offset = Find(m_ifd0, {tagExif, XpTiffTagLong}, &entry) ? ReadInteger(entry) : 0;
+    return offset && At(offset) < m_size ? At(offset) : 0;
 }
 
 bool XpTiffWalker::HasMakerNoteHeader(int64_t position)
@@ -132,12 +131,28 @@ bool XpTiffWalker::FindMakerNote(MakerNote* note)
     return true;
 }
 
-uint32_t XpTiffWalker::ReadInteger(const Entry& entry)
+int64_t XpTiffWalker::FindValues(const Entry& entry) const
 {
-    uint16_t number = 0;
-    if (entry.type == XpTiffTagLong)
-        return entry.value;
-    return ReadNumber(entry.fieldAt, &number) ? number : 0;
+    return int64_t{entry.count} * XpGetTiffTypeSize(entry.type) <= 4 ? entry.fieldAt : At(entry.value);
+}
+
+uint32_t XpTiffWalker::ReadInteger(const Entry& entry, uint32_t index)
+{
+    std::array<unsigned char, 8> bytes{};
+    const int64_t size = XpGetTiffTypeSize(entry.type);
+    if (index >= entry.count || !ReadAt(FindValues(entry) + index * size, bytes.data(), size))
+        return 0;
+    return uint32_t(XpReadTiffInteger(bytes.data(), entry.type, m_order == XpByteOrderBigEndian));
+}
+
+XpResult XpTiffWalker::WriteInteger(const Entry& entry, uint32_t value)
+{
+    std::array<unsigned char, 8> bytes{};
+    const size_t size = XpGetTiffTypeSize(entry.type);
+    for (size_t i = 0; i < std::min(size, sizeof(value)); ++i)
+        bytes[m_order == XpByteOrderBigEndian ? size - 1 - i : i] =
+            static_cast<unsigned char>(value >> 8 * i);
+    return WriteAt(FindValues(entry), bytes.data(), int64_t(size));
 }
 
 XpString XpTiffWalker::ReadText(const Entry& entry)
@@ -145,8 +160,7 @@ XpString XpTiffWalker::ReadText(const Entry& entry)
     std::array<char, longestText + 1> text{};
     if (entry.count > longestText)
         return {};
-    const int64_t position = entry.count > 4 ? At(entry.value) : entry.fieldAt;
-    return ReadAt(position, text.data(), entry.count) ? XpString(text.data()) : XpString();
+    return ReadAt(FindValues(entry), text.data(), entry.count) ? XpString(text.data()) : XpString();
 }
 
 bool XpTiffWalker::ReadAt(int64_t position, void* bytes, int64_t length)

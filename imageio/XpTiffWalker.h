@@ -14,7 +14,7 @@ public:
     struct Wanted
     {
         uint16_t tag;
-        uint16_t type;
+        uint16_t type; // one of whole numbers stands for all of them
         uint32_t minCount = 1;
         uint32_t maxCount = 1;
     };
@@ -62,8 +62,9 @@ public:
     bool HasMakerNoteHeader(int64_t position);
     bool FindMakerNote(MakerNote* note);
 
-    // A SHORT or LONG value.
-    uint32_t ReadInteger(const Entry& entry);
+    // A whole number of any type; 0 when there is none. Writing keeps the type.
+    uint32_t ReadInteger(const Entry& entry, uint32_t index = 0);
+    XpResult WriteInteger(const Entry& entry, uint32_t value);
     // A text of up to 30 bytes; empty when it is longer or can't be read.
     XpString ReadText(const Entry& entry);
 
@@ -76,6 +77,7 @@ private:
     // The entries that can be understood; none when this is no directory.
     std::vector<std::pair<uint16_t, Entry>> ReadDirectory(int64_t ifd);
     bool IsWanted(const Wanted& wanted, uint16_t tag, const Entry& entry) const;
+    int64_t FindValues(const Entry& entry) const;
 
     XpAbstractFile* m_file;
     int64_t m_header;
