@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <numeric>
 #include <random>
 
 namespace {
@@ -23,7 +24,8 @@ struct Picture
     int samples = 3;
     int photometric = 2;
     bool isBigEndian = false;
-    size_t strips = 1; // with the same place
+    size_t strips = 1;
+    int64_t stripBytes = 0; // from one strip to the next
     size_t extraSamples = 0;
 
     // One strip behind the tags, which can be changed before they are written.
@@ -43,8 +45,12 @@ struct Picture
             tags.Set(338, TagType::Short, std::vector<int64_t>(extraSamples, 2));
         if (change)
             change(tags);
-        if (tags.Has(273))
-            tags.Set(273, TagType::Long, std::vector<int64_t>(strips, 8 + tags.Size()));
+        if (tags.Has(273)) {
+            std::vector<int64_t> places(strips);
+            for (size_t i = 0; i < strips; ++i)
+                places[i] = 8 + tags.Size() + int64_t(i) * stripBytes;
+            tags.Set(273, TagType::Long, places);
+        }
         ByteWriter writer(isBigEndian);
         writer.Put16(isBigEndian ? 0x4D4D : 0x4949);
         writer.Put16(42);
@@ -186,10 +192,53 @@ TEST(XpImageIoTiff, RefusesWhatItCannotDecode)
         EXPECT_FALSE(codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr)) << c.name;
         EXPECT_EQ(codec.GetLastError(), c.result) << c.name;
     }
-    FileOf other("GIF89a");
-    XpImageIoTiff codec;
-    EXPECT_FALSE(codec.Load(&other, 0, 1, nullptr, true, true));
-    EXPECT_EQ(codec.GetLastError(), XpErrImageUnsupported);
+    for (const std::string& bytes : {std::string("GIF89a"), Picture{}.Write({1, 2, 3})}) { // half a row
+        FileOf other(bytes);
+        XpImageIoTiff codec;
+        EXPECT_FALSE(codec.Load(&other, 0, 1, nullptr, true, true));
+        EXPECT_EQ(codec.GetLastError(), XpErrImageUnsupported);
+    }
+}
+
+// Some programs leave the lengths out, or write wrong ones.
+TEST(XpImageIoTiff, FindsTheLengthsOfStrips)
+{
+    struct Case
+    {
+        const char* name;
+        std::vector<int64_t> lengths; // of two strips with two rows each; none for no tag
+        size_t lost = 0;              // bytes of the end
+        XpResult result = XpOK;
+    };
+    const Case cases[] = {
+        {"none", {}},
+        {"0", {0, 0}},
+        {"0 for the last", {12, 0}},
+        {"too short", {2, 6}},
+        {"none, cut off", {}, 5, XpErrFileEndOfFile},
+        {"0, cut off", {12, 0}, 12, XpErrFileEndOfFile},
+    };
+    std::vector<unsigned char> pixels(24);
+    std::iota(pixels.begin(), pixels.end(), static_cast<unsigned char>(1));
+    for (const Case& c : cases) {
+        const Picture described{.size = {2, 4}, .strips = 2, .stripBytes = 12};
+        const std::string whole = described.Write(pixels, [&](TagSet& tags) {
+            tags.Set(278, TagType::Long, {2});
+            tags.Remove(279);
+            if (!c.lengths.empty())
+                tags.Set(279, TagType::Long, c.lengths);
+        });
+        FileOf file(whole.substr(0, whole.size() - c.lost));
+        XpImageIoTiff codec;
+        const auto picture = codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
+        EXPECT_EQ(codec.GetLastError(), c.result) << c.name;
+        EXPECT_EQ(codec.LoadScaled(&file, 0, {2, 4}, nullptr, true, true) != nullptr, c.result == XpOK)
+            << c.name;
+        ASSERT_EQ(picture != nullptr, c.result == XpOK) << c.name;
+        if (picture) {
+            EXPECT_EQ(picture->Row(3)[5], 24 * 257) << c.name;
+        }
+    }
 }
 
 TEST(XpImageIoTiff, ReadsFilesOfOtherPrograms)
