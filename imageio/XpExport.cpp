@@ -32,14 +32,26 @@ bool IsAt(const XpForeignSegment& segment, const ForeignPlace& place)
                               [](char a, unsigned char b) { return static_cast<unsigned char>(a) == b; });
 }
 
+// Some programs have written them as numbers of the other order.
+std::vector<unsigned char> ReadCaptions(const XpTiffTagData& data)
+{
+    constexpr unsigned char firstByte = 0x1C;
+    constexpr ptrdiff_t numberSize = 4;
+    std::vector<unsigned char> bytes(data.GetRawData(), data.GetRawData() + data.GetRawDataSize());
+    if (bytes.size() % numberSize == 0 && !bytes.empty() && bytes[0] != firstByte)
+        for (auto number = bytes.begin(); number != bytes.end(); number += numberSize)
+            std::reverse(number, number + numberSize);
+    return !bytes.empty() && bytes[0] == firstByte ? bytes : std::vector<unsigned char>();
+}
+
 // TIFF files have a tag for captions and keywords (IPTC), JPEG files a resource among those of editors.
 void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
 {
     constexpr uint16_t tagCaptions = 33723;
-    constexpr unsigned char firstByte = 0x1C; // some programs store these bytes as numbers of another order
     constexpr std::string_view resource("8BIM\4\4\0\0", 8);
     const XpTiffTagData* const data = ifd0.FindTag(tagCaptions);
-    if (!data || data->GetCount() == 0 || data->GetRawData()[0] != firstByte)
+    const std::vector<unsigned char> captions = data ? ReadCaptions(*data) : std::vector<unsigned char>();
+    if (captions.empty())
         return;
     auto segment = std::ranges::find_if(*segments, [](const auto& s) { return IsAt(s, resourcesPlace); });
     const std::string_view header = resourcesPlace.header;
@@ -47,12 +59,11 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
                                             : std::vector<unsigned char>(header.begin(), header.end());
     if (std::search(bytes.begin(), bytes.end(), resource.begin(), resource.end()) != bytes.end())
         return;
-    const int64_t size = data->GetRawDataSize();
     bytes.insert(bytes.end(), resource.begin(), resource.end());
     for (const int shift : {24, 16, 8, 0})
-        bytes.push_back(static_cast<unsigned char>(size >> shift));
-    bytes.insert(bytes.end(), data->GetRawData(), data->GetRawData() + size);
-    bytes.resize(bytes.size() + size % 2);
+        bytes.push_back(static_cast<unsigned char>(captions.size() >> shift));
+    bytes.insert(bytes.end(), captions.begin(), captions.end());
+    bytes.resize(bytes.size() + captions.size() % 2);
     if (int64_t(bytes.size()) > XpJpeg::largestSegment)
         return;
     if (segment == segments->end())
@@ -179,8 +190,7 @@ void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     for (const ForeignPlace& place : foreignPlaces) {
         const XpTiffTagData* const data = ifd0.FindTag(place.tag);
         const auto isHere = [&](const XpForeignSegment& segment) { return IsAt(segment, place); };
-        if (!data || data->GetSize() != 1 ||
-            data->GetRawDataSize() + int64_t(place.header.size()) > XpJpeg::largestSegment ||
+        if (!data || data->GetRawDataSize() + int64_t(place.header.size()) > XpJpeg::largestSegment ||
             std::ranges::any_of(*segments, isHere))
             continue;
         XpForeignSegment segment{place.marker, {place.header.begin(), place.header.end()}};

@@ -3,6 +3,13 @@
 #include <algorithm>
 #include <bit>
 
+namespace {
+
+// XMP, captions (IPTC), the resources and layers of editors, colour profiles, the records of cameras.
+constexpr uint16_t blocks[] = {700, 33723, 34377, 34675, 37500, 37724};
+
+} // namespace
+
 XpTiffTagData::XpTiffTagData(uint16_t tag, XpTiffTagType type, uint32_t count) : m_tag(tag), m_type(type)
 {
     SetCount(count);
@@ -16,6 +23,9 @@ void XpTiffTagData::SetCount(uint32_t count)
 
 uint32_t XpTiffTagData::GetGrain() const
 {
+    const bool isPointer = m_type == XpTiffTagPointer || m_type == XpTiffTagIFDs;
+    if (!isPointer && std::ranges::find(blocks, m_tag) != std::end(blocks))
+        return 1;
     const bool isFraction = m_type == XpTiffTagRational || m_type == XpTiffTagSRational;
     return isFraction ? 4 : GetSize();
 }

@@ -33,7 +33,8 @@ public:
     // As in the file: ASCII counts its terminating zero, UNDEFINED its bytes.
     uint32_t GetCount() const { return m_count; }
     uint32_t GetSize() const { return XpGetTiffTypeSize(m_type); }
-    // The bytes that change places with each other when the values go into a file of the other order.
+    // The bytes that change places with each other when the values go into a file of the other order. What
+    // programs call numbers, but is a block with an order of its own, stays as it is.
     uint32_t GetGrain() const;
     unsigned char* GetRawData() { return m_values.data(); }
     const unsigned char* GetRawData() const { return m_values.data(); }

@@ -4,6 +4,8 @@
 #include "ScratchFolder.h"
 #include "TagSet.h"
 #include "XpFile.h"
+#include "XpImageIoJpeg.h"
+#include "XpImageIoJpegYCbCr.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
 
@@ -354,6 +356,49 @@ TEST(XpImageIoTiff, ScalesWhileReadingAsItDoesAfterwards)
     for (int64_t i = 0; i < expected->bytes; ++i)
         largest = std::max(largest, std::abs(scaled->buffer[i] - expected->buffer[i]));
     EXPECT_LE(largest, 1);
+}
+
+// Comments in Unicode have the order of the file. Captions are bytes, though programs call them numbers; some
+// have written them as such.
+TEST(XpImageIoTiff, SavesBigEndianFilesInTheirOrder)
+{
+    const std::vector<unsigned char> pixels{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+    const std::string comment("UNICODE\0\0E\0l\0k", 14);
+    const std::string captions("\x1C\2\x78\0\3Elk", 8);
+    for (const std::vector<int64_t>& numbers :
+         {std::vector<int64_t>{0x1C027800, 0x03456C6B}, std::vector<int64_t>{0x0078021C, 0x6B6C4503}}) {
+        FileOf file(Picture{.bits = 16, .isBigEndian = true}.Write(pixels, [&](TagSet& tags) {
+            tags.Set(33723, TagType::Long, numbers);
+            tags.Set(37510, TagType::Undefined, {comment.begin(), comment.end()});
+        }));
+        XpImageIoTiff codec(false, 16, "Luvara 1.0");
+        const auto picture = codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
+        const auto tags = codec.GetTiffTagManager(&file, 0);
+        ASSERT_TRUE(picture && tags);
+        XpMemoryFile tif, jpeg;
+        XpRect crop;
+        ASSERT_EQ(codec.Save(picture.get(), tags, &tif, nullptr, &crop, 0, nullptr, nullptr), XpOK);
+        const std::string bytes(tif.GetBuffer(), size_t(tif.GetSize()));
+        ByteWriter asStored(true);
+        for (const int64_t number : numbers)
+            asStored.Put32(uint32_t(number));
+        EXPECT_EQ(bytes.substr(0, 2), "MM");
+        EXPECT_NE(bytes.find(comment), std::string::npos);
+        EXPECT_NE(bytes.find(std::string(asStored.Bytes().begin(), asStored.Bytes().end())),
+                  std::string::npos);
+        EXPECT_EQ(Values(*codec.LoadRGB16(&tif, 0, nullptr, nullptr, nullptr)), Values(*picture));
+
+        XpPixmapYCbCr8 small;
+        ASSERT_EQ(small.CreateZeroed(8, 8), XpOK);
+        XpImageIoJpegYCbCr writer(false, 75, "Luvara 1.0");
+        ASSERT_EQ(writer.Save(&small, tags, &jpeg, nullptr, &crop, 0, nullptr, false, nullptr), XpOK);
+        const XpForeignSegments segments = ReadForeignSegments(&jpeg, 0);
+        ASSERT_EQ(segments.size(), 1u);
+        const std::string resources(segments[0].bytes.begin(), segments[0].bytes.end());
+        EXPECT_EQ(resources, std::string("Photoshop 3.0\0008BIM\4\4\0\0\0\0\0\10", 26) + captions);
+        EXPECT_NE(std::string(jpeg.GetBuffer(), 2000).find(comment), std::string::npos);
+        EXPECT_TRUE(XpImageIoJpeg().GetTiffTagManager(&jpeg, 0)->IsBigEndian());
+    }
 }
 
 TEST(XpImageIoTiff, ConvertsColoursByTheProfile)
