@@ -21,7 +21,7 @@ struct ForeignPlace
 
 constexpr ForeignPlace resourcesPlace{34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}, true};
 constexpr ForeignPlace foreignPlaces[] = {
-    {700, XpJpeg::app0 + 1, {"http://ns.adobe.com/xap/1.0/\0", 29}, false},
+    {700, XpJpeg::app0 + 1, {XpJpeg::xmpName.data(), XpJpeg::xmpName.size() + 1}, false}, // with its zero
     resourcesPlace,
 };
 
@@ -139,8 +139,10 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
     // The source's raw data, previews, private data and colour profile.
     RemoveTags(ifd0, {330, 513, 514, 34675, 50740});
-    // How its samples are to be understood: the new ones are plain red, green and blue.
-    RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 332, 333, 334, 336, 338, 339, 340, 341, 532});
+    // How its samples are to be understood, and the places of its tiles: the new ones are plain red, green
+    // and blue, in strips.
+    RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 322, 323, 324,
+                      325, 332, 333, 334, 336, 338, 339, 340, 341, 532});
     KeepText(ifd0, 270, "                               ");
     KeepText(ifd0, 271, "QUOR");
     KeepText(ifd0, 272, picture.software);

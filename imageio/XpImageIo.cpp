@@ -11,6 +11,7 @@
 #include "XpOrientation.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
+#include "XpXmp.h"
 
 #include <type_traits>
 
@@ -229,7 +230,9 @@ XpResult XpImageIo::SetOrientation(XpAbstractFile* file, int64_t offset, int qua
     if (const XpResult result = CheckFormat(file, offset))
         return result;
     const int64_t header = file->Tell();
-    const XpResult result = XpTiffTagManager::SetOrientationInPlace(file, header, quarterTurns, false);
+    XpResult result = XpTiffTagManager::SetOrientationInPlace(file, header, quarterTurns, false);
+    if (result == XpOK)
+        result = XpUpdateXmpOrientation(file, offset, header);
     if (result == XpOK)
         StampDateTime(file, header);
     return result;

@@ -115,6 +115,35 @@ TEST(XpImageIo, ChangesValuesInsideTheFile)
     }
 }
 
+// Editors believe their own copy of it.
+TEST(XpImageIo, TurnsTheOrientationInXmpToo)
+{
+    const ScratchFolder folder;
+    XpTiffTagManager tags;
+    DescribePicture(tags, 6);
+    for (const char* const form : {"<a tiff:Orientation=\"%\" b='1'>",
+                                   "<tiff:Orientation>%</tiff:Orientation> 1", "<a tiff:Make='1'>"}) {
+        const auto xmpOf = [&](char orientation) {
+            std::string text = form;
+            std::ranges::replace(text, '%', orientation);
+            return text;
+        };
+        const std::string old = xmpOf('6'), turned = xmpOf('1');
+        const JpegSegment segment{1, std::string("http://ns.adobe.com/xap/1.0/\0", 29) + old};
+        const XpString jpeg = folder.Write("a.jpg", EncodeQuarters({8, 8}, {ExifSegment(tags), segment}));
+        XpTiffTagManager withXmp(tags);
+        withXmp.GetIFD(0)->SetUndefined(700, old.data(), int32_t(old.size()));
+        const XpString tiff = folder.Write("a.tif", WriteTags(withXmp));
+        for (const XpString& path : {jpeg, tiff}) {
+            const std::string before = ReadWholeFile(path);
+            ASSERT_EQ(XpImageIo::CreateByPathname(path)->SetOrientation(path, 1), XpOK);
+            const std::string after = ReadWholeFile(path);
+            EXPECT_NE(after.find(turned), std::string::npos) << path << form;
+            EXPECT_EQ(after.size(), before.size());
+        }
+    }
+}
+
 TEST(XpImageIo, KeepsTheRatingInTheMakerNote)
 {
     const ScratchFolder folder;
