@@ -139,6 +139,8 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
     // The source's raw data, previews, private data and colour profile.
     RemoveTags(ifd0, {330, 513, 514, 34675, 50740});
+    // Its layers, which show the picture as it was.
+    ifd0.RemoveTag(37724);
     // How its samples are to be understood, and the places of its tiles: the new ones are plain red, green
     // and blue, in strips.
     RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 322, 323, 324,

@@ -94,6 +94,9 @@ XpResult XpTiffTagManager::SetOrientationInPlace(XpAbstractFile* file, int64_t h
     int64_t ifd1 = 0;
     if (const XpResult result = walker.FindIFD1(&ifd1); result != XpOK || ifd1 == 0)
         return result;
+    // In the tags of a JPEG file it is always a small copy.
+    if (walker.IsPage(walker.GetIFD0()) && walker.IsPage(ifd1))
+        return XpOK;
     const XpResult result = TurnOrientation(walker, ifd1, quarterTurns, absolute);
     return result == XpErrImageTagMissing ? XpOK : result;
 }

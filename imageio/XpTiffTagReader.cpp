@@ -10,6 +10,7 @@
 namespace {
 
 constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagLayers = 37724;
 constexpr uint16_t tagDngPrivateData = 50740;
 constexpr uint16_t tagStoredSettings = 0x7241;
 constexpr uint16_t tagVersions = 0xD001;
@@ -19,7 +20,7 @@ constexpr int64_t entrySize = 12;
 // A damaged directory of a small file may name many more entries than it has: the first ones still count.
 constexpr int64_t leastBytes = 65536;
 constexpr int64_t mostBytes = 256 << 20;
-// Previews have some megabytes. What is larger, such as the layers that other programs keep, nobody asks for.
+// Previews have some megabytes. What is larger nobody asks for.
 constexpr int64_t largestValue = 64 << 20;
 
 // Single bytes are data, as those that converters keep under tag 50740.
@@ -127,7 +128,8 @@ bool XpTiffTagReader::ReadEntry(XpTiffTagIFD& ifd, Entry entry)
         entry.type = XpTiffTagPointer;
         entry.count = 1;
     }
-    if (int64_t{entry.count} * XpGetTiffTypeSize(entry.type) > largestValue)
+    // Layers show the picture as it was when they were made: no new file takes them over.
+    if (entry.tag == tagLayers || int64_t{entry.count} * XpGetTiffTypeSize(entry.type) > largestValue)
         return true;
     std::unique_ptr<XpTiffTagData> data = ReadValues(ifd, entry);
     if (!data)

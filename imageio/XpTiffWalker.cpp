@@ -8,6 +8,11 @@ namespace {
 
 constexpr uint16_t tagExif = 34665;
 constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagPageKind = 254;
+constexpr uint16_t tagStripOffsets = 273;
+constexpr uint16_t tagTileOffsets = 324;
+constexpr uint32_t smallCopy = 1; // bits of tagPageKind
+constexpr uint32_t mask = 4;
 constexpr uint32_t longestText = 30;
 
 } // namespace
@@ -28,17 +33,35 @@ XpResult XpTiffWalker::ReadHeader()
     return m_ifd0 + 2 < m_size ? XpOK : XpErrImageUnsupported;
 }
 
-XpResult XpTiffWalker::FindIFD1(int64_t* ifd1)
+XpResult XpTiffWalker::FindNextIFD(int64_t ifd, int64_t* next)
 {
     uint16_t count = 0;
     uint32_t offset = 0;
-    *ifd1 = 0;
-    if (!ReadNumber(m_ifd0, &count) || !ReadNumber(m_ifd0 + 2 + 12 * int64_t{count}, &offset) || offset == 0)
+    *next = 0;
+    if (!ReadNumber(ifd, &count) || !ReadNumber(ifd + 2 + 12 * int64_t{count}, &offset) || offset == 0)
         return XpOK;
-    if (m_header + offset + 2 >= m_size)
+    if (At(offset) + 2 >= m_size)
         return XpErrImageUnsupported;
-    *ifd1 = m_header + offset;
+    *next = At(offset);
     return XpOK;
+}
+
+uint32_t XpTiffWalker::ReadPageKind(int64_t ifd)
+{
+    Entry entry;
+    return Find(ifd, tagPageKind, &entry) ? ReadInteger(entry) : 0;
+}
+
+bool XpTiffWalker::IsPage(int64_t ifd)
+{
+    Entry entry;
+    return (ReadPageKind(ifd) & (smallCopy | mask)) == 0 &&
+           (Find(ifd, tagStripOffsets, &entry) || Find(ifd, tagTileOffsets, &entry));
+}
+
+bool XpTiffWalker::IsMask(int64_t ifd)
+{
+    return ReadPageKind(ifd) & mask;
 }
 
 std::vector<std::pair<uint16_t, XpTiffWalker::Entry>> XpTiffWalker::ReadDirectory(int64_t ifd)

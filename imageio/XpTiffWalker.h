@@ -47,8 +47,14 @@ public:
     int32_t GetOrder() const { return m_order; }
     int64_t GetIFD0() const { return m_ifd0; }
     int64_t At(uint32_t offset) const { return m_header + offset; }
-    // 0 in *ifd1 when there is none; XpErrImageUnsupported when it lies outside the file.
-    XpResult FindIFD1(int64_t* ifd1);
+    // The directory chained to this one. 0 in *next when there is none; XpErrImageUnsupported when it lies
+    // outside the file.
+    XpResult FindNextIFD(int64_t ifd, int64_t* next);
+    XpResult FindIFD1(int64_t* ifd1) { return FindNextIFD(m_ifd0, ifd1); }
+    // Whether the directory of a TIFF file has a picture of its own, not a small copy of the first one; and
+    // whether it tells where that one is transparent.
+    bool IsPage(int64_t ifd);
+    bool IsMask(int64_t ifd);
 
     // The first entry that is as wanted; one that points somewhere must point into the file.
     bool Find(int64_t ifd, const Wanted& wanted, Entry* found);
@@ -78,6 +84,7 @@ private:
     std::vector<std::pair<uint16_t, Entry>> ReadDirectory(int64_t ifd);
     bool IsWanted(const Wanted& wanted, uint16_t tag, const Entry& entry) const;
     int64_t FindValues(const Entry& entry) const;
+    uint32_t ReadPageKind(int64_t ifd);
 
     XpAbstractFile* m_file;
     int64_t m_header;

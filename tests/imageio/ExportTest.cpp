@@ -346,6 +346,7 @@ TEST(Export, DescribesTheNewPicture)
     DescribePicture(made, 6);
     for (const uint16_t tag : {322, 323, 324, 325})
         made.GetIFD(0)->SetLong(tag, 16);
+    made.GetIFD(0)->SetUndefined(37724, "layers", 6);
     XpForeignSegment segment{XpJpeg::app0 + 1, {name.begin(), name.end()}};
     segment.bytes.insert(segment.bytes.end(), xmp.begin(), xmp.end());
     XpPixmapYCbCr8 picture;
@@ -369,6 +370,7 @@ TEST(Export, DescribesTheNewPicture)
             const std::string bytes(file->GetBuffer(), size_t(file->GetSize()));
             EXPECT_NE(bytes.find(turned), std::string::npos);
             EXPECT_EQ(bytes.find(xmp), std::string::npos);
+            EXPECT_EQ(bytes.find("layers"), std::string::npos) << "they show the old picture";
         }
         EXPECT_EQ(LookAt(*XpImageIoTiff().Load(&tif, 0, 1, nullptr, false, false)), "RGBW") << "no tiles";
     }

@@ -261,6 +261,26 @@ TEST(XpTiffTagManager, KeepsDirectoriesOfUnknownTags)
     EXPECT_EQ(Written(read), bytes);
 }
 
+TEST(XpTiffTagManager, TurnsSmallCopiesButNoFurtherPage)
+{
+    for (const bool isSmallCopy : {false, true}) {
+        XpTiffTagManager tags;
+        tags.Clear();
+        for (const bool isFirst : {true, false}) {
+            XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+            ifd.SetLong(254, !isFirst && isSmallCopy);
+            ifd.SetLong(273, 8);
+            ifd.SetShort(274, 1);
+        }
+        std::string bytes = Written(tags);
+        XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
+        ASSERT_EQ(XpTiffTagManager::SetOrientationInPlace(&file, 0, 1, false), XpOK);
+        ASSERT_TRUE(Load(tags, bytes));
+        EXPECT_EQ(tags.GetIFD(0)->GetShort(274), 8);
+        EXPECT_EQ(tags.GetIFD(1)->GetShort(274), isSmallCopy ? 8 : 1);
+    }
+}
+
 TEST(XpTiffTagManager, PatchesNothingWhenTheValueIsNotThere)
 {
     XpTiffTagManager tags;
