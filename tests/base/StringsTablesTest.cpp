@@ -65,6 +65,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Warnings/Contents/RemoveSeveral", "d"},
     {"Warnings/DocumentRead/", "s"},
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
+    {"Warnings/DocumentWrite/LosesExtras", "ss"},
     {"Warnings/DocumentWrite/NewFileBeside", "ss"},
     {"Warnings/DocumentWrite/ReplaceOriginal", "s"},
     {"Warnings/FileBrowser/BatchUnsupportedFile/One", "s"},

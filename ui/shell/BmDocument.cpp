@@ -117,6 +117,8 @@ XpResult BmDocument::Write(const BmSaveTarget& target, Into into)
 {
     const XpSharedPtr<BfDocument> document = m_view->GetDocument();
     const bool isOwnFile = into == Into::OwnFile;
+    if (isOwnFile && !BfDocumentManager::MayLoseExtras(target.path))
+        return XpErrCancelled;
     const BfExportParameters& parameters = target.parameters;
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const XpColorSpace colorSpace = parameters.GetColorSpace();
