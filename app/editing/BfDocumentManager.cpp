@@ -48,9 +48,10 @@ void KeepState(BfDocument& document)
     summary.m_parameters = image.GetDevelopmentParameters();
 }
 
-bool AskToGoOn(const XpString& message, int buttons = BF_PROMPT_OK | BF_PROMPT_CANCEL)
+bool AskToGoOn(const XpString& message)
 {
-    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message, buttons);
+    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message,
+                                                              BF_PROMPT_OK | BF_PROMPT_CANCEL);
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
@@ -276,8 +277,7 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
 
 bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
 {
-    return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)),
-                     BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_RETURN_CANCELS);
+    return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)));
 }
 
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
