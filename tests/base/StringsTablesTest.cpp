@@ -66,6 +66,8 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
     {"Warnings/DocumentWrite/NewFileBeside", "ss"},
     {"Warnings/DocumentWrite/ReplaceOriginal", "s"},
+    {"Warnings/FileBrowser/BatchOnlyRaw", "d"},
+    {"Warnings/FileBrowser/BatchOnlyRaw/One", ""},
     {"Warnings/FileBrowser/BatchUnsupportedFile/One", "s"},
     {"Warnings/FileBrowser/BatchUnsupportedFile/Rotation", "s"},
     {"Warnings/FileBrowser/CantOperateOnNotAccess/One", "s"},

@@ -172,7 +172,7 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
                                  "d.PNX is saved", "Finished"));
     EXPECT_EQ(browser->GetFolderStatus().total, 2); // which shows them
     ASSERT_EQ(m_questions.size(), 2u);
-    EXPECT_THAT(m_questions[0], testing::HasSubstr("left out"));  // the JPEG file
+    EXPECT_THAT(m_questions[0], testing::HasSubstr("Only raw"));  // the JPEG file
     EXPECT_THAT(m_questions[1], testing::HasSubstr("not exist")); // the folder
 }
 
