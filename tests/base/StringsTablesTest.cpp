@@ -72,6 +72,8 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Warnings/FileBrowser/BatchUnsupportedFile/Rotation", "s"},
     {"Warnings/FileBrowser/CantOperateOnNotAccess/One", "s"},
     {"Warnings/FileBrowser/BatchUnsaved", "s"},
+    {"Warnings/FileBrowser/FirstGeneration/One", "s"},
+    {"Warnings/FileBrowser/NotRaw/One", "s"},
     {"Warnings/FileBrowser/TooManyToOpen", "d"},
     {"Warnings/MakeFolder/NotExists", "s"},
     {"Warnings/Preferences/", "s"},
