@@ -5,6 +5,7 @@
 #include "LaunchFiles.h"
 
 #include <QStringList>
+#include <QTimer>
 
 #include <map>
 
@@ -26,13 +27,14 @@ public:
     BmDocument& GetDocument() { return m_document; }
 
     std::vector<Summary> GetFiles() const; // in the order of the tabs
-    const Summary& GetChosen() const { return m_chosen; }
+    Summary GetChosen() const { return m_chosen; }
     // Why the chosen file can't be shown; else empty.
     const XpString& GetFault() const { return m_fault; }
 
     void AskForFiles();
     // A tab for each; `shown`, or else the first, is chosen. Launch files give the pictures that they name. A
-    // folder is shown in the browser, if there is nothing else.
+    // folder is shown in the browser, if there is nothing else. Files that come while the window is busy open
+    // right afterwards.
     void OpenFiles(const QStringList& paths, const QString& shown = {});
     void Choose(const Summary& file);
     void Save(); // the chosen one
@@ -57,6 +59,7 @@ signals:
 private:
     struct WantedFile;
 
+    bool HasTab(const Summary& file) const;
     static bool IsLive(const Summary& file);
     static bool IsEdited(const Summary& file);
     WantedFile Examine(const XpString& path);
@@ -64,7 +67,9 @@ private:
     bool IsOutdated(const Summary& file, const XpString& revision) const;
     bool MayReplace(const Summary& file) const;
 
-    bool ShowFile(const XpString& path);
+    // The first that can be opened; when none can, any other.
+    void ShowOneOf(std::vector<Summary> files);
+    bool Show(const Summary& file);
     void SetChosen(const Summary& file, const XpSharedPtr<BfDocument>& document, XpResult result);
     void ReadAgain();
     bool SaveEdits(const Summary& file, BmDocument::AfterSave after);
@@ -77,8 +82,9 @@ private:
     Summary m_chosen;
     XpString m_fault;
     std::map<Summary, XpString> m_revisions; // of the files as they were read, or saved
-    QStringList m_waitingFiles; // that came while a dialog was open
-    BcLatestJob m_look;         // for changes
+    QStringList m_waitingFiles;
+    QTimer m_nextLook;  // when the window was busy
+    BcLatestJob m_look; // for changes
 };
 
 inline BmDocumentController* BmGetDocumentController() // null when there is none

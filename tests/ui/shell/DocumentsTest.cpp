@@ -297,6 +297,47 @@ TEST_F(Documents, AskBeforeTheyReplaceWhatOthersHaveWritten)
     EXPECT_TRUE(ReadWholeFile(path).ends_with('x'));
 }
 
+// Also in the moment in which a dialog has closed, and has not told its answer yet.
+TEST_F(Documents, StayAsTheyAreWhileTheUserIsAskedAboutThem)
+{
+    const auto useTabs = [] {
+        const BmTabSlipView& tabs = *BmGetWindow().findChild<BmTabSlipView*>();
+        QWindow* const window = BmGetWindow().windowHandle();
+        QTest::mouseClick(window, Qt::LeftButton, {}, tabs.mapTo(&BmGetWindow(), tabs.tabRect(1).center()));
+        QTest::keyClick(window, Qt::Key_Tab, Qt::ControlModifier);
+    };
+    m_parts.askForTarget = [&](const XpSharedPtr<BfDocument>& document, bool, QWidget* window) {
+        QDialog dialog(window);
+        WhenOpen([&](QDialog& open) {
+            useTabs();
+            open.accept();
+            useTabs();
+        });
+        dialog.exec();
+        BmSaveTarget answer;
+        answer.path = m_folder / "new.PNX";
+        answer.parameters.SetType(document->GetFileKind());
+        return std::optional(answer);
+    };
+    Start({ToQString(MakeRawFile("a.PNX")), ToQString(MakeRawFile("b.PNX"))});
+    BmGetWindow().activateWindow();
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
+    SetExposure(60);
+    Files().GetDocument().SaveAs();
+    EXPECT_EQ(Files().GetChosen()->m_sourcePath, m_folder / "new.PNX");
+    EXPECT_EQ(GetExposure(), 60);
+
+    SetExposure(90);
+    WhenOpen([&](QDialog& question) {
+        Press(question, "Don't save");
+        useTabs();
+    });
+    EXPECT_TRUE(Files().Close(Files().GetChosen()));
+    EXPECT_FALSE(IsOpen(m_folder / "new.PNX"));
+    EXPECT_TRUE(IsOpen(m_folder / "b.PNX"));
+    useTabs();
+}
+
 TEST_F(Documents, GoOnUnderTheirNewName)
 {
     const XpString old = MakeRawFile("old.KT2");
@@ -396,13 +437,32 @@ TEST_F(Documents, OpenWhenTheProgramIsStartedAgainWhileItQuits)
     EXPECT_FALSE(IsOpen(former));
 }
 
-// Its curves lie in the pixels afterwards: a second save must not apply them again.
-TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
+XpString MakeJpegFile(const ScratchFolder& folder)
 {
     const std::vector<uint8_t> grey(64 * 48 * 3, 120);
     const std::vector<uint8_t> bytes = EncodeJpeg(grey, 64, 48, 95);
-    const XpString path =
-        m_folder.Write("a.JPG", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    return folder.Write("a.JPG", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+TEST_F(Documents, OpenAfterThoseThatAreBeingOpened)
+{
+    const XpString first = MakeJpegFile(m_folder);
+    const XpString second = MakeRawFile("b.PNX");
+    Start({});
+    WhenOpen([&](QDialog& message) { // a JPEG file has fewer settings
+        Files().OpenFiles({ToQString(second)});
+        Press(message, "OK");
+    });
+    Files().OpenFiles({ToQString(first)});
+    EXPECT_EQ(Files().GetChosen()->m_sourcePath, first);
+    WaitFor([&] { return Files().GetChosen()->m_sourcePath == second; });
+    EXPECT_TRUE(IsOpen(first));
+}
+
+// Its curves lie in the pixels afterwards: a second save must not apply them again.
+TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
+{
+    const XpString path = MakeJpegFile(m_folder);
     m_answers = {"OK"}; // a JPEG file has fewer settings
     Start({ToQString(path)});
     BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
@@ -551,6 +611,11 @@ TEST_F(Documents, RefuseWhatIsNoPicture)
     Files().OpenFiles({ToQString(damaged)});
     EXPECT_FALSE(IsOpen(damaged));
     EXPECT_TRUE(BmDocumentController::current_doc()) << "the former one is shown again";
+
+    const XpString good = MakeRawFile("b.PNX");
+    m_answers = {"OK"};
+    Files().OpenFiles({ToQString(damaged), ToQString(good)});
+    EXPECT_EQ(Files().GetChosen()->m_sourcePath, good);
 }
 
 } // namespace
