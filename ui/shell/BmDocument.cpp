@@ -116,6 +116,8 @@ void BmDocument::SaveUnderNewName(bool isExport)
 XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into)
 {
     const bool isOwnFile = into == Into::OwnFile;
+    if (isOwnFile && !BfDocumentManager::MayLoseExtras(target.path))
+        return XpErrCancelled;
     const BfExportParameters& parameters = target.parameters;
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const XpColorSpace colorSpace = parameters.GetColorSpace();

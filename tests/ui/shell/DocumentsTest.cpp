@@ -18,6 +18,7 @@
 
 #include <QWindow>
 
+#include <cstdlib>
 #include <filesystem>
 #include <fstream>
 #include <sys/stat.h>
@@ -489,6 +490,27 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
                                                                                     &peripheral);
         EXPECT_EQ(peripheral, 0);
     }
+}
+
+TEST_F(Documents, AskBeforePagesAreLost)
+{
+    const std::vector<uint8_t> bytes = EncodeTiff(std::vector<uint8_t>(64 * 48 * 3, 120), 64, 48);
+    const XpString page =
+        m_folder.Write("page.tif", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    const XpString path = m_folder / "a.tif";
+    ASSERT_EQ(std::system("tiffcp -c none " + page + " " + page + " " + path), 0);
+    const std::string before = ReadWholeFile(path);
+
+    m_answers = {"OK"}; // a TIFF file has fewer settings
+    Start({ToQString(path)});
+    WaitFor([&] { return m_answers.isEmpty(); });
+    for (const char* const answer : {"Cancel", "Save"}) {
+        m_answers = {answer};
+        Files().Save();
+        EXPECT_TRUE(m_answers.isEmpty());
+        EXPECT_EQ(ReadWholeFile(path) == before, answer == std::string("Cancel"));
+    }
+    Files().Save(); // there is nothing to ask any more
 }
 
 TEST(Tabs, CutTheLongestNamesFirst)
