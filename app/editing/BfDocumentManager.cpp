@@ -11,9 +11,11 @@
 #include "BfExportParameters.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
+#include "XpTiffExtras.h"
 
 #include <algorithm>
 
@@ -252,6 +254,8 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
         if (target.IsEmpty())
             return XpErrCancelled;
     }
+    if (!MayLoseExtras(target))
+        return XpErrCancelled;
 
     BfDocumentController& controller = *BfGetDocumentController();
     document->SetReader(CreateReader(summary->m_fileKind));
@@ -278,6 +282,30 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
 bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
 {
     return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)));
+}
+
+bool BfDocumentManager::MayLoseExtras(const XpString& path)
+{
+    if (BfGetFileKind(path) != BF_FILE_KIND_TIFF)
+        return true;
+    XpTiffExtras extras;
+    BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] {
+        XpFile file(path);
+        if (file.Open(XpOpenRead, XpNoLock) == XpOK)
+            extras = XpTiffExtras::Find(&file);
+    });
+    const std::pair<bool, const char*> parts[] = {
+        {extras.hasLayers, "Warnings/DocumentWrite/Extras/Layers"},
+        {extras.hasTransparency, "Warnings/DocumentWrite/Extras/Transparency"},
+        {extras.hasSelections, "Warnings/DocumentWrite/Extras/Selections"},
+        {extras.hasPages, "Warnings/DocumentWrite/Extras/Pages"},
+    };
+    XpString list;
+    for (const auto& [isHere, text] : parts)
+        if (isHere)
+            list += (list.IsEmpty() ? XpString() : XpString(", ")) + BfGetString(text);
+    return list.IsEmpty() ||
+           AskToGoOn(BfFormatString("Warnings/DocumentWrite/LosesExtras", XpGetFileName(path), list));
 }
 
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const

@@ -57,6 +57,7 @@ constexpr ButtonOfQuestion buttonsOfQuestions[] = {
     {"Messages/Batch/OverWrite", BF_PROMPT_YES_TO_ALL, "Strings/ReplaceAll"},
     {"Messages/Batch/OverWrite", BF_PROMPT_YES, replace},
     {"Messages/DocumentWrite/ChangedOutside", BF_PROMPT_OK, replace},
+    {"Warnings/DocumentWrite/LosesExtras", BF_PROMPT_OK, replace},
     {"Warnings/DocumentWrite/NewFileBeside", BF_PROMPT_OK, "SaveDialog/Save"},
     {"Warnings/DocumentWrite/ReplaceOriginal", BF_PROMPT_OK, replace},
 };
