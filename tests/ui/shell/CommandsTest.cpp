@@ -5,8 +5,8 @@
 #include "BmWidgetView.h"
 #include "CBcThumbnailBrowser.h"
 #include "IBmBrowserView.h"
+#include "OpenDialog.h"
 #include "Program.h"
-#include "ProgressDialogController.h"
 
 #include <QAccessible>
 #include <QComboBox>
@@ -315,9 +315,13 @@ TEST_F(Commands, WaitForTheOneBefore)
         EXPECT_EQ(getOrientation(), 0) << "the dialog may not have the keyboard yet";
     }
     {
-        const ProgressDialogController progress(ProgressJob::Save, 1, &BmGetWindow());
-        rotate.trigger();
-        EXPECT_EQ(getOrientation(), 0) << "the window has gone, but the save isn't over";
+        QDialog dialog(&BmGetWindow());
+        WhenOpen([&](QDialog& open) {
+            open.accept();
+            rotate.trigger();
+            EXPECT_EQ(getOrientation(), 0) << "whoever has opened the dialog hasn't gone on";
+        });
+        dialog.exec();
     }
     rotate.trigger();
     EXPECT_EQ(getOrientation(), 1);
