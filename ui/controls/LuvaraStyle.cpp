@@ -10,11 +10,14 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QEvent>
+#include <QFileDialog>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
 #include <QSlider>
 #include <QStyleFactory>
+#include <QTreeView>
 
 #include <algorithm>
 
@@ -77,6 +80,13 @@ void LuvaraStyle::polish(QWidget* widget)
     if (auto* const button = qobject_cast<QPushButton*>(widget);
         button && !qobject_cast<QDialog*>(widget->window()))
         button->setAutoDefault(true); // Return presses it, as in dialogs
+    // Names have the room that sizes and dates leave, which would be cut off.
+    if (auto* const files = qobject_cast<QTreeView*>(widget);
+        files && qobject_cast<QFileDialog*>(widget->window())) {
+        files->header()->setSectionResizeMode(QHeaderView::ResizeToContents);
+        files->header()->setSectionResizeMode(0, QHeaderView::Stretch);
+        files->header()->setStretchLastSection(false);
+    }
     // The paper in the toolkit's page setup has the colours of buttons, which are dark.
     const QWidget* const parent = widget->parentWidget();
     if (parent && parent->inherits("QPageSetupWidget") && widget->objectName() == QLatin1String("preview"))
