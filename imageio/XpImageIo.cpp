@@ -3,6 +3,7 @@
 #include "XpDateTime.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpFileRevision.h"
 #include "XpFileType.h"
 #include "XpImageIoJpeg.h"
 #include "XpImageIoKTF_RAW.h"
@@ -71,6 +72,7 @@ XpResult XpImageIo::ChangeFile(const XpString& path, const Operation& operation)
     if (!XpIsFile(path))
         return XpErrFileNotFound;
     SetPath(path);
+    const XpOwnChange change(path);
     XpFile file(path);
     if (const XpResult result = file.Open(XpOpenUpdate, XpNoLock))
         return result;

@@ -50,9 +50,10 @@ void KeepState(BfDocument& document)
     summary.m_parameters = image.GetDevelopmentParameters();
 }
 
-bool AskToGoOn(const XpString& message, int buttons = BF_PROMPT_OK | BF_PROMPT_CANCEL)
+bool AskToGoOn(const XpString& message)
 {
-    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message, buttons);
+    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message,
+                                                              BF_PROMPT_OK | BF_PROMPT_CANCEL);
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
@@ -280,8 +281,7 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
 
 bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
 {
-    return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)),
-                     BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_RETURN_CANCELS);
+    return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)));
 }
 
 bool BfDocumentManager::MayLoseExtras(const XpString& path)
@@ -305,8 +305,7 @@ bool BfDocumentManager::MayLoseExtras(const XpString& path)
         if (isHere)
             list += (list.IsEmpty() ? XpString() : XpString(", ")) + BfGetString(text);
     return list.IsEmpty() ||
-           AskToGoOn(BfFormatString("Warnings/DocumentWrite/LosesExtras", XpGetFileName(path), list),
-                     BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_RETURN_CANCELS);
+           AskToGoOn(BfFormatString("Warnings/DocumentWrite/LosesExtras", XpGetFileName(path), list));
 }
 
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const
