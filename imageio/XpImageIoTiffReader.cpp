@@ -1,6 +1,7 @@
 #include "XpImageIoTiff.h"
 
 #include "XpFile.h"
+#include "XpGreyColors.h"
 #include "XpInkColors.h"
 #include "XpOrientation.h"
 #include "XpResize.h"
@@ -63,9 +64,9 @@ int GetColourCount(int photometric)
 class RgbMaker
 {
 public:
-    RgbMaker(int photometric, int samplesPerPixel, xpint32 width, const XpInkColors& inks)
-        : m_photometric(photometric), m_samplesPerPixel(samplesPerPixel), m_width(width), m_inks(inks),
-          m_rgb(size_t(width) * 3)
+    RgbMaker(int photometric, int samplesPerPixel, int bits, xpint32 width, std::span<const char> profile)
+        : m_photometric(photometric), m_samplesPerPixel(samplesPerPixel), m_width(width), m_inks(profile),
+          m_greys(profile, bits), m_rgb(size_t(width) * 3)
     {
     }
 
@@ -81,7 +82,8 @@ public:
             m_inks.Convert(samples, m_rgb.data(), m_width);
         else
             for (size_t x = 0; x < size_t(m_width); ++x)
-                std::fill_n(&m_rgb[x * 3], 3, m_photometric == BlackIsZero ? samples[x] : 65535 - samples[x]);
+                std::fill_n(&m_rgb[x * 3], 3,
+                            m_greys.Convert(m_photometric == BlackIsZero ? samples[x] : 65535 - samples[x]));
         return m_rgb.data();
     }
 
@@ -89,7 +91,8 @@ private:
     const int m_photometric;
     const int m_samplesPerPixel;
     const xpint32 m_width;
-    const XpInkColors& m_inks;
+    const XpInkColors m_inks;
+    const XpGreyColors m_greys;
     std::vector<uint16_t> m_rgb;
 };
 
@@ -134,9 +137,9 @@ struct XpImageIoTiff::Layout
     uint16_t bits = 0;
     uint16_t samples = 0;
     uint16_t photometric = 0;
-    std::vector<char> profile{}; // of inks
+    std::vector<char> profile{}; // of inks or grey
     std::vector<uint32_t> stripOffsets{};
-    std::vector<uint32_t> stripLengths{};
+    std::vector<int64_t> stripLengths{};
 };
 
 // The order of the checks decides what the user reads about a file with several faults.
@@ -151,9 +154,9 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
         return XpErrImageTagMissing;
     // What a file doesn't say about these is 1.
     const auto readShort = [&](Tag tag) {
-        uint16_t value = 1;
-        (void)ReadShortTag(ifd, tag, &value);
-        return value;
+        uint32_t value = 1;
+        (void)ReadIntegerTag(ifd, tag, &value);
+        return uint16_t(std::min<uint32_t>(value, UINT16_MAX));
     };
     layout->bits = readShort(TAG_BITS);
     layout->samples = readShort(TAG_SAMPLES);
@@ -162,15 +165,16 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     if (readShort(TAG_PLANES) != 1 || readShort(TAG_COMPRESSION) != 1 || readShort(TAG_SAMPLE_FORMAT) != 1 ||
         ifd.HasTag(TAG_TILE_WIDTH))
         return XpErrImageLayout;
-    if (ReadShortTag(ifd, TAG_PHOTOMETRIC, &layout->photometric) != XpOK)
+    if (!ifd.HasTag(TAG_PHOTOMETRIC))
         return XpErrImageTagMissing;
-    const uint16_t photometric = layout->photometric;
+    const uint16_t photometric = readShort(TAG_PHOTOMETRIC);
+    layout->photometric = photometric;
     const XpTiffTagData* const extra = ifd.FindTag(TAG_EXTRA_SAMPLES);
     if ((photometric > RGB && photometric != CMYK) ||
         layout->samples != GetColourCount(photometric) + (extra ? extra->GetCount() : 0))
         return XpErrImageLayout;
     const XpTiffTagData* const profile = ifd.FindTag(TAG_PROFILE);
-    if (photometric == CMYK && profile)
+    if (photometric != RGB && profile)
         layout->profile.assign(profile->GetRawData(), profile->GetRawData() + profile->GetRawDataSize());
 
     uint32_t rowsPerStrip = layout->height;
@@ -178,12 +182,19 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
         return XpErrImageUnsupported;
     if (layout->width == 0 || layout->height == 0)
         return XpErrImageUnsupported;
-    if (ReadIntegerArrayTag(ifd, TAG_STRIP_OFFSETS, &layout->stripOffsets) != XpOK ||
-        ReadIntegerArrayTag(ifd, TAG_STRIP_LENGTHS, &layout->stripLengths) != XpOK)
+    std::vector<uint32_t> lengths;
+    if (ReadIntegerArrayTag(ifd, TAG_STRIP_OFFSETS, &layout->stripOffsets) != XpOK)
         return XpErrImageTagMissing;
     const uint64_t strips = (uint64_t{layout->height} + rowsPerStrip - 1) / rowsPerStrip;
-    if (layout->stripOffsets.size() != strips || layout->stripLengths.size() != strips)
+    if (layout->stripOffsets.size() != strips)
         return XpErrImageUnsupported;
+    if (ReadIntegerArrayTag(ifd, TAG_STRIP_LENGTHS, &lengths) != XpOK)
+        lengths.assign(strips, 0);
+    if (lengths.size() != strips)
+        return XpErrImageUnsupported;
+    layout->stripLengths.assign(lengths.begin(), lengths.end());
+    if (const XpResult result = CompleteStripLengths(rowsPerStrip, fileSize, layout))
+        return result;
     int64_t stripBytes = 0;
     for (size_t i = 0; i < strips; ++i) {
         const int64_t end = layout->headerPosition + layout->stripOffsets[i] + layout->stripLengths[i];
@@ -197,6 +208,34 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     return stripBytes > 2 * fileSize ? XpErrImageUnsupported : XpOK;
 }
 
+// Some programs tell no lengths, or such that don't hold the rows: a strip then goes on to the next one, or
+// to the end of the file.
+XpResult XpImageIoTiff::CompleteStripLengths(uint32_t rowsPerStrip, int64_t fileSize, Layout* layout)
+{
+    const int64_t rowBytes = int64_t{layout->samples} * layout->width * (layout->bits / 8);
+    std::vector<uint32_t> starts = layout->stripOffsets;
+    std::ranges::sort(starts);
+    for (size_t i = 0; i < starts.size(); ++i) {
+        const int64_t start = layout->stripOffsets[i];
+        const int64_t rows = std::min<int64_t>(rowsPerStrip, layout->height - int64_t(i) * rowsPerStrip);
+        const int64_t needed = rows > INT64_MAX / rowBytes ? INT64_MAX : rows * rowBytes;
+        int64_t& length = layout->stripLengths[i];
+        if (length >= needed)
+            continue;
+        const auto next = std::ranges::upper_bound(starts, start);
+        const bool isLast = next == starts.end();
+        const int64_t room = (isLast ? fileSize - layout->headerPosition : *next) - start;
+        if (length == 0 && (start == 0 || (room < needed && !isLast)))
+            return XpErrImageUnsupported;
+        if (length == 0 && room < needed) {
+            m_missingBytes = needed - std::max<int64_t>(room, 0);
+            return XpErrFileEndOfFile;
+        }
+        length = std::max(length, std::min(needed, room));
+    }
+    return XpOK;
+}
+
 template <class Store>
 XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, const Store& store)
 {
@@ -206,8 +245,7 @@ XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, con
     const std::unique_ptr<uint16_t[]> samples(new (std::nothrow) uint16_t[size_t(rowSamples)]);
     if (!bytes || !samples)
         return XpErrNoMemory;
-    const XpInkColors inks(layout.profile);
-    RgbMaker maker(layout.photometric, layout.samples, xpint32(layout.width), inks);
+    RgbMaker maker(layout.photometric, layout.samples, layout.bits, xpint32(layout.width), layout.profile);
 
     xpint32 row = 0;
     for (size_t strip = 0; strip < layout.stripOffsets.size(); ++strip) {
@@ -222,7 +260,7 @@ XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, con
             store(row, maker.Make(samples.get()));
         }
     }
-    return XpOK;
+    return row > 0 ? XpOK : XpErrImageUnsupported;
 }
 
 template <class Pixmap>

@@ -289,9 +289,33 @@ TEST_F(Column, LeavesTheVersionsTheirHeight)
     QApplication::processEvents();
     EXPECT_EQ(versions->height(), 300);
 
+    versions->floatPanel();
+    versions->floatPanel(); // and docks, closed
+    versions->closePanel();
+    EXPECT_EQ(versions->height(), 300);
+    versions->floatPanel();
+    for (const char* state : {"floating", "docked"}) {
+        panel._resetPalettes();
+        EXPECT_EQ(versions->height(), 300) << state;
+    }
+
     EXPECT_FALSE(panel._informationStatus());
     panel._toggleInformationVisible();
     EXPECT_TRUE(panel._informationStatus() && information->isWindow());
+}
+
+TEST_F(Column, LetsPalettesFloatBesideEachOther)
+{
+    panel.move(panel.screen()->geometry().right() - panel.width(), 0);
+    QRegion taken(panel.geometry());
+    for (const size_t i : {0, 1, 3, 6}) {
+        frames[i]->floatPanel();
+        const QRect place = frames[i]->floatingWindow()->geometry();
+        EXPECT_FALSE(taken.intersects(place)) << i;
+        EXPECT_TRUE(panel.screen()->geometry().contains(place)) << i;
+        taken += place;
+    }
+    panel._resetPalettes();
 }
 
 // The dispatch threads of the program tell the column.
