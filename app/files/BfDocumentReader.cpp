@@ -157,7 +157,6 @@ void BfDocumentReader::FillDocument(const File& file)
     BfImageInformation& information = *m_document->GetImageInformation();
     // A document that is read again offers the colour modes of its file once.
     image.SetDevelopmentParameters({});
-    *information.GetAsShotParameters() = {};
     m_document->SetEngineImage(file.image);
     if (file.pixmap)
         image.SetPixmap(file.pixmap, BF_RESOLUTION_FULL);
