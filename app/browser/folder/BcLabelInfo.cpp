@@ -240,6 +240,21 @@ void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
     AddEdit(XpGetDirectory(to), std::move(edit));
 }
 
+void BcLabelInfo::SendAhead(const XpString& from, const XpString& to)
+{
+    HandOn(from, to);
+}
+
+void BcLabelInfo::Confirm(const XpString& path)
+{
+    Follow(XpGetDirectory(path), {XpGetFileName(path)});
+}
+
+void BcLabelInfo::LetGo(const XpString& path)
+{
+    Follow(XpGetDirectory(path), {XpGetFileName(path)});
+}
+
 void BcLabelInfo::AddEdit(const XpString& path, Edit edit)
 {
     const std::lock_guard lock(m_mutex);
