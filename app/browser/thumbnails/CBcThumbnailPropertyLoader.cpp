@@ -20,8 +20,7 @@ void LoadAllButProperties(BcThumbnailItem& item)
     item.m_fileSize = XpFile(item.GetPath()).GetSize();
     item.m_bBroken = !XpIsFileReadable(item.GetPath());
     item.ReadStars();
-    if (BcLabelInfo::GetInstance().IsInPlace(item.GetPath()))
-        item.UpdateMarks();
+    item.UpdateMarks();
 }
 
 bool HasChangedSince(const XpString& path, const XpDateTime& time)
