@@ -30,14 +30,15 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
     return 0;
 }
 
-// The browser shows what was written. What takes the place of another file has its stars and labels.
+// The browser shows what was written. What takes the place of another file has its stars and labels, and is
+// selected instead of it.
 void ShowNewFile(const XpString& path, const XpString& original = {})
 {
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
         if (!original.IsEmpty())
             BcLabelInfo::GetInstance().HandOn(original, path);
         if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
-            browser->AddFile(path);
+            browser->AddFile(path, original);
     });
 }
 

@@ -118,6 +118,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_folder = folder;
     m_folderState = state;
     m_loadedItems.clear();
+    m_successors.clear();
     m_modelNames.clear();
     m_lensNames.clear();
     m_isCurrentChosen = false;
@@ -176,10 +177,11 @@ void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
     UpdateUI();
 }
 
-void CBcThumbnailBrowser::AddFile(const XpString& path)
+void CBcThumbnailBrowser::AddFile(const XpString& path, const XpString& original)
 {
     XpSharedPtr<BcThumbnailItem> item;
     bool isNew = false;
+    bool isSuccessor = false;
     {
         const XpSingleLock lock(&m_listLock);
         if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)) || !IsBrowsedFile(path))
@@ -197,11 +199,19 @@ void CBcThumbnailBrowser::AddFile(const XpString& path)
         } else {
             item = place->second;
         }
+        if (const auto found = m_allItems.find(original); found != m_allItems.end()) {
+            m_successors.emplace_back(found->second, item);
+            isSuccessor = true;
+        }
     }
-    if (!isNew)
-        return ReloadItem(*item);
-    CBcThumbnailPropertyLoader::LoadItem(*item);
-    AddLoadedItem(item);
+    if (isNew) {
+        CBcThumbnailPropertyLoader::LoadItem(*item);
+        AddLoadedItem(item);
+        return;
+    }
+    ReloadItem(*item);
+    if (isSuccessor)
+        WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
 }
 
 // What other programs do

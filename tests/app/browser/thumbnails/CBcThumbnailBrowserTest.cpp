@@ -397,6 +397,29 @@ TEST_F(Browser, ShowsFilesThatTheProgramWrites)
     EXPECT_EQ(m_browser->GetItem(5)->GetFileName(), "c1.JPG");
 }
 
+TEST_F(Browser, SelectsWhatWasMadeOfTheSelectedPicture)
+{
+    struct Case
+    {
+        const char* selected;
+        const char* made;
+        const char* expected; // the current one, and all selected ones
+    };
+    for (const Case& c : {Case{"a", "e.JPG", "ee"}, Case{"dac", "f.JPG", "ddfc"}, Case{"b", "g.JPG", "bb"},
+                          Case{"a", "g.JPG", "gg"}}) {
+        Open("", "");
+        m_browser->SetFolder(m_folder.GetPath());
+        ASSERT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_LOADED; }));
+        const std::string names = c.selected;
+        m_browser->SetCurrentItem(xpint32(GetDisplayed().find(names[0])));
+        for (const char name : names.substr(1))
+            m_browser->AddToSelection(m_browser->GetItem(xpint32(GetDisplayed().find(name))));
+        m_browser->AddFile(m_folder.Write(c.made, MakePicture("2024:01:05 00:00:00")), m_folder / "a.JPG");
+        EXPECT_TRUE(WaitFor([&] { return GetCurrent() + GetSelected() == c.expected; }))
+            << c.selected << ": " << GetCurrent() << GetSelected();
+    }
+}
+
 class BrowserThreads : public Browser
 {
 };
