@@ -30,7 +30,7 @@ constexpr const char* createTables =
     " CreationTime VARCHAR(50),  ModificationTime VARCHAR(50),"
     " ModelName VARCHAR(50), LensName VARCHAR(50),"
     " ShutterSpeed VARCHAR(50),  Aperture VARCHAR(50),  ExposureBias VARCHAR(50), "
-    " ISOSpeedRatings VARCHAR(50));"
+    " ISOSpeedRatings VARCHAR(50), Rating VARCHAR(10));"
     " CREATE TABLE DirectoryInfo("
     " RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL,"
     " DirectoryName VARCHAR, NumberOfFiles VARCHAR(10), "
@@ -40,16 +40,16 @@ constexpr const char* insertFolder =
     " Identity) VALUES (?, ?, ?, ?, ?, ?)";
 constexpr const char* insertPicture =
     "INSERT INTO ImageInfo (FileName, FileType, ImageSize, CreationTime, ModificationTime,"
-    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings)"
-    " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
+    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings, Rating)"
+    " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
 constexpr const char* selectPictures =
     "SELECT FileName, FileType, ImageSize, CreationTime, ModificationTime,"
-    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings FROM ImageInfo";
+    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings, Rating FROM ImageInfo";
 
 // Those of the columns behind FileName.
-constexpr std::array<std::string_view, 10> propertyNames = {
-    "File type", "Image size",    "Date taken", "Date modified", "Model Name",
-    "Lens Name", "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating"};
+constexpr std::array<std::string_view, 11> propertyNames = {
+    "File type",     "Image size", "Date taken",    "Date modified",    "Model Name", "Lens Name",
+    "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating", "Rating"};
 
 using KnownPictures = std::map<XpString, XpSharedPtr<const BcProperties>>;
 

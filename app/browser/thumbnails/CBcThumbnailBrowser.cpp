@@ -61,7 +61,7 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
             AddLoadedItem(*item);
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
-        UpdateMarks();
+        ArrangeByNewMarks();
         UpdateUI();
         break;
     case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
@@ -172,7 +172,6 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
 void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
 {
     CBcThumbnailPropertyLoader::LoadItemProperties(item);
-    item.ReadStars();
     item.DropThumbnail();
     UpdateUI();
 }
@@ -260,26 +259,20 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
             browser->ForgetLostFiles();
     });
     BcLabelInfo::GetInstance().Follow(folder, names, stop);
-    UpdateMarks(); // some files hold their stars themselves
+    ArrangeByNewMarks(); // some files hold their stars themselves
 }
 
-// Other programs and jobs may have changed them.
-void CBcThumbnailBrowser::UpdateMarks()
+// Other programs and jobs may have changed them, or they were found for pictures with other names.
+void CBcThumbnailBrowser::ArrangeByNewMarks()
 {
     BcThumbnailItems items;
     {
         const XpSingleLock lock(&m_listLock);
         items = m_loadedItems;
     }
-    std::erase_if(items, [](const auto& item) { return !item->UpdateMarks(false); });
-    if (items.empty())
-        return;
-    BfCallOnMainThread([items] {
-        for (const XpSharedPtr<BcThumbnailItem>& item : items)
-            item->UpdateMarks();
-        if (CBcThumbnailBrowser* const browser = GetInstance())
-            browser->WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
-    });
+    if (std::ranges::any_of(items,
+                            [](const auto& item) { return item->m_arrangedMarks != item->GetMarks(); }))
+        WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
 }
 
 void CBcThumbnailBrowser::ForgetLostFiles()

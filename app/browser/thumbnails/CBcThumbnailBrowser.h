@@ -160,7 +160,7 @@ private:
     void ReloadItem(BcThumbnailItem& item);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);
-    void UpdateMarks();
+    void ArrangeByNewMarks();
     void ForgetLostFiles();
 
     void FilterSortWorker();

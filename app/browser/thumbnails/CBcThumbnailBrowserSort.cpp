@@ -74,6 +74,9 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
         items = isFilterNeeded ? m_loadedItems : *m_displayedItems;
         loadedCount = isFilterNeeded ? m_loadedItems.size() : 0;
     }
+    // First of all: what changes from now on is told, and compared with these.
+    for (const XpSharedPtr<BcThumbnailItem>& item : items)
+        item->m_arrangedMarks = item->GetMarks();
     if (isFilterNeeded)
         std::erase_if(items, [this](const auto& item) { return !m_filter.Passes(*item); });
     SortThumbnailItems(items, m_sortKey, m_isSortAscending);

@@ -4,15 +4,18 @@
 #include "BfStringsManager.h"
 #include "BfView.h"
 #include "Labels.h"
-#include "PictureFile.h"
+#include "Pictures.h"
 #include "ScratchFolder.h"
-#include "WaitFor.h"
+#include "XpImageIo.h"
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <filesystem>
 #include <fstream>
+#include <sys/inotify.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -24,6 +27,35 @@ std::string MakePicture(const char* date, const char* model = "ZOR-9")
     const std::vector<uint8_t> jpeg = EncodeJpeg(grey, 16, 16, 90, {.model = model, .dateTime = date});
     return {jpeg.begin(), jpeg.end()};
 }
+
+// Tells how many files of a folder were opened, by anybody.
+class OpenedFiles
+{
+public:
+    explicit OpenedFiles(const XpString& folder) : m_watch(inotify_init1(IN_NONBLOCK | IN_CLOEXEC))
+    {
+        EXPECT_GE(inotify_add_watch(m_watch, folder, IN_OPEN), 0);
+    }
+    ~OpenedFiles() { close(m_watch); }
+    OpenedFiles(const OpenedFiles&) = delete;
+    OpenedFiles& operator=(const OpenedFiles&) = delete;
+
+    int Count() const
+    {
+        int count = 0;
+        alignas(inotify_event) std::array<char, 65536> events;
+        for (ssize_t size = 0; (size = read(m_watch, events.data(), events.size())) > 0;)
+            for (const char* at = events.data(); at < events.data() + size;) {
+                const auto* const event = reinterpret_cast<const inotify_event*>(at);
+                count += event->len > 0 && IsBrowsedFile(event->name);
+                at += sizeof *event + event->len;
+            }
+        return count;
+    }
+
+private:
+    const int m_watch;
+};
 
 // A browser with a folder of pictures that were taken in the order b, d, a, c.
 class Browser : public testing::Test
@@ -124,6 +156,46 @@ TEST_F(Browser, ShowsAFolderWithItsLabels)
     EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
     m_browser->SetFolder(m_folder.GetPath());
     EXPECT_TRUE(Shows("fbdace"));
+}
+
+TEST_F(Browser, FindsTheMarksOfACopiedFolder)
+{
+    for (const char* name : {"a.JPG", "c.JPG", "d.JPG"})
+        GiveLabel(m_folder / name, 2, 4);
+    BcLabelInfo::GetInstance().Close();
+    for (const char* name : {"first", "second", "third", "fourth"}) {
+        const XpString copy = m_home / name;
+        fs::copy(m_folder.GetPath().c_str(), copy.c_str());
+        Open(copy, "bdac");
+        m_browser->SetFilter(FILTER_LABEL_RED);
+        EXPECT_TRUE(Shows("dac")) << name;
+    }
+}
+
+TEST_F(Browser, OpensNoKnownPictureForItsStars)
+{
+    const ScratchFolder folder;
+    for (const char* name : {"a.PNX", "b.PNX"})
+        folder.Write(name, MakeRaw());
+    const auto setStars = [&](uint32_t stars) { // as another program does
+        return XpImageIo::CreateByPathname(folder / "a.PNX")->SetRating(folder / "a.PNX", stars);
+    };
+    const auto getStars = [&] { return m_browser->GetItem(0) ? m_browser->GetItem(0)->GetRating() : -1; };
+    ASSERT_EQ(setStars(3), XpOK);
+    m_browser->SetSortKey(SORT_BY_NAME);
+    const OpenedFiles opened(folder.GetPath());
+    // What was written in the second of the first visit may have changed after it.
+    EXPECT_TRUE(WaitFor([&] {
+        Open("", "");
+        (void)opened.Count();
+        Open(folder.GetPath(), "ab");
+        EXPECT_EQ(getStars(), 3);
+        return opened.Count() == 0;
+    }));
+    Open("", "");
+    ASSERT_EQ(setStars(4), XpOK);
+    Open(folder.GetPath(), "ab");
+    EXPECT_EQ(getStars(), 4);
 }
 
 TEST_F(Browser, SaysWhyNothingIsShown)
