@@ -3,6 +3,7 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfView.h"
+#include "EventLog.h"
 #include "Labels.h"
 #include "Pictures.h"
 #include "ScratchFolder.h"
@@ -170,6 +171,29 @@ TEST_F(Browser, FindsTheMarksOfACopiedFolder)
         m_browser->SetFilter(FILTER_LABEL_RED);
         EXPECT_TRUE(Shows("dac")) << name;
     }
+}
+
+TEST_F(Browser, LeavesWhatTheUserMarksUnderThePointer)
+{
+    for (const char* name : {"a.JPG", "b.JPG", "c.JPG"})
+        GiveLabel(m_folder / name, 0, 4);
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetFilter(FILTER_LABEL_RED);
+    EXPECT_TRUE(Shows("bac"));
+    EventLog log; // hears of everything after the browser
+    m_manager.AddObserver(&log);
+    const auto tell = [&] {
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+        EXPECT_FALSE(log.TakeCodes().empty());
+    };
+    m_browser->GetItem(1)->SetLabels(0);
+    tell();
+    m_browser->SetSortAscending(false);
+    EXPECT_TRUE(Shows("cab"));
+    GiveLabel(m_folder / "d.JPG", 0, 4); // from elsewhere
+    tell();
+    EXPECT_TRUE(Shows("cdb"));
+    m_manager.Stop();
 }
 
 TEST_F(Browser, OpensNoKnownPictureForItsStars)
