@@ -4,6 +4,7 @@
 #include "XpImageIoJpeg.h"
 #include "XpImageIoJpegYCbCr.h"
 #include "XpImageIoTiff.h"
+#include "XpJpegTrailer.h"
 #include "XpMemoryFile.h"
 
 #include <cstdlib>
@@ -37,6 +38,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
                 .Save(&picture, tags, &output, nullptr, &crop, 0, nullptr, nullptr, segments) != XpOK ||
         !XpImageIoTiff().Load(&output, 0, 1, nullptr, true, true))
         std::abort();
+    (void)AppendJpegTrailer(&file, &output, nullptr);
     if (forJpeg.CreateZeroed(1600, 2) != XpOK ||
         XpImageIoJpegYCbCr(false, 80, "fuzz")
                 .Save(&forJpeg, tags, &jpeg, nullptr, &jpegCrop, 0, nullptr, false, nullptr, segments) !=

@@ -61,9 +61,10 @@ struct XpImageIoJpeg::Description
         size = {reader.GetWidth(), reader.GetHeight()};
     }
 
+    XpJpegReader* around = nullptr; // of a thumbnail
     uint16_t orientation = 0;
     bool isUncalibrated = false;
-    XpSize size;
+    XpSize size{};
 };
 
 XpImageIo::Picture XpImageIoJpeg::Load(XpAbstractFile* file, int64_t offset, xpint32 divisor,
@@ -84,7 +85,7 @@ XpImageIo::Picture XpImageIoJpeg::Load(XpAbstractFile* file, int64_t offset, xpi
 XpImageIo::Picture XpImageIoJpeg::Decode(XpAbstractFile* file, int64_t offset, xpint32 divisor,
                                          XpImageIoProgressCallback* progress, Description* description)
 {
-    XpJpegReader reader(file);
+    XpJpegReader reader(file, description->around);
     std::vector<char> exif;
     m_lastError = Open(file, offset, reader, &exif);
     if (m_lastError != XpOK)
@@ -139,7 +140,7 @@ XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t of
     XpTiffTagManager tags;
     if (!LoadTags(exif, tags) || !tags.GetIFD(1))
         return nullptr;
-    Description description;
+    Description description{.around = &reader};
     description.Read(reader, tags);
     uint32_t place = 0;
     m_lastError = ReadLongTag(*tags.GetIFD(1), tagJpegOffset, &place);

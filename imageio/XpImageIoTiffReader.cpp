@@ -1,6 +1,7 @@
 #include "XpImageIoTiff.h"
 
 #include "XpFile.h"
+#include "XpGreyColors.h"
 #include "XpInkColors.h"
 #include "XpOrientation.h"
 #include "XpResize.h"
@@ -63,9 +64,9 @@ int GetColourCount(int photometric)
 class RgbMaker
 {
 public:
-    RgbMaker(int photometric, int samplesPerPixel, xpint32 width, const XpInkColors& inks)
-        : m_photometric(photometric), m_samplesPerPixel(samplesPerPixel), m_width(width), m_inks(inks),
-          m_rgb(size_t(width) * 3)
+    RgbMaker(int photometric, int samplesPerPixel, int bits, xpint32 width, std::span<const char> profile)
+        : m_photometric(photometric), m_samplesPerPixel(samplesPerPixel), m_width(width), m_inks(profile),
+          m_greys(profile, bits), m_rgb(size_t(width) * 3)
     {
     }
 
@@ -81,7 +82,8 @@ public:
             m_inks.Convert(samples, m_rgb.data(), m_width);
         else
             for (size_t x = 0; x < size_t(m_width); ++x)
-                std::fill_n(&m_rgb[x * 3], 3, m_photometric == BlackIsZero ? samples[x] : 65535 - samples[x]);
+                std::fill_n(&m_rgb[x * 3], 3,
+                            m_greys.Convert(m_photometric == BlackIsZero ? samples[x] : 65535 - samples[x]));
         return m_rgb.data();
     }
 
@@ -89,7 +91,8 @@ private:
     const int m_photometric;
     const int m_samplesPerPixel;
     const xpint32 m_width;
-    const XpInkColors& m_inks;
+    const XpInkColors m_inks;
+    const XpGreyColors m_greys;
     std::vector<uint16_t> m_rgb;
 };
 
@@ -134,7 +137,7 @@ struct XpImageIoTiff::Layout
     uint16_t bits = 0;
     uint16_t samples = 0;
     uint16_t photometric = 0;
-    std::vector<char> profile{}; // of inks
+    std::vector<char> profile{}; // of inks or grey
     std::vector<uint32_t> stripOffsets{};
     std::vector<uint32_t> stripLengths{};
 };
@@ -170,7 +173,7 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
         layout->samples != GetColourCount(photometric) + (extra ? extra->GetCount() : 0))
         return XpErrImageLayout;
     const XpTiffTagData* const profile = ifd.FindTag(TAG_PROFILE);
-    if (photometric == CMYK && profile)
+    if (photometric != RGB && profile)
         layout->profile.assign(profile->GetRawData(), profile->GetRawData() + profile->GetRawDataSize());
 
     uint32_t rowsPerStrip = layout->height;
@@ -206,8 +209,7 @@ XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, con
     const std::unique_ptr<uint16_t[]> samples(new (std::nothrow) uint16_t[size_t(rowSamples)]);
     if (!bytes || !samples)
         return XpErrNoMemory;
-    const XpInkColors inks(layout.profile);
-    RgbMaker maker(layout.photometric, layout.samples, xpint32(layout.width), inks);
+    RgbMaker maker(layout.photometric, layout.samples, layout.bits, xpint32(layout.width), layout.profile);
 
     xpint32 row = 0;
     for (size_t strip = 0; strip < layout.stripOffsets.size(); ++strip) {

@@ -1,6 +1,7 @@
 #include "XpJpegReader.h"
 
 #include "XpAbstractFile.h"
+#include "XpGreyColors.h"
 #include "XpInkColors.h"
 #include "XpJpegErrors.h"
 
@@ -27,7 +28,7 @@ std::mutex largeDecoding;
 
 struct XpJpegReader::Decoder : jpeg_decompress_struct
 {
-    explicit Decoder(XpAbstractFile* file_) : jpeg_decompress_struct{}, file(file_)
+    Decoder(XpAbstractFile* file_, Decoder* around_) : jpeg_decompress_struct{}, file(file_), around(around_)
     {
         err = &errors;
         source.init_source = [](j_decompress_ptr) {};
@@ -81,16 +82,28 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         }
     }
 
-    // Pictures in inks become sRGB here: nobody else need know of them.
-    void PrepareInks(XpJpegPixels pixels)
+    std::vector<char> ReadProfile()
     {
-        isInverted = saw_Adobe_marker;
-        pixelBytes = pixels == XpJpegPixels::RGBA ? 4 : 3;
-        JOCTET* profile = nullptr;
+        JOCTET* bytes = nullptr;
         unsigned length = 0;
-        const bool hasProfile = jpeg_read_icc_profile(this, &profile, &length);
-        const std::unique_ptr<JOCTET, void (*)(void*)> owner(profile, std::free);
-        inks.emplace(std::span(reinterpret_cast<const char*>(profile), hasProfile ? length : 0));
+        const bool hasProfile = jpeg_read_icc_profile(this, &bytes, &length);
+        const std::unique_ptr<JOCTET, void (*)(void*)> owner(bytes, std::free);
+        if (!hasProfile)
+            return around ? around->ReadProfile() : std::vector<char>();
+        return {bytes, bytes + length};
+    }
+
+    // Pictures in inks or in grey become sRGB here: nobody else need know of them.
+    void PrepareColors()
+    {
+        if (out_color_space == JCS_CMYK) {
+            isInverted = saw_Adobe_marker;
+            inks.emplace(ReadProfile());
+        } else if (jpeg_color_space == JCS_GRAYSCALE) {
+            const XpGreyColors greys(ReadProfile(), 8);
+            for (size_t i = 0; i < levels.size(); ++i)
+                levels[i] = static_cast<unsigned char>((greys.Convert(uint16_t(i * 257)) + 128) / 257);
+        }
     }
 
     void ReadInkRow(unsigned char* row)
@@ -114,6 +127,13 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         }
     }
 
+    void ReadGreyRow(unsigned char* row)
+    {
+        ReadRow(row);
+        for (size_t x = 0; x < output_width; ++x, row += pixelBytes)
+            std::fill_n(row, 3, levels[row[0]]);
+    }
+
     void ReadRow(unsigned char* row)
     {
         if (jpeg_read_scanlines(this, &row, 1) != 1)
@@ -133,6 +153,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     }
 
     XpAbstractFile* file;
+    Decoder* around;
     XpJpegErrors errors{XpErrImageUnsupported};
     jpeg_source_mgr source{};
     jpeg_progress_mgr monitor{};
@@ -140,13 +161,17 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     bool hasEnded = false;
     bool isCutOff = false;
     std::optional<XpInkColors> inks;
-    bool isInverted = false; // 0 is full ink
+    bool isInverted = false;                 // 0 is full ink
+    std::array<unsigned char, 256> levels{}; // of sRGB, by those of a grey picture
     int pixelBytes = 3;
     std::unique_lock<std::mutex> turn; // of a large picture
     std::array<JOCTET, 65536> buffer;
 };
 
-XpJpegReader::XpJpegReader(XpAbstractFile* file) : m_decoder(std::make_unique<Decoder>(file)) {}
+XpJpegReader::XpJpegReader(XpAbstractFile* file, XpJpegReader* around)
+    : m_decoder(std::make_unique<Decoder>(file, around ? around->m_decoder.get() : nullptr))
+{
+}
 
 XpJpegReader::~XpJpegReader() = default;
 
@@ -173,8 +198,8 @@ XpResult XpJpegReader::Start(XpJpegPixels pixels, xpint32 divisor)
         m_decoder->out_color_space = isInInks                       ? JCS_CMYK
                                      : pixels == XpJpegPixels::RGBA ? JCS_EXT_RGBA
                                                                     : JCS_RGB;
-        if (isInInks)
-            m_decoder->PrepareInks(pixels);
+        m_decoder->pixelBytes = pixels == XpJpegPixels::RGBA ? 4 : 3;
+        m_decoder->PrepareColors();
         m_decoder->dct_method = JDCT_ISLOW;
         if (divisor > 1) {
             m_decoder->scale_num = 1;
@@ -202,8 +227,14 @@ xpint32 XpJpegReader::GetOutputHeight() const
 
 XpResult XpJpegReader::ReadRow(unsigned char* row)
 {
-    return XpJpegErrors::Catch(
-        [&] { m_decoder->inks ? m_decoder->ReadInkRow(row) : m_decoder->ReadRow(row); });
+    return XpJpegErrors::Catch([&] {
+        if (m_decoder->inks)
+            m_decoder->ReadInkRow(row);
+        else if (m_decoder->jpeg_color_space == JCS_GRAYSCALE)
+            m_decoder->ReadGreyRow(row);
+        else
+            m_decoder->ReadRow(row);
+    });
 }
 
 bool XpJpegReader::IsCutOff() const

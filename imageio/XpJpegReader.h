@@ -7,7 +7,7 @@
 
 class XpAbstractFile;
 
-// The pixels that a reader delivers, whatever colours the file holds.
+// The pixels that a reader delivers, whatever colours the file holds. Inks and grey come in sRGB.
 enum class XpJpegPixels
 {
     RGB,
@@ -21,7 +21,8 @@ enum class XpJpegPixels
 class XpJpegReader
 {
 public:
-    explicit XpJpegReader(XpAbstractFile* file);
+    // `around`: the picture whose thumbnail this is. It lives as long, and its profile counts for both.
+    explicit XpJpegReader(XpAbstractFile* file, XpJpegReader* around = nullptr);
     ~XpJpegReader();
 
     XpResult ReadHeader();

@@ -8,16 +8,8 @@
 
 namespace {
 
-constexpr int startOfImage = 0xD8;
-constexpr int endOfImage = 0xD9;
 constexpr int startOfScan = 0xDA;
 constexpr int64_t longestName = 40;
-
-// Markers without content: one that means nothing, and those that restart the decoder.
-bool IsBare(int marker)
-{
-    return marker == 0x01 || (marker >= 0xD0 && marker <= startOfImage);
-}
 
 bool IsApplications(int marker)
 {
@@ -39,7 +31,7 @@ XpResult ReadJpegSegments(const XpReadAt& read, int64_t offset, std::vector<XpJp
 {
     segments->clear();
     std::array<unsigned char, 2> bytes;
-    if (!read(offset, bytes.data(), 2) || bytes[0] != 0xFF || bytes[1] != startOfImage)
+    if (!read(offset, bytes.data(), 2) || bytes[0] != 0xFF || bytes[1] != XpJpeg::startOfImage)
         return XpErrImageUnsupported;
     for (int64_t position = offset + 2; read(position, bytes.data(), 2) && bytes[0] == 0xFF;) {
         const int marker = bytes[1];
@@ -48,9 +40,9 @@ XpResult ReadJpegSegments(const XpReadAt& read, int64_t offset, std::vector<XpJp
             continue;
         }
         position += 2;
-        if (IsBare(marker))
+        if (XpJpeg::IsBare(marker))
             continue;
-        if (marker == startOfScan || marker == endOfImage || !read(position, bytes.data(), 2))
+        if (marker == startOfScan || marker == XpJpeg::endOfImage || !read(position, bytes.data(), 2))
             break;
         const int64_t length = bytes[0] << 8 | bytes[1];
         if (length < 2)

@@ -21,6 +21,8 @@ struct XpJpegSegment
 
 namespace XpJpeg {
 
+constexpr int startOfImage = 0xD8;
+constexpr int endOfImage = 0xD9;
 constexpr int app0 = 0xE0;
 constexpr int comment = 0xFE;
 constexpr int64_t largestSegment = 65533; // without marker and length
@@ -32,6 +34,12 @@ constexpr std::string_view indexName = "MPF";
 // What these put before their content, with the name.
 constexpr int64_t tagsHeader = 6;
 constexpr int64_t profileHeader = 14;
+
+// Markers without content: one that means nothing, and those that restart the decoder.
+constexpr bool IsBare(int marker)
+{
+    return marker == 0x01 || (marker >= 0xD0 && marker <= startOfImage);
+}
 
 } // namespace XpJpeg
 

@@ -16,6 +16,8 @@ cmsUInt32Number GetFormat(XpPixels pixels)
         return TYPE_BGRA_8;
     case XpPixels::RGB16:
         return TYPE_RGB_16;
+    case XpPixels::GREY16:
+        return TYPE_GRAY_16;
     default:
         return TYPE_CMYK_16;
     }
@@ -34,10 +36,11 @@ XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixe
     }
     if (m_tables)
         return;
-    // Without a cache, because threads share it.
+    // Without a cache, because threads share it. The fast way has 33 levels of grey, too few for dark ones.
+    const cmsUInt32Number precision = fromPixels == XpPixels::GREY16 ? cmsFLAGS_NOOPTIMIZE : 0;
     m_handle = {cmsCreateTransform(from.GetHandle(), GetFormat(fromPixels), to.GetHandle(),
                                    GetFormat(toPixels), INTENT_RELATIVE_COLORIMETRIC,
-                                   cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION),
+                                   cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION | precision),
                 [](void* transform) {
                     if (transform)
                         cmsDeleteTransform(transform);

@@ -12,6 +12,7 @@ enum class XpPixels
     BGRA8,
     RGB16,
     CMYK16,
+    GREY16,
 };
 
 // The way from the colours of one profile to the same ones in another, as Little CMS prepares it. Any thread

@@ -1,12 +1,10 @@
 #include "XpResize.h"
 
+#include "VmAreaKernel.h"
+
 #include <algorithm>
 #include <numeric>
 #include <vector>
-
-#ifdef __x86_64__
-#include <immintrin.h>
-#endif
 
 namespace {
 
@@ -172,25 +170,22 @@ void AverageColumnAreas(const AreaTable& table, const Pixmap& in, Pixmap& out)
     }
 }
 
-#ifdef __x86_64__
-
-// The same averages for 8-bit samples, on processors that have AVX2. Samples are weighed in groups, the same
-// number of them for each average, where what lies behind its area weighs nothing.
+// The areas of one direction for the loops that weigh 8-bit samples in groups.
 class GroupedAreas
 {
 public:
-    GroupedAreas(const AreaTable& table, size_t groupSize) : m_reciprocal(int64_t(table.reciprocal))
+    GroupedAreas(const AreaTable& table, size_t groupSize) : m_reciprocal(table.reciprocal)
     {
         for (const AreaSpan& span : table.spans)
-            m_groups = std::max(m_groups, (size_t(span.whole) + 1 + groupSize) / groupSize);
+            m_groupCount = std::max(m_groupCount, (size_t(span.whole) + 1 + groupSize) / groupSize);
         for (const AreaSpan& span : table.spans) {
-            std::vector<uint64_t> samples(m_groups * groupSize);
+            std::vector<uint64_t> samples(m_groupCount * groupSize);
             samples[0] = span.head;
             std::fill_n(samples.begin() + 1, span.whole, table.unit);
             if (span.tail)
                 samples[size_t(span.whole) + 1] = span.tail;
             for (size_t i = 0; i < samples.size(); i += groupSize) {
-                Weights& weights = m_weights.emplace_back();
+                VmAreaWeights& weights = m_weights.emplace_back();
                 for (size_t lane = 0; lane < 16; ++lane)
                     weights.lanes[lane] = int16_t(samples[i + (lane / 8 * 2 + lane % 2) % groupSize]);
             }
@@ -198,107 +193,23 @@ public:
         }
         // Averages are made two at a time.
         m_starts.push_back(m_starts.back());
-        m_weights.resize(m_weights.size() + m_groups);
+        m_weights.resize(m_weights.size() + m_groupCount);
     }
 
-    static bool CanHold(const AreaTable& table)
-    {
-        return __builtin_cpu_supports("avx2") && table.HasNarrowSums(255) && table.unit <= 32767;
-    }
+    static bool CanHold(const AreaTable& table) { return table.HasNarrowSums(255) && table.unit <= 32767; }
 
-    size_t GetGroups() const { return m_groups; }
-
-    // Makes `count` pixels with n components of a row, from groups of four pixels. Reads 16 bytes from the
-    // start of each group, and writes up to 8 behind the last pixel.
-    template <xpint32 n>
-    [[gnu::target("avx2")]] void AverageRow(const unsigned char* in, unsigned char* out, xpint32 count) const
-    {
-        // Two pixels side by side, component by component, and then the next two.
-        const __m128i order = n == 3 ? _mm_setr_epi8(0, 3, 1, 4, 2, 5, -1, -1, 6, 9, 7, 10, 8, 11, -1, -1)
-                                     : _mm_setr_epi8(0, 4, 1, 5, 2, 6, 3, 7, 8, 12, 9, 13, 10, 14, 11, 15);
-        const __m256i reciprocal = _mm256_set1_epi64x(m_reciprocal);
-        const size_t groups = m_groups;
-        const Weights* weights = m_weights.data();
-        const xpint32* start = m_starts.data();
-        for (xpint32 x = 0; x < count; x += 2, start += 2, weights += 2 * groups, out += 2 * n) {
-            const unsigned char* first = in + int64_t{start[0]} * n;
-            const unsigned char* second = in + int64_t{start[1]} * n;
-            __m256i firstSums = _mm256_setzero_si256(), secondSums = firstSums;
-            for (size_t i = 0; i < groups; ++i, first += 4 * n, second += 4 * n) {
-                firstSums =
-                    _mm256_add_epi32(firstSums, Weigh(_mm_shuffle_epi8(Load16(first), order), weights[i]));
-                secondSums = _mm256_add_epi32(
-                    secondSums, Weigh(_mm_shuffle_epi8(Load16(second), order), weights[groups + i]));
-            }
-            const __m256i sums = _mm256_add_epi32(_mm256_permute2x128_si256(firstSums, secondSums, 0x20),
-                                                  _mm256_permute2x128_si256(firstSums, secondSums, 0x31));
-            const int64_t pixels = Average(sums, reciprocal);
-            const int64_t next = pixels >> 32;
-            std::memcpy(out, &pixels, 4);
-            std::memcpy(out + n, &next, 4);
-        }
-    }
-
-    // Makes row y with `count` components, at least eight, from groups of two rows.
-    [[gnu::target("avx2")]] void AverageRows(const std::vector<const unsigned char*>& rows, xpint32 y,
-                                             unsigned char* out, int64_t count) const
-    {
-        const __m256i reciprocal = _mm256_set1_epi64x(m_reciprocal);
-        const Weights* weights = &m_weights[size_t(y) * m_groups];
-        for (int64_t x = 0; x < count; x += 8) {
-            // The last eight may be done in part already.
-            const int64_t at = std::min(x, count - 8);
-            __m256i sums = _mm256_setzero_si256();
-            for (size_t i = 0; i < rows.size(); i += 2) {
-                const __m128i pairs = _mm_unpacklo_epi8(Load8(rows[i] + at), Load8(rows[i + 1] + at));
-                sums = _mm256_add_epi32(sums, Weigh(pairs, weights[i / 2]));
-            }
-            const int64_t averages = Average(sums, reciprocal);
-            std::memcpy(out + at, &averages, 8);
-        }
-    }
+    // For as long as this object stays where it is.
+    VmAreas Get() const { return {m_starts.data(), m_weights.data(), int(m_groupCount), m_reciprocal}; }
 
 private:
-    struct Weights
-    {
-        alignas(32) int16_t lanes[16];
-    };
-
-    static __m128i Load8(const unsigned char* from)
-    {
-        return _mm_loadl_epi64(reinterpret_cast<const __m128i*>(from));
-    }
-    static __m128i Load16(const unsigned char* from)
-    {
-        return _mm_loadu_si128(reinterpret_cast<const __m128i*>(from));
-    }
-    // The sums of eight pairs of samples.
-    [[gnu::target("avx2")]] static __m256i Weigh(__m128i pairs, const Weights& weights)
-    {
-        return _mm256_madd_epi16(_mm256_cvtepu8_epi16(pairs),
-                                 _mm256_load_si256(reinterpret_cast<const __m256i*>(weights.lanes)));
-    }
-    // Eight bytes from eight sums.
-    [[gnu::target("avx2")]] static int64_t Average(__m256i sums, __m256i reciprocal)
-    {
-        const __m256i half = _mm256_set1_epi64x(int64_t{1} << 31);
-        const __m256i even = _mm256_add_epi64(_mm256_mul_epu32(sums, reciprocal), half);
-        const __m256i odd = _mm256_add_epi64(_mm256_mul_epu32(_mm256_srli_epi64(sums, 32), reciprocal), half);
-        const __m256i longs = _mm256_blend_epi32(_mm256_srli_epi64(even, 32), odd, 0xAA);
-        const __m256i shorts = _mm256_packs_epi32(longs, longs);
-        const __m256i bytes = _mm256_packus_epi16(shorts, shorts);
-        return _mm_cvtsi128_si64(
-            _mm_unpacklo_epi32(_mm256_castsi256_si128(bytes), _mm256_extracti128_si256(bytes, 1)));
-    }
-
-    int64_t m_reciprocal;
-    size_t m_groups = 0; // for each average
-    std::vector<Weights> m_weights;
-    std::vector<xpint32> m_starts; // the first sample of each average
+    uint64_t m_reciprocal;
+    size_t m_groupCount = 0;
+    std::vector<int32_t> m_starts;
+    std::vector<VmAreaWeights> m_weights;
 };
 
 // Averages areas in both directions, keeping only the narrowed rows that the next output row needs. False
-// when the sizes or the processor are not for it.
+// when the sizes are not for it.
 template <class Pixmap>
 bool ReduceInGroups(const Pixmap& in, Pixmap& out)
 {
@@ -310,10 +221,13 @@ bool ReduceInGroups(const Pixmap& in, Pixmap& out)
     const AreaTable across(in.width, out.width), down(in.height, out.height);
     if (!GroupedAreas::CanHold(across) || !GroupedAreas::CanHold(down))
         return false;
-    const GroupedAreas columns(across, 4), rows(down, 2);
-    const int64_t reach = (across.spans.back().first + 4 * (int64_t(columns.GetGroups()) - 1)) * n + 16;
+    const GroupedAreas groupedAcross(across, 4), groupedDown(down, 2);
+    const VmAreas columns = groupedAcross.Get(), rows = groupedDown.Get();
+    const int64_t reach = (across.spans.back().first + 4 * (int64_t{columns.groupCount} - 1)) * n + 16;
+    const auto averageColumns = VM_KERNEL(VmAverageColumns);
+    const auto averageRows = VM_KERNEL(VmAverageRows);
 
-    std::vector<const unsigned char*> reached(2 * rows.GetGroups());
+    std::vector<const unsigned char*> reached(2 * size_t(rows.groupCount));
     const size_t stride = size_t(count) + 8;
     std::vector<unsigned char> narrowed(stride * reached.size());
     const auto narrowedRow = [&](size_t y) { return &narrowed[stride * (y % reached.size())]; };
@@ -323,20 +237,18 @@ bool ReduceInGroups(const Pixmap& in, Pixmap& out)
         for (const xpint32 end = span.first + span.whole + (span.tail ? 2 : 1); next < end; ++next) {
             const unsigned char* row = in.Row(next);
             if (reach <= in.buffer + in.bytes - row)
-                columns.AverageRow<n>(row, narrowedRow(size_t(next)), out.width);
+                averageColumns(row, n, columns, out.width, narrowedRow(size_t(next)));
             else
                 AverageRowAreas<Pixmap, uint32_t>(across, row, narrowedRow(size_t(next)));
         }
         for (size_t i = 0; i < reached.size(); ++i)
             reached[i] = narrowedRow(size_t(span.first) + i);
-        rows.AverageRows(reached, y, out.Row(y), count);
+        averageRows(reached.data(), rows, y, count, out.Row(y));
         for (int64_t i = 3; hasAlpha<Pixmap> && i < count; i += 4)
             out.Row(y)[i] = 255;
     }
     return true;
 }
-
-#endif
 
 template <class Pixmap>
 void ResizeRows(const Pixmap& in, Pixmap& out)
@@ -452,12 +364,10 @@ XpResult Resize(Pixmap& dst, const Pixmap& src)
         return XpOK;
     }
     try {
-#ifdef __x86_64__
         if constexpr (sizeof(typename Pixmap::Component) == 1) {
             if (ReduceInGroups(src, dst))
                 return XpOK;
         }
-#endif
         Pixmap narrowed;
         if (const XpResult result = narrowed.Create(dst.width, src.height))
             return result;

@@ -4,6 +4,7 @@
 #include "BfOperationSettings.h"
 #include "BfStringsManager.h"
 #include "VmEngine.h"
+#include "VmKernelSet.h"
 #include "XpColorManagement.h"
 #include "XpDir.h"
 #include "XpFileQueries.h"
@@ -71,7 +72,7 @@ BfConfiguration::BfConfiguration()
 
 bool BfConfiguration::IsSIMDAvailable() const
 {
-    return quor_velmic::HasVectorKernels();
+    return VmHasKernelLevel(3);
 }
 
 void BfConfiguration::SetUseSIMD(bool use)
@@ -97,7 +98,7 @@ void BfConfiguration::SetUseMemoryCache(bool use)
 
 void BfConfiguration::ApplyEngineSwitches() const
 {
-    quor_velmic::SetVectorKernels(GetUseSIMD());
+    VmLimitKernelLevel(GetUseSIMD() ? 4 : 1);
     quor_velmic::SetMemoryCache(GetUseMemoryCache());
 }
 

@@ -5,6 +5,7 @@
 #include "BfStringsManager.h"
 #include "XpFileQueries.h"
 #include "XpFileType.h"
+#include "XpJpegTrailer.h"
 #include "XpPathText.h"
 #include "XpReadLock.h"
 #include "XpSingleLock.h"
@@ -146,6 +147,13 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.rectangle = m_picture.rectangle;
     picture.rectangle.RotateQuadrantInverse(picture.orientation, isSideways ? pixmap->height : pixmap->width,
                                             isSideways ? pixmap->width : pixmap->height);
+    // A smaller copy is to be small: it goes without the film.
+    const bool isSmallerCopy = !m_updateDocument && !picture.trim && !picture.rectangle.IsRectEmpty() &&
+                               picture.rectangle.Width() < pixmap->width;
+    if (isSmallerCopy)
+        ForgetFilm(&picture.foreign);
+    else if (m_document->GetFileKind() == BF_FILE_KIND_JPEG)
+        picture.trailerSource = m_document->GetFilePath();
     // The tags are as old as the document. The browser may have given its file other stars since.
     const uint32_t stars = ReadStars(m_document->GetSourcePath());
     const XpResult result = store(picture);

@@ -7,6 +7,7 @@
 #include "XpFileRemoval.h"
 #include "XpImageIoJpegYCbCr.h"
 #include "XpImageIoTiff.h"
+#include "XpJpegTrailer.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 #include "XpTempFile.h"
@@ -69,10 +70,16 @@ XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, i
     XpImageIoJpegYCbCr codec(picture.colorSpace == XpColorSpaceAdobeRgb, quality,
                              BfGetString("Strings/ApplicationName"));
     return Replace(target, progress, [&](XpFile& file) {
-        return WriteWith(picture, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
-            return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
-                              profile, picture.trim, resizeTo, picture.foreign);
-        });
+        const XpResult result =
+            WriteWith(picture, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
+                return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop,
+                                  picture.orientation, profile, picture.trim, resizeTo, picture.foreign);
+            });
+        if (result != XpOK || !XpIsFile(picture.trailerSource)) // it may have been deleted since
+            return result;
+        XpFile source(picture.trailerSource);
+        const XpResult opened = source.Open(XpOpenRead);
+        return opened == XpOK ? AppendJpegTrailer(&source, &file, progress) : opened;
     });
 }
 

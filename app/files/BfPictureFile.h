@@ -17,6 +17,7 @@ struct BfPictureFile
     const XpPixmapBase* pixmap = nullptr;       // as developed, not turned
     XpSharedPtr<XpTiffTagManager> sourceTags;   // of the file that it was developed from; may be empty
     XpForeignSegments foreign;                  // of that file, when it is a JPEG file
+    XpString trailerSource;                     // the JPEG file whose film or captions follow the picture
     XpColorSpace colorSpace = XpColorSpaceSrgb; // of the pixels
     int orientation = 0;                        // the quarter turns, to the left, that show it upright
     // On the pixmap; empty for all of it. The part inside is written when `trim` is set, else the whole

@@ -1,7 +1,7 @@
 #include "VmEngine.h"
 
-#include "VmKernelSet.h"
 #include "VmRenderRequest.h"
+#include "VmRows.h"
 #include "VmTransaction.h"
 #include "VmTransactionManager.h"
 
@@ -35,6 +35,7 @@ error Start(const VmRenderRequest* request, Handle* handle)
 
 int InitializeEngine(unsigned executorCount)
 {
+    VmShareRowsBy([](VmRowsJob& job) { GetTransactionManager().Share(job); });
     return GetTransactionManager().Start(executorCount) ? VmErrorNone : VmErrorFailed;
 }
 
@@ -81,16 +82,6 @@ int WaitRendering(VmHandle handle)
 {
     GetTransactionManager().Wait(handle);
     return VmErrorNone;
-}
-
-void SetVectorKernels(bool areUsed)
-{
-    VmLimitKernelLevel(areUsed ? 4 : 1);
-}
-
-bool HasVectorKernels()
-{
-    return VmHasKernelLevel(3);
 }
 
 void SetMemoryCache(bool isUsed)

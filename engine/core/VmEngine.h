@@ -35,14 +35,8 @@ int AbortRendering(VmHandle handle);
 // keeps a thread of the engine from working.
 int WaitRendering(VmHandle handle);
 
-// What the user chooses. It may change at any time, also during a development: the picture stays the same.
-
-// Whether the engine works with the best instructions of this processor or with the plain ones.
-void SetVectorKernels(bool areUsed);
-// False when this processor has only the plain ones.
-bool HasVectorKernels();
 // Whether planes are kept between two developments. Without them the engine needs less memory, and each
-// step of a slider takes longer.
+// step of a slider takes longer. It may change at any time, also during a development.
 void SetMemoryCache(bool isUsed);
 
 // For the engine itself.

@@ -61,13 +61,20 @@ struct VmTransactionManager::Entry
     int workerCount = 0; // executors that use the transaction: it must live as long
 };
 
+struct VmTransactionManager::SharedRows
+{
+    VmRowsJob& job;
+    const uint32_t mode;
+    int helperCount = 0;
+};
+
 struct VmTransactionManager::Work
 {
     Entry* entry = nullptr;
     size_t tile = 0; // meaningless for the preparation
-    VmRowsJob* job = nullptr;
+    SharedRows* rows = nullptr;
 
-    explicit operator bool() const { return entry || job; }
+    explicit operator bool() const { return entry || rows; }
 };
 
 VmTransactionManager::VmTransactionManager() = default;
@@ -175,15 +182,15 @@ void VmTransactionManager::Abort(VmHandle handle)
 
 void VmTransactionManager::Share(VmRowsJob& job)
 {
+    SharedRows rows{job, currentMode};
     {
         const std::scoped_lock lock(m_mutex);
-        job.mode = currentMode;
-        m_jobs.push_back(&job);
+        m_sharedRows.push_back(&rows);
         if (m_sleeperCount > 0)
             m_workArrived.notify_all();
     }
     const auto waitForHelpers = [&](Lock& lock) {
-        m_helperLeft.wait(lock, [&] { return job.helperCount == 0; });
+        m_helperLeft.wait(lock, [&] { return rows.helperCount == 0; });
     };
     // There is an executor for each processor: a further thread at work would keep one of them waiting, maybe
     // in the middle of a piece. So it works only until the first one comes to help.
@@ -195,7 +202,7 @@ void VmTransactionManager::Share(VmRowsJob& job)
     }
 
     Lock lock(m_mutex);
-    std::erase(m_jobs, &job);
+    std::erase(m_sharedRows, &rows);
     waitForHelpers(lock);
 }
 
@@ -222,8 +229,8 @@ bool VmTransactionManager::WaitForWork(Lock& lock, Work& work)
             m_isResting = false;
             VmResourceManager::SetKeeping(true);
         }
-        if (work.job) {
-            ++work.job->helperCount;
+        if (work.rows) {
+            ++work.rows->helperCount;
         } else {
             ++work.entry->workerCount;
             if (work.entry->preparation == Entry::Preparation::Done)
@@ -274,9 +281,9 @@ VmTransactionManager::Work VmTransactionManager::ChooseWork(const Work& previous
                     return {entry.get(), tile, nullptr};
             }
         }
-        for (VmRowsJob* job : m_jobs) {
-            if (job->mode == mode && job->HasPieces())
-                return {nullptr, 0, job};
+        for (SharedRows* rows : m_sharedRows) {
+            if (rows->mode == mode && rows->job.HasPieces())
+                return {nullptr, 0, rows};
         }
     }
     return {};
@@ -284,12 +291,12 @@ VmTransactionManager::Work VmTransactionManager::ChooseWork(const Work& previous
 
 void VmTransactionManager::Execute(Lock& lock, Work& work)
 {
-    if (work.job) {
-        currentMode = work.job->mode;
+    if (work.rows) {
+        currentMode = work.rows->mode;
         lock.unlock();
-        work.job->Work();
+        work.rows->job.Work();
         lock.lock();
-        if (--work.job->helperCount == 0)
+        if (--work.rows->helperCount == 0)
             m_helperLeft.notify_all();
         work = {};
         return;

@@ -61,6 +61,7 @@ public:
 
 private:
     struct Entry;
+    struct SharedRows;
     struct Work;
     using Lock = std::unique_lock<std::mutex>;
 
@@ -79,7 +80,7 @@ private:
     std::condition_variable m_entryEnded;
     std::condition_variable m_helperLeft;
     std::vector<std::unique_ptr<Entry>> m_entries; // oldest first
-    std::vector<VmRowsJob*> m_jobs;
+    std::vector<SharedRows*> m_sharedRows;
     std::vector<std::pair<VmHandle, VmHandle>> m_waits; // the request of a callback, and whom it waits for
     std::vector<std::thread> m_executors;
     size_t m_sleeperCount = 0;

@@ -5,6 +5,7 @@
 #include "XpPixmap.h"
 #include "XpTiffTagManager.h"
 
+#include <lcms2.h>
 #include <string>
 #include <vector>
 
@@ -36,6 +37,20 @@ std::string LookAt(const Pixmap& picture)
             corners += ".RG.B..W"[bits];
         }
     return corners;
+}
+
+// As editors give it to grey pictures.
+inline std::string MakeGreyProfile(double gamma)
+{
+    cmsToneCurve* const curve = cmsBuildGamma(nullptr, gamma);
+    const cmsHPROFILE profile = cmsCreateGrayProfile(cmsD50_xyY(), curve);
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile, nullptr, &size);
+    std::string bytes(size, '\0');
+    cmsSaveProfileToMem(profile, bytes.data(), &size);
+    cmsCloseProfile(profile);
+    cmsFreeToneCurve(curve);
+    return bytes;
 }
 
 inline XpSize SizeOf(const XpPixmapBase& picture)

@@ -185,6 +185,35 @@ TEST(XpImageIoJpeg, ReadsFilesOfOtherPrograms)
     }
 }
 
+TEST(XpImageIoJpeg, ShowsGreyAsLightAsItsProfileSays)
+{
+    const ScratchFolder folder;
+    const XpString source = folder.Write("a.pgm", "P5 160 120 255\n" + std::string(160 * 120, '\x80'));
+    const XpString path = folder / "a.jpg";
+    const XpString profile = folder.Write("a.icc", MakeGreyProfile(1.8));
+    const auto encode = [&](const std::string& options) {
+        const std::string command = "cjpeg " + options + " -outfile " + path.c_str() + " " + source.c_str();
+        EXPECT_EQ(std::system(command.c_str()), 0) << command;
+        return ReadWholeFile(path);
+    };
+    const std::string plain = encode("");
+    std::string bytes = encode(std::string("-icc ") + profile.c_str());
+    XpTiffTagManager tags;
+    DescribePicture(tags, 1);
+    XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    ifd.SetLong(513, 0);
+    ifd.SetLong(513, uint32_t(WriteTags(tags).size()));
+    const std::string exif = ExifSegment(tags, plain).bytes; // whose thumbnail has no profile of its own
+    const size_t length = exif.size() + 2;
+    bytes.insert(2, std::string("\xFF\xE1") + char(length >> 8) + char(length) + exif);
+
+    XpImageIoJpeg codec;
+    FileOf file(bytes), without(plain);
+    EXPECT_EQ(codec.Load(&file, 0, 1, nullptr, true, true)->Row(60)[160], 146);
+    EXPECT_EQ(codec.LoadThumbnail(&file, 0)->Row(60)[160], 146);
+    EXPECT_EQ(codec.Load(&without, 0, 1, nullptr, true, true)->Row(60)[160], 128);
+}
+
 // Programs write their own segments before those of the camera.
 TEST(XpImageIoJpeg, FindsTheTagsWhereverTheyStand)
 {

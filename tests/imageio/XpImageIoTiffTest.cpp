@@ -342,6 +342,37 @@ TEST(XpImageIoTiff, ConvertsColoursByTheProfile)
     }
 }
 
+TEST(XpImageIoTiff, ShowsGreyAsLightAsItsProfileSays)
+{
+    struct Case
+    {
+        const char* name;
+        Picture file;
+        std::vector<unsigned char> pixels;
+        std::vector<int> lights; // of sRGB with 16 bits, for a gamma of 1.8
+    };
+    const Case cases[] = {
+        {"8 bits", {.samples = 1, .photometric = 1}, {128, 20}, {37627, 6642}},
+        {"16 bits", {.bits = 16, .samples = 1, .photometric = 1}, {0, 128, 0, 20}, {37507, 6613}},
+        {"white is zero", {.samples = 1, .photometric = 0}, {127, 235}, {37627, 6642}},
+    };
+    const std::string profile = MakeGreyProfile(1.8);
+    for (const Case& c : cases) {
+        FileOf file(c.file.Write(c.pixels, [&](TagSet& tags) {
+            tags.Set(34675, TagType::Undefined, {profile.begin(), profile.end()});
+        }));
+        XpImageIoTiff codec;
+        const auto fine = codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
+        const auto coarse = codec.Load(&file, 0, 1, nullptr, true, true);
+        ASSERT_TRUE(fine && coarse) << c.name;
+        for (int i = 0; i < 6; ++i) {
+            const int light = c.lights[size_t(i) / 3];
+            EXPECT_NEAR(fine->Row(0)[i], light, 2) << c.name;
+            EXPECT_EQ(coarse->Row(0)[i / 3 * 4 + i % 3], light >> 8) << c.name;
+        }
+    }
+}
+
 TEST(XpImageIoTiff, MendsFilesThatHaveLostTheirEnd)
 {
     const ScratchFolder folder;

@@ -1,5 +1,7 @@
 #include "XpResize.h"
 
+#include "KernelSets.h"
+
 #include <gtest/gtest.h>
 
 #include <vector>
@@ -53,7 +55,7 @@ TEST(ResizePixmap, MakesTheDocumentedSamples)
         EXPECT_EQ(ResizeRow(c.in, xpint32(c.out.size())), c.out) << c.name;
 }
 
-// Reductions of 8-bit pictures have a way of their own on some processors.
+// Reductions of 8-bit pictures have loops of their own.
 TEST(ResizePixmap, ReducesEightBitsLikeSixteen)
 {
     struct Case
@@ -76,14 +78,16 @@ TEST(ResizePixmap, ReducesEightBitsLikeSixteen)
             deep.Row(0)[i] = flat.Row(0)[i] = shown.Row(0)[i / 3 * 4 + i % 3] = sample;
         }
         ASSERT_EQ(ResizePixmap(&deepOut, &deep), XpOK);
-        ASSERT_EQ(ResizePixmap(&flatOut, &flat), XpOK);
-        ASSERT_EQ(ResizePixmap(&shownOut, &shown), XpOK);
-        int different = 0;
-        for (xpint32 i = 0; i < to.w * to.h * 3; ++i) {
-            const int expected = deepOut.Row(0)[i];
-            different += flatOut.Row(0)[i] != expected || shownOut.Row(0)[i / 3 * 4 + i % 3] != expected;
-        }
-        EXPECT_EQ(different, 0) << from.w << " x " << from.h << " to " << to.w << " x " << to.h;
+        WithEveryKernelSet([&] {
+            ASSERT_EQ(ResizePixmap(&flatOut, &flat), XpOK);
+            ASSERT_EQ(ResizePixmap(&shownOut, &shown), XpOK);
+            int different = 0;
+            for (xpint32 i = 0; i < to.w * to.h * 3; ++i) {
+                const int expected = deepOut.Row(0)[i];
+                different += flatOut.Row(0)[i] != expected || shownOut.Row(0)[i / 3 * 4 + i % 3] != expected;
+            }
+            EXPECT_EQ(different, 0) << from.w << " x " << from.h << " to " << to.w << " x " << to.h;
+        });
     }
 }
 

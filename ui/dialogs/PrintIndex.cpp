@@ -153,14 +153,15 @@ void PrintIndex::PaintCell(QPainter& painter, const QRect& cell, const Entry& en
 // Stars at the left; red, green and blue at the right.
 void PrintIndex::PaintMarks(QPainter& painter, const QRect& line, const BcThumbnailItem& item) const
 {
+    const BcMarks marks = item.GetMarks();
     QRect place(line.topLeft(), QSize(line.height(), line.height()));
     for (int star = 0; star < 5; ++star) {
-        PaintReduced(painter, place, m_stars[star < item.GetRating()]);
+        PaintReduced(painter, place, m_stars[marks.HasStar(star)]);
         place.translate(place.width(), 0);
     }
     place.moveLeft(line.right() + 1 - 3 * place.width());
     for (int label = 0; label < 3; ++label) {
-        PaintReduced(painter, place, m_labels[size_t(label)][item.GetLabels() >> (2 - label) & 1]);
+        PaintReduced(painter, place, m_labels[size_t(label)][marks.HasLabel(label)]);
         place.translate(place.width(), 0);
     }
 }

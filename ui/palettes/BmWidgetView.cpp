@@ -10,6 +10,8 @@
 #include <QMenu>
 #include <QVBoxLayout>
 
+#include <utility>
+
 namespace {
 
 // Screen readers say the title too: several palettes have an amount.
@@ -50,7 +52,8 @@ void BmWidgetView::closePanel()
 
 void BmWidgetView::SetOpen(bool isOpen)
 {
-    m_isOpen = isOpen;
+    if (std::exchange(m_isOpen, isOpen) == isOpen)
+        return;
     m_myView->setVisible(isOpen);
     m_header->ShowState(isOpen, m_isFloating);
     emit Toggled(isOpen);
@@ -77,8 +80,7 @@ void BmWidgetView::resetPalette()
 {
     if (m_isFloating)
         floatPanel();
-    if (m_isOpen)
-        SetOpen(false);
+    SetOpen(false);
     m_floatingWindow->clearAutosaveData();
 }
 

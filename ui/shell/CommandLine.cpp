@@ -4,18 +4,22 @@
 
 #include <QByteArray>
 #include <QDir>
-#include <QFileInfo>
+
+#include <filesystem>
 
 QStringList GetPaths(int argumentCount, const char* const* arguments)
 {
     static constexpr char scheme[] = "file://";
+    std::error_code error;
+    const QByteArray here = std::filesystem::current_path(error).c_str();
     QStringList paths;
     for (int i = 1; i < argumentCount; ++i) {
         QByteArray name = arguments[i];
         if (name.startsWith(scheme)) // a host may follow
             name = QByteArray::fromPercentEncoding(name.mid(name.indexOf('/', sizeof scheme - 1)));
-        const QString path = ToQString(XpString(name.constData()));
-        paths << QDir::cleanPath(QFileInfo(path).absoluteFilePath()); // without "." for the present folder
+        if (!name.startsWith('/'))
+            name.prepend(here + '/');
+        paths << QDir::cleanPath(ToQString(XpString(name.constData()))); // without "." for the present folder
     }
     return paths;
 }

@@ -3,6 +3,16 @@
 #include <algorithm>
 #include <ctime>
 
+namespace {
+
+bool IsSamePicture(const BcKnownPicture& a, const BcKnownPicture& b)
+{
+    const bool isSameFile = a.file.number && a.file.number == b.file.number && a.file.born == b.file.born;
+    return isSameFile || (!a.content.pixels.IsEmpty() && a.content == b.content);
+}
+
+} // namespace
+
 void BcFolderLabels::Clicks::Add(const Clicks& later)
 {
     if (later.rate)
@@ -76,6 +86,7 @@ void BcFolderLabels::SetRate(const XpString& name, xpint32 rate)
     NamedClicks& clicks = m_clicks[name];
     clicks.Add({.rate = rate});
     clicks.isSeen = false;
+    (void)GetMarks(name, &m_told[name].first, &m_told[name].second); // who clicks tells of it
 }
 
 void BcFolderLabels::SetColors(const XpString& name, xpint32 color, xpint32 changed)
@@ -83,6 +94,7 @@ void BcFolderLabels::SetColors(const XpString& name, xpint32 color, xpint32 chan
     NamedClicks& clicks = m_clicks[name];
     clicks.Add({.rate = {}, .color = color, .changedColors = changed});
     clicks.isSeen = false;
+    (void)GetMarks(name, &m_told[name].first, &m_told[name].second);
 }
 
 void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
@@ -96,7 +108,27 @@ void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
     entry.label.picture.missing = std::time(nullptr);
     entry.isExpected = true;
     entry.clicks = {.rate = label.rate, .color = label.color, .changedColors = 7};
-    m_entries.push_back(std::move(entry));
+    Expect(std::move(entry));
+}
+
+// The picture may have been here before, or another program may have given stars to the name. Then that entry
+// goes on with the marks that the picture has now.
+void BcFolderLabels::Expect(Entry entry)
+{
+    const BcKnownPicture& picture = entry.label.picture;
+    const auto former = std::ranges::find_if(m_entries, [&](const Entry& other) {
+        const BcKnownPicture& known = other.label.picture;
+        const bool hasOnlyName = known.file == XpFileFacts() && known.name == picture.name;
+        return hasOnlyName || (!other.isFound && IsSamePicture(known, picture));
+    });
+    if (former == m_entries.end()) {
+        m_entries.push_back(std::move(entry));
+        return;
+    }
+    former->Take(entry.clicks);
+    if (!(picture.file == XpFileFacts()))
+        former->label.picture = picture;
+    former->isExpected = true;
 }
 
 void BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
@@ -172,6 +204,8 @@ bool BcFolderLabels::Locate()
     const auto before = std::exchange(m_told, {});
     for (const auto& [name, index] : m_found)
         m_told[name] = {m_entries[index].label.rate, m_entries[index].label.color};
+    for (const auto& [name, clicks] : m_clicks)
+        (void)GetMarks(name, &m_told[name].first, &m_told[name].second);
     return before != m_told;
 }
 
@@ -327,7 +361,7 @@ void BcFolderLabels::Load(const std::vector<BcLabel>& labels)
         }
         entry.label.key = "";
         entry.label.stored = {};
-        m_entries.push_back(std::move(entry));
+        Expect(std::move(entry));
     }
 }
 

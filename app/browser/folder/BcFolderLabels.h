@@ -87,6 +87,7 @@ private:
 
     template <class Condition>
     void Erase(Condition condition);
+    void Expect(Entry entry);
     void FindPictures();
     void TakeClicks();
 
@@ -95,7 +96,7 @@ private:
     // For the files that had these names then. Until somebody has looked, it isn't known which pictures they
     // hold.
     std::map<XpString, NamedClicks> m_clicks;
-    std::map<XpString, std::pair<xpint32, xpint32>> m_told; // all marks, as Locate has last found them
+    std::map<XpString, std::pair<xpint32, xpint32>> m_told; // all marks that everybody has heard of
     BcFolderFiles m_files;
     std::map<XpString, BcPictureContent> m_contents; // of files as they are now
     std::set<XpString> m_questions;

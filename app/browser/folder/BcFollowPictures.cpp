@@ -209,12 +209,10 @@ Answer Search::IsSamePicture(const BcKnownPicture& picture, const XpString& name
 
 Answer Search::IsTaggedInPlace(const BcKnownPicture& picture, const XpString& name) const
 {
-    const bool isSure = IsSameFile(picture.file, GetFile(name)); // and may have got another date
-    if (!isSure && !IsProbablySameFile(picture, GetFile(name)))
+    if (!IsProbablySameFile(picture, GetFile(name)))
         return No;
     return Ask(name, [&](const BcPictureContent& content) {
-        return HasSamePixels(picture.content, content) &&
-               (isSure || !IsOfOtherMoment(picture.content, content));
+        return HasSamePixels(picture.content, content) && !IsOfOtherMoment(picture.content, content);
     });
 }
 
@@ -339,13 +337,14 @@ void Search::TryNewcomers()
                  [&](const XpString& name) { return IsCopy(m_pictures[i].file, GetFile(name)); });
 
     std::multimap<XpString, XpString> byPixels;
-    std::vector<XpString> unread;
+    std::map<char, int64_t> unread; // by format, the latest
     for (const XpString& name : newcomers) {
         if (m_taken.contains(name))
             continue;
         const BcPictureContent* const content = m_ask(name);
         if (!content)
-            unread.push_back(name);
+            for (const char format : {GetFormat(name), '\0'})
+                unread[format] = std::max(unread[format], GetFile(name).arrived);
         else if (content->pixels.IsEmpty())
             m_firstUnreadable = std::min(m_firstUnreadable, GetFile(name).arrived);
         else
@@ -360,13 +359,12 @@ void Search::TryNewcomers()
         for (const XpString& pixels : {content.pixels, content.formerPixels})
             if (!pixels.IsEmpty())
                 TryIndex(i, byPixels, pixels, isOfItsMoment);
-        if (IsLeft(i) && std::ranges::any_of(unread, [&](const XpString& name) {
-                return MayHaveCome(m_pictures[i], name, GetFile(name));
-            }))
+        if (IsLeft(i) && unread[GetFormat(m_pictures[i].name)] > m_pictures[i].seen)
             m_found[i].state = BcWhereabouts::Open;
     }
 }
 
+// Each step takes only pictures and files that those before it have left.
 std::vector<BcWhereabouts> Search::Run()
 {
     TryNames(&Search::IsAsItWas);

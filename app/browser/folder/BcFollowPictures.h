@@ -12,8 +12,8 @@
 struct BcKnownPicture
 {
     XpString name;
-    XpFileFacts file;
-    BcPictureContent content;
+    XpFileFacts file{};
+    BcPictureContent content{};
     int64_t seen = 0;    // the arrival of the last picture that lay beside it then, or was compared with it
     int64_t missing = 0; // the second in which it was found missing, until it is there again
 

@@ -14,8 +14,7 @@
 namespace {
 
 constexpr const char* fileName = "QMXLabelInfo.xml";
-constexpr size_t largestFile = 256 << 20;    // some 500,000 pictures
-constexpr size_t comfortableSize = 32 << 20; // from here on, those that are missing make room
+constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
 constexpr int64_t second = 1'000'000'000;
 
 template <class Number>
@@ -138,7 +137,10 @@ XpString FindFreeKey(const XpIniDict& entries, const XpString& name)
 
 } // namespace
 
-BcLabelFile::BcLabelFile(const XpString& folder) : m_path(XpJoinPath(folder, fileName)) {}
+BcLabelFile::BcLabelFile(const XpString& folder, size_t comfortableSize)
+    : m_path(XpJoinPath(folder, fileName)), m_comfortableSize(comfortableSize)
+{
+}
 
 // The file may come from anybody, on a memory card: what it leads to elsewhere is not touched.
 XpResult BcLabelFile::Read()
@@ -215,13 +217,13 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels)
     }
     if (m_isDamaged)
         return m_entries.SaveOverDamagedFile(m_path);
-    size_t size = XpWritePropertyList(m_entries).size();
-    if (size > comfortableSize) {
+    std::string text = XpWritePropertyList(m_entries);
+    if (text.size() > m_comfortableSize) {
         if (const XpResult result = MakeRoom(labels))
             return result;
-        size = XpWritePropertyList(m_entries).size();
+        text = XpWritePropertyList(m_entries);
     }
-    return size > largestFile ? XpErrFileNotSupported : m_entries.SaveToFile(m_path);
+    return text.size() > largestFile ? XpErrFileNotSupported : XpWriteWholeFile(m_path, text);
 }
 
 // Those that are missing would add up for years in a folder through which all new pictures go.

@@ -22,7 +22,8 @@ struct BcLabel
 class BcLabelFile
 {
 public:
-    explicit BcLabelFile(const XpString& folder);
+    // Above the comfortable size, those that are missing make room.
+    explicit BcLabelFile(const XpString& folder, size_t comfortableSize = 32 << 20);
 
     const XpString& GetPath() const { return m_path; }
     // XpErrFileNotFound without a file; XpErrIniLoad when it is damaged, and the next Write keeps it beside
@@ -39,6 +40,7 @@ private:
     XpResult MakeRoom(std::vector<BcLabel>* labels);
 
     const XpString m_path;
+    const size_t m_comfortableSize;
     XpIniDict m_entries;
     bool m_isDamaged = false;
 };

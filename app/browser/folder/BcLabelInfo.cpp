@@ -141,6 +141,8 @@ bool BcLabelInfo::CheckDisk(Folder* folder)
         if (here.labels.HasClicks())
             folder->elsewhere.push_back(std::move(here));
     }
+    if (!(folder->content.identity == identity))
+        folder->content.hasNumbers = XpKeepsFileNumbers(folder->path);
     folder->content.identity = identity;
     return true;
 }
@@ -183,7 +185,6 @@ void BcLabelInfo::LookAtFiles(Folder* folder, const std::set<XpString>& mayHaveC
     for (const XpString& name : names)
         if (!isUpdate || mayHaveChanged.contains(name) || !known.files.contains(name))
             unseen.push_back(name);
-    content.hasNumbers = XpKeepsFileNumbers(folder->path);
     std::mutex mutex;
     std::map<XpString, XpFileFacts> seen;
     ForAll(unseen, [&](const XpString& name) {
@@ -252,15 +253,20 @@ size_t BcLabelInfo::ReadPictures(Folder* folder, const std::vector<XpString>& na
 XpResult BcLabelInfo::Open(const XpString& path)
 {
     std::unique_lock<std::mutex> diskLock;
-    Folder& folder = LockFolder(path, &diskLock);
-    if (!CheckDisk(&folder))
+    return OpenFolder(&LockFolder(path, &diskLock));
+}
+
+// With the disk's lock held.
+XpResult BcLabelInfo::OpenFolder(Folder* folder)
+{
+    if (!CheckDisk(folder))
         return XpErrIni;
-    const XpResult result = ReadLabels(&folder);
-    LookAtFiles(&folder, {}, false);
-    Locate(&folder);
+    const XpResult result = ReadLabels(folder);
+    LookAtFiles(folder, {}, false);
+    Locate(folder);
     const std::lock_guard lock(m_mutex);
-    if (folder.content.labels.HasClicks())
-        Wake(&folder, clickDelay); // the disk may be back
+    if (folder->content.labels.HasClicks())
+        Wake(folder, clickDelay); // the disk may be back
     return result == XpOK ? XpOK : XpErrIni;
 }
 
@@ -361,10 +367,8 @@ void BcLabelInfo::SendAhead(const XpString& from, const XpString& to)
     const std::lock_guard lock(m_mutex);
     const std::optional<BcLabel> label =
         GetFolder(XpGetDirectory(from)).content.labels.Find(XpGetFileName(from));
-    if (!label)
-        return;
     Folder& folder = GetFolder(XpGetDirectory(to));
-    folder.content.labels.SendAhead(*label, XpGetFileName(to));
+    folder.content.labels.SendAhead(label.value_or(BcLabel()), XpGetFileName(to));
     Wake(&folder, clickDelay);
 }
 
@@ -372,7 +376,14 @@ void BcLabelInfo::Confirm(const XpString& path)
 {
     std::unique_lock<std::mutex> diskLock;
     Folder& folder = LockFolder(XpGetDirectory(path), &diskLock);
-    const std::optional<XpFileFacts> file = GetFacts(path, XpKeepsFileNumbers(path));
+    if (folder.content.identity.IsEmpty())
+        (void)OpenFolder(&folder);
+    {
+        const std::lock_guard lock(m_mutex);
+        if (folder.content.labels.IsEmpty())
+            return;
+    }
+    const std::optional<XpFileFacts> file = GetFacts(path, folder.content.hasNumbers);
     if (!file)
         return;
     {
@@ -386,6 +397,8 @@ void BcLabelInfo::LetGo(const XpString& path)
 {
     std::unique_lock<std::mutex> diskLock;
     Folder& folder = LockFolder(XpGetDirectory(path), &diskLock);
+    if (folder.content.identity.IsEmpty())
+        (void)OpenFolder(&folder);
     {
         const std::lock_guard lock(m_mutex);
         folder.content.labels.LetGo(XpGetFileName(path));
@@ -443,10 +456,15 @@ bool BcLabelInfo::DoWork(Folder* folder, Time end)
         const std::lock_guard lock(m_mutex);
         work = folder->content.labels.GetWork();
     }
-    if (!work.unseen.empty()) {
+    if (work.unseen.empty() && work.unrated.empty() && work.unread.empty())
+        return false;
+    {
         const std::lock_guard diskLock(folder->diskMutex);
         if (!CheckDisk(folder))
             return false;
+    }
+    if (!work.unseen.empty()) {
+        const std::lock_guard diskLock(folder->diskMutex);
         LookAtFiles(folder, {work.unseen.begin(), work.unseen.end()}, true);
         Locate(folder);
         return true;
@@ -492,9 +510,11 @@ void BcLabelInfo::WriteStars(Folder* folder, const XpString& name)
 
 XpResult BcLabelInfo::Save(const XpString& path)
 {
-    std::unique_lock lock(m_mutex);
-    Folder& folder = GetFolder(path);
-    lock.unlock();
+    std::unique_lock<std::mutex> diskLock;
+    Folder& folder = LockFolder(path, &diskLock);
+    if (folder.content.identity.IsEmpty())
+        (void)OpenFolder(&folder);
+    diskLock.unlock();
     const Time end = steady_clock::now() + clickDelay; // the rest can be done the next time
     while (steady_clock::now() < end && DoWork(&folder, end)) {
     }

@@ -113,6 +113,7 @@ private:
     Folder& GetFolder(const XpString& path);
     Folder& LockFolder(const XpString& path, std::unique_lock<std::mutex>* lock);
     static bool IsHere(const Folder& folder, const Content& content, const XpString& identity);
+    XpResult OpenFolder(Folder* folder);
     bool CheckDisk(Folder* folder);
     XpResult ReadLabels(Folder* folder);
     void LookAtFiles(Folder* folder, const std::set<XpString>& names, bool isComplete);

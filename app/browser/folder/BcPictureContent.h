@@ -5,11 +5,11 @@
 // What a picture tells of itself, under whatever name. To know it, its file must be read.
 struct BcPictureContent
 {
-    XpString pixels;       // a hash: whoever writes tags, stars or settings into the file leaves them
-    XpString formerPixels; // the same as earlier versions of the program knew it
-    XpString taken;        // when, and with which camera; empty when the file doesn't tell
-    XpString frame;        // of those taken in that second, also empty
-    bool isFinal = false;  // a raw file: nobody edits its pixels
+    XpString pixels{};       // a hash: whoever writes tags, stars or settings into the file leaves them
+    XpString formerPixels{}; // the same as earlier versions of the program knew it
+    XpString taken{};        // when, and with which camera; empty when the file doesn't tell
+    XpString frame{};        // of those taken in that second, also empty
+    bool isFinal = false;    // a raw file: nobody edits its pixels
 
     bool operator==(const BcPictureContent&) const = default;
 };

@@ -61,7 +61,7 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
             AddLoadedItem(*item);
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
-        UpdateMarks();
+        ArrangeByNewMarks();
         UpdateUI();
         break;
     case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
@@ -118,6 +118,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_folder = folder;
     m_folderState = state;
     m_loadedItems.clear();
+    m_successors.clear();
     m_modelNames.clear();
     m_lensNames.clear();
     m_isCurrentChosen = false;
@@ -171,15 +172,15 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
 void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
 {
     CBcThumbnailPropertyLoader::LoadItemProperties(item);
-    item.ReadStars();
     item.DropThumbnail();
     UpdateUI();
 }
 
-void CBcThumbnailBrowser::AddFile(const XpString& path)
+void CBcThumbnailBrowser::AddFile(const XpString& path, const XpString& original)
 {
     XpSharedPtr<BcThumbnailItem> item;
     bool isNew = false;
+    bool isSuccessor = false;
     {
         const XpSingleLock lock(&m_listLock);
         if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)) || !IsBrowsedFile(path))
@@ -197,11 +198,19 @@ void CBcThumbnailBrowser::AddFile(const XpString& path)
         } else {
             item = place->second;
         }
+        if (const auto found = m_allItems.find(original); found != m_allItems.end()) {
+            m_successors.emplace_back(found->second, item);
+            isSuccessor = true;
+        }
     }
-    if (!isNew)
-        return ReloadItem(*item);
-    CBcThumbnailPropertyLoader::LoadItem(*item);
-    AddLoadedItem(item);
+    if (isNew) {
+        CBcThumbnailPropertyLoader::LoadItem(*item);
+        AddLoadedItem(item);
+        return;
+    }
+    ReloadItem(*item);
+    if (isSuccessor)
+        WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
 }
 
 // What other programs do
@@ -250,26 +259,20 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
             browser->ForgetLostFiles();
     });
     BcLabelInfo::GetInstance().Follow(folder, names, stop);
-    UpdateMarks(); // some files hold their stars themselves
+    ArrangeByNewMarks(); // some files hold their stars themselves
 }
 
-// Other programs and jobs may have changed them.
-void CBcThumbnailBrowser::UpdateMarks()
+// Other programs and jobs may have changed them, or they were found for pictures with other names.
+void CBcThumbnailBrowser::ArrangeByNewMarks()
 {
     BcThumbnailItems items;
     {
         const XpSingleLock lock(&m_listLock);
         items = m_loadedItems;
     }
-    std::erase_if(items, [](const auto& item) { return !item->UpdateMarks(false); });
-    if (items.empty())
-        return;
-    BfCallOnMainThread([items] {
-        for (const XpSharedPtr<BcThumbnailItem>& item : items)
-            item->UpdateMarks();
-        if (CBcThumbnailBrowser* const browser = GetInstance())
-            browser->WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
-    });
+    if (std::ranges::any_of(items,
+                            [](const auto& item) { return item->m_arrangedMarks != item->GetMarks(); }))
+        WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
 }
 
 void CBcThumbnailBrowser::ForgetLostFiles()

@@ -19,8 +19,6 @@ void LoadAllButProperties(BcThumbnailItem& item)
 {
     item.m_fileSize = XpFile(item.GetPath()).GetSize();
     item.m_bBroken = !XpIsFileReadable(item.GetPath());
-    item.ReadStars();
-    item.UpdateMarks();
 }
 
 bool HasChangedSince(const XpString& path, const XpDateTime& time)
@@ -71,6 +69,8 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
         if (modified.IsEmpty())
             modified = modificationTime.Format();
     }
+    if (const std::optional<xpint8u> stars = BcLabelInfo::GetInstance().ReadStars(path))
+        texts["Rating"].Format("%d", *stars);
     auto properties = std::make_shared<BcProperties>();
     properties->Reserve(std::size(BcProperties::names));
     for (const char* name : BcProperties::names)

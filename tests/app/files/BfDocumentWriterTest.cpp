@@ -451,6 +451,40 @@ TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
     }
 }
 
+TEST(BfDocumentWriter, KeepsTheFilmOfAMovingPicture)
+{
+    const std::string promise = "<x GCamera:MotionPhoto=\"1\" Length=\"9000\"/>";
+    const std::string segment = std::string("http://ns.adobe.com/xap/1.0/\0", 29) + promise;
+    const std::string film = std::string("\0\0\0\x18", 4) + "ftyp" + std::string(8992, 'f');
+    const std::vector<uint8_t> jpeg = EncodeJpeg(Gradient(120, 80), 120, 80, 90);
+    std::string bytes(jpeg.begin(), jpeg.end());
+    bytes.insert(2, std::string("\xFF\xE1\0", 3) + char(segment.size() + 2) + segment);
+
+    const XpRect half(0, 0, 60, 40);
+    struct Case
+    {
+        const char* target;
+        bool isOwnFile;
+        const XpRect* size;
+        bool isKept;
+    };
+    Application application;
+    const ScratchFolder folder;
+    const XpString source = folder.Write("a.jpg", bytes + film);
+    for (const Case& c : {Case{"b.jpg", false, nullptr, true}, Case{"c.jpg", false, &half, false},
+                          Case{"a.jpg", true, &half, true}}) {
+        SCOPED_TRACE(c.target);
+        const auto writer = std::make_shared<BfDocumentWriter>(BF_FILE_KIND_JPEG, c.isOwnFile,
+                                                               XpColorSpaceSrgb, 90, 8, c.size, 0, false);
+        ASSERT_EQ(Save(application.Open(source), writer, folder / c.target), XpOK);
+        const std::string written = ReadWholeFile(folder / c.target);
+        EXPECT_EQ(written.ends_with(film), c.isKept);
+        EXPECT_EQ(written.find(promise) != std::string::npos, c.isKept);
+        EXPECT_NE(written.find("Length=\"9000\""), std::string::npos) << "the rest of the segment stays";
+        EXPECT_TRUE(application.Open(folder / c.target));
+    }
+}
+
 TEST(BfDocumentWriter, SaysWhatTheColoursMean)
 {
     struct Case

@@ -78,7 +78,7 @@ TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
     EXPECT_EQ(m_from.List(), "2.JPG QMXLabelInfo.xml ");
     EXPECT_EQ(ReadWholeFile(m_to / "2.JPG"), "other");
     EXPECT_EQ(ReadWholeFile(m_to / "3.JPG"), "3.JPG");
-    EXPECT_EQ(ReadLabel(m_from / "1.JPG"), 14) << "waits for a copy that comes back";
+    EXPECT_EQ(ReadLabel(m_from / "1.JPG"), -1) << "whatever gets its name is another picture";
     EXPECT_EQ(ReadLabel(m_from / "2.JPG"), 24);
     EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
     EXPECT_EQ(ReadLabel(m_to / "2.JPG"), 51);

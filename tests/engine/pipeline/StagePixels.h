@@ -1,6 +1,6 @@
 #pragma once
 
-#include "VmKernelSet.h"
+#include "KernelSets.h"
 #include "VmRenderRequest.h"
 #include "VmTask.h"
 #include "VmTile.h"
@@ -9,18 +9,6 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <random>
-#include <string>
-
-// Calls `check` once for each instruction set that this processor has.
-inline void WithEveryKernelSet(const std::function<void()>& check)
-{
-    for (const int level : {1, 3, 4}) {
-        if (!VmLimitKernelLevel(level))
-            continue;
-        SCOPED_TRACE("kernel level " + std::to_string(level));
-        check();
-    }
-}
 
 // What the planes hold, as signed or unsigned numbers.
 struct SampleRange

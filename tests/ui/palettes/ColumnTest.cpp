@@ -289,6 +289,16 @@ TEST_F(Column, LeavesTheVersionsTheirHeight)
     QApplication::processEvents();
     EXPECT_EQ(versions->height(), 300);
 
+    versions->floatPanel();
+    versions->floatPanel(); // and docks, closed
+    versions->closePanel();
+    EXPECT_EQ(versions->height(), 300);
+    versions->floatPanel();
+    for (const char* state : {"floating", "docked"}) {
+        panel._resetPalettes();
+        EXPECT_EQ(versions->height(), 300) << state;
+    }
+
     EXPECT_FALSE(panel._informationStatus());
     panel._toggleInformationVisible();
     EXPECT_TRUE(panel._informationStatus() && information->isWindow());

@@ -1,13 +1,18 @@
 #include "CommandLine.h"
 
+#include "ScratchFolder.h"
 #include "Texts.h"
 
-#include <QDir>
+#include <filesystem>
 #include <gtest/gtest.h>
 
 TEST(CommandLine, NamesFilesAsShellsAndDesktopsDo)
 {
-    const XpString here = ToXpString(QDir::currentPath());
+    const ScratchFolder folder;
+    const XpString here = folder / "caf\xE9";
+    std::filesystem::create_directory(here.c_str());
+    const std::filesystem::path former = std::filesystem::current_path();
+    std::filesystem::current_path(here.c_str());
     struct Case
     {
         const char* argument;
@@ -15,6 +20,7 @@ TEST(CommandLine, NamesFilesAsShellsAndDesktopsDo)
     };
     const Case cases[] = {
         {"a.jpg", here + "/a.jpg"},
+        {"../\xE9.jpg", folder / "\xE9.jpg"},
         {"/b/./50%25.jpg", "/b/50%25.jpg"},
         {"/b/caf\xE9.jpg", "/b/caf\xE9.jpg"},
         {"file:///b/caf%E9%20\xC3\xA9.jpg", "/b/caf\xE9 \xC3\xA9.jpg"},
@@ -26,4 +32,5 @@ TEST(CommandLine, NamesFilesAsShellsAndDesktopsDo)
         ASSERT_EQ(paths.size(), 1);
         EXPECT_EQ(ToXpString(paths.front()), c.path);
     }
+    std::filesystem::current_path(former);
 }

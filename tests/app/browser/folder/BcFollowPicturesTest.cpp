@@ -164,6 +164,19 @@ private:
 
 } // namespace
 
+TEST(FollowPictures, FindsAnotherSpellingWhereCaseIsIgnored)
+{
+    const BcPictureContent content{.pixels = "some"};
+    for (const bool ignoresCase : {true, false}) {
+        BcFolderFiles folder;
+        folder.ignoresCase = ignoresCase;
+        folder.Add("img_1.jpg", {.size = 2, .written = 2}, nullptr);
+        const auto found = BcFollowPictures({{.name = "IMG_1.JPG", .file = {.size = 1}, .content = content}},
+                                            folder, [&](const XpString&) { return &content; });
+        EXPECT_EQ(found.front().state == BcWhereabouts::Found, ignoresCase);
+    }
+}
+
 // LABEL_SEED=1000000 LABEL_SECONDS=3600 works on others for an hour.
 TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
 {

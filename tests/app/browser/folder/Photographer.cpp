@@ -57,7 +57,7 @@ bool Photographer::MayTouch(const std::string& name) const
 {
     const Picture& picture = m_pictures.at(name);
     const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
-    const bool isUnknown = picture.isNewFile && (!picture.shot.moment || !picture.shot.pixels);
+    const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels);
     return !isPainted && !isUnknown && !HasTouchedTwin(name, picture.shot);
 }
 
@@ -187,12 +187,13 @@ void Photographer::DoSomething()
         // Nobody knows which black frame it is that says nothing.
         if (picture.shot.extension != ".KT2" && picture.shot.pixels && !picture.isTouched && Roll(3) == 0)
             picture.shot.moment = picture.shot.frame = 0;
-        const bool isKnown = picture.shot.moment || !picture.isTouched; // also in a new file
+        const bool isKnown =
+            (picture.shot.HasOwnMoment() && picture.shot.pixels) || !picture.isTouched; // also in a new file
         const bool isNewFile = Roll(2) && isKnown && !HasTwinOutside(name, picture.shot);
         Note("tags of " + name + (isNewFile ? ", anew" : ", in place"));
         m_world.Write(name, picture.shot, isNewFile, Roll(2));
         picture.isTouched = true;
-        picture.isNewFile |= isNewFile;
+        picture.isNewFile |= isNewFile || !m_world.KeepsNumbers();
         return;
     }
     case 10: { // another program turns or paints it

@@ -15,6 +15,10 @@ struct Shot
     int tags = 0;   // whatever other programs write
     std::string extension;
 
+    bool HasOwnMoment() const
+    {
+        return moment >= 100 || (moment && frame);
+    } // others share it with their burst
     bool IsRaw() const { return extension == ".KT2" || extension == ".PNX"; }
     bool IsTwinOf(const Shot& other) const
     {

@@ -47,9 +47,6 @@ public:
             std::rethrow_exception(m_failure);
     }
 
-    uint32_t mode = 0;   // of the transaction that it belongs to
-    int helperCount = 0; // guarded by VmTransactionManager
-
 private:
     const std::function<void(int, int)>& m_rows;
     const int64_t m_bottom;

@@ -1,6 +1,6 @@
 #pragma once
 
-// The engine's inner loops exist once for each instruction set, in a namespace of its name. A kernel
+// Inner loops exist once for each instruction set, in a namespace of its name. A kernel
 // is declared with VM_DECLARE_KERNEL, defined inside `namespace VM_KERNEL_SET` and called through
 // VM_KERNEL, which picks the best set that this processor has.
 //

@@ -1,9 +1,12 @@
 #include "VmOutputKernel.h"
 
-#include "StagePixels.h"
+#include "KernelSets.h"
 #include "XpColorSpace.h"
 
 #include <algorithm>
+#include <array>
+#include <random>
+#include <vector>
 
 namespace {
 

@@ -1,6 +1,6 @@
 #include "VmPreviewKernel.h"
 
-#include "StagePixels.h"
+#include "KernelSets.h"
 #include "XpColorSpace.h"
 
 #include <algorithm>

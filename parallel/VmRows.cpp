@@ -1,16 +1,27 @@
 #include "VmRows.h"
 
-#include "VmEngine.h"
 #include "VmRowsJob.h"
-#include "VmTransactionManager.h"
+
+#include <atomic>
 
 namespace quor_velmic {
+
+namespace {
+
+std::atomic<VmRowsSharing> shareRows{[](VmRowsJob& job) { job.Work(); }};
+
+} // namespace
+
+void VmShareRowsBy(VmRowsSharing share)
+{
+    shareRows = share;
+}
 
 void VmForRows(int top, int bottom, int pieceRows, const std::function<void(int from, int to)>& rows)
 {
     VmRowsJob job(top, bottom, pieceRows, rows);
     if (int64_t{bottom} - top >= pieceRows)
-        GetTransactionManager().Share(job);
+        shareRows.load()(job);
     else
         job.Work();
     job.Rethrow();

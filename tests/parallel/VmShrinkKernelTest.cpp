@@ -1,6 +1,6 @@
 #include "VmShrinkKernel.h"
 
-#include "StagePixels.h"
+#include "KernelSets.h"
 
 #include <gtest/gtest.h>
 #include <random>
