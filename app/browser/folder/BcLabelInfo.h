@@ -1,16 +1,16 @@
 #pragma once
 
-#include "BcLabelEdit.h"
+#include "BcFolderLabels.h"
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
+#include <list>
 #include <map>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <set>
 #include <stop_token>
-#include <vector>
 
 // The stars and colour labels that the user gives to pictures: "QMXLabelInfo.xml" in their folder, by file
 // name.
@@ -42,8 +42,6 @@ public:
     // when more is known: first what a look at names, sizes and dates tells, then what is found by reading
     // pictures.
     void Follow(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop = {});
-    // Will go: GetRateAndColor then never gives the marks of another picture.
-    bool IsInPlace(const XpString& path);
 
     // What is known now of the picture that has this name now: ask again whenever
     // BF_NOTIFY_BROWSER_RATING_CHANGED comes. 0 to 5 stars; bits of the colours: 4 red, 2 green, 1 blue.
@@ -70,10 +68,10 @@ public:
     // After a file was written anew, turned, or brought to this name: it holds the picture whose marks are
     // here.
     void Confirm(const XpString& path);
-    // After a file was deleted or moved away. Whatever gets its name is another picture.
+    // After a file was deleted or moved away, or didn't come. Whatever gets its name is another picture.
     void LetGo(const XpString& path);
 
-    // Writes what was edited in a folder, or in all, at once. What can't be written is kept for the next
+    // Writes what was clicked in a folder, or in all, at once. What can't be written is kept for the next
     // save, at the latest that at the end of the program, and the user is told once for each folder.
     XpResult Save(const XpString& folder);
     XpResult Save();
@@ -81,26 +79,29 @@ public:
     void Close();
 
 private:
-    struct Edit : BcLabelEdit
+    using Time = std::chrono::steady_clock::time_point;
+
+    // What is known of the folder on one disk. Others may come to the same path.
+    struct Content
     {
-        XpString folderIdentity;  // is read right after the edit, with the picture
-        bool isElsewhere = false; // on another disk that had the same path
+        BcFolderLabels labels;
+        XpString identity;                     // of the folder; empty until somebody has looked
+        XpString fileState;                    // of the label file, when it was read
+        bool hasNumbers = false;               // the volume knows files by them
+        std::optional<BcFolderFiles> lastLook; // the last one at all files
     };
     struct Folder
     {
         XpString path;
-        // As they are in the file, which had this state, and with the edits.
-        std::unique_ptr<XpIniDict> labels = std::make_unique<XpIniDict>();
-        XpString fileState;
-        std::vector<Edit> edits; // not yet in the file, in their order
-        bool hasNewEdit = false; // whose picture is to be looked at
-        bool isSaveDue = false;
-        bool isSaverRunning = false; // a thread, from an edit until all is written
+        Content content;
+        std::list<Content> elsewhere; // with clicks that wait for their disk
+        std::optional<Time> saveTime;
+        bool isWorkerRunning = false; // a thread, while there is something to do
+        bool hasNewWork = false;
 
-        // Held while the label file is read or written, and taken before that of all folders. Only its holder
-        // removes edits and uses what follows.
+        // Held while the folder's disk is used for a moment, and taken before that of all folders. Only its
+        // holder changes what is known of the disk, and uses what follows.
         std::mutex diskMutex;
-        bool hasFailed = false; // the last save
         bool isFailureTold = false;
         bool isDamageTold = false;
         bool isProtectionTold = false; // of pictures that can't hold their stars
@@ -109,23 +110,27 @@ private:
     BcLabelInfo() = default;
     ~BcLabelInfo();
 
-    static XpResult WriteEdits(const XpString& path, const std::vector<Edit>& edits, XpIniDict* labels,
-                               XpString* fileState);
-
     Folder& GetFolder(const XpString& path);
-    bool IsRewritten(const XpString& path);
-    void AddEdit(const XpString& path, Edit edit);
-    void Install(Folder* folder, std::unique_ptr<XpIniDict> labels);
-    std::map<XpString, BcFingerprint> GetPictures(const XpString& path);
-    size_t LookAtPictures(Folder* folder);
-    void WriteStars(Folder* folder, const XpString& path, xpint8u rate);
-    void StartSavers();
-    void SaveEdits(Folder* folder);
+    Folder& LockFolder(const XpString& path, std::unique_lock<std::mutex>* lock);
+    static bool IsHere(const Folder& folder, const Content& content, const XpString& identity);
+    bool CheckDisk(Folder* folder);
+    XpResult ReadLabels(Folder* folder);
+    void LookAtFiles(Folder* folder, const std::set<XpString>& names, bool isComplete);
+    size_t ReadPictures(Folder* folder, const std::vector<XpString>& names, Time end,
+                        const std::stop_token& stop);
+    void Locate(Folder* folder);
+
+    void Wake(Folder* folder, std::optional<std::chrono::seconds> saveDelay);
+    void Work(Folder* folder);
+    bool DoWork(Folder* folder, Time end);
+    void WriteStars(Folder* folder, const XpString& name);
     XpResult SaveFolder(Folder* folder);
+    XpResult WriteLabels(Folder* folder);
 
     std::mutex m_mutex;                   // guards what follows
     std::map<XpString, Folder> m_folders; // none of them ever goes
-    int m_saverCount = 0;
+    int m_workerCount = 0;
     std::atomic<bool> m_isEnding = false;
+    std::atomic<bool> m_isClosing = false;
     std::condition_variable m_changed;
 };

@@ -172,7 +172,7 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
 
 void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
 {
-    CBcThumbnailPropertyLoader::LoadItemProperties(item);
+    CBcThumbnailPropertyLoader::LoadItem(item);
     item.DropThumbnail();
     UpdateUI();
 }
@@ -248,20 +248,8 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
                                       const std::stop_token& stop)
 {
     const std::jthread marks([&] { BcLabelInfo::GetInstance().Follow(folder, names, stop); });
-    std::vector<XpString> paths;
-    for (const XpString& name : names)
-        if (IsBrowsedFile(name))
-            paths.push_back(XpJoinPath(folder, name));
-    std::vector<std::atomic<bool>> isThere(paths.size());
-    XpForAll(paths.size(), [&](size_t i) { isThere[i] = XpIsRegularFile(paths[i]); });
-
     std::set<XpString> gone;
-    std::vector<WrittenItem> written;
-    for (size_t i = 0; i < paths.size(); ++i)
-        if (!isThere[i])
-            gone.insert(paths[i]);
-        else if (const WrittenItem item = FindItem(paths[i]); item.item)
-            written.push_back(item);
+    const std::vector<WrittenItem> written = FindItems(folder, names, &gone);
     (void)CBcThumbnailPropertyLoader::LoadInOrder(
         written.size(), stop, [&](size_t i) { ReadItem(written[i]); },
         [&](size_t i) {
@@ -269,7 +257,10 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
                 AddLoadedItem(written[i].item);
         });
     if (!written.empty()) // perhaps of another camera
-        WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
+        WakeWorker([&](Wishes& wishes) {
+            wishes.isSummaryChanged = true;
+            wishes.isListChanged |= std::ranges::any_of(written, &WrittenItem::isRenamed);
+        });
     {
         const XpSingleLock lock(&m_listLock);
         if (!(m_folder == folder))
@@ -281,6 +272,42 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
             browser->ForgetLostFiles();
     });
     ArrangeByNewMarks(); // some files hold their stars themselves
+}
+
+// Looks what has become of files. One that has the name of another picture now must not be taken for that,
+// however long it takes to read it.
+std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(const XpString& folder,
+                                                                             const std::set<XpString>& names,
+                                                                             std::set<XpString>* gone)
+{
+    std::vector<XpString> paths;
+    for (const XpString& name : names)
+        if (IsBrowsedFile(name))
+            paths.push_back(XpJoinPath(folder, name));
+    std::vector<std::optional<XpFileFacts>> files(paths.size());
+    XpForAll(paths.size(), [&](size_t i) { files[i] = XpGetFileFacts(paths[i]); });
+
+    std::set<uint64_t> numbers; // of the pictures that were there
+    {
+        const XpSingleLock lock(&m_listLock);
+        for (const auto& [path, item] : m_allItems)
+            numbers.insert(item->m_fileNumber);
+    }
+    std::vector<WrittenItem> written;
+    for (size_t i = 0; i < paths.size(); ++i) {
+        WrittenItem file = files[i] ? FindItem(paths[i]) : WrittenItem();
+        if (!files[i])
+            gone->insert(paths[i]);
+        if (!file.item)
+            continue;
+        const uint64_t number = files[i]->number;
+        file.isRenamed = !file.isNew && number != file.item->m_fileNumber && numbers.contains(number);
+        if (file.isRenamed)
+            file.item->Forget();
+        written.push_back(std::move(file));
+    }
+    UpdateUI();
+    return written;
 }
 
 // Other programs and jobs may have changed them, or they were found for pictures with other names.

@@ -144,7 +144,8 @@ private:
     struct WrittenItem
     {
         XpSharedPtr<BcThumbnailItem> item;
-        bool isNew = false; // in the folder
+        bool isNew = false;     // in the folder
+        bool isRenamed = false; // to the name of another picture
     };
     // What the worker has to do.
     struct Wishes
@@ -166,6 +167,8 @@ private:
     void ReloadItem(BcThumbnailItem& item);
     WrittenItem FindItem(const XpString& path);
     void ReadItem(const WrittenItem& written);
+    std::vector<WrittenItem> FindItems(const XpString& folder, const std::set<XpString>& names,
+                                       std::set<XpString>* gone);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);
     void ArrangeByNewMarks();

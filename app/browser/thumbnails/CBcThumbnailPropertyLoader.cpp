@@ -15,10 +15,11 @@
 
 namespace {
 
-void LoadAllButProperties(BcThumbnailItem& item)
+void LookAtFile(BcThumbnailItem& item)
 {
-    item.m_fileSize = XpFile(item.GetPath()).GetSize();
-    item.m_bBroken = !XpIsFileReadable(item.GetPath());
+    const std::optional<XpFileFacts> file = XpGetFileFacts(item.GetPath());
+    item.m_fileSize = file ? file->size : -1;
+    item.m_fileNumber = file ? file->number : 0;
 }
 
 bool HasChangedSince(const XpString& path, const XpDateTime& time)
@@ -30,11 +31,12 @@ bool HasChangedSince(const XpString& path, const XpDateTime& time)
 // False when what was remembered of the picture still holds.
 bool FillItem(BcThumbnailItem& item, const XpDateTime& knownAt)
 {
-    LoadAllButProperties(item);
-    if (!item.GetProperties()->empty() && !HasChangedSince(item.GetPath(), knownAt))
-        return false;
-    CBcThumbnailPropertyLoader::LoadItemProperties(item);
-    return true;
+    const bool isKnown = !item.GetProperties()->empty() && !HasChangedSince(item.GetPath(), knownAt);
+    if (isKnown)
+        LookAtFile(item);
+    else
+        CBcThumbnailPropertyLoader::LoadItem(item);
+    return !isKnown;
 }
 
 // A file that couldn't be read this time may be fine the next time.
@@ -80,7 +82,8 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
 
 void CBcThumbnailPropertyLoader::LoadItem(BcThumbnailItem& item)
 {
-    LoadAllButProperties(item);
+    LookAtFile(item);
+    item.m_bBroken = !XpIsReadablePath(item.GetPath());
     LoadItemProperties(item);
 }
 

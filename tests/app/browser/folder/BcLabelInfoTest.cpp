@@ -195,36 +195,6 @@ TEST_F(LabelInfo, KeepWhatIsNotClickedInAPictureThatIsNotFoundYet)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 22);
 }
 
-// Both were taken in the same second, by the same camera.
-TEST(LabelEdit, TellsAnEditedPictureFromTheNextOfItsBurst)
-{
-    const int64_t seen = 1000;
-    struct Case
-    {
-        const char* name;
-        int64_t written;
-        const char *frame, *frameNow;
-        int expected;
-    };
-    const Case cases[] = {
-        {"was there before", seen - 60, "", "", 0},
-        {"edited", seen + 60, "", "", 4},
-        {"edited, by a program that keeps everything", seen + 60, "17", "17", 4},
-        {"edited, by a program that drops what it doesn't know", seen + 60, "17", "", 4},
-        {"a copy", seen + 60, "17", "42", 0},
-    };
-    for (const Case& c : cases) {
-        SCOPED_TRACE(c.name);
-        XpIniDict labels;
-        const BcFingerprint labelled{"1", "first", "today", c.frame, 0, seen};
-        const BcFingerprint now{"2", "second", "today", c.frameNow, c.written, seen + 90};
-        BcLabelEdit{.name = "1.JPG", .rate = 4, .picture = labelled, .formerName = ""}.Apply(&labels);
-        BcLabelEdit{.name = "1.JPG", .rate = {}, .picture = now, .formerName = ""}.Apply(&labels);
-        EXPECT_EQ(BcLabelEntry::Read(labels, "1.JPG").rate.value_or(0), c.expected);
-        EXPECT_EQ(BcLabelEntry::Read(labels, "first").rate.value_or(0), 4 - c.expected) << "waits";
-    }
-}
-
 TEST_F(LabelInfo, WaitUntilTheirPictureComesBack)
 {
     GiveLabel(m_folder / "1.JPG", 1, 4);
