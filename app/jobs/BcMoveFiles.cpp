@@ -95,8 +95,10 @@ size_t BcMoveFiles::SendMarksAhead(size_t first)
     do {
         File& file = m_files[next++];
         file.areMarksAhead = !IsTaken(file.target);
-        if (file.areMarksAhead)
+        if (file.areMarksAhead) {
+            labels.LetGo(file.target); // what waits there is another picture's
             labels.SendAhead(file.source, file.target);
+        }
     } while (next < m_files.size() && std::chrono::steady_clock::now() < end);
     (void)labels.Save(m_targetFolder);
     return next;
@@ -106,12 +108,14 @@ BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     if (!m_files.empty())
-        (void)labels.Save(XpGetDirectory(m_files.front().source)); // new stars go into the files themselves
+        labels.Follow(XpGetDirectory(m_files.front().source), {}, cancel); // nobody may have been there
     BcProblems problems;
     size_t readyCount = 0;
-    for (size_t i = 0; i < m_files.size() && !cancel.stop_requested(); ++i) {
-        if (i == readyCount)
+    for (size_t i = 0; i < m_files.size(); ++i) {
+        if (i == readyCount && !cancel.stop_requested())
             readyCount = SendMarksAhead(i);
+        if (cancel.stop_requested())
+            break;
         const int problem = Transfer(m_files[i]);
         problems[problem].push_back(m_files[i].source);
         // With a full disk or a lost card, each of the next files would fail too, after long copying.

@@ -125,7 +125,7 @@ std::optional<XpFileFacts> XpGetFileFacts(const XpString& path)
 {
     constexpr unsigned wanted = STATX_TYPE | STATX_INO | STATX_SIZE | STATX_MTIME | STATX_CTIME | STATX_BTIME;
     struct statx status;
-    if (statx(AT_FDCWD, path, 0, wanted, &status) != 0 || S_ISDIR(status.stx_mode))
+    if (statx(AT_FDCWD, path, 0, wanted, &status) != 0 || !S_ISREG(status.stx_mode))
         return {};
     const auto toTime = [](const statx_timestamp& time) {
         return time.tv_sec * 1'000'000'000 + time.tv_nsec;

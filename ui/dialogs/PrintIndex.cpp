@@ -6,13 +6,11 @@
 #include "PrintPage.h"
 #include "ScreenColors.h"
 #include "Texts.h"
+#include "XpForAll.h"
 #include "XpImageIo.h"
-#include "XpProcessorCount.h"
 
 #include <QApplication>
 #include <QFontMetricsF>
-
-#include <thread>
 
 namespace {
 
@@ -92,20 +90,12 @@ std::vector<PrintIndex::Entry> PrintIndex::LoadPage(int page) const
     const size_t first = size_t(page) * picturesPerPage;
     const size_t count = std::min(m_items.size() - first, picturesPerPage);
     std::vector<Entry> entries(count);
-    std::atomic<size_t> next = 0;
-    const auto load = [&] {
-        for (size_t i = next++; i < count; i = next++) {
-            const XpSharedPtr<BcThumbnailItem>& item = m_items[first + i];
-            if (item->GetProperties()->empty()) // the folder is still being read
-                CBcThumbnailPropertyLoader::LoadItemProperties(*item);
-            entries[i] = {item, LoadThumbnail(item->GetPath())};
-        }
-    };
-    std::vector<std::jthread> helpers;
-    for (size_t i = 1; i < std::min(size_t(XpGetProcessorCount()), count); ++i)
-        helpers.emplace_back(load);
-    load();
-    helpers.clear(); // joins them
+    XpForAll(count, [&](size_t i) {
+        const XpSharedPtr<BcThumbnailItem>& item = m_items[first + i];
+        if (item->GetProperties()->empty()) // the folder is still being read
+            CBcThumbnailPropertyLoader::LoadItemProperties(*item);
+        entries[i] = {item, LoadThumbnail(item->GetPath())};
+    });
     return entries;
 }
 

@@ -175,6 +175,13 @@ void BcThumbnailItem::DropThumbnail()
         loader->Restart();
 }
 
+void BcThumbnailItem::Forget()
+{
+    SetProperties(std::make_shared<BcProperties>());
+    const std::lock_guard lock(m_mutex);
+    m_preview.reset();
+}
+
 XpSharedPtr<const BcPreview> BcThumbnailItem::GetPreview() const
 {
     const std::lock_guard lock(m_mutex);

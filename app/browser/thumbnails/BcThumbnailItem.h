@@ -72,6 +72,8 @@ public:
     bool LacksThumbnail(bool isSharp) const;
     // Has the loader fetch it again, because the file has changed. The old one is shown until then.
     void DropThumbnail();
+    // When the file belongs to another picture now. Nothing of this one is shown any more.
+    void Forget();
     // Empty when there is none, or the cache needed its place. Whoever paints it keeps the pointer meanwhile.
     XpSharedPtr<const BcPreview> GetPreview() const;
 
@@ -91,6 +93,7 @@ public:
 
     // The browser and its loaders set these, anybody reads them.
     std::atomic<int64_t> m_fileSize = -1;     // in bytes; -1 when the file can't be examined
+    std::atomic<uint64_t> m_fileNumber = 0;   // by which its disk knows the file
     std::atomic<xpint32> m_displayIndex = -1; // its place in the displayed list
     std::atomic<bool> m_bSelected = false;
     std::atomic<bool> m_bCurrent = false;

@@ -140,6 +140,13 @@ private:
         xpint32 code;
         XpString name;
     };
+    // Of a file that was written.
+    struct WrittenItem
+    {
+        XpSharedPtr<BcThumbnailItem> item;
+        bool isNew = false;     // in the folder
+        bool isRenamed = false; // to the name of another picture
+    };
     // What the worker has to do.
     struct Wishes
     {
@@ -158,6 +165,10 @@ private:
     void TakeFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
     void AnnounceRemoval();
     void ReloadItem(BcThumbnailItem& item);
+    WrittenItem FindItem(const XpString& path);
+    void ReadItem(const WrittenItem& written);
+    std::vector<WrittenItem> FindItems(const XpString& folder, const std::set<XpString>& names,
+                                       std::set<XpString>* gone);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);
     void ArrangeByNewMarks();
