@@ -3,12 +3,14 @@
 #include "XpAbstractFile.h"
 #include "XpMakerNote.h"
 #include "XpOrientation.h"
+#include "XpXmp.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 namespace {
 
+constexpr uint16_t tagXmp = 700;
 constexpr uint16_t tagExif = 34665;
 
 struct ForeignPlace
@@ -21,7 +23,7 @@ struct ForeignPlace
 
 constexpr ForeignPlace resourcesPlace{34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}, true};
 constexpr ForeignPlace foreignPlaces[] = {
-    {700, XpJpeg::app0 + 1, {"http://ns.adobe.com/xap/1.0/\0", 29}, false},
+    {tagXmp, XpJpeg::app0 + 1, {XpJpeg::xmpName.data(), XpJpeg::xmpName.size() + 1}, false}, // with its zero
     resourcesPlace,
 };
 
@@ -32,14 +34,33 @@ bool IsAt(const XpForeignSegment& segment, const ForeignPlace& place)
                               [](char a, unsigned char b) { return static_cast<unsigned char>(a) == b; });
 }
 
+std::unique_ptr<XpTiffTagData> MakeBytesTag(uint16_t tag, const std::vector<unsigned char>& bytes)
+{
+    auto data = std::make_unique<XpTiffTagData>(tag, XpTiffTagByte, uint32_t(bytes.size()));
+    std::ranges::copy(bytes, data->GetRawData());
+    return data;
+}
+
+// Some programs have written them as numbers of the other order.
+std::vector<unsigned char> ReadCaptions(const XpTiffTagData& data)
+{
+    constexpr unsigned char firstByte = 0x1C;
+    constexpr ptrdiff_t numberSize = 4;
+    std::vector<unsigned char> bytes(data.GetRawData(), data.GetRawData() + data.GetRawDataSize());
+    if (bytes.size() % numberSize == 0 && !bytes.empty() && bytes[0] != firstByte)
+        for (auto number = bytes.begin(); number != bytes.end(); number += numberSize)
+            std::reverse(number, number + numberSize);
+    return !bytes.empty() && bytes[0] == firstByte ? bytes : std::vector<unsigned char>();
+}
+
 // TIFF files have a tag for captions and keywords (IPTC), JPEG files a resource among those of editors.
 void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
 {
     constexpr uint16_t tagCaptions = 33723;
-    constexpr unsigned char firstByte = 0x1C; // some programs store these bytes as numbers of another order
     constexpr std::string_view resource("8BIM\4\4\0\0", 8);
     const XpTiffTagData* const data = ifd0.FindTag(tagCaptions);
-    if (!data || data->GetCount() == 0 || data->GetRawData()[0] != firstByte)
+    const std::vector<unsigned char> captions = data ? ReadCaptions(*data) : std::vector<unsigned char>();
+    if (captions.empty())
         return;
     auto segment = std::ranges::find_if(*segments, [](const auto& s) { return IsAt(s, resourcesPlace); });
     const std::string_view header = resourcesPlace.header;
@@ -47,12 +68,11 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
                                             : std::vector<unsigned char>(header.begin(), header.end());
     if (std::search(bytes.begin(), bytes.end(), resource.begin(), resource.end()) != bytes.end())
         return;
-    const int64_t size = data->GetRawDataSize();
     bytes.insert(bytes.end(), resource.begin(), resource.end());
     for (const int shift : {24, 16, 8, 0})
-        bytes.push_back(static_cast<unsigned char>(size >> shift));
-    bytes.insert(bytes.end(), data->GetRawData(), data->GetRawData() + size);
-    bytes.resize(bytes.size() + size % 2);
+        bytes.push_back(static_cast<unsigned char>(captions.size() >> shift));
+    bytes.insert(bytes.end(), captions.begin(), captions.end());
+    bytes.resize(bytes.size() + captions.size() % 2);
     if (int64_t(bytes.size()) > XpJpeg::largestSegment)
         return;
     if (segment == segments->end())
@@ -61,9 +81,32 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     ifd0.RemoveTag(tagCaptions);
 }
 
+// The resources of editors from this place on, without small copies of the picture: they show it as it was.
+void RemoveThumbnails(std::vector<unsigned char>& bytes, size_t place)
+{
+    constexpr std::string_view mark = "8BIM";
+    constexpr size_t shortest = 12;
+    while (place + shortest <= bytes.size() &&
+           std::equal(mark.begin(), mark.end(), bytes.begin() + ptrdiff_t(place))) {
+        const int id = bytes[place + 4] << 8 | bytes[place + 5];
+        const size_t length = place + 6 + (bytes[place + 6] / 2 + 1) * 2; // behind a name
+        const int64_t size =
+            length + 4 <= bytes.size() ? XpReadTiffNumber<uint32_t>(&bytes[length], true) : INT64_MAX / 2;
+        const int64_t end = int64_t(length) + 4 + size + size % 2;
+        if (end > int64_t(bytes.size()))
+            return; // it goes on in the next segment
+        if (id == 1033 || id == 1036)
+            bytes.erase(bytes.begin() + ptrdiff_t(place), bytes.begin() + end);
+        else
+            place = size_t(end);
+    }
+}
+
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
 void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
 {
+    if (const XpTiffTagData* const data = ifd.FindTag(tag); data && data->GetType() == XpTiffTagUtf8)
+        return;
     ifd.SetAscii(tag, ifd.HasTag(tag) ? ifd.GetAscii(tag) : XpString(otherwise));
 }
 
@@ -126,8 +169,12 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
     // The source's raw data, previews, private data and colour profile.
     RemoveTags(ifd0, {330, 513, 514, 34675, 50740});
-    // How its samples are to be understood: the new ones are plain red, green and blue.
-    RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 332, 333, 334, 336, 338, 339, 340, 341, 532});
+    // Its layers, which show the picture as it was.
+    ifd0.RemoveTag(37724);
+    // How its samples are to be understood, and the places of its tiles: the new ones are plain red, green
+    // and blue, in strips.
+    RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 322, 323, 324,
+                      325, 332, 333, 334, 336, 338, 339, 340, 341, 532});
     KeepText(ifd0, 270, "                               ");
     KeepText(ifd0, 271, "QUOR");
     KeepText(ifd0, 272, picture.software);
@@ -166,9 +213,7 @@ void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0)
                              segment.bytes.end());
         if (bytes.empty() || ifd0.HasTag(place.tag))
             continue;
-        auto data = std::make_unique<XpTiffTagData>(place.tag, XpTiffTagByte, uint32_t(bytes.size()));
-        std::ranges::copy(bytes, data->GetRawData());
-        ifd0.AddTag(std::move(data));
+        ifd0.AddTag(MakeBytesTag(place.tag, bytes));
     }
 }
 
@@ -177,8 +222,7 @@ void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     for (const ForeignPlace& place : foreignPlaces) {
         const XpTiffTagData* const data = ifd0.FindTag(place.tag);
         const auto isHere = [&](const XpForeignSegment& segment) { return IsAt(segment, place); };
-        if (!data || data->GetSize() != 1 ||
-            data->GetRawDataSize() + int64_t(place.header.size()) > XpJpeg::largestSegment ||
+        if (!data || data->GetRawDataSize() + int64_t(place.header.size()) > XpJpeg::largestSegment ||
             std::ranges::any_of(*segments, isHere))
             continue;
         XpForeignSegment segment{place.marker, {place.header.begin(), place.header.end()}};
@@ -188,6 +232,24 @@ void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
         ifd0.RemoveTag(place.tag);
     }
     MoveCaptions(ifd0, segments);
+}
+
+void UpdateForeignData(XpTiffTagIFD& ifd0, std::span<XpForeignSegment> segments)
+{
+    const uint16_t orientation = ReadOrientation(ifd0);
+    if (XpTiffTagData* const xmp = ifd0.FindTag(tagXmp))
+        XpSetXmpOrientation({xmp->GetRawData(), size_t(xmp->GetRawDataSize())}, orientation);
+    if (const XpTiffTagData* const data = ifd0.FindTag(resourcesPlace.tag)) {
+        std::vector<unsigned char> resources(data->GetRawData(), data->GetRawData() + data->GetRawDataSize());
+        RemoveThumbnails(resources, 0);
+        if (int64_t(resources.size()) != data->GetRawDataSize())
+            ifd0.AddTag(MakeBytesTag(resourcesPlace.tag, resources));
+    }
+    for (XpForeignSegment& segment : segments) {
+        XpSetXmpOrientation(segment.bytes, orientation);
+        if (IsAt(segment, resourcesPlace))
+            RemoveThumbnails(segment.bytes, resourcesPlace.header.size());
+    }
 }
 
 XpResult ReadProfile(XpAbstractFile* file, std::vector<unsigned char>* bytes)

@@ -375,6 +375,7 @@ try {
     UpdateTags(tags, {crop->Size(), orientation, !m_adobeRgb && !profile, m_softwareName}, trimmed);
     XpForeignSegments foreign = sourceSegments;
     MoveToSegments(*tags.GetIFD(0), &foreign);
+    UpdateForeignData(*tags.GetIFD(0), foreign);
     if (const XpResult result = BuildExifSegment(*picture, tags, orientation, &exifSegment))
         return result;
 

@@ -11,7 +11,6 @@ namespace {
 
 constexpr uint16_t tagExif = 34665;
 constexpr uint16_t tagInteroperability = 40965;
-constexpr uint16_t tagMakerNote = 37500;
 constexpr uint16_t tagStripOffsets = 273;
 constexpr uint16_t tagStripByteCounts = 279;
 
@@ -121,11 +120,7 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
         return result;
 
     XpTiffTagManager tags = sourceTags ? XpTiffTagManager(*sourceTags) : XpTiffTagManager();
-    // The record of another maker may have the order of its tags.
-    const XpTiffTagData* const record =
-        tags.GetExifIFD() ? tags.GetExifIFD()->FindTag(tagMakerNote) : nullptr;
-    if (!record || record->GetPlace() == 0)
-        tags.SetByteOrder(XpByteOrderLittleEndian);
+    // The byte order stays that of the source: comments in Unicode and the records of cameras have it too.
     UpdateExportTags(tags, exported);
     while (tags.GetIFDCount() > 1)
         tags.GetRoot()->RemoveIFD(tags.GetIFDCount() - 1);
@@ -134,6 +129,7 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
     const Strips strips(exported.size, bitsPerSample);
     RemoveTags(ifd0, {529, 531});
     MoveToTags(sourceSegments, ifd0);
+    UpdateForeignData(ifd0);
     SetPixelTags(ifd0, exported.size, bitsPerSample, strips);
     if (!profileBytes.empty())
         ifd0.SetUndefined(34675, profileBytes.data(), int32_t(profileBytes.size()));

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "IVmImage.h"
+#include "VmDevelopmentCache.h"
 #include "VmPlanar.h"
 #include "VmUserParameter.h"
 #include "XpColorSpace.h"
@@ -46,6 +47,8 @@ public:
     error AddVersion(const VmUserParameter& version) override;
     error RemoveVersion(int) override { return VmErrorNone; }
 
+    VmDevelopmentCache& GetCache() override { return m_cache; }
+
 protected:
     // Takes the size over and gives the plane its memory.
     error Create(int width, int height);
@@ -62,6 +65,7 @@ protected:
 private:
     VmRectT<int> m_cropRect{0, 0, 0, 0};
     VmUserParameter m_parameter;
+    VmDevelopmentCache m_cache;
 };
 
 } // namespace quor_velmic

@@ -11,6 +11,7 @@
 #include "BmApplication.h"
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
+#include "BusyWatch.h"
 #include "DesktopEntry.h"
 #include "FileSteps.h"
 #include "IBmBrowserView.h"
@@ -23,7 +24,6 @@
 #include "SingleInstance.h"
 #include "SlowWork.h"
 #include "Texts.h"
-#include "WorkWindow.h"
 #include "XpColorManagement.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -73,6 +73,7 @@ bool SaveLabels()
 
 ApplicationController::Core::Core()
 {
+    (void)BusyWatch::Get(); // sees all dialogs from now on
     BfSetMainThreadWaker([] { CallOnMainThread(qApp, BfRunWaitingCalls); });
     BfSetMessageDialog([](int flags, const XpString& message) {
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });
