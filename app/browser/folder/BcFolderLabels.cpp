@@ -119,7 +119,8 @@ void BcFolderLabels::Expect(Entry entry)
     const auto former = std::ranges::find_if(m_entries, [&](const Entry& other) {
         const BcKnownPicture& known = other.label.picture;
         const bool hasOnlyName = known.file == XpFileFacts() && known.name == picture.name;
-        return hasOnlyName || (!other.isFound && IsSamePicture(known, picture));
+        // Of two equal pictures, each expects its own file.
+        return hasOnlyName || (!other.isFound && !other.isExpected && IsSamePicture(known, picture));
     });
     if (former == m_entries.end()) {
         m_entries.push_back(std::move(entry));
@@ -159,13 +160,15 @@ void BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
 void BcFolderLabels::LetGo(const XpString& name)
 {
     for (Entry& entry : m_entries) {
-        if (!(entry.label.picture.name == name) || entry.label.picture.missing)
+        if (!(entry.label.picture.name == name))
             continue;
-        entry.label.picture.missing = std::time(nullptr);
+        if (!entry.label.picture.missing)
+            entry.label.picture.missing = std::time(nullptr);
         entry.isFound = false;
+        entry.isExpected &= entry.label.key.IsEmpty();
     }
     Erase([&](const Entry& entry) { // it will not come
-        return entry.isExpected && entry.label.key.IsEmpty() && entry.label.picture.name == name;
+        return entry.isExpected && entry.label.picture.name == name;
     });
     m_files.files.erase(name);
     m_contents.erase(name);

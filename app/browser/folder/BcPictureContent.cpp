@@ -16,6 +16,8 @@ namespace {
 
 constexpr uint16_t tagStripOffsets = 273;
 constexpr uint16_t tagStripLengths = 279;
+constexpr uint16_t tagTileOffsets = 324;
+constexpr uint16_t tagTileLengths = 325;
 constexpr uint16_t tagSubIfds = 330;
 
 struct Extent
@@ -89,33 +91,25 @@ std::optional<Extent> FindCodedPixels(XpFile& file, int64_t start)
 
 // TIFF and raw files
 
-std::vector<int64_t> ReadNumbers(XpTiffWalker& walker, int64_t ifd, uint16_t tag)
+std::vector<uint32_t> ReadNumbers(XpTiffWalker& walker, int64_t ifd, uint16_t tag)
 {
     constexpr uint32_t mostStrips = 1 << 20;
     XpTiffWalker::Entry entry;
-    if (!walker.Find(ifd, tag, &entry) || entry.count > mostStrips ||
-        (entry.type != XpTiffTagShort && entry.type != XpTiffTagLong))
-        return {};
-    const size_t width = entry.type == XpTiffTagShort ? 2 : 4;
-    std::vector<unsigned char> bytes(entry.count * width);
-    const int64_t position = bytes.size() <= 4 ? entry.fieldAt : walker.At(entry.value);
-    if (!walker.ReadAt(position, bytes.data(), int64_t(bytes.size())))
-        return {};
-    const bool isBigEndian = walker.GetOrder() == XpByteOrderBigEndian;
-    std::vector<int64_t> numbers;
-    for (size_t at = 0; at < bytes.size(); at += width)
-        numbers.push_back(width == 2 ? XpReadTiffNumber<uint16_t>(&bytes[at], isBigEndian)
-                                     : XpReadTiffNumber<uint32_t>(&bytes[at], isBigEndian));
-    return numbers;
+    const bool isFound = walker.Find(ifd, {tag, XpTiffTagLong, 1, mostStrips}, &entry);
+    return isFound ? walker.ReadIntegers(entry) : std::vector<uint32_t>();
 }
 
 Extents ReadStrips(XpTiffWalker& walker, int64_t ifd)
 {
-    const std::vector<int64_t> offsets = ReadNumbers(walker, ifd, tagStripOffsets);
-    const std::vector<int64_t> lengths = ReadNumbers(walker, ifd, tagStripLengths);
+    std::vector<uint32_t> offsets = ReadNumbers(walker, ifd, tagStripOffsets);
+    std::vector<uint32_t> lengths = ReadNumbers(walker, ifd, tagStripLengths);
+    if (offsets.empty()) {
+        offsets = ReadNumbers(walker, ifd, tagTileOffsets);
+        lengths = ReadNumbers(walker, ifd, tagTileLengths);
+    }
     Extents strips;
     for (size_t i = 0; i < std::min(offsets.size(), lengths.size()); ++i) {
-        const int64_t position = walker.At(uint32_t(offsets[i]));
+        const int64_t position = walker.At(offsets[i]);
         if (!strips.empty() && strips.back().position + strips.back().length == position)
             strips.back().length += lengths[i];
         else
@@ -128,8 +122,8 @@ Extents ReadStrips(XpTiffWalker& walker, int64_t ifd)
 Extents FindStrips(XpTiffWalker& walker)
 {
     Extents largest = ReadStrips(walker, walker.GetIFD0());
-    for (const int64_t offset : ReadNumbers(walker, walker.GetIFD0(), tagSubIfds)) {
-        Extents strips = ReadStrips(walker, walker.At(uint32_t(offset)));
+    for (const uint32_t offset : ReadNumbers(walker, walker.GetIFD0(), tagSubIfds)) {
+        Extents strips = ReadStrips(walker, walker.At(offset));
         if (GetLength(strips) > GetLength(largest))
             largest = std::move(strips);
     }
@@ -203,18 +197,16 @@ XpString ReadFormerPixels(XpFile& file)
     Extent piece{size - std::min(size, longest), std::min(size, longest)};
     XpTiffWalker walker(&file, 0);
     if (walker.ReadHeader() == XpOK) {
+        // Numbers of other types didn't count.
+        const auto find = [&](int64_t ifd, uint16_t tag, uint32_t maxCount, XpTiffWalker::Entry* entry) {
+            return walker.Find(ifd, {tag, XpTiffTagLong, 1, maxCount}, entry) && entry->type == XpTiffTagLong;
+        };
         const auto readMiddle = [&](int64_t ifd, uint16_t tag) -> int64_t {
             XpTiffWalker::Entry entry;
-            uint32_t number = 0;
-            if (!walker.Find(ifd, {tag, XpTiffTagLong, 1, UINT32_MAX}, &entry))
-                return 0;
-            if (entry.count == 1)
-                return entry.value;
-            return walker.ReadNumber(walker.At(entry.value) + 4 * int64_t{entry.count / 2}, &number) ? number
-                                                                                                     : 0;
+            return find(ifd, tag, UINT32_MAX, &entry) ? walker.ReadInteger(entry, entry.count / 2) : 0;
         };
         XpTiffWalker::Entry samples;
-        const bool isRaw = walker.Find(walker.GetIFD0(), {tagSubIfds, XpTiffTagLong}, &samples);
+        const bool isRaw = find(walker.GetIFD0(), tagSubIfds, 1, &samples);
         const int64_t ifd = isRaw ? walker.At(samples.value) : walker.GetIFD0();
         const int64_t strip = readMiddle(ifd, tagStripOffsets);
         const int64_t half = readMiddle(ifd, tagStripLengths) / 2;
