@@ -61,9 +61,10 @@ bool ReadAt(XpFile& file, int64_t position, std::string* bytes)
 bool IsCodedData(std::string_view bytes)
 {
     constexpr std::string_view markers("\0\xC4\xDA\xDC\xDD\xFF", 6); // tables and further scans too
-    for (size_t at = bytes.find('\xFF'); at + 1 < bytes.size(); at = bytes.find('\xFF', at + 1)) {
+    for (size_t at = 0; at + 1 < bytes.size(); ++at) {
         const auto next = uint8_t(bytes[at + 1]);
-        if (markers.find(char(next)) == markers.npos && !(next >= 0xD0 && next <= 0xD7))
+        if (bytes[at] == '\xFF' && markers.find(char(next)) == markers.npos &&
+            !(next >= 0xD0 && next <= 0xD7))
             return false;
     }
     return true;

@@ -7,6 +7,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <random>
+
 namespace {
 
 // A product in the middle of a white picture, which is longer than what is read of it.
@@ -16,6 +19,14 @@ std::vector<uint8_t> MakeProduct(int width, int height, int seed)
     for (int y = height * 3 / 8; y < height * 5 / 8; ++y)
         for (int x = width * 3 / 8 * 3; x < width * 5 / 8 * 3; ++x)
             rgb[size_t(y * width * 3 + x)] = uint8_t((x * seed + y) % 251);
+    return rgb;
+}
+
+std::vector<uint8_t> MakeNoise(int width, int height, unsigned seed)
+{
+    std::mt19937 random(seed);
+    std::vector<uint8_t> rgb(size_t(width * height * 3));
+    std::ranges::generate(rgb, [&] { return uint8_t(random()); });
     return rgb;
 }
 
@@ -83,7 +94,12 @@ TEST(PictureContent, IsThatOfThePixelsOnly)
         .model = "another", .dateTime = "", .orientation = 6, .thumbnail = {1, 2, 3}};
     // What others append may hold pictures, and any bytes.
     const std::string film = std::string(90'000, 'a') + "\xFF\xD9\xFF\x01" + std::string(90'000, '\xFF');
+    // Coded pixels have a 0 behind each 0xFF. What is searched for their end begins there.
+    const std::string noise = ToText(EncodeJpeg(MakeNoise(640, 480, 1), 640, 480, 90));
+    const size_t zero = noise.rfind(std::string("\xFF\0", 2), noise.size() - (60 << 10)) + 1;
+    const std::string caption(zero + (64 << 10) - noise.size(), 'a');
     const Case cases[] = {
+        {"0.JPG", noise, noise + caption, ToText(EncodeJpeg(MakeNoise(640, 480, 2), 640, 480, 90))},
         {"1.JPG", MakeJpeg(1), MakeJpeg(1, retold), MakeJpeg(2)},
         {"2.JPG", MakeJpeg(1), MakeJpeg(1) + "a caption", MakeJpeg(2) + "a caption"},
         {"3.JPG", MakeJpeg(1), MakeJpeg(1) + film, MakeJpeg(2)},
