@@ -76,12 +76,18 @@ bool IsSameFile(const XpFileFacts& then, const XpFileFacts& now)
            (Agree(then.number, now.number) || IsExact(now.born));
 }
 
-// Many programs drop what a picture says about itself, but few date a scan.
+bool IsRead(const BcPictureContent& content)
+{
+    return !content.pixels.IsEmpty() || !content.formerPixels.IsEmpty();
+}
+
+// Many programs drop what a picture says about itself, but few add when a scan was taken.
 bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
 {
-    const bool isRead = !then.pixels.IsEmpty() || !then.formerPixels.IsEmpty();
-    const bool isDated = isRead && then.taken.IsEmpty() && !now.taken.IsEmpty();
-    return isDated || Differ(then.taken, now.taken) || Differ(then.frame, now.frame);
+    const auto isNew = [](const XpString& before, const XpString& text) {
+        return !text.IsEmpty() && !(text == before);
+    };
+    return IsRead(then) && (isNew(then.taken, now.taken) || isNew(then.frame, now.frame));
 }
 
 bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
@@ -225,15 +231,15 @@ Answer Search::IsEditedInPlace(const BcKnownPicture& picture, const XpString& na
 
 Answer Search::IsCopiedWithFolder(const BcKnownPicture& picture, const XpString& name) const
 {
-    const bool isRead = !picture.content.pixels.IsEmpty() || !picture.content.formerPixels.IsEmpty();
     const XpFileFacts& file = GetFile(name);
-    const bool isSame = isRead ? IsCopy(picture.file, file) : file.IsUntouchedSince(picture.file);
+    const bool isSame =
+        IsRead(picture.content) ? IsCopy(picture.file, file) : file.IsUntouchedSince(picture.file);
     return isSame && !picture.missing ? Yes : No;
 }
 
 Answer Search::HasItsPixels(const BcKnownPicture& picture, const XpString& name) const
 {
-    if (picture.missing || (picture.content.pixels.IsEmpty() && picture.content.formerPixels.IsEmpty()))
+    if (picture.missing || !IsRead(picture.content))
         return No;
     return Ask(name, [&](const BcPictureContent& content) {
         return HasSamePixels(picture.content, content) && !IsOfOtherMoment(picture.content, content);

@@ -177,6 +177,64 @@ TEST(FollowPictures, FindsAnotherSpellingWhereCaseIsIgnored)
     }
 }
 
+TEST(FollowPictures, ReadsNoPictureAfterARenumbering)
+{
+    std::vector<BcKnownPicture> pictures;
+    BcFolderFiles folder;
+    for (int i = 0; i < 300; ++i) {
+        const XpFileFacts file{
+            .size = 1000, .written = start + i, .number = uint64_t(i + 1), .born = start + i};
+        pictures.push_back({std::to_string(i).c_str(), file, {.pixels = "same"}, start + 300, 0});
+        folder.Add(std::to_string(i + 1).c_str(), file, nullptr);
+    }
+    const auto found =
+        BcFollowPictures(pictures, folder, [](const XpString& name) -> const BcPictureContent* {
+            ADD_FAILURE() << name;
+            return nullptr;
+        });
+    for (int i = 0; i < 300; ++i)
+        EXPECT_EQ(found[size_t(i)].name, std::to_string(i + 1).c_str());
+}
+
+TEST(FollowPictures, TellWhatWasMadeOfAPictureFromAnotherOne)
+{
+    struct Case
+    {
+        const char* name;
+        BcPictureContent then, now; // in a new file with the same name
+        bool isSame;
+    };
+    const Case cases[] = {
+        {"painted", {.pixels = "a", .taken = "today"}, {.pixels = "b", .taken = "today"}, true},
+        {"painted, all tags dropped",
+         {.pixels = "a", .taken = "today", .frame = "17"},
+         {.pixels = "b"},
+         true},
+        {"a scan, turned", {.pixels = "a"}, {.pixels = "b"}, true},
+        {"a photograph instead of a scan", {.pixels = "a"}, {.pixels = "b", .taken = "today"}, false},
+        {"the next of its burst",
+         {.pixels = "a", .taken = "today", .frame = "17"},
+         {.pixels = "b", .taken = "today", .frame = "42"},
+         false},
+        {"a raw file of the first generation, converted",
+         {.pixels = "a", .taken = "today", .frame = "17"},
+         {.pixels = "b", .taken = "today", .frame = "17", .isFinal = true},
+         true},
+        {"another raw file",
+         {.pixels = "a", .taken = "today", .isFinal = true},
+         {.pixels = "b", .taken = "today", .isFinal = true},
+         false},
+    };
+    for (const Case& c : cases) {
+        BcFolderFiles folder;
+        folder.Add("1", {.size = 2, .written = start, .number = 2, .born = start, .arrived = start}, nullptr);
+        const XpFileFacts file{.size = 1, .written = start - 9, .number = 1, .born = start - 9};
+        const auto found = BcFollowPictures({{"1", file, c.then, start - 1, 0}}, folder,
+                                            [&](const XpString&) { return &c.now; });
+        EXPECT_EQ(found.front().state, c.isSame ? BcWhereabouts::Found : BcWhereabouts::Gone) << c.name;
+    }
+}
+
 // LABEL_SEED=1000000 LABEL_SECONDS=3600 works on others for an hour.
 TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
 {
