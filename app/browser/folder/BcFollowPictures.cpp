@@ -400,18 +400,26 @@ std::vector<BcWhereabouts> Search::Run()
 
 } // namespace
 
+std::optional<int64_t> BcFolderFiles::FindArrival(const XpString& name, const XpFileFacts& file) const
+{
+    if (file.number || file.born) {
+        const auto known = m_arrivals.find({file.number, file.born});
+        return known != m_arrivals.end() ? std::optional(known->second) : std::nullopt;
+    }
+    const auto known = files.find(name);
+    const bool wasThere = known != files.end() && known->second.IsUntouchedSince(file);
+    return wasThere ? std::optional(known->second.arrived) : std::nullopt;
+}
+
 void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before)
 {
-    const std::pair identity(file.number, file.born);
     lastArrival = std::max(lastArrival, file.arrived);
     if (before) {
-        const auto known = before->m_arrivals.find(identity);
-        const bool wasThere = known != before->m_arrivals.end() &&
-                              (identity.first || identity.second || before->files.contains(name));
-        file.arrived = wasThere ? known->second : std::max(file.arrived, before->lastArrival + 1);
+        file.arrived =
+            before->FindArrival(name, file).value_or(std::max(file.arrived, before->lastArrival + 1));
         lastArrival = std::max({lastArrival, file.arrived, before->lastArrival});
     }
-    m_arrivals[identity] = file.arrived;
+    m_arrivals[{file.number, file.born}] = file.arrived;
     files[name] = file;
 }
 

@@ -5,6 +5,7 @@
 
 #include <functional>
 #include <map>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -32,6 +33,9 @@ struct BcFolderFiles
     void Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before);
 
 private:
+    // Nothing for a file that wasn't there.
+    std::optional<int64_t> FindArrival(const XpString& name, const XpFileFacts& file) const;
+
     std::map<std::pair<uint64_t, int64_t>, int64_t> m_arrivals; // by number and birth
 };
 

@@ -17,6 +17,7 @@ enum class Volume
     Disk,
     Card,  // numbers its files anew, and rounds their times
     Share, // doesn't know when they were born
+    Cloud, // knows neither
 };
 
 class SimulatedWorld : public PictureWorld
@@ -61,8 +62,8 @@ public:
     }
     void Remove(const std::string& name) override { m_files.erase(name); }
     void MountAnew() override {}
-    bool KeepsBirths() const override { return m_volume != Volume::Share; }
-    bool KeepsNumbers() const override { return m_volume != Volume::Card; }
+    bool KeepsBirths() const override { return m_volume == Volume::Disk || m_volume == Volume::Card; }
+    bool KeepsNumbers() const override { return m_volume == Volume::Disk || m_volume == Volume::Share; }
 
     void Look() override
     {
@@ -126,9 +127,9 @@ private:
     XpFileFacts Create()
     {
         XpFileFacts facts;
-        if (m_volume != Volume::Card)
+        if (KeepsNumbers())
             facts.number = ++m_lastNumber;
-        if (m_volume != Volume::Share)
+        if (KeepsBirths())
             facts.born = m_volume == Volume::Card ? m_now / 20'000'000 * 20'000'000 + 10'000'000 : m_now;
         facts.arrived = facts.born ? facts.born : m_now;
         return facts;
@@ -246,12 +247,12 @@ TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
     int rounds = 0;
     for (unsigned seed = first ? unsigned(std::atoi(first)) : 1;
          rounds < 2000 || std::chrono::steady_clock::now() < end; ++seed, ++rounds)
-        for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share}) {
+        for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud}) {
             SimulatedWorld world(volume, seed);
             const std::string fault = Photographer(world, seed).Work(12);
             if (!fault.empty() && ++wrong[volume] <= 3)
                 ADD_FAILURE() << "volume " << int(volume) << ", seed " << seed << "\n" << fault;
         }
-    std::printf("%d rounds on each volume, wrong: %d on disks, %d on cards, %d on shares\n", rounds,
-                wrong[Volume::Disk], wrong[Volume::Card], wrong[Volume::Share]);
+    std::printf("%d rounds on each volume, wrong: %d on disks, %d on cards, %d on shares, %d in clouds\n",
+                rounds, wrong[Volume::Disk], wrong[Volume::Card], wrong[Volume::Share], wrong[Volume::Cloud]);
 }

@@ -58,7 +58,8 @@ bool Photographer::MayTouch(const std::string& name) const
     const Picture& picture = m_pictures.at(name);
     const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
     const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels);
-    return !isPainted && !isUnknown && !HasTouchedTwin(name, picture.shot);
+    const bool isKnown = KnowsFiles() || !HasTwin(name);
+    return !isPainted && !isUnknown && isKnown && !HasTouchedTwin(name, picture.shot);
 }
 
 bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) const
@@ -66,6 +67,14 @@ bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) con
     return std::ranges::any_of(m_pictures, [&](const auto& other) {
         return other.first != name && other.second.isTouched &&
                (other.second.shot.IsTwinOf(shot) || other.second.before.IsTwinOf(shot));
+    });
+}
+
+bool Photographer::HasTwin(const std::string& name) const
+{
+    const Shot& shot = m_pictures.at(name).shot;
+    return std::ranges::any_of(m_pictures, [&](const auto& other) {
+        return other.first != name && other.second.shot.IsTwinOf(shot);
     });
 }
 
@@ -101,12 +110,19 @@ std::string Photographer::ChooseNameForNewFile(const std::string& extension)
             return name;
 }
 
+// What can't tell a file from others takes it for a new one.
+std::string Photographer::ChooseNameForMoved(const std::string& extension)
+{
+    return KnowsFiles() ? ChooseFreeName(extension) : ChooseNameForNewFile(extension);
+}
+
 void Photographer::Move(const std::string& from, const std::string& to)
 {
     Note(from + " -> " + to);
     m_world.Rename(from, to);
     m_pictures[to] = m_pictures[from];
     m_pictures[to].isTouched = true;
+    m_pictures[to].isNewFile |= !KnowsFiles();
     m_pictures.erase(from);
 }
 
@@ -120,7 +136,7 @@ void Photographer::DoSomething()
     switch (Roll(14)) {
     case 0:
     case 1:
-        return Move(name, ChooseFreeName(extension));
+        return Move(name, ChooseNameForMoved(extension));
     case 2: { // swapped
         const std::string other = Choose();
         if (other == name || other.empty() || GetExtension(other) != extension ||
@@ -131,7 +147,7 @@ void Photographer::DoSomething()
         return Move("out/between", other);
     }
     case 3: { // numbered anew, each takes the name of the one before
-        std::string free = ChooseFreeName(extension);
+        std::string free = ChooseNameForMoved(extension);
         std::vector<std::string> names;
         for (const auto& [other, unused] : m_pictures)
             if (!IsOutside(other) && GetExtension(other) == extension)

@@ -77,11 +77,14 @@ private:
     void Mark();
     bool MayTouch(const std::string& name) const;
     bool HasTouchedTwin(const std::string& name, const Shot& shot) const;
+    bool HasTwin(const std::string& name) const;
     bool HasTwinOutside(const std::string& name, const Shot& shot) const;
+    bool KnowsFiles() const { return m_world.KeepsBirths() || m_world.KeepsNumbers(); }
     bool IsFree(const std::string& name) const { return !m_pictures.contains(name); }
     std::string Choose(bool isOutside = false);
     std::string ChooseFreeName(const std::string& extension);
     std::string ChooseNameForNewFile(const std::string& extension);
+    std::string ChooseNameForMoved(const std::string& extension);
     void Move(const std::string& from, const std::string& to);
     void Note(const std::string& line) { m_story += line + "\n"; }
     int Roll(int count) { return int(m_random() % unsigned(count)); }
