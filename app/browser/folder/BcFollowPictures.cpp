@@ -27,12 +27,57 @@ bool Agree(const Fact& a, const Fact& b)
     return !(a == Fact()) && a == b;
 }
 
-// The first letter tells JPG and JPEG from TIF and TIFF. The raw file of a camera is never the one made of
-// it.
-char GetFormat(const XpString& name)
+// Times in full seconds, or in the steps of a memory card, are shared by a whole burst. Others only by
+// copies.
+bool HasSameExactTime(const XpFileFacts& then, const XpFileFacts& now)
 {
-    const XpString extension = XpGetExtension(name);
-    return extension.GetLength() > 1 ? char(extension[1] | 0x20) : '\0';
+    constexpr int64_t coarse = 10'000'000;
+    return now.IsUntouchedSince(then) && now.written % coarse != 0;
+}
+
+// By which a volume knows its files: numbers, or the times of their births, or only names.
+uint64_t GetIdentity(const XpString& name, const XpFileFacts& file)
+{
+    return file.number ? file.number
+           : file.born ? uint64_t(file.born)
+                       : std::hash<std::string_view>()(name.GetView());
+}
+
+// The numbers of deleted files are given to new ones, and a camera may give one birth, in full seconds, to a
+// whole burst.
+bool IsSameFile(const XpFileFacts& then, const XpFileFacts& now)
+{
+    constexpr int64_t second = 1'000'000'000;
+    return !Differ(then.number, now.number) && Agree(then.born, now.born) &&
+           (Agree(then.number, now.number) || now.born % second != 0);
+}
+
+// Many programs drop what a picture says about itself, but few add when a scan was taken.
+bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
+{
+    const auto isNew = [](const XpString& before, const XpString& text) {
+        return !text.IsEmpty() && !(text == before);
+    };
+    return then.IsRead() && (isNew(then.taken, now.taken) || isNew(then.frame, now.frame));
+}
+
+bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
+{
+    return !IsOfOtherMoment(then, now) &&
+           (Agree(then.pixels, now.pixels) || Agree(then.formerPixels, now.formerPixels));
+}
+
+// Whoever edits a picture changes its pixels, but not when it was taken. Nobody edits those of a raw file.
+bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now)
+{
+    return HasSamePixels(then, now) || (!IsOfOtherMoment(then, now) && !(then.isFinal && now.isFinal));
+}
+
+// Nothing is ever handed to a picture that was there all along.
+bool WasBeside(const BcKnownPicture& picture, const XpFileFacts& file)
+{
+    return (Differ(picture.file.number, file.number) || Differ(picture.file.born, file.born)) &&
+           file.arrived <= picture.seen;
 }
 
 XpString FoldCase(const XpString& name)
@@ -43,82 +88,12 @@ XpString FoldCase(const XpString& name)
     return XpString(folded.c_str());
 }
 
-// Times in full seconds, or in the steps of a memory card, are shared by a whole burst. Others only by
-// copies.
-bool IsCopy(const XpFileFacts& then, const XpFileFacts& now)
+// Under which newcomers are found. The raw file of a camera never goes on in the one made of it, but earlier
+// versions of the program didn't always keep the name.
+XpString GetKey(const XpString& name, const BcPictureContent& content)
 {
-    constexpr int64_t coarse = 10'000'000;
-    return now.IsUntouchedSince(then) && now.written % coarse != 0;
-}
-
-// Cameras may give one to a whole burst.
-bool IsExact(int64_t birth)
-{
-    constexpr int64_t second = 1'000'000'000;
-    return birth % second != 0;
-}
-
-// As far as the volume can tell. Memory cards know only the births, which a whole burst may share.
-bool MayBeSameFile(const XpFileFacts& then, const XpFileFacts& now)
-{
-    return !Differ(then.number, now.number) && !Differ(then.born, now.born) &&
-           (Agree(then.number, now.number) || Agree(then.born, now.born));
-}
-
-uint64_t GetNumber(const XpFileFacts& file)
-{
-    return file.number ? file.number : uint64_t(file.born);
-}
-
-bool IsSameFile(const XpFileFacts& then, const XpFileFacts& now)
-{
-    return !Differ(then.number, now.number) && Agree(then.born, now.born) &&
-           (Agree(then.number, now.number) || IsExact(now.born));
-}
-
-bool IsRead(const BcPictureContent& content)
-{
-    return !content.pixels.IsEmpty() || !content.formerPixels.IsEmpty();
-}
-
-// Many programs drop what a picture says about itself, but few add when a scan was taken.
-bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
-{
-    const auto isNew = [](const XpString& before, const XpString& text) {
-        return !text.IsEmpty() && !(text == before);
-    };
-    return IsRead(then) && (isNew(then.taken, now.taken) || isNew(then.frame, now.frame));
-}
-
-bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
-{
-    return Agree(then.pixels, now.pixels) || Agree(then.formerPixels, now.formerPixels);
-}
-
-// Whoever edits a picture changes its pixels, but not when it was taken. Nobody edits those of a raw file.
-bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now)
-{
-    return HasSamePixels(then, now) || (!IsOfOtherMoment(then, now) && !(then.isFinal && now.isFinal));
-}
-
-// Another one of its burst would have been as it is when the picture was last seen.
-bool IsProbablySameFile(const BcKnownPicture& picture, const XpFileFacts& file)
-{
-    return MayBeSameFile(picture.file, file) &&
-           (Agree(picture.file.number, file.number) || file.written > picture.seen);
-}
-
-// Nothing is ever handed to a picture that was there all along.
-bool WasBeside(const BcKnownPicture& picture, const XpFileFacts& file)
-{
-    return (Differ(picture.file.number, file.number) || Differ(picture.file.born, file.born)) &&
-           file.arrived <= picture.seen;
-}
-
-bool MayHaveCome(const BcKnownPicture& picture, const XpString& name, const XpFileFacts& file)
-{
-    const char format = GetFormat(picture.name); // earlier versions of the program didn't keep it
-    return file.arrived > picture.seen && (format == '\0' || format == GetFormat(name));
+    return content.pixels.IsEmpty() ? content.formerPixels
+                                    : FoldCase(XpGetExtension(name)) + " " + content.pixels;
 }
 
 class Search
@@ -133,32 +108,19 @@ private:
     using Fits = Answer (Search::*)(const BcKnownPicture&, const XpString&) const;
 
     void TryNames(Fits fits);
-    void TryNumbers(Fits fits);
+    void TryIdentities(Fits fits);
     void TryNewcomers();
-    template <class Key, class Condition>
-    void TryIndex(size_t picture, const std::multimap<Key, XpString>& index, const Key& key,
-                  Condition condition);
     void Try(size_t picture, const XpString& name, Fits fits);
     void Claim(size_t picture, const XpString& name, BcWhereabouts::State state);
     const XpString* FindName(const XpString& name) const;
     bool IsLeft(size_t picture) const { return m_found[picture].state == BcWhereabouts::Gone; }
     const XpFileFacts& GetFile(const XpString& name) const { return m_folder.files.at(name); }
 
-    template <class Question>
-    Answer Ask(const XpString& name, Question question) const
-    {
-        const BcPictureContent* const content = m_ask(name);
-        return !content ? Unknown : question(*content) ? Yes : No;
-    }
-
     // Whether the file holds the picture, because
     Answer IsAsItWas(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsRenamed(const BcKnownPicture& picture, const XpString& name) const;
-    Answer IsSamePicture(const BcKnownPicture& picture, const XpString& name) const;
-    Answer IsTaggedInPlace(const BcKnownPicture& picture, const XpString& name) const;
-    Answer IsEditedInPlace(const BcKnownPicture& picture, const XpString& name) const;
-    Answer IsCopiedWithFolder(const BcKnownPicture& picture, const XpString& name) const;
     Answer HasItsPixels(const BcKnownPicture& picture, const XpString& name) const;
+    Answer IsEdited(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const;
 
     const std::vector<BcKnownPicture>& m_pictures;
@@ -166,7 +128,7 @@ private:
     const BcAskForContent& m_ask;
     std::vector<BcWhereabouts> m_found;
     std::set<XpString> m_taken;
-    std::multimap<uint64_t, XpString> m_numbers;
+    std::multimap<uint64_t, XpString> m_identities;
     std::map<XpString, XpString> m_spellings;
     int64_t m_firstUnreadable = INT64_MAX; // it may still be on its way
 };
@@ -176,8 +138,7 @@ Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles&
     : m_pictures(pictures), m_folder(folder), m_ask(ask), m_found(pictures.size())
 {
     for (const auto& [name, file] : folder.files) {
-        if (const uint64_t number = GetNumber(file))
-            m_numbers.emplace(number, name);
+        m_identities.emplace(GetIdentity(name, file), name);
         if (folder.ignoresCase)
             m_spellings.emplace(FoldCase(name), name);
     }
@@ -187,8 +148,10 @@ Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) co
 {
     const XpFileFacts& file = GetFile(name);
     const bool isOfOtherProgram = picture.file == XpFileFacts(); // which knows pictures by their names
-    return isOfOtherProgram || (Agree(picture.file.number, file.number) &&
-                                MayBeSameFile(picture.file, file) && file.IsUntouchedSince(picture.file))
+    const bool hasItsNumber =
+        Agree(picture.file.number, file.number) && !Differ(picture.file.born, file.born);
+    return isOfOtherProgram || HasSameExactTime(picture.file, file) ||
+                   (hasItsNumber && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
 }
@@ -196,61 +159,35 @@ Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) co
 Answer Search::IsRenamed(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    return MayBeSameFile(picture.file, file) &&
-                   (IsSameFile(picture.file, file) ? file.IsUntouchedSince(picture.file)
-                                                   : IsCopy(picture.file, file))
+    return HasSameExactTime(picture.file, file) ||
+                   (IsSameFile(picture.file, file) && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
 }
 
-Answer Search::IsSamePicture(const BcKnownPicture& picture, const XpString& name) const
+Answer Search::HasItsPixels(const BcKnownPicture& picture, const XpString& name) const
 {
-    if (!MayBeSameFile(picture.file, GetFile(name)))
+    if (!picture.content.IsRead())
         return No;
-    return Ask(name, [&](const BcPictureContent& content) {
-        return HasSamePixels(picture.content, content) && picture.content.taken == content.taken &&
-               picture.content.frame == content.frame;
-    });
+    const BcPictureContent* const content = m_ask(name);
+    return !content ? Unknown : HasSamePixels(picture.content, *content) ? Yes : No;
 }
 
-Answer Search::IsTaggedInPlace(const BcKnownPicture& picture, const XpString& name) const
-{
-    if (!IsProbablySameFile(picture, GetFile(name)))
-        return No;
-    return Ask(name, [&](const BcPictureContent& content) {
-        return HasSamePixels(picture.content, content) && !IsOfOtherMoment(picture.content, content);
-    });
-}
-
-Answer Search::IsEditedInPlace(const BcKnownPicture& picture, const XpString& name) const
+Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) const
 {
     if (!IsSameFile(picture.file, GetFile(name)))
         return No;
-    return Ask(name, [&](const BcPictureContent& content) { return MayBeEdited(picture.content, content); });
-}
-
-Answer Search::IsCopiedWithFolder(const BcKnownPicture& picture, const XpString& name) const
-{
-    const XpFileFacts& file = GetFile(name);
-    const bool isSame =
-        IsRead(picture.content) ? IsCopy(picture.file, file) : file.IsUntouchedSince(picture.file);
-    return isSame && !picture.missing ? Yes : No;
-}
-
-Answer Search::HasItsPixels(const BcKnownPicture& picture, const XpString& name) const
-{
-    if (picture.missing || !IsRead(picture.content))
-        return No;
-    return Ask(name, [&](const BcPictureContent& content) {
-        return HasSamePixels(picture.content, content) && !IsOfOtherMoment(picture.content, content);
-    });
+    const BcPictureContent* const content = m_ask(name);
+    return !content ? Unknown : MayBeEdited(picture.content, *content) ? Yes : No;
 }
 
 Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    const bool isNew = (file.born ? file.born : file.arrived) > picture.seen; // and wasn't only moved here
-    if (picture.missing || !(isNew || IsProbablySameFile(picture, file)))
+    // Otherwise it is another picture that has only got the name.
+    const bool isWritten = Agree(picture.file.number, file.number) ||
+                           std::max(file.written, file.born ? file.born : file.arrived) > picture.seen;
+    if (picture.missing || !isWritten)
         return No;
     const BcPictureContent* const content = m_ask(name);
     if (!content || content->pixels.IsEmpty())
@@ -288,84 +225,53 @@ void Search::TryNames(Fits fits)
             Try(i, *name, fits);
 }
 
-void Search::TryNumbers(Fits fits)
+void Search::TryIdentities(Fits fits)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i) {
-        const auto [first, end] = m_numbers.equal_range(GetNumber(m_pictures[i].file));
+        const auto [first, end] =
+            m_identities.equal_range(GetIdentity(m_pictures[i].name, m_pictures[i].file));
         for (auto file = first; file != end && IsLeft(i); ++file)
             Try(i, file->second, fits);
     }
 }
 
-// Of several files, takes the one that is most likely the picture's own.
-template <class Key, class Condition>
-void Search::TryIndex(size_t picture, const std::multimap<Key, XpString>& index, const Key& key,
-                      Condition condition)
-{
-    const BcKnownPicture& known = m_pictures[picture];
-    const XpString* best = nullptr;
-    const auto [first, end] = index.equal_range(key);
-    for (auto entry = first; entry != end && IsLeft(picture); ++entry) {
-        const XpString& name = entry->second;
-        if (!m_taken.contains(name) && MayHaveCome(known, name, GetFile(name)) && condition(name) &&
-            (!best || name == known.name))
-            best = &name;
-    }
-    if (best)
-        Claim(picture, *best, BcWhereabouts::Found);
-}
-
-// Files that were brought to the folder, or back to it.
+// Files that were brought to the folder, or back to it, under any name.
 void Search::TryNewcomers()
 {
-    std::vector<size_t> left;
-    std::map<char, int64_t> seen; // by format, the earliest of those
-    const auto getSeen = [&](char format) -> int64_t& {
-        return seen.try_emplace(format, INT64_MAX).first->second;
-    };
-    for (size_t i = 0; i < m_pictures.size(); ++i) {
-        if (!IsLeft(i))
-            continue;
-        left.push_back(i);
-        int64_t& first = getSeen(GetFormat(m_pictures[i].name));
-        first = std::min(first, m_pictures[i].seen);
-    }
-    std::vector<XpString> newcomers;
-    for (const auto& [name, file] : m_folder.files)
-        if (!m_taken.contains(name) && file.arrived > std::min(getSeen(GetFormat(name)), getSeen('\0')))
-            newcomers.push_back(name);
-
-    std::multimap<int64_t, XpString> byTime;
-    for (const XpString& name : newcomers)
-        byTime.emplace(GetFile(name).written, name);
-    for (const size_t i : left)
-        TryIndex(i, byTime, m_pictures[i].file.written,
-                 [&](const XpString& name) { return IsCopy(m_pictures[i].file, GetFile(name)); });
-
-    std::multimap<XpString, XpString> byPixels;
-    std::map<char, int64_t> unread; // by format, the latest
-    for (const XpString& name : newcomers) {
-        if (m_taken.contains(name))
+    int64_t firstSeen = INT64_MAX;
+    for (size_t i = 0; i < m_pictures.size(); ++i)
+        if (IsLeft(i))
+            firstSeen = std::min(firstSeen, m_pictures[i].seen);
+    std::multimap<XpString, XpString> newcomers;
+    int64_t lastUnread = 0;
+    for (const auto& [name, file] : m_folder.files) {
+        if (m_taken.contains(name) || file.arrived <= firstSeen)
             continue;
         const BcPictureContent* const content = m_ask(name);
-        if (!content)
-            for (const char format : {GetFormat(name), '\0'})
-                unread[format] = std::max(unread[format], GetFile(name).arrived);
-        else if (content->pixels.IsEmpty())
-            m_firstUnreadable = std::min(m_firstUnreadable, GetFile(name).arrived);
-        else
-            for (const XpString& pixels : {content->pixels, content->formerPixels})
-                byPixels.emplace(pixels, name);
+        if (!content) {
+            lastUnread = std::max(lastUnread, file.arrived);
+        } else if (!content->IsRead()) {
+            m_firstUnreadable = std::min(m_firstUnreadable, file.arrived);
+        } else {
+            newcomers.emplace(GetKey(name, *content), name);
+            newcomers.emplace(content->formerPixels, name);
+        }
     }
-    for (const size_t i : left) {
-        const BcPictureContent& content = m_pictures[i].content;
-        const auto isOfItsMoment = [&](const XpString& name) {
-            return !IsOfOtherMoment(content, *m_ask(name));
-        };
-        for (const XpString& pixels : {content.pixels, content.formerPixels})
-            if (!pixels.IsEmpty())
-                TryIndex(i, byPixels, pixels, isOfItsMoment);
-        if (IsLeft(i) && unread[GetFormat(m_pictures[i].name)] > m_pictures[i].seen)
+    for (size_t i = 0; i < m_pictures.size(); ++i) {
+        const BcKnownPicture& picture = m_pictures[i];
+        if (!IsLeft(i) || !picture.content.IsRead())
+            continue;
+        const XpString* best = nullptr;
+        const auto [first, end] = newcomers.equal_range(GetKey(picture.name, picture.content));
+        for (auto entry = first; entry != end; ++entry) {
+            const XpString& name = entry->second;
+            if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen &&
+                !IsOfOtherMoment(picture.content, *m_ask(name)) && (!best || name == picture.name))
+                best = &name;
+        }
+        if (best)
+            Claim(i, *best, BcWhereabouts::Found);
+        else if (lastUnread > picture.seen)
             m_found[i].state = BcWhereabouts::Open;
     }
 }
@@ -378,12 +284,9 @@ std::vector<BcWhereabouts> Search::Run()
         for (size_t i = 0; i < m_found.size(); ++i)
             if (IsLeft(i))
                 m_found[i].state = BcWhereabouts::Open;
-    TryNumbers(&Search::IsRenamed);
-    TryNumbers(&Search::IsSamePicture);
-    TryNumbers(&Search::IsEditedInPlace);
-    TryNumbers(&Search::IsTaggedInPlace);
-    TryNames(&Search::IsCopiedWithFolder);
-    TryNames(&Search::HasItsPixels);
+    TryIdentities(&Search::IsRenamed);
+    TryIdentities(&Search::HasItsPixels);
+    TryIdentities(&Search::IsEdited);
     TryNewcomers();
     TryNames(&Search::IsWrittenAnew);
     for (size_t i = 0; i < m_found.size(); ++i) {

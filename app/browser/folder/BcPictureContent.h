@@ -11,6 +11,7 @@ struct BcPictureContent
     XpString frame{};        // of those taken in that second, also empty
     bool isFinal = false;    // a raw file: nobody edits its pixels
 
+    bool IsRead() const { return !pixels.IsEmpty() || !formerPixels.IsEmpty(); }
     bool operator==(const BcPictureContent&) const = default;
 };
 
