@@ -73,11 +73,20 @@ bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now)
     return HasSamePixels(then, now) || (!IsOfOtherMoment(then, now) && !(then.isFinal && now.isFinal));
 }
 
-// Nothing is ever handed to a picture that was there all along.
-bool WasBeside(const BcKnownPicture& picture, const XpFileFacts& file)
+// The first letter tells JPG and JPEG from TIF and TIFF. The raw file of a camera is never the one made of
+// it. Nothing for a picture whose name earlier versions of the program didn't keep.
+char GetFormat(const XpString& name)
 {
-    return (Differ(picture.file.number, file.number) || Differ(picture.file.born, file.born)) &&
-           file.arrived <= picture.seen;
+    const XpString extension = XpGetExtension(name);
+    return extension.GetLength() > 1 ? char(extension[1] | 0x20) : '\0';
+}
+
+// Nothing is ever handed to a file of another kind, or one that was there all along.
+bool MayHold(const BcKnownPicture& picture, const XpString& name, const XpFileFacts& file)
+{
+    const bool isOtherFile = Differ(picture.file.number, file.number) || Differ(picture.file.born, file.born);
+    return !Differ(GetFormat(picture.name), GetFormat(name)) &&
+           !(isOtherFile && file.arrived <= picture.seen);
 }
 
 XpString FoldCase(const XpString& name)
@@ -86,14 +95,6 @@ XpString FoldCase(const XpString& name)
     std::ranges::transform(folded, folded.begin(),
                            [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
     return XpString(folded.c_str());
-}
-
-// Under which newcomers are found. The raw file of a camera never goes on in the one made of it, but earlier
-// versions of the program didn't always keep the name.
-XpString GetKey(const XpString& name, const BcPictureContent& content)
-{
-    return content.pixels.IsEmpty() ? content.formerPixels
-                                    : FoldCase(XpGetExtension(name)) + " " + content.pixels;
 }
 
 class Search
@@ -205,7 +206,7 @@ void Search::Try(size_t picture, const XpString& name, Fits fits)
 {
     const BcKnownPicture& known = m_pictures[picture];
     const Answer answer =
-        m_taken.contains(name) || WasBeside(known, GetFile(name)) ? No : (this->*fits)(known, name);
+        m_taken.contains(name) || !MayHold(known, name, GetFile(name)) ? No : (this->*fits)(known, name);
     if (answer != No)
         Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);
 }
@@ -253,7 +254,7 @@ void Search::TryNewcomers()
         } else if (!content->IsRead()) {
             m_firstUnreadable = std::min(m_firstUnreadable, file.arrived);
         } else {
-            newcomers.emplace(GetKey(name, *content), name);
+            newcomers.emplace(content->pixels, name);
             newcomers.emplace(content->formerPixels, name);
         }
     }
@@ -262,11 +263,13 @@ void Search::TryNewcomers()
         if (!IsLeft(i) || !picture.content.IsRead())
             continue;
         const XpString* best = nullptr;
-        const auto [first, end] = newcomers.equal_range(GetKey(picture.name, picture.content));
+        const auto [first, end] = newcomers.equal_range(
+            picture.content.pixels.IsEmpty() ? picture.content.formerPixels : picture.content.pixels);
         for (auto entry = first; entry != end; ++entry) {
             const XpString& name = entry->second;
             if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen &&
-                !IsOfOtherMoment(picture.content, *m_ask(name)) && (!best || name == picture.name))
+                MayHold(picture, name, GetFile(name)) && !IsOfOtherMoment(picture.content, *m_ask(name)) &&
+                (!best || name == picture.name))
                 best = &name;
         }
         if (best)

@@ -58,8 +58,11 @@ bool Photographer::MayTouch(const std::string& name) const
     const Picture& picture = m_pictures.at(name);
     const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
     const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels);
-    const bool isKnown = KnowsFiles() || !HasTwin(name);
-    return !isPainted && !isUnknown && isKnown && !HasTouchedTwin(name, picture.shot);
+    if (!KnowsFiles() && (picture.isNewFile || HasTwin(name)))
+        return false;
+    // Its burst may share the birth, but not the time of writing.
+    const bool isLikeItsBurst = picture.isChangedInPlace && !m_world.KeepsNumbers();
+    return !isPainted && !isUnknown && !isLikeItsBurst && !HasTouchedTwin(name, picture.shot);
 }
 
 bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) const
@@ -210,6 +213,7 @@ void Photographer::DoSomething()
         m_world.Write(name, picture.shot, isNewFile, Roll(2));
         picture.isTouched = true;
         picture.isNewFile |= isNewFile || !m_world.KeepsNumbers();
+        picture.isChangedInPlace |= !isNewFile;
         return;
     }
     case 10: { // another program turns or paints it
@@ -221,6 +225,7 @@ void Photographer::DoSomething()
         m_world.Write(name, picture.shot, isNewFile, Roll(2));
         picture.isTouched = true;
         picture.isNewFile |= isNewFile;
+        picture.isChangedInPlace |= !isNewFile;
         return;
     }
     case 11: { // the next one from the camera or the scanner

@@ -67,9 +67,10 @@ private:
     {
         Shot shot;
         int stars = 0;
-        bool isTouched = false; // since the last look
-        Shot before{};          // as it was then
-        bool isNewFile = false; // since then
+        bool isTouched = false;        // since the last look
+        Shot before{};                 // as it was then
+        bool isNewFile = false;        // since then
+        bool isChangedInPlace = false; // at any time
     };
 
     void FillFolder();
