@@ -82,8 +82,8 @@ std::optional<Extent> FindCodedPixels(XpFile& file, int64_t start)
         if (!ReadAt(file, position, &bytes))
             return {};
         const size_t end = bytes.find("\xFF\xD9");
-        const bool isOwn = position == start || (end >= enoughToTell && IsCodedData({bytes.data(), end}));
-        if (end != bytes.npos && isOwn)
+        if (end != bytes.npos &&
+            (position == start || (end >= enoughToTell && IsCodedData({bytes.data(), end}))))
             return Extent{start, position + int64_t(end) - start};
         if (position == start)
             return {};
