@@ -119,7 +119,7 @@ private:
         Shot shot;
     };
 
-    void Wait() { m_now += int64_t(m_random() % 100) * second + m_random() % second; }
+    void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
     int64_t Round(int64_t time) const
     {
         return m_volume == Volume::Card ? time / (2 * second) * 2 * second : time;
