@@ -47,7 +47,8 @@ BmWidgetWindow::BmWidgetWindow(const QString& title, const char* name, BmWidgetV
     auto* strip = new QHBoxLayout;
     strip->setContentsMargins(titleX, 0, buttonMargin, 0);
     strip->addStrut(titleHeight);
-    strip->addSpacing(QFontMetrics(Look::GetTitleFont()).horizontalAdvance(title)); // which is painted
+    // The title is painted.
+    strip->addSpacing(QFontMetrics(Look::GetTitleFont()).horizontalAdvance(title) + titleX);
     strip->addStretch();
     auto* dock = new IconButton("dock", GetText("Strings/PaletteMenu/Close"));
     dock->setIcon(Icons::Get("dock", Look::quietText));
