@@ -174,9 +174,10 @@ void Photographer::DoSomething()
         if (gone.empty() || HasTwinOutside(gone, m_pictures[gone].shot))
             return;
         const bool isMoved = Roll(2);
-        const std::string target = isMoved && m_world.KeepsBirths()
-                                       ? ChooseFreeName(GetExtension(gone))
-                                       : ChooseNameForNewFile(GetExtension(gone));
+        // A scan may be younger than all that was there when the one with the name was last seen.
+        const bool isToldFromOthers = m_world.KeepsBirths() && m_pictures[gone].shot.moment;
+        const std::string target = isMoved && isToldFromOthers ? ChooseFreeName(GetExtension(gone))
+                                                               : ChooseNameForNewFile(GetExtension(gone));
         if (isMoved) {
             Move(gone, target);
             m_pictures[target].isNewFile = !m_world.KeepsBirths();
