@@ -16,15 +16,26 @@
 #include "XpStandardFolders.h"
 
 #include <cstring>
+#include <mutex>
 #include <new>
 
 namespace {
 
-quor_velmic::error LoadImage(FILE* file, int fileKind, std::unique_ptr<quor_velmic::IVmImage>* image)
+// Held while a picture is read. The next one waits until there is memory for it: a user can leave pictures
+// more quickly than they are read.
+std::mutex readingLock;
+
+// There is an image only when it can be used.
+quor_velmic::error LoadImage(FILE* file, int fileKind, const std::stop_token& stop,
+                             std::unique_ptr<quor_velmic::IVmImage>* image)
 {
-    const quor_velmic::error code =
-        quor_velmic::OpenImage(*image, file, EngineImageTypeFromFileKind(fileKind));
-    return code == quor_velmic::VmErrorNone ? (*image)->Load(file) : code;
+    const std::lock_guard reading(readingLock);
+    quor_velmic::error code = quor_velmic::OpenImage(*image, file, EngineImageTypeFromFileKind(fileKind));
+    if (code == quor_velmic::VmErrorNone)
+        code = (*image)->Load(file, stop);
+    if (code != quor_velmic::VmErrorNone && code != quor_velmic::VmErrorIncomplete)
+        image->reset();
+    return code;
 }
 
 } // namespace
@@ -45,6 +56,8 @@ XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
     OnProgress(100);
     m_document.reset();
 
+    if (result == XpErrCancelled)
+        return result;
     if (result != XpOK) {
         (void)BfAskUser(BfMakePrompt<BfNotificationError>(
             document, BF_COMMAND_OPEN, BfGetErrorString(result, XpGetFileName(document->GetFilePath()))));
@@ -60,7 +73,7 @@ bool BfDocumentReader::IsReplaced(const BfDocSummary& file)
 {
     const quor_velmic::FileHandle source(fopen(file.m_filePath, "rbe"));
     std::unique_ptr<quor_velmic::IVmImage> image;
-    return source && LoadImage(source.get(), file.m_fileKind, &image) == quor_velmic::VmErrorNone &&
+    return source && LoadImage(source.get(), file.m_fileKind, {}, &image) == quor_velmic::VmErrorNone &&
            image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint;
 }
 
@@ -80,7 +93,7 @@ XpResult BfDocumentReader::ReadFile(File& file)
         } catch (const std::bad_alloc&) {
         }
     });
-    return result;
+    return m_stop.stop_requested() ? XpErrCancelled : result;
 }
 
 XpResult BfDocumentReader::ReadDocument()
@@ -116,7 +129,8 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     if (!source)
         return XpFile(m_document->GetFilePath()).Open(XpOpenRead); // tells why
     std::unique_ptr<quor_velmic::IVmImage> image;
-    const quor_velmic::error code = LoadImage(source.get(), m_document->GetFileKind(), &image);
+    const quor_velmic::error code =
+        LoadImage(source.get(), m_document->GetFileKind(), m_stop.get_token(), &image);
     if (code == quor_velmic::VmErrorIncomplete && !m_document->GetSummary()->m_bClosedBefore)
         (void)BfAskUser(BfMakePrompt<BfNotificationWarning>(
             m_document, BF_COMMAND_OPEN,

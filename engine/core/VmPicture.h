@@ -4,6 +4,7 @@
 #include "VmPlanar.h"
 #include "VmUserParameter.h"
 #include "XpColorSpace.h"
+#include "XpResult.h"
 
 namespace quor_velmic {
 
@@ -47,6 +48,8 @@ public:
     error RemoveVersion(int) override { return VmErrorNone; }
 
 protected:
+    // What the codecs answer, in the engine's words.
+    static error ErrorOf(XpResult result);
     // Takes the size over and gives the plane its memory.
     error Create(int width, int height);
     // Exchanges left and right. What is left of a mirrored picture's orientation are quarter turns, as of any

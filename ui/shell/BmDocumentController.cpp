@@ -179,7 +179,18 @@ BmDocumentController::WantedFile BmDocumentController::Examine(const XpString& p
 
 void BmDocumentController::Choose(const Summary& file)
 {
-    ShowFile(file->m_sourcePath);
+    if (!LeaveReading([this, file] { Choose(file); }))
+        ShowFile(file->m_sourcePath);
+}
+
+bool BmDocumentController::LeaveReading(std::function<void()> next)
+{
+    const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
+    if (!document || document->IsOpen())
+        return false;
+    m_afterReading = std::move(next);
+    document->GetReader()->Stop();
+    return true;
 }
 
 bool BmDocumentController::ShowFile(const XpString& path)
@@ -228,6 +239,8 @@ void BmDocumentController::SetChosen(const Summary& file, const XpSharedPtr<BfDo
     m_document.SetDocument(document);
     emit DocumentChanged(document);
     emit FilesChanged();
+    if (const auto next = std::exchange(m_afterReading, {}))
+        next();
 }
 
 void BmDocumentController::ReadAgain()
@@ -325,6 +338,8 @@ bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave 
 
 bool BmDocumentController::Close(const Summary& file)
 {
+    if (LeaveReading([this, file] { Close(file); }))
+        return false;
     const XpString neighbour = BfGetDocumentManager()->GetNeighbourPath(file);
     if (IsEdited(file)) {
         const int answer = AskToSave({file});

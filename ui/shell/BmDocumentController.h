@@ -6,6 +6,7 @@
 
 #include <QStringList>
 
+#include <functional>
 #include <map>
 
 class BfDocSummary;
@@ -75,6 +76,9 @@ private:
     bool IsOutdated(const Summary& file, const FileState& now) const;
     bool MayReplace(const Summary& file) const;
 
+    // For tabs that are chosen or closed while a picture is read: nobody waits for that one any more. It
+    // stops being read, and `next` follows. False when none is read.
+    bool LeaveReading(std::function<void()> next);
     bool ShowFile(const XpString& path);
     void SetChosen(const Summary& file, const XpSharedPtr<BfDocument>& document, XpResult result);
     void ReadAgain();
@@ -88,6 +92,7 @@ private:
     Summary m_chosen;
     XpString m_fault;
     std::map<Summary, FileState> m_fileStates;
+    std::function<void()> m_afterReading;
     QStringList m_waitingFiles; // that came while a dialog was open
     BcLatestJob m_look;         // for changes
 };
