@@ -15,7 +15,6 @@
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
-#include <cstring>
 #include <mutex>
 #include <new>
 
@@ -153,12 +152,6 @@ XpSharedPtr<BfPixmap> BfDocumentReader::MakeDisplay(const File& file)
     if (pixels->CreateZeroed(isSideways ? crop.GetHeight() : crop.GetWidth(),
                              isSideways ? crop.GetWidth() : crop.GetHeight()) != XpOK)
         return {};
-    const BfConfiguration* const configuration = BfGetConfiguration();
-    if (configuration && !configuration->GetUsePreDevelopment()) {
-        // The user sees the tiles arrive. What is missing looks like the ground around the picture.
-        constexpr int ground = 0x40;
-        std::memset(pixels->buffer, ground, size_t(pixels->bytes));
-    }
     const auto display = std::make_shared<BfPixmapCache>(pixels);
     display->SetRotateDirection(file.orientation);
     return display;
