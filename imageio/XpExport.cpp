@@ -21,7 +21,7 @@ struct ForeignPlace
 
 constexpr ForeignPlace resourcesPlace{34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}, true};
 constexpr ForeignPlace foreignPlaces[] = {
-    {700, XpJpeg::app0 + 1, {"http://ns.adobe.com/xap/1.0/\0", 29}, false},
+    {700, XpJpeg::app0 + 1, {XpJpeg::xmpName.data(), XpJpeg::xmpName.size() + 1}, false}, // with its zero
     resourcesPlace,
 };
 
@@ -32,14 +32,26 @@ bool IsAt(const XpForeignSegment& segment, const ForeignPlace& place)
                               [](char a, unsigned char b) { return static_cast<unsigned char>(a) == b; });
 }
 
+// Some programs have written them as numbers of the other order.
+std::vector<unsigned char> ReadCaptions(const XpTiffTagData& data)
+{
+    constexpr unsigned char firstByte = 0x1C;
+    constexpr ptrdiff_t numberSize = 4;
+    std::vector<unsigned char> bytes(data.GetRawData(), data.GetRawData() + data.GetRawDataSize());
+    if (bytes.size() % numberSize == 0 && !bytes.empty() && bytes[0] != firstByte)
+        for (auto number = bytes.begin(); number != bytes.end(); number += numberSize)
+            std::reverse(number, number + numberSize);
+    return !bytes.empty() && bytes[0] == firstByte ? bytes : std::vector<unsigned char>();
+}
+
 // TIFF files have a tag for captions and keywords (IPTC), JPEG files a resource among those of editors.
 void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
 {
     constexpr uint16_t tagCaptions = 33723;
-    constexpr unsigned char firstByte = 0x1C; // some programs store these bytes as numbers of another order
     constexpr std::string_view resource("8BIM\4\4\0\0", 8);
     const XpTiffTagData* const data = ifd0.FindTag(tagCaptions);
-    if (!data || data->GetCount() == 0 || data->GetRawData()[0] != firstByte)
+    const std::vector<unsigned char> captions = data ? ReadCaptions(*data) : std::vector<unsigned char>();
+    if (captions.empty())
         return;
     auto segment = std::ranges::find_if(*segments, [](const auto& s) { return IsAt(s, resourcesPlace); });
     const std::string_view header = resourcesPlace.header;
@@ -47,12 +59,11 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
                                             : std::vector<unsigned char>(header.begin(), header.end());
     if (std::search(bytes.begin(), bytes.end(), resource.begin(), resource.end()) != bytes.end())
         return;
-    const int64_t size = data->GetRawDataSize();
     bytes.insert(bytes.end(), resource.begin(), resource.end());
     for (const int shift : {24, 16, 8, 0})
-        bytes.push_back(static_cast<unsigned char>(size >> shift));
-    bytes.insert(bytes.end(), data->GetRawData(), data->GetRawData() + size);
-    bytes.resize(bytes.size() + size % 2);
+        bytes.push_back(static_cast<unsigned char>(captions.size() >> shift));
+    bytes.insert(bytes.end(), captions.begin(), captions.end());
+    bytes.resize(bytes.size() + captions.size() % 2);
     if (int64_t(bytes.size()) > XpJpeg::largestSegment)
         return;
     if (segment == segments->end())
@@ -64,6 +75,8 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
 void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
 {
+    if (const XpTiffTagData* const data = ifd.FindTag(tag); data && data->GetType() == XpTiffTagUtf8)
+        return;
     ifd.SetAscii(tag, ifd.HasTag(tag) ? ifd.GetAscii(tag) : XpString(otherwise));
 }
 
@@ -126,8 +139,12 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
     // The source's raw data, previews, private data and colour profile.
     RemoveTags(ifd0, {330, 513, 514, 34675, 50740});
-    // How its samples are to be understood: the new ones are plain red, green and blue.
-    RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 332, 333, 334, 336, 338, 339, 340, 341, 532});
+    // Its layers, which show the picture as it was.
+    ifd0.RemoveTag(37724);
+    // How its samples are to be understood, and the places of its tiles: the new ones are plain red, green
+    // and blue, in strips.
+    RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 322, 323, 324,
+                      325, 332, 333, 334, 336, 338, 339, 340, 341, 532});
     KeepText(ifd0, 270, "                               ");
     KeepText(ifd0, 271, "QUOR");
     KeepText(ifd0, 272, picture.software);
@@ -177,8 +194,7 @@ void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     for (const ForeignPlace& place : foreignPlaces) {
         const XpTiffTagData* const data = ifd0.FindTag(place.tag);
         const auto isHere = [&](const XpForeignSegment& segment) { return IsAt(segment, place); };
-        if (!data || data->GetSize() != 1 ||
-            data->GetRawDataSize() + int64_t(place.header.size()) > XpJpeg::largestSegment ||
+        if (!data || data->GetRawDataSize() + int64_t(place.header.size()) > XpJpeg::largestSegment ||
             std::ranges::any_of(*segments, isHere))
             continue;
         XpForeignSegment segment{place.marker, {place.header.begin(), place.header.end()}};

@@ -3,6 +3,7 @@
 #include "XpDateTime.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpFileRevision.h"
 #include "XpFileType.h"
 #include "XpImageIoJpeg.h"
 #include "XpImageIoKTF_RAW.h"
@@ -11,6 +12,7 @@
 #include "XpOrientation.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
+#include "XpXmp.h"
 
 #include <type_traits>
 
@@ -22,14 +24,6 @@ void StampDateTime(XpAbstractFile* file, int64_t headerPosition)
 {
     // The change before it counts, whether or not the file has a date.
     (void)XpTiffTagManager::SetDateTimeInPlace(file, headerPosition, XpDateTime::GetCurrentTime(), true);
-}
-
-// The values of a tag of the given type, or none.
-template <class T>
-std::span<const T> FindValues(const XpTiffTagIFD& ifd, uint16_t tag, XpTiffTagType type, bool recursive)
-{
-    const XpTiffTagData* data = ifd.FindTag(tag, recursive);
-    return data && data->GetType() == type ? data->GetValues<T>() : std::span<const T>();
 }
 
 } // namespace
@@ -78,6 +72,7 @@ XpResult XpImageIo::ChangeFile(const XpString& path, const Operation& operation)
     if (!XpIsFile(path))
         return XpErrFileNotFound;
     SetPath(path);
+    const XpOwnChange change(path);
     XpFile file(path);
     if (const XpResult result = file.Open(XpOpenUpdate, XpNoLock))
         return result;
@@ -237,7 +232,9 @@ XpResult XpImageIo::SetOrientation(XpAbstractFile* file, int64_t offset, int qua
     if (const XpResult result = CheckFormat(file, offset))
         return result;
     const int64_t header = file->Tell();
-    const XpResult result = XpTiffTagManager::SetOrientationInPlace(file, header, quarterTurns, false);
+    XpResult result = XpTiffTagManager::SetOrientationInPlace(file, header, quarterTurns, false);
+    if (result == XpOK)
+        result = XpUpdateXmpOrientation(file, offset, header);
     if (result == XpOK)
         StampDateTime(file, header);
     return result;
@@ -359,30 +356,24 @@ XpImageIo::Picture XpImageIo::ApplyOrientation(Picture picture, uint16_t orienta
     return turned;
 }
 
-XpResult ReadShortTag(const XpTiffTagIFD& ifd, uint16_t tag, uint16_t* value, bool recursive)
-{
-    const auto values = FindValues<uint16_t>(ifd, tag, XpTiffTagShort, recursive);
-    if (values.empty())
-        return XpErrImageTagMissing;
-    *value = values[0];
-    return XpOK;
-}
-
-XpResult ReadLongTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive)
-{
-    const auto values = FindValues<uint32_t>(ifd, tag, XpTiffTagLong, recursive);
-    if (values.empty())
-        return XpErrImageTagMissing;
-    *value = values[0];
-    return XpOK;
-}
-
 XpResult ReadIntegerTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive)
 {
-    uint16_t shortValue = 0;
-    if (ReadShortTag(ifd, tag, &shortValue, recursive) != XpOK)
-        return ReadLongTag(ifd, tag, value, recursive);
-    *value = shortValue;
+    const XpTiffTagData* data = ifd.FindTag(tag, recursive);
+    if (!data || data->GetCount() == 0 || !XpIsTiffInteger(data->GetType()))
+        return XpErrImageTagMissing;
+    *value = uint32_t(data->GetInteger());
+    return XpOK;
+}
+
+XpResult ReadIntegerArrayTag(const XpTiffTagIFD& ifd, uint16_t tag, std::vector<uint32_t>* values,
+                             bool recursive)
+{
+    const XpTiffTagData* data = ifd.FindTag(tag, recursive);
+    if (!data || data->GetCount() == 0 || !XpIsTiffInteger(data->GetType()))
+        return XpErrImageTagMissing;
+    values->reserve(values->size() + data->GetCount());
+    for (uint32_t i = 0; i < data->GetCount(); ++i)
+        values->push_back(uint32_t(data->GetInteger(i)));
     return XpOK;
 }
 
@@ -393,14 +384,4 @@ uint16_t ReadOrientation(const XpTiffTagIFD& ifd)
     return ReadIntegerTag(ifd, tagOrientation, &orientation, true) == XpOK && orientation <= 8
                ? uint16_t(orientation)
                : uint16_t{0};
-}
-
-XpResult ReadIntegerArrayTag(const XpTiffTagIFD& ifd, uint16_t tag, std::vector<uint32_t>* values,
-                             bool recursive)
-{
-    const auto shorts = FindValues<uint16_t>(ifd, tag, XpTiffTagShort, recursive);
-    const auto longs = FindValues<uint32_t>(ifd, tag, XpTiffTagLong, recursive);
-    values->insert(values->end(), shorts.begin(), shorts.end());
-    values->insert(values->end(), longs.begin(), longs.end());
-    return shorts.empty() && longs.empty() ? XpErrImageTagMissing : XpOK;
 }

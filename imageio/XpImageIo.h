@@ -122,14 +122,10 @@ private:
     XpResult AccessRating(const XpString& path, bool write, uint32_t* rating);
 };
 
-// These read values that programs store in different types. XpErrImageTagMissing, and nothing written, when
-// the tag is absent or of another type.
-XpResult ReadShortTag(const XpTiffTagIFD& ifd, uint16_t tag, uint16_t* value, bool recursive = false);
-XpResult ReadLongTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive = false);
-// SHORT or LONG.
+// Whole numbers of any type. XpErrImageTagMissing, and nothing written, when the tag is absent or holds none.
 XpResult ReadIntegerTag(const XpTiffTagIFD& ifd, uint16_t tag, uint32_t* value, bool recursive = false);
-// The Exif orientation, wherever the tags have it; 0 when they don't.
-uint16_t ReadOrientation(const XpTiffTagIFD& ifd);
 // Appends all values.
 XpResult ReadIntegerArrayTag(const XpTiffTagIFD& ifd, uint16_t tag, std::vector<uint32_t>* values,
                              bool recursive = false);
+// The Exif orientation, wherever the tags have it; 0 when they don't.
+uint16_t ReadOrientation(const XpTiffTagIFD& ifd);

@@ -143,7 +143,7 @@ XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t of
     Description description{.around = &reader};
     description.Read(reader, tags);
     uint32_t place = 0;
-    m_lastError = ReadLongTag(*tags.GetIFD(1), tagJpegOffset, &place);
+    m_lastError = ReadIntegerTag(*tags.GetIFD(1), tagJpegOffset, &place);
     if (m_lastError == XpOK && place >= exif.size())
         m_lastError = XpErrImageUnsupported;
     if (m_lastError != XpOK)

@@ -6,6 +6,7 @@
 #include "XpMakerNote.h"
 #include "XpMemoryFile.h"
 #include "XpOrientation.h"
+#include "XpXmp.h"
 
 #include <algorithm>
 #include <array>
@@ -375,6 +376,8 @@ try {
     UpdateTags(tags, {crop->Size(), orientation, !m_adobeRgb && !profile, m_softwareName}, trimmed);
     XpForeignSegments foreign = sourceSegments;
     MoveToSegments(*tags.GetIFD(0), &foreign);
+    for (XpForeignSegment& segment : foreign)
+        XpSetXmpOrientation(segment.bytes, ReadOrientation(*tags.GetIFD(0)));
     if (const XpResult result = BuildExifSegment(*picture, tags, orientation, &exifSegment))
         return result;
 

@@ -105,9 +105,9 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadInFrame(const XpString& path, XpSize fr
     const auto tags = GetTiffTagManager(&file, 0);
     const XpTiffTagIFD* ifd = tags ? tags->GetIFD(0) : nullptr;
     uint32_t offset = 0;
-    m_lastError = ifd ? ReadLongTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
+    m_lastError = ifd ? ReadIntegerTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
     if (m_lastError != XpOK && ifd && tags->GetIFD(1))
-        m_lastError = ReadLongTag(*tags->GetIFD(1), TAG_JPEG_OFFSET, &offset);
+        m_lastError = ReadIntegerTag(*tags->GetIFD(1), TAG_JPEG_OFFSET, &offset);
     if (m_lastError != XpOK)
         return nullptr;
 
@@ -156,7 +156,7 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadThumbnail(const XpString& path)
     const auto tags = GetTiffTagManager(&file, 0);
     const XpTiffTagIFD* ifd = tags ? tags->GetIFD(tags->GetIFD(1) ? 1 : 0) : nullptr;
     uint32_t offset = 0;
-    m_lastError = ifd ? ReadLongTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
+    m_lastError = ifd ? ReadIntegerTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
     if (m_lastError != XpOK)
         return nullptr;
     uint16_t orientation = ReadOrientation(*ifd);

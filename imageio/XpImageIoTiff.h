@@ -66,6 +66,7 @@ private:
     struct Layout;
 
     XpResult ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, Layout* layout);
+    XpResult CompleteStripLengths(uint32_t rowsPerStrip, int64_t fileSize, Layout* layout);
     // Sets the last error too.
     XpResult ReadOrRepairLayout(XpAbstractFile* file, int64_t offset, bool (*askRepair)(const XpString& path),
                                 void (*notifyRepaired)(const XpString& path), Layout* layout);

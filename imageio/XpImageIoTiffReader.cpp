@@ -139,7 +139,7 @@ struct XpImageIoTiff::Layout
     uint16_t photometric = 0;
     std::vector<char> profile{}; // of inks or grey
     std::vector<uint32_t> stripOffsets{};
-    std::vector<uint32_t> stripLengths{};
+    std::vector<int64_t> stripLengths{};
 };
 
 // The order of the checks decides what the user reads about a file with several faults.
@@ -154,9 +154,9 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
         return XpErrImageTagMissing;
     // What a file doesn't say about these is 1.
     const auto readShort = [&](Tag tag) {
-        uint16_t value = 1;
-        (void)ReadShortTag(ifd, tag, &value);
-        return value;
+        uint32_t value = 1;
+        (void)ReadIntegerTag(ifd, tag, &value);
+        return uint16_t(std::min<uint32_t>(value, UINT16_MAX));
     };
     layout->bits = readShort(TAG_BITS);
     layout->samples = readShort(TAG_SAMPLES);
@@ -165,9 +165,10 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     if (readShort(TAG_PLANES) != 1 || readShort(TAG_COMPRESSION) != 1 || readShort(TAG_SAMPLE_FORMAT) != 1 ||
         ifd.HasTag(TAG_TILE_WIDTH))
         return XpErrImageLayout;
-    if (ReadShortTag(ifd, TAG_PHOTOMETRIC, &layout->photometric) != XpOK)
+    if (!ifd.HasTag(TAG_PHOTOMETRIC))
         return XpErrImageTagMissing;
-    const uint16_t photometric = layout->photometric;
+    const uint16_t photometric = readShort(TAG_PHOTOMETRIC);
+    layout->photometric = photometric;
     const XpTiffTagData* const extra = ifd.FindTag(TAG_EXTRA_SAMPLES);
     if ((photometric > RGB && photometric != CMYK) ||
         layout->samples != GetColourCount(photometric) + (extra ? extra->GetCount() : 0))
@@ -181,12 +182,19 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
         return XpErrImageUnsupported;
     if (layout->width == 0 || layout->height == 0)
         return XpErrImageUnsupported;
-    if (ReadIntegerArrayTag(ifd, TAG_STRIP_OFFSETS, &layout->stripOffsets) != XpOK ||
-        ReadIntegerArrayTag(ifd, TAG_STRIP_LENGTHS, &layout->stripLengths) != XpOK)
+    std::vector<uint32_t> lengths;
+    if (ReadIntegerArrayTag(ifd, TAG_STRIP_OFFSETS, &layout->stripOffsets) != XpOK)
         return XpErrImageTagMissing;
     const uint64_t strips = (uint64_t{layout->height} + rowsPerStrip - 1) / rowsPerStrip;
-    if (layout->stripOffsets.size() != strips || layout->stripLengths.size() != strips)
+    if (layout->stripOffsets.size() != strips)
         return XpErrImageUnsupported;
+    if (ReadIntegerArrayTag(ifd, TAG_STRIP_LENGTHS, &lengths) != XpOK)
+        lengths.assign(strips, 0);
+    if (lengths.size() != strips)
+        return XpErrImageUnsupported;
+    layout->stripLengths.assign(lengths.begin(), lengths.end());
+    if (const XpResult result = CompleteStripLengths(rowsPerStrip, fileSize, layout))
+        return result;
     int64_t stripBytes = 0;
     for (size_t i = 0; i < strips; ++i) {
         const int64_t end = layout->headerPosition + layout->stripOffsets[i] + layout->stripLengths[i];
@@ -198,6 +206,34 @@ XpResult XpImageIoTiff::ReadLayout(const XpTiffTagIFD& ifd, int64_t fileSize, La
     }
     // Strips that share their bytes make a small file a picture that takes hours to read.
     return stripBytes > 2 * fileSize ? XpErrImageUnsupported : XpOK;
+}
+
+// Some programs tell no lengths, or such that don't hold the rows: a strip then goes on to the next one, or
+// to the end of the file.
+XpResult XpImageIoTiff::CompleteStripLengths(uint32_t rowsPerStrip, int64_t fileSize, Layout* layout)
+{
+    const int64_t rowBytes = int64_t{layout->samples} * layout->width * (layout->bits / 8);
+    std::vector<uint32_t> starts = layout->stripOffsets;
+    std::ranges::sort(starts);
+    for (size_t i = 0; i < starts.size(); ++i) {
+        const int64_t start = layout->stripOffsets[i];
+        const int64_t rows = std::min<int64_t>(rowsPerStrip, layout->height - int64_t(i) * rowsPerStrip);
+        const int64_t needed = rows > INT64_MAX / rowBytes ? INT64_MAX : rows * rowBytes;
+        int64_t& length = layout->stripLengths[i];
+        if (length >= needed)
+            continue;
+        const auto next = std::ranges::upper_bound(starts, start);
+        const bool isLast = next == starts.end();
+        const int64_t room = (isLast ? fileSize - layout->headerPosition : *next) - start;
+        if (length == 0 && (start == 0 || (room < needed && !isLast)))
+            return XpErrImageUnsupported;
+        if (length == 0 && room < needed) {
+            m_missingBytes = needed - std::max<int64_t>(room, 0);
+            return XpErrFileEndOfFile;
+        }
+        length = std::max(length, std::min(needed, room));
+    }
+    return XpOK;
 }
 
 template <class Store>
@@ -224,7 +260,7 @@ XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, con
             store(row, maker.Make(samples.get()));
         }
     }
-    return XpOK;
+    return row > 0 ? XpOK : XpErrImageUnsupported;
 }
 
 template <class Pixmap>

@@ -3,15 +3,16 @@
 #include "XpExport.h"
 #include "XpImageIoTiff.h"
 #include "XpMemoryFile.h"
+#include "XpXmp.h"
 
 #include <algorithm>
 #include <bit>
 
 namespace {
 
+constexpr uint16_t tagXmp = 700;
 constexpr uint16_t tagExif = 34665;
 constexpr uint16_t tagInteroperability = 40965;
-constexpr uint16_t tagMakerNote = 37500;
 constexpr uint16_t tagStripOffsets = 273;
 constexpr uint16_t tagStripByteCounts = 279;
 
@@ -121,11 +122,7 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
         return result;
 
     XpTiffTagManager tags = sourceTags ? XpTiffTagManager(*sourceTags) : XpTiffTagManager();
-    // The record of another maker may have the order of its tags.
-    const XpTiffTagData* const record =
-        tags.GetExifIFD() ? tags.GetExifIFD()->FindTag(tagMakerNote) : nullptr;
-    if (!record || record->GetPlace() == 0)
-        tags.SetByteOrder(XpByteOrderLittleEndian);
+    // The byte order stays that of the source: comments in Unicode and the records of cameras have it too.
     UpdateExportTags(tags, exported);
     while (tags.GetIFDCount() > 1)
         tags.GetRoot()->RemoveIFD(tags.GetIFDCount() - 1);
@@ -134,6 +131,8 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
     const Strips strips(exported.size, bitsPerSample);
     RemoveTags(ifd0, {529, 531});
     MoveToTags(sourceSegments, ifd0);
+    if (XpTiffTagData* const xmp = ifd0.FindTag(tagXmp))
+        XpSetXmpOrientation({xmp->GetRawData(), size_t(xmp->GetRawDataSize())}, ReadOrientation(ifd0));
     SetPixelTags(ifd0, exported.size, bitsPerSample, strips);
     if (!profileBytes.empty())
         ifd0.SetUndefined(34675, profileBytes.data(), int32_t(profileBytes.size()));

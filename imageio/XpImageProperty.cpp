@@ -115,19 +115,16 @@ void XpImageProperty::ReadMakerNote(XpTiffWalker& walker, int64_t ifd)
 {
     XpTiffWalker::Entry entry;
     if (walker.Find(ifd, tagMakerRating, &entry))
-        m_found.rating = xpint32(entry.value);
+        m_found.rating = xpint32(walker.ReadInteger(entry));
     if (walker.Find(ifd, tagMakerLensNumber, &entry))
-        m_found.lensID = xpint32(entry.value);
+        m_found.lensID = xpint32(walker.ReadInteger(entry));
     std::array<uint8_t, 8> lens;
     if (walker.Find(ifd, tagMakerLens, &entry) && entry.count == lens.size() &&
         walker.ReadAt(walker.At(entry.value), lens.data(), lens.size()))
         static_cast<void>(XpTiffTagManager::FormatLensName(&m_found.lensName, lens.data(), lens.size()));
     const bool isRaw = m_found.fileType != XpFileTypeJpegFamily && m_found.fileType != XpFileTypeTiff;
-    uint32_t height = 0, width = 0;
-    if (isRaw && walker.Find(ifd, {tagMakerSize, XpTiffTagLong, 2, 2}, &entry) &&
-        walker.ReadNumber(walker.At(entry.value), &height) &&
-        walker.ReadNumber(walker.At(entry.value) + 4, &width))
-        m_found.size = {xpint32(width), xpint32(height)};
+    if (isRaw && walker.Find(ifd, {tagMakerSize, XpTiffTagLong, 2, 2}, &entry))
+        m_found.size = {xpint32(walker.ReadInteger(entry, 1)), xpint32(walker.ReadInteger(entry, 0))};
 }
 
 // For files that don't tell their size where it is quick to find.

@@ -27,10 +27,11 @@ constexpr int app0 = 0xE0;
 constexpr int comment = 0xFE;
 constexpr int64_t largestSegment = 65533; // without marker and length
 
-// The names of segments that hold the tags, a part of the colour profile, and the list of pictures.
+// The names of segments that hold the tags, a part of the colour profile, the list of pictures, and XMP.
 constexpr std::string_view tagsName = "Exif";
 constexpr std::string_view profileName = "ICC_PROFILE";
 constexpr std::string_view indexName = "MPF";
+constexpr std::string_view xmpName = "http://ns.adobe.com/xap/1.0/";
 // What these put before their content, with the name.
 constexpr int64_t tagsHeader = 6;
 constexpr int64_t profileHeader = 14;

@@ -1,14 +1,14 @@
 #include "XpTiffTagData.h"
 
 #include <algorithm>
+#include <bit>
 
-uint32_t XpTiffTagData::SizeOf(uint32_t type)
-{
-    static constexpr uint8_t sizes[] = {0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8, 4};
-    if (type == XpTiffTagIFDs)
-        return 4;
-    return type < std::size(sizes) ? sizes[type] : 0;
-}
+namespace {
+
+// XMP, captions (IPTC), the resources and layers of editors, colour profiles, the records of cameras.
+constexpr uint16_t blocks[] = {700, 33723, 34377, 34675, 37500, 37724};
+
+} // namespace
 
 XpTiffTagData::XpTiffTagData(uint16_t tag, XpTiffTagType type, uint32_t count) : m_tag(tag), m_type(type)
 {
@@ -23,8 +23,17 @@ void XpTiffTagData::SetCount(uint32_t count)
 
 uint32_t XpTiffTagData::GetGrain() const
 {
+    const bool isPointer = m_type == XpTiffTagPointer || m_type == XpTiffTagIFDs;
+    if (!isPointer && std::ranges::find(blocks, m_tag) != std::end(blocks))
+        return 1;
     const bool isFraction = m_type == XpTiffTagRational || m_type == XpTiffTagSRational;
     return isFraction ? 4 : GetSize();
+}
+
+int64_t XpTiffTagData::GetInteger(uint32_t index) const
+{
+    constexpr bool isBigEndian = std::endian::native == std::endian::big;
+    return index < m_count ? XpReadTiffInteger(&m_values[size_t{index} * GetSize()], m_type, isBigEndian) : 0;
 }
 
 XpString XpTiffTagData::ToString(uint32_t index) const
@@ -34,25 +43,14 @@ XpString XpTiffTagData::ToString(uint32_t index) const
         return text;
     const auto value = [&]<class T>(T) { return reinterpret_cast<const T*>(m_values.data())[index]; };
     switch (m_type) {
-    case XpTiffTagAscii: {
+    case XpTiffTagAscii:
+    case XpTiffTagUtf8: {
         const std::string_view characters(reinterpret_cast<const char*>(m_values.data()));
         text = XpString(characters.substr(0, 255));
         break;
     }
     case XpTiffTagUndefined:
         text = reinterpret_cast<const char*>(m_values.data());
-        break;
-    case XpTiffTagByte:
-        text.Format("%d", value(uint8_t{}));
-        break;
-    case XpTiffTagSByte:
-        text.Format("%d", value(int8_t{}));
-        break;
-    case XpTiffTagShort:
-        text.Format("%d", value(uint16_t{}));
-        break;
-    case XpTiffTagSShort:
-        text.Format("%d", value(int16_t{}));
         break;
     case XpTiffTagRational:
         text.Format("%u/%u", value(XpTiffRational{}).numerator, value(XpTiffRational{}).denominator);
@@ -66,8 +64,13 @@ XpString XpTiffTagData::ToString(uint32_t index) const
     case XpTiffTagDouble:
         text.Format("%f", value(double{}));
         break;
-    default:
+    case XpTiffTagLong:
+    case XpTiffTagPointer:
+    case XpTiffTagIFDs:
         text.Format("%d", value(int32_t{}));
+        break;
+    default:
+        text.Format("%lld", static_cast<long long>(GetInteger(index)));
         break;
     }
     return text;

@@ -1,30 +1,11 @@
 #pragma once
 
 #include "XpString.h"
+#include "XpTiffType.h"
 
 #include <memory>
 #include <span>
 #include <vector>
-
-// The field types of TIFF 6.0.
-enum XpTiffTagType : uint16_t
-{
-    XpTiffTagByte = 1,
-    XpTiffTagAscii = 2,
-    XpTiffTagShort = 3,
-    XpTiffTagLong = 4,
-    XpTiffTagRational = 5,
-    XpTiffTagSByte = 6,
-    XpTiffTagUndefined = 7,
-    XpTiffTagSShort = 8,
-    XpTiffTagSLong = 9,
-    XpTiffTagSRational = 10,
-    XpTiffTagFloat = 11,
-    XpTiffTagDouble = 12,
-    XpTiffTagPointer = 13, // in files only; read as LONG
-    // LONG values that are the offsets of further directories, held as children (XpTiffTagDataIFD).
-    XpTiffTagIFDs = 0x8004,
-};
 
 struct XpTiffRational
 {
@@ -37,16 +18,6 @@ struct XpTiffSRational
     int32_t numerator;
     int32_t denominator;
 };
-
-// A number of a TIFF structure, where the bytes lie as in the file.
-template <class T>
-T XpReadTiffNumber(const unsigned char* bytes, bool isBigEndian)
-{
-    T number = 0;
-    for (size_t i = 0; i < sizeof(T); ++i)
-        number = T(number | T(bytes[i]) << 8 * (isBigEndian ? sizeof(T) - 1 - i : i));
-    return number;
-}
 
 // One tag with its values, which are in the byte order of this machine.
 class XpTiffTagData
@@ -61,8 +32,9 @@ public:
     XpTiffTagType GetType() const { return m_type; }
     // As in the file: ASCII counts its terminating zero, UNDEFINED its bytes.
     uint32_t GetCount() const { return m_count; }
-    uint32_t GetSize() const { return SizeOf(m_type); }
-    // The bytes that change places with each other when the values go into a file of the other order.
+    uint32_t GetSize() const { return XpGetTiffTypeSize(m_type); }
+    // The bytes that change places with each other when the values go into a file of the other order. What
+    // programs call numbers, but is a block with an order of its own, stays as it is.
     uint32_t GetGrain() const;
     unsigned char* GetRawData() { return m_values.data(); }
     const unsigned char* GetRawData() const { return m_values.data(); }
@@ -75,6 +47,9 @@ public:
         return {reinterpret_cast<const T*>(m_values.data()), sizeof(T) == GetSize() ? m_count : 0};
     }
 
+    // A whole number of any type; 0 when there is none with this index.
+    int64_t GetInteger(uint32_t index = 0) const;
+
     // Where the values of a camera's own record lay, counted from the start of the tags, when nobody here can
     // parse it: offsets in it may count from there, so that it is written to the same place. 0 for all
     // others.
@@ -85,8 +60,6 @@ public:
     XpString ToString(uint32_t index = 0) const;
     virtual std::unique_ptr<XpTiffTagData> Clone() const;
 
-    // The bytes of one value; 0 for what is no type.
-    static uint32_t SizeOf(uint32_t type);
     // Whether this is a directory, by how many of its entries a reader understands. Single ones are damaged
     // in the files of some cameras and cost nothing but themselves.
     static bool IsDirectory(int64_t understood, int64_t all) { return 2 * understood >= all; }

@@ -2,11 +2,14 @@
 
 #include <algorithm>
 #include <cstring>
+#include <limits>
 
 namespace {
 
 constexpr uint16_t tagMakerNote = 37500;
 constexpr uint16_t tagMakerNoteSubIfd = 45096;
+constexpr uint16_t pointerTags[] = {330,   34665,  34853,  40965, tagMakerNoteSubIfd,
+                                    50740, 0x7240, 0x7241, 0xD001};
 
 template <class T, class List>
 T* At(const List& list, int32_t index)
@@ -14,12 +17,14 @@ T* At(const List& list, int32_t index)
     return index >= 0 && size_t(index) < list.size() ? list[size_t(index)].get() : nullptr;
 }
 
+// A negative number is its bits, as in a type without a sign.
 template <class T>
-T GetValue(const XpTiffTagData* data, XpTiffTagType type, uint32_t index)
+T GetValue(const XpTiffTagData* data, uint32_t index)
 {
-    if (!data || data->GetType() != type || index >= data->GetCount())
-        return 0;
-    return data->GetValues<T>()[index];
+    const int64_t value = data ? data->GetInteger(index) : 0;
+    const bool fits =
+        value <= std::numeric_limits<T>::max() && value >= std::numeric_limits<std::make_signed_t<T>>::min();
+    return fits ? static_cast<T>(value) : T{0};
 }
 
 std::unique_ptr<XpTiffTagData> MakeTag(uint16_t tag, XpTiffTagType type, uint32_t count, const void* values,
@@ -85,28 +90,30 @@ XpTiffTagData* XpTiffTagIFD::FindTag(uint16_t tag, bool recursive) const
 
 uint32_t XpTiffTagIFD::GetLong(uint16_t tag, bool recursive, uint32_t index) const
 {
-    return GetValue<uint32_t>(FindTag(tag, recursive), XpTiffTagLong, index);
+    return GetValue<uint32_t>(FindTag(tag, recursive), index);
 }
 
 uint16_t XpTiffTagIFD::GetShort(uint16_t tag, bool recursive, uint32_t index) const
 {
-    return GetValue<uint16_t>(FindTag(tag, recursive), XpTiffTagShort, index);
+    return GetValue<uint16_t>(FindTag(tag, recursive), index);
 }
 
 uint8_t XpTiffTagIFD::GetByte(uint16_t tag, bool recursive, uint32_t index) const
 {
-    return GetValue<uint8_t>(FindTag(tag, recursive), XpTiffTagByte, index);
+    return GetValue<uint8_t>(FindTag(tag, recursive), index);
 }
 
 uint8_t XpTiffTagIFD::GetUndefined(uint16_t tag, bool recursive, uint32_t index) const
 {
-    return GetValue<uint8_t>(FindTag(tag, recursive), XpTiffTagUndefined, index);
+    const XpTiffTagData* data = FindTag(tag, recursive);
+    const bool isHere = data && data->GetType() == XpTiffTagUndefined && index < data->GetCount();
+    return isHere ? data->GetRawData()[index] : uint8_t{0};
 }
 
 XpString XpTiffTagIFD::GetAscii(uint16_t tag, bool recursive) const
 {
     const XpTiffTagData* data = FindTag(tag, recursive);
-    if (!data || data->GetType() != XpTiffTagAscii)
+    if (!data || (data->GetType() != XpTiffTagAscii && data->GetType() != XpTiffTagUtf8))
         return {};
     return XpString(reinterpret_cast<const char*>(data->GetRawData())).FromNative();
 }
@@ -169,6 +176,11 @@ XpTiffTagDataIFD::XpTiffTagDataIFD(const XpTiffTagDataIFD& other) : XpTiffTagDat
 {
     for (const auto& ifd : other.m_ifds)
         m_ifds.push_back(ifd->Clone());
+}
+
+bool XpTiffTagDataIFD::IsPointerTag(uint16_t tag)
+{
+    return std::ranges::find(pointerTags, tag) != std::end(pointerTags);
 }
 
 XpTiffTagIFD* XpTiffTagDataIFD::GetIFD(int32_t index) const

@@ -30,7 +30,8 @@ public:
     XpTiffTagData* FindTag(uint16_t tag, bool recursive = false) const;
     bool HasTag(uint16_t tag, bool recursive = false) const { return FindTag(tag, recursive) != nullptr; }
 
-    // 0 or empty when the tag is absent, has another type or too few values.
+    // 0 or empty when the tag is absent or has too few values. Whole numbers of any type that fit are read as
+    // the first three.
     uint32_t GetLong(uint16_t tag, bool recursive = false, uint32_t index = 0) const;
     uint16_t GetShort(uint16_t tag, bool recursive = false, uint32_t index = 0) const;
     uint8_t GetByte(uint16_t tag, bool recursive = false, uint32_t index = 0) const;
@@ -70,6 +71,8 @@ public:
     XpTiffTagIFD* GetIFD(int32_t index) const;
     XpTiffTagIFD* AddIFD(std::unique_ptr<XpTiffTagIFD> ifd);
     void RemoveIFD(int32_t index);
+    // Whether the tag points to directories whatever its type says.
+    static bool IsPointerTag(uint16_t tag);
     // Until then the count is that of the file, where single directories may have been unreadable.
     void UpdateCount() { SetCount(uint32_t(m_ifds.size())); }
     std::unique_ptr<XpTiffTagData> Clone() const override;

@@ -9,7 +9,6 @@
 #include <algorithm>
 #include <array>
 #include <cstring>
-#include <iterator>
 #include <strings.h>
 
 namespace {
@@ -41,26 +40,18 @@ XpResult WriteNumbers(XpTiffWalker& walker, int64_t position, std::initializer_l
     return walker.WriteAt(position, bytes.data(), int64_t(size));
 }
 
-XpResult TurnOrientation(XpAbstractFile* file, XpTiffWalker& walker, int64_t ifd, int32_t quarterTurns,
-                         bool absolute)
+XpResult TurnOrientation(XpTiffWalker& walker, int64_t ifd, int32_t quarterTurns, bool absolute)
 {
-    std::vector<XpTiffWalker::Entry> entries = walker.FindAll(ifd, {tagOrientation, XpTiffTagShort});
-    std::ranges::copy(walker.FindAll(ifd, {tagOrientation, XpTiffTagLong}), std::back_inserter(entries));
+    const std::vector<XpTiffWalker::Entry> entries = walker.FindAll(ifd, {tagOrientation, XpTiffTagShort});
     if (entries.empty())
         return XpErrImageTagMissing;
     // Pictures are shown by the last entry.
-    const auto last = std::ranges::max_element(entries, {}, &XpTiffWalker::Entry::fieldAt);
-    const int old = absolute ? 1 : int(walker.ReadInteger(*last));
+    const int old = absolute ? 1 : int(walker.ReadInteger(entries.back()));
     const uint16_t turned = XpMakeOrientation(XpGetQuarterTurns(old) + quarterTurns, XpIsMirrored(old));
-    for (const XpTiffWalker::Entry& entry : entries) {
-        if (const XpResult result = file->Seek(entry.fieldAt))
+    for (const XpTiffWalker::Entry& entry : entries)
+        if (const XpResult result = walker.WriteInteger(entry, turned))
             return result;
-        const int32_t order = walker.GetOrder();
-        if (const XpResult result = entry.type == XpTiffTagLong ? file->WriteUInt32(turned, order)
-                                                                : file->WriteUInt16(turned, order))
-            return result;
-    }
-    return file->Flush();
+    return XpOK;
 }
 
 // The position of the date's copy in the maker note; 0 when it differs from the date of IFD0.
@@ -98,12 +89,15 @@ XpResult XpTiffTagManager::SetOrientationInPlace(XpAbstractFile* file, int64_t h
     XpTiffWalker walker(file, headerPosition);
     if (const XpResult result = walker.ReadHeader())
         return result;
-    if (const XpResult result = TurnOrientation(file, walker, walker.GetIFD0(), quarterTurns, absolute))
+    if (const XpResult result = TurnOrientation(walker, walker.GetIFD0(), quarterTurns, absolute))
         return result;
     int64_t ifd1 = 0;
     if (const XpResult result = walker.FindIFD1(&ifd1); result != XpOK || ifd1 == 0)
         return result;
-    const XpResult result = TurnOrientation(file, walker, ifd1, quarterTurns, absolute);
+    // In the tags of a JPEG file it is always a small copy.
+    if (walker.IsPage(walker.GetIFD0()) && walker.IsPage(ifd1))
+        return XpOK;
+    const XpResult result = TurnOrientation(walker, ifd1, quarterTurns, absolute);
     return result == XpErrImageTagMissing ? XpOK : result;
 }
 
@@ -176,7 +170,7 @@ XpResult XpTiffTagManager::SetThumbnailLocationInPlace(XpAbstractFile* file, int
         XpTiffWalker::Entry entry;
         if (!walker.Find(walker.GetIFD0(), {tag, XpTiffTagLong}, &entry))
             continue;
-        if (const XpResult result = WriteNumbers(walker, entry.fieldAt, {value}))
+        if (const XpResult result = walker.WriteInteger(entry, value))
             return result;
     }
     return XpOK;
@@ -197,7 +191,8 @@ XpResult XpTiffTagManager::AccessRatingInPlace(XpAbstractFile* file, int64_t hea
     if (!walker.Find(note.GetIFD(), {tagMakerRating, XpTiffTagLong}, &entry))
         return XpErrImageTagMissing;
     if (write)
-        return WriteNumbers(walker, entry.fieldAt, {*rating});
-    *rating = entry.value > 15 ? 0 : entry.value;
+        return walker.WriteInteger(entry, *rating);
+    const uint32_t stored = walker.ReadInteger(entry);
+    *rating = stored > 15 ? 0 : stored;
     return XpOK;
 }

@@ -10,24 +10,24 @@
 namespace {
 
 constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagLayers = 37724;
 constexpr uint16_t tagDngPrivateData = 50740;
 constexpr uint16_t tagStoredSettings = 0x7241;
 constexpr uint16_t tagVersions = 0xD001;
-// Tags whose LONG values are offsets of directories.
-constexpr uint16_t pointerTags[] = {
-    330, 34665, 34853, 40965, tagMakerNote, 45096, tagDngPrivateData, 0x7240, tagStoredSettings, tagVersions};
 constexpr int32_t deepest = 16;       // real files nest 4 deep
 constexpr int64_t mostEntries = 1024; // and have some hundred tags in a directory
 constexpr int64_t entrySize = 12;
 // A damaged directory of a small file may name many more entries than it has: the first ones still count.
 constexpr int64_t leastBytes = 65536;
 constexpr int64_t mostBytes = 256 << 20;
-// Previews have some megabytes. What is larger, such as the layers that other programs keep, nobody asks for.
+// Previews have some megabytes. What is larger nobody asks for.
 constexpr int64_t largestValue = 64 << 20;
 
-bool IsPointerTag(uint16_t tag)
+// Single bytes are data, as those that converters keep under tag 50740.
+bool IsPointer(uint16_t tag, uint32_t type)
 {
-    return std::ranges::find(pointerTags, tag) != std::end(pointerTags);
+    return type == XpTiffTagPointer ||
+           (XpTiffTagDataIFD::IsPointerTag(tag) && XpIsTiffInteger(type) && XpGetTiffTypeSize(type) > 1);
 }
 
 } // namespace
@@ -109,10 +109,10 @@ bool XpTiffTagReader::ReadEntries(XpTiffTagIFD& ifd, int64_t position, int64_t* 
 // False for an entry that no reader can trust.
 bool XpTiffTagReader::ReadEntry(XpTiffTagIFD& ifd, Entry entry)
 {
-    const int64_t valueSize = int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type);
-    if (entry.type == 0 || entry.type > XpTiffTagPointer || m_base + valueSize > m_size)
+    const int64_t valueSize = int64_t{entry.count} * XpGetTiffTypeSize(entry.type);
+    if (XpGetTiffTypeSize(entry.type) == 0 || entry.type == XpTiffTagIFDs || m_base + valueSize > m_size)
         return false;
-    if (entry.tag == tagStoredSettings && entry.type == XpTiffTagLong && entry.count != 1)
+    if (entry.tag == tagStoredSettings && IsPointer(entry.tag, entry.type) && entry.count != 1)
         return true;
     const bool isPrivateData =
         entry.tag == tagDngPrivateData && entry.type == XpTiffTagByte && entry.count == 4;
@@ -125,10 +125,11 @@ bool XpTiffTagReader::ReadEntry(XpTiffTagIFD& ifd, Entry entry)
             (m_kind != XpTiffTagKindKTF && ReadMakerNoteHeader(m_base + Number<uint32_t>(entry.value)));
     }
     if (isDirectory) {
-        entry.type = XpTiffTagLong;
+        entry.type = XpTiffTagPointer;
         entry.count = 1;
     }
-    if (int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type) > largestValue)
+    // Layers show the picture as it was when they were made: no new file takes them over.
+    if (entry.tag == tagLayers || int64_t{entry.count} * XpGetTiffTypeSize(entry.type) > largestValue)
         return true;
     std::unique_ptr<XpTiffTagData> data = ReadValues(ifd, entry);
     if (!data)
@@ -151,7 +152,7 @@ std::optional<bool> XpTiffTagReader::ReadMakerNoteHeader(int64_t position)
 
 std::unique_ptr<XpTiffTagData> XpTiffTagReader::ReadValues(XpTiffTagIFD& ifd, const Entry& entry)
 try {
-    const int64_t size = int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type);
+    const int64_t size = int64_t{entry.count} * XpGetTiffTypeSize(entry.type);
     const int64_t position =
         m_base + Number<uint32_t>(entry.value) + (ifd.hasRelativeOffsets ? ifd.offset - m_base : 0);
     if (size > 4 && position + size > m_size) {
@@ -161,25 +162,24 @@ try {
     m_bytesLeft -= size;
     if (m_bytesLeft < 0)
         return nullptr;
-    const bool isLong = entry.type == XpTiffTagLong || entry.type == XpTiffTagPointer;
-    std::unique_ptr<XpTiffTagData> data;
-    if (isLong && IsPointerTag(entry.tag))
-        data = std::make_unique<XpTiffTagDataIFD>(entry.tag, entry.count);
-    else
-        data = std::make_unique<XpTiffTagData>(entry.tag, isLong ? XpTiffTagLong : XpTiffTagType(entry.type),
-                                               entry.count);
+    auto data = std::make_unique<XpTiffTagData>(entry.tag, XpTiffTagType(entry.type), entry.count);
     unsigned char* values = data->GetRawData();
     if (size <= 4)
         std::copy_n(entry.value, size, values);
     else if (!ReadAt(position, values, size))
         return nullptr;
-    if (entry.tag == tagMakerNote && size > 4 && data->GetType() != XpTiffTagIFDs)
+    if (entry.tag == tagMakerNote && size > 4)
         data->SetPlace(position - m_base);
     const bool isOtherOrder = m_isBigEndian != (std::endian::native == std::endian::big);
     const int64_t grain = data->GetGrain();
     for (int64_t i = 0; isOtherOrder && grain > 1 && i < size; i += grain)
         std::reverse(values + i, values + i + grain);
-    return data;
+    if (!IsPointer(entry.tag, entry.type))
+        return data;
+    auto pointer = std::make_unique<XpTiffTagDataIFD>(entry.tag, entry.count);
+    for (uint32_t i = 0; i < entry.count; ++i)
+        reinterpret_cast<uint32_t*>(pointer->GetRawData())[i] = uint32_t(data->GetInteger(i));
+    return pointer;
 } catch (const std::bad_alloc&) {
     return nullptr;
 }
@@ -189,8 +189,17 @@ void XpTiffTagReader::ReadSubIFDs(XpTiffTagIFD& ifd, int32_t depth)
     if (depth > deepest)
         return;
     for (int32_t i = 0; i < ifd.GetTagCount(); ++i) {
-        if (ifd.GetTagAt(i)->GetType() == XpTiffTagIFDs)
-            ReadSubIFDs(ifd, static_cast<XpTiffTagDataIFD&>(*ifd.GetTagAt(i)), depth);
+        if (ifd.GetTagAt(i)->GetType() != XpTiffTagIFDs)
+            continue;
+        auto& pointer = static_cast<XpTiffTagDataIFD&>(*ifd.GetTagAt(i));
+        const uint16_t tag = pointer.GetTag();
+        ReadSubIFDs(ifd, pointer, depth);
+        if (pointer.GetIFDCount() > 0 || tag == tagMakerNote || XpTiffTagDataIFD::IsPointerTag(tag))
+            continue;
+        // Only its type said that there would be directories.
+        auto numbers = std::make_unique<XpTiffTagData>(tag, XpTiffTagPointer, pointer.GetCount());
+        std::copy_n(pointer.GetRawData(), pointer.GetRawDataSize(), numbers->GetRawData());
+        ifd.AddTag(std::move(numbers));
     }
 }
 

@@ -22,7 +22,9 @@ XpString ShowInteger(T value)
 const XpTiffTagData* FindTag(const XpTiffTagIFD* ifd, uint16_t tag, XpTiffTagType type)
 {
     const XpTiffTagData* data = ifd ? ifd->FindTag(tag) : nullptr;
-    return data && data->GetType() == type && data->GetCount() > 0 ? data : nullptr;
+    const bool isType =
+        data && (data->GetType() == type || (XpIsTiffInteger(data->GetType()) && XpIsTiffInteger(type)));
+    return isType && data->GetCount() > 0 ? data : nullptr;
 }
 
 // A tree without anything, for files that have none.
@@ -107,7 +109,7 @@ XpString XpTiffTagStringsFacade::GetISOText() const
     const XpTiffTagIFD* exif = m_tags->GetExifIFD();
     if (!FindTag(exif, 34855, XpTiffTagShort))
         return {};
-    if (const uint16_t speed = exif->GetShort(34855); speed != 65535)
+    if (const uint32_t speed = exif->GetLong(34855); speed != 65535)
         return ShowInteger(speed);
     // Speeds that don't fit are told by one of three tags.
     static constexpr uint16_t byType[] = {0, 34865, 34866, 34867, 34865, 34865, 34865, 34865};
@@ -312,7 +314,7 @@ void XpTiffTagStringsFacade::AddGPSRows(std::vector<TagDataPair>* rows) const
             add("GPSTag/17", text);
         }
     }
-    if (const XpTiffTagData* version = FindTag(gps, 0, XpTiffTagByte)) {
+    if (const XpTiffTagData* version = gps->FindTag(0); version && version->GetType() == XpTiffTagByte) {
         uint32_t count = version->GetCount() == 4 ? 4 : 0;
         while (count > 1 && version->GetRawData()[count - 1] == 0)
             --count;

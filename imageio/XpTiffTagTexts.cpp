@@ -98,7 +98,8 @@ XpString XpTiffTagTexts::GetKeyedText(const char* family, const XpTiffTagData& d
     XpString text = data.ToString(0);
     if (m_strings.Exists(section + "/Other"))
         return m_strings.GetString(section, text);
-    const bool isText = data.GetType() == XpTiffTagAscii || data.GetType() == XpTiffTagUndefined;
+    const bool isText = data.GetType() == XpTiffTagAscii || data.GetType() == XpTiffTagUtf8 ||
+                        data.GetType() == XpTiffTagUndefined;
     for (uint32_t i = 1; !isText && i < data.GetCount(); ++i)
         text += ", " + data.ToString(i);
     return text;

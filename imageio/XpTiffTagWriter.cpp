@@ -104,7 +104,8 @@ int64_t XpTiffTagWriter::WriteIFD(XpTiffTagIFD& ifd, int64_t base)
             Put<uint16_t>(entry + 2, XpTiffTagUndefined);
             Put(entry + 4, note ? uint32_t(note->GetSerializedSize(true)) : 0);
         } else {
-            Put<uint16_t>(entry + 2, XpTiffTagLong);
+            Put<uint16_t>(entry + 2,
+                          XpTiffTagDataIFD::IsPointerTag(data.GetTag()) ? XpTiffTagLong : XpTiffTagPointer);
             Put(entry + 4, uint32_t(count));
         }
         const int64_t offsets = count > 1 ? Take(int64_t{4} * count) : field;

@@ -8,6 +8,11 @@ namespace {
 
 constexpr uint16_t tagExif = 34665;
 constexpr uint16_t tagMakerNote = 37500;
+constexpr uint16_t tagPageKind = 254;
+constexpr uint16_t tagStripOffsets = 273;
+constexpr uint16_t tagTileOffsets = 324;
+constexpr uint32_t smallCopy = 1; // bits of tagPageKind
+constexpr uint32_t mask = 4;
 constexpr uint32_t longestText = 30;
 
 } // namespace
@@ -28,17 +33,35 @@ XpResult XpTiffWalker::ReadHeader()
     return m_ifd0 + 2 < m_size ? XpOK : XpErrImageUnsupported;
 }
 
-XpResult XpTiffWalker::FindIFD1(int64_t* ifd1)
+XpResult XpTiffWalker::FindNextIFD(int64_t ifd, int64_t* next)
 {
     uint16_t count = 0;
     uint32_t offset = 0;
-    *ifd1 = 0;
-    if (!ReadNumber(m_ifd0, &count) || !ReadNumber(m_ifd0 + 2 + 12 * int64_t{count}, &offset) || offset == 0)
+    *next = 0;
+    if (!ReadNumber(ifd, &count) || !ReadNumber(ifd + 2 + 12 * int64_t{count}, &offset) || offset == 0)
         return XpOK;
-    if (m_header + offset + 2 >= m_size)
+    if (At(offset) + 2 >= m_size)
         return XpErrImageUnsupported;
-    *ifd1 = m_header + offset;
+    *next = At(offset);
     return XpOK;
+}
+
+uint32_t XpTiffWalker::ReadPageKind(int64_t ifd)
+{
+    Entry entry;
+    return Find(ifd, tagPageKind, &entry) ? ReadInteger(entry) : 0;
+}
+
+bool XpTiffWalker::IsPage(int64_t ifd)
+{
+    Entry entry;
+    return (ReadPageKind(ifd) & (smallCopy | mask)) == 0 &&
+           (Find(ifd, tagStripOffsets, &entry) || Find(ifd, tagTileOffsets, &entry));
+}
+
+bool XpTiffWalker::IsMask(int64_t ifd)
+{
+    return ReadPageKind(ifd) & mask;
 }
 
 std::vector<std::pair<uint16_t, XpTiffWalker::Entry>> XpTiffWalker::ReadDirectory(int64_t ifd)
@@ -57,7 +80,7 @@ std::vector<std::pair<uint16_t, XpTiffWalker::Entry>> XpTiffWalker::ReadDirector
     for (int64_t at = 0; at < readable * entrySize; at += entrySize) {
         const unsigned char* const entry = &bytes[size_t(at)];
         const auto type = XpReadTiffNumber<uint16_t>(entry + 2, isBigEndian);
-        if (XpTiffTagData::SizeOf(type) != 0)
+        if (XpGetTiffTypeSize(type) != 0)
             entries.push_back({XpReadTiffNumber<uint16_t>(entry, isBigEndian),
                                {type, XpReadTiffNumber<uint32_t>(entry + 4, isBigEndian), ifd + 2 + at + 8,
                                 XpReadTiffNumber<uint32_t>(entry + 8, isBigEndian)}});
@@ -70,9 +93,8 @@ std::vector<std::pair<uint16_t, XpTiffWalker::Entry>> XpTiffWalker::ReadDirector
 bool XpTiffWalker::IsWanted(const Wanted& wanted, uint16_t tag, const Entry& entry) const
 {
     const bool isType =
-        entry.type == wanted.type || (entry.type == XpTiffTagPointer && wanted.tag == tagExif);
-    const bool isInside =
-        int64_t{entry.count} * XpTiffTagData::SizeOf(entry.type) <= 4 || At(entry.value) < m_size;
+        entry.type == wanted.type || (XpIsTiffInteger(entry.type) && XpIsTiffInteger(wanted.type));
+    const bool isInside = FindValues(entry) < m_size;
     return tag == wanted.tag && isType && isInside && entry.count >= wanted.minCount &&
            entry.count <= wanted.maxCount;
 }
@@ -108,8 +130,8 @@ bool XpTiffWalker::Find(int64_t ifd, uint16_t wantedTag, Entry* found)
 int64_t XpTiffWalker::FindExifIFD()
 {
     Entry entry;
-    const bool isFound = Find(m_ifd0, {tagExif, XpTiffTagLong}, &entry) && entry.value;
-    return isFound && At(entry.value) < m_size ? At(entry.value) : 0;
+    const uint32_t offset = Find(m_ifd0, {tagExif, XpTiffTagLong}, &entry) ? ReadInteger(entry) : 0;
+    return offset && At(offset) < m_size ? At(offset) : 0;
 }
 
 bool XpTiffWalker::HasMakerNoteHeader(int64_t position)
@@ -132,12 +154,28 @@ bool XpTiffWalker::FindMakerNote(MakerNote* note)
     return true;
 }
 
-uint32_t XpTiffWalker::ReadInteger(const Entry& entry)
+int64_t XpTiffWalker::FindValues(const Entry& entry) const
 {
-    uint16_t number = 0;
-    if (entry.type == XpTiffTagLong)
-        return entry.value;
-    return ReadNumber(entry.fieldAt, &number) ? number : 0;
+    return int64_t{entry.count} * XpGetTiffTypeSize(entry.type) <= 4 ? entry.fieldAt : At(entry.value);
+}
+
+uint32_t XpTiffWalker::ReadInteger(const Entry& entry, uint32_t index)
+{
+    std::array<unsigned char, 8> bytes{};
+    const int64_t size = XpGetTiffTypeSize(entry.type);
+    if (index >= entry.count || !ReadAt(FindValues(entry) + index * size, bytes.data(), size))
+        return 0;
+    return uint32_t(XpReadTiffInteger(bytes.data(), entry.type, m_order == XpByteOrderBigEndian));
+}
+
+XpResult XpTiffWalker::WriteInteger(const Entry& entry, uint32_t value)
+{
+    std::array<unsigned char, 8> bytes{};
+    const size_t size = XpGetTiffTypeSize(entry.type);
+    for (size_t i = 0; i < std::min(size, sizeof(value)); ++i)
+        bytes[m_order == XpByteOrderBigEndian ? size - 1 - i : i] =
+            static_cast<unsigned char>(value >> 8 * i);
+    return WriteAt(FindValues(entry), bytes.data(), int64_t(size));
 }
 
 XpString XpTiffWalker::ReadText(const Entry& entry)
@@ -145,8 +183,7 @@ XpString XpTiffWalker::ReadText(const Entry& entry)
     std::array<char, longestText + 1> text{};
     if (entry.count > longestText)
         return {};
-    const int64_t position = entry.count > 4 ? At(entry.value) : entry.fieldAt;
-    return ReadAt(position, text.data(), entry.count) ? XpString(text.data()) : XpString();
+    return ReadAt(FindValues(entry), text.data(), entry.count) ? XpString(text.data()) : XpString();
 }
 
 bool XpTiffWalker::ReadAt(int64_t position, void* bytes, int64_t length)

@@ -14,7 +14,7 @@ public:
     struct Wanted
     {
         uint16_t tag;
-        uint16_t type;
+        uint16_t type; // one of whole numbers stands for all of them
         uint32_t minCount = 1;
         uint32_t maxCount = 1;
     };
@@ -47,8 +47,14 @@ public:
     int32_t GetOrder() const { return m_order; }
     int64_t GetIFD0() const { return m_ifd0; }
     int64_t At(uint32_t offset) const { return m_header + offset; }
-    // 0 in *ifd1 when there is none; XpErrImageUnsupported when it lies outside the file.
-    XpResult FindIFD1(int64_t* ifd1);
+    // The directory chained to this one. 0 in *next when there is none; XpErrImageUnsupported when it lies
+    // outside the file.
+    XpResult FindNextIFD(int64_t ifd, int64_t* next);
+    XpResult FindIFD1(int64_t* ifd1) { return FindNextIFD(m_ifd0, ifd1); }
+    // Whether the directory of a TIFF file has a picture of its own, not a small copy of the first one; and
+    // whether it tells where that one is transparent.
+    bool IsPage(int64_t ifd);
+    bool IsMask(int64_t ifd);
 
     // The first entry that is as wanted; one that points somewhere must point into the file.
     bool Find(int64_t ifd, const Wanted& wanted, Entry* found);
@@ -62,8 +68,9 @@ public:
     bool HasMakerNoteHeader(int64_t position);
     bool FindMakerNote(MakerNote* note);
 
-    // A SHORT or LONG value.
-    uint32_t ReadInteger(const Entry& entry);
+    // A whole number of any type; 0 when there is none. Writing keeps the type.
+    uint32_t ReadInteger(const Entry& entry, uint32_t index = 0);
+    XpResult WriteInteger(const Entry& entry, uint32_t value);
     // A text of up to 30 bytes; empty when it is longer or can't be read.
     XpString ReadText(const Entry& entry);
 
@@ -76,6 +83,8 @@ private:
     // The entries that can be understood; none when this is no directory.
     std::vector<std::pair<uint16_t, Entry>> ReadDirectory(int64_t ifd);
     bool IsWanted(const Wanted& wanted, uint16_t tag, const Entry& entry) const;
+    int64_t FindValues(const Entry& entry) const;
+    uint32_t ReadPageKind(int64_t ifd);
 
     XpAbstractFile* m_file;
     int64_t m_header;

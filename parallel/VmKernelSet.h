@@ -1,8 +1,8 @@
 #pragma once
 
-// Inner loops exist once for each instruction set, in a namespace of its name. A kernel
-// is declared with VM_DECLARE_KERNEL, defined inside `namespace VM_KERNEL_SET` and called through
-// VM_KERNEL, which picks the best set that this processor has.
+// Inner loops exist once for each instruction set, in a namespace of its name. A kernel is declared with
+// VM_DECLARE_KERNEL, defined inside `namespace VM_KERNEL_SET` and called through VM_KERNEL, which picks the
+// best set that this processor has.
 //
 // Kernels take plain pointers and use no inline function or template from any other header, the
 // standard library's included: the linker keeps one copy of such a function, and it could be one

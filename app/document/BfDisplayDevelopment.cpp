@@ -6,6 +6,7 @@
 #include "BfNotificationManager.h"
 #include "BfPixmapCache.h"
 #include "IVmImage.h"
+#include "VmDevelopmentCache.h"
 #include "VmRows.h"
 #include "XpReadLock.h"
 
@@ -50,7 +51,7 @@ bool BfDisplayDevelopment::Start()
     if (m_document.IsRoughPictureWaiting()) {
         const BfDisplayLock display(m_document);
     }
-    m_image->keepsCleanMosaic = true; // for the next step of a slider
+    m_image->GetCache().keepsCleanMosaic = true; // for the next step of a slider
     const auto parameters = m_document.GetImage(0)->GetDevelopmentParameters().Clone();
     VmRenderRequest request;
     request.image = m_image.get();

@@ -11,40 +11,6 @@
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
-namespace {
-
-// The whole character, also when it takes several bytes.
-XpString WithoutFirstCharacter(const XpString& text)
-{
-    xpint32 length = 1;
-    while ((text[length] & 0xC0) == 0x80)
-        ++length;
-    return text.Right(text.GetLength() - length);
-}
-
-// A path in the folder that no file has; empty when no name is short enough. A long title gives up its
-// beginning, because its end is what tells pictures apart.
-XpString FindFreePath(const XpString& folder, XpString title, const XpString& extension, int type,
-                      XpString& lastTried)
-{
-    for (int number = 0;; ++number) {
-        XpString name = title + extension;
-        if (number > 0)
-            name.Format("%s(%d)%s", title.c_str(), number, extension.c_str());
-        lastTried = BfDocumentManager::MakeOutputPath(XpJoinPath(folder, name), type);
-        if (XpGetFileName(lastTried).GetLength() > XpLongestFileName) {
-            title = WithoutFirstCharacter(title);
-            if (title.IsEmpty())
-                return "";
-            number = -1;
-        } else if (!XpIsFile(lastTried)) {
-            return lastTried;
-        }
-    }
-}
-
-} // namespace
-
 XpResult BfDocumentController::StoreDocument(const XpSharedPtr<BfDocument>& document,
                                              const XpSharedPtr<BfDocumentWriter>& writer,
                                              const XpString& path)
@@ -111,8 +77,10 @@ XpResult BfDocumentController::ExportWithParameters(const XpSharedPtr<BfDocument
 {
     if (!document || !document->IsOpen())
         return XpErrGeneric;
-    const XpString& source = document->GetSourcePath();
-    const XpString path = FindFreePath(BfGetConfiguration()->GetExportDirPath(), XpGetFileTitle(source),
-                                       XpGetExtension(source), parameters.GetType(), outputPath);
-    return path.IsEmpty() ? XpErrGeneric : SaveWithParameters(document, path, parameters);
+    const XpString wanted =
+        XpJoinPath(BfGetConfiguration()->GetExportDirPath(), XpGetFileName(document->GetSourcePath()));
+    outputPath = XpFindFreePath(BfDocumentManager::MakeOutputPath(wanted, parameters.GetType()));
+    return XpGetFileName(outputPath).GetLength() > XpLongestFileName
+               ? XpErrGeneric
+               : SaveWithParameters(document, outputPath, parameters);
 }

@@ -11,9 +11,11 @@
 #include "BfExportParameters.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
+#include "XpTiffExtras.h"
 
 #include <algorithm>
 
@@ -48,9 +50,10 @@ void KeepState(BfDocument& document)
     summary.m_parameters = image.GetDevelopmentParameters();
 }
 
-bool AskToGoOn(const XpString& message, int buttons = BF_PROMPT_OK | BF_PROMPT_CANCEL)
+bool AskToGoOn(const XpString& message)
 {
-    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message, buttons);
+    const auto question = BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_SAVE, message,
+                                                              BF_PROMPT_OK | BF_PROMPT_CANCEL);
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
@@ -253,6 +256,8 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
         if (target.IsEmpty())
             return XpErrCancelled;
     }
+    if (!MayLoseExtras(target))
+        return XpErrCancelled;
 
     BfDocumentController& controller = *BfGetDocumentController();
     document->SetReader(CreateReader(summary->m_fileKind));
@@ -278,8 +283,31 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
 
 bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
 {
-    return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)),
-                     BF_PROMPT_OK | BF_PROMPT_CANCEL | BF_PROMPT_RETURN_CANCELS);
+    return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)));
+}
+
+bool BfDocumentManager::MayLoseExtras(const XpString& path)
+{
+    if (BfGetFileKind(path) != BF_FILE_KIND_TIFF)
+        return true;
+    XpTiffExtras extras;
+    BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] {
+        XpFile file(path);
+        if (file.Open(XpOpenRead, XpNoLock) == XpOK)
+            extras = XpTiffExtras::Find(&file);
+    });
+    const std::pair<bool, const char*> parts[] = {
+        {extras.hasLayers, "Warnings/DocumentWrite/Extras/Layers"},
+        {extras.hasTransparency, "Warnings/DocumentWrite/Extras/Transparency"},
+        {extras.hasSelections, "Warnings/DocumentWrite/Extras/Selections"},
+        {extras.hasPages, "Warnings/DocumentWrite/Extras/Pages"},
+    };
+    XpString list;
+    for (const auto& [isHere, text] : parts)
+        if (isHere)
+            list += (list.IsEmpty() ? XpString() : XpString(", ")) + BfGetString(text);
+    return list.IsEmpty() ||
+           AskToGoOn(BfFormatString("Warnings/DocumentWrite/LosesExtras", XpGetFileName(path), list));
 }
 
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const

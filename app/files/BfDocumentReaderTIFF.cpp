@@ -26,19 +26,6 @@ void TellCorrected(const XpString& path)
     (void)Ask("Warnings/DocumentRead/NotifyCorrected", path, BF_PROMPT_OK);
 }
 
-// Small copies of the first one don't count.
-bool HasMorePages(const XpTiffTagManager& tags)
-{
-    constexpr uint16_t tagKind = 254, tagStrips = 273, tagTiles = 324;
-    for (int32_t i = 1; i < tags.GetIFDCount(); ++i) {
-        const XpTiffTagIFD& ifd = *tags.GetIFD(i);
-        const bool isSmallCopy = ifd.GetLong(tagKind) & 1;
-        if (!isSmallCopy && (ifd.HasTag(tagStrips) || ifd.HasTag(tagTiles)))
-            return true;
-    }
-    return false;
-}
-
 } // namespace
 
 XpResult BfDocumentReaderTIFF::DoRead(XpImageIoProgressCallback* progress, File& file)
@@ -53,9 +40,6 @@ XpResult BfDocumentReaderTIFF::DoRead(XpImageIoProgressCallback* progress, File&
     if (const XpResult result = OpenEngineImage(progress, file))
         return result;
     ReadTagsAndProfile(codec, source, file);
-    const XpString& path = GetDocument()->GetFilePath();
-    if (file.tags && HasMorePages(*file.tags) && !GetDocument()->GetSummary()->m_bClosedBefore)
-        (void)Ask("Warnings/DocumentRead/MorePages", path, BF_PROMPT_OK);
     return XpOK;
 }
 

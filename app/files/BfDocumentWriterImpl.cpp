@@ -184,8 +184,12 @@ void BfDocumentWriterImpl::ShowError(XpResult result) const
     // The file that is written has the trouble, unless it is the one that it is made of.
     const bool isOfSource = result == XpErrFileNotFound || result == XpErrImageReplaced;
     const XpString name = isOfSource ? m_document->GetName() : XpGetFileName(m_path);
-    const XpString message = result == XpErrFileAccessDenied ? BfFormatString("Errors/File/17", name)
-                                                             : BfGetErrorString(result, name);
+    // The encoder refuses nothing but the size. The texts of most codes are for files that are read or moved.
+    const bool isWriteProtected =
+        result == XpErrFileAccessDenied || result == XpErrFileOpenFailed || result == XpErrFileCopyMove;
+    const XpString message = result == XpErrImageCodec
+                                 ? BfFormatString("Errors/File/TooLargeForJpeg", name)
+                                 : BfGetErrorString(isWriteProtected ? XpErrFileWrite : result, name);
     BfPostNotification(BfMakePrompt<BfNotificationError>(m_document, BF_COMMAND_SAVE, message));
 }
 

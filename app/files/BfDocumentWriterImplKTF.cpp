@@ -1,9 +1,8 @@
 #include "BfDocumentWriterImplKTF.h"
 
 #include "BfDocument.h"
-#include "BfVersion.h"
-#include "OpenImage.h"
-#include "WriterResult.h"
+#include "BfRawFile.h"
+#include "IVmImage.h"
 #include "XpFileQueries.h"
 #include "XpReadLock.h"
 
@@ -32,24 +31,6 @@ XpResult StoreVersions(const BfVersionStack& versions, quor_velmic::IVmImage& im
     return XpOK;
 }
 
-// What has kept the file from being written, in the words that the user will read.
-XpResult GetCause(int writerResult, const XpString& source)
-{
-    switch (writerResult) {
-    case quor_velmic::WriterNoMemory:
-        return XpErrNoMemory;
-    case quor_velmic::WriterNotWritten:
-        return XpErrFileWrite;
-    case quor_velmic::WriterDiskFull:
-        return XpErrFileDiskFull;
-    case quor_velmic::WriterOtherPicture:
-        return XpErrImageReplaced;
-    default:
-        // The samples come from there, and its card may have been pulled out.
-        return XpIsFile(source) ? XpErrFile : XpErrFileNotFound;
-    }
-}
-
 } // namespace
 
 XpResult BfDocumentWriterImplKTF::Write()
@@ -68,9 +49,7 @@ XpResult BfDocumentWriterImplKTF::Write()
     // Without the lock: nobody else changes the versions of the engine's image, and the user goes on working.
     const XpString source = document.GetFilePath();
     if (result == XpOK)
-        if (const int code = quor_velmic::SaveAsPnx(GetPath().c_str(), source.c_str(), bfRawFileSoftware,
-                                                    image.get(), this))
-            result = GetCause(code, source);
+        result = BfWriteRawFile(GetPath(), source, *image, this);
     PostProgress(100);
     return result;
 }

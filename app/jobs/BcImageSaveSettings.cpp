@@ -50,7 +50,7 @@ void BcImageSaveSettings::Save(bfFileResult& file, const std::stop_token& cancel
     if (manager && manager->FindSummary(path))
         file.problem = BC_PROBLEM_OPEN_IN_EDIT;
     else if (file.document->GetFileKind() != BF_FILE_KIND_RAW)
-        file.problem = BC_PROBLEM_NOT_SUPPORTED;
+        file.problem = BC_PROBLEM_NOT_RAW;
     else
         BfViewBatchFileStrategyRAW(m_job, path, path, 0).Run(file, cancel);
 }

@@ -27,8 +27,9 @@ public:
     static bool CheckFolder(const XpString& folder);
     // The name that a new file gets when nothing else has it.
     static XpString MakeTargetName(const bfBatchParameters& params, const bfBatchFileName& file);
-    // Finds the names of the new files, no two of them alike, and whether they are free.
-    static void BuildTargetPaths(bfBatchParameters& params);
+    // Finds the names of the new files, no two of them alike, and whether they are free. They replace neither
+    // the other files of the job nor those that were chosen with them.
+    static void BuildTargetPaths(bfBatchParameters& params, const std::vector<XpString>& leftOut = {});
 
     // Waits for the run before. This one waits for its progress dialog, for 3 seconds at most.
     XpResult StartBatch(const bfBatchParameters& params);

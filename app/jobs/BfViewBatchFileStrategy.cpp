@@ -26,42 +26,70 @@ bool IsKept(const IVmImage& image, const XpString& source, const XpString& targe
 
 } // namespace
 
-void BfViewBatchFileStrategy::Run(bfFileResult& file, const std::stop_token& cancel) const
+bcProblem BfViewBatchFileStrategy::GetProblem(XpResult result)
 {
-    const XpResult target = BfCheckTarget(m_target);
-    file.problem = target == XpErrFileAccessDenied ? BC_PROBLEM_READ_ONLY
-                   : target != XpOK                ? BC_PROBLEM_NOT_SAVED
-                                                   : BC_PROBLEM_NONE;
-    if (file.problem != BC_PROBLEM_NONE)
-        return;
-    try {
-        const std::unique_ptr<IVmImage> image = OpenSource(file.problem);
-        if (!image || cancel.stop_requested())
-            return;
-        const int count = image->GetVersionCount();
-        file.isWritten = (!m_job.useDevelopParams || AddJobSettings(*image)) &&
-                         Write(file.document, *image, image->GetVersionCount() > count, cancel, file.problem);
-    } catch (const std::bad_alloc&) {
+    switch (result) {
+    case XpOK:
+        return BC_PROBLEM_NONE;
+    case XpErrNoMemory:
+        return BC_PROBLEM_NO_MEMORY;
+    case XpErrFileDiskFull:
+        return BC_PROBLEM_DISK_FULL;
+    case XpErrFileAccessDenied:
+        return BC_PROBLEM_READ_ONLY;
+    case XpErrFileNotFound:
+    case XpErrImageReplaced:
+        return BC_PROBLEM_MISSING;
+    default:
+        return BC_PROBLEM_NOT_SAVED;
     }
-    if (!file.isWritten && file.problem == BC_PROBLEM_NONE && !cancel.stop_requested())
-        file.problem = BC_PROBLEM_NOT_SAVED;
 }
 
-std::unique_ptr<IVmImage> BfViewBatchFileStrategy::OpenSource(int& problem) const
+void BfViewBatchFileStrategy::Run(bfFileResult& file, const std::stop_token& cancel) const
+{
+    try {
+        file.problem = Save(file.document, cancel);
+    } catch (const std::bad_alloc&) {
+        file.problem = BC_PROBLEM_NO_MEMORY;
+    }
+    file.isWritten = file.problem == BC_PROBLEM_NONE;
+    if (cancel.stop_requested())
+        file.problem = BC_PROBLEM_NONE;
+}
+
+bcProblem BfViewBatchFileStrategy::Save(const XpSharedPtr<BfDocument>& document,
+                                        const std::stop_token& cancel) const
+{
+    if (const bcProblem problem = GetProblem(BfCheckTarget(m_target)))
+        return problem;
+    std::unique_ptr<IVmImage> image;
+    if (const bcProblem problem = OpenSource(image))
+        return problem;
+    if (cancel.stop_requested())
+        return BC_PROBLEM_NOT_SAVED;
+    const int count = image->GetVersionCount();
+    if (m_job.useDevelopParams && !AddJobSettings(*image))
+        return BC_PROBLEM_NO_MEMORY;
+    return Write(document, *image, image->GetVersionCount() > count, cancel);
+}
+
+bcProblem BfViewBatchFileStrategy::OpenSource(std::unique_ptr<IVmImage>& image) const
 {
     const FileHandle file(fopen(m_source, "rbe"));
-    if (!file) {
-        problem = XpIsFile(m_source) ? BC_PROBLEM_NOT_READABLE : BC_PROBLEM_MISSING;
-        return {};
+    if (!file)
+        return XpIsFile(m_source) ? BC_PROBLEM_NOT_READABLE : BC_PROBLEM_MISSING;
+    error code = OpenImage(image, file.get(), VmImageTypePNX);
+    if (code == VmErrorNone) {
+        if (IsKept(*image, m_source, m_target))
+            return BC_PROBLEM_FIRST_GENERATION;
+        const bool isKnown = EngineImageTypeFromFormatVersion(image->GetFormatVersion()) != 0;
+        code = isKnown ? image->Load(file.get()) : VmErrorUnsupported;
     }
-    std::unique_ptr<IVmImage> image;
-    if (OpenImage(image, file.get(), VmImageTypePNX) ||
-        !EngineImageTypeFromFormatVersion(image->GetFormatVersion()) || IsKept(*image, m_source, m_target) ||
-        image->Load(file.get())) {
-        problem = BC_PROBLEM_NOT_SUPPORTED;
-        return {};
-    }
-    return image;
+    if (code == VmErrorNone)
+        return BC_PROBLEM_NONE;
+    if (code == VmErrorNoMemory)
+        return BC_PROBLEM_NO_MEMORY;
+    return XpIsFile(m_source) ? BC_PROBLEM_NOT_SUPPORTED : BC_PROBLEM_MISSING;
 }
 
 // As when settings are pasted in the edit layout: what the picture doesn't have in common with them stays its

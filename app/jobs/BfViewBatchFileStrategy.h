@@ -1,7 +1,8 @@
 #pragma once
 
+#include "BcPostProblemMessage.h"
+#include "XpResult.h"
 #include "XpSharedPtr.h"
-#include "XpString.h"
 
 #include <memory>
 #include <stop_token>
@@ -33,9 +34,11 @@ public:
 
 protected:
     // From the opened source, whose current version has the settings of the job. `isAdded`: it had none with
-    // these.
-    [[nodiscard]] virtual bool Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
-                                     bool isAdded, const std::stop_token& cancel, int& problem) const = 0;
+    // these. Without a problem, the file is written.
+    [[nodiscard]] virtual bcProblem Write(const XpSharedPtr<BfDocument>& document,
+                                          quor_velmic::IVmImage& image, bool isAdded,
+                                          const std::stop_token& cancel) const = 0;
+    static bcProblem GetProblem(XpResult result);
 
     const bfBatchParameters& m_job;
     const XpString& m_source;
@@ -43,6 +46,7 @@ protected:
     const xpint32 m_version;
 
 private:
-    std::unique_ptr<quor_velmic::IVmImage> OpenSource(int& problem) const;
+    bcProblem Save(const XpSharedPtr<BfDocument>& document, const std::stop_token& cancel) const;
+    bcProblem OpenSource(std::unique_ptr<quor_velmic::IVmImage>& image) const;
     bool AddJobSettings(quor_velmic::IVmImage& image) const;
 };

@@ -8,9 +8,9 @@
 #include "XpImageIoKTF_RAW.h"
 #include "bfBatchParameters.h"
 
-bool BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& document,
-                                            quor_velmic::IVmImage& image, bool, const std::stop_token& cancel,
-                                            int&) const
+bcProblem BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& document,
+                                                 quor_velmic::IVmImage& image, bool,
+                                                 const std::stop_token& cancel) const
 {
     const BfExportParameters& output = m_job.exportParams;
     const bool isJpeg = output.GetType() == BF_FILE_KIND_JPEG;
@@ -26,7 +26,7 @@ bool BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& docum
         document, &image, type, output.GetColorSpace(),
         image.GetVersion(isAsShot ? 0 : image.GetCurrentVersion()), frame, cancel);
     if (!pixmap)
-        return false;
+        return BC_PROBLEM_NO_MEMORY;
     image.GetSourcePlanar()->Free(); // the next picture gets this memory
 
     picture.pixmap = pixmap.get();
@@ -36,8 +36,7 @@ bool BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& docum
     // The development has told of its own progress.
     MyClallbak callback(cancel, std::make_shared<BfNotificationProgress>(document, BF_COMMAND_SAVE, nullptr),
                         100, 0);
-    const XpResult result =
+    return GetProblem(
         isJpeg ? BfWriteJpegFile(m_target, picture, BfGetJpegQuality(output.GetQuality()), &callback)
-               : BfWriteTiffFile(m_target, picture, bits, &callback);
-    return result == XpOK;
+               : BfWriteTiffFile(m_target, picture, bits, &callback));
 }

@@ -9,6 +9,6 @@ public:
     using BfViewBatchFileStrategy::BfViewBatchFileStrategy;
 
 protected:
-    [[nodiscard]] bool Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
-                             bool isAdded, const std::stop_token& cancel, int& problem) const override;
+    [[nodiscard]] bcProblem Write(const XpSharedPtr<BfDocument>& document, quor_velmic::IVmImage& image,
+                                  bool isAdded, const std::stop_token& cancel) const override;
 };

@@ -38,6 +38,23 @@ XpString TrimLeadingSpace(const XpString& name)
     return XpString(text.substr(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size())));
 }
 
+// Returns the files that can't be developed.
+std::vector<XpString> LeaveOutOthersThanRaw(bfBatchParameters& params)
+{
+    std::vector<XpString> leftOut;
+    std::erase_if(params.fileNameList, [&](const bfBatchFileName& file) {
+        const bool isRaw = BfGetFileKind(file.sourcePath) == BF_FILE_KIND_RAW;
+        if (!isRaw)
+            leftOut.push_back(file.sourcePath);
+        return !isRaw;
+    });
+    if (leftOut.size() == 1)
+        Warn(BfGetString("Warnings/FileBrowser/BatchOnlyRaw/One"));
+    else if (!leftOut.empty())
+        Warn(BfFormatString("Warnings/FileBrowser/BatchOnlyRaw", int(leftOut.size())));
+    return leftOut;
+}
+
 bool CheckNames(bfBatchParameters& params)
 {
     for (bfBatchFileName& file : params.fileNameList) {
@@ -114,14 +131,10 @@ XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
 {
     if (!CheckNames(params))
         return XpErrGeneric;
-    const auto isNotRaw = [](const bfBatchFileName& file) {
-        return BfGetFileKind(file.sourcePath) != BF_FILE_KIND_RAW;
-    };
-    if (std::erase_if(params.fileNameList, isNotRaw) > 0)
-        Warn(BfGetString("Warnings/FileBrowser/BatchUnsupportedFile"));
+    const std::vector<XpString> leftOut = LeaveOutOthersThanRaw(params);
     if (!AskAboutChanges(params) || !CheckFolder(params.targetFolder))
         return XpErrGeneric;
-    LookAtFiles([&] { BuildTargetPaths(params); });
+    LookAtFiles([&] { BuildTargetPaths(params, leftOut); });
     if (params.fileNameList.empty()) {
         Warn(BfGetString("Messages/Batch/EmptyFile"));
         return XpErrGeneric;
@@ -135,7 +148,7 @@ XpString BfViewBatch::MakeTargetName(const bfBatchParameters& params, const bfBa
                                              params.exportParams.GetType());
 }
 
-void BfViewBatch::BuildTargetPaths(bfBatchParameters& params)
+void BfViewBatch::BuildTargetPaths(bfBatchParameters& params, const std::vector<XpString>& leftOut)
 {
     // Letter case makes no difference: the folder may lie on a memory card.
     std::set<XpString, LessNoCase> names;
@@ -144,17 +157,23 @@ void BfViewBatch::BuildTargetPaths(bfBatchParameters& params)
         names.insert(file.targetName);
     }
     // No original is replaced, whatever path leads to it, save for a raw file by itself with its settings.
-    const bool isRaw = params.exportParams.GetType() == BF_FILE_KIND_RAW;
+    const auto isItself = [](const bfBatchFileName& file, const XpString& name) {
+        return XpGetExtension(file.sourcePath).CompareNoCase(XpGetExtension(name)) == 0;
+    };
     std::set<decltype(XpGetFileNumber({}))> sources; // are looked up once a target exists
     const auto isOriginal = [&](bfBatchFileName& file, const XpString& name) {
         const auto target = XpGetFileNumber(XpJoinPath(params.targetFolder, name));
         file.isNameFree = !target;
         if (file.isNameFree)
             return false;
-        if (sources.empty())
+        if (sources.empty()) {
             for (const bfBatchFileName& each : params.fileNameList)
                 sources.insert(XpGetFileNumber(each.sourcePath));
-        return sources.contains(target) && !(isRaw && target == XpGetFileNumber(file.sourcePath));
+            for (const XpString& path : leftOut)
+                sources.insert(XpGetFileNumber(path));
+        }
+        return sources.contains(target) &&
+               !(isItself(file, name) && target == XpGetFileNumber(file.sourcePath));
     };
     std::map<XpString, int, LessNoCase> counts; // of the files before that wanted the name
     for (bfBatchFileName& file : params.fileNameList) {

@@ -28,6 +28,15 @@ bool MayAccess(const XpString& path, int how)
     return faccessat(AT_FDCWD, path, how, AT_EACCESS) == 0;
 }
 
+// The whole character, also when it takes several bytes.
+XpString WithoutFirstCharacter(const XpString& text)
+{
+    xpint32 length = 1;
+    while ((text[length] & 0xC0) == 0x80)
+        ++length;
+    return text.Right(text.GetLength() - length);
+}
+
 } // namespace
 
 bool XpIsFile(const XpString& path)
@@ -170,6 +179,26 @@ XpString XpFollowLinks(const XpString& path)
 {
     std::array<char, PATH_MAX> place;
     return realpath(path, place.data()) ? XpString(place.data()) : path;
+}
+
+XpString XpFindFreePath(const XpString& wanted)
+{
+    XpString folder, title, extension;
+    XpSplitPath(wanted, &folder, &title, &extension);
+    for (int number = 0;; ++number) {
+        XpString name = title + extension;
+        if (number > 0)
+            name.Format("%s(%d)%s", title.c_str(), number, extension.c_str());
+        XpString path = folder + name;
+        if (name.GetLength() > XpLongestFileName) {
+            title = WithoutFirstCharacter(title);
+            if (title.IsEmpty())
+                return path;
+            number = -1;
+        } else if (!XpIsFile(path)) {
+            return path;
+        }
+    }
 }
 
 bool XpIsFatVolume(const XpString& path)

@@ -47,6 +47,9 @@ int64_t XpGetWritingTime(const XpString& path);
 XpString XpGetFolderIdentity(const XpString& path);
 // The path of what a link points to, without any link in it; the path itself when there is nothing.
 XpString XpFollowLinks(const XpString& path);
+// The path itself, or the first one like "IMG(1).JPG" that no file has. A long title gives up its beginning,
+// because its end is what tells pictures apart. Longer than XpLongestFileName when no name is short enough.
+XpString XpFindFreePath(const XpString& wanted);
 // Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.
 bool XpIsFatVolume(const XpString& path);
 

@@ -6,14 +6,24 @@
 
 XpSubfolderWatch::XpSubfolderWatch() : m_events(inotify_init1(IN_CLOEXEC | IN_NONBLOCK)) {}
 
-void XpSubfolderWatch::Add(const XpString& folder)
+bool XpSubfolderWatch::Add(const XpString& folder)
 {
     constexpr uint32_t changes = IN_CREATE | IN_DELETE | IN_MOVED_FROM | IN_MOVED_TO | IN_ONLYDIR;
     const int watch = inotify_add_watch(m_events, folder, changes);
     if (watch < 0)
-        return; // there are only so many
+        return false; // there are only so many
     const std::lock_guard lock(m_mutex);
-    m_folders[watch] = folder;
+    return m_folders[watch].insert(folder).second;
+}
+
+void XpSubfolderWatch::KeepOnly(const std::set<XpString>& folders)
+{
+    const std::lock_guard lock(m_mutex);
+    for (auto& [watch, paths] : m_folders) {
+        std::erase_if(paths, [&](const XpString& path) { return !folders.contains(path); });
+        if (paths.empty())
+            inotify_rm_watch(m_events, watch); // its last event takes it from the list
+    }
 }
 
 std::set<XpString> XpSubfolderWatch::TakeChangedFolders()
@@ -29,7 +39,7 @@ std::set<XpString> XpSubfolderWatch::TakeChangedFolders()
             if (folder == m_folders.end())
                 continue;
             if (event.mask & IN_ISDIR)
-                changed.insert(folder->second);
+                changed.insert(folder->second.begin(), folder->second.end());
             if (event.mask & IN_IGNORED) // it is gone
                 m_folders.erase(folder);
         }

@@ -16,8 +16,11 @@ class XpSubfolderWatch
 public:
     XpSubfolderWatch();
 
-    // Asks the disk, and may hang with it.
-    void Add(const XpString& folder);
+    // True when it was not watched before: until now its changes went unseen. Asks the disk, and may hang
+    // with it.
+    bool Add(const XpString& folder);
+    // Leaves all others. There are only so many watches for all programs of a user.
+    void KeepOnly(const std::set<XpString>& folders);
     // poll reports input on it as soon as there are changes.
     int GetDescriptor() const { return m_events; }
     // Since the last call, which may be none. Never waits.
@@ -25,6 +28,6 @@ public:
 
 private:
     const Descriptor m_events;
-    std::mutex m_mutex; // guards the next one
-    std::map<int, XpString> m_folders;
+    std::mutex m_mutex;                          // guards the next one
+    std::map<int, std::set<XpString>> m_folders; // several where links lead to the same one
 };

@@ -2,6 +2,7 @@
 #include "IVmRendererCallback.h"
 #include "MemoryFile.h"
 #include "OpenImage.h"
+#include "VmDevelopmentCache.h"
 #include "VmEngine.h"
 #include "VmRenderRequest.h"
 #include "Yardstick.h"
@@ -61,8 +62,8 @@ enum class Filters
 void Development(benchmark::State& state, VmRenderMode mode, Filters filters, bool isEdited = false)
 {
     Sample& sample = GetSample();
-    sample.image->cleanMosaics.Clear();
-    sample.image->keepsCleanMosaic = isEdited;
+    sample.image->GetCache().cleanMosaics.Clear();
+    sample.image->GetCache().keepsCleanMosaic = isEdited;
     VmUserParameter settings = *sample.image->GetVersion(0);
     if (filters == Filters::Off) {
         settings.enableNR = 0;

@@ -1,32 +1,18 @@
 #pragma once
 
 #include "VmError.h"
-#include "VmRawNoiseKernel.h"
 #include "VmRectT.h"
-#include "VmTableCache.h"
 #include "XpColorSpace.h"
 
-#include <array>
-#include <atomic>
 #include <cstdio>
 #include <stop_token>
 
 namespace quor_velmic {
 
 struct Property;
-class VmCleanMosaic;
-class VmDeXState;
+struct VmDevelopmentCache;
 class VmPlanar;
 class VmUserParameter;
-
-// What the samples of an eighth-size picture depend on before any setting acts on them: its area, and where
-// red, green and blue stand in a cell of the mosaic.
-struct VmRoughInput
-{
-    VmRectT<int> area;
-    std::array<int, 3> colourPositions{};
-    bool operator==(const VmRoughInput&) const = default;
-};
 
 // An opened picture, whatever file it came from: its size, its samples, how its camera wants it
 // developed, and the development versions stored in it. Whoever opened it deletes it, after the last
@@ -73,16 +59,8 @@ public:
     [[nodiscard]] virtual error AddVersion(const VmUserParameter& version) = 0;
     virtual error RemoveVersion(int index) = 0;
 
-    // The light of the picture by its camera's properties: found out by the first request that evens it
-    // out, and kept for the next ones.
-    VmTableCache<const Property*, VmDeXState> dexStates{2};
-    // Red, green and blue below each other. With them a step of a slider need not read the whole sensor
-    // again.
-    VmTableCache<VmRoughInput, VmPlanar> roughPlanes{2};
-    // By the settings of its noise reduction. It is as large as the sensor's samples.
-    VmTableCache<VmRawNoiseFilter, VmCleanMosaic> cleanMosaics{1};
-    // Set by whoever will develop the whole picture again and again: only then is it worth its memory.
-    std::atomic<bool> keepsCleanMosaic = false;
+    // What its requests have found out, for the next ones.
+    virtual VmDevelopmentCache& GetCache() = 0;
 };
 
 } // namespace quor_velmic

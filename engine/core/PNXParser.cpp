@@ -93,15 +93,15 @@ error PNXParser::Parse(VmPNX& image)
 {
     if (!IsFirstGeneration(m_header.GetString(305).value_or("")))
         return ParseContainer(image);
-    if (ConvertFirstGeneration(m_file.GetFile(), image.m_convertedFile) != WriterDone)
-        return VmErrorUnsupported;
+    if (const WriterResult result = ConvertFirstGeneration(m_file.GetFile(), image.m_convertedFile))
+        return result == WriterNoMemory ? VmErrorNoMemory : VmErrorUnsupported;
     return PNXParser(image.m_convertedFile.get()).ParseContainer(image);
 }
 
 bool PNXParser::OpenDirectories()
 {
-    m_raw = m_tiff.OpenIFD(m_header.GetLong(330));
-    m_exif = m_tiff.OpenIFD(m_header.GetLong(34665));
+    m_raw = m_tiff.OpenIFD(static_cast<uint32_t>(m_header.GetUnsigned(330)));
+    m_exif = m_tiff.OpenIFD(static_cast<uint32_t>(m_header.GetUnsigned(34665)));
     m_makerNote = m_tiff.OpenIFD(m_exif.GetOffset(37500));
     m_information = m_tiff.OpenIFD(m_header.GetOffset(50740));
     return m_raw.IsOpen() && m_exif.IsOpen() && m_makerNote.IsOpen() && m_information.IsOpen();

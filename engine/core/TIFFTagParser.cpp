@@ -1,5 +1,7 @@
 #include "TIFFTagParser.h"
 
+#include "XpTiffType.h"
+
 #include <algorithm>
 
 namespace TIFFTagParser {
@@ -7,24 +9,6 @@ namespace {
 
 constexpr size_t entrySize = 12;
 constexpr uint64_t largestValue = 16 << 20;
-
-enum Type : uint16_t
-{
-    TypeByte = 1,
-    TypeShort = 3,
-    TypeLong = 4,
-    TypeSByte = 6,
-    TypeSShort = 8,
-    TypeSLong = 9,
-};
-
-// By type; types from 13 on are not known.
-constexpr std::array<uint8_t, 13> typeSizes{0, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8};
-
-uint64_t TypeSize(uint16_t type)
-{
-    return type < typeSizes.size() ? typeSizes[type] : 0;
-}
 
 uint32_t Number(std::span<const uint8_t> bytes, bool bigEndian)
 {
@@ -74,23 +58,29 @@ uint32_t TIFFIFD::GetOffset(uint16_t tag) const
     return entry ? Number(entry->field, m_bigEndian) + m_base : 0;
 }
 
+bool TIFFIFD::Fetch(const Entry& entry, uint32_t index, std::span<uint8_t> bytes) const
+{
+    const uint64_t size = XpGetTiffTypeSize(entry.type);
+    const uint64_t all = size * entry.count;
+    if (index >= entry.count)
+        return false;
+    if (all > entry.field.size())
+        return size * index + bytes.size() <= all &&
+               m_accessor->Read(bytes.data(), uint64_t{GetOffset(entry.tag)} + size * index, bytes.size());
+    const uint64_t first = uint64_t{index} * bytes.size();
+    if (first + bytes.size() > entry.field.size())
+        return false;
+    std::copy_n(&entry.field[first], bytes.size(), bytes.begin());
+    return true;
+}
+
 uint32_t TIFFIFD::Fetch(uint16_t tag, uint32_t index, size_t width) const
 {
     const Entry* entry = Find(tag);
-    if (!entry || index >= entry->count)
-        return 0;
-    const uint64_t size = TypeSize(entry->type);
     std::array<uint8_t, 4> bytes{};
-    if (size * entry->count <= bytes.size()) {
-        const uint64_t first = uint64_t{index} * width;
-        if (first + width > bytes.size())
-            return 0;
-        std::copy_n(&entry->field[first], width, bytes.begin());
-    } else if (size * index + width > size * entry->count ||
-               !m_accessor->Read(bytes.data(), uint64_t{GetOffset(tag)} + size * index, width)) {
-        return 0;
-    }
-    return Number(std::span(bytes).first(width), m_bigEndian);
+    return entry && Fetch(*entry, index, std::span(bytes).first(width))
+               ? Number(std::span(bytes).first(width), m_bigEndian)
+               : 0;
 }
 
 uint8_t TIFFIFD::GetByte(uint16_t tag, uint32_t index) const
@@ -111,21 +101,10 @@ uint32_t TIFFIFD::GetLong(uint16_t tag, uint32_t index) const
 int32_t TIFFIFD::GetUnsigned(uint16_t tag, uint32_t index) const
 {
     const Entry* entry = Find(tag);
-    switch (entry ? entry->type : 0) {
-    case TypeByte:
-        return GetByte(tag, index);
-    case TypeSByte:
-        return static_cast<int8_t>(GetByte(tag, index));
-    case TypeShort:
-        return GetShort(tag, index);
-    case TypeSShort:
-        return static_cast<int16_t>(GetShort(tag, index));
-    case TypeLong:
-    case TypeSLong:
-        return static_cast<int32_t>(GetLong(tag, index));
-    default:
+    std::array<uint8_t, 8> bytes{};
+    if (!entry || !Fetch(*entry, index, std::span(bytes).first(XpGetTiffTypeSize(entry->type))))
         return 0;
-    }
+    return static_cast<int32_t>(XpReadTiffInteger(bytes.data(), entry->type, m_bigEndian));
 }
 
 std::optional<std::vector<uint8_t>> TIFFIFD::GetBytes(uint16_t tag) const
@@ -133,7 +112,7 @@ std::optional<std::vector<uint8_t>> TIFFIFD::GetBytes(uint16_t tag) const
     const Entry* entry = Find(tag);
     if (!entry)
         return std::nullopt;
-    const uint64_t size = std::max<uint64_t>(TypeSize(entry->type), 1) * entry->count;
+    const uint64_t size = uint64_t{1} * std::max(XpGetTiffTypeSize(entry->type), 1U) * entry->count;
     if (size <= entry->field.size())
         return std::vector<uint8_t>(entry->field.begin(), entry->field.begin() + entry->count);
     if (size > largestValue || !m_accessor->Holds(GetOffset(tag), size))

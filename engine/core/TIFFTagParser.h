@@ -80,6 +80,7 @@ private:
     };
 
     const Entry* Find(uint16_t tag) const;
+    bool Fetch(const Entry& entry, uint32_t index, std::span<uint8_t> bytes) const;
     uint32_t Fetch(uint16_t tag, uint32_t index, size_t width) const;
 
     ITIFFSourceAccessor* m_accessor = nullptr;

@@ -3,6 +3,7 @@
 #include "FileHandle.h"
 #include "IVmImage.h"
 #include "Property.h"
+#include "VmDevelopmentCache.h"
 #include "VmPlanar.h"
 #include "VmUserParameter.h"
 #include "XpColorSpace.h"
@@ -83,6 +84,8 @@ public:
     error AddVersion(const VmUserParameter& version) override;
     error RemoveVersion(int index) override;
 
+    VmDevelopmentCache& GetCache() override { return m_cache; }
+
     // Whether the packed samples there are those that were loaded. When not, other bytes may still hold the
     // same picture.
     bool HasLoaded(FILE* file, uint32_t offset) const;
@@ -116,6 +119,7 @@ public:
     uint64_t m_packedFingerprint = 0;
     int m_currentVersion = -1;
     std::vector<std::unique_ptr<VmUserParameter>> m_versions;
+    VmDevelopmentCache m_cache;
     // What a first-generation file was converted to. It has no name any more and vanishes when it is closed.
     FileHandle m_convertedFile;
 };

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "IVmImage.h"
+#include "VmDevelopmentCache.h"
 #include "VmPlanar.h"
 #include "VmUserParameter.h"
 #include "XpColorSpace.h"
@@ -47,6 +48,8 @@ public:
     error AddVersion(const VmUserParameter& version) override;
     error RemoveVersion(int) override { return VmErrorNone; }
 
+    VmDevelopmentCache& GetCache() override { return m_cache; }
+
 protected:
     // What the codecs answer, in the engine's words.
     static error ErrorOf(XpResult result);
@@ -65,6 +68,7 @@ protected:
 private:
     VmRectT<int> m_cropRect{0, 0, 0, 0};
     VmUserParameter m_parameter;
+    VmDevelopmentCache m_cache;
 };
 
 } // namespace quor_velmic

@@ -3,6 +3,7 @@
 #include "IVmImage.h"
 #include "NonLinearities.h"
 #include "Property.h"
+#include "VmDevelopmentCache.h"
 #include "VmRenderRequest.h"
 #include "VmSaturate.h"
 #include "VmUserParameter.h"
@@ -108,7 +109,7 @@ void VmParameter::PrepareDeX(const VmRenderRequest& request)
     if (userParameter->enableKVD == 0)
         return;
     // Not ended by a cancelled request: the next one would have to begin again.
-    const auto state = request.image->dexStates.Get(
+    const auto state = request.image->GetCache().dexStates.Get(
         property, [&](VmDeXState& light) { light.Analyse(*request.image, *property); });
     // Without the camera's own values there is no automatic adjustment.
     const bool isStored =

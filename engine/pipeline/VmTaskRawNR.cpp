@@ -3,6 +3,7 @@
 #include "IVmImage.h"
 #include "Property.h"
 #include "VmCleanMosaic.h"
+#include "VmDevelopmentCache.h"
 #include "VmEngine.h"
 #include "VmParameter.h"
 #include "VmRenderRequest.h"
@@ -74,13 +75,14 @@ error VmTaskRawNR::Prepare(const VmRenderRequest& request, const VmParameter* pa
     m_filter.others[1] = colours[2];
 
     IVmImage* image = request.image;
-    if (!image || !image->keepsCleanMosaic || request.GetMode() != VmRenderModeFull)
+    if (!image || !image->GetCache().keepsCleanMosaic || request.GetMode() != VmRenderModeFull)
         return VmErrorNone;
+    auto& keptMosaics = image->GetCache().cleanMosaics;
     if (GetTransactionManager().HasMemoryCache())
-        m_keptMosaic = image->cleanMosaics.Get(
+        m_keptMosaic = keptMosaics.Get(
             m_filter, [&](VmCleanMosaic& mosaic) { mosaic.Create(*image->GetSourcePlanar(), m_filter); });
     else
-        image->cleanMosaics.Clear();
+        keptMosaics.Clear();
     return VmErrorNone;
 }
 

@@ -3,6 +3,7 @@
 #include "IVmImage.h"
 #include "VmBlockKernel.h"
 #include "VmCfaGains.h"
+#include "VmDevelopmentCache.h"
 #include "VmEngine.h"
 #include "VmParameter.h"
 #include "VmRenderRequest.h"
@@ -162,7 +163,7 @@ error VmTaskTileDivRough::Execute(VmTile* tile, const VmRenderRequest* request)
     const auto positions = VmGetColourPositions(*tile->parameter->property);
     const int height = area.GetHeight();
     const auto getRow = [&](int colour, int i) { return set->GetPlanar(colour)->GetRow(i); };
-    auto& keptPlanes = request->image->roughPlanes;
+    auto& keptPlanes = request->image->GetCache().roughPlanes;
     if (GetTransactionManager().HasMemoryCache()) {
         const auto kept = keptPlanes.Get({area, positions}, [&](VmPlanar& planes) {
             if (planes.Allocate(area.GetWidth(), 3 * height, VmContent::Undefined) != VmErrorNone)

@@ -208,7 +208,9 @@ WriterResult CPNXWriter::DevelopVersions()
     const VmSizeT<int> covering = GetCoveringSize(m_image->GetCropRect(), size);
     double done = 0;
     WriterResult result = WriterDone;
-    // Each version is encoded while the next one develops.
+    // Each version is encoded while the next one develops. The work refers to its picture: one that it owned
+    // would be lost when there is no thread to be had.
+    std::optional<PXPixmapT> developed;
     std::future<WriterResult> encoding;
     const auto finishEncoding = [&] {
         if (const WriterResult code = encoding.valid() ? encoding.get() : WriterDone)
@@ -222,13 +224,13 @@ WriterResult CPNXWriter::DevelopVersions()
         if (picture)
             CutOut(*picture, size);
         finishEncoding();
-        if (!picture)
+        if (!picture) {
             result = WriterNotDeveloped;
-        else if (result == WriterDone)
+        } else if (result == WriterDone) {
+            developed = std::move(picture);
             encoding = std::async(std::launch::async | std::launch::deferred,
-                                  [this, i, developed = std::move(*picture)]() mutable {
-                                      return EncodeVersion(i, std::move(developed));
-                                  });
+                                  [this, i, &developed] { return EncodeVersion(i, std::move(*developed)); });
+        }
         ++done;
     }
     finishEncoding();

@@ -94,9 +94,13 @@ public:
         AbortRendering(handle);
     }
 
-    void OnErrorRendering(uint32_t, uint32_t, error) override {}
+    void OnErrorRendering(uint32_t, uint32_t, error code) override
+    {
+        if (code == VmErrorNoMemory || code == VmErrorNoPlanes)
+            m_isShortOfMemory = true;
+    }
 
-    bool IsCancelled() const { return m_isCancelled; }
+    bool IsDone() const { return !m_isCancelled && !m_isShortOfMemory; }
     PXPixmapT& GetPicture() { return m_picture; }
 
 private:
@@ -106,6 +110,7 @@ private:
     const DevelopingProgress& m_progress;
     PXPixmapT m_picture;
     std::atomic<bool> m_isCancelled = false;
+    std::atomic<bool> m_isShortOfMemory = false;
 };
 
 } // namespace
@@ -124,7 +129,7 @@ try {
     if (StartRendering(&request, &handle) != VmErrorNone)
         return std::nullopt;
     WaitRendering(handle);
-    if (decoder.IsCancelled())
+    if (!decoder.IsDone())
         return std::nullopt;
     decoder.GetPicture().Resize(size.width, size.height);
     return std::move(decoder.GetPicture());

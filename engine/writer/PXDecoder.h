@@ -15,8 +15,8 @@ namespace PNXWriter {
 // Is told the share of a development that is done, on the engine's threads, several at a time. False cancels.
 using DevelopingProgress = std::function<bool(double fraction)>;
 
-// Develops a raw image in full size, waits for it and resizes it. Nothing when it was cancelled or could not
-// begin; a tile that fails stays black.
+// Develops a raw image in full size, waits for it and resizes it. Nothing when it was cancelled, could not
+// begin or is short of memory; a tile that fails for another reason stays black.
 std::optional<PXPixmapT> DevelopPreview(quor_velmic::IVmImage& image, quor_velmic::VmUserParameter& settings,
                                         quor_velmic::VmSizeT<int> size, const DevelopingProgress& progress);
 

@@ -2,6 +2,7 @@
 
 #include "LittleEndian.h"
 #include "TIFFSourceAccessorDecrypted.h"
+#include "XpTiffType.h"
 
 #include <algorithm>
 #include <array>
@@ -22,12 +23,6 @@ constexpr uint32_t mostStyles = 15;
 constexpr uint32_t ifd0Offset = 8;
 constexpr uint16_t styleName = 0x7770;
 constexpr uint16_t stylePlaces = 0x74C0;
-
-uint64_t TypeSize(uint16_t type)
-{
-    constexpr std::array<uint8_t, 13> sizes{1, 1, 1, 2, 4, 8, 1, 1, 2, 4, 8, 4, 8};
-    return type < sizes.size() ? sizes[type] : 1;
-}
 
 // The table that a tag of another one points to.
 bool ReadFrom(ITIFFSourceAccessor& file, const TagTable& parent, uint16_t tag, TagTable& table)
@@ -75,7 +70,7 @@ bool TagTable::Read(ITIFFSourceAccessor& file, uint32_t offset)
     for (size_t at = 0; at + 4 < stored.size(); at += 12) {
         const uint8_t* field = &stored[at + 8];
         TagEntry entry{U16(&stored[at + 2]), U32(&stored[at + 4]), U32(field), {field, field + 4}};
-        const uint64_t size = TypeSize(entry.type) * entry.count;
+        const uint64_t size = uint64_t{std::max(XpGetTiffTypeSize(entry.type), 1U)} * entry.count;
         if (size > entry.value.size()) {
             if (!file.Holds(entry.field, size))
                 return false;

@@ -336,6 +336,46 @@ TEST(XpImageIoJpegYCbCr, WritesCaptionsWhereOthersLookForThem)
     }
 }
 
+// What editors have written about the old file: an orientation in XMP, which they believe, and its tiles.
+TEST(Export, DescribesTheNewPicture)
+{
+    const std::string name("http://ns.adobe.com/xap/1.0/\0", 29);
+    const std::string xmp = "<a tiff:Orientation='6' tiff:Make='6'>";
+    const std::string turned = "<a tiff:Orientation='8' tiff:Make='6'>";
+    XpTiffTagManager made;
+    DescribePicture(made, 6);
+    for (const uint16_t tag : {322, 323, 324, 325})
+        made.GetIFD(0)->SetLong(tag, 16);
+    made.GetIFD(0)->SetUndefined(37724, "layers", 6);
+    XpForeignSegment segment{XpJpeg::app0 + 1, {name.begin(), name.end()}};
+    segment.bytes.insert(segment.bytes.end(), xmp.begin(), xmp.end());
+    XpPixmapYCbCr8 picture;
+    XpPixmapRGB8 rgb;
+    FillQuarters(picture, {60, 40});
+    FillQuarters(rgb, {60, 40});
+    for (const bool isInTag : {false, true}) {
+        const auto tags = std::make_shared<XpTiffTagManager>(made);
+        if (isInTag)
+            tags->GetIFD(0)->SetUndefined(700, xmp.data(), int32_t(xmp.size()));
+        const XpForeignSegments segments = isInTag ? XpForeignSegments() : XpForeignSegments{segment};
+        XpMemoryFile jpeg, tif;
+        XpRect crop;
+        ASSERT_EQ(XpImageIoJpegYCbCr(false, 90, software)
+                      .Save(&picture, tags, &jpeg, nullptr, &crop, 1, nullptr, false, nullptr, segments),
+                  XpOK);
+        ASSERT_EQ(XpImageIoTiff(false, 8, software)
+                      .Save(&rgb, tags, &tif, nullptr, &crop, 1, nullptr, nullptr, segments),
+                  XpOK);
+        for (XpMemoryFile* const file : {&jpeg, &tif}) {
+            const std::string bytes(file->GetBuffer(), size_t(file->GetSize()));
+            EXPECT_NE(bytes.find(turned), std::string::npos);
+            EXPECT_EQ(bytes.find(xmp), std::string::npos);
+            EXPECT_EQ(bytes.find("layers"), std::string::npos) << "they show the old picture";
+        }
+        EXPECT_EQ(LookAt(*XpImageIoTiff().Load(&tif, 0, 1, nullptr, false, false)), "RGBW") << "no tiles";
+    }
+}
+
 // Offsets in the records of other makers count from the start of the tags.
 TEST(Export, KeepsTheRecordsOfOtherMakersInTheirPlace)
 {

@@ -115,6 +115,35 @@ TEST(XpImageIo, ChangesValuesInsideTheFile)
     }
 }
 
+// Editors believe their own copy of it.
+TEST(XpImageIo, TurnsTheOrientationInXmpToo)
+{
+    const ScratchFolder folder;
+    XpTiffTagManager tags;
+    DescribePicture(tags, 6);
+    for (const char* const form : {"<a tiff:Orientation=\"%\" b='1'>",
+                                   "<tiff:Orientation>%</tiff:Orientation> 1", "<a tiff:Make='1'>"}) {
+        const auto xmpOf = [&](char orientation) {
+            std::string text = form;
+            std::ranges::replace(text, '%', orientation);
+            return text;
+        };
+        const std::string old = xmpOf('6'), turned = xmpOf('1');
+        const JpegSegment segment{1, std::string("http://ns.adobe.com/xap/1.0/\0", 29) + old};
+        const XpString jpeg = folder.Write("a.jpg", EncodeQuarters({8, 8}, {ExifSegment(tags), segment}));
+        XpTiffTagManager withXmp(tags);
+        withXmp.GetIFD(0)->SetUndefined(700, old.data(), int32_t(old.size()));
+        const XpString tiff = folder.Write("a.tif", WriteTags(withXmp));
+        for (const XpString& path : {jpeg, tiff}) {
+            const std::string before = ReadWholeFile(path);
+            ASSERT_EQ(XpImageIo::CreateByPathname(path)->SetOrientation(path, 1), XpOK);
+            const std::string after = ReadWholeFile(path);
+            EXPECT_NE(after.find(turned), std::string::npos) << path << form;
+            EXPECT_EQ(after.size(), before.size());
+        }
+    }
+}
+
 TEST(XpImageIo, KeepsTheRatingInTheMakerNote)
 {
     const ScratchFolder folder;
@@ -135,24 +164,30 @@ TEST(XpImageIo, KeepsTheRatingInTheMakerNote)
     EXPECT_EQ(codec.SetRating(folder / "none.ktf", 4), XpErrImageTagMissing) << "not even opened";
 }
 
-TEST(XpImageIo, ReadsNumbersOfEitherWidth)
+TEST(XpImageIo, ReadsWholeNumbersOfAnyType)
 {
     XpTiffTagIFD ifd;
-    ifd.SetShort(256, 7);
-    ifd.SetLong(257, 70000);
+    for (const XpTiffTagType type :
+         {XpTiffTagByte, XpTiffTagShort, XpTiffTagLong, XpTiffTagSByte, XpTiffTagSShort, XpTiffTagSLong,
+          XpTiffTagPointer, XpTiffTagLong8, XpTiffTagSLong8, XpTiffTagPointer8}) {
+        ifd.AddTag(std::make_unique<XpTiffTagData>(uint16_t{256}, type, 2));
+        XpTiffTagData& data = *ifd.FindTag(256);
+        data.GetRawData()[0] = 7;
+        data.GetRawData()[data.GetSize()] = 100;
+        uint32_t value = 0;
+        std::vector<uint32_t> values;
+        EXPECT_EQ(ReadIntegerTag(ifd, 256, &value), XpOK) << type;
+        EXPECT_EQ(value, 7u) << type;
+        EXPECT_EQ(ReadIntegerArrayTag(ifd, 256, &values), XpOK) << type;
+        EXPECT_EQ(values, (std::vector<uint32_t>{7, 100})) << type;
+        EXPECT_EQ(ifd.GetShort(256, false, 1), 100) << type;
+    }
+    uint32_t value = 1;
     ifd.SetAscii(258, "8");
-    uint16_t narrow = 1;
-    uint32_t wide = 1;
-    EXPECT_EQ(ReadShortTag(ifd, 256, &narrow), XpOK);
-    EXPECT_EQ(narrow, 7);
-    EXPECT_EQ(ReadIntegerTag(ifd, 256, &wide), XpOK);
-    EXPECT_EQ(wide, 7u);
-    EXPECT_EQ(ReadIntegerTag(ifd, 257, &wide), XpOK);
-    EXPECT_EQ(wide, 70000u);
-    EXPECT_EQ(ReadShortTag(ifd, 257, &narrow), XpErrImageTagMissing);
-    EXPECT_EQ(ReadLongTag(ifd, 256, &wide), XpErrImageTagMissing);
-    EXPECT_EQ(ReadIntegerTag(ifd, 258, &wide), XpErrImageTagMissing);
-    EXPECT_EQ(wide, 70000u);
+    EXPECT_EQ(ReadIntegerTag(ifd, 258, &value), XpErrImageTagMissing);
+    EXPECT_EQ(value, 1u);
+    ifd.SetLong(259, 70000);
+    EXPECT_EQ(ifd.GetShort(259), 0) << "doesn't fit";
 }
 
 TEST(XpSrgbConversion, KeepsNeutralsAndAlpha)

@@ -4,6 +4,8 @@
 #include "ScratchFolder.h"
 #include "TagSet.h"
 #include "XpFile.h"
+#include "XpImageIoJpeg.h"
+#include "XpImageIoJpegYCbCr.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
 
@@ -12,6 +14,7 @@
 #include <algorithm>
 #include <cstdlib>
 #include <functional>
+#include <numeric>
 #include <random>
 
 namespace {
@@ -23,7 +26,8 @@ struct Picture
     int samples = 3;
     int photometric = 2;
     bool isBigEndian = false;
-    size_t strips = 1; // with the same place
+    size_t strips = 1;
+    int64_t stripBytes = 0; // from one strip to the next
     size_t extraSamples = 0;
 
     // One strip behind the tags, which can be changed before they are written.
@@ -43,8 +47,12 @@ struct Picture
             tags.Set(338, TagType::Short, std::vector<int64_t>(extraSamples, 2));
         if (change)
             change(tags);
-        if (tags.Has(273))
-            tags.Set(273, TagType::Long, std::vector<int64_t>(strips, 8 + tags.Size()));
+        if (tags.Has(273)) {
+            std::vector<int64_t> places(strips);
+            for (size_t i = 0; i < strips; ++i)
+                places[i] = 8 + tags.Size() + int64_t(i) * stripBytes;
+            tags.Set(273, TagType::Long, places);
+        }
         ByteWriter writer(isBigEndian);
         writer.Put16(isBigEndian ? 0x4D4D : 0x4949);
         writer.Put16(42);
@@ -186,10 +194,53 @@ TEST(XpImageIoTiff, RefusesWhatItCannotDecode)
         EXPECT_FALSE(codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr)) << c.name;
         EXPECT_EQ(codec.GetLastError(), c.result) << c.name;
     }
-    FileOf other("GIF89a");
-    XpImageIoTiff codec;
-    EXPECT_FALSE(codec.Load(&other, 0, 1, nullptr, true, true));
-    EXPECT_EQ(codec.GetLastError(), XpErrImageUnsupported);
+    for (const std::string& bytes : {std::string("GIF89a"), Picture{}.Write({1, 2, 3})}) { // half a row
+        FileOf other(bytes);
+        XpImageIoTiff codec;
+        EXPECT_FALSE(codec.Load(&other, 0, 1, nullptr, true, true));
+        EXPECT_EQ(codec.GetLastError(), XpErrImageUnsupported);
+    }
+}
+
+// Some programs leave the lengths out, or write wrong ones.
+TEST(XpImageIoTiff, FindsTheLengthsOfStrips)
+{
+    struct Case
+    {
+        const char* name;
+        std::vector<int64_t> lengths; // of two strips with two rows each; none for no tag
+        size_t lost = 0;              // bytes of the end
+        XpResult result = XpOK;
+    };
+    const Case cases[] = {
+        {"none", {}},
+        {"0", {0, 0}},
+        {"0 for the last", {12, 0}},
+        {"too short", {2, 6}},
+        {"none, cut off", {}, 5, XpErrFileEndOfFile},
+        {"0, cut off", {12, 0}, 12, XpErrFileEndOfFile},
+    };
+    std::vector<unsigned char> pixels(24);
+    std::iota(pixels.begin(), pixels.end(), static_cast<unsigned char>(1));
+    for (const Case& c : cases) {
+        const Picture described{.size = {2, 4}, .strips = 2, .stripBytes = 12};
+        const std::string whole = described.Write(pixels, [&](TagSet& tags) {
+            tags.Set(278, TagType::Long, {2});
+            tags.Remove(279);
+            if (!c.lengths.empty())
+                tags.Set(279, TagType::Long, c.lengths);
+        });
+        FileOf file(whole.substr(0, whole.size() - c.lost));
+        XpImageIoTiff codec;
+        const auto picture = codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
+        EXPECT_EQ(codec.GetLastError(), c.result) << c.name;
+        EXPECT_EQ(codec.LoadScaled(&file, 0, {2, 4}, nullptr, true, true) != nullptr, c.result == XpOK)
+            << c.name;
+        ASSERT_EQ(picture != nullptr, c.result == XpOK) << c.name;
+        if (picture) {
+            EXPECT_EQ(picture->Row(3)[5], 24 * 257) << c.name;
+        }
+    }
 }
 
 TEST(XpImageIoTiff, ReadsFilesOfOtherPrograms)
@@ -305,6 +356,49 @@ TEST(XpImageIoTiff, ScalesWhileReadingAsItDoesAfterwards)
     for (int64_t i = 0; i < expected->bytes; ++i)
         largest = std::max(largest, std::abs(scaled->buffer[i] - expected->buffer[i]));
     EXPECT_LE(largest, 1);
+}
+
+// Comments in Unicode have the order of the file. Captions are bytes, though programs call them numbers; some
+// have written them as such.
+TEST(XpImageIoTiff, SavesBigEndianFilesInTheirOrder)
+{
+    const std::vector<unsigned char> pixels{1, 2, 3, 4, 5, 6, 7, 8, 9, 10, 11, 12};
+    const std::string comment("UNICODE\0\0E\0l\0k", 14);
+    const std::string captions("\x1C\2\x78\0\3Elk", 8);
+    for (const std::vector<int64_t>& numbers :
+         {std::vector<int64_t>{0x1C027800, 0x03456C6B}, std::vector<int64_t>{0x0078021C, 0x6B6C4503}}) {
+        FileOf file(Picture{.bits = 16, .isBigEndian = true}.Write(pixels, [&](TagSet& tags) {
+            tags.Set(33723, TagType::Long, numbers);
+            tags.Set(37510, TagType::Undefined, {comment.begin(), comment.end()});
+        }));
+        XpImageIoTiff codec(false, 16, "Luvara 1.0");
+        const auto picture = codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
+        const auto tags = codec.GetTiffTagManager(&file, 0);
+        ASSERT_TRUE(picture && tags);
+        XpMemoryFile tif, jpeg;
+        XpRect crop;
+        ASSERT_EQ(codec.Save(picture.get(), tags, &tif, nullptr, &crop, 0, nullptr, nullptr), XpOK);
+        const std::string bytes(tif.GetBuffer(), size_t(tif.GetSize()));
+        ByteWriter asStored(true);
+        for (const int64_t number : numbers)
+            asStored.Put32(uint32_t(number));
+        EXPECT_EQ(bytes.substr(0, 2), "MM");
+        EXPECT_NE(bytes.find(comment), std::string::npos);
+        EXPECT_NE(bytes.find(std::string(asStored.Bytes().begin(), asStored.Bytes().end())),
+                  std::string::npos);
+        EXPECT_EQ(Values(*codec.LoadRGB16(&tif, 0, nullptr, nullptr, nullptr)), Values(*picture));
+
+        XpPixmapYCbCr8 small;
+        ASSERT_EQ(small.CreateZeroed(8, 8), XpOK);
+        XpImageIoJpegYCbCr writer(false, 75, "Luvara 1.0");
+        ASSERT_EQ(writer.Save(&small, tags, &jpeg, nullptr, &crop, 0, nullptr, false, nullptr), XpOK);
+        const XpForeignSegments segments = ReadForeignSegments(&jpeg, 0);
+        ASSERT_EQ(segments.size(), 1u);
+        const std::string resources(segments[0].bytes.begin(), segments[0].bytes.end());
+        EXPECT_EQ(resources, std::string("Photoshop 3.0\0008BIM\4\4\0\0\0\0\0\10", 26) + captions);
+        EXPECT_NE(std::string(jpeg.GetBuffer(), 2000).find(comment), std::string::npos);
+        EXPECT_TRUE(XpImageIoJpeg().GetTiffTagManager(&jpeg, 0)->IsBigEndian());
+    }
 }
 
 TEST(XpImageIoTiff, ConvertsColoursByTheProfile)

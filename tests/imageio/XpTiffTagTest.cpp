@@ -1,5 +1,6 @@
 #include "Pictures.h"
 #include "ScratchFolder.h"
+#include "TagSet.h"
 #include "XpDateTime.h"
 #include "XpFile.h"
 #include "XpMemoryFile.h"
@@ -181,6 +182,103 @@ TEST(XpTiffTagManager, TurnsPicturesWithTwoOrientations)
     EXPECT_EQ(XpTiffTagManager::SetOrientationInPlace(&file, 0, 2, false), XpOK);
     EXPECT_EQ(bytes[18], 8);
     EXPECT_EQ(bytes[30], 8);
+}
+
+// Programs store whole numbers in any type.
+TEST(XpTiffTagManager, TurnsAndFollowsNumbersOfAnyType)
+{
+    for (const bool isBigEndian : {false, true}) {
+        for (const uint32_t type : {1, 3, 4, 6, 8, 9, 13, 16, 17, 18}) {
+            SCOPED_TRACE(type);
+            ByteWriter bytes(isBigEndian);
+            const auto putEntry = [&](uint32_t tag, uint32_t value, uint32_t place) {
+                bytes.Put16(tag);
+                bytes.Put16(type);
+                bytes.Put32(1);
+                const size_t end = bytes.Size() + 4;
+                if (type == 1 || type == 6)
+                    bytes.Bytes().push_back(uint8_t(value));
+                else if (type == 3 || type == 8)
+                    bytes.Put16(value);
+                else
+                    bytes.Put32(type >= 16 ? place : value);
+                bytes.PadTo(end);
+            };
+            bytes.Put16(isBigEndian ? 0x4D4D : 0x4949);
+            bytes.Put16(42);
+            bytes.Put32(8);
+            bytes.Put16(2);
+            putEntry(274, 6, 56);
+            putEntry(34853, 38, 64);
+            bytes.Put32(0);
+            bytes.Put16(0); // the GPS directory, at 38
+            bytes.PadTo(56);
+            for (const uint32_t value : {6, 38}) {
+                bytes.Put32(isBigEndian ? 0 : value);
+                bytes.Put32(isBigEndian ? value : 0);
+            }
+            std::string file(bytes.Bytes().begin(), bytes.Bytes().end());
+            XpMemoryFile patched(file.data(), int64_t(file.size()), false);
+            ASSERT_EQ(XpTiffTagManager::SetOrientationInPlace(&patched, 0, 2, false), XpOK);
+            XpTiffTagManager tags;
+            ASSERT_TRUE(Load(tags, file));
+            EXPECT_EQ(tags.GetIFD(0)->GetShort(274), 8);
+            EXPECT_EQ(tags.GetGPSIFD() != nullptr, type != 1 && type != 6) << "places need more than a byte";
+        }
+    }
+}
+
+TEST(XpTiffTagManager, KeepsValuesOfEveryKnownType)
+{
+    XpTiffTagManager tags;
+    tags.Clear();
+    XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    for (const uint16_t type : {13, 16, 17, 18, 129}) {
+        ifd.AddTag(std::make_unique<XpTiffTagData>(uint16_t(50000 + type), XpTiffTagType(type), 3));
+        std::ranges::fill(std::span(ifd.GetTagAt(ifd.GetTagCount() - 1)->GetRawData(), 3), 'x');
+    }
+    for (const int32_t order : {1, 2}) {
+        tags.SetByteOrder(order);
+        const std::string bytes = Written(tags);
+        XpTiffTagManager read;
+        ASSERT_TRUE(Load(read, bytes));
+        EXPECT_EQ(Written(read), bytes);
+        EXPECT_EQ(read.GetIFD(0)->GetTagCount(), 5);
+        EXPECT_STREQ(read.GetIFD(0)->GetAscii(50129), "xxx");
+    }
+}
+
+// As in private tags, whose type alone tells what they are.
+TEST(XpTiffTagManager, KeepsDirectoriesOfUnknownTags)
+{
+    XpTiffTagManager tags;
+    tags.Clear();
+    AddDirectory(*tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>()), 50000).SetAscii(1, "inside it");
+    const std::string bytes = Written(tags);
+    XpTiffTagManager read;
+    ASSERT_TRUE(Load(read, bytes));
+    EXPECT_STREQ(read.GetIFD(0)->GetAscii(1, true), "inside it");
+    EXPECT_EQ(Written(read), bytes);
+}
+
+TEST(XpTiffTagManager, TurnsSmallCopiesButNoFurtherPage)
+{
+    for (const bool isSmallCopy : {false, true}) {
+        XpTiffTagManager tags;
+        tags.Clear();
+        for (const bool isFirst : {true, false}) {
+            XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+            ifd.SetLong(254, !isFirst && isSmallCopy);
+            ifd.SetLong(273, 8);
+            ifd.SetShort(274, 1);
+        }
+        std::string bytes = Written(tags);
+        XpMemoryFile file(bytes.data(), int64_t(bytes.size()), false);
+        ASSERT_EQ(XpTiffTagManager::SetOrientationInPlace(&file, 0, 1, false), XpOK);
+        ASSERT_TRUE(Load(tags, bytes));
+        EXPECT_EQ(tags.GetIFD(0)->GetShort(274), 8);
+        EXPECT_EQ(tags.GetIFD(1)->GetShort(274), isSmallCopy ? 8 : 1);
+    }
 }
 
 TEST(XpTiffTagManager, PatchesNothingWhenTheValueIsNotThere)

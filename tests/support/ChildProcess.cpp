@@ -1,6 +1,7 @@
 #include "ChildProcess.h"
 
 #include <csignal>
+#include <fstream>
 #include <grp.h>
 #include <stdexcept>
 #include <sys/mman.h>
@@ -50,6 +51,16 @@ void ChildProcess::LimitFileSize(int64_t bytes)
     signal(SIGXFSZ, SIG_IGN);
     const rlimit limit = {rlim_t(bytes), rlim_t(bytes)};
     if (setrlimit(RLIMIT_FSIZE, &limit) != 0)
+        _exit(1);
+}
+
+void ChildProcess::LimitMemory(int64_t bytes)
+{
+    int64_t pages = 0;
+    std::ifstream("/proc/self/statm") >> pages;
+    const auto most = rlim_t(pages * sysconf(_SC_PAGESIZE) + bytes);
+    const rlimit limit = {most, most};
+    if (setrlimit(RLIMIT_AS, &limit) != 0)
         _exit(1);
 }
 

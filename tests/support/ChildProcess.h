@@ -22,6 +22,8 @@ public:
 
     // For the work itself. Files then grow to this size only, and writes beyond it fail as on a full disk.
     static void LimitFileSize(int64_t bytes);
+    // It then gets only so much memory beside what it has. Not for the sanitizers, which need their own.
+    static void LimitMemory(int64_t bytes);
     // Permissions do not bind root: a test of them gives it up first.
     static void GiveUpRoot();
 

@@ -240,15 +240,15 @@ XpString BatchDialogController::GetTargetFolder() const
 void BatchDialogController::_updateControls()
 {
     const bool usesFile = m_radioParamBrowser->isChecked();
-    for (QWidget* control :
-         {static_cast<QWidget*>(m_editSavedParameter), static_cast<QWidget*>(m_buttonBrowseDevParam),
-          static_cast<QWidget*>(m_buttonViewParameter)})
-        control->setEnabled(usesFile);
+    const bool hasSettings = !m_editSavedParameter->text().isEmpty();
+    m_editSavedParameter->setEnabled(usesFile);
+    m_buttonBrowseDevParam->setEnabled(usesFile);
+    m_buttonViewParameter->setEnabled(usesFile && hasSettings);
     const BfExportParameters& parameters = m_params[size_t(m_popupFileType->currentIndex())];
     m_buttonDetail->setEnabled(parameters.GetType() != BF_FILE_KIND_RAW);
     m_textCurrentParameter->setText(ToQString(Describe(parameters)));
     m_form->setRowVisible(m_rowText, m_popupNamingPattern->currentIndex() >= BF_BATCH_TEXT_NUMBER);
-    m_buttonSave->setEnabled(!usesFile || !m_editSavedParameter->text().isEmpty());
+    m_buttonSave->setEnabled(!usesFile || hasSettings);
     ShowExample();
 }
 

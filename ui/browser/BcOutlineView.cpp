@@ -3,6 +3,7 @@
 #include "BfDocSummary.h"
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
+#include "FocusFrame.h"
 #include "ImageAndTextCell.h"
 #include "Look.h"
 #include "Texts.h"
@@ -52,6 +53,7 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
     setAcceptDrops(true);
     setDropIndicatorShown(false); // the row itself shows it
     setAutoExpandDelay(openingDelay);
+    new FocusFrame(this);
 }
 
 void BcOutlineView::expandSelectedItem()
@@ -90,16 +92,6 @@ void BcOutlineView::keyPressEvent(QKeyEvent* event)
     default:
         event->ignore();
     }
-}
-
-void BcOutlineView::paintEvent(QPaintEvent* event)
-{
-    QTreeView::paintEvent(event);
-    if (!hasFocus())
-        return;
-    QPainter painter(viewport());
-    painter.setPen(Look::accent);
-    painter.drawRect(viewport()->rect().adjusted(0, 0, -1, -1));
 }
 
 // Headings can't be chosen, and leave the folder that was chosen.

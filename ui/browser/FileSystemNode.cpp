@@ -20,21 +20,21 @@ void VisitFolders(const std::filesystem::path& folder, Visitor visit)
     }
 }
 
-bool IsLastFolder(const std::filesystem::path& folder)
+} // namespace
+
+bool IsLastFolder(const XpString& folder)
 {
     bool isLast = true;
-    VisitFolders(folder, [&](const auto&) { return isLast = false; });
+    VisitFolders(folder.c_str(), [&](const auto&) { return isLast = false; });
     return isLast;
 }
-
-} // namespace
 
 std::vector<FolderOnDisk> ListFolders(const XpString& folder)
 {
     std::vector<FolderOnDisk> folders;
     VisitFolders(folder.c_str(), [&](const std::filesystem::path& path) {
         if (path.extension() != ".app") // programs
-            folders.push_back({path.c_str(), IsLastFolder(path)});
+            folders.push_back({path.c_str(), IsLastFolder(path.c_str())});
         return true;
     });
     std::ranges::sort(folders, {}, [](const FolderOnDisk& each) { return each.path.GetView(); });

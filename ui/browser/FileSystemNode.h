@@ -44,6 +44,8 @@ struct FolderOnDisk
 // The visible folders inside a folder, by name; links to folders count. Nothing when it can't be read. Not
 // for the main thread: the disk may be slow, or hang.
 std::vector<FolderOnDisk> ListFolders(const XpString& folder);
+// Whether it has none inside. This one may hang too.
+bool IsLastFolder(const XpString& folder);
 
 // Also true for the folder itself.
 bool IsInFolder(const XpString& path, const XpString& folder);

@@ -1,6 +1,7 @@
 #include "FilterBarView.h"
 
 #include "BfStringsManager.h"
+#include "FocusFrame.h"
 #include "Icons.h"
 #include "TextLabel.h"
 #include "Texts.h"
@@ -8,7 +9,6 @@
 #include <QComboBox>
 #include <QPainter>
 #include <QPushButton>
-#include <QStyleOptionFocusRect>
 
 #include <algorithm>
 #include <span>
@@ -82,6 +82,7 @@ public:
         setFocusPolicy(Qt::TabFocus);
         setToolTip(GetText(name));
         setAccessibleName(toolTip());
+        new FocusFrame(this);
     }
 
 protected:
@@ -91,11 +92,6 @@ protected:
         QPainter painter(this);
         painter.drawPixmap(0, 0,
                            Icons::Draw(m_pictures.GetName(state, m_column), size(), devicePixelRatioF()));
-        if (!hasFocus())
-            return;
-        QStyleOptionFocusRect focus;
-        focus.initFrom(this);
-        style()->drawPrimitive(QStyle::PE_FrameFocusRect, &focus, &painter, this);
     }
 
 private:

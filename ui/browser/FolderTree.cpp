@@ -87,7 +87,6 @@ struct FolderTree::Way
             levels.push_back(tree.ReadFolder(folder->path));
             folder = FindWayTo(target, levels.back());
         }
-        tree.Watch(target);
     }
 };
 
@@ -110,6 +109,7 @@ FolderTree::FolderTree(Places places, QObject* parent)
     m_volumePause.setInterval(volumeDelay);
     connect(&m_volumePause, &QTimer::timeout, this, &FolderTree::ReadVolumes);
     connect(&m_watchNotifier, &QSocketNotifier::activated, this, &FolderTree::FollowChanges);
+    connect(&m_closedNotifier, &QSocketNotifier::activated, this, &FolderTree::FollowClosed);
     connect(&m_volumeNotifier, &QSocketNotifier::activated, &m_volumePause, qOverload<>(&QTimer::start));
 }
 
@@ -161,21 +161,60 @@ void FolderTree::ShowWay(const Way& way)
     emit FolderFound(node ? GetIndex(*node) : QModelIndex());
 }
 
-// A folder that had none inside can now be opened, which the one around it tells.
+// The user's home is also on a disk.
+std::vector<FileSystemNode*> FolderTree::FindNodes(const XpString& path) const
+{
+    std::vector<FileSystemNode*> nodes;
+    for (FileSystemNode* node : {m_volumes, m_users}) {
+        while (node && !(node->path == path)) {
+            const auto* const next = FindWayTo(path, node->children);
+            node = next ? next->get() : nullptr;
+        }
+        if (node)
+            nodes.push_back(node);
+    }
+    return nodes;
+}
+
 void FolderTree::FollowChanges()
 {
-    for (const XpString& path : m_watch.TakeChangedFolders()) {
-        for (FileSystemNode* node : {m_volumes, m_users}) {
-            while (node && !(node->path == path)) {
-                const auto* const next = FindWayTo(path, node->children);
-                node = next ? next->get() : nullptr;
-            }
-            if (!node)
-                continue;
+    for (const XpString& path : m_watch.TakeChangedFolders())
+        for (const FileSystemNode* const node : FindNodes(path))
             ReadAgain(GetIndex(*node));
-            ReadAgain(GetIndex(*node->parent));
-        }
+}
+
+void FolderTree::SetInSight(const QModelIndexList& folders)
+{
+    std::set<XpString> closed;
+    for (const QModelIndex& index : folders) {
+        const FileSystemNode& node = GetNode(index);
+        const bool isOnDisk = node.kind == FileSystemNode::Folder || node.kind == FileSystemNode::UserFolder;
+        if (node.state == FileSystemNode::Closed && isOnDisk) // and no whole disk, which may sleep
+            closed.insert(node.path);
     }
+    if (std::exchange(m_closedInSight, closed) == closed)
+        return;
+    m_closedSearch.Start([this, closed](const std::stop_token& stop) {
+        m_closedWatch.KeepOnly(closed);
+        for (const XpString& folder : closed)
+            if (!stop.stop_requested() && m_closedWatch.Add(folder))
+                AskWhetherLast(folder);
+    });
+}
+
+void FolderTree::FollowClosed()
+{
+    for (const XpString& path : m_closedWatch.TakeChangedFolders())
+        m_readers.start([this, path] { AskWhetherLast(path); });
+}
+
+void FolderTree::AskWhetherLast(const XpString& folder)
+{
+    CallOnMainThread(this, [this, folder, isLast = IsLastFolder(folder)] {
+        for (FileSystemNode* const node : FindNodes(folder))
+            if (std::exchange(node->isLastFolder, isLast) != isLast)
+                UpdateArrows(GetIndex(*node->parent));
+    });
 }
 
 std::vector<FolderOnDisk> FolderTree::ReadFolder(const XpString& path)
@@ -258,7 +297,12 @@ void FolderTree::SetChildren(FileSystemNode& node, const std::vector<FolderOnDis
         }
         children[row]->isLastFolder = folders[row].isLastFolder;
     }
-    // Views ask again which of them can be opened.
+    UpdateArrows(index);
+}
+
+// Views ask again which of the folders inside can be opened.
+void FolderTree::UpdateArrows(const QModelIndex& index)
+{
     emit layoutAboutToBeChanged({index});
     emit layoutChanged({index});
 }

@@ -15,7 +15,7 @@
 
 // The folders of all disks and users, as the folder tree shows them. What is inside a folder is read when it
 // is opened, on another thread: a disk that sleeps or doesn't answer any more keeps nobody waiting. It
-// notices when disks come and go, and folders in those that it has read.
+// notices when disks come and go, and folders in those that it has read or that are in sight.
 class FolderTree : public QAbstractItemModel
 {
     Q_OBJECT
@@ -39,8 +39,8 @@ public:
     void StopRevealing() { m_search.Stop(); }
     // Looks for new folders in one that was read before.
     void ReadAgain(const QModelIndex& folder);
-    // Notices folders that are made in one that was not read. Asks the disk; on any thread.
-    void Watch(const XpString& folder) { m_watch.Add(folder); }
+    // Those that the user sees. Of them the tree knows at any time which can be opened.
+    void SetInSight(const QModelIndexList& folders);
 
     // Disks have come or gone. It is called by itself.
     void ReadVolumes();
@@ -72,7 +72,11 @@ private:
     std::vector<FolderOnDisk> ReadFolder(const XpString& path);
     void ShowWay(const Way& way);
     void FollowChanges();
+    void FollowClosed();
+    void AskWhetherLast(const XpString& folder);
+    std::vector<FileSystemNode*> FindNodes(const XpString& path) const;
     void SetChildren(FileSystemNode& node, const std::vector<FolderOnDisk>& folders);
+    void UpdateArrows(const QModelIndex& index);
 
     FileSystemNode& GetNode(const QModelIndex& index) const;
     QModelIndex GetIndex(const FileSystemNode& node) const;
@@ -88,10 +92,14 @@ private:
     QSocketNotifier m_volumeNotifier{m_volumeEvents, QSocketNotifier::Exception};
     QTimer m_volumePause;
 
-    XpSubfolderWatch m_watch;
+    XpSubfolderWatch m_watch; // of those that were read
     QSocketNotifier m_watchNotifier{m_watch.GetDescriptor(), QSocketNotifier::Read};
+    std::set<XpString> m_closedInSight;
+    XpSubfolderWatch m_closedWatch; // of these
+    QSocketNotifier m_closedNotifier{m_closedWatch.GetDescriptor(), QSocketNotifier::Read};
 
     // They go first, and wait for what is being read.
     BcLatestJob m_search;
+    BcLatestJob m_closedSearch;
     QThreadPool m_readers;
 };

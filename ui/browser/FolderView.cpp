@@ -14,6 +14,7 @@
 #include "XpStandardFolders.h"
 
 #include <QApplication>
+#include <QScrollBar>
 #include <QSignalBlocker>
 #include <QVBoxLayout>
 
@@ -26,6 +27,7 @@ enum Key
 };
 
 constexpr int topMargin = 4;
+constexpr int sightDelay = 100; // ms without scrolling
 
 void ShowWarning(const char* key)
 {
@@ -56,6 +58,14 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
             &FolderView::ShowSelectedFolder);
     connect(m_outline, &QTreeView::collapsed, this, &FolderView::SelectCollapsedFolder);
     connect(m_outline, &QTreeView::expanded, m_tree, &FolderTree::ReadAgain);
+    m_sightPause.setSingleShot(true);
+    m_sightPause.setInterval(sightDelay);
+    connect(&m_sightPause, &QTimer::timeout, this, &FolderView::TellWhatIsInSight);
+    const auto wait = qOverload<>(&QTimer::start);
+    connect(m_tree, &FolderTree::layoutChanged, &m_sightPause, wait);
+    connect(m_outline, &QTreeView::expanded, &m_sightPause, wait);
+    connect(m_outline->verticalScrollBar(), &QScrollBar::valueChanged, &m_sightPause, wait);
+    connect(m_outline->verticalScrollBar(), &QScrollBar::rangeChanged, &m_sightPause, wait);
     connect(m_outline, &BcOutlineView::Dropped, this,
             [this](const BcThumbnailItems& pictures, const QModelIndex& folder, bool isCopy) {
                 m_drop = {pictures, m_tree->GetPath(folder), isCopy};
@@ -93,7 +103,6 @@ void FolderView::ShowFolder(const XpString& path)
     BfGetFolderViewController()->RequestFolder(path);
     BfGetConfiguration()->SetCurrentFolder(path);
     m_accessCheck.Start([this, path](const std::stop_token& stop) {
-        m_tree->Watch(path);
         if (!XpIsDirectory(path) || XpIsReadablePath(path))
             return;
         CallOnMainThread(this, [stop] {
@@ -157,6 +166,16 @@ void FolderView::ReadOpenFolders()
     for (QModelIndex folder = m_tree->index(0, 0); folder.isValid(); folder = m_outline->indexBelow(folder))
         if (m_outline->isExpanded(folder))
             m_tree->ReadAgain(folder);
+}
+
+void FolderView::TellWhatIsInSight()
+{
+    QModelIndexList folders;
+    for (QModelIndex folder = m_outline->indexAt({});
+         folder.isValid() && m_outline->visualRect(folder).top() < m_outline->viewport()->height();
+         folder = m_outline->indexBelow(folder))
+        folders << folder;
+    m_tree->SetInSight(folders);
 }
 
 void FolderView::SelectNeighbour(bool isAbove)

@@ -3,6 +3,7 @@
 #include "BcLatestJob.h"
 #include "BcMoveFiles.h"
 
+#include <QTimer>
 #include <QWidget>
 
 #include <memory>
@@ -56,6 +57,7 @@ private:
     void SelectCollapsedFolder(const QModelIndex& folder);
     void DeselectLostFolder(const QModelIndex& parent, int first, int last);
     void ReadOpenFolders();
+    void TellWhatIsInSight();
     void SelectNeighbour(bool isAbove);
     void FollowVolumes(const std::vector<XpString>& changed);
 
@@ -64,4 +66,5 @@ private:
     Drop m_drop;
     const std::unique_ptr<BcMoveFiles, decltype(&ReleaseViewPeer)> m_pMoveFiles;
     BcLatestJob m_accessCheck;
+    QTimer m_sightPause;
 };

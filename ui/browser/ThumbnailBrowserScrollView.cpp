@@ -3,6 +3,7 @@
 #include "BfStringsManager.h"
 #include "BfThumbnailLayout.h"
 #include "EmptyView.h"
+#include "FocusFrame.h"
 #include "IBmApplication.h"
 #include "Look.h"
 #include "Texts.h"
@@ -62,6 +63,7 @@ ThumbnailBrowserScrollView::ThumbnailBrowserScrollView(QWidget* parent)
     verticalScrollBar()->setSingleStep(gridStep);
     setViewport(m_browserView);
     m_emptyView->hide();
+    new FocusFrame(this, FocusFrame::AfterTab);
     connect(m_browserView, &ThumbnailView::Refreshed, this, &ThumbnailBrowserScrollView::ShowState);
     connect(m_emptyView, &EmptyView::ButtonClicked, m_browserView, &ThumbnailView::ShowAll);
 }

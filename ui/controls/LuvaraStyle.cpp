@@ -7,10 +7,12 @@
 #include <QAbstractItemView>
 #include <QAbstractSpinBox>
 #include <QComboBox>
+#include <QDialog>
 #include <QDialogButtonBox>
 #include <QEvent>
 #include <QLineEdit>
 #include <QMenu>
+#include <QPushButton>
 #include <QSlider>
 #include <QStyleFactory>
 
@@ -72,6 +74,13 @@ void LuvaraStyle::polish(QWidget* widget)
         widget->installEventFilter(this);
     if (qobject_cast<QLineEdit*>(widget))
         widget->setAttribute(Qt::WA_Hover);
+    if (auto* const button = qobject_cast<QPushButton*>(widget);
+        button && !qobject_cast<QDialog*>(widget->window()))
+        button->setAutoDefault(true); // Return presses it, as in dialogs
+    // The paper in the toolkit's page setup has the colours of buttons, which are dark.
+    const QWidget* const parent = widget->parentWidget();
+    if (parent && parent->inherits("QPageSetupWidget") && widget->objectName() == QLatin1String("preview"))
+        widget->setPalette(QPalette(Qt::white));
 }
 
 void LuvaraStyle::unpolish(QWidget* widget)

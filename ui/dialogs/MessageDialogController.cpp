@@ -36,6 +36,9 @@ constexpr Button buttons[] = {
     {BF_PROMPT_OK, "Strings/Ok"},
 };
 
+// What the file held is lost, so Return never presses this button.
+constexpr char replace[] = "Strings/Replace";
+
 // Questions from everywhere whose buttons say what they do.
 struct ButtonOfQuestion
 {
@@ -49,13 +52,14 @@ constexpr ButtonOfQuestion buttonsOfQuestions[] = {
     {"Warnings/Contents/RemoveSeveral", BF_PROMPT_YES, "MenuThumbnail/Edit/Delete"},
     {"Warnings/Contents/RemoveSeveral", BF_PROMPT_NO, "Strings/Cancel"},
     {"Warnings/MakeFolder/NotExists", BF_PROMPT_OK, "Strings/Create"},
-    {"Messages/Batch/OverWrite", BF_PROMPT_OK, "Strings/Replace"},
+    {"Messages/Batch/OverWrite", BF_PROMPT_OK, replace},
     {"Messages/Batch/OverWrite", BF_PROMPT_NO, "Strings/LeaveOut"},
     {"Messages/Batch/OverWrite", BF_PROMPT_YES_TO_ALL, "Strings/ReplaceAll"},
-    {"Messages/Batch/OverWrite", BF_PROMPT_YES, "Strings/Replace"},
-    {"Messages/DocumentWrite/ChangedOutside", BF_PROMPT_OK, "Strings/Replace"},
+    {"Messages/Batch/OverWrite", BF_PROMPT_YES, replace},
+    {"Messages/DocumentWrite/ChangedOutside", BF_PROMPT_OK, replace},
+    {"Warnings/DocumentWrite/LosesExtras", BF_PROMPT_OK, replace},
     {"Warnings/DocumentWrite/NewFileBeside", BF_PROMPT_OK, "SaveDialog/Save"},
-    {"Warnings/DocumentWrite/ReplaceOriginal", BF_PROMPT_OK, "Strings/Replace"},
+    {"Warnings/DocumentWrite/ReplaceOriginal", BF_PROMPT_OK, replace},
 };
 
 QIcon GetIcon(int promptFlags)
@@ -140,9 +144,13 @@ MessageDialogController::MessageDialogController(const QString& message, int pro
     AddText(message);
 
     ButtonTexts buttonTexts = texts;
-    for (const ButtonOfQuestion& button : buttonsOfQuestions)
-        if (IsTextOf(button.question, ToXpString(message)))
-            buttonTexts.emplace_back(button.bit, GetText(button.text));
+    for (const ButtonOfQuestion& button : buttonsOfQuestions) {
+        if (!IsTextOf(button.question, ToXpString(message)))
+            continue;
+        buttonTexts.emplace_back(button.bit, GetText(button.text));
+        if (button.text == replace)
+            promptFlags |= BF_PROMPT_RETURN_CANCELS;
+    }
     layout->addLayout(MakeButtons(promptFlags & ~BF_PROMPT_ICON_MASK, buttonTexts));
 }
 

@@ -2,9 +2,12 @@
 
 #include "BfDocument.h"
 #include "BfDocumentManager.h"
+#include "BfShell.h"
+#include "BfStringsManager.h"
 #include "ButtonRow.h"
 #include "DialogForm.h"
 #include "Look.h"
+#include "MessageDialogController.h"
 #include "SavePanelView.h"
 #include "Texts.h"
 #include "XpDateTime.h"
@@ -86,6 +89,17 @@ XpString MakeName(const XpString& name, int type)
     return isRightPicture || XpGetExtension(name).CompareNoCase(XpGetExtension(made)) == 0 ? name : made;
 }
 
+bool IsPictureType(int kind)
+{
+    return kind == BF_FILE_KIND_JPEG || kind == BF_FILE_KIND_TIFF;
+}
+
+bool Refuse(const char* reason)
+{
+    MessageDialogController(GetText(reason), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)._doModal();
+    return false;
+}
+
 } // namespace
 
 std::optional<BmSaveTarget> SavePanel::Run(const XpSharedPtr<BfDocument>& document, bool isExport,
@@ -101,52 +115,85 @@ std::optional<BmSaveTarget> SavePanel::Run(const XpSharedPtr<BfDocument>& docume
 SavePanel::SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window)
     : NewFilePanel(window, GetText(isExport ? "Strings/DevelopTitle" : "Strings/ToolTips/FileSaveAs"),
                    XpGetDirectory(document->GetSourcePath())),
-      m_document(document)
+      m_document(document), m_isPicture(isExport || document->GetFileKind() != BF_FILE_KIND_RAW)
 {
-    const bool isPicture = isExport || document->GetFileKind() != BF_FILE_KIND_RAW;
     setOption(HideNameFilterDetails);
     setViewMode(Detail);
     setProxyModel(new FileList(this));
 
     m_popupType = findChild<QComboBox*>("fileTypeCombo");
-    m_choices = new SavePanelView(document, isPicture, this);
-    SetTypes(isPicture);
+    m_choices = new SavePanelView(document, m_isPicture, this);
+    SetTypes();
     Arrange();
-    ShowName(MakeName(XpGetFileName(document->GetSourcePath()), GetType()));
+    ProposeName();
+    connect(this, &QFileDialog::directoryEntered, this, [this] {
+        if (m_name->text() == m_proposal)
+            ProposeName();
+    });
+    connect(m_name, &QLineEdit::textChanged, this, [this](const QString& name) {
+        const int typed = BfGetFileKind(ToXpString(name));
+        if (m_isPicture && typed != GetType() && IsPictureType(typed))
+            ChooseType(typed);
+    });
 }
 
-void SavePanel::SetTypes(bool isPicture)
+void SavePanel::SetTypes()
 {
     const auto makeFilter = [](const char* name, const char* pattern) {
         return QStringLiteral("%1 (%2)").arg(GetText(name), QLatin1String(pattern));
     };
-    if (isPicture) {
-        const QStringList filters = {makeFilter("Strings/FileFilter/Jpeg/Name", "*.jpg *.jpeg"),
-                                     makeFilter("Strings/FileFilter/Tiff/Name", "*.tif *.tiff")};
-        setNameFilters(filters);
-        selectNameFilter(filters[m_choices->GetStoredType() == BF_FILE_KIND_TIFF]);
-    } else {
+    if (m_isPicture)
+        setNameFilters({makeFilter("Strings/FileFilter/Jpeg/Name", "*.jpg *.jpeg"),
+                        makeFilter("Strings/FileFilter/Tiff/Name", "*.tif *.tiff")});
+    else
         setNameFilter(makeFilter("Strings/FileFilter/Pnx/Name", "*.pnx"));
-    }
-    m_choices->_updateControls(GetType());
+    ShowType(m_choices->GetStoredType());
 
     // The dialog changes the name itself, and takes whatever follows a dot for its extension.
     disconnect(m_popupType, nullptr, this, nullptr);
-    connect(m_popupType, &QComboBox::activated, this, [this](int type) {
-        const XpString name = ToXpString(m_name->text());
-        selectNameFilter(nameFilters()[type]);
-        m_choices->SetStoredType(GetType());
-        m_choices->_updateControls(GetType());
-        ShowName(name.IsEmpty() ? name : MakeName(name, GetType()));
+    connect(m_popupType, &QComboBox::activated, this, [this] {
+        const QString name = m_name->text();
+        ChooseType(GetType());
+        if (name == m_proposal)
+            ProposeName();
+        else if (!name.isEmpty())
+            ShowName(MakeName(ToXpString(name), GetType()));
     });
 }
 
 int SavePanel::GetType() const
 {
-    const QStringList filters = nameFilters();
-    if (filters.size() == 1)
+    if (!m_isPicture)
         return BF_FILE_KIND_RAW;
     return m_popupType->currentIndex() == 1 ? BF_FILE_KIND_TIFF : BF_FILE_KIND_JPEG;
+}
+
+void SavePanel::ChooseType(int type)
+{
+    m_choices->SetStoredType(type);
+    ShowType(type);
+}
+
+void SavePanel::ShowType(int type)
+{
+    const int index = m_isPicture && type == BF_FILE_KIND_TIFF;
+    m_popupType->setCurrentIndex(index);
+    m_choices->_updateControls(GetType());
+    // Not by the dialog, which would change the name as well.
+    const QString patterns = nameFilters()[index].section('(', -1).chopped(1);
+    static_cast<QFileSystemModel*>(proxyModel()->sourceModel())->setNameFilters(patterns.split(' '));
+}
+
+// One that no file in the folder has: beside a raw file, the camera's JPEG file has the first that comes to
+// mind.
+void SavePanel::ProposeName()
+{
+    const XpString wanted = XpJoinPath(ToXpString(directory().path()),
+                                       MakeName(XpGetFileName(m_document->GetSourcePath()), GetType()));
+    XpString path;
+    BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] { path = XpFindFreePath(wanted); });
+    ShowName(XpGetFileName(path));
+    m_proposal = m_name->text();
 }
 
 // Selects what the user changes: the name without its extension.
@@ -230,6 +277,12 @@ BmSaveTarget SavePanel::GetTarget() const
 
 bool SavePanel::MayReplace(const XpString& path) const
 {
-    const bool isOriginal = XpIsSamePath(path, m_document->GetSourcePath()) && m_document->IsLegacyRaw();
-    return isOriginal ? BfDocumentManager::MayReplaceOriginal(path) : NewFilePanel::MayReplace(path);
+    if (!m_isPicture && IsPictureType(BfGetFileKind(ToXpString(m_name->text()))))
+        return Refuse("Errors/File/StaysRaw");
+    if (!XpIsSamePath(path, m_document->GetSourcePath()))
+        return NewFilePanel::MayReplace(path);
+    if (GetType() != m_document->GetFileKind())
+        return Refuse("Errors/File/LeadsToOriginal");
+    return m_document->IsLegacyRaw() ? BfDocumentManager::MayReplaceOriginal(path)
+                                     : NewFilePanel::MayReplace(path);
 }

@@ -11,7 +11,8 @@ class QComboBox;
 class SavePanelView;
 
 // Asks where a picture is saved or exported to, and in which form. Raw files are saved as raw files; from all
-// other pictures, and for exports, JPEG and TIFF files are made.
+// other pictures, and for exports, JPEG and TIFF files are made. The extension of a typed name chooses
+// between these, like the menu.
 class SavePanel : public NewFilePanel
 {
     Q_OBJECT
@@ -28,12 +29,17 @@ public:
 private:
     XpString Complete(const XpString& name) const override;
     bool MayReplace(const XpString& path) const override;
-    void SetTypes(bool isPicture);
+    void SetTypes();
     void Arrange();
-    int GetType() const;
+    int GetType() const; // a bfFileKind, as the next two take it
+    void ChooseType(int type);
+    void ShowType(int type);
+    void ProposeName();
     void ShowName(const XpString& name);
 
     const XpSharedPtr<BfDocument> m_document;
+    const bool m_isPicture; // and no raw file that is written
+    QString m_proposal;     // the last name that the user didn't type
     QComboBox* m_popupType;
     SavePanelView* m_choices;
 };

@@ -12,9 +12,11 @@ public:
     explicit SlowWorkWindow(const QString& text) : WorkWindow(text)
     {
         ShowWork(text);
-        // A picture that is being read can be left for another one.
+        // A picture that is being read can be left for another one, with the mouse and with keys.
         const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
-        setModal(!document || document->IsOpen());
+        const bool isReading = document && !document->IsOpen();
+        setModal(!isReading);
+        setAttribute(Qt::WA_ShowWithoutActivating, isReading);
     }
 
     void reject() override {} // a disk that is being read can't be stopped

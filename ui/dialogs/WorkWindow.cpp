@@ -1,7 +1,7 @@
 #include "WorkWindow.h"
 
-#include "BfApplication.h"
 #include "BfShell.h"
+#include "BusyWatch.h"
 #include "DialogParent.h"
 #include "MainThread.h"
 
@@ -19,8 +19,6 @@ using Clock = std::chrono::steady_clock;
 // Nobody notices that the window does nothing for so long.
 constexpr std::chrono::duration<double> instant(0.03);
 constexpr auto timeBetweenLooks = std::chrono::milliseconds(20);
-
-int runningCount = 0;
 
 // Of the work, or of what it follows.
 Clock::time_point FindStart(Clock::time_point lastEnd)
@@ -42,7 +40,7 @@ void WorkWindow::Run(const std::function<void()>& work)
 {
     static Clock::time_point lastEnd;
     const Clock::time_point start = FindStart(lastEnd);
-    ++runningCount;
+    const BusyWatch::Work busy;
     std::atomic<bool> isDone = false;
     QEventLoop events; // what the thread has called after all is forgotten with it
     const std::jthread thread([&] {
@@ -67,14 +65,5 @@ void WorkWindow::Run(const std::function<void()>& work)
         events.exec();
         accept(); // now: a click that comes with the end must not begin something else in the middle
     }
-    --runningCount;
     lastEnd = Clock::now();
-}
-
-bool IsWindowBusy()
-{
-    // A progress window goes a moment before the job that waits for it goes on.
-    const BfApplication* const application = BfGetApplication();
-    return QApplication::activeModalWidget() || runningCount > 0 ||
-           (application && application->IsModalProgressRunning());
 }

@@ -15,6 +15,3 @@ public:
     // and has all that the user does. What follows such work at once counts as the same.
     void Run(const std::function<void()>& work);
 };
-
-// A modal dialog is open, or such work or a job is under way: nothing else may begin in the middle of it.
-bool IsWindowBusy();

@@ -5,6 +5,7 @@
 #include "IBmWindowController.h"
 #include "IconButton.h"
 #include "Icons.h"
+#include "PlaceToolWindow.h"
 #include "Texts.h"
 #include "XpUserDefaults.h"
 
@@ -83,14 +84,19 @@ bool BmWidgetWindow::RestorePlace()
 void BmWidgetWindow::setAppropriatePosition()
 {
     const QRect frame(m_embeddedWidget->mapToGlobal(QPoint()), m_embeddedWidget->size());
-    const QRect screen = m_embeddedWidget->screen()->availableGeometry();
+    QRect screen = m_embeddedWidget->screen()->availableGeometry();
     const int left = frame.left() - distance - width();
     const int right = frame.right() + 1 + distance;
     const IBmWindowController* controller = BmGetWindowController();
     const bool isColumnAtRight = !controller || controller->_windowType() == 0;
     const bool isAtLeft = isColumnAtRight ? left >= screen.left() : right + width() > screen.right() + 1;
     const int lowest = std::max(screen.bottom() + 1 - height(), screen.top());
-    move(isAtLeft ? left : right, std::clamp(frame.top(), screen.top(), lowest));
+    const QPoint place(isAtLeft ? left : right, std::clamp(frame.top(), screen.top(), lowest));
+    if (isAtLeft)
+        screen.setRight(place.x() + width() - 1); // the column stays free
+    else
+        screen.setLeft(place.x());
+    move(FindFreePlace(*this, place, screen));
 }
 
 void BmWidgetWindow::clearAutosaveData()

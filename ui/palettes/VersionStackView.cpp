@@ -1,6 +1,7 @@
 #include "VersionStackView.h"
 
 #include "BfDocument.h"
+#include "FocusFrame.h"
 #include "Look.h"
 #include "ScreenColors.h"
 #include "Texts.h"
@@ -75,6 +76,7 @@ VersionStackView::VersionStackView(QWidget* parent) : QListWidget(parent)
     viewport()->setBackgroundRole(QPalette::Window);
     setHorizontalScrollBarPolicy(Qt::ScrollBarAlwaysOff);
     setVerticalScrollMode(ScrollPerPixel);
+    new FocusFrame(this);
 }
 
 QSize VersionStackView::sizeHint() const

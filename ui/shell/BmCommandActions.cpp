@@ -2,11 +2,11 @@
 
 #include "BfOperationSettings.h"
 #include "BmCommandTable.h"
+#include "BusyWatch.h"
 #include "IBmApplication.h"
 #include "Icons.h"
 #include "PendingInput.h"
 #include "Texts.h"
-#include "WorkWindow.h"
 
 #include <QMenuBar>
 
@@ -65,8 +65,6 @@ void BmCommandActions::AddCommand(QMenu* menu, const BmCommandRow& row)
         if (row.icon)
             entry.action->setIcon(Icons::Get(row.icon));
         QObject::connect(entry.action, &QAction::triggered, menu, [&entry] {
-            // A window has its shortcuts until a new dialog gets the keyboard, and again when that closes,
-            // before the command that has waited for the dialog goes on.
             if (!IsWindowBusy())
                 entry.Run();
             BmGetApplication()->_checkCommandUI(); // the click has turned the tick

@@ -88,9 +88,9 @@ XpResult BmDocument::Save(AfterSave after)
     if (target.path.IsEmpty())
         return XpErrCancelled;
     const Into into = target.path == document->GetSourcePath() ? Into::OwnFile : Into::NewFile;
-    const XpResult result = Write(target, into);
+    const XpResult result = Write(document, target, into);
     if (result == XpOK && after == AfterSave::GoOn)
-        GoOn(target.path, into);
+        GoOn(document, target.path, into);
     return result;
 }
 
@@ -109,14 +109,15 @@ void BmDocument::SaveUnderNewName(bool isExport)
         return;
     }
 
-    if (Write(*target, into) == XpOK)
-        GoOn(target->path, into);
+    if (Write(document, *target, into) == XpOK)
+        GoOn(document, target->path, into);
 }
 
-XpResult BmDocument::Write(const BmSaveTarget& target, Into into)
+XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into)
 {
-    const XpSharedPtr<BfDocument> document = m_view->GetDocument();
     const bool isOwnFile = into == Into::OwnFile;
+    if (isOwnFile && !BfDocumentManager::MayLoseExtras(target.path))
+        return XpErrCancelled;
     const BfExportParameters& parameters = target.parameters;
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const XpColorSpace colorSpace = parameters.GetColorSpace();
@@ -146,7 +147,7 @@ XpResult BmDocument::Write(const BmSaveTarget& target, Into into)
     document->SetWriter({}); // the two keep each other
     // Stopped too late: the settings lie in the pixels now, and kept beside them they would work twice.
     if (result != XpOK && isOwnFile && writer->HasWritten() && parameters.GetType() != BF_FILE_KIND_RAW)
-        FinishOwnFile();
+        FinishOwnFile(document);
     if (result != XpOK)
         return result;
     if (isOwnFile) {
@@ -157,21 +158,16 @@ XpResult BmDocument::Write(const BmSaveTarget& target, Into into)
     return XpOK;
 }
 
-void BmDocument::GoOn(const XpString& path, Into into)
+void BmDocument::GoOn(const XpSharedPtr<BfDocument>& document, const XpString& path, Into into)
 {
-    if (!m_view->GetDocument())
-        return; // the window was closed in the moment in which the progress had gone
     if (into == Into::OwnFile)
-        FinishOwnFile();
+        FinishOwnFile(document);
     if (into == Into::NewFile)
-        emit Moved(path, GetPlaceInFile(*m_view->GetDocument()->GetVersionStack()));
+        emit Moved(path, GetPlaceInFile(*document->GetVersionStack()));
 }
 
-void BmDocument::FinishOwnFile()
+void BmDocument::FinishOwnFile(const XpSharedPtr<BfDocument>& document)
 {
-    const XpSharedPtr<BfDocument> document = m_view->GetDocument();
-    if (!document)
-        return;
     BfDocSummary& summary = *document->GetSummary();
     BfGetDocumentController()->ClearHistory(document);
     summary.m_bModified = false;

@@ -58,9 +58,9 @@ private:
     };
 
     void SaveUnderNewName(bool isExport);
-    XpResult Write(const BmSaveTarget& target, Into into);
-    void GoOn(const XpString& path, Into into);
-    void FinishOwnFile();
+    XpResult Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into);
+    void GoOn(const XpSharedPtr<BfDocument>& document, const XpString& path, Into into);
+    void FinishOwnFile(const XpSharedPtr<BfDocument>& document);
 
     const BmParts& m_parts;
     LaunchFiles& m_launchFiles;

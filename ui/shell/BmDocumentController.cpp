@@ -9,23 +9,21 @@
 #include "BfOperationSettings.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "BusyWatch.h"
 #include "DialogParent.h"
 #include "IBmApplication.h"
 #include "IBmWindowController.h"
 #include "MainThread.h"
 #include "MessageDialogController.h"
 #include "PendingInput.h"
-#include "ProgressWindow.h"
 #include "Texts.h"
-#include "WorkWindow.h"
-#include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpFileRevision.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
 #include <QApplication>
 #include <QFileDialog>
-#include <QTimer>
 
 namespace {
 
@@ -82,8 +80,11 @@ BmDocumentController::BmDocumentController(const BmParts& parts) : m_document(pa
         if (isInPixels)
             ReadAgain();
         else
-            m_fileStates[m_chosen] = AskForState(m_chosen);
+            m_revisions[m_chosen] = AskForRevision(m_chosen);
     });
+    m_nextLook.setSingleShot(true);
+    m_nextLook.setInterval(100);
+    connect(&m_nextLook, &QTimer::timeout, this, &BmDocumentController::LookForChanges);
 }
 
 XpSharedPtr<BfDocument> BmDocumentController::current_doc()
@@ -98,6 +99,12 @@ std::vector<BmDocumentController::Summary> BmDocumentController::GetFiles() cons
     for (int i = 0; i < BfGetDocumentManager()->GetSummaryCount(); ++i)
         files.push_back(BfGetDocumentManager()->GetSummaryAt(unsigned(i)));
     return files;
+}
+
+bool BmDocumentController::HasTab(const Summary& file) const
+{
+    const std::vector<Summary> files = GetFiles();
+    return std::ranges::find(files, file) != files.end();
 }
 
 bool BmDocumentController::IsLive(const Summary& file)
@@ -127,12 +134,9 @@ void BmDocumentController::AskForFiles()
 
 void BmDocumentController::OpenFiles(const QStringList& paths, const QString& shown)
 {
-    // The dialog may be about the document that would go.
     if (IsWindowBusy()) {
-        m_waitingFiles += paths; // until the window comes to the front again, or stays there
-        if (!QApplication::activeModalWidget())
-            QTimer::singleShot(ProgressWindow::shortTime, this, &BmDocumentController::LookForChanges);
-        return;
+        m_waitingFiles += paths;
+        return LookForChanges(); // later
     }
     if (paths.isEmpty())
         return;
@@ -141,14 +145,13 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
         for (const QString& path : paths)
             files.push_back(Examine(ToXpString(path)));
     });
-    Summary chosen;
+    std::vector<Summary> pictures;
     XpString folder;
     for (size_t i = 0; i < files.size(); ++i) {
         const WantedFile& file = files[i];
         if (file.picture) {
             const Summary tab = BfGetDocumentManager()->AddTab(file.picture); // it is read when it is shown
-            if (!chosen || paths[qsizetype(i)] == shown)
-                chosen = tab;
+            pictures.insert(paths[qsizetype(i)] == shown ? pictures.begin() : pictures.end(), tab);
         } else if (file.isFolder) {
             folder = file.path;
         } else if (file.isMissing) {
@@ -158,10 +161,12 @@ void BmDocumentController::OpenFiles(const QStringList& paths, const QString& sh
             (void)BfGetDocumentController()->OpenDocument(file.path, result); // tells the user
         }
     }
-    if (chosen)
-        ShowFile(chosen->m_sourcePath);
-    else if (!folder.IsEmpty())
+    if (!pictures.empty()) {
+        pictures.push_back(m_chosen);
+        ShowOneOf(std::move(pictures));
+    } else if (!folder.IsEmpty()) {
         emit FolderOpened(folder);
+    }
     emit FilesChanged();
 }
 
@@ -180,7 +185,7 @@ BmDocumentController::WantedFile BmDocumentController::Examine(const XpString& p
 void BmDocumentController::Choose(const Summary& file)
 {
     if (!LeaveReading([this, file] { Choose(file); }))
-        ShowFile(file->m_sourcePath);
+        ShowOneOf({file, m_chosen});
 }
 
 bool BmDocumentController::LeaveReading(std::function<void()> next)
@@ -193,42 +198,42 @@ bool BmDocumentController::LeaveReading(std::function<void()> next)
     return true;
 }
 
-bool BmDocumentController::ShowFile(const XpString& path)
+void BmDocumentController::ShowOneOf(std::vector<Summary> files)
 {
     BmGetApplication()->changeViewMode(BF_VIEW_MODE_EDIT, false);
-    const Summary file = BfGetDocumentManager()->FindSummary(path);
-    if (file && IsLive(file)) {
+    std::ranges::copy(GetFiles(), std::back_inserter(files));
+    if (std::ranges::none_of(files, [this](const Summary& file) { return HasTab(file) && Show(file); }))
+        SetChosen({}, {}, XpOK);
+}
+
+// False when it turns out to be damaged before it was ever shown: then its tab has gone.
+bool BmDocumentController::Show(const Summary& file)
+{
+    if (IsLive(file)) {
         BfGetDocumentController()->ShowRequestedVersion(current_doc());
         return true;
     }
 
     TakePendingInput(); // it belongs to the former document
     const BusyCursor busy;
-    const Summary former = m_chosen;
-    const FileState state = file ? AskForState(file) : FileState();
-    if (file && !IsEdited(file) && IsOutdated(file, state))
+    const XpString revision = AskForRevision(file);
+    if (!IsEdited(file) && IsOutdated(file, revision))
         file->ForgetEdits();
 
     m_document.SetDocument({});
     emit DocumentChanged({});
-    if (file) {
-        m_chosen = file;
-        m_fault = {};
-        emit FilesChanged();
-    }
+    m_chosen = file;
+    m_fault = {};
+    emit FilesChanged();
     XpResult result = XpOK;
-    const XpSharedPtr<BfDocument> document = BfGetDocumentController()->OpenDocument(path, result);
-    const Summary opened = BfGetDocumentManager()->FindSummary(path);
-    if (opened) {
-        if (document)
-            m_fileStates[opened] = state;
-        SetChosen(opened, document, result);
-    } else if (former && BfGetDocumentManager()->FindSummary(former->m_sourcePath) == former) {
-        ShowFile(former->m_sourcePath);
-    } else {
-        SetChosen({}, {}, XpOK);
-    }
-    return document != nullptr;
+    const XpSharedPtr<BfDocument> document =
+        BfGetDocumentController()->OpenDocument(file->m_sourcePath, result);
+    if (document)
+        m_revisions[file] = revision;
+    else if (!HasTab(file))
+        return false;
+    SetChosen(file, document, result);
+    return true;
 }
 
 void BmDocumentController::SetChosen(const Summary& file, const XpSharedPtr<BfDocument>& document,
@@ -253,7 +258,7 @@ void BmDocumentController::ReadAgain()
     emit DocumentChanged({});
     document->SetOpen(false);
     document->GetSummary()->ForgetEdits();
-    m_fileStates[document->GetSummary()] = AskForState(document->GetSummary());
+    m_revisions[document->GetSummary()] = AskForRevision(document->GetSummary());
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     if (result != XpOK)
         BfGetDocumentController()->CloseDocument(document);
@@ -264,38 +269,34 @@ void BmDocumentController::ReadAgain()
 
 // Files that change outside
 
-BmDocumentController::FileState BmDocumentController::ReadState(const XpString& path)
+XpString BmDocumentController::AskForRevision(const Summary& file)
 {
-    return {XpGetFileIdentity(path), XpFile(path).GetSize()};
-}
-
-BmDocumentController::FileState BmDocumentController::AskForState(const Summary& file)
-{
-    FileState state;
+    XpString revision;
     BfRunSlowWork(BfFormatString("Messages/OpenFile", file->m_name),
-                  [&] { state = ReadState(file->m_sourcePath); });
-    return state;
+                  [&] { revision = XpGetFileRevision(file->m_sourcePath); });
+    return revision;
 }
 
-bool BmDocumentController::IsOutdated(const Summary& file, const FileState& now) const
+// One that has gone isn't.
+bool BmDocumentController::IsOutdated(const Summary& file, const XpString& revision) const
 {
-    const auto known = m_fileStates.find(file);
-    return known != m_fileStates.end() && now.size >= 0 && now != known->second;
+    const auto known = m_revisions.find(file);
+    return known != m_revisions.end() && !revision.IsEmpty() && !XpIsOwnChange(known->second, revision);
 }
 
 void BmDocumentController::LookForChanges()
 {
     if (IsWindowBusy())
-        return;
+        return m_nextLook.start();
     if (!m_waitingFiles.isEmpty())
         OpenFiles(std::exchange(m_waitingFiles, {}));
-    if (!m_chosen || !m_fileStates.contains(m_chosen))
+    if (!m_chosen || !m_revisions.contains(m_chosen))
         return;
-    m_look.Start([this, file = m_chosen, known = m_fileStates[m_chosen]](const std::stop_token& stop) {
-        CallOnMainThread(this, [this, stop, file, known, now = ReadState(file->m_sourcePath)] {
+    m_look.Start([this, file = m_chosen, known = m_revisions[m_chosen]](const std::stop_token& stop) {
+        CallOnMainThread(this, [this, stop, file, known, now = XpGetFileRevision(file->m_sourcePath)] {
             const bool isBusy = stop.stop_requested() || IsWindowBusy();
             if (!isBusy && file == m_chosen && IsLive(file) && !IsEdited(file) &&
-                m_fileStates[file] == known && IsOutdated(file, now))
+                m_revisions[file] == known && IsOutdated(file, now))
                 ReadAgain();
         });
     });
@@ -306,7 +307,7 @@ void BmDocumentController::LookForChanges()
 bool BmDocumentController::MayReplace(const Summary& file) const
 {
     const bool isReplaced = XpGetExtension(file->m_sourcePath).CompareNoCase(".KT2") != 0;
-    if (!isReplaced || !IsOutdated(file, AskForState(file)))
+    if (!isReplaced || !IsOutdated(file, AskForRevision(file)))
         return true;
     // Raw files and closed ones are saved with the picture that their file holds. When that is another one by
     // now, the save refuses and says why: there is nothing to ask.
@@ -356,7 +357,7 @@ bool BmDocumentController::Close(const Summary& file)
     else if (neighbour.IsEmpty())
         ShowNoFile();
     else
-        ShowFile(neighbour);
+        ShowOneOf({BfGetDocumentManager()->FindSummary(neighbour)});
     return true;
 }
 
@@ -404,7 +405,7 @@ void BmDocumentController::Remove(const Summary& file)
         BfGetDocumentController()->CloseDocument(current_doc());
     }
     BfGetDocumentManager()->RemoveSummary(file);
-    m_fileStates.erase(file);
+    m_revisions.erase(file);
 }
 
 void BmDocumentController::ShowNoFile()
@@ -426,7 +427,8 @@ void BmDocumentController::MoveTo(const XpString& path, xpint32 version)
     next = BfGetDocumentManager()->AddTab(next);
     next->m_viewSettings.TakeOver(former->m_viewSettings);
     BfGetDocumentManager()->PutBefore(former, next);
-    if (!ShowFile(path))
+    ShowOneOf({next, former});
+    if (m_chosen != next)
         return; // the former one is shown again, with its changes
     Remove(former);
     emit FilesChanged();

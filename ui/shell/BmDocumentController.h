@@ -5,6 +5,7 @@
 #include "LaunchFiles.h"
 
 #include <QStringList>
+#include <QTimer>
 
 #include <functional>
 #include <map>
@@ -27,13 +28,14 @@ public:
     BmDocument& GetDocument() { return m_document; }
 
     std::vector<Summary> GetFiles() const; // in the order of the tabs
-    const Summary& GetChosen() const { return m_chosen; }
+    Summary GetChosen() const { return m_chosen; }
     // Why the chosen file can't be shown; else empty.
     const XpString& GetFault() const { return m_fault; }
 
     void AskForFiles();
     // A tab for each; `shown`, or else the first, is chosen. Launch files give the pictures that they name. A
-    // folder is shown in the browser, if there is nothing else.
+    // folder is shown in the browser, if there is nothing else. Files that come while the window is busy open
+    // right afterwards.
     void OpenFiles(const QStringList& paths, const QString& shown = {});
     void Choose(const Summary& file);
     void Save(); // the chosen one
@@ -56,30 +58,22 @@ signals:
     void FolderOpened(const XpString& path);
 
 private:
-    // Tells whether a file was written anew. What the program itself writes into pictures, such as stars,
-    // leaves both as they are.
-    struct FileState
-    {
-        XpString identity;
-        int64_t size = -1; // -1 for a file that is gone
-
-        bool operator==(const FileState&) const = default;
-    };
     struct WantedFile;
 
+    bool HasTab(const Summary& file) const;
     static bool IsLive(const Summary& file);
     static bool IsEdited(const Summary& file);
     WantedFile Examine(const XpString& path);
-    // The disk is asked on another thread.
-    static FileState ReadState(const XpString& path);
-    static FileState AskForState(const Summary& file);
-    bool IsOutdated(const Summary& file, const FileState& now) const;
+    static XpString AskForRevision(const Summary& file); // on another thread
+    bool IsOutdated(const Summary& file, const XpString& revision) const;
     bool MayReplace(const Summary& file) const;
 
     // For tabs that are chosen or closed while a picture is read: nobody waits for that one any more. It
     // stops being read, and `next` follows. False when none is read.
     bool LeaveReading(std::function<void()> next);
-    bool ShowFile(const XpString& path);
+    // The first that can be opened; when none can, any other.
+    void ShowOneOf(std::vector<Summary> files);
+    bool Show(const Summary& file);
     void SetChosen(const Summary& file, const XpSharedPtr<BfDocument>& document, XpResult result);
     void ReadAgain();
     bool SaveEdits(const Summary& file, BmDocument::AfterSave after);
@@ -91,10 +85,11 @@ private:
     BmDocument m_document;
     Summary m_chosen;
     XpString m_fault;
-    std::map<Summary, FileState> m_fileStates;
+    std::map<Summary, XpString> m_revisions; // of the files as they were read, or saved
     std::function<void()> m_afterReading;
-    QStringList m_waitingFiles; // that came while a dialog was open
-    BcLatestJob m_look;         // for changes
+    QStringList m_waitingFiles;
+    QTimer m_nextLook;  // when the window was busy
+    BcLatestJob m_look; // for changes
 };
 
 inline BmDocumentController* BmGetDocumentController() // null when there is none

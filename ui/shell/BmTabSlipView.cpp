@@ -44,12 +44,12 @@ BmTabSlipView::BmTabSlipView(QWidget* parent)
     m_list->hide();
     connect(this, &QTabBar::tabCloseRequested, this,
             [this](int index) { emit CloseClicked(m_files[size_t(index)]); });
-    for (const auto& [keys, step] : {std::pair("Ctrl+PgUp", -1), std::pair("Ctrl+PgDown", 1)}) {
+    for (const auto& [keys, step] : {std::pair("Ctrl+Tab", 1), std::pair("Ctrl+PgDown", 1),
+                                     std::pair("Ctrl+Shift+Tab", -1), std::pair("Ctrl+PgUp", -1)}) {
         auto* shortcut = new QShortcut(QKeySequence(QString(keys)), this);
         connect(shortcut, &QShortcut::activated, this, [this, step = step] {
-            const int index = currentIndex() + step;
-            if (index >= 0 && index < count())
-                emit Chosen(m_files[size_t(index)]);
+            if (count() > 1)
+                emit Chosen(m_files[size_t((currentIndex() + step + count()) % count())]);
         });
     }
 }

@@ -9,8 +9,8 @@
 class BfDocSummary;
 class IconButton;
 
-// The open files of the edit layout. It shows what the document controller says; a click, or Ctrl with Page
-// Up and Page Down, only asks for another one. Where there is no room for all names, the longest are cut
+// The open files of the edit layout. It shows what the document controller says; a click, or Ctrl with Tab or
+// Page Down, only asks for another one. Where there is no room for all names, the longest are cut
 // first. Where there is no room for all files, a button at the end lists them; those that have a tab keep it
 // until one without is chosen.
 class BmTabSlipView : public QTabBar

@@ -4,6 +4,7 @@
 #include "BfDocumentController.h"
 #include "BfOperationSettings.h"
 #include "BfViewDevelopment.h"
+#include "FocusFrame.h"
 #include "IBmApplication.h"
 #include "Icons.h"
 #include "Look.h"
@@ -53,6 +54,7 @@ BmView::BmView(int imageIndex, QWidget* parent) : QWidget(parent)
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     setFocusPolicy(Qt::StrongFocus);
+    new FocusFrame(this, FocusFrame::AfterTab);
     m_tilePause.setSingleShot(true);
     m_tilePause.setInterval(tileInterval);
     connect(&m_tilePause, &QTimer::timeout, this, &BmView::UpdatePicture);

@@ -1,11 +1,13 @@
 #include "SendToApplication.h"
 
+#include "BfConfiguration.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfDocumentWriter.h"
 #include "BfExportParameters.h"
 #include "BfStringsManager.h"
+#include "BfViewBatch.h"
 #include "DesktopEntry.h"
 #include "MessageDialogController.h"
 #include "ProgressDialogController.h"
@@ -29,6 +31,8 @@ bool StartApplication(const XpString& program, const XpString& file)
 XpString Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application,
                 QWidget* window)
 {
+    if (!BfViewBatch::CheckFolder(BfGetConfiguration()->GetExportDirPath()))
+        return "";
     ProgressDialogController progress(ProgressJob::Save, 1, window);
     progress._setDocument(document);
     XpString file;

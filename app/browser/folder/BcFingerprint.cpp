@@ -16,16 +16,13 @@ constexpr uint16_t tagStripLengths = 279;
 constexpr uint16_t tagSubIfds = 330;
 constexpr int64_t longestPiece = 16 << 10;
 
-// The number in the middle of a list; 0 when there is none.
+// The number in the middle of a list; 0 when there is none. Those of other types don't count: the
+// fingerprints that are stored were made without them.
 int64_t ReadMiddle(XpTiffWalker& walker, int64_t ifd, uint16_t tag)
 {
     XpTiffWalker::Entry entry;
-    uint32_t number = 0;
-    if (!walker.Find(ifd, {tag, XpTiffTagLong, 1, UINT32_MAX}, &entry))
-        return 0;
-    if (entry.count == 1)
-        return entry.value;
-    return walker.ReadNumber(walker.At(entry.value) + 4 * int64_t{entry.count / 2}, &number) ? number : 0;
+    const bool isFound = walker.Find(ifd, {tag, XpTiffTagLong, 1, UINT32_MAX}, &entry);
+    return isFound && entry.type == XpTiffTagLong ? walker.ReadInteger(entry, entry.count / 2) : 0;
 }
 
 struct Piece
@@ -42,7 +39,8 @@ Piece FindPixels(XpFile& file)
     XpTiffWalker walker(&file, 0);
     if (walker.ReadHeader() == XpOK) {
         XpTiffWalker::Entry samples; // of a raw file
-        const bool isRaw = walker.Find(walker.GetIFD0(), {tagSubIfds, XpTiffTagLong}, &samples);
+        const bool isRaw = walker.Find(walker.GetIFD0(), {tagSubIfds, XpTiffTagLong}, &samples) &&
+                           samples.type == XpTiffTagLong;
         const int64_t ifd = isRaw ? walker.At(samples.value) : walker.GetIFD0();
         const int64_t strip = ReadMiddle(walker, ifd, tagStripOffsets);
         const int64_t half = ReadMiddle(walker, ifd, tagStripLengths) / 2;

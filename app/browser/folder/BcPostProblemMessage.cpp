@@ -46,6 +46,9 @@ void BcPostProblemMessage(const BcProblems& problems)
         "Errors/File/DiskFull",
         "Errors/File/SaveLabels",
         "Errors/File/TooManyVersions",
+        "Errors/Memory/Other",
+        "Warnings/FileBrowser/NotRaw",
+        "Warnings/FileBrowser/FirstGeneration",
     };
     std::optional<XpString> message;
     for (const auto& [problem, leftOut] : problems)

@@ -21,6 +21,9 @@ enum bcProblem : int
     BC_PROBLEM_DISK_FULL = 10,
     BC_PROBLEM_LABELS_NOT_SAVED = 11,
     BC_PROBLEM_TOO_MANY_VERSIONS = 12,
+    BC_PROBLEM_NO_MEMORY = 13,
+    BC_PROBLEM_NOT_RAW = 14,
+    BC_PROBLEM_FIRST_GENERATION = 15, // which jobs don't replace
 };
 
 // For messages. A long list is cut short.

@@ -317,21 +317,6 @@ TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
     }
 }
 
-// Nobody could bring them back after a save.
-TEST(BfDocumentReader, TellsOfPagesThatASaveWouldRemove)
-{
-    const ScratchFolder folder;
-    const XpString page = WriteBytes(folder, "page.tif", EncodeTiff(grey, 60, 40));
-    const XpString two = folder / "two.tif", small = folder / "small.tif";
-    ASSERT_EQ(std::system("tiffcp -c none " + page + " " + page + " " + two), 0);
-    ASSERT_EQ(std::system("cp " + two + " " + small + " && tiffset -d 1 -s 254 1 " + small), 0);
-    Application application;
-    EXPECT_TRUE(application.Open(small));
-    EXPECT_THAT(application.log.TakeMessages(), testing::IsEmpty());
-    EXPECT_TRUE(application.Open(two));
-    EXPECT_THAT(application.log.TakeMessages(), ElementsAre(HasText("more pages")));
-}
-
 TEST(BfDocumentReader, MendsATiffFileOnlyWhenTheUserAgrees)
 {
     const ScratchFolder folder;

@@ -145,7 +145,7 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
     if (geteuid() == 0)
         cases.push_back({"failing rename",
                          {XpErrFileWrite, XpErrFileCopyMove, XpErrFileCopyMove},
-                         "“b.",
+                         writeProtected,
                          withPermissions(01777, 0666)});
 
     for (const Case& c : cases)
@@ -316,6 +316,19 @@ TEST(BfDocumentWriter, KeepsAllVersionsOfARawFile)
                          size_t(original->GetWidth()) * 2),
                   0)
             << "row " << y;
+}
+
+TEST(BfDocumentWriter, SaysThatAPictureIsTooLarge)
+{
+    Application application;
+    const ScratchFolder folder;
+    const XpSharedPtr<BfDocument> document = application.Open(WriteTiff(folder, "a.tif", {65501, 8}));
+    ASSERT_TRUE(document);
+    EXPECT_EQ(Save(document, MakeWriter(BF_FILE_KIND_JPEG), folder / "b.jpg"), XpErrImageCodec);
+    EXPECT_THAT(application.log.TakeMessages(),
+                ElementsAre(BfFormatString("Errors/File/TooLargeForJpeg", "b.jpg")));
+    EXPECT_EQ(Save(document, MakeWriter(BF_FILE_KIND_TIFF), folder / "b.tif"), XpOK);
+    EXPECT_EQ(folder.List(), "a.tif b.tif ");
 }
 
 TEST(BfDocumentWriter, SavesNothingWhereADiskWas)

@@ -34,7 +34,8 @@ TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
     EXPECT_THAT(GetCodes(events), ElementsAre(begun, saved, begun, left, begun, left, begun, saved,
                                               BF_NOTIFY_SHOW_MESSAGE, BF_NOTIFY_BATCH_COMPLETE));
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE),
-                testing::MatchesRegex("“a.JPG” was left out.*\n.*open in the edit layout.* 2.PNX\n"));
+                testing::MatchesRegex(
+                    ".*open in the edit layout.* 2.PNX\n“a.JPG” was left out. Only raw files .*\n"));
     EXPECT_TRUE(ReadWholeFile(open) == openBefore);
     for (const XpString& path : {first, last}) {
         const auto image = OpenRawFile(path);

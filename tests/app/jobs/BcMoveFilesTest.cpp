@@ -73,7 +73,7 @@ TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
     const auto events = WaitForEnd();
     EXPECT_THAT(GetCodes(events), ElementsAre(started, stepDone, fileDone, stepDone, fileDone, stepDone,
                                               fileDone, message, end));
-    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("already has files with the same names"));
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("“2.JPG” was left out"));
     EXPECT_THAT(m_job.GetMovedItems(), ElementsAre(job.thumbnailItemList[0], job.thumbnailItemList[2]));
     EXPECT_EQ(m_from.List(), "2.JPG QMXLabelInfo.xml ");
     EXPECT_EQ(ReadWholeFile(m_to / "2.JPG"), "other");
@@ -131,7 +131,7 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
     // All of them.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"gone.JPG", "1.JPG"})), XpOK);
     EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE),
-                AllOf(HasSubstr("Left out: gone.JPG\n"), HasSubstr("Left out: 1.JPG\n")));
+                AllOf(HasSubstr("Left out: gone.JPG\n"), HasSubstr("“1.JPG” is open in")));
     EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
 
     // The user knows why.

@@ -312,3 +312,26 @@ TEST(BatchOnAFullDisk, KeepsTheOldFilesAndSaysWhy)
     EXPECT_EQ(ReadWholeFile(folder / "out/a.PNX"), "old");
     EXPECT_EQ(folder.List().find("tmp"), std::string::npos) << folder.List();
 }
+
+TEST(BatchShortOfMemory, CallsNoPictureDamaged)
+{
+#ifdef __SANITIZE_ADDRESS__
+    GTEST_SKIP() << "the sanitizer needs the memory itself";
+#endif
+    const ScratchFolder folder;
+    const XpString source = WriteRawFile(folder, "a.PNX", 6000, 4000); // 48 MB
+    ChildProcess child([&] {
+        JobProgram program;
+        ChildProcess::LimitMemory(40 << 20);
+        bfBatchParameters job;
+        job.targetFolder = folder / "out";
+        job.fileNameList.push_back({source, "a"});
+        BfViewBatch::BuildTargetPaths(job);
+        BfViewBatch batch;
+        (void)batch.StartBatch(job);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        const auto events = program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+        return int(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE).starts_with("There is not enough memory."));
+    });
+    EXPECT_EQ(child.Wait(), 1);
+}

@@ -91,10 +91,11 @@ TEST(BfViewBatch, ReplacesNoOriginalByAnotherPicture)
 {
     const ScratchFolder folder;
     std::vector<XpString> sources;
-    for (const char* name : {"in/1.PNX", "in/2.PNX", "in/3.PNX"})
+    for (const char* name : {"in/1.KT2", "in/2.PNX", "in/3.PNX"})
         sources.push_back(folder.Write(name, ""));
     ASSERT_EQ(symlink("in", folder / "link"), 0);
-    ASSERT_EQ(symlink("in/1.PNX", folder / "1.JPG"), 0);
+    ASSERT_EQ(symlink("in/1.KT2", folder / "1.JPG"), 0);
+    ASSERT_EQ(symlink("in/1.KT2", folder / "1.PNX"), 0);
     struct Case
     {
         const char* folder;
@@ -107,6 +108,7 @@ TEST(BfViewBatch, ReplacesNoOriginalByAnotherPicture)
         {"in", 1, {"2", "3", "4"}, {"2(1).PNX", "3(1).PNX", "4.PNX"}},
         {"in/./", 1, {"2", "3", "4"}, {"2(1).PNX", "3(1).PNX", "4.PNX"}},
         {"link", 1, {"2", "3", "4"}, {"2(1).PNX", "3(1).PNX", "4.PNX"}},
+        {".", 1, {"1", "2", "3"}, {"1(1).PNX", "2.PNX", "3.PNX"}},
         {".", 2, {"1", "2", "3"}, {"1(1).JPG", "2.JPG", "3.JPG"}},
     };
     for (const Case& c : cases) {
@@ -130,8 +132,8 @@ TEST_F(BatchValidation, TellsWhatIsWrongWithAJob)
     const Case cases[] = {
         {"forbidden", MakeJob(folder, 2, {{"/a.PNX", "a/b"}}), {"1 File names cannot contain"}},
         {"no raw files",
-         MakeJob(folder, 2, {{"/a.JPG", "a"}}),
-         {"1 Some files were left", "1 There is nothing"}},
+         MakeJob(folder, 2, {{"/a.JPG", "a"}, {"/a.TIF", "a"}}),
+         {"1 Only raw files can be saved in this way. 2 ", "1 There is nothing"}},
         {"no folder", MakeJob("", 2, {{"/a.PNX", "a"}}), {"1 "}},
     };
     for (Case c : cases) {
@@ -141,6 +143,17 @@ TEST_F(BatchValidation, TellsWhatIsWrongWithAJob)
         for (size_t i = 0; i < c.messages.size(); ++i)
             EXPECT_THAT(m_messages[i], testing::StartsWith(c.messages[i])) << c.name;
     }
+}
+
+// They were chosen together with their raw files.
+TEST_F(BatchValidation, KeepsTheJpegFilesOfTheCamera)
+{
+    bfBatchParameters job = MakeJob(m_folder.GetPath(), 2, {});
+    for (const char* name : {"1.JPG", "1.PNX", "2.PNX", "2.JPG", "3.PNX"})
+        job.fileNameList.push_back({m_folder.Write(name, ""), XpString(name).Left(1)});
+    EXPECT_EQ(BfViewBatch::ValidateParameters(job), XpOK);
+    EXPECT_THAT(GetTargets(job), ElementsAre("1(1).JPG", "2(1).JPG", "3.JPG"));
+    EXPECT_THAT(m_messages, ElementsAre(HasSubstr("2 other pictures")));
 }
 
 TEST_F(BatchValidation, MakesTheFolderOnlyIfTheUserAgrees)

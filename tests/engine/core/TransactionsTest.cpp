@@ -1,5 +1,6 @@
 #include "IVmImage.h"
 #include "IVmRendererCallback.h"
+#include "VmDevelopmentCache.h"
 #include "VmEngine.h"
 #include "VmPlanar.h"
 #include "VmResourceManager.h"
@@ -63,11 +64,13 @@ public:
     VmUserParameter* GetVersion(int) override { return nullptr; }
     error AddVersion(const VmUserParameter&) override { return VmErrorNone; }
     error RemoveVersion(int) override { return VmErrorNone; }
+    VmDevelopmentCache& GetCache() override { return m_cache; }
 
 private:
     int m_width;
     int m_height;
     VmPlanar m_planar;
+    VmDevelopmentCache m_cache;
 };
 
 class Receiver : public IVmRendererCallback

@@ -3,6 +3,7 @@
 #include "NonLinearities.h"
 #include "Property.h"
 #include "PropertyTags.h"
+#include "VmDevelopmentCache.h"
 #include "VmPNX.h"
 #include "VmRenderRequest.h"
 #include "VmTaskDex.h"
@@ -147,7 +148,7 @@ TEST_F(DynamicRange, RepeatsOnlyAnAutomaticAdjustmentThatTheCameraHasStored)
         bool isAdjusted;
     } cases[] = {{320, 0, 1, false}, {320, 1, 1, true}, {320, 0, 2, true}, {260, 0, 1, true}};
     for (const auto& c : cases) {
-        image.dexStates.Clear();
+        image.GetCache().dexStates.Clear();
         camera.m_modelId = c.model;
         camera.m_dex78EC[1] = uint8_t(c.stored);
         settings.enableKVD = c.mode;
@@ -160,7 +161,7 @@ TEST_F(DynamicRange, SurvivesABlackPicture)
     Fill(0, 0);
     for (const int model : {320, 260}) {
         camera.m_modelId = model;
-        image.dexStates.Clear();
+        image.GetCache().dexStates.Clear();
         settings.KVDAnkle = 100;
         const auto dex = Prepare();
         ASSERT_TRUE(dex);
@@ -203,7 +204,7 @@ TEST_F(DynamicRange, SurvivesDamagedCameraData)
         settings.enableKVD = 1 + int(random() % 2);
         settings.KVDAnkle = int(random() % 120) - 10;
         settings.Exposure = i % 10 ? 0 : int(random());
-        image.dexStates.Clear();
+        image.GetCache().dexStates.Clear();
 
         VmParameter parameter;
         ASSERT_EQ(parameter.Setup(request), VmErrorNone);

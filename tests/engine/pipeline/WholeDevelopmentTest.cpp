@@ -13,6 +13,7 @@
 #include "PlainYNR.h"
 #include "VmCfaGains.h"
 #include "VmColorMode.h"
+#include "VmDevelopmentCache.h"
 #include "VmEngine.h"
 
 #include <gtest/gtest.h>
@@ -403,7 +404,7 @@ TEST(WholeDevelopment, DoesNotDependOnTheOnesBefore)
         {"without noise", [](VmUserParameter& s) { s.enableNR = 1; }},
     };
     const auto image = TakePicture(1070, 780);
-    image->keepsCleanMosaic = true;
+    image->GetCache().keepsCleanMosaic = true;
     ASSERT_EQ(InitializeEngine(4), 0);
     VmUserParameter settings = *image->GetVersion(0);
     settings.enableNR = 1;
@@ -449,7 +450,7 @@ TEST(WholeDevelopment, KeepsTheCleanMosaicOnlyForFurtherDevelopments)
     ASSERT_EQ(InitializeEngine(2), 0);
     for (const Case& c : cases) {
         const auto image = TakePicture(64, 48);
-        image->keepsCleanMosaic = c.isAskedFor;
+        image->GetCache().keepsCleanMosaic = c.isAskedFor;
         SetMemoryCache(c.hasMemoryCache);
         VmUserParameter settings = *image->GetVersion(0);
         settings.enableNR = 1;

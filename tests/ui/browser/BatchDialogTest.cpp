@@ -172,7 +172,7 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
                                  "d.PNX is saved", "Finished"));
     EXPECT_EQ(browser->GetFolderStatus().total, 2); // which shows them
     ASSERT_EQ(m_questions.size(), 2u);
-    EXPECT_THAT(m_questions[0], testing::HasSubstr("left out"));  // the JPEG file
+    EXPECT_THAT(m_questions[0], testing::HasSubstr("Only raw"));  // the JPEG file
     EXPECT_THAT(m_questions[1], testing::HasSubstr("not exist")); // the folder
 }
 
@@ -238,6 +238,7 @@ TEST_F(BatchDialogThreads, DevelopAllFilesWithTheSettingsOfOne)
         QTest::qWait(10);
         EXPECT_EQ(QApplication::activeModalWidget(), &dialog);
         EXPECT_FALSE(save.isEnabled());
+        EXPECT_FALSE(FindButton(dialog, "View…").isEnabled());
 
         WhenOpen([](QDialog& panel) {
             panel.findChild<QLineEdit*>()->setText("Bright.xml");
@@ -247,6 +248,7 @@ TEST_F(BatchDialogThreads, DevelopAllFilesWithTheSettingsOfOne)
         Press(*Find<QLineEdit>(dialog, "Saved settings").parentWidget(), "Browse…");
         EXPECT_TRUE(file.text().endsWith("/Bright.xml"));
         EXPECT_TRUE(save.isEnabled());
+        EXPECT_TRUE(FindButton(dialog, "View…").isEnabled());
 
         Choose(dialog, "Format", "PNX raw");
         WhenOpen([](QDialog& progress) {

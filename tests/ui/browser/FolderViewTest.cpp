@@ -9,6 +9,7 @@
 #include <QTreeView>
 
 #include <filesystem>
+#include <fstream>
 
 namespace {
 
@@ -152,6 +153,37 @@ TEST_F(FolderViewThreads, NoticeFoldersThatAreMade)
     EXPECT_FALSE(m_tree.hasChildren(GetSelected()));
     std::filesystem::create_directory((m_folder / "home/me/Pictures/2025/Alps").c_str());
     WaitFor([&] { return m_tree.hasChildren(GetSelected()); });
+}
+
+// Without a watch for each: the system has only so many for all programs.
+TEST_F(FolderViewThreads, SeeWhichClosedFoldersCanBeOpened)
+{
+    const auto make = [this](int number, const char* inner) {
+        std::filesystem::create_directories((m_folder / "disk/").GetString() + std::to_string(number) +
+                                            inner);
+    };
+    for (int i = 100; i < 400; ++i)
+        make(i, "");
+    Reveal("disk/100");
+    const QModelIndex disk = GetSelected().parent();
+    const auto canOpen = [&](int number) { return m_tree.hasChildren(m_tree.index(number - 100, 0, disk)); };
+    QTest::qWait(300); // until they are watched
+    make(102, "/inner");
+    make(300, "/inner"); // far below
+    WaitFor([&] { return canOpen(102); });
+    EXPECT_FALSE(canOpen(300));
+    m_outline.scrollTo(m_tree.index(200, 0, disk));
+    WaitFor([&] { return canOpen(300); });
+    std::filesystem::remove((m_folder / "disk/300/inner").c_str());
+    WaitFor([&] { return !canOpen(300); });
+
+    int watchCount = 0;
+    for (const auto& file : std::filesystem::directory_iterator("/proc/self/fdinfo")) {
+        std::ifstream lines(file.path());
+        for (std::string line; std::getline(lines, line);)
+            watchCount += line.starts_with("inotify wd:");
+    }
+    EXPECT_LT(watchCount, 60);
 }
 
 TEST_F(FolderViewThreads, OpenAndCloseWithArrowKeys)

@@ -5,6 +5,8 @@
 #include <QAction>
 #include <QComboBox>
 #include <QMenu>
+#include <QPushButton>
+#include <QTest>
 #include <QToolButton>
 #include <gtest/gtest.h>
 
@@ -35,4 +37,15 @@ TEST(LuvaraStyle, KeepsHeightsWithAHighFont)
     list.showPopup();
     EXPECT_EQ(list.view()->visualRect(list.model()->index(0, 0)).height(), Look::listRowHeight);
     list.hidePopup();
+}
+
+TEST(LuvaraStyle, LetsReturnPressTheButtonsOfWindows)
+{
+    QWidget window;
+    QPushButton button("Open", &window);
+    int clickCount = 0;
+    QObject::connect(&button, &QPushButton::clicked, [&] { ++clickCount; });
+    window.show();
+    QTest::keyClick(&button, Qt::Key_Return);
+    EXPECT_EQ(clickCount, 1);
 }

@@ -108,6 +108,17 @@ TEST_F(MessageDialog, SaysWhatItsButtonsDo)
     EXPECT_EQ(MessageDialogController("Text", 12, {{BF_PROMPT_YES, "Save all"}})._doModal(), BF_PROMPT_YES);
 }
 
+TEST_F(MessageDialog, ReplacesNothingByAKeyPressedInPassing)
+{
+    for (const char* key : {"Messages/Batch/OverWrite", "Messages/DocumentWrite/ChangedOutside",
+                            "Warnings/DocumentWrite/ReplaceOriginal"})
+        for (const int buttons : {0x2003, 0x201E}) {
+            WhenOpen([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
+            const QString question = ToQString(BfFormatString(key, XpString("a.JPG")));
+            EXPECT_EQ(MessageDialogController(question, buttons)._doModal(), BF_PROMPT_CANCEL) << key;
+        }
+}
+
 TEST_F(MessageDialog, AsksNoMoreWhenTheUserWantsThat)
 {
     BfNotificationInformation prompt(nullptr, bfNotificationCode(0), nullptr);

@@ -15,8 +15,10 @@
 
 #include <QCheckBox>
 #include <QComboBox>
+#include <QLabel>
 #include <QLineEdit>
 #include <QTest>
+#include <unistd.h>
 
 namespace {
 
@@ -134,7 +136,7 @@ TEST_F(SavePanelThreads, TakeNamesAsTheyWereTyped)
         GetName(panel).setFocus(); // else the list takes the name back
         EXPECT_TRUE(QTest::qWaitForWindowActive(&panel));
         GetName(panel).setText(QString::fromStdString(typed));
-        if (typed == tooLong || typed == "new/b") // would make the folder
+        if (typed == tooLong)
             WhenOpen([](QDialog& dialog) { dialog.reject(); });
         Press(panel, GetText("SaveDialog/Save"));
         EXPECT_EQ(panel.isVisible(), written.empty()) << typed;
@@ -149,6 +151,69 @@ TEST_F(SavePanelThreads, KeepTheNameWhenTheSameTypeIsPickedAgain)
         GetName(panel).setText("Frame 1.5");
         ChooseType(panel, type);
         EXPECT_EQ(GetName(panel).text(), type ? "Frame 1.5.TIF" : "Frame 1.5.JPG");
+    }
+}
+
+// As it lies beside hundreds of raw files.
+TEST_F(SavePanelThreads, KeepTheJpegFileOfTheCamera)
+{
+    const XpString raw = m_folder / "IMG.PNX";
+    ASSERT_TRUE(RawFile(RawFileOptions()).Save(raw.c_str()));
+    m_folder.Write("IMG.JPG", "of the camera");
+    m_folder.Write("sub/a.JPG", "");
+    SavePanel panel(Open(raw), true, nullptr);
+    EXPECT_EQ(GetName(panel).text(), "IMG(1).JPG");
+    ChooseType(panel, 1);
+    EXPECT_EQ(GetName(panel).text(), "IMG.TIF");
+    ChooseType(panel, 0);
+    panel.setDirectory(ToQString(m_folder / "sub"));
+    emit panel.directoryEntered(ToQString(m_folder / "sub"));
+    EXPECT_EQ(panel.GetTarget().path, m_folder / "sub/IMG.JPG");
+}
+
+TEST_F(SavePanelThreads, LetTypedNamesChooseTheType)
+{
+    SavePanel panel(Open(WritePicture("a.jpg")), true, nullptr);
+    const struct
+    {
+        const char* typed;
+        int type;
+        const char* written;
+    } cases[] = {{"b.tif", BF_FILE_KIND_TIFF, "b.tif"},   {"b", BF_FILE_KIND_TIFF, "b.TIF"},
+                 {"b.JPEG", BF_FILE_KIND_JPEG, "b.JPEG"}, {"b.v2", BF_FILE_KIND_JPEG, "b.v2.JPG"},
+                 {"b.TIFF", BF_FILE_KIND_TIFF, "b.TIFF"}, {"b.jpg", BF_FILE_KIND_JPEG, "b.jpg"},
+                 {"b.pnx", BF_FILE_KIND_JPEG, "b.JPG"}};
+    for (const auto& [typed, type, written] : cases) {
+        GetName(panel).clear();
+        QTest::keyClicks(&GetName(panel), typed);
+        EXPECT_EQ(GetName(panel).text(), typed);
+        EXPECT_EQ(panel.GetTarget().parameters.GetType(), type) << typed;
+        EXPECT_EQ(panel.GetTarget().path, m_folder / written) << typed;
+    }
+}
+
+TEST_F(SavePanelThreads, RefuseWhatIsNotMeant)
+{
+    const XpString raw = m_folder / "IMG.PNX";
+    ASSERT_TRUE(RawFile(RawFileOptions()).Save(raw.c_str()));
+    ASSERT_EQ(symlink("IMG.PNX", m_folder / "link.JPG"), 0);
+    const auto document = Open(raw);
+    const struct
+    {
+        const char* typed;
+        bool isExport;
+        const char* reason;
+    } cases[] = {{"link.JPG", true, "Errors/File/LeadsToOriginal"}, {"b.jpg", false, "Errors/File/StaysRaw"}};
+    for (const auto& [typed, isExport, reason] : cases) {
+        SavePanel panel(document, isExport, nullptr);
+        panel.show();
+        GetName(panel).setText(typed);
+        WhenOpen([&, reason = reason](QDialog& message) {
+            EXPECT_TRUE(GetText(reason).startsWith(message.findChild<QLabel*>()->text())) << reason;
+            message.reject();
+        });
+        Press(panel, GetText("SaveDialog/Save"));
+        EXPECT_TRUE(panel.isVisible()) << typed;
     }
 }
 

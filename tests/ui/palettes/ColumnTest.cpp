@@ -304,6 +304,20 @@ TEST_F(Column, LeavesTheVersionsTheirHeight)
     EXPECT_TRUE(panel._informationStatus() && information->isWindow());
 }
 
+TEST_F(Column, LetsPalettesFloatBesideEachOther)
+{
+    panel.move(panel.screen()->geometry().right() - panel.width(), 0);
+    QRegion taken(panel.geometry());
+    for (const size_t i : {0, 1, 3, 6}) {
+        frames[i]->floatPanel();
+        const QRect place = frames[i]->floatingWindow()->geometry();
+        EXPECT_FALSE(taken.intersects(place)) << i;
+        EXPECT_TRUE(panel.screen()->geometry().contains(place)) << i;
+        taken += place;
+    }
+    panel._resetPalettes();
+}
+
 // The dispatch threads of the program tell the column.
 TEST(ColumnThreads, FollowsTheDocument)
 {

@@ -2,10 +2,11 @@
 #include "BmEditView.h"
 #include "BmToolBar.h"
 #include "BmView.h"
+#include "BmWidgetView.h"
 #include "CBcThumbnailBrowser.h"
 #include "IBmBrowserView.h"
+#include "OpenDialog.h"
 #include "Program.h"
-#include "ProgressDialogController.h"
 
 #include <QAccessible>
 #include <QComboBox>
@@ -109,6 +110,44 @@ TEST_F(Commands, HaveNamesForScreenReaders)
         }
     }
     EXPECT_GT(sliders.size(), 15u);
+}
+
+// How much is drawn in the colour of the focus, which sliders have too.
+int CountAccent(QWidget& control)
+{
+    const QImage image = control.grab().toImage();
+    int count = 0;
+    for (int y = 0; y < image.height(); ++y)
+        for (int x = 0; x < image.width(); ++x)
+            count += image.pixelColor(x, y).blue() - image.pixelColor(x, y).red() > 30;
+    return count;
+}
+
+TEST_F(Commands, ShowWhichControlHasTheKeys)
+{
+    m_parts = BmMakeParts();
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    BmGetWindow().activateWindow();
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
+    for (BmWidgetView* const frame : BmGetWindow().findChildren<BmWidgetView*>())
+        if (frame->isClose())
+            frame->closePanel();
+    int count = 0;
+    for (const int viewMode : {BF_VIEW_MODE_THUMBNAIL, BF_VIEW_MODE_EDIT}) {
+        BmGetWindow().changeViewMode(viewMode, false);
+        for (QWidget* const control : BmGetWindow().findChildren<QWidget*>()) {
+            if (!control->isVisible() || !control->isEnabled() || !(control->focusPolicy() & Qt::TabFocus) ||
+                control->window() != &BmGetWindow() || control->focusProxy())
+                continue;
+            control->clearFocus();
+            const int without = CountAccent(*control);
+            control->setFocus(Qt::TabFocusReason);
+            EXPECT_GT(CountAccent(*control), without + 5)
+                << control->metaObject()->className() << " " << control->accessibleName().toStdString();
+            ++count;
+        }
+    }
+    EXPECT_GT(count, 100);
 }
 
 TEST_F(Commands, AreThereWhereTheyCanBeUsed)
@@ -276,9 +315,13 @@ TEST_F(Commands, WaitForTheOneBefore)
         EXPECT_EQ(getOrientation(), 0) << "the dialog may not have the keyboard yet";
     }
     {
-        const ProgressDialogController progress(ProgressJob::Save, 1, &BmGetWindow());
-        rotate.trigger();
-        EXPECT_EQ(getOrientation(), 0) << "the window has gone, but the save isn't over";
+        QDialog dialog(&BmGetWindow());
+        WhenOpen([&](QDialog& open) {
+            open.accept();
+            rotate.trigger();
+            EXPECT_EQ(getOrientation(), 0) << "whoever has opened the dialog hasn't gone on";
+        });
+        dialog.exec();
     }
     rotate.trigger();
     EXPECT_EQ(getOrientation(), 1);

@@ -16,7 +16,11 @@
 #include "SingleInstance.h"
 #include "XpFileQueries.h"
 
+#include <QWindow>
+
+#include <cstdlib>
 #include <filesystem>
+#include <fstream>
 #include <sys/stat.h>
 #include <thread>
 
@@ -270,6 +274,71 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
 }
 
+TEST_F(Documents, AskBeforeTheyReplaceWhatOthersHaveWritten)
+{
+    const XpString path = MakeRawFile("a.PNX", 2000, true);
+    Start({ToQString(path)});
+    SetExposure(60);
+    GiveLabel(path, 4, 0);
+    EXPECT_EQ(BcLabelInfo::GetInstance().Save(), XpOK);
+    EXPECT_EQ(BcLabelInfo::GetInstance().ReadStars(path), 4);
+    Files().Save(); // asks nothing: the stars are the program's own
+    EXPECT_FALSE(File(0)->m_bModified);
+
+    SetExposure(90);
+    const auto date = std::filesystem::last_write_time(path.c_str());
+    {
+        std::fstream theirs(path.c_str(), std::ios::in | std::ios::out | std::ios::binary);
+        theirs.seekp(-1, std::ios::end);
+        theirs.put('x');
+    }
+    std::filesystem::last_write_time(path.c_str(), date);
+    m_answers = {"Cancel"};
+    Files().Save();
+    EXPECT_TRUE(ReadWholeFile(path).ends_with('x'));
+}
+
+// Also in the moment in which a dialog has closed, and has not told its answer yet.
+TEST_F(Documents, StayAsTheyAreWhileTheUserIsAskedAboutThem)
+{
+    const auto useTabs = [] {
+        const BmTabSlipView& tabs = *BmGetWindow().findChild<BmTabSlipView*>();
+        QWindow* const window = BmGetWindow().windowHandle();
+        QTest::mouseClick(window, Qt::LeftButton, {}, tabs.mapTo(&BmGetWindow(), tabs.tabRect(1).center()));
+        QTest::keyClick(window, Qt::Key_Tab, Qt::ControlModifier);
+    };
+    m_parts.askForTarget = [&](const XpSharedPtr<BfDocument>& document, bool, QWidget* window) {
+        QDialog dialog(window);
+        WhenOpen([&](QDialog& open) {
+            useTabs();
+            open.accept();
+            useTabs();
+        });
+        dialog.exec();
+        BmSaveTarget answer;
+        answer.path = m_folder / "new.PNX";
+        answer.parameters.SetType(document->GetFileKind());
+        return std::optional(answer);
+    };
+    Start({ToQString(MakeRawFile("a.PNX")), ToQString(MakeRawFile("b.PNX"))});
+    BmGetWindow().activateWindow();
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
+    SetExposure(60);
+    Files().GetDocument().SaveAs();
+    EXPECT_EQ(Files().GetChosen()->m_sourcePath, m_folder / "new.PNX");
+    EXPECT_EQ(GetExposure(), 60);
+
+    SetExposure(90);
+    WhenOpen([&](QDialog& question) {
+        Press(question, "Don't save");
+        useTabs();
+    });
+    EXPECT_TRUE(Files().Close(Files().GetChosen()));
+    EXPECT_FALSE(IsOpen(m_folder / "new.PNX"));
+    EXPECT_TRUE(IsOpen(m_folder / "b.PNX"));
+    useTabs();
+}
+
 TEST_F(Documents, GoOnUnderTheirNewName)
 {
     const XpString old = MakeRawFile("old.KT2");
@@ -369,13 +438,32 @@ TEST_F(Documents, OpenWhenTheProgramIsStartedAgainWhileItQuits)
     EXPECT_FALSE(IsOpen(former));
 }
 
-// Its curves lie in the pixels afterwards: a second save must not apply them again.
-TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
+XpString MakeJpegFile(const ScratchFolder& folder)
 {
     const std::vector<uint8_t> grey(64 * 48 * 3, 120);
     const std::vector<uint8_t> bytes = EncodeJpeg(grey, 64, 48, 95);
-    const XpString path =
-        m_folder.Write("a.JPG", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    return folder.Write("a.JPG", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+}
+
+TEST_F(Documents, OpenAfterThoseThatAreBeingOpened)
+{
+    const XpString first = MakeJpegFile(m_folder);
+    const XpString second = MakeRawFile("b.PNX");
+    Start({});
+    WhenOpen([&](QDialog& message) { // a JPEG file has fewer settings
+        Files().OpenFiles({ToQString(second)});
+        Press(message, "OK");
+    });
+    Files().OpenFiles({ToQString(first)});
+    EXPECT_EQ(Files().GetChosen()->m_sourcePath, first);
+    WaitFor([&] { return Files().GetChosen()->m_sourcePath == second; });
+    EXPECT_TRUE(IsOpen(first));
+}
+
+// Its curves lie in the pixels afterwards: a second save must not apply them again.
+TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
+{
+    const XpString path = MakeJpegFile(m_folder);
     m_answers = {"OK"}; // a JPEG file has fewer settings
     Start({ToQString(path)});
     BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
@@ -402,6 +490,27 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
                                                                                     &peripheral);
         EXPECT_EQ(peripheral, 0);
     }
+}
+
+TEST_F(Documents, AskBeforePagesAreLost)
+{
+    const std::vector<uint8_t> bytes = EncodeTiff(std::vector<uint8_t>(64 * 48 * 3, 120), 64, 48);
+    const XpString page =
+        m_folder.Write("page.tif", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    const XpString path = m_folder / "a.tif";
+    ASSERT_EQ(std::system("tiffcp -c none " + page + " " + page + " " + path), 0);
+    const std::string before = ReadWholeFile(path);
+
+    m_answers = {"OK"}; // a TIFF file has fewer settings
+    Start({ToQString(path)});
+    WaitFor([&] { return m_answers.isEmpty(); });
+    for (const char* const answer : {"Cancel", "Save"}) {
+        m_answers = {answer};
+        Files().Save();
+        EXPECT_TRUE(m_answers.isEmpty());
+        EXPECT_EQ(ReadWholeFile(path) == before, answer == std::string("Cancel"));
+    }
+    Files().Save(); // there is nothing to ask any more
 }
 
 TEST(Tabs, CutTheLongestNamesFirst)
@@ -460,6 +569,37 @@ TEST(Tabs, StayWhereTheyAreClicked)
     EXPECT_TRUE(tabs.isTabVisible(0));
 }
 
+TEST(Tabs, ChangeByKeyRoundTheEnd)
+{
+    std::vector<BmTabSlipView::Summary> files;
+    for (const char* name : {"a.PNX", "b.PNX", "c.PNX"})
+        files.push_back(std::make_shared<BfDocSummary>(name));
+    BmTabSlipView tabs;
+    tabs.Show(files, files[2]);
+    QObject::connect(&tabs, &BmTabSlipView::Chosen,
+                     [&](const BmTabSlipView::Summary& file) { tabs.Show(files, file); });
+    tabs.show();
+    tabs.activateWindow();
+    EXPECT_TRUE(QTest::qWaitFor([&] { return tabs.isActiveWindow(); }));
+    const struct
+    {
+        Qt::Key key;
+        Qt::KeyboardModifiers modifiers;
+        int expected;
+    } cases[] = {
+        {Qt::Key_Tab, Qt::ControlModifier, 0},
+        {Qt::Key_Tab, Qt::ControlModifier, 1},
+        {Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier, 0}, // as the system calls Shift+Tab
+        {Qt::Key_Backtab, Qt::ControlModifier | Qt::ShiftModifier, 2},
+        {Qt::Key_PageDown, Qt::ControlModifier, 0},
+        {Qt::Key_PageUp, Qt::ControlModifier, 2},
+    };
+    for (const auto& [key, modifiers, expected] : cases) {
+        QTest::keyClick(tabs.windowHandle(), key, modifiers);
+        EXPECT_EQ(tabs.currentIndex(), expected) << key;
+    }
+}
+
 TEST(Tabs, CloseTheFileThatWasClicked)
 {
     const auto a = std::make_shared<BfDocSummary>("a.PNX");
@@ -493,6 +633,11 @@ TEST_F(Documents, RefuseWhatIsNoPicture)
     Files().OpenFiles({ToQString(damaged)});
     EXPECT_FALSE(IsOpen(damaged));
     EXPECT_TRUE(BmDocumentController::current_doc()) << "the former one is shown again";
+
+    const XpString good = MakeRawFile("b.PNX");
+    m_answers = {"OK"};
+    Files().OpenFiles({ToQString(damaged), ToQString(good)});
+    EXPECT_EQ(Files().GetChosen()->m_sourcePath, good);
 }
 
 } // namespace

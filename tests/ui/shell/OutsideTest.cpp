@@ -1,6 +1,8 @@
 #include "BfApplication.h"
 #include "BfConfiguration.h"
 #include "BfDocumentManager.h"
+#include "BfNotificationCode.h"
+#include "BfShell.h"
 #include "PictureFile.h"
 #include "ScratchFolder.h"
 #include "SendToApplication.h"
@@ -64,7 +66,10 @@ TEST(SendToApplicationThreads, GivesItANewFile)
         folder.Write("a $(b).jpg", {reinterpret_cast<const char*>(file.data()), file.size()});
 
     BfCreateApplication();
-    BfGetConfiguration()->SetExportDirPath(folder.GetPath());
+    BfGetConfiguration()->SetExportDirPath(folder / "copies"); // which the user then has made
+    BfSetMessageDialog([&](int, const XpString& question) {
+        return question.Find(folder / "copies") >= 0 ? BF_PROMPT_OK : BF_PROMPT_CANCEL;
+    });
     BfExportParameters application;
     application.SetPath(script);
     application.SetType(3);
@@ -72,7 +77,8 @@ TEST(SendToApplicationThreads, GivesItANewFile)
     const XpString output = script + ".out";
     EXPECT_TRUE(QTest::qWaitFor([&] { return XpIsFile(output); }));
     const std::string sent = ReadWholeFile(output);
-    EXPECT_EQ(sent, std::string(folder / "a $(b).TIF"));
+    EXPECT_EQ(sent, std::string(folder / "copies/a $(b).TIF"));
     EXPECT_TRUE(XpIsFile(sent.c_str()));
+    BfSetMessageDialog({});
     BfDestroyApplication();
 }

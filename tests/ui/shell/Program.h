@@ -40,7 +40,7 @@ protected:
     }
 
     // A picture whose samples rise, with one version to change beside that as shot.
-    XpString MakeRawFile(const char* name, int brightness = 2000) const
+    XpString MakeRawFile(const char* name, int brightness = 2000, bool hasStars = false) const
     {
         RawFileOptions options;
         for (int i = 0; i < options.width * options.height; ++i)
@@ -48,6 +48,8 @@ protected:
         RawFile raw(options);
         raw.AddWhiteBalancePresets();
         raw.MakeRewritable();
+        if (hasStars)
+            raw.makerNote.Set(0x2002, TagType::Long, {0});
         raw.makerNote.Set(0xB02C, TagType::Long, {48, 64}); // small previews, so that saving takes no time
         EXPECT_TRUE(raw.Save((m_folder / name).c_str()));
         return m_folder / name;

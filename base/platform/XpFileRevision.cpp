@@ -1,0 +1,45 @@
+#include "XpFileRevision.h"
+
+#include <fcntl.h>
+#include <mutex>
+#include <sys/stat.h>
+#include <utility>
+#include <vector>
+
+namespace {
+
+std::mutex mutex;
+std::vector<std::pair<XpString, XpString>> ownChanges; // in their order; guarded by the mutex
+
+} // namespace
+
+XpString XpGetFileRevision(const XpString& path)
+{
+    struct statx status;
+    XpString revision;
+    // Programs that write captions often give a file its old date back. The system's own time stays.
+    if (statx(AT_FDCWD, path, 0, STATX_SIZE | STATX_MTIME | STATX_CTIME, &status) == 0)
+        revision.Format("%llx-%llx.%x-%llx.%x", static_cast<unsigned long long>(status.stx_size),
+                        static_cast<unsigned long long>(status.stx_mtime.tv_sec), status.stx_mtime.tv_nsec,
+                        static_cast<unsigned long long>(status.stx_ctime.tv_sec), status.stx_ctime.tv_nsec);
+    return revision;
+}
+
+XpOwnChange::XpOwnChange(const XpString& path) : m_path(path), m_before(XpGetFileRevision(path)) {}
+
+XpOwnChange::~XpOwnChange()
+{
+    XpString now = XpGetFileRevision(m_path);
+    const std::lock_guard lock(mutex);
+    ownChanges.emplace_back(m_before, std::move(now));
+}
+
+bool XpIsOwnChange(const XpString& from, const XpString& to)
+{
+    const std::lock_guard lock(mutex);
+    XpString revision = from;
+    for (const auto& [before, after] : ownChanges)
+        if (before == revision)
+            revision = after;
+    return revision == to;
+}

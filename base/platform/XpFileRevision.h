@@ -1,0 +1,26 @@
+#pragma once
+
+#include "XpString.h"
+
+// Tells what others write into a file from what this program does. Any thread may call all of this.
+
+// Another text as soon as anybody has written into the file, or has put another one into its place, also when
+// size and date are kept. Empty for what is missing.
+XpString XpGetFileRevision(const XpString& path);
+
+// Lives while this program changes something in a file that others may have open, such as its stars.
+class [[nodiscard]] XpOwnChange
+{
+public:
+    explicit XpOwnChange(const XpString& path);
+    ~XpOwnChange();
+    XpOwnChange(const XpOwnChange&) = delete;
+    XpOwnChange& operator=(const XpOwnChange&) = delete;
+
+private:
+    const XpString m_path;
+    const XpString m_before;
+};
+
+// Whether own changes alone, or none, lead from one revision of a file to the other.
+bool XpIsOwnChange(const XpString& from, const XpString& to);

@@ -1,0 +1,78 @@
+#include "XpTiffExtras.h"
+
+#include "XpTiffWalker.h"
+
+#include <algorithm>
+#include <array>
+#include <set>
+#include <string_view>
+
+namespace {
+
+constexpr uint16_t tagSubIfds = 330;
+constexpr uint16_t tagExtraSamples = 338;
+constexpr uint16_t tagLayers = 37724;
+constexpr uint32_t mostPages = 1024;
+constexpr uint32_t mostSamples = 65535;
+constexpr uint32_t mostBytes = ~0U;
+
+// The block of an editor has sections of which only some are layers: pictures without any have it too.
+bool HasLayerSection(XpTiffWalker& walker, int64_t position, int64_t end)
+{
+    constexpr std::string_view title("Adobe Photoshop Document Data Block\0", 36);
+    constexpr int64_t sectionHeader = 12;
+    std::array<char, title.size()> start{};
+    if (!walker.ReadAt(position, start.data(), int64_t(start.size())) || !std::ranges::equal(start, title))
+        return true; // of another editor
+    for (position += int64_t(title.size()); position + sectionHeader <= end;) {
+        std::array<char, 8> name{}; // with the four letters before it, all backwards in little-endian files
+        uint32_t length = 0;
+        if (!walker.ReadAt(position, name.data(), int64_t(name.size())) ||
+            !walker.ReadNumber(position + int64_t(name.size()), &length))
+            return true;
+        if (walker.GetOrder() == XpByteOrderLittleEndian) {
+            std::reverse(name.begin(), name.begin() + 4);
+            std::reverse(name.begin() + 4, name.end());
+        }
+        const std::string_view text(name.data(), name.size());
+        const bool isLayers = text == "8BIMLayr" || text == "8BIMLr16" || text == "8BIMLr32";
+        if (!text.starts_with("8BIM") || (isLayers && length > 0))
+            return true;
+        position += sectionHeader + (int64_t{length} + 3) / 4 * 4;
+    }
+    return false;
+}
+
+void LookAtPage(XpTiffWalker& walker, int64_t ifd, XpTiffExtras& extras)
+{
+    extras.hasPages |= walker.IsPage(ifd);
+    extras.hasTransparency |= walker.IsMask(ifd);
+}
+
+} // namespace
+
+XpTiffExtras XpTiffExtras::Find(XpAbstractFile* file)
+{
+    XpTiffExtras extras;
+    XpTiffWalker walker(file, 0);
+    if (walker.ReadHeader() != XpOK)
+        return extras;
+    const int64_t first = walker.GetIFD0();
+    XpTiffWalker::Entry entry;
+    if (walker.Find(first, {tagLayers, XpTiffTagUndefined, 5, mostBytes}, &entry) ||
+        walker.Find(first, {tagLayers, XpTiffTagByte, 5, mostBytes}, &entry))
+        extras.hasLayers =
+            HasLayerSection(walker, walker.At(entry.value), walker.At(entry.value) + entry.count);
+    if (walker.Find(first, {tagExtraSamples, XpTiffTagShort, 1, mostSamples}, &entry))
+        for (uint32_t i = 0; i < entry.count; ++i)
+            (walker.ReadInteger(entry, i) == 0 ? extras.hasSelections : extras.hasTransparency) = true;
+    if (walker.Find(first, {tagSubIfds, XpTiffTagLong, 1, mostPages}, &entry))
+        for (uint32_t i = 0; i < entry.count; ++i)
+            LookAtPage(walker, walker.At(walker.ReadInteger(entry, i)), extras);
+    std::set<int64_t> pages{first};
+    int64_t ifd = first;
+    while (pages.size() < mostPages && walker.FindNextIFD(ifd, &ifd) == XpOK && ifd != 0 &&
+           pages.insert(ifd).second)
+        LookAtPage(walker, ifd, extras);
+    return extras;
+}

@@ -1,0 +1,17 @@
+#pragma once
+
+#include "XpResult.h"
+
+#include <cstdint>
+#include <span>
+
+class XpAbstractFile;
+
+// Editors keep a copy of a picture's orientation in their XMP, and believe that one: it follows when a
+// picture is turned. What has none gets none.
+
+void XpSetXmpOrientation(std::span<unsigned char> xmp, uint16_t orientation);
+
+// The same inside the file of a JPEG or TIFF picture that begins at `offset`, whose TIFF header is at
+// `header`: its XMP gets the orientation of its tags. No other byte changes.
+XpResult XpUpdateXmpOrientation(XpAbstractFile* file, int64_t offset, int64_t header);

@@ -1,0 +1,72 @@
+#include "BusyWatch.h"
+
+#include <QApplication>
+#include <QEvent>
+#include <QThread>
+#include <QWidget>
+
+#include <algorithm>
+
+namespace {
+
+// Of a modal dialog: the level of the event loop from which it was opened.
+constexpr const char* callerProperty = "callerLevel";
+
+int GetCaller(const QObject& dialog)
+{
+    return dialog.property(callerProperty).toInt();
+}
+
+bool IsPartOf(const QObject* part, const QWidget* window)
+{
+    while (part && !part->isWidgetType())
+        part = part->parent();
+    return part && static_cast<const QWidget*>(part)->window() == window;
+}
+
+} // namespace
+
+BusyWatch::BusyWatch()
+{
+    qApp->installEventFilter(this);
+}
+
+BusyWatch& BusyWatch::Get()
+{
+    static auto* const watch = new BusyWatch; // for as long as there are windows
+    return *watch;
+}
+
+bool BusyWatch::IsBusy() const
+{
+    return QApplication::activeModalWidget() || m_workCount > 0 || thread()->loopLevel() > m_caller;
+}
+
+bool BusyWatch::eventFilter(QObject* receiver, QEvent* event)
+{
+    const int level = thread()->loopLevel();
+    if (level <= m_caller)
+        m_caller = nobody;
+
+    const bool isDialog = receiver->isWidgetType() && static_cast<QWidget*>(receiver)->isModal();
+    if (isDialog && event->type() == QEvent::Show)
+        receiver->setProperty(callerProperty, level);
+    else if (isDialog && event->type() == QEvent::Hide && GetCaller(*receiver) < level)
+        m_caller = std::min(m_caller, GetCaller(*receiver));
+
+    if (!IsStray(receiver, *event))
+        return false;
+    event->accept(); // else a key would be looked for among the shortcuts
+    return true;
+}
+
+// What the user does to a window that has to wait.
+bool BusyWatch::IsStray(const QObject* receiver, const QEvent& event) const
+{
+    const bool isShortcut = event.type() == QEvent::Shortcut;
+    if (!(isShortcut || event.isInputEvent()) || QApplication::activePopupWidget())
+        return false;
+    const QWidget* const dialog = QApplication::activeModalWidget();
+    const bool isClosing = m_caller != nobody && !(dialog && GetCaller(*dialog) > m_caller);
+    return isClosing || (isShortcut && dialog && !IsPartOf(receiver, dialog));
+}
