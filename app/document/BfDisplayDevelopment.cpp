@@ -130,7 +130,7 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
         });
         DropCoveredRoughPicture();
     }
-    if (!m_gathered.buffer)
+    if (!m_document.m_isGathering)
         m_document.m_hasRendered = true;
     m_document.m_isRoughShown = m_isRoughAwaited.exchange(false);
     PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
@@ -193,6 +193,7 @@ void BfDisplayDevelopment::ShowGatheredPicture()
         BfPixmap::CopyProfile(m_gathered, display);
         display.NotifyUpdated();
     }
+    m_gathered.Destroy();
     m_document.m_hasRendered = true;
     PostToOne(BfDocument::GetCurrent(), BF_NOTIFY_RENDERING_COMPLETED);
 }
