@@ -15,20 +15,14 @@
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
-#include <mutex>
 #include <new>
 
 namespace {
-
-// Held while a picture is read. The next one waits until there is memory for it: a user can leave pictures
-// more quickly than they are read.
-std::mutex readingLock;
 
 // There is an image only when it can be used.
 quor_velmic::error LoadImage(FILE* file, int fileKind, const std::stop_token& stop,
                              std::unique_ptr<quor_velmic::IVmImage>* image)
 {
-    const std::lock_guard reading(readingLock);
     quor_velmic::error code = quor_velmic::OpenImage(*image, file, EngineImageTypeFromFileKind(fileKind));
     if (code == quor_velmic::VmErrorNone)
         code = (*image)->Load(file, stop);
