@@ -46,6 +46,8 @@ public:
     // The only way to make one: when the engine happens to hold the last reference, another thread deletes
     // the document, because it waits for the engine before it goes.
     static XpSharedPtr<BfDocument> Create(const XpSharedPtr<BfDocSummary>& summary);
+    // Waits for that other thread. At the end, when the engine holds nothing any more.
+    static void FinishDeletions();
 
     // The document in the window; empty when there is none. Any thread may ask.
     static XpSharedPtr<BfDocument> GetCurrent();
