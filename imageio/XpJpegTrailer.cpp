@@ -101,8 +101,9 @@ void ForgetFilm(XpForeignSegments* segments)
     for (XpForeignSegment& segment : *segments)
         for (const std::string_view promise :
              {"MotionPhoto=\"1", "MotionPhoto>1", "MicroVideo=\"1", "MicroVideo>1"}) {
-            const auto found = std::ranges::search(segment.bytes, promise);
-            if (!found.empty())
-                found.back() = '0';
+            const auto found =
+                std::search(segment.bytes.begin(), segment.bytes.end(), promise.begin(), promise.end());
+            if (found != segment.bytes.end())
+                found[ptrdiff_t(promise.size()) - 1] = '0';
         }
 }

@@ -193,7 +193,7 @@ TEST(XpJpegThreads, DecodeOnePictureAtATimeThatFillsTheMemory)
     // The header of 11000 x 11000 pixels in several scans, and nothing else.
     std::string bytes("\xFF\xD8\xFF\xC2\0\x11\x08\x2A\xF8\x2A\xF8\3\1\x11\0\2\x11\0\3\x11\0"
                       "\xFF\xDA\0\x0C\3\1\0\2\0\3\0\0\0\0"sv);
-    const auto start = [&bytes](XpJpegReader& reader) {
+    const auto start = [](XpJpegReader& reader) {
         EXPECT_EQ(reader.ReadHeader(), XpOK);
         EXPECT_EQ(reader.Start(XpJpegPixels::RGB), XpErrImageUnsupported);
     };

@@ -175,12 +175,33 @@ void PictureHome::WritePictures()
     Write("Damaged.JPG", {jpeg.begin(), jpeg.begin() + 3000});
     Write("Still life.TIF", EncodeTiff(picture, 900, 600));
     Write("Album/Copy.JPG", jpeg);
+    WriteLargePictures(picture, 900, 600);
     m_folder.Write("home/Pictures/Bright.lbx",
                    ("QMXLB:" + GetPictures() + "/Versions.KT2?Command=2&Version=1").GetView());
     m_folder.Write("away/Card/1.JPG", {reinterpret_cast<const char*>(jpeg.data()), jpeg.size()});
     m_folder.Write("away/Card/QMXLabelInfo.xml",
                    "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>3</integer>"
                    "<key>Color</key><integer>4</integer></dict></dict></plist>");
+}
+
+// From a camera with a hundred megapixels: they show what takes long, and who keeps memory that nobody needs.
+void PictureHome::WriteLargePictures(const std::vector<uint8_t>& small, int width, int height)
+{
+    constexpr int factor = 14;
+    std::vector<uint8_t> large, row;
+    large.reserve(small.size() * factor * factor);
+    for (size_t y = 0; y < size_t(height); ++y) {
+        row.clear();
+        for (size_t x = 0; x < size_t(width); ++x)
+            for (int i = 0; i < factor; ++i)
+                row.insert(row.end(), &small[3 * (y * size_t(width) + x)],
+                           &small[3 * (y * size_t(width) + x)] + 3);
+        for (int i = 0; i < factor; ++i)
+            large.insert(large.end(), row.begin(), row.end());
+    }
+    const std::vector<uint8_t> jpeg = EncodeJpeg(large, width * factor, height * factor, 80);
+    for (const char* name : {"Large.JPG", "Larger.JPG", "Album/Largest.JPG"})
+        Write(name, jpeg);
 }
 
 void PictureHome::CopyPictures(const std::string& folder)
