@@ -2,6 +2,7 @@
 
 #include "XpImageIoTiff.h"
 #include "XpMemoryFile.h"
+#include "XpTiffExtras.h"
 
 #include <vector>
 
@@ -20,6 +21,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
         (void)codec.LoadScaled(&file, 0, {16, 16}, nullptr, true, true);
         (void)codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
     }
+    (void)XpTiffExtras::Find(&file);
     (void)codec.SetOrientation(&file, 0, 1);
     return 0;
 }

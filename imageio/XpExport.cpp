@@ -3,12 +3,14 @@
 #include "XpAbstractFile.h"
 #include "XpMakerNote.h"
 #include "XpOrientation.h"
+#include "XpXmp.h"
 
 #include <algorithm>
 #include <cstdlib>
 
 namespace {
 
+constexpr uint16_t tagXmp = 700;
 constexpr uint16_t tagExif = 34665;
 
 struct ForeignPlace
@@ -21,7 +23,7 @@ struct ForeignPlace
 
 constexpr ForeignPlace resourcesPlace{34377, XpJpeg::app0 + 13, {"Photoshop 3.0\0", 14}, true};
 constexpr ForeignPlace foreignPlaces[] = {
-    {700, XpJpeg::app0 + 1, {XpJpeg::xmpName.data(), XpJpeg::xmpName.size() + 1}, false}, // with its zero
+    {tagXmp, XpJpeg::app0 + 1, {XpJpeg::xmpName.data(), XpJpeg::xmpName.size() + 1}, false}, // with its zero
     resourcesPlace,
 };
 
@@ -30,6 +32,13 @@ bool IsAt(const XpForeignSegment& segment, const ForeignPlace& place)
     return segment.marker == place.marker && segment.bytes.size() > place.header.size() &&
            std::ranges::equal(place.header, std::span(segment.bytes).first(place.header.size()),
                               [](char a, unsigned char b) { return static_cast<unsigned char>(a) == b; });
+}
+
+std::unique_ptr<XpTiffTagData> MakeBytesTag(uint16_t tag, const std::vector<unsigned char>& bytes)
+{
+    auto data = std::make_unique<XpTiffTagData>(tag, XpTiffTagByte, uint32_t(bytes.size()));
+    std::ranges::copy(bytes, data->GetRawData());
+    return data;
 }
 
 // Some programs have written them as numbers of the other order.
@@ -70,6 +79,27 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
         segment = segments->insert(segment, {resourcesPlace.marker, {}});
     segment->bytes = std::move(bytes);
     ifd0.RemoveTag(tagCaptions);
+}
+
+// The resources of editors from this place on, without small copies of the picture: they show it as it was.
+void RemoveThumbnails(std::vector<unsigned char>& bytes, size_t place)
+{
+    constexpr std::string_view mark = "8BIM";
+    constexpr size_t shortest = 12;
+    while (place + shortest <= bytes.size() &&
+           std::equal(mark.begin(), mark.end(), bytes.begin() + ptrdiff_t(place))) {
+        const int id = bytes[place + 4] << 8 | bytes[place + 5];
+        const size_t length = place + 6 + (bytes[place + 6] / 2 + 1) * 2; // behind a name
+        const int64_t size =
+            length + 4 <= bytes.size() ? XpReadTiffNumber<uint32_t>(&bytes[length], true) : INT64_MAX / 2;
+        const int64_t end = int64_t(length) + 4 + size + size % 2;
+        if (end > int64_t(bytes.size()))
+            return; // it goes on in the next segment
+        if (id == 1033 || id == 1036)
+            bytes.erase(bytes.begin() + ptrdiff_t(place), bytes.begin() + end);
+        else
+            place = size_t(end);
+    }
 }
 
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
@@ -183,9 +213,7 @@ void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0)
                              segment.bytes.end());
         if (bytes.empty() || ifd0.HasTag(place.tag))
             continue;
-        auto data = std::make_unique<XpTiffTagData>(place.tag, XpTiffTagByte, uint32_t(bytes.size()));
-        std::ranges::copy(bytes, data->GetRawData());
-        ifd0.AddTag(std::move(data));
+        ifd0.AddTag(MakeBytesTag(place.tag, bytes));
     }
 }
 
@@ -204,6 +232,24 @@ void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
         ifd0.RemoveTag(place.tag);
     }
     MoveCaptions(ifd0, segments);
+}
+
+void UpdateForeignData(XpTiffTagIFD& ifd0, std::span<XpForeignSegment> segments)
+{
+    const uint16_t orientation = ReadOrientation(ifd0);
+    if (XpTiffTagData* const xmp = ifd0.FindTag(tagXmp))
+        XpSetXmpOrientation({xmp->GetRawData(), size_t(xmp->GetRawDataSize())}, orientation);
+    if (const XpTiffTagData* const data = ifd0.FindTag(resourcesPlace.tag)) {
+        std::vector<unsigned char> resources(data->GetRawData(), data->GetRawData() + data->GetRawDataSize());
+        RemoveThumbnails(resources, 0);
+        if (int64_t(resources.size()) != data->GetRawDataSize())
+            ifd0.AddTag(MakeBytesTag(resourcesPlace.tag, resources));
+    }
+    for (XpForeignSegment& segment : segments) {
+        XpSetXmpOrientation(segment.bytes, orientation);
+        if (IsAt(segment, resourcesPlace))
+            RemoveThumbnails(segment.bytes, resourcesPlace.header.size());
+    }
 }
 
 XpResult ReadProfile(XpAbstractFile* file, std::vector<unsigned char>* bytes)

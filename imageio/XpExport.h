@@ -81,5 +81,9 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture);
 void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0);
 void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments);
 
+// What editors say in these about the old picture is brought up to date: the orientation in XMP, which others
+// believe, follows that of the tags, and small copies go.
+void UpdateForeignData(XpTiffTagIFD& ifd0, std::span<XpForeignSegment> segments = {});
+
 // All bytes of a colour profile; none for a null file.
 XpResult ReadProfile(XpAbstractFile* file, std::vector<unsigned char>* bytes);

@@ -6,7 +6,6 @@
 #include "XpMakerNote.h"
 #include "XpMemoryFile.h"
 #include "XpOrientation.h"
-#include "XpXmp.h"
 
 #include <algorithm>
 #include <array>
@@ -376,8 +375,7 @@ try {
     UpdateTags(tags, {crop->Size(), orientation, !m_adobeRgb && !profile, m_softwareName}, trimmed);
     XpForeignSegments foreign = sourceSegments;
     MoveToSegments(*tags.GetIFD(0), &foreign);
-    for (XpForeignSegment& segment : foreign)
-        XpSetXmpOrientation(segment.bytes, ReadOrientation(*tags.GetIFD(0)));
+    UpdateForeignData(*tags.GetIFD(0), foreign);
     if (const XpResult result = BuildExifSegment(*picture, tags, orientation, &exifSegment))
         return result;
 

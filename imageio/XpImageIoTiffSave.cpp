@@ -3,14 +3,12 @@
 #include "XpExport.h"
 #include "XpImageIoTiff.h"
 #include "XpMemoryFile.h"
-#include "XpXmp.h"
 
 #include <algorithm>
 #include <bit>
 
 namespace {
 
-constexpr uint16_t tagXmp = 700;
 constexpr uint16_t tagExif = 34665;
 constexpr uint16_t tagInteroperability = 40965;
 constexpr uint16_t tagStripOffsets = 273;
@@ -131,8 +129,7 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
     const Strips strips(exported.size, bitsPerSample);
     RemoveTags(ifd0, {529, 531});
     MoveToTags(sourceSegments, ifd0);
-    if (XpTiffTagData* const xmp = ifd0.FindTag(tagXmp))
-        XpSetXmpOrientation({xmp->GetRawData(), size_t(xmp->GetRawDataSize())}, ReadOrientation(ifd0));
+    UpdateForeignData(ifd0);
     SetPixelTags(ifd0, exported.size, bitsPerSample, strips);
     if (!profileBytes.empty())
         ifd0.SetUndefined(34675, profileBytes.data(), int32_t(profileBytes.size()));

@@ -38,8 +38,8 @@ XpString TrimLeadingSpace(const XpString& name)
     return XpString(text.substr(std::min(text.find_first_not_of(" \t\n\v\f\r"), text.size())));
 }
 
-// Returns the files that can't be developed.
-std::vector<XpString> LeaveOutOthersThanRaw(bfBatchParameters& params)
+// The others can't be developed. Returns them.
+std::vector<XpString> KeepRawFiles(bfBatchParameters& params)
 {
     std::vector<XpString> leftOut;
     std::erase_if(params.fileNameList, [&](const bfBatchFileName& file) {
@@ -131,7 +131,7 @@ XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
 {
     if (!CheckNames(params))
         return XpErrGeneric;
-    const std::vector<XpString> leftOut = LeaveOutOthersThanRaw(params);
+    const std::vector<XpString> leftOut = KeepRawFiles(params);
     if (!AskAboutChanges(params) || !CheckFolder(params.targetFolder))
         return XpErrGeneric;
     LookAtFiles([&] { BuildTargetPaths(params, leftOut); });

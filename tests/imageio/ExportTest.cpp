@@ -336,7 +336,8 @@ TEST(XpImageIoJpegYCbCr, WritesCaptionsWhereOthersLookForThem)
     }
 }
 
-// What editors have written about the old file: an orientation in XMP, which they believe, and its tiles.
+// What editors have written about the old file: an orientation in XMP, which they believe, a small copy of it
+// between two other resources, and its tiles.
 TEST(Export, DescribesTheNewPicture)
 {
     const std::string name("http://ns.adobe.com/xap/1.0/\0", 29);
@@ -349,15 +350,24 @@ TEST(Export, DescribesTheNewPicture)
     made.GetIFD(0)->SetUndefined(37724, "layers", 6);
     XpForeignSegment segment{XpJpeg::app0 + 1, {name.begin(), name.end()}};
     segment.bytes.insert(segment.bytes.end(), xmp.begin(), xmp.end());
+    const std::string resources("8BIM\3\xED\3abc\0\0\0\1a\0"
+                                "8BIM\4\x0C\0\0\0\0\0\5small\0"
+                                "8BIM\4\x0A\0\0\0\0\0\1b\0",
+                                48);
+    XpForeignSegment editor{XpJpeg::app0 + 13, {}};
+    for (const std::string& part : {std::string("Photoshop 3.0\0", 14), resources})
+        editor.bytes.insert(editor.bytes.end(), part.begin(), part.end());
     XpPixmapYCbCr8 picture;
     XpPixmapRGB8 rgb;
     FillQuarters(picture, {60, 40});
     FillQuarters(rgb, {60, 40});
     for (const bool isInTag : {false, true}) {
         const auto tags = std::make_shared<XpTiffTagManager>(made);
-        if (isInTag)
+        if (isInTag) {
             tags->GetIFD(0)->SetUndefined(700, xmp.data(), int32_t(xmp.size()));
-        const XpForeignSegments segments = isInTag ? XpForeignSegments() : XpForeignSegments{segment};
+            tags->GetIFD(0)->SetUndefined(34377, resources.data(), int32_t(resources.size()));
+        }
+        const XpForeignSegments segments = isInTag ? XpForeignSegments() : XpForeignSegments{segment, editor};
         XpMemoryFile jpeg, tif;
         XpRect crop;
         ASSERT_EQ(XpImageIoJpegYCbCr(false, 90, software)
@@ -371,6 +381,7 @@ TEST(Export, DescribesTheNewPicture)
             EXPECT_NE(bytes.find(turned), std::string::npos);
             EXPECT_EQ(bytes.find(xmp), std::string::npos);
             EXPECT_EQ(bytes.find("layers"), std::string::npos) << "they show the old picture";
+            EXPECT_NE(bytes.find(resources.substr(0, 16) + resources.substr(34)), std::string::npos);
         }
         EXPECT_EQ(LookAt(*XpImageIoTiff().Load(&tif, 0, 1, nullptr, false, false)), "RGBW") << "no tiles";
     }

@@ -10,11 +10,14 @@
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QEvent>
+#include <QFileDialog>
+#include <QHeaderView>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
 #include <QSlider>
 #include <QStyleFactory>
+#include <QTreeView>
 
 #include <algorithm>
 
@@ -59,6 +62,14 @@ QRect GetScrollPart(const QStyleOptionSlider& bar, QStyle::SubControl part)
     }
 }
 
+// Names have the room that sizes and dates leave, which would be cut off.
+void ArrangeColumns(QHeaderView& header)
+{
+    header.setSectionResizeMode(QHeaderView::ResizeToContents);
+    header.setSectionResizeMode(0, QHeaderView::Stretch);
+    header.setStretchLastSection(false);
+}
+
 } // namespace
 
 LuvaraStyle::LuvaraStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fusion"))) {}
@@ -95,6 +106,9 @@ bool LuvaraStyle::eventFilter(QObject* object, QEvent* event)
     const bool isView = qobject_cast<QAbstractItemView*>(object) != nullptr;
     if (isView && (event->type() == QEvent::FocusIn || event->type() == QEvent::FocusOut))
         widget->update(); // its frame shows the focus
+    if (auto* const files = qobject_cast<QTreeView*>(object);
+        files && event->type() == QEvent::Show && qobject_cast<QFileDialog*>(files->window()))
+        ArrangeColumns(*files->header()); // which has its columns only now
     if (isView || event->type() != QEvent::Wheel || widget->hasFocus())
         return QProxyStyle::eventFilter(object, event);
     event->ignore(); // the parent gets it

@@ -1,20 +1,26 @@
 #include "BusyWatch.h"
 
+#include <QAbstractEventDispatcher>
 #include <QApplication>
 #include <QEvent>
 #include <QThread>
+#include <QVariant>
 #include <QWidget>
 
 #include <algorithm>
+#include <climits>
 
 namespace {
 
-// Of a modal dialog: the level of the event loop from which it was opened.
+constexpr int nobody = INT_MAX;
+
 constexpr const char* callerProperty = "callerLevel";
 
+// The level of the event loop from which a modal dialog was opened.
 int GetCaller(const QObject& dialog)
 {
-    return dialog.property(callerProperty).toInt();
+    const QVariant level = dialog.property(callerProperty);
+    return level.isValid() ? level.toInt() : nobody;
 }
 
 bool IsPartOf(const QObject* part, const QWidget* window)
@@ -26,9 +32,14 @@ bool IsPartOf(const QObject* part, const QWidget* window)
 
 } // namespace
 
-BusyWatch::BusyWatch()
+BusyWatch::BusyWatch() : m_caller(nobody)
 {
     qApp->installEventFilter(this);
+    // A loop that is about to end waits for no further events.
+    connect(QAbstractEventDispatcher::instance(), &QAbstractEventDispatcher::aboutToBlock, this, [this] {
+        if (thread()->loopLevel() - 1 <= m_caller)
+            m_caller = nobody;
+    });
 }
 
 BusyWatch& BusyWatch::Get()

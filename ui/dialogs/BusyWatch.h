@@ -2,8 +2,6 @@
 
 #include <QObject>
 
-#include <climits>
-
 // Knows when somebody on the main thread waits: for a dialog, or for work that another thread does. Until he
 // goes on, nothing else may begin: it could change, close or replace the picture that he is about to use.
 //
@@ -36,8 +34,7 @@ private:
 
     bool IsStray(const QObject* receiver, const QEvent& event) const;
 
-    static constexpr int nobody = INT_MAX;
-    int m_caller = nobody; // the level of the event loop whose dialog has closed, but not returned
+    int m_caller; // the level of the event loop that waits for a dialog which has closed already
     int m_workCount = 0;
 };
 

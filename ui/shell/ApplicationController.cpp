@@ -73,6 +73,7 @@ bool SaveLabels()
 
 ApplicationController::Core::Core()
 {
+    (void)BusyWatch::Get(); // sees all dialogs from now on
     BfSetMainThreadWaker([] { CallOnMainThread(qApp, BfRunWaitingCalls); });
     BfSetMessageDialog([](int flags, const XpString& message) {
         return ShowDialog([&] { return MessageDialogController(ToQString(message), flags)._doModal(); });

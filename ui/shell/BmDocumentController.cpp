@@ -129,7 +129,8 @@ void BmDocumentController::AskForFiles()
     if (folder.IsEmpty())
         folder = XpGetSpecialFolder(XpSpecialFolderPictures, false);
     OpenFiles(QFileDialog::getOpenFileNames(FindDialogParent(), GetText("Strings/OpenTitle"),
-                                            ToQString(folder), GetNameFilter()));
+                                            ToQString(folder), GetNameFilter(), nullptr,
+                                            QFileDialog::HideNameFilterDetails));
 }
 
 void BmDocumentController::OpenFiles(const QStringList& paths, const QString& shown)

@@ -35,7 +35,7 @@ TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
                                               BF_NOTIFY_SHOW_MESSAGE, BF_NOTIFY_BATCH_COMPLETE));
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE),
                 testing::MatchesRegex(
-                    ".*open in the edit layout.* 2.PNX\n“a.JPG” was left out. Only raw files .*\n"));
+                    "“2.PNX” is open in the edit layout .*\n“a.JPG” was left out. Only raw files .*\n"));
     EXPECT_TRUE(ReadWholeFile(open) == openBefore);
     for (const XpString& path : {first, last}) {
         const auto image = OpenRawFile(path);

@@ -504,7 +504,7 @@ TEST_F(Documents, AskBeforePagesAreLost)
     m_answers = {"OK"}; // a TIFF file has fewer settings
     Start({ToQString(path)});
     WaitFor([&] { return m_answers.isEmpty(); });
-    for (const char* const answer : {"Cancel", "Save"}) {
+    for (const char* const answer : {"Cancel", "Replace"}) {
         m_answers = {answer};
         Files().Save();
         EXPECT_TRUE(m_answers.isEmpty());
