@@ -54,7 +54,7 @@ std::vector<unsigned char> EncodeInks(const std::array<unsigned char, 4>& inks, 
     encoder.err = jpeg_std_error(&errors);
     jpeg_create_compress(&encoder);
     unsigned char* bytes = nullptr;
-    unsigned long length = 0; // NOLINT(google-runtime-int)
+    unsigned long length = 0;
     jpeg_mem_dest(&encoder, &bytes, &length);
     encoder.image_width = pictureWidth;
     encoder.image_height = pictureHeight;
@@ -68,7 +68,7 @@ std::vector<unsigned char> EncodeInks(const std::array<unsigned char, 4>& inks, 
     jpeg_finish_compress(&encoder);
     jpeg_destroy_compress(&encoder);
     std::vector<unsigned char> file(bytes, bytes + length);
-    std::free(bytes); // NOLINT(cppcoreguidelines-no-malloc)
+    std::free(bytes);
     return file;
 }
 
