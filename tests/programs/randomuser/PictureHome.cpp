@@ -188,20 +188,15 @@ void PictureHome::WritePictures()
 void PictureHome::WriteLargePictures(const std::vector<uint8_t>& small, int width, int height)
 {
     constexpr int factor = 14;
-    std::vector<uint8_t> large, row;
-    large.reserve(small.size() * factor * factor);
-    for (size_t y = 0; y < size_t(height); ++y) {
-        row.clear();
-        for (size_t x = 0; x < size_t(width); ++x)
-            for (int i = 0; i < factor; ++i)
-                row.insert(row.end(), &small[3 * (y * size_t(width) + x)],
-                           &small[3 * (y * size_t(width) + x)] + 3);
-        for (int i = 0; i < factor; ++i)
-            large.insert(large.end(), row.begin(), row.end());
-    }
-    const std::vector<uint8_t> jpeg = EncodeJpeg(large, width * factor, height * factor, 80);
-    for (const char* name : {"Large.JPG", "Larger.JPG", "Album/Largest.JPG"})
-        Write(name, jpeg);
+    std::vector<uint8_t> large(small.size() * factor * factor);
+    uint8_t* pixel = large.data();
+    for (int y = 0; y < height * factor; ++y)
+        for (int x = 0; x < width * factor; ++x)
+            pixel = std::copy_n(&small[3 * size_t(y / factor * width + x / factor)], 3, pixel);
+    Write("Large.JPG", EncodeJpeg(large, width * factor, height * factor, 80));
+    const fs::path pictures = GetPictures().c_str();
+    for (const char* name : {"Large too.JPG", "Album/Large.JPG"})
+        fs::copy_file(pictures / "Large.JPG", pictures / name);
 }
 
 void PictureHome::CopyPictures(const std::string& folder)
