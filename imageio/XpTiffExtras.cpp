@@ -14,7 +14,6 @@ constexpr uint16_t tagExtraSamples = 338;
 constexpr uint16_t tagLayers = 37724;
 constexpr uint32_t mostPages = 1024;
 constexpr uint32_t mostSamples = 65535;
-constexpr uint32_t mostBytes = ~0U;
 
 // The block of an editor has sections of which only some are layers: pictures without any have it too.
 bool HasLayerSection(XpTiffWalker& walker, int64_t position, int64_t end)
@@ -59,13 +58,16 @@ XpTiffExtras XpTiffExtras::Find(XpAbstractFile* file)
         return extras;
     const int64_t first = walker.GetIFD0();
     XpTiffWalker::Entry entry;
-    if (walker.Find(first, {tagLayers, XpTiffTagUndefined, 5, mostBytes}, &entry) ||
-        walker.Find(first, {tagLayers, XpTiffTagByte, 5, mostBytes}, &entry))
+    if (walker.Find(first, tagLayers, &entry) && entry.count > 4)
         extras.hasLayers =
             HasLayerSection(walker, walker.At(entry.value), walker.At(entry.value) + entry.count);
-    if (walker.Find(first, {tagExtraSamples, XpTiffTagShort, 1, mostSamples}, &entry))
-        for (uint32_t i = 0; i < entry.count; ++i)
-            (walker.ReadInteger(entry, i) == 0 ? extras.hasSelections : extras.hasTransparency) = true;
+    if (walker.Find(first, {tagExtraSamples, XpTiffTagShort, 1, mostSamples}, &entry)) {
+        for (uint32_t i = 0; i < entry.count; ++i) {
+            const bool isTransparency = walker.ReadInteger(entry, i) != 0;
+            extras.hasTransparency |= isTransparency;
+            extras.hasSelections |= !isTransparency;
+        }
+    }
     if (walker.Find(first, {tagSubIfds, XpTiffTagLong, 1, mostPages}, &entry))
         for (uint32_t i = 0; i < entry.count; ++i)
             LookAtPage(walker, walker.At(walker.ReadInteger(entry, i)), extras);

@@ -168,6 +168,21 @@ uint32_t XpTiffWalker::ReadInteger(const Entry& entry, uint32_t index)
     return uint32_t(XpReadTiffInteger(bytes.data(), entry.type, m_order == XpByteOrderBigEndian));
 }
 
+std::vector<uint32_t> XpTiffWalker::ReadIntegers(const Entry& entry)
+{
+    const size_t size = XpGetTiffTypeSize(entry.type);
+    const int64_t length = int64_t{entry.count} * int64_t(size);
+    if (FindValues(entry) + length > m_size)
+        return {};
+    std::vector<unsigned char> bytes(static_cast<size_t>(length));
+    std::vector<uint32_t> numbers;
+    if (ReadAt(FindValues(entry), bytes.data(), length))
+        for (size_t at = 0; at < bytes.size(); at += size)
+            numbers.push_back(
+                uint32_t(XpReadTiffInteger(&bytes[at], entry.type, m_order == XpByteOrderBigEndian)));
+    return numbers;
+}
+
 XpResult XpTiffWalker::WriteInteger(const Entry& entry, uint32_t value)
 {
     std::array<unsigned char, 8> bytes{};

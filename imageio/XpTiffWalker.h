@@ -70,6 +70,8 @@ public:
 
     // A whole number of any type; 0 when there is none. Writing keeps the type.
     uint32_t ReadInteger(const Entry& entry, uint32_t index = 0);
+    // All of them; none when one lies outside the file.
+    std::vector<uint32_t> ReadIntegers(const Entry& entry);
     XpResult WriteInteger(const Entry& entry, uint32_t value);
     // A text of up to 30 bytes; empty when it is longer or can't be read.
     XpString ReadText(const Entry& entry);

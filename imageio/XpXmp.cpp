@@ -9,7 +9,7 @@ namespace {
 
 constexpr uint16_t tagOrientation = 274;
 constexpr uint16_t tagXmp = 700;
-constexpr uint32_t largestXmp = 16 << 20;
+constexpr int64_t largestXmp = 16 << 20;
 
 // The places of the digits in tiff:Orientation="6" and <tiff:Orientation>6</tiff:Orientation>.
 std::vector<size_t> FindOrientations(std::string_view xmp)
@@ -48,9 +48,15 @@ XpResult XpUpdateXmpOrientation(XpAbstractFile* file, int64_t offset, int64_t he
         !walker.Find(walker.GetIFD0(), {tagOrientation, XpTiffTagShort}, &entry))
         return XpOK;
     const uint32_t orientation = walker.ReadInteger(entry);
+    if (orientation < 1 || orientation > 8)
+        return XpOK;
+    const char digit = char('0' + orientation);
     std::vector<std::pair<int64_t, int64_t>> blocks; // places and lengths
-    if (walker.Find(walker.GetIFD0(), tagXmp, &entry) && entry.count > 4 && entry.count <= largestXmp)
-        blocks.emplace_back(walker.At(entry.value), int64_t{entry.count} * XpGetTiffTypeSize(entry.type));
+    if (walker.Find(walker.GetIFD0(), tagXmp, &entry)) {
+        const int64_t length = int64_t{entry.count} * XpGetTiffTypeSize(entry.type);
+        if (length > 4 && length <= largestXmp)
+            blocks.emplace_back(walker.At(entry.value), length);
+    }
     std::vector<XpJpegSegment> segments;
     if (ReadJpegSegments(file, offset, &segments) == XpOK)
         for (const XpJpegSegment& segment : segments)
@@ -59,9 +65,8 @@ XpResult XpUpdateXmpOrientation(XpAbstractFile* file, int64_t offset, int64_t he
 
     for (const auto& [position, length] : blocks) {
         std::vector<unsigned char> xmp(static_cast<size_t>(length));
-        if (orientation < 1 || orientation > 8 || !walker.ReadAt(position, xmp.data(), length))
+        if (!walker.ReadAt(position, xmp.data(), length))
             continue;
-        const char digit = char('0' + orientation);
         for (const size_t place : FindOrientations(AsText(xmp)))
             if (const XpResult result = walker.WriteAt(position + int64_t(place), &digit, 1))
                 return result;

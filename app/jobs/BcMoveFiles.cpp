@@ -8,14 +8,19 @@
 #include "XpFileTransfer.h"
 #include "XpPathText.h"
 
+#include <chrono>
 #include <filesystem>
 
 namespace {
 
+// Until the first file goes, and between two of them.
+constexpr auto longestPause = std::chrono::milliseconds(500);
+
 // Whatever lies under the name.
 bool IsTaken(const XpString& path)
 {
-    return XpIsLink(path) || XpIsFile(path) || XpIsDirectory(path);
+    std::error_code unknown;
+    return std::filesystem::exists(std::filesystem::symlink_status(path.c_str(), unknown));
 }
 
 bool IsTooLargeFor(const XpString& folder, const XpString& path)
@@ -65,11 +70,8 @@ void BcMoveFiles::Run(const std::stop_token& cancel)
 {
     BfPostEvent({}, BF_NOTIFY_MOVE_FILES_STARTED);
     BcProblems problems{{BC_PROBLEM_READ_ONLY, {}}};
-    if (AreFoldersWritable()) {
-        // Before the files: whatever interrupts the job, none is anywhere without its stars and colours.
-        HandLabelsOn();
+    if (AreFoldersWritable())
         problems = TransferFiles(cancel);
-    }
     if (!cancel.stop_requested())
         BcPostProblemMessage(problems);
     BfPostEvent({}, BF_NOTIFY_PROGRESS_END);
@@ -82,21 +84,38 @@ bool BcMoveFiles::AreFoldersWritable() const
            (!m_isMove || m_files.empty() || XpIsDirectoryWritable(XpGetDirectory(m_files.front().source)));
 }
 
-void BcMoveFiles::HandLabelsOn()
+// Marks arrive before their files: whatever interrupts the job, none is anywhere without them. Those of as
+// many files as can be looked at in a moment: a fast disk writes the labels once, and a slow one holds
+// nothing up.
+size_t BcMoveFiles::SendMarksAhead(size_t first)
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
-    if (!m_files.empty())
-        (void)labels.Save(XpGetDirectory(m_files.front().source)); // new stars go into the files themselves
-    for (const File& file : m_files)
-        if (!IsTaken(file.target))
-            labels.HandOn(file.source, file.target);
+    const auto end = std::chrono::steady_clock::now() + longestPause;
+    size_t next = first;
+    do {
+        File& file = m_files[next++];
+        file.areMarksAhead = !IsTaken(file.target);
+        if (file.areMarksAhead) {
+            labels.LetGo(file.target); // what waits there is another picture's
+            labels.SendAhead(file.source, file.target);
+        }
+    } while (next < m_files.size() && std::chrono::steady_clock::now() < end);
     (void)labels.Save(m_targetFolder);
+    return next;
 }
 
 BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
 {
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    if (!m_files.empty())
+        labels.Follow(XpGetDirectory(m_files.front().source), {}, cancel); // nobody may have been there
     BcProblems problems;
-    for (size_t i = 0; i < m_files.size() && !cancel.stop_requested(); ++i) {
+    size_t readyCount = 0;
+    for (size_t i = 0; i < m_files.size(); ++i) {
+        if (i == readyCount && !cancel.stop_requested())
+            readyCount = SendMarksAhead(i);
+        if (cancel.stop_requested())
+            break;
         const int problem = Transfer(m_files[i]);
         problems[problem].push_back(m_files[i].source);
         // With a full disk or a lost card, each of the next files would fail too, after long copying.
@@ -111,16 +130,24 @@ BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
         BfPostEvent({}, BF_NOTIFY_PROGRESS_STEP_DONE);
         BfPostEvent({}, BF_NOTIFY_MOVE_FILES_FINISHED);
     }
+    for (const File& file : m_files) // that have not gone
+        if (file.areMarksAhead)
+            labels.LetGo(file.target);
     return problems;
 }
 
 // Returns why it was left.
-int BcMoveFiles::Transfer(const File& file) const
+int BcMoveFiles::Transfer(File& file) const
 {
     if (const int obstacle = FindObstacle(file))
         return obstacle;
-    if ((m_isMove ? XpMovePath(file.source, file.target) : XpCopyPath(file.source, file.target)) == XpOK)
+    if ((m_isMove ? XpMovePath(file.source, file.target) : XpCopyPath(file.source, file.target)) == XpOK) {
+        file.areMarksAhead = false;
+        BcLabelInfo::GetInstance().Confirm(file.target);
+        if (m_isMove)
+            BcLabelInfo::GetInstance().LetGo(file.source);
         return BC_PROBLEM_NONE;
+    }
     if (IsTaken(file.target))
         return BC_PROBLEM_NAME_TAKEN;
     if (IsTooLargeFor(m_targetFolder, file.source))

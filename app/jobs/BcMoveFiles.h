@@ -40,14 +40,15 @@ private:
         XpString source;
         XpString target;
         XpSharedPtr<BcThumbnailItem> item; // may be empty
+        bool areMarksAhead = false;        // they wait for the file where it goes
     };
 
     XpResult Start(const bcMoveFileParameters& job, bool isMove);
     void Run(const std::stop_token& cancel);
     bool AreFoldersWritable() const;
-    void HandLabelsOn();
     BcProblems TransferFiles(const std::stop_token& cancel);
-    int Transfer(const File& file) const;
+    size_t SendMarksAhead(size_t first);
+    int Transfer(File& file) const;
     int FindObstacle(const File& file) const;
 
     std::vector<File> m_files;

@@ -155,6 +155,8 @@ void BfViewBatch::Tell(const bfFileResult& file)
 {
     const XpString& source = m_params.fileNameList[file.index].sourcePath;
     const XpString target = GetTarget(file);
+    if (file.isWritten)
+        BcLabelInfo::GetInstance().Confirm(target); // it may have taken the place of an earlier one
     if (file.isWritten && m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
         BcLabelInfo::GetInstance().HandOn(source, target);
     PostLogLine(DescribeResult(XpGetFileName(source), file.isWritten, file.problem), file.document);

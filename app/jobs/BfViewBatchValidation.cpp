@@ -6,6 +6,7 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "XpFileQueries.h"
+#include "XpFileType.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
@@ -175,8 +176,15 @@ void BfViewBatch::BuildTargetPaths(bfBatchParameters& params, const std::vector<
         return sources.contains(target) &&
                !(isItself(file, name) && target == XpGetFileNumber(file.sourcePath));
     };
+    // Where both are there, the developed picture keeps its name, and the one from the camera gets a number.
+    std::vector<bfBatchFileName*> files;
+    for (const bool isFromCamera : {false, true})
+        for (bfBatchFileName& file : params.fileNameList)
+            if ((XpGetFileTypeCode(file.sourcePath) == XpFileTypeKT2) == isFromCamera)
+                files.push_back(&file);
     std::map<XpString, int, LessNoCase> counts; // of the files before that wanted the name
-    for (bfBatchFileName& file : params.fileNameList) {
+    for (bfBatchFileName* const each : files) {
+        bfBatchFileName& file = *each;
         const XpString wanted = file.targetName;
         int number = counts[wanted]++;
         if (number == 0 && !isOriginal(file, wanted))

@@ -130,6 +130,27 @@ std::optional<std::pair<uint64_t, uint64_t>> XpGetFileNumber(const XpString& pat
                                : std::nullopt;
 }
 
+std::optional<XpFileFacts> XpGetFileFacts(const XpString& path)
+{
+    constexpr unsigned wanted = STATX_TYPE | STATX_INO | STATX_SIZE | STATX_MTIME | STATX_CTIME | STATX_BTIME;
+    struct statx status;
+    if (statx(AT_FDCWD, path, 0, wanted, &status) != 0 || !S_ISREG(status.stx_mode))
+        return {};
+    const auto toTime = [](const statx_timestamp& time) {
+        return time.tv_sec * 1'000'000'000 + time.tv_nsec;
+    };
+    const int64_t born = status.stx_mask & STATX_BTIME ? toTime(status.stx_btime) : 0;
+    return XpFileFacts{int64_t(status.stx_size), toTime(status.stx_mtime), status.stx_ino, born,
+                       born ? born : toTime(status.stx_ctime)};
+}
+
+bool XpKeepsFileNumbers(const XpString& path)
+{
+    struct statfs volume;
+    constexpr auto fuse = 0x65735546;
+    return statfs(path, &volume) == 0 && !XpIsFatVolume(path) && volume.f_type != fuse;
+}
+
 XpString XpGetFileIdentity(const XpString& path)
 {
     // The numbers of deleted files are given to new ones, so the time of birth belongs to it.

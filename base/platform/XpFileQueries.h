@@ -33,6 +33,25 @@ XpString XpFindProgram(const XpString& name);
 bool XpIsSamePath(const XpString& a, const XpString& b);
 // Alike for all paths that name one file or folder, as above. Empty for what is missing.
 std::optional<std::pair<uint64_t, uint64_t>> XpGetFileNumber(const XpString& path);
+// What one look at a file tells without opening it. Times are nanoseconds. What a volume doesn't keep is 0.
+struct XpFileFacts
+{
+    int64_t size = 0;
+    int64_t written = 0;
+    uint64_t number = 0;
+    int64_t born = 0;    // on this volume
+    int64_t arrived = 0; // at this place, as far as the volume tells
+
+    bool operator==(const XpFileFacts&) const = default;
+    bool IsUntouchedSince(const XpFileFacts& then) const
+    {
+        return size == then.size && written == then.written;
+    }
+};
+// Nothing for what is missing, or no file.
+std::optional<XpFileFacts> XpGetFileFacts(const XpString& path);
+// False for memory cards and some shares, which number their files anew each time they are mounted.
+bool XpKeepsFileNumbers(const XpString& path);
 // Tells a file from all others that its volume ever held, whatever its name: it survives renaming and writing
 // into the file, but not replacing it. Empty for what is missing, and on volumes that can't tell.
 XpString XpGetFileIdentity(const XpString& path);

@@ -484,7 +484,11 @@ RawFile Photograph(const Scene& scene, const Shot& shot)
     file.camera.Set(0x790B, TagType::SShort, {0});
     file.AddLens(Remedy(shot.lens));
 
-    AddPreviews(file, OnSensor(scene, shot), shot);
+    const Scene exposed = [framed = OnSensor(scene, shot), light = std::exp2(shot.stops)](float x, float y) {
+        const LinearRgb colour = framed(x, y);
+        return LinearRgb{light * colour.red, light * colour.green, light * colour.blue};
+    };
+    AddPreviews(file, exposed, shot);
     file.MakeRewritable();
     return file;
 }

@@ -78,12 +78,15 @@ void LightboxInforBar::paintEvent(QPaintEvent*)
         place.setLeft(place.left() + painter.fontMetrics().horizontalAdvance(shown) + textSpacing);
         painter.setPen(Look::quietTextOnCanvas);
     }
-    const auto paintButtons = [&](const auto& buttons, int fromRight) {
-        for (int i = 0; const CBcPixmapButton& button : buttons)
-            PaintPixmapButton(painter, button, GetPlace(button, fromRight, i++).topLeft());
+    const BcMarks marks = m_currentItem->GetMarks();
+    const auto paintButtons = [&](const auto& buttons, int fromRight, bool (BcMarks::*isOn)(int) const) {
+        for (int i = 0; i < int(buttons.size()); ++i) {
+            const CBcPixmapButton& button = buttons[size_t(i)];
+            PaintPixmapButton(painter, button, GetPlace(button, fromRight, i).topLeft(), (marks.*isOn)(i));
+        }
     };
-    paintButtons(m_currentItem->m_labelButtons, labelsFromRight);
-    paintButtons(m_currentItem->m_rateButtons, starsFromRight);
+    paintButtons(m_currentItem->m_labelButtons, labelsFromRight, &BcMarks::HasLabel);
+    paintButtons(m_currentItem->m_rateButtons, starsFromRight, &BcMarks::HasStar);
 }
 
 void LightboxInforBar::mousePressEvent(QMouseEvent* event)

@@ -15,6 +15,7 @@
 #include <QAction>
 #include <QMenu>
 #include <QPainter>
+#include <QScreen>
 #include <QWheelEvent>
 
 #include <cmath>
@@ -179,14 +180,13 @@ void LightboxView::setShowParametersView(bool isShown)
         m_paramDialog->setupLbDialog();
         m_paramDialog->setAttribute(Qt::WA_ShowWithoutActivating); // the arrow keys go on choosing pictures
         // Not over the middle of the picture.
-        m_paramDialog->move(
-            mapToGlobal(QPoint(width() - m_paramDialog->width() - overlayMargin, overlayMargin)));
+        const QPoint corner =
+            mapToGlobal(QPoint(width() - m_paramDialog->width() - overlayMargin, overlayMargin));
+        m_paramDialog->move(FindFreePlace(*m_paramDialog, corner, screen()->availableGeometry()));
         UpdateParameters();
     }
-    if (m_paramDialog) {
-        PlaceToolWindow(*m_paramDialog);
+    if (m_paramDialog)
         m_paramDialog->setVisible(isShown);
-    }
 }
 
 // Mouse and keys

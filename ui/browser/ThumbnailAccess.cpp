@@ -14,13 +14,14 @@ QStringList GetMarks(const BcThumbnailItem& item)
                                      "FindFiveStars"};
     constexpr const char* labels[] = {"FindColorLabelRed", "FindColorLabelGreen", "FindColorLabelBlue"};
     const auto getText = [](const char* key) { return GetText(QByteArray("MenuThumbnail/Tool/") + key); };
-    QStringList marks;
-    if (const xpint32 rating = item.GetRating(); rating > 0 && rating <= xpint32(std::size(stars)))
-        marks << getText(stars[rating - 1]);
+    QStringList texts;
+    const BcMarks marks = item.GetMarks();
+    if (marks.rating > 0)
+        texts << getText(stars[marks.rating - 1]);
     for (int i = 0; const char* const label : labels)
-        if (item.GetLabels() & 4 >> i++)
-            marks << getText(label);
-    return marks;
+        if (marks.HasLabel(i++))
+            texts << getText(label);
+    return texts;
 }
 
 class Place : public QAccessibleInterface

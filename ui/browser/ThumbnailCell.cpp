@@ -73,8 +73,7 @@ bool ThumbnailCell::Update(const XpPoint& origin, ThumbnailPictures& pictures, q
     Content content{.origin = origin,
                     .imageRect = m_item->GetImageRect(),
                     .caption = MakeCaption(*m_item),
-                    .rating = m_item->GetRating(),
-                    .labels = m_item->GetLabels(),
+                    .marks = m_item->GetMarks(),
                     .isSelected = m_item->m_bSelected,
                     .isCurrent = m_item->m_bCurrent,
                     .isBroken = m_item->m_bBroken};
@@ -155,12 +154,14 @@ void ThumbnailCell::Paint(QPainter& painter) const
         painter.setPen(Look::quietTextOnCanvas);
         line.ry() += layout.captionHeight;
     }
-    const auto paintButton = [&](const CBcPixmapButton& button) {
+    const auto paintButton = [&](const CBcPixmapButton& button, bool isOn) {
         const XpRect rect = button.GetRect();
-        PaintPixmapButton(painter, button, {rect.left, rect.top});
+        PaintPixmapButton(painter, button, {rect.left, rect.top}, isOn);
     };
-    std::ranges::for_each(m_item->m_rateButtons, paintButton);
-    std::ranges::for_each(m_item->m_labelButtons, paintButton);
+    for (int i = 0; const CBcPixmapButton& star : m_item->m_rateButtons)
+        paintButton(star, m_content.marks.HasStar(i++));
+    for (int i = 0; const CBcPixmapButton& label : m_item->m_labelButtons)
+        paintButton(label, m_content.marks.HasLabel(i++));
 }
 
 // Pixel by pixel, also where a pixel of the layout is one and a half of the screen.

@@ -32,8 +32,7 @@ private:
         XpPoint origin{};
         XpRect imageRect{};
         QStringList caption{};
-        xpint32 rating = 0;
-        xpint32 labels = 0;
+        BcMarks marks{};
         bool isSelected = false;
         bool isCurrent = false;
         bool isBroken = false;

@@ -99,9 +99,9 @@ void NumberField::mouseDoubleClickEvent(QMouseEvent* event)
     SelectNumber(); // it has several words
 }
 
-// Without the unit, so that typing leaves it.
+// Without the unit, so that typing leaves it. A text without a number, such as "Fit", goes as a whole.
 void NumberField::SelectNumber()
 {
-    const QRegularExpressionMatch match = MatchNumber(text());
-    setSelection(0, int(match.hasMatch() ? match.capturedStart(4) : text().size()));
+    const int unit = int(MatchNumber(text()).capturedStart(4));
+    setSelection(0, unit > 0 ? unit : int(text().size()));
 }

@@ -6,13 +6,11 @@
 #include "PrintPage.h"
 #include "ScreenColors.h"
 #include "Texts.h"
+#include "XpForAll.h"
 #include "XpImageIo.h"
-#include "XpProcessorCount.h"
 
 #include <QApplication>
 #include <QFontMetricsF>
-
-#include <thread>
 
 namespace {
 
@@ -92,20 +90,12 @@ std::vector<PrintIndex::Entry> PrintIndex::LoadPage(int page) const
     const size_t first = size_t(page) * picturesPerPage;
     const size_t count = std::min(m_items.size() - first, picturesPerPage);
     std::vector<Entry> entries(count);
-    std::atomic<size_t> next = 0;
-    const auto load = [&] {
-        for (size_t i = next++; i < count; i = next++) {
-            const XpSharedPtr<BcThumbnailItem>& item = m_items[first + i];
-            if (item->GetProperties()->empty()) // the folder is still being read
-                CBcThumbnailPropertyLoader::LoadItemProperties(*item);
-            entries[i] = {item, LoadThumbnail(item->GetPath())};
-        }
-    };
-    std::vector<std::jthread> helpers;
-    for (size_t i = 1; i < std::min(size_t(XpGetProcessorCount()), count); ++i)
-        helpers.emplace_back(load);
-    load();
-    helpers.clear(); // joins them
+    XpForAll(count, [&](size_t i) {
+        const XpSharedPtr<BcThumbnailItem>& item = m_items[first + i];
+        if (item->GetProperties()->empty()) // the folder is still being read
+            CBcThumbnailPropertyLoader::LoadItemProperties(*item);
+        entries[i] = {item, LoadThumbnail(item->GetPath())};
+    });
     return entries;
 }
 
@@ -153,14 +143,15 @@ void PrintIndex::PaintCell(QPainter& painter, const QRect& cell, const Entry& en
 // Stars at the left; red, green and blue at the right.
 void PrintIndex::PaintMarks(QPainter& painter, const QRect& line, const BcThumbnailItem& item) const
 {
+    const BcMarks marks = item.GetMarks();
     QRect place(line.topLeft(), QSize(line.height(), line.height()));
     for (int star = 0; star < 5; ++star) {
-        PaintReduced(painter, place, m_stars[star < item.GetRating()]);
+        PaintReduced(painter, place, m_stars[marks.HasStar(star)]);
         place.translate(place.width(), 0);
     }
     place.moveLeft(line.right() + 1 - 3 * place.width());
     for (int label = 0; label < 3; ++label) {
-        PaintReduced(painter, place, m_labels[size_t(label)][item.GetLabels() >> (2 - label) & 1]);
+        PaintReduced(painter, place, m_labels[size_t(label)][marks.HasLabel(label)]);
         place.translate(place.width(), 0);
     }
 }

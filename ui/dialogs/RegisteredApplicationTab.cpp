@@ -18,6 +18,8 @@
 #include <QPushButton>
 #include <QTreeWidget>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int nameWidth = 156;
@@ -81,7 +83,7 @@ RegisteredApplicationTab::RegisteredApplicationTab(QWidget* parent)
             &RegisteredApplicationTab::_updateControls);
     connect(m_tableApplications, &QTreeWidget::itemDoubleClicked, this,
             &RegisteredApplicationTab::receiveEdit);
-    ShowApplications(-1);
+    ShowApplications(0); // the arrow keys alone can't choose the only one
 }
 
 void RegisteredApplicationTab::ShowApplications(int selectedRow)
@@ -140,7 +142,7 @@ void RegisteredApplicationTab::receiveDelete()
     if (row < 0)
         return;
     m_applications.erase(m_applications.begin() + row);
-    ShowApplications(-1);
+    ShowApplications(std::min(row, int(m_applications.size()) - 1));
     _setModified();
 }
 

@@ -45,8 +45,10 @@ BmWidgetWindow::BmWidgetWindow(const QString& title, const char* name, BmWidgetV
     setWindowTitle(title);
 
     auto* strip = new QHBoxLayout;
-    strip->setContentsMargins(0, 0, buttonMargin, 0);
+    strip->setContentsMargins(titleX, 0, buttonMargin, 0);
     strip->addStrut(titleHeight);
+    // The title is painted.
+    strip->addSpacing(QFontMetrics(Look::GetTitleFont()).horizontalAdvance(title) + titleX);
     strip->addStretch();
     auto* dock = new IconButton("dock", GetText("Strings/PaletteMenu/Close"));
     dock->setIcon(Icons::Get("dock", Look::quietText));
@@ -175,7 +177,6 @@ void BmWidgetWindow::paintEvent(QPaintEvent*)
 
     painter.setFont(Look::GetTitleFont());
     const QRect place = title.adjusted(titleX, 0, -buttonMargin - Look::iconButtonSize, 0);
-    style()->drawItemText(&painter, place, Qt::AlignLeft | Qt::AlignVCenter, palette(), true,
-                          painter.fontMetrics().elidedText(windowTitle(), Qt::ElideMiddle, place.width()),
+    style()->drawItemText(&painter, place, Qt::AlignLeft | Qt::AlignVCenter, palette(), true, windowTitle(),
                           QPalette::WindowText);
 }

@@ -30,14 +30,21 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
     return 0;
 }
 
-// The browser shows what was written. What takes the place of another file has its stars and labels.
+void ConfirmLabels(const XpString& path)
+{
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
+}
+
+// The browser shows what was written. What takes the place of another file has its stars and labels, and is
+// selected instead of it.
 void ShowNewFile(const XpString& path, const XpString& original = {})
 {
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
+        BcLabelInfo::GetInstance().Confirm(path);
         if (!original.IsEmpty())
             BcLabelInfo::GetInstance().HandOn(original, path);
         if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
-            browser->AddFile(path);
+            browser->AddFile(path, original);
     });
 }
 
@@ -151,6 +158,7 @@ XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSave
     if (result != XpOK)
         return result;
     if (isOwnFile) {
+        ConfirmLabels(target.path);
         m_launchFiles.ReportSaved(target.path);
         return XpOK;
     }
@@ -182,7 +190,10 @@ void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
     progress._setDocument(document);
     progress.exec();
     const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
-    if (writer->Wait() != XpOK || writer->GetPath() == document->GetSourcePath())
+    if (writer->Wait() != XpOK)
         return;
-    ShowNewFile(writer->GetPath(), document->GetSourcePath());
+    if (writer->GetPath() == document->GetSourcePath())
+        ConfirmLabels(writer->GetPath());
+    else
+        ShowNewFile(writer->GetPath(), document->GetSourcePath());
 }

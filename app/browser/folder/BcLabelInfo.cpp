@@ -4,13 +4,11 @@
 #include "BfNotificationManager.h"
 #include "BfStringsManager.h"
 #include "ListFolderFiles.h"
-#include "XpFile.h"
-#include "XpFileQueries.h"
 #include "XpFileRemoval.h"
+#include "XpFolderHold.h"
 #include "XpImageIo.h"
 #include "XpMutex.h"
 #include "XpPathText.h"
-#include "XpPropertyList.h"
 #include "XpSingleLock.h"
 
 #include <algorithm>
@@ -18,9 +16,11 @@
 
 namespace {
 
-constexpr const char* labelFileName = "QMXLabelInfo.xml";
-constexpr auto savingDelay = std::chrono::seconds(1);
-constexpr int64_t largestFile = 64 << 20; // some 100,000 pictures
+using std::chrono::steady_clock;
+
+constexpr std::chrono::seconds clickDelay(2);
+constexpr std::chrono::seconds newsDelay(10);         // for what can be found out again
+constexpr std::chrono::milliseconds answerPause(300); // between two answers to the grid
 
 // With its last "/", as a path is split.
 XpString NameFolder(const XpString& path)
@@ -28,36 +28,38 @@ XpString NameFolder(const XpString& path)
     return XpJoinPath(path, "");
 }
 
-XpString GetLabelPath(const XpString& folder)
+// Most of the time goes into waiting for the disk.
+template <class Function>
+void ForAll(const std::vector<XpString>& names, Function function)
 {
-    return XpJoinPath(folder, labelFileName);
+    constexpr size_t atOnce = 8;
+    std::atomic<size_t> next = 0;
+    const auto work = [&] {
+        for (size_t i = next++; i < names.size(); i = next++)
+            function(names[i]);
+    };
+    std::vector<std::jthread> helpers;
+    for (size_t i = 1; i < std::min(atOnce, names.size() / atOnce); ++i)
+        helpers.emplace_back(work);
+    work();
 }
 
-bool IsMissing(XpResult result)
+std::optional<XpFileFacts> GetFacts(const XpString& path, bool hasNumbers)
 {
-    return result == XpErrFileNotFound || result == XpErrFilePathNotFound;
+    std::optional<XpFileFacts> file = XpGetFileFacts(path);
+    if (file && !hasNumbers)
+        file->number = 0;
+    return file;
 }
 
-// The file may come from anybody, on a memory card: what it leads to elsewhere is not touched.
-XpResult ReadLabels(const XpString& folder, XpIniDict* labels)
+// Such a volume has a file also under a name that isn't in its list.
+bool IsCaseIgnored(const XpString& folder, const std::set<XpString>& wanted, const std::set<XpString>& listed)
 {
-    const XpString path = GetLabelPath(folder);
-    if (XpIsLink(path) || XpIsPipeOrDevice(path))
-        return XpErrFileAccessDenied;
-    XpFile file;
-    if (const XpResult result = file.Open(path, XpOpenRead))
-        return result;
-    if (file.GetSize() > largestFile)
-        return XpErrFileNotSupported;
-    return XpReadPropertyList(file, XpPropertyListKeys::Plain, *labels);
-}
-
-std::set<XpString> ListNames(const XpString& folder)
-{
-    std::set<XpString> names;
-    for (const XpString& path : ListFolderFiles(folder).value_or(std::vector<XpString>()))
-        names.insert(XpGetFileName(path));
-    return names;
+    const auto isBefore = [](const XpString& a, const XpString& b) { return a.CompareNoCase(b) < 0; };
+    const std::set<XpString, decltype(isBefore)> spellings(listed.begin(), listed.end(), isBefore);
+    return std::ranges::any_of(wanted, [&](const XpString& name) {
+        return !listed.contains(name) && spellings.contains(name) && XpIsFile(XpJoinPath(folder, name));
+    });
 }
 
 } // namespace
@@ -72,9 +74,11 @@ BcLabelInfo::~BcLabelInfo()
 {
     std::unique_lock lock(m_mutex);
     m_isEnding = true;
-    StartSavers();
+    for (auto& [path, folder] : m_folders)
+        if (folder.content.labels.HasClicks() || !folder.elsewhere.empty())
+            Wake(&folder, std::chrono::seconds(0));
     m_changed.notify_all();
-    m_changed.wait(lock, [this] { return m_saverCount == 0; });
+    m_changed.wait(lock, [this] { return m_workerCount == 0; });
 }
 
 // With the lock held.
@@ -87,46 +91,227 @@ BcLabelInfo::Folder& BcLabelInfo::GetFolder(const XpString& path)
     return folder;
 }
 
-// Reading
-
-XpResult BcLabelInfo::Open(const XpString& path)
+BcLabelInfo::Folder& BcLabelInfo::LockFolder(const XpString& path, std::unique_lock<std::mutex>* diskLock)
 {
     std::unique_lock lock(m_mutex);
     Folder& folder = GetFolder(path);
     lock.unlock();
-    const std::lock_guard diskLock(folder.diskMutex);
-    (void)LookAtPictures(&folder);
-    const XpString fileState = XpGetFileState(GetLabelPath(path));
-    auto labels = std::make_unique<XpIniDict>();
-    const XpResult result = ReadLabels(path, labels.get());
-    if (result == XpErrIniLoad && !std::exchange(folder.isDamageTold, true))
+    *diskLock = std::unique_lock(folder.diskMutex);
+    return folder;
+}
+
+// Looking at the disk. All this with its lock held
+
+// Some volumes don't tell folders from each other, and others number them anew. Then the pictures tell.
+bool BcLabelInfo::IsHere(const Folder& folder, const Content& content, const XpString& identity)
+{
+    constexpr int enoughToTell = 5;
+    if (content.identity.IsEmpty() || content.identity == identity)
+        return true;
+    for (int count = 0; const auto& [name, known] : content.labels.GetFiles().files) {
+        const std::optional<XpFileFacts> file = XpGetFileFacts(XpJoinPath(folder.path, name));
+        if (file && file->IsUntouchedSince(known))
+            return true;
+        if (++count == enoughToTell)
+            break;
+    }
+    return false;
+}
+
+// False when there is none. Memory cards have the same folders and names: what was clicked on one that isn't
+// here waits for it.
+bool BcLabelInfo::CheckDisk(Folder* folder)
+{
+    const XpString identity = XpGetFolderIdentity(folder->path);
+    if (identity.IsEmpty())
+        return false;
+    const bool isSame = IsHere(*folder, folder->content, identity);
+    const auto other = isSame ? folder->elsewhere.end()
+                              : std::ranges::find_if(folder->elsewhere, [&](const Content& content) {
+                                    return IsHere(*folder, content, identity);
+                                });
+    const std::lock_guard lock(m_mutex);
+    if (!isSame) {
+        Content here;
+        if (other != folder->elsewhere.end()) {
+            here = std::move(*other);
+            folder->elsewhere.erase(other);
+        }
+        std::swap(folder->content, here);
+        if (here.labels.HasClicks())
+            folder->elsewhere.push_back(std::move(here));
+    }
+    if (!(folder->content.identity == identity))
+        folder->content.hasNumbers = XpKeepsFileNumbers(folder->path);
+    folder->content.identity = identity;
+    return true;
+}
+
+XpResult BcLabelInfo::ReadLabels(Folder* folder)
+{
+    BcLabelFile file(folder->path);
+    const XpString state = XpGetFileState(file.GetPath());
+    const XpResult result = file.Read();
+    if ((result == XpErrIniLoad || result == XpErrFileNotSupported) &&
+        !std::exchange(folder->isDamageTold, true))
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
-                    BfMakeData(BfFormatString("Errors/File/LabelsDamaged", GetLabelPath(path))));
-    lock.lock();
-    folder.fileState = fileState;
-    Install(&folder, std::move(labels));
-    if (folder.hasFailed)
-        StartSavers(); // the disk may be back
+                    BfMakeData(BfFormatString(result == XpErrIniLoad ? "Errors/File/LabelsDamaged"
+                                                                     : "Errors/File/LabelsTooLarge",
+                                              file.GetPath())));
+    const std::lock_guard lock(m_mutex);
+    folder->content.labels.Load(file.GetLabels());
+    folder->content.fileState = state;
+    return result;
+}
+
+// At all files that are new or may have changed; or only at those with marks, which is quicker.
+void BcLabelInfo::LookAtFiles(Folder* folder, const std::set<XpString>& mayHaveChanged, bool isComplete)
+{
+    Content& content = folder->content;
+    const BcFolderFiles& known = content.labels.GetFiles();
+    std::set<XpString> marked;
+    {
+        const std::lock_guard lock(m_mutex);
+        marked = content.labels.GetNames();
+    }
+    std::set<XpString> names = marked;
+    if (isComplete) {
+        names.clear();
+        for (const XpString& path : ListFolderFiles(folder->path).value_or(std::vector<XpString>()))
+            names.insert(XpGetFileName(path));
+    }
+    const bool isUpdate = isComplete && known.isComplete;
+    std::vector<XpString> unseen;
+    for (const XpString& name : names)
+        if (!isUpdate || mayHaveChanged.contains(name) || !known.files.contains(name))
+            unseen.push_back(name);
+    std::mutex mutex;
+    std::map<XpString, XpFileFacts> seen;
+    ForAll(unseen, [&](const XpString& name) {
+        const std::optional<XpFileFacts> file = GetFacts(XpJoinPath(folder->path, name), content.hasNumbers);
+        const std::lock_guard lock(mutex);
+        if (file)
+            seen[name] = *file;
+    });
+
+    const BcFolderFiles* const before = content.lastLook ? &*content.lastLook : nullptr;
+    BcFolderFiles files;
+    files.isComplete = isComplete;
+    for (const XpString& name : names)
+        if (const auto file = seen.find(name); file != seen.end())
+            files.Add(name, file->second, before);
+        else if (isUpdate && known.files.contains(name) && !mayHaveChanged.contains(name))
+            files.Add(name, known.files.at(name), before);
+    if (isComplete)
+        files.ignoresCase = IsCaseIgnored(folder->path, marked, names);
+    const std::lock_guard lock(m_mutex);
+    if (isComplete)
+        content.lastLook = files;
+    std::set<XpString> looked(unseen.begin(), unseen.end());
+    looked.insert(mayHaveChanged.begin(), mayHaveChanged.end());
+    content.labels.SetFiles(std::move(files), looked);
+}
+
+// Gives the marks to the pictures that are known now.
+void BcLabelInfo::Locate(Folder* folder)
+{
+    std::unique_lock lock(m_mutex);
+    const bool isNew = folder->content.labels.Locate();
+    if (folder->content.labels.HasNews())
+        Wake(folder, newsDelay);
+    lock.unlock();
+    if (isNew)
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+}
+
+// Without the disk's lock, as it may take long. Returns how many are known now.
+size_t BcLabelInfo::ReadPictures(Folder* folder, const std::vector<XpString>& names, Time end,
+                                 const std::stop_token& stop)
+{
+    std::map<XpString, XpFileFacts> files;
+    bool hasFormerPixels = false;
+    {
+        const std::lock_guard lock(m_mutex);
+        files = folder->content.labels.GetFiles().files;
+        hasFormerPixels = folder->content.labels.HasFormerPixels();
+    }
+    std::atomic<size_t> count = 0;
+    ForAll(names, [&](const XpString& name) {
+        const auto before = files.find(name);
+        if (before == files.end() || steady_clock::now() > end || stop.stop_requested() || m_isClosing)
+            return;
+        const XpString path = XpJoinPath(folder->path, name);
+        const BcPictureContent content = BcReadPictureContent(path, hasFormerPixels);
+        const std::optional<XpFileFacts> after = XpGetFileFacts(path);
+        const std::lock_guard lock(m_mutex);
+        if (after && after->IsUntouchedSince(before->second))
+            count += folder->content.labels.SetContent(name, *after, content);
+    });
+    return count;
+}
+
+XpResult BcLabelInfo::Open(const XpString& path)
+{
+    std::unique_lock<std::mutex> diskLock;
+    return OpenFolder(&LockFolder(path, &diskLock));
+}
+
+// With the disk's lock held.
+XpResult BcLabelInfo::OpenFolder(Folder* folder)
+{
+    if (!CheckDisk(folder))
+        return XpErrIni;
+    const XpResult result = ReadLabels(folder);
+    LookAtFiles(folder, {}, false);
+    Locate(folder);
+    const std::lock_guard lock(m_mutex);
+    if (folder->content.labels.HasClicks())
+        Wake(folder, clickDelay); // the disk may be back
     return result == XpOK ? XpOK : XpErrIni;
 }
 
-// With the lock held.
-void BcLabelInfo::Install(Folder* folder, std::unique_ptr<XpIniDict> labels)
+void BcLabelInfo::Follow(const XpString& path, const std::set<XpString>& names, const std::stop_token& stop)
 {
-    folder->labels = std::move(labels);
-    for (const Edit& edit : folder->edits)
-        if (!edit.isElsewhere)
-            edit.Apply(folder->labels.get());
+    std::unique_lock<std::mutex> diskLock;
+    Folder& folder = LockFolder(path, &diskLock);
+    if (!CheckDisk(&folder))
+        return;
+    if (!(XpGetFileState(BcLabelFile(path).GetPath()) == folder.content.fileState))
+        (void)ReadLabels(&folder);
+    {
+        const std::lock_guard lock(m_mutex);
+        if (folder.content.labels.IsEmpty())
+            return; // most folders have none
+    }
+    LookAtFiles(&folder, names, true);
+    Locate(&folder);
+    diskLock.unlock();
+    while (!stop.stop_requested()) {
+        std::vector<XpString> questions;
+        {
+            const std::lock_guard lock(m_mutex);
+            const std::set<XpString>& asked = folder.content.labels.GetQuestions();
+            questions.assign(asked.begin(), asked.end());
+        }
+        if (ReadPictures(&folder, questions, steady_clock::now() + answerPause, stop) == 0)
+            break;
+        Locate(&folder);
+    }
+    const std::lock_guard lock(m_mutex);
+    if (!folder.content.labels.GetWork().unread.empty())
+        Wake(&folder, {});
 }
 
 XpResult BcLabelInfo::GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color)
 {
     const std::lock_guard lock(m_mutex);
-    const BcLabelEntry entry =
-        BcLabelEntry::Read(*GetFolder(XpGetDirectory(path)).labels, XpGetFileName(path));
-    *rate = xpint8u(std::clamp(entry.rate.value_or(0), 0, 5));
-    *color = xpint8u(entry.color.value_or(0) & 7);
-    return entry.rate && entry.color ? XpOK : XpErrIni;
+    xpint32 knownRate = 0;
+    xpint32 knownColor = 0;
+    const BcFolderLabels& labels = GetFolder(XpGetDirectory(path)).content.labels;
+    const bool isKnown = labels.GetMarks(XpGetFileName(path), &knownRate, &knownColor);
+    *rate = xpint8u(std::clamp(knownRate, 0, 5));
+    *color = xpint8u(knownColor & 7);
+    return isKnown ? XpOK : XpErrIni;
 }
 
 std::optional<xpint8u> BcLabelInfo::ReadStars(const XpString& path)
@@ -136,220 +321,203 @@ std::optional<xpint8u> BcLabelInfo::ReadStars(const XpString& path)
     if (!codec || codec->GetRating(path, &stars) != XpOK || stars == UINT32_MAX)
         return {};
     const std::lock_guard lock(m_mutex);
-    for (const Edit& edit : GetFolder(XpGetDirectory(path)).edits)
-        if (edit.rate && !edit.isElsewhere && edit.name == XpGetFileName(path))
-            stars = *edit.rate;
-    return xpint8u(std::min(stars, 5U));
+    const std::optional<BcLabel> label =
+        GetFolder(XpGetDirectory(path)).content.labels.Find(XpGetFileName(path));
+    return xpint8u(std::min(label && label->isRateDue ? uint32_t(label->rate) : stars, 5U));
 }
 
-// Finding pictures
-
-bool BcLabelInfo::IsInPlace(const XpString& path)
-{
-    XpString state;
-    {
-        const std::lock_guard lock(m_mutex);
-        const Folder& folder = GetFolder(XpGetDirectory(path));
-        state = BcLabelEntry::Read(*folder.labels, XpGetFileName(path)).picture.state;
-    }
-    return state.IsEmpty() || state == XpGetFileState(path);
-}
-
-// By another program, or not read yet.
-bool BcLabelInfo::IsRewritten(const XpString& path)
-{
-    XpString fileState;
-    {
-        const std::lock_guard lock(m_mutex);
-        fileState = GetFolder(path).fileState;
-    }
-    return !(XpGetFileState(GetLabelPath(path)) == fileState);
-}
-
-// Those of all entries.
-std::map<XpString, BcFingerprint> BcLabelInfo::GetPictures(const XpString& path)
-{
-    const std::lock_guard lock(m_mutex);
-    const XpIniDict& labels = *GetFolder(path).labels;
-    std::map<XpString, BcFingerprint> pictures;
-    for (const XpString& name : labels.GetKeys())
-        pictures[name] = BcLabelEntry::Read(labels, name).picture;
-    return pictures;
-}
-
-void BcLabelInfo::Follow(const XpString& path, const std::set<XpString>& names, const std::stop_token& stop)
-{
-    const bool isRewritten = IsRewritten(path);
-    if (isRewritten)
-        (void)Open(path);
-    std::vector<BcLabelEdit> edits;
-    if (std::ranges::any_of(names, IsBrowsedFile))
-        edits = BcFollowPictures(path, GetPictures(path), names, stop);
-    for (BcLabelEdit& edit : edits)
-        AddEdit(path, {std::move(edit), "", false});
-    if (isRewritten || !edits.empty())
-        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
-}
-
-// Editing
+// What the user and the program do
 
 void BcLabelInfo::SetRate(const XpString& path, xpint8u rate)
 {
-    Edit edit;
-    edit.name = XpGetFileName(path);
-    edit.rate = rate;
-    AddEdit(XpGetDirectory(path), std::move(edit));
+    const std::lock_guard lock(m_mutex);
+    Folder& folder = GetFolder(XpGetDirectory(path));
+    folder.content.labels.SetRate(XpGetFileName(path), rate);
+    Wake(&folder, clickDelay);
 }
 
 void BcLabelInfo::SetColors(const XpString& path, xpint8u color, xpint8u changed)
 {
-    Edit edit;
-    edit.name = XpGetFileName(path);
-    edit.color = color;
-    edit.changedColors = changed;
-    AddEdit(XpGetDirectory(path), std::move(edit));
+    const std::lock_guard lock(m_mutex);
+    Folder& folder = GetFolder(XpGetDirectory(path));
+    folder.content.labels.SetColors(XpGetFileName(path), color, changed);
+    Wake(&folder, clickDelay);
 }
 
 void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
 {
     // The browser may not have been in these folders.
-    const bool isOnItsWay = XpGetFileState(to).IsEmpty();
-    for (const XpString& path : {from, to}) {
-        const XpString folder = XpGetDirectory(path);
-        if (IsRewritten(folder))
-            Follow(folder, ListNames(folder));
-        else if (!IsInPlace(path))
-            Follow(folder, {XpGetFileName(path)});
-    }
-    Edit edit;
-    edit.name = XpGetFileName(to);
+    for (const XpString& path : {from, to})
+        Follow(XpGetDirectory(path), {XpGetFileName(path)});
     xpint8u rate = 0;
     xpint8u color = 0;
-    const bool isLabelled = GetRateAndColor(to, &rate, &color) == XpOK;
-    if (!isOnItsWay && (rate || color))
+    (void)GetRateAndColor(to, &rate, &color);
+    if (rate || color)
         return;
-    (void)GetRateAndColor(from, &rate, &edit.color);
-    edit.rate = ReadStars(from).value_or(rate);
-    edit.changedColors = 7;
-    if (*edit.rate == 0 && edit.color == 0 && !isLabelled)
+    const bool isLabelled = GetRateAndColor(from, &rate, &color) == XpOK;
+    rate = ReadStars(from).value_or(rate);
+    if (!isLabelled && !rate)
         return;
-    if (isOnItsWay) {
-        edit.picture = BcReadFingerprint(from);
-        edit.folderIdentity = XpGetFolderIdentity(XpGetDirectory(to));
-    }
-    AddEdit(XpGetDirectory(to), std::move(edit));
+    SetRate(to, rate);
+    SetColors(to, color, 7);
 }
 
-void BcLabelInfo::AddEdit(const XpString& path, Edit edit)
+void BcLabelInfo::SendAhead(const XpString& from, const XpString& to)
 {
     const std::lock_guard lock(m_mutex);
-    Folder& folder = GetFolder(path);
-    edit.Apply(folder.labels.get());
-    // Looking at a folder writes nothing, unless its pictures have other names now.
-    const bool isUrgent = edit.IsOfUser() || !edit.formerName.IsEmpty();
-    folder.edits.push_back(std::move(edit));
-    folder.hasNewEdit = true;
-    if (isUrgent)
-        StartSavers();
+    const std::optional<BcLabel> label =
+        GetFolder(XpGetDirectory(from)).content.labels.Find(XpGetFileName(from));
+    Folder& folder = GetFolder(XpGetDirectory(to));
+    folder.content.labels.SendAhead(label.value_or(BcLabel()), XpGetFileName(to));
+    Wake(&folder, clickDelay);
+}
+
+void BcLabelInfo::Confirm(const XpString& path)
+{
+    std::unique_lock<std::mutex> diskLock;
+    Folder& folder = LockFolder(XpGetDirectory(path), &diskLock);
+    if (folder.content.identity.IsEmpty())
+        (void)OpenFolder(&folder);
+    {
+        const std::lock_guard lock(m_mutex);
+        if (folder.content.labels.IsEmpty())
+            return;
+    }
+    const std::optional<XpFileFacts> file = GetFacts(path, folder.content.hasNumbers);
+    if (!file)
+        return;
+    {
+        const std::lock_guard lock(m_mutex);
+        folder.content.labels.Confirm(XpGetFileName(path), *file);
+    }
+    Locate(&folder);
+}
+
+void BcLabelInfo::LetGo(const XpString& path)
+{
+    std::unique_lock<std::mutex> diskLock;
+    Folder& folder = LockFolder(XpGetDirectory(path), &diskLock);
+    if (folder.content.identity.IsEmpty())
+        (void)OpenFolder(&folder);
+    {
+        const std::lock_guard lock(m_mutex);
+        folder.content.labels.LetGo(XpGetFileName(path));
+    }
+    Locate(&folder);
 }
 
 // Saving
 
-// With the lock held. Also for what couldn't be written before: the disk may have room by now.
-void BcLabelInfo::StartSavers()
+// With the lock held. Has somebody do what there is to do, and save in time.
+void BcLabelInfo::Wake(Folder* folder, std::optional<std::chrono::seconds> saveDelay)
 {
-    for (auto& [path, folder] : m_folders) {
-        if (folder.edits.empty())
-            continue;
-        folder.isSaveDue = true;
-        if (std::exchange(folder.isSaverRunning, true))
-            continue;
-        ++m_saverCount;
-        std::thread([this, &folder] { SaveEdits(&folder); }).detach();
+    // Counted from the first click: whoever never pauses would otherwise never be saved.
+    if (saveDelay)
+        folder->saveTime = std::min(folder->saveTime.value_or(Time::max()), steady_clock::now() + *saveDelay);
+    folder->hasNewWork = true;
+    if (!std::exchange(folder->isWorkerRunning, true)) {
+        ++m_workerCount;
+        std::thread([this, folder] { Work(folder); }).detach();
     }
     m_changed.notify_all();
 }
 
-void BcLabelInfo::SaveEdits(Folder* folder)
+void BcLabelInfo::Work(Folder* folder)
 {
     std::unique_lock lock(m_mutex);
-    while (folder->isSaveDue) {
-        // Counted from the first edit: whoever never pauses would otherwise never be saved.
-        const auto end = std::chrono::steady_clock::now() + savingDelay;
-        const auto isWoken = [&] { return m_isEnding || !folder->isSaveDue || folder->hasNewEdit; };
-        while (m_changed.wait_until(lock, end, isWoken) && std::chrono::steady_clock::now() < end &&
-               std::exchange(folder->hasNewEdit, false)) {
-            lock.unlock();
-            {
-                const std::lock_guard diskLock(folder->diskMutex);
-                (void)LookAtPictures(folder);
-            }
-            lock.lock();
-        }
-        if (!folder->isSaveDue)
-            break;
+    while (true) {
+        folder->hasNewWork = false;
+        const bool isLate = folder->saveTime && (m_isEnding || steady_clock::now() >= *folder->saveTime);
+        const Time end = folder->saveTime.value_or(steady_clock::now() + clickDelay);
         lock.unlock();
-        (void)SaveFolder(folder);
+        bool hasWorked = isLate;
+        if (isLate)
+            (void)SaveFolder(folder);
+        else if (!m_isEnding)
+            hasWorked = DoWork(folder, end);
         lock.lock();
+        if (hasWorked || folder->hasNewWork)
+            continue;
+        if (!folder->saveTime)
+            break;
+        m_changed.wait_until(lock, *folder->saveTime,
+                             [&] { return m_isEnding || folder->hasNewWork || !folder->saveTime; });
     }
-    folder->isSaverRunning = false;
-    --m_saverCount;
+    folder->isWorkerRunning = false;
+    --m_workerCount;
     m_changed.notify_all();
 }
 
-// Reads which pictures the edits are for, as their names may soon be those of others, and writes new stars
-// into them. Returns how many edits there are. With the disk's lock held.
-size_t BcLabelInfo::LookAtPictures(Folder* folder)
+// Finds out all that belongs to the clicks, as far as there is time. False when there is nothing to do.
+bool BcLabelInfo::DoWork(Folder* folder, Time end)
 {
-    std::map<XpString, BcFingerprint> known;
-    for (size_t i = 0;; ++i) {
-        std::unique_lock lock(m_mutex);
-        if (i == folder->edits.size())
-            return i;
-        Edit edit = folder->edits[i];
-        lock.unlock();
-        const XpString path = XpJoinPath(folder->path, edit.name);
-        if (!edit.picture) {
-            if (edit.rate)
-                WriteStars(folder, path, *edit.rate);
-            edit.picture = BcReadFingerprint(path);
-            if (known.empty())
-                known = GetPictures(folder->path);
-            edit.formerName = BcFindFormerName(folder->path, known, edit.name, *edit.picture);
-            edit.folderIdentity = XpGetFolderIdentity(folder->path);
-        } else if (folder->hasFailed) {
-            // Memory cards have the same folders and names.
-            edit.isElsewhere = XpIsFile(path) ? !(BcReadPixels(path) == edit.picture->content)
-                                              : !(XpGetFolderIdentity(folder->path) == edit.folderIdentity);
-        } else {
-            continue;
-        }
-        BcLabelEdit found; // so that Follow can take the entry along before it is written
-        found.name = edit.name;
-        found.picture = edit.picture;
-        found.formerName = edit.formerName;
-        lock.lock();
-        found.Apply(folder->labels.get());
-        folder->edits[i] = std::move(edit);
+    BcFolderLabels::Work work;
+    {
+        const std::lock_guard lock(m_mutex);
+        work = folder->content.labels.GetWork();
     }
+    if (work.unseen.empty() && work.unrated.empty() && work.unread.empty())
+        return false;
+    {
+        const std::lock_guard diskLock(folder->diskMutex);
+        if (!CheckDisk(folder))
+            return false;
+    }
+    if (!work.unseen.empty()) {
+        const std::lock_guard diskLock(folder->diskMutex);
+        LookAtFiles(folder, {work.unseen.begin(), work.unseen.end()}, true);
+        Locate(folder);
+        return true;
+    }
+    for (const XpString& name : work.unrated)
+        if (steady_clock::now() < end)
+            WriteStars(folder, name);
+    if (ReadPictures(folder, work.unread, end, {}) > 0)
+        Locate(folder);
+    else if (work.unrated.empty())
+        return false;
+    return true;
 }
 
-void BcLabelInfo::WriteStars(Folder* folder, const XpString& path, xpint8u rate)
+void BcLabelInfo::WriteStars(Folder* folder, const XpString& name)
 {
-    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
-    uint32_t stored = rate; // stays when there is only an empty place for them
-    if (!codec || codec->GetRating(path, &stored) != XpOK || stored == rate ||
-        codec->SetRating(path, rate) == XpOK || !XpIsDirectoryWritable(folder->path))
+    const std::lock_guard diskLock(folder->diskMutex);
+    const XpString path = XpJoinPath(folder->path, name);
+    const std::optional<XpFileFacts> file = GetFacts(path, folder->content.hasNumbers);
+    std::unique_lock lock(m_mutex);
+    const std::optional<BcLabel> label = folder->content.labels.Find(name);
+    if (!label || !label->isRateDue)
         return;
-    if (!std::exchange(folder->isProtectionTold, true)) // once is enough for somebody who rates a hundred
+    const xpint32 rate = label->rate;
+    const bool isChanged = file && !file->IsUntouchedSince(label->picture.file);
+    lock.unlock();
+    if (isChanged) { // or another picture
+        LookAtFiles(folder, {name}, true);
+        return Locate(folder);
+    }
+    const XpSharedPtr<XpImageIo> codec = file ? XpImageIo::CreateByPathname(path) : nullptr;
+    auto stored = uint32_t(rate); // stays when there is only an empty place for them
+    const bool isToWrite = codec && codec->GetRating(path, &stored) == XpOK && stored != uint32_t(rate);
+    const bool isWritten = isToWrite && codec->SetRating(path, uint32_t(rate)) == XpOK;
+    if (isToWrite && !isWritten && XpIsDirectoryWritable(folder->path) &&
+        !std::exchange(folder->isProtectionTold, true)) // once is enough for somebody who rates a hundred
         BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
+    const std::optional<XpFileFacts> written =
+        isWritten ? GetFacts(path, folder->content.hasNumbers) : std::nullopt;
+    lock.lock();
+    folder->content.labels.SetRateWritten(name, rate, written);
 }
 
 XpResult BcLabelInfo::Save(const XpString& path)
 {
-    std::unique_lock lock(m_mutex);
-    Folder& folder = GetFolder(path);
-    lock.unlock();
+    std::unique_lock<std::mutex> diskLock;
+    Folder& folder = LockFolder(path, &diskLock);
+    if (folder.content.identity.IsEmpty())
+        (void)OpenFolder(&folder);
+    diskLock.unlock();
+    const Time end = steady_clock::now() + clickDelay; // the rest can be done the next time
+    while (steady_clock::now() < end && DoWork(&folder, end)) {
+    }
     return SaveFolder(&folder);
 }
 
@@ -359,7 +527,7 @@ XpResult BcLabelInfo::Save()
     {
         const std::lock_guard lock(m_mutex);
         for (const auto& [path, folder] : m_folders)
-            if (!folder.edits.empty())
+            if (folder.content.labels.HasNews(true) || !folder.elsewhere.empty())
                 paths.push_back(path);
     }
     XpResult result = XpOK;
@@ -374,72 +542,64 @@ XpResult BcLabelInfo::SaveFolder(Folder* folder)
     const std::lock_guard diskLock(folder->diskMutex);
     {
         const std::lock_guard lock(m_mutex);
-        folder->isSaveDue = false;
-        m_changed.notify_all();
+        folder->saveTime.reset();
     }
-    const size_t count = LookAtPictures(folder);
-    std::vector<Edit> edits, others;
-    {
-        const std::lock_guard lock(m_mutex);
-        const auto end = folder->edits.begin() + ptrdiff_t(count);
-        std::partition_copy(folder->edits.begin(), end, std::back_inserter(others), std::back_inserter(edits),
-                            [](const Edit& edit) { return edit.isElsewhere; });
-    }
-    auto labels = std::make_unique<XpIniDict>();
-    XpString fileState;
-    const XpResult result = edits.empty() ? XpOK : WriteEdits(folder->path, edits, labels.get(), &fileState);
-    // What Follow has found can be found again.
-    if (result != XpOK)
-        std::ranges::copy_if(edits, std::back_inserter(others), &Edit::IsOfUser);
-    folder->hasFailed = !others.empty();
-    if (!folder->hasFailed)
+    const XpFolderHold hold(folder->path);
+    const XpResult result = CheckDisk(folder) ? WriteLabels(folder) : XpErrFilePathNotFound;
+    std::unique_lock lock(m_mutex);
+    // What was found out can be found out again.
+    const bool isLost = (result != XpOK && folder->content.labels.HasClicks()) || !folder->elsewhere.empty();
+    lock.unlock();
+    if (!isLost)
         folder->isFailureTold = false;
     else if (!m_isEnding && !std::exchange(folder->isFailureTold, true))
         BcPostProblemMessage({{BC_PROBLEM_LABELS_NOT_SAVED, {}}});
-
-    const bool isWritten = result == XpOK && !edits.empty();
-    const std::lock_guard lock(m_mutex);
-    folder->edits.erase(folder->edits.begin(), folder->edits.begin() + ptrdiff_t(count));
-    folder->edits.insert(folder->edits.begin(), others.begin(), others.end());
-    if (isWritten) {
-        folder->fileState = fileState;
-        Install(folder, std::move(labels));
-        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
-    }
-    return others.empty() ? XpOK : result != XpOK ? result : XpErrFilePathNotFound;
+    return !isLost ? XpOK : result != XpOK ? result : XpErrFilePathNotFound;
 }
 
-// Puts the edits into what the file holds now, and returns that.
-XpResult BcLabelInfo::WriteEdits(const XpString& path, const std::vector<Edit>& edits, XpIniDict* labels,
-                                 XpString* fileState)
+// Puts what is new into what the file holds now.
+XpResult BcLabelInfo::WriteLabels(Folder* folder)
 {
-    const auto folder = XpGetFileNumber(path);
-    if (!folder)
-        return XpErrFilePathNotFound; // its disk may come back
+    {
+        const std::lock_guard lock(m_mutex);
+        if (!folder->content.labels.HasNews(true))
+            return XpOK;
+    }
+    const auto number = XpGetFileNumber(folder->path);
+    if (!number)
+        return XpErrFilePathNotFound;
     // Keeps programs apart, by whatever path each of them reaches the folder.
     XpString lockName;
-    lockName.Format("Labels-%llx-%llx", static_cast<unsigned long long>(folder->first),
-                    static_cast<unsigned long long>(folder->second));
+    lockName.Format("Labels-%llx-%llx", static_cast<unsigned long long>(number->first),
+                    static_cast<unsigned long long>(number->second));
     XpMutex programs(lockName);
     const XpSingleLock programLock(&programs);
-    const XpResult read = ReadLabels(path, labels);
-    if (read != XpOK && read != XpErrIniLoad && !IsMissing(read))
+    BcLabelFile file(folder->path);
+    const XpResult read = file.Read();
+    if (read != XpOK && read != XpErrIniLoad && read != XpErrFileNotFound)
         return read; // it may hold labels that can't be read now
-    for (const Edit& edit : edits)
-        edit.Apply(labels);
-    const XpString file = GetLabelPath(path);
-    XpResult result = XpOK;
-    if (read == XpErrIniLoad)
-        result = labels->SaveOverDamagedFile(file);
-    else if (read == XpOK || labels->GetSize() > 0) // no file is made only to say that there are no labels
-        result = labels->SaveToFile(file);
-    *fileState = XpGetFileState(file);
+    std::unique_lock lock(m_mutex);
+    BcFolderLabels& known = folder->content.labels;
+    known.Load(file.GetLabels());
+    const bool isNew = known.Locate();
+    std::vector<BcLabel> labels = known.GetLabels();
+    lock.unlock();
+    const XpResult result = labels.empty() && read != XpOK ? XpOK : file.Write(&labels);
+    const XpString state = XpGetFileState(file.GetPath());
+    lock.lock();
+    if (result == XpOK)
+        known.SetSaved(labels);
+    folder->content.fileState = state;
+    lock.unlock();
+    if (isNew)
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
     return result;
 }
 
 void BcLabelInfo::Close()
 {
     (void)Save();
+    m_isClosing = true;
     std::vector<Folder*> folders;
     {
         const std::lock_guard lock(m_mutex);
@@ -449,10 +609,13 @@ void BcLabelInfo::Close()
     for (Folder* const folder : folders) {
         const std::lock_guard diskLock(folder->diskMutex);
         const std::lock_guard lock(m_mutex);
-        folder->labels = std::make_unique<XpIniDict>();
-        folder->fileState = "";
-        folder->edits.clear();
+        folder->content = {};
+        folder->elsewhere.clear();
+        folder->saveTime.reset();
+        m_changed.notify_all();
     }
     std::unique_lock lock(m_mutex);
-    m_changed.wait(lock, [this] { return m_saverCount == 0; }); // a process that is copied now has no threads
+    m_changed.wait(lock,
+                   [this] { return m_workerCount == 0; }); // a process that is copied now has no threads
+    m_isClosing = false;
 }

@@ -1,29 +1,30 @@
 #pragma once
 
-#include "BcLabelEdit.h"
+#include "BcFolderLabels.h"
 
 #include <atomic>
+#include <chrono>
 #include <condition_variable>
+#include <list>
 #include <map>
-#include <memory>
 #include <mutex>
 #include <optional>
 #include <set>
 #include <stop_token>
-#include <vector>
 
 // The stars and colour labels that the user gives to pictures: "QMXLabelInfo.xml" in their folder, by file
 // name.
 //
-// They belong to the picture, not to its name. Its entry also holds the fingerprint of the picture, by which
-// Follow finds it under another name. An entry whose picture isn't there waits until it comes back.
+// They belong to the picture, not to its name. Follow finds out where the pictures are now, whatever other
+// programs have done to their files. What this program does to them itself, it tells: nobody has to guess.
+// The marks of a picture that isn't there wait until it comes back.
 //
-// What the user does is an edit. It is put into the labels in memory at once, and a second later into what
-// the file holds then: so several programs may work on one folder, and each changes only what was clicked in
-// it. Whatever fails leaves the old file, and the edit for the next try.
+// What the user clicks is seen at once, and written two seconds later into what the file holds then: so
+// several programs may work on one folder, and each changes only what was clicked in it. Whatever fails
+// leaves the old file, and the click for the next try.
 //
-// Any thread may call the methods. A picture is named by its full path. GetRateAndColor, SetRate and
-// SetColors only work on memory, all others on files. A disk that hangs holds up no other folder.
+// Any thread may call the methods. A picture is named by its full path. GetRateAndColor, SetRate, SetColors
+// and SendAhead only work on memory, all others on files. A disk that hangs holds up no other folder.
 class BcLabelInfo
 {
 public:
@@ -33,30 +34,44 @@ public:
     BcLabelInfo(const BcLabelInfo&) = delete;
     BcLabelInfo& operator=(const BcLabelInfo&) = delete;
 
-    // Reads the labels of a folder. XpErrIni without a file.
+    // Reads the label file of a folder, and gives the marks to all pictures that are as they were. The others
+    // get theirs from Follow. XpErrIni without a file.
     XpResult Open(const XpString& folder);
-    // Gives the labels to their pictures again when some of these names belong to others than before, or
-    // another program has written the label file. Then BF_NOTIFY_BROWSER_RATING_CHANGED tells of it.
+    // Gives the marks to their pictures again after the files with these names may have changed, come or
+    // gone, or another program has written the label file. BF_NOTIFY_BROWSER_RATING_CHANGED tells each time
+    // when more is known: first what a look at names, sizes and dates tells, then what is found by reading
+    // pictures.
     void Follow(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop = {});
-    // False when the labels of this name may be those of another picture, until Follow has looked.
-    bool IsInPlace(const XpString& path);
 
-    // 0 to 5 stars; bits of the colours: 4 red, 2 green, 1 blue. Both are always written. XpErrIni, and 0 for
-    // what is missing, unless both were there.
+    // What is known now of the picture that has this name now: ask again whenever
+    // BF_NOTIFY_BROWSER_RATING_CHANGED comes. 0 to 5 stars; bits of the colours: 4 red, 2 green, 1 blue.
+    // XpErrIni, and 0, for a picture without marks, or whose marks aren't found yet.
     XpResult GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color);
     // The stars that the picture's file holds itself, or will in a moment: they come before those of the
-    // label file. Nothing when it has no place for them.
+    // label file. Opens the file. Nothing when it has no place for them.
     std::optional<xpint8u> ReadStars(const XpString& path);
 
     // The stars also go into the picture's file, if that has a place for them.
     void SetRate(const XpString& path, xpint8u rate);
     // Only the changed bits.
     void SetColors(const XpString& path, xpint8u color, xpint8u changed);
-    // Gives the stars and labels of one picture to another that was made of it, unless it has some. Or to
-    // where its file is about to be copied or moved: there they replace what waits under that name.
-    void HandOn(const XpString& from, const XpString& to);
 
-    // Writes what was edited in a folder, or in all, at once. What can't be written is kept for the next
+    // What the program does to files itself:
+
+    // After a picture was made of another one, as by converting it. It gets the marks of that, unless it has
+    // some.
+    void HandOn(const XpString& from, const XpString& to);
+    // Before a file is copied or moved to a name that is free. Its marks wait there; once that folder is
+    // saved, no interruption leaves the file anywhere without them. Confirm follows when the file has
+    // arrived.
+    void SendAhead(const XpString& from, const XpString& to);
+    // After a file was written anew, turned, or brought to this name: it holds the picture whose marks are
+    // here.
+    void Confirm(const XpString& path);
+    // After a file was deleted or moved away, or didn't come. Whatever gets its name is another picture.
+    void LetGo(const XpString& path);
+
+    // Writes what was clicked in a folder, or in all, at once. What can't be written is kept for the next
     // save, at the latest that at the end of the program, and the user is told once for each folder.
     XpResult Save(const XpString& folder);
     XpResult Save();
@@ -64,26 +79,29 @@ public:
     void Close();
 
 private:
-    struct Edit : BcLabelEdit
+    using Time = std::chrono::steady_clock::time_point;
+
+    // What is known of the folder on one disk. Others may come to the same path.
+    struct Content
     {
-        XpString folderIdentity;  // is read right after the edit, with the picture
-        bool isElsewhere = false; // on another disk that had the same path
+        BcFolderLabels labels;
+        XpString identity;                     // of the folder; empty until somebody has looked
+        XpString fileState;                    // of the label file, when it was read
+        bool hasNumbers = false;               // the volume knows files by them
+        std::optional<BcFolderFiles> lastLook; // the last one at all files
     };
     struct Folder
     {
         XpString path;
-        // As they are in the file, which had this state, and with the edits.
-        std::unique_ptr<XpIniDict> labels = std::make_unique<XpIniDict>();
-        XpString fileState;
-        std::vector<Edit> edits; // not yet in the file, in their order
-        bool hasNewEdit = false; // whose picture is to be looked at
-        bool isSaveDue = false;
-        bool isSaverRunning = false; // a thread, from an edit until all is written
+        Content content;
+        std::list<Content> elsewhere; // with clicks that wait for their disk
+        std::optional<Time> saveTime;
+        bool isWorkerRunning = false; // a thread, while there is something to do
+        bool hasNewWork = false;
 
-        // Held while the label file is read or written, and taken before that of all folders. Only its holder
-        // removes edits and uses what follows.
+        // Held while the folder's disk is used for a moment, and taken before that of all folders. Only its
+        // holder changes what is known of the disk, and uses what follows.
         std::mutex diskMutex;
-        bool hasFailed = false; // the last save
         bool isFailureTold = false;
         bool isDamageTold = false;
         bool isProtectionTold = false; // of pictures that can't hold their stars
@@ -92,23 +110,28 @@ private:
     BcLabelInfo() = default;
     ~BcLabelInfo();
 
-    static XpResult WriteEdits(const XpString& path, const std::vector<Edit>& edits, XpIniDict* labels,
-                               XpString* fileState);
-
     Folder& GetFolder(const XpString& path);
-    bool IsRewritten(const XpString& path);
-    void AddEdit(const XpString& path, Edit edit);
-    void Install(Folder* folder, std::unique_ptr<XpIniDict> labels);
-    std::map<XpString, BcFingerprint> GetPictures(const XpString& path);
-    size_t LookAtPictures(Folder* folder);
-    void WriteStars(Folder* folder, const XpString& path, xpint8u rate);
-    void StartSavers();
-    void SaveEdits(Folder* folder);
+    Folder& LockFolder(const XpString& path, std::unique_lock<std::mutex>* lock);
+    static bool IsHere(const Folder& folder, const Content& content, const XpString& identity);
+    XpResult OpenFolder(Folder* folder);
+    bool CheckDisk(Folder* folder);
+    XpResult ReadLabels(Folder* folder);
+    void LookAtFiles(Folder* folder, const std::set<XpString>& names, bool isComplete);
+    size_t ReadPictures(Folder* folder, const std::vector<XpString>& names, Time end,
+                        const std::stop_token& stop);
+    void Locate(Folder* folder);
+
+    void Wake(Folder* folder, std::optional<std::chrono::seconds> saveDelay);
+    void Work(Folder* folder);
+    bool DoWork(Folder* folder, Time end);
+    void WriteStars(Folder* folder, const XpString& name);
     XpResult SaveFolder(Folder* folder);
+    XpResult WriteLabels(Folder* folder);
 
     std::mutex m_mutex;                   // guards what follows
     std::map<XpString, Folder> m_folders; // none of them ever goes
-    int m_saverCount = 0;
+    int m_workerCount = 0;
     std::atomic<bool> m_isEnding = false;
+    std::atomic<bool> m_isClosing = false;
     std::condition_variable m_changed;
 };

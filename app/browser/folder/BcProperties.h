@@ -8,14 +8,15 @@
 #include <utility>
 #include <vector>
 
-// What is shown of a picture: a few texts, each with its name. Large folders have many of these, so they lie
-// in one piece of memory.
+// What is shown of a picture: a few texts, each with its name. "Rating" is the number of stars that the file
+// holds itself; empty when it has no place for them. Large folders have many of these, so they lie in one
+// piece of memory.
 class BcProperties
 {
 public:
     static constexpr const char* names[] = {
-        "File name", "File type",     "Image size", "Date taken",    "Date modified",   "Model Name",
-        "Lens Name", "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating"};
+        "File name", "File type",     "Image size", "Date taken",    "Date modified",    "Model Name",
+        "Lens Name", "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating", "Rating"};
     // A name of these, and the text.
     using Property = std::pair<std::string_view, XpString>;
 

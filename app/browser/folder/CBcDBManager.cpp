@@ -7,6 +7,7 @@
 #include "XpDir.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
+#include "XpLocale.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 #include "XpTempFile.h"
@@ -29,7 +30,7 @@ constexpr const char* createTables =
     " CreationTime VARCHAR(50),  ModificationTime VARCHAR(50),"
     " ModelName VARCHAR(50), LensName VARCHAR(50),"
     " ShutterSpeed VARCHAR(50),  Aperture VARCHAR(50),  ExposureBias VARCHAR(50), "
-    " ISOSpeedRatings VARCHAR(50));"
+    " ISOSpeedRatings VARCHAR(50), Rating VARCHAR(10));"
     " CREATE TABLE DirectoryInfo("
     " RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL,"
     " DirectoryName VARCHAR, NumberOfFiles VARCHAR(10), "
@@ -39,16 +40,16 @@ constexpr const char* insertFolder =
     " Identity) VALUES (?, ?, ?, ?, ?, ?)";
 constexpr const char* insertPicture =
     "INSERT INTO ImageInfo (FileName, FileType, ImageSize, CreationTime, ModificationTime,"
-    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings)"
-    " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
+    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings, Rating)"
+    " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
 constexpr const char* selectPictures =
     "SELECT FileName, FileType, ImageSize, CreationTime, ModificationTime,"
-    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings FROM ImageInfo";
+    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings, Rating FROM ImageInfo";
 
 // Those of the columns behind FileName.
-constexpr std::array<std::string_view, 10> propertyNames = {
-    "File type", "Image size",    "Date taken", "Date modified", "Model Name",
-    "Lens Name", "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating"};
+constexpr std::array<std::string_view, 11> propertyNames = {
+    "File type",     "Image size", "Date taken",    "Date modified",    "Model Name", "Lens Name",
+    "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating", "Rating"};
 
 using KnownPictures = std::map<XpString, XpSharedPtr<const BcProperties>>;
 
@@ -81,6 +82,13 @@ bool IsLinkOrPipe(const XpString& path)
     return XpIsLink(path) || XpIsPipeOrDevice(path);
 }
 
+// Whose pictures are remembered, and how their numbers are written. Another folder may have come to the path
+// since, with pictures of the same names, and the user may have changed the form of numbers.
+XpString GetIdentity(const XpString& folder)
+{
+    return XpGetFolderIdentity(folder) + " " + XpGetLocale().decimalSeparator;
+}
+
 // The properties of the pictures that were read, and since when they are known.
 KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
 {
@@ -89,9 +97,8 @@ KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
     BcSQLite3DB db;
     if (path.IsEmpty() || !XpIsFile(path) || IsLinkOrPipe(path) || db.Open(path) != 0)
         return known;
-    // Another folder may have come to the path since, with pictures of the same names.
     BcSQLite3Statement identity(db, "SELECT Identity FROM DirectoryInfo");
-    if (!identity.Next() || identity.GetText(0) != XpGetFolderIdentity(folder).GetView())
+    if (!identity.Next() || identity.GetText(0) != GetIdentity(folder).GetView())
         return known;
     BcSQLite3Statement version(db, "PRAGMA user_version");
     if (!version.Next())
@@ -139,7 +146,7 @@ bool FillCache(BcSQLite3DB& db, const BcFolderContent& content)
     int parameter = 1;
     for (const XpString& text :
          {content.folder, count, creation.GetLocaleString(), modification.GetLocaleString(),
-          access.GetLocaleString(), XpGetFolderIdentity(content.folder)})
+          access.GetLocaleString(), GetIdentity(content.folder)})
         folder.Bind(parameter++, text);
     if (!folder.Run())
         return false;

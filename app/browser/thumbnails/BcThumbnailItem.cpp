@@ -15,6 +15,7 @@
 #include "XpPathText.h"
 
 #include <algorithm>
+#include <cstdlib>
 
 namespace {
 
@@ -53,6 +54,9 @@ void BcThumbnailItem::SetProperties(XpSharedPtr<const BcProperties> properties)
     XpDateTime dateTaken;
     if (const auto found = properties->find("Date taken"); found != properties->end())
         (void)dateTaken.Parse(found->second, "%d:%d:%d %d:%d:%d");
+    const auto stars = properties->find("Rating");
+    const bool isRated = stars != properties->end() && !stars->second.IsEmpty();
+    m_starsInFile = isRated ? std::clamp(std::atoi(stars->second), 0, maxRating) : -1;
     const std::lock_guard lock(m_mutex);
     m_properties = std::move(properties);
     m_dateTaken = dateTaken;
@@ -64,6 +68,15 @@ XpDateTime BcThumbnailItem::GetDateTaken() const
     return m_dateTaken;
 }
 
+BcMarks BcThumbnailItem::GetMarks() const
+{
+    BcMarks marks;
+    (void)BcLabelInfo::GetInstance().GetRateAndColor(m_path, &marks.rating, &marks.labels);
+    if (const int stars = m_starsInFile; stars >= 0)
+        marks.rating = xpint8u(stars);
+    return marks;
+}
+
 void BcThumbnailItem::SetRating(xpint32 rating)
 {
     const auto stars = xpint8u(std::clamp(rating, 0, maxRating));
@@ -72,44 +85,15 @@ void BcThumbnailItem::SetRating(xpint32 rating)
         if (BcLbViewController* lightbox = BfGetLightboxViewController(); lightbox && m_bCurrent)
             lightbox->ExpectOwnWrite();
     }
-    ShowMarks(stars, m_labels);
     BcLabelInfo::GetInstance().SetRate(m_path, stars);
+    m_arrangedMarks = GetMarks();
 }
 
 void BcThumbnailItem::SetLabels(xpint32 labels)
 {
-    const auto changed = xpint8u((labels ^ m_labels) & 7);
-    ShowMarks(m_rating, labels);
-    BcLabelInfo::GetInstance().SetColors(m_path, m_labels, changed);
-}
-
-void BcThumbnailItem::ShowMarks(xpint32 rating, xpint32 labels)
-{
-    m_rating = xpint8u(rating);
-    m_labels = xpint8u(labels & 7);
-    for (size_t i = 0; i < m_rateButtons.size(); ++i)
-        m_rateButtons[i].SetChecked(i < m_rating);
-    for (size_t i = 0; i < m_labelButtons.size(); ++i)
-        m_labelButtons[i].SetChecked(m_labels & (4 >> i));
-}
-
-void BcThumbnailItem::ReadStars()
-{
-    const std::optional<xpint8u> stars = BcLabelInfo::GetInstance().ReadStars(m_path);
-    m_starsInFile = stars ? *stars : -1;
-}
-
-bool BcThumbnailItem::UpdateMarks(bool isToShow)
-{
-    xpint8u rate = 0;
-    xpint8u color = 0;
-    (void)BcLabelInfo::GetInstance().GetRateAndColor(m_path, &rate, &color);
-    if (const int stars = m_starsInFile; stars >= 0)
-        rate = xpint8u(stars);
-    const bool isNew = rate != m_rating || color != m_labels;
-    if (isNew && isToShow)
-        ShowMarks(rate, color);
-    return isNew;
+    const auto changed = xpint8u((labels ^ GetLabels()) & 7);
+    BcLabelInfo::GetInstance().SetColors(m_path, xpint8u(labels & 7), changed);
+    m_arrangedMarks = GetMarks();
 }
 
 bool BcThumbnailItem::CanRotate() const
@@ -128,6 +112,7 @@ void BcThumbnailItem::Rotate(int quarterTurns)
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
     if (!codec || !CanRotate() || codec->SetOrientation(m_path, quarterTurns) != XpOK)
         return;
+    BcLabelInfo::GetInstance().Confirm(m_path);
     DropThumbnail();
     BcLbViewController* lightbox = BfGetLightboxViewController();
     if (!lightbox || !m_bCurrent || BfGetViewMode() != BF_VIEW_MODE_LIGHTBOX)
@@ -190,6 +175,13 @@ void BcThumbnailItem::DropThumbnail()
         loader->Restart();
 }
 
+void BcThumbnailItem::Forget()
+{
+    SetProperties(std::make_shared<BcProperties>());
+    const std::lock_guard lock(m_mutex);
+    m_preview.reset();
+}
+
 XpSharedPtr<const BcPreview> BcThumbnailItem::GetPreview() const
 {
     const std::lock_guard lock(m_mutex);
@@ -232,10 +224,10 @@ bool BcThumbnailItem::ClickButtonAt(const XpPoint& point)
 
 void BcThumbnailItem::ClickStar(xpint32 index)
 {
-    SetRating(index + 1 == m_rating ? index : index + 1);
+    SetRating(index + 1 == GetRating() ? index : index + 1);
 }
 
 void BcThumbnailItem::ClickLabel(xpint32 index)
 {
-    SetLabels(m_labels ^ (4 >> index));
+    SetLabels(GetLabels() ^ (4 >> index));
 }

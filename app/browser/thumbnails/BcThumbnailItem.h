@@ -10,6 +10,16 @@
 
 struct BcPreview;
 
+struct BcMarks
+{
+    xpint8u rating = 0; // 0 to 5 stars
+    xpint8u labels = 0; // bits of the colours: 4 red, 2 green, 1 blue
+
+    bool HasStar(int index) const { return index < rating; }
+    bool HasLabel(int index) const { return labels & 4 >> index; } // red first
+    bool operator==(const BcMarks&) const = default;
+};
+
 // One picture of the browsed folder: what is shown of it, its thumbnail, its stars and colour labels, and the
 // changes that the user makes to its file. The browser makes the items. Everybody may keep one: it then
 // outlives the folder, and m_bListed tells that it is no longer shown.
@@ -37,18 +47,14 @@ public:
     // The property "Date taken"; invalid when it is no date.
     XpDateTime GetDateTaken() const;
 
-    // 0 to 5 stars; bits of the colours: 4 red, 2 green, 1 blue.
-    xpint32 GetRating() const { return m_rating; }
-    xpint32 GetLabels() const { return m_labels; }
-    // For what the user does, on the main thread. BcLabelInfo keeps both.
+    // As they are now: BcLabelInfo keeps them, and the item doesn't. Stars that the picture's file holds come
+    // before those of the folder's label file.
+    BcMarks GetMarks() const;
+    xpint32 GetRating() const { return GetMarks().rating; }
+    xpint32 GetLabels() const { return GetMarks().labels; }
+    // For what the user does.
     void SetRating(xpint32 rating);
     void SetLabels(xpint32 labels);
-    void ShowMarks(xpint32 rating, xpint32 labels);
-    // Reads the stars that the picture's file holds. They come before those of the folder's label file.
-    void ReadStars();
-    // Takes the marks that are known by now. Only the main thread changes an item that is shown; others ask
-    // whether there is something to show.
-    bool UpdateMarks(bool isToShow = true);
 
     // Turns the picture in its file by a quarter. Does nothing to a file that CanRotate refuses.
     void RotateLeft() { Rotate(1); }
@@ -66,6 +72,8 @@ public:
     bool LacksThumbnail(bool isSharp) const;
     // Has the loader fetch it again, because the file has changed. The old one is shown until then.
     void DropThumbnail();
+    // When the file belongs to another picture now. Nothing of this one is shown any more.
+    void Forget();
     // Empty when there is none, or the cache needed its place. Whoever paints it keeps the pointer meanwhile.
     XpSharedPtr<const BcPreview> GetPreview() const;
 
@@ -79,16 +87,20 @@ public:
     void ClickStar(xpint32 index);
     void ClickLabel(xpint32 index);
 
-    // Red, green, blue; the first star first. For the main thread.
+    // Red, green, blue; the first star first. They only know their places. For the main thread.
     std::array<CBcPixmapButton, 3> m_labelButtons;
     std::array<CBcPixmapButton, 5> m_rateButtons;
 
     // The browser and its loaders set these, anybody reads them.
     std::atomic<int64_t> m_fileSize = -1;     // in bytes; -1 when the file can't be examined
+    std::atomic<uint64_t> m_fileNumber = 0;   // by which its disk knows the file
     std::atomic<xpint32> m_displayIndex = -1; // its place in the displayed list
     std::atomic<bool> m_bSelected = false;
     std::atomic<bool> m_bCurrent = false;
     std::atomic<bool> m_bBroken = false; // the file can't be read, or isn't a picture
+    // By which it was filtered and sorted. What the user clicks is added here, so that no picture moves away
+    // under the pointer.
+    std::atomic<BcMarks> m_arrangedMarks{BcMarks()};
 
     std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown
 
@@ -99,9 +111,7 @@ private:
     const XpString m_fileName;
     const xpint32 m_folderIndex;
 
-    std::atomic<xpint8u> m_rating = 0;
-    std::atomic<xpint8u> m_labels = 0;
-    std::atomic<int> m_starsInFile = -1; // it has no place for them
+    std::atomic<int> m_starsInFile = -1; // or soon; -1 when it has no place for them
 
     mutable std::mutex m_mutex; // guards what follows
     XpSharedPtr<const BcProperties> m_properties;

@@ -6,6 +6,7 @@
 #include "ListFolderFiles.h"
 #include "XpFileQueries.h"
 #include "XpFolderWatch.h"
+#include "XpForAll.h"
 #include "XpPathText.h"
 #include "XpSingleLock.h"
 
@@ -61,7 +62,7 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
             AddLoadedItem(*item);
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
-        UpdateMarks();
+        ArrangeByNewMarks();
         UpdateUI();
         break;
     case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
@@ -118,6 +119,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_folder = folder;
     m_folderState = state;
     m_loadedItems.clear();
+    m_successors.clear();
     m_modelNames.clear();
     m_lensNames.clear();
     m_isCurrentChosen = false;
@@ -170,38 +172,52 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
 
 void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
 {
-    CBcThumbnailPropertyLoader::LoadItemProperties(item);
-    item.ReadStars();
+    CBcThumbnailPropertyLoader::LoadItem(item);
     item.DropThumbnail();
     UpdateUI();
 }
 
-void CBcThumbnailBrowser::AddFile(const XpString& path)
+// That of a file in the browsed folder, which may be a new one; null for other files.
+CBcThumbnailBrowser::WrittenItem CBcThumbnailBrowser::FindItem(const XpString& path)
 {
-    XpSharedPtr<BcThumbnailItem> item;
-    bool isNew = false;
+    const XpSingleLock lock(&m_listLock);
+    if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)) || !IsBrowsedFile(path))
+        return {};
+    m_lostFiles.erase(path);
+    const auto place = m_allItems.lower_bound(path);
+    if (place != m_allItems.end() && place->first == path)
+        return {place->second, false};
+    // Behind those that come before it when the folder is read again.
+    const xpint32 folderIndex = place == m_allItems.begin() ? -1 : std::prev(place)->second->GetFolderIndex();
+    const auto item =
+        std::make_shared<BcThumbnailItem>(path, folderIndex, &m_labelButtonImages, &m_rateButtonImages);
+    m_allItems.emplace_hint(place, path, item);
+    return {item, true};
+}
+
+void CBcThumbnailBrowser::ReadItem(const WrittenItem& written)
+{
+    if (written.isNew)
+        CBcThumbnailPropertyLoader::LoadItem(*written.item);
+    else
+        ReloadItem(*written.item);
+}
+
+void CBcThumbnailBrowser::AddFile(const XpString& path, const XpString& original)
+{
+    const WrittenItem written = FindItem(path);
+    if (!written.item)
+        return;
+    ReadItem(written);
     {
         const XpSingleLock lock(&m_listLock);
-        if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)) || !IsBrowsedFile(path))
-            return;
-        m_lostFiles.erase(path);
-        const auto place = m_allItems.lower_bound(path);
-        isNew = place == m_allItems.end() || !(place->first == path);
-        if (isNew) {
-            // Behind those that come before it when the folder is read again.
-            const xpint32 folderIndex =
-                place == m_allItems.begin() ? -1 : std::prev(place)->second->GetFolderIndex();
-            item = std::make_shared<BcThumbnailItem>(path, folderIndex, &m_labelButtonImages,
-                                                     &m_rateButtonImages);
-            m_allItems.emplace_hint(place, path, item);
-        } else {
-            item = place->second;
-        }
+        if (const auto found = m_allItems.find(original); found != m_allItems.end())
+            m_successors.emplace_back(found->second, written.item);
     }
-    if (!isNew)
-        return ReloadItem(*item);
-    CBcThumbnailPropertyLoader::LoadItem(*item);
-    AddLoadedItem(item);
+    if (written.isNew)
+        AddLoadedItem(written.item);
+    else if (!original.IsEmpty())
+        WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
 }
 
 // What other programs do
@@ -231,14 +247,20 @@ void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std
 void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpString>& names,
                                       const std::stop_token& stop)
 {
-    std::set<XpString> written, gone;
-    for (const XpString& name : names)
-        if (const XpString path = XpJoinPath(folder, name); IsBrowsedFile(path))
-            (XpIsRegularFile(path) ? written : gone).insert(path);
-    for (const XpString& path : written)
-        AddFile(path);
+    const std::jthread marks([&] { BcLabelInfo::GetInstance().Follow(folder, names, stop); });
+    std::set<XpString> gone;
+    const std::vector<WrittenItem> written = FindItems(folder, names, &gone);
+    (void)CBcThumbnailPropertyLoader::LoadInOrder(
+        written.size(), stop, [&](size_t i) { ReadItem(written[i]); },
+        [&](size_t i) {
+            if (written[i].isNew)
+                AddLoadedItem(written[i].item);
+        });
     if (!written.empty()) // perhaps of another camera
-        WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
+        WakeWorker([&](Wishes& wishes) {
+            wishes.isSummaryChanged = true;
+            wishes.isListChanged |= std::ranges::any_of(written, &WrittenItem::isRenamed);
+        });
     {
         const XpSingleLock lock(&m_listLock);
         if (!(m_folder == folder))
@@ -249,27 +271,56 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
         if (CBcThumbnailBrowser* const browser = GetInstance())
             browser->ForgetLostFiles();
     });
-    BcLabelInfo::GetInstance().Follow(folder, names, stop);
-    UpdateMarks(); // some files hold their stars themselves
+    ArrangeByNewMarks(); // some files hold their stars themselves
 }
 
-// Other programs and jobs may have changed them.
-void CBcThumbnailBrowser::UpdateMarks()
+// Looks what has become of files. One that has the name of another picture now must not be taken for that,
+// however long it takes to read it.
+std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(const XpString& folder,
+                                                                             const std::set<XpString>& names,
+                                                                             std::set<XpString>* gone)
+{
+    std::vector<XpString> paths;
+    for (const XpString& name : names)
+        if (IsBrowsedFile(name))
+            paths.push_back(XpJoinPath(folder, name));
+    std::vector<std::optional<XpFileFacts>> files(paths.size());
+    XpForAll(paths.size(), [&](size_t i) { files[i] = XpGetFileFacts(paths[i]); });
+
+    std::set<uint64_t> numbers; // of the pictures that were there
+    {
+        const XpSingleLock lock(&m_listLock);
+        for (const auto& [path, item] : m_allItems)
+            numbers.insert(item->m_fileNumber);
+    }
+    std::vector<WrittenItem> written;
+    for (size_t i = 0; i < paths.size(); ++i) {
+        WrittenItem file = files[i] ? FindItem(paths[i]) : WrittenItem();
+        if (!files[i])
+            gone->insert(paths[i]);
+        if (!file.item)
+            continue;
+        const uint64_t number = files[i]->number;
+        file.isRenamed = !file.isNew && number != file.item->m_fileNumber && numbers.contains(number);
+        if (file.isRenamed)
+            file.item->Forget();
+        written.push_back(std::move(file));
+    }
+    UpdateUI();
+    return written;
+}
+
+// Other programs and jobs may have changed them, or they were found for pictures with other names.
+void CBcThumbnailBrowser::ArrangeByNewMarks()
 {
     BcThumbnailItems items;
     {
         const XpSingleLock lock(&m_listLock);
         items = m_loadedItems;
     }
-    std::erase_if(items, [](const auto& item) { return !item->UpdateMarks(false); });
-    if (items.empty())
-        return;
-    BfCallOnMainThread([items] {
-        for (const XpSharedPtr<BcThumbnailItem>& item : items)
-            item->UpdateMarks();
-        if (CBcThumbnailBrowser* const browser = GetInstance())
-            browser->WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
-    });
+    if (std::ranges::any_of(items,
+                            [](const auto& item) { return item->m_arrangedMarks != item->GetMarks(); }))
+        WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
 }
 
 void CBcThumbnailBrowser::ForgetLostFiles()

@@ -69,7 +69,8 @@ public:
     XpString GetFolder() const;
     BcFolderStatus GetFolderStatus() const;
     // For whoever has written a file: shows it, if it is a picture in the browsed folder. Reads the file.
-    void AddFile(const XpString& path);
+    // Where the one that it was made of is selected, the new one is from now on.
+    void AddFile(const XpString& path, const XpString& original = {});
 
     // The part of the displayed list that the grid shows. The last one belongs to it. Never waits.
     void SetVisibleRange(xpint32 first, xpint32 last) { m_imageLoader.SetVisibleRange(first, last); }
@@ -139,6 +140,13 @@ private:
         xpint32 code;
         XpString name;
     };
+    // Of a file that was written.
+    struct WrittenItem
+    {
+        XpSharedPtr<BcThumbnailItem> item;
+        bool isNew = false;     // in the folder
+        bool isRenamed = false; // to the name of another picture
+    };
     // What the worker has to do.
     struct Wishes
     {
@@ -157,9 +165,13 @@ private:
     void TakeFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
     void AnnounceRemoval();
     void ReloadItem(BcThumbnailItem& item);
+    WrittenItem FindItem(const XpString& path);
+    void ReadItem(const WrittenItem& written);
+    std::vector<WrittenItem> FindItems(const XpString& folder, const std::set<XpString>& names,
+                                       std::set<XpString>* gone);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);
-    void UpdateMarks();
+    void ArrangeByNewMarks();
     void ForgetLostFiles();
 
     void FilterSortWorker();
@@ -170,6 +182,7 @@ private:
     void Relayout();
 
     void InstallDisplayedItems(BcThumbnailItems items);
+    void SelectSuccessors();
     BcThumbnailItems ChooseSelection();
     void Select(BcThumbnailItems items, const XpSharedPtr<BcThumbnailItem>& current);
     void AnnounceCurrentItem() const;
@@ -192,6 +205,8 @@ private:
     unsigned m_arrangement = 0;
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
+    // Items and those that are to be selected instead, once they are displayed.
+    std::vector<std::pair<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>>> m_successors;
     // Until then the first one is current, whatever arrives while the folder loads; or that which was current
     // when the same folder was read before.
     bool m_isCurrentChosen = false;

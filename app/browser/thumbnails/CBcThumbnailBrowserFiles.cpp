@@ -1,3 +1,4 @@
+#include "BcLabelInfo.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
@@ -81,6 +82,8 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
                                              : FindDeletionProblem(*item, items.size() == 1);
         if (problem.IsEmpty() && XpRemoveFile(item->GetPath(), toTrash) != XpOK)
             problem = BfFormatString("Errors/DeleteFile/NotMoved", item->GetFileName());
+        if (problem.IsEmpty())
+            BcLabelInfo::GetInstance().LetGo(item->GetPath());
         (problem.IsEmpty() ? removed : kept).push_back(item);
         if (message.IsEmpty())
             message = problem;

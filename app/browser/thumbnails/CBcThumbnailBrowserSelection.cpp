@@ -115,6 +115,7 @@ void CBcThumbnailBrowser::SetCurrentItem(xpint32 index)
         if (index >= 0 && !item)
             return;
         m_isCurrentChosen = true;
+        m_successors.clear(); // this is what the user wants
         Select(item ? BcThumbnailItems{item} : BcThumbnailItems(), item);
     }
     AnnounceCurrentItem();

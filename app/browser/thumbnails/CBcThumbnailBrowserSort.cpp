@@ -74,6 +74,9 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
         items = isFilterNeeded ? m_loadedItems : *m_displayedItems;
         loadedCount = isFilterNeeded ? m_loadedItems.size() : 0;
     }
+    // First of all: what changes from now on is told, and compared with these.
+    for (const XpSharedPtr<BcThumbnailItem>& item : items)
+        item->m_arrangedMarks = item->GetMarks();
     if (isFilterNeeded)
         std::erase_if(items, [this](const auto& item) { return !m_filter.Passes(*item); });
     SortThumbnailItems(items, m_sortKey, m_isSortAscending);
@@ -99,6 +102,7 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     for (size_t i = 0; i < items.size(); ++i)
         items[i]->m_displayIndex = xpint32(i);
     m_displayedItems = std::make_shared<const BcThumbnailItems>(std::move(items));
+    SelectSuccessors();
 
     // What the user no longer sees must not be deleted with the selection.
     BcThumbnailItems selected = m_selectedItems;
@@ -117,6 +121,24 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
         return;
     Select({wanted}, wanted);
     m_isCurrentNew = true;
+}
+
+// With the list lock held. The developed picture takes the place of the one from the camera, for whoever goes
+// on with what is selected.
+void CBcThumbnailBrowser::SelectSuccessors()
+{
+    std::erase_if(m_successors, [this](const auto& each) {
+        const auto& [original, item] = each;
+        if (item->m_displayIndex < 0)
+            return false;
+        BcThumbnailItems selected = m_selectedItems;
+        if (!item->m_bSelected)
+            std::ranges::replace(selected, original, item);
+        const bool isCurrent = m_currentItem == original;
+        m_isCurrentNew |= isCurrent;
+        Select(std::move(selected), isCurrent ? item : XpSharedPtr<BcThumbnailItem>(m_currentItem));
+        return true;
+    });
 }
 
 void CBcThumbnailBrowser::Relayout()

@@ -6,8 +6,8 @@
 #include "BfStringsManager.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpForAll.h"
 #include "XpImageIo.h"
-#include "XpProcessorCount.h"
 #include "XpThread.h"
 #include "XpTiffTagStringsFacade.h"
 
@@ -15,13 +15,11 @@
 
 namespace {
 
-void LoadAllButProperties(BcThumbnailItem& item)
+void LookAtFile(BcThumbnailItem& item)
 {
-    item.m_fileSize = XpFile(item.GetPath()).GetSize();
-    item.m_bBroken = !XpIsFileReadable(item.GetPath());
-    item.ReadStars();
-    if (BcLabelInfo::GetInstance().IsInPlace(item.GetPath()))
-        item.UpdateMarks();
+    const std::optional<XpFileFacts> file = XpGetFileFacts(item.GetPath());
+    item.m_fileSize = file ? file->size : -1;
+    item.m_fileNumber = file ? file->number : 0;
 }
 
 bool HasChangedSince(const XpString& path, const XpDateTime& time)
@@ -33,11 +31,12 @@ bool HasChangedSince(const XpString& path, const XpDateTime& time)
 // False when what was remembered of the picture still holds.
 bool FillItem(BcThumbnailItem& item, const XpDateTime& knownAt)
 {
-    LoadAllButProperties(item);
-    if (!item.GetProperties()->empty() && !HasChangedSince(item.GetPath(), knownAt))
-        return false;
-    CBcThumbnailPropertyLoader::LoadItemProperties(item);
-    return true;
+    const bool isKnown = !item.GetProperties()->empty() && !HasChangedSince(item.GetPath(), knownAt);
+    if (isKnown)
+        LookAtFile(item);
+    else
+        CBcThumbnailPropertyLoader::LoadItem(item);
+    return !isKnown;
 }
 
 // A file that couldn't be read this time may be fine the next time.
@@ -72,6 +71,8 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
         if (modified.IsEmpty())
             modified = modificationTime.Format();
     }
+    if (const std::optional<xpint8u> stars = BcLabelInfo::GetInstance().ReadStars(path))
+        texts["Rating"].Format("%d", *stars);
     auto properties = std::make_shared<BcProperties>();
     properties->Reserve(std::size(BcProperties::names));
     for (const char* name : BcProperties::names)
@@ -81,7 +82,8 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
 
 void CBcThumbnailPropertyLoader::LoadItem(BcThumbnailItem& item)
 {
-    LoadAllButProperties(item);
+    LookAtFile(item);
+    item.m_bBroken = !XpIsReadablePath(item.GetPath());
     LoadItemProperties(item);
 }
 
@@ -105,43 +107,48 @@ void CBcThumbnailPropertyLoader::TellGrid(bfNotificationCode code) const
     m_plug.PostNotification(std::make_shared<BfThumbnailNotification>(nullptr, code, nullptr, true, false));
 }
 
+size_t CBcThumbnailPropertyLoader::LoadInOrder(size_t count, const std::stop_token& stop,
+                                               const std::function<void(size_t)>& load,
+                                               const std::function<void(size_t)>& handOn)
+{
+    std::vector<std::atomic_flag> isLoaded(count);
+    const std::jthread reader([&] {
+        XpThread::GiveWay(3); // also to the thumbnails on the screen
+        XpForAll(count, [&](size_t i) {
+            if (!stop.stop_requested())
+                load(i);
+            isLoaded[i].test_and_set();
+            isLoaded[i].notify_one();
+        });
+    });
+    for (size_t i = 0; i < count; ++i) {
+        isLoaded[i].wait(false);
+        if (stop.stop_requested())
+            return i; // it may have been passed over
+        handOn(i);
+    }
+    return count;
+}
+
 void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, const BcThumbnailItems& items,
                                      const std::stop_token& stop)
 {
     const XpDateTime start = XpDateTime::GetCurrentTime();
     (void)BcLabelInfo::GetInstance().Open(content.folder);
-
-    // All processors read, each the next file. This thread hands the items on in the order of the folder.
-    std::vector<std::atomic_flag> isFilled(items.size());
-    std::atomic<size_t> next = 0;
-    std::atomic<size_t> readCount = 0;
-    const auto fill = [&] {
-        XpThread::GiveWay(3); // also to the thumbnails on the screen
-        for (size_t i = next++; i < items.size(); i = next++) {
-            if (!stop.stop_requested())
-                readCount += FillItem(*items[i], content.knownAt);
-            isFilled[i].test_and_set();
-            isFilled[i].notify_one();
-        }
-    };
-    std::vector<std::jthread> readers;
-    readers.emplace_back([&] {
+    std::jthread marks([&] {
         std::set<XpString> names;
         for (const XpSharedPtr<BcThumbnailItem>& item : items)
             names.insert(item->GetFileName());
         BcLabelInfo::GetInstance().Follow(content.folder, names, stop);
     });
-    for (unsigned i = 0; i < XpGetProcessorCount(); ++i)
-        readers.emplace_back(fill);
-    size_t count = 0;
-    for (; count < items.size() && !stop.stop_requested(); ++count) {
-        isFilled[count].wait(false);
-        if (stop.stop_requested())
-            break; // it may have been passed over
-        BfPostNotification(std::make_shared<BfThumbnailNotification>(
-            nullptr, BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED, BfMakeData(items[count]), true, false));
-    }
-    readers.clear(); // waits
+    std::atomic<size_t> readCount = 0;
+    const size_t count = LoadInOrder(
+        items.size(), stop, [&](size_t i) { readCount += FillItem(*items[i], content.knownAt); },
+        [&](size_t i) {
+            BfPostNotification(std::make_shared<BfThumbnailNotification>(
+                nullptr, BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED, BfMakeData(items[i]), true, false));
+        });
+    marks.join();
 
     if (readCount > 0 || items.empty())
         Remember(content, items, count, start);

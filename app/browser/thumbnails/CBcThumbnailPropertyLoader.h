@@ -27,6 +27,11 @@ public:
     // Reads all of an item, or only the properties, from its file on the calling thread.
     static void LoadItem(BcThumbnailItem& item);
     static void LoadItemProperties(BcThumbnailItem& item);
+    // Calls `load` for many items at once, and meanwhile `handOn` for one after the other, in their order and
+    // on this thread. Returns how many were handed on before the stop.
+    static size_t LoadInOrder(size_t count, const std::stop_token& stop,
+                              const std::function<void(size_t)>& load,
+                              const std::function<void(size_t)>& handOn);
 
 private:
     void Run(const BcFolderContent& content, const BcThumbnailItems& items, const std::stop_token& stop);

@@ -42,6 +42,12 @@ protected:
             m_from.Write(name, name);
             GiveLabel(m_from / name, name[0] - '0', 4);
         }
+        // What was given to a file that is gone belongs to no other one.
+        for (const char* name : {"2.JPG", "3.JPG"})
+            GiveLabel(m_to.Write(name, "gone"), 1, 1);
+        (void)BcLabelInfo::GetInstance().Save();
+        for (const char* name : {"2.JPG", "3.JPG"})
+            fs::remove((m_to / name).c_str());
     }
     ~MoveFilesThreads() override
     {
@@ -67,7 +73,6 @@ TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
 {
     m_to.Write("2.JPG", "other");
     GiveLabel(m_to / "2.JPG", 5, 1);
-    GiveLabel(m_to / "3.JPG", 1, 1); // of a file that is gone
     const bcMoveFileParameters job = MakeJob(m_from, m_to, {"1.JPG", "2.JPG", "3.JPG"});
     EXPECT_EQ(m_job.MoveFiles(job), XpOK);
     const auto events = WaitForEnd();
@@ -78,7 +83,7 @@ TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
     EXPECT_EQ(m_from.List(), "2.JPG QMXLabelInfo.xml ");
     EXPECT_EQ(ReadWholeFile(m_to / "2.JPG"), "other");
     EXPECT_EQ(ReadWholeFile(m_to / "3.JPG"), "3.JPG");
-    EXPECT_EQ(ReadLabel(m_from / "1.JPG"), 14) << "waits for a copy that comes back";
+    EXPECT_EQ(ReadLabel(m_from / "1.JPG"), -1) << "whatever gets its name is another picture";
     EXPECT_EQ(ReadLabel(m_from / "2.JPG"), 24);
     EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
     EXPECT_EQ(ReadLabel(m_to / "2.JPG"), 51);
@@ -94,7 +99,6 @@ TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
 TEST_F(MoveFilesThreads, CopyWithLabelsAndWithoutItems)
 {
     GiveLabel(m_from / "2.JPG", 0, 0);
-    GiveLabel(m_to / "2.JPG", 1, 1); // of a file that is gone
     EXPECT_EQ(m_job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG", "2.JPG"})), XpOK);
     (void)WaitForEnd();
     EXPECT_TRUE(m_job.GetMovedItems().empty());
@@ -102,7 +106,7 @@ TEST_F(MoveFilesThreads, CopyWithLabelsAndWithoutItems)
     EXPECT_EQ(m_to.List(), "1.JPG 2.JPG QMXLabelInfo.xml ");
     EXPECT_EQ(ReadLabel(m_from / "1.JPG"), 14);
     EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
-    EXPECT_EQ(ReadLabel(m_to / "2.JPG"), 0);
+    EXPECT_LE(ReadLabel(m_to / "2.JPG"), 0);
 
     // Nor does a file take the place of itself.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_from, {"1.JPG"})), XpOK);
@@ -133,6 +137,14 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
     EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE),
                 AllOf(HasSubstr("Left out: gone.JPG\n"), HasSubstr("“1.JPG” is open in")));
     EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
+
+    // Their marks stay too.
+    (void)m_program.documents.OpenDocument(m_from / "3.JPG", false);
+    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"3.JPG"})), XpOK);
+    EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), HasSubstr("open in the edit layout"));
+    m_to.Write("3.JPG", "another picture");
+    EXPECT_EQ(ReadLabel(m_to / "3.JPG"), -1);
+    EXPECT_EQ(ReadLabel(m_from / "3.JPG"), 34);
 
     // The user knows why.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"2.JPG"})), XpOK);

@@ -77,6 +77,10 @@ TEST(BfViewBatch, GivesEachFileATargetOfItsOwn)
          {{"/a.PNX", "IMG"}, {"/b.PNX", "IMG"}, {"/c.PNX", "IMG(1)"}},
          {"IMG.TIF", "IMG(2).TIF", "IMG(1).TIF"}},
         {"in other letters", 1, {{"/a.PNX", "A"}, {"/A.pnx", "a"}}, {"A.PNX", "a(1).PNX"}},
+        {"developed, and as the camera made it",
+         2,
+         {{"/1.KT2", "1"}, {"/1.PNX", "1"}, {"/2.kt2", "2"}},
+         {"1(1).JPG", "1.JPG", "2.JPG"}},
         {"a date and a time", 2, {{"/a.PNX", "1.5.24 12:30"}}, {"1.5.24 12:30.JPG"}},
     };
     for (const Case& c : cases) {

@@ -161,7 +161,7 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
             EXPECT_TRUE(
                 QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
             log = GetLog(progress);
-            EXPECT_TRUE(Shows(progress, "Finished. Some files were left out"));
+            EXPECT_TRUE(Shows(progress, "Finished. Not everything could be done"));
             Press(progress, "Close");
         });
         Press(dialog, "Save");

@@ -67,4 +67,7 @@ TEST(NumberField, SelectsTheWholeNumber)
         QTest::mouseDClick(&field, Qt::LeftButton, {}, {x, 11});
         EXPECT_EQ(field.selectedText(), "+0.61") << x;
     }
+    field.ShowText("Fit"); // has none, and typing must not leave it behind a number
+    QTest::mouseDClick(&field, Qt::LeftButton, {}, {20, 11});
+    EXPECT_EQ(field.selectedText(), "Fit");
 }

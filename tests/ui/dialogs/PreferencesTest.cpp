@@ -128,4 +128,10 @@ TEST_F(Preferences, KeepUpToThreeApplications)
     EXPECT_EQ(application.GetName(), "Print");
     EXPECT_EQ(application.GetPath(), "/bin/true");
     EXPECT_EQ(application.GetType(), 3);
+
+    SettingsDialogController again; // the keys alone can delete all
+    Choose(again, "Delete");
+    Choose(again, "Delete");
+    Choose(again, "OK");
+    EXPECT_EQ(m_configuration.GetRegisteredApplicationCount(), 0);
 }

@@ -3,6 +3,7 @@
 #include "ChildProcess.h"
 #include "EventLog.h"
 #include "Labels.h"
+#include "Photographer.h"
 #include "PictureFile.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
@@ -26,6 +27,11 @@ namespace fs = std::filesystem;
 // Taken by its own camera, in the same second as all others.
 std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
 {
+    if (!subSecond) { // nothing at all
+        const std::vector<uint8_t> jpeg = EncodeJpeg(std::vector<uint8_t>(size_t(64 * 64 * 3), uint8_t(grey)),
+                                                     64, 64, 90, {.model = camera, .dateTime = ""});
+        return {jpeg.begin(), jpeg.end()};
+    }
     const std::vector<uint8_t> jpeg = EncodeJpeg(std::vector<uint8_t>(size_t(64 * 64 * 3), uint8_t(grey)), 64,
                                                  64, 90, {.model = camera, .subSecond = subSecond});
     return {jpeg.begin(), jpeg.end()};
@@ -41,6 +47,111 @@ std::string MakeRaw(bool hasNewSettings, int height = 48)
     const std::vector<uint8_t> bytes = file.Bytes();
     return {bytes.begin(), bytes.end()};
 }
+
+// The program on a real disk, told of changes as by the grid.
+class RealWorld : public PictureWorld
+{
+public:
+    explicit RealWorld(BcLabelInfo& labels) : m_labels(labels)
+    {
+        fs::create_directory((m_folder / "out").c_str());
+    }
+    ~RealWorld() override { m_labels.Close(); }
+
+    void Write(const std::string& name, const Shot& shot, bool isNewFile, bool keepsDate) override
+    {
+        const fs::path path = GetPath(name);
+        const fs::path written = isNewFile ? GetPath("out/new") : path;
+        const bool isDateKept = keepsDate && fs::exists(path);
+        const auto date = isDateKept ? fs::last_write_time(path) : fs::file_time_type();
+        std::ofstream(written, std::ios::binary) << Encode(shot);
+        if (isDateKept)
+            fs::last_write_time(written, date);
+        if (isNewFile)
+            fs::rename(written, path);
+        Wait({name});
+    }
+    void Rename(const std::string& from, const std::string& to) override
+    {
+        fs::rename(GetPath(from), GetPath(to));
+        Wait({from, to});
+    }
+    void Copy(const std::string& from, const std::string& to, bool keepsDate) override
+    {
+        fs::copy(GetPath(from), GetPath(to));
+        if (keepsDate)
+            fs::last_write_time(GetPath(to), fs::last_write_time(GetPath(from)));
+        Wait({to});
+    }
+    void Remove(const std::string& name) override
+    {
+        fs::remove(GetPath(name));
+        Wait({name});
+    }
+    void MountAnew() override {}
+    bool KeepsBirths() const override { return true; }
+    bool KeepsNumbers() const override { return true; }
+
+    void Look() override
+    {
+        m_labels.Follow(m_folder.GetPath(), std::exchange(m_changed, {}));
+        Wait({});
+    }
+    void Restart() override { m_labels.Close(); }
+    void Mark(const std::string& name, int stars) override
+    {
+        m_labels.SetRate(GetPath(name).c_str(), xpint8u(stars));
+        EXPECT_EQ(m_labels.Save(m_folder.GetPath()), XpOK);
+        Wait({});
+    }
+    int GetStars(const std::string& name) override
+    {
+        return std::max(GetLabel(GetPath(name).c_str()), 0) / 10;
+    }
+
+private:
+    // Longer than the clock of the disk needs from one time to the next.
+    void Wait(const std::set<std::string>& changed)
+    {
+        for (const std::string& name : changed)
+            m_changed.insert(name.c_str());
+        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+    }
+    fs::path GetPath(const std::string& name) const { return (m_folder / name.c_str()).c_str(); }
+    static std::string Encode(const Shot& shot)
+    {
+        if (shot.IsRaw()) {
+            RawFileOptions options = MakeVariedOptions(64, 48);
+            options.mosaic[size_t(shot.pixels)] += 100;
+            RawFile file(options);
+            file.MakeRewritable();
+            for (int i = 0; i < shot.tags; ++i)
+                file.AddVersion("A", "2024:09:21 17:42:08");
+            const std::vector<uint8_t> bytes = file.Bytes();
+            return {bytes.begin(), bytes.end()};
+        }
+        PictureInformation information{.model = "camera " + std::to_string(shot.tags), .dateTime = ""};
+        if (shot.moment) {
+            information.model = "camera";
+            information.dateTime = "2024:09:21 17:" + std::to_string(10 + shot.moment / 50 % 50) + ":" +
+                                   std::to_string(10 + shot.moment % 50);
+        }
+        information.thumbnail.resize(size_t(shot.tags));
+        if (shot.frame)
+            information.subSecond = std::to_string(shot.frame);
+        std::vector<uint8_t> rgb(size_t(16 * 16 * 3));
+        for (size_t i = 0; i < rgb.size(); ++i)
+            rgb[i] = uint8_t(shot.pixels ? i * size_t(shot.pixels * 7 + 1) : 0);
+        const std::vector<uint8_t> bytes = shot.extension == ".TIF"
+                                               ? EncodeTiff(rgb, 16, 16, information)
+                                               : EncodeJpeg(rgb, 16, 16, 95, information);
+        return {bytes.begin(), bytes.end()};
+    }
+
+    const ScratchFolder m_folder;
+    BcLabelInfo& m_labels;
+    std::set<XpString> m_changed;
+};
 
 int CountMessages(EventLog& log)
 {
@@ -135,6 +246,20 @@ TEST_F(LabelInfo, FollowTheirPictures)
     };
     const auto move = [&](const char* from, const char* to) { Rename(from, to); };
     const auto write = [&](const char* name, const std::string& content) { m_folder.Write(name, content); };
+    const auto remove = [&](const char* name) { fs::remove((m_folder / name).c_str()); };
+    const auto takeDate = [&](const char* from, const char* to) {
+        fs::last_write_time((m_folder / to).c_str(), fs::last_write_time((m_folder / from).c_str()));
+    };
+    const auto setDate = [&](const char* name, time_t date) {
+        const timespec times[] = {{date, 0}, {date, 0}};
+        ASSERT_EQ(utimensat(AT_FDCWD, m_folder / name, times, 0), 0);
+    };
+    const auto copy = [&](const char* from, const char* to) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
+        fs::copy((m_folder / from).c_str(), (m_folder / to).c_str());
+        takeDate(from, to);
+    };
+    const auto look = [&] { (void)ReadLabel(m_folder / "1.JPG"); };
     const Case cases[] = {
         {"numbered anew, so that each name belongs to the picture before",
          [&] { move("3.JPG", "4.JPG"), move("2.JPG", "3.JPG"), move("1.JPG", "2.JPG"); },
@@ -153,7 +278,31 @@ TEST_F(LabelInfo, FollowTheirPictures)
         {"a copy of the next of its burst",
          [&] { write("1.JPG", MakeJpeg(200, "1", "42")); },
          {{"1.JPG", -1}}},
+        {"saved by this program",
+         [&] { write("1.PNX", MakeRaw(false, 64)), m_labels.Confirm(m_folder / "1.PNX"); },
+         {{"1.PNX", 50}}},
         {"another raw file in its place", [&] { write("1.PNX", MakeRaw(false, 64)); }, {{"1.PNX", -1}}},
+        {"deleted, beside a copy with the same date",
+         [&] { copy("1.JPG", "4.JPG"), look(), remove("1.JPG"); },
+         {{"4.JPG", -1}}},
+        {"renamed, beside a copy with the same date",
+         [&] { copy("1.JPG", "0.JPG"), move("1.JPG", "4.JPG"); },
+         {{"0.JPG", -1}, {"4.JPG", 10}}},
+        {"the raw file that was made of another one is deleted",
+         [&] { copy("1.PNX", "1.KT2"), look(), remove("1.PNX"); },
+         {{"1.KT2", -1}}},
+        {"turned by a program that drops all tags and keeps the date",
+         [&] { write("x", MakeJpeg(200, "", nullptr)), takeDate("1.JPG", "x"), move("x", "1.JPG"); },
+         {{"1.JPG", 10}}},
+        {"restored from a backup, with their dates in full seconds",
+         [&] {
+             for (const char* name : {"1.JPG", "2.JPG"})
+                 copy(name, "x"), setDate("x", 1'700'000'000), move("x", name);
+         },
+         {{"1.JPG", 10}, {"2.JPG", 20}}},
+        {"comes back as a copy, with another name",
+         [&] { copy("1.JPG", "a/x"), remove("1.JPG"), look(), copy("a/x", "4.JPG"), remove("a/x"); },
+         {{"4.JPG", 10}}},
         {"a raw file with new settings gets another name",
          [&] { write("1.PNX", MakeRaw(true)), move("1.PNX", "2.PNX"); },
          {{"2.PNX", 50}}},
@@ -161,7 +310,7 @@ TEST_F(LabelInfo, FollowTheirPictures)
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         m_labels.Close();
-        for (const char* old : {"1.PNX", "2.PNX", "4.JPG", "QMXLabelInfo.xml"})
+        for (const char* old : {"1.PNX", "2.PNX", "1.KT2", "0.JPG", "4.JPG", "QMXLabelInfo.xml"})
             fs::remove((m_folder / old).c_str());
         for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
             write(name, MakeJpeg(10 * name[0], "1", "17"));
@@ -195,33 +344,11 @@ TEST_F(LabelInfo, KeepWhatIsNotClickedInAPictureThatIsNotFoundYet)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 22);
 }
 
-// Both were taken in the same second, by the same camera.
-TEST(LabelEdit, TellsAnEditedPictureFromTheNextOfItsBurst)
+TEST(LabelInfoOnDisk, StayWithTheirPicturesWhateverAPhotographerDoes)
 {
-    const int64_t seen = 1000;
-    struct Case
-    {
-        const char* name;
-        int64_t written;
-        const char *frame, *frameNow;
-        int expected;
-    };
-    const Case cases[] = {
-        {"was there before", seen - 60, "", "", 0},
-        {"edited", seen + 60, "", "", 4},
-        {"edited, by a program that keeps everything", seen + 60, "17", "17", 4},
-        {"edited, by a program that drops what it doesn't know", seen + 60, "17", "", 4},
-        {"a copy", seen + 60, "17", "42", 0},
-    };
-    for (const Case& c : cases) {
-        SCOPED_TRACE(c.name);
-        XpIniDict labels;
-        const BcFingerprint labelled{"1", "first", "today", c.frame, 0, seen};
-        const BcFingerprint now{"2", "second", "today", c.frameNow, c.written, seen + 90};
-        BcLabelEdit{.name = "1.JPG", .rate = 4, .picture = labelled, .formerName = ""}.Apply(&labels);
-        BcLabelEdit{.name = "1.JPG", .rate = {}, .picture = now, .formerName = ""}.Apply(&labels);
-        EXPECT_EQ(BcLabelEntry::Read(labels, "1.JPG").rate.value_or(0), c.expected);
-        EXPECT_EQ(BcLabelEntry::Read(labels, "first").rate.value_or(0), 4 - c.expected) << "waits";
+    for (unsigned seed = 1; seed <= 12; ++seed) {
+        RealWorld world(BcLabelInfo::GetInstance());
+        EXPECT_EQ(Photographer(world, seed).Work(8), "") << "seed " << seed;
     }
 }
 
@@ -233,13 +360,51 @@ TEST_F(LabelInfo, WaitUntilTheirPictureComesBack)
         Rename(name, (std::string("a/") + name).c_str());
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), -1);
-    m_folder.Write("1.JPG", MakeJpeg(200, "7"));
+    m_folder.Write("1.JPG", "another scan"); // neither says when it was taken
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), -1);
     GiveLabel(m_folder / "1.JPG", 5, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     Rename("a/1.JPG", "4.JPG");
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 14);
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 50);
+}
+
+// They knew a picture by fewer of its pixels, and kept the entry of a missing one under these.
+TEST_F(LabelInfo, OfEarlierVersionsAreAllKept)
+{
+    const auto describe = [](const char* key, const char* state, const char* content, int rate) {
+        XpString entry;
+        entry.Format(
+            "<key>%s</key><dict><key>Rate</key><integer>%d</integer><key>Color</key><integer>4</integer>"
+            "<key>State</key><string>%s</string><key>Content</key><string>%s</string><key>Taken</key>"
+            "<string></string><key>Frame</key><string></string><key>Seen</key>"
+            "<integer>1700000000</integer></dict>",
+            key, rate, state, content);
+        return std::string(entry.c_str());
+    };
+    const XpString state = XpGetFileState(m_folder / "1.JPG");
+    m_folder.Write("QMXLabelInfo.xml", "<plist><dict>" + describe("1.JPG", state, "d83c81a7921038f1", 1) +
+                                           describe("2.JPG", "1-5-1.1", "1f445bc20e6889fc", 2) +
+                                           describe("3bc836426d6f2dde", "1-5-1.1", "3bc836426d6f2dde", 3) +
+                                           "</dict></plist>");
+    m_folder.Write("4.JPG", "back again");
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 24) << "the folder was copied";
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 34);
+    EXPECT_EQ(ReadLabel(m_folder / "3.JPG"), -1);
+}
+
+TEST_F(LabelInfo, OfAProgramThatKnowsOnlyNamesComeFirst)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 4);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    Rename("1.JPG", "4.JPG");
+    std::string content = ReadWholeFile(m_file);
+    content.insert(content.find("<dict>") + 6,
+                   "<key>4.JPG</key><dict><key>Rate</key><integer>3</integer></dict>");
+    m_folder.Write("QMXLabelInfo.xml", content);
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 30);
+    EXPECT_NE(ReadWholeFile(m_file).find("<integer>5</integer>"), content.npos) << "stays too";
 }
 
 TEST_F(LabelInfo, OfEarlierVersionsAndOtherProgramsAreRead)
@@ -357,6 +522,51 @@ TEST_F(LabelInfo, AreTakenAwayWhenTheirCardComesBack)
     Rename("out", "a");
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 0);
+}
+
+// Pictures go through some folders for years.
+TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
+{
+    EventLog log;
+    BfNotificationManager notifications;
+    notifications.AddObserver(&log);
+    std::string content = "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>4</integer></dict>";
+    for (int i = 10; i < 20; ++i) {
+        XpString entry;
+        entry.Format("<key>%d.JPG/1</key><dict><key>Rate</key><integer>5</integer><key>State</key>"
+                     "<string>1-2-3.0-4.0</string><key>Missing</key><integer>%d</integer></dict>",
+                     i, 1'700'000'000 + i);
+        content += entry;
+    }
+    m_folder.Write("QMXLabelInfo.xml", content + "</dict></plist>");
+    BcLabelFile file(m_folder.GetPath(), 1000);
+    EXPECT_EQ(file.Read(), XpOK);
+    std::vector<BcLabel> labels = file.GetLabels();
+    EXPECT_EQ(file.Write(&labels), XpOK);
+    EXPECT_EQ(CountMessages(log), 1);
+    notifications.Stop();
+    const std::string kept = ReadWholeFile(m_file);
+    const std::string old = ReadWholeFile(m_file + ".old");
+    for (const char* const key : {"<key>10.JPG/1<", "<key>14.JPG/1<"})
+        EXPECT_TRUE(old.find(key) != old.npos && kept.find(key) == kept.npos) << key;
+    for (const char* const key : {"<key>1.JPG<", "<key>15.JPG/1<"})
+        EXPECT_TRUE(kept.find(key) != kept.npos && old.find(key) == old.npos) << key;
+}
+
+// The folder on which it was mounted is there all the time.
+TEST_F(LabelInfo, AreNotWrittenBelowACardThatIsOut)
+{
+    EXPECT_EQ(m_labels.Open(m_folder / "a"), XpErrIni);
+    GiveLabel(m_folder / "a/b.JPG", 3, 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    Rename("a", "out");
+    fs::create_directory((m_folder / "a").c_str());
+    EXPECT_NE(m_labels.Save(), XpOK);
+    EXPECT_TRUE(fs::is_empty((m_folder / "a").c_str()));
+    fs::remove((m_folder / "a").c_str());
+    Rename("out", "a");
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 30);
 }
 
 TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)

@@ -6,6 +6,7 @@
 #include "CBcDBManager.h"
 #include "ListFolderFiles.h"
 #include "ScratchFolder.h"
+#include "XpLocale.h"
 
 #include <gtest/gtest.h>
 
@@ -103,6 +104,19 @@ TEST_F(Cache, KnowsNothingOfAnotherFolderAtTheSamePath)
     fs::remove_all(path);
     fs::rename(path + " before", path);
     EXPECT_NE(GetLenses(), "-\n");
+}
+
+TEST_F(Cache, KnowsNoTextsWithNumbersInAnotherForm)
+{
+    m_folder.Write("1.JPG", "");
+    const XpLocale locale = XpGetLocale();
+    XpSetLocale({".", locale.dateTimeFormat, "en"});
+    ASSERT_TRUE(CBcDBManager::WriteFolder(ReadAll()));
+    XpSetLocale({",", locale.dateTimeFormat, "de"});
+    EXPECT_EQ(GetLenses(), "-\n");
+    XpSetLocale({".", locale.dateTimeFormat, "en"});
+    EXPECT_NE(GetLenses(), "-\n");
+    XpSetLocale(locale);
 }
 
 TEST_F(Cache, IsNoObstacleWhenItIsDamagedOrCannotBeWritten)

@@ -1,6 +1,8 @@
 #include "BcThumbnailFilter.h"
 
 #include "BfStringsManager.h"
+#include "Labels.h"
+#include "ScratchFolder.h"
 
 #include <gtest/gtest.h>
 
@@ -17,13 +19,24 @@ struct Picture
     const char* date;
 };
 
-BcThumbnailItems MakeItems(const std::vector<Picture>& pictures)
+class ThumbnailFilter : public testing::Test
+{
+protected:
+    ThumbnailFilter() { setenv("XDG_RUNTIME_DIR", m_folder.GetPath(), 1); }
+    ~ThumbnailFilter() override { BcLabelInfo::GetInstance().Close(); }
+
+    BcThumbnailItems MakeItems(const std::vector<Picture>& pictures) const;
+
+    const ScratchFolder m_folder;
+};
+
+BcThumbnailItems ThumbnailFilter::MakeItems(const std::vector<Picture>& pictures) const
 {
     BcThumbnailItems items;
     for (const Picture& picture : pictures) {
-        const XpString path = XpString("/missing/") + picture.name;
+        const XpString path = m_folder / picture.name;
         items.push_back(std::make_shared<BcThumbnailItem>(path, xpint32(items.size()), nullptr, nullptr));
-        items.back()->ShowMarks(picture.rating, picture.labels);
+        GiveLabel(path, picture.rating, picture.labels);
         items.back()->SetProperties(std::make_shared<const BcProperties>(
             BcProperties{{"Model Name", picture.model}, {"Lens Name", ""}, {"Date taken", picture.date}}));
     }
@@ -40,7 +53,7 @@ std::string GetNames(const BcThumbnailItems& items)
 
 } // namespace
 
-TEST(ThumbnailFilter, ShowsWhatTheMenusAskFor)
+TEST_F(ThumbnailFilter, ShowsWhatTheMenusAskFor)
 {
     BfStringsManager strings;
     ASSERT_EQ(strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml"), XpOK);
@@ -85,7 +98,7 @@ TEST(ThumbnailFilter, ShowsWhatTheMenusAskFor)
     }
 }
 
-TEST(ThumbnailFilter, SortsByEachKeyAndKeepsTheOrderOfEquals)
+TEST_F(ThumbnailFilter, SortsByEachKeyAndKeepsTheOrderOfEquals)
 {
     BcThumbnailItems items = MakeItems({{"d.JPG", 1, 0, "B", "2024:01:02 10:00:00"},
                                         {"B.JPG", 2, 0, "a", "not known"},

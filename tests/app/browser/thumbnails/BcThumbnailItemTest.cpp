@@ -86,8 +86,6 @@ TEST_F(ThumbnailItem, TakesClicksOnItsMarks)
         EXPECT_TRUE(item->ClickButtonAt(c.point));
         EXPECT_EQ(item->GetRating(), c.stars);
         EXPECT_EQ(item->GetLabels(), c.labels);
-        for (int i = 0; i < 5; ++i)
-            EXPECT_EQ(item->m_rateButtons[size_t(i)].GetState(), i < c.stars);
     }
     EXPECT_FALSE(item->ClickButtonAt({14, 1}));
     xpint8u rate = 9;
@@ -110,9 +108,6 @@ TEST_F(ThumbnailItem, WritesNewStarsIntoTheFile)
     item->SetRating(5);
     (void)BcLabelInfo::GetInstance().Save();
     EXPECT_EQ(fs::last_write_time(path), longAgo) << "it holds them already";
-    item->ShowMarks(2, 0);
-    (void)BcLabelInfo::GetInstance().Save();
-    EXPECT_EQ(ReadRating(item->GetPath()), 5u);
 }
 
 TEST_F(ThumbnailItem, TellsOnceThatFilesKeepTheirStars)

@@ -3,16 +3,20 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfView.h"
+#include "EventLog.h"
 #include "Labels.h"
-#include "PictureFile.h"
+#include "Pictures.h"
 #include "ScratchFolder.h"
-#include "WaitFor.h"
+#include "XpImageIo.h"
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <filesystem>
 #include <fstream>
+#include <sys/inotify.h>
 #include <sys/stat.h>
+#include <unistd.h>
 
 namespace {
 
@@ -24,6 +28,35 @@ std::string MakePicture(const char* date, const char* model = "ZOR-9")
     const std::vector<uint8_t> jpeg = EncodeJpeg(grey, 16, 16, 90, {.model = model, .dateTime = date});
     return {jpeg.begin(), jpeg.end()};
 }
+
+// Tells how many files of a folder were opened, by anybody.
+class OpenedFiles
+{
+public:
+    explicit OpenedFiles(const XpString& folder) : m_watch(inotify_init1(IN_NONBLOCK | IN_CLOEXEC))
+    {
+        EXPECT_GE(inotify_add_watch(m_watch, folder, IN_OPEN), 0);
+    }
+    ~OpenedFiles() { close(m_watch); }
+    OpenedFiles(const OpenedFiles&) = delete;
+    OpenedFiles& operator=(const OpenedFiles&) = delete;
+
+    int Count() const
+    {
+        int count = 0;
+        alignas(inotify_event) std::array<char, 65536> events;
+        for (ssize_t size = 0; (size = read(m_watch, events.data(), events.size())) > 0;)
+            for (const char* at = events.data(); at < events.data() + size;) {
+                const auto* const event = reinterpret_cast<const inotify_event*>(at);
+                count += event->len > 0 && IsBrowsedFile(event->name);
+                at += sizeof *event + event->len;
+            }
+        return count;
+    }
+
+private:
+    const int m_watch;
+};
 
 // A browser with a folder of pictures that were taken in the order b, d, a, c.
 class Browser : public testing::Test
@@ -124,6 +157,69 @@ TEST_F(Browser, ShowsAFolderWithItsLabels)
     EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
     m_browser->SetFolder(m_folder.GetPath());
     EXPECT_TRUE(Shows("fbdace"));
+}
+
+TEST_F(Browser, FindsTheMarksOfACopiedFolder)
+{
+    for (const char* name : {"a.JPG", "c.JPG", "d.JPG"})
+        GiveLabel(m_folder / name, 2, 4);
+    BcLabelInfo::GetInstance().Close();
+    for (const char* name : {"first", "second", "third", "fourth"}) {
+        const XpString copy = m_home / name;
+        fs::copy(m_folder.GetPath().c_str(), copy.c_str());
+        Open(copy, "bdac");
+        m_browser->SetFilter(FILTER_LABEL_RED);
+        EXPECT_TRUE(Shows("dac")) << name;
+    }
+}
+
+TEST_F(Browser, LeavesWhatTheUserMarksUnderThePointer)
+{
+    for (const char* name : {"a.JPG", "b.JPG", "c.JPG"})
+        GiveLabel(m_folder / name, 0, 4);
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetFilter(FILTER_LABEL_RED);
+    EXPECT_TRUE(Shows("bac"));
+    EventLog log; // hears of everything after the browser
+    m_manager.AddObserver(&log);
+    const auto tell = [&] {
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+        EXPECT_FALSE(log.TakeCodes().empty());
+    };
+    m_browser->GetItem(1)->SetLabels(0);
+    tell();
+    m_browser->SetSortAscending(false);
+    EXPECT_TRUE(Shows("cab"));
+    GiveLabel(m_folder / "d.JPG", 0, 4); // from elsewhere
+    tell();
+    EXPECT_TRUE(Shows("cdb"));
+    m_manager.Stop();
+}
+
+TEST_F(Browser, OpensNoKnownPictureForItsStars)
+{
+    const ScratchFolder folder;
+    for (const char* name : {"a.PNX", "b.PNX"})
+        folder.Write(name, MakeRaw());
+    const auto setStars = [&](uint32_t stars) { // as another program does
+        return XpImageIo::CreateByPathname(folder / "a.PNX")->SetRating(folder / "a.PNX", stars);
+    };
+    const auto getStars = [&] { return m_browser->GetItem(0) ? m_browser->GetItem(0)->GetRating() : -1; };
+    ASSERT_EQ(setStars(3), XpOK);
+    m_browser->SetSortKey(SORT_BY_NAME);
+    const OpenedFiles opened(folder.GetPath());
+    // What was written in the second of the first visit may have changed after it.
+    EXPECT_TRUE(WaitFor([&] {
+        Open("", "");
+        (void)opened.Count();
+        Open(folder.GetPath(), "ab");
+        EXPECT_EQ(getStars(), 3);
+        return opened.Count() == 0;
+    }));
+    Open("", "");
+    ASSERT_EQ(setStars(4), XpOK);
+    Open(folder.GetPath(), "ab");
+    EXPECT_EQ(getStars(), 4);
 }
 
 TEST_F(Browser, SaysWhyNothingIsShown)
@@ -395,6 +491,29 @@ TEST_F(Browser, ShowsFilesThatTheProgramWrites)
     m_browser->SetSortKey(SORT_BY_FOLDER);
     EXPECT_TRUE(Shows("1aAbcccde"));
     EXPECT_EQ(m_browser->GetItem(5)->GetFileName(), "c1.JPG");
+}
+
+TEST_F(Browser, SelectsWhatWasMadeOfTheSelectedPicture)
+{
+    struct Case
+    {
+        const char* selected;
+        const char* made;
+        const char* expected; // the current one, and all selected ones
+    };
+    for (const Case& c : {Case{"a", "e.JPG", "ee"}, Case{"dac", "f.JPG", "ddfc"}, Case{"b", "g.JPG", "bb"},
+                          Case{"a", "g.JPG", "gg"}}) {
+        Open("", "");
+        m_browser->SetFolder(m_folder.GetPath());
+        ASSERT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_LOADED; }));
+        const std::string names = c.selected;
+        m_browser->SetCurrentItem(xpint32(GetDisplayed().find(names[0])));
+        for (const char name : names.substr(1))
+            m_browser->AddToSelection(m_browser->GetItem(xpint32(GetDisplayed().find(name))));
+        m_browser->AddFile(m_folder.Write(c.made, MakePicture("2024:01:05 00:00:00")), m_folder / "a.JPG");
+        EXPECT_TRUE(WaitFor([&] { return GetCurrent() + GetSelected() == c.expected; }))
+            << c.selected << ": " << GetCurrent() << GetSelected();
+    }
 }
 
 class BrowserThreads : public Browser

@@ -1,0 +1,104 @@
+#pragma once
+
+#include "BcLabelFile.h"
+
+#include <optional>
+#include <set>
+
+// The labels of one folder in memory: those of its label file, with what was clicked since, each at the
+// picture to which it belongs. Uses no disk: others look at the folder and tell what they have found.
+class BcFolderLabels
+{
+public:
+    BcFolderLabels() { m_files.isComplete = false; }
+
+    bool IsEmpty() const { return m_entries.empty() && m_clicks.empty(); }
+    // Those under which the pictures were last seen.
+    std::set<XpString> GetNames() const;
+    // Of the picture that has this name now. Nothing when it has none, or while that isn't known.
+    std::optional<BcLabel> Find(const XpString& name) const;
+    bool GetMarks(const XpString& name, xpint32* rate, xpint32* color) const;
+
+    // What the user does.
+    void SetRate(const XpString& name, xpint32 rate);
+    void SetColors(const XpString& name, xpint32 color, xpint32 changed);
+    // What the program does. A label may be sent ahead of its picture, and then waits for it alone.
+    void SendAhead(const BcLabel& label, const XpString& name);
+    void Confirm(const XpString& name, const XpFileFacts& file);
+    void LetGo(const XpString& name);
+
+    // Looks and readings. Each is followed by Locate, which answers whether any picture has other marks now.
+    const BcFolderFiles& GetFiles() const { return m_files; }
+    void SetFiles(BcFolderFiles files, const std::set<XpString>& seen);
+    // False when the file isn't any more what was read.
+    bool SetContent(const XpString& name, const XpFileFacts& file, const BcPictureContent& content);
+    bool Locate();
+
+    // Files that must be read to find the pictures that are left.
+    const std::set<XpString>& GetQuestions() const { return m_questions; }
+    bool HasFormerPixels() const { return m_hasFormerPixels; }
+    // Files that are to be looked at, given their stars, and read, when there is time.
+    struct Work
+    {
+        std::vector<XpString> unseen;
+        std::vector<XpString> unrated;
+        std::vector<XpString> unread;
+    };
+    Work GetWork() const;
+    // With nothing when the file has no place for them.
+    void SetRateWritten(const XpString& name, xpint32 rate, const std::optional<XpFileFacts>& file);
+
+    bool HasClicks() const;
+    // Whether the label file would say something else. That other pictures have come is said along with the
+    // rest.
+    bool HasNews(bool withArrivals = false) const;
+    // Takes what the file holds now, and puts the clicks into it.
+    void Load(const std::vector<BcLabel>& labels);
+    // For writing. What is clicked from now on isn't in it.
+    std::vector<BcLabel> GetLabels();
+    void SetSaved(const std::vector<BcLabel>& labels);
+
+private:
+    struct Clicks
+    {
+        std::optional<xpint32> rate;
+        xpint32 color = 0;
+        xpint32 changedColors = 0; // only these bits
+
+        bool IsEmpty() const { return !rate && !changedColors; }
+        void Add(const Clicks& later);
+        void PutInto(xpint32* oldRate, xpint32* oldColor) const;
+    };
+    struct Entry
+    {
+        BcLabel label;
+        bool isFound = false;
+        bool isExpected = false;   // at its name, from elsewhere
+        Clicks clicks{};           // that aren't in the label file yet
+        bool isBeingSaved = false; // with all clicks
+        bool isDropped = false;    // to make room for others
+
+        void Take(const Clicks& later);
+    };
+    struct NamedClicks : Clicks
+    {
+        bool isSeen = false;
+    };
+
+    template <class Condition>
+    void Erase(Condition condition);
+    void Expect(Entry entry);
+    void FindPictures();
+    void TakeClicks();
+
+    std::vector<Entry> m_entries;
+    std::map<XpString, size_t> m_found; // by the names of the files
+    // For the files that had these names then. Until somebody has looked, it isn't known which pictures they
+    // hold.
+    std::map<XpString, NamedClicks> m_clicks;
+    std::map<XpString, std::pair<xpint32, xpint32>> m_told; // all marks that everybody has heard of
+    BcFolderFiles m_files;
+    std::map<XpString, BcPictureContent> m_contents; // of files as they are now
+    std::set<XpString> m_questions;
+    bool m_hasFormerPixels = false;
+};

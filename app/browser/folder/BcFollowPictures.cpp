@@ -1,0 +1,336 @@
+#include "BcFollowPictures.h"
+
+#include "XpPathText.h"
+
+#include <algorithm>
+#include <set>
+
+namespace {
+
+enum Answer
+{
+    No,
+    Yes,
+    Unknown, // until the file is read
+};
+
+// Of two facts of which one may not be known.
+template <class Fact>
+bool Differ(const Fact& a, const Fact& b)
+{
+    return !(a == Fact()) && !(b == Fact()) && !(a == b);
+}
+
+template <class Fact>
+bool Agree(const Fact& a, const Fact& b)
+{
+    return !(a == Fact()) && a == b;
+}
+
+// Times in full seconds, or in the steps of a memory card, are shared by a whole burst. Others only by
+// copies.
+bool HasSameExactTime(const XpFileFacts& then, const XpFileFacts& now)
+{
+    constexpr int64_t coarse = 10'000'000;
+    return now.IsUntouchedSince(then) && now.written % coarse != 0;
+}
+
+// By which a volume knows its files: numbers, or the times of their births, or only names.
+uint64_t GetIdentity(const XpString& name, const XpFileFacts& file)
+{
+    return file.number ? file.number
+           : file.born ? uint64_t(file.born)
+                       : std::hash<std::string_view>()(name.GetView());
+}
+
+// The numbers of deleted files are given to new ones, and a camera may give one birth, in full seconds, to a
+// whole burst.
+bool IsSameFile(const XpFileFacts& then, const XpFileFacts& now)
+{
+    constexpr int64_t second = 1'000'000'000;
+    return !Differ(then.number, now.number) && Agree(then.born, now.born) &&
+           (Agree(then.number, now.number) || now.born % second != 0);
+}
+
+// Many programs drop what a picture says about itself, but few add when a scan was taken.
+bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
+{
+    const auto isNew = [](const XpString& before, const XpString& text) {
+        return !text.IsEmpty() && !(text == before);
+    };
+    return then.IsRead() && (isNew(then.taken, now.taken) || isNew(then.frame, now.frame));
+}
+
+bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
+{
+    return !IsOfOtherMoment(then, now) &&
+           (Agree(then.pixels, now.pixels) || Agree(then.formerPixels, now.formerPixels));
+}
+
+// Whoever edits a picture changes its pixels, but not when it was taken. Nobody edits those of a raw file.
+bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now)
+{
+    return HasSamePixels(then, now) || (!IsOfOtherMoment(then, now) && !(then.isFinal && now.isFinal));
+}
+
+// The first letter tells JPG and JPEG from TIF and TIFF. The raw file of a camera is never the one made of
+// it. Nothing for a picture whose name earlier versions of the program didn't keep.
+char GetFormat(const XpString& name)
+{
+    const XpString extension = XpGetExtension(name);
+    return extension.GetLength() > 1 ? char(extension[1] | 0x20) : '\0';
+}
+
+// Nothing is ever handed to a file of another kind, or one that was there all along.
+bool MayHold(const BcKnownPicture& picture, const XpString& name, const XpFileFacts& file)
+{
+    const bool isOtherFile = Differ(picture.file.number, file.number) || Differ(picture.file.born, file.born);
+    return !Differ(GetFormat(picture.name), GetFormat(name)) &&
+           !(isOtherFile && file.arrived <= picture.seen);
+}
+
+XpString FoldCase(const XpString& name)
+{
+    std::string folded(name.GetView());
+    std::ranges::transform(folded, folded.begin(),
+                           [](char c) { return c >= 'A' && c <= 'Z' ? char(c | 0x20) : c; });
+    return XpString(folded.c_str());
+}
+
+class Search
+{
+public:
+    Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles& folder,
+           const BcAskForContent& ask);
+
+    std::vector<BcWhereabouts> Run();
+
+private:
+    using Fits = Answer (Search::*)(const BcKnownPicture&, const XpString&) const;
+
+    void TryNames(Fits fits);
+    void TryIdentities(Fits fits);
+    void TryNewcomers();
+    void Try(size_t picture, const XpString& name, Fits fits);
+    void Claim(size_t picture, const XpString& name, BcWhereabouts::State state);
+    const XpString* FindName(const XpString& name) const;
+    bool IsLeft(size_t picture) const { return m_found[picture].state == BcWhereabouts::Gone; }
+    const XpFileFacts& GetFile(const XpString& name) const { return m_folder.files.at(name); }
+
+    // Whether the file holds the picture, because
+    Answer IsAsItWas(const BcKnownPicture& picture, const XpString& name) const;
+    Answer IsRenamed(const BcKnownPicture& picture, const XpString& name) const;
+    Answer HasItsPixels(const BcKnownPicture& picture, const XpString& name) const;
+    Answer IsEdited(const BcKnownPicture& picture, const XpString& name) const;
+    Answer IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const;
+
+    const std::vector<BcKnownPicture>& m_pictures;
+    const BcFolderFiles& m_folder;
+    const BcAskForContent& m_ask;
+    std::vector<BcWhereabouts> m_found;
+    std::set<XpString> m_taken;
+    std::multimap<uint64_t, XpString> m_identities;
+    std::map<XpString, XpString> m_spellings;
+    int64_t m_firstUnreadable = INT64_MAX; // it may still be on its way
+};
+
+Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles& folder,
+               const BcAskForContent& ask)
+    : m_pictures(pictures), m_folder(folder), m_ask(ask), m_found(pictures.size())
+{
+    for (const auto& [name, file] : folder.files) {
+        m_identities.emplace(GetIdentity(name, file), name);
+        if (folder.ignoresCase)
+            m_spellings.emplace(FoldCase(name), name);
+    }
+}
+
+Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) const
+{
+    const XpFileFacts& file = GetFile(name);
+    const bool isOfOtherProgram = picture.file == XpFileFacts(); // which knows pictures by their names
+    const bool hasItsNumber =
+        Agree(picture.file.number, file.number) && !Differ(picture.file.born, file.born);
+    return isOfOtherProgram || HasSameExactTime(picture.file, file) ||
+                   (hasItsNumber && file.IsUntouchedSince(picture.file))
+               ? Yes
+               : No;
+}
+
+Answer Search::IsRenamed(const BcKnownPicture& picture, const XpString& name) const
+{
+    const XpFileFacts& file = GetFile(name);
+    return HasSameExactTime(picture.file, file) ||
+                   (IsSameFile(picture.file, file) && file.IsUntouchedSince(picture.file))
+               ? Yes
+               : No;
+}
+
+Answer Search::HasItsPixels(const BcKnownPicture& picture, const XpString& name) const
+{
+    if (!picture.content.IsRead())
+        return No;
+    const BcPictureContent* const content = m_ask(name);
+    return !content ? Unknown : HasSamePixels(picture.content, *content) ? Yes : No;
+}
+
+Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) const
+{
+    if (!IsSameFile(picture.file, GetFile(name)))
+        return No;
+    const BcPictureContent* const content = m_ask(name);
+    return !content ? Unknown : MayBeEdited(picture.content, *content) ? Yes : No;
+}
+
+Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const
+{
+    const XpFileFacts& file = GetFile(name);
+    // Otherwise it is another picture that has only got the name.
+    const bool isWritten = Agree(picture.file.number, file.number) ||
+                           std::max(file.written, file.born ? file.born : file.arrived) > picture.seen;
+    if (picture.missing || !isWritten)
+        return No;
+    const BcPictureContent* const content = m_ask(name);
+    if (!content || content->pixels.IsEmpty())
+        return Unknown; // it may still be on its way
+    return MayBeEdited(picture.content, *content) ? Yes : No;
+}
+
+void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State state)
+{
+    m_found[picture] = {state, name};
+    m_taken.insert(name);
+}
+
+void Search::Try(size_t picture, const XpString& name, Fits fits)
+{
+    const BcKnownPicture& known = m_pictures[picture];
+    const Answer answer =
+        m_taken.contains(name) || !MayHold(known, name, GetFile(name)) ? No : (this->*fits)(known, name);
+    if (answer != No)
+        Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);
+}
+
+const XpString* Search::FindName(const XpString& name) const
+{
+    if (const auto file = m_folder.files.find(name); file != m_folder.files.end())
+        return &file->first;
+    const auto other = m_folder.ignoresCase ? m_spellings.find(FoldCase(name)) : m_spellings.end();
+    return other != m_spellings.end() ? &other->second : nullptr;
+}
+
+void Search::TryNames(Fits fits)
+{
+    for (size_t i = 0; i < m_pictures.size(); ++i)
+        if (const XpString* const name = IsLeft(i) ? FindName(m_pictures[i].name) : nullptr)
+            Try(i, *name, fits);
+}
+
+void Search::TryIdentities(Fits fits)
+{
+    for (size_t i = 0; i < m_pictures.size(); ++i) {
+        const auto [first, end] =
+            m_identities.equal_range(GetIdentity(m_pictures[i].name, m_pictures[i].file));
+        for (auto file = first; file != end && IsLeft(i); ++file)
+            Try(i, file->second, fits);
+    }
+}
+
+// Files that were brought to the folder, or back to it, under any name.
+void Search::TryNewcomers()
+{
+    int64_t firstSeen = INT64_MAX;
+    for (size_t i = 0; i < m_pictures.size(); ++i)
+        if (IsLeft(i))
+            firstSeen = std::min(firstSeen, m_pictures[i].seen);
+    std::multimap<XpString, XpString> newcomers;
+    int64_t lastUnread = 0;
+    for (const auto& [name, file] : m_folder.files) {
+        if (m_taken.contains(name) || file.arrived <= firstSeen)
+            continue;
+        const BcPictureContent* const content = m_ask(name);
+        if (!content) {
+            lastUnread = std::max(lastUnread, file.arrived);
+        } else if (!content->IsRead()) {
+            m_firstUnreadable = std::min(m_firstUnreadable, file.arrived);
+        } else {
+            newcomers.emplace(content->pixels, name);
+            newcomers.emplace(content->formerPixels, name);
+        }
+    }
+    for (size_t i = 0; i < m_pictures.size(); ++i) {
+        const BcKnownPicture& picture = m_pictures[i];
+        if (!IsLeft(i) || !picture.content.IsRead())
+            continue;
+        const XpString* best = nullptr;
+        const auto [first, end] = newcomers.equal_range(
+            picture.content.pixels.IsEmpty() ? picture.content.formerPixels : picture.content.pixels);
+        for (auto entry = first; entry != end; ++entry) {
+            const XpString& name = entry->second;
+            if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen &&
+                MayHold(picture, name, GetFile(name)) && !IsOfOtherMoment(picture.content, *m_ask(name)) &&
+                (!best || name == picture.name))
+                best = &name;
+        }
+        if (best)
+            Claim(i, *best, BcWhereabouts::Found);
+        else if (lastUnread > picture.seen)
+            m_found[i].state = BcWhereabouts::Open;
+    }
+}
+
+// Each step takes only pictures and files that those before it have left.
+std::vector<BcWhereabouts> Search::Run()
+{
+    TryNames(&Search::IsAsItWas);
+    if (!m_folder.isComplete)
+        for (size_t i = 0; i < m_found.size(); ++i)
+            if (IsLeft(i))
+                m_found[i].state = BcWhereabouts::Open;
+    TryIdentities(&Search::IsRenamed);
+    TryIdentities(&Search::HasItsPixels);
+    TryIdentities(&Search::IsEdited);
+    TryNewcomers();
+    TryNames(&Search::IsWrittenAnew);
+    for (size_t i = 0; i < m_found.size(); ++i) {
+        const int64_t before = m_pictures[i].seen;
+        int64_t& seen = m_found[i].seen;
+        seen = m_found[i].state == BcWhereabouts::Found ? m_folder.lastArrival
+               : m_found[i].state == BcWhereabouts::Gone
+                   ? std::min(m_folder.lastArrival, m_firstUnreadable - 1)
+                   : before;
+        seen = std::max(seen, before);
+    }
+    return std::move(m_found);
+}
+
+} // namespace
+
+std::optional<int64_t> BcFolderFiles::FindArrival(const XpString& name, const XpFileFacts& file) const
+{
+    if (file.number || file.born) {
+        const auto known = m_arrivals.find({file.number, file.born});
+        return known != m_arrivals.end() ? std::optional(known->second) : std::nullopt;
+    }
+    const auto known = files.find(name);
+    const bool wasThere = known != files.end() && known->second.IsUntouchedSince(file);
+    return wasThere ? std::optional(known->second.arrived) : std::nullopt;
+}
+
+void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before)
+{
+    lastArrival = std::max(lastArrival, file.arrived);
+    if (before) {
+        file.arrived =
+            before->FindArrival(name, file).value_or(std::max(file.arrived, before->lastArrival + 1));
+        lastArrival = std::max({lastArrival, file.arrived, before->lastArrival});
+    }
+    m_arrivals[{file.number, file.born}] = file.arrived;
+    files[name] = file;
+}
+
+std::vector<BcWhereabouts> BcFollowPictures(const std::vector<BcKnownPicture>& pictures,
+                                            const BcFolderFiles& folder, const BcAskForContent& ask)
+{
+    return Search(pictures, folder, ask).Run();
+}

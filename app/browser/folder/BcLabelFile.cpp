@@ -1,0 +1,252 @@
+#include "BcLabelFile.h"
+
+#include "BfNotificationManager.h"
+#include "BfStringsManager.h"
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+#include "XpPropertyList.h"
+#include "XpTempFile.h"
+
+#include <algorithm>
+#include <cstdio>
+
+namespace {
+
+constexpr const char* fileName = "QMXLabelInfo.xml";
+constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
+constexpr int64_t second = 1'000'000'000;
+
+template <class Number>
+Number ReadNumber(const XpIniDict& entry, const char* key)
+{
+    const XpIniElement* const element = entry.GetChild(key);
+    Number number = 0;
+    return element && element->GetValue(&number) == XpOK ? number : 0;
+}
+
+XpString ReadText(const XpIniDict& entry, const char* key)
+{
+    XpString text;
+    if (const XpIniElement* const element = entry.GetChild(key))
+        (void)element->GetValue(&text);
+    return text;
+}
+
+void WriteNumber(XpIniDict& entry, const char* key, int64_t number)
+{
+    if (!entry.GetChild(key) || entry.GetChild(key)->GetIniNodeType() != XpIniNodeInt) {
+        (void)entry.RemoveChild(key);
+        (void)entry.AddChild(key, XpIniNodeInt, 0);
+    }
+    (void)entry.GetChild(key)->SetValue(number);
+}
+
+void WriteText(XpIniDict& entry, const char* key, const XpString& text)
+{
+    (void)entry.RemoveChild(key);
+    if (!text.IsEmpty())
+        (void)entry.AddChild(key, XpIniNodeString, reinterpret_cast<uintptr_t>(text.c_str()));
+}
+
+void WriteUnlessZero(XpIniDict& entry, const char* key, int64_t number)
+{
+    if (number)
+        WriteNumber(entry, key, number);
+    else
+        (void)entry.RemoveChild(key);
+}
+
+// Earlier versions of the program have written the first three numbers.
+XpFileFacts ParseFile(const XpString& text)
+{
+    unsigned long long number = 0, size = 0, written = 0, born = 0;
+    unsigned writtenFraction = 0, bornFraction = 0;
+    if (std::sscanf(text, "%llx-%llx-%llx.%x-%llx.%x", &number, &size, &written, &writtenFraction, &born,
+                    &bornFraction) < 4)
+        return {};
+    return {int64_t(size), int64_t(written) * second + writtenFraction, number,
+            int64_t(born) * second + bornFraction, 0};
+}
+
+XpString FormatFile(const XpFileFacts& file)
+{
+    XpString text;
+    if (file == XpFileFacts())
+        return text;
+    const auto format = [&](int64_t time) {
+        text.AppendFormat("-%llx.%x", static_cast<unsigned long long>(time / second),
+                          unsigned(time % second));
+    };
+    text.Format("%llx-%llx", static_cast<unsigned long long>(file.number),
+                static_cast<unsigned long long>(file.size));
+    format(file.written);
+    if (file.born)
+        format(file.born);
+    return text;
+}
+
+BcKnownPicture ReadPicture(const XpString& key, const XpIniDict& entry)
+{
+    BcKnownPicture picture;
+    picture.file = ParseFile(ReadText(entry, "State"));
+    const XpString pixels = ReadText(entry, "Content");
+    (pixels.Find('-') >= 0 ? picture.content.pixels : picture.content.formerPixels) = pixels;
+    picture.content.taken = ReadText(entry, "Taken");
+    picture.content.frame = ReadText(entry, "Frame");
+    picture.content.isFinal = !pixels.IsEmpty() && picture.content.frame == pixels;
+    if (picture.content.isFinal)
+        picture.content.frame = "";
+    const auto seen = ReadNumber<int64_t>(entry, "Seen");
+    picture.seen = seen < 1000 * second ? seen * second : seen; // earlier versions counted seconds
+    picture.missing = ReadNumber<int64_t>(entry, "Missing");
+    picture.name = key;
+    if (const xpint32 slash = key.Find('/'); slash >= 0) {
+        picture.name = key.Left(slash);
+    } else if (key == pixels) { // so it waited in earlier versions
+        picture.name = "";
+        picture.missing = std::max<int64_t>(picture.seen / second, 1);
+    }
+    return picture;
+}
+
+void WritePicture(XpIniDict& entry, const BcKnownPicture& picture)
+{
+    const BcPictureContent& content = picture.content;
+    const XpString& pixels = content.pixels.IsEmpty() ? content.formerPixels : content.pixels;
+    WriteText(entry, "State", FormatFile(picture.file));
+    WriteText(entry, "Content", pixels);
+    WriteText(entry, "Taken", content.taken);
+    WriteText(entry, "Frame", content.isFinal ? pixels : content.frame);
+    WriteUnlessZero(entry, "Seen", picture.seen);
+    WriteUnlessZero(entry, "Missing", picture.missing);
+}
+
+void Tell(const char* message, const XpString& path)
+{
+    BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(BfFormatString(message, path)));
+}
+
+XpString FindFreeKey(const XpIniDict& entries, const XpString& name)
+{
+    XpString key;
+    for (int number = 1; key.IsEmpty() || entries.GetChild(key.GetView()); ++number)
+        key.Format("%s/%d", name.c_str(), number);
+    return key;
+}
+
+} // namespace
+
+BcLabelFile::BcLabelFile(const XpString& folder, size_t comfortableSize)
+    : m_path(XpJoinPath(folder, fileName)), m_comfortableSize(comfortableSize)
+{
+}
+
+// The file may come from anybody, on a memory card: what it leads to elsewhere is not touched.
+XpResult BcLabelFile::Read()
+{
+    if (XpIsLink(m_path) || XpIsPipeOrDevice(m_path))
+        return XpErrFileAccessDenied;
+    XpFile file;
+    XpResult result = file.Open(m_path, XpOpenRead);
+    if (result == XpErrFilePathNotFound)
+        return XpErrFileNotFound;
+    if (result == XpOK && file.GetSize() > int64_t(largestFile))
+        return XpErrFileNotSupported;
+    if (result == XpOK)
+        result = XpReadPropertyList(file, XpPropertyListKeys::Plain, m_entries);
+    m_isDamaged = result == XpErrIniLoad;
+    return result;
+}
+
+std::vector<BcLabel> BcLabelFile::GetLabels() const
+{
+    std::vector<BcLabel> labels;
+    for (const XpString& key : m_entries.GetKeys()) {
+        const auto* const entry = dynamic_cast<const XpIniDict*>(m_entries.GetChild(key.GetView()));
+        if (!entry)
+            continue; // something else that another program keeps here
+        const BcKnownPicture picture = ReadPicture(key, *entry);
+        labels.push_back({picture, ReadNumber<xpint32>(*entry, "Rate"), ReadNumber<xpint32>(*entry, "Color"),
+                          ReadNumber<xpint32>(*entry, "RateDue") != 0, key, picture});
+    }
+    return labels;
+}
+
+// Under the name that its picture has now. Whatever else has that name waits.
+void BcLabelFile::PutInPlace(BcLabel* label)
+{
+    const BcKnownPicture& picture = label->picture;
+    const XpString key = picture.missing ? FindFreeKey(m_entries, picture.name) : picture.name;
+    if (m_entries.GetChild(key.GetView()))
+        m_entries.RenameChild(key.GetView(), FindFreeKey(m_entries, key));
+    if (label->key.IsEmpty())
+        (void)m_entries.AddChild(key.GetView(), XpIniNodeDict, 0);
+    else
+        m_entries.RenameChild(label->key.GetView(), key);
+    label->key = key;
+}
+
+XpResult BcLabelFile::Write(std::vector<BcLabel>* labels)
+{
+    std::vector<BcLabel*> moved;
+    for (BcLabel& label : *labels) {
+        const bool isWaiting = label.key.Find('/') >= 0;
+        if (!label.key.IsEmpty() && (label.picture.missing ? isWaiting : label.key == label.picture.name))
+            continue;
+        moved.push_back(&label);
+        if (label.key.IsEmpty())
+            continue;
+        // First all make room, as pictures may have exchanged their names.
+        const XpString between = FindFreeKey(m_entries, "/" + label.key);
+        m_entries.RenameChild(label.key.GetView(), between);
+        label.key = between;
+    }
+    for (BcLabel* const label : moved)
+        PutInPlace(label);
+    for (BcLabel& label : *labels) {
+        XpIniDict& entry = dynamic_cast<XpIniDict&>(*m_entries.GetChild(label.key.GetView()));
+        if (!entry.GetChild("Rate") || ReadNumber<xpint32>(entry, "Rate") != label.rate)
+            WriteNumber(entry, "Rate", label.rate);
+        if (!entry.GetChild("Color") || ReadNumber<xpint32>(entry, "Color") != label.color)
+            WriteNumber(entry, "Color", label.color);
+        WriteUnlessZero(entry, "RateDue", label.isRateDue);
+        if (!(label.picture == label.stored))
+            WritePicture(entry, label.picture);
+        label.stored = label.picture;
+    }
+    if (m_isDamaged)
+        return m_entries.SaveOverDamagedFile(m_path);
+    std::string text = XpWritePropertyList(m_entries);
+    if (text.size() > m_comfortableSize) {
+        if (const XpResult result = MakeRoom(labels))
+            return result;
+        text = XpWritePropertyList(m_entries);
+    }
+    return text.size() > largestFile ? XpErrFileNotSupported : XpWriteWholeFile(m_path, text);
+}
+
+// Those that are missing would add up for years in a folder through which all new pictures go.
+XpResult BcLabelFile::MakeRoom(std::vector<BcLabel>* labels)
+{
+    std::vector<BcLabel*> missing;
+    for (BcLabel& label : *labels)
+        if (label.picture.missing)
+            missing.push_back(&label);
+    if (missing.size() * 2 < labels->size())
+        return XpOK;
+    std::ranges::sort(missing, {}, [](const BcLabel* label) { return label->picture.missing; });
+    missing.resize((missing.size() + 1) / 2);
+    XpIniDict former;
+    for (const BcLabel* const label : missing)
+        former.TakeChild(label->key, m_entries);
+    XpString path = m_path + ".old";
+    for (int number = 2; XpIsFile(path); ++number)
+        path.Format("%s.old%d", m_path.c_str(), number);
+    if (const XpResult result = former.SaveToFile(path))
+        return result;
+    for (BcLabel* const label : missing)
+        label->key = "";
+    Tell("Errors/File/LabelsFull", path);
+    return XpOK;
+}

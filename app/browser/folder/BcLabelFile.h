@@ -1,0 +1,46 @@
+#pragma once
+
+#include "BcFollowPictures.h"
+#include "XpIniDict.h"
+
+// The stars and the colour label of a picture.
+struct BcLabel
+{
+    BcKnownPicture picture;
+    xpint32 rate = 0;
+    xpint32 color = 0;
+    bool isRateDue = false; // the picture's file doesn't have these stars yet, but has a place for them
+
+    XpString key{};          // of its entry in the label file; empty for a new one
+    BcKnownPicture stored{}; // as the entry tells
+};
+
+// "QMXLabelInfo.xml" in a folder of pictures. Each has an entry with its stars ("Rate") and colours ("Color")
+// under its file name, which is all that some programs read and write. The rest of the entry tells this
+// program which picture it belongs to. That of a missing picture waits under a name that no file can have,
+// with a "/".
+class BcLabelFile
+{
+public:
+    // Above the comfortable size, those that are missing make room.
+    explicit BcLabelFile(const XpString& folder, size_t comfortableSize = 32 << 20);
+
+    const XpString& GetPath() const { return m_path; }
+    // XpErrFileNotFound without a file; XpErrIniLoad when it is damaged, and the next Write keeps it beside
+    // the new one. After other errors there may be labels that can't be read now: nothing must be written.
+    XpResult Read();
+    std::vector<BcLabel> GetLabels() const;
+    // Puts these labels in place of those that were read, and makes them the stored ones. What other programs
+    // keep in the file stays. When it gets too large, the entries that have waited longest go into a file
+    // beside it, and lose their keys; the user is told.
+    XpResult Write(std::vector<BcLabel>* labels);
+
+private:
+    void PutInPlace(BcLabel* label);
+    XpResult MakeRoom(std::vector<BcLabel>* labels);
+
+    const XpString m_path;
+    const size_t m_comfortableSize;
+    XpIniDict m_entries;
+    bool m_isDamaged = false;
+};

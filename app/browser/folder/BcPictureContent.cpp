@@ -1,0 +1,248 @@
+#include "BcPictureContent.h"
+
+#include "XpFile.h"
+#include "XpFileQueries.h"
+#include "XpImageProperty.h"
+#include "XpJpegSegments.h"
+#include "XpTiffWalker.h"
+
+#include <algorithm>
+#include <optional>
+#include <span>
+#include <string>
+#include <vector>
+
+namespace {
+
+constexpr uint16_t tagStripOffsets = 273;
+constexpr uint16_t tagStripLengths = 279;
+constexpr uint16_t tagTileOffsets = 324;
+constexpr uint16_t tagTileLengths = 325;
+constexpr uint16_t tagSubIfds = 330;
+
+struct Extent
+{
+    int64_t position;
+    int64_t length;
+};
+using Extents = std::vector<Extent>; // of the picture data, without all that programs write beside it
+
+int64_t GetLength(const Extents& extents)
+{
+    int64_t length = 0;
+    for (const Extent& extent : extents)
+        length += extent.length;
+    return length;
+}
+
+// Of bytes that nobody forges. The same on every computer.
+class Hash
+{
+public:
+    void Add(std::string_view bytes)
+    {
+        for (const char byte : bytes)
+            m_value = (m_value ^ uint8_t(byte)) * 1099511628211U;
+    }
+    unsigned long long Get() const { return m_value; }
+
+private:
+    uint64_t m_value = 14695981039346656037U;
+};
+
+bool ReadAt(XpFile& file, int64_t position, std::string* bytes)
+{
+    return file.Seek(position) == XpOK && file.ReadExact(bytes->data(), int64_t(bytes->size())) == XpOK;
+}
+
+// JPEG files
+
+// Within coded pixels, only a few markers can follow.
+bool IsCodedData(std::string_view bytes)
+{
+    constexpr std::string_view markers("\0\xC4\xDA\xDC\xDD\xFF", 6); // tables and further scans too
+    for (size_t at = 0; at + 1 < bytes.size(); ++at) {
+        const auto next = uint8_t(bytes[at + 1]);
+        if (bytes[at] == '\xFF' && markers.find(char(next)) == markers.npos &&
+            !(next >= 0xD0 && next <= 0xD7))
+            return false;
+    }
+    return true;
+}
+
+// Other programs append captions, films and further pictures. The first end mark is the picture's own; it is
+// searched from where only pixels can be. Nothing when the file isn't complete.
+std::optional<Extent> FindCodedPixels(XpFile& file, int64_t start)
+{
+    constexpr size_t enoughToTell = 1000;
+    const int64_t size = file.GetSize();
+    for (int64_t length = 64 << 10;; length *= 4) {
+        const int64_t position = std::max(start, size - length);
+        std::string bytes(size_t(std::max<int64_t>(size - position, 0)), 0);
+        if (!ReadAt(file, position, &bytes))
+            return {};
+        const size_t end = bytes.find("\xFF\xD9");
+        if (end != bytes.npos &&
+            (position == start || (end >= enoughToTell && IsCodedData({bytes.data(), end}))))
+            return Extent{start, position + int64_t(end) - start};
+        if (position == start)
+            return {};
+    }
+}
+
+// TIFF and raw files
+
+std::vector<uint32_t> ReadNumbers(XpTiffWalker& walker, int64_t ifd, uint16_t tag)
+{
+    constexpr uint32_t mostStrips = 1 << 20;
+    XpTiffWalker::Entry entry;
+    const bool isFound = walker.Find(ifd, {tag, XpTiffTagLong, 1, mostStrips}, &entry);
+    return isFound ? walker.ReadIntegers(entry) : std::vector<uint32_t>();
+}
+
+Extents ReadStrips(XpTiffWalker& walker, int64_t ifd)
+{
+    std::vector<uint32_t> offsets = ReadNumbers(walker, ifd, tagStripOffsets);
+    std::vector<uint32_t> lengths = ReadNumbers(walker, ifd, tagStripLengths);
+    if (offsets.empty()) {
+        offsets = ReadNumbers(walker, ifd, tagTileOffsets);
+        lengths = ReadNumbers(walker, ifd, tagTileLengths);
+    }
+    Extents strips;
+    for (size_t i = 0; i < std::min(offsets.size(), lengths.size()); ++i) {
+        const int64_t position = walker.At(offsets[i]);
+        if (!strips.empty() && strips.back().position + strips.back().length == position)
+            strips.back().length += lengths[i];
+        else
+            strips.push_back({position, lengths[i]});
+    }
+    return strips;
+}
+
+// The largest picture of the file: raw files and others hold small ones too.
+Extents FindStrips(XpTiffWalker& walker)
+{
+    Extents largest = ReadStrips(walker, walker.GetIFD0());
+    for (const uint32_t offset : ReadNumbers(walker, walker.GetIFD0(), tagSubIfds)) {
+        Extents strips = ReadStrips(walker, walker.At(offset));
+        if (GetLength(strips) > GetLength(largest))
+            largest = std::move(strips);
+    }
+    return largest;
+}
+
+Extents FindPixels(XpFile& file)
+{
+    std::vector<XpJpegSegment> segments;
+    if (ReadJpegSegments(&file, 0, &segments) == XpOK) {
+        const int64_t start = segments.empty() ? 2 : segments.back().position + segments.back().length;
+        const std::optional<Extent> pixels = FindCodedPixels(file, start);
+        return pixels ? Extents{*pixels} : Extents{};
+    }
+    XpTiffWalker walker(&file, 0);
+    Extents strips;
+    if (walker.ReadHeader() == XpOK)
+        strips = FindStrips(walker);
+    return strips.empty() ? Extents{{0, file.GetSize()}} : strips;
+}
+
+// A part of the picture data, from one or several extents.
+bool AddPiece(XpFile& file, const Extents& extents, int64_t start, int64_t length, Hash* hash)
+{
+    for (const Extent& extent : extents) {
+        const int64_t part = std::min(length, extent.length - start);
+        if (part > 0) {
+            std::string bytes(size_t(part), 0);
+            if (!ReadAt(file, extent.position + start, &bytes))
+                return false;
+            hash->Add(bytes);
+            length -= part;
+        }
+        start = std::max<int64_t>(start - extent.length, 0);
+        if (length == 0)
+            return true;
+    }
+    return false;
+}
+
+// Products on white, black frames and night skies are alike in most places. The pieces are longer than a row
+// of pixels, and between them they see the upper part, the middle and the lower one.
+XpString ReadPixels(XpFile& file)
+{
+    constexpr int64_t pieceLength = 64 << 10;
+    constexpr int pieces = 4;
+    const Extents extents = FindPixels(file);
+    const int64_t length = GetLength(extents);
+    Hash hash;
+    if (length <= 0)
+        return {};
+    if (length <= pieces * pieceLength) {
+        if (!AddPiece(file, extents, 0, length, &hash))
+            return {};
+    } else {
+        for (int i = 1; i <= pieces; ++i)
+            if (!AddPiece(file, extents, (length - pieceLength) / (pieces + 1) * i, pieceLength, &hash))
+                return {};
+    }
+    XpString text;
+    text.Format("%016llx-%llx", hash.Get(), static_cast<unsigned long long>(length));
+    return text;
+}
+
+// As earlier versions of the program knew a picture: by up to 16 KB from its middle, or from the end of its
+// file.
+XpString ReadFormerPixels(XpFile& file)
+{
+    constexpr int64_t longest = 16 << 10;
+    const int64_t size = file.GetSize();
+    Extent piece{size - std::min(size, longest), std::min(size, longest)};
+    XpTiffWalker walker(&file, 0);
+    if (walker.ReadHeader() == XpOK) {
+        // Numbers of other types didn't count.
+        const auto find = [&](int64_t ifd, uint16_t tag, uint32_t maxCount, XpTiffWalker::Entry* entry) {
+            return walker.Find(ifd, {tag, XpTiffTagLong, 1, maxCount}, entry) && entry->type == XpTiffTagLong;
+        };
+        const auto readMiddle = [&](int64_t ifd, uint16_t tag) -> int64_t {
+            XpTiffWalker::Entry entry;
+            return find(ifd, tag, UINT32_MAX, &entry) ? walker.ReadInteger(entry, entry.count / 2) : 0;
+        };
+        XpTiffWalker::Entry samples;
+        const bool isRaw = find(walker.GetIFD0(), tagSubIfds, 1, &samples);
+        const int64_t ifd = isRaw ? walker.At(samples.value) : walker.GetIFD0();
+        const int64_t strip = readMiddle(ifd, tagStripOffsets);
+        const int64_t half = readMiddle(ifd, tagStripLengths) / 2;
+        if (strip > 0 && half > 0 && strip + half < size)
+            piece = {strip + half, std::min(half, longest)};
+    }
+    std::string bytes(size_t(piece.length), 0);
+    if (!ReadAt(file, piece.position, &bytes))
+        return {};
+    Hash hash;
+    hash.Add(bytes);
+    XpString text;
+    text.Format("%016llx", hash.Get());
+    return text;
+}
+
+} // namespace
+
+BcPictureContent BcReadPictureContent(const XpString& path, bool withFormerPixels)
+{
+    BcPictureContent content;
+    XpFile file(path);
+    if (XpIsPipeOrDevice(path) || file.Open(XpOpenRead) != XpOK)
+        return content;
+    content.pixels = ReadPixels(file);
+    if (withFormerPixels)
+        content.formerPixels = ReadFormerPixels(file);
+    XpImageProperty properties;
+    if (content.pixels.IsEmpty() || !properties.Open(path))
+        return content;
+    if (properties.GetDateTimeOriginal().GetYear() > 0)
+        content.taken = properties.GetDateTimeOriginal().Format() + " " + properties.GetModel();
+    content.frame = properties.GetSubSecondOriginal();
+    // Only raw files of the first generation are converted, and get other samples.
+    const XpFileType type = properties.GetFileType();
+    content.isFinal = type == XpFileTypePnxX || type == XpFileTypeKT2;
+    return content;
+}

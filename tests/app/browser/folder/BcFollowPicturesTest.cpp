@@ -1,0 +1,258 @@
+#include "BcFollowPictures.h"
+
+#include "Photographer.h"
+
+#include <gtest/gtest.h>
+
+#include <chrono>
+#include <cstdlib>
+
+namespace {
+
+constexpr int64_t second = 1'000'000'000;
+constexpr int64_t start = 1'700'000'000 * second;
+
+enum class Volume
+{
+    Disk,
+    Card,  // numbers its files anew, and rounds their times
+    Share, // doesn't know when they were born
+    Cloud, // knows neither
+};
+
+class SimulatedWorld : public PictureWorld
+{
+public:
+    explicit SimulatedWorld(Volume volume, unsigned seed) : m_volume(volume), m_random(seed) {}
+
+    void Write(const std::string& name, const Shot& shot, bool isNewFile, bool keepsDate) override
+    {
+        Wait();
+        File& file = m_files[name];
+        const int64_t before = file.facts.written;
+        if (isNewFile)
+            file.facts = Create();
+        // A camera writes its whole burst at once, as far as the card can tell. What is turned there with its
+        // date kept could as well be the next one.
+        if (m_volume == Volume::Card && !m_before && shot.moment)
+            file.facts.born = file.facts.arrived = start;
+        const bool isOfBurst = file.facts.born == start;
+        file.shot = shot;
+        file.facts.size = shot.IsRaw() ? 40'000'000 : 1'000'000 + 7919 * shot.pixels + 100 * shot.tags;
+        file.facts.written = isOfBurst && !m_before              ? start
+                             : keepsDate && before && !isOfBurst ? before
+                                                                 : Round(m_now);
+        Touch(file);
+    }
+    void Rename(const std::string& from, const std::string& to) override
+    {
+        Wait();
+        m_files[to] = m_files[from];
+        m_files.erase(from);
+        Touch(m_files[to]);
+    }
+    void Copy(const std::string& from, const std::string& to, bool keepsDate) override
+    {
+        Wait();
+        const File& original = m_files[from];
+        File copy{Create(), original.shot};
+        copy.facts.size = original.facts.size;
+        copy.facts.written = keepsDate ? original.facts.written : Round(m_now);
+        m_files[to] = copy;
+    }
+    void Remove(const std::string& name) override { m_files.erase(name); }
+    void MountAnew() override {}
+    bool KeepsBirths() const override { return m_volume == Volume::Disk || m_volume == Volume::Card; }
+    bool KeepsNumbers() const override { return m_volume == Volume::Disk || m_volume == Volume::Share; }
+
+    void Look() override
+    {
+        Wait();
+        BcFolderFiles folder;
+        folder.ignoresCase = m_volume == Volume::Card;
+        for (const auto& [name, file] : m_files)
+            if (!name.starts_with("out/"))
+                folder.Add(name.c_str(), file.facts, m_before && !m_hasRestarted ? &*m_before : nullptr);
+        std::map<XpString, BcPictureContent> read;
+        const auto ask = [&](const XpString& name) {
+            return &(read[name] = GetContent(m_files.at(name.c_str()).shot));
+        };
+        const std::vector<BcWhereabouts> found = BcFollowPictures(m_known, folder, ask);
+        m_stars.clear();
+        for (size_t i = 0; i < found.size(); ++i) {
+            BcKnownPicture& picture = m_known[i];
+            picture.seen = found[i].seen;
+            picture.missing = found[i].state == BcWhereabouts::Gone;
+            if (picture.missing)
+                continue;
+            picture.name = found[i].name;
+            picture.file = folder.files[picture.name];
+            picture.content = *ask(picture.name);
+            m_stars[picture.name.c_str()] = i;
+        }
+        m_before = folder;
+        m_hasRestarted = false;
+    }
+    void Restart() override { m_hasRestarted = true; }
+    void Mark(const std::string& name, int stars) override
+    {
+        const auto known = m_stars.find(name);
+        if (known != m_stars.end()) {
+            m_marks[known->second] = stars;
+            return;
+        }
+        const File& file = m_files[name];
+        m_stars[name] = m_known.size();
+        m_known.push_back({name.c_str(), file.facts, GetContent(file.shot), m_before->lastArrival, 0});
+        m_marks.push_back(stars);
+    }
+    int GetStars(const std::string& name) override
+    {
+        const auto known = m_stars.find(name);
+        return known != m_stars.end() ? m_marks[known->second] : 0;
+    }
+
+private:
+    struct File
+    {
+        XpFileFacts facts;
+        Shot shot;
+    };
+
+    void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
+    int64_t Round(int64_t time) const
+    {
+        return m_volume == Volume::Card ? time / (2 * second) * 2 * second : time;
+    }
+    XpFileFacts Create()
+    {
+        XpFileFacts facts;
+        if (KeepsNumbers())
+            facts.number = ++m_lastNumber;
+        if (KeepsBirths())
+            facts.born = m_volume == Volume::Card ? m_now / 20'000'000 * 20'000'000 + 10'000'000 : m_now;
+        facts.arrived = facts.born ? facts.born : m_now;
+        return facts;
+    }
+    void Touch(File& file) const
+    {
+        if (!file.facts.born)
+            file.facts.arrived = m_now;
+    }
+    static BcPictureContent GetContent(const Shot& shot)
+    {
+        BcPictureContent content;
+        content.pixels = ("pixels " + std::to_string(shot.pixels)).c_str();
+        if (shot.moment)
+            content.taken = std::to_string(shot.moment).c_str();
+        if (shot.frame)
+            content.frame = std::to_string(shot.frame).c_str();
+        content.isFinal = shot.IsRaw();
+        return content;
+    }
+
+    const Volume m_volume;
+    std::mt19937 m_random;
+    int64_t m_now = start;
+    uint64_t m_lastNumber = 0;
+    std::map<std::string, File> m_files;
+    std::vector<BcKnownPicture> m_known;
+    std::vector<int> m_marks;
+    std::map<std::string, size_t> m_stars;
+    std::optional<BcFolderFiles> m_before; // at the last look
+    bool m_hasRestarted = false;
+};
+
+} // namespace
+
+TEST(FollowPictures, FindsAnotherSpellingWhereCaseIsIgnored)
+{
+    const BcPictureContent content{.pixels = "some"};
+    for (const bool ignoresCase : {true, false}) {
+        BcFolderFiles folder;
+        folder.ignoresCase = ignoresCase;
+        folder.Add("img_1.jpg", {.size = 2, .written = 2}, nullptr);
+        const auto found = BcFollowPictures({{.name = "IMG_1.JPG", .file = {.size = 1}, .content = content}},
+                                            folder, [&](const XpString&) { return &content; });
+        EXPECT_EQ(found.front().state == BcWhereabouts::Found, ignoresCase);
+    }
+}
+
+TEST(FollowPictures, ReadsNoPictureAfterARenumbering)
+{
+    std::vector<BcKnownPicture> pictures;
+    BcFolderFiles folder;
+    for (int i = 0; i < 300; ++i) {
+        const XpFileFacts file{
+            .size = 1000, .written = start + i, .number = uint64_t(i + 1), .born = start + i};
+        pictures.push_back({std::to_string(i).c_str(), file, {.pixels = "same"}, start + 300, 0});
+        folder.Add(std::to_string(i + 1).c_str(), file, nullptr);
+    }
+    const auto found =
+        BcFollowPictures(pictures, folder, [](const XpString& name) -> const BcPictureContent* {
+            ADD_FAILURE() << name;
+            return nullptr;
+        });
+    for (int i = 0; i < 300; ++i)
+        EXPECT_EQ(found[size_t(i)].name, std::to_string(i + 1).c_str());
+}
+
+TEST(FollowPictures, TellWhatWasMadeOfAPictureFromAnotherOne)
+{
+    struct Case
+    {
+        const char* name;
+        BcPictureContent then, now; // in a new file with the same name
+        bool isSame;
+    };
+    const Case cases[] = {
+        {"painted", {.pixels = "a", .taken = "today"}, {.pixels = "b", .taken = "today"}, true},
+        {"painted, all tags dropped",
+         {.pixels = "a", .taken = "today", .frame = "17"},
+         {.pixels = "b"},
+         true},
+        {"a scan, turned", {.pixels = "a"}, {.pixels = "b"}, true},
+        {"a photograph instead of a scan", {.pixels = "a"}, {.pixels = "b", .taken = "today"}, false},
+        {"the next of its burst",
+         {.pixels = "a", .taken = "today", .frame = "17"},
+         {.pixels = "b", .taken = "today", .frame = "42"},
+         false},
+        {"a raw file of the first generation, converted",
+         {.pixels = "a", .taken = "today", .frame = "17"},
+         {.pixels = "b", .taken = "today", .frame = "17", .isFinal = true},
+         true},
+        {"another raw file",
+         {.pixels = "a", .taken = "today", .isFinal = true},
+         {.pixels = "b", .taken = "today", .isFinal = true},
+         false},
+    };
+    for (const Case& c : cases) {
+        BcFolderFiles folder;
+        folder.Add("1", {.size = 2, .written = start, .number = 2, .born = start, .arrived = start}, nullptr);
+        const XpFileFacts file{.size = 1, .written = start - 9, .number = 1, .born = start - 9};
+        const auto found = BcFollowPictures({{"1", file, c.then, start - 1, 0}}, folder,
+                                            [&](const XpString&) { return &c.now; });
+        EXPECT_EQ(found.front().state, c.isSame ? BcWhereabouts::Found : BcWhereabouts::Gone) << c.name;
+    }
+}
+
+// LABEL_SEED=1000000 LABEL_SECONDS=3600 works on others for an hour.
+TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
+{
+    const char* const seconds = std::getenv("LABEL_SECONDS");
+    const char* const first = std::getenv("LABEL_SEED");
+    const auto end =
+        std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
+    std::map<Volume, int> wrong;
+    int rounds = 0;
+    for (unsigned seed = first ? unsigned(std::atoi(first)) : 1;
+         rounds < 2000 || std::chrono::steady_clock::now() < end; ++seed, ++rounds)
+        for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud}) {
+            SimulatedWorld world(volume, seed);
+            const std::string fault = Photographer(world, seed).Work(12);
+            if (!fault.empty() && ++wrong[volume] <= 3)
+                ADD_FAILURE() << "volume " << int(volume) << ", seed " << seed << "\n" << fault;
+        }
+    std::printf("%d rounds on each volume, wrong: %d on disks, %d on cards, %d on shares, %d in clouds\n",
+                rounds, wrong[Volume::Disk], wrong[Volume::Card], wrong[Volume::Share], wrong[Volume::Cloud]);
+}

@@ -1,0 +1,138 @@
+#include "BcPictureContent.h"
+
+#include "PictureFile.h"
+#include "RawFile.h"
+#include "ScratchFolder.h"
+#include "TagSet.h"
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <random>
+
+namespace {
+
+// A product in the middle of a white picture, which is longer than what is read of it.
+std::vector<uint8_t> MakeProduct(int width, int height, int seed)
+{
+    std::vector<uint8_t> rgb(size_t(width * height * 3), 255);
+    for (int y = height * 3 / 8; y < height * 5 / 8; ++y)
+        for (int x = width * 3 / 8 * 3; x < width * 5 / 8 * 3; ++x)
+            rgb[size_t(y * width * 3 + x)] = uint8_t((x * seed + y) % 251);
+    return rgb;
+}
+
+std::vector<uint8_t> MakeNoise(int width, int height, unsigned seed)
+{
+    std::mt19937 random(seed);
+    std::vector<uint8_t> rgb(size_t(width * height * 3));
+    std::ranges::generate(rgb, [&] { return uint8_t(random()); });
+    return rgb;
+}
+
+std::string ToText(const std::vector<uint8_t>& bytes)
+{
+    return {bytes.begin(), bytes.end()};
+}
+
+std::string MakeJpeg(int seed, const PictureInformation& information = {})
+{
+    return ToText(EncodeJpeg(MakeProduct(640, 480, seed), 640, 480, 95, information));
+}
+
+// One strip for each row, and a caption behind the pixels.
+std::string MakeStripTiff(int seed, const std::string& caption, TagType lengthType = TagType::Short)
+{
+    constexpr int width = 640;
+    constexpr int height = 480;
+    const std::vector<uint8_t> rgb = MakeProduct(width, height, seed);
+    TagSet header;
+    header.Set(256, TagType::Long, {width});
+    header.Set(257, TagType::Long, {height});
+    header.SetText(270, caption);
+    std::vector<int64_t> offsets(height), lengths(height, width * 3);
+    header.Set(273, TagType::Long, offsets);
+    header.Set(279, lengthType, lengths);
+    const uint32_t start = 8 + header.Size();
+    for (int y = 0; y < height; ++y)
+        offsets[size_t(y)] = start + y * width * 3;
+    header.Set(273, TagType::Long, offsets);
+    ByteWriter writer(false);
+    writer.Put16(0x4949);
+    writer.Put16(42);
+    writer.Put32(8);
+    header.Write(writer, 8);
+    writer.PutBytes(rgb.data(), rgb.size());
+    return ToText(writer.Bytes()) + caption;
+}
+
+std::string MakeRaw(int versions, int seed)
+{
+    RawFileOptions options = MakeVariedOptions(64, 48);
+    options.mosaic[size_t(64 * 24 + seed)] += 8;
+    RawFile file(options);
+    file.MakeRewritable();
+    for (int i = 0; i < versions; ++i)
+        file.AddVersion("A", "2024:09:21 17:42:08");
+    return ToText(file.Bytes());
+}
+
+} // namespace
+
+TEST(PictureContent, IsThatOfThePixelsOnly)
+{
+    const ScratchFolder folder;
+    const auto read = [&](const char* name, const std::string& content) {
+        return BcReadPictureContent(folder.Write(name, content), false);
+    };
+    struct Case
+    {
+        const char* name;
+        std::string picture, same, other;
+    };
+    const PictureInformation retold{
+        .model = "another", .dateTime = "", .orientation = 6, .thumbnail = {1, 2, 3}};
+    // What others append may hold pictures, and any bytes.
+    const std::string film = std::string(90'000, 'a') + "\xFF\xD9\xFF\x01" + std::string(90'000, '\xFF');
+    // Coded pixels have a 0 behind each 0xFF. What is searched for their end begins there.
+    const std::string noise = ToText(EncodeJpeg(MakeNoise(640, 480, 1), 640, 480, 90));
+    const size_t zero = noise.rfind(std::string("\xFF\0", 2), noise.size() - (60 << 10)) + 1;
+    const std::string caption(zero + (64 << 10) - noise.size(), 'a');
+    const Case cases[] = {
+        {"0.JPG", noise, noise + caption, ToText(EncodeJpeg(MakeNoise(640, 480, 2), 640, 480, 90))},
+        {"1.JPG", MakeJpeg(1), MakeJpeg(1, retold), MakeJpeg(2)},
+        {"2.JPG", MakeJpeg(1), MakeJpeg(1) + "a caption", MakeJpeg(2) + "a caption"},
+        {"3.JPG", MakeJpeg(1), MakeJpeg(1) + film, MakeJpeg(2)},
+        {"4.TIF", MakeStripTiff(1, "a"), MakeStripTiff(1, std::string(20'000, 'b')), MakeStripTiff(2, "a")},
+        {"5.KT2", MakeRaw(0, 1), MakeRaw(2, 1), MakeRaw(0, 2)},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const XpString pixels = read(c.name, c.picture).pixels;
+        EXPECT_FALSE(pixels.IsEmpty());
+        EXPECT_EQ(read(c.name, c.same).pixels, pixels);
+        EXPECT_FALSE(read(c.name, c.other).pixels == pixels);
+        EXPECT_EQ(read(c.name, c.picture.substr(0, c.picture.size() / 2)).pixels, "")
+            << "is still being copied";
+    }
+}
+
+// As earlier versions have stored it in people's folders.
+TEST(PictureContent, IsKnownByItsFormerHash)
+{
+    struct Case
+    {
+        const char* name;
+        std::string picture;
+        const char* pixels;
+    };
+    const ScratchFolder folder;
+    const Case cases[] = {
+        {"a JPEG file", std::string(20'000, 'a') + "pixels", "a266b5f6aca86252"},
+        {"lengths as LONG", MakeStripTiff(1, "a caption", TagType::Long), "ac4acb0b6b6837e4"},
+        {"lengths as SHORT", MakeStripTiff(1, "a caption"), "168ab58a812bf5a9"},
+        {"a raw file", MakeRaw(2, 1), "0872f8ae30922a8a"},
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(BcReadPictureContent(folder.Write("1", c.picture), true).formerPixels, c.pixels) << c.name;
+}

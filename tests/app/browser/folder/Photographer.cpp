@@ -1,0 +1,302 @@
+#include "Photographer.h"
+
+#include <algorithm>
+
+namespace {
+
+bool IsOutside(const std::string& name)
+{
+    return name.starts_with("out/");
+}
+
+std::string GetExtension(const std::string& name)
+{
+    return name.substr(name.find('.'));
+}
+
+} // namespace
+
+// What comes from one camera: a burst, frames without light, scans that say nothing, raw files.
+void Photographer::FillFolder()
+{
+    const int count = 4 + Roll(8);
+    for (int i = 0; i < count; ++i) {
+        Shot shot{++m_lastShot, 1 + i / 3, 0, 0, ".JPG"};
+        switch (Roll(6)) {
+        case 0:
+            shot.pixels = 0; // black
+            shot.moment = 100 + i;
+            break;
+        case 1:
+            shot.moment = 0;
+            shot.extension = ".TIF";
+            break;
+        case 2:
+            shot.moment = 0;
+            break;
+        case 3:
+            shot.extension = ".KT2";
+            break;
+        case 4:
+            shot.frame = 1 + i;
+            break;
+        default:
+            break;
+        }
+        const std::string name = "P" + std::to_string(i) + shot.extension;
+        m_world.Write(name, shot, true, false);
+        m_pictures[name].shot = shot;
+        Note("there is " + name + " with pixels " + std::to_string(shot.pixels) + " of " +
+             std::to_string(shot.moment) + "." + std::to_string(shot.frame));
+    }
+}
+
+// A picture whose equal was touched may be taken for it. One with new pixels, or in a new file that doesn't
+// say when it was taken, is known by nothing but its place.
+bool Photographer::MayTouch(const std::string& name) const
+{
+    const Picture& picture = m_pictures.at(name);
+    const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
+    const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels);
+    if (!KnowsFiles() && (picture.isNewFile || HasTwin(name)))
+        return false;
+    // Its burst may share the birth, but not the time of writing.
+    const bool isLikeItsBurst = picture.isChangedInPlace && !m_world.KeepsNumbers();
+    return !isPainted && !isUnknown && !isLikeItsBurst && !HasTouchedTwin(name, picture.shot);
+}
+
+bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) const
+{
+    return std::ranges::any_of(m_pictures, [&](const auto& other) {
+        return other.first != name && other.second.isTouched &&
+               (other.second.shot.IsTwinOf(shot) || other.second.before.IsTwinOf(shot));
+    });
+}
+
+bool Photographer::HasTwin(const std::string& name) const
+{
+    const Shot& shot = m_pictures.at(name).shot;
+    return std::ranges::any_of(m_pictures, [&](const auto& other) {
+        return other.first != name && other.second.shot.IsTwinOf(shot);
+    });
+}
+
+// A new file with its pixels may as well be that one, brought back.
+bool Photographer::HasTwinOutside(const std::string& name, const Shot& shot) const
+{
+    return std::ranges::any_of(m_pictures, [&](const auto& other) {
+        return other.first != name && IsOutside(other.first) && other.second.shot.IsTwinOf(shot);
+    });
+}
+
+std::string Photographer::Choose(bool isOutside)
+{
+    std::vector<std::string> names;
+    for (const auto& [name, picture] : m_pictures)
+        if (IsOutside(name) == isOutside && MayTouch(name))
+            names.push_back(name);
+    return names.empty() ? "" : names[size_t(Roll(int(names.size())))];
+}
+
+std::string Photographer::ChooseFreeName(const std::string& extension)
+{
+    for (;;)
+        if (const std::string name = "P" + std::to_string(Roll(30)) + extension; IsFree(name))
+            return name;
+}
+
+// A new file that doesn't say when it was taken looks as if it were the edited picture that had its name.
+std::string Photographer::ChooseNameForNewFile(const std::string& extension)
+{
+    for (;;)
+        if (const std::string name = ChooseFreeName(extension); !m_namesBefore.contains(name))
+            return name;
+}
+
+// What can't tell a file from others takes it for a new one.
+std::string Photographer::ChooseNameForMoved(const std::string& extension)
+{
+    return KnowsFiles() ? ChooseFreeName(extension) : ChooseNameForNewFile(extension);
+}
+
+void Photographer::Move(const std::string& from, const std::string& to)
+{
+    Note(from + " -> " + to);
+    m_world.Rename(from, to);
+    m_pictures[to] = m_pictures[from];
+    m_pictures[to].isTouched = true;
+    m_pictures[to].isNewFile |= !KnowsFiles();
+    m_pictures.erase(from);
+}
+
+void Photographer::DoSomething()
+{
+    const std::string name = Choose();
+    if (name.empty())
+        return;
+    Picture& picture = m_pictures[name];
+    const std::string extension = GetExtension(name);
+    switch (Roll(14)) {
+    case 0:
+    case 1:
+        return Move(name, ChooseNameForMoved(extension));
+    case 2: { // swapped
+        const std::string other = Choose();
+        if (other == name || other.empty() || GetExtension(other) != extension ||
+            picture.shot.IsTwinOf(m_pictures[other].shot))
+            return;
+        Move(name, "out/between");
+        Move(other, name);
+        return Move("out/between", other);
+    }
+    case 3: { // numbered anew, each takes the name of the one before
+        std::string free = ChooseNameForMoved(extension);
+        std::vector<std::string> names;
+        for (const auto& [other, unused] : m_pictures)
+            if (!IsOutside(other) && GetExtension(other) == extension)
+                names.push_back(other);
+        if (!std::ranges::all_of(names, [&](const std::string& other) { return MayTouch(other); }))
+            return;
+        for (const std::string& other : names) {
+            Move(other, free);
+            free = other;
+        }
+        return;
+    }
+    case 4: // into the trash
+    case 5:
+        if (picture.isNewFile)
+            return; // nobody has ever seen it
+        return Move(name, "out/" + std::to_string(m_lastShot++) + extension);
+    case 6:
+    case 7: { // brought back, by moving or from a copy
+        const std::string gone = Choose(true);
+        if (gone.empty() || HasTwinOutside(gone, m_pictures[gone].shot))
+            return;
+        const bool isMoved = Roll(2);
+        // A scan may be younger than all that was there when the one with the name was last seen.
+        const bool isToldFromOthers = m_world.KeepsBirths() && m_pictures[gone].shot.moment;
+        const std::string target = isMoved && isToldFromOthers ? ChooseFreeName(GetExtension(gone))
+                                                               : ChooseNameForNewFile(GetExtension(gone));
+        if (isMoved) {
+            Move(gone, target);
+            m_pictures[target].isNewFile = !m_world.KeepsBirths();
+            return;
+        }
+        Note(gone + " comes back as a copy " + target);
+        m_world.Copy(gone, target, Roll(2));
+        m_pictures[target] = m_pictures[gone];
+        m_pictures[target].isTouched = m_pictures[target].isNewFile = true;
+        m_world.Remove(gone);
+        m_pictures.erase(gone);
+        return;
+    }
+    case 8: { // the copy has none of its marks
+        const std::string copy = ChooseNameForNewFile(extension);
+        if (picture.isTouched || HasTwinOutside(name, picture.shot))
+            return;
+        Note(copy + " is a copy of " + name);
+        m_world.Copy(name, copy, Roll(2));
+        m_pictures[copy] = {picture.shot, 0, true, picture.shot, true};
+        return;
+    }
+    case 9: { // tags
+        if (picture.isTouched && !m_world.KeepsNumbers())
+            return; // the next one of its burst, with its name, looks the same
+        ++picture.shot.tags;
+        // Nobody knows which black frame it is that says nothing.
+        if (picture.shot.extension != ".KT2" && picture.shot.pixels && !picture.isTouched && Roll(3) == 0)
+            picture.shot.moment = picture.shot.frame = 0;
+        const bool isKnown =
+            (picture.shot.HasOwnMoment() && picture.shot.pixels) || !picture.isTouched; // also in a new file
+        const bool isNewFile = Roll(2) && isKnown && !HasTwinOutside(name, picture.shot);
+        Note("tags of " + name + (isNewFile ? ", anew" : ", in place"));
+        m_world.Write(name, picture.shot, isNewFile, Roll(2));
+        picture.isTouched = true;
+        picture.isNewFile |= isNewFile || !m_world.KeepsNumbers();
+        picture.isChangedInPlace |= !isNewFile;
+        return;
+    }
+    case 10: { // another program turns or paints it
+        if (picture.shot.IsRaw() || picture.isTouched)
+            return;
+        picture.shot.pixels = ++m_lastShot;
+        const bool isNewFile = Roll(2);
+        Note("pixels of " + name + (isNewFile ? ", anew" : ", in place"));
+        m_world.Write(name, picture.shot, isNewFile, Roll(2));
+        picture.isTouched = true;
+        picture.isNewFile |= isNewFile;
+        picture.isChangedInPlace |= !isNewFile;
+        return;
+    }
+    case 11: { // the next one from the camera or the scanner
+        Shot shot{++m_lastShot, Roll(2) ? m_lastShot + 1000 : 0, 0, 0, extension};
+        const std::string target = shot.moment ? ChooseFreeName(extension) : ChooseNameForNewFile(extension);
+        Note("new " + target + " of " + std::to_string(shot.moment));
+        m_world.Write(target, shot, true, false);
+        m_pictures[target] = {shot, 0, true, shot, true};
+        return;
+    }
+    case 12: { // saved as a raw file with settings
+        const std::string target = name.substr(0, name.find('.')) + ".PNX";
+        if (extension != ".KT2" || !IsFree(target))
+            return;
+        Shot shot = picture.shot;
+        shot.extension = ".PNX";
+        if (HasTwinOutside(target, shot) || HasTouchedTwin(target, shot))
+            return;
+        Note("saved " + target);
+        m_world.Write(target, shot, true, false);
+        m_pictures[target] = {shot, 0, true, shot, true};
+        return;
+    }
+    default:
+        Note("mounted anew");
+        return m_world.MountAnew();
+    }
+}
+
+std::string Photographer::Check()
+{
+    m_world.Look();
+    m_namesBefore.clear();
+    for (auto& [name, picture] : m_pictures) {
+        picture.isTouched = picture.isNewFile = false;
+        picture.before = picture.shot;
+        if (IsOutside(name))
+            continue;
+        m_namesBefore.insert(name);
+        if (const int stars = m_world.GetStars(name); stars != picture.stars)
+            return m_story + name + " has " + std::to_string(stars) + " stars instead of " +
+                   std::to_string(picture.stars);
+    }
+    return "";
+}
+
+std::string Photographer::Work(int looks)
+{
+    FillFolder();
+    for (int look = 0; look < looks; ++look) {
+        Note("-- look");
+        if (const std::string fault = Check(); !fault.empty())
+            return fault;
+        for (int i = Roll(3); i > 0; --i) {
+            const std::string name = Choose();
+            if (name.empty())
+                break;
+            const int stars = Roll(6);
+            Note(name + " gets " + std::to_string(stars));
+            m_world.Mark(name, stars);
+            m_pictures[name].stars = stars;
+        }
+        if (Roll(4) == 0) {
+            Note("restarted");
+            m_world.Restart();
+            if (!m_world.KeepsBirths() || Roll(2))
+                m_world.Look();
+        }
+        for (int i = Roll(5); i > 0; --i)
+            DoSomething();
+    }
+    return Check();
+}

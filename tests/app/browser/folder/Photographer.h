@@ -1,0 +1,100 @@
+#pragma once
+
+#include <map>
+#include <random>
+#include <set>
+#include <string>
+#include <vector>
+
+// What a file shows, and what it says about itself.
+struct Shot
+{
+    int pixels = 0; // two black frames have the same
+    int moment = 0; // 0 when it doesn't say when it was taken
+    int frame = 0;  // of a burst, 0 when it doesn't say
+    int tags = 0;   // whatever other programs write
+    std::string extension;
+
+    bool HasOwnMoment() const
+    {
+        return moment >= 100 || (moment && frame);
+    } // others share it with their burst
+    bool IsRaw() const { return extension == ".KT2" || extension == ".PNX"; }
+    bool IsTwinOf(const Shot& other) const
+    {
+        return pixels == other.pixels && extension == other.extension &&
+               (moment == other.moment || !moment || !other.moment) &&
+               (frame == other.frame || !frame || !other.frame);
+    }
+};
+
+// A folder, what may be done to its files, and the program that looks at it now and then. Names that begin
+// with "out/" lie in another folder of the same volume.
+class PictureWorld
+{
+public:
+    virtual ~PictureWorld() = default;
+
+    virtual void Write(const std::string& name, const Shot& shot, bool isNewFile, bool keepsDate) = 0;
+    virtual void Rename(const std::string& from, const std::string& to) = 0;
+    virtual void Copy(const std::string& from, const std::string& to, bool keepsDate) = 0;
+    virtual void Remove(const std::string& name) = 0;
+    virtual void MountAnew() = 0;
+    // Whether a file tells when it came. Otherwise the program knows it only while it runs.
+    virtual bool KeepsBirths() const = 0;
+    // Whether a file is known under whatever name.
+    virtual bool KeepsNumbers() const = 0;
+
+    virtual void Look() = 0;
+    virtual void Restart() = 0;
+    virtual void Mark(const std::string& name, int stars) = 0;
+    virtual int GetStars(const std::string& name) = 0;
+};
+
+// Does at random what photographers and their programs do to a folder, and knows which stars each picture has
+// to have. Leaves out only what no person could tell from the files either: which of two equal ones is the
+// one that was marked when both were touched between two looks.
+class Photographer
+{
+public:
+    Photographer(PictureWorld& world, unsigned seed) : m_world(world), m_random(seed) {}
+
+    // What went wrong, with all that led to it; empty when all was right.
+    std::string Work(int looks);
+
+private:
+    struct Picture
+    {
+        Shot shot;
+        int stars = 0;
+        bool isTouched = false;        // since the last look
+        Shot before{};                 // as it was then
+        bool isNewFile = false;        // since then
+        bool isChangedInPlace = false; // at any time
+    };
+
+    void FillFolder();
+    void DoSomething();
+    void Mark();
+    bool MayTouch(const std::string& name) const;
+    bool HasTouchedTwin(const std::string& name, const Shot& shot) const;
+    bool HasTwin(const std::string& name) const;
+    bool HasTwinOutside(const std::string& name, const Shot& shot) const;
+    bool KnowsFiles() const { return m_world.KeepsBirths() || m_world.KeepsNumbers(); }
+    bool IsFree(const std::string& name) const { return !m_pictures.contains(name); }
+    std::string Choose(bool isOutside = false);
+    std::string ChooseFreeName(const std::string& extension);
+    std::string ChooseNameForNewFile(const std::string& extension);
+    std::string ChooseNameForMoved(const std::string& extension);
+    void Move(const std::string& from, const std::string& to);
+    void Note(const std::string& line) { m_story += line + "\n"; }
+    int Roll(int count) { return int(m_random() % unsigned(count)); }
+    std::string Check();
+
+    PictureWorld& m_world;
+    std::mt19937 m_random;
+    std::map<std::string, Picture> m_pictures;
+    std::set<std::string> m_namesBefore; // at the last look
+    std::string m_story;
+    int m_lastShot = 0;
+};
