@@ -112,6 +112,8 @@ public:
     // Waits for the full picture, if one is being developed.
     void WaitForFullRendering();
     bool IsRendering() const { return m_isRendering; }
+    // Whether finished parts of it appear on the display one by one meanwhile.
+    bool IsGrowing() const { return m_isRendering && !m_isGathering; }
     // Whether anything has been developed for the display since the file was read.
     bool HasRenderedImage() const { return m_hasRendered; }
     // Whether the display was last filled with the rough picture, on which the full one then grows.
@@ -168,6 +170,7 @@ private:
 
     std::atomic<bool> m_isOpen = true;
     std::atomic<bool> m_isRendering = false;
+    std::atomic<bool> m_isGathering = false;
     std::atomic<bool> m_hasRendered = false;
     std::atomic<bool> m_isRoughShown = false;
 

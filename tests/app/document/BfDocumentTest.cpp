@@ -241,30 +241,50 @@ TEST_F(DocumentThreads, ShowTheRoughPictureFirstAndThenTheFullOne)
     EXPECT_EQ(GetDisplay(*document), turned);
 }
 
-TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserDoesWithoutOrSeesASharpOne)
+TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserSeesASharpOne)
 {
     StartEngine(1);
+    const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
+    BfDocument::SetCurrent(document);
+    document->StartRendering();
+    document->WaitForFullRendering();
+    document->GetViewSettings()->SetScale(1);
+    // Tiles share the display with this thread. The rough picture would need it alone, and wait.
+    (void)document->GetRenderResultLock()->RdLock(-1);
+    document->StartRendering();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (document->IsRendering() && std::chrono::steady_clock::now() < end)
+        std::this_thread::yield();
+    EXPECT_FALSE(document->IsRendering());
+    EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
+    (void)document->GetRenderResultLock()->Unlock();
+    document->WaitForFullRendering();
+}
+
+TEST_F(DocumentThreads, KeepTheOldPictureUntilTheNewOneIsFinishedIfTheUserWantsThat)
+{
+    StartEngine(1);
+    Recorder recorder;
     BfConfiguration configuration;
-    for (const bool isSwitchedOn : {false, true}) {
-        configuration.SetUsePreDevelopment(isSwitchedOn);
-        const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
-        BfDocument::SetCurrent(document);
-        if (isSwitchedOn) {
-            document->StartRendering();
-            document->WaitForFullRendering();
-            document->GetViewSettings()->SetScale(1);
-        }
-        // Tiles share the display with this thread. The rough picture would need it alone, and wait.
-        (void)document->GetRenderResultLock()->RdLock(-1);
-        document->StartRendering();
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-        while (document->IsRendering() && std::chrono::steady_clock::now() < end)
-            std::this_thread::yield();
-        EXPECT_FALSE(document->IsRendering());
-        EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
-        (void)document->GetRenderResultLock()->Unlock();
-        document->WaitForFullRendering();
-    }
+    configuration.SetUsePreDevelopment(false);
+    const auto image = OpenEngineImage(MakeRawBytes(), VmImageTypePNX);
+    const auto document = OpenPicture("/a.PNX", image);
+    BfDocument::SetCurrent(document);
+    const XpPixmapNSImageRGBA8& display =
+        *document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)->GetXpPixmap();
+    std::fill_n(display.buffer, display.bytes, 7);
+
+    (void)document->GetRenderResultLock()->RdLock(-1); // tiles could be written all the same
+    document->StartRendering();
+    for (int percent = 0; percent < 75;) // three of four tiles
+        for (const int reported : recorder.TakePercents())
+            percent = std::max(percent, reported);
+    EXPECT_EQ(std::count(display.buffer, display.buffer + display.bytes, 7), display.bytes);
+    EXPECT_FALSE(document->HasRenderedImage());
+    (void)document->GetRenderResultLock()->Unlock();
+    document->WaitForFullRendering();
+    EXPECT_TRUE(document->HasRenderedImage());
+    EXPECT_EQ(GetDisplay(*document), Reference(*image, 0).GetPixels());
 }
 
 TEST_F(DocumentThreads, ShowNothingOldWhereADevelopmentThatWasGivenUpHasNoTiles)
