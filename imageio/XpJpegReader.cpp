@@ -36,7 +36,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
             static_cast<Decoder*>(info)->Fill();
             return TRUE;
         };
-        source.skip_input_data = [](j_decompress_ptr info, long count) { // NOLINT(google-runtime-int)
+        source.skip_input_data = [](j_decompress_ptr info, long count) {
             static_cast<Decoder*>(info)->Skip(count);
         };
         source.resync_to_restart = jpeg_resync_to_restart;

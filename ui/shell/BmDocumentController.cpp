@@ -401,7 +401,7 @@ bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
         if (IsEdited(file))
             edited.push_back(file);
     // The live one comes last: it is the only one that stays open when it has been saved.
-    std::ranges::stable_partition(edited, [](const Summary& file) { return !IsLive(file); });
+    std::stable_partition(edited.begin(), edited.end(), [](const Summary& file) { return !IsLive(file); });
     const int answer = edited.empty() ? BF_PROMPT_NO : AskToSave(edited);
     if (answer == BF_PROMPT_CANCEL)
         return false;

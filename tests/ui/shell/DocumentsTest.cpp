@@ -445,6 +445,22 @@ XpString MakeJpegFile(const ScratchFolder& folder)
     return folder.Write("a.JPG", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
+TEST_F(Documents, StayClosedWhenTheyWaitAndTheUserQuits)
+{
+    const XpString first = MakeJpegFile(m_folder);
+    const XpString second = MakeRawFile("b.PNX");
+    Start({});
+    WhenOpen([&](QDialog& message) {
+        Files().OpenFiles({ToQString(second)});
+        Press(message, "OK");
+    });
+    Files().OpenFiles({ToQString(first)});
+    m_controller->terminate();
+    EXPECT_FALSE(IsOpen(first));
+    QTest::qWait(300); // events that were on their way
+    EXPECT_FALSE(IsOpen(second));
+}
+
 TEST_F(Documents, OpenAfterThoseThatAreBeingOpened)
 {
     const XpString first = MakeJpegFile(m_folder);
