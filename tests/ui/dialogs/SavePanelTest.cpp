@@ -203,13 +203,14 @@ TEST_F(SavePanelThreads, RefuseWhatIsNotMeant)
         const char* typed;
         bool isExport;
         const char* reason;
-    } cases[] = {{"link.JPG", true, "Errors/File/LeadsToOriginal"}, {"b.jpg", false, "Errors/File/StaysRaw"}};
+    } cases[] = {{"link.JPG", true, "“link.JPG” leads to a picture of another kind"},
+                 {"b.jpg", false, "“Save as…” makes a raw file"}};
     for (const auto& [typed, isExport, reason] : cases) {
         SavePanel panel(document, isExport, nullptr);
         panel.show();
         GetName(panel).setText(typed);
         WhenOpen([&, reason = reason](QDialog& message) {
-            EXPECT_TRUE(GetText(reason).startsWith(message.findChild<QLabel*>()->text())) << reason;
+            EXPECT_TRUE(message.findChild<QLabel*>()->text().startsWith(reason)) << reason;
             message.reject();
         });
         Press(panel, GetText("SaveDialog/Save"));
