@@ -12,11 +12,11 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "XpFile.h"
+#include "XpFileExtras.h"
 #include "XpFileQueries.h"
 #include "XpFileRevision.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
-#include "XpTiffExtras.h"
 
 #include <algorithm>
 
@@ -87,19 +87,20 @@ bool MayLoseChanges(const BfDocSummary& file)
 // They can't go along.
 bool MayLoseExtras(const XpString& path)
 {
-    if (BfGetFileKind(path) != BF_FILE_KIND_TIFF)
+    if (BfGetFileKind(path) == BF_FILE_KIND_RAW)
         return true;
-    XpTiffExtras extras;
+    XpFileExtras extras;
     BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] {
         XpFile file(path);
         if (file.Open(XpOpenRead, XpNoLock) == XpOK)
-            extras = XpTiffExtras::Find(&file);
+            extras = XpFileExtras::Find(&file);
     });
     const std::pair<bool, const char*> parts[] = {
         {extras.hasLayers, "Warnings/DocumentWrite/Extras/Layers"},
         {extras.hasTransparency, "Warnings/DocumentWrite/Extras/Transparency"},
         {extras.hasSelections, "Warnings/DocumentWrite/Extras/Selections"},
         {extras.hasPages, "Warnings/DocumentWrite/Extras/Pages"},
+        {extras.hasInks, "Warnings/DocumentWrite/Extras/Inks"},
     };
     XpString list;
     for (const auto& [isHere, text] : parts)

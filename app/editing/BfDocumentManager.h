@@ -72,7 +72,7 @@ public:
     // Asks before a raw file of an older format, as the camera has made it, is replaced by a newer form.
     static bool MayReplaceOriginal(const XpString& path);
     // Asks before a picture is saved into its own file when something there would be lost: what another
-    // program has written since, or what a TIFF file holds beside the picture, such as layers.
+    // program has written since, or what the file holds beside the picture, such as layers.
     static bool MayReplace(const BfDocSummary& file);
     // Raw files of older formats are not written as they are: where the new one goes that a save makes of
     // them. That is the file's own path if it has the extension of new files already. Empty when the user

@@ -4,11 +4,11 @@
 #include "ScratchFolder.h"
 #include "TagSet.h"
 #include "XpFile.h"
+#include "XpFileExtras.h"
 #include "XpImageIoJpeg.h"
 #include "XpImageIoJpegYCbCr.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
-#include "XpTiffExtras.h"
 
 #include <gtest/gtest.h>
 
@@ -317,7 +317,7 @@ TEST(XpImageIoTiff, ReadsThePictureAndNotItsSmallCopy)
         EXPECT_TRUE(codec.GetTiffTagManager(path)->IsColorSpaceUncalibrated());
         XpFile open(path);
         ASSERT_EQ(open.Open(XpOpenRead), XpOK);
-        EXPECT_FALSE(XpTiffExtras::Find(&open).hasPages) << "nothing is lost";
+        EXPECT_FALSE(XpFileExtras::Find(&open).hasPages) << "nothing is lost";
         EXPECT_EQ(codec.SetOrientation(path, 1), XpOK);
         EXPECT_EQ(LookAt(*codec.Load(path, 1, nullptr, false, true)), "RGBW");
     }

@@ -1,5 +1,6 @@
-#include "XpTiffExtras.h"
+#include "XpFileExtras.h"
 
+#include "XpJpegReader.h"
 #include "XpTiffWalker.h"
 
 #include <algorithm>
@@ -8,8 +9,10 @@
 
 namespace {
 
+constexpr uint16_t tagPhotometric = 262;
 constexpr uint16_t tagExtraSamples = 338;
 constexpr uint16_t tagLayers = 37724;
+constexpr uint32_t inks = 5; // as tagPhotometric says
 constexpr uint32_t mostSamples = 65535;
 
 // The block of an editor has sections of which only some are layers: pictures without any have it too.
@@ -41,14 +44,19 @@ bool HasLayerSection(XpTiffWalker& walker, int64_t position, int64_t end)
 
 } // namespace
 
-XpTiffExtras XpTiffExtras::Find(XpAbstractFile* file)
+XpFileExtras XpFileExtras::Find(XpAbstractFile* file)
 {
-    XpTiffExtras extras;
+    XpFileExtras extras;
     XpTiffWalker walker(file, 0);
-    if (walker.ReadHeader() != XpOK)
+    if (walker.ReadHeader() != XpOK) {
+        XpJpegReader reader(file);
+        extras.hasInks = file->Seek(0) == XpOK && reader.ReadHeader() == XpOK && reader.IsInInks();
         return extras;
+    }
     const int64_t picture = walker.FindPicture();
     XpTiffWalker::Entry entry;
+    extras.hasInks =
+        walker.Find(picture, {tagPhotometric, XpTiffTagShort}, &entry) && walker.ReadInteger(entry) == inks;
     if (walker.Find(picture, tagLayers, &entry) && entry.count > 4)
         extras.hasLayers =
             HasLayerSection(walker, walker.At(entry.value), walker.At(entry.value) + entry.count);
