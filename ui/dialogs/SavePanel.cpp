@@ -2,6 +2,7 @@
 
 #include "BfDocument.h"
 #include "BfDocumentManager.h"
+#include "BfPictureFile.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "ButtonRow.h"
@@ -279,10 +280,9 @@ bool SavePanel::MayReplace(const XpString& path) const
 {
     if (!m_isPicture && IsPictureType(BfGetFileKind(ToXpString(m_name->text()))))
         return Refuse(BfGetString("Errors/File/StaysRaw"));
-    if (!XpIsSamePath(path, m_document->GetSourcePath()))
-        return NewFilePanel::MayReplace(path);
-    if (GetType() != m_document->GetFileKind())
+    if (BfLeadsToOtherKind(path))
         return Refuse(BfFormatString("Errors/File/LeadsToOther/Target", XpGetFileName(path)));
-    return m_document->IsLegacyRaw() ? BfDocumentManager::MayReplaceOriginal(path)
-                                     : NewFilePanel::MayReplace(path);
+    const bool isOriginal =
+        !m_isPicture && m_document->IsLegacyRaw() && XpIsSamePath(path, m_document->GetSourcePath());
+    return isOriginal ? BfDocumentManager::MayReplaceOriginal(path) : NewFilePanel::MayReplace(path);
 }

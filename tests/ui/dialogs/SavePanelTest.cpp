@@ -196,7 +196,9 @@ TEST_F(SavePanelThreads, RefuseWhatIsNotMeant)
 {
     const XpString raw = m_folder / "IMG.PNX";
     ASSERT_TRUE(RawFile(RawFileOptions()).Save(raw.c_str()));
+    m_folder.Write("other.KT2", "raw");
     ASSERT_EQ(symlink("IMG.PNX", m_folder / "link.JPG"), 0);
+    ASSERT_EQ(symlink("other.KT2", m_folder / "other.JPG"), 0);
     const auto document = Open(raw);
     const struct
     {
@@ -204,6 +206,7 @@ TEST_F(SavePanelThreads, RefuseWhatIsNotMeant)
         bool isExport;
         const char* reason;
     } cases[] = {{"link.JPG", true, "“link.JPG” leads to a picture of another kind"},
+                 {"other.JPG", true, "“other.JPG” leads to a picture of another kind"},
                  {"b.jpg", false, "“Save as…” makes a raw file"}};
     for (const auto& [typed, isExport, reason] : cases) {
         SavePanel panel(document, isExport, nullptr);
