@@ -2,6 +2,7 @@
 
 #include "BfVersionStack.h"
 #include "JobProgram.h"
+#include "Labels.h"
 
 #include <gmock/gmock.h>
 
@@ -122,4 +123,26 @@ TEST(SaveSettingsThreads, LeaveWriteProtectedFilesAlone)
     const auto events = program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), testing::HasSubstr("write-protected"));
     EXPECT_TRUE(ReadWholeFile(path) == before);
+}
+
+TEST(SaveSettingsThreads, LeaveThePicturesTheirStarsAtAnyMoment)
+{
+    const ScratchFolder folder;
+    JobProgram program;
+    BcImageSaveSettings worker;
+    const XpString path = WriteRawFile(folder, "1.PNX");
+    GiveLabel(path, 3, 4);
+    ASSERT_EQ(ReadLabel(path), 34);
+
+    bcImageSaveParameters job;
+    job.filePathList = {path};
+    job.developParams.GetUserParameter()->Contrast = 3;
+    EXPECT_EQ(worker.SaveSettings(job), XpOK);
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+    (void)program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+    std::stop_source noTimeToRead;
+    noTimeToRead.request_stop();
+    BcLabelInfo::GetInstance().Follow(folder.GetPath(), {"1.PNX"}, noTimeToRead.get_token());
+    EXPECT_EQ(GetLabel(path), 34);
+    BcLabelInfo::GetInstance().Close();
 }
