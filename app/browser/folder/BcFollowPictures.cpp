@@ -149,8 +149,10 @@ Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) co
 {
     const XpFileFacts& file = GetFile(name);
     const bool isOfOtherProgram = picture.file == XpFileFacts(); // which knows pictures by their names
+    // What was just marked isn't read yet. Some volumes tell no more of it than its size and date.
     const bool hasItsNumber =
-        Agree(picture.file.number, file.number) && !Differ(picture.file.born, file.born);
+        !Differ(picture.file.number, file.number) && !Differ(picture.file.born, file.born) &&
+        (Agree(picture.file.number, file.number) || !picture.content.IsRead());
     return isOfOtherProgram || HasSameExactTime(picture.file, file) ||
                    (hasItsNumber && file.IsUntouchedSince(picture.file))
                ? Yes

@@ -178,6 +178,17 @@ TEST(FollowPictures, FindsAnotherSpellingWhereCaseIsIgnored)
     }
 }
 
+// Where a volume tells neither numbers nor births, and dates in full seconds.
+TEST(FollowPictures, FindsAPictureThatWasJustMarked)
+{
+    const XpFileFacts file{.size = 2, .written = 1'700'000'000'000'000'000};
+    BcFolderFiles folder;
+    folder.Add("1", file, nullptr);
+    const auto found =
+        BcFollowPictures({{.name = "1", .file = file}}, folder, [](const XpString&) { return nullptr; });
+    EXPECT_EQ(found.front().state, BcWhereabouts::Found);
+}
+
 TEST(FollowPictures, ReadsNoPictureAfterARenumbering)
 {
     std::vector<BcKnownPicture> pictures;
