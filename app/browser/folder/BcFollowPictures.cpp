@@ -27,6 +27,11 @@ bool Agree(const Fact& a, const Fact& b)
     return !(a == Fact()) && a == b;
 }
 
+bool IsOtherFile(const XpFileFacts& then, const XpFileFacts& now)
+{
+    return Differ(then.number, now.number) || Differ(then.born, now.born);
+}
+
 // Times in full seconds, or in the steps of a memory card, are shared by a whole burst. Others only by
 // copies.
 bool HasSameExactTime(const XpFileFacts& then, const XpFileFacts& now)
@@ -84,9 +89,8 @@ char GetFormat(const XpString& name)
 // Nothing is ever handed to a file of another kind, or one that was there all along.
 bool MayHold(const BcKnownPicture& picture, const XpString& name, const XpFileFacts& file)
 {
-    const bool isOtherFile = Differ(picture.file.number, file.number) || Differ(picture.file.born, file.born);
     return !Differ(GetFormat(picture.name), GetFormat(name)) &&
-           !(isOtherFile && file.arrived <= picture.seen);
+           !(IsOtherFile(picture.file, file) && file.arrived <= picture.seen);
 }
 
 XpString FoldCase(const XpString& name)
@@ -149,12 +153,10 @@ Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) co
 {
     const XpFileFacts& file = GetFile(name);
     const bool isOfOtherProgram = picture.file == XpFileFacts(); // which knows pictures by their names
-    // What was just marked isn't read yet. Some volumes tell no more of it than its size and date.
-    const bool hasItsNumber =
-        !Differ(picture.file.number, file.number) && !Differ(picture.file.born, file.born) &&
-        (Agree(picture.file.number, file.number) || !picture.content.IsRead());
+    // Without numbers, a whole burst may look alike. What isn't read yet is known by nothing else.
+    const bool isKnown = Agree(picture.file.number, file.number) || !picture.content.IsRead();
     return isOfOtherProgram || HasSameExactTime(picture.file, file) ||
-                   (hasItsNumber && file.IsUntouchedSince(picture.file))
+                   (isKnown && !IsOtherFile(picture.file, file) && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
 }
@@ -201,7 +203,8 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
 void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State state)
 {
     m_found[picture] = {state, name};
-    m_taken.insert(name);
+    if (state == BcWhereabouts::Found) // an unread file may hold any of several
+        m_taken.insert(name);
 }
 
 void Search::Try(size_t picture, const XpString& name, Fits fits)
@@ -231,9 +234,11 @@ void Search::TryNames(Fits fits)
 void Search::TryIdentities(Fits fits)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i) {
+        if (!IsLeft(i))
+            continue;
         const auto [first, end] =
             m_identities.equal_range(GetIdentity(m_pictures[i].name, m_pictures[i].file));
-        for (auto file = first; file != end && IsLeft(i); ++file)
+        for (auto file = first; file != end && m_found[i].state != BcWhereabouts::Found; ++file)
             Try(i, file->second, fits);
     }
 }

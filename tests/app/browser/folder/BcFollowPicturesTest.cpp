@@ -18,6 +18,7 @@ enum class Volume
     Card,  // numbers its files anew, and rounds their times
     Share, // doesn't know when they were born
     Cloud, // knows neither
+    Nas,   // nor fractions of seconds
 };
 
 class SimulatedWorld : public PictureWorld
@@ -73,25 +74,10 @@ public:
         for (const auto& [name, file] : m_files)
             if (!name.starts_with("out/"))
                 folder.Add(name.c_str(), file.facts, m_before && !m_hasRestarted ? &*m_before : nullptr);
-        std::map<XpString, BcPictureContent> read;
-        const auto ask = [&](const XpString& name) {
-            return &(read[name] = GetContent(m_files.at(name.c_str()).shot));
-        };
-        const std::vector<BcWhereabouts> found = BcFollowPictures(m_known, folder, ask);
-        m_stars.clear();
-        for (size_t i = 0; i < found.size(); ++i) {
-            BcKnownPicture& picture = m_known[i];
-            picture.seen = found[i].seen;
-            picture.missing = found[i].state == BcWhereabouts::Gone;
-            if (picture.missing)
-                continue;
-            picture.name = found[i].name;
-            picture.file = folder.files[picture.name];
-            picture.content = *ask(picture.name);
-            m_stars[picture.name.c_str()] = i;
-        }
         m_before = folder;
         m_hasRestarted = false;
+        m_read.clear();
+        ReadPictures();
     }
     void Restart() override { m_hasRestarted = true; }
     void Mark(const std::string& name, int stars) override
@@ -103,8 +89,9 @@ public:
         }
         const File& file = m_files[name];
         m_stars[name] = m_known.size();
-        m_known.push_back({name.c_str(), file.facts, GetContent(file.shot), m_before->lastArrival, 0});
+        m_known.push_back({name.c_str(), file.facts, {}, m_before->lastArrival, 0});
         m_marks.push_back(stars);
+        ReadPictures();
     }
     int GetStars(const std::string& name) override
     {
@@ -119,10 +106,51 @@ private:
         Shot shot;
     };
 
+    // Some take longer than others. Those that were just marked can wait until all are found.
+    void ReadPictures()
+    {
+        while (FollowPictures()) {
+        }
+        for (BcKnownPicture& picture : m_known)
+            if (!picture.missing && !picture.content.IsRead())
+                picture.content = GetContent(m_files.at(picture.name.c_str()).shot);
+    }
+    // False when no picture must be read for it any more.
+    bool FollowPictures()
+    {
+        std::set<XpString> questions;
+        const auto ask = [&](const XpString& name) {
+            const auto content = m_read.find(name);
+            if (content != m_read.end())
+                return &content->second;
+            questions.insert(name);
+            return static_cast<BcPictureContent*>(nullptr);
+        };
+        const std::vector<BcWhereabouts> found = BcFollowPictures(m_known, *m_before, ask);
+        m_stars.clear();
+        for (size_t i = 0; i < found.size(); ++i) {
+            BcKnownPicture& picture = m_known[i];
+            picture.seen = found[i].seen;
+            picture.missing |= found[i].state == BcWhereabouts::Gone;
+            if (found[i].state != BcWhereabouts::Found)
+                continue;
+            picture.name = found[i].name;
+            picture.file = m_before->files[picture.name];
+            picture.missing = 0;
+            if (const auto content = m_read.find(picture.name); content != m_read.end())
+                picture.content = content->second;
+            m_stars[picture.name.c_str()] = i;
+        }
+        for (const XpString& name : questions)
+            if (m_random() % 2)
+                m_read[name] = GetContent(m_files.at(name.c_str()).shot);
+        return !questions.empty();
+    }
     void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
     int64_t Round(int64_t time) const
     {
-        return m_volume == Volume::Card ? time / (2 * second) * 2 * second : time;
+        const int64_t step = m_volume == Volume::Card ? 2 * second : m_volume == Volume::Nas ? second : 1;
+        return time / step * step;
     }
     XpFileFacts Create()
     {
@@ -159,7 +187,8 @@ private:
     std::vector<BcKnownPicture> m_known;
     std::vector<int> m_marks;
     std::map<std::string, size_t> m_stars;
-    std::optional<BcFolderFiles> m_before; // at the last look
+    std::optional<BcFolderFiles> m_before;       // at the last look
+    std::map<XpString, BcPictureContent> m_read; // since then
     bool m_hasRestarted = false;
 };
 
@@ -176,17 +205,6 @@ TEST(FollowPictures, FindsAnotherSpellingWhereCaseIsIgnored)
                                             folder, [&](const XpString&) { return &content; });
         EXPECT_EQ(found.front().state == BcWhereabouts::Found, ignoresCase);
     }
-}
-
-// Where a volume tells neither numbers nor births, and dates in full seconds.
-TEST(FollowPictures, FindsAPictureThatWasJustMarked)
-{
-    const XpFileFacts file{.size = 2, .written = 1'700'000'000'000'000'000};
-    BcFolderFiles folder;
-    folder.Add("1", file, nullptr);
-    const auto found =
-        BcFollowPictures({{.name = "1", .file = file}}, folder, [](const XpString&) { return nullptr; });
-    EXPECT_EQ(found.front().state, BcWhereabouts::Found);
 }
 
 TEST(FollowPictures, ReadsNoPictureAfterARenumbering)
@@ -258,12 +276,14 @@ TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
     int rounds = 0;
     for (unsigned seed = first ? unsigned(std::atoi(first)) : 1;
          rounds < 2000 || std::chrono::steady_clock::now() < end; ++seed, ++rounds)
-        for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud}) {
+        for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud, Volume::Nas}) {
             SimulatedWorld world(volume, seed);
             const std::string fault = Photographer(world, seed).Work(12);
             if (!fault.empty() && ++wrong[volume] <= 3)
                 ADD_FAILURE() << "volume " << int(volume) << ", seed " << seed << "\n" << fault;
         }
-    std::printf("%d rounds on each volume, wrong: %d on disks, %d on cards, %d on shares, %d in clouds\n",
-                rounds, wrong[Volume::Disk], wrong[Volume::Card], wrong[Volume::Share], wrong[Volume::Cloud]);
+    std::printf("%d rounds on each volume, wrong: %d on disks, %d on cards, %d on shares, %d in clouds, "
+                "%d on old ones\n",
+                rounds, wrong[Volume::Disk], wrong[Volume::Card], wrong[Volume::Share], wrong[Volume::Cloud],
+                wrong[Volume::Nas]);
 }
