@@ -44,6 +44,14 @@ std::set<XpString> BcFolderLabels::GetNames() const
     return names;
 }
 
+int64_t BcFolderLabels::GetLastSeen() const
+{
+    int64_t seen = 0;
+    for (const Entry& entry : m_entries)
+        seen = std::max(seen, entry.label.picture.seen);
+    return seen;
+}
+
 std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
 {
     const auto found = m_found.find(name);

@@ -40,12 +40,10 @@ bool HasSameExactTime(const XpFileFacts& then, const XpFileFacts& now)
     return now.IsUntouchedSince(then) && now.written % coarse != 0;
 }
 
-// By which a volume knows its files: numbers, or the times of their births, or only names.
-uint64_t GetIdentity(const XpString& name, const XpFileFacts& file)
+// By which a volume knows its files: numbers, or the times of their births. 0 when only by their names.
+uint64_t GetIdentity(const XpFileFacts& file)
 {
-    return file.number ? file.number
-           : file.born ? uint64_t(file.born)
-                       : std::hash<std::string_view>()(name.GetView());
+    return file.number ? file.number : uint64_t(file.born);
 }
 
 // The numbers of deleted files are given to new ones, and a camera may give one birth, in full seconds, to a
@@ -143,7 +141,8 @@ Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles&
     : m_pictures(pictures), m_folder(folder), m_ask(ask), m_found(pictures.size())
 {
     for (const auto& [name, file] : folder.files) {
-        m_identities.emplace(GetIdentity(name, file), name);
+        if (const uint64_t identity = GetIdentity(file))
+            m_identities.emplace(identity, name);
         if (folder.ignoresCase)
             m_spellings.emplace(FoldCase(name), name);
     }
@@ -236,8 +235,7 @@ void Search::TryIdentities(Fits fits)
     for (size_t i = 0; i < m_pictures.size(); ++i) {
         if (!IsLeft(i))
             continue;
-        const auto [first, end] =
-            m_identities.equal_range(GetIdentity(m_pictures[i].name, m_pictures[i].file));
+        const auto [first, end] = m_identities.equal_range(GetIdentity(m_pictures[i].file));
         for (auto file = first; file != end && m_found[i].state != BcWhereabouts::Found; ++file)
             Try(i, file->second, fits);
     }
@@ -296,6 +294,7 @@ std::vector<BcWhereabouts> Search::Run()
                 m_found[i].state = BcWhereabouts::Open;
     TryIdentities(&Search::IsRenamed);
     TryIdentities(&Search::HasItsPixels);
+    TryNames(&Search::HasItsPixels);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
     TryNames(&Search::IsWrittenAnew);

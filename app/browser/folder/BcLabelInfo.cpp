@@ -169,10 +169,13 @@ void BcLabelInfo::LookAtFiles(Folder* folder, const std::set<XpString>& mayHaveC
 {
     Content& content = folder->content;
     const BcFolderFiles& known = content.labels.GetFiles();
+    BcFolderFiles files;
     std::set<XpString> marked;
     {
         const std::lock_guard lock(m_mutex);
         marked = content.labels.GetNames();
+        files.lastArrival =
+            content.labels.GetLastSeen(); // what comes later is new, whatever the volume tells
     }
     std::set<XpString> names = marked;
     if (isComplete) {
@@ -195,7 +198,6 @@ void BcLabelInfo::LookAtFiles(Folder* folder, const std::set<XpString>& mayHaveC
     });
 
     const BcFolderFiles* const before = content.lastLook ? &*content.lastLook : nullptr;
-    BcFolderFiles files;
     files.isComplete = isComplete;
     for (const XpString& name : names)
         if (const auto file = seen.find(name); file != seen.end())

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 
@@ -18,7 +19,7 @@ enum class Volume
     Card,  // numbers its files anew, and rounds their times
     Share, // doesn't know when they were born
     Cloud, // knows neither
-    Nas,   // nor fractions of seconds
+    Nas,   // nor fractions of seconds, nor when a file came
 };
 
 class SimulatedWorld : public PictureWorld
@@ -55,14 +56,24 @@ public:
     void Copy(const std::string& from, const std::string& to, bool keepsDate) override
     {
         Wait();
-        const File& original = m_files[from];
-        File copy{Create(), original.shot};
-        copy.facts.size = original.facts.size;
-        copy.facts.written = keepsDate ? original.facts.written : Round(m_now);
+        File copy = m_files[from];
+        Recreate(copy, keepsDate ? copy.facts.written : m_now);
         m_files[to] = copy;
     }
     void Remove(const std::string& name) override { m_files.erase(name); }
-    void MountAnew() override {}
+    void CopyFolder() override
+    {
+        // Raw files of a burst look alike where nothing but size and date is known.
+        const bool hasBurst =
+            std::ranges::any_of(m_files, [](const auto& file) { return file.second.facts.written == start; });
+        m_volume = Volume(m_random() % (hasBurst ? 3 : 5));
+        std::erase_if(m_files, [](const auto& file) { return file.first.starts_with("out/"); });
+        for (auto& [name, file] : m_files) {
+            Wait();
+            Recreate(file, file.facts.written);
+        }
+        m_hasRestarted = true; // which knows nothing of the new place
+    }
     bool KeepsBirths() const override { return m_volume == Volume::Disk || m_volume == Volume::Card; }
     bool KeepsNumbers() const override { return m_volume == Volume::Disk || m_volume == Volume::Share; }
 
@@ -71,6 +82,8 @@ public:
         Wait();
         BcFolderFiles folder;
         folder.ignoresCase = m_volume == Volume::Card;
+        for (const BcKnownPicture& picture : m_known)
+            folder.lastArrival = std::max(folder.lastArrival, picture.seen);
         for (const auto& [name, file] : m_files)
             if (!name.starts_with("out/"))
                 folder.Add(name.c_str(), file.facts, m_before && !m_hasRestarted ? &*m_before : nullptr);
@@ -162,10 +175,18 @@ private:
         facts.arrived = facts.born ? facts.born : m_now;
         return facts;
     }
+    void Recreate(File& file, int64_t written)
+    {
+        const int64_t size = file.facts.size;
+        file.facts = Create();
+        file.facts.size = size;
+        file.facts.written = Round(written);
+        Touch(file);
+    }
     void Touch(File& file) const
     {
         if (!file.facts.born)
-            file.facts.arrived = m_now;
+            file.facts.arrived = m_volume == Volume::Nas ? file.facts.written : m_now;
     }
     static BcPictureContent GetContent(const Shot& shot)
     {
@@ -179,7 +200,7 @@ private:
         return content;
     }
 
-    const Volume m_volume;
+    Volume m_volume;
     std::mt19937 m_random;
     int64_t m_now = start;
     uint64_t m_lastNumber = 0;
