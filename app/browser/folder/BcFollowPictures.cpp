@@ -293,8 +293,8 @@ std::vector<BcWhereabouts> Search::Run()
             if (IsLeft(i))
                 m_found[i].state = BcWhereabouts::Open;
     TryIdentities(&Search::IsRenamed);
-    TryIdentities(&Search::HasItsPixels);
     TryNames(&Search::HasItsPixels);
+    TryIdentities(&Search::HasItsPixels);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
     TryNames(&Search::IsWrittenAnew);
@@ -312,14 +312,19 @@ std::vector<BcWhereabouts> Search::Run()
 
 } // namespace
 
+BcFolderFiles::Identity BcFolderFiles::GetIdentity(const XpFileFacts& file)
+{
+    return file.born ? Identity(file.number, file.born, 0) : Identity(file.number, file.written, file.size);
+}
+
 std::optional<int64_t> BcFolderFiles::FindArrival(const XpString& name, const XpFileFacts& file) const
 {
-    if (file.number || file.born) {
-        const auto known = m_arrivals.find({file.number, file.born});
-        return known != m_arrivals.end() ? std::optional(known->second) : std::nullopt;
-    }
+    if (file.number || file.born)
+        if (const auto known = m_arrivals.find(GetIdentity(file)); known != m_arrivals.end())
+            return known->second;
     const auto known = files.find(name);
-    const bool wasThere = known != files.end() && known->second.IsUntouchedSince(file);
+    const bool wasThere = !file.born && known != files.end() && known->second.number == file.number &&
+                          (file.number || known->second.IsUntouchedSince(file));
     return wasThere ? std::optional(known->second.arrived) : std::nullopt;
 }
 
@@ -327,11 +332,11 @@ void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFi
 {
     lastArrival = std::max(lastArrival, file.arrived);
     if (before) {
-        file.arrived =
-            before->FindArrival(name, file).value_or(std::max(file.arrived, before->lastArrival + 1));
-        lastArrival = std::max({lastArrival, file.arrived, before->lastArrival});
+        lastArrival = std::max(lastArrival, before->lastArrival);
+        file.arrived = before->FindArrival(name, file).value_or(lastArrival + 1);
+        lastArrival = std::max(lastArrival, file.arrived);
     }
-    m_arrivals[{file.number, file.born}] = file.arrived;
+    m_arrivals[GetIdentity(file)] = file.arrived;
     files[name] = file;
 }
 

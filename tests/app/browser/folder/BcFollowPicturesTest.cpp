@@ -63,10 +63,10 @@ public:
     void Remove(const std::string& name) override { m_files.erase(name); }
     void CopyFolder() override
     {
-        // Raw files of a burst look alike where nothing but size and date is known.
+        // Raw files of a burst look alike where births aren't known.
         const bool hasBurst =
             std::ranges::any_of(m_files, [](const auto& file) { return file.second.facts.written == start; });
-        m_volume = Volume(m_random() % (hasBurst ? 3 : 5));
+        m_volume = Volume(m_random() % (hasBurst ? 2 : 5));
         std::erase_if(m_files, [](const auto& file) { return file.first.starts_with("out/"); });
         for (auto& [name, file] : m_files) {
             Wait();
@@ -168,8 +168,12 @@ private:
     XpFileFacts Create()
     {
         XpFileFacts facts;
+        facts.number = KeepsNumbers();
         if (KeepsNumbers())
-            facts.number = ++m_lastNumber;
+            while (std::ranges::any_of(m_files, [&](const auto& file) { // those of deleted files are free
+                return file.second.facts.number == facts.number;
+            }))
+                ++facts.number;
         if (KeepsBirths())
             facts.born = m_volume == Volume::Card ? m_now / 20'000'000 * 20'000'000 + 10'000'000 : m_now;
         facts.arrived = facts.born ? facts.born : m_now;
@@ -203,7 +207,6 @@ private:
     Volume m_volume;
     std::mt19937 m_random;
     int64_t m_now = start;
-    uint64_t m_lastNumber = 0;
     std::map<std::string, File> m_files;
     std::vector<BcKnownPicture> m_known;
     std::vector<int> m_marks;

@@ -60,6 +60,9 @@ bool Photographer::MayTouch(const std::string& name) const
     const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels);
     if (!KnowsFiles() && (picture.isNewFile || HasTwin(name)))
         return false;
+    // Without births, one with another name and date is taken for a new file.
+    if (!m_world.KeepsBirths() && picture.isTouched)
+        return false;
     // Its burst may share the birth, but not the time of writing.
     const bool isLikeItsBurst = picture.isChangedInPlace && !m_world.KeepsNumbers();
     return !picture.isLeftBehind && !isPainted && !isUnknown && !isLikeItsBurst &&
