@@ -399,6 +399,22 @@ TEST_F(LabelInfo, WaitUntilTheirPictureComesBack)
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 50);
 }
 
+TEST_F(LabelInfo, OfAMissingPictureDoNotGoOnWithItsCopy)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
+    fs::copy((m_folder / "1.JPG").c_str(), (m_folder / "4.JPG").c_str());
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+    Rename("1.JPG", "a/1.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+    GiveLabel(m_folder / "4.JPG", 2, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    Rename("a/1.JPG", "5.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "5.JPG"), 50);
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 20);
+}
+
 // They knew a picture by fewer of its pixels, and kept the entry of a missing one under these.
 TEST_F(LabelInfo, OfEarlierVersionsAreAllKept)
 {
