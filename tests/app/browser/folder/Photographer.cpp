@@ -60,9 +60,13 @@ bool Photographer::MayTouch(const std::string& name) const
     const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels);
     if (!KnowsFiles() && (picture.isNewFile || HasTwin(name)))
         return false;
+    // Without births, one with another name and date is taken for a new file.
+    if (!m_world.KeepsBirths() && picture.isTouched)
+        return false;
     // Its burst may share the birth, but not the time of writing.
     const bool isLikeItsBurst = picture.isChangedInPlace && !m_world.KeepsNumbers();
-    return !isPainted && !isUnknown && !isLikeItsBurst && !HasTouchedTwin(name, picture.shot);
+    return !picture.isLeftBehind && !isPainted && !isUnknown && !isLikeItsBurst &&
+           !HasTouchedTwin(name, picture.shot);
 }
 
 bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) const
@@ -136,7 +140,7 @@ void Photographer::DoSomething()
         return;
     Picture& picture = m_pictures[name];
     const std::string extension = GetExtension(name);
-    switch (Roll(14)) {
+    switch (Roll(13)) {
     case 0:
     case 1:
         return Move(name, ChooseNameForMoved(extension));
@@ -251,9 +255,21 @@ void Photographer::DoSomething()
         return;
     }
     default:
-        Note("mounted anew");
-        return m_world.MountAnew();
+        return;
     }
+}
+
+// There, what was in the folder all along looks as if it had just come back.
+void Photographer::CopyFolder()
+{
+    for (const auto& [name, picture] : m_pictures)
+        if (!IsOutside(name) && HasTwinOutside(name, picture.shot))
+            return;
+    Note("the folder is copied");
+    for (auto& [name, picture] : m_pictures)
+        picture.isLeftBehind |= IsOutside(name);
+    m_world.CopyFolder();
+    m_world.Look();
 }
 
 std::string Photographer::Check()
@@ -289,6 +305,8 @@ std::string Photographer::Work(int looks)
             m_world.Mark(name, stars);
             m_pictures[name].stars = stars;
         }
+        if (Roll(8) == 0)
+            CopyFolder();
         if (Roll(4) == 0) {
             Note("restarted");
             m_world.Restart();
