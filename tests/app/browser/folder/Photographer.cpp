@@ -51,13 +51,14 @@ void Photographer::FillFolder()
     }
 }
 
-// A picture whose equal was touched may be taken for it. One with new pixels, or in a new file that doesn't
-// say when it was taken, is known by nothing but its place.
+// A picture whose equal was touched may be taken for it. One with new pixels, or in a new file that isn't the
+// only one taken at its time, is known by nothing but its place.
 bool Photographer::MayTouch(const std::string& name) const
 {
     const Picture& picture = m_pictures.at(name);
     const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
-    const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels);
+    const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels ||
+                                                 HasEditedCopy(name, picture.shot));
     if (!KnowsFiles() && (picture.isNewFile || HasTwin(name)))
         return false;
     // Without births, one with another name and date is taken for a new file.
@@ -74,6 +75,14 @@ bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) con
     return std::ranges::any_of(m_pictures, [&](const auto& other) {
         return other.first != name && other.second.isTouched &&
                (other.second.shot.IsTwinOf(shot) || other.second.before.IsTwinOf(shot));
+    });
+}
+
+bool Photographer::HasEditedCopy(const std::string& name, const Shot& shot) const
+{
+    return std::ranges::any_of(m_pictures, [&](const auto& other) {
+        return other.first != name && other.second.shot.moment == shot.moment &&
+               other.second.shot.frame == shot.frame;
     });
 }
 
@@ -184,7 +193,7 @@ void Photographer::DoSomething()
                                                                : ChooseNameForNewFile(GetExtension(gone));
         if (isMoved) {
             Move(gone, target);
-            m_pictures[target].isNewFile = !m_world.KeepsBirths();
+            m_pictures[target].isNewFile = !isToldFromOthers;
             return;
         }
         Note(gone + " comes back as a copy " + target);

@@ -81,6 +81,7 @@ private:
     void Mark();
     bool MayTouch(const std::string& name) const;
     bool HasTouchedTwin(const std::string& name, const Shot& shot) const;
+    bool HasEditedCopy(const std::string& name, const Shot& shot) const;
     bool HasTwin(const std::string& name) const;
     bool HasTwinOutside(const std::string& name, const Shot& shot) const;
     bool KnowsFiles() const { return m_world.KeepsBirths() || m_world.KeepsNumbers(); }
