@@ -43,6 +43,8 @@ public:
         std::vector<XpString> unseen;
         std::vector<XpString> unrated;
         std::vector<XpString> unread;
+
+        bool operator==(const Work&) const = default;
     };
     Work GetWork() const;
     // With nothing when the file has no place for them.

@@ -153,6 +153,21 @@ private:
     std::set<XpString> m_changed;
 };
 
+// Whoever opens the file waits until this is gone. The file is in memory, as disks may not offer it.
+class Hang
+{
+public:
+    explicit Hang(const XpString& path) : m_file(open(path, O_RDWR))
+    {
+        std::signal(SIGIO, SIG_IGN);
+        EXPECT_EQ(fcntl(m_file, F_SETLEASE, F_WRLCK), 0);
+    }
+    ~Hang() { close(m_file); }
+
+private:
+    const int m_file;
+};
+
 int CountMessages(EventLog& log)
 {
     return int(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}));
@@ -595,6 +610,26 @@ TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
     EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
     close(file);
     EXPECT_EQ(m_labels.Save(), XpOK);
+}
+
+// Such as one that is stored elsewhere, or on a bad place of a card.
+TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
+{
+    const ScratchFolder disk("/dev/shm");
+    const Hang hang(disk.Write("1.JPG", "1"));
+    disk.Write("2.JPG", "2");
+    GiveLabel(disk / "1.JPG", 5, 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    GiveLabel(disk / "2.JPG", 4, 0); // when somebody waits for the other one
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(WaitFor([&] {
+        const std::string content = ReadWholeFile(disk / "QMXLabelInfo.xml");
+        return content.find("1.JPG") != content.npos && content.find("2.JPG") != content.npos;
+    }));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    GiveLabel(disk / "2.JPG", 3, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK) << "as at the end of the program";
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)
