@@ -27,10 +27,8 @@ struct Engine
     Engine() { quor_velmic::InitializeEngine(); }
     ~Engine()
     {
-        // Documents that the engine was the last to hold are deleted by the main thread.
-        BfRunWaitingCalls();
         quor_velmic::TerminateEngine();
-        BfRunWaitingCalls();
+        BfDocument::FinishDeletions();
     }
 };
 
@@ -46,14 +44,14 @@ struct BfApplication::Parts
         BcFolderViewController folders;
     };
 
-    Engine engine;
+    BfNotificationManager notificationManager;
+    Engine engine; // posts until it has ended
     BfOperationSettings operationSettings;
     BfStringsManager strings;
     BfLensTable lensTable;
     BfConfiguration configuration;
     std::unique_ptr<XpRegistry> registry;
     BfPriorityThreadGroupManager threadGroups;
-    BfNotificationManager notificationManager;
     BfDocumentManager documentManager;
     BfDocumentController documentController;
     std::optional<Browser> browser; // made last: it observes too

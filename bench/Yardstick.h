@@ -29,7 +29,7 @@ inline double MeasureJpeg(int width, int height)
         jpeg.err = jpeg_std_error(&errors);
         jpeg_create_compress(&jpeg);
         unsigned char* buffer = nullptr;
-        unsigned long length = 0; // NOLINT(google-runtime-int): the library's own type
+        unsigned long length = 0;
         jpeg_mem_dest(&jpeg, &buffer, &length);
         jpeg.image_width = width;
         jpeg.image_height = height;

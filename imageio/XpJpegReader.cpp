@@ -36,7 +36,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
             static_cast<Decoder*>(info)->Fill();
             return TRUE;
         };
-        source.skip_input_data = [](j_decompress_ptr info, long count) { // NOLINT(google-runtime-int)
+        source.skip_input_data = [](j_decompress_ptr info, long count) {
             static_cast<Decoder*>(info)->Skip(count);
         };
         source.resync_to_restart = jpeg_resync_to_restart;
@@ -71,7 +71,8 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         static constexpr JOCTET endOfImage[] = {0xFF, JPEG_EOI};
         // The last block of a file is short, and for a disk file that is an error.
         int64_t count = 0;
-        (void)file->Read(buffer.data(), buffer.size(), &count);
+        if (file->Read(buffer.data(), buffer.size(), &count) == XpErrCancelled)
+            throw XpErrCancelled;
         if (count > 0) {
             source.next_input_byte = buffer.data();
             source.bytes_in_buffer = size_t(count);

@@ -15,7 +15,7 @@ template <class T>
 XpString ShowInteger(T value)
 {
     XpString text;
-    text.Format("%lld", static_cast<long long>(value)); // NOLINT(google-runtime-int): what the format takes
+    text.Format("%lld", static_cast<long long>(value));
     return text;
 }
 

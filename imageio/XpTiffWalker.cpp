@@ -9,6 +9,7 @@ namespace {
 constexpr uint16_t tagExif = 34665;
 constexpr uint16_t tagMakerNote = 37500;
 constexpr uint16_t tagPageKind = 254;
+constexpr uint16_t tagOldPageKind = 255; // 2 for a small copy
 constexpr uint16_t tagStripOffsets = 273;
 constexpr uint16_t tagTileOffsets = 324;
 constexpr uint32_t smallCopy = 1; // bits of tagPageKind
@@ -49,7 +50,9 @@ XpResult XpTiffWalker::FindNextIFD(int64_t ifd, int64_t* next)
 uint32_t XpTiffWalker::ReadPageKind(int64_t ifd)
 {
     Entry entry;
-    return Find(ifd, tagPageKind, &entry) ? ReadInteger(entry) : 0;
+    if (Find(ifd, tagPageKind, &entry))
+        return ReadInteger(entry);
+    return Find(ifd, tagOldPageKind, &entry) && ReadInteger(entry) == 2 ? smallCopy : 0;
 }
 
 bool XpTiffWalker::IsPage(int64_t ifd)

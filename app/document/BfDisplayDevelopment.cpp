@@ -7,6 +7,7 @@
 #include "BfPixmapCache.h"
 #include "IVmImage.h"
 #include "VmDevelopmentCache.h"
+#include "VmRows.h"
 #include "XpReadLock.h"
 
 using namespace quor_velmic;
@@ -62,6 +63,10 @@ bool BfDisplayDevelopment::Start()
         request.requestWord = type | VmRenderModeRough;
         // Before the start: a small picture may be finished before that returns.
         m_isRoughAwaited = IsRoughPictureWanted();
+        // Without memory for them all, tiles are shown as they come.
+        if (m_display && m_display->GetXpPixmap() && !IsRoughPictureOffered())
+            (void)m_gathered.CreateZeroed(m_display->GetWidth(), m_display->GetHeight());
+        m_document.m_isGathering = m_gathered.buffer != nullptr;
         if (!m_rough.Start(request))
             m_isRoughAwaited = false; // the full picture comes all the same
     }
@@ -79,12 +84,17 @@ VmPointT<int> BfDisplayDevelopment::GetFocus() const
             m_image->GetCropRect().top + (visible.top + visible.bottom) / 2};
 }
 
-bool BfDisplayDevelopment::IsRoughPictureWanted() const
+bool BfDisplayDevelopment::IsRoughPictureOffered()
 {
     const BfConfiguration* const configuration = BfGetConfiguration();
+    return !configuration || configuration->GetUsePreDevelopment();
+}
+
+bool BfDisplayDevelopment::IsRoughPictureWanted() const
+{
     const bool isSharpPictureThere =
         m_document.HasRenderedImage() && m_document.GetViewSettings()->GetScale() >= tooLargeForRough;
-    return m_display && !isSharpPictureThere && (!configuration || configuration->GetUsePreDevelopment());
+    return m_display && !isSharpPictureThere && IsRoughPictureOffered();
 }
 
 void BfDisplayDevelopment::OnCompleteRendering(VmHandle, uint32_t mode, const VmPlanarSet* planes,
@@ -120,7 +130,8 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
         });
         DropCoveredRoughPicture();
     }
-    m_document.m_hasRendered = true;
+    if (!m_document.m_isGathering)
+        m_document.m_hasRendered = true;
     m_document.m_isRoughShown = m_isRoughAwaited.exchange(false);
     PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
@@ -135,17 +146,19 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
 {
     if (!m_display)
         return;
+    const bool isGathered = m_gathered.buffer;
     {
         // Several tiles are copied at the same time. Only whoever reads or changes the whole display needs it
         // alone.
         const XpReadLock lock(m_document.GetRenderResultLock());
-        const XpRect written = CopyPlanesToPixmapArea(
-            m_display->GetXpPixmap(), m_orientation, result.planes, result.planeRect, result.imageRect,
-            m_image->GetCropRect(), m_aspectRect ? &*m_aspectRect : nullptr);
+        const XpRect written =
+            CopyPlanesToPixmapArea(isGathered ? &m_gathered : m_display->GetXpPixmap(), m_orientation,
+                                   result.planes, result.planeRect, result.imageRect, m_image->GetCropRect(),
+                                   m_aspectRect ? &*m_aspectRect : nullptr);
         const std::lock_guard guard(m_lock);
         m_finished->push_back(written);
     }
-    if (m_isRoughAwaited)
+    if (m_isRoughAwaited || isGathered)
         return;
     m_document.m_hasRendered = true;
 
@@ -159,6 +172,30 @@ void BfDisplayDevelopment::ShowTile(const Result& result)
     PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
     if (!isRaw)
         BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
+}
+
+void BfDisplayDevelopment::ShowGatheredPicture()
+{
+    if (!m_gathered.buffer)
+        return;
+    {
+        const BfDisplayLock lock(m_document);
+        const XpPixmapNSImageRGBA8& display = *m_display->GetXpPixmap();
+        // Where there was no memory for a tile, the old picture stays.
+        VmForRows(0, int(m_finished->size()) - 1, 1, [&](int first, int last) {
+            for (int i = first; i <= last; ++i) {
+                const XpRect& part = (*m_finished)[size_t(i)];
+                for (xpint32 y = part.top; y < part.bottom; ++y)
+                    std::copy_n(m_gathered.Row(y) + ptrdiff_t{4} * part.left, ptrdiff_t{4} * part.Width(),
+                                display.Row(y) + ptrdiff_t{4} * part.left);
+            }
+        });
+        BfPixmap::CopyProfile(m_gathered, display);
+        display.NotifyUpdated();
+    }
+    m_gathered.Destroy();
+    m_document.m_hasRendered = true;
+    PostToOne(BfDocument::GetCurrent(), BF_NOTIFY_RENDERING_COMPLETED);
 }
 
 // It is still needed when there was no memory for a tile.
@@ -203,6 +240,7 @@ void BfDisplayDevelopment::OnProgressRendering(VmHandle, uint32_t mode, double f
     int percent = int(fraction * 100);
     if (fraction > 0.9999) {
         percent = 100;
+        ShowGatheredPicture();
         DropCoveredRoughPicture();
         m_document.m_isRendering = false;
         if (m_display)

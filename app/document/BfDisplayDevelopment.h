@@ -4,6 +4,7 @@
 #include "IVmRendererCallback.h"
 #include "VmRenderRequest.h"
 #include "XpGeometry.h"
+#include "XpPixmap.h"
 #include "XpSharedPtr.h"
 
 #include <array>
@@ -50,9 +51,11 @@ private:
     void OnErrorRendering(quor_velmic::VmHandle, uint32_t, quor_velmic::error) override {}
 
     quor_velmic::VmPointT<int> GetFocus() const;
+    static bool IsRoughPictureOffered(); // by the preferences
     bool IsRoughPictureWanted() const;
     void ShowRoughPicture(const Result& result);
     void ShowTile(const Result& result);
+    void ShowGatheredPicture();
     void DropCoveredRoughPicture();
     void MakeSmallPicture() const;
 
@@ -66,8 +69,12 @@ private:
     // side.
     std::atomic<bool> m_isRoughAwaited = false;
 
-    // The parts of the display that hold the full picture. Several tiles are added at the same time, guarded
-    // by the lock; whoever holds the display alone reads them without it.
+    // For users who want to see finished pictures only: all tiles, until they are copied to the display.
+    // Empty when each is shown at once.
+    XpPixmapNSImageRGBA8 m_gathered;
+
+    // The parts of the display, or of the gathered picture, that hold the full one. Several tiles are added
+    // at the same time, guarded by the lock; whoever holds the display alone reads them without it.
     std::mutex m_lock;
     const XpSharedPtr<std::vector<XpRect>> m_finished = std::make_shared<std::vector<XpRect>>();
 

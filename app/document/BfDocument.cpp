@@ -27,10 +27,17 @@ XpSharedPtr<BfDocument> currentDocument;
 class BackgroundThread
 {
 public:
-    ~BackgroundThread()
+    ~BackgroundThread() { Finish(); }
+
+    void Finish()
     {
-        if (m_thread.joinable())
-            m_thread.join();
+        std::thread thread;
+        {
+            const std::lock_guard guard(m_lock);
+            thread.swap(m_thread);
+        }
+        if (thread.joinable())
+            thread.join();
     }
 
     void Call(std::function<void()> call)
@@ -66,6 +73,12 @@ private:
     bool m_isRunning = false;
 };
 
+BackgroundThread& GetDeleter()
+{
+    static BackgroundThread thread;
+    return thread;
+}
+
 } // namespace
 
 XpSharedPtr<BfDocument> BfDocument::GetCurrent()
@@ -88,11 +101,15 @@ XpSharedPtr<BfDocument> BfDocument::Create(const XpSharedPtr<BfDocSummary>& summ
 
 void BfDocument::Delete(BfDocument* document)
 {
-    static BackgroundThread background;
     if (BfEngineCall::IsRunning())
-        background.Call([document] { delete document; });
+        GetDeleter().Call([document] { delete document; });
     else
         delete document;
+}
+
+void BfDocument::FinishDeletions()
+{
+    GetDeleter().Finish();
 }
 
 BfDocument::BfDocument(const XpSharedPtr<BfDocSummary>& summary) : m_summary(summary) {}

@@ -46,6 +46,8 @@ public:
     // The only way to make one: when the engine happens to hold the last reference, another thread deletes
     // the document, because it waits for the engine before it goes.
     static XpSharedPtr<BfDocument> Create(const XpSharedPtr<BfDocSummary>& summary);
+    // Waits for that other thread. At the end, when the engine holds nothing any more.
+    static void FinishDeletions();
 
     // The document in the window; empty when there is none. Any thread may ask.
     static XpSharedPtr<BfDocument> GetCurrent();
@@ -112,6 +114,8 @@ public:
     // Waits for the full picture, if one is being developed.
     void WaitForFullRendering();
     bool IsRendering() const { return m_isRendering; }
+    // Whether finished parts of it appear on the display one by one meanwhile.
+    bool IsGrowing() const { return m_isRendering && !m_isGathering; }
     // Whether anything has been developed for the display since the file was read.
     bool HasRenderedImage() const { return m_hasRendered; }
     // Whether the display was last filled with the rough picture, on which the full one then grows.
@@ -168,6 +172,7 @@ private:
 
     std::atomic<bool> m_isOpen = true;
     std::atomic<bool> m_isRendering = false;
+    std::atomic<bool> m_isGathering = false;
     std::atomic<bool> m_hasRendered = false;
     std::atomic<bool> m_isRoughShown = false;
 

@@ -66,7 +66,8 @@ XpSharedPtr<BfDocument> BfDocumentController::OpenDocument(const XpString& path,
         CloseDocument(document);
     }
     manager.CloseDocument(document);
-    if (!document->GetSummary()->m_bClosedBefore)
+    // One that was left before it was read can be chosen again.
+    if (result != XpErrCancelled && !document->GetSummary()->m_bClosedBefore)
         manager.RemoveSummary(document->GetSummary());
     return {};
 }
@@ -101,5 +102,7 @@ void BfDocumentController::CloseDocument(const XpSharedPtr<BfDocument>& document
         document->GetImage(0)->Clear();
         document->GetImage(1)->Clear();
     }
+    // Now, for the next picture needs the memory: notifications keep the document for a moment.
+    document->SetEngineImage({});
     BfPostEvent(document, BF_NOTIFY_DOCUMENT_CLOSED);
 }

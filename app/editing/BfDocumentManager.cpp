@@ -169,6 +169,8 @@ bool BfDocumentManager::CloseDocument(const XpSharedPtr<BfDocument>& document)
     if (!document || document != GetCurrentDocument())
         return false;
     document->StopRendering();
+    if (const XpSharedPtr<BfDocumentReader> reader = document->GetReader())
+        reader->Stop();
     document->SetReader({});
     document->SetWriter({});
     BfDocument::SetCurrent({});

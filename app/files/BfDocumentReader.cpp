@@ -15,16 +15,20 @@
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
 
-#include <cstring>
 #include <new>
 
 namespace {
 
-quor_velmic::error LoadImage(FILE* file, int fileKind, std::unique_ptr<quor_velmic::IVmImage>* image)
+// There is an image only when it can be used.
+quor_velmic::error LoadImage(FILE* file, int fileKind, const std::stop_token& stop,
+                             std::unique_ptr<quor_velmic::IVmImage>* image)
 {
-    const quor_velmic::error code =
-        quor_velmic::OpenImage(*image, file, EngineImageTypeFromFileKind(fileKind));
-    return code == quor_velmic::VmErrorNone ? (*image)->Load(file) : code;
+    quor_velmic::error code = quor_velmic::OpenImage(*image, file, EngineImageTypeFromFileKind(fileKind));
+    if (code == quor_velmic::VmErrorNone)
+        code = (*image)->Load(file, stop);
+    if (code != quor_velmic::VmErrorNone && code != quor_velmic::VmErrorIncomplete)
+        image->reset();
+    return code;
 }
 
 } // namespace
@@ -45,6 +49,8 @@ XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
     OnProgress(100);
     m_document.reset();
 
+    if (result == XpErrCancelled)
+        return result;
     if (result != XpOK) {
         (void)BfAskUser(BfMakePrompt<BfNotificationError>(
             document, BF_COMMAND_OPEN, BfGetErrorString(result, XpGetFileName(document->GetFilePath()))));
@@ -60,7 +66,7 @@ bool BfDocumentReader::IsReplaced(const BfDocSummary& file)
 {
     const quor_velmic::FileHandle source(fopen(file.m_filePath, "rbe"));
     std::unique_ptr<quor_velmic::IVmImage> image;
-    return source && LoadImage(source.get(), file.m_fileKind, &image) == quor_velmic::VmErrorNone &&
+    return source && LoadImage(source.get(), file.m_fileKind, {}, &image) == quor_velmic::VmErrorNone &&
            image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint;
 }
 
@@ -80,7 +86,7 @@ XpResult BfDocumentReader::ReadFile(File& file)
         } catch (const std::bad_alloc&) {
         }
     });
-    return result;
+    return m_stop.stop_requested() ? XpErrCancelled : result;
 }
 
 XpResult BfDocumentReader::ReadDocument()
@@ -116,7 +122,8 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     if (!source)
         return XpFile(m_document->GetFilePath()).Open(XpOpenRead); // tells why
     std::unique_ptr<quor_velmic::IVmImage> image;
-    const quor_velmic::error code = LoadImage(source.get(), m_document->GetFileKind(), &image);
+    const quor_velmic::error code =
+        LoadImage(source.get(), m_document->GetFileKind(), m_stop.get_token(), &image);
     if (code == quor_velmic::VmErrorIncomplete && !m_document->GetSummary()->m_bClosedBefore)
         (void)BfAskUser(BfMakePrompt<BfNotificationWarning>(
             m_document, BF_COMMAND_OPEN,
@@ -139,12 +146,6 @@ XpSharedPtr<BfPixmap> BfDocumentReader::MakeDisplay(const File& file)
     if (pixels->CreateZeroed(isSideways ? crop.GetHeight() : crop.GetWidth(),
                              isSideways ? crop.GetWidth() : crop.GetHeight()) != XpOK)
         return {};
-    const BfConfiguration* const configuration = BfGetConfiguration();
-    if (configuration && !configuration->GetUsePreDevelopment()) {
-        // The user sees the tiles arrive. What is missing looks like the ground around the picture.
-        constexpr int ground = 0x40;
-        std::memset(pixels->buffer, ground, size_t(pixels->bytes));
-    }
     const auto display = std::make_shared<BfPixmapCache>(pixels);
     display->SetRotateDirection(file.orientation);
     return display;
@@ -157,7 +158,6 @@ void BfDocumentReader::FillDocument(const File& file)
     BfImageInformation& information = *m_document->GetImageInformation();
     // A document that is read again offers the colour modes of its file once.
     image.SetDevelopmentParameters({});
-    *information.GetAsShotParameters() = {};
     m_document->SetEngineImage(file.image);
     if (file.pixmap)
         image.SetPixmap(file.pixmap, BF_RESOLUTION_FULL);

@@ -7,6 +7,7 @@
 #include "XpString.h"
 
 #include <map>
+#include <stop_token>
 
 class BfDocSummary;
 class BfDocument;
@@ -30,6 +31,9 @@ public:
     // closed meanwhile, and no lock is held while the user answers questions. What its summary kept from an
     // earlier opening comes back.
     XpResult Read(const XpSharedPtr<BfDocument>& document);
+    // For whoever closes the document meanwhile: reading ends within a moment, with XpErrCancelled, and the
+    // user is told nothing. Any thread.
+    void Stop() { m_stop.request_stop(); }
 
     // Whether the file of an opened picture holds another one by now. Reads all of it. On any thread.
     static bool IsReplaced(const BfDocSummary& file);
@@ -72,4 +76,5 @@ private:
     XpColorSpace AskForColorSpace(const XpString& profileName) const;
 
     XpSharedPtr<BfDocument> m_document;
+    std::stop_source m_stop;
 };

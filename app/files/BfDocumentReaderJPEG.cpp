@@ -19,11 +19,10 @@ XpResult BfDocumentReaderJPEG::DoRead(XpImageIoProgressCallback* progress, File&
     return XpOK;
 }
 
-void BfDocumentReaderJPEG::Fill(const File& file)
+void BfDocumentReaderJPEG::Fill(const File&)
 {
     constexpr int asShot = 1;
     BfDevelopmentParameters& parameters = GetDocument()->GetImage(0)->GetDevelopmentParameters();
     parameters.AddColorMode(asShot, XpColorSpaceUnknown);
     parameters.Set(quor_velmic::VmUserParameter(), 0, 0, 50, 50);
-    GetDocument()->GetImageInformation()->SetRect({0, 0, file.image->GetWidth(), file.image->GetHeight()});
 }

@@ -22,7 +22,6 @@ void BfDocumentReaderKTF::Fill(const File& file)
     BfImageInformation& information = *GetDocument()->GetImageInformation();
 
     image.GetDevelopmentParameters().AddColorModes(*file.image);
-    information.GetAsShotParameters()->AddColorModes(*file.image);
 
     constexpr uint32_t unknownAspect = 0x80000000;
     const uint32_t aspectClass = file.tags ? ComputeAspectClass(file.tags) : unknownAspect;
@@ -32,7 +31,6 @@ void BfDocumentReaderKTF::Fill(const File& file)
 
     const auto crop = file.image->GetCropRect();
     const XpRect full(crop.left, crop.top, crop.right + 1, crop.bottom + 1);
-    information.SetRect(full);
     for (const bfImageAspectMode mode : {BF_ASPECT_16_9, BF_ASPECT_4_3, BF_ASPECT_1_1})
         image.SetAspectRect(BF_RESOLUTION_FULL, mode, ComputeAspectRect(mode, full));
 

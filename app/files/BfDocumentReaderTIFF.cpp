@@ -43,9 +43,8 @@ XpResult BfDocumentReaderTIFF::DoRead(XpImageIoProgressCallback* progress, File&
     return XpOK;
 }
 
-void BfDocumentReaderTIFF::Fill(const File& file)
+void BfDocumentReaderTIFF::Fill(const File&)
 {
     constexpr int standard = 2;
     GetDocument()->GetImage(0)->GetDevelopmentParameters().AddColorMode(standard, XpColorSpaceUnknown);
-    GetDocument()->GetImageInformation()->SetRect({0, 0, file.image->GetWidth(), file.image->GetHeight()});
 }

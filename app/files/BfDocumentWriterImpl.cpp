@@ -4,11 +4,9 @@
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
 #include "XpFileQueries.h"
-#include "XpFileType.h"
 #include "XpJpegTrailer.h"
 #include "XpPathText.h"
 #include "XpReadLock.h"
-#include "XpSingleLock.h"
 #include "XpThread.h"
 
 namespace {
@@ -196,12 +194,5 @@ void BfDocumentWriterImpl::ShowError(XpResult result) const
 void BfDocumentWriterImpl::UpdateDocument()
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
-    const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(m_path) : nullptr;
-    const XpSingleLock lock(m_document->GetStateLock());
-    BfImageInformation& information = *m_document->GetImageInformation();
-    information.SetTagManager(tags);
-    if (XpGetPictureKind(m_path) == XpPictureKind::Raw) {
-        const int colorMode = m_document->GetImage(0)->GetDevelopmentParameters().GetColorModeByNum();
-        information.GetAsShotParameters()->SetColorModeByNum(colorMode);
-    }
+    m_document->GetImageInformation()->SetTagManager(codec ? codec->GetTiffTagManager(m_path) : nullptr);
 }

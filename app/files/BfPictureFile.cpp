@@ -1,5 +1,6 @@
 #include "BfPictureFile.h"
 
+#include "BfDocSummary.h"
 #include "BfStringsManager.h"
 #include "XpColorSpace.h"
 #include "XpFile.h"
@@ -59,9 +60,13 @@ XpResult WriteWith(const BfPictureFile& picture, const Write& write)
 
 XpResult BfCheckTarget(const XpString& target)
 {
+    const XpString place = XpFollowLinks(target);
+    const bfFileKind kind = BfGetFileKind(place);
+    if (kind != BF_FILE_KIND_NONE && kind != BfGetFileKind(target))
+        return XpErrFileExists;
     if (XpIsFile(target) && !XpCanUpdateFile(target))
         return XpErrFileAccessDenied;
-    return XpTempFile().Create(XpGetDirectory(XpFollowLinks(target)));
+    return XpTempFile().Create(XpGetDirectory(place));
 }
 
 XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, int quality,

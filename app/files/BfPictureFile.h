@@ -27,7 +27,8 @@ struct BfPictureFile
 };
 
 // Finds out before the long development what would stop a save at its very end: a write-protected file or
-// folder.
+// folder. XpErrFileExists when the target is a link to a picture of another kind, such as a raw file, which
+// would be lost.
 XpResult BfCheckTarget(const XpString& target);
 
 // These write the file beside its target, which it replaces in one step when it is complete and on the disk.

@@ -3,10 +3,35 @@
 #include "BfImage.h"
 #include "XpTiffTagManager.h"
 
+XpSharedPtr<XpTiffTagManager> BfImageInformation::GetTagManager() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_tagManager;
+}
+
+void BfImageInformation::SetTagManager(XpSharedPtr<XpTiffTagManager> tags)
+{
+    const std::lock_guard lock(m_lock);
+    m_tagManager.swap(tags); // the old ones go when the lock has gone
+}
+
+XpForeignSegments BfImageInformation::GetForeignSegments() const
+{
+    const std::lock_guard lock(m_lock);
+    return m_foreignSegments;
+}
+
+void BfImageInformation::SetForeignSegments(XpForeignSegments segments)
+{
+    const std::lock_guard lock(m_lock);
+    m_foreignSegments.swap(segments);
+}
+
 bool BfImageInformation::CanBeFramed() const
 {
     // Cameras have no frames in pictures of 1616 x 1080 and 1620 x 1080.
-    return m_aspectClass != 0x1650438 && m_aspectClass != 0x1654438;
+    const uint32_t aspectClass = m_aspectClass;
+    return aspectClass != 0x1650438 && aspectClass != 0x1654438;
 }
 
 std::optional<XpSize> GetCameraPreviewSize(const XpSharedPtr<XpTiffTagManager>& tags)

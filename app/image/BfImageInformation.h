@@ -1,16 +1,18 @@
 #pragma once
 
-#include "BfDevelopmentParameters.h"
 #include "XpColorSpace.h"
 #include "XpGeometry.h"
 #include "XpJpegSegments.h"
 #include "XpSharedPtr.h"
 
+#include <atomic>
+#include <mutex>
 #include <optional>
 
 class XpTiffTagManager;
 
-// What a document knows about its file apart from the pixels. Guarded by the document's read and write lock.
+// What a document knows about its file apart from the pixels. Any thread may read and write single values;
+// changes that belong together need the document's write lock all the same.
 class BfImageInformation
 {
 public:
@@ -25,13 +27,6 @@ public:
 
     const XpSize& GetTileSize() const { return m_tileSize; }
 
-    // The settings of the file, and the colour modes that it offers.
-    BfDevelopmentParameters* GetAsShotParameters() { return &m_asShotParameters; }
-
-    // The picture inside the developed one: a raw file has a frame that is not shown.
-    const XpRect& GetRect() const { return m_rect; }
-    void SetRect(const XpRect& rect) { m_rect = rect; }
-
     // See ComputeAspectClass. 0 for JPEG and TIFF files, 0x80000000 for raw files without readable tags.
     uint32_t GetAspectClass() const { return m_aspectClass; }
     void SetAspectClass(uint32_t aspectClass) { m_aspectClass = aspectClass; }
@@ -42,21 +37,20 @@ public:
     void SetAspectMode(uint32_t aspectMode) { m_aspectMode = aspectMode; }
 
     // May be empty.
-    XpSharedPtr<XpTiffTagManager> GetTagManager() const { return m_tagManager; }
-    void SetTagManager(const XpSharedPtr<XpTiffTagManager>& tags) { m_tagManager = tags; }
+    XpSharedPtr<XpTiffTagManager> GetTagManager() const;
+    void SetTagManager(XpSharedPtr<XpTiffTagManager> tags);
     // Of a JPEG file.
-    const XpForeignSegments& GetForeignSegments() const { return m_foreignSegments; }
-    void SetForeignSegments(const XpForeignSegments& segments) { m_foreignSegments = segments; }
+    XpForeignSegments GetForeignSegments() const;
+    void SetForeignSegments(XpForeignSegments segments);
 
 private:
-    XpColorSpace m_colorSpace = XpColorSpaceUnknown;
-    XpColorSpace m_displayColorSpace = XpColorSpaceSrgb;
-    int m_orientation = 0;
-    XpSize m_tileSize{256, 256};
-    BfDevelopmentParameters m_asShotParameters;
-    XpRect m_rect;
-    uint32_t m_aspectClass = 0;
-    uint32_t m_aspectMode = 0;
+    std::atomic<XpColorSpace> m_colorSpace = XpColorSpaceUnknown;
+    std::atomic<XpColorSpace> m_displayColorSpace = XpColorSpaceSrgb;
+    std::atomic<int> m_orientation = 0;
+    const XpSize m_tileSize{256, 256};
+    std::atomic<uint32_t> m_aspectClass = 0;
+    std::atomic<uint32_t> m_aspectMode = 0;
+    mutable std::mutex m_lock; // a leaf; guards the next two
     XpSharedPtr<XpTiffTagManager> m_tagManager;
     XpForeignSegments m_foreignSegments;
 };

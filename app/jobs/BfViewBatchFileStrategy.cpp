@@ -37,6 +37,8 @@ bcProblem BfViewBatchFileStrategy::GetProblem(XpResult result)
         return BC_PROBLEM_DISK_FULL;
     case XpErrFileAccessDenied:
         return BC_PROBLEM_READ_ONLY;
+    case XpErrFileExists:
+        return BC_PROBLEM_NAME_TAKEN;
     case XpErrFileNotFound:
     case XpErrImageReplaced:
         return BC_PROBLEM_MISSING;

@@ -5,7 +5,6 @@
 #include "BfDocumentController.h"
 #include "BfPointImage.h"
 #include "BfViewRenderPlan.h"
-#include "XpReadLock.h"
 
 #include <algorithm>
 #include <cmath>
@@ -75,10 +74,7 @@ void BfViewImage::RequestRendering()
     BfViewRenderPlan plan;
     plan.imageIndex = m_imageIndex;
     plan.colorSpace = GetDisplayColorSpace(*document);
-    {
-        const XpReadLock lock(document->GetStateLock());
-        plan.aspectMode = document->GetImageInformation()->GetAspectMode();
-    }
+    plan.aspectMode = document->GetImageInformation()->GetAspectMode();
     BfGetDocumentController()->PrepareViewPixmap(document, plan);
 }
 

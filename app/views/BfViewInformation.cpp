@@ -6,7 +6,6 @@
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
 #include "XpImageIo.h"
-#include "XpReadLock.h"
 #include "XpSingleLock.h"
 #include "XpStringsManagerList.h"
 
@@ -81,12 +80,9 @@ void BfViewInformation::BuildRows()
         const XpSharedPtr<BfDocument> document = GetDocument();
         if (!document || !document->IsOpen())
             return;
-        XpSharedPtr<XpTiffTagManager> tags;
-        {
-            const XpReadLock lock(document->GetStateLock());
-            tags = document->GetImageInformation()->GetTagManager();
-        }
-        StartJob([path = document->GetSourcePath(), tags] { return MakeRows(path, tags); });
+        StartJob([path = document->GetSourcePath(), tags = document->GetImageInformation()->GetTagManager()] {
+            return MakeRows(path, tags);
+        });
     } else if (const CBcThumbnailBrowser* browser = BfGetThumbnailBrowser()) {
         if (const XpSharedPtr<BcThumbnailItem> item = browser->GetCurrentItem())
             StartJob([path = item->GetPath()] { return ReadRows(path); });

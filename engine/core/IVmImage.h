@@ -5,6 +5,7 @@
 #include "XpColorSpace.h"
 
 #include <cstdio>
+#include <stop_token>
 
 namespace quor_velmic {
 
@@ -46,7 +47,8 @@ public:
     virtual bool IsColorModeAvailable(int colorMode) const = 0;
     virtual const Property* GetProperty(int colorMode) const = 0; // null when there is none
 
-    [[nodiscard]] virtual error Load(FILE* file) = 0;
+    // Ends within a moment, with VmErrorCancelled, when nobody waits for the picture any more.
+    [[nodiscard]] virtual error Load(FILE* file, const std::stop_token& stop = {}) = 0;
     virtual VmPlanar* GetSourcePlanar() = 0;
     virtual int GetMaxValue() const = 0;
 

@@ -9,21 +9,13 @@
 #include <vector>
 
 namespace quor_velmic {
-namespace {
 
-error ErrorOf(XpResult result)
-{
-    return result == XpOK ? VmErrorNone : result == XpErrNoMemory ? VmErrorNoMemory : VmErrorUnsupported;
-}
-
-} // namespace
-
-error VmJPEG::Load(FILE* file)
+error VmJPEG::Load(FILE* file, const std::stop_token& stop)
 {
     if (!file)
         return VmErrorFailed;
     try {
-        VmSourceFile source(file);
+        VmSourceFile source(file, stop);
         if (const error code = ErrorOf(source.Seek(0)))
             return code;
         XpJpegReader reader(&source);
@@ -35,9 +27,11 @@ error VmJPEG::Load(FILE* file)
             return code;
         std::vector<uint8_t> row(size_t(3) * m_width);
         for (int y = 0; y < m_height; ++y) {
-            if (const error code = ErrorOf(reader.ReadRow(row.data()))) {
+            // Some files are read as a whole before their first row.
+            const XpResult result = stop.stop_requested() ? XpErrCancelled : reader.ReadRow(row.data());
+            if (result != XpOK) {
                 m_source.Free();
-                return code;
+                return ErrorOf(result);
             }
             uint16_t* const samples = m_source.GetRow(y);
             for (size_t i = 0; i < row.size(); ++i)

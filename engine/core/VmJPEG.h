@@ -10,7 +10,7 @@ class VmJPEG : public VmPicture
 public:
     int GetFormatVersion() const override { return 0x5000; }
     // Unsupported when the file can't be decoded. Incomplete, with a grey rest, when it ends too early.
-    error Load(FILE* file) override;
+    error Load(FILE* file, const std::stop_token& stop) override;
 };
 
 } // namespace quor_velmic

@@ -77,7 +77,7 @@ bool VmPNX::IsColorModeAvailable(int colorMode) const
     }
 }
 
-error VmPNX::Load(FILE* file)
+error VmPNX::Load(FILE* file, const std::stop_token& stop)
 {
     FILE* const input = m_convertedFile ? m_convertedFile.get() : file;
     if (!input)
@@ -88,6 +88,8 @@ error VmPNX::Load(FILE* file)
     // The same answers as those of the unpackers, before the plane takes any memory.
     if (!TIFFTagParser::TIFFSourceAccessorFILE(input).Holds(m_rawOffset, m_rawLength))
         return m_packingKind == VmPackingBlocks ? VmErrorFailed : VmErrorUnsupported;
+    if (stop.stop_requested()) // what follows takes a moment
+        return VmErrorCancelled;
     if (const error code = m_source.Allocate(m_width, m_height, VmContent::Undefined))
         return code;
     if (const error code = UnpackRaw(*this, input, m_source)) {

@@ -72,7 +72,7 @@ public:
     bool IsColorModeAvailable(int colorMode) const override;
     const Property* GetProperty(int colorMode) const override;
 
-    error Load(FILE* file) override;
+    error Load(FILE* file, const std::stop_token& stop = {}) override;
     VmPlanar* GetSourcePlanar() override { return &m_source; }
     int GetMaxValue() const override { return 0xFFFF; }
 

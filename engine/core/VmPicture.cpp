@@ -16,6 +16,20 @@ error VmPicture::AddVersion(const VmUserParameter& version)
     return VmErrorNone;
 }
 
+error VmPicture::ErrorOf(XpResult result)
+{
+    switch (result) {
+    case XpOK:
+        return VmErrorNone;
+    case XpErrNoMemory:
+        return VmErrorNoMemory;
+    case XpErrCancelled:
+        return VmErrorCancelled;
+    default:
+        return VmErrorUnsupported;
+    }
+}
+
 error VmPicture::Create(int width, int height)
 {
     m_width = width;

@@ -5,6 +5,7 @@
 #include "VmPlanar.h"
 #include "VmUserParameter.h"
 #include "XpColorSpace.h"
+#include "XpResult.h"
 
 namespace quor_velmic {
 
@@ -50,6 +51,8 @@ public:
     VmDevelopmentCache& GetCache() override { return m_cache; }
 
 protected:
+    // What the codecs answer, in the engine's words.
+    static error ErrorOf(XpResult result);
     // Takes the size over and gives the plane its memory.
     error Create(int width, int height);
     // Exchanges left and right. What is left of a mirrored picture's orientation are quarter turns, as of any

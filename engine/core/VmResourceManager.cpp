@@ -170,7 +170,7 @@ void VmResourceManager::Free(void* memory)
     if (!memory)
         return;
     Block* block = Block::Of(memory);
-    if (!isKeeping) {
+    if (!isKeeping || GetClassBytes(block->sizeClass) > mostKeptBytes) {
         Release(block);
         return;
     }

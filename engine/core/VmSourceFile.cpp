@@ -4,6 +4,8 @@ namespace quor_velmic {
 
 XpResult VmSourceFile::Read(void* buffer, int64_t length, int64_t* count)
 {
+    if (m_stop.stop_requested())
+        return XpErrCancelled;
     const size_t read = fread(buffer, 1, size_t(length), m_file);
     if (count)
         *count = int64_t(read);

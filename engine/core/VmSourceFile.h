@@ -3,15 +3,16 @@
 #include "XpAbstractFile.h"
 
 #include <cstdio>
+#include <stop_token>
 
 namespace quor_velmic {
 
 // A file that the engine's caller has opened, as the codecs of ordinary pictures read it. It stays the
-// caller's.
+// caller's. Reading it ends with XpErrCancelled once that is asked for.
 class VmSourceFile : public XpAbstractFile
 {
 public:
-    explicit VmSourceFile(FILE* file) : m_file(file) {}
+    explicit VmSourceFile(FILE* file, const std::stop_token& stop = {}) : m_file(file), m_stop(stop) {}
 
     XpResult Read(void* buffer, int64_t length, int64_t* count = nullptr) override;
     XpResult Seek(int64_t offset, int32_t from = XpSeekFromStart) override;
@@ -31,6 +32,7 @@ public:
 
 private:
     FILE* const m_file;
+    const std::stop_token m_stop;
 };
 
 } // namespace quor_velmic

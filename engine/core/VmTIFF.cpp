@@ -23,18 +23,17 @@ error VmTIFF::Open(FILE* file)
     return VmErrorNone;
 }
 
-error VmTIFF::Load(FILE* file)
+error VmTIFF::Load(FILE* file, const std::stop_token& stop)
 {
     if (!file)
         return VmErrorFailed;
     if (const error code = Create(m_width, m_height))
         return code;
-    VmSourceFile source(file);
+    VmSourceFile source(file, stop);
     try {
-        const XpResult result =
-            XpImageIoTiff().ReadRGB16(&source, 0, [this](xpint32 row) { return m_source.GetRow(row); });
-        if (result != XpOK)
-            return result == XpErrNoMemory ? VmErrorNoMemory : VmErrorUnsupported;
+        if (const error code = ErrorOf(
+                XpImageIoTiff().ReadRGB16(&source, 0, [this](xpint32 row) { return m_source.GetRow(row); })))
+            return code;
     } catch (const std::bad_alloc&) {
         return VmErrorNoMemory;
     }

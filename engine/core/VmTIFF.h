@@ -12,7 +12,7 @@ public:
     error Open(FILE* file);
 
     int GetFormatVersion() const override { return 0x4000; }
-    error Load(FILE* file) override;
+    error Load(FILE* file, const std::stop_token& stop) override;
 
 private:
     bool m_isMirrored = false;

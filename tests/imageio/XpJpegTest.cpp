@@ -54,7 +54,7 @@ std::vector<unsigned char> EncodeInks(const std::array<unsigned char, 4>& inks, 
     encoder.err = jpeg_std_error(&errors);
     jpeg_create_compress(&encoder);
     unsigned char* bytes = nullptr;
-    unsigned long length = 0; // NOLINT(google-runtime-int)
+    unsigned long length = 0;
     jpeg_mem_dest(&encoder, &bytes, &length);
     encoder.image_width = pictureWidth;
     encoder.image_height = pictureHeight;
@@ -68,7 +68,7 @@ std::vector<unsigned char> EncodeInks(const std::array<unsigned char, 4>& inks, 
     jpeg_finish_compress(&encoder);
     jpeg_destroy_compress(&encoder);
     std::vector<unsigned char> file(bytes, bytes + length);
-    std::free(bytes); // NOLINT(cppcoreguidelines-no-malloc)
+    std::free(bytes);
     return file;
 }
 
@@ -193,7 +193,7 @@ TEST(XpJpegThreads, DecodeOnePictureAtATimeThatFillsTheMemory)
     // The header of 11000 x 11000 pixels in several scans, and nothing else.
     std::string bytes("\xFF\xD8\xFF\xC2\0\x11\x08\x2A\xF8\x2A\xF8\3\1\x11\0\2\x11\0\3\x11\0"
                       "\xFF\xDA\0\x0C\3\1\0\2\0\3\0\0\0\0"sv);
-    const auto start = [&bytes](XpJpegReader& reader) {
+    const auto start = [](XpJpegReader& reader) {
         EXPECT_EQ(reader.ReadHeader(), XpOK);
         EXPECT_EQ(reader.Start(XpJpegPixels::RGB), XpErrImageUnsupported);
     };

@@ -30,10 +30,10 @@ TEST(XpTiffExtras, TellsWhatASaveLeavesOut)
             tags.GetIFD(0)->SetUndefined(37724, block.data(), int32_t(block.size()));
         };
     };
-    const auto addPage = [](uint32_t kind, uint16_t pixels) {
+    const auto addPage = [](uint32_t kind, uint16_t pixels, uint16_t kindTag = 254) {
         return [=](XpTiffTagManager& tags) {
             XpTiffTagIFD& page = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
-            page.SetLong(254, kind);
+            page.SetLong(kindTag, kind);
             page.SetLong(pixels, 8);
         };
     };
@@ -50,6 +50,8 @@ TEST(XpTiffExtras, TellsWhatASaveLeavesOut)
         {"a page", "p", addPage(0, 273)},
         {"a page with tiles", "p", addPage(2, 324)},
         {"a small copy", "", addPage(1, 273)},
+        {"a page, by the old tag", "p", addPage(3, 273, 255)},
+        {"a small copy, by the old tag", "", addPage(2, 273, 255)},
         {"a thumbnail", "", addPage(0, 513)},
         {"a mask", "t", addPage(4, 273)},
         {"a picture below the first", "p",

@@ -65,7 +65,8 @@ TEST(ResizePixmap, ReducesEightBitsLikeSixteen)
     const Case cases[] = {{{600, 40}, {161, 10}}, {{600, 400}, {16, 11}}, {{61, 67}, {60, 66}},
                           {{9, 5}, {4, 1}},       {{40, 7}, {3, 5}},      {{5, 3}, {4, 2}},
                           {{7, 200}, {3, 199}},   {{1000, 9}, {7, 4}}};
-    for (const auto& [from, to] : cases) {
+    for (const Case& c : cases) {
+        const XpSize from = c.from, to = c.to;
         XpPixmapRGB16 deep, deepOut;
         XpPixmapRGB8 flat, flatOut;
         XpPixmapNSImageRGBA8 shown, shownOut;

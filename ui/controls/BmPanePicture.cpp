@@ -86,7 +86,7 @@ public:
         }
         // Tiles that the engine has finished wait while the pixels are read, so they are read in pieces.
         constexpr int rowsBetweenTiles = 256;
-        const int rowsAtOnce = m_job.document->IsRendering() ? rowsBetweenTiles : m_image.height();
+        const int rowsAtOnce = m_job.document->IsGrowing() ? rowsBetweenTiles : m_image.height();
         for (int y = 0; y < m_image.height(); y += rowsAtOnce) {
             const BfDisplayLock lock(*m_job.document);
             const XpPixmapNSImageRGBA8* pixmap = m_job.pixmap->GetXpPixmap();

@@ -41,8 +41,10 @@ NewFilePanel::NewFilePanel(QWidget* parent, const QString& title, const XpString
     setOptions(DontUseNativeDialog);
     setAcceptMode(AcceptSave);
     setFileMode(AnyFile);
-    setDirectory(
-        ToQString(XpIsDirectory(folder) ? folder : XpGetSpecialFolder(XpSpecialFolderPictures, true)));
+    // The toolkit sees no folder whose name isn't UTF-8, and would show the one that was used last.
+    const QString wanted = ToQString(folder);
+    setDirectory(QDir(wanted).exists() ? wanted
+                                       : ToQString(XpGetSpecialFolder(XpSpecialFolderPictures, true)));
     m_name = findChild<QLineEdit*>("fileNameEdit");
 }
 

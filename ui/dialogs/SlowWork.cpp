@@ -1,5 +1,6 @@
 #include "SlowWork.h"
 
+#include "BfDocument.h"
 #include "Texts.h"
 #include "WorkWindow.h"
 
@@ -8,7 +9,15 @@ namespace {
 class SlowWorkWindow : public WorkWindow
 {
 public:
-    explicit SlowWorkWindow(const QString& text) : WorkWindow(text) { ShowWork(text); }
+    explicit SlowWorkWindow(const QString& text) : WorkWindow(text)
+    {
+        ShowWork(text);
+        // A picture that is being read can be left for another one, with the mouse and with keys.
+        const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
+        const bool isReading = document && !document->IsOpen();
+        setModal(!isReading);
+        setAttribute(Qt::WA_ShowWithoutActivating, isReading);
+    }
 
     void reject() override {} // a disk that is being read can't be stopped
 };

@@ -57,7 +57,7 @@ void WorkWindow::Run(const std::function<void()>& work)
                 events.exit();
         });
         look.start(timeBetweenLooks);
-        events.exec(QEventLoop::ExcludeUserInputEvents);
+        events.exec(isModal() ? QEventLoop::ExcludeUserInputEvents : QEventLoop::AllEvents);
         look.stop();
     }
     if (!isDone) {

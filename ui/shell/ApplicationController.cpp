@@ -11,7 +11,6 @@
 #include "BmApplication.h"
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
-#include "BusyWatch.h"
 #include "DesktopEntry.h"
 #include "FileSteps.h"
 #include "IBmBrowserView.h"
@@ -192,6 +191,7 @@ void ApplicationController::terminate()
     m_window->StoreState();
     m_window->hide();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
+    m_end.emplace();
     QApplication::exit();
 }
 

@@ -2,12 +2,14 @@
 
 #include "BfSingleInstance.h"
 #include "BmParts.h"
+#include "BusyWatch.h"
 #include "IUIPlugOwner.h"
 
 #include <QObject>
 #include <QStringList>
 
 #include <memory>
+#include <optional>
 
 class BmApplication;
 class BmDocumentController;
@@ -59,4 +61,6 @@ private:
     std::unique_ptr<SingleInstance> m_instance;
     bool m_isSessionSettled = false; // its end has asked for changes, and there are no newer ones
     bool m_isWantedAgain = false;    // the user quits, and has started the program again meanwhile
+    // The program ends: nothing begins any more, such as the opening of a file that has waited.
+    std::optional<BusyWatch::Work> m_end;
 };

@@ -185,7 +185,22 @@ BmDocumentController::WantedFile BmDocumentController::Examine(const XpString& p
 
 void BmDocumentController::Choose(const Summary& file)
 {
-    ShowOneOf({file, m_chosen});
+    if (!IsReading())
+        return ShowOneOf({file, m_chosen});
+    if (file != m_chosen || m_afterReading) // else it comes already
+        LeaveReading([this, file] { Choose(file); });
+}
+
+bool BmDocumentController::IsReading()
+{
+    const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
+    return document && !document->IsOpen();
+}
+
+void BmDocumentController::LeaveReading(std::function<void()> next)
+{
+    m_afterReading = std::move(next);
+    BfDocument::GetCurrent()->GetReader()->Stop();
 }
 
 void BmDocumentController::ShowOneOf(std::vector<Summary> files)
@@ -234,6 +249,12 @@ void BmDocumentController::SetChosen(const Summary& file, const XpSharedPtr<BfDo
     m_document.SetDocument(document);
     emit DocumentChanged(document);
     emit FilesChanged();
+    // The next one may be left as well, and ends here too: no more than one waits for another.
+    if (std::exchange(m_isLeaving, true))
+        return;
+    while (const auto next = std::exchange(m_afterReading, {}))
+        next();
+    m_isLeaving = false;
 }
 
 void BmDocumentController::ReadAgain()
@@ -327,6 +348,15 @@ bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave 
 
 bool BmDocumentController::Close(const Summary& file)
 {
+    if (IsReading() && file == m_chosen) {
+        LeaveReading([this, file] { Close(file); });
+        return false;
+    }
+    if (IsReading() && IsEdited(file)) { // there is a question first
+        if (!m_afterReading)
+            m_afterReading = [this, file] { Close(file); };
+        return false;
+    }
     const XpString neighbour = BfGetDocumentManager()->GetNeighbourPath(file);
     if (IsEdited(file)) {
         const int answer = AskToSave({file});
@@ -371,7 +401,7 @@ bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
         if (IsEdited(file))
             edited.push_back(file);
     // The live one comes last: it is the only one that stays open when it has been saved.
-    std::ranges::stable_partition(edited, [](const Summary& file) { return !IsLive(file); });
+    std::stable_partition(edited.begin(), edited.end(), [](const Summary& file) { return !IsLive(file); });
     const int answer = edited.empty() ? BF_PROMPT_NO : AskToSave(edited);
     if (answer == BF_PROMPT_CANCEL)
         return false;

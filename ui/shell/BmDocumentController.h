@@ -7,6 +7,7 @@
 #include <QStringList>
 #include <QTimer>
 
+#include <functional>
 #include <map>
 
 class BfDocSummary;
@@ -67,6 +68,10 @@ private:
     bool IsOutdated(const Summary& file, const XpString& revision) const;
     bool MayReplace(const Summary& file) const;
 
+    // Whether the chosen picture is still to come. Tabs can be chosen and closed meanwhile.
+    static bool IsReading();
+    // Nobody waits for it any more: it stops being read, and `next` follows.
+    void LeaveReading(std::function<void()> next);
     // The first that can be opened; when none can, any other.
     void ShowOneOf(std::vector<Summary> files);
     bool Show(const Summary& file);
@@ -82,6 +87,8 @@ private:
     Summary m_chosen;
     XpString m_fault;
     std::map<Summary, XpString> m_revisions; // of the files as they were read, or saved
+    std::function<void()> m_afterReading;
+    bool m_isLeaving = false; // for that
     QStringList m_waitingFiles;
     QTimer m_nextLook;  // when the window was busy
     BcLatestJob m_look; // for changes

@@ -104,7 +104,6 @@ class Recorder : public IBfNotificationObserver
 {
 public:
     Recorder() { m_manager.AddObserver(this); }
-    ~Recorder() override { m_manager.Stop(); }
 
     void Update(const XpSharedPtr<BfNotification>& notification) override
     {
@@ -193,8 +192,11 @@ protected:
     {
         BfDocument::SetCurrent(nullptr);
         TerminateEngine();
+        BfDocument::FinishDeletions();
     }
     static void StartEngine(unsigned executorCount = 8) { ASSERT_EQ(InitializeEngine(executorCount), 0); }
+
+    Recorder m_recorder; // hears of documents until the last one is gone
 };
 
 } // namespace
@@ -202,7 +204,6 @@ protected:
 TEST_F(DocumentThreads, ShowTheRoughPictureFirstAndThenTheFullOne)
 {
     StartEngine(1);
-    Recorder recorder;
     const auto image = OpenEngineImage(MakeRawBytes(), VmImageTypePNX);
     const auto document = OpenPicture("/a.PNX", image);
     BfDocument::SetCurrent(document);
@@ -213,12 +214,12 @@ TEST_F(DocumentThreads, ShowTheRoughPictureFirstAndThenTheFullOne)
     EXPECT_TRUE(document->HasRenderedImage());
 
     // The rough picture, and four tiles.
-    EXPECT_THAT(recorder.TakeCodes(),
+    EXPECT_THAT(m_recorder.TakeCodes(),
                 ElementsAre(BF_NOTIFY_RENDERING_COMPLETED, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED,
                             BF_NOTIFY_VERSION_THUMBNAIL_UPDATED, BF_NOTIFY_HISTOGRAM_UPDATED,
                             BF_NOTIFY_RENDERING_COMPLETED, BF_NOTIFY_RENDERING_COMPLETED,
                             BF_NOTIFY_RENDERING_COMPLETED, BF_NOTIFY_RENDERING_COMPLETED));
-    const auto percents = recorder.TakePercents();
+    const auto percents = m_recorder.TakePercents();
     EXPECT_EQ(percents.back(), 100);
     EXPECT_EQ(std::ranges::count(percents, 100), 1);
 
@@ -241,30 +242,49 @@ TEST_F(DocumentThreads, ShowTheRoughPictureFirstAndThenTheFullOne)
     EXPECT_EQ(GetDisplay(*document), turned);
 }
 
-TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserDoesWithoutOrSeesASharpOne)
+TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserSeesASharpOne)
+{
+    StartEngine(1);
+    const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
+    BfDocument::SetCurrent(document);
+    document->StartRendering();
+    document->WaitForFullRendering();
+    document->GetViewSettings()->SetScale(1);
+    // Tiles share the display with this thread. The rough picture would need it alone, and wait.
+    (void)document->GetRenderResultLock()->RdLock(-1);
+    document->StartRendering();
+    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
+    while (document->IsRendering() && std::chrono::steady_clock::now() < end)
+        std::this_thread::yield();
+    EXPECT_FALSE(document->IsRendering());
+    EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
+    (void)document->GetRenderResultLock()->Unlock();
+    document->WaitForFullRendering();
+}
+
+TEST_F(DocumentThreads, KeepTheOldPictureUntilTheNewOneIsFinishedIfTheUserWantsThat)
 {
     StartEngine(1);
     BfConfiguration configuration;
-    for (const bool isSwitchedOn : {false, true}) {
-        configuration.SetUsePreDevelopment(isSwitchedOn);
-        const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(), VmImageTypePNX));
-        BfDocument::SetCurrent(document);
-        if (isSwitchedOn) {
-            document->StartRendering();
-            document->WaitForFullRendering();
-            document->GetViewSettings()->SetScale(1);
-        }
-        // Tiles share the display with this thread. The rough picture would need it alone, and wait.
-        (void)document->GetRenderResultLock()->RdLock(-1);
-        document->StartRendering();
-        const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-        while (document->IsRendering() && std::chrono::steady_clock::now() < end)
-            std::this_thread::yield();
-        EXPECT_FALSE(document->IsRendering());
-        EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
-        (void)document->GetRenderResultLock()->Unlock();
-        document->WaitForFullRendering();
-    }
+    configuration.SetUsePreDevelopment(false);
+    const auto image = OpenEngineImage(MakeRawBytes(), VmImageTypePNX);
+    const auto document = OpenPicture("/a.PNX", image);
+    BfDocument::SetCurrent(document);
+    const XpPixmapNSImageRGBA8& display =
+        *document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)->GetXpPixmap();
+    std::fill_n(display.buffer, display.bytes, 7);
+
+    (void)document->GetRenderResultLock()->RdLock(-1); // tiles could be written all the same
+    document->StartRendering();
+    for (int percent = 0; percent < 75;) // three of four tiles
+        for (const int reported : m_recorder.TakePercents())
+            percent = std::max(percent, reported);
+    EXPECT_EQ(std::count(display.buffer, display.buffer + display.bytes, 7), display.bytes);
+    EXPECT_FALSE(document->HasRenderedImage());
+    (void)document->GetRenderResultLock()->Unlock();
+    document->WaitForFullRendering();
+    EXPECT_TRUE(document->HasRenderedImage());
+    EXPECT_EQ(GetDisplay(*document), Reference(*image, 0).GetPixels());
 }
 
 TEST_F(DocumentThreads, ShowNothingOldWhereADevelopmentThatWasGivenUpHasNoTiles)
@@ -293,15 +313,15 @@ TEST_F(DocumentThreads, ShowNothingOldWhereADevelopmentThatWasGivenUpHasNoTiles)
 TEST_F(DocumentThreads, ShowAJpegPictureInOneStep)
 {
     StartEngine();
-    Recorder recorder;
     std::vector<uint8_t> rgb(size_t{600} * 400 * 3, 90);
     const auto image = OpenEngineImage(EncodeJpeg(rgb, 600, 400, 90), VmImageTypeJPEG);
     const auto document = OpenPicture("/a.jpg", image);
     BfDocument::SetCurrent(document);
     document->StartRendering();
     document->WaitForFullRendering();
-    EXPECT_THAT(recorder.TakeCodes(), ElementsAre(BF_NOTIFY_HISTOGRAM_UPDATED, BF_NOTIFY_RENDERING_COMPLETED,
-                                                  BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED));
+    EXPECT_THAT(m_recorder.TakeCodes(),
+                ElementsAre(BF_NOTIFY_HISTOGRAM_UPDATED, BF_NOTIFY_RENDERING_COMPLETED,
+                            BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED));
     EXPECT_EQ(GetDisplay(*document), Reference(*image, 0).GetPixels());
     EXPECT_EQ(document->GetImage(0)->GetHistogram(0).GetMaxFrequency(0, 256), 240000U);
     // For the navigator; from a larger picture it is reduced.
@@ -316,7 +336,6 @@ TEST_F(DocumentThreads, ShowAJpegPictureInOneStep)
 TEST_F(DocumentThreads, BeginNothingAnewThatIsDone)
 {
     StartEngine();
-    Recorder recorder;
     const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(300, 200), VmImageTypePNX));
     BfDocument::SetCurrent(document);
     for (const bool isChanged : {true, false, true}) {
@@ -324,14 +343,13 @@ TEST_F(DocumentThreads, BeginNothingAnewThatIsDone)
             document->StopRendering();
         document->ContinueRendering();
         document->WaitForFullRendering();
-        EXPECT_EQ(recorder.TakeCodes().empty(), !isChanged);
+        EXPECT_EQ(m_recorder.TakeCodes().empty(), !isChanged);
     }
 }
 
 TEST_F(DocumentThreads, TellWhenAVersionHasItsThumbnail)
 {
     StartEngine();
-    Recorder recorder;
     const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(300, 200), VmImageTypePNX));
     BfDocument::SetCurrent(document);
     const BfVersionStack& versions = *document->GetVersionStack();
@@ -339,7 +357,7 @@ TEST_F(DocumentThreads, TellWhenAVersionHasItsThumbnail)
     document->StartVersionThumbnails();
     std::vector<int> codes;
     while (codes.empty())
-        codes = recorder.TakeCodes();
+        codes = m_recorder.TakeCodes();
     // The edited one is developed for the display.
     EXPECT_THAT(codes, ElementsAre(BF_NOTIFY_VERSION_THUMBNAIL_UPDATED));
     EXPECT_TRUE(versions.Find(0)->GetThumbnail());
@@ -349,14 +367,13 @@ TEST_F(DocumentThreads, TellWhenAVersionHasItsThumbnail)
 TEST_F(DocumentThreads, ChangeNothingForADocumentThatIsNoLongerCurrent)
 {
     StartEngine();
-    Recorder recorder;
     const auto document = OpenPicture("/a.PNX", OpenEngineImage(MakeRawBytes(300, 200), VmImageTypePNX));
     const auto before = GetDisplay(*document);
     BfDocument::SetCurrent(BfDocument::Create(std::make_shared<BfDocSummary>("/b.PNX")));
     document->StartVersionThumbnails();
     document->StartRendering();
     document->WaitForFullRendering();
-    EXPECT_THAT(recorder.TakeCodes(), IsEmpty());
+    EXPECT_THAT(m_recorder.TakeCodes(), IsEmpty());
     EXPECT_EQ(GetDisplay(*document), before);
 }
 
@@ -454,7 +471,6 @@ TEST_F(DocumentThreads, TurnPicturesForOutput)
 TEST_F(DocumentThreads, OpenChangeAndCloseAtAnyMoment)
 {
     StartEngine();
-    Recorder recorder;
     const auto bytes = MakeRawBytes();
     std::atomic<bool> isDone = false;
     // A window that paints, and a palette with the versions.

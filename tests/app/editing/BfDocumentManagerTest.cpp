@@ -168,7 +168,7 @@ TEST_F(BfDocumentManagerThreads, KeepsThePictureThatWasOpenedDuringAQuestion)
     m_program.notifications.RemoveObserver(&program);
     ASSERT_TRUE(m_manager.GetCurrentDocument());
     EXPECT_EQ(m_manager.GetCurrentDocument()->GetSourcePath(), other);
-    EXPECT_EQ(m_manager.FindSummary(path), nullptr);
+    EXPECT_NE(m_manager.FindSummary(path), nullptr) << "its tab can be chosen again";
 }
 
 // Another program asks for a version of a picture that has a history.

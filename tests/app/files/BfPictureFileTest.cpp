@@ -3,6 +3,7 @@
 #include "BfStringsManager.h"
 #include "ScratchFolder.h"
 
+#include <filesystem>
 #include <gtest/gtest.h>
 
 TEST(BfPictureFile, TakesQualitiesFromTheTable)
@@ -18,4 +19,26 @@ TEST(BfPictureFile, TakesQualitiesFromTheTable)
     const std::pair<int, int> cases[] = {{0, 35}, {1, 70}, {2, 85}, {3, 100}, {7, 85}, {-1, 85}};
     for (const auto& [index, quality] : cases)
         EXPECT_EQ(BfGetJpegQuality(index), quality) << index;
+}
+
+TEST(BfPictureFile, ReplacesNoPictureOfAnotherKindThroughALink)
+{
+    const ScratchFolder folder;
+    for (const char* name : {"a.KT2", "b.jpeg"})
+        (void)folder.Write(name, "picture");
+    const struct
+    {
+        const char* link;
+        const char* file;
+        XpResult expected;
+    } cases[] = {
+        {"a.JPG", "a.KT2", XpErrFileExists},
+        {"b.TIF", "b.jpeg", XpErrFileExists},
+        {"b.JPG", "b.jpeg", XpOK},
+        {"c.JPG", "gone.KT2", XpOK}, // the link itself is replaced
+    };
+    for (const auto& [link, file, expected] : cases) {
+        std::filesystem::create_symlink(file, (folder / link).c_str());
+        EXPECT_EQ(BfCheckTarget(folder / link), expected) << link;
+    }
 }

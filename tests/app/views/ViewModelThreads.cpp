@@ -1,5 +1,6 @@
 #include "BfDocument.h"
 #include "BfLensTable.h"
+#include "BfPixelInformation.h"
 #include "BfViewDevelopment.h"
 #include "BfViewFrame.h"
 #include "BfViewHistogram.h"
@@ -118,6 +119,29 @@ TEST_F(ViewModelThreads, ShowTheLastChangeOfAUserInAHurry)
     m_layout->palettes->SetExposure(0);
     m_layout->palettes->SetExposure(150);
     EXPECT_EQ(GetPicture(*document), expected);
+    m_program->controller.CloseDocument(document);
+}
+
+TEST_F(ViewModelThreads, TellTheColourUnderThePointerWhileTheDisplayChanges)
+{
+    m_program->settings.SetViewMode(BF_VIEW_MODE_EDIT);
+    const XpSharedPtr<BfDocument> document = Open();
+    const auto getRed = [&] {
+        (void)GetPicture(*document);
+        m_layout->pane->PostPixelInformation({30, 20});
+        const XpSharedPtr<BfNotification> answer = m_program->log.Take().back();
+        const auto* const pixel = dynamic_cast<const BfPixelInformation*>(answer->GetData().get());
+        return pixel ? pixel->red : -1;
+    };
+    const int expected = getRed();
+    EXPECT_GT(expected, 0);
+    for (int i = 1; i <= 60; ++i) {
+        m_layout->pane->PostPixelInformation({30, 20});
+        m_program->controller.SetDisplayColorSpace(document, XpColorSpace(XpColorSpaceSrgb + i % 3));
+        m_program->controller.ToggleWholeArea(document);
+        m_program->controller.Rotate(document, i % 4);
+    }
+    EXPECT_EQ(getRed(), expected);
     m_program->controller.CloseDocument(document);
 }
 

@@ -1,13 +1,16 @@
 #include "OpenImage.h"
 
+#include "FileHandle.h"
 #include "MemoryFile.h"
 #include "PictureFile.h"
 #include "TagSet.h"
 #include "VmPlanar.h"
 #include "VmRenderRequest.h"
 
+#include <algorithm>
 #include <functional>
 #include <gmock/gmock.h>
+#include <random>
 
 using namespace quor_velmic;
 
@@ -158,6 +161,62 @@ TEST(Pictures, TellWhyTheyAreNotLoaded)
     const Opened cut(jpeg, VmImageTypeJPEG);
     EXPECT_EQ(cut.image->Load(cut.file.Get()), VmErrorIncomplete);
     EXPECT_EQ(cut.Row(0)[0], 99 * 257) << "shows what there is";
+}
+
+// A file whose reader is no longer waited for when half of it has been read.
+struct LeftFile
+{
+    explicit LeftFile(const std::vector<uint8_t>& content) : bytes(content)
+    {
+        const cookie_io_functions_t functions{
+            .read = [](void* self, char* buffer,
+                       size_t count) { return static_cast<LeftFile*>(self)->Read(buffer, count); },
+            .write = nullptr,
+            .seek =
+                [](void* self, off64_t* place, int from) {
+                    auto& file = *static_cast<LeftFile*>(self);
+                    const int64_t starts[] = {0, file.position, int64_t(file.bytes.size())};
+                    *place = file.position = starts[from] + *place;
+                    return 0;
+                },
+            .close = nullptr,
+        };
+        stream.reset(fopencookie(this, "rb", functions));
+    }
+    ssize_t Read(char* buffer, size_t count)
+    {
+        const int64_t read = std::clamp<int64_t>(int64_t(bytes.size()) - position, 0, int64_t(count));
+        std::copy_n(bytes.begin() + position, read, buffer);
+        position += read;
+        furthest = std::max(furthest, position);
+        if (furthest > int64_t(bytes.size()) / 2)
+            stop.request_stop();
+        return read;
+    }
+
+    const std::vector<uint8_t>& bytes;
+    int64_t position = 0;
+    int64_t furthest = 0;
+    std::stop_source stop;
+    FileHandle stream;
+};
+
+TEST(Pictures, StopBeingReadWhenNobodyWaits)
+{
+    std::vector<uint8_t> noise(size_t{1200} * 800 * 3);
+    std::minstd_rand random(5);
+    std::ranges::generate(noise, [&] { return static_cast<uint8_t>(random() >> 8); });
+    const std::pair<uint32_t, std::vector<uint8_t>> files[] = {
+        {VmImageTypeJPEG, EncodeJpeg(noise, 1200, 800, 95)},
+        {VmImageTypeTIFF, EncodeTiff(noise, 1200, 800)},
+    };
+    for (const auto& [type, bytes] : files) {
+        LeftFile file(bytes);
+        std::unique_ptr<IVmImage> image;
+        ASSERT_EQ(OpenImage(image, file.stream.get(), type), VmErrorNone);
+        EXPECT_EQ(image->Load(file.stream.get(), file.stop.get_token()), VmErrorCancelled) << type;
+        EXPECT_LT(file.furthest, int64_t(bytes.size()) * 3 / 4) << type;
+    }
 }
 
 TEST(Pictures, HaveOneVersion)

@@ -55,7 +55,7 @@ public:
     int GetDefaultColorMode() const override { return 0; }
     bool IsColorModeAvailable(int) const override { return false; }
     const Property* GetProperty(int) const override { return nullptr; }
-    error Load(FILE*) override { return VmErrorNone; }
+    error Load(FILE*, const std::stop_token&) override { return VmErrorNone; }
     VmPlanar* GetSourcePlanar() override { return &m_planar; }
     int GetMaxValue() const override { return 0xFFFF; }
     int GetVersionCount() const override { return 0; }

@@ -175,12 +175,28 @@ void PictureHome::WritePictures()
     Write("Damaged.JPG", {jpeg.begin(), jpeg.begin() + 3000});
     Write("Still life.TIF", EncodeTiff(picture, 900, 600));
     Write("Album/Copy.JPG", jpeg);
+    WriteLargePictures(picture, 900, 600);
     m_folder.Write("home/Pictures/Bright.lbx",
                    ("QMXLB:" + GetPictures() + "/Versions.KT2?Command=2&Version=1").GetView());
     m_folder.Write("away/Card/1.JPG", {reinterpret_cast<const char*>(jpeg.data()), jpeg.size()});
     m_folder.Write("away/Card/QMXLabelInfo.xml",
                    "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>3</integer>"
                    "<key>Color</key><integer>4</integer></dict></dict></plist>");
+}
+
+// From a camera with a hundred megapixels: they show what takes long, and who keeps memory that nobody needs.
+void PictureHome::WriteLargePictures(const std::vector<uint8_t>& small, int width, int height)
+{
+    constexpr int factor = 14;
+    std::vector<uint8_t> large(small.size() * factor * factor);
+    uint8_t* pixel = large.data();
+    for (int y = 0; y < height * factor; ++y)
+        for (int x = 0; x < width * factor; ++x)
+            pixel = std::copy_n(&small[3 * size_t(y / factor * width + x / factor)], 3, pixel);
+    Write("Large.JPG", EncodeJpeg(large, width * factor, height * factor, 80));
+    const fs::path pictures = GetPictures().c_str();
+    for (const char* name : {"Large too.JPG", "Album/Large.JPG"})
+        fs::copy_file(pictures / "Large.JPG", pictures / name);
 }
 
 void PictureHome::CopyPictures(const std::string& folder)

@@ -38,6 +38,7 @@ public:
 private:
     void Write(const std::string& name, const std::vector<uint8_t>& bytes);
     void WritePictures();
+    void WriteLargePictures(const std::vector<uint8_t>& small, int width, int height);
     void CopyPictures(const std::string& folder);
     std::string ChangeFile(const std::function<int(int)>& choose) const;
     std::string MoveFolder(const std::function<int(int)>& choose) const;

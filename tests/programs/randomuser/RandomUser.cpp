@@ -30,6 +30,7 @@
 #include <QWheelEvent>
 
 #include <fcntl.h>
+#include <fstream>
 #include <unistd.h>
 
 namespace {
@@ -43,6 +44,9 @@ constexpr Qt::Key keys[] = {
     Qt::Key_Minus, Qt::Key_Plus,  Qt::Key_Period, Qt::Key_F5,       Qt::Key_F6,     Qt::Key_F7,
     Qt::Key_F8,    Qt::Key_F9,
 };
+
+// For two of the large pictures, and a third one that is being read.
+constexpr double memoryLimit = 3;
 
 std::string Describe(const QWidget& widget)
 {
@@ -117,6 +121,7 @@ void RandomUser::Schedule(int delay)
 void RandomUser::Step()
 {
     m_random.seed(m_seed * 1000003U + ++m_step);
+    CheckMemory();
     QWidget* const modal = QApplication::activeModalWidget();
     // What takes long is stopped only now and then.
     const bool isWaiting = modal && modal->inherits("ProgressWindow") && Happens(95);
@@ -144,6 +149,19 @@ void RandomUser::Step()
         return;
     }
     UseWindow();
+}
+
+// The system would end the program, or others, long after the step that is to blame.
+void RandomUser::CheckMemory()
+{
+    long all = 0, resident = 0, shared = 0; // pages
+    std::ifstream("/proc/self/statm") >> all >> resident >> shared;
+    const double gigabytes = double(resident - shared) * double(sysconf(_SC_PAGESIZE)) / 1e9;
+    m_mostMemory = std::max(m_mostMemory, gigabytes);
+    if (gigabytes > memoryLimit) {
+        std::fprintf(stderr, "The program takes %.1f GB\n", gigabytes);
+        std::abort();
+    }
 }
 
 // The arrow keys may have chosen a folder outside.
@@ -216,7 +234,8 @@ void RandomUser::UseSeveralPictures()
 {
     if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
         return;
-    for (const auto& picture : *BfGetThumbnailBrowser()->GetDisplayedItems())
+    const auto pictures = BfGetThumbnailBrowser()->GetDisplayedItems();
+    for (const auto& picture : *pictures)
         if (Happens(70))
             BfGetThumbnailBrowser()->AddToSelection(picture);
     constexpr BmCommand commands[] = {BmCommand::SaveSeveral, BmCommand::CopySettings,

@@ -38,6 +38,7 @@ public:
     QStringList Start();
 
     bool IsTimeOver() const { return Clock::now() >= m_end; }
+    double GetMostMemory() const { return m_mostMemory; } // in gigabytes
 
 private:
     // Instead of a program for web pages.
@@ -45,6 +46,7 @@ private:
 
     void Schedule(int delay);
     void Step();
+    void CheckMemory();
     bool StayHome();
     QStringList ChooseFiles();
 
@@ -91,6 +93,7 @@ private:
     std::mt19937 m_random;
     unsigned m_step = 0;
     unsigned m_lastStep = 0; // then the user quits
+    double m_mostMemory = 0;
 
     QPointer<QWidget> m_window; // where the pointer is
     QPoint m_point;

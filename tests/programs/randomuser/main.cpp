@@ -1,5 +1,6 @@
-// A user who does anything at all with the whole program, without a display, among small pictures of its own.
-// The program must answer, must not fall over, and must leave every picture whole:
+// A user who does anything at all with the whole program, without a display, among pictures of its own, small
+// and large ones. The program must answer, must not fall over, must not take more and more memory, and must
+// leave every picture whole:
 //
 //     randomuser SEED SECONDS [LONGEST ANSWER, IN SECONDS [FOLDER WITH MORE PICTURES]]
 //
@@ -87,7 +88,8 @@ int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const
         controller.Start(user.Start());
         QApplication::exec();
     } while (!user.IsTimeOver());
-    std::printf("The longest answer took %.2f s.\n", watch.GetLongest().count());
+    std::printf("The longest answer took %.2f s, and the program up to %.1f GB.\n",
+                watch.GetLongest().count(), user.GetMostMemory());
     return watch.GetLongest() > patience || hasComplained ? 1 : 0;
 }
 

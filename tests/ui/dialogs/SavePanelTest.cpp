@@ -217,13 +217,18 @@ TEST_F(SavePanelThreads, RefuseWhatIsNotMeant)
     }
 }
 
-// Its card was pulled out, or the folder was renamed.
+// Its card was pulled out, or the folder was renamed; or the toolkit can't name it.
 TEST_F(SavePanelThreads, BeginWithTheUsersPicturesWhenTheFolderIsGone)
 {
-    const auto document = Open(m_folder.Write("card/a.jpg", ReadWholeFile(WritePicture("a.jpg"))));
+    const XpString picture = WritePicture("a.jpg");
+    const auto gone = Open(m_folder.Write("card/a.jpg", ReadWholeFile(picture)));
     ASSERT_EQ(rename(m_folder / "card", m_folder / "renamed"), 0);
-    EXPECT_EQ(ToXpString(SavePanel(document, true, nullptr).directory().path()),
-              XpFollowLinks(XpGetSpecialFolder(XpSpecialFolderPictures, true)));
+    const auto inLatin1 = Open(m_folder.Write("B\374cher/a.jpg", ReadWholeFile(picture)));
+    for (const auto& document : {gone, inLatin1}) {
+        const SavePanel last(Open(picture), true, nullptr);
+        EXPECT_EQ(ToXpString(SavePanel(document, true, nullptr).directory().path()),
+                  XpFollowLinks(XpGetSpecialFolder(XpSpecialFolderPictures, true)));
+    }
 }
 
 TEST_F(SavePanelThreads, RememberTheFormButNotThePart)

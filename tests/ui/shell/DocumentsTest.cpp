@@ -445,6 +445,22 @@ XpString MakeJpegFile(const ScratchFolder& folder)
     return folder.Write("a.JPG", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
+TEST_F(Documents, StayClosedWhenTheyWaitAndTheUserQuits)
+{
+    const XpString first = MakeJpegFile(m_folder);
+    const XpString second = MakeRawFile("b.PNX");
+    Start({});
+    WhenOpen([&](QDialog& message) {
+        Files().OpenFiles({ToQString(second)});
+        Press(message, "OK");
+    });
+    Files().OpenFiles({ToQString(first)});
+    m_controller->terminate();
+    EXPECT_FALSE(IsOpen(first));
+    QTest::qWait(300); // events that were on their way
+    EXPECT_FALSE(IsOpen(second));
+}
+
 TEST_F(Documents, OpenAfterThoseThatAreBeingOpened)
 {
     const XpString first = MakeJpegFile(m_folder);
@@ -458,6 +474,34 @@ TEST_F(Documents, OpenAfterThoseThatAreBeingOpened)
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, first);
     WaitFor([&] { return Files().GetChosen()->m_sourcePath == second; });
     EXPECT_TRUE(IsOpen(first));
+}
+
+TEST_F(Documents, AreLeftBeforeTheyAreRead)
+{
+    const XpString left = MakeJpegFile(m_folder);
+    const XpString chosen = MakeRawFile("b.PNX");
+    Start({ToQString(chosen), ToQString(left)});
+    const auto choose = [&](const std::function<void()>& meanwhile) {
+        WhenOpen([&](QDialog& message) { // a JPEG file has fewer settings
+            meanwhile();
+            Press(message, "OK");
+        });
+        Files().Choose(File(1));
+    };
+
+    choose([] { Files().Choose(File(0)); });
+    EXPECT_EQ(Files().GetChosen(), File(0));
+    EXPECT_EQ(BmDocumentController::current_doc()->GetSourcePath(), chosen);
+    EXPECT_FALSE(File(1)->m_bClosedBefore) << "was read";
+
+    choose([] { Files().Choose(File(1)); }); // a double click
+    EXPECT_EQ(BmDocumentController::current_doc()->GetSourcePath(), left);
+
+    Files().Choose(File(0));
+    File(1)->m_bClosedBefore = false;
+    choose([] { Files().Close(File(1)); });
+    EXPECT_FALSE(IsOpen(left));
+    EXPECT_EQ(BmDocumentController::current_doc()->GetSourcePath(), chosen);
 }
 
 // Its curves lie in the pixels afterwards: a second save must not apply them again.
