@@ -290,12 +290,11 @@ BcFolderLabels::Work BcFolderLabels::GetWork() const
         work.unseen.push_back(name);
     for (const Entry& entry : m_entries) {
         const BcKnownPicture& picture = entry.label.picture;
-        if (!entry.isFound)
+        if (!entry.isFound || !m_files.files.contains(picture.name))
             continue;
         if (entry.label.isRateDue)
             work.unrated.push_back(picture.name);
-        if (picture.content.pixels.IsEmpty() && m_files.files.contains(picture.name) &&
-            !m_contents.contains(picture.name))
+        if (picture.content.pixels.IsEmpty() && !m_contents.contains(picture.name))
             work.unread.push_back(picture.name);
     }
     return work;

@@ -1,6 +1,5 @@
 #include "BcLabelInfo.h"
 
-#include "BcPostProblemMessage.h"
 #include "XpPathText.h"
 
 #include <algorithm>
@@ -28,12 +27,20 @@ BcLabelInfo::Folder& BcLabelInfo::GetFolder(const XpString& path)
     return m_folders.try_emplace(name, name).first->second;
 }
 
-XpResult BcLabelInfo::Open(const XpString& path)
+std::vector<BcLabelInfo::Folder*> BcLabelInfo::GetFolders()
+{
+    std::vector<Folder*> folders;
+    const std::lock_guard lock(m_mutex);
+    for (auto& [path, folder] : m_folders)
+        folders.push_back(&folder);
+    return folders;
+}
+
+void BcLabelInfo::Open(const XpString& path)
 {
     Folder& folder = GetFolder(path);
-    const XpResult result = folder.Open();
+    folder.Open();
     Wake(folder); // its disk may be back, with clicks that waited for it
-    return result;
 }
 
 void BcLabelInfo::Follow(const XpString& path, const std::set<XpString>& names, const std::stop_token& stop)
@@ -115,55 +122,57 @@ void BcLabelInfo::LetGo(const XpString& path)
     Wake(folder);
 }
 
-// Who works on which folder
+// Who works when
 
 // Has all done that there is to do.
 void BcLabelInfo::Wake(Folder& folder)
 {
-    const std::lock_guard lock(m_mutex);
     SaveSoon(folder);
-    Request(&folder.findRequests, [this, &folder, stop = m_stop.get_token()] {
+    Request(&folder.findRequests, [this, &folder](const std::stop_token& stop) {
         folder.FindOut(stop);
-        const std::lock_guard lock(m_mutex);
         SaveSoon(folder);
     });
 }
 
-// With the lock held.
 void BcLabelInfo::SaveSoon(Folder& folder)
 {
     const bool hasClicks = folder.HasClicks();
     if (!hasClicks && !folder.Lock()->HasNews())
         return;
-    // Counted from the first click: whoever never pauses would otherwise never be saved.
-    const auto time = steady_clock::now() + (hasClicks ? clickDelay : newsDelay);
-    folder.saveTime = std::min(folder.saveTime.value_or(time), time);
-    Request(&folder.saveRequests, [this, &folder] { SaveInTime(folder); });
+    {
+        // Counted from the first click: whoever never pauses would otherwise never be saved.
+        const auto time = steady_clock::now() + (hasClicks ? clickDelay : newsDelay);
+        const std::lock_guard lock(m_mutex);
+        folder.saveTime = std::min(folder.saveTime.value_or(time), time);
+    }
+    Request(&folder.saveRequests, [this, &folder](const std::stop_token& stop) { SaveInTime(folder, stop); });
 }
 
-void BcLabelInfo::SaveInTime(Folder& folder)
+void BcLabelInfo::SaveInTime(Folder& folder, const std::stop_token& stop)
 {
     std::unique_lock lock(m_mutex);
-    while (folder.saveTime && !m_stop.stop_requested() && steady_clock::now() < *folder.saveTime)
+    while (folder.saveTime && !stop.stop_requested() && steady_clock::now() < *folder.saveTime)
         m_changed.wait_until(lock, steady_clock::time_point(*folder.saveTime));
     if (!folder.saveTime)
         return; // somebody else did
+    folder.saveTime.reset();
     lock.unlock();
-    (void)SaveFolder(folder);
+    (void)folder.Save();
 }
 
-// With the lock held. Has a thread do the work, once more if it is already at it.
-void BcLabelInfo::Request(int* requests, const std::function<void()>& work)
+// Has a thread do the work, once more if it is already at it.
+void BcLabelInfo::Request(int* requests, const Work& work)
 {
+    const std::lock_guard lock(m_mutex);
     m_changed.notify_all();
     if ((*requests)++ > 0)
         return;
     ++m_threadCount;
-    std::thread([this, requests, work] {
+    std::thread([this, requests, work, stop = m_stop.get_token()] {
         std::unique_lock lock(m_mutex);
         while (const int answered = *requests) {
             lock.unlock();
-            work();
+            work(stop);
             lock.lock();
             *requests -= answered;
         }
@@ -174,44 +183,26 @@ void BcLabelInfo::Request(int* requests, const std::function<void()>& work)
 
 // Saving
 
-XpResult BcLabelInfo::SaveFolder(Folder& folder)
+XpResult BcLabelInfo::SaveNow(Folder& folder)
 {
-    {
-        const std::lock_guard lock(m_mutex);
-        folder.saveTime.reset();
-    }
-    const XpResult result = folder.Save();
-    std::unique_lock lock(m_mutex);
-    const bool isTold = std::exchange(folder.isFailureTold, result != XpOK) || m_stop.stop_requested();
+    Wake(folder);
+    std::unique_lock lock(m_mutex); // what takes longer is found out the next time
+    m_changed.wait_for(lock, clickDelay, [&] { return folder.findRequests == 0; });
+    folder.saveTime.reset();
     lock.unlock();
-    if (result != XpOK && !isTold)
-        BcPostProblemMessage({{BC_PROBLEM_LABELS_NOT_SAVED, {}}});
-    return result;
+    return folder.Save();
 }
 
 XpResult BcLabelInfo::Save(const XpString& path)
 {
-    Folder& folder = GetFolder(path);
-    Wake(folder);
-    {
-        std::unique_lock lock(m_mutex); // the rest can be done the next time
-        m_changed.wait_for(lock, clickDelay, [&] { return folder.findRequests == 0; });
-    }
-    return SaveFolder(folder);
+    return SaveNow(GetFolder(path));
 }
 
 XpResult BcLabelInfo::Save()
 {
-    std::vector<XpString> paths;
-    {
-        const std::lock_guard lock(m_mutex);
-        for (auto& [path, folder] : m_folders)
-            if (folder.HasNews())
-                paths.push_back(path);
-    }
     XpResult result = XpOK;
-    for (const XpString& path : paths)
-        if (const XpResult saved = Save(path); saved != XpOK)
+    for (Folder* const folder : GetFolders())
+        if (const XpResult saved = folder->HasNews() ? SaveNow(*folder) : XpOK; saved != XpOK)
             result = saved;
     return result;
 }
@@ -219,10 +210,10 @@ XpResult BcLabelInfo::Save()
 // Saves all folders at once: a disk that hangs holds up no other.
 void BcLabelInfo::End()
 {
-    std::unique_lock lock(m_mutex);
     m_stop.request_stop();
-    for (auto& [path, folder] : m_folders)
-        SaveSoon(folder);
+    for (Folder* const folder : GetFolders())
+        SaveSoon(*folder);
+    std::unique_lock lock(m_mutex);
     m_changed.notify_all();
     m_changed.wait(lock, [this] { return m_threadCount == 0; });
 }
@@ -231,8 +222,8 @@ void BcLabelInfo::Close()
 {
     (void)Save();
     End(); // tests copy the process, without its threads
+    for (Folder* const folder : GetFolders())
+        folder->Forget();
     const std::lock_guard lock(m_mutex);
-    for (auto& [path, folder] : m_folders)
-        folder.Forget();
     m_stop = {};
 }

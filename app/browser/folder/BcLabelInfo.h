@@ -1,6 +1,6 @@
 #pragma once
 
-#include "BcLabelledFolder.h"
+#include "BcPictureFolder.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -34,8 +34,8 @@ public:
     BcLabelInfo& operator=(const BcLabelInfo&) = delete;
 
     // Reads the label file of a folder, and gives the marks to all pictures that are as they were. The others
-    // get theirs from Follow. XpErrIni without a file.
-    XpResult Open(const XpString& folder);
+    // get theirs from Follow.
+    void Open(const XpString& folder);
     // Gives the marks to their pictures again after the files with these names may have changed, come or
     // gone, or another program has written the label file. BF_NOTIFY_BROWSER_RATING_CHANGED tells each time
     // when more is known: first what a look at names, sizes and dates tells, then what is found by reading
@@ -78,31 +78,32 @@ public:
     void Close();
 
 private:
-    // None ever goes. At most two threads are at work for each: one finds out what belongs to the clicks, and
-    // one saves them in time, however long the other is held up by a picture.
-    struct Folder : BcLabelledFolder
+    // At most two threads are at work for each: one finds out what belongs to the clicks, and one saves them
+    // in time, however long the other is held up by a picture.
+    struct Folder : BcPictureFolder
     {
-        using BcLabelledFolder::BcLabelledFolder;
+        using BcPictureFolder::BcPictureFolder;
 
         std::optional<std::chrono::steady_clock::time_point> saveTime;
         int findRequests = 0; // not answered yet
         int saveRequests = 0;
-        bool isFailureTold = false;
     };
+    using Work = std::function<void(const std::stop_token& stop)>;
 
     BcLabelInfo() = default;
     ~BcLabelInfo() { End(); }
 
     Folder& GetFolder(const XpString& path);
+    std::vector<Folder*> GetFolders();
     void Wake(Folder& folder);
     void SaveSoon(Folder& folder);
-    void SaveInTime(Folder& folder);
-    XpResult SaveFolder(Folder& folder);
-    void Request(int* requests, const std::function<void()>& work);
+    void SaveInTime(Folder& folder, const std::stop_token& stop);
+    XpResult SaveNow(Folder& folder);
+    void Request(int* requests, const Work& work);
     void End();
 
-    std::mutex m_mutex; // guards what follows, and is taken before that of a folder's labels
-    std::map<XpString, Folder> m_folders;
+    std::mutex m_mutex;                   // guards what follows; nobody uses a folder while holding it
+    std::map<XpString, Folder> m_folders; // none ever goes
     int m_threadCount = 0;
     std::stop_source m_stop;
     std::condition_variable m_changed;

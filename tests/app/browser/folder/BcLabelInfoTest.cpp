@@ -199,8 +199,8 @@ TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
 {
     const ScratchFolder next;
     next.Write("1.JPG", "");
-    EXPECT_EQ(m_labels.Open(m_folder.GetPath()), XpErrIni);
-    EXPECT_EQ(m_labels.Open(next.GetPath() + "/"), XpErrIni);
+    m_labels.Open(m_folder.GetPath());
+    m_labels.Open(next.GetPath() + "/");
     GiveLabel(m_folder / "1.JPG", 5, 4);
     GiveLabel(next / "1.JPG", 1, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
@@ -210,7 +210,7 @@ TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
 
 TEST_F(LabelInfo, LeavesUntouchedFoldersAlone)
 {
-    (void)m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     GiveLabel(m_folder / "2.JPG", 0, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_FALSE(fs::exists(m_file.c_str()));
@@ -218,7 +218,7 @@ TEST_F(LabelInfo, LeavesUntouchedFoldersAlone)
 
 TEST_F(LabelInfo, KeepsWhatOthersWriteIntoTheFile)
 {
-    (void)m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     GiveLabel(m_folder / "1.JPG", 1, 0);
     m_folder.Write("QMXLabelInfo.xml",
                    "<plist><dict><key>Version</key><integer>7</integer>"
@@ -449,7 +449,7 @@ TEST_F(LabelInfo, GoOnWithThePictureInAnotherFile)
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
 {
     // Another program has given the colour meanwhile.
-    (void)m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     m_folder.Write("QMXLabelInfo.xml",
                    "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>1</integer>"
                    "<key>Color</key><integer>4</integer></dict></dict></plist>");
@@ -464,8 +464,8 @@ TEST_F(LabelInfo, TellOnceWhereADamagedFileIsKept)
     BfNotificationManager notifications;
     notifications.AddObserver(&log);
     m_folder.Write("QMXLabelInfo.xml", "<plist><dict><key>1.JPG</key>");
-    (void)m_labels.Open(m_folder.GetPath());
-    EXPECT_EQ(m_labels.Open(m_folder.GetPath()), XpErrIni);
+    m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     EXPECT_EQ(CountMessages(log), 1);
     notifications.Stop();
     GiveLabel(m_folder / "2.JPG", 2, 1);
@@ -509,7 +509,7 @@ TEST_F(LabelInfo, WaitForTheirOwnCard)
     Rename("card", "first");
 
     insert("second");
-    (void)m_labels.Open(m_folder / "card");
+    m_labels.Open(m_folder / "card");
     EXPECT_EQ(GetLabel(m_folder / "card/1.JPG"), -1);
     GiveLabel(m_folder / "card/2.JPG", 2, 0);
     EXPECT_NE(m_labels.Save(), XpOK) << "some still wait";
@@ -518,7 +518,7 @@ TEST_F(LabelInfo, WaitForTheirOwnCard)
 
     fs::remove((m_folder / "first/QMXLabelInfo.xml").c_str());
     insert("first");
-    (void)m_labels.Open(m_folder / "card");
+    m_labels.Open(m_folder / "card");
     EXPECT_EQ(GetLabel(m_folder / "card/1.JPG"), 50);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadLabel(m_folder / "card/1.JPG"), 50);
@@ -531,7 +531,7 @@ TEST_F(LabelInfo, AreTakenAwayWhenTheirCardComesBack)
     GiveLabel(m_folder / "a/b.JPG", 3, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     GiveLabel(m_folder / "a/b.JPG", 0, 0);
-    (void)m_labels.Open(m_folder / "a");
+    m_labels.Open(m_folder / "a");
     Rename("a", "out");
     EXPECT_NE(m_labels.Save(), XpOK);
     Rename("out", "a");
@@ -571,7 +571,7 @@ TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
 // The folder on which it was mounted is there all the time.
 TEST_F(LabelInfo, AreNotWrittenBelowACardThatIsOut)
 {
-    EXPECT_EQ(m_labels.Open(m_folder / "a"), XpErrIni);
+    m_labels.Open(m_folder / "a");
     GiveLabel(m_folder / "a/b.JPG", 3, 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     Rename("a", "out");
@@ -601,14 +601,12 @@ TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
 TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
 {
     const ScratchFolder disk("/dev/shm");
-    // Whoever opens the file waits until it is closed here.
-    const int file = open(disk.Write("QMXLabelInfo.xml", ""), O_RDWR);
-    std::signal(SIGIO, SIG_IGN);
-    ASSERT_EQ(fcntl(file, F_SETLEASE, F_WRLCK), 0);
-    GiveLabel(disk / "b.JPG", 3, 0);
-    GiveLabel(m_folder / "1.JPG", 5, 4);
-    EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
-    close(file);
+    {
+        const Hang hang(disk.Write("QMXLabelInfo.xml", ""));
+        GiveLabel(disk / "b.JPG", 3, 0);
+        GiveLabel(m_folder / "1.JPG", 5, 4);
+        EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
+    }
     EXPECT_EQ(m_labels.Save(), XpOK);
 }
 
@@ -725,7 +723,7 @@ TEST(LabelInfoThreads, EditsDuringSavesAndLoadsAreKept)
         });
         std::jthread loader([&] {
             while (!isDone)
-                (void)labels.Open(folder.GetPath());
+                labels.Open(folder.GetPath());
         });
         for (int i = 0; i < 300; ++i) {
             XpString name;

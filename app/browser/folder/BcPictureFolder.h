@@ -7,17 +7,18 @@
 #include <stop_token>
 
 // A folder of pictures with labels, on whichever disk is at its path now: how it is looked at, and how its
-// label file is read and written. Has no threads of its own.
+// label file is read and written. BF_NOTIFY_BROWSER_RATING_CHANGED tells when more is known.
 //
-// Any thread may call the methods. The first three only work on memory, all others on the disk. What they
-// find out is told by BF_NOTIFY_BROWSER_RATING_CHANGED.
-class BcLabelledFolder
+// Any thread may call the methods. There are two locks, and whoever needs both takes them in this order:
+// - that of the disk, while files are looked at or written. Nobody holds it while reading pictures: one may
+//   never answer, and the labels are saved all the same.
+// - that of the labels, only while they are used in memory: so the grid never waits for a disk.
+class BcPictureFolder
 {
 public:
-    explicit BcLabelledFolder(const XpString& path) : m_path(path) {}
+    explicit BcPictureFolder(const XpString& path) : m_path(path) {}
 
-    // The labels as they are known now, for one thread at a time: nobody may use a disk, or another lock,
-    // while this lives.
+    // The labels as they are known now, with their lock.
     class Labels
     {
     public:
@@ -28,20 +29,20 @@ public:
         const std::lock_guard<std::mutex> m_lock;
         BcFolderLabels& m_labels;
     };
-    Labels Lock() { return {m_mutex, m_disk.labels}; }
-    // That aren't saved yet, on this disk or on others that were here.
+    Labels Lock() { return {m_labelMutex, m_disk.labels}; }
+    // Of the user, not saved yet, on this disk or on others that were here.
     bool HasClicks();
-    bool HasNews(); // all that the label file doesn't say yet
+    // All that the label files don't say yet.
+    bool HasNews();
 
     // As BcLabelInfo says.
-    XpResult Open();
+    void Open();
     void Follow(const std::set<XpString>& names, const std::stop_token& stop);
     void Confirm(const XpString& name);
     void LetGo(const XpString& name);
     std::optional<xpint8u> ReadStars(const XpString& name);
 
-    // Finds out all that belongs to the clicks, and writes stars into the pictures that have a place for
-    // them. A picture that can't be read for long holds up nobody else.
+    // Finds out what belongs to the clicks, and writes stars into the pictures that have a place for them.
     void FindOut(const std::stop_token& stop);
     // Writes what is known now. Fails only when a click isn't saved: all else can be found out again.
     XpResult Save();
@@ -61,8 +62,7 @@ private:
     bool IsHere(const Disk& disk, const XpString& identity) const;
     bool CheckDisk();
     std::optional<XpFileFacts> GetFacts(const XpString& name) const;
-    XpResult ReadFolder();
-    XpResult ReadLabels();
+    void ReadLabels();
     XpResult WriteLabels();
     void LookAtFiles(const std::set<XpString>& names, bool isComplete);
     void Locate();
@@ -71,12 +71,11 @@ private:
 
     const XpString m_path;
 
-    // Held while the disk is used for a moment, and taken before the other one. Only its holder changes what
-    // is known of the disk and its files.
-    std::mutex m_diskMutex;
-    std::mutex m_mutex; // guards all labels
+    std::mutex m_diskMutex; // only its holder changes what is known of the disk and its files
+    std::mutex m_labelMutex;
     Disk m_disk;
-    std::list<Disk> m_elsewhere; // with clicks that wait for their disk
-    bool m_isDamageTold = false;
+    std::list<Disk> m_elsewhere;     // with clicks that wait for their disk
+    bool m_isFailureTold = false;    // to the user, as the next ones
+    bool m_isDamageTold = false;     // of the label file
     bool m_isProtectionTold = false; // of pictures that can't hold their stars
 };

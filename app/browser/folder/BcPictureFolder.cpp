@@ -1,4 +1,4 @@
-#include "BcLabelledFolder.h"
+#include "BcPictureFolder.h"
 
 #include "BcPostProblemMessage.h"
 #include "BfNotificationManager.h"
@@ -44,22 +44,22 @@ std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, con
 
 } // namespace
 
-bool BcLabelledFolder::HasClicks()
+bool BcPictureFolder::HasClicks()
 {
-    const std::lock_guard lock(m_mutex);
+    const std::lock_guard lock(m_labelMutex);
     return m_disk.labels.HasClicks() || !m_elsewhere.empty();
 }
 
-bool BcLabelledFolder::HasNews()
+bool BcPictureFolder::HasNews()
 {
-    const std::lock_guard lock(m_mutex);
+    const std::lock_guard lock(m_labelMutex);
     return m_disk.labels.HasNews(true) || !m_elsewhere.empty();
 }
 
 // Looking at the disk. All this with its lock held
 
 // Some volumes don't tell folders from each other, and others number them anew. Then the pictures tell.
-bool BcLabelledFolder::IsHere(const Disk& disk, const XpString& identity) const
+bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
 {
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
@@ -74,9 +74,9 @@ bool BcLabelledFolder::IsHere(const Disk& disk, const XpString& identity) const
     return false;
 }
 
-// False when there is none. Memory cards have the same folders and names: what was clicked on one that isn't
-// here waits for it.
-bool BcLabelledFolder::CheckDisk()
+// Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have
+// the same folders and names: what was clicked on one that isn't here waits for it.
+bool BcPictureFolder::CheckDisk()
 {
     const XpString identity = XpGetFolderIdentity(m_path);
     if (identity.IsEmpty())
@@ -84,7 +84,7 @@ bool BcLabelledFolder::CheckDisk()
     if (!IsHere(m_disk, identity)) {
         const auto known =
             std::ranges::find_if(m_elsewhere, [&](const Disk& disk) { return IsHere(disk, identity); });
-        const std::lock_guard lock(m_mutex);
+        const std::lock_guard lock(m_labelMutex);
         Disk here;
         if (known != m_elsewhere.end()) {
             here = std::move(*known);
@@ -97,10 +97,12 @@ bool BcLabelledFolder::CheckDisk()
     if (!(m_disk.identity == identity))
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
     m_disk.identity = identity;
+    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
+        ReadLabels();
     return true;
 }
 
-std::optional<XpFileFacts> BcLabelledFolder::GetFacts(const XpString& name) const
+std::optional<XpFileFacts> BcPictureFolder::GetFacts(const XpString& name) const
 {
     std::optional<XpFileFacts> file = XpGetFileFacts(XpJoinPath(m_path, name));
     if (file && !m_disk.hasNumbers)
@@ -108,16 +110,7 @@ std::optional<XpFileFacts> BcLabelledFolder::GetFacts(const XpString& name) cons
     return file;
 }
 
-XpResult BcLabelledFolder::ReadFolder()
-{
-    if (!CheckDisk())
-        return XpErrIni;
-    const XpResult result = ReadLabels();
-    LookAtFiles({}, false);
-    return result == XpOK ? XpOK : XpErrIni;
-}
-
-XpResult BcLabelledFolder::ReadLabels()
+void BcPictureFolder::ReadLabels()
 {
     BcLabelFile file(m_path);
     m_disk.fileState = XpGetFileState(file.GetPath());
@@ -129,11 +122,11 @@ XpResult BcLabelledFolder::ReadLabels()
                                               file.GetPath())));
     const std::vector<BcLabel> labels = file.GetLabels();
     Lock()->Load(labels);
-    return result;
+    Locate();
 }
 
 // At all files that are new or may have changed; or only at those with marks, which is quicker.
-void BcLabelledFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool isComplete)
+void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool isComplete)
 {
     const std::set<XpString> marked = Lock()->GetNames();
     std::set<XpString> names = marked;
@@ -175,28 +168,25 @@ void BcLabelledFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, boo
 }
 
 // Gives the marks to the pictures that are known now. Needs no disk.
-void BcLabelledFolder::Locate()
+void BcPictureFolder::Locate()
 {
     const bool isNew = Lock()->Locate();
     if (isNew)
         BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
-XpResult BcLabelledFolder::Open()
+void BcPictureFolder::Open()
 {
     const std::lock_guard disk(m_diskMutex);
-    return ReadFolder();
+    if (CheckDisk())
+        LookAtFiles({}, false);
 }
 
-void BcLabelledFolder::Follow(const std::set<XpString>& names, const std::stop_token& stop)
+void BcPictureFolder::Follow(const std::set<XpString>& names, const std::stop_token& stop)
 {
     {
         const std::lock_guard disk(m_diskMutex);
-        if (!CheckDisk())
-            return;
-        if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
-            (void)ReadLabels();
-        if (Lock()->IsEmpty())
+        if (!CheckDisk() || Lock()->IsEmpty())
             return; // most folders have none
         LookAtFiles(names, true);
     }
@@ -209,11 +199,11 @@ void BcLabelledFolder::Follow(const std::set<XpString>& names, const std::stop_t
 
 // What the program does
 
-void BcLabelledFolder::Confirm(const XpString& name)
+void BcPictureFolder::Confirm(const XpString& name)
 {
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
-        (void)ReadFolder();
+        (void)CheckDisk();
     if (Lock()->IsEmpty())
         return;
     const std::optional<XpFileFacts> file = GetFacts(name);
@@ -223,11 +213,11 @@ void BcLabelledFolder::Confirm(const XpString& name)
     Locate();
 }
 
-void BcLabelledFolder::LetGo(const XpString& name)
+void BcPictureFolder::LetGo(const XpString& name)
 {
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
-        (void)ReadFolder();
+        (void)CheckDisk();
     Lock()->LetGo(name);
     Locate();
 }
@@ -235,7 +225,7 @@ void BcLabelledFolder::LetGo(const XpString& name)
 // Reading pictures and writing into them
 
 // For a moment, so that all hear soon what is found. Returns how many are known now.
-size_t BcLabelledFolder::ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop)
+size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop)
 {
     const steady_clock::time_point end = steady_clock::now() + std::chrono::milliseconds(300);
     const std::map<XpString, XpFileFacts> files = Lock()->GetFiles().files;
@@ -257,7 +247,7 @@ size_t BcLabelledFolder::ReadPictures(const std::vector<XpString>& names, const 
     return count;
 }
 
-std::optional<xpint8u> BcLabelledFolder::ReadStars(const XpString& name)
+std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name)
 {
     const XpString path = XpJoinPath(m_path, name);
     const std::optional<uint32_t> stored = ReadStoredStars(XpImageIo::CreateByPathname(path), path);
@@ -267,18 +257,19 @@ std::optional<xpint8u> BcLabelledFolder::ReadStars(const XpString& name)
     return xpint8u(std::min(label && label->isRateDue ? uint32_t(label->rate) : *stored, 5U));
 }
 
-void BcLabelledFolder::WriteStars(const XpString& name)
+void BcPictureFolder::WriteStars(const XpString& name)
 {
     const XpString path = XpJoinPath(m_path, name);
+    const std::optional<BcLabel> before = Lock()->Find(name);
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
     const std::optional<uint32_t> stored = ReadStoredStars(codec, path); // which may take long
 
     const std::lock_guard disk(m_diskMutex);
     const std::optional<XpFileFacts> file = GetFacts(name);
     const std::optional<BcLabel> label = Lock()->Find(name);
-    if (!label || !label->isRateDue)
+    if (!before || !label || !label->isRateDue)
         return;
-    if (!file || !file->IsUntouchedSince(label->picture.file)) // or another picture
+    if (!file || !file->IsUntouchedSince(before->picture.file)) // or another picture
         return LookAtFiles({name}, true);
     const bool isToWrite = stored && *stored != uint32_t(label->rate);
     const bool isWritten = isToWrite && codec->SetRating(path, uint32_t(label->rate)) == XpOK;
@@ -289,7 +280,7 @@ void BcLabelledFolder::WriteStars(const XpString& name)
     Lock()->SetRateWritten(name, label->rate, written);
 }
 
-void BcLabelledFolder::FindOut(const std::stop_token& stop)
+void BcPictureFolder::FindOut(const std::stop_token& stop)
 {
     BcFolderLabels::Work before;
     while (!stop.stop_requested()) {
@@ -298,16 +289,16 @@ void BcLabelledFolder::FindOut(const std::stop_token& stop)
             return; // there is none, or none that can be done
         {
             const std::lock_guard disk(m_diskMutex);
-            if (m_disk.identity.IsEmpty())
-                (void)ReadFolder();
             if (!CheckDisk())
                 return;
             if (!work.unseen.empty())
                 LookAtFiles({work.unseen.begin(), work.unseen.end()}, true);
         }
-        for (const XpString& name : work.unrated)
+        const auto writeStars = [&](size_t i) {
             if (!stop.stop_requested())
-                WriteStars(name);
+                WriteStars(work.unrated[i]);
+        };
+        XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
         (void)ReadPictures(work.unread, stop);
         before = work;
     }
@@ -315,18 +306,23 @@ void BcLabelledFolder::FindOut(const std::stop_token& stop)
 
 // Saving
 
-XpResult BcLabelledFolder::Save()
+XpResult BcPictureFolder::Save()
 {
     const std::lock_guard disk(m_diskMutex);
     const XpFolderHold hold(m_path);
-    const XpResult result = CheckDisk() ? WriteLabels() : XpErrFilePathNotFound;
-    if (result != XpOK && Lock()->HasClicks())
-        return result;
-    return m_elsewhere.empty() ? XpOK : XpErrFilePathNotFound;
+    XpResult result = CheckDisk() ? WriteLabels() : XpErrFilePathNotFound;
+    if (!HasClicks())
+        result = XpOK; // all else can be found out again
+    else if (result == XpOK && !m_elsewhere.empty())
+        result = XpErrFilePathNotFound;
+    const bool isTold = std::exchange(m_isFailureTold, result != XpOK);
+    if (result != XpOK && !isTold)
+        BcPostProblemMessage({{BC_PROBLEM_LABELS_NOT_SAVED, {}}});
+    return result;
 }
 
 // Puts what is new into what the file holds now.
-XpResult BcLabelledFolder::WriteLabels()
+XpResult BcPictureFolder::WriteLabels()
 {
     if (!Lock()->HasNews(true))
         return XpOK;
@@ -354,10 +350,10 @@ XpResult BcLabelledFolder::WriteLabels()
     return result;
 }
 
-void BcLabelledFolder::Forget()
+void BcPictureFolder::Forget()
 {
     const std::lock_guard disk(m_diskMutex);
-    const std::lock_guard lock(m_mutex);
+    const std::lock_guard lock(m_labelMutex);
     m_disk = {};
     m_elsewhere.clear();
 }
