@@ -78,7 +78,6 @@ private:
         bool isExpected = false;   // at its name, from elsewhere
         Clicks clicks{};           // that aren't in the label file yet
         bool isBeingSaved = false; // with all clicks
-        bool isDropped = false;    // to make room for others
 
         void Take(const Clicks& later);
     };
@@ -89,6 +88,7 @@ private:
 
     template <class Condition>
     void Erase(Condition condition);
+    void Click(const XpString& name, const Clicks& later);
     void Expect(Entry entry);
     void FindPictures();
     void TakeClicks();

@@ -94,6 +94,7 @@ BcKnownPicture ReadPicture(const XpString& key, const XpIniDict& entry)
     (pixels.Find('-') >= 0 ? picture.content.pixels : picture.content.formerPixels) = pixels;
     picture.content.taken = ReadText(entry, "Taken");
     picture.content.frame = ReadText(entry, "Frame");
+    // As earlier versions told raw files, whose pixels nobody edits, from others taken in that second.
     picture.content.isFinal = !pixels.IsEmpty() && picture.content.frame == pixels;
     if (picture.content.isFinal)
         picture.content.frame = "";
@@ -120,11 +121,6 @@ void WritePicture(XpIniDict& entry, const BcKnownPicture& picture)
     WriteText(entry, "Frame", content.isFinal ? pixels : content.frame);
     WriteUnlessZero(entry, "Seen", picture.seen);
     WriteUnlessZero(entry, "Missing", picture.missing);
-}
-
-void Tell(const char* message, const XpString& path)
-{
-    BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(BfFormatString(message, path)));
 }
 
 XpString FindFreeKey(const XpIniDict& entries, const XpString& name)
@@ -247,6 +243,6 @@ XpResult BcLabelFile::MakeRoom(std::vector<BcLabel>* labels)
         return result;
     for (BcLabel* const label : missing)
         label->key = "";
-    Tell("Errors/File/LabelsFull", path);
+    BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(BfFormatString("Errors/File/LabelsFull", path)));
     return XpOK;
 }
