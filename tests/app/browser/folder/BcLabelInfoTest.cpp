@@ -649,6 +649,7 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
     };
     int count = 0;
     for (int round = 0; round < 10; ++round) {
+        const XpString before = XpGetFileState(m_file);
         ChildProcess program([&] {
             for (int i = count;; ++i) {
                 GiveLabel(m_folder / name(i), 5, 7);
@@ -656,7 +657,8 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
             }
             return 0;
         });
-        std::this_thread::sleep_for(std::chrono::milliseconds(20 + round));
+        EXPECT_TRUE(WaitFor([&] { return !(XpGetFileState(m_file) == before); }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(round));
         program.Kill();
         for (int i = 0; i < count; ++i)
             ASSERT_EQ(ReadLabel(m_folder / name(i)), 57) << i;
@@ -664,7 +666,7 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
             ++count;
         m_labels.Close();
     }
-    EXPECT_GT(count, 0);
+    EXPECT_GE(count, 10);
 }
 
 TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
