@@ -31,7 +31,7 @@ void BcFolderLabels::Entry::Take(const Clicks& later)
 {
     clicks.Add(later);
     later.PutInto(&label.rate, &label.color);
-    label.isRateDue |= later.rate.has_value();
+    label.picture.isRateDue |= later.rate.has_value();
     isBeingSaved = false;
 }
 
@@ -52,7 +52,7 @@ std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
     if (!GetMarks(name, &label.rate, &label.color))
         return {};
     const auto clicks = m_clicks.find(name);
-    label.isRateDue |= clicks != m_clicks.end() && clicks->second.rate;
+    label.picture.isRateDue |= clicks != m_clicks.end() && clicks->second.rate;
     return label;
 }
 
@@ -126,9 +126,9 @@ void BcFolderLabels::Expect(Entry entry)
         m_entries.push_back(std::move(entry));
         return;
     }
-    former->Take(entry.clicks);
     if (!(picture.file == XpFileFacts()))
         former->label.picture = picture;
+    former->Take(entry.clicks);
     former->isExpected = true;
 }
 
@@ -293,7 +293,7 @@ BcFolderLabels::Work BcFolderLabels::GetWork() const
         const BcKnownPicture& picture = entry.label.picture;
         if (!entry.isFound || !m_files.files.contains(picture.name))
             continue;
-        if (entry.label.isRateDue)
+        if (entry.label.picture.isRateDue)
             work.unrated.push_back(picture.name);
         if (picture.content.pixels.IsEmpty() && !m_contents.contains(picture.name))
             work.unread.push_back(picture.name);
@@ -309,7 +309,7 @@ void BcFolderLabels::SetRateWritten(const XpString& name, xpint32 rate,
         return;
     BcLabel& label = m_entries[found->second].label;
     if (label.rate == rate)
-        label.isRateDue = false;
+        label.picture.isRateDue = false;
     if (!file)
         return;
     m_files.Add(name, *file, &m_files);
@@ -376,7 +376,7 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
     // No entry is made only to say that there are no marks.
     Erase([](const Entry& entry) {
         const BcLabel& label = entry.label;
-        return label.key.IsEmpty() && !label.rate && !label.color && !label.isRateDue;
+        return label.key.IsEmpty() && !label.rate && !label.color && !label.picture.isRateDue;
     });
     std::vector<BcLabel> labels;
     for (Entry& entry : m_entries) {

@@ -254,7 +254,7 @@ std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name)
     if (!stored)
         return {};
     const std::optional<BcLabel> label = Lock()->Find(name);
-    return xpint8u(std::min(label && label->isRateDue ? uint32_t(label->rate) : *stored, 5U));
+    return xpint8u(std::min(label && label->picture.isRateDue ? uint32_t(label->rate) : *stored, 5U));
 }
 
 void BcPictureFolder::WriteStars(const XpString& name)
@@ -267,7 +267,7 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const std::lock_guard disk(m_diskMutex);
     const std::optional<XpFileFacts> file = GetFacts(name);
     const std::optional<BcLabel> label = Lock()->Find(name);
-    if (!before || !label || !label->isRateDue)
+    if (!before || !label || !label->picture.isRateDue)
         return;
     if (!file || !file->IsUntouchedSince(before->picture.file)) // or another picture
         return LookAtFiles({name}, true);

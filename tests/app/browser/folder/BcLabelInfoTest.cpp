@@ -8,6 +8,7 @@
 #include "RawFile.h"
 #include "ScratchFolder.h"
 #include "WaitFor.h"
+#include "XpImageIo.h"
 
 #include <gtest/gtest.h>
 
@@ -37,10 +38,13 @@ std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
     return {jpeg.begin(), jpeg.end()};
 }
 
+// With a place for stars.
 std::string MakeRaw(bool hasNewSettings, int height = 48)
 {
+    constexpr uint16_t tagRating = 0x2002;
     RawFile file(MakeVariedOptions(64, height));
     file.MakeRewritable();
+    file.makerNote.Set(tagRating, TagType::Long, {0});
     if (hasNewSettings)
         for (const char* name : {"A", "B"})
             file.AddVersion(name, "2024:09:21 17:42:08");
@@ -628,6 +632,24 @@ TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
     GiveLabel(disk / "2.JPG", 3, 0);
     EXPECT_EQ(m_labels.Save(), XpOK) << "as at the end of the program";
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
+// They were saved before that, as on a slow disk.
+TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
+{
+    const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
+    m_folder.Write("QMXLabelInfo.xml",
+                   "<plist><dict><key>1.PNX</key><dict><key>Rate</key><integer>5</integer>"
+                   "<key>RateDue</key><integer>1</integer></dict></dict></plist>");
+    EXPECT_EQ(ReadLabel(path), 50);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    uint32_t stars = 0;
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 5U);
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->SetRating(path, 2), XpOK); // by another program
+    (void)ReadLabel(path);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(m_labels.ReadStars(path), 2);
 }
 
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)
