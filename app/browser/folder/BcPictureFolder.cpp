@@ -58,11 +58,14 @@ bool BcPictureFolder::HasNews()
 
 // Looking at the disk. All this with its lock held
 
-// Some volumes don't tell folders from each other, and others number them anew. Then the pictures tell.
+// Some volumes don't tell folders from each other, and others number them anew. Then the label file tells, or
+// the pictures do.
 bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
 {
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
+        return true;
+    if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
         return true;
     for (int count = 0; const auto& [name, known] : disk.labels.GetFiles().files) {
         const std::optional<XpFileFacts> file = GetFacts(name);
@@ -150,6 +153,7 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
 
     const BcFolderFiles* const before = m_disk.lastLook ? &*m_disk.lastLook : nullptr;
     BcFolderFiles files;
+    files.lastArrival = Lock()->GetLastSeen(); // what comes later is new, whatever the volume tells
     files.isComplete = isComplete;
     for (size_t i = 0; i < unseen.size(); ++i)
         if (seen[i])
