@@ -5,10 +5,10 @@
 
 namespace {
 
-bool IsSamePicture(const BcKnownPicture& a, const BcKnownPicture& b)
+// The numbers of deleted files are given to new ones.
+bool IsSameFile(const XpFileFacts& a, const XpFileFacts& b)
 {
-    const bool isSameFile = a.file.number && a.file.number == b.file.number && a.file.born == b.file.born;
-    return isSameFile || (!a.content.pixels.IsEmpty() && a.content == b.content);
+    return a.number && a.number == b.number && a.born == b.born && (a.born || a.IsUntouchedSince(b));
 }
 
 } // namespace
@@ -42,6 +42,14 @@ std::set<XpString> BcFolderLabels::GetNames() const
         if (!entry.label.picture.missing)
             names.insert(entry.label.picture.name);
     return names;
+}
+
+int64_t BcFolderLabels::GetLastSeen() const
+{
+    int64_t seen = 0;
+    for (const Entry& entry : m_entries)
+        seen = std::max(seen, entry.label.picture.seen);
+    return seen;
 }
 
 std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
@@ -119,8 +127,11 @@ void BcFolderLabels::Expect(Entry entry)
     const auto former = std::ranges::find_if(m_entries, [&](const Entry& other) {
         const BcKnownPicture& known = other.label.picture;
         const bool hasOnlyName = known.file == XpFileFacts() && known.name == picture.name;
-        // Of two equal pictures, each expects its own file.
-        return hasOnlyName || (!other.isFound && !other.isExpected && IsSamePicture(known, picture));
+        // What comes was here before. What is here may be a copy of that.
+        const bool isBack =
+            entry.isExpected && !known.content.pixels.IsEmpty() && known.content == picture.content;
+        return hasOnlyName ||
+               (!other.isFound && !other.isExpected && (isBack || IsSameFile(known.file, picture.file)));
     });
     if (former == m_entries.end()) {
         m_entries.push_back(std::move(entry));
@@ -129,7 +140,7 @@ void BcFolderLabels::Expect(Entry entry)
     former->Take(entry.clicks);
     if (!(picture.file == XpFileFacts()))
         former->label.picture = picture;
-    former->isExpected = true;
+    former->isExpected |= entry.isExpected;
 }
 
 void BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)

@@ -102,11 +102,15 @@ BcLabelInfo::Folder& BcLabelInfo::LockFolder(const XpString& path, std::unique_l
 
 // Looking at the disk. All this with its lock held
 
-// Some volumes don't tell folders from each other, and others number them anew. Then the pictures tell.
+// Some volumes don't tell folders from each other, and others number them anew. Then the label file tells, or
+// the pictures do.
 bool BcLabelInfo::IsHere(const Folder& folder, const Content& content, const XpString& identity)
 {
     constexpr int enoughToTell = 5;
     if (content.identity.IsEmpty() || content.identity == identity)
+        return true;
+    if (!content.fileState.IsEmpty() &&
+        content.fileState == XpGetFileState(BcLabelFile(folder.path).GetPath()))
         return true;
     for (int count = 0; const auto& [name, known] : content.labels.GetFiles().files) {
         const std::optional<XpFileFacts> file = XpGetFileFacts(XpJoinPath(folder.path, name));
@@ -169,10 +173,13 @@ void BcLabelInfo::LookAtFiles(Folder* folder, const std::set<XpString>& mayHaveC
 {
     Content& content = folder->content;
     const BcFolderFiles& known = content.labels.GetFiles();
+    BcFolderFiles files;
     std::set<XpString> marked;
     {
         const std::lock_guard lock(m_mutex);
         marked = content.labels.GetNames();
+        files.lastArrival =
+            content.labels.GetLastSeen(); // what comes later is new, whatever the volume tells
     }
     std::set<XpString> names = marked;
     if (isComplete) {
@@ -195,7 +202,6 @@ void BcLabelInfo::LookAtFiles(Folder* folder, const std::set<XpString>& mayHaveC
     });
 
     const BcFolderFiles* const before = content.lastLook ? &*content.lastLook : nullptr;
-    BcFolderFiles files;
     files.isComplete = isComplete;
     for (const XpString& name : names)
         if (const auto file = seen.find(name); file != seen.end())

@@ -16,6 +16,8 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <iterator>
+#include <sstream>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
@@ -48,13 +50,14 @@ std::string MakeRaw(bool hasNewSettings, int height = 48)
     return {bytes.begin(), bytes.end()};
 }
 
-// The program on a real disk, told of changes as by the grid.
+// The program on real disks, told of changes as by the grid.
 class RealWorld : public PictureWorld
 {
 public:
-    explicit RealWorld(BcLabelInfo& labels) : m_labels(labels)
+    RealWorld(BcLabelInfo& labels, const std::vector<std::string>& volumes)
+        : m_labels(labels), m_volumes(volumes)
     {
-        fs::create_directory((m_folder / "out").c_str());
+        UseNextVolume();
     }
     ~RealWorld() override { m_labels.Close(); }
 
@@ -88,20 +91,32 @@ public:
         fs::remove(GetPath(name));
         Wait({name});
     }
-    void MountAnew() override {}
-    bool KeepsBirths() const override { return true; }
-    bool KeepsNumbers() const override { return true; }
+    void CopyFolder() override
+    {
+        const std::unique_ptr<ScratchFolder> former = std::move(m_folder);
+        UseNextVolume();
+        for (const fs::directory_entry& entry : fs::directory_iterator(former->GetPath().c_str())) {
+            if (!entry.is_regular_file())
+                continue;
+            const std::string name = entry.path().filename();
+            fs::copy(entry.path(), GetPath(name));
+            fs::last_write_time(GetPath(name), entry.last_write_time());
+            Wait({name});
+        }
+    }
+    bool KeepsBirths() const override { return m_probe.born; }
+    bool KeepsNumbers() const override { return XpKeepsFileNumbers(m_folder->GetPath()); }
 
     void Look() override
     {
-        m_labels.Follow(m_folder.GetPath(), std::exchange(m_changed, {}));
+        m_labels.Follow(m_folder->GetPath(), std::exchange(m_changed, {}));
         Wait({});
     }
     void Restart() override { m_labels.Close(); }
     void Mark(const std::string& name, int stars) override
     {
         m_labels.SetRate(GetPath(name).c_str(), xpint8u(stars));
-        EXPECT_EQ(m_labels.Save(m_folder.GetPath()), XpOK);
+        EXPECT_EQ(m_labels.Save(m_folder->GetPath()), XpOK);
         Wait({});
     }
     int GetStars(const std::string& name) override
@@ -110,14 +125,20 @@ public:
     }
 
 private:
+    void UseNextVolume()
+    {
+        m_folder = std::make_unique<ScratchFolder>(m_volumes[m_volumeCount++ % m_volumes.size()].c_str());
+        m_probe = XpGetFileFacts(m_folder->Write("out/probe", "")).value_or(XpFileFacts());
+    }
     // Longer than the clock of the disk needs from one time to the next.
     void Wait(const std::set<std::string>& changed)
     {
         for (const std::string& name : changed)
             m_changed.insert(name.c_str());
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        const bool isCoarse = m_probe.written % 10'000'000 == 0;
+        std::this_thread::sleep_for(std::chrono::milliseconds(isCoarse ? 2100 : 5));
     }
-    fs::path GetPath(const std::string& name) const { return (m_folder / name.c_str()).c_str(); }
+    fs::path GetPath(const std::string& name) const { return (*m_folder / name.c_str()).c_str(); }
     static std::string Encode(const Shot& shot)
     {
         if (shot.IsRaw()) {
@@ -148,8 +169,11 @@ private:
         return {bytes.begin(), bytes.end()};
     }
 
-    const ScratchFolder m_folder;
     BcLabelInfo& m_labels;
+    const std::vector<std::string> m_volumes;
+    size_t m_volumeCount = 0; // so far
+    std::unique_ptr<ScratchFolder> m_folder;
+    XpFileFacts m_probe; // of a file on its volume
     std::set<XpString> m_changed;
 };
 
@@ -344,10 +368,16 @@ TEST_F(LabelInfo, KeepWhatIsNotClickedInAPictureThatIsNotFoundYet)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 22);
 }
 
+// LABEL_VOLUMES="/media/card /mnt/share" LABEL_SEED=100 tries others.
 TEST(LabelInfoOnDisk, StayWithTheirPicturesWhateverAPhotographerDoes)
 {
-    for (unsigned seed = 1; seed <= 12; ++seed) {
-        RealWorld world(BcLabelInfo::GetInstance());
+    const char* const folders = std::getenv("LABEL_VOLUMES");
+    const char* const first = std::getenv("LABEL_SEED");
+    std::istringstream text(folders ? folders : "/tmp /dev/shm");
+    const std::vector<std::string> volumes(std::istream_iterator<std::string>(text), {});
+    const unsigned start = first ? unsigned(std::atoi(first)) : 1;
+    for (unsigned seed = start; seed < start + 12; ++seed) {
+        RealWorld world(BcLabelInfo::GetInstance(), volumes);
         EXPECT_EQ(Photographer(world, seed).Work(8), "") << "seed " << seed;
     }
 }
@@ -367,6 +397,22 @@ TEST_F(LabelInfo, WaitUntilTheirPictureComesBack)
     Rename("a/1.JPG", "4.JPG");
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 14);
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 50);
+}
+
+TEST_F(LabelInfo, OfAMissingPictureDoNotGoOnWithItsCopy)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
+    fs::copy((m_folder / "1.JPG").c_str(), (m_folder / "4.JPG").c_str());
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+    Rename("1.JPG", "a/1.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+    GiveLabel(m_folder / "4.JPG", 2, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    Rename("a/1.JPG", "5.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "5.JPG"), 50);
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 20);
 }
 
 // They knew a picture by fewer of its pixels, and kept the entry of a missing one under these.

@@ -51,18 +51,23 @@ void Photographer::FillFolder()
     }
 }
 
-// A picture whose equal was touched may be taken for it. One with new pixels, or in a new file that doesn't
-// say when it was taken, is known by nothing but its place.
+// A picture whose equal was touched may be taken for it. One with new pixels, or in a new file that isn't the
+// only one taken at its time, is known by nothing but its place.
 bool Photographer::MayTouch(const std::string& name) const
 {
     const Picture& picture = m_pictures.at(name);
     const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
-    const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels);
+    const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels ||
+                                                 HasEditedCopy(name, picture.shot));
     if (!KnowsFiles() && (picture.isNewFile || HasTwin(name)))
+        return false;
+    // Without births, one with another name and date is taken for a new file.
+    if (!m_world.KeepsBirths() && picture.isTouched)
         return false;
     // Its burst may share the birth, but not the time of writing.
     const bool isLikeItsBurst = picture.isChangedInPlace && !m_world.KeepsNumbers();
-    return !isPainted && !isUnknown && !isLikeItsBurst && !HasTouchedTwin(name, picture.shot);
+    return !picture.isLeftBehind && !isPainted && !isUnknown && !isLikeItsBurst &&
+           !HasTouchedTwin(name, picture.shot);
 }
 
 bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) const
@@ -70,6 +75,14 @@ bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) con
     return std::ranges::any_of(m_pictures, [&](const auto& other) {
         return other.first != name && other.second.isTouched &&
                (other.second.shot.IsTwinOf(shot) || other.second.before.IsTwinOf(shot));
+    });
+}
+
+bool Photographer::HasEditedCopy(const std::string& name, const Shot& shot) const
+{
+    return std::ranges::any_of(m_pictures, [&](const auto& other) {
+        return other.first != name && other.second.shot.moment == shot.moment &&
+               other.second.shot.frame == shot.frame;
     });
 }
 
@@ -136,7 +149,7 @@ void Photographer::DoSomething()
         return;
     Picture& picture = m_pictures[name];
     const std::string extension = GetExtension(name);
-    switch (Roll(14)) {
+    switch (Roll(13)) {
     case 0:
     case 1:
         return Move(name, ChooseNameForMoved(extension));
@@ -180,7 +193,7 @@ void Photographer::DoSomething()
                                                                : ChooseNameForNewFile(GetExtension(gone));
         if (isMoved) {
             Move(gone, target);
-            m_pictures[target].isNewFile = !m_world.KeepsBirths();
+            m_pictures[target].isNewFile = !isToldFromOthers;
             return;
         }
         Note(gone + " comes back as a copy " + target);
@@ -251,9 +264,21 @@ void Photographer::DoSomething()
         return;
     }
     default:
-        Note("mounted anew");
-        return m_world.MountAnew();
+        return;
     }
+}
+
+// There, what was in the folder all along looks as if it had just come back.
+void Photographer::CopyFolder()
+{
+    for (const auto& [name, picture] : m_pictures)
+        if (!IsOutside(name) && HasTwinOutside(name, picture.shot))
+            return;
+    Note("the folder is copied");
+    for (auto& [name, picture] : m_pictures)
+        picture.isLeftBehind |= IsOutside(name);
+    m_world.CopyFolder();
+    m_world.Look();
 }
 
 std::string Photographer::Check()
@@ -289,6 +314,8 @@ std::string Photographer::Work(int looks)
             m_world.Mark(name, stars);
             m_pictures[name].stars = stars;
         }
+        if (Roll(8) == 0)
+            CopyFolder();
         if (Roll(4) == 0) {
             Note("restarted");
             m_world.Restart();

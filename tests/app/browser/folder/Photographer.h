@@ -39,7 +39,8 @@ public:
     virtual void Rename(const std::string& from, const std::string& to) = 0;
     virtual void Copy(const std::string& from, const std::string& to, bool keepsDate) = 0;
     virtual void Remove(const std::string& name) = 0;
-    virtual void MountAnew() = 0;
+    // With all dates, to another volume, where the program looks at it. What lies outside stays behind.
+    virtual void CopyFolder() = 0;
     // Whether a file tells when it came. Otherwise the program knows it only while it runs.
     virtual bool KeepsBirths() const = 0;
     // Whether a file is known under whatever name.
@@ -71,13 +72,16 @@ private:
         Shot before{};                 // as it was then
         bool isNewFile = false;        // since then
         bool isChangedInPlace = false; // at any time
+        bool isLeftBehind = false;     // on the volume from which the folder was copied
     };
 
     void FillFolder();
+    void CopyFolder();
     void DoSomething();
     void Mark();
     bool MayTouch(const std::string& name) const;
     bool HasTouchedTwin(const std::string& name, const Shot& shot) const;
+    bool HasEditedCopy(const std::string& name, const Shot& shot) const;
     bool HasTwin(const std::string& name) const;
     bool HasTwinOutside(const std::string& name, const Shot& shot) const;
     bool KnowsFiles() const { return m_world.KeepsBirths() || m_world.KeepsNumbers(); }
