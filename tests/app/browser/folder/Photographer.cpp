@@ -188,15 +188,14 @@ void Photographer::BringBack()
                                                            : ChooseNameForNewFile(GetExtension(gone));
     if (isMoved) {
         Move(gone, target);
-        m_pictures[target].isNewFile = !isToldFromOthers;
-        return;
+    } else {
+        Note(gone + " comes back as a copy " + target);
+        m_world.Copy(gone, target, Roll(2));
+        m_world.Remove(gone);
+        m_pictures[target] = m_pictures[gone];
+        m_pictures.erase(gone);
     }
-    Note(gone + " comes back as a copy " + target);
-    m_world.Copy(gone, target, Roll(2));
-    m_pictures[target] = m_pictures[gone];
     m_pictures[target].isTouched = m_pictures[target].isNewFile = true;
-    m_world.Remove(gone);
-    m_pictures.erase(gone);
 }
 
 // The copy has none of its marks.
