@@ -191,7 +191,7 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
     // Otherwise it is another picture that has only got the name.
     const bool isWritten = Agree(picture.file.number, file.number) ||
                            std::max(file.written, file.born ? file.born : file.arrived) > picture.seen;
-    if (picture.missing || !isWritten)
+    if (!isWritten)
         return No;
     const BcPictureContent* const content = m_ask(name);
     if (!content || content->pixels.IsEmpty())
@@ -223,10 +223,12 @@ const XpString* Search::FindName(const XpString& name) const
     return other != m_spellings.end() ? &other->second : nullptr;
 }
 
+// Whatever has the name of a missing picture is another one.
 void Search::TryNames(Fits fits)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i)
-        if (const XpString* const name = IsLeft(i) ? FindName(m_pictures[i].name) : nullptr)
+        if (const XpString* const name =
+                IsLeft(i) && !m_pictures[i].missing ? FindName(m_pictures[i].name) : nullptr)
             Try(i, *name, fits);
 }
 
