@@ -110,7 +110,7 @@ public:
 private:
     using Fits = Answer (Search::*)(const BcKnownPicture&, const XpString&) const;
 
-    void TryNames(Fits fits);
+    void TryNames(Fits fits, bool withMissing = false);
     void TryIdentities(Fits fits);
     void TryNewcomers();
     void Try(size_t picture, const XpString& name, Fits fits);
@@ -196,7 +196,10 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
     const BcPictureContent* const content = m_ask(name);
     if (!content || content->pixels.IsEmpty())
         return Unknown; // it may still be on its way
-    return MayBeEdited(picture.content, *content) ? Yes : No;
+    // Some programs delete the old file before they write the new one.
+    const bool isSure = !picture.missing || (Agree(picture.content.taken, content->taken) &&
+                                             Agree(picture.content.frame, content->frame));
+    return isSure && MayBeEdited(picture.content, *content) ? Yes : No;
 }
 
 void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State state)
@@ -223,12 +226,12 @@ const XpString* Search::FindName(const XpString& name) const
     return other != m_spellings.end() ? &other->second : nullptr;
 }
 
-// Whatever has the name of a missing picture is another one.
-void Search::TryNames(Fits fits)
+// What has the name of a missing picture is another one, unless it proves to be that.
+void Search::TryNames(Fits fits, bool withMissing)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i)
         if (const XpString* const name =
-                IsLeft(i) && !m_pictures[i].missing ? FindName(m_pictures[i].name) : nullptr)
+                IsLeft(i) && (withMissing || !m_pictures[i].missing) ? FindName(m_pictures[i].name) : nullptr)
             Try(i, *name, fits);
 }
 
@@ -299,7 +302,7 @@ std::vector<BcWhereabouts> Search::Run()
     TryIdentities(&Search::HasItsPixels);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
-    TryNames(&Search::IsWrittenAnew);
+    TryNames(&Search::IsWrittenAnew, true);
     for (size_t i = 0; i < m_found.size(); ++i) {
         const int64_t before = m_pictures[i].seen;
         int64_t& seen = m_found[i].seen;

@@ -52,6 +52,14 @@ std::optional<XpFileFacts> GetFacts(const XpString& path, bool hasNumbers)
     return file;
 }
 
+std::set<XpString> ListNames(const XpString& folder)
+{
+    std::set<XpString> names;
+    for (const XpString& path : ListFolderFiles(folder).value_or(std::vector<XpString>()))
+        names.insert(XpGetFileName(path));
+    return names;
+}
+
 // Such a volume has a file also under a name that isn't in its list.
 bool IsCaseIgnored(const XpString& folder, const std::set<XpString>& wanted, const std::set<XpString>& listed)
 {
@@ -183,9 +191,12 @@ void BcLabelInfo::LookAtFiles(Folder* folder, const std::set<XpString>& mayHaveC
     }
     std::set<XpString> names = marked;
     if (isComplete) {
-        names.clear();
-        for (const XpString& path : ListFolderFiles(folder->path).value_or(std::vector<XpString>()))
-            names.insert(XpGetFileName(path));
+        names = ListNames(folder->path);
+        // Some programs delete the old file before they write the new one.
+        if (content.lastLook && !std::ranges::includes(names, marked)) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            names = ListNames(folder->path);
+        }
     }
     const bool isUpdate = isComplete && known.isComplete;
     std::vector<XpString> unseen;
