@@ -120,6 +120,7 @@ private:
     const XpFileFacts& GetFile(const XpString& name) const { return m_folder.files.at(name); }
 
     // Whether the file holds the picture, because
+    Answer IsNamedByOthers(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsAsItWas(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsRenamed(const BcKnownPicture& picture, const XpString& name) const;
     Answer HasItsPixels(const BcKnownPicture& picture, const XpString& name) const;
@@ -148,13 +149,18 @@ Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles&
     }
 }
 
+// By programs that know pictures by their names.
+Answer Search::IsNamedByOthers(const BcKnownPicture& picture, const XpString&) const
+{
+    return picture.file == XpFileFacts() ? Yes : No;
+}
+
 Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    const bool isOfOtherProgram = picture.file == XpFileFacts(); // which knows pictures by their names
     // Without numbers, a whole burst may look alike. What isn't read yet is known by nothing else.
     const bool isKnown = Agree(picture.file.number, file.number) || !picture.content.IsRead();
-    return isOfOtherProgram || HasSameExactTime(picture.file, file) ||
+    return HasSameExactTime(picture.file, file) ||
                    (isKnown && !IsOtherFile(picture.file, file) && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
@@ -292,6 +298,7 @@ void Search::TryNewcomers()
 // Each step takes only pictures and files that those before it have left.
 std::vector<BcWhereabouts> Search::Run()
 {
+    TryNames(&Search::IsNamedByOthers);
     TryNames(&Search::IsAsItWas);
     if (!m_folder.isComplete)
         for (size_t i = 0; i < m_found.size(); ++i)
