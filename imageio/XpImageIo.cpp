@@ -57,6 +57,7 @@ auto XpImageIo::ReadFile(const XpString& path, const Operation& operation)
     using Answer = std::invoke_result_t<Operation, XpAbstractFile*>;
     SetPath(path);
     XpFile file(path);
+    file.SetStop(m_stop);
     const XpResult opened = file.Open(XpOpenRead, XpNoLock);
     if constexpr (std::is_same_v<Answer, XpResult>) {
         return opened == XpOK ? operation(&file) : opened;
@@ -119,7 +120,7 @@ XpSize XpImageIo::FitSize(XpSize size, XpSize maxSize)
 {
     XpSize fitted;
     XpFitSize(size.w, size.h, maxSize.w, maxSize.h, fitted.w, fitted.h);
-    return {std::max(fitted.w, 1), std::max(fitted.h, 1)};
+    return fitted;
 }
 
 XpImageIo::Picture XpImageIo::FitPicture(Picture picture, XpSize maxSize)

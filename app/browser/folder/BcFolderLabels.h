@@ -45,6 +45,8 @@ public:
         std::vector<XpString> unseen;
         std::vector<XpString> unrated;
         std::vector<XpString> unread;
+
+        bool operator==(const Work&) const = default;
     };
     Work GetWork() const;
     // With nothing when the file has no place for them.
@@ -78,7 +80,6 @@ private:
         bool isExpected = false;   // at its name, from elsewhere
         Clicks clicks{};           // that aren't in the label file yet
         bool isBeingSaved = false; // with all clicks
-        bool isDropped = false;    // to make room for others
 
         void Take(const Clicks& later);
     };
@@ -89,6 +90,7 @@ private:
 
     template <class Condition>
     void Erase(Condition condition);
+    void Click(const XpString& name, const Clicks& later);
     void Expect(Entry entry);
     void FindPictures();
     void TakeClicks();

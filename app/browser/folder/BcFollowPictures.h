@@ -17,6 +17,7 @@ struct BcKnownPicture
     BcPictureContent content{};
     int64_t seen = 0;    // the arrival of the last picture that lay beside it then, or was compared with it
     int64_t missing = 0; // the second in which it was found missing, until it is there again
+    bool isRateDue = false; // its file may have a place for its stars, and not hold them yet
 
     bool operator==(const BcKnownPicture&) const = default;
 };

@@ -8,6 +8,7 @@
 #include "RawFile.h"
 #include "ScratchFolder.h"
 #include "WaitFor.h"
+#include "XpImageIo.h"
 
 #include <gtest/gtest.h>
 
@@ -39,10 +40,13 @@ std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
     return {jpeg.begin(), jpeg.end()};
 }
 
+// With a place for stars.
 std::string MakeRaw(bool hasNewSettings, int height = 48)
 {
+    constexpr uint16_t tagRating = 0x2002;
     RawFile file(MakeVariedOptions(64, height));
     file.MakeRewritable();
+    file.makerNote.Set(tagRating, TagType::Long, {0});
     if (hasNewSettings)
         for (const char* name : {"A", "B"})
             file.AddVersion(name, "2024:09:21 17:42:08");
@@ -177,6 +181,21 @@ private:
     std::set<XpString> m_changed;
 };
 
+// Whoever opens the file waits until this is gone. The file is in memory, as disks may not offer it.
+class Hang
+{
+public:
+    explicit Hang(const XpString& path) : m_file(open(path, O_RDWR))
+    {
+        std::signal(SIGIO, SIG_IGN);
+        EXPECT_EQ(fcntl(m_file, F_SETLEASE, F_WRLCK), 0);
+    }
+    ~Hang() { close(m_file); }
+
+private:
+    const int m_file;
+};
+
 int CountMessages(EventLog& log)
 {
     return int(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}));
@@ -208,8 +227,8 @@ TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
 {
     const ScratchFolder next;
     next.Write("1.JPG", "");
-    EXPECT_EQ(m_labels.Open(m_folder.GetPath()), XpErrIni);
-    EXPECT_EQ(m_labels.Open(next.GetPath() + "/"), XpErrIni);
+    m_labels.Open(m_folder.GetPath());
+    m_labels.Open(next.GetPath() + "/");
     GiveLabel(m_folder / "1.JPG", 5, 4);
     GiveLabel(next / "1.JPG", 1, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
@@ -219,7 +238,7 @@ TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
 
 TEST_F(LabelInfo, LeavesUntouchedFoldersAlone)
 {
-    (void)m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     GiveLabel(m_folder / "2.JPG", 0, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_FALSE(fs::exists(m_file.c_str()));
@@ -227,7 +246,7 @@ TEST_F(LabelInfo, LeavesUntouchedFoldersAlone)
 
 TEST_F(LabelInfo, KeepsWhatOthersWriteIntoTheFile)
 {
-    (void)m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     GiveLabel(m_folder / "1.JPG", 1, 0);
     m_folder.Write("QMXLabelInfo.xml",
                    "<plist><dict><key>Version</key><integer>7</integer>"
@@ -489,7 +508,7 @@ TEST_F(LabelInfo, GoOnWithThePictureInAnotherFile)
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
 {
     // Another program has given the colour meanwhile.
-    (void)m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     m_folder.Write("QMXLabelInfo.xml",
                    "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>1</integer>"
                    "<key>Color</key><integer>4</integer></dict></dict></plist>");
@@ -504,8 +523,8 @@ TEST_F(LabelInfo, TellOnceWhereADamagedFileIsKept)
     BfNotificationManager notifications;
     notifications.AddObserver(&log);
     m_folder.Write("QMXLabelInfo.xml", "<plist><dict><key>1.JPG</key>");
-    (void)m_labels.Open(m_folder.GetPath());
-    EXPECT_EQ(m_labels.Open(m_folder.GetPath()), XpErrIni);
+    m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     EXPECT_EQ(CountMessages(log), 1);
     notifications.Stop();
     GiveLabel(m_folder / "2.JPG", 2, 1);
@@ -549,7 +568,7 @@ TEST_F(LabelInfo, WaitForTheirOwnCard)
     Rename("card", "first");
 
     insert("second");
-    (void)m_labels.Open(m_folder / "card");
+    m_labels.Open(m_folder / "card");
     EXPECT_EQ(GetLabel(m_folder / "card/1.JPG"), -1);
     GiveLabel(m_folder / "card/2.JPG", 2, 0);
     EXPECT_NE(m_labels.Save(), XpOK) << "some still wait";
@@ -558,7 +577,7 @@ TEST_F(LabelInfo, WaitForTheirOwnCard)
 
     fs::remove((m_folder / "first/QMXLabelInfo.xml").c_str());
     insert("first");
-    (void)m_labels.Open(m_folder / "card");
+    m_labels.Open(m_folder / "card");
     EXPECT_EQ(GetLabel(m_folder / "card/1.JPG"), 50);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadLabel(m_folder / "card/1.JPG"), 50);
@@ -571,7 +590,7 @@ TEST_F(LabelInfo, AreTakenAwayWhenTheirCardComesBack)
     GiveLabel(m_folder / "a/b.JPG", 3, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     GiveLabel(m_folder / "a/b.JPG", 0, 0);
-    (void)m_labels.Open(m_folder / "a");
+    m_labels.Open(m_folder / "a");
     Rename("a", "out");
     EXPECT_NE(m_labels.Save(), XpOK);
     Rename("out", "a");
@@ -611,7 +630,7 @@ TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
 // The folder on which it was mounted is there all the time.
 TEST_F(LabelInfo, AreNotWrittenBelowACardThatIsOut)
 {
-    EXPECT_EQ(m_labels.Open(m_folder / "a"), XpErrIni);
+    m_labels.Open(m_folder / "a");
     GiveLabel(m_folder / "a/b.JPG", 3, 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     Rename("a", "out");
@@ -641,15 +660,51 @@ TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
 TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
 {
     const ScratchFolder disk("/dev/shm");
-    // Whoever opens the file waits until it is closed here.
-    const int file = open(disk.Write("QMXLabelInfo.xml", ""), O_RDWR);
-    std::signal(SIGIO, SIG_IGN);
-    ASSERT_EQ(fcntl(file, F_SETLEASE, F_WRLCK), 0);
-    GiveLabel(disk / "b.JPG", 3, 0);
-    GiveLabel(m_folder / "1.JPG", 5, 4);
-    EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
-    close(file);
+    {
+        const Hang hang(disk.Write("QMXLabelInfo.xml", ""));
+        GiveLabel(disk / "b.JPG", 3, 0);
+        GiveLabel(m_folder / "1.JPG", 5, 4);
+        EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
+    }
     EXPECT_EQ(m_labels.Save(), XpOK);
+}
+
+// Such as one that is stored elsewhere, or on a bad place of a card.
+TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
+{
+    const ScratchFolder disk("/dev/shm");
+    const Hang hang(disk.Write("1.JPG", "1"));
+    disk.Write("2.JPG", "2");
+    GiveLabel(disk / "1.JPG", 5, 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    GiveLabel(disk / "2.JPG", 4, 0); // when somebody waits for the other one
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(WaitFor([&] {
+        const std::string content = ReadWholeFile(disk / "QMXLabelInfo.xml");
+        return content.find("1.JPG") != content.npos && content.find("2.JPG") != content.npos;
+    }));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    GiveLabel(disk / "2.JPG", 3, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK) << "as at the end of the program";
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
+// They were saved before that, as on a slow disk.
+TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
+{
+    const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
+    m_folder.Write("QMXLabelInfo.xml",
+                   "<plist><dict><key>1.PNX</key><dict><key>Rate</key><integer>5</integer>"
+                   "<key>RateDue</key><integer>1</integer></dict></dict></plist>");
+    EXPECT_EQ(ReadLabel(path), 50);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    uint32_t stars = 0;
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 5U);
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->SetRating(path, 2), XpOK); // by another program
+    (void)ReadLabel(path);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(m_labels.ReadStars(path), 2);
 }
 
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)
@@ -671,6 +726,7 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
     };
     int count = 0;
     for (int round = 0; round < 10; ++round) {
+        const XpString before = XpGetFileState(m_file);
         ChildProcess program([&] {
             for (int i = count;; ++i) {
                 GiveLabel(m_folder / name(i), 5, 7);
@@ -678,7 +734,8 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
             }
             return 0;
         });
-        std::this_thread::sleep_for(std::chrono::milliseconds(20 + round));
+        EXPECT_TRUE(WaitFor([&] { return !(XpGetFileState(m_file) == before); }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(round));
         program.Kill();
         for (int i = 0; i < count; ++i)
             ASSERT_EQ(ReadLabel(m_folder / name(i)), 57) << i;
@@ -686,7 +743,7 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
             ++count;
         m_labels.Close();
     }
-    EXPECT_GT(count, 0);
+    EXPECT_GE(count, 10);
 }
 
 TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
@@ -745,7 +802,7 @@ TEST(LabelInfoThreads, EditsDuringSavesAndLoadsAreKept)
         });
         std::jthread loader([&] {
             while (!isDone)
-                (void)labels.Open(folder.GetPath());
+                labels.Open(folder.GetPath());
         });
         for (int i = 0; i < 300; ++i) {
             XpString name;
