@@ -266,22 +266,31 @@ void BcFolderLabels::FindPictures()
     }
 }
 
+// Of a picture that has none, as far as is known.
+void BcFolderLabels::AddEntry(const XpString& name)
+{
+    for (Entry& other : m_entries)
+        if (other.label.picture.name == name && !other.label.picture.missing)
+            other.label.picture.missing = std::time(nullptr); // until its picture is found
+    BcKnownPicture picture{.name = name, .file = {}, .content = {}, .seen = m_files.lastArrival};
+    if (const auto file = m_files.files.find(name); file != m_files.files.end())
+        picture.file = file->second;
+    picture.file.arrived = 0;
+    m_entries.push_back({{picture}, true});
+}
+
 void BcFolderLabels::TakeClicks()
 {
-    for (const auto& [name, clicks] : m_clicks) {
-        if (!clicks.isSeen)
-            continue;
+    std::erase_if(m_clicks, [&](const auto& click) {
+        const auto& [name, clicks] = click;
+        if (!clicks.isSeen || m_questions.contains(name))
+            return false; // it may have an entry already
         const auto [found, isNew] = m_found.try_emplace(name, m_entries.size());
-        if (isNew) {
-            BcKnownPicture picture{.name = name, .file = {}, .content = {}, .seen = m_files.lastArrival};
-            if (const auto file = m_files.files.find(name); file != m_files.files.end())
-                picture.file = file->second;
-            picture.file.arrived = 0;
-            m_entries.push_back({{picture}, true});
-        }
+        if (isNew)
+            AddEntry(name);
         m_entries[found->second].Take(clicks);
-    }
-    std::erase_if(m_clicks, [](const auto& clicks) { return clicks.second.isSeen; });
+        return true;
+    });
 
     // A picture may turn out to have an older entry, or another program may have given stars to its name.
     // That one counts, but for what was clicked here.
@@ -299,7 +308,10 @@ BcFolderLabels::Work BcFolderLabels::GetWork() const
 {
     Work work;
     for (const auto& [name, clicks] : m_clicks)
-        work.unseen.push_back(name);
+        if (!clicks.isSeen)
+            work.unseen.push_back(name);
+    if (HasClicks())
+        work.unread.assign(m_questions.begin(), m_questions.end());
     for (const Entry& entry : m_entries) {
         const BcKnownPicture& picture = entry.label.picture;
         if (!entry.isFound || !m_files.files.contains(picture.name))
@@ -383,7 +395,9 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
 {
     for (auto& [name, clicks] : m_clicks)
         clicks.isSeen = true; // or nobody could in time
+    const std::set<XpString> questions = std::exchange(m_questions, {});
     TakeClicks();
+    m_questions = questions;
     // No entry is made only to say that there are no marks.
     Erase([](const Entry& entry) {
         const BcLabel& label = entry.label;

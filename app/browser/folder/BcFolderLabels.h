@@ -94,6 +94,7 @@ private:
     void Expect(Entry entry);
     void FindPictures();
     void TakeClicks();
+    void AddEntry(const XpString& name);
 
     std::vector<Entry> m_entries;
     std::map<XpString, size_t> m_found; // by the names of the files

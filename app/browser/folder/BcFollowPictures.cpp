@@ -110,7 +110,7 @@ public:
 private:
     using Fits = Answer (Search::*)(const BcKnownPicture&, const XpString&) const;
 
-    void TryNames(Fits fits);
+    void TryNames(Fits fits, bool withMissing = false);
     void TryIdentities(Fits fits);
     void TryNewcomers();
     void Try(size_t picture, const XpString& name, Fits fits);
@@ -120,6 +120,7 @@ private:
     const XpFileFacts& GetFile(const XpString& name) const { return m_folder.files.at(name); }
 
     // Whether the file holds the picture, because
+    Answer IsNamedByOthers(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsAsItWas(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsRenamed(const BcKnownPicture& picture, const XpString& name) const;
     Answer HasItsPixels(const BcKnownPicture& picture, const XpString& name) const;
@@ -148,13 +149,18 @@ Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles&
     }
 }
 
+// By programs that know pictures by their names.
+Answer Search::IsNamedByOthers(const BcKnownPicture& picture, const XpString&) const
+{
+    return picture.file == XpFileFacts() ? Yes : No;
+}
+
 Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    const bool isOfOtherProgram = picture.file == XpFileFacts(); // which knows pictures by their names
     // Without numbers, a whole burst may look alike. What isn't read yet is known by nothing else.
     const bool isKnown = Agree(picture.file.number, file.number) || !picture.content.IsRead();
-    return isOfOtherProgram || HasSameExactTime(picture.file, file) ||
+    return HasSameExactTime(picture.file, file) ||
                    (isKnown && !IsOtherFile(picture.file, file) && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
@@ -191,12 +197,15 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
     // Otherwise it is another picture that has only got the name.
     const bool isWritten = Agree(picture.file.number, file.number) ||
                            std::max(file.written, file.born ? file.born : file.arrived) > picture.seen;
-    if (picture.missing || !isWritten)
+    if (!isWritten)
         return No;
     const BcPictureContent* const content = m_ask(name);
     if (!content || content->pixels.IsEmpty())
         return Unknown; // it may still be on its way
-    return MayBeEdited(picture.content, *content) ? Yes : No;
+    // Some programs delete the old file before they write the new one.
+    const bool isSure = !picture.missing || (Agree(picture.content.taken, content->taken) &&
+                                             Agree(picture.content.frame, content->frame));
+    return isSure && MayBeEdited(picture.content, *content) ? Yes : No;
 }
 
 void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State state)
@@ -223,10 +232,12 @@ const XpString* Search::FindName(const XpString& name) const
     return other != m_spellings.end() ? &other->second : nullptr;
 }
 
-void Search::TryNames(Fits fits)
+// What has the name of a missing picture is another one, unless it proves to be that.
+void Search::TryNames(Fits fits, bool withMissing)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i)
-        if (const XpString* const name = IsLeft(i) ? FindName(m_pictures[i].name) : nullptr)
+        if (const XpString* const name =
+                IsLeft(i) && (withMissing || !m_pictures[i].missing) ? FindName(m_pictures[i].name) : nullptr)
             Try(i, *name, fits);
 }
 
@@ -287,6 +298,7 @@ void Search::TryNewcomers()
 // Each step takes only pictures and files that those before it have left.
 std::vector<BcWhereabouts> Search::Run()
 {
+    TryNames(&Search::IsNamedByOthers);
     TryNames(&Search::IsAsItWas);
     if (!m_folder.isComplete)
         for (size_t i = 0; i < m_found.size(); ++i)
@@ -297,7 +309,7 @@ std::vector<BcWhereabouts> Search::Run()
     TryIdentities(&Search::HasItsPixels);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
-    TryNames(&Search::IsWrittenAnew);
+    TryNames(&Search::IsWrittenAnew, true);
     for (size_t i = 0; i < m_found.size(); ++i) {
         const int64_t before = m_pictures[i].seen;
         int64_t& seen = m_found[i].seen;

@@ -15,6 +15,7 @@
 #include <algorithm>
 #include <atomic>
 #include <chrono>
+#include <thread>
 
 namespace {
 
@@ -23,6 +24,17 @@ using std::chrono::steady_clock;
 // A network disk answers many short questions at once.
 constexpr unsigned looksAtOnce = 64;
 constexpr unsigned readingsAtOnce = 8;
+
+std::optional<std::set<XpString>> ListNames(const XpString& folder)
+{
+    const std::optional<std::vector<XpString>> paths = ListFolderFiles(folder);
+    if (!paths)
+        return {};
+    std::set<XpString> names;
+    for (const XpString& path : *paths)
+        names.insert(XpGetFileName(path));
+    return names;
+}
 
 // Such a volume has a file also under a name that isn't in its list.
 bool IsCaseIgnored(const XpString& folder, const std::set<XpString>& wanted, const std::set<XpString>& listed)
@@ -134,12 +146,15 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
     const std::set<XpString> marked = Lock()->GetNames();
     std::set<XpString> names = marked;
     if (isComplete) {
-        const std::optional<std::vector<XpString>> paths = ListFolderFiles(m_path);
-        if (!paths)
+        std::optional<std::set<XpString>> listed = ListNames(m_path);
+        // Some programs delete the old file before they write the new one.
+        if (listed && m_disk.lastLook && !std::ranges::includes(*listed, marked)) {
+            std::this_thread::sleep_for(std::chrono::milliseconds(50));
+            listed = ListNames(m_path);
+        }
+        if (!listed)
             return; // the pictures aren't gone, but their disk
-        names.clear();
-        for (const XpString& path : *paths)
-            names.insert(XpGetFileName(path));
+        names = std::move(*listed);
     }
     const BcFolderFiles& known = m_disk.labels.GetFiles();
     const bool isUpdate = isComplete && known.isComplete;

@@ -461,15 +461,24 @@ TEST_F(LabelInfo, OfEarlierVersionsAreAllKept)
 
 TEST_F(LabelInfo, OfAProgramThatKnowsOnlyNamesComeFirst)
 {
-    GiveLabel(m_folder / "1.JPG", 5, 4);
-    EXPECT_EQ(m_labels.Save(), XpOK);
-    Rename("1.JPG", "4.JPG");
-    std::string content = ReadWholeFile(m_file);
-    content.insert(content.find("<dict>") + 6,
-                   "<key>4.JPG</key><dict><key>Rate</key><integer>3</integer></dict>");
-    m_folder.Write("QMXLabelInfo.xml", content);
-    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 30);
-    EXPECT_NE(ReadWholeFile(m_file).find("<integer>5</integer>"), content.npos) << "stays too";
+    for (const bool isKnownThere : {false, true}) {
+        GiveLabel(m_folder / "1.JPG", 5, 4);
+        EXPECT_EQ(m_labels.Save(), XpOK);
+        Rename("1.JPG", "4.JPG");
+        if (isKnownThere)
+            m_labels.Follow(m_folder.GetPath(), {"1.JPG", "4.JPG"});
+        std::string content = ReadWholeFile(m_file);
+        content.insert(content.find("<dict>") + 6,
+                       "<key>4.JPG</key><dict><key>Rate</key><integer>3</integer></dict>");
+        m_folder.Write("QMXLabelInfo.xml", content);
+        if (isKnownThere)
+            m_labels.Follow(m_folder.GetPath(), {});
+        EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 30);
+        EXPECT_NE(ReadWholeFile(m_file).find("<integer>5</integer>"), content.npos) << "stays too";
+        m_labels.Close();
+        fs::remove(m_file.c_str());
+        Rename("4.JPG", "1.JPG");
+    }
 }
 
 TEST_F(LabelInfo, OfEarlierVersionsAndOtherProgramsAreRead)

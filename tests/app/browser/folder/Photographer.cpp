@@ -94,11 +94,14 @@ bool Photographer::HasTwin(const std::string& name) const
     });
 }
 
-// A new file with its pixels may as well be that one, brought back.
+// A new file with its pixels, or of its moment, may as well be that one, brought back.
 bool Photographer::HasTwinOutside(const std::string& name, const Shot& shot) const
 {
     return std::ranges::any_of(m_pictures, [&](const auto& other) {
-        return other.first != name && IsOutside(other.first) && other.second.shot.IsTwinOf(shot);
+        const Shot& outside = other.second.shot;
+        const bool isOfSameMoment =
+            shot.moment && shot.frame && outside.moment == shot.moment && outside.frame == shot.frame;
+        return other.first != name && IsOutside(other.first) && (isOfSameMoment || outside.IsTwinOf(shot));
     });
 }
 
