@@ -25,20 +25,20 @@ struct XpSizeTemplate
     bool operator==(const XpSizeTemplate&) const = default;
 };
 
-// The size scaled, with its proportions, to the largest that fits inside the box. Products are made
-// in 64 bits: those of a panorama's edges pass 32.
+// The size scaled, with its proportions, to the largest that fits inside the box; of the narrowest panorama
+// at least one pixel stays to be seen. Products are made in 64 bits: those of a panorama's edges pass 32.
 inline void XpFitSize(xpint32 w, xpint32 h, xpint32 boxW, xpint32 boxH, xpint32& outW, xpint32& outH)
 {
     const int64_t widthByBox = int64_t{w} * boxH;
     const int64_t heightByBox = int64_t{h} * boxW;
-    if (h == 0 || boxH == 0 || (widthByBox >= heightByBox && w == 0)) {
+    if (w == 0 || h == 0 || boxW == 0 || boxH == 0) {
         outW = outH = 0;
     } else if (widthByBox < heightByBox) {
-        outW = xpint32(widthByBox / h);
+        outW = std::max(xpint32(widthByBox / h), 1);
         outH = boxH;
     } else {
         outW = boxW;
-        outH = xpint32(heightByBox / w);
+        outH = std::max(xpint32(heightByBox / w), 1);
     }
 }
 

@@ -120,7 +120,7 @@ XpSize XpImageIo::FitSize(XpSize size, XpSize maxSize)
 {
     XpSize fitted;
     XpFitSize(size.w, size.h, maxSize.w, maxSize.h, fitted.w, fitted.h);
-    return {std::max(fitted.w, 1), std::max(fitted.h, 1)};
+    return fitted;
 }
 
 XpImageIo::Picture XpImageIo::FitPicture(Picture picture, XpSize maxSize)

@@ -16,9 +16,15 @@ struct XpJpegErrors : jpeg_error_mgr
         jpeg_std_error(this);
         error_exit = [](j_common_ptr info) {
             info->err->output_message(info);
-            throw info->err->msg_code == JERR_OUT_OF_MEMORY
-                ? XpErrNoMemory
-                : static_cast<XpJpegErrors*>(info->err)->m_damaged;
+            switch (info->err->msg_code) {
+            case JERR_OUT_OF_MEMORY:
+                throw XpErrNoMemory;
+            case JERR_BAD_PRECISION: // more than 8 bits
+            case JERR_SOF_UNSUPPORTED: // without loss
+                throw XpErrImageLayout;
+            default:
+                throw static_cast<XpJpegErrors*>(info->err)->m_damaged;
+            }
         };
     }
 

@@ -219,7 +219,7 @@ void BfDisplayDevelopment::MakeSmallPicture() const
     XpSize size;
     XpFitSize(width, height, std::min(width, longestSide), std::min(height, longestSide), size.w, size.h);
     const auto picture = std::make_shared<BfPixmapCache>(BF_PIXMAP_DISPLAY);
-    if (picture->Resize(std::max(size.w, 1), std::max(size.h, 1)) != XpOK)
+    if (picture->Resize(size.w, size.h) != XpOK)
         return;
     picture->SetRotateDirection(m_orientation);
     ScalePixmapNearest(picture->GetXpPixmap(), m_display->GetXpPixmap());

@@ -11,9 +11,12 @@ XpResult BfDocumentReaderJPEG::DoRead(XpImageIoProgressCallback* progress, File&
     XpFile source(GetDocument()->GetFilePath());
     if (const XpResult result = source.Open(XpOpenRead))
         return result;
+    XpImageIoJpeg codec;
+    XpSize size;
+    if (const XpResult result = codec.GetDimension(&source, 0, &size))
+        return result; // tells the kinds that can't be read from damaged files
     if (const XpResult result = OpenEngineImage(progress, file))
         return result;
-    XpImageIoJpeg codec;
     ReadTagsAndProfile(codec, source, file);
     file.foreign = ReadForeignSegments(&source, 0);
     return XpOK;

@@ -291,6 +291,8 @@ TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
     const XpString atEnd = folder / "atEnd.tif"; // with its tags behind the pixels
     ASSERT_EQ(std::system("tiffcp -c none " + (folder / "whole.tif") + " " + atEnd), 0);
     const std::string bytes = ReadWholeFile(atEnd);
+    std::string fine(ReadWholeFile(WriteBytes(folder, "plain.jpg", EncodeJpeg(grey, 60, 40, 90))));
+    fine[fine.find("\xFF\xC0") + 4] = 12; // bits
     struct Case
     {
         XpString path;
@@ -307,6 +309,7 @@ TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
          "ends too early"},
         {folder.Write("most.tif", bytes.substr(0, bytes.size() - 40)), XpErrFileEndOfFile, "ends too early"},
         {folder / "packed.tif", XpErrImageLayout, "does not support"},
+        {folder.Write("fine.jpg", fine), XpErrImageLayout, "does not support"},
     };
     Application application;
     for (const Case& c : cases) {
