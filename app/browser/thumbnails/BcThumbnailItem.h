@@ -10,7 +10,7 @@
 
 struct BcPreview;
 
-struct BcMarks
+struct alignas(2) BcMarks // so that every compiler reads and writes both at once
 {
     xpint8u rating = 0; // 0 to 5 stars
     xpint8u labels = 0; // bits of the colours: 4 red, 2 green, 1 blue

@@ -28,7 +28,7 @@ public:
     void Restart();
 
 private:
-    struct Range
+    struct alignas(8) Range // so that every compiler reads and writes it at once
     {
         xpint32 first = 0;
         xpint32 last = -1;
