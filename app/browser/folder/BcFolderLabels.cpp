@@ -78,7 +78,8 @@ bool BcFolderLabels::GetMarks(const XpString& name, xpint32* rate, xpint32* colo
 template <class Condition>
 void BcFolderLabels::Erase(Condition condition)
 {
-    std::erase_if(m_entries, condition);
+    if (std::erase_if(m_entries, condition) == 0)
+        return;
     m_found.clear();
     for (size_t i = 0; i < m_entries.size(); ++i)
         if (m_entries[i].isFound)
@@ -102,7 +103,15 @@ void BcFolderLabels::Click(const XpString& name, const Clicks& later)
     NamedClicks& clicks = m_clicks[name];
     clicks.Add(later);
     clicks.isSeen = false;
-    (void)GetMarks(name, &m_told[name].first, &m_told[name].second); // who clicks tells of it
+    (void)Tell(name); // who clicks does it
+}
+
+bool BcFolderLabels::Tell(const XpString& name)
+{
+    auto& [rate, color] = m_told[name];
+    const std::pair before(rate, color);
+    (void)GetMarks(name, &rate, &color);
+    return before != std::pair(rate, color);
 }
 
 void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
@@ -143,7 +152,7 @@ void BcFolderLabels::Expect(Entry entry)
     former->isExpected |= entry.isExpected;
 }
 
-void BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
+bool BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
 {
     m_files.Add(name, file, &m_files);
     m_contents.erase(name);
@@ -157,7 +166,7 @@ void BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
     if (entry == m_entries.end())
         entry = std::ranges::find_if(m_entries, isKept);
     if (entry == m_entries.end())
-        return;
+        return false;
     BcKnownPicture& picture = entry->label.picture;
     if (!entry->isExpected)
         picture.content = {}; // it was developed or turned
@@ -166,6 +175,9 @@ void BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
     picture.missing = 0;
     picture.seen = m_files.lastArrival;
     entry->isExpected = false;
+    entry->isFound = true;
+    m_found[name] = size_t(entry - m_entries.begin());
+    return Tell(name);
 }
 
 void BcFolderLabels::LetGo(const XpString& name)
@@ -182,6 +194,7 @@ void BcFolderLabels::LetGo(const XpString& name)
         entry.isExpected = false;
     }
     m_found.erase(name);
+    m_told.erase(name);
     m_files.files.erase(name);
     m_contents.erase(name);
 }
@@ -218,9 +231,9 @@ bool BcFolderLabels::Locate()
     TakeClicks();
     const auto before = std::exchange(m_told, {});
     for (const auto& [name, index] : m_found)
-        m_told[name] = {m_entries[index].label.rate, m_entries[index].label.color};
+        (void)Tell(name);
     for (const auto& [name, clicks] : m_clicks)
-        (void)GetMarks(name, &m_told[name].first, &m_told[name].second);
+        (void)Tell(name);
     return before != m_told;
 }
 

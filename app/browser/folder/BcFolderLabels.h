@@ -24,9 +24,10 @@ public:
     // What the user does.
     void SetRate(const XpString& name, xpint32 rate);
     void SetColors(const XpString& name, xpint32 color, xpint32 changed);
-    // What the program does. A label may be sent ahead of its picture, and then waits for it alone.
+    // What the program does. A label may be sent ahead of its picture, and then waits for it alone. Confirm
+    // answers whether the picture has other marks now.
     void SendAhead(const BcLabel& label, const XpString& name);
-    void Confirm(const XpString& name, const XpFileFacts& file);
+    bool Confirm(const XpString& name, const XpFileFacts& file);
     void LetGo(const XpString& name);
 
     // Looks and readings. Each is followed by Locate, which answers whether any picture has other marks now.
@@ -91,6 +92,7 @@ private:
     template <class Condition>
     void Erase(Condition condition);
     void Click(const XpString& name, const Clicks& later);
+    bool Tell(const XpString& name); // whether it has other marks than were told
     void Expect(Entry entry);
     void FindPictures();
     void TakeClicks();

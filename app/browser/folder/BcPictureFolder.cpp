@@ -228,8 +228,9 @@ void BcPictureFolder::Confirm(const XpString& name)
     const std::optional<XpFileFacts> file = GetFacts(name);
     if (!file)
         return;
-    Lock()->Confirm(name, *file);
-    Locate();
+    const bool isNew = Lock()->Confirm(name, *file);
+    if (isNew)
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 void BcPictureFolder::LetGo(const XpString& name)
@@ -238,7 +239,6 @@ void BcPictureFolder::LetGo(const XpString& name)
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
     Lock()->LetGo(name);
-    Locate();
 }
 
 // Reading pictures and writing into them
