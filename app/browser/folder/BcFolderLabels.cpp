@@ -75,6 +75,12 @@ bool BcFolderLabels::GetMarks(const XpString& name, xpint32* rate, xpint32* colo
     return found != m_found.end() || clicks != m_clicks.end();
 }
 
+bool BcFolderLabels::IsRateDue(const XpString& name) const
+{
+    const std::optional<BcLabel> label = Find(name);
+    return label && label->picture.isRateDue;
+}
+
 template <class Condition>
 void BcFolderLabels::Erase(Condition condition)
 {

@@ -20,6 +20,7 @@ public:
     // Of the picture that has this name now. Nothing when it has none, or while that isn't known.
     std::optional<BcLabel> Find(const XpString& name) const;
     bool GetMarks(const XpString& name, xpint32* rate, xpint32* color) const;
+    bool IsRateDue(const XpString& name) const;
 
     // What the user does.
     void SetRate(const XpString& name, xpint32 rate);

@@ -66,6 +66,11 @@ std::optional<xpint8u> BcLabelInfo::ReadStars(const XpString& path)
     return GetFolder(XpGetDirectory(path)).ReadStars(XpGetFileName(path));
 }
 
+bool BcLabelInfo::AreStarsDue(const XpString& path)
+{
+    return GetFolder(XpGetDirectory(path)).Lock()->IsRateDue(XpGetFileName(path));
+}
+
 // What the user and the program do
 
 void BcLabelInfo::SetRate(const XpString& path, xpint8u rate)

@@ -22,8 +22,9 @@
 // several programs may work on one folder, and each changes only what was clicked in it. Whatever fails
 // leaves the old file, and the click for the next try.
 //
-// Any thread may call the methods. A picture is named by its full path. GetRateAndColor, SetRate, SetColors
-// and SendAhead only work on memory, all others on files. A disk that hangs holds up no other folder.
+// Any thread may call the methods. A picture is named by its full path. GetRateAndColor, AreStarsDue,
+// SetRate, SetColors and SendAhead only work on memory, all others on files. A disk that hangs holds up no
+// other folder.
 class BcLabelInfo
 {
 public:
@@ -49,6 +50,8 @@ public:
     // The stars that the picture's file holds itself, or will in a moment: they come before those of the
     // label file. Opens the file. Nothing when it has no place for them.
     std::optional<xpint8u> ReadStars(const XpString& path);
+    // Whether the user has given stars that may still have to go into the picture's file.
+    bool AreStarsDue(const XpString& path);
 
     // The stars also go into the picture's file, if that has a place for them.
     void SetRate(const XpString& path, xpint8u rate);

@@ -269,11 +269,13 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
 std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name)
 {
     const XpString path = XpJoinPath(m_path, name);
+    const bool wasDue = Lock()->IsRateDue(name); // and may be written while the file is read
     const std::optional<uint32_t> stored = ReadStoredStars(XpImageIo::CreateByPathname(path), path);
     if (!stored)
         return {};
     const std::optional<BcLabel> label = Lock()->Find(name);
-    return xpint8u(std::min(label && label->picture.isRateDue ? uint32_t(label->rate) : *stored, 5U));
+    const bool isNewer = label && (wasDue || label->picture.isRateDue);
+    return xpint8u(std::min(isNewer ? uint32_t(label->rate) : *stored, 5U));
 }
 
 void BcPictureFolder::WriteStars(const XpString& name)

@@ -31,7 +31,10 @@ bool HasChangedSince(const XpString& path, const XpDateTime& time)
 // False when what was remembered of the picture still holds.
 bool FillItem(BcThumbnailItem& item, const XpDateTime& knownAt)
 {
-    const bool isKnown = !item.GetProperties()->empty() && !HasChangedSince(item.GetPath(), knownAt);
+    // Asked in this order: new stars are either still to be written, or have changed the file.
+    const bool isKnown = !item.GetProperties()->empty() &&
+                         !BcLabelInfo::GetInstance().AreStarsDue(item.GetPath()) &&
+                         !HasChangedSince(item.GetPath(), knownAt);
     if (isKnown)
         LookAtFile(item);
     else

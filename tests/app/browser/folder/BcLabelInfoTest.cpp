@@ -2,6 +2,7 @@
 
 #include "ChildProcess.h"
 #include "EventLog.h"
+#include "Hang.h"
 #include "Labels.h"
 #include "Photographer.h"
 #include "PictureFile.h"
@@ -12,8 +13,6 @@
 
 #include <gtest/gtest.h>
 
-#include <csignal>
-#include <fcntl.h>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -179,21 +178,6 @@ private:
     std::unique_ptr<ScratchFolder> m_folder;
     XpFileFacts m_probe; // of a file on its volume
     std::set<XpString> m_changed;
-};
-
-// Whoever opens the file waits until this is gone. The file is in memory, as disks may not offer it.
-class Hang
-{
-public:
-    explicit Hang(const XpString& path) : m_file(open(path, O_RDWR))
-    {
-        std::signal(SIGIO, SIG_IGN);
-        EXPECT_EQ(fcntl(m_file, F_SETLEASE, F_WRLCK), 0);
-    }
-    ~Hang() { close(m_file); }
-
-private:
-    const int m_file;
 };
 
 int CountMessages(EventLog& log)

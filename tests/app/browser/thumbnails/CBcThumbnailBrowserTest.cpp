@@ -4,6 +4,7 @@
 #include "BfStringsManager.h"
 #include "BfView.h"
 #include "EventLog.h"
+#include "Hang.h"
 #include "Labels.h"
 #include "Pictures.h"
 #include "ScratchFolder.h"
@@ -16,6 +17,7 @@
 #include <fstream>
 #include <sys/inotify.h>
 #include <sys/stat.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -120,6 +122,23 @@ protected:
         ASSERT_TRUE(Shows(names));
         ASSERT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state != BC_FOLDER_LOADING; }));
     }
+    // Until all is known of its pictures, and none is read: what was written in the second of the first visit
+    // may have changed after it.
+    void OpenUntilKnown(const XpString& folder, const std::string& names)
+    {
+        const OpenedFiles opened(folder);
+        EXPECT_TRUE(WaitFor([&] {
+            Open("", "");
+            (void)opened.Count();
+            Open(folder, names);
+            return opened.Count() == 0;
+        }));
+    }
+    int GetStars(int index) const
+    {
+        const auto item = m_browser->GetItem(index);
+        return item ? item->GetRating() : -1;
+    }
     void SelectItems(const std::string& names)
     {
         m_browser->ClearSelection();
@@ -204,22 +223,36 @@ TEST_F(Browser, OpensNoKnownPictureForItsStars)
     const auto setStars = [&](uint32_t stars) { // as another program does
         return XpImageIo::CreateByPathname(folder / "a.PNX")->SetRating(folder / "a.PNX", stars);
     };
-    const auto getStars = [&] { return m_browser->GetItem(0) ? m_browser->GetItem(0)->GetRating() : -1; };
     ASSERT_EQ(setStars(3), XpOK);
     m_browser->SetSortKey(SORT_BY_NAME);
-    const OpenedFiles opened(folder.GetPath());
-    // What was written in the second of the first visit may have changed after it.
-    EXPECT_TRUE(WaitFor([&] {
-        Open("", "");
-        (void)opened.Count();
-        Open(folder.GetPath(), "ab");
-        EXPECT_EQ(getStars(), 3);
-        return opened.Count() == 0;
-    }));
+    OpenUntilKnown(folder.GetPath(), "ab");
+    EXPECT_EQ(GetStars(0), 3);
     Open("", "");
     ASSERT_EQ(setStars(4), XpOK);
     Open(folder.GetPath(), "ab");
-    EXPECT_EQ(getStars(), 4);
+    EXPECT_EQ(GetStars(0), 4);
+}
+
+// The disk is busy with the stars of another picture.
+TEST_F(Browser, ShowsNewStarsThatAreNotInTheirFileYet)
+{
+    const ScratchFolder folder("/dev/shm");
+    for (const char* name : {"a.PNX", "b.PNX"})
+        folder.Write(name, MakeRaw());
+    m_browser->SetSortKey(SORT_BY_NAME);
+    OpenUntilKnown(folder.GetPath(), "ab");
+    {
+        const Hang hang(folder / "b.PNX");
+        m_browser->GetItem(1)->SetRating(1);
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        m_browser->GetItem(0)->SetRating(5);
+        Open("", "");
+        m_browser->SetFolder(folder.GetPath());
+        EXPECT_TRUE(WaitFor([&] { return GetStars(0) >= 0; }));
+        EXPECT_EQ(GetStars(0), 5);
+    }
+    EXPECT_TRUE(Shows("ab"));
+    EXPECT_EQ(GetStars(1), 1);
 }
 
 TEST_F(Browser, SaysWhyNothingIsShown)
