@@ -3,11 +3,13 @@
 #include "ApplicationController.h"
 #include "BcFolderViewController.h"
 #include "BcOutlineView.h"
+#include "BfDocument.h"
 #include "BfOperationSettings.h"
 #include "BmApplication.h"
 #include "BmCommandTable.h"
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
+#include "BusyWatch.h"
 #include "CBcThumbnailBrowser.h"
 #include "FolderTree.h"
 #include "IBmBrowserView.h"
@@ -64,6 +66,15 @@ std::vector<QWidget*> GetVisibleChildren(const QWidget& part,
         if (child->window() == part.window() && child->isVisible() && !child->visibleRegion().isEmpty())
             children.push_back(child);
     return children;
+}
+
+// While the window works, it leaves what the user does for later; the steps would reach it at once. Only a
+// picture that is being read can be left for another one.
+bool IsInputHeldBack()
+{
+    const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
+    const bool isReading = document && !document->IsOpen();
+    return IsWindowBusy() && !QApplication::activeModalWidget() && !isReading;
 }
 
 // What shows something only is worth a click now and then.
@@ -130,6 +141,8 @@ void RandomUser::Step()
         return;
     if (Happens(1))
         Say(m_home.UseOtherProgram([this](int count) { return Choose(count); }));
+    if (IsInputHeldBack())
+        return;
     if (m_button)
         return Drag();
     if (QWidget* const popup = QApplication::activePopupWidget()) {
