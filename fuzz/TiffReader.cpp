@@ -1,8 +1,8 @@
 // Reads the input as a TIFF file. Start it with a folder of small ones, such as `ppm2tiff -c none` writes.
 
+#include "XpFileExtras.h"
 #include "XpImageIoTiff.h"
 #include "XpMemoryFile.h"
-#include "XpTiffExtras.h"
 
 #include <vector>
 
@@ -21,7 +21,7 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
         (void)codec.LoadScaled(&file, 0, {16, 16}, nullptr, true, true);
         (void)codec.LoadRGB16(&file, 0, nullptr, nullptr, nullptr);
     }
-    (void)XpTiffExtras::Find(&file);
+    (void)XpFileExtras::Find(&file);
     (void)codec.SetOrientation(&file, 0, 1);
     return 0;
 }

@@ -141,6 +141,12 @@ void RemoveTags(XpTiffTagIFD& ifd, std::initializer_list<uint16_t> tags)
         ifd.RemoveTag(tag);
 }
 
+void RemovePixelTags(XpTiffTagIFD& ifd)
+{
+    RemoveTags(ifd, {254, 255, 256, 257, 258, 259, 262, 266, 273, 277, 278, 279, 280, 281, 284, 290,
+                     291, 301, 317, 322, 323, 324, 325, 332, 333, 334, 336, 338, 339, 340, 341, 532});
+}
+
 void SetRationals(XpTiffTagIFD& ifd, uint16_t tag, std::initializer_list<XpTiffRational> values)
 {
     auto data = std::make_unique<XpTiffTagData>(tag, XpTiffTagRational, uint32_t(values.size()));
@@ -171,10 +177,7 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     RemoveTags(ifd0, {330, 513, 514, 34675, 50740});
     // Its layers, which show the picture as it was.
     ifd0.RemoveTag(37724);
-    // How its samples are to be understood, and the places of its tiles: the new ones are plain red, green
-    // and blue, in strips.
-    RemoveTags(ifd0, {266, 280, 281, 290, 291, 301, 317, 322, 323, 324,
-                      325, 332, 333, 334, 336, 338, 339, 340, 341, 532});
+    RemovePixelTags(ifd0);
     KeepText(ifd0, 270, "                               ");
     KeepText(ifd0, 271, "QUOR");
     KeepText(ifd0, 272, picture.software);

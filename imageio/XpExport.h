@@ -59,6 +59,8 @@ private:
 };
 
 void RemoveTags(XpTiffTagIFD& ifd, std::initializer_list<uint16_t> tags);
+// Those that tell where and how the samples of a picture lie in the file.
+void RemovePixelTags(XpTiffTagIFD& ifd);
 void SetRationals(XpTiffTagIFD& ifd, uint16_t tag, std::initializer_list<XpTiffRational> values);
 // The directory that a tag points to; both are made when missing.
 XpTiffTagIFD& RequireIFD(XpTiffTagIFD& parent, uint16_t tag);

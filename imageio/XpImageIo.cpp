@@ -57,6 +57,7 @@ auto XpImageIo::ReadFile(const XpString& path, const Operation& operation)
     using Answer = std::invoke_result_t<Operation, XpAbstractFile*>;
     SetPath(path);
     XpFile file(path);
+    file.SetStop(m_stop);
     const XpResult opened = file.Open(XpOpenRead, XpNoLock);
     if constexpr (std::is_same_v<Answer, XpResult>) {
         return opened == XpOK ? operation(&file) : opened;

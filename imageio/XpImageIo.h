@@ -6,6 +6,7 @@
 #include "XpTiffTagManager.h"
 
 #include <memory>
+#include <stop_token>
 #include <vector>
 
 class XpAbstractFile;
@@ -38,6 +39,9 @@ public:
 
     XpResult GetLastError() const { return m_lastError; }
 
+    // Whoever reads a file by its path gives up, with XpErrCancelled, once that is asked for.
+    void SetStop(const std::stop_token& stop) { m_stop = stop; }
+
     // The picture at 1/divisor of its size (1, 2, 4 or 8). `convert` asks for sRGB and `orient` for an
     // upright picture; JPEG files give both anyway. `progress` may be null.
     virtual Picture Load(const XpString& path, xpint32 divisor, XpImageIoProgressCallback* progress,
@@ -64,7 +68,7 @@ public:
     XpResult GetDimension(XpAbstractFile* file, int64_t offset, XpSize* size);
 
     XpSharedPtr<XpTiffTagManager> GetTiffTagManager(const XpString& path);
-    XpSharedPtr<XpTiffTagManager> GetTiffTagManager(XpAbstractFile* file, int64_t offset);
+    virtual XpSharedPtr<XpTiffTagManager> GetTiffTagManager(XpAbstractFile* file, int64_t offset);
     // Empty when the picture has none.
     XpColorProfile GetColorProfile(XpAbstractFile* file, int64_t offset);
     std::unique_ptr<icc_profile> GetICCProfile(const XpString& path);
@@ -113,6 +117,7 @@ protected:
     Picture FitPicture(Picture picture, XpSize maxSize);
 
     XpResult m_lastError = XpOK;
+    std::stop_token m_stop;
 
 private:
     template <class Operation>

@@ -156,7 +156,6 @@ void UpdateTags(XpTiffTagManager& tags, const XpExportedPicture& picture, bool t
         tags.GetMakerNoteIFD()->RemoveTag(0x1003);
     UpdateExportTags(tags, picture);
     XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
-    RemoveTags(ifd0, {254, 256, 257, 258, 259, 262, 273, 277, 278, 279, 284});
     if (picture.isSrgb)
         ifd0.RemoveTag(529);
     else

@@ -99,6 +99,7 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadInFrame(const XpString& path, XpSize fr
 {
     SetPath(path);
     XpFile file(path);
+    file.SetStop(m_stop);
     m_lastError = file.Open(XpOpenRead, XpNoLock);
     if (m_lastError != XpOK)
         return nullptr;
@@ -150,6 +151,7 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadThumbnail(const XpString& path)
 {
     SetPath(path);
     XpFile file(path);
+    file.SetStop(m_stop);
     m_lastError = file.Open(XpOpenRead, XpNoLock);
     if (m_lastError != XpOK)
         return nullptr;

@@ -18,6 +18,7 @@ public:
     {
     }
 
+    using XpImageIo::GetTiffTagManager;
     using XpImageIo::Load;
     using XpImageIo::LoadScaled;
     using XpImageIo::LoadThumbnail;
@@ -27,6 +28,8 @@ public:
                        XpImageIoProgressCallback* progress, bool convert, bool orient) override;
     // TIFF files have none.
     Picture LoadThumbnail(XpAbstractFile*, int64_t) override { return nullptr; }
+    // One directory, with all that the file says about its picture: it may begin with a small copy of that.
+    XpSharedPtr<XpTiffTagManager> GetTiffTagManager(XpAbstractFile* file, int64_t offset) override;
     XpResult CheckFormat(XpAbstractFile* file, int64_t offset) override;
 
     // All 16 bits, neither turned nor converted. A file that has lost up to 19 bytes of its end can be

@@ -1,10 +1,12 @@
 #include "XpImageIoTiff.h"
 
+#include "XpExport.h"
 #include "XpFile.h"
 #include "XpGreyColors.h"
 #include "XpInkColors.h"
 #include "XpOrientation.h"
 #include "XpResize.h"
+#include "XpTiffWalker.h"
 
 #include <array>
 #include <cstring>
@@ -20,11 +22,13 @@ enum Tag : uint16_t
     TAG_COMPRESSION = 259,
     TAG_PHOTOMETRIC = 262,
     TAG_STRIP_OFFSETS = 273,
+    TAG_ORIENTATION = 274,
     TAG_SAMPLES = 277,
     TAG_ROWS_PER_STRIP = 278,
     TAG_STRIP_LENGTHS = 279,
     TAG_PLANES = 284,
     TAG_TILE_WIDTH = 322,
+    TAG_SUB_IFDS = 330,
     TAG_EXTRA_SAMPLES = 338,
     TAG_SAMPLE_FORMAT = 339,
     TAG_PROFILE = 34675,
@@ -124,6 +128,22 @@ bool AppendMissingBytes(const XpString& path, int64_t count)
         return false;
     const std::vector<char> bytes(size_t(count), repairByte);
     return file.WriteFlush(bytes.data(), count) == XpOK && file.Close() == XpOK;
+}
+
+// The directory that was read from this place: the first, one below it or one chained to it.
+const XpTiffTagIFD* FindIFD(const XpTiffTagManager& tags, int64_t place)
+{
+    const auto findIn = [&](const XpTiffTagDataIFD& directories) -> const XpTiffTagIFD* {
+        for (int32_t i = 0; i < directories.GetIFDCount(); ++i)
+            if (directories.GetIFD(i)->offset == place)
+                return directories.GetIFD(i);
+        return nullptr;
+    };
+    const XpTiffTagData* const below = tags.GetIFD(0)->FindTag(TAG_SUB_IFDS);
+    const XpTiffTagIFD* const ifd = findIn(*tags.GetRoot());
+    return !ifd && below && below->GetType() == XpTiffTagIFDs
+               ? findIn(static_cast<const XpTiffTagDataIFD&>(*below))
+               : ifd;
 }
 
 } // namespace
@@ -426,6 +446,29 @@ std::unique_ptr<XpPixmapRGB16> XpImageIoTiff::LoadRGB16(XpAbstractFile* file, in
     Layout layout;
     const XpResult result = ReadOrRepairLayout(file, offset, askRepair, notifyRepaired, &layout);
     return result == XpOK ? Decode<XpPixmapRGB16>(layout, file, progress) : nullptr;
+}
+
+XpSharedPtr<XpTiffTagManager> XpImageIoTiff::GetTiffTagManager(XpAbstractFile* file, int64_t offset)
+{
+    const auto tags = XpImageIo::GetTiffTagManager(file, offset);
+    XpTiffTagIFD* const first = tags ? tags->GetIFD(0) : nullptr;
+    XpTiffWalker walker(file, offset);
+    if (!first || walker.ReadHeader() != XpOK)
+        return tags;
+    const XpTiffTagIFD* const found = FindIFD(*tags, walker.FindPicture());
+    if (found && found != first) {
+        // What is said of the copy alone, such as when it was taken, is said of both. When the picture is
+        // turned, the orientation of the first directory changes.
+        const std::unique_ptr<XpTiffTagIFD> picture = found->Clone();
+        RemovePixelTags(*first);
+        for (int32_t i = 0; i < picture->GetTagCount(); ++i)
+            if (picture->GetTagAt(i)->GetTag() != TAG_ORIENTATION || !first->HasTag(TAG_ORIENTATION))
+                first->AddTag(picture->GetTagAt(i)->Clone());
+        first->isCutOff |= picture->isCutOff;
+    }
+    while (tags->GetIFDCount() > 1)
+        tags->GetRoot()->RemoveIFD(1);
+    return tags;
 }
 
 XpResult XpImageIoTiff::CheckFormat(XpAbstractFile* file, int64_t offset)

@@ -191,12 +191,15 @@ xpint32 XpJpegReader::GetHeight() const
     return xpint32(m_decoder->image_height);
 }
 
+bool XpJpegReader::IsInInks() const
+{
+    return m_decoder->jpeg_color_space == JCS_CMYK || m_decoder->jpeg_color_space == JCS_YCCK;
+}
+
 XpResult XpJpegReader::Start(XpJpegPixels pixels, xpint32 divisor)
 {
     return XpJpegErrors::Catch([&] {
-        const bool isInInks =
-            m_decoder->jpeg_color_space == JCS_CMYK || m_decoder->jpeg_color_space == JCS_YCCK;
-        m_decoder->out_color_space = isInInks                       ? JCS_CMYK
+        m_decoder->out_color_space = IsInInks()                     ? JCS_CMYK
                                      : pixels == XpJpegPixels::RGBA ? JCS_EXT_RGBA
                                                                     : JCS_RGB;
         m_decoder->pixelBytes = pixels == XpJpegPixels::RGBA ? 4 : 3;

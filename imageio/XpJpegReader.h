@@ -28,6 +28,7 @@ public:
     XpResult ReadHeader();
     xpint32 GetWidth() const;
     xpint32 GetHeight() const;
+    bool IsInInks() const; // which become red, green and blue
 
     // A divisor of 2, 4 or 8 decodes a smaller picture in much less time. Of pictures that fill the memory,
     // one is decoded at a time: this waits until the reader of the one before is gone.

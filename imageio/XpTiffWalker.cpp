@@ -12,6 +12,7 @@ constexpr uint16_t tagPageKind = 254;
 constexpr uint16_t tagOldPageKind = 255; // 2 for a small copy
 constexpr uint16_t tagStripOffsets = 273;
 constexpr uint16_t tagTileOffsets = 324;
+constexpr uint16_t tagSubIfds = 330;
 constexpr uint32_t smallCopy = 1; // bits of tagPageKind
 constexpr uint32_t mask = 4;
 constexpr uint32_t longestText = 30;
@@ -53,6 +54,30 @@ uint32_t XpTiffWalker::ReadPageKind(int64_t ifd)
     if (Find(ifd, tagPageKind, &entry))
         return ReadInteger(entry);
     return Find(ifd, tagOldPageKind, &entry) && ReadInteger(entry) == 2 ? smallCopy : 0;
+}
+
+std::vector<int64_t> XpTiffWalker::FindPages()
+{
+    constexpr uint32_t mostPages = 1024;
+    std::vector<int64_t> pages{m_ifd0};
+    Entry entry;
+    if (Find(m_ifd0, {tagSubIfds, XpTiffTagLong, 1, mostPages}, &entry))
+        for (uint32_t i = 0; i < entry.count; ++i)
+            pages.push_back(At(ReadInteger(entry, i)));
+    int64_t next = m_ifd0;
+    while (pages.size() < mostPages && FindNextIFD(next, &next) == XpOK && next != 0 &&
+           std::ranges::find(pages, next) == pages.end())
+        pages.push_back(next);
+    return pages;
+}
+
+int64_t XpTiffWalker::FindPicture()
+{
+    if ((ReadPageKind(m_ifd0) & smallCopy) == 0)
+        return m_ifd0;
+    const std::vector<int64_t> pages = FindPages();
+    const auto page = std::ranges::find_if(pages, [this](int64_t ifd) { return IsPage(ifd); });
+    return page == pages.end() ? m_ifd0 : *page;
 }
 
 bool XpTiffWalker::IsPage(int64_t ifd)

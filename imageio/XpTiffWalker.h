@@ -51,8 +51,13 @@ public:
     // outside the file.
     XpResult FindNextIFD(int64_t ifd, int64_t* next);
     XpResult FindIFD1(int64_t* ifd1) { return FindNextIFD(m_ifd0, ifd1); }
-    // Whether the directory of a TIFF file has a picture of its own, not a small copy of the first one; and
-    // whether it tells where that one is transparent.
+    // All directories of a TIFF file that may have pictures: the first, those below it, and those chained to
+    // it.
+    std::vector<int64_t> FindPages();
+    // That of the picture that opens: the first, unless it has a small copy of another one.
+    int64_t FindPicture();
+    // Whether such a directory has a picture of its own, not a small copy of another one; and whether it
+    // tells where that one is transparent.
     bool IsPage(int64_t ifd);
     bool IsMask(int64_t ifd);
 

@@ -1,6 +1,7 @@
 #include "BfDocSummary.h"
 
 #include "XpFileQueries.h"
+#include "XpFileRevision.h"
 #include "XpFileType.h"
 #include "XpPathText.h"
 
@@ -31,4 +32,9 @@ void BfDocSummary::ForgetEdits()
     m_bClosedBefore = false;
     m_commandHistory.Clear();
     m_bModified = false;
+}
+
+bool BfDocSummary::IsOutdated(const XpString& revision) const
+{
+    return !m_revision.IsEmpty() && !revision.IsEmpty() && !XpIsOwnChange(m_revision, revision);
 }

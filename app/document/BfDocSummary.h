@@ -31,12 +31,16 @@ public:
 
     // The next document takes all from the file again, and nothing of what was done in this tab.
     void ForgetEdits();
+    // Whether another program has written into the file, whose revision is this one now. A file that has gone
+    // isn't outdated.
+    bool IsOutdated(const XpString& revision) const;
 
     int m_fileKind;
     XpString m_filePath;
     XpString m_sourcePath;  // the file with the picture's data
     const XpString m_place; // the same without any link in it: files that are written anew keep it
     XpString m_name;        // for the user
+    XpString m_revision;    // as the file was read, or saved; empty before
 
     BfVersionStack m_versionStack;
     BfCommandHistory m_commandHistory;

@@ -7,6 +7,7 @@
 #include "BfExportParameters.h"
 #include "BfNotificationManager.h"
 #include "BfPictureFile.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -79,7 +80,9 @@ XpResult BfDocumentController::ExportWithParameters(const XpSharedPtr<BfDocument
         return XpErrGeneric;
     const XpString wanted =
         XpJoinPath(BfGetConfiguration()->GetExportDirPath(), XpGetFileName(document->GetSourcePath()));
-    outputPath = XpFindFreePath(BfDocumentManager::MakeOutputPath(wanted, parameters.GetType()));
+    BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] {
+        outputPath = XpFindFreePath(BfDocumentManager::MakeOutputPath(wanted, parameters.GetType()));
+    });
     return XpGetFileName(outputPath).GetLength() > XpLongestFileName
                ? XpErrGeneric
                : SaveWithParameters(document, outputPath, parameters);

@@ -12,10 +12,11 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "XpFile.h"
+#include "XpFileExtras.h"
 #include "XpFileQueries.h"
+#include "XpFileRevision.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
-#include "XpTiffExtras.h"
 
 #include <algorithm>
 
@@ -63,6 +64,50 @@ bool HasSixteenBits(BfDocument& document)
     const XpSharedPtr<XpTiffTagManager> tags = document.GetImageInformation()->GetTagManager();
     const XpTiffTagIFD* ifd = tags ? tags->GetIFD(0) : nullptr;
     return ifd && ifd->GetShort(bitsPerSample, true, 0) == 16;
+}
+
+// Those of another program.
+bool MayLoseChanges(const BfDocSummary& file)
+{
+    bool isOutdated = false;
+    bool isLost = false;
+    BfRunSlowWork(BfFormatString("Messages/OpenFile", file.m_name), [&] {
+        isOutdated = file.IsOutdated(XpGetFileRevision(file.m_sourcePath));
+        // Raw files and closed ones are saved with the picture that their file holds. When that is another
+        // one by now, the save refuses and says why: there is nothing to ask.
+        const XpSharedPtr<BfDocument> live = BfDocument::GetCurrent();
+        const bool isFromFile =
+            file.m_fileKind == BF_FILE_KIND_RAW || !live || live->GetSummary().get() != &file;
+        isLost = isOutdated && isFromFile && BfDocumentReader::IsReplaced(file);
+    });
+    return !isOutdated || isLost ||
+           AskToGoOn(BfFormatString("Messages/DocumentWrite/ChangedOutside", file.m_name));
+}
+
+// They can't go along.
+bool MayLoseExtras(const XpString& path)
+{
+    if (BfGetFileKind(path) == BF_FILE_KIND_RAW)
+        return true;
+    XpFileExtras extras;
+    BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] {
+        XpFile file(path);
+        if (file.Open(XpOpenRead, XpNoLock) == XpOK)
+            extras = XpFileExtras::Find(&file);
+    });
+    const std::pair<bool, const char*> parts[] = {
+        {extras.hasLayers, "Warnings/DocumentWrite/Extras/Layers"},
+        {extras.hasTransparency, "Warnings/DocumentWrite/Extras/Transparency"},
+        {extras.hasSelections, "Warnings/DocumentWrite/Extras/Selections"},
+        {extras.hasPages, "Warnings/DocumentWrite/Extras/Pages"},
+        {extras.hasInks, "Warnings/DocumentWrite/Extras/Inks"},
+    };
+    XpString list;
+    for (const auto& [isHere, text] : parts)
+        if (isHere)
+            list += (list.IsEmpty() ? XpString() : XpString(", ")) + BfGetString(text);
+    return list.IsEmpty() ||
+           AskToGoOn(BfFormatString("Warnings/DocumentWrite/LosesExtras", XpGetFileName(path), list));
 }
 
 } // namespace
@@ -256,7 +301,7 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
         if (target.IsEmpty())
             return XpErrCancelled;
     }
-    if (!MayLoseExtras(target))
+    if (target == summary->m_sourcePath && !MayReplace(*summary))
         return XpErrCancelled;
 
     BfDocumentController& controller = *BfGetDocumentController();
@@ -286,28 +331,9 @@ bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
     return AskToGoOn(BfFormatString("Warnings/DocumentWrite/ReplaceOriginal", XpGetFileName(path)));
 }
 
-bool BfDocumentManager::MayLoseExtras(const XpString& path)
+bool BfDocumentManager::MayReplace(const BfDocSummary& file)
 {
-    if (BfGetFileKind(path) != BF_FILE_KIND_TIFF)
-        return true;
-    XpTiffExtras extras;
-    BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] {
-        XpFile file(path);
-        if (file.Open(XpOpenRead, XpNoLock) == XpOK)
-            extras = XpTiffExtras::Find(&file);
-    });
-    const std::pair<bool, const char*> parts[] = {
-        {extras.hasLayers, "Warnings/DocumentWrite/Extras/Layers"},
-        {extras.hasTransparency, "Warnings/DocumentWrite/Extras/Transparency"},
-        {extras.hasSelections, "Warnings/DocumentWrite/Extras/Selections"},
-        {extras.hasPages, "Warnings/DocumentWrite/Extras/Pages"},
-    };
-    XpString list;
-    for (const auto& [isHere, text] : parts)
-        if (isHere)
-            list += (list.IsEmpty() ? XpString() : XpString(", ")) + BfGetString(text);
-    return list.IsEmpty() ||
-           AskToGoOn(BfFormatString("Warnings/DocumentWrite/LosesExtras", XpGetFileName(path), list));
+    return MayLoseChanges(file) && MayLoseExtras(file.m_sourcePath);
 }
 
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const

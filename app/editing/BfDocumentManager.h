@@ -71,9 +71,9 @@ public:
 
     // Asks before a raw file of an older format, as the camera has made it, is replaced by a newer form.
     static bool MayReplaceOriginal(const XpString& path);
-    // Asks before the picture of a TIFF file is saved into it when the file holds more, such as layers or
-    // further pages: that can't go along.
-    static bool MayLoseExtras(const XpString& path);
+    // Asks before a picture is saved into its own file when something there would be lost: what another
+    // program has written since, or what the file holds beside the picture, such as layers.
+    static bool MayReplace(const BfDocSummary& file);
     // Raw files of older formats are not written as they are: where the new one goes that a save makes of
     // them. That is the file's own path if it has the extension of new files already. Empty when the user
     // doesn't want that, or when the target is open in another tab.

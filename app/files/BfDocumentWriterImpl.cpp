@@ -182,11 +182,13 @@ void BfDocumentWriterImpl::ShowError(XpResult result) const
     // The file that is written has the trouble, unless it is the one that it is made of.
     const bool isOfSource = result == XpErrFileNotFound || result == XpErrImageReplaced;
     const XpString name = isOfSource ? m_document->GetName() : XpGetFileName(m_path);
-    // The encoder refuses nothing but the size. The texts of most codes are for files that are read or moved.
+    // The encoder refuses nothing but the size, and the target nothing that is there but other kinds of
+    // pictures. The texts of most codes are for files that are read or moved.
     const bool isWriteProtected =
         result == XpErrFileAccessDenied || result == XpErrFileOpenFailed || result == XpErrFileCopyMove;
-    const XpString message = result == XpErrImageCodec
-                                 ? BfFormatString("Errors/File/TooLargeForJpeg", name)
+    const XpString message = result == XpErrImageCodec ? BfFormatString("Errors/File/TooLargeForJpeg", name)
+                             : result == XpErrFileExists
+                                 ? BfFormatString("Errors/File/LeadsToOther/Target", name)
                                  : BfGetErrorString(isWriteProtected ? XpErrFileWrite : result, name);
     BfPostNotification(BfMakePrompt<BfNotificationError>(m_document, BF_COMMAND_SAVE, message));
 }

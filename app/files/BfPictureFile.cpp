@@ -58,15 +58,19 @@ XpResult WriteWith(const BfPictureFile& picture, const Write& write)
 
 } // namespace
 
+bool BfLeadsToOtherKind(const XpString& target)
+{
+    const bfFileKind kind = BfGetFileKind(XpFollowLinks(target));
+    return kind != BF_FILE_KIND_NONE && kind != BfGetFileKind(target);
+}
+
 XpResult BfCheckTarget(const XpString& target)
 {
-    const XpString place = XpFollowLinks(target);
-    const bfFileKind kind = BfGetFileKind(place);
-    if (kind != BF_FILE_KIND_NONE && kind != BfGetFileKind(target))
+    if (BfLeadsToOtherKind(target))
         return XpErrFileExists;
     if (XpIsFile(target) && !XpCanUpdateFile(target))
         return XpErrFileAccessDenied;
-    return XpTempFile().Create(XpGetDirectory(place));
+    return XpTempFile().Create(XpGetDirectory(XpFollowLinks(target)));
 }
 
 XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, int quality,

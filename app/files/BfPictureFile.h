@@ -26,9 +26,10 @@ struct BfPictureFile
     bool trim = false;
 };
 
+// Whether the target is a link to a picture of another kind, such as a raw file, which would be lost.
+bool BfLeadsToOtherKind(const XpString& target);
 // Finds out before the long development what would stop a save at its very end: a write-protected file or
-// folder. XpErrFileExists when the target is a link to a picture of another kind, such as a raw file, which
-// would be lost.
+// folder, or such a link (XpErrFileExists).
 XpResult BfCheckTarget(const XpString& target);
 
 // These write the file beside its target, which it replaces in one step when it is complete and on the disk.

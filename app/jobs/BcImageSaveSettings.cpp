@@ -1,5 +1,6 @@
 #include "BcImageSaveSettings.h"
 
+#include "BcLabelInfo.h"
 #include "BfDocument.h"
 #include "BfDocumentManager.h"
 #include "BfViewBatchFileStrategyRAW.h"
@@ -32,6 +33,8 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
     (void)BfWorkOnFiles(
         m_files, cancel, [&](bfFileResult& file) { Save(file, cancel); },
         [&](const bfFileResult& file) {
+            if (file.isWritten)
+                BcLabelInfo::GetInstance().Confirm(m_files[file.index]);
             problems[file.problem].push_back(m_files[file.index]);
             BfPostEvent(file.document,
                         file.isWritten ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);

@@ -38,7 +38,7 @@ bcProblem BfViewBatchFileStrategy::GetProblem(XpResult result)
     case XpErrFileAccessDenied:
         return BC_PROBLEM_READ_ONLY;
     case XpErrFileExists:
-        return BC_PROBLEM_NAME_TAKEN;
+        return BC_PROBLEM_LEADS_TO_OTHER;
     case XpErrFileNotFound:
     case XpErrImageReplaced:
         return BC_PROBLEM_MISSING;

@@ -141,6 +141,8 @@ XpResult XpFile::Read(void* buffer, int64_t length, int64_t* count)
         return XpErrFileNotOpen;
     if (count)
         *count = 0;
+    if (m_stop.stop_requested())
+        return XpErrCancelled;
     if (!(m_flags & XpOpenRead))
         return XpErrFileAccessDenied;
     if (!WriteBlock())

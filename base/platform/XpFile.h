@@ -3,6 +3,7 @@
 #include "XpAbstractFile.h"
 
 #include <memory>
+#include <stop_token>
 
 // A file on disk, of any size. Reads and writes go through a block of 64 KiB, so that the many small
 // ones of the tag readers cost no call of the system each.
@@ -21,6 +22,8 @@ public:
     XpResult Open(const XpString& path, int32_t flags, int32_t lockMode = XpNoLock);
     XpResult SetPath(const XpString& path);
     XpString GetPath() const { return GetFullPath(); }
+    // Reading ends with XpErrCancelled once that is asked for.
+    void SetStop(const std::stop_token& stop) { m_stop = stop; }
 
     XpString GetVisibleName() const override;
     int64_t GetSize() override;
@@ -47,6 +50,7 @@ private:
     int64_t WriteToDisk(const char* data, int64_t length, int64_t position);
     bool WriteBlock();
 
+    std::stop_token m_stop;
     int m_descriptor = -1;
     int32_t m_flags = 0;
     int64_t m_position = 0;

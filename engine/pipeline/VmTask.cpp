@@ -34,7 +34,10 @@ error VmTask::Prepare(const VmRenderRequest&, const VmParameter*)
 
 error VmTask::Execute(VmTile* tile, const VmRenderRequest* request)
 {
-    ForStrips(*tile, [&](int top, int bottom) { ExecuteRows(*tile, *request, top, bottom); });
+    ForStrips(*tile, [&](int top, int bottom) {
+        if (!IsCancelled())
+            ExecuteRows(*tile, *request, top, bottom);
+    });
     tile->planarSet->SetFormat(m_stage.leaves);
     return VmErrorNone;
 }

@@ -24,7 +24,7 @@ error VmTaskTileDivNonRAW::Execute(VmTile* tile, const VmRenderRequest* request)
     const XpColorSpace colorSpace = request->image->GetColorSpace();
     constexpr int pieceRows = 32;
     VmForRows(0, area.GetHeight() - 1, pieceRows, [&](int from, int to) {
-        for (int y = from; y <= to; ++y)
+        for (int y = from; y <= to && !IsCancelled(); ++y)
             VmPrivateColorGamma::ConvertRgb16ToPlanes(
                 colorSpace, source->GetRow(y), set->GetPlanar(0)->GetRow(y), set->GetPlanar(1)->GetRow(y),
                 set->GetPlanar(2)->GetRow(y), area.GetWidth());

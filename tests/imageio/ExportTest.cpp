@@ -341,8 +341,10 @@ TEST(XpImageIoJpegYCbCr, WritesCaptionsWhereOthersLookForThem)
 TEST(Export, DescribesTheNewPicture)
 {
     const std::string name("http://ns.adobe.com/xap/1.0/\0", 29);
-    const std::string xmp = "<a tiff:Orientation='6' tiff:Make='6'>";
-    const std::string turned = "<a tiff:Orientation='8' tiff:Make='6'>";
+    const std::string xmp =
+        "<a xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='6' tiff:Make='6'>";
+    const std::string turned =
+        "<a xmlns:tiff='http://ns.adobe.com/tiff/1.0/' tiff:Orientation='8' tiff:Make='6'>";
     XpTiffTagManager made;
     DescribePicture(made, 6);
     for (const uint16_t tag : {322, 323, 324, 325})

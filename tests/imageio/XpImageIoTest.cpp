@@ -115,18 +115,58 @@ TEST(XpImageIo, ChangesValuesInsideTheFile)
     }
 }
 
+TEST(XpImageIo, GivesUpWhatNobodyWaitsForAnyMore)
+{
+    struct User : XpImageIoProgressCallback
+    {
+        int OnProgress(int percent) override
+        {
+            lastPercent = percent;
+            stop.request_stop();
+            return 0;
+        }
+        std::stop_source stop;
+        int lastPercent = 0;
+    } user;
+    const ScratchFolder folder;
+    const XpString path = folder.Write("a.jpg", EncodeQuarters({4000, 3000})); // more than is read at once
+    XpImageIoJpeg codec;
+    codec.SetStop(user.stop.get_token());
+    EXPECT_FALSE(codec.Load(path, 1, &user, true, true));
+    EXPECT_EQ(codec.GetLastError(), XpErrCancelled);
+    EXPECT_LT(user.lastPercent, 90);
+}
+
 // Editors believe their own copy of it.
 TEST(XpImageIo, TurnsTheOrientationInXmpToo)
 {
     const ScratchFolder folder;
     XpTiffTagManager tags;
     DescribePicture(tags, 6);
-    for (const char* const form : {"<a tiff:Orientation=\"%\" b='1'>",
-                                   "<tiff:Orientation>%</tiff:Orientation> 1", "<a tiff:Make='1'>"}) {
-        const auto xmpOf = [&](char orientation) {
-            std::string text = form;
-            std::ranges::replace(text, '%', orientation);
-            return text;
+    const struct
+    {
+        const char* name;
+        const char* description; // with a "%" for the digit
+    } forms[] = {
+        {"attribute", "<rdf:Description tiff:Make='tiff:Orientation=\"6\"' tiff:Orientation=\"%\" b='6'/>"},
+        {"element", "<rdf:Description><tiff:Orientation>%</tiff:Orientation></rdf:Description>6"},
+        {"own prefix", "<rdf:Description xmlns:t='http://ns.adobe.com/tiff/1.0/' t:Orientation = '%'/>"},
+        {"no prefix", "<Orientation xmlns='http://ns.adobe.com/tiff/1.0/'> %\n</Orientation>"},
+        {"qualified", "<tiff:Orientation rdf:parseType='Resource'><rdf:value>%</rdf:value><q>6</q>"
+                      "</tiff:Orientation><rdf:value>6</rdf:value>"},
+        {"short qualified", "<tiff:Orientation rdf:value='%' q='6'/>"},
+        {"after a caption in Latin-1", "<t>\xE4</t><tiff:Orientation>%</tiff:Orientation>"},
+        {"foreign", "<x:Orientation xmlns:x='other'>6</x:Orientation>"},
+        {"none", "<rdf:Description tiff:Make='1'/>"},
+    };
+    for (const auto& [name, description] : forms) {
+        const auto xmpOf = [&, text = description](char orientation) {
+            std::string xmp = std::string("<?xpacket begin='\xEF\xBB\xBF' id='W5M0MpCehiHzreSzNTczkc9d'?>"
+                                          "<rdf:RDF xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#' "
+                                          "xmlns:tiff='http://ns.adobe.com/tiff/1.0/'>") +
+                              text + "</rdf:RDF>\n<?xpacket end='w'?>";
+            std::ranges::replace(xmp, '%', orientation);
+            return xmp;
         };
         const std::string old = xmpOf('6'), turned = xmpOf('1');
         const JpegSegment segment{1, std::string("http://ns.adobe.com/xap/1.0/\0", 29) + old};
@@ -138,7 +178,7 @@ TEST(XpImageIo, TurnsTheOrientationInXmpToo)
             const std::string before = ReadWholeFile(path);
             ASSERT_EQ(XpImageIo::CreateByPathname(path)->SetOrientation(path, 1), XpOK);
             const std::string after = ReadWholeFile(path);
-            EXPECT_NE(after.find(turned), std::string::npos) << path << form;
+            EXPECT_NE(after.find(turned), std::string::npos) << path << ", " << name;
             EXPECT_EQ(after.size(), before.size());
         }
     }

@@ -4,6 +4,7 @@
 #include "ScratchFolder.h"
 #include "TagSet.h"
 #include "XpFile.h"
+#include "XpFileExtras.h"
 #include "XpImageIoJpeg.h"
 #include "XpImageIoJpegYCbCr.h"
 #include "XpResize.h"
@@ -278,6 +279,47 @@ TEST(XpImageIoTiff, ReadsFilesOfOtherPrograms)
             EXPECT_EQ(SizeOf(*picture), (XpSize{150, 100}));
             EXPECT_EQ(LookAt(*picture), "RGBW") << c.commands;
         }
+    }
+}
+
+// Else a save would put the copy into the place of the picture.
+TEST(XpImageIoTiff, ReadsThePictureAndNotItsSmallCopy)
+{
+    const ScratchFolder folder;
+    const XpSize size{60, 40}, smallSize{6, 4};
+    const std::string small(size_t(smallSize.w * smallSize.h * 3), 'x');
+    for (const bool isBelow : {false, true}) {
+        XpTiffTagManager tags;
+        DescribePicture(tags, 6, 65535);
+        XpTiffTagIFD& first = *tags.GetIFD(0);
+        XpTiffTagIFD& other =
+            isBelow ? AddDirectory(first, 330) : *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+        const auto describe = [](XpTiffTagIFD& ifd, uint32_t kind, XpSize is, int64_t place) {
+            const std::pair<uint16_t, int64_t> values[] = {{254, kind}, {256, is.w}, {257, is.h}, {258, 8},
+                                                           {262, 2},    {277, 3},    {273, place}};
+            for (const auto& [tag, value] : values)
+                ifd.SetLong(tag, uint32_t(value));
+        };
+        first.SetLong(278, uint32_t(smallSize.h));
+        std::string file;
+        for (int i = 0; i < 2; ++i) { // the places depend on the size of the tags
+            describe(first, 1, smallSize, int64_t(file.size()));
+            describe(other, 0, size, int64_t(file.size() + small.size()));
+            file = WriteTags(tags);
+        }
+        const XpString path = folder.Write("a.tif", file + small + MakeQuarters(size));
+
+        XpImageIoTiff codec;
+        const auto picture = codec.Load(path, 1, nullptr, false, true);
+        ASSERT_TRUE(picture) << isBelow;
+        EXPECT_EQ(SizeOf(*picture), (XpSize{40, 60}));
+        EXPECT_EQ(LookAt(*picture), "BRWG");
+        EXPECT_TRUE(codec.GetTiffTagManager(path)->IsColorSpaceUncalibrated());
+        XpFile open(path);
+        ASSERT_EQ(open.Open(XpOpenRead), XpOK);
+        EXPECT_FALSE(XpFileExtras::Find(&open).hasPages) << "nothing is lost";
+        EXPECT_EQ(codec.SetOrientation(path, 1), XpOK);
+        EXPECT_EQ(LookAt(*codec.Load(path, 1, nullptr, false, true)), "RGBW");
     }
 }
 

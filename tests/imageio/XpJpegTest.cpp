@@ -131,6 +131,7 @@ TEST(XpJpeg, ReadsInksWithoutAProfile)
         XpMemoryFile file(reinterpret_cast<char*>(jpeg.data()), int64_t(jpeg.size()), false);
         XpJpegReader reader(&file);
         ASSERT_EQ(reader.ReadHeader(), XpOK);
+        EXPECT_TRUE(reader.IsInInks());
         ASSERT_EQ(reader.Start(XpJpegPixels::RGB), XpOK);
         std::vector<unsigned char> row(size_t{pictureWidth} * 3);
         ASSERT_EQ(reader.ReadRow(row.data()), XpOK);

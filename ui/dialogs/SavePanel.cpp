@@ -2,6 +2,7 @@
 
 #include "BfDocument.h"
 #include "BfDocumentManager.h"
+#include "BfPictureFile.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "ButtonRow.h"
@@ -94,9 +95,9 @@ bool IsPictureType(int kind)
     return kind == BF_FILE_KIND_JPEG || kind == BF_FILE_KIND_TIFF;
 }
 
-bool Refuse(const char* reason)
+bool Refuse(const XpString& reason)
 {
-    MessageDialogController(GetText(reason), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)._doModal();
+    MessageDialogController(ToQString(reason), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)._doModal();
     return false;
 }
 
@@ -278,11 +279,10 @@ BmSaveTarget SavePanel::GetTarget() const
 bool SavePanel::MayReplace(const XpString& path) const
 {
     if (!m_isPicture && IsPictureType(BfGetFileKind(ToXpString(m_name->text()))))
-        return Refuse("Errors/File/StaysRaw");
-    if (!XpIsSamePath(path, m_document->GetSourcePath()))
-        return NewFilePanel::MayReplace(path);
-    if (GetType() != m_document->GetFileKind())
-        return Refuse("Errors/File/LeadsToOriginal");
-    return m_document->IsLegacyRaw() ? BfDocumentManager::MayReplaceOriginal(path)
-                                     : NewFilePanel::MayReplace(path);
+        return Refuse(BfGetString("Errors/File/StaysRaw"));
+    if (BfLeadsToOtherKind(path))
+        return Refuse(BfFormatString("Errors/File/LeadsToOther/Target", XpGetFileName(path)));
+    const bool isOriginal =
+        !m_isPicture && m_document->IsLegacyRaw() && XpIsSamePath(path, m_document->GetSourcePath());
+    return isOriginal ? BfDocumentManager::MayReplaceOriginal(path) : NewFilePanel::MayReplace(path);
 }

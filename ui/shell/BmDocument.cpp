@@ -123,7 +123,7 @@ void BmDocument::SaveUnderNewName(bool isExport)
 XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into)
 {
     const bool isOwnFile = into == Into::OwnFile;
-    if (isOwnFile && !BfDocumentManager::MayLoseExtras(target.path))
+    if (isOwnFile && !BfDocumentManager::MayReplace(*document->GetSummary()))
         return XpErrCancelled;
     const BfExportParameters& parameters = target.parameters;
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;

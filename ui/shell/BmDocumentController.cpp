@@ -80,7 +80,7 @@ BmDocumentController::BmDocumentController(const BmParts& parts) : m_document(pa
         if (isInPixels)
             ReadAgain();
         else
-            m_revisions[m_chosen] = AskForRevision(m_chosen);
+            m_chosen->m_revision = AskForRevision(m_chosen);
     });
     m_nextLook.setSingleShot(true);
     m_nextLook.setInterval(100);
@@ -222,7 +222,7 @@ bool BmDocumentController::Show(const Summary& file)
     TakePendingInput(); // it belongs to the former document
     const BusyCursor busy;
     const XpString revision = AskForRevision(file);
-    if (!IsEdited(file) && IsOutdated(file, revision))
+    if (!IsEdited(file) && file->IsOutdated(revision))
         file->ForgetEdits();
 
     m_document.SetDocument({});
@@ -234,7 +234,7 @@ bool BmDocumentController::Show(const Summary& file)
     const XpSharedPtr<BfDocument> document =
         BfGetDocumentController()->OpenDocument(file->m_sourcePath, result);
     if (document)
-        m_revisions[file] = revision;
+        file->m_revision = revision;
     else if (!HasTab(file))
         return false;
     SetChosen(file, document, result);
@@ -267,7 +267,7 @@ void BmDocumentController::ReadAgain()
     emit DocumentChanged({});
     document->SetOpen(false);
     document->GetSummary()->ForgetEdits();
-    m_revisions[document->GetSummary()] = AskForRevision(document->GetSummary());
+    document->GetSummary()->m_revision = AskForRevision(document->GetSummary());
     const XpResult result = BfGetDocumentController()->ReadDocument(document);
     if (result != XpOK)
         BfGetDocumentController()->CloseDocument(document);
@@ -286,26 +286,19 @@ XpString BmDocumentController::AskForRevision(const Summary& file)
     return revision;
 }
 
-// One that has gone isn't.
-bool BmDocumentController::IsOutdated(const Summary& file, const XpString& revision) const
-{
-    const auto known = m_revisions.find(file);
-    return known != m_revisions.end() && !revision.IsEmpty() && !XpIsOwnChange(known->second, revision);
-}
-
 void BmDocumentController::LookForChanges()
 {
     if (IsWindowBusy())
         return m_nextLook.start();
     if (!m_waitingFiles.isEmpty())
         OpenFiles(std::exchange(m_waitingFiles, {}));
-    if (!m_chosen || !m_revisions.contains(m_chosen))
+    if (!m_chosen || m_chosen->m_revision.IsEmpty())
         return;
-    m_look.Start([this, file = m_chosen, known = m_revisions[m_chosen]](const std::stop_token& stop) {
+    m_look.Start([this, file = m_chosen, known = m_chosen->m_revision](const std::stop_token& stop) {
         CallOnMainThread(this, [this, stop, file, known, now = XpGetFileRevision(file->m_sourcePath)] {
             const bool isBusy = stop.stop_requested() || IsWindowBusy();
-            if (!isBusy && file == m_chosen && IsLive(file) && !IsEdited(file) &&
-                m_revisions[file] == known && IsOutdated(file, now))
+            if (!isBusy && file == m_chosen && IsLive(file) && !IsEdited(file) && file->m_revision == known &&
+                file->IsOutdated(now))
                 ReadAgain();
         });
     });
@@ -313,35 +306,14 @@ void BmDocumentController::LookForChanges()
 
 // Saving and closing
 
-bool BmDocumentController::MayReplace(const Summary& file) const
-{
-    const bool isReplaced = XpGetExtension(file->m_sourcePath).CompareNoCase(".KT2") != 0;
-    if (!isReplaced || !IsOutdated(file, AskForRevision(file)))
-        return true;
-    // Raw files and closed ones are saved with the picture that their file holds. When that is another one by
-    // now, the save refuses and says why: there is nothing to ask.
-    bool isLost = false;
-    if (file->m_fileKind == BF_FILE_KIND_RAW || !IsLive(file))
-        BfRunSlowWork(BfFormatString("Messages/OpenFile", file->m_name),
-                      [&] { isLost = BfDocumentReader::IsReplaced(*file); });
-    if (isLost)
-        return true;
-    const auto question = BfMakePrompt<BfNotificationWarning>(
-        nullptr, BF_COMMAND_SAVE, BfFormatString("Messages/DocumentWrite/ChangedOutside", file->m_name),
-        BF_PROMPT_OK | BF_PROMPT_CANCEL);
-    return BfAskUser(question) == BF_PROMPT_OK;
-}
-
 void BmDocumentController::Save()
 {
-    if (m_chosen && IsLive(m_chosen) && MayReplace(m_chosen))
+    if (m_chosen && IsLive(m_chosen))
         (void)m_document.Save();
 }
 
 bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave after)
 {
-    if (!MayReplace(file))
-        return false;
     return IsLive(file) ? m_document.Save(after) == XpOK
                         : BfGetDocumentManager()->CloseSummary(file, BmDocument::FollowSave) == XpOK;
 }
@@ -421,7 +393,6 @@ void BmDocumentController::Remove(const Summary& file)
         BfGetDocumentController()->CloseDocument(current_doc());
     }
     BfGetDocumentManager()->RemoveSummary(file);
-    m_revisions.erase(file);
 }
 
 void BmDocumentController::ShowNoFile()

@@ -8,7 +8,6 @@
 #include <QTimer>
 
 #include <functional>
-#include <map>
 
 class BfDocSummary;
 
@@ -65,8 +64,6 @@ private:
     static bool IsEdited(const Summary& file);
     WantedFile Examine(const XpString& path);
     static XpString AskForRevision(const Summary& file); // on another thread
-    bool IsOutdated(const Summary& file, const XpString& revision) const;
-    bool MayReplace(const Summary& file) const;
 
     // Whether the chosen picture is still to come. Tabs can be chosen and closed meanwhile.
     static bool IsReading();
@@ -86,7 +83,6 @@ private:
     BmDocument m_document;
     Summary m_chosen;
     XpString m_fault;
-    std::map<Summary, XpString> m_revisions; // of the files as they were read, or saved
     std::function<void()> m_afterReading;
     bool m_isLeaving = false; // for that
     QStringList m_waitingFiles;

@@ -49,6 +49,7 @@ void BcPostProblemMessage(const BcProblems& problems)
         "Errors/Memory/Other",
         "Warnings/FileBrowser/NotRaw",
         "Warnings/FileBrowser/FirstGeneration",
+        "Errors/File/LeadsToOther",
     };
     std::optional<XpString> message;
     for (const auto& [problem, leftOut] : problems)

@@ -24,6 +24,7 @@ enum bcProblem : int
     BC_PROBLEM_NO_MEMORY = 13,
     BC_PROBLEM_NOT_RAW = 14,
     BC_PROBLEM_FIRST_GENERATION = 15, // which jobs don't replace
+    BC_PROBLEM_LEADS_TO_OTHER = 16,   // the name of the new file, to a picture of another kind
 };
 
 // For messages. A long list is cut short.

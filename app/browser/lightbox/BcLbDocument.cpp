@@ -96,11 +96,12 @@ void BcLbDocument::LoadPreview()
     XpImageIo::Picture picture;
     if (IsRaw()) {
         XpImageIoKTF_RAW codec;
+        codec.SetStop(m_stop.get_token());
         picture = codec.LoadInFrame(m_path, size, 1, nullptr, true, true);
         if (!picture)
             picture = codec.LoadThumbnail(m_path);
     } else if (BfGetFileKind(m_path) == BF_FILE_KIND_JPEG) {
-        picture = XpImageIo::CreateByPathname(m_path)->LoadThumbnail(m_path);
+        picture = CreateCodec()->LoadThumbnail(m_path);
     }
     if (!picture)
         return;

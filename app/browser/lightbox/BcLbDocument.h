@@ -9,6 +9,8 @@
 #include <mutex>
 #include <stop_token>
 
+class XpImageIo;
+
 namespace quor_velmic {
 class IVmImage;
 class VmUserParameter;
@@ -104,6 +106,7 @@ private:
     };
 
     Properties GetProperties() const;
+    XpSharedPtr<XpImageIo> CreateCodec() const; // for files that are not raw; gives up when this is stopped
     XpSharedPtr<quor_velmic::IVmImage> FindOrOpenImage() const;
     Pixels DevelopRawFile(XpRect& aspectRect);
     bool SetPicture(Pixels BcLbDocument::*place, const Pixels& picture, const XpRect& aspectRect);

@@ -76,6 +76,14 @@ XpSize GetUprightSize(const IVmImage& image, int orientation)
 
 } // namespace
 
+XpSharedPtr<XpImageIo> BcLbDocument::CreateCodec() const
+{
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
+    if (codec)
+        codec->SetStop(m_stop.get_token());
+    return codec;
+}
+
 XpSharedPtr<IVmImage> BcLbDocument::FindOrOpenImage() const
 {
     {
@@ -87,7 +95,7 @@ XpSharedPtr<IVmImage> BcLbDocument::FindOrOpenImage() const
     const FileHandle file(IsStopped() ? nullptr : fopen(m_path, "rbe"));
     std::unique_ptr<IVmImage> image;
     if (!file || OpenImage(image, file.get(), EngineImageTypeFromFileKind(BfGetFileKind(m_path))) ||
-        image->Load(file.get()))
+        image->Load(file.get(), m_stop.get_token()))
         return {};
     return image;
 }
@@ -109,7 +117,7 @@ bool BcLbDocument::OpenEngineImage()
 BcLbDocument::Pixels BcLbDocument::CreateDevelopedPixmap(int quality)
 {
     if (!IsRaw()) {
-        const XpSharedPtr<XpImageIo> codec = IsStopped() ? nullptr : XpImageIo::CreateByPathname(m_path);
+        const XpSharedPtr<XpImageIo> codec = CreateCodec();
         if (!codec)
             return {};
         return quality == 1 ? codec->LoadScaled(m_path, previewBox, nullptr, true, true)
@@ -135,7 +143,7 @@ bool BcLbDocument::DevelopAndWait()
     Pixels picture;
     if (IsRaw())
         picture = DevelopRawFile(aspectRect);
-    else if (const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path))
+    else if (const XpSharedPtr<XpImageIo> codec = CreateCodec())
         picture = codec->Load(m_path, 1, nullptr, true, true);
     m_progress = 0;
     return picture && SetPicture(&BcLbDocument::m_developed, picture, aspectRect);

@@ -40,11 +40,13 @@ BcPreviewCache::FileState BcPreviewCache::Examine(const XpString& path)
 }
 
 // The small one inside the file, if that is enough and there is one.
-BcPreviewCache::Picture BcPreviewCache::ReadPicture(const XpString& path, bool* isSharp)
+BcPreviewCache::Picture BcPreviewCache::ReadPicture(const XpString& path, const std::stop_token& stop,
+                                                    bool* isSharp)
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
     if (!codec)
         return nullptr;
+    codec->SetStop(stop);
     if (!*isSharp)
         if (Picture picture = codec->LoadThumbnail(path))
             return picture;
@@ -52,7 +54,7 @@ BcPreviewCache::Picture BcPreviewCache::ReadPicture(const XpString& path, bool* 
     return codec->LoadScaled(path, sharpSize, nullptr, true, true);
 }
 
-XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path)
+XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path, const std::stop_token& stop)
 {
     const FileState file = Examine(path);
     const bool isThere = file.size >= 0; // without its memory card, a picture is shown as it was
@@ -78,12 +80,12 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path)
     const bool isFromSwap = picture != nullptr;
     bool isSharp = isFromSwap || known;
     if (!picture)
-        picture = ReadPicture(path, &isSharp);
+        picture = ReadPicture(path, stop, &isSharp);
     lock.lock();
 
     entry->isBusy = false;
     m_freed.notify_all();
-    if (!picture && !isThere) {
+    if (!picture && (!isThere || stop.stop_requested())) {
         entry->isOutdated |= isStale;
         known = entry->preview;
         RemoveIfEmpty(*entry);

@@ -8,6 +8,7 @@
 #include <condition_variable>
 #include <map>
 #include <mutex>
+#include <stop_token>
 #include <thread>
 
 // A picture as the grid shows it, upright and in sRGB. It never changes: a sharper one is another object.
@@ -29,8 +30,9 @@ public:
     ~BcPreviewCache();
 
     // The first call answers what is quickly there, such as the small picture inside the file; the next one a
-    // sharp picture. Empty when the file can't be read. Not for the main thread.
-    XpSharedPtr<const BcPreview> GetPreview(const XpString& path);
+    // sharp picture. Empty when the file can't be read, or isn't any more because of `stop`. Not for the main
+    // thread.
+    XpSharedPtr<const BcPreview> GetPreview(const XpString& path, const std::stop_token& stop = {});
     // The file has changed. What was shown of it lives on until there is something new. Waits for nobody.
     void Outdate(const XpString& path);
 
@@ -58,7 +60,7 @@ private:
     using Picture = std::unique_ptr<XpPixmapNSImageRGBA8>;
 
     static FileState Examine(const XpString& path);
-    static Picture ReadPicture(const XpString& path, bool* isSharp);
+    static Picture ReadPicture(const XpString& path, const std::stop_token& stop, bool* isSharp);
     Entry& FindEntry(const XpString& path);
     void Touch(Entry& entry);
     XpSharedPtr<const BcPreview> KeepInMemory(Entry& entry, Picture picture, bool isSharp);

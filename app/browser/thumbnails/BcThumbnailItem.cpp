@@ -129,7 +129,7 @@ bool BcThumbnailItem::IsOpenInDocument() const
     return manager && manager->FindSummary(m_path);
 }
 
-XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail()
+XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail(const std::stop_token& stop)
 {
     BcPreviewCache* cache = BfGetPreviewCache();
     XpSharedPtr<const BcPreview> shown = GetPreview(); // lives until the new one has its place
@@ -139,8 +139,9 @@ XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail()
         const std::lock_guard lock(m_mutex);
         m_isPreviewOutdated = false;
     }
-    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path);
-    const bool isBroken = !preview && XpIsFile(m_path); // and not on a card that was pulled out
+    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path, stop);
+    const bool isBroken =
+        !preview && !stop.stop_requested() && XpIsFile(m_path); // and not on a card that was pulled out
     {
         const std::lock_guard lock(m_mutex);
         m_preview = preview;

@@ -67,7 +67,7 @@ public:
     // For the image loader. Gets a thumbnail from the preview cache, or a sharper one than before, which may
     // read the file, and returns it. BF_NOTIFY_BROWSER_THUMBNAIL_LOADED tells of it, and of a file that can't
     // be read.
-    XpSharedPtr<const BcPreview> LoadThumbnail();
+    XpSharedPtr<const BcPreview> LoadThumbnail(const std::stop_token& stop = {});
     // Whether that could bring one, or a sharp one.
     bool LacksThumbnail(bool isSharp) const;
     // Has the loader fetch it again, because the file has changed. The old one is shown until then.

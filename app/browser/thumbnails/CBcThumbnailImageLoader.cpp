@@ -17,10 +17,7 @@ CBcThumbnailImageLoader::CBcThumbnailImageLoader()
 
 CBcThumbnailImageLoader::~CBcThumbnailImageLoader()
 {
-    {
-        const std::lock_guard lock(m_mutex);
-        m_isEnding = true;
-    }
+    m_stop.request_stop();
     ++m_changeCount;
     m_changeCount.notify_all();
     m_threads.clear();
@@ -105,8 +102,10 @@ void CBcThumbnailImageLoader::LoadThumbnails()
 {
     XpThread::GiveWay(2); // to the window, and to the picture that is developed in it
     std::unique_lock lock(m_mutex);
-    while (!m_isEnding) {
+    for (;;) {
         const unsigned changeCount = m_changeCount;
+        if (m_stop.stop_requested())
+            return;
         const XpSharedPtr<BcThumbnailItem> item = FindNextItem();
         if (!item) {
             lock.unlock();
@@ -117,7 +116,7 @@ void CBcThumbnailImageLoader::LoadThumbnails()
         m_readings.push_back({item.get()});
         lock.unlock();
         m_changeCount.notify_one();
-        const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail();
+        const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail(m_stop.get_token());
         lock.lock();
         if (const auto cell = std::ranges::find(m_cells, item, &Cell::item); cell != m_cells.end())
             cell->preview = preview;

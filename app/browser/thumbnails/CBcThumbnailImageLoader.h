@@ -15,7 +15,7 @@ class CBcThumbnailImageLoader : public BfSingleInstance<CBcThumbnailImageLoader>
 {
 public:
     CBcThumbnailImageLoader();
-    ~CBcThumbnailImageLoader(); // waits for the pictures that are being read
+    ~CBcThumbnailImageLoader(); // the pictures that are being read stay unfinished
 
     // The displayed list.
     void SetItems(XpSharedPtr<const BcThumbnailItems> items);
@@ -62,10 +62,11 @@ private:
     std::atomic<Range> m_range{Range()};
     std::atomic<unsigned> m_changeCount = 0; // of all that may bring work; the threads wait for it
 
+    std::stop_source m_stop; // when it ends
+
     std::mutex m_mutex; // guards what follows; never held while files are read
     XpSharedPtr<const BcThumbnailItems> m_items;
     bool m_isEnabled = false;
-    bool m_isEnding = false;
     Range m_cellRange;
     std::vector<Cell> m_cells; // on the screen
     std::vector<Reading> m_readings;

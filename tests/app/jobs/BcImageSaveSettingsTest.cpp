@@ -2,12 +2,25 @@
 
 #include "BfVersionStack.h"
 #include "JobProgram.h"
+#include "Labels.h"
 
 #include <gmock/gmock.h>
 
 #include <filesystem>
 
 using testing::ElementsAre;
+
+namespace {
+
+// Returns all that is told of it.
+auto Save(BcImageSaveSettings& worker, const bcImageSaveParameters& job, JobProgram& program)
+{
+    EXPECT_EQ(worker.SaveSettings(job), XpOK);
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+    return program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+}
+
+} // namespace
 
 TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
 {
@@ -25,9 +38,7 @@ TEST(SaveSettingsThreads, AddAVersionToEachRawFileThatIsNotOpen)
     job.filePathList = {first, open, folder.Write("a.JPG", ""), last};
     job.developParams.GetUserParameter()->Contrast = 3;
     job.developParams.SetColorModeByNum(quor_velmic::VmColorModeSepia); // which this camera doesn't have
-    EXPECT_EQ(worker.SaveSettings(job), XpOK);
-    BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
-    const auto events = program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+    const auto events = Save(worker, job, program);
     constexpr int begun = BF_NOTIFY_DOCUMENT_LOADED;
     constexpr int saved = BF_NOTIFY_FILE_SAVED;
     constexpr int left = BF_NOTIFY_PROGRESS_PASS_COMPLETE;
@@ -71,9 +82,7 @@ TEST(SaveSettingsThreads, KeepThePicturesOwnCorrectionOfItsLens)
         bcImageSaveParameters job;
         job.filePathList = {path};
         job.developParams.GetUserParameter()->DistortionCorrection = c.pasted;
-        EXPECT_EQ(worker.SaveSettings(job), XpOK);
-        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
-        (void)program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+        (void)Save(worker, job, program);
         const auto image = OpenRawFile(path);
         ASSERT_EQ(image->GetVersionCount(), 3);
         EXPECT_EQ(image->GetVersion(2)->DistortionCorrection, c.expected) << c.name;
@@ -90,9 +99,7 @@ TEST(SaveSettingsThreads, AddNoVersionTwiceAndNoneAfterTheTenth)
         bcImageSaveParameters job;
         job.filePathList = {path};
         job.developParams.GetUserParameter()->Exposure = exposure;
-        EXPECT_EQ(worker.SaveSettings(job), XpOK);
-        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
-        return GetTexts(program.WaitFor(BF_NOTIFY_BATCH_COMPLETE), BF_NOTIFY_SHOW_MESSAGE);
+        return GetTexts(Save(worker, job, program), BF_NOTIFY_SHOW_MESSAGE);
     };
     for (int count = OpenRawFile(path)->GetVersionCount(); count < BfVersionStack::mostVersions; ++count) {
         EXPECT_EQ(apply(10 * count), "");
@@ -117,9 +124,27 @@ TEST(SaveSettingsThreads, LeaveWriteProtectedFilesAlone)
 
     bcImageSaveParameters job;
     job.filePathList = {path};
-    EXPECT_EQ(worker.SaveSettings(job), XpOK);
-    BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
-    const auto events = program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+    const auto events = Save(worker, job, program);
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), testing::HasSubstr("write-protected"));
     EXPECT_TRUE(ReadWholeFile(path) == before);
+}
+
+TEST(SaveSettingsThreads, LeaveThePicturesTheirStarsAtAnyMoment)
+{
+    const ScratchFolder folder;
+    JobProgram program;
+    BcImageSaveSettings worker;
+    const XpString path = WriteRawFile(folder, "1.PNX");
+    GiveLabel(path, 3, 4);
+    ASSERT_EQ(ReadLabel(path), 34);
+
+    bcImageSaveParameters job;
+    job.filePathList = {path};
+    job.developParams.GetUserParameter()->Contrast = 3;
+    (void)Save(worker, job, program);
+    std::stop_source noTimeToRead;
+    noTimeToRead.request_stop();
+    BcLabelInfo::GetInstance().Follow(folder.GetPath(), {"1.PNX"}, noTimeToRead.get_token());
+    EXPECT_EQ(GetLabel(path), 34);
+    BcLabelInfo::GetInstance().Close();
 }

@@ -210,6 +210,18 @@ TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
     EXPECT_EQ(std::distance(fs::directory_iterator((m_folder / "out").c_str()), {}), 4); // and nothing else
 }
 
+TEST_F(BatchThreads, KeepTheRawFileToWhichATargetLeads)
+{
+    const XpString raw = m_folder.Write("camera.KT2", "raw");
+    fs::create_directory((m_folder / "out").c_str());
+    ASSERT_EQ(symlink(raw, m_folder / "out/a.JPG"), 0);
+    const auto events = Run(MakeJob(2, {WriteRawFile(m_folder, "a.PNX")}));
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_PROGRESS_LOG),
+                HasSubstr("a.PNX was left out: its new name leads"));
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("“a.PNX” was left out. The name"));
+    EXPECT_EQ(ReadWholeFile(raw), "raw");
+}
+
 TEST_F(BatchThreads, LeaveWriteProtectedFilesAlone)
 {
     const XpString source = WriteRawFile(m_folder, "a.PNX");

@@ -196,20 +196,24 @@ TEST_F(SavePanelThreads, RefuseWhatIsNotMeant)
 {
     const XpString raw = m_folder / "IMG.PNX";
     ASSERT_TRUE(RawFile(RawFileOptions()).Save(raw.c_str()));
+    m_folder.Write("other.KT2", "raw");
     ASSERT_EQ(symlink("IMG.PNX", m_folder / "link.JPG"), 0);
+    ASSERT_EQ(symlink("other.KT2", m_folder / "other.JPG"), 0);
     const auto document = Open(raw);
     const struct
     {
         const char* typed;
         bool isExport;
         const char* reason;
-    } cases[] = {{"link.JPG", true, "Errors/File/LeadsToOriginal"}, {"b.jpg", false, "Errors/File/StaysRaw"}};
+    } cases[] = {{"link.JPG", true, "“link.JPG” leads to a picture of another kind"},
+                 {"other.JPG", true, "“other.JPG” leads to a picture of another kind"},
+                 {"b.jpg", false, "“Save as…” makes a raw file"}};
     for (const auto& [typed, isExport, reason] : cases) {
         SavePanel panel(document, isExport, nullptr);
         panel.show();
         GetName(panel).setText(typed);
         WhenOpen([&, reason = reason](QDialog& message) {
-            EXPECT_TRUE(GetText(reason).startsWith(message.findChild<QLabel*>()->text())) << reason;
+            EXPECT_TRUE(message.findChild<QLabel*>()->text().startsWith(reason)) << reason;
             message.reject();
         });
         Press(panel, GetText("SaveDialog/Save"));

@@ -277,6 +277,12 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
 TEST_F(Documents, AskBeforeTheyReplaceWhatOthersHaveWritten)
 {
     const XpString path = MakeRawFile("a.PNX", 2000, true);
+    m_parts.askForTarget = [&](const auto&, bool, QWidget*) {
+        BmSaveTarget itself;
+        itself.path = path;
+        itself.parameters.SetType(BF_FILE_KIND_RAW);
+        return std::optional(itself);
+    };
     Start({ToQString(path)});
     SetExposure(60);
     GiveLabel(path, 4, 0);
@@ -293,8 +299,9 @@ TEST_F(Documents, AskBeforeTheyReplaceWhatOthersHaveWritten)
         theirs.put('x');
     }
     std::filesystem::last_write_time(path.c_str(), date);
-    m_answers = {"Cancel"};
+    m_answers = {"Cancel", "Cancel"};
     Files().Save();
+    Files().GetDocument().SaveAs();
     EXPECT_TRUE(ReadWholeFile(path).ends_with('x'));
 }
 

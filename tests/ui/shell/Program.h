@@ -34,6 +34,10 @@ protected:
     ~Program() override
     {
         m_controller.reset();
+        // When the user has quit, no dialog of the next test would wait before the application's loop has run
+        // again.
+        QTimer::singleShot(0, [] { QApplication::exit(); });
+        QApplication::exec();
         BcLabelInfo::GetInstance()
             .Close(); // or the next test would ask for those that can't be saved any more
         EXPECT_TRUE(m_answers.isEmpty()) << "nobody has asked: " << m_answers.join(", ").toStdString();

@@ -184,6 +184,10 @@ TEST_F(ThumbnailItem, IsBrokenOnlyWhenItsFileIsThere)
     BcPreviewCache cache;
     const auto broken = MakeItem("a.JPG", "no picture");
     const auto missing = MakeItem("b.JPG");
+    std::stop_source ending;
+    ending.request_stop();
+    broken->LoadThumbnail(ending.get_token());
+    EXPECT_FALSE(broken->m_bBroken) << "nobody has looked";
     for (const auto& item : {broken, missing, broken})
         item->LoadThumbnail();
     EXPECT_TRUE(broken->m_bBroken);

@@ -1,4 +1,4 @@
-#include "XpTiffExtras.h"
+#include "XpFileExtras.h"
 
 #include "Pictures.h"
 
@@ -8,7 +8,7 @@
 
 using namespace std::string_literals;
 
-TEST(XpTiffExtras, TellsWhatASaveLeavesOut)
+TEST(XpFileExtras, TellsWhatASaveLeavesOut)
 {
     struct Case
     {
@@ -54,6 +54,7 @@ TEST(XpTiffExtras, TellsWhatASaveLeavesOut)
         {"a small copy, by the old tag", "", addPage(2, 273, 255)},
         {"a thumbnail", "", addPage(0, 513)},
         {"a mask", "t", addPage(4, 273)},
+        {"a picture in inks", "i", set(262, {5})},
         {"a picture below the first", "p",
          [](auto& tags) { AddDirectory(*tags.GetIFD(0), 330).SetLong(273, 8); }},
     };
@@ -64,9 +65,10 @@ TEST(XpTiffExtras, TellsWhatASaveLeavesOut)
         tags.SetByteOrder(c.order);
         c.change(tags);
         FileOf file(WriteTags(tags));
-        const XpTiffExtras extras = XpTiffExtras::Find(&file);
+        const XpFileExtras extras = XpFileExtras::Find(&file);
         const std::string found = (extras.hasLayers ? "l"s : "") + (extras.hasTransparency ? "t" : "") +
-                                  (extras.hasSelections ? "s" : "") + (extras.hasPages ? "p" : "");
+                                  (extras.hasSelections ? "s" : "") + (extras.hasPages ? "p" : "") +
+                                  (extras.hasInks ? "i" : "");
         EXPECT_EQ(found, c.found) << c.name;
     }
 }

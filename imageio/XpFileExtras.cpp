@@ -1,18 +1,18 @@
-#include "XpTiffExtras.h"
+#include "XpFileExtras.h"
 
+#include "XpJpegReader.h"
 #include "XpTiffWalker.h"
 
 #include <algorithm>
 #include <array>
-#include <set>
 #include <string_view>
 
 namespace {
 
-constexpr uint16_t tagSubIfds = 330;
+constexpr uint16_t tagPhotometric = 262;
 constexpr uint16_t tagExtraSamples = 338;
 constexpr uint16_t tagLayers = 37724;
-constexpr uint32_t mostPages = 1024;
+constexpr uint32_t inks = 5; // as tagPhotometric says
 constexpr uint32_t mostSamples = 65535;
 
 // The block of an editor has sections of which only some are layers: pictures without any have it too.
@@ -42,39 +42,34 @@ bool HasLayerSection(XpTiffWalker& walker, int64_t position, int64_t end)
     return false;
 }
 
-void LookAtPage(XpTiffWalker& walker, int64_t ifd, XpTiffExtras& extras)
-{
-    extras.hasPages |= walker.IsPage(ifd);
-    extras.hasTransparency |= walker.IsMask(ifd);
-}
-
 } // namespace
 
-XpTiffExtras XpTiffExtras::Find(XpAbstractFile* file)
+XpFileExtras XpFileExtras::Find(XpAbstractFile* file)
 {
-    XpTiffExtras extras;
+    XpFileExtras extras;
     XpTiffWalker walker(file, 0);
-    if (walker.ReadHeader() != XpOK)
+    if (walker.ReadHeader() != XpOK) {
+        XpJpegReader reader(file);
+        extras.hasInks = file->Seek(0) == XpOK && reader.ReadHeader() == XpOK && reader.IsInInks();
         return extras;
-    const int64_t first = walker.GetIFD0();
+    }
+    const int64_t picture = walker.FindPicture();
     XpTiffWalker::Entry entry;
-    if (walker.Find(first, tagLayers, &entry) && entry.count > 4)
+    extras.hasInks =
+        walker.Find(picture, {tagPhotometric, XpTiffTagShort}, &entry) && walker.ReadInteger(entry) == inks;
+    if (walker.Find(picture, tagLayers, &entry) && entry.count > 4)
         extras.hasLayers =
             HasLayerSection(walker, walker.At(entry.value), walker.At(entry.value) + entry.count);
-    if (walker.Find(first, {tagExtraSamples, XpTiffTagShort, 1, mostSamples}, &entry)) {
+    if (walker.Find(picture, {tagExtraSamples, XpTiffTagShort, 1, mostSamples}, &entry)) {
         for (uint32_t i = 0; i < entry.count; ++i) {
             const bool isTransparency = walker.ReadInteger(entry, i) != 0;
             extras.hasTransparency |= isTransparency;
             extras.hasSelections |= !isTransparency;
         }
     }
-    if (walker.Find(first, {tagSubIfds, XpTiffTagLong, 1, mostPages}, &entry))
-        for (uint32_t i = 0; i < entry.count; ++i)
-            LookAtPage(walker, walker.At(walker.ReadInteger(entry, i)), extras);
-    std::set<int64_t> pages{first};
-    int64_t ifd = first;
-    while (pages.size() < mostPages && walker.FindNextIFD(ifd, &ifd) == XpOK && ifd != 0 &&
-           pages.insert(ifd).second)
-        LookAtPage(walker, ifd, extras);
+    for (const int64_t ifd : walker.FindPages()) {
+        extras.hasPages |= ifd != picture && walker.IsPage(ifd);
+        extras.hasTransparency |= walker.IsMask(ifd);
+    }
     return extras;
 }

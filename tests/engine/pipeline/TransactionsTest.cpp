@@ -224,6 +224,38 @@ TEST(VmTransaction, TellsOfNoEndWhenItWasCancelledAtTheLastTile)
     EXPECT_EQ(receiver.progress, 0);
 }
 
+// JPEG and TIFF pictures are one tile: a user who turns a large one would wait until all of it is there.
+TEST(VmTransaction, StopsWithinATileWhenItIsCancelled)
+{
+    class RowStage : public VmTask
+    {
+    public:
+        RowStage(VmTransaction& transaction, int& rows)
+            : VmTask(&transaction, VmStageId::CCNRYCC), m_transaction(transaction), m_rows(rows)
+        {
+        }
+        void ExecuteRows(VmTile&, const VmRenderRequest&, int top, int bottom) const override
+        {
+            m_transaction.Cancel();
+            m_rows += bottom - top + 1;
+        }
+
+    private:
+        VmTransaction& m_transaction;
+        int& m_rows;
+    };
+
+    VmUserParameter settings;
+    VmRenderRequest request;
+    request.parameter = &settings;
+    VmTransaction transaction(request, 1);
+    VmTile tile({0, 0, 1999, 999}, nullptr, nullptr);
+    ASSERT_EQ(Cut(&tile), VmErrorNone);
+    int rows = 0;
+    ASSERT_EQ(RowStage(transaction, rows).Execute(&tile, &request), VmErrorNone);
+    EXPECT_LT(rows, 500);
+}
+
 TEST(VmEngineThreads, RefusesWorkBeforeItStarts)
 {
     VmUserParameter settings;
