@@ -61,8 +61,6 @@ void BfVersionData::MakeThumbnail(const XpPixmapNSImageRGBA8* source)
         return;
     XpSize size;
     XpFitSize(source->width, source->height, thumbnailSize.w, thumbnailSize.h, size.w, size.h);
-    if (size.w < 1 || size.h < 1)
-        return;
     auto thumbnail = std::make_shared<XpPixmapNSImageRGBA8>();
     if (thumbnail->Create(size.w, size.h) != XpOK || ResizePixmap(thumbnail.get(), source) != XpOK)
         return;

@@ -81,7 +81,8 @@ TEST(BfVersionData, FitsItsThumbnailIntoThePalette)
         XpSize picture;
         XpSize thumbnail;
     };
-    const Case cases[] = {{{3872, 2592}, {47, 32}}, {{2592, 3872}, {21, 32}}, {{480, 100}, {48, 10}}};
+    const Case cases[] = {
+        {{3872, 2592}, {47, 32}}, {{2592, 3872}, {21, 32}}, {{480, 100}, {48, 10}}, {{1, 2000}, {1, 32}}};
     BfVersionData version;
     XpPixmapNSImageRGBA8 picture;
     for (const Case& c : cases) {
@@ -90,8 +91,4 @@ TEST(BfVersionData, FitsItsThumbnailIntoThePalette)
         const auto thumbnail = version.GetThumbnail();
         EXPECT_EQ((XpSize{thumbnail->width, thumbnail->height}), c.thumbnail);
     }
-    const auto before = version.GetThumbnail();
-    ASSERT_EQ(picture.Create(1, 2000), XpOK);
-    version.MakeThumbnail(&picture);
-    EXPECT_EQ(version.GetThumbnail(), before);
 }
