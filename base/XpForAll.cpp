@@ -13,7 +13,7 @@ void XpForAll(size_t count, const std::function<void(size_t)>& work, unsigned th
             work(i);
     };
     std::vector<std::jthread> helpers;
-    for (size_t i = 1; i < std::min<size_t>(threadCount, count); ++i)
+    for (size_t i = 1; i < std::min<size_t>(threadCount, count) && next < count; ++i) // quick work needs few
         helpers.emplace_back(run);
     run();
 }

@@ -5,8 +5,8 @@
 #include <cstddef>
 #include <functional>
 
-// Calls `work` for each number below `count`, in their order, on so many threads at once, and returns when
-// all are done. For work on many files: most of it waits for a disk, or has nothing to share. The threads
-// give way as the caller does.
+// Calls `work` for each number below `count`, in their order, on up to so many threads at once, and returns
+// when all are done. For work on many files, which waits for disks. It has threads of its own, which give way
+// as the caller does: those that VmForRows in `parallel/` shares with the engine never wait for anything.
 void XpForAll(size_t count, const std::function<void(size_t)>& work,
               unsigned threadCount = XpGetProcessorCount());

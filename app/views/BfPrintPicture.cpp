@@ -1,6 +1,8 @@
 #include "BfPrintPicture.h"
 
 #include "BcLbDocument.h"
+#include "BfShell.h"
+#include "BfStringsManager.h"
 #include "VmRenderRequest.h"
 #include "XpCropRotate.h"
 #include "XpImageIo.h"
@@ -50,12 +52,15 @@ BfPrintPicture MakePrintPreview(const XpSharedPtr<BfDocument>& document)
     if (BfPrintPicture display = CopyDisplay(document))
         return display;
     const bool isRaw = document->GetFileKind() == BF_FILE_KIND_RAW;
-    BfPrintPicture picture =
-        Develop(document, isRaw ? quor_velmic::VmRenderModeRough : quor_velmic::VmRenderModeFull, 0, {});
-    if (picture) {
-        const XpSize size = FitIntoBox(*picture);
-        (void)ResizePixmap(picture.get(), size.w, size.h); // else it stays large
-    }
+    BfPrintPicture picture;
+    BfRunSlowWork(BfGetString("Messages/DocumentPrint/20009"), [&] {
+        picture =
+            Develop(document, isRaw ? quor_velmic::VmRenderModeRough : quor_velmic::VmRenderModeFull, 0, {});
+        if (picture) {
+            const XpSize size = FitIntoBox(*picture);
+            (void)ResizePixmap(picture.get(), size.w, size.h); // else it stays large
+        }
+    });
     return picture;
 }
 

@@ -5,10 +5,10 @@
 
 namespace {
 
-bool IsSamePicture(const BcKnownPicture& a, const BcKnownPicture& b)
+// The numbers of deleted files are given to new ones.
+bool IsSameFile(const XpFileFacts& a, const XpFileFacts& b)
 {
-    const bool isSameFile = a.file.number && a.file.number == b.file.number && a.file.born == b.file.born;
-    return isSameFile || (!a.content.pixels.IsEmpty() && a.content == b.content);
+    return a.number && a.number == b.number && a.born == b.born && (a.born || a.IsUntouchedSince(b));
 }
 
 } // namespace
@@ -31,7 +31,7 @@ void BcFolderLabels::Entry::Take(const Clicks& later)
 {
     clicks.Add(later);
     later.PutInto(&label.rate, &label.color);
-    label.isRateDue |= later.rate.has_value();
+    label.picture.isRateDue |= later.rate.has_value();
     isBeingSaved = false;
 }
 
@@ -44,17 +44,23 @@ std::set<XpString> BcFolderLabels::GetNames() const
     return names;
 }
 
+int64_t BcFolderLabels::GetLastSeen() const
+{
+    int64_t seen = 0;
+    for (const Entry& entry : m_entries)
+        seen = std::max(seen, entry.label.picture.seen);
+    return seen;
+}
+
 std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
 {
-    const auto found = m_found.find(name);
-    const auto clicks = m_clicks.find(name);
-    if (found == m_found.end() && clicks == m_clicks.end())
+    BcLabel label;
+    if (const auto found = m_found.find(name); found != m_found.end())
+        label = m_entries[found->second].label;
+    if (!GetMarks(name, &label.rate, &label.color))
         return {};
-    BcLabel label = found != m_found.end() ? m_entries[found->second].label : BcLabel();
-    if (clicks != m_clicks.end()) {
-        clicks->second.PutInto(&label.rate, &label.color);
-        label.isRateDue |= clicks->second.rate.has_value();
-    }
+    const auto clicks = m_clicks.find(name);
+    label.picture.isRateDue |= clicks != m_clicks.end() && clicks->second.rate;
     return label;
 }
 
@@ -83,18 +89,20 @@ void BcFolderLabels::Erase(Condition condition)
 
 void BcFolderLabels::SetRate(const XpString& name, xpint32 rate)
 {
-    NamedClicks& clicks = m_clicks[name];
-    clicks.Add({.rate = rate});
-    clicks.isSeen = false;
-    (void)GetMarks(name, &m_told[name].first, &m_told[name].second); // who clicks tells of it
+    Click(name, {.rate = rate});
 }
 
 void BcFolderLabels::SetColors(const XpString& name, xpint32 color, xpint32 changed)
 {
+    Click(name, {.rate = {}, .color = color, .changedColors = changed});
+}
+
+void BcFolderLabels::Click(const XpString& name, const Clicks& later)
+{
     NamedClicks& clicks = m_clicks[name];
-    clicks.Add({.rate = {}, .color = color, .changedColors = changed});
+    clicks.Add(later);
     clicks.isSeen = false;
-    (void)GetMarks(name, &m_told[name].first, &m_told[name].second);
+    (void)GetMarks(name, &m_told[name].first, &m_told[name].second); // who clicks tells of it
 }
 
 void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
@@ -119,17 +127,20 @@ void BcFolderLabels::Expect(Entry entry)
     const auto former = std::ranges::find_if(m_entries, [&](const Entry& other) {
         const BcKnownPicture& known = other.label.picture;
         const bool hasOnlyName = known.file == XpFileFacts() && known.name == picture.name;
-        // Of two equal pictures, each expects its own file.
-        return hasOnlyName || (!other.isFound && !other.isExpected && IsSamePicture(known, picture));
+        // What comes was here before. What is here may be a copy of that.
+        const bool isBack =
+            entry.isExpected && !known.content.pixels.IsEmpty() && known.content == picture.content;
+        return hasOnlyName ||
+               (!other.isFound && !other.isExpected && (isBack || IsSameFile(known.file, picture.file)));
     });
     if (former == m_entries.end()) {
         m_entries.push_back(std::move(entry));
         return;
     }
-    former->Take(entry.clicks);
     if (!(picture.file == XpFileFacts()))
         former->label.picture = picture;
-    former->isExpected = true;
+    former->Take(entry.clicks);
+    former->isExpected |= entry.isExpected;
 }
 
 void BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
@@ -159,17 +170,18 @@ void BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
 
 void BcFolderLabels::LetGo(const XpString& name)
 {
+    Erase([&](const Entry& entry) { // it was sent ahead, and its picture will not come
+        return entry.isExpected && entry.label.key.IsEmpty() && entry.label.picture.name == name;
+    });
     for (Entry& entry : m_entries) {
         if (!(entry.label.picture.name == name))
             continue;
         if (!entry.label.picture.missing)
             entry.label.picture.missing = std::time(nullptr);
         entry.isFound = false;
-        entry.isExpected &= entry.label.key.IsEmpty();
+        entry.isExpected = false;
     }
-    Erase([&](const Entry& entry) { // it will not come
-        return entry.isExpected && entry.label.picture.name == name;
-    });
+    m_found.erase(name);
     m_files.files.erase(name);
     m_contents.erase(name);
 }
@@ -290,12 +302,11 @@ BcFolderLabels::Work BcFolderLabels::GetWork() const
         work.unseen.push_back(name);
     for (const Entry& entry : m_entries) {
         const BcKnownPicture& picture = entry.label.picture;
-        if (!entry.isFound)
+        if (!entry.isFound || !m_files.files.contains(picture.name))
             continue;
-        if (entry.label.isRateDue)
+        if (entry.label.picture.isRateDue)
             work.unrated.push_back(picture.name);
-        if (picture.content.pixels.IsEmpty() && m_files.files.contains(picture.name) &&
-            !m_contents.contains(picture.name))
+        if (picture.content.pixels.IsEmpty() && !m_contents.contains(picture.name))
             work.unread.push_back(picture.name);
     }
     return work;
@@ -309,7 +320,7 @@ void BcFolderLabels::SetRateWritten(const XpString& name, xpint32 rate,
         return;
     BcLabel& label = m_entries[found->second].label;
     if (label.rate == rate)
-        label.isRateDue = false;
+        label.picture.isRateDue = false;
     if (!file)
         return;
     m_files.Add(name, *file, &m_files);
@@ -376,7 +387,7 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
     // No entry is made only to say that there are no marks.
     Erase([](const Entry& entry) {
         const BcLabel& label = entry.label;
-        return label.key.IsEmpty() && !label.rate && !label.color && !label.isRateDue;
+        return label.key.IsEmpty() && !label.rate && !label.color && !label.picture.isRateDue;
     });
     std::vector<BcLabel> labels;
     for (Entry& entry : m_entries) {
@@ -390,11 +401,11 @@ void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
 {
     for (size_t i = 0; i < labels.size(); ++i) {
         Entry& entry = m_entries[i];
-        entry.isDropped = labels[i].key.IsEmpty();
         entry.label.key = labels[i].key;
         entry.label.stored = labels[i].stored;
         if (entry.isBeingSaved && m_questions.empty())
             entry.clicks = {};
     }
-    Erase([](const Entry& entry) { return entry.isDropped; });
+    // Others have got their room in the file.
+    Erase([](const Entry& entry) { return entry.isBeingSaved && entry.label.key.IsEmpty(); });
 }

@@ -15,6 +15,8 @@ public:
     bool IsEmpty() const { return m_entries.empty() && m_clicks.empty(); }
     // Those under which the pictures were last seen.
     std::set<XpString> GetNames() const;
+    // The arrival of the last picture that any of them was compared with.
+    int64_t GetLastSeen() const;
     // Of the picture that has this name now. Nothing when it has none, or while that isn't known.
     std::optional<BcLabel> Find(const XpString& name) const;
     bool GetMarks(const XpString& name, xpint32* rate, xpint32* color) const;
@@ -43,6 +45,8 @@ public:
         std::vector<XpString> unseen;
         std::vector<XpString> unrated;
         std::vector<XpString> unread;
+
+        bool operator==(const Work&) const = default;
     };
     Work GetWork() const;
     // With nothing when the file has no place for them.
@@ -76,7 +80,6 @@ private:
         bool isExpected = false;   // at its name, from elsewhere
         Clicks clicks{};           // that aren't in the label file yet
         bool isBeingSaved = false; // with all clicks
-        bool isDropped = false;    // to make room for others
 
         void Take(const Clicks& later);
     };
@@ -87,6 +90,7 @@ private:
 
     template <class Condition>
     void Erase(Condition condition);
+    void Click(const XpString& name, const Clicks& later);
     void Expect(Entry entry);
     void FindPictures();
     void TakeClicks();

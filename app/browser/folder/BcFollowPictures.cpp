@@ -27,6 +27,11 @@ bool Agree(const Fact& a, const Fact& b)
     return !(a == Fact()) && a == b;
 }
 
+bool IsOtherFile(const XpFileFacts& then, const XpFileFacts& now)
+{
+    return Differ(then.number, now.number) || Differ(then.born, now.born);
+}
+
 // Times in full seconds, or in the steps of a memory card, are shared by a whole burst. Others only by
 // copies.
 bool HasSameExactTime(const XpFileFacts& then, const XpFileFacts& now)
@@ -35,12 +40,10 @@ bool HasSameExactTime(const XpFileFacts& then, const XpFileFacts& now)
     return now.IsUntouchedSince(then) && now.written % coarse != 0;
 }
 
-// By which a volume knows its files: numbers, or the times of their births, or only names.
-uint64_t GetIdentity(const XpString& name, const XpFileFacts& file)
+// By which a volume knows its files: numbers, or the times of their births. 0 when only by their names.
+uint64_t GetIdentity(const XpFileFacts& file)
 {
-    return file.number ? file.number
-           : file.born ? uint64_t(file.born)
-                       : std::hash<std::string_view>()(name.GetView());
+    return file.number ? file.number : uint64_t(file.born);
 }
 
 // The numbers of deleted files are given to new ones, and a camera may give one birth, in full seconds, to a
@@ -84,9 +87,8 @@ char GetFormat(const XpString& name)
 // Nothing is ever handed to a file of another kind, or one that was there all along.
 bool MayHold(const BcKnownPicture& picture, const XpString& name, const XpFileFacts& file)
 {
-    const bool isOtherFile = Differ(picture.file.number, file.number) || Differ(picture.file.born, file.born);
     return !Differ(GetFormat(picture.name), GetFormat(name)) &&
-           !(isOtherFile && file.arrived <= picture.seen);
+           !(IsOtherFile(picture.file, file) && file.arrived <= picture.seen);
 }
 
 XpString FoldCase(const XpString& name)
@@ -139,7 +141,8 @@ Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles&
     : m_pictures(pictures), m_folder(folder), m_ask(ask), m_found(pictures.size())
 {
     for (const auto& [name, file] : folder.files) {
-        m_identities.emplace(GetIdentity(name, file), name);
+        if (const uint64_t identity = GetIdentity(file))
+            m_identities.emplace(identity, name);
         if (folder.ignoresCase)
             m_spellings.emplace(FoldCase(name), name);
     }
@@ -149,10 +152,10 @@ Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) co
 {
     const XpFileFacts& file = GetFile(name);
     const bool isOfOtherProgram = picture.file == XpFileFacts(); // which knows pictures by their names
-    const bool hasItsNumber =
-        Agree(picture.file.number, file.number) && !Differ(picture.file.born, file.born);
+    // Without numbers, a whole burst may look alike. What isn't read yet is known by nothing else.
+    const bool isKnown = Agree(picture.file.number, file.number) || !picture.content.IsRead();
     return isOfOtherProgram || HasSameExactTime(picture.file, file) ||
-                   (hasItsNumber && file.IsUntouchedSince(picture.file))
+                   (isKnown && !IsOtherFile(picture.file, file) && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
 }
@@ -199,7 +202,8 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
 void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State state)
 {
     m_found[picture] = {state, name};
-    m_taken.insert(name);
+    if (state == BcWhereabouts::Found) // an unread file may hold any of several
+        m_taken.insert(name);
 }
 
 void Search::Try(size_t picture, const XpString& name, Fits fits)
@@ -229,9 +233,10 @@ void Search::TryNames(Fits fits)
 void Search::TryIdentities(Fits fits)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i) {
-        const auto [first, end] =
-            m_identities.equal_range(GetIdentity(m_pictures[i].name, m_pictures[i].file));
-        for (auto file = first; file != end && IsLeft(i); ++file)
+        if (!IsLeft(i))
+            continue;
+        const auto [first, end] = m_identities.equal_range(GetIdentity(m_pictures[i].file));
+        for (auto file = first; file != end && m_found[i].state != BcWhereabouts::Found; ++file)
             Try(i, file->second, fits);
     }
 }
@@ -288,6 +293,7 @@ std::vector<BcWhereabouts> Search::Run()
             if (IsLeft(i))
                 m_found[i].state = BcWhereabouts::Open;
     TryIdentities(&Search::IsRenamed);
+    TryNames(&Search::HasItsPixels);
     TryIdentities(&Search::HasItsPixels);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
@@ -306,14 +312,19 @@ std::vector<BcWhereabouts> Search::Run()
 
 } // namespace
 
+BcFolderFiles::Identity BcFolderFiles::GetIdentity(const XpFileFacts& file)
+{
+    return file.born ? Identity(file.number, file.born, 0) : Identity(file.number, file.written, file.size);
+}
+
 std::optional<int64_t> BcFolderFiles::FindArrival(const XpString& name, const XpFileFacts& file) const
 {
-    if (file.number || file.born) {
-        const auto known = m_arrivals.find({file.number, file.born});
-        return known != m_arrivals.end() ? std::optional(known->second) : std::nullopt;
-    }
+    if (file.number || file.born)
+        if (const auto known = m_arrivals.find(GetIdentity(file)); known != m_arrivals.end())
+            return known->second;
     const auto known = files.find(name);
-    const bool wasThere = known != files.end() && known->second.IsUntouchedSince(file);
+    const bool wasThere = !file.born && known != files.end() && known->second.number == file.number &&
+                          (file.number || known->second.IsUntouchedSince(file));
     return wasThere ? std::optional(known->second.arrived) : std::nullopt;
 }
 
@@ -321,11 +332,11 @@ void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFi
 {
     lastArrival = std::max(lastArrival, file.arrived);
     if (before) {
-        file.arrived =
-            before->FindArrival(name, file).value_or(std::max(file.arrived, before->lastArrival + 1));
-        lastArrival = std::max({lastArrival, file.arrived, before->lastArrival});
+        lastArrival = std::max(lastArrival, before->lastArrival);
+        file.arrived = before->FindArrival(name, file).value_or(lastArrival + 1);
+        lastArrival = std::max(lastArrival, file.arrived);
     }
-    m_arrivals[{file.number, file.born}] = file.arrived;
+    m_arrivals[GetIdentity(file)] = file.arrived;
     files[name] = file;
 }
 

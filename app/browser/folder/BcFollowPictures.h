@@ -6,7 +6,7 @@
 #include <functional>
 #include <map>
 #include <optional>
-#include <utility>
+#include <tuple>
 #include <vector>
 
 // How a picture was when its marks were last seen to be in place. What isn't known is empty.
@@ -17,6 +17,7 @@ struct BcKnownPicture
     BcPictureContent content{};
     int64_t seen = 0;    // the arrival of the last picture that lay beside it then, or was compared with it
     int64_t missing = 0; // the second in which it was found missing, until it is there again
+    bool isRateDue = false; // its file may have a place for its stars, and not hold them yet
 
     bool operator==(const BcKnownPicture&) const = default;
 };
@@ -33,10 +34,15 @@ struct BcFolderFiles
     void Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before);
 
 private:
+    // Under whatever name: number and birth, or number, date and size. The numbers of deleted files are given
+    // to new ones.
+    using Identity = std::tuple<uint64_t, int64_t, int64_t>;
+
+    static Identity GetIdentity(const XpFileFacts& file);
     // Nothing for a file that wasn't there.
     std::optional<int64_t> FindArrival(const XpString& name, const XpFileFacts& file) const;
 
-    std::map<std::pair<uint64_t, int64_t>, int64_t> m_arrivals; // by number and birth
+    std::map<Identity, int64_t> m_arrivals;
 };
 
 struct BcWhereabouts

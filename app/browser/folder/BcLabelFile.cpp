@@ -94,12 +94,14 @@ BcKnownPicture ReadPicture(const XpString& key, const XpIniDict& entry)
     (pixels.Find('-') >= 0 ? picture.content.pixels : picture.content.formerPixels) = pixels;
     picture.content.taken = ReadText(entry, "Taken");
     picture.content.frame = ReadText(entry, "Frame");
+    // As earlier versions told raw files, whose pixels nobody edits, from others taken in that second.
     picture.content.isFinal = !pixels.IsEmpty() && picture.content.frame == pixels;
     if (picture.content.isFinal)
         picture.content.frame = "";
     const auto seen = ReadNumber<int64_t>(entry, "Seen");
     picture.seen = seen < 1000 * second ? seen * second : seen; // earlier versions counted seconds
     picture.missing = ReadNumber<int64_t>(entry, "Missing");
+    picture.isRateDue = ReadNumber<xpint32>(entry, "RateDue") != 0;
     picture.name = key;
     if (const xpint32 slash = key.Find('/'); slash >= 0) {
         picture.name = key.Left(slash);
@@ -120,11 +122,7 @@ void WritePicture(XpIniDict& entry, const BcKnownPicture& picture)
     WriteText(entry, "Frame", content.isFinal ? pixels : content.frame);
     WriteUnlessZero(entry, "Seen", picture.seen);
     WriteUnlessZero(entry, "Missing", picture.missing);
-}
-
-void Tell(const char* message, const XpString& path)
-{
-    BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(BfFormatString(message, path)));
+    WriteUnlessZero(entry, "RateDue", picture.isRateDue);
 }
 
 XpString FindFreeKey(const XpIniDict& entries, const XpString& name)
@@ -168,7 +166,7 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
             continue; // something else that another program keeps here
         const BcKnownPicture picture = ReadPicture(key, *entry);
         labels.push_back({picture, ReadNumber<xpint32>(*entry, "Rate"), ReadNumber<xpint32>(*entry, "Color"),
-                          ReadNumber<xpint32>(*entry, "RateDue") != 0, key, picture});
+                          key, picture});
     }
     return labels;
 }
@@ -210,7 +208,6 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels)
             WriteNumber(entry, "Rate", label.rate);
         if (!entry.GetChild("Color") || ReadNumber<xpint32>(entry, "Color") != label.color)
             WriteNumber(entry, "Color", label.color);
-        WriteUnlessZero(entry, "RateDue", label.isRateDue);
         if (!(label.picture == label.stored))
             WritePicture(entry, label.picture);
         label.stored = label.picture;
@@ -247,6 +244,6 @@ XpResult BcLabelFile::MakeRoom(std::vector<BcLabel>* labels)
         return result;
     for (BcLabel* const label : missing)
         label->key = "";
-    Tell("Errors/File/LabelsFull", path);
+    BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(BfFormatString("Errors/File/LabelsFull", path)));
     return XpOK;
 }

@@ -9,7 +9,6 @@ struct BcLabel
     BcKnownPicture picture;
     xpint32 rate = 0;
     xpint32 color = 0;
-    bool isRateDue = false; // the picture's file doesn't have these stars yet, but has a place for them
 
     XpString key{};          // of its entry in the label file; empty for a new one
     BcKnownPicture stored{}; // as the entry tells

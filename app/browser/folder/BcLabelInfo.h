@@ -1,11 +1,10 @@
 #pragma once
 
-#include "BcFolderLabels.h"
+#include "BcPictureFolder.h"
 
-#include <atomic>
 #include <chrono>
 #include <condition_variable>
-#include <list>
+#include <functional>
 #include <map>
 #include <mutex>
 #include <optional>
@@ -35,8 +34,8 @@ public:
     BcLabelInfo& operator=(const BcLabelInfo&) = delete;
 
     // Reads the label file of a folder, and gives the marks to all pictures that are as they were. The others
-    // get theirs from Follow. XpErrIni without a file.
-    XpResult Open(const XpString& folder);
+    // get theirs from Follow.
+    void Open(const XpString& folder);
     // Gives the marks to their pictures again after the files with these names may have changed, come or
     // gone, or another program has written the label file. BF_NOTIFY_BROWSER_RATING_CHANGED tells each time
     // when more is known: first what a look at names, sizes and dates tells, then what is found by reading
@@ -79,59 +78,33 @@ public:
     void Close();
 
 private:
-    using Time = std::chrono::steady_clock::time_point;
-
-    // What is known of the folder on one disk. Others may come to the same path.
-    struct Content
+    // At most two threads are at work for each: one finds out what belongs to the clicks, and one saves them
+    // in time, however long the other is held up by a picture.
+    struct Folder : BcPictureFolder
     {
-        BcFolderLabels labels;
-        XpString identity;                     // of the folder; empty until somebody has looked
-        XpString fileState;                    // of the label file, when it was read
-        bool hasNumbers = false;               // the volume knows files by them
-        std::optional<BcFolderFiles> lastLook; // the last one at all files
-    };
-    struct Folder
-    {
-        XpString path;
-        Content content;
-        std::list<Content> elsewhere; // with clicks that wait for their disk
-        std::optional<Time> saveTime;
-        bool isWorkerRunning = false; // a thread, while there is something to do
-        bool hasNewWork = false;
+        using BcPictureFolder::BcPictureFolder;
 
-        // Held while the folder's disk is used for a moment, and taken before that of all folders. Only its
-        // holder changes what is known of the disk, and uses what follows.
-        std::mutex diskMutex;
-        bool isFailureTold = false;
-        bool isDamageTold = false;
-        bool isProtectionTold = false; // of pictures that can't hold their stars
+        std::optional<std::chrono::steady_clock::time_point> saveTime;
+        int findRequests = 0; // not answered yet
+        int saveRequests = 0;
     };
+    using Work = std::function<void(const std::stop_token& stop)>;
 
     BcLabelInfo() = default;
-    ~BcLabelInfo();
+    ~BcLabelInfo() { End(); }
 
     Folder& GetFolder(const XpString& path);
-    Folder& LockFolder(const XpString& path, std::unique_lock<std::mutex>* lock);
-    static bool IsHere(const Folder& folder, const Content& content, const XpString& identity);
-    XpResult OpenFolder(Folder* folder);
-    bool CheckDisk(Folder* folder);
-    XpResult ReadLabels(Folder* folder);
-    void LookAtFiles(Folder* folder, const std::set<XpString>& names, bool isComplete);
-    size_t ReadPictures(Folder* folder, const std::vector<XpString>& names, Time end,
-                        const std::stop_token& stop);
-    void Locate(Folder* folder);
+    std::vector<Folder*> GetFolders();
+    void Wake(Folder& folder);
+    void SaveSoon(Folder& folder);
+    void SaveInTime(Folder& folder, const std::stop_token& stop);
+    XpResult SaveNow(Folder& folder);
+    void Request(int* requests, const Work& work);
+    void End();
 
-    void Wake(Folder* folder, std::optional<std::chrono::seconds> saveDelay);
-    void Work(Folder* folder);
-    bool DoWork(Folder* folder, Time end);
-    void WriteStars(Folder* folder, const XpString& name);
-    XpResult SaveFolder(Folder* folder);
-    XpResult WriteLabels(Folder* folder);
-
-    std::mutex m_mutex;                   // guards what follows
-    std::map<XpString, Folder> m_folders; // none of them ever goes
-    int m_workerCount = 0;
-    std::atomic<bool> m_isEnding = false;
-    std::atomic<bool> m_isClosing = false;
+    std::mutex m_mutex;                   // guards what follows; nobody uses a folder while holding it
+    std::map<XpString, Folder> m_folders; // none ever goes
+    int m_threadCount = 0;
+    std::stop_source m_stop;
     std::condition_variable m_changed;
 };

@@ -286,6 +286,13 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
             paths.push_back(XpJoinPath(folder, name));
     std::vector<std::optional<XpFileFacts>> files(paths.size());
     XpForAll(paths.size(), [&](size_t i) { files[i] = XpGetFileFacts(paths[i]); });
+    // Where letter case makes no difference, a file is also found by a name that it had before.
+    if (const auto listed = ListFolderFiles(folder)) {
+        const std::set<XpString> present(listed->begin(), listed->end());
+        for (size_t i = 0; i < paths.size(); ++i)
+            if (!present.contains(paths[i]))
+                files[i].reset();
+    }
 
     std::set<uint64_t> numbers; // of the pictures that were there
     {

@@ -134,7 +134,7 @@ void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, const BcThu
                                      const std::stop_token& stop)
 {
     const XpDateTime start = XpDateTime::GetCurrentTime();
-    (void)BcLabelInfo::GetInstance().Open(content.folder);
+    BcLabelInfo::GetInstance().Open(content.folder);
     std::jthread marks([&] {
         std::set<XpString> names;
         for (const XpSharedPtr<BcThumbnailItem>& item : items)

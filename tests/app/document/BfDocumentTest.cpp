@@ -146,10 +146,10 @@ private:
         }
     }
 
-    BfNotificationManager m_manager;
     std::mutex m_mutex;
     std::vector<int> m_codes;
     std::vector<int> m_percents;
+    BfNotificationManager m_manager; // goes first, and calls nobody any more
 };
 
 // The picture as the engine delivers it, with the 8 bits that windows show.

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <chrono>
 #include <cstdlib>
 
@@ -18,6 +19,7 @@ enum class Volume
     Card,  // numbers its files anew, and rounds their times
     Share, // doesn't know when they were born
     Cloud, // knows neither
+    Nas,   // nor fractions of seconds, nor when a file came
 };
 
 class SimulatedWorld : public PictureWorld
@@ -54,14 +56,24 @@ public:
     void Copy(const std::string& from, const std::string& to, bool keepsDate) override
     {
         Wait();
-        const File& original = m_files[from];
-        File copy{Create(), original.shot};
-        copy.facts.size = original.facts.size;
-        copy.facts.written = keepsDate ? original.facts.written : Round(m_now);
+        File copy = m_files[from];
+        Recreate(copy, keepsDate ? copy.facts.written : m_now);
         m_files[to] = copy;
     }
     void Remove(const std::string& name) override { m_files.erase(name); }
-    void MountAnew() override {}
+    void CopyFolder() override
+    {
+        // Raw files of a burst look alike where births aren't known.
+        const bool hasBurst =
+            std::ranges::any_of(m_files, [](const auto& file) { return file.second.facts.written == start; });
+        m_volume = Volume(m_random() % (hasBurst ? 2 : 5));
+        std::erase_if(m_files, [](const auto& file) { return file.first.starts_with("out/"); });
+        for (auto& [name, file] : m_files) {
+            Wait();
+            Recreate(file, file.facts.written);
+        }
+        m_hasRestarted = true; // which knows nothing of the new place
+    }
     bool KeepsBirths() const override { return m_volume == Volume::Disk || m_volume == Volume::Card; }
     bool KeepsNumbers() const override { return m_volume == Volume::Disk || m_volume == Volume::Share; }
 
@@ -70,28 +82,15 @@ public:
         Wait();
         BcFolderFiles folder;
         folder.ignoresCase = m_volume == Volume::Card;
+        for (const BcKnownPicture& picture : m_known)
+            folder.lastArrival = std::max(folder.lastArrival, picture.seen);
         for (const auto& [name, file] : m_files)
             if (!name.starts_with("out/"))
                 folder.Add(name.c_str(), file.facts, m_before && !m_hasRestarted ? &*m_before : nullptr);
-        std::map<XpString, BcPictureContent> read;
-        const auto ask = [&](const XpString& name) {
-            return &(read[name] = GetContent(m_files.at(name.c_str()).shot));
-        };
-        const std::vector<BcWhereabouts> found = BcFollowPictures(m_known, folder, ask);
-        m_stars.clear();
-        for (size_t i = 0; i < found.size(); ++i) {
-            BcKnownPicture& picture = m_known[i];
-            picture.seen = found[i].seen;
-            picture.missing = found[i].state == BcWhereabouts::Gone;
-            if (picture.missing)
-                continue;
-            picture.name = found[i].name;
-            picture.file = folder.files[picture.name];
-            picture.content = *ask(picture.name);
-            m_stars[picture.name.c_str()] = i;
-        }
         m_before = folder;
         m_hasRestarted = false;
+        m_read.clear();
+        ReadPictures();
     }
     void Restart() override { m_hasRestarted = true; }
     void Mark(const std::string& name, int stars) override
@@ -103,8 +102,9 @@ public:
         }
         const File& file = m_files[name];
         m_stars[name] = m_known.size();
-        m_known.push_back({name.c_str(), file.facts, GetContent(file.shot), m_before->lastArrival, 0});
+        m_known.push_back({name.c_str(), file.facts, {}, m_before->lastArrival, 0});
         m_marks.push_back(stars);
+        ReadPictures();
     }
     int GetStars(const std::string& name) override
     {
@@ -119,25 +119,78 @@ private:
         Shot shot;
     };
 
+    // Some take longer than others. Those that were just marked can wait until all are found.
+    void ReadPictures()
+    {
+        while (FollowPictures()) {
+        }
+        for (BcKnownPicture& picture : m_known)
+            if (!picture.missing && !picture.content.IsRead())
+                picture.content = GetContent(m_files.at(picture.name.c_str()).shot);
+    }
+    // False when no picture must be read for it any more.
+    bool FollowPictures()
+    {
+        std::set<XpString> questions;
+        const auto ask = [&](const XpString& name) {
+            const auto content = m_read.find(name);
+            if (content != m_read.end())
+                return &content->second;
+            questions.insert(name);
+            return static_cast<BcPictureContent*>(nullptr);
+        };
+        const std::vector<BcWhereabouts> found = BcFollowPictures(m_known, *m_before, ask);
+        m_stars.clear();
+        for (size_t i = 0; i < found.size(); ++i) {
+            BcKnownPicture& picture = m_known[i];
+            picture.seen = found[i].seen;
+            picture.missing |= found[i].state == BcWhereabouts::Gone;
+            if (found[i].state != BcWhereabouts::Found)
+                continue;
+            picture.name = found[i].name;
+            picture.file = m_before->files[picture.name];
+            picture.missing = 0;
+            if (const auto content = m_read.find(picture.name); content != m_read.end())
+                picture.content = content->second;
+            m_stars[picture.name.c_str()] = i;
+        }
+        for (const XpString& name : questions)
+            if (m_random() % 2)
+                m_read[name] = GetContent(m_files.at(name.c_str()).shot);
+        return !questions.empty();
+    }
     void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
     int64_t Round(int64_t time) const
     {
-        return m_volume == Volume::Card ? time / (2 * second) * 2 * second : time;
+        const int64_t step = m_volume == Volume::Card ? 2 * second : m_volume == Volume::Nas ? second : 1;
+        return time / step * step;
     }
     XpFileFacts Create()
     {
         XpFileFacts facts;
+        facts.number = KeepsNumbers();
         if (KeepsNumbers())
-            facts.number = ++m_lastNumber;
+            while (std::ranges::any_of(m_files, [&](const auto& file) { // those of deleted files are free
+                return file.second.facts.number == facts.number;
+            }))
+                ++facts.number;
         if (KeepsBirths())
             facts.born = m_volume == Volume::Card ? m_now / 20'000'000 * 20'000'000 + 10'000'000 : m_now;
         facts.arrived = facts.born ? facts.born : m_now;
         return facts;
     }
+    void Recreate(File& file, int64_t written)
+    {
+        const int64_t size = file.facts.size;
+        file.facts = Create();
+        file.facts.size = size;
+        file.facts.written = Round(written);
+        Touch(file);
+    }
     void Touch(File& file) const
     {
         if (!file.facts.born)
-            file.facts.arrived = m_now;
+            file.facts.arrived = m_volume == Volume::Nas ? file.facts.written : m_now;
     }
     static BcPictureContent GetContent(const Shot& shot)
     {
@@ -151,15 +204,15 @@ private:
         return content;
     }
 
-    const Volume m_volume;
+    Volume m_volume;
     std::mt19937 m_random;
     int64_t m_now = start;
-    uint64_t m_lastNumber = 0;
     std::map<std::string, File> m_files;
     std::vector<BcKnownPicture> m_known;
     std::vector<int> m_marks;
     std::map<std::string, size_t> m_stars;
-    std::optional<BcFolderFiles> m_before; // at the last look
+    std::optional<BcFolderFiles> m_before;       // at the last look
+    std::map<XpString, BcPictureContent> m_read; // since then
     bool m_hasRestarted = false;
 };
 
@@ -247,12 +300,14 @@ TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
     int rounds = 0;
     for (unsigned seed = first ? unsigned(std::atoi(first)) : 1;
          rounds < 2000 || std::chrono::steady_clock::now() < end; ++seed, ++rounds)
-        for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud}) {
+        for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud, Volume::Nas}) {
             SimulatedWorld world(volume, seed);
             const std::string fault = Photographer(world, seed).Work(12);
             if (!fault.empty() && ++wrong[volume] <= 3)
                 ADD_FAILURE() << "volume " << int(volume) << ", seed " << seed << "\n" << fault;
         }
-    std::printf("%d rounds on each volume, wrong: %d on disks, %d on cards, %d on shares, %d in clouds\n",
-                rounds, wrong[Volume::Disk], wrong[Volume::Card], wrong[Volume::Share], wrong[Volume::Cloud]);
+    std::printf("%d rounds on each volume, wrong: %d on disks, %d on cards, %d on shares, %d in clouds, "
+                "%d on old ones\n",
+                rounds, wrong[Volume::Disk], wrong[Volume::Card], wrong[Volume::Share], wrong[Volume::Cloud],
+                wrong[Volume::Nas]);
 }

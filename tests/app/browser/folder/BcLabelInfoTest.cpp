@@ -8,6 +8,7 @@
 #include "RawFile.h"
 #include "ScratchFolder.h"
 #include "WaitFor.h"
+#include "XpImageIo.h"
 
 #include <gtest/gtest.h>
 
@@ -16,6 +17,8 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <iterator>
+#include <sstream>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
@@ -37,10 +40,13 @@ std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
     return {jpeg.begin(), jpeg.end()};
 }
 
+// With a place for stars.
 std::string MakeRaw(bool hasNewSettings, int height = 48)
 {
+    constexpr uint16_t tagRating = 0x2002;
     RawFile file(MakeVariedOptions(64, height));
     file.MakeRewritable();
+    file.makerNote.Set(tagRating, TagType::Long, {0});
     if (hasNewSettings)
         for (const char* name : {"A", "B"})
             file.AddVersion(name, "2024:09:21 17:42:08");
@@ -48,13 +54,14 @@ std::string MakeRaw(bool hasNewSettings, int height = 48)
     return {bytes.begin(), bytes.end()};
 }
 
-// The program on a real disk, told of changes as by the grid.
+// The program on real disks, told of changes as by the grid.
 class RealWorld : public PictureWorld
 {
 public:
-    explicit RealWorld(BcLabelInfo& labels) : m_labels(labels)
+    RealWorld(BcLabelInfo& labels, const std::vector<std::string>& volumes)
+        : m_labels(labels), m_volumes(volumes)
     {
-        fs::create_directory((m_folder / "out").c_str());
+        UseNextVolume();
     }
     ~RealWorld() override { m_labels.Close(); }
 
@@ -88,20 +95,32 @@ public:
         fs::remove(GetPath(name));
         Wait({name});
     }
-    void MountAnew() override {}
-    bool KeepsBirths() const override { return true; }
-    bool KeepsNumbers() const override { return true; }
+    void CopyFolder() override
+    {
+        const std::unique_ptr<ScratchFolder> former = std::move(m_folder);
+        UseNextVolume();
+        for (const fs::directory_entry& entry : fs::directory_iterator(former->GetPath().c_str())) {
+            if (!entry.is_regular_file())
+                continue;
+            const std::string name = entry.path().filename();
+            fs::copy(entry.path(), GetPath(name));
+            fs::last_write_time(GetPath(name), entry.last_write_time());
+            Wait({name});
+        }
+    }
+    bool KeepsBirths() const override { return m_probe.born; }
+    bool KeepsNumbers() const override { return XpKeepsFileNumbers(m_folder->GetPath()); }
 
     void Look() override
     {
-        m_labels.Follow(m_folder.GetPath(), std::exchange(m_changed, {}));
+        m_labels.Follow(m_folder->GetPath(), std::exchange(m_changed, {}));
         Wait({});
     }
     void Restart() override { m_labels.Close(); }
     void Mark(const std::string& name, int stars) override
     {
         m_labels.SetRate(GetPath(name).c_str(), xpint8u(stars));
-        EXPECT_EQ(m_labels.Save(m_folder.GetPath()), XpOK);
+        EXPECT_EQ(m_labels.Save(m_folder->GetPath()), XpOK);
         Wait({});
     }
     int GetStars(const std::string& name) override
@@ -110,14 +129,20 @@ public:
     }
 
 private:
+    void UseNextVolume()
+    {
+        m_folder = std::make_unique<ScratchFolder>(m_volumes[m_volumeCount++ % m_volumes.size()].c_str());
+        m_probe = XpGetFileFacts(m_folder->Write("out/probe", "")).value_or(XpFileFacts());
+    }
     // Longer than the clock of the disk needs from one time to the next.
     void Wait(const std::set<std::string>& changed)
     {
         for (const std::string& name : changed)
             m_changed.insert(name.c_str());
-        std::this_thread::sleep_for(std::chrono::milliseconds(5));
+        const bool isCoarse = m_probe.written % 10'000'000 == 0;
+        std::this_thread::sleep_for(std::chrono::milliseconds(isCoarse ? 2100 : 5));
     }
-    fs::path GetPath(const std::string& name) const { return (m_folder / name.c_str()).c_str(); }
+    fs::path GetPath(const std::string& name) const { return (*m_folder / name.c_str()).c_str(); }
     static std::string Encode(const Shot& shot)
     {
         if (shot.IsRaw()) {
@@ -148,9 +173,27 @@ private:
         return {bytes.begin(), bytes.end()};
     }
 
-    const ScratchFolder m_folder;
     BcLabelInfo& m_labels;
+    const std::vector<std::string> m_volumes;
+    size_t m_volumeCount = 0; // so far
+    std::unique_ptr<ScratchFolder> m_folder;
+    XpFileFacts m_probe; // of a file on its volume
     std::set<XpString> m_changed;
+};
+
+// Whoever opens the file waits until this is gone. The file is in memory, as disks may not offer it.
+class Hang
+{
+public:
+    explicit Hang(const XpString& path) : m_file(open(path, O_RDWR))
+    {
+        std::signal(SIGIO, SIG_IGN);
+        EXPECT_EQ(fcntl(m_file, F_SETLEASE, F_WRLCK), 0);
+    }
+    ~Hang() { close(m_file); }
+
+private:
+    const int m_file;
 };
 
 int CountMessages(EventLog& log)
@@ -184,8 +227,8 @@ TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
 {
     const ScratchFolder next;
     next.Write("1.JPG", "");
-    EXPECT_EQ(m_labels.Open(m_folder.GetPath()), XpErrIni);
-    EXPECT_EQ(m_labels.Open(next.GetPath() + "/"), XpErrIni);
+    m_labels.Open(m_folder.GetPath());
+    m_labels.Open(next.GetPath() + "/");
     GiveLabel(m_folder / "1.JPG", 5, 4);
     GiveLabel(next / "1.JPG", 1, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
@@ -195,7 +238,7 @@ TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
 
 TEST_F(LabelInfo, LeavesUntouchedFoldersAlone)
 {
-    (void)m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     GiveLabel(m_folder / "2.JPG", 0, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_FALSE(fs::exists(m_file.c_str()));
@@ -203,7 +246,7 @@ TEST_F(LabelInfo, LeavesUntouchedFoldersAlone)
 
 TEST_F(LabelInfo, KeepsWhatOthersWriteIntoTheFile)
 {
-    (void)m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     GiveLabel(m_folder / "1.JPG", 1, 0);
     m_folder.Write("QMXLabelInfo.xml",
                    "<plist><dict><key>Version</key><integer>7</integer>"
@@ -344,10 +387,16 @@ TEST_F(LabelInfo, KeepWhatIsNotClickedInAPictureThatIsNotFoundYet)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 22);
 }
 
+// LABEL_VOLUMES="/media/card /mnt/share" LABEL_SEED=100 tries others.
 TEST(LabelInfoOnDisk, StayWithTheirPicturesWhateverAPhotographerDoes)
 {
-    for (unsigned seed = 1; seed <= 12; ++seed) {
-        RealWorld world(BcLabelInfo::GetInstance());
+    const char* const folders = std::getenv("LABEL_VOLUMES");
+    const char* const first = std::getenv("LABEL_SEED");
+    std::istringstream text(folders ? folders : "/tmp /dev/shm");
+    const std::vector<std::string> volumes(std::istream_iterator<std::string>(text), {});
+    const unsigned start = first ? unsigned(std::atoi(first)) : 1;
+    for (unsigned seed = start; seed < start + 12; ++seed) {
+        RealWorld world(BcLabelInfo::GetInstance(), volumes);
         EXPECT_EQ(Photographer(world, seed).Work(8), "") << "seed " << seed;
     }
 }
@@ -367,6 +416,22 @@ TEST_F(LabelInfo, WaitUntilTheirPictureComesBack)
     Rename("a/1.JPG", "4.JPG");
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 14);
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 50);
+}
+
+TEST_F(LabelInfo, OfAMissingPictureDoNotGoOnWithItsCopy)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
+    fs::copy((m_folder / "1.JPG").c_str(), (m_folder / "4.JPG").c_str());
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+    Rename("1.JPG", "a/1.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+    GiveLabel(m_folder / "4.JPG", 2, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    Rename("a/1.JPG", "5.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "5.JPG"), 50);
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 20);
 }
 
 // They knew a picture by fewer of its pixels, and kept the entry of a missing one under these.
@@ -434,7 +499,7 @@ TEST_F(LabelInfo, GoOnWithThePictureInAnotherFile)
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
 {
     // Another program has given the colour meanwhile.
-    (void)m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     m_folder.Write("QMXLabelInfo.xml",
                    "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>1</integer>"
                    "<key>Color</key><integer>4</integer></dict></dict></plist>");
@@ -449,8 +514,8 @@ TEST_F(LabelInfo, TellOnceWhereADamagedFileIsKept)
     BfNotificationManager notifications;
     notifications.AddObserver(&log);
     m_folder.Write("QMXLabelInfo.xml", "<plist><dict><key>1.JPG</key>");
-    (void)m_labels.Open(m_folder.GetPath());
-    EXPECT_EQ(m_labels.Open(m_folder.GetPath()), XpErrIni);
+    m_labels.Open(m_folder.GetPath());
+    m_labels.Open(m_folder.GetPath());
     EXPECT_EQ(CountMessages(log), 1);
     notifications.Stop();
     GiveLabel(m_folder / "2.JPG", 2, 1);
@@ -494,7 +559,7 @@ TEST_F(LabelInfo, WaitForTheirOwnCard)
     Rename("card", "first");
 
     insert("second");
-    (void)m_labels.Open(m_folder / "card");
+    m_labels.Open(m_folder / "card");
     EXPECT_EQ(GetLabel(m_folder / "card/1.JPG"), -1);
     GiveLabel(m_folder / "card/2.JPG", 2, 0);
     EXPECT_NE(m_labels.Save(), XpOK) << "some still wait";
@@ -503,7 +568,7 @@ TEST_F(LabelInfo, WaitForTheirOwnCard)
 
     fs::remove((m_folder / "first/QMXLabelInfo.xml").c_str());
     insert("first");
-    (void)m_labels.Open(m_folder / "card");
+    m_labels.Open(m_folder / "card");
     EXPECT_EQ(GetLabel(m_folder / "card/1.JPG"), 50);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(ReadLabel(m_folder / "card/1.JPG"), 50);
@@ -516,7 +581,7 @@ TEST_F(LabelInfo, AreTakenAwayWhenTheirCardComesBack)
     GiveLabel(m_folder / "a/b.JPG", 3, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     GiveLabel(m_folder / "a/b.JPG", 0, 0);
-    (void)m_labels.Open(m_folder / "a");
+    m_labels.Open(m_folder / "a");
     Rename("a", "out");
     EXPECT_NE(m_labels.Save(), XpOK);
     Rename("out", "a");
@@ -556,7 +621,7 @@ TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
 // The folder on which it was mounted is there all the time.
 TEST_F(LabelInfo, AreNotWrittenBelowACardThatIsOut)
 {
-    EXPECT_EQ(m_labels.Open(m_folder / "a"), XpErrIni);
+    m_labels.Open(m_folder / "a");
     GiveLabel(m_folder / "a/b.JPG", 3, 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(100));
     Rename("a", "out");
@@ -586,15 +651,51 @@ TEST_F(LabelInfo, AreWrittenAtTheEndWhenThatFailedBefore)
 TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
 {
     const ScratchFolder disk("/dev/shm");
-    // Whoever opens the file waits until it is closed here.
-    const int file = open(disk.Write("QMXLabelInfo.xml", ""), O_RDWR);
-    std::signal(SIGIO, SIG_IGN);
-    ASSERT_EQ(fcntl(file, F_SETLEASE, F_WRLCK), 0);
-    GiveLabel(disk / "b.JPG", 3, 0);
-    GiveLabel(m_folder / "1.JPG", 5, 4);
-    EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
-    close(file);
+    {
+        const Hang hang(disk.Write("QMXLabelInfo.xml", ""));
+        GiveLabel(disk / "b.JPG", 3, 0);
+        GiveLabel(m_folder / "1.JPG", 5, 4);
+        EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
+    }
     EXPECT_EQ(m_labels.Save(), XpOK);
+}
+
+// Such as one that is stored elsewhere, or on a bad place of a card.
+TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
+{
+    const ScratchFolder disk("/dev/shm");
+    const Hang hang(disk.Write("1.JPG", "1"));
+    disk.Write("2.JPG", "2");
+    GiveLabel(disk / "1.JPG", 5, 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    GiveLabel(disk / "2.JPG", 4, 0); // when somebody waits for the other one
+    const auto start = std::chrono::steady_clock::now();
+    EXPECT_TRUE(WaitFor([&] {
+        const std::string content = ReadWholeFile(disk / "QMXLabelInfo.xml");
+        return content.find("1.JPG") != content.npos && content.find("2.JPG") != content.npos;
+    }));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    GiveLabel(disk / "2.JPG", 3, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK) << "as at the end of the program";
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
+// They were saved before that, as on a slow disk.
+TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
+{
+    const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
+    m_folder.Write("QMXLabelInfo.xml",
+                   "<plist><dict><key>1.PNX</key><dict><key>Rate</key><integer>5</integer>"
+                   "<key>RateDue</key><integer>1</integer></dict></dict></plist>");
+    EXPECT_EQ(ReadLabel(path), 50);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    uint32_t stars = 0;
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 5U);
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->SetRating(path, 2), XpOK); // by another program
+    (void)ReadLabel(path);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(m_labels.ReadStars(path), 2);
 }
 
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)
@@ -616,6 +717,7 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
     };
     int count = 0;
     for (int round = 0; round < 10; ++round) {
+        const XpString before = XpGetFileState(m_file);
         ChildProcess program([&] {
             for (int i = count;; ++i) {
                 GiveLabel(m_folder / name(i), 5, 7);
@@ -623,7 +725,8 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
             }
             return 0;
         });
-        std::this_thread::sleep_for(std::chrono::milliseconds(20 + round));
+        EXPECT_TRUE(WaitFor([&] { return !(XpGetFileState(m_file) == before); }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(round));
         program.Kill();
         for (int i = 0; i < count; ++i)
             ASSERT_EQ(ReadLabel(m_folder / name(i)), 57) << i;
@@ -631,7 +734,7 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
             ++count;
         m_labels.Close();
     }
-    EXPECT_GT(count, 0);
+    EXPECT_GE(count, 10);
 }
 
 TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
@@ -690,7 +793,7 @@ TEST(LabelInfoThreads, EditsDuringSavesAndLoadsAreKept)
         });
         std::jthread loader([&] {
             while (!isDone)
-                (void)labels.Open(folder.GetPath());
+                labels.Open(folder.GetPath());
         });
         for (int i = 0; i < 300; ++i) {
             XpString name;

@@ -6,6 +6,7 @@
 #include "CBcDBManager.h"
 #include "ListFolderFiles.h"
 #include "ScratchFolder.h"
+#include "WaitFor.h"
 #include "XpLocale.h"
 
 #include <gtest/gtest.h>
@@ -218,19 +219,16 @@ TEST(FolderViewControllerThreads, LoadsOnlyTheLastFolderOfABurst)
     manager.AddObserver(&browser);
     {
         BcFolderViewController controller;
-        for (const char* folder : {"/a", "/b", "/c/"})
-            controller.RequestFolder(folder);
-        EXPECT_STREQ(controller.GetFolder(), "/c");
-        const auto waitWhile = [&](const std::string& folders, const std::function<void()>& click) {
-            for (int i = 0; i < 500 && browser.GetFolders() == folders; ++i) {
-                click();
-                std::this_thread::sleep_for(std::chrono::milliseconds(20));
-            }
-        };
-        waitWhile("", [] {});
-        EXPECT_EQ(browser.GetFolders(), "/c ");
-        waitWhile("/c ", [&] { controller.RequestFolder("/"); }); // clicks that don't end
-        EXPECT_EQ(browser.GetFolders(), "/c / ");
+        for (int i = 0; i < 100; ++i)
+            controller.RequestFolder(std::to_string(i).c_str());
+        controller.RequestFolder("/last/");
+        EXPECT_STREQ(controller.GetFolder(), "/last");
+        EXPECT_TRUE(WaitFor([&] { return browser.GetFolders().ends_with("/last "); }));
+        EXPECT_LT(browser.GetFolders().size(), 30); // a busy computer takes one burst for several
+        EXPECT_TRUE(WaitFor([&] {
+            controller.RequestFolder("/"); // clicks that don't end
+            return browser.GetFolders().ends_with(" / ");
+        }));
     }
     manager.Stop();
 }

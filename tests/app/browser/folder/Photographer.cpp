@@ -51,18 +51,23 @@ void Photographer::FillFolder()
     }
 }
 
-// A picture whose equal was touched may be taken for it. One with new pixels, or in a new file that doesn't
-// say when it was taken, is known by nothing but its place.
+// A picture whose equal was touched may be taken for it. One with new pixels, or in a new file that isn't the
+// only one taken at its time, is known by nothing but its place.
 bool Photographer::MayTouch(const std::string& name) const
 {
     const Picture& picture = m_pictures.at(name);
     const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
-    const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels);
+    const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels ||
+                                                 HasEditedCopy(name, picture.shot));
     if (!KnowsFiles() && (picture.isNewFile || HasTwin(name)))
+        return false;
+    // Without births, one with another name and date is taken for a new file.
+    if (!m_world.KeepsBirths() && picture.isTouched)
         return false;
     // Its burst may share the birth, but not the time of writing.
     const bool isLikeItsBurst = picture.isChangedInPlace && !m_world.KeepsNumbers();
-    return !isPainted && !isUnknown && !isLikeItsBurst && !HasTouchedTwin(name, picture.shot);
+    return !picture.isLeftBehind && !isPainted && !isUnknown && !isLikeItsBurst &&
+           !HasTouchedTwin(name, picture.shot);
 }
 
 bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) const
@@ -70,6 +75,14 @@ bool Photographer::HasTouchedTwin(const std::string& name, const Shot& shot) con
     return std::ranges::any_of(m_pictures, [&](const auto& other) {
         return other.first != name && other.second.isTouched &&
                (other.second.shot.IsTwinOf(shot) || other.second.before.IsTwinOf(shot));
+    });
+}
+
+bool Photographer::HasEditedCopy(const std::string& name, const Shot& shot) const
+{
+    return std::ranges::any_of(m_pictures, [&](const auto& other) {
+        return other.first != name && other.second.shot.moment == shot.moment &&
+               other.second.shot.frame == shot.frame;
     });
 }
 
@@ -129,131 +142,180 @@ void Photographer::Move(const std::string& from, const std::string& to)
     m_pictures.erase(from);
 }
 
+void Photographer::Swap(const std::string& name)
+{
+    const std::string other = Choose();
+    if (other == name || other.empty() || GetExtension(other) != GetExtension(name) ||
+        m_pictures[name].shot.IsTwinOf(m_pictures[other].shot))
+        return;
+    Move(name, "out/between");
+    Move(other, name);
+    Move("out/between", other);
+}
+
+// Each takes the name of the one before.
+void Photographer::NumberAnew(const std::string& extension)
+{
+    std::string free = ChooseNameForMoved(extension);
+    std::vector<std::string> names;
+    for (const auto& [name, unused] : m_pictures)
+        if (!IsOutside(name) && GetExtension(name) == extension)
+            names.push_back(name);
+    if (!std::ranges::all_of(names, [&](const std::string& name) { return MayTouch(name); }))
+        return;
+    for (const std::string& name : names) {
+        Move(name, free);
+        free = name;
+    }
+}
+
+void Photographer::PutIntoTrash(const std::string& name)
+{
+    if (!m_pictures[name].isNewFile) // or nobody has ever seen it
+        Move(name, "out/" + std::to_string(m_lastShot++) + GetExtension(name));
+}
+
+// By moving, or from a copy.
+void Photographer::BringBack()
+{
+    const std::string gone = Choose(true);
+    if (gone.empty() || HasTwinOutside(gone, m_pictures[gone].shot))
+        return;
+    const bool isMoved = Roll(2);
+    // A scan may be younger than all that was there when the one with the name was last seen.
+    const bool isToldFromOthers = m_world.KeepsBirths() && m_pictures[gone].shot.moment;
+    const std::string target = isMoved && isToldFromOthers ? ChooseFreeName(GetExtension(gone))
+                                                           : ChooseNameForNewFile(GetExtension(gone));
+    if (isMoved) {
+        Move(gone, target);
+        m_pictures[target].isNewFile = !isToldFromOthers;
+        return;
+    }
+    Note(gone + " comes back as a copy " + target);
+    m_world.Copy(gone, target, Roll(2));
+    m_pictures[target] = m_pictures[gone];
+    m_pictures[target].isTouched = m_pictures[target].isNewFile = true;
+    m_world.Remove(gone);
+    m_pictures.erase(gone);
+}
+
+// The copy has none of its marks.
+void Photographer::Copy(const std::string& name)
+{
+    const Picture& picture = m_pictures[name];
+    const std::string copy = ChooseNameForNewFile(GetExtension(name));
+    if (picture.isTouched || HasTwinOutside(name, picture.shot))
+        return;
+    Note(copy + " is a copy of " + name);
+    m_world.Copy(name, copy, Roll(2));
+    m_pictures[copy] = {picture.shot, 0, true, picture.shot, true};
+}
+
+void Photographer::WriteTags(const std::string& name)
+{
+    Picture& picture = m_pictures[name];
+    if (picture.isTouched && !m_world.KeepsNumbers())
+        return; // the next one of its burst, with its name, looks the same
+    ++picture.shot.tags;
+    // Nobody knows which black frame it is that says nothing.
+    if (picture.shot.extension != ".KT2" && picture.shot.pixels && !picture.isTouched && Roll(3) == 0)
+        picture.shot.moment = picture.shot.frame = 0;
+    const bool isKnown =
+        (picture.shot.HasOwnMoment() && picture.shot.pixels) || !picture.isTouched; // also in a new file
+    const bool isNewFile = Roll(2) && isKnown && !HasTwinOutside(name, picture.shot);
+    Rewrite("tags", name, isNewFile);
+    picture.isNewFile |= !m_world.KeepsNumbers();
+}
+
+// Another program turns it, or paints.
+void Photographer::ChangePixels(const std::string& name)
+{
+    Picture& picture = m_pictures[name];
+    if (picture.shot.IsRaw() || picture.isTouched)
+        return;
+    picture.shot.pixels = ++m_lastShot;
+    Rewrite("pixels", name, Roll(2));
+}
+
+void Photographer::Rewrite(const char* part, const std::string& name, bool isNewFile)
+{
+    Picture& picture = m_pictures[name];
+    Note(part + (" of " + name) + (isNewFile ? ", anew" : ", in place"));
+    m_world.Write(name, picture.shot, isNewFile, Roll(2));
+    picture.isTouched = true;
+    picture.isNewFile |= isNewFile;
+    picture.isChangedInPlace |= !isNewFile;
+}
+
+// With the camera or the scanner.
+void Photographer::Take(const std::string& extension)
+{
+    const Shot shot{++m_lastShot, Roll(2) ? m_lastShot + 1000 : 0, 0, 0, extension};
+    const std::string name = shot.moment ? ChooseFreeName(extension) : ChooseNameForNewFile(extension);
+    Note("new " + name + " of " + std::to_string(shot.moment));
+    m_world.Write(name, shot, true, false);
+    m_pictures[name] = {shot, 0, true, shot, true};
+}
+
+// With settings, beside the one from the camera.
+void Photographer::SaveRaw(const std::string& name)
+{
+    const std::string target = name.substr(0, name.find('.')) + ".PNX";
+    if (GetExtension(name) != ".KT2" || !IsFree(target))
+        return;
+    Shot shot = m_pictures[name].shot;
+    shot.extension = ".PNX";
+    if (HasTwinOutside(target, shot) || HasTouchedTwin(target, shot))
+        return;
+    Note("saved " + target);
+    m_world.Write(target, shot, true, false);
+    m_pictures[target] = {shot, 0, true, shot, true};
+}
+
 void Photographer::DoSomething()
 {
     const std::string name = Choose();
     if (name.empty())
         return;
-    Picture& picture = m_pictures[name];
     const std::string extension = GetExtension(name);
-    switch (Roll(14)) {
+    switch (Roll(13)) {
     case 0:
     case 1:
         return Move(name, ChooseNameForMoved(extension));
-    case 2: { // swapped
-        const std::string other = Choose();
-        if (other == name || other.empty() || GetExtension(other) != extension ||
-            picture.shot.IsTwinOf(m_pictures[other].shot))
-            return;
-        Move(name, "out/between");
-        Move(other, name);
-        return Move("out/between", other);
-    }
-    case 3: { // numbered anew, each takes the name of the one before
-        std::string free = ChooseNameForMoved(extension);
-        std::vector<std::string> names;
-        for (const auto& [other, unused] : m_pictures)
-            if (!IsOutside(other) && GetExtension(other) == extension)
-                names.push_back(other);
-        if (!std::ranges::all_of(names, [&](const std::string& other) { return MayTouch(other); }))
-            return;
-        for (const std::string& other : names) {
-            Move(other, free);
-            free = other;
-        }
-        return;
-    }
-    case 4: // into the trash
+    case 2:
+        return Swap(name);
+    case 3:
+        return NumberAnew(extension);
+    case 4:
     case 5:
-        if (picture.isNewFile)
-            return; // nobody has ever seen it
-        return Move(name, "out/" + std::to_string(m_lastShot++) + extension);
+        return PutIntoTrash(name);
     case 6:
-    case 7: { // brought back, by moving or from a copy
-        const std::string gone = Choose(true);
-        if (gone.empty() || HasTwinOutside(gone, m_pictures[gone].shot))
-            return;
-        const bool isMoved = Roll(2);
-        // A scan may be younger than all that was there when the one with the name was last seen.
-        const bool isToldFromOthers = m_world.KeepsBirths() && m_pictures[gone].shot.moment;
-        const std::string target = isMoved && isToldFromOthers ? ChooseFreeName(GetExtension(gone))
-                                                               : ChooseNameForNewFile(GetExtension(gone));
-        if (isMoved) {
-            Move(gone, target);
-            m_pictures[target].isNewFile = !m_world.KeepsBirths();
-            return;
-        }
-        Note(gone + " comes back as a copy " + target);
-        m_world.Copy(gone, target, Roll(2));
-        m_pictures[target] = m_pictures[gone];
-        m_pictures[target].isTouched = m_pictures[target].isNewFile = true;
-        m_world.Remove(gone);
-        m_pictures.erase(gone);
-        return;
-    }
-    case 8: { // the copy has none of its marks
-        const std::string copy = ChooseNameForNewFile(extension);
-        if (picture.isTouched || HasTwinOutside(name, picture.shot))
-            return;
-        Note(copy + " is a copy of " + name);
-        m_world.Copy(name, copy, Roll(2));
-        m_pictures[copy] = {picture.shot, 0, true, picture.shot, true};
-        return;
-    }
-    case 9: { // tags
-        if (picture.isTouched && !m_world.KeepsNumbers())
-            return; // the next one of its burst, with its name, looks the same
-        ++picture.shot.tags;
-        // Nobody knows which black frame it is that says nothing.
-        if (picture.shot.extension != ".KT2" && picture.shot.pixels && !picture.isTouched && Roll(3) == 0)
-            picture.shot.moment = picture.shot.frame = 0;
-        const bool isKnown =
-            (picture.shot.HasOwnMoment() && picture.shot.pixels) || !picture.isTouched; // also in a new file
-        const bool isNewFile = Roll(2) && isKnown && !HasTwinOutside(name, picture.shot);
-        Note("tags of " + name + (isNewFile ? ", anew" : ", in place"));
-        m_world.Write(name, picture.shot, isNewFile, Roll(2));
-        picture.isTouched = true;
-        picture.isNewFile |= isNewFile || !m_world.KeepsNumbers();
-        picture.isChangedInPlace |= !isNewFile;
-        return;
-    }
-    case 10: { // another program turns or paints it
-        if (picture.shot.IsRaw() || picture.isTouched)
-            return;
-        picture.shot.pixels = ++m_lastShot;
-        const bool isNewFile = Roll(2);
-        Note("pixels of " + name + (isNewFile ? ", anew" : ", in place"));
-        m_world.Write(name, picture.shot, isNewFile, Roll(2));
-        picture.isTouched = true;
-        picture.isNewFile |= isNewFile;
-        picture.isChangedInPlace |= !isNewFile;
-        return;
-    }
-    case 11: { // the next one from the camera or the scanner
-        Shot shot{++m_lastShot, Roll(2) ? m_lastShot + 1000 : 0, 0, 0, extension};
-        const std::string target = shot.moment ? ChooseFreeName(extension) : ChooseNameForNewFile(extension);
-        Note("new " + target + " of " + std::to_string(shot.moment));
-        m_world.Write(target, shot, true, false);
-        m_pictures[target] = {shot, 0, true, shot, true};
-        return;
-    }
-    case 12: { // saved as a raw file with settings
-        const std::string target = name.substr(0, name.find('.')) + ".PNX";
-        if (extension != ".KT2" || !IsFree(target))
-            return;
-        Shot shot = picture.shot;
-        shot.extension = ".PNX";
-        if (HasTwinOutside(target, shot) || HasTouchedTwin(target, shot))
-            return;
-        Note("saved " + target);
-        m_world.Write(target, shot, true, false);
-        m_pictures[target] = {shot, 0, true, shot, true};
-        return;
-    }
+    case 7:
+        return BringBack();
+    case 8:
+        return Copy(name);
+    case 9:
+        return WriteTags(name);
+    case 10:
+        return ChangePixels(name);
+    case 11:
+        return Take(extension);
     default:
-        Note("mounted anew");
-        return m_world.MountAnew();
+        return SaveRaw(name);
     }
+}
+
+// There, what was in the folder all along looks as if it had just come back.
+void Photographer::CopyFolder()
+{
+    for (const auto& [name, picture] : m_pictures)
+        if (!IsOutside(name) && HasTwinOutside(name, picture.shot))
+            return;
+    Note("the folder is copied");
+    for (auto& [name, picture] : m_pictures)
+        picture.isLeftBehind |= IsOutside(name);
+    m_world.CopyFolder();
+    m_world.Look();
 }
 
 std::string Photographer::Check()
@@ -289,6 +351,8 @@ std::string Photographer::Work(int looks)
             m_world.Mark(name, stars);
             m_pictures[name].stars = stars;
         }
+        if (Roll(8) == 0)
+            CopyFolder();
         if (Roll(4) == 0) {
             Note("restarted");
             m_world.Restart();

@@ -15,10 +15,8 @@ struct Shot
     int tags = 0;   // whatever other programs write
     std::string extension;
 
-    bool HasOwnMoment() const
-    {
-        return moment >= 100 || (moment && frame);
-    } // others share it with their burst
+    // Others share it with their burst.
+    bool HasOwnMoment() const { return moment >= 100 || (moment && frame); }
     bool IsRaw() const { return extension == ".KT2" || extension == ".PNX"; }
     bool IsTwinOf(const Shot& other) const
     {
@@ -39,7 +37,8 @@ public:
     virtual void Rename(const std::string& from, const std::string& to) = 0;
     virtual void Copy(const std::string& from, const std::string& to, bool keepsDate) = 0;
     virtual void Remove(const std::string& name) = 0;
-    virtual void MountAnew() = 0;
+    // With all dates, to another volume, where the program looks at it. What lies outside stays behind.
+    virtual void CopyFolder() = 0;
     // Whether a file tells when it came. Otherwise the program knows it only while it runs.
     virtual bool KeepsBirths() const = 0;
     // Whether a file is known under whatever name.
@@ -71,13 +70,28 @@ private:
         Shot before{};                 // as it was then
         bool isNewFile = false;        // since then
         bool isChangedInPlace = false; // at any time
+        bool isLeftBehind = false;     // on the volume from which the folder was copied
     };
 
     void FillFolder();
+    void CopyFolder();
     void DoSomething();
-    void Mark();
+    void Move(const std::string& from, const std::string& to);
+    void Swap(const std::string& name);
+    void NumberAnew(const std::string& extension);
+    void PutIntoTrash(const std::string& name);
+    void BringBack();
+    void Copy(const std::string& name);
+    void WriteTags(const std::string& name);
+    void ChangePixels(const std::string& name);
+    void Rewrite(const char* part, const std::string& name, bool isNewFile);
+    void Take(const std::string& extension);
+    void SaveRaw(const std::string& name);
+    std::string Check();
+
     bool MayTouch(const std::string& name) const;
     bool HasTouchedTwin(const std::string& name, const Shot& shot) const;
+    bool HasEditedCopy(const std::string& name, const Shot& shot) const;
     bool HasTwin(const std::string& name) const;
     bool HasTwinOutside(const std::string& name, const Shot& shot) const;
     bool KnowsFiles() const { return m_world.KeepsBirths() || m_world.KeepsNumbers(); }
@@ -86,10 +100,8 @@ private:
     std::string ChooseFreeName(const std::string& extension);
     std::string ChooseNameForNewFile(const std::string& extension);
     std::string ChooseNameForMoved(const std::string& extension);
-    void Move(const std::string& from, const std::string& to);
     void Note(const std::string& line) { m_story += line + "\n"; }
     int Roll(int count) { return int(m_random() % unsigned(count)); }
-    std::string Check();
 
     PictureWorld& m_world;
     std::mt19937 m_random;

@@ -544,7 +544,7 @@ TEST_F(BrowserThreads, QuickClicksThroughFoldersLoseNoLabel)
     labels.Close();
     for (int i = 0; i < 3; ++i) {
         const ScratchFolder& folder = i < 2 ? others[i] : m_folder;
-        (void)labels.Open(folder.GetPath());
+        labels.Open(folder.GetPath());
         for (const char* name : {"a.JPG", "b.JPG", "c.JPG"}) {
             xpint8u rate = 0;
             xpint8u color = 0;

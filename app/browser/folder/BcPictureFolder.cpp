@@ -1,0 +1,363 @@
+#include "BcPictureFolder.h"
+
+#include "BcPostProblemMessage.h"
+#include "BfNotificationManager.h"
+#include "BfStringsManager.h"
+#include "ListFolderFiles.h"
+#include "XpFileRemoval.h"
+#include "XpFolderHold.h"
+#include "XpForAll.h"
+#include "XpImageIo.h"
+#include "XpMutex.h"
+#include "XpPathText.h"
+#include "XpSingleLock.h"
+
+#include <algorithm>
+#include <atomic>
+#include <chrono>
+
+namespace {
+
+using std::chrono::steady_clock;
+
+// A network disk answers many short questions at once.
+constexpr unsigned looksAtOnce = 64;
+constexpr unsigned readingsAtOnce = 8;
+
+// Such a volume has a file also under a name that isn't in its list.
+bool IsCaseIgnored(const XpString& folder, const std::set<XpString>& wanted, const std::set<XpString>& listed)
+{
+    const auto isBefore = [](const XpString& a, const XpString& b) { return a.CompareNoCase(b) < 0; };
+    const std::set<XpString, decltype(isBefore)> spellings(listed.begin(), listed.end(), isBefore);
+    return std::ranges::any_of(wanted, [&](const XpString& name) {
+        return !listed.contains(name) && spellings.contains(name) && XpIsFile(XpJoinPath(folder, name));
+    });
+}
+
+// Nothing when the file has no place for them, or a camera has left that empty.
+std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, const XpString& path)
+{
+    uint32_t stars = UINT32_MAX;
+    const bool isRead = codec && codec->GetRating(path, &stars) == XpOK && stars != UINT32_MAX;
+    return isRead ? std::optional(stars) : std::nullopt;
+}
+
+} // namespace
+
+bool BcPictureFolder::HasClicks()
+{
+    const std::lock_guard lock(m_labelMutex);
+    return m_disk.labels.HasClicks() || !m_elsewhere.empty();
+}
+
+bool BcPictureFolder::HasNews()
+{
+    const std::lock_guard lock(m_labelMutex);
+    return m_disk.labels.HasNews(true) || !m_elsewhere.empty();
+}
+
+// Looking at the disk. All this with its lock held
+
+// Some volumes don't tell folders from each other, and others number them anew. Then the label file tells, or
+// the pictures do.
+bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
+{
+    constexpr int enoughToTell = 5;
+    if (disk.identity.IsEmpty() || disk.identity == identity)
+        return true;
+    if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
+        return true;
+    for (int count = 0; const auto& [name, known] : disk.labels.GetFiles().files) {
+        const std::optional<XpFileFacts> file = GetFacts(name);
+        if (file && file->IsUntouchedSince(known))
+            return true;
+        if (++count == enoughToTell)
+            break;
+    }
+    return false;
+}
+
+// Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have
+// the same folders and names: what was clicked on one that isn't here waits for it.
+bool BcPictureFolder::CheckDisk()
+{
+    const XpString identity = XpGetFolderIdentity(m_path);
+    if (identity.IsEmpty())
+        return false;
+    if (!IsHere(m_disk, identity)) {
+        const auto known =
+            std::ranges::find_if(m_elsewhere, [&](const Disk& disk) { return IsHere(disk, identity); });
+        const std::lock_guard lock(m_labelMutex);
+        Disk here;
+        if (known != m_elsewhere.end()) {
+            here = std::move(*known);
+            m_elsewhere.erase(known);
+        }
+        std::swap(m_disk, here);
+        if (here.labels.HasClicks())
+            m_elsewhere.push_back(std::move(here));
+    }
+    if (!(m_disk.identity == identity))
+        m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
+    m_disk.identity = identity;
+    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
+        ReadLabels();
+    return true;
+}
+
+std::optional<XpFileFacts> BcPictureFolder::GetFacts(const XpString& name) const
+{
+    std::optional<XpFileFacts> file = XpGetFileFacts(XpJoinPath(m_path, name));
+    if (file && !m_disk.hasNumbers)
+        file->number = 0;
+    return file;
+}
+
+void BcPictureFolder::ReadLabels()
+{
+    BcLabelFile file(m_path);
+    m_disk.fileState = XpGetFileState(file.GetPath());
+    const XpResult result = file.Read();
+    if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
+        BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
+                    BfMakeData(BfFormatString(result == XpErrIniLoad ? "Errors/File/LabelsDamaged"
+                                                                     : "Errors/File/LabelsTooLarge",
+                                              file.GetPath())));
+    const std::vector<BcLabel> labels = file.GetLabels();
+    Lock()->Load(labels);
+    Locate();
+}
+
+// At all files that are new or may have changed; or only at those with marks, which is quicker.
+void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool isComplete)
+{
+    const std::set<XpString> marked = Lock()->GetNames();
+    std::set<XpString> names = marked;
+    if (isComplete) {
+        const std::optional<std::vector<XpString>> paths = ListFolderFiles(m_path);
+        if (!paths)
+            return; // the pictures aren't gone, but their disk
+        names.clear();
+        for (const XpString& path : *paths)
+            names.insert(XpGetFileName(path));
+    }
+    const BcFolderFiles& known = m_disk.labels.GetFiles();
+    const bool isUpdate = isComplete && known.isComplete;
+    std::vector<XpString> unseen;
+    for (const XpString& name : names)
+        if (!isUpdate || mayHaveChanged.contains(name) || !known.files.contains(name))
+            unseen.push_back(name);
+    std::vector<std::optional<XpFileFacts>> seen(unseen.size());
+    XpForAll(
+        unseen.size(), [&](size_t i) { seen[i] = GetFacts(unseen[i]); }, looksAtOnce);
+
+    const BcFolderFiles* const before = m_disk.lastLook ? &*m_disk.lastLook : nullptr;
+    BcFolderFiles files;
+    files.lastArrival = Lock()->GetLastSeen(); // what comes later is new, whatever the volume tells
+    files.isComplete = isComplete;
+    for (size_t i = 0; i < unseen.size(); ++i)
+        if (seen[i])
+            files.Add(unseen[i], *seen[i], before);
+    std::set<XpString> looked(unseen.begin(), unseen.end());
+    for (const XpString& name : names)
+        if (!looked.contains(name))
+            files.Add(name, known.files.at(name), before);
+    if (isComplete) {
+        files.ignoresCase = IsCaseIgnored(m_path, marked, names);
+        m_disk.lastLook = files;
+    }
+    looked.insert(mayHaveChanged.begin(), mayHaveChanged.end());
+    Lock()->SetFiles(std::move(files), looked);
+    Locate();
+}
+
+// Gives the marks to the pictures that are known now. Needs no disk.
+void BcPictureFolder::Locate()
+{
+    const bool isNew = Lock()->Locate();
+    if (isNew)
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+}
+
+void BcPictureFolder::Open()
+{
+    const std::lock_guard disk(m_diskMutex);
+    if (CheckDisk())
+        LookAtFiles({}, false);
+}
+
+void BcPictureFolder::Follow(const std::set<XpString>& names, const std::stop_token& stop)
+{
+    {
+        const std::lock_guard disk(m_diskMutex);
+        if (!CheckDisk() || Lock()->IsEmpty())
+            return; // most folders have none
+        LookAtFiles(names, true);
+    }
+    while (!stop.stop_requested()) {
+        const std::set<XpString> questions = Lock()->GetQuestions();
+        if (ReadPictures({questions.begin(), questions.end()}, stop) == 0)
+            break;
+    }
+}
+
+// What the program does
+
+void BcPictureFolder::Confirm(const XpString& name)
+{
+    const std::lock_guard disk(m_diskMutex);
+    if (m_disk.identity.IsEmpty())
+        (void)CheckDisk();
+    if (Lock()->IsEmpty())
+        return;
+    const std::optional<XpFileFacts> file = GetFacts(name);
+    if (!file)
+        return;
+    Lock()->Confirm(name, *file);
+    Locate();
+}
+
+void BcPictureFolder::LetGo(const XpString& name)
+{
+    const std::lock_guard disk(m_diskMutex);
+    if (m_disk.identity.IsEmpty())
+        (void)CheckDisk();
+    Lock()->LetGo(name);
+    Locate();
+}
+
+// Reading pictures and writing into them
+
+// For a moment, so that all hear soon what is found. Returns how many are known now.
+size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop)
+{
+    const steady_clock::time_point end = steady_clock::now() + std::chrono::milliseconds(300);
+    const std::map<XpString, XpFileFacts> files = Lock()->GetFiles().files;
+    const bool hasFormerPixels = Lock()->HasFormerPixels();
+    std::atomic<size_t> count = 0;
+    const auto read = [&](size_t i) {
+        const auto before = files.find(names[i]);
+        if (before == files.end() || steady_clock::now() > end || stop.stop_requested())
+            return;
+        const XpString path = XpJoinPath(m_path, names[i]);
+        const BcPictureContent content = BcReadPictureContent(path, hasFormerPixels);
+        const std::optional<XpFileFacts> after = XpGetFileFacts(path);
+        if (after && after->IsUntouchedSince(before->second))
+            count += Lock()->SetContent(names[i], *after, content);
+    };
+    XpForAll(names.size(), read, readingsAtOnce);
+    if (count > 0)
+        Locate();
+    return count;
+}
+
+std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name)
+{
+    const XpString path = XpJoinPath(m_path, name);
+    const std::optional<uint32_t> stored = ReadStoredStars(XpImageIo::CreateByPathname(path), path);
+    if (!stored)
+        return {};
+    const std::optional<BcLabel> label = Lock()->Find(name);
+    return xpint8u(std::min(label && label->picture.isRateDue ? uint32_t(label->rate) : *stored, 5U));
+}
+
+void BcPictureFolder::WriteStars(const XpString& name)
+{
+    const XpString path = XpJoinPath(m_path, name);
+    const std::optional<BcLabel> before = Lock()->Find(name);
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    const std::optional<uint32_t> stored = ReadStoredStars(codec, path); // which may take long
+
+    const std::lock_guard disk(m_diskMutex);
+    const std::optional<XpFileFacts> file = GetFacts(name);
+    const std::optional<BcLabel> label = Lock()->Find(name);
+    if (!before || !label || !label->picture.isRateDue)
+        return;
+    if (!file || !file->IsUntouchedSince(before->picture.file)) // or another picture
+        return LookAtFiles({name}, true);
+    const bool isToWrite = stored && *stored != uint32_t(label->rate);
+    const bool isWritten = isToWrite && codec->SetRating(path, uint32_t(label->rate)) == XpOK;
+    if (isToWrite && !isWritten && XpIsDirectoryWritable(m_path) &&
+        !std::exchange(m_isProtectionTold, true)) // once is enough for somebody who rates a hundred
+        BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
+    const std::optional<XpFileFacts> written = isWritten ? GetFacts(name) : std::nullopt;
+    Lock()->SetRateWritten(name, label->rate, written);
+}
+
+void BcPictureFolder::FindOut(const std::stop_token& stop)
+{
+    BcFolderLabels::Work before;
+    while (!stop.stop_requested()) {
+        const BcFolderLabels::Work work = Lock()->GetWork();
+        if (work == before)
+            return; // there is none, or none that can be done
+        {
+            const std::lock_guard disk(m_diskMutex);
+            if (!CheckDisk())
+                return;
+            if (!work.unseen.empty())
+                LookAtFiles({work.unseen.begin(), work.unseen.end()}, true);
+        }
+        const auto writeStars = [&](size_t i) {
+            if (!stop.stop_requested())
+                WriteStars(work.unrated[i]);
+        };
+        XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
+        (void)ReadPictures(work.unread, stop);
+        before = work;
+    }
+}
+
+// Saving
+
+XpResult BcPictureFolder::Save()
+{
+    const std::lock_guard disk(m_diskMutex);
+    const XpFolderHold hold(m_path);
+    XpResult result = CheckDisk() ? WriteLabels() : XpErrFilePathNotFound;
+    if (!HasClicks())
+        result = XpOK; // all else can be found out again
+    else if (result == XpOK && !m_elsewhere.empty())
+        result = XpErrFilePathNotFound;
+    const bool isTold = std::exchange(m_isFailureTold, result != XpOK);
+    if (result != XpOK && !isTold)
+        BcPostProblemMessage({{BC_PROBLEM_LABELS_NOT_SAVED, {}}});
+    return result;
+}
+
+// Puts what is new into what the file holds now.
+XpResult BcPictureFolder::WriteLabels()
+{
+    if (!Lock()->HasNews(true))
+        return XpOK;
+    const auto number = XpGetFileNumber(m_path);
+    if (!number)
+        return XpErrFilePathNotFound;
+    // Keeps programs apart, by whatever path each of them reaches the folder.
+    XpString lockName;
+    lockName.Format("Labels-%llx-%llx", static_cast<unsigned long long>(number->first),
+                    static_cast<unsigned long long>(number->second));
+    XpMutex programs(lockName);
+    const XpSingleLock programLock(&programs);
+    BcLabelFile file(m_path);
+    const XpResult read = file.Read();
+    if (read != XpOK && read != XpErrIniLoad && read != XpErrFileNotFound)
+        return read; // it may hold labels that can't be read now
+    const std::vector<BcLabel> stored = file.GetLabels();
+    Lock()->Load(stored);
+    Locate();
+    std::vector<BcLabel> labels = Lock()->GetLabels();
+    const XpResult result = labels.empty() && read != XpOK ? XpOK : file.Write(&labels);
+    m_disk.fileState = XpGetFileState(file.GetPath());
+    if (result == XpOK)
+        Lock()->SetSaved(labels);
+    return result;
+}
+
+void BcPictureFolder::Forget()
+{
+    const std::lock_guard disk(m_diskMutex);
+    const std::lock_guard lock(m_labelMutex);
+    m_disk = {};
+    m_elsewhere.clear();
+}

@@ -1,0 +1,81 @@
+#pragma once
+
+#include "BcFolderLabels.h"
+
+#include <list>
+#include <mutex>
+#include <stop_token>
+
+// A folder of pictures with labels, on whichever disk is at its path now: how it is looked at, and how its
+// label file is read and written. BF_NOTIFY_BROWSER_RATING_CHANGED tells when more is known.
+//
+// Any thread may call the methods. There are two locks, and whoever needs both takes them in this order:
+// - that of the disk, while files are looked at or written. Nobody holds it while reading pictures: one may
+//   never answer, and the labels are saved all the same.
+// - that of the labels, only while they are used in memory: so the grid never waits for a disk.
+class BcPictureFolder
+{
+public:
+    explicit BcPictureFolder(const XpString& path) : m_path(path) {}
+
+    // The labels as they are known now, with their lock.
+    class Labels
+    {
+    public:
+        Labels(std::mutex& mutex, BcFolderLabels& labels) : m_lock(mutex), m_labels(labels) {}
+        BcFolderLabels* operator->() const { return &m_labels; }
+
+    private:
+        const std::lock_guard<std::mutex> m_lock;
+        BcFolderLabels& m_labels;
+    };
+    Labels Lock() { return {m_labelMutex, m_disk.labels}; }
+    // Of the user, not saved yet, on this disk or on others that were here.
+    bool HasClicks();
+    // All that the label files don't say yet.
+    bool HasNews();
+
+    // As BcLabelInfo says.
+    void Open();
+    void Follow(const std::set<XpString>& names, const std::stop_token& stop);
+    void Confirm(const XpString& name);
+    void LetGo(const XpString& name);
+    std::optional<xpint8u> ReadStars(const XpString& name);
+
+    // Finds out what belongs to the clicks, and writes stars into the pictures that have a place for them.
+    void FindOut(const std::stop_token& stop);
+    // Writes what is known now. Fails only when a click isn't saved: all else can be found out again.
+    XpResult Save();
+    void Forget();
+
+private:
+    // What is known of the folder on one disk. Others may come to the same path.
+    struct Disk
+    {
+        BcFolderLabels labels;
+        XpString identity;                     // of the folder; empty until somebody has looked
+        XpString fileState;                    // of the label file, when it was read
+        bool hasNumbers = false;               // the volume knows files by them
+        std::optional<BcFolderFiles> lastLook; // the last one at all files
+    };
+
+    bool IsHere(const Disk& disk, const XpString& identity) const;
+    bool CheckDisk();
+    std::optional<XpFileFacts> GetFacts(const XpString& name) const;
+    void ReadLabels();
+    XpResult WriteLabels();
+    void LookAtFiles(const std::set<XpString>& names, bool isComplete);
+    void Locate();
+    size_t ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop);
+    void WriteStars(const XpString& name);
+
+    const XpString m_path;
+
+    std::mutex m_diskMutex; // only its holder changes what is known of the disk and its files
+    std::mutex m_labelMutex;
+    Disk m_disk;
+    std::list<Disk> m_elsewhere;     // with clicks that wait for their disk
+    bool m_isFailureTold = false;    // to the user, as the next ones
+    bool m_isDamageTold = false;     // of the label file
+    bool m_isProtectionTold = false; // of pictures that can't hold their stars
+};
