@@ -15,8 +15,6 @@ namespace {
 constexpr uint16_t tagJpegOffset = 513;
 constexpr uint16_t tagColourSpace = 40961;
 
-constexpr XpSize thumbnailSize{160, 120};
-
 // Reads the header of the picture and the bytes of its tags, which stay empty when it has none.
 XpResult Open(XpAbstractFile* file, int64_t offset, XpJpegReader& reader, std::vector<char>* exif)
 {
@@ -39,7 +37,8 @@ bool LoadTags(std::vector<char>& exif, XpTiffTagManager& tags)
     return !exif.empty() && tags.Load(&file, XpTiffTagKindExif) && tags.GetIFD(0);
 }
 
-// Cameras centre pictures of other proportions between black bars.
+// Cameras centre pictures of other proportions between black bars, and some programs keep the thumbnail of a
+// picture that they have cropped.
 XpResult CropToFit(XpPixmapNSImageRGBA8* picture, XpSize proportions)
 {
     XpRect visible(0, 0, proportions.w, proportions.h);
@@ -153,8 +152,7 @@ XpImageIo::Picture XpImageIoJpeg::LoadThumbnail(XpAbstractFile* file, int64_t of
     Picture picture = Decode(&stored, place, 1, nullptr, &description);
     if (!picture)
         return nullptr;
-    if (description.size.w != 0 && description.size.h != 0 &&
-        XpSize{picture->width, picture->height} == thumbnailSize)
+    if (description.size.w != 0 && description.size.h != 0)
         m_lastError = CropToFit(picture.get(), description.size);
     if (m_lastError != XpOK)
         return nullptr;

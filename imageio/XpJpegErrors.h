@@ -19,7 +19,7 @@ struct XpJpegErrors : jpeg_error_mgr
             switch (info->err->msg_code) {
             case JERR_OUT_OF_MEMORY:
                 throw XpErrNoMemory;
-            case JERR_BAD_PRECISION: // more than 8 bits
+            case JERR_BAD_PRECISION:   // more than 8 bits
             case JERR_SOF_UNSUPPORTED: // without loss
                 throw XpErrImageLayout;
             default:

@@ -5,13 +5,16 @@
 
 namespace quor_velmic {
 
-WriterResult ConvertFirstGeneration(FILE* source, FileHandle& converted)
+WriterResult ConvertFirstGeneration(FILE* source, FileHandle& converted, bool* isCutOff)
 {
     XpTempFile file;
     if (file.CreateInMemory() != XpOK)
         return WriterNoMemory;
-    if (const WriterResult result = PNX10toKT2Converter().Convert(source, file.GetPath()))
+    PNX10toKT2Converter converter;
+    if (const WriterResult result = converter.Convert(source, file.GetPath()))
         return result;
+    if (isCutOff)
+        *isCutOff = converter.IsCutOff();
     converted.reset(fopen(file.GetPath(), "rbe"));
     return converted ? WriterDone : WriterNotWritten;
 }

@@ -5,7 +5,9 @@
 
 namespace quor_velmic {
 
-// Converts a first-generation raw file. The result has no name and vanishes when it is closed.
-[[nodiscard]] WriterResult ConvertFirstGeneration(FILE* source, FileHandle& converted);
+// Converts a first-generation raw file, also one that ends before its picture does. The result has no name
+// and vanishes when it is closed.
+[[nodiscard]] WriterResult ConvertFirstGeneration(FILE* source, FileHandle& converted,
+                                                  bool* isCutOff = nullptr);
 
 } // namespace quor_velmic

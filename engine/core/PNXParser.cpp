@@ -93,7 +93,8 @@ error PNXParser::Parse(VmPNX& image)
 {
     if (!IsFirstGeneration(m_header.GetString(305).value_or("")))
         return ParseContainer(image);
-    if (const WriterResult result = ConvertFirstGeneration(m_file.GetFile(), image.m_convertedFile))
+    if (const WriterResult result =
+            ConvertFirstGeneration(m_file.GetFile(), image.m_convertedFile, &image.m_isCutOff))
         return result == WriterNoMemory ? VmErrorNoMemory : VmErrorUnsupported;
     return PNXParser(image.m_convertedFile.get()).ParseContainer(image);
 }

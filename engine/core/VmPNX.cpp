@@ -98,7 +98,7 @@ error VmPNX::Load(FILE* file, const std::stop_token& stop)
     }
     m_packedFingerprint = ReadFingerprint(input, m_rawOffset, m_rawLength);
     m_convertedFile.reset();
-    return VmErrorNone;
+    return m_isCutOff ? VmErrorIncomplete : VmErrorNone;
 }
 
 bool VmPNX::HasLoaded(FILE* file, uint32_t offset) const

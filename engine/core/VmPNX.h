@@ -122,6 +122,7 @@ public:
     VmDevelopmentCache m_cache;
     // What a first-generation file was converted to. It has no name any more and vanishes when it is closed.
     FileHandle m_convertedFile;
+    bool m_isCutOff = false; // that file ended before its picture did
 };
 
 } // namespace quor_velmic

@@ -21,10 +21,9 @@ JpegSegment ProfileSegment(const std::string& part, char number = 1)
     return {2, std::string("ICC_PROFILE\0", 12) + number + '\3' + part};
 }
 
-// With a thumbnail of 160 x 120, as cameras write it.
-std::string WithThumbnail(XpSize size, XpTiffTagManager& tags)
+std::string WithThumbnail(XpSize size, XpTiffTagManager& tags, XpSize thumbnailSize = {160, 120})
 {
-    const std::string thumbnail = EncodeQuarters({160, 120});
+    const std::string thumbnail = EncodeQuarters(thumbnailSize);
     XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
     ifd.SetLong(513, 0);
     ifd.SetLong(513, uint32_t(WriteTags(tags).size()));
@@ -76,6 +75,20 @@ TEST(XpImageIoJpeg, ShowsPicturesUpright)
         ASSERT_TRUE(thumbnail);
         EXPECT_EQ(LookAt(*thumbnail), c.corners);
         EXPECT_EQ(std::minmax(thumbnail->width, thumbnail->height), std::minmax(160, 106)) << "no bars";
+    }
+}
+
+TEST(XpImageIoJpeg, GivesThumbnailsTheProportionsOfTheirPictures)
+{
+    constexpr std::pair<XpSize, XpSize> cases[] = {
+        {{160, 120}, {160, 106}}, {{320, 240}, {320, 213}}, {{150, 150}, {150, 100}}, {{120, 40}, {60, 40}}};
+    for (const auto& [stored, shown] : cases) {
+        XpTiffTagManager tags;
+        DescribePicture(tags, 1);
+        FileOf file(WithThumbnail({60, 40}, tags, stored));
+        const auto thumbnail = XpImageIoJpeg().LoadThumbnail(&file, 0);
+        ASSERT_TRUE(thumbnail);
+        EXPECT_EQ(SizeOf(*thumbnail), shown);
     }
 }
 

@@ -309,6 +309,7 @@ std::vector<BcWhereabouts> Search::Run()
     TryIdentities(&Search::HasItsPixels);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
+    TryNames(&Search::IsWrittenAnew);
     TryNames(&Search::IsWrittenAnew, true);
     for (size_t i = 0; i < m_found.size(); ++i) {
         const int64_t before = m_pictures[i].seen;

@@ -368,7 +368,7 @@ WriterResult PNX10toKT2Converter::rawConvert(const std::function<void()>& column
     if (result != WriterDone)
         return result;
     m_plane = std::make_unique_for_overwrite<uint16_t[]>(planeSamples);
-    Huffman2BayerRaw({stream.bytes.get(), stream.length}, RawPlane(), columnPairDecoded);
+    m_isCutOff = !Huffman2BayerRaw({stream.bytes.get(), stream.length}, RawPlane(), columnPairDecoded);
     return WriterDone;
 }
 

@@ -53,6 +53,8 @@ public:
     const VarGCNrParam& NoiseReduction() const { return m_settings.noiseReduction; }
     // Filled by rawConvert.
     std::span<uint16_t> RawPlane() { return {m_plane.get(), planeSamples}; }
+    // Whether the file ends before its picture does. That is converted as well.
+    bool IsCutOff() const { return m_isCutOff; }
 
 private:
     [[nodiscard]] WriterResult Write(std::initializer_list<std::span<const uint8_t>> blocks);
@@ -67,6 +69,7 @@ private:
     std::vector<uint8_t> m_thumbnail;
     KTDevSettings m_settings;
     std::unique_ptr<uint16_t[]> m_plane;
+    bool m_isCutOff = false;
     FILE* m_destination = nullptr;
 };
 

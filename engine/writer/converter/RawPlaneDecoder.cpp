@@ -143,7 +143,7 @@ void RepeatSides(std::span<uint16_t> plane)
 
 } // namespace
 
-void Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
+bool Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
                       const std::function<void()>& columnPairDecoded)
 {
     std::ranges::fill(plane, unreached);
@@ -151,9 +151,11 @@ void Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
     for (size_t i = 0; i < planeHeight && !stream.AtEnd(); ++i)
         stream.Next();
     uint16_t corner = 0; // the first sample of the second column
+    size_t reached = planeWidth;
     const auto decodeColumns = [&](size_t last, size_t first) {
         for (size_t column = last + 1; column-- > first && !stream.AtEnd();) {
             DecodeColumn(stream, &plane[column]);
+            reached = column;
             if (column == planeBorder + 1)
                 corner = plane[planeBorder * planeWidth + column];
             RepeatTopAndBottom(&plane[column]);
@@ -169,6 +171,7 @@ void Huffman2BayerRaw(std::span<const uint8_t> bytes, std::span<uint16_t> plane,
     decodeColumns(planeBorder - 1, 0);
     for (size_t row = 0; row <= planeBorder; row += 2)
         plane[row * planeWidth + 3] = corner;
+    return reached <= planeBorder;
 }
 
 } // namespace quor_velmic

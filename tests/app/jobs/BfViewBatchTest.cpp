@@ -161,7 +161,9 @@ TEST_F(BatchThreads, DevelopFirstGenerationFilesButKeepTheOriginals)
 {
     const XpString original = m_folder / "a.PNX";
     const XpString converted = m_folder / "b.PNX";
-    ASSERT_TRUE(FirstGenerationFile::Small().Save(original.c_str()));
+    FirstGenerationFile source;
+    source.sensorData = EncodeScene([](int, int) { return 500; });
+    ASSERT_TRUE(source.Save(original.c_str()));
     {
         const quor_velmic::FileHandle file(fopen(original, "rb"));
         ASSERT_EQ(quor_velmic::PNX10toKT2Converter().Convert(file.get(), converted), 0);

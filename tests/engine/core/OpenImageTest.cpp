@@ -331,4 +331,9 @@ TEST(OpenImage, ConvertsFirstGenerationFiles)
     const VmPlanar& plane = *opened.image->GetSourcePlanar();
     EXPECT_EQ(plane.GetRow(100)[301] - plane.GetRow(100)[300],
               plane.GetRow(100)[303] - plane.GetRow(100)[302]);
+
+    source.sensorData.resize(source.sensorData.size() / 2);
+    const Opened cut(source.Bytes());
+    ASSERT_EQ(cut.code, 0);
+    EXPECT_EQ(cut.image->Load(cut.file.Get()), VmErrorIncomplete);
 }
