@@ -1,6 +1,7 @@
 #include "BfCommandDevelopment.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfViewRenderPlan.h"
 #include "BuildDisplayPixmap.h"
@@ -44,6 +45,16 @@ void TurnPixmaps(BfImage& image, int orientation)
         if (const XpSharedPtr<BfPixmap> pixmap = image.GetPixmap(BF_PIXMAP_DISPLAY, resolution))
             pixmap->Rotate(orientation);
     image.InvalidatePixmapType(BF_PIXMAP_DISPLAY);
+}
+
+// For whoever copies the picture next. A large one takes long, and others may use the document meanwhile.
+void WaitForPicture(const XpSharedPtr<BfDocument>& document)
+{
+    {
+        const XpSingleLock operation(document->GetOperationLock());
+        document->ContinueRendering();
+    }
+    BfRunSlowWork(BfGetString("Messages/DocumentPrint/20009"), [&] { document->WaitForFullRendering(); });
 }
 
 // The copy in the compare view: its pixels are its own, and never change.
@@ -153,6 +164,7 @@ XpResult BfDocumentController::EnterTwoPane(const XpSharedPtr<BfDocument>& docum
 {
     if (!document)
         return XpOK;
+    WaitForPicture(document);
     const XpSingleLock operation(document->GetOperationLock());
     if (document->GetViewSettings()->IsTwoPane())
         return XpErrGeneric;
@@ -185,6 +197,8 @@ XpResult BfDocumentController::SyncPanes(const XpSharedPtr<BfDocument>& document
 {
     if (!document)
         return XpOK;
+    if (!fromPane1)
+        WaitForPicture(document);
     const XpSingleLock operation(document->GetOperationLock());
     if (!document->GetViewSettings()->IsTwoPane())
         return XpErrGeneric;

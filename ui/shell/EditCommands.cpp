@@ -11,7 +11,6 @@
 #include "PendingInput.h"
 #include "Texts.h"
 
-#include <QApplication>
 #include <QMenu>
 
 namespace {
@@ -210,9 +209,7 @@ bool IsColorSpace(int colorSpace)
 
 void ToggleCompareView(int)
 {
-    QApplication::setOverrideCursor(Qt::WaitCursor); // the development is waited for
     (void)(IsComparing() ? Controller().LeaveTwoPane(Live()) : Controller().EnterTwoPane(Live()));
-    QApplication::restoreOverrideCursor();
 }
 
 bool IsComparing(int)

@@ -1,6 +1,7 @@
 #include "BfDocument.h"
 #include "BfLensTable.h"
 #include "BfPixelInformation.h"
+#include "BfShell.h"
 #include "BfViewDevelopment.h"
 #include "BfViewFrame.h"
 #include "BfViewHistogram.h"
@@ -148,12 +149,21 @@ TEST_F(ViewModelThreads, TellTheColourUnderThePointerWhileTheDisplayChanges)
 TEST_F(ViewModelThreads, CompareWithTheWholePictureOfTheLastChange)
 {
     const XpSharedPtr<BfDocument> document = Open();
+    // The window lives on while the picture is developed, and changes the document.
+    int waits = 0;
+    BfSetSlowWork([&](const XpString&, const auto& work) {
+        std::jthread{[&] { m_program->controller.SetAspectMode(document, BF_ASPECT_FULL); }};
+        work();
+        ++waits;
+    });
     m_layout->palettes->SetExposure(150);
     EXPECT_EQ(m_program->controller.EnterTwoPane(document), XpOK);
     EXPECT_EQ(GetPicture(*document, 1), GetPicture(*document));
     m_layout->palettes->SetExposure(300);
     EXPECT_EQ(m_program->controller.SyncPanes(document, false), XpOK);
     EXPECT_EQ(GetPicture(*document, 1), GetPicture(*document));
+    BfSetSlowWork({});
+    EXPECT_EQ(waits, 2);
     m_program->controller.CloseDocument(document);
 }
 

@@ -48,7 +48,11 @@ constexpr Qt::Key keys[] = {
 };
 
 // For two of the large pictures, and a third one that is being read.
+#if defined(__SANITIZE_THREAD__)
+constexpr double memoryLimit = 15; // it keeps a multiple for itself
+#else
 constexpr double memoryLimit = 3;
+#endif
 
 std::string Describe(const QWidget& widget)
 {
