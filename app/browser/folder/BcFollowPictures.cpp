@@ -194,15 +194,17 @@ Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) con
 Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
+    const int64_t written = std::max(file.written, file.born ? file.born : file.arrived);
     // Otherwise it is another picture that has only got the name.
-    const bool isWritten = Agree(picture.file.number, file.number) ||
-                           std::max(file.written, file.born ? file.born : file.arrived) > picture.seen;
-    if (!isWritten)
+    const bool isNew = Agree(picture.file.number, file.number) || written > picture.seen;
+    // Some programs delete the old file before they write the new one, but not long before.
+    constexpr int64_t second = 1'000'000'000;
+    const bool isInTime = !picture.missing || written / second < picture.missing + 60;
+    if (!isNew || !isInTime)
         return No;
     const BcPictureContent* const content = m_ask(name);
     if (!content || content->pixels.IsEmpty())
         return Unknown; // it may still be on its way
-    // Some programs delete the old file before they write the new one.
     const bool isSure = !picture.missing || (Agree(picture.content.taken, content->taken) &&
                                              Agree(picture.content.frame, content->frame));
     return isSure && MayBeEdited(picture.content, *content) ? Yes : No;
