@@ -192,6 +192,7 @@ TEST(MoveFilesToAnotherVolume, KeepsAllWhenItIsKilled)
             EXPECT_GE(foundCount, 1) << name;
         }
     }
+    BcLabelInfo::GetInstance().Close(); // or it would save labels during the next test
 }
 
 TEST(MoveFilesToAFullDisk, EndsAtOnceAndLosesNothing)
