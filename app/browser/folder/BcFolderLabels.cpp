@@ -234,7 +234,7 @@ bool BcFolderLabels::SetContent(const XpString& name, const XpFileFacts& file,
 bool BcFolderLabels::Locate()
 {
     FindPictures();
-    TakeClicks();
+    TakeClicks(m_questions);
     const auto before = std::exchange(m_told, {});
     for (const auto& [name, index] : m_found)
         (void)Tell(name);
@@ -298,11 +298,11 @@ void BcFolderLabels::AddEntry(const XpString& name)
     m_entries.push_back({{picture}, true});
 }
 
-void BcFolderLabels::TakeClicks()
+void BcFolderLabels::TakeClicks(const std::set<XpString>& questions)
 {
     std::erase_if(m_clicks, [&](const auto& click) {
         const auto& [name, clicks] = click;
-        if (!clicks.isSeen || m_questions.contains(name))
+        if (!clicks.isSeen || questions.contains(name))
             return false; // it may have an entry already
         const auto [found, isNew] = m_found.try_emplace(name, m_entries.size());
         if (isNew)
@@ -414,9 +414,7 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
 {
     for (auto& [name, clicks] : m_clicks)
         clicks.isSeen = true; // or nobody could in time
-    const std::set<XpString> questions = std::exchange(m_questions, {});
-    TakeClicks();
-    m_questions = questions;
+    TakeClicks({});
     // No entry is made only to say that there are no marks.
     Erase([](const Entry& entry) {
         const BcLabel& label = entry.label;

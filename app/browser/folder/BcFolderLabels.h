@@ -96,7 +96,7 @@ private:
     bool Tell(const XpString& name); // whether it has other marks than were told
     void Expect(Entry entry);
     void FindPictures();
-    void TakeClicks();
+    void TakeClicks(const std::set<XpString>& questions); // but those for files that must be read first
     void AddEntry(const XpString& name);
 
     std::vector<Entry> m_entries;
