@@ -12,6 +12,8 @@
 #include "XpOrientation.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
+#include "XpTiffTagTexts.h"
+#include "XpTiffWalker.h"
 #include "XpXmp.h"
 
 #include <type_traits>
@@ -19,9 +21,16 @@
 namespace {
 
 constexpr uint16_t tagColourProfile = 34675;
+constexpr uint16_t tagDateTimeOriginal = 36867;
 
+// Where it is the picture's only date, it stays.
 void StampDateTime(XpAbstractFile* file, int64_t headerPosition)
 {
+    XpTiffWalker walker(file, headerPosition);
+    XpTiffWalker::Entry taken;
+    const int64_t exif = walker.ReadHeader() == XpOK ? walker.FindExifIFD() : 0;
+    if (!exif || !walker.Find(exif, tagDateTimeOriginal, &taken) || !XpIsExifDate(walker.ReadText(taken)))
+        return;
     // The change before it counts, whether or not the file has a date.
     (void)XpTiffTagManager::SetDateTimeInPlace(file, headerPosition, XpDateTime::GetCurrentTime(), true);
 }

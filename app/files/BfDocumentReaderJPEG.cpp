@@ -18,6 +18,7 @@ XpResult BfDocumentReaderJPEG::DoRead(XpImageIoProgressCallback* progress, File&
     if (const XpResult result = OpenEngineImage(progress, file))
         return result;
     ReadTagsAndProfile(codec, source, file);
+    XpImageIoJpeg::AddOuterResolution(&source, &file.tags);
     file.foreign = ReadForeignSegments(&source, 0);
     return XpOK;
 }

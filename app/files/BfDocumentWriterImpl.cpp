@@ -135,6 +135,7 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.pixmap = pixmap.get();
     picture.colorSpace = m_picture.colorSpace;
     picture.trim = m_picture.trim;
+    picture.isIntoSource = XpIsSamePath(m_path, m_document->GetSourcePath());
     {
         const XpReadLock lock(m_document->GetStateLock());
         picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
