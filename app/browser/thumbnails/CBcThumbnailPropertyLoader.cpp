@@ -10,6 +10,7 @@
 #include "XpImageIo.h"
 #include "XpThread.h"
 #include "XpTiffTagStringsFacade.h"
+#include "XpTiffTagTexts.h"
 
 #include <algorithm>
 
@@ -66,14 +67,11 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
 
     XpString& taken = texts["Date taken"];
     XpString& modified = texts["Date modified"];
-    XpDateTime changeTime, modificationTime;
-    if ((taken.IsEmpty() || modified.IsEmpty()) &&
-        XpFile(path).GetFileTime(&changeTime, &modificationTime, nullptr) == XpOK) {
-        if (taken.IsEmpty())
-            taken = changeTime.Format();
-        if (modified.IsEmpty())
-            modified = modificationTime.Format();
-    }
+    XpDateTime changed; // the file, which its copies keep
+    if (!XpIsExifDate(modified) && XpFile(path).GetFileTime(nullptr, &changed, nullptr) == XpOK)
+        modified = changed.Format();
+    if (!XpIsExifDate(taken))
+        taken = modified;
     if (const std::optional<xpint8u> stars = BcLabelInfo::GetInstance().ReadStars(path))
         texts["Rating"].Format("%d", *stars);
     auto properties = std::make_shared<BcProperties>();
