@@ -59,7 +59,8 @@ XpSharedPtr<XpImageIo> XpImageIo::CreateByFileType(uint32_t fileType)
     }
 }
 
-// What an operation answers is either a result or an object, whose result goes to m_lastError.
+// What an operation answers is either a result or an object, whose result goes to m_lastError. When a part of
+// the file can't be read, the rest is neither the picture nor all that the file says of it.
 template <class Operation>
 auto XpImageIo::ReadFile(const XpString& path, const Operation& operation)
 {
@@ -69,11 +70,22 @@ auto XpImageIo::ReadFile(const XpString& path, const Operation& operation)
     file.SetStop(m_stop);
     const XpResult opened = file.Open(XpOpenRead, XpNoLock);
     if constexpr (std::is_same_v<Answer, XpResult>) {
-        return opened == XpOK ? operation(&file) : opened;
+        const XpResult result = opened == XpOK ? operation(&file) : opened;
+        return file.HasReadError() ? XpErrFileRead : result;
     } else {
         m_lastError = opened;
-        return opened == XpOK ? operation(&file) : Answer();
+        Answer answer = opened == XpOK ? operation(&file) : Answer();
+        if (!file.HasReadError())
+            return answer;
+        m_lastError = XpErrFileRead;
+        return Answer();
     }
+}
+
+XpImageIo::Picture XpImageIo::LoadFrom(const XpString& path,
+                                       const std::function<Picture(XpAbstractFile*)>& load)
+{
+    return ReadFile(path, load);
 }
 
 template <class Operation>

@@ -139,9 +139,10 @@ XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail(const std::stop_toke
         const std::lock_guard lock(m_mutex);
         m_isPreviewOutdated = false;
     }
-    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path, stop);
-    const bool isBroken =
-        !preview && !stop.stop_requested() && XpIsFile(m_path); // and not on a card that was pulled out
+    bool isDamaged = false;
+    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path, stop, &isDamaged);
+    const bool isBroken = !preview && isDamaged && !stop.stop_requested() &&
+                          XpIsFile(m_path); // and not on a card that was pulled out
     {
         const std::lock_guard lock(m_mutex);
         m_preview = preview;

@@ -61,6 +61,8 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
     const XpStringsManager* lensTable = BfGetLensTable();
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
     const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(path) : nullptr;
+    if (codec && codec->GetLastError() == XpErrFileRead)
+        return item.SetProperties(std::make_shared<BcProperties>()); // the next look may find them
     std::map<XpString, XpString> texts;
     XpTiffTagStringsFacade(path, tags, strings, lensTable ? *lensTable : noTable, false)
         .GetFileProperties(&texts);

@@ -8,6 +8,7 @@
 #include "CBcThumbnailPropertyLoader.h"
 #include "ChildProcess.h"
 #include "EventLog.h"
+#include "FailingDisk.h"
 #include "Pictures.h"
 #include "ScratchFolder.h"
 #include "XpImageIo.h"
@@ -176,6 +177,29 @@ TEST_F(ThumbnailItem, LiesInTheMiddleOfItsPlace)
     EXPECT_EQ(item->GetImageRect(), XpRect(31, 332, 233, 484));
     EXPECT_TRUE(item->HitTest({233, 484}));
     EXPECT_FALSE(item->HitTest({30, 340}));
+}
+
+TEST_F(ThumbnailItem, IsLookedAtAgainWhenItsDiskHasFailed)
+{
+    EventLog log;
+    BfNotificationManager manager;
+    manager.AddObserver(&log);
+    BcPreviewCache cache;
+    for (const auto& item : {MakeItem("a.JPG", MakeJpeg(600, 400, 1, false)), MakeItem("a.PNX", MakeRaw())}) {
+        SCOPED_TRACE(item->GetPath());
+        {
+            const FailingDisk disk(item->GetPath(), 300);
+            item->LoadThumbnail();
+            EXPECT_FALSE(item->GetPreview()) << "no half picture";
+            EXPECT_FALSE(item->m_bBroken);
+            CBcThumbnailPropertyLoader::LoadItem(*item);
+            EXPECT_TRUE(item->GetProperties()->empty()) << "nothing that is to be remembered";
+        }
+        CBcThumbnailPropertyLoader::LoadItem(*item);
+        EXPECT_GT(item->GetDateTaken().GetYear(), 2000);
+        const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail();
+        EXPECT_TRUE(preview);
+    }
 }
 
 TEST_F(ThumbnailItem, HasTheBestDateThatIsKnown)
