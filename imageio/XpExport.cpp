@@ -186,7 +186,6 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     // Its layers, which show the picture as it was.
     ifd0.RemoveTag(37724);
     RemovePixelTags(ifd0);
-    KeepText(ifd0, 270, "                               ");
     if (picture.quarterTurns >= 0 && picture.quarterTurns < 4)
         ifd0.SetShort(274, XpMakeOrientation(picture.quarterTurns));
     ifd0.SetAscii(305, picture.software);
@@ -196,6 +195,7 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     XpTiffTagIFD& exif = RequireIFD(ifd0, tagExif);
     RemoveTags(exif, {41728, 41729});
     if (!picture.isIntoSource) {
+        KeepText(ifd0, 270, "                               ");
         KeepText(ifd0, 271, "QUOR");
         KeepText(ifd0, 272, picture.software);
         ifd0.SetRational(282, 350, 1);

@@ -532,7 +532,7 @@ TEST(BfDocumentWriter, LeavesWhatAPictureSaysOfItselfInItsOwnFile)
         EXPECT_EQ(read(283), c.down);
         EXPECT_EQ(ifd0.GetShort(296), c.unit);
         EXPECT_EQ(read(306), c.date);
-        for (const uint16_t invented : {271, 272, 36867, 36868})
+        for (const uint16_t invented : {270, 271, 272, 36867, 36868})
             EXPECT_FALSE(ifd0.HasTag(invented) || tags->GetExifIFD()->HasTag(invented)) << invented;
 
         const auto copied = XpImageIo::CreateByPathname(copy)->GetTiffTagManager(copy);
