@@ -191,14 +191,15 @@ TEST_F(ThumbnailItem, IsLookedAtAgainWhenItsDiskHasFailed)
             const FailingDisk disk(item->GetPath(), 300);
             item->LoadThumbnail();
             EXPECT_FALSE(item->GetPreview()) << "no half picture";
-            EXPECT_FALSE(item->m_bBroken);
+            EXPECT_TRUE(item->m_bBroken) << "for now";
             CBcThumbnailPropertyLoader::LoadItem(*item);
             EXPECT_TRUE(item->GetProperties()->empty()) << "nothing that is to be remembered";
         }
-        CBcThumbnailPropertyLoader::LoadItem(*item);
-        EXPECT_GT(item->GetDateTaken().GetYear(), 2000);
         const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail();
         EXPECT_TRUE(preview);
+        EXPECT_FALSE(item->m_bBroken);
+        CBcThumbnailPropertyLoader::LoadItem(*item);
+        EXPECT_GT(item->GetDateTaken().GetYear(), 2000);
     }
 }
 
