@@ -277,6 +277,20 @@ TEST_F(Commands, LeaveReturnToAnOpenList)
     EXPECT_EQ(openCount, 1);
 }
 
+// As on a German keyboard, where "[" lies on the key 8.
+TEST_F(Commands, RunByTheirOwnKeysWhereThoseOfOthersLie)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    Start({});
+    QAction& other = *BmApplication::Get().GetCommandAction(BmCommand::LayoutThumbnails);
+    WaitFor([&] { return !other.shortcut().isEmpty(); });
+    QKeyEvent press(QEvent::ShortcutOverride, Qt::Key_F7, Qt::GroupSwitchModifier);
+    QApplication::sendEvent(&BmGetWindow(), &press);
+    QShortcutEvent ambiguous(other.shortcut(), 0, true);
+    QApplication::sendEvent(&other, &ambiguous);
+    EXPECT_EQ(BfGetViewMode(), BF_VIEW_MODE_LIGHTBOX);
+}
+
 // Else nothing would happen after a number was typed into a palette.
 TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
 {
@@ -364,6 +378,7 @@ TEST_F(Commands, ShowThePictureThatTheyChange)
     for (const char* name : {"a.PNX", "b.PNX", "c.PNX"})
         (void)MakeRawFile(name);
     Start({});
+    BmGetWindow().showNormal();
     BmGetWindow().resize(700, 500);
     BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
     CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
