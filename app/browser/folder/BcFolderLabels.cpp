@@ -421,6 +421,7 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
     std::vector<BcLabel> labels;
     for (Entry& entry : m_entries) {
         entry.isBeingSaved = true;
+        entry.label.saving = ++m_lastSaving;
         labels.push_back(entry.label);
     }
     return labels;
@@ -428,10 +429,15 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
 
 void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
 {
-    for (size_t i = 0; i < labels.size(); ++i) {
-        Entry& entry = m_entries[i];
-        entry.label.key = labels[i].key;
-        entry.label.stored = labels[i].stored;
+    std::map<int64_t, const BcLabel*> saved;
+    for (const BcLabel& label : labels)
+        saved[label.saving] = &label;
+    for (Entry& entry : m_entries) {
+        const auto label = saved.find(entry.label.saving);
+        if (label == saved.end())
+            continue; // it came meanwhile
+        entry.label.key = label->second->key;
+        entry.label.stored = label->second->stored;
         if (entry.isBeingSaved && m_questions.empty())
             entry.clicks = {};
     }

@@ -109,4 +109,5 @@ private:
     std::map<XpString, BcPictureContent> m_contents; // of files as they are now
     std::set<XpString> m_questions;
     bool m_hasFormerPixels = false;
+    int64_t m_lastSaving = 0;
 };

@@ -12,6 +12,7 @@ struct BcLabel
 
     XpString key{};          // of its entry in the label file; empty for a new one
     BcKnownPicture stored{}; // as the entry tells
+    int64_t saving = 0;      // tells it from all others that were ever given out for writing
 };
 
 // "QMXLabelInfo.xml" in a folder of pictures. Each has an entry with its stars ("Rate") and colours ("Color")
