@@ -140,8 +140,10 @@ std::optional<XpFileFacts> XpGetFileFacts(const XpString& path)
         return time.tv_sec * 1'000'000'000 + time.tv_nsec;
     };
     const int64_t born = status.stx_mask & STATX_BTIME ? toTime(status.stx_btime) : 0;
-    return XpFileFacts{int64_t(status.stx_size), toTime(status.stx_mtime), status.stx_ino, born,
-                       born ? born : toTime(status.stx_ctime)};
+    const int64_t changed = toTime(status.stx_ctime);
+    return XpFileFacts{int64_t(status.stx_size), toTime(status.stx_mtime),
+                       status.stx_ino,           born,
+                       born ? born : changed,    changed};
 }
 
 bool XpKeepsFileNumbers(const XpString& path)

@@ -41,6 +41,7 @@ struct XpFileFacts
     uint64_t number = 0;
     int64_t born = 0;    // on this volume
     int64_t arrived = 0; // at this place, as far as the volume tells
+    int64_t changed = 0; // in any way, also where its date was kept
 
     bool operator==(const XpFileFacts&) const = default;
     bool IsUntouchedSince(const XpFileFacts& then) const
