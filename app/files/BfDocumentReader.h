@@ -48,6 +48,7 @@ protected:
         XpSharedPtr<BfPixmap> pixmap; // for the display; the base class makes it
         XpSharedPtr<XpTiffTagManager> tags;
         XpForeignSegments foreign;
+        uint64_t fingerprint = 0; // of the samples in the file
         XpColorSpace colorSpace = XpColorSpaceUnknown;
         int orientation = 0;
         bool isIncomplete = false;
@@ -61,8 +62,8 @@ protected:
     // Has the engine read the file. A picture of which a part is missing opens with what is there, and the
     // user is told.
     XpResult OpenEngineImage(XpImageIoProgressCallback* progress, File& file) const;
-    // For JPEG and TIFF files: the colours are those of the profile, or else of the tags. The user tells what
-    // a profile is that nobody knows.
+    // For JPEG and TIFF files: the colours are those of the profile, or else of the tags. A picture with
+    // a profile that is none of Luvara's colour spaces is converted to the one that the user chooses.
     void ReadTagsAndProfile(XpImageIo& codec, XpAbstractFile& source, File& file) const;
 
     const XpSharedPtr<BfDocument>& GetDocument() const { return m_document; }
