@@ -609,15 +609,20 @@ TEST_F(SavedRawFileThreads, SavesSeveralFilesOfAFolderAtOnce)
     EXPECT_EQ(m_folder.List().size(), std::string("a.kt2 b.kt2 c.kt2 ").size());
 }
 
-// An unknown lens is not the first of the list, nor an unnamed picture style "Standard".
+// An unknown lens is not the first of the list, nor an unnamed picture style "Standard", and the camera's
+// clock may never have been set.
 TEST_F(SavedRawFile, InventsNoFacts)
 {
     RawFile raw({});
     raw.MakeRewritable();
+    raw.header.SetText(306, "2006:05:04 03:02:01");
+    raw.exif.SetText(36867, "0000:00:00 00:00:00");
     const XpString path = m_folder / "a.pnx";
     ASSERT_TRUE(raw.Save(path.c_str()));
     ASSERT_EQ(OpenedFile(path).SaveTo(path), 0);
-    const PNXWriter::TagTable makerNote = TagsOf(path).makerNote;
+    const PNXWriter::SourceTags tags = TagsOf(path);
+    const PNXWriter::TagTable& makerNote = tags.makerNote;
+    EXPECT_STREQ(reinterpret_cast<const char*>(tags.ifd0.Find(306)->value.data()), "2006:05:04 03:02:01");
     EXPECT_EQ(makerNote.Find(0xB027), nullptr);
     EXPECT_EQ(makerNote.Find(0xB029), nullptr);
     EXPECT_EQ(makerNote.Find(0x2002), nullptr); // stars
