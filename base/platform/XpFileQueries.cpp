@@ -2,7 +2,6 @@
 
 #include "XpPathText.h"
 
-#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <climits>
@@ -174,14 +173,6 @@ XpString XpGetFileState(const XpString& path)
                      static_cast<unsigned long long>(status.stx_size),
                      static_cast<unsigned long long>(status.stx_mtime.tv_sec), status.stx_mtime.tv_nsec);
     return state;
-}
-
-int64_t XpGetWritingTime(const XpString& path)
-{
-    struct statx status;
-    if (statx(AT_FDCWD, path, 0, STATX_MTIME | STATX_BTIME, &status) != 0)
-        return 0;
-    return std::max(status.stx_mtime.tv_sec, status.stx_btime.tv_sec); // 0 where the volume doesn't know it
 }
 
 XpString XpGetFolderIdentity(const XpString& path)

@@ -59,9 +59,6 @@ XpString XpGetFileIdentity(const XpString& path);
 // Another text as soon as a file, or its content, may be another. On some volumes also when they are mounted
 // again. Empty for what is missing.
 XpString XpGetFileState(const XpString& path);
-// The second in which the file was created or last written, whichever came later: since then it holds what it
-// holds, under whatever name. 0 for what is missing.
-int64_t XpGetWritingTime(const XpString& path);
 // Tells a folder from all others that may come to its path, also with another disk. Where the volume can't
 // tell, it is another one after each change in it. Empty for what is missing.
 XpString XpGetFolderIdentity(const XpString& path);

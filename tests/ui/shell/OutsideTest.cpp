@@ -12,6 +12,7 @@
 #include "XpFileQueries.h"
 
 #include <QClipboard>
+#include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -26,7 +27,7 @@ TEST(SingleInstanceThreads, GetsTheFilesOfLaterStarts)
     ASSERT_EQ(chmod(folder.GetPath(), 0700), 0);
     EXPECT_FALSE(SingleInstance::HandOver({"/a.jpg"}));
 
-    const SingleInstance first;
+    SingleInstance first;
     QStringList received;
     QObject::connect(&first, &SingleInstance::FilesReceived,
                      [&](const QStringList& paths) { received << paths; });
@@ -35,9 +36,27 @@ TEST(SingleInstanceThreads, GetsTheFilesOfLaterStarts)
         many << QStringLiteral("/a folder/ä, %1.jpg").arg(i);
     std::atomic<int> handedOver = -1;
     std::jthread second([&] { handedOver = SingleInstance::HandOver(many); });
+    QTest::qWait(100);
+    EXPECT_EQ(handedOver, -1) << "the first one is still starting";
+    first.TakeFiles();
     EXPECT_TRUE(QTest::qWaitFor([&] { return handedOver >= 0; }));
     EXPECT_EQ(handedOver, 1);
     EXPECT_TRUE(QTest::qWaitFor([&] { return received == many; }));
+}
+
+TEST(SingleInstanceThreads, HoldsUpNobodyWhenItEndsAtOnce)
+{
+    const ScratchFolder folder;
+    qputenv("XDG_RUNTIME_DIR", folder.GetPath().c_str());
+    ASSERT_EQ(chmod(folder.GetPath(), 0700), 0);
+    auto first = std::make_unique<SingleInstance>();
+    QElapsedTimer time;
+    time.start();
+    std::jthread second([] { EXPECT_FALSE(SingleInstance::HandOver({"/a.jpg"})); });
+    QTest::qWait(100);
+    first.reset();
+    second.join();
+    EXPECT_LT(time.elapsed(), 5000);
 }
 
 TEST(SettingsClipboard, CarriesSettings)
