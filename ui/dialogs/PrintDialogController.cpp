@@ -227,7 +227,7 @@ void PrintDialogController::FindPrinters()
     m_comboPrinter->addItem(GetText("PrintPreview/PdfFile"), QString());
     m_form->setRowVisible(m_noPrinters, false);
     if (printer->name != m_printerName)
-        m_choice.margins.reset(); // they are those of the other one
+        m_choice.margins.reset(); // the other one's
     ShowPrinter(*printer);
 }
 
@@ -255,11 +255,8 @@ bool PrintDialogController::onSelectPrinter(const QString& name)
         return false;
     }
     m_printerName = name;
-    if (name != m_printer.name) {
-        // Stays, if the next one has it.
-        m_choice.paper = m_choice.paper.value_or(m_printer.GetPage(m_choice).paper);
+    if (name != m_printer.name)
         m_choice.margins.reset();
-    }
     ShowPrinter(*printer);
     return true;
 }
