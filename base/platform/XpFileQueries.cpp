@@ -151,18 +151,6 @@ bool XpKeepsFileNumbers(const XpString& path)
     return statfs(path, &volume) == 0 && !XpIsFatVolume(path) && volume.f_type != fuse;
 }
 
-XpString XpGetFileIdentity(const XpString& path)
-{
-    // The numbers of deleted files are given to new ones, so the time of birth belongs to it.
-    constexpr unsigned wanted = STATX_INO | STATX_BTIME;
-    struct statx status;
-    XpString identity;
-    if (statx(AT_FDCWD, path, 0, wanted, &status) == 0 && (status.stx_mask & wanted) == wanted)
-        identity.Format("%llx-%llx.%x", static_cast<unsigned long long>(status.stx_ino),
-                        static_cast<unsigned long long>(status.stx_btime.tv_sec), status.stx_btime.tv_nsec);
-    return identity;
-}
-
 XpString XpGetFileState(const XpString& path)
 {
     struct statx status;
@@ -182,17 +170,30 @@ int64_t XpGetWritingTime(const XpString& path)
     return std::max(status.stx_mtime.tv_sec, status.stx_btime.tv_sec); // 0 where the volume doesn't know it
 }
 
+XpString XpGetFolderMark(const XpString& path)
+{
+    struct statx status;
+    struct statvfs volume;
+    if (statx(AT_FDCWD, path, 0, STATX_INO | STATX_BTIME, &status) != 0 || statvfs(path, &volume) != 0)
+        return "";
+    // Where numbers change, the volume may also keep less of the time than the system knows at first.
+    const bool hasNumbers = XpKeepsFileNumbers(path);
+    const bool hasBirth = status.stx_mask & STATX_BTIME;
+    XpString mark;
+    mark.Format("%llx-%llx.%x@%lx", static_cast<unsigned long long>(hasNumbers ? status.stx_ino : 0),
+                static_cast<unsigned long long>(hasBirth ? status.stx_btime.tv_sec : 0),
+                hasBirth && hasNumbers ? status.stx_btime.tv_nsec : 0, volume.f_fsid);
+    return mark;
+}
+
 XpString XpGetFolderIdentity(const XpString& path)
 {
-    struct stat status;
-    struct statvfs volume;
-    if (!Stat(path, &status) || statvfs(path, &volume) != 0)
-        return "";
-    XpString identity = XpGetFileIdentity(path);
-    if (identity.IsEmpty())
-        identity.Format("%llx+%llx.%lx", static_cast<unsigned long long>(status.st_ino),
-                        static_cast<unsigned long long>(status.st_mtim.tv_sec), status.st_mtim.tv_nsec);
-    identity.AppendFormat("@%lx", volume.f_fsid);
+    XpString identity = XpGetFolderMark(path);
+    struct statx status;
+    if (!identity.IsEmpty() && statx(AT_FDCWD, path, 0, STATX_MTIME | STATX_BTIME, &status) == 0 &&
+        !(status.stx_mask & STATX_BTIME))
+        identity.AppendFormat("+%llx.%x", static_cast<unsigned long long>(status.stx_mtime.tv_sec),
+                              status.stx_mtime.tv_nsec);
     return identity;
 }
 

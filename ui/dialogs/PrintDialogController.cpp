@@ -75,7 +75,7 @@ void PrintDialogController::_initialize(const XpSharedPtr<BfDocument>& document)
                [document](TrimmingAndInclinationView& view) { view.initWithDocument(document); });
 }
 
-void PrintDialogController::setDocFileName(const XpString& path)
+void PrintDialogController::setDocFileName(const XpChosenFile& path)
 {
     m_view->SetDocumentFile(path);
     initDialog(path, m_view->GetImageSize(), [this](TrimmingAndInclinationView& view) {
@@ -86,7 +86,7 @@ void PrintDialogController::setDocFileName(const XpString& path)
 void PrintDialogController::PluralPrint(const BcThumbnailItems& items)
 {
     if (items.size() == 1)
-        return setDocFileName(items.front()->GetPath());
+        return setDocFileName(items.front()->GetFile());
     m_pluralItems = items;
     m_view->SetDocumentFile(items.front()->GetPath());
     initDialog(items.front()->GetPath(), m_view->GetImageSize());
@@ -371,8 +371,12 @@ void PrintDialogController::PrintIndexPages()
 {
     const int first = std::max(m_printer.fromPage(), 1);
     const int last = m_printer.toPage() ? m_printer.toPage() : m_index->GetPageCount();
+    BcProblems problems;
     for (int page = first; page <= last; ++page) {
         const std::vector<PrintIndex::Entry> entries = m_index->LoadPage(page - 1);
+        for (const PrintIndex::Entry& entry : entries)
+            if (entry.thumbnail.isNull())
+                problems[BcFindReadingProblem(entry.item->GetFile())].push_back(entry.item->GetPath());
         const bool isGoing = AddPage(
             [&](QPainter& painter, const QRect& target) { m_index->PaintPage(painter, target, entries); });
         if (!isGoing)
@@ -381,4 +385,6 @@ void PrintDialogController::PrintIndexPages()
     }
     FinishPrint();
     BfViewPrintPreview::PostProgress(100);
+    if (m_result != XpErrCancelled)
+        BcPostProblemMessage(problems);
 }

@@ -31,9 +31,9 @@ void Apply(const std::optional<BfDevelopmentParameters>& settings)
         BmApplication::Get().getBfViewDevelopment()->ApplyParameters(*settings);
         return;
     }
-    std::vector<XpString> files;
+    std::vector<XpChosenFile> files;
     for (const XpSharedPtr<BcThumbnailItem>& item : BfGetThumbnailBrowser()->GetSelectedItems())
-        files.push_back(item->GetPath());
+        files.push_back(item->GetFile());
     ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), files, *settings, &BmGetWindow());
 }
 
