@@ -91,6 +91,31 @@ std::optional<std::string> ReadData(std::string_view text)
     return bytes;
 }
 
+constexpr std::string_view replacementMark = "\xef\xbf\xbd";
+
+// The byte that the digits after a replacement mark tell; 0 when there are none.
+uint8_t ReadOddByte(std::string_view text)
+{
+    constexpr std::string_view digits = "0123456789ABCDEF";
+    if (!text.starts_with(replacementMark) || text.size() < replacementMark.size() + 2)
+        return 0;
+    const size_t high = digits.find(text[replacementMark.size()]);
+    const size_t low = digits.find(text[replacementMark.size() + 1]);
+    const size_t byte = high != digits.npos && low != digits.npos ? high * 16 + low : 0;
+    return byte < 0x20 || byte >= 0x80 ? uint8_t(byte) : 0;
+}
+
+XpString ReadKey(std::string_view text)
+{
+    std::string key;
+    while (!text.empty()) {
+        const uint8_t odd = ReadOddByte(text);
+        key += odd ? char(odd) : text.front();
+        text.remove_prefix(odd ? replacementMark.size() + 2 : 1);
+    }
+    return XpString(std::string_view(key));
+}
+
 class Reader
 {
 public:
@@ -192,7 +217,7 @@ private:
         }
         m_isInText = false;
         if (name == "key" && !m_key && m_containers.back()->GetIniNodeType() == XpIniNodeDict)
-            m_key = XpString(std::string_view(m_text));
+            m_key = ReadKey(m_text);
         else if (!AddValue(name))
             Stop(XpErrIniLoad);
     }
@@ -316,6 +341,25 @@ size_t MeasureCharacter(std::string_view text)
     return isAllowed ? length : 0;
 }
 
+// File names may hold any bytes, and each needs its own key: so digits tell what a replacement mark stands
+// for.
+std::string SpellKey(std::string_view key)
+{
+    std::string text;
+    while (!key.empty()) {
+        const size_t length =
+            ReadOddByte(key) ? 0 : MeasureCharacter(key); // somebody may be called like that
+        if (length == 0) {
+            char digits[3];
+            std::snprintf(digits, sizeof digits, "%02X", uint8_t(key.front()));
+            text.append(replacementMark).append(digits);
+        }
+        text += key.substr(0, length);
+        key.remove_prefix(std::max<size_t>(length, 1));
+    }
+    return text;
+}
+
 class Writer
 {
 public:
@@ -379,7 +423,7 @@ private:
             const auto& dict = static_cast<const XpIniDict&>(element);
             Line(depth, "<dict>");
             for (const XpString& key : dict.GetKeys()) {
-                Line(depth + 1, "<key>" + Escape(key.GetView()) + "</key>");
+                Line(depth + 1, "<key>" + Escape(SpellKey(key.GetView())) + "</key>");
                 Write(*dict.GetChild(key.GetView()), depth + 1);
             }
             return Line(depth, "</dict>");
@@ -419,7 +463,7 @@ private:
             const size_t length = MeasureCharacter(text);
             const std::string_view character = text.substr(0, std::max<size_t>(length, 1));
             if (length == 0)
-                escaped += "\xef\xbf\xbd";
+                escaped += replacementMark;
             else if (character == "&")
                 escaped += "&amp;";
             else if (character == "<")

@@ -36,8 +36,9 @@ XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixe
     }
     if (m_tables)
         return;
-    // Without a cache, because threads share it. The fast way has 33 levels of grey, too few for dark ones.
-    const cmsUInt32Number precision = fromPixels == XpPixels::GREY16 ? cmsFLAGS_NOOPTIMIZE : 0;
+    // Without a cache, because threads share it. The fast way has 33 levels, too few for dark colours.
+    const bool isExact = fromPixels == XpPixels::GREY16 || fromPixels == XpPixels::RGB16;
+    const cmsUInt32Number precision = isExact ? cmsFLAGS_NOOPTIMIZE : 0;
     m_handle = {cmsCreateTransform(from.GetHandle(), GetFormat(fromPixels), to.GetHandle(),
                                    GetFormat(toPixels), INTENT_RELATIVE_COLORIMETRIC,
                                    cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION | precision),

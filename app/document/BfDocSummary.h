@@ -49,8 +49,9 @@ public:
     BfImageSelection m_selection;
     BfViewSettings m_viewSettings;
 
-    bool m_bModified = false; // there are changes to save
-    bool m_bSaved = false;    // the file was written anew since the document was opened
+    bool m_bModified = false;   // there are changes to save
+    bool m_bSaved = false;      // the file was written anew since the document was opened
+    bool m_bIncomplete = false; // a part of the picture was missing or damaged when it was read
 
     // A document was closed: what follows is its state, and the next document takes it over.
     bool m_bClosedBefore = false;

@@ -85,22 +85,31 @@ bool MayLoseChanges(const BfDocSummary& file)
 }
 
 // They can't go along.
-bool MayLoseExtras(const XpString& path)
+bool MayLoseExtras(const BfDocSummary& document)
 {
-    if (BfGetFileKind(path) == BF_FILE_KIND_RAW)
+    const XpString& path = document.m_sourcePath;
+    if (document.m_fileKind == BF_FILE_KIND_RAW)
         return true;
     XpFileExtras extras;
+    bool isRead = true;
     BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] {
         XpFile file(path);
         if (file.Open(XpOpenRead, XpNoLock) == XpOK)
             extras = XpFileExtras::Find(&file);
+        isRead = !file.HasReadError();
     });
+    if (!isRead) {
+        (void)BfAskUser(BfMakePrompt<BfNotificationError>(
+            nullptr, BF_COMMAND_SAVE, BfGetErrorString(XpErrFileRead, XpGetFileName(path))));
+        return false;
+    }
     const std::pair<bool, const char*> parts[] = {
         {extras.hasLayers, "Warnings/DocumentWrite/Extras/Layers"},
         {extras.hasTransparency, "Warnings/DocumentWrite/Extras/Transparency"},
         {extras.hasSelections, "Warnings/DocumentWrite/Extras/Selections"},
         {extras.hasPages, "Warnings/DocumentWrite/Extras/Pages"},
         {extras.hasInks, "Warnings/DocumentWrite/Extras/Inks"},
+        {document.m_bIncomplete, "Warnings/DocumentWrite/Extras/MissingPart"},
     };
     XpString list;
     for (const auto& [isHere, text] : parts)
@@ -333,7 +342,7 @@ bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
 
 bool BfDocumentManager::MayReplace(const BfDocSummary& file)
 {
-    return MayLoseChanges(file) && MayLoseExtras(file.m_sourcePath);
+    return MayLoseChanges(file) && MayLoseExtras(file);
 }
 
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const

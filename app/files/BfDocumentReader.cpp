@@ -102,6 +102,7 @@ XpResult BfDocumentReader::ReadDocument()
         return XpErrImageReplaced;
     summary.m_fingerprint = fingerprint;
     summary.m_origin = file.origin;
+    summary.m_bIncomplete = file.isIncomplete;
     if (summary.m_bClosedBefore)
         file.orientation = summary.m_orientation;
     file.pixmap = MakeDisplay(file);
@@ -127,12 +128,15 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     std::unique_ptr<quor_velmic::IVmImage> image;
     const quor_velmic::error code =
         LoadImage(source.get(), m_document->GetFileKind(), m_stop.get_token(), &image);
-    if (code == quor_velmic::VmErrorIncomplete && !m_document->GetSummary()->m_bClosedBefore)
+    file.isIncomplete = code == quor_velmic::VmErrorIncomplete;
+    if (file.isIncomplete && !m_document->GetSummary()->m_bClosedBefore)
         (void)BfAskUser(BfMakePrompt<BfNotificationWarning>(
             m_document, BF_COMMAND_OPEN,
             BfFormatString("Warnings/DocumentRead/CutOff", XpGetHFSFileName(m_document->GetFilePath())),
             BF_PROMPT_OK));
-    else if (code != quor_velmic::VmErrorNone && code != quor_velmic::VmErrorIncomplete)
+    else if (code == quor_velmic::VmErrorUnreadable)
+        return XpErrFileRead;
+    else if (code != quor_velmic::VmErrorNone && !file.isIncomplete)
         return code == quor_velmic::VmErrorNoMemory ? XpErrNoMemory : XpErrImageUnsupported;
     file.image = std::move(image);
     if (progress)

@@ -53,6 +53,7 @@ protected:
         XpForeignSegments foreign;
         XpColorSpace colorSpace = XpColorSpaceUnknown;
         int orientation = 0;
+        bool isIncomplete = false;
     };
 
     // Reads the file, and asks the user what it leaves open. The document is not touched. On any thread.
@@ -60,7 +61,7 @@ protected:
     // Hands over what the kinds of files do not have in common. The document's write lock is held.
     virtual void Fill(const File& file) = 0;
 
-    // Has the engine read the file. A picture whose file ends too early opens with what is there, and the
+    // Has the engine read the file. A picture of which a part is missing opens with what is there, and the
     // user is told.
     XpResult OpenEngineImage(XpImageIoProgressCallback* progress, File& file) const;
     // For JPEG and TIFF files: the colours are those of the profile, or else of the tags. The user tells what

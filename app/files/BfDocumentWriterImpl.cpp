@@ -140,6 +140,7 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.pixmap = pixmap.get();
     picture.colorSpace = m_picture.colorSpace;
     picture.trim = m_picture.trim;
+    picture.isIntoSource = XpIsSamePath(m_path, m_document->GetSourcePath());
     {
         const XpReadLock lock(m_document->GetStateLock());
         picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
@@ -185,7 +186,8 @@ XpResult BfDocumentWriterImpl::ReportEnd(XpResult result)
 void BfDocumentWriterImpl::ShowError(XpResult result) const
 {
     // The file that is written has the trouble, unless it is the one that it is made of.
-    const bool isOfSource = result == XpErrFileNotFound || result == XpErrImageReplaced;
+    const bool isOfSource =
+        result == XpErrFileNotFound || result == XpErrImageReplaced || result == XpErrFileRead;
     const XpString name = isOfSource ? m_document->GetName() : XpGetFileName(m_path);
     // The encoder refuses nothing but the size, and the target nothing that is there but other kinds of
     // pictures. The texts of most codes are for files that are read or moved.

@@ -9,8 +9,11 @@ namespace {
 XpDateTime GetTimeTaken(const XpString& source)
 {
     XpImageProperty picture;
-    const XpDateTime taken = picture.Open(source) ? picture.GetDateTimeOriginal() : XpDateTime();
-    return taken.GetYear() < 0 ? XpFile(source).GetModificationTime() : taken;
+    if (picture.Open(source))
+        for (const XpDateTime& date : {picture.GetDateTimeOriginal(), picture.GetDateTime()})
+            if (date.GetYear() > 0)
+                return date;
+    return XpFile(source).GetModificationTime();
 }
 
 } // namespace

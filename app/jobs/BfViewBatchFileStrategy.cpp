@@ -93,7 +93,9 @@ bcProblem BfViewBatchFileStrategy::OpenSource(std::unique_ptr<IVmImage>& image) 
         return BC_PROBLEM_NONE;
     if (code == VmErrorNoMemory)
         return BC_PROBLEM_NO_MEMORY;
-    return XpIsFile(m_source) ? BC_PROBLEM_NOT_SUPPORTED : BC_PROBLEM_MISSING;
+    if (!XpIsFile(m_source))
+        return BC_PROBLEM_MISSING;
+    return code == VmErrorUnreadable ? BC_PROBLEM_NOT_READABLE : BC_PROBLEM_NOT_SUPPORTED;
 }
 
 // As when settings are pasted in the edit layout: what the picture doesn't have in common with them stays its

@@ -145,6 +145,37 @@ assert root["date"] == datetime.datetime(2100, 1, 1)
     EXPECT_EQ(std::system("python3 " + script + " " + (folder / "settings.xml")), 0);
 }
 
+// Files from old discs and archives have such names.
+TEST(XpPropertyList, KeepsOddKeysApart)
+{
+    const char* const keys[] = {"M\xfcller",
+                                "M\xf6ller",
+                                "M\xef\xbf\xbdller",
+                                "M\xef\xbf\xbd\x46\x43ller",
+                                "\x01",
+                                "\x02",
+                                "\xc3",
+                                "\xc3\xbc",
+                                "\xef\xbf",
+                                "&\xff"};
+    const ScratchFolder folder;
+    const XpString path = folder / "keys.xml";
+    XpIniDict root;
+    for (const char* const key : keys)
+        ASSERT_EQ(root.AddElement(key, XpIniNodeBool, true), XpOK);
+    ASSERT_EQ(root.SaveToFile(path), XpOK);
+    XpIniDict read;
+    ASSERT_EQ(read.LoadFromFile(path), XpOK);
+    for (const char* const key : keys)
+        EXPECT_TRUE(read[key]) << key;
+    const XpString script = folder.Write("check.py", R"(
+import plistlib, sys
+root = plistlib.load(open(sys.argv[1], "rb"))
+assert len(root) == 10 and "\u00fc" in root
+)");
+    EXPECT_EQ(std::system("python3 " + script + " " + path), 0);
+}
+
 TEST(XpPropertyList, ReadsWhatOthersWrite)
 {
     XpIniDict root;

@@ -46,12 +46,16 @@ bool IsCaseIgnored(const XpString& folder, const std::set<XpString>& wanted, con
     });
 }
 
-// Nothing when the file has no place for them, or a camera has left that empty.
-std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, const XpString& path)
+// Nothing when the file has no place for them, or a camera has left that empty. `hasFailed`, which may be
+// null, tells whether the disk couldn't read it.
+std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, const XpString& path,
+                                        bool* hasFailed = nullptr)
 {
     uint32_t stars = UINT32_MAX;
-    const bool isRead = codec && codec->GetRating(path, &stars) == XpOK && stars != UINT32_MAX;
-    return isRead ? std::optional(stars) : std::nullopt;
+    const XpResult result = codec ? codec->GetRating(path, &stars) : XpErrImageUnsupported;
+    if (hasFailed)
+        *hasFailed = result == XpErrFileRead;
+    return result == XpOK && stars != UINT32_MAX ? std::optional(stars) : std::nullopt;
 }
 
 } // namespace
@@ -287,7 +291,10 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const XpString path = XpJoinPath(m_path, name);
     const std::optional<BcLabel> before = Lock()->Find(name);
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
-    const std::optional<uint32_t> stored = ReadStoredStars(codec, path); // which may take long
+    bool hasFailed = false;
+    const std::optional<uint32_t> stored = ReadStoredStars(codec, path, &hasFailed); // which may take long
+    if (hasFailed)
+        return; // they stay due
 
     const std::lock_guard disk(m_diskMutex);
     const std::optional<XpFileFacts> file = GetFacts(name);

@@ -140,14 +140,17 @@ XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail(const std::stop_toke
         const std::lock_guard lock(m_mutex);
         m_isPreviewOutdated = false;
     }
-    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path, stop);
+    bool isDamaged = false;
+    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path, stop, &isDamaged);
     const bool isBroken =
         !preview && !stop.stop_requested() && XpIsFile(m_path); // and not on a card that was pulled out
     {
         const std::lock_guard lock(m_mutex);
         m_preview = preview;
-        if (isBroken && !m_isPreviewOutdated)
-            m_bBroken = true;
+        if (!m_isPreviewOutdated && !stop.stop_requested()) {
+            m_bBroken = isBroken;
+            m_isDamaged = isDamaged;
+        }
     }
     if (isBroken || preview != shown)
         BfPostNotification(std::make_shared<BfThumbnailNotification>(
@@ -157,9 +160,11 @@ XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail(const std::stop_toke
 
 bool BcThumbnailItem::LacksThumbnail(bool isSharp) const
 {
-    if (m_bBroken || !m_bListed)
+    if (!m_bListed)
         return false;
     const std::lock_guard lock(m_mutex);
+    if (m_bBroken && m_isDamaged)
+        return false;
     const XpSharedPtr<const BcPreview> preview = m_preview.lock();
     return !preview || m_isPreviewOutdated || (isSharp && !preview->isSharp);
 }

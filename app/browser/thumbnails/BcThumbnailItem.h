@@ -120,6 +120,7 @@ private:
     XpDateTime m_dateTaken;
     XpWeakPtr<const BcPreview> m_preview;
     bool m_isPreviewOutdated = false;
+    bool m_isDamaged = false; // the broken file: looking again is in vain
 
     XpPoint m_cellOrigin; // the main thread's
 };
