@@ -79,8 +79,9 @@ bool BfDocumentReader::IsReplaced(const BfDocSummary& file)
 {
     const quor_velmic::FileHandle source(fopen(file.m_filePath, "rbe"));
     std::unique_ptr<quor_velmic::IVmImage> image;
-    return source && LoadImage(source.get(), file.m_fileKind, {}, &image) == quor_velmic::VmErrorNone &&
-           image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint;
+    if (source && LoadImage(source.get(), file.m_fileKind, {}, &image) == quor_velmic::VmErrorNone)
+        return image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint;
+    return !file.m_origin.IsThere();
 }
 
 int BfDocumentReader::OnProgress(int percent)
@@ -94,8 +95,9 @@ XpResult BfDocumentReader::ReadFile(File& file)
     XpResult result = XpErrNoMemory;
     BfRunSlowWork(BfFormatString("Messages/OpenFile", m_document->GetName()), [&] {
         try {
-            result = XpIsPipeOrDevice(m_document->GetFilePath()) ? XpResult(XpErrFileOpenFailed)
-                                                                 : DoRead(this, file);
+            const XpString& path = m_document->GetFilePath();
+            file.origin = {path, XpGetFolderMark(XpGetDirectory(path))};
+            result = XpIsPipeOrDevice(path) ? XpResult(XpErrFileOpenFailed) : DoRead(this, file);
         } catch (const std::bad_alloc&) {
         }
     });
@@ -111,6 +113,7 @@ XpResult BfDocumentReader::ReadDocument()
     if (summary.m_bClosedBefore && summary.m_bModified && summary.m_fingerprint != file.fingerprint)
         return XpErrImageReplaced;
     summary.m_fingerprint = file.fingerprint;
+    summary.m_origin = file.origin;
     summary.m_bIncomplete = file.isIncomplete;
     if (summary.m_bClosedBefore)
         file.orientation = summary.m_orientation;

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "XpChosenFile.h"
 #include "XpColorSpace.h"
 #include "XpImageIo.h"
 #include "XpJpegSegments.h"
@@ -35,7 +36,8 @@ public:
     // user is told nothing. Any thread.
     void Stop() { m_stop.request_stop(); }
 
-    // Whether the file of an opened picture holds another one by now. Reads all of it. On any thread.
+    // Whether the file of an opened picture holds another one by now. One that can't be read counts when it
+    // comes from another memory card. Reads all of it. On any thread.
     static bool IsReplaced(const BfDocSummary& file);
 
     int OnProgress(int percent) override;
@@ -44,6 +46,7 @@ protected:
     // All that a document takes from its file.
     struct File
     {
+        XpChosenFile origin;
         XpSharedPtr<quor_velmic::IVmImage> image;
         XpSharedPtr<BfPixmap> pixmap; // for the display; the base class makes it
         XpSharedPtr<XpTiffTagManager> tags;

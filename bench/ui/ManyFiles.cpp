@@ -101,7 +101,8 @@ void ApplySettings(const std::vector<XpString>& files, int exposure)
 {
     BfDevelopmentParameters settings;
     settings.GetUserParameter()->Exposure = exposure;
-    ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), files, settings, &BmGetWindow());
+    ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), {files.begin(), files.end()}, settings,
+                         &BmGetWindow());
 }
 
 void EditPicture(const XpString& file)

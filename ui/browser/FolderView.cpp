@@ -235,7 +235,7 @@ void FolderView::FinishDrag()
     job.dstFolder = drop.folder;
     job.thumbnailItemList = drop.pictures;
     for (const XpSharedPtr<BcThumbnailItem>& picture : drop.pictures)
-        job.filePathList.push_back(picture->GetPath());
+        job.filePathList.push_back(picture->GetFile());
     ProgressDialogController progress(drop.isCopy ? ProgressJob::CopyFiles : ProgressJob::MoveFiles,
                                       int(drop.pictures.size()), window());
     const XpResult result = drop.isCopy ? m_pMoveFiles->CopyFiles(job) : m_pMoveFiles->MoveFiles(job);

@@ -81,6 +81,8 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
         return true;
+    if (disk.hasNumbers && !(disk.mark == XpGetFolderMark(m_path)))
+        return false; // another card may have pictures of the same names, sizes and dates
     if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
         return true;
     for (int count = 0; const auto& [name, known] : disk.labels.GetFiles().files) {
@@ -113,8 +115,10 @@ bool BcPictureFolder::CheckDisk()
         if (here.labels.HasClicks())
             m_elsewhere.push_back(std::move(here));
     }
-    if (!(m_disk.identity == identity))
+    if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
+        m_disk.mark = XpGetFolderMark(m_path);
+    }
     m_disk.identity = identity;
     if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
         ReadLabels();

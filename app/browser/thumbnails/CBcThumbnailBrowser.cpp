@@ -137,8 +137,9 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
     BcThumbnailItems items;
     items.reserve(content->pictures.size());
     for (const BcFolderContent::Picture& picture : content->pictures) {
-        items.push_back(std::make_shared<BcThumbnailItem>(picture.path, xpint32(items.size()),
-                                                          &m_labelButtonImages, &m_rateButtonImages));
+        const XpChosenFile path(picture.path, content->folderMark);
+        items.push_back(std::make_shared<BcThumbnailItem>(path, xpint32(items.size()), &m_labelButtonImages,
+                                                          &m_rateButtonImages));
         if (picture.properties)
             items.back()->SetProperties(picture.properties);
     }
@@ -150,6 +151,7 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
         if (!(m_folder == content->folder))
             return; // the user has gone on
         ReplaceItems(content->folder, state, items);
+        m_folderMark = content->folderMark;
     }
     m_propertyLoader.Request(content, std::move(items));
     m_watching.Start([this, content](const std::stop_token& stop) { FollowFolder(*content, stop); });
@@ -194,8 +196,8 @@ CBcThumbnailBrowser::WrittenItem CBcThumbnailBrowser::FindItem(const XpString& p
         return {place->second, false};
     // Behind those that come before it when the folder is read again.
     const xpint32 folderIndex = place == m_allItems.begin() ? -1 : std::prev(place)->second->GetFolderIndex();
-    const auto item =
-        std::make_shared<BcThumbnailItem>(path, folderIndex, &m_labelButtonImages, &m_rateButtonImages);
+    const auto item = std::make_shared<BcThumbnailItem>(XpChosenFile(path, m_folderMark), folderIndex,
+                                                        &m_labelButtonImages, &m_rateButtonImages);
     m_allItems.emplace_hint(place, path, item);
     return {item, true};
 }

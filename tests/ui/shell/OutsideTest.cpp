@@ -1,5 +1,6 @@
 #include "BfApplication.h"
 #include "BfConfiguration.h"
+#include "BfDocSummary.h"
 #include "BfDocumentManager.h"
 #include "BfNotificationCode.h"
 #include "BfShell.h"
@@ -98,6 +99,17 @@ TEST(SendToApplicationThreads, GivesItANewFile)
     const std::string sent = ReadWholeFile(output);
     EXPECT_EQ(sent, std::string(folder / "copies/a $(b).TIF"));
     EXPECT_TRUE(XpIsFile(sent.c_str()));
+
+    // The user rather saves the changes first.
+    BfGetDocumentManager()->AddTab(std::make_shared<BfDocSummary>(picture))->m_bModified = true;
+    std::string question;
+    BfSetMessageDialog([&](int, const XpString& text) {
+        question = text;
+        return BF_PROMPT_CANCEL;
+    });
+    SendToApplication(picture, application, nullptr);
+    EXPECT_NE(question.find("not saved yet: a $(b).jpg"), std::string::npos) << question;
+    EXPECT_FALSE(XpIsFile(folder / "copies/a $(b)(1).TIF"));
     BfSetMessageDialog({});
     BfDestroyApplication();
 }

@@ -9,6 +9,7 @@
 #include "Pictures.h"
 #include "ScratchFolder.h"
 #include "XpImageIo.h"
+#include "XpImageProperty.h"
 
 #include <gtest/gtest.h>
 
@@ -440,6 +441,28 @@ TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
     EXPECT_EQ(m_folder.List(), "c.JPG ");
     EXPECT_TRUE(fs::exists((m_home / "data/Trash/files/b.JPG").c_str()));
     EXPECT_EQ(m_messages.size(), 3u);
+}
+
+TEST_F(Browser, RotatesWhatItCanAndNamesTheRest)
+{
+    const std::vector<uint8_t> grey(16 * 16 * 3, 128);
+    const std::vector<uint8_t> bare = EncodeJpeg(grey, 16, 16, 90, {.orientation = 0});
+    m_folder.Write("b.JPG", {reinterpret_cast<const char*>(bare.data()), bare.size()});
+    m_folder.Write("e.JPG", "no picture");
+    Open(m_folder.GetPath(), "dacbe");
+    SelectItems("dacbe");
+    fs::remove((m_folder / "d.JPG").c_str());
+    m_browser->RotateSelectedItems(3);
+    const auto getOrientation = [&](const char* name) {
+        XpImageProperty picture;
+        return picture.Open(m_folder / name) ? picture.GetOrientation() : -1;
+    };
+    EXPECT_EQ(getOrientation("a.JPG"), 6);
+    EXPECT_EQ(getOrientation("c.JPG"), 6);
+    ASSERT_EQ(m_messages.size(), 1u);
+    for (const char* text : {"“b.JPG” was not rotated", "the edit layout",
+                             "“e.JPG” was left out. It is damaged", "“d.JPG” no longer exists"})
+        EXPECT_NE(m_messages[0].find(text), std::string::npos) << m_messages[0];
 }
 
 TEST_F(Browser, LeavesTheRestWhenTheUserStopsIt)
