@@ -43,7 +43,8 @@ std::vector<float> MakeDecoding(const cmsToneCurve* curve)
     for (size_t i = 0; i < sampleCount; ++i) {
         const double sample = double(i) / white;
         if (cmsGetToneCurveParametricType(curve) != 0) {
-            lights[i] = cmsEvalToneCurveFloat(curve, float(sample));
+            const float light = cmsEvalToneCurveFloat(curve, float(sample));
+            lights[i] = std::fmin(std::fmax(light, 0.0f), 1.0f); // damaged curves may give no number at all
             continue;
         }
         // Between the entries of a table Little CMS gives whole numbers: steps in the shadows.
