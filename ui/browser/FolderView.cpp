@@ -11,6 +11,7 @@
 #include "MainThread.h"
 #include "ProgressDialogController.h"
 #include "XpFileQueries.h"
+#include "XpFolderWatch.h"
 #include "XpStandardFolders.h"
 
 #include <QApplication>
@@ -89,6 +90,20 @@ void FolderView::expandFolder(const XpString& path)
 {
     m_tree->Reveal({path, XpGetSpecialFolder(XpSpecialFolderPictures, false),
                     XpGetSpecialFolder(XpSpecialFolderHome, false)});
+    if (path.IsEmpty())
+        return;
+    m_return.Start([this, path](const std::stop_token& stop) {
+        XpFolderWatch watch(path);
+        if (XpIsDirectory(path) || !watch.Wait(stop))
+            return;
+        CallOnMainThread(this, [this, path, stop] {
+            const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser();
+            const bool isUsed =
+                browser && (browser->GetCurrentIndex() > 0 || browser->GetSelectedItems().size() > 1);
+            if (!stop.stop_requested() && !isUsed)
+                expandFolder(path);
+        });
+    });
 }
 
 void FolderView::refreshFolder()
@@ -126,6 +141,7 @@ void FolderView::ShowSelectedFolder()
     if (selected.isEmpty() || m_tree->GetPath(selected.front()) == BfGetFolderViewController()->GetFolder())
         return;
     m_tree->StopRevealing();
+    m_return.Stop();
     ShowFolder(m_tree->GetPath(selected.front()));
 }
 

@@ -23,8 +23,8 @@ public:
     explicit FolderView(FolderTree* tree, QWidget* parent = nullptr);
     ~FolderView() override;
 
-    // These two choose a folder, which is shown in the tree and by the browser. If it is missing, they take
-    // the user's pictures.
+    // These two choose a folder, which is shown in the tree and by the browser. While it is missing, they
+    // take the user's pictures, until the user goes on from there.
     void expandLastCurrentFolder();
     void expandFolder(const XpString& path);
     // Reads all open folders anew, and the pictures.
@@ -66,5 +66,6 @@ private:
     Drop m_drop;
     const std::unique_ptr<BcMoveFiles, decltype(&ReleaseViewPeer)> m_pMoveFiles;
     BcLatestJob m_accessCheck;
+    BcLatestJob m_return; // of a missing folder
     QTimer m_sightPause;
 };

@@ -258,6 +258,26 @@ TEST_F(FolderViewThreads, FollowACardThatComesAndGoes)
     EXPECT_FALSE(m_outline.isExpanded(m_tree.index(1, 0)));
 }
 
+// As a disk that is slower than the program.
+TEST_F(FolderViewThreads, ShowTheFolderOfTheLastTimeWhenItComesLate)
+{
+    for (const bool isLeft : {true, false}) {
+        const XpString late = m_folder / "card/late";
+        m_view.expandFolder(late);
+        WaitFor([&] { return GetSelectedFolder() == m_folder / "home/me/Pictures"; });
+        if (isLeft) // by the user
+            Click(GetSelected().parent());
+        QTest::qWait(50);
+        std::filesystem::create_directory(late.c_str());
+        if (isLeft)
+            QTest::qWait(50);
+        else
+            WaitFor([&] { return GetSelectedFolder() == late; });
+        EXPECT_EQ(GetShownFolder() == late, !isLeft);
+        std::filesystem::remove(late.c_str());
+    }
+}
+
 TEST_F(FolderViewThreads, FindTheShownFolderWhenItComesBack)
 {
     Reveal("home/me/Pictures/2024/Alps");
