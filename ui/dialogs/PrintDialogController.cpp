@@ -73,7 +73,7 @@ void PrintDialogController::_initialize(const XpSharedPtr<BfDocument>& document)
                [document](TrimmingAndInclinationView& view) { view.initWithDocument(document); });
 }
 
-void PrintDialogController::setDocFileName(const XpString& path)
+void PrintDialogController::setDocFileName(const XpChosenFile& path)
 {
     m_view->SetDocumentFile(path);
     initDialog(path, m_view->GetImageSize(), [this](TrimmingAndInclinationView& view) {
@@ -84,7 +84,7 @@ void PrintDialogController::setDocFileName(const XpString& path)
 void PrintDialogController::PluralPrint(const BcThumbnailItems& items)
 {
     if (items.size() == 1)
-        return setDocFileName(items.front()->GetPath());
+        return setDocFileName(items.front()->GetFile());
     m_pluralItems = items;
     m_view->SetDocumentFile(items.front()->GetPath());
     initDialog(items.front()->GetPath(), m_view->GetImageSize());
@@ -434,8 +434,12 @@ void PrintDialogController::PrintIndexPages()
     for (int page = 1; page <= m_index->GetPageCount(); ++page)
         if (m_pages.isEmpty() || m_pages.contains(page))
             pages.push_back(page);
+    BcProblems problems;
     for (size_t done = 0; done < pages.size(); ++done) {
         const std::vector<PrintIndex::Entry> entries = m_index->LoadPage(pages[done] - 1);
+        for (const PrintIndex::Entry& entry : entries)
+            if (entry.thumbnail.isNull())
+                problems[BcFindReadingProblem(entry.item->GetFile())].push_back(entry.item->GetPath());
         const bool isGoing = AddPage(
             [&](QPainter& painter, const QRect& target) { m_index->PaintPage(painter, target, entries); });
         if (!isGoing)
@@ -444,4 +448,6 @@ void PrintDialogController::PrintIndexPages()
     }
     FinishPrint();
     BfViewPrintPreview::PostProgress(100);
+    if (m_result != XpErrCancelled)
+        BcPostProblemMessage(problems);
 }

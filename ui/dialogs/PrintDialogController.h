@@ -32,7 +32,7 @@ public:
 
     // One of these says what is printed, before exec. There is no index of nothing.
     void _initialize(const XpSharedPtr<BfDocument>& document);
-    void setDocFileName(const XpString& path);
+    void setDocFileName(const XpChosenFile& path);
     void PluralPrint(const BcThumbnailItems& items);
     [[nodiscard]] bool _initializeWithList(const BcThumbnailItems& items);
 
