@@ -62,24 +62,20 @@ QMarginsF Printer::GetSheetMargins(const QPageLayout& page) const
     return page.orientation() == QPageLayout::Landscape ? Turn(margins, turnsRight) : margins;
 }
 
-// The same sheet, if there is one: with or without borders as before, and best under the same name.
+// The same sheet, if there is one: best under the same name, or else with or without borders as before.
 PrinterPaper Printer::FindPaper(const PrinterPaper& wanted) const
 {
+    if (customMargins && wanted.key.startsWith(QStringLiteral("Custom.")))
+        return {wanted.key, wanted.size, *customMargins};
     const PrinterPaper* found = nullptr;
     int foundLikeness = -1;
     for (const PrinterPaper& paper : papers) {
         const int likeness =
-            (paper.margins.isNull() == wanted.margins.isNull() ? 2 : 0) + (paper.key == wanted.key);
+            (paper.key == wanted.key ? 2 : 0) + (paper.margins.isNull() == wanted.margins.isNull());
         if (likeness > foundLikeness && IsSameSheet(paper.size, wanted.size)) {
             found = &paper;
             foundLikeness = likeness;
         }
     }
-    if (found)
-        return *found;
-    if (IsPdf())
-        return wanted;
-    const bool isCustom = wanted.key.startsWith(QStringLiteral("Custom."));
-    return isCustom && customMargins ? PrinterPaper{wanted.key, wanted.size, *customMargins}
-                                     : papers[ownPaper];
+    return found ? *found : IsPdf() ? wanted : papers[ownPaper];
 }

@@ -95,17 +95,21 @@ private:
 
     PrinterPaper GetPaper() const
     {
-        auto size = m_papers->currentData().value<QPageSize>();
-        if (!size.isValid()) { // the user enters it
-            QSizeF sides(m_width->value(), m_height->value());
-            if (GetOrientation() == QPageLayout::Landscape)
-                sides.transpose();
-            size = QPageSize(sides, QPageSize::Unit(GetUnit()), {}, QPageSize::ExactMatch);
-        }
+        const QMarginsF customMargins = m_printer.customMargins.value_or(QMarginsF());
+        const auto listed = m_papers->currentData().value<QPageSize>();
         for (const PrinterPaper& paper : m_printer.papers)
-            if (paper.key == size.key())
+            if (paper.key == listed.key())
                 return paper;
-        return {size.key(), size, m_printer.customMargins.value_or(QMarginsF())};
+        if (listed.isValid())
+            return {listed.key(), listed, customMargins};
+        // The user enters it.
+        QSizeF sides(m_width->value(), m_height->value());
+        if (GetOrientation() == QPageLayout::Landscape)
+            sides.transpose();
+        const QPageSize size(sides, QPageSize::Unit(GetUnit()), {}, QPageSize::ExactMatch);
+        sides = size.size(QPageSize::Millimeter);
+        const QString key = QStringLiteral("Custom.%1x%2mm").arg(sides.width()).arg(sides.height());
+        return {key, size, customMargins};
     }
 
     void Show(const PageChoice& choice)

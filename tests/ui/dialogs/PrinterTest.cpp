@@ -46,8 +46,9 @@ TEST(Printer, GivesThePageThatThePreviewShows)
     const Printer pdf = Printer::MakePdf();
     const PrinterPaper photo = MakePaper("w288h432", 288, 431, GetPoints(9, 9, 9, 9));
     const PrinterPaper borderless = MakePaper("Photo", 288, 432);
+    const PrinterPaper plain = MakePaper("A4", 595, 842);
     const PrinterPaper a3 = MakePaper("A3", 842, 1191);
-    const PrinterPaper custom = MakePaper("Custom.300x500", 300, 500);
+    const PrinterPaper custom = MakePaper("Custom.288x432", 288, 432);
     constexpr auto portrait = QPageLayout::Portrait;
     constexpr auto landscape = QPageLayout::Landscape;
     const struct
@@ -69,10 +70,11 @@ TEST(Printer, GivesThePageThatThePreviewShows)
          {borderless, {}, portrait},
          "4x6.Borderless",
          {0, 0, 288, 432}},
+        {"of another printer, that had no borders", inkjet, {plain, {}, portrait}, "A4", {6, 9, 577, 797}},
         {"that it doesn't have", inkjet, {a3, {}, portrait}, "4x6", {6, 9, 270, 387}},
         {"wider margins", inkjet, {{}, GetPoints(50, 0, 0, 0), portrait}, "4x6", {50, 9, 226, 387}},
         {"wider margins across", inkjet, {{}, GetPoints(50, 0, 0, 0), landscape}, "4x6", {36, 50, 387, 226}},
-        {"of any size", takesAll, {custom, {}, portrait}, "Custom.300x500", {20, 20, 260, 460}},
+        {"of any size", takesAll, {custom, {}, portrait}, "Custom.288x432", {20, 20, 248, 392}},
         {"a file", pdf, {}, "A4", {28, 28, 539, 786}},
         {"a file without margins", pdf, {{}, QMarginsF(), portrait}, "A4", {0, 0, 595, 842}},
         {"a file of any size", pdf, {inkjet.papers[2], {}, portrait}, "4x6.Borderless", {0, 0, 288, 432}},
