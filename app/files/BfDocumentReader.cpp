@@ -129,7 +129,7 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     if (file.isIncomplete && !m_document->GetSummary()->m_bClosedBefore)
         (void)BfAskUser(BfMakePrompt<BfNotificationWarning>(
             m_document, BF_COMMAND_OPEN,
-            BfFormatString("Warnings/DocumentRead/CutOff", XpGetHFSFileName(m_document->GetFilePath())),
+            BfFormatString("Warnings/DocumentRead/Incomplete", XpGetHFSFileName(m_document->GetFilePath())),
             BF_PROMPT_OK));
     else if (code == quor_velmic::VmErrorUnreadable)
         return XpErrFileRead;
