@@ -5,6 +5,7 @@
 #include "BfImageSelection.h"
 #include "BfVersionStack.h"
 #include "BfViewSettings.h"
+#include "XpChosenFile.h"
 #include "XpColorSpace.h"
 #include "XpString.h"
 
@@ -41,6 +42,7 @@ public:
     const XpString m_place; // the same without any link in it: files that are written anew keep it
     XpString m_name;        // for the user
     XpString m_revision;    // as the file was read, or saved; empty before
+    XpChosenFile m_origin;  // the file that was read last
 
     BfVersionStack m_versionStack;
     BfCommandHistory m_commandHistory;

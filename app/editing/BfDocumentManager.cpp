@@ -74,11 +74,11 @@ bool MayLoseChanges(const BfDocSummary& file)
     BfRunSlowWork(BfFormatString("Messages/OpenFile", file.m_name), [&] {
         isOutdated = file.IsOutdated(XpGetFileRevision(file.m_sourcePath));
         // Raw files and closed ones are saved with the picture that their file holds. When that is another
-        // one by now, the save refuses and says why: there is nothing to ask.
+        // one by now, or that of another memory card, the save refuses and says why: there is nothing to ask.
         const XpSharedPtr<BfDocument> live = BfDocument::GetCurrent();
         const bool isFromFile =
             file.m_fileKind == BF_FILE_KIND_RAW || !live || live->GetSummary().get() != &file;
-        isLost = isOutdated && isFromFile && BfDocumentReader::IsReplaced(file);
+        isLost = isOutdated && (isFromFile || !file.m_origin.IsThere()) && BfDocumentReader::IsReplaced(file);
     });
     return !isOutdated || isLost ||
            AskToGoOn(BfFormatString("Messages/DocumentWrite/ChangedOutside", file.m_name));

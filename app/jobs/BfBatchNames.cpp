@@ -18,10 +18,10 @@ XpDateTime GetTimeTaken(const XpString& source)
 
 } // namespace
 
-BfBatchNames::BfBatchNames(const std::vector<XpString>& sources)
+BfBatchNames::BfBatchNames(const std::vector<XpChosenFile>& sources)
 {
     m_sources.reserve(sources.size());
-    for (const XpString& source : sources)
+    for (const XpChosenFile& source : sources)
         m_sources.push_back({source, {}});
 }
 

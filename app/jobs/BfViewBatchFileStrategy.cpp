@@ -79,9 +79,11 @@ bcProblem BfViewBatchFileStrategy::Save(const XpSharedPtr<BfDocument>& document,
 
 bcProblem BfViewBatchFileStrategy::OpenSource(std::unique_ptr<IVmImage>& image) const
 {
-    const FileHandle file(fopen(m_source, "rbe"));
+    const FileHandle file(fopen(m_source.GetPath(), "rbe")); // before the look: what comes later isn't read
+    if (!m_source.IsThere())
+        return BC_PROBLEM_MISSING;
     if (!file)
-        return XpIsFile(m_source) ? BC_PROBLEM_NOT_READABLE : BC_PROBLEM_MISSING;
+        return BC_PROBLEM_NOT_READABLE;
     error code = OpenImage(image, file.get(), VmImageTypePNX);
     if (code == VmErrorNone) {
         if (IsKept(*image, m_source, m_target))

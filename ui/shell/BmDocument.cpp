@@ -12,6 +12,7 @@
 #include "LaunchFiles.h"
 #include "MainThread.h"
 #include "ProgressDialogController.h"
+#include "XpFileQueries.h"
 #include "XpPathText.h"
 
 namespace {
@@ -37,11 +38,12 @@ void ConfirmLabels(const XpString& path)
 
 // The browser shows what was written. What takes the place of another file has its stars and labels, and is
 // selected instead of it.
-void ShowNewFile(const XpString& path, const XpString& original = {})
+void ShowNewFile(const XpString& path, const XpChosenFile& original = {})
 {
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
         BcLabelInfo::GetInstance().Confirm(path);
-        if (!original.IsEmpty())
+        const bool isOtherCard = XpIsFile(original) && !original.IsThere(); // with stars of its own
+        if (!original.GetPath().IsEmpty() && !isOtherCard)
             BcLabelInfo::GetInstance().HandOn(original, path);
         if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
             browser->AddFile(path, original);
@@ -162,7 +164,7 @@ XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSave
         m_launchFiles.ReportSaved(target.path);
         return XpOK;
     }
-    ShowNewFile(target.path, into == Into::NewFile ? document->GetSourcePath() : XpString());
+    ShowNewFile(target.path, into == Into::NewFile ? document->GetSummary()->m_origin : XpChosenFile());
     return XpOK;
 }
 
@@ -195,5 +197,5 @@ void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
     if (writer->GetPath() == document->GetSourcePath())
         ConfirmLabels(writer->GetPath());
     else
-        ShowNewFile(writer->GetPath(), document->GetSourcePath());
+        ShowNewFile(writer->GetPath(), document->GetSummary()->m_origin);
 }

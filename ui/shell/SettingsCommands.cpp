@@ -33,9 +33,9 @@ void Apply(const std::optional<BfDevelopmentParameters>& settings)
         return;
     }
     BmGetWindow().GetBrowser()->ShowCurrentPicture();
-    std::vector<XpString> files;
+    std::vector<XpChosenFile> files;
     for (const XpSharedPtr<BcThumbnailItem>& item : BfGetThumbnailBrowser()->GetSelectedItems())
-        files.push_back(item->GetPath());
+        files.push_back(item->GetFile());
     ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), files, *settings, &BmGetWindow());
 }
 

@@ -3,16 +3,6 @@
 #include <algorithm>
 #include <ctime>
 
-namespace {
-
-// The numbers of deleted files are given to new ones.
-bool IsSameFile(const XpFileFacts& a, const XpFileFacts& b)
-{
-    return a.number && a.number == b.number && a.born == b.born && (a.born || a.IsUntouchedSince(b));
-}
-
-} // namespace
-
 void BcFolderLabels::Clicks::Add(const Clicks& later)
 {
     if (later.rate)
@@ -44,12 +34,15 @@ std::set<XpString> BcFolderLabels::GetNames() const
     return names;
 }
 
-int64_t BcFolderLabels::GetLastSeen() const
+std::pair<int64_t, int64_t> BcFolderLabels::GetSeen() const
 {
-    int64_t seen = 0;
-    for (const Entry& entry : m_entries)
-        seen = std::max(seen, entry.label.picture.seen);
-    return seen;
+    int64_t first = INT64_MAX;
+    int64_t last = 0;
+    for (const Entry& entry : m_entries) {
+        first = std::min(first, entry.label.picture.seen);
+        last = std::max(last, entry.label.picture.seen);
+    }
+    return {first, last};
 }
 
 std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
@@ -146,7 +139,7 @@ void BcFolderLabels::Expect(Entry entry)
         const bool isBack =
             entry.isExpected && !known.content.pixels.IsEmpty() && known.content == picture.content;
         return hasOnlyName ||
-               (!other.isFound && !other.isExpected && (isBack || IsSameFile(known.file, picture.file)));
+               (!other.isFound && !other.isExpected && (isBack || BcIsSameFile(known.file, picture.file)));
     });
     if (former == m_entries.end()) {
         m_entries.push_back(std::move(entry));
@@ -266,6 +259,7 @@ void BcFolderLabels::FindPictures()
         entry.isFound = found[i].state == BcWhereabouts::Found || hasOnlyName;
         picture.seen = found[i].seen;
         if (found[i].state == BcWhereabouts::Found) {
+            const int64_t changed = picture.content.IsRead() ? picture.file.changed : 0;
             picture.name = found[i].name;
             picture.file = m_files.files.at(picture.name);
             picture.file.arrived = 0;
@@ -275,6 +269,8 @@ void BcFolderLabels::FindPictures()
                 content != m_contents.end() && !content->second.pixels.IsEmpty()) {
                 picture.content = content->second;
                 picture.content.formerPixels = "";
+            } else if (changed) {
+                picture.file.changed = changed; // until it is read again
             }
         } else if (found[i].state == BcWhereabouts::Gone && !hasOnlyName && !picture.missing) {
             picture.missing = std::time(nullptr);
@@ -337,7 +333,9 @@ BcFolderLabels::Work BcFolderLabels::GetWork() const
             continue;
         if (entry.label.picture.isRateDue)
             work.unrated.push_back(picture.name);
-        if (picture.content.pixels.IsEmpty() && !m_contents.contains(picture.name))
+        const bool isRead = !picture.content.pixels.IsEmpty() &&
+                            picture.file.changed == m_files.files.at(picture.name).changed;
+        if (!isRead && !m_contents.contains(picture.name))
             work.unread.push_back(picture.name);
     }
     return work;
@@ -423,6 +421,7 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
     std::vector<BcLabel> labels;
     for (Entry& entry : m_entries) {
         entry.isBeingSaved = true;
+        entry.label.saving = ++m_lastSaving;
         labels.push_back(entry.label);
     }
     return labels;
@@ -430,10 +429,15 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
 
 void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
 {
-    for (size_t i = 0; i < labels.size(); ++i) {
-        Entry& entry = m_entries[i];
-        entry.label.key = labels[i].key;
-        entry.label.stored = labels[i].stored;
+    std::map<int64_t, const BcLabel*> saved;
+    for (const BcLabel& label : labels)
+        saved[label.saving] = &label;
+    for (Entry& entry : m_entries) {
+        const auto label = saved.find(entry.label.saving);
+        if (label == saved.end())
+            continue; // it came meanwhile
+        entry.label.key = label->second->key;
+        entry.label.stored = label->second->stored;
         if (entry.isBeingSaved && m_questions.empty())
             entry.clicks = {};
     }

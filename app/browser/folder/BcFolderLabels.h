@@ -15,8 +15,8 @@ public:
     bool IsEmpty() const { return m_entries.empty() && m_clicks.empty(); }
     // Those under which the pictures were last seen.
     std::set<XpString> GetNames() const;
-    // The arrival of the last picture that any of them was compared with.
-    int64_t GetLastSeen() const;
+    // The arrivals of the last pictures that each, and that any of them was compared with.
+    std::pair<int64_t, int64_t> GetSeen() const;
     // Of the picture that has this name now. Nothing when it has none, or while that isn't known.
     std::optional<BcLabel> Find(const XpString& name) const;
     bool GetMarks(const XpString& name, xpint32* rate, xpint32* color) const;
@@ -109,4 +109,5 @@ private:
     std::map<XpString, BcPictureContent> m_contents; // of files as they are now
     std::set<XpString> m_questions;
     bool m_hasFormerPixels = false;
+    int64_t m_lastSaving = 0;
 };

@@ -46,15 +46,6 @@ uint64_t GetIdentity(const XpFileFacts& file)
     return file.number ? file.number : uint64_t(file.born);
 }
 
-// The numbers of deleted files are given to new ones, and a camera may give one birth, in full seconds, to a
-// whole burst.
-bool IsSameFile(const XpFileFacts& then, const XpFileFacts& now)
-{
-    constexpr int64_t second = 1'000'000'000;
-    return !Differ(then.number, now.number) && Agree(then.born, now.born) &&
-           (Agree(then.number, now.number) || now.born % second != 0);
-}
-
 // Many programs drop what a picture says about itself, but few add when a scan was taken.
 bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
 {
@@ -66,11 +57,11 @@ bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
 
 bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
 {
-    return !IsOfOtherMoment(then, now) &&
-           (Agree(then.pixels, now.pixels) || Agree(then.formerPixels, now.formerPixels));
+    return Agree(then.pixels, now.pixels) || Agree(then.formerPixels, now.formerPixels);
 }
 
-// Whoever edits a picture changes its pixels, but not when it was taken. Nobody edits those of a raw file.
+// Whoever edits a picture changes its pixels, but not when it was taken, or corrects that, but not its
+// pixels. Nobody edits those of a raw file.
 bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now)
 {
     return HasSamePixels(then, now) || (!IsOfOtherMoment(then, now) && !(then.isFinal && now.isFinal));
@@ -82,13 +73,6 @@ char GetFormat(const XpString& name)
 {
     const XpString extension = XpGetExtension(name);
     return extension.GetLength() > 1 ? char(extension[1] | 0x20) : '\0';
-}
-
-// Nothing is ever handed to a file of another kind, or one that was there all along.
-bool MayHold(const BcKnownPicture& picture, const XpString& name, const XpFileFacts& file)
-{
-    return !Differ(GetFormat(picture.name), GetFormat(name)) &&
-           !(IsOtherFile(picture.file, file) && file.arrived <= picture.seen);
 }
 
 XpString FoldCase(const XpString& name)
@@ -116,6 +100,7 @@ private:
     void Try(size_t picture, const XpString& name, Fits fits);
     void Claim(size_t picture, const XpString& name, BcWhereabouts::State state);
     const XpString* FindName(const XpString& name) const;
+    bool MayHold(const BcKnownPicture& picture, const XpString& name) const;
     bool IsLeft(size_t picture) const { return m_found[picture].state == BcWhereabouts::Gone; }
     const XpFileFacts& GetFile(const XpString& name) const { return m_folder.files.at(name); }
 
@@ -123,7 +108,9 @@ private:
     Answer IsNamedByOthers(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsAsItWas(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsRenamed(const BcKnownPicture& picture, const XpString& name) const;
-    Answer HasItsPixels(const BcKnownPicture& picture, const XpString& name) const;
+    Answer HasItsNameAndPixels(const BcKnownPicture& picture, const XpString& name) const;
+    Answer HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpString& name) const;
+    Answer HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsEdited(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const;
 
@@ -170,22 +157,58 @@ Answer Search::IsRenamed(const BcKnownPicture& picture, const XpString& name) co
 {
     const XpFileFacts& file = GetFile(name);
     return HasSameExactTime(picture.file, file) ||
-                   (IsSameFile(picture.file, file) && file.IsUntouchedSince(picture.file))
+                   (BcIsSameFile(picture.file, file) && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
 }
 
-Answer Search::HasItsPixels(const BcKnownPicture& picture, const XpString& name) const
+// Somebody may have corrected the camera's clock in it. But if the file is as it was, only under another
+// name, it is one of several black frames.
+Answer Search::HasItsNameAndPixels(const BcKnownPicture& picture, const XpString& name) const
 {
     if (!picture.content.IsRead())
         return No;
+    const BcPictureContent* const content = m_ask(name);
+    if (!content)
+        return Unknown;
+    const bool mayBeCorrected = !m_folder.unchanged.contains(name);
+    return HasSamePixels(picture.content, *content) &&
+                   (mayBeCorrected || !IsOfOtherMoment(picture.content, *content))
+               ? Yes
+               : No;
+}
+
+Answer Search::HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpString& name) const
+{
+    if (!picture.content.IsRead())
+        return No;
+    const BcPictureContent* const content = m_ask(name);
+    return !content                                                                                  ? Unknown
+           : HasSamePixels(picture.content, *content) && !IsOfOtherMoment(picture.content, *content) ? Yes
+                                                                                                     : No;
+}
+
+// The clock was corrected by a program that keeps the date of the file. On a memory card, another black frame
+// of its burst would look the same.
+Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const
+{
+    if (!picture.content.IsRead() || !GetFile(name).IsUntouchedSince(picture.file))
+        return No;
+    const auto [first, end] = m_identities.equal_range(GetIdentity(GetFile(name)));
+    for (auto file = first; file != end; ++file) {
+        const BcPictureContent* const content = m_ask(file->second);
+        if (!content)
+            return Unknown;
+        if (HasSamePixels(picture.content, *content) != (file->second == name))
+            return No;
+    }
     const BcPictureContent* const content = m_ask(name);
     return !content ? Unknown : HasSamePixels(picture.content, *content) ? Yes : No;
 }
 
 Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) const
 {
-    if (!IsSameFile(picture.file, GetFile(name)))
+    if (!BcIsSameFile(picture.file, GetFile(name)))
         return No;
     const BcPictureContent* const content = m_ask(name);
     return !content ? Unknown : MayBeEdited(picture.content, *content) ? Yes : No;
@@ -194,20 +217,34 @@ Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) con
 Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    const int64_t written = std::max(file.written, file.born ? file.born : file.arrived);
-    // Otherwise it is another picture that has only got the name.
-    const bool isNew = Agree(picture.file.number, file.number) || written > picture.seen;
+    const int64_t written = std::max(file.written, file.born ? file.born : file.arrived) + m_folder.timeShift;
+    // Otherwise it is another picture that has only got the name, unless it says when it was taken.
+    const bool isNew = m_folder.isCompared
+                           ? !m_folder.unchanged.contains(name)
+                           : Agree(picture.file.number, file.number) || written > picture.seen;
     // Some programs delete the old file before they write the new one, but not long before.
     constexpr int64_t second = 1'000'000'000;
     const bool isInTime = !picture.missing || written / second < picture.missing + 60;
-    if (!isNew || !isInTime)
+    if ((!isNew && m_folder.isCompared) || !isInTime)
         return No;
     const BcPictureContent* const content = m_ask(name);
     if (!content || content->pixels.IsEmpty())
         return Unknown; // it may still be on its way
-    const bool isSure = !picture.missing || (Agree(picture.content.taken, content->taken) &&
-                                             Agree(picture.content.frame, content->frame));
+    const bool isOfItsMoment =
+        Agree(picture.content.taken, content->taken) && (picture.content.frame == content->frame);
+    const bool isSure =
+        (isNew && !picture.missing) || (isOfItsMoment && (!picture.missing || !content->frame.IsEmpty()));
     return isSure && MayBeEdited(picture.content, *content) ? Yes : No;
+}
+
+// Nothing is ever handed to a file of another kind, or one that was there all along. But where only times
+// tell that, they take no picture from the file that has its name.
+bool Search::MayHold(const BcKnownPicture& picture, const XpString& name) const
+{
+    const XpFileFacts& file = GetFile(name);
+    const bool wasThere = IsOtherFile(picture.file, file) && file.arrived <= picture.seen;
+    return !Differ(GetFormat(picture.name), GetFormat(name)) &&
+           (!wasThere || (name == picture.name && !m_folder.isCompared));
 }
 
 void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State state)
@@ -220,8 +257,7 @@ void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State st
 void Search::Try(size_t picture, const XpString& name, Fits fits)
 {
     const BcKnownPicture& known = m_pictures[picture];
-    const Answer answer =
-        m_taken.contains(name) || !MayHold(known, name, GetFile(name)) ? No : (this->*fits)(known, name);
+    const Answer answer = m_taken.contains(name) || !MayHold(known, name) ? No : (this->*fits)(known, name);
     if (answer != No)
         Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);
 }
@@ -285,9 +321,8 @@ void Search::TryNewcomers()
             picture.content.pixels.IsEmpty() ? picture.content.formerPixels : picture.content.pixels);
         for (auto entry = first; entry != end; ++entry) {
             const XpString& name = entry->second;
-            if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen &&
-                MayHold(picture, name, GetFile(name)) && !IsOfOtherMoment(picture.content, *m_ask(name)) &&
-                (!best || name == picture.name))
+            if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen && MayHold(picture, name) &&
+                !IsOfOtherMoment(picture.content, *m_ask(name)) && (!best || name == picture.name))
                 best = &name;
         }
         if (best)
@@ -307,8 +342,9 @@ std::vector<BcWhereabouts> Search::Run()
             if (IsLeft(i))
                 m_found[i].state = BcWhereabouts::Open;
     TryIdentities(&Search::IsRenamed);
-    TryNames(&Search::HasItsPixels);
-    TryIdentities(&Search::HasItsPixels);
+    TryNames(&Search::HasItsNameAndPixels);
+    TryIdentities(&Search::HasItsPixelsAndMoment);
+    TryNames(&Search::HasOnlyAnotherMoment);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
     TryNames(&Search::IsWrittenAnew);
@@ -327,32 +363,13 @@ std::vector<BcWhereabouts> Search::Run()
 
 } // namespace
 
-BcFolderFiles::Identity BcFolderFiles::GetIdentity(const XpFileFacts& file)
+// The numbers of deleted files are given to new ones, and a camera may give one birth, in full seconds, to a
+// whole burst.
+bool BcIsSameFile(const XpFileFacts& then, const XpFileFacts& now)
 {
-    return file.born ? Identity(file.number, file.born, 0) : Identity(file.number, file.written, file.size);
-}
-
-std::optional<int64_t> BcFolderFiles::FindArrival(const XpString& name, const XpFileFacts& file) const
-{
-    if (file.number || file.born)
-        if (const auto known = m_arrivals.find(GetIdentity(file)); known != m_arrivals.end())
-            return known->second;
-    const auto known = files.find(name);
-    const bool wasThere = !file.born && known != files.end() && known->second.number == file.number &&
-                          (file.number || known->second.IsUntouchedSince(file));
-    return wasThere ? std::optional(known->second.arrived) : std::nullopt;
-}
-
-void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before)
-{
-    lastArrival = std::max(lastArrival, file.arrived);
-    if (before) {
-        lastArrival = std::max(lastArrival, before->lastArrival);
-        file.arrived = before->FindArrival(name, file).value_or(lastArrival + 1);
-        lastArrival = std::max(lastArrival, file.arrived);
-    }
-    m_arrivals[GetIdentity(file)] = file.arrived;
-    files[name] = file;
+    constexpr int64_t second = 1'000'000'000;
+    return !IsOtherFile(then, now) && Agree(then.born, now.born) &&
+           (Agree(then.number, now.number) || now.born % second != 0);
 }
 
 std::vector<BcWhereabouts> BcFollowPictures(const std::vector<BcKnownPicture>& pictures,

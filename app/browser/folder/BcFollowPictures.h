@@ -1,12 +1,9 @@
 #pragma once
 
+#include "BcFolderFiles.h"
 #include "BcPictureContent.h"
-#include "XpFileQueries.h"
 
 #include <functional>
-#include <map>
-#include <optional>
-#include <tuple>
 #include <vector>
 
 // How a picture was when its marks were last seen to be in place. What isn't known is empty.
@@ -22,29 +19,6 @@ struct BcKnownPicture
     bool operator==(const BcKnownPicture&) const = default;
 };
 
-// The files of a folder that are pictures.
-struct BcFolderFiles
-{
-    std::map<XpString, XpFileFacts> files; // by name
-    bool ignoresCase = false;              // IMG_1.JPG and img_1.jpg are one name
-    bool isComplete = true;                // otherwise only what lies untouched under its name is found
-    int64_t lastArrival = 0;
-
-    // What wasn't there in the look before has come since, whatever the volume tells.
-    void Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before);
-
-private:
-    // Under whatever name: number and birth, or number, date and size. The numbers of deleted files are given
-    // to new ones.
-    using Identity = std::tuple<uint64_t, int64_t, int64_t>;
-
-    static Identity GetIdentity(const XpFileFacts& file);
-    // Nothing for a file that wasn't there.
-    std::optional<int64_t> FindArrival(const XpString& name, const XpFileFacts& file) const;
-
-    std::map<Identity, int64_t> m_arrivals;
-};
-
 struct BcWhereabouts
 {
     enum State
@@ -57,6 +31,9 @@ struct BcWhereabouts
     XpString name;    // of the file
     int64_t seen = 0; // as above, from now on
 };
+
+// Whether both are one file, whatever its name was and is.
+bool BcIsSameFile(const XpFileFacts& then, const XpFileFacts& now);
 
 // Null while it isn't known.
 using BcAskForContent = std::function<const BcPictureContent*(const XpString& name)>;

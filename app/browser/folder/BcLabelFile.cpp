@@ -14,6 +14,7 @@
 namespace {
 
 constexpr const char* fileName = "QMXLabelInfo.xml";
+constexpr const char* lastLookKey = "/";  // no picture waits under it
 constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
 constexpr int64_t second = 1'000'000'000;
 
@@ -60,13 +61,17 @@ void WriteUnlessZero(XpIniDict& entry, const char* key, int64_t number)
 // Earlier versions of the program have written the first three numbers.
 XpFileFacts ParseFile(const XpString& text)
 {
-    unsigned long long number = 0, size = 0, written = 0, born = 0;
-    unsigned writtenFraction = 0, bornFraction = 0;
-    if (std::sscanf(text, "%llx-%llx-%llx.%x-%llx.%x", &number, &size, &written, &writtenFraction, &born,
-                    &bornFraction) < 4)
+    unsigned long long number = 0, size = 0, written = 0, born = 0, changed = 0;
+    unsigned writtenFraction = 0, bornFraction = 0, changedFraction = 0;
+    if (std::sscanf(text, "%llx-%llx-%llx.%x-%llx.%x-%llx.%x", &number, &size, &written, &writtenFraction,
+                    &born, &bornFraction, &changed, &changedFraction) < 4)
         return {};
-    return {int64_t(size), int64_t(written) * second + writtenFraction, number,
-            int64_t(born) * second + bornFraction, 0};
+    return {int64_t(size),
+            int64_t(written) * second + writtenFraction,
+            number,
+            int64_t(born) * second + bornFraction,
+            0,
+            int64_t(changed) * second + changedFraction};
 }
 
 XpString FormatFile(const XpFileFacts& file)
@@ -81,8 +86,10 @@ XpString FormatFile(const XpFileFacts& file)
     text.Format("%llx-%llx", static_cast<unsigned long long>(file.number),
                 static_cast<unsigned long long>(file.size));
     format(file.written);
-    if (file.born)
+    if (file.born || file.changed)
         format(file.born);
+    if (file.changed)
+        format(file.changed);
     return text;
 }
 
@@ -162,13 +169,31 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
     std::vector<BcLabel> labels;
     for (const XpString& key : m_entries.GetKeys()) {
         const auto* const entry = dynamic_cast<const XpIniDict*>(m_entries.GetChild(key.GetView()));
-        if (!entry)
-            continue; // something else that another program keeps here
+        if (!entry || key == lastLookKey)
+            continue; // or something else that another program keeps here
         const BcKnownPicture picture = ReadPicture(key, *entry);
         labels.push_back({picture, ReadNumber<xpint32>(*entry, "Rate"), ReadNumber<xpint32>(*entry, "Color"),
                           key, picture});
     }
     return labels;
+}
+
+XpString BcLabelFile::GetLastLook() const
+{
+    const auto* const entry = dynamic_cast<const XpIniDict*>(m_entries.GetChild(lastLookKey));
+    return entry ? ReadText(*entry, "Files") : XpString();
+}
+
+// To others, it is one more picture that is missing, without marks.
+void BcLabelFile::SetLastLook(const XpString& look)
+{
+    (void)m_entries.RemoveChild(lastLookKey);
+    (void)m_entries.AddChild(lastLookKey, XpIniNodeDict, 0);
+    XpIniDict& entry = dynamic_cast<XpIniDict&>(*m_entries.GetChild(lastLookKey));
+    for (const char* const key : {"Rate", "Color"})
+        WriteNumber(entry, key, 0);
+    WriteNumber(entry, "Missing", 1);
+    WriteText(entry, "Files", look);
 }
 
 // Under the name that its picture has now. Whatever else has that name waits.

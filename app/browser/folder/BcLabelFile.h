@@ -12,6 +12,7 @@ struct BcLabel
 
     XpString key{};          // of its entry in the label file; empty for a new one
     BcKnownPicture stored{}; // as the entry tells
+    int64_t saving = 0;      // tells it from all others that were ever given out for writing
 };
 
 // "QMXLabelInfo.xml" in a folder of pictures. Each has an entry with its stars ("Rate") and colours ("Color")
@@ -29,6 +30,9 @@ public:
     // the new one. After other errors there may be labels that can't be read now: nothing must be written.
     XpResult Read();
     std::vector<BcLabel> GetLabels() const;
+    // What a look at the folder needs to know of the last one.
+    XpString GetLastLook() const;
+    void SetLastLook(const XpString& look);
     // Puts these labels in place of those that were read, and makes them the stored ones. What other programs
     // keep in the file stays. When it gets too large, the entries that have waited longest go into a file
     // beside it, and lose their keys; the user is told.

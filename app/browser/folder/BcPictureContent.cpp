@@ -1,5 +1,6 @@
 #include "BcPictureContent.h"
 
+#include "BcHash.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpImageProperty.h"
@@ -34,21 +35,6 @@ int64_t GetLength(const Extents& extents)
         length += extent.length;
     return length;
 }
-
-// Of bytes that nobody forges. The same on every computer.
-class Hash
-{
-public:
-    void Add(std::string_view bytes)
-    {
-        for (const char byte : bytes)
-            m_value = (m_value ^ uint8_t(byte)) * 1099511628211U;
-    }
-    unsigned long long Get() const { return m_value; }
-
-private:
-    uint64_t m_value = 14695981039346656037U;
-};
 
 bool ReadAt(XpFile& file, int64_t position, std::string* bytes)
 {
@@ -147,7 +133,7 @@ Extents FindPixels(XpFile& file)
 }
 
 // A part of the picture data, from one or several extents.
-bool AddPiece(XpFile& file, const Extents& extents, int64_t start, int64_t length, Hash* hash)
+bool AddPiece(XpFile& file, const Extents& extents, int64_t start, int64_t length, BcHash* hash)
 {
     for (const Extent& extent : extents) {
         const int64_t part = std::min(length, extent.length - start);
@@ -173,7 +159,7 @@ XpString ReadPixels(XpFile& file)
     constexpr int pieces = 4;
     const Extents extents = FindPixels(file);
     const int64_t length = GetLength(extents);
-    Hash hash;
+    BcHash hash;
     if (length <= 0)
         return {};
     if (length <= pieces * pieceLength) {
@@ -217,7 +203,7 @@ XpString ReadFormerPixels(XpFile& file)
     std::string bytes(size_t(piece.length), 0);
     if (!ReadAt(file, piece.position, &bytes))
         return {};
-    Hash hash;
+    BcHash hash;
     hash.Add(bytes);
     XpString text;
     text.Format("%016llx", hash.Get());

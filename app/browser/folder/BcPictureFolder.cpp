@@ -81,10 +81,12 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
         return true;
+    if (disk.hasNumbers && !(disk.mark == XpGetFolderMark(m_path)))
+        return false; // another card may have pictures of the same names, sizes and dates
     if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
         return true;
     for (int count = 0; const auto& [name, known] : disk.labels.GetFiles().files) {
-        const std::optional<XpFileFacts> file = GetFacts(name);
+        const std::optional<XpFileFacts> file = GetFacts(disk, name);
         if (file && file->IsUntouchedSince(known))
             return true;
         if (++count == enoughToTell)
@@ -113,20 +115,35 @@ bool BcPictureFolder::CheckDisk()
         if (here.labels.HasClicks())
             m_elsewhere.push_back(std::move(here));
     }
-    if (!(m_disk.identity == identity))
+    if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
+        m_disk.mark = XpGetFolderMark(m_path);
+    }
     m_disk.identity = identity;
     if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
         ReadLabels();
     return true;
 }
 
-std::optional<XpFileFacts> BcPictureFolder::GetFacts(const XpString& name) const
+std::optional<XpFileFacts> BcPictureFolder::GetFacts(const Disk& disk, const XpString& name) const
 {
     std::optional<XpFileFacts> file = XpGetFileFacts(XpJoinPath(m_path, name));
-    if (file && !m_disk.hasNumbers)
+    if (file && !disk.hasNumbers)
         file->number = 0;
+    if (file && disk.lastLook)
+        file = BcFolderFiles::TakeOff(disk.lastLook->timeShift, *file);
     return file;
+}
+
+// Where the last look was, as far as the volume can tell: a copy of the folder has other files with the same
+// numbers.
+XpString BcPictureFolder::GetPlace() const
+{
+    XpString place;
+    const auto number = XpGetFileNumber(m_path);
+    if (m_disk.hasNumbers && number)
+        place.Format("%llx ", static_cast<unsigned long long>(number->second));
+    return place;
 }
 
 void BcPictureFolder::ReadLabels()
@@ -139,6 +156,10 @@ void BcPictureFolder::ReadLabels()
                     BfMakeData(BfFormatString(result == XpErrIniLoad ? "Errors/File/LabelsDamaged"
                                                                      : "Errors/File/LabelsTooLarge",
                                               file.GetPath())));
+    const XpString look = file.GetLastLook();
+    const XpString place = GetPlace();
+    if (!m_disk.lastLook && !look.IsEmpty() && look.Left(look.Find('+')) == place)
+        m_disk.lastLook.emplace().Remember(look.Mid(place.GetLength(), look.GetLength()));
     const std::vector<BcLabel> labels = file.GetLabels();
     Lock()->Load(labels);
     Locate();
@@ -166,23 +187,30 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
     for (const XpString& name : names)
         if (!isUpdate || mayHaveChanged.contains(name) || !known.files.contains(name))
             unseen.push_back(name);
-    std::vector<std::optional<XpFileFacts>> seen(unseen.size());
+    std::vector<std::optional<XpFileFacts>> facts(unseen.size());
     XpForAll(
-        unseen.size(), [&](size_t i) { seen[i] = GetFacts(unseen[i]); }, looksAtOnce);
-
-    const BcFolderFiles* const before = m_disk.lastLook ? &*m_disk.lastLook : nullptr;
-    BcFolderFiles files;
-    files.lastArrival = Lock()->GetLastSeen(); // what comes later is new, whatever the volume tells
-    files.isComplete = isComplete;
+        unseen.size(), [&](size_t i) { facts[i] = GetFacts(m_disk, unseen[i]); }, looksAtOnce);
+    std::vector<std::pair<XpString, XpFileFacts>> seen;
     for (size_t i = 0; i < unseen.size(); ++i)
-        if (seen[i])
-            files.Add(unseen[i], *seen[i], before);
+        if (facts[i])
+            seen.emplace_back(unseen[i], *facts[i]);
+
+    BcFolderFiles* const before = m_disk.lastLook ? &*m_disk.lastLook : nullptr;
+    const int64_t timeShift = before && isComplete && !isUpdate ? before->FindTimeShift(seen) : 0;
+    BcFolderFiles files;
+    files.timeShift = before ? before->timeShift += timeShift : 0;
+    files.lastArrival = Lock()->GetSeen().second; // what comes later is new, whatever the volume tells
+    files.isComplete = isComplete;
+    for (const auto& [name, file] : seen)
+        files.Add(name, BcFolderFiles::TakeOff(timeShift, file), before);
     std::set<XpString> looked(unseen.begin(), unseen.end());
     for (const XpString& name : names)
         if (!looked.contains(name))
             files.Add(name, known.files.at(name), before);
     if (isComplete) {
         files.ignoresCase = IsCaseIgnored(m_path, marked, names);
+        if (before)
+            files.KeepGone(*before);
         m_disk.lastLook = files;
     }
     looked.insert(mayHaveChanged.begin(), mayHaveChanged.end());
@@ -229,7 +257,7 @@ void BcPictureFolder::Confirm(const XpString& name)
         (void)CheckDisk();
     if (Lock()->IsEmpty())
         return;
-    const std::optional<XpFileFacts> file = GetFacts(name);
+    const std::optional<XpFileFacts> file = GetFacts(m_disk, name);
     if (!file)
         return;
     const bool isNew = Lock()->Confirm(name, *file);
@@ -252,6 +280,7 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
 {
     const steady_clock::time_point end = steady_clock::now() + std::chrono::milliseconds(300);
     const std::map<XpString, XpFileFacts> files = Lock()->GetFiles().files;
+    const int64_t timeShift = Lock()->GetFiles().timeShift;
     const bool hasFormerPixels = Lock()->HasFormerPixels();
     std::atomic<size_t> count = 0;
     const auto read = [&](size_t i) {
@@ -261,8 +290,8 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
         const XpString path = XpJoinPath(m_path, names[i]);
         const BcPictureContent content = BcReadPictureContent(path, hasFormerPixels);
         const std::optional<XpFileFacts> after = XpGetFileFacts(path);
-        if (after && after->IsUntouchedSince(before->second))
-            count += Lock()->SetContent(names[i], *after, content);
+        if (after && BcFolderFiles::TakeOff(timeShift, *after).IsUntouchedSince(before->second))
+            count += Lock()->SetContent(names[i], before->second, content);
     };
     XpForAll(names.size(), read, readingsAtOnce);
     if (count > 0)
@@ -293,7 +322,7 @@ void BcPictureFolder::WriteStars(const XpString& name)
         return; // they stay due
 
     const std::lock_guard disk(m_diskMutex);
-    const std::optional<XpFileFacts> file = GetFacts(name);
+    const std::optional<XpFileFacts> file = GetFacts(m_disk, name);
     const std::optional<BcLabel> label = Lock()->Find(name);
     if (!before || !label || !label->picture.isRateDue)
         return;
@@ -304,7 +333,7 @@ void BcPictureFolder::WriteStars(const XpString& name)
     if (isToWrite && !isWritten && XpIsDirectoryWritable(m_path) &&
         !std::exchange(m_isProtectionTold, true)) // once is enough for somebody who rates a hundred
         BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
-    const std::optional<XpFileFacts> written = isWritten ? GetFacts(name) : std::nullopt;
+    const std::optional<XpFileFacts> written = isWritten ? GetFacts(m_disk, name) : std::nullopt;
     Lock()->SetRateWritten(name, label->rate, written);
 }
 
@@ -371,6 +400,8 @@ XpResult BcPictureFolder::WriteLabels()
     Lock()->Load(stored);
     Locate();
     std::vector<BcLabel> labels = Lock()->GetLabels();
+    if (m_disk.lastLook && !labels.empty())
+        file.SetLastLook(GetPlace() + m_disk.lastLook->Describe(Lock()->GetSeen().first));
     const XpResult result = labels.empty() && read != XpOK ? XpOK : file.Write(&labels);
     m_disk.fileState = XpGetFileState(file.GetPath());
     if (result == XpOK)

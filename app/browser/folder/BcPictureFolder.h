@@ -54,14 +54,16 @@ private:
     {
         BcFolderLabels labels;
         XpString identity;                     // of the folder; empty until somebody has looked
+        XpString mark;                         // from XpGetFolderMark
         XpString fileState;                    // of the label file, when it was read
         bool hasNumbers = false;               // the volume knows files by them
-        std::optional<BcFolderFiles> lastLook; // the last one at all files
+        std::optional<BcFolderFiles> lastLook; // the last one at all files, also of an earlier run
     };
 
     bool IsHere(const Disk& disk, const XpString& identity) const;
     bool CheckDisk();
-    std::optional<XpFileFacts> GetFacts(const XpString& name) const;
+    std::optional<XpFileFacts> GetFacts(const Disk& disk, const XpString& name) const;
+    XpString GetPlace() const;
     void ReadLabels();
     XpResult WriteLabels();
     void LookAtFiles(const std::set<XpString>& names, bool isComplete);

@@ -179,6 +179,7 @@ BcFolderContent CBcDBManager::ReadFolder(const XpString& folder)
 {
     BcFolderContent content;
     content.folder = folder;
+    content.folderMark = XpGetFolderMark(folder);
     const auto paths = ListFolderFiles(folder);
     content.isReadable = paths.has_value();
     if (!paths)
@@ -226,7 +227,8 @@ void CBcDBManager::ForgetOldFolders(uintmax_t mostBytes)
 bool CBcDBManager::WriteFolder(const BcFolderContent& content)
 {
     const XpString target = GetDBFileName(content.folder);
-    if (target.IsEmpty() || IsLinkOrPipe(target))
+    const bool isOtherCard = !(XpGetFolderMark(content.folder) == content.folderMark); // by now
+    if (target.IsEmpty() || IsLinkOrPipe(target) || isOtherCard)
         return false;
     if (content.pictures.empty())
         return XpUnlink(target) == XpOK;

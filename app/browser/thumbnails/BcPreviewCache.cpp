@@ -1,7 +1,9 @@
 #include "BcPreviewCache.h"
 
 #include "XpFile.h"
+#include "XpFileQueries.h"
 #include "XpImageIo.h"
+#include "XpPathText.h"
 #include "XpThread.h"
 
 #include <algorithm>
@@ -41,6 +43,7 @@ BcPreviewCache::FileState BcPreviewCache::Examine(const XpString& path)
     FileState state;
     if (file.GetFileTime(&state.changed, &state.modified, nullptr) == XpOK)
         state.size = file.GetSize();
+    state.folderMark = XpGetFolderMark(XpGetDirectory(path)); // another card may have an equal file
     return state;
 }
 

@@ -42,6 +42,7 @@ private:
     struct FileState
     {
         int64_t size = -1; // of a file that can't be examined
+        XpString folderMark;
         XpDateTime changed;
         XpDateTime modified;
 

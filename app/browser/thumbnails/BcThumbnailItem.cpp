@@ -23,7 +23,7 @@ constexpr xpint32 maxRating = 5;
 
 } // namespace
 
-BcThumbnailItem::BcThumbnailItem(const XpString& path, xpint32 folderIndex,
+BcThumbnailItem::BcThumbnailItem(const XpChosenFile& path, xpint32 folderIndex,
                                  const BcPixmapButtonManager* labelButtons,
                                  const BcPixmapButtonManager* rateButtons)
     : m_labelButtons{{{1, 1}, {1, 2}, {1, 3}}}, m_rateButtons{{{0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 0}}},
@@ -107,20 +107,21 @@ bool BcThumbnailItem::CanRotate() const
     return isChangeable && orientation >= 1 && orientation <= 8;
 }
 
-void BcThumbnailItem::Rotate(int quarterTurns)
+bool BcThumbnailItem::Rotate(int quarterTurns)
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
     if (!codec || !CanRotate() || codec->SetOrientation(m_path, quarterTurns) != XpOK)
-        return;
+        return false;
     BcLabelInfo::GetInstance().Confirm(m_path);
     DropThumbnail();
     BcLbViewController* lightbox = BfGetLightboxViewController();
     if (!lightbox || !m_bCurrent || BfGetViewMode() != BF_VIEW_MODE_LIGHTBOX)
-        return;
+        return true;
     if (quarterTurns == 1)
         lightbox->RotateLeft();
     else
         lightbox->RotateRight();
+    return true;
 }
 
 bool BcThumbnailItem::IsOpenInDocument() const

@@ -167,6 +167,7 @@ void CBcThumbnailPropertyLoader::Remember(const BcFolderContent& content, const 
         return; // it was stopped, and more is remembered already
     auto result = std::make_shared<BcFolderContent>();
     result->folder = content.folder;
+    result->folderMark = content.folderMark;
     result->isReadable = content.isReadable;
     result->knownAt = start;
     for (size_t i = 0; i < items.size(); ++i) {

@@ -321,9 +321,9 @@ TEST_F(BfDocumentManagerThreads, ForgetsWhatIsInTheFileWhenASaveIsStoppedTooLate
 {
     const XpString path = WriteJpeg("a.jpg");
     const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, WriteJpeg("b.jpg"));
-    const XpString before = XpGetFileIdentity(path);
+    const XpString before = XpGetFileState(path);
     const auto stopWhenWritten = [&](const XpSharedPtr<BfDocument>& document) {
-        while (XpGetFileIdentity(path) == before && !document->GetWriter()->IsFinished())
+        while (XpGetFileState(path) == before && !document->GetWriter()->IsFinished())
             std::this_thread::yield();
         document->GetWriter()->Cancel();
     };

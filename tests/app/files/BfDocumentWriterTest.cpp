@@ -143,7 +143,8 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
         {"read-only file", denied, writeProtected, withPermissions(0777, 0444)},
     };
     // New files are allowed in such a folder, but not to take the place of somebody else's.
-    if (geteuid() == 0)
+    const bool isRoot = geteuid() == 0;
+    if (isRoot)
         cases.push_back({"failing rename",
                          {XpErrFileWrite, XpErrFileCopyMove, XpErrFileCopyMove},
                          writeProtected,
@@ -169,6 +170,8 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
             EXPECT_EQ(ReadWholeFile(target), "the only picture of that day");
             EXPECT_EQ(folder.List(), std::string("a.pnx ") + format.target + " ");
         }
+    if (!isRoot)
+        GTEST_SKIP() << "all passed but one: only root can make somebody else's file";
 }
 
 TEST(BfDocumentWriter, LeavesTheOldOrTheCompleteFileWhenCancelledAtAnyMoment)

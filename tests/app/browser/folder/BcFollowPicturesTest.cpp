@@ -38,7 +38,7 @@ public:
         // date kept could as well be the next one.
         if (m_volume == Volume::Card && !m_before && shot.moment)
             file.facts.born = file.facts.arrived = start;
-        const bool isOfBurst = file.facts.born == start;
+        const bool isOfBurst = file.facts.born == m_burst;
         file.shot = shot;
         file.facts.size = shot.IsRaw() ? 40'000'000 : 1'000'000 + 7919 * shot.pixels + 100 * shot.tags;
         file.facts.written = isOfBurst && !m_before              ? start
@@ -64,35 +64,65 @@ public:
     void CopyFolder() override
     {
         // Raw files of a burst look alike where births aren't known.
-        const bool hasBurst =
-            std::ranges::any_of(m_files, [](const auto& file) { return file.second.facts.written == start; });
+        const bool hasBurst = std::ranges::any_of(
+            m_files, [&](const auto& file) { return file.second.facts.written == m_burst; });
         m_volume = Volume(m_random() % (hasBurst ? 2 : 5));
         std::erase_if(m_files, [](const auto& file) { return file.first.starts_with("out/"); });
         for (auto& [name, file] : m_files) {
             Wait();
             Recreate(file, file.facts.written);
         }
-        m_hasRestarted = true; // which knows nothing of the new place
+        Restart();
+        if (KeepsNumbers()) // otherwise the new place can't be told from the old one
+            m_before.reset();
     }
+    void MountInOtherTimeZone(int hours) override
+    {
+        if (m_volume != Volume::Card)
+            return;
+        for (auto& [name, file] : m_files)
+            for (int64_t* const time :
+                 {&file.facts.written, &file.facts.born, &file.facts.arrived, &file.facts.changed})
+                *time += hours * 3600 * second;
+        m_burst += hours * 3600 * second;
+        Restart();
+    }
+    void SetClock(int hours) override { m_now += hours * 3600 * second; }
     bool KeepsBirths() const override { return m_volume == Volume::Disk || m_volume == Volume::Card; }
     bool KeepsNumbers() const override { return m_volume == Volume::Disk || m_volume == Volume::Share; }
 
     void Look() override
     {
         Wait();
-        BcFolderFiles folder;
-        folder.ignoresCase = m_volume == Volume::Card;
-        for (const BcKnownPicture& picture : m_known)
-            folder.lastArrival = std::max(folder.lastArrival, picture.seen);
+        const int64_t known = m_before ? m_before->timeShift : 0;
+        std::vector<std::pair<XpString, XpFileFacts>> files;
         for (const auto& [name, file] : m_files)
             if (!name.starts_with("out/"))
-                folder.Add(name.c_str(), file.facts, m_before && !m_hasRestarted ? &*m_before : nullptr);
+                files.emplace_back(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
+        const int64_t found = m_before ? m_before->FindTimeShift(files) : 0;
+        BcFolderFiles folder;
+        folder.ignoresCase = m_volume == Volume::Card;
+        folder.timeShift = known + found;
+        for (const BcKnownPicture& picture : m_known)
+            folder.lastArrival = std::max(folder.lastArrival, picture.seen);
+        for (const auto& [name, file] : files)
+            folder.Add(name, BcFolderFiles::TakeOff(found, file), m_before ? &*m_before : nullptr);
+        if (m_before)
+            folder.KeepGone(*m_before);
         m_before = folder;
-        m_hasRestarted = false;
         m_read.clear();
         ReadPictures();
     }
-    void Restart() override { m_hasRestarted = true; }
+    // Knows only what the label file says.
+    void Restart() override
+    {
+        int64_t seen = m_before->lastArrival;
+        for (const BcKnownPicture& picture : m_known)
+            seen = std::min(seen, picture.seen);
+        const XpString description = m_before->Describe(seen);
+        m_before.emplace();
+        m_before->Remember(description);
+    }
     void Mark(const std::string& name, int stars) override
     {
         const auto known = m_stars.find(name);
@@ -100,9 +130,8 @@ public:
             m_marks[known->second] = stars;
             return;
         }
-        const File& file = m_files[name];
         m_stars[name] = m_known.size();
-        m_known.push_back({name.c_str(), file.facts, {}, m_before->lastArrival, 0});
+        m_known.push_back({name.c_str(), m_before->files[name.c_str()], {}, m_before->lastArrival, 0});
         m_marks.push_back(stars);
         ReadPictures();
     }
@@ -124,9 +153,14 @@ private:
     {
         while (FollowPictures()) {
         }
-        for (BcKnownPicture& picture : m_known)
-            if (!picture.missing && !picture.content.IsRead())
+        for (BcKnownPicture& picture : m_known) {
+            if (picture.missing)
+                continue;
+            const int64_t changed = m_before->files.at(picture.name).changed;
+            if (!picture.content.IsRead() || picture.file.changed != changed)
                 picture.content = GetContent(m_files.at(picture.name.c_str()).shot);
+            picture.file.changed = changed;
+        }
     }
     // False when no picture must be read for it any more.
     bool FollowPictures()
@@ -148,7 +182,9 @@ private:
             if (found[i].state != BcWhereabouts::Found)
                 continue;
             picture.name = found[i].name;
+            const int64_t changed = picture.file.changed;
             picture.file = m_before->files[picture.name];
+            picture.file.changed = changed;
             picture.missing = 0;
             if (const auto content = m_read.find(picture.name); content != m_read.end())
                 picture.content = content->second;
@@ -189,8 +225,10 @@ private:
     }
     void Touch(File& file) const
     {
+        const bool tellsChanges = m_volume != Volume::Nas && m_volume != Volume::Card;
+        file.facts.changed = tellsChanges ? m_now : file.facts.written;
         if (!file.facts.born)
-            file.facts.arrived = m_volume == Volume::Nas ? file.facts.written : m_now;
+            file.facts.arrived = file.facts.changed;
     }
     static BcPictureContent GetContent(const Shot& shot)
     {
@@ -207,13 +245,13 @@ private:
     Volume m_volume;
     std::mt19937 m_random;
     int64_t m_now = start;
+    int64_t m_burst = start; // when a whole one was written
     std::map<std::string, File> m_files;
     std::vector<BcKnownPicture> m_known;
     std::vector<int> m_marks;
     std::map<std::string, size_t> m_stars;
     std::optional<BcFolderFiles> m_before;       // at the last look
     std::map<XpString, BcPictureContent> m_read; // since then
-    bool m_hasRestarted = false;
 };
 
 } // namespace
@@ -257,35 +295,51 @@ TEST(FollowPictures, TellWhatWasMadeOfAPictureFromAnotherOne)
         const char* name;
         BcPictureContent then, now; // in a new file with the same name
         bool isSame;
+        bool isSameWhateverTheClock; // that was ahead when the picture was seen
     };
     const Case cases[] = {
-        {"painted", {.pixels = "a", .taken = "today"}, {.pixels = "b", .taken = "today"}, true},
+        {"painted", {.pixels = "a", .taken = "today"}, {.pixels = "b", .taken = "today"}, true, true},
         {"painted, all tags dropped",
          {.pixels = "a", .taken = "today", .frame = "17"},
          {.pixels = "b"},
+         true,
+         false},
+        {"a scan, turned", {.pixels = "a"}, {.pixels = "b"}, true, false},
+        {"a scan that got a date", {.pixels = "a"}, {.pixels = "a", .taken = "today"}, true, true},
+        {"the camera's clock corrected",
+         {.pixels = "a", .taken = "today"},
+         {.pixels = "a", .taken = "yesterday", .frame = "17"},
+         true,
          true},
-        {"a scan, turned", {.pixels = "a"}, {.pixels = "b"}, true},
-        {"a photograph instead of a scan", {.pixels = "a"}, {.pixels = "b", .taken = "today"}, false},
+        {"a photograph instead of a scan", {.pixels = "a"}, {.pixels = "b", .taken = "today"}, false, false},
         {"the next of its burst",
          {.pixels = "a", .taken = "today", .frame = "17"},
          {.pixels = "b", .taken = "today", .frame = "42"},
+         false,
          false},
         {"a raw file of the first generation, converted",
          {.pixels = "a", .taken = "today", .frame = "17"},
          {.pixels = "b", .taken = "today", .frame = "17", .isFinal = true},
+         true,
          true},
         {"another raw file",
          {.pixels = "a", .taken = "today", .isFinal = true},
          {.pixels = "b", .taken = "today", .isFinal = true},
+         false,
          false},
     };
     for (const Case& c : cases) {
         BcFolderFiles folder;
         folder.Add("1", {.size = 2, .written = start, .number = 2, .born = start, .arrived = start}, nullptr);
         const XpFileFacts file{.size = 1, .written = start - 9, .number = 1, .born = start - 9};
-        const auto found = BcFollowPictures({{"1", file, c.then, start - 1, 0}}, folder,
-                                            [&](const XpString&) { return &c.now; });
-        EXPECT_EQ(found.front().state, c.isSame ? BcWhereabouts::Found : BcWhereabouts::Gone) << c.name;
+        for (const bool isAhead : {false, true}) {
+            const int64_t seen = isAhead ? start + 7200 * second : start - 1;
+            const auto found = BcFollowPictures({{"1", file, c.then, seen}}, folder,
+                                                [&](const XpString&) { return &c.now; });
+            const bool isSame = isAhead ? c.isSameWhateverTheClock : c.isSame;
+            EXPECT_EQ(found.front().state, isSame ? BcWhereabouts::Found : BcWhereabouts::Gone)
+                << c.name << (isAhead ? ", clock ahead" : "");
+        }
     }
 }
 

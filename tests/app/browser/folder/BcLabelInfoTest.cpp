@@ -17,6 +17,7 @@
 #include <fstream>
 #include <functional>
 #include <iterator>
+#include <regex>
 #include <sstream>
 #include <sys/stat.h>
 #include <thread>
@@ -107,6 +108,15 @@ public:
             Wait({name});
         }
     }
+    // With births that stay, as on a share.
+    void MountInOtherTimeZone(int hours) override
+    {
+        m_labels.Close();
+        for (const fs::directory_entry& entry : fs::directory_iterator(m_folder->GetPath().c_str()))
+            if (entry.is_regular_file())
+                fs::last_write_time(entry, entry.last_write_time() + std::chrono::hours(hours));
+    }
+    void SetClock(int) override {} // that of the computer is needed by others
     bool KeepsBirths() const override { return m_probe.born; }
     bool KeepsNumbers() const override { return XpKeepsFileNumbers(m_folder->GetPath()); }
 
@@ -327,6 +337,18 @@ TEST_F(LabelInfo, FollowTheirPictures)
                  copy(name, "x"), setDate("x", 1'700'000'000), move("x", name);
          },
          {{"1.JPG", 10}, {"2.JPG", 20}}},
+        {"the camera's clock and name are corrected in all files",
+         [&] {
+             for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
+                 write(name, MakeJpeg(10 * name[0], "2", "18"));
+         },
+         {{"1.JPG", 10}, {"2.JPG", 20}, {"3.JPG", -1}}},
+        {"the same, in new files with the old dates",
+         [&] {
+             for (const char* name : {"1.JPG", "2.JPG", "3.JPG"})
+                 write("x", MakeJpeg(10 * name[0], "2", "18")), takeDate(name, "x"), move("x", name);
+         },
+         {{"1.JPG", 10}, {"2.JPG", 20}, {"3.JPG", -1}}},
         {"comes back as a copy, with another name",
          [&] { copy("1.JPG", "a/x"), remove("1.JPG"), look(), copy("a/x", "4.JPG"), remove("a/x"); },
          {{"4.JPG", 10}}},
@@ -354,6 +376,35 @@ TEST_F(LabelInfo, FollowTheirPictures)
         GiveLabel(m_folder / "1.JPG", 3, 1);
         for (const auto& [name, label] : c.expected)
             EXPECT_EQ(ReadLabel(m_folder / name), std::string(name) == "1.JPG" ? 31 : label) << name;
+    }
+}
+
+TEST_F(LabelInfo, StayWithOddNames)
+{
+    const char* const names[] = {"M\xfcller.JPG", "M\xf6ller.JPG", "M\x01ller.JPG", "M\xef\xbf\xbdller.JPG"};
+    for (int i = 0; i < 4; ++i)
+        GiveLabel(m_folder.Write(names[i], names[i]), i + 1, i);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    for (int i = 0; i < 4; ++i)
+        EXPECT_EQ(ReadLabel(m_folder / names[i]), 11 * i + 10) << i;
+}
+
+// Or that of the camera, whose files were there then. Earlier versions remembered no more than that.
+TEST_F(LabelInfo, StayThoughTheClockWasAhead)
+{
+    for (const bool isOfEarlierVersion : {false, true}) {
+        m_folder.Write("1.JPG", MakeJpeg(10, "1"));
+        GiveLabel(m_folder / "1.JPG", 5, 4);
+        EXPECT_EQ(m_labels.Save(), XpOK);
+        m_labels.Close();
+        std::string content = ReadWholeFile(m_file);
+        content = std::regex_replace(content, std::regex("(Seen</key>\\s*<integer>)1"), "$012");
+        if (isOfEarlierVersion)
+            content = std::regex_replace(content, std::regex("Files"), "None");
+        m_folder.Write("QMXLabelInfo.xml", content);
+        m_folder.Write("new", MakeJpeg(200, "1"));
+        Rename("new", "1.JPG");
+        EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54) << isOfEarlierVersion;
     }
 }
 
@@ -535,13 +586,15 @@ TEST_F(LabelInfo, UsesNoLinkAndNoPipe)
     EXPECT_NE(m_labels.Save(), XpOK);
 }
 
-// Two cards with the same names come to the same place. The first one is full.
+// Two cards with the same names, sizes and dates come to the same place. The first one is full.
 TEST_F(LabelInfo, WaitForTheirOwnCard)
 {
     const auto insert = [&](const char* card) { Rename(card, "card"); };
-    for (const char* card : {"first", "second"})
+    const auto date = fs::file_time_type::clock::now();
+    for (const std::string card : {"first", "second"})
         for (const char* name : {"/1.JPG", "/2.JPG"})
-            m_folder.Write((std::string(card) + name).c_str(), std::string(card) + name);
+            fs::last_write_time(m_folder.Write((card + name).c_str(), card.substr(0, 5) + name).c_str(),
+                                date);
     insert("first");
     fs::create_symlink("elsewhere",
                        (m_folder / "card/QMXLabelInfo.xml").c_str()); // so that it can't be written

@@ -58,14 +58,17 @@ bool Photographer::MayTouch(const std::string& name) const
     const Picture& picture = m_pictures.at(name);
     const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
     const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels ||
+                                                 picture.shot.moment != picture.before.moment ||
                                                  HasEditedCopy(name, picture.shot));
     if (!KnowsFiles() && (picture.isNewFile || HasTwin(name)))
         return false;
     // Without births, one with another name and date is taken for a new file.
     if (!m_world.KeepsBirths() && picture.isTouched)
         return false;
-    // Its burst may share the birth, but not the time of writing.
-    const bool isLikeItsBurst = picture.isChangedInPlace && !m_world.KeepsNumbers();
+    // Its burst may share the birth, but not the time of writing. One black frame with the name of another
+    // could as well be that one with its date corrected.
+    const bool isBlack = !picture.shot.pixels && HasTouchedTwin(name, {0, 0, 0, 0, picture.shot.extension});
+    const bool isLikeItsBurst = (picture.isChangedInPlace || isBlack) && !m_world.KeepsNumbers();
     return !picture.isLeftBehind && !isPainted && !isUnknown && !isLikeItsBurst &&
            !HasTouchedTwin(name, picture.shot);
 }
@@ -116,9 +119,14 @@ std::string Photographer::Choose(bool isOutside)
 
 std::string Photographer::ChooseFreeName(const std::string& extension)
 {
-    for (;;)
-        if (const std::string name = "P" + std::to_string(Roll(30)) + extension; IsFree(name))
+    const std::string oddNames[] = {"M\xfcller", "M\xf6ller", "M\x01ller"}; // from an old disc
+    for (;;) {
+        const size_t number = size_t(Roll(30));
+        const bool isOdd = number < std::size(oddNames) && m_world.KeepsNumbers(); // not on a memory card
+        const std::string name = (isOdd ? oddNames[number] : "P" + std::to_string(number)) + extension;
+        if (IsFree(name))
             return name;
+    }
 }
 
 // A new file that doesn't say when it was taken looks as if it were the edited picture that had its name.
@@ -174,7 +182,8 @@ void Photographer::NumberAnew(const std::string& extension)
 
 void Photographer::PutIntoTrash(const std::string& name)
 {
-    if (!m_pictures[name].isNewFile) // or nobody has ever seen it
+    const Picture& picture = m_pictures[name];
+    if (!picture.isNewFile && picture.shot.moment == picture.before.moment) // or nobody has ever seen it
         Move(name, "out/" + std::to_string(m_lastShot++) + GetExtension(name));
 }
 
@@ -218,12 +227,14 @@ void Photographer::WriteTags(const std::string& name)
     Picture& picture = m_pictures[name];
     if (picture.isTouched && !m_world.KeepsNumbers())
         return; // the next one of its burst, with its name, looks the same
+    if (!KnowsFiles() && HasTwinOutside(name, picture.shot))
+        return;
     ++picture.shot.tags;
     // Nobody knows which black frame it is that says nothing.
     if (picture.shot.extension != ".KT2" && picture.shot.pixels && !picture.isTouched && Roll(3) == 0)
         picture.shot.moment = picture.shot.frame = 0;
-    const bool isKnown =
-        (picture.shot.HasOwnMoment() && picture.shot.pixels) || !picture.isTouched; // also in a new file
+    const bool isOfItsMoment = picture.shot.HasOwnMoment() && picture.shot.moment == picture.before.moment;
+    const bool isKnown = (isOfItsMoment && picture.shot.pixels) || !picture.isTouched; // also in a new file
     const bool isNewFile = Roll(2) && isKnown && !HasTwinOutside(name, picture.shot);
     Rewrite("tags", name, isNewFile);
     picture.isNewFile |= !m_world.KeepsNumbers();
@@ -237,6 +248,25 @@ void Photographer::ChangePixels(const std::string& name)
         return;
     picture.shot.pixels = ++m_lastShot;
     Rewrite("pixels", name, Roll(2));
+}
+
+// The clock of the camera was wrong. Now each picture says that it was taken when the next one was.
+void Photographer::CorrectDates()
+{
+    const auto correct = [](Shot shot) {
+        shot.moment += shot.moment ? 1 : 0;
+        return shot;
+    };
+    for (const auto& [name, picture] : m_pictures)
+        if (!IsOutside(name) &&
+            (picture.isTouched || !MayTouch(name) || HasTwinOutside(name, correct(picture.shot))))
+            return;
+    for (auto& [name, picture] : m_pictures) {
+        if (IsOutside(name) || !picture.shot.moment)
+            continue;
+        picture.shot = correct(picture.shot);
+        Rewrite("date", name, Roll(2) && !HasTwin(name)); // or each gets the other's number
+    }
 }
 
 void Photographer::Rewrite(const char* part, const std::string& name, bool isNewFile)
@@ -280,7 +310,7 @@ void Photographer::DoSomething()
     if (name.empty())
         return;
     const std::string extension = GetExtension(name);
-    switch (Roll(13)) {
+    switch (Roll(14)) {
     case 0:
     case 1:
         return Move(name, ChooseNameForMoved(extension));
@@ -302,6 +332,8 @@ void Photographer::DoSomething()
         return ChangePixels(name);
     case 11:
         return Take(extension);
+    case 12:
+        return CorrectDates();
     default:
         return SaveRaw(name);
     }
@@ -318,6 +350,22 @@ void Photographer::CopyFolder()
         picture.isLeftBehind |= IsOutside(name);
     m_world.CopyFolder();
     m_world.Look();
+}
+
+void Photographer::ChangeTimes()
+{
+    const int hours = Roll(2) ? 2 : -1;
+    // Only files that were there tell of another time zone.
+    const auto newFiles = std::ranges::count_if(m_pictures, [](const auto& picture) {
+        return picture.second.isNewFile && !IsOutside(picture.first);
+    });
+    const bool isMountedAnew = Roll(2) && size_t(newFiles) * 3 < m_pictures.size();
+    Note((isMountedAnew ? "mounted with times shifted by " : "clock set by ") + std::to_string(hours) +
+         " hours");
+    if (isMountedAnew)
+        m_world.MountInOtherTimeZone(hours);
+    else
+        m_world.SetClock(hours);
 }
 
 std::string Photographer::Check()
@@ -361,8 +409,11 @@ std::string Photographer::Work(int looks)
             if (!m_world.KeepsBirths() || Roll(2))
                 m_world.Look();
         }
+        const bool areTimesChanged = Roll(6) == 0;
         for (int i = Roll(5); i > 0; --i)
             DoSomething();
+        if (areTimesChanged)
+            ChangeTimes();
     }
     return Check();
 }

@@ -18,11 +18,12 @@ struct Shot
     // Others share it with their burst.
     bool HasOwnMoment() const { return moment >= 100 || (moment && frame); }
     bool IsRaw() const { return extension == ".KT2" || extension == ".PNX"; }
+    // Dates may be corrected, but only they tell black frames apart.
     bool IsTwinOf(const Shot& other) const
     {
         return pixels == other.pixels && extension == other.extension &&
-               (moment == other.moment || !moment || !other.moment) &&
-               (frame == other.frame || !frame || !other.frame);
+               (pixels || ((moment == other.moment || !moment || !other.moment) &&
+                           (frame == other.frame || !frame || !other.frame)));
     }
 };
 
@@ -39,6 +40,9 @@ public:
     virtual void Remove(const std::string& name) = 0;
     // With all dates, to another volume, where the program looks at it. What lies outside stays behind.
     virtual void CopyFolder() = 0;
+    // Computers take the times on a memory card for those of their own time zone.
+    virtual void MountInOtherTimeZone(int hours) = 0;
+    virtual void SetClock(int hours) = 0; // ahead by them
     // Whether a file tells when it came. Otherwise the program knows it only while it runs.
     virtual bool KeepsBirths() const = 0;
     // Whether a file is known under whatever name.
@@ -75,6 +79,7 @@ private:
 
     void FillFolder();
     void CopyFolder();
+    void ChangeTimes();
     void DoSomething();
     void Move(const std::string& from, const std::string& to);
     void Swap(const std::string& name);
@@ -84,6 +89,7 @@ private:
     void Copy(const std::string& name);
     void WriteTags(const std::string& name);
     void ChangePixels(const std::string& name);
+    void CorrectDates();
     void Rewrite(const char* part, const std::string& name, bool isNewFile);
     void Take(const std::string& extension);
     void SaveRaw(const std::string& name);

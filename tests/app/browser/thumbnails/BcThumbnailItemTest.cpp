@@ -119,6 +119,8 @@ TEST_F(ThumbnailItem, TellsOnceThatFilesKeepTheirStars)
     const auto second = MakeItem("b.PNX", MakeRaw());
     const auto third = MakeItem("c.JPG", MakeJpeg(60, 40)); // has no place for them
     fs::permissions(m_folder.GetPath().c_str(), fs::perms::all);
+    for (const auto& item : {first, second})
+        fs::permissions(item->GetPath().c_str(), fs::perms(0444));
     ChildProcess user([&] {
         ChildProcess::GiveUpRoot();
         EventLog log;

@@ -1,0 +1,137 @@
+#include "BcFolderFiles.h"
+
+#include "BcHash.h"
+
+#include <algorithm>
+#include <cctype>
+#include <cstdlib>
+#include <sstream>
+#include <string>
+
+namespace {
+
+constexpr int64_t second = 1'000'000'000;
+
+// Short enough to remember one for each file of a large folder.
+uint64_t GetKey(std::initializer_list<int64_t> facts, const XpString& name = {})
+{
+    BcHash hash;
+    for (const int64_t fact : facts)
+        hash.Add({reinterpret_cast<const char*>(&fact), sizeof fact});
+    hash.Add(name.GetView());
+    return hash.Get() >> 16;
+}
+
+// The numbers of deleted files are given to new ones. Where a volume has neither numbers nor births, a file
+// with another name is a new one.
+std::vector<uint64_t> GetIdentities(const XpString& name, const XpFileFacts& file)
+{
+    const auto number = int64_t(file.number);
+    if (file.born)
+        return {GetKey({number, file.born})};
+    if (file.number)
+        return {GetKey({number, file.written, file.size}), GetKey({number}, name)};
+    return {GetKey({file.written, file.size}, name)};
+}
+
+uint64_t GetLook(const XpFileFacts& file)
+{
+    return GetKey({file.written, file.size});
+}
+
+} // namespace
+
+void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before)
+{
+    const std::vector<uint64_t> identities = GetIdentities(name, file);
+    lastArrival = std::max(lastArrival, file.arrived);
+    unchanged.erase(name);
+    if (before) {
+        isCompared |= before != this;
+        lastArrival = std::max(lastArrival, before->lastArrival);
+        file.arrived = lastArrival + 1;
+        for (const uint64_t identity : identities)
+            if (const auto known = before->m_arrivals.find(identity); known != before->m_arrivals.end())
+                file.arrived = std::min(file.arrived, known->second);
+        const bool isNew = file.arrived > lastArrival;
+        lastArrival = std::max(lastArrival, file.arrived);
+        if (!file.number && !(file.born && isNew) && before->m_arrivals.contains(GetLook(file)))
+            unchanged.insert(name);
+    }
+    for (const uint64_t identity : identities)
+        m_arrivals[identity] = file.arrived;
+    if (!file.number)
+        m_arrivals.try_emplace(GetLook(file), file.arrived);
+    files[name] = file;
+}
+
+void BcFolderFiles::KeepGone(const BcFolderFiles& before)
+{
+    constexpr size_t enough = 10'000; // pictures go through some folders for years
+    if (!files.empty() && files.begin()->second.born &&
+        before.m_arrivals.size() < 2 * m_arrivals.size() + enough)
+        m_arrivals.insert(before.m_arrivals.begin(), before.m_arrivals.end());
+}
+
+XpFileFacts BcFolderFiles::TakeOff(int64_t timeShift, XpFileFacts file)
+{
+    for (int64_t* const time : {&file.written, &file.born, &file.arrived, &file.changed})
+        *time -= *time ? timeShift : 0;
+    return file;
+}
+
+int64_t BcFolderFiles::FindTimeShift(const std::vector<std::pair<XpString, XpFileFacts>>& now) const
+{
+    constexpr int64_t step = 15 * 60 * second; // between time zones
+    constexpr int64_t largest = 26 * 3600 * second;
+    constexpr size_t enoughToTell = 100;
+    if (m_arrivals.empty() || now.empty() || now.front().second.number || !now.front().second.born)
+        return 0;
+    const size_t count = std::min(now.size(), enoughToTell);
+    const auto isKnown = [&](int64_t shift) {
+        size_t known = 0;
+        for (size_t i = 0; i < count; ++i) {
+            const auto& [name, file] = now[i];
+            known += m_arrivals.contains(GetIdentities(name, TakeOff(shift, file)).front());
+        }
+        return known * 2 >= count;
+    };
+    if (isKnown(0))
+        return 0;
+    for (int64_t shift = step; shift <= largest; shift += step)
+        for (const int64_t either : {shift, -shift})
+            if (isKnown(either))
+                return either;
+    return 0;
+}
+
+XpString BcFolderFiles::Describe(int64_t seen) const
+{
+    std::map<int64_t, std::vector<uint64_t>> byArrival;
+    for (const auto& [key, arrival] : m_arrivals)
+        byArrival[std::max(arrival, seen)].push_back(key);
+    std::ostringstream text;
+    text << std::hex << '+' << timeShift << ' ';
+    for (const auto& [arrival, keys] : byArrival) {
+        text << '@' << arrival << ' ';
+        for (const uint64_t key : keys)
+            text << key << ' ';
+    }
+    return XpString(text.str().c_str());
+}
+
+void BcFolderFiles::Remember(const XpString& description)
+{
+    std::istringstream text(description.c_str());
+    int64_t arrival = 0;
+    for (std::string word; text >> word;) {
+        const uint64_t value = std::strtoull(word.c_str() + !std::isxdigit(word.front()), nullptr, 16);
+        if (word.front() == '+')
+            timeShift = int64_t(value);
+        else if (word.front() == '@')
+            arrival = int64_t(value);
+        else
+            m_arrivals[value] = arrival;
+        lastArrival = std::max(lastArrival, arrival);
+    }
+}

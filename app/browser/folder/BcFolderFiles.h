@@ -1,0 +1,41 @@
+#pragma once
+
+#include "XpFileQueries.h"
+
+#include <map>
+#include <set>
+#include <vector>
+
+// The pictures' files of a folder, as one look has found them.
+//
+// The clocks of cameras, computers and disks disagree, and are set anew. So each look is compared with the
+// one before, also with the last one of an earlier run of the program: what wasn't there then has come since,
+// whatever its times say.
+struct BcFolderFiles
+{
+    std::map<XpString, XpFileFacts> files; // by name
+    bool ignoresCase = false;              // IMG_1.JPG and img_1.jpg are one name
+    bool isComplete = true;                // otherwise only what lies untouched under its name is found
+    bool isCompared = false;               // otherwise only their times tell which files were there before
+    std::set<XpString> unchanged; // those that look like one of the look before, if only by size and date
+    int64_t lastArrival = 0;
+    int64_t timeShift = 0; // that was taken off all times of the volume
+
+    void Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before);
+
+    // Files that have gone since may come back. Where a volume tells no births, they can't be told from
+    // others.
+    void KeepGone(const BcFolderFiles& before);
+
+    // By how much files are later now: a memory card has the times of the time zone in which it is mounted.
+    int64_t FindTimeShift(const std::vector<std::pair<XpString, XpFileFacts>>& now) const;
+    static XpFileFacts TakeOff(int64_t timeShift, XpFileFacts file);
+
+    // What the next run needs to know of this look, as text. All files that had arrived when each picture was
+    // last seen are alike.
+    XpString Describe(int64_t seen) const;
+    void Remember(const XpString& description);
+
+private:
+    std::map<uint64_t, int64_t> m_arrivals; // by all that a file may be known by
+};
