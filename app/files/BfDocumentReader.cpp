@@ -79,9 +79,10 @@ bool BfDocumentReader::IsReplaced(const BfDocSummary& file)
 {
     const quor_velmic::FileHandle source(fopen(file.m_filePath, "rbe"));
     std::unique_ptr<quor_velmic::IVmImage> image;
-    if (source && LoadImage(source.get(), file.m_fileKind, {}, &image) == quor_velmic::VmErrorNone)
-        return image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint;
-    return !file.m_origin.IsThere();
+    if (source)
+        (void)LoadImage(source.get(), file.m_fileKind, {}, &image);
+    return image ? image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint
+                 : !file.m_origin.IsThere();
 }
 
 int BfDocumentReader::OnProgress(int percent)
