@@ -79,9 +79,10 @@ bool BfDocumentReader::IsReplaced(const BfDocSummary& file)
 {
     const quor_velmic::FileHandle source(fopen(file.m_filePath, "rbe"));
     std::unique_ptr<quor_velmic::IVmImage> image;
-    if (source && LoadImage(source.get(), file.m_fileKind, {}, &image) == quor_velmic::VmErrorNone)
-        return image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint;
-    return !file.m_origin.IsThere();
+    if (source)
+        (void)LoadImage(source.get(), file.m_fileKind, {}, &image);
+    return image ? image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint
+                 : !file.m_origin.IsThere();
 }
 
 int BfDocumentReader::OnProgress(int percent)
@@ -144,7 +145,7 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     if (file.isIncomplete && !m_document->GetSummary()->m_bClosedBefore)
         (void)BfAskUser(BfMakePrompt<BfNotificationWarning>(
             m_document, BF_COMMAND_OPEN,
-            BfFormatString("Warnings/DocumentRead/CutOff", XpGetHFSFileName(m_document->GetFilePath())),
+            BfFormatString("Warnings/DocumentRead/Incomplete", XpGetHFSFileName(m_document->GetFilePath())),
             BF_PROMPT_OK));
     else if (code == quor_velmic::VmErrorUnreadable)
         return XpErrFileRead;

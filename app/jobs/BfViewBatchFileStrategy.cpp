@@ -42,6 +42,8 @@ bcProblem BfViewBatchFileStrategy::GetProblem(XpResult result)
     case XpErrFileNotFound:
     case XpErrImageReplaced:
         return BC_PROBLEM_MISSING;
+    case XpErrFileRead:
+        return BC_PROBLEM_NOT_READABLE;
     default:
         return BC_PROBLEM_NOT_SAVED;
     }

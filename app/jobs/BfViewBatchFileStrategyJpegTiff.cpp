@@ -17,7 +17,10 @@ bcProblem BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& 
     const int bits = output.GetBitCount() == 16 ? 16 : 8;
     const bfPixmapType type = isJpeg ? BF_PIXMAP_YCBCR8 : bits == 16 ? BF_PIXMAP_RGB16 : BF_PIXMAP_RGB8;
     BfPictureFile picture;
-    picture.sourceTags = XpImageIoKTF_RAW().GetTiffTagManager(m_source);
+    XpImageIoKTF_RAW codec;
+    picture.sourceTags = codec.GetTiffTagManager(m_source);
+    if (codec.GetLastError() == XpErrFileRead)
+        return BC_PROBLEM_NOT_READABLE;
     const auto crop = image.GetCropRect();
     const XpRect frame = ComputeAspectRect(ComputeAspectClass(picture.sourceTags),
                                            {crop.left, crop.top, crop.right + 1, crop.bottom + 1});
