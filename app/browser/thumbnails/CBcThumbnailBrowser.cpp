@@ -122,6 +122,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
         item->m_bListed = false;
     m_lostFiles.clear();
     m_folder = folder;
+    m_folderMark = "";
     m_folderState = state;
     m_loadedItems.clear();
     m_successors.clear();

@@ -200,7 +200,7 @@ private:
     // ones.
     mutable XpCriticalSection m_listLock;
     XpString m_folder;
-    XpString m_folderMark; // of the disk from which it was listed
+    XpString m_folderMark; // from XpGetFolderMark; empty until it is listed
     bcFolderState m_folderState = BC_FOLDER_NONE;
     std::map<XpString, XpSharedPtr<BcThumbnailItem>, InFolderOrder> m_allItems; // by path
     std::set<XpString> m_lostFiles;                                             // their items are still to go
