@@ -12,6 +12,7 @@
 #include "LaunchFiles.h"
 #include "MainThread.h"
 #include "ProgressDialogController.h"
+#include "XpFileQueries.h"
 #include "XpPathText.h"
 
 namespace {
@@ -33,6 +34,20 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
 void ConfirmLabels(const XpString& path)
 {
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
+}
+
+// A new file has the stars and labels of its original from the start, whatever interrupts the save.
+void SendLabelsAhead(const XpString& original, const XpString& path)
+{
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
+                  [&] { BcLabelInfo::GetInstance().HandOnAhead(original, path); });
+}
+
+void TakeLabelsBack(const XpString& path)
+{
+    if (!XpIsFile(path))
+        BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
+                      [&] { BcLabelInfo::GetInstance().LetGo(path); });
 }
 
 // The browser shows what was written. What takes the place of another file has its stars and labels, and is
@@ -122,6 +137,17 @@ void BmDocument::SaveUnderNewName(bool isExport)
 
 XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into)
 {
+    if (into != Into::NewFile)
+        return WriteFile(document, target, into);
+    SendLabelsAhead(document->GetSourcePath(), target.path);
+    const XpResult result = WriteFile(document, target, into);
+    if (result != XpOK)
+        TakeLabelsBack(target.path);
+    return result;
+}
+
+XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into)
+{
     const bool isOwnFile = into == Into::OwnFile;
     if (isOwnFile && !BfDocumentManager::MayReplace(*document->GetSummary()))
         return XpErrCancelled;
@@ -186,14 +212,18 @@ void BmDocument::FinishOwnFile(const XpSharedPtr<BfDocument>& document)
 
 void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
 {
+    const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
+    const bool isNewFile = !(writer->GetPath() == document->GetSourcePath());
+    if (isNewFile)
+        SendLabelsAhead(document->GetSourcePath(), writer->GetPath());
     ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);
     progress.exec();
-    const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
-    if (writer->Wait() != XpOK)
-        return;
-    if (writer->GetPath() == document->GetSourcePath())
-        ConfirmLabels(writer->GetPath());
-    else
+    const bool isWritten = writer->Wait() == XpOK;
+    if (isWritten && isNewFile)
         ShowNewFile(writer->GetPath(), document->GetSourcePath());
+    else if (isWritten)
+        ConfirmLabels(writer->GetPath());
+    else if (isNewFile)
+        TakeLabelsBack(writer->GetPath());
 }

@@ -1,5 +1,6 @@
 #include "BcLabelInfo.h"
 
+#include "XpFileQueries.h"
 #include "XpPathText.h"
 
 #include <algorithm>
@@ -87,22 +88,45 @@ void BcLabelInfo::SetColors(const XpString& path, xpint8u color, xpint8u changed
     Wake(folder);
 }
 
-void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
+std::optional<BcLabel> BcLabelInfo::FindMarksFor(const XpString& path, const XpString& original)
 {
     // The browser may not have been in these folders.
-    for (const XpString& path : {from, to})
-        Follow(XpGetDirectory(path), {XpGetFileName(path)});
+    for (const XpString& either : {original, path})
+        Follow(XpGetDirectory(either), {XpGetFileName(either)});
     xpint8u rate = 0;
     xpint8u color = 0;
-    (void)GetRateAndColor(to, &rate, &color);
+    (void)GetRateAndColor(path, &rate, &color);
     if (rate || color)
-        return;
-    const bool isLabelled = GetRateAndColor(from, &rate, &color) == XpOK;
-    rate = ReadStars(from).value_or(rate);
+        return {};
+    const bool isLabelled = GetRateAndColor(original, &rate, &color) == XpOK;
+    rate = ReadStars(original).value_or(rate);
     if (!isLabelled && !rate)
+        return {};
+    return BcLabel{.picture = {}, .rate = rate, .color = color};
+}
+
+void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
+{
+    const std::optional<BcLabel> label = FindMarksFor(to, from);
+    if (!label)
         return;
-    SetRate(to, rate);
-    SetColors(to, color, 7);
+    SetRate(to, xpint8u(label->rate));
+    SetColors(to, xpint8u(label->color), 7);
+    (void)GetFolder(XpGetDirectory(to)).Save();
+}
+
+void BcLabelInfo::HandOnAhead(const XpString& from, const XpString& to)
+{
+    std::optional<BcLabel> label = XpIsFile(to) ? std::nullopt : FindMarksFor(to, from);
+    if (!label)
+        return;
+    // Its pixels will be others.
+    const BcPictureContent content = BcReadPictureContent(from, false);
+    label->picture.content = {.taken = content.taken, .frame = content.frame};
+    label->picture.isRateDue = true;
+    Folder& folder = GetFolder(XpGetDirectory(to));
+    folder.Lock()->SendAhead(*label, XpGetFileName(to));
+    (void)folder.Save();
 }
 
 void BcLabelInfo::SendAhead(const XpString& from, const XpString& to)

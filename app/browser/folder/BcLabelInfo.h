@@ -63,6 +63,9 @@ public:
     // After a picture was made of another one, as by converting it. It gets the marks of that, unless it has
     // some.
     void HandOn(const XpString& from, const XpString& to);
+    // Before that, under a name that may be free. Then the marks wait there, and no interruption leaves the
+    // file without them: Confirm follows, or LetGo.
+    void HandOnAhead(const XpString& from, const XpString& to);
     // Before a file is copied or moved to a name that is free. Its marks wait there; once that folder is
     // saved, no interruption leaves the file anywhere without them. Confirm follows when the file has
     // arrived.
@@ -96,6 +99,8 @@ private:
     BcLabelInfo() = default;
     ~BcLabelInfo() { End(); }
 
+    // Nothing when that has none, or this has some.
+    std::optional<BcLabel> FindMarksFor(const XpString& path, const XpString& original);
     Folder& GetFolder(const XpString& path);
     std::vector<Folder*> GetFolders();
     void Wake(Folder& folder);
