@@ -4,7 +4,6 @@
 #include "XpPathText.h"
 
 #include <algorithm>
-#include <thread>
 
 namespace {
 
@@ -157,7 +156,7 @@ void BcLabelInfo::LetGo(const XpString& path)
 void BcLabelInfo::Wake(Folder& folder)
 {
     SaveSoon(folder);
-    Request(&folder.findRequests, [this, &folder](const std::stop_token& stop) {
+    Request(&folder.finding, [this, &folder](const std::stop_token& stop) {
         folder.FindOut(stop);
         SaveSoon(folder);
     });
@@ -174,7 +173,7 @@ void BcLabelInfo::SaveSoon(Folder& folder)
         const std::lock_guard lock(m_mutex);
         folder.saveTime = std::min(folder.saveTime.value_or(time), time);
     }
-    Request(&folder.saveRequests, [this, &folder](const std::stop_token& stop) { SaveInTime(folder, stop); });
+    Request(&folder.saving, [this, &folder](const std::stop_token& stop) { SaveInTime(folder, stop); });
 }
 
 void BcLabelInfo::SaveInTime(Folder& folder, const std::stop_token& stop)
@@ -190,24 +189,24 @@ void BcLabelInfo::SaveInTime(Folder& folder, const std::stop_token& stop)
 }
 
 // Has a thread do the work, once more if it is already at it.
-void BcLabelInfo::Request(int* requests, const Work& work)
+void BcLabelInfo::Request(Job* job, const Work& work)
 {
     const std::lock_guard lock(m_mutex);
     m_changed.notify_all();
-    if ((*requests)++ > 0)
+    if (job->requests++ > 0)
         return;
-    ++m_threadCount;
-    std::thread([this, requests, work, stop = m_stop.get_token()] {
+    if (job->thread.joinable())
+        job->thread.join(); // it is only leaving
+    job->thread = std::thread([this, job, work, stop = m_stop.get_token()] {
         std::unique_lock lock(m_mutex);
-        while (const int answered = *requests) {
+        while (const int answered = job->requests) {
             lock.unlock();
             work(stop);
             lock.lock();
-            *requests -= answered;
+            job->requests -= answered;
         }
-        --m_threadCount;
         m_changed.notify_all();
-    }).detach();
+    });
 }
 
 // Saving
@@ -216,7 +215,7 @@ XpResult BcLabelInfo::SaveNow(Folder& folder)
 {
     Wake(folder);
     std::unique_lock lock(m_mutex); // what takes longer is found out the next time
-    m_changed.wait_for(lock, clickDelay, [&] { return folder.findRequests == 0; });
+    m_changed.wait_for(lock, clickDelay, [&] { return folder.finding.requests == 0; });
     folder.saveTime.reset();
     lock.unlock();
     return folder.Save();
@@ -244,7 +243,14 @@ void BcLabelInfo::End()
         SaveSoon(*folder);
     std::unique_lock lock(m_mutex);
     m_changed.notify_all();
-    m_changed.wait(lock, [this] { return m_threadCount == 0; });
+    const auto isDone = [](const auto& folder) {
+        return folder.second.finding.requests + folder.second.saving.requests == 0;
+    };
+    m_changed.wait(lock, [&] { return std::ranges::all_of(m_folders, isDone); });
+    for (auto& [path, folder] : m_folders)
+        for (std::thread* const thread : {&folder.finding.thread, &folder.saving.thread})
+            if (thread->joinable())
+                thread->join();
 }
 
 void BcLabelInfo::Close()

@@ -10,6 +10,7 @@
 #include <optional>
 #include <set>
 #include <stop_token>
+#include <thread>
 
 // The stars and colour labels that the user gives to pictures: "QMXLabelInfo.xml" in their folder, by file
 // name.
@@ -86,13 +87,18 @@ public:
 private:
     // At most two threads are at work for each: one finds out what belongs to the clicks, and one saves them
     // in time, however long the other is held up by a picture.
+    struct Job
+    {
+        int requests = 0; // not answered yet
+        std::thread thread{};
+    };
     struct Folder : BcPictureFolder
     {
         using BcPictureFolder::BcPictureFolder;
 
         std::optional<std::chrono::steady_clock::time_point> saveTime;
-        int findRequests = 0; // not answered yet
-        int saveRequests = 0;
+        Job finding;
+        Job saving;
     };
     using Work = std::function<void(const std::stop_token& stop)>;
 
@@ -107,12 +113,11 @@ private:
     void SaveSoon(Folder& folder);
     void SaveInTime(Folder& folder, const std::stop_token& stop);
     XpResult SaveNow(Folder& folder);
-    void Request(int* requests, const Work& work);
+    void Request(Job* job, const Work& work);
     void End();
 
     std::mutex m_mutex;                   // guards what follows; nobody uses a folder while holding it
     std::map<XpString, Folder> m_folders; // none ever goes
-    int m_threadCount = 0;
     std::stop_source m_stop;
     std::condition_variable m_changed;
 };
