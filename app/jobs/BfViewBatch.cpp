@@ -131,6 +131,8 @@ XpString BfViewBatch::GetTarget(const bfFileResult& file) const
 void BfViewBatch::Save(bfFileResult& file, const std::stop_token& cancel) const
 {
     const XpChosenFile target(GetTarget(file), m_params.targetFolderMark);
+    if (m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
+        BcLabelInfo::GetInstance().HandOnAhead(m_params.fileNameList[file.index].sourcePath, target);
     if (!m_params.fileNameList[file.index].isNameFree && target.IsThere())
         return Write(file, target, cancel);
     // Until it is developed, another program may have taken its name, or another memory card its place.
@@ -157,6 +159,8 @@ void BfViewBatch::Tell(const bfFileResult& file)
     const XpString target = GetTarget(file);
     if (file.isWritten)
         BcLabelInfo::GetInstance().Confirm(target); // it may have taken the place of an earlier one
+    else if (!XpIsFile(target))
+        BcLabelInfo::GetInstance().LetGo(target);
     if (file.isWritten && m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
         BcLabelInfo::GetInstance().HandOn(source, target);
     PostLogLine(DescribeResult(XpGetFileName(source), file.isWritten, file.problem), file.document);

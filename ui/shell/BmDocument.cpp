@@ -36,14 +36,35 @@ void ConfirmLabels(const XpString& path)
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
 }
 
+// Under its path, another memory card may have a picture with stars of its own.
+bool IsOnOtherCard(const XpChosenFile& file)
+{
+    return XpIsFile(file) && !file.IsThere();
+}
+
+// A new file has the stars and labels of its original from the start, whatever interrupts the save.
+void SendLabelsAhead(const XpChosenFile& original, const XpString& path)
+{
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
+        if (!IsOnOtherCard(original))
+            BcLabelInfo::GetInstance().HandOnAhead(original, path);
+    });
+}
+
+void TakeLabelsBack(const XpString& path)
+{
+    if (!XpIsFile(path))
+        BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
+                      [&] { BcLabelInfo::GetInstance().LetGo(path); });
+}
+
 // The browser shows what was written. What takes the place of another file has its stars and labels, and is
 // selected instead of it.
 void ShowNewFile(const XpString& path, const XpChosenFile& original = {})
 {
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
         BcLabelInfo::GetInstance().Confirm(path);
-        const bool isOtherCard = XpIsFile(original) && !original.IsThere(); // with stars of its own
-        if (!original.GetPath().IsEmpty() && !isOtherCard)
+        if (!original.GetPath().IsEmpty() && !IsOnOtherCard(original))
             BcLabelInfo::GetInstance().HandOn(original, path);
         if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
             browser->AddFile(path, original);
@@ -124,6 +145,17 @@ void BmDocument::SaveUnderNewName(bool isExport)
 
 XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into)
 {
+    if (into != Into::NewFile)
+        return WriteFile(document, target, into);
+    SendLabelsAhead(document->GetSourcePath(), target.path);
+    const XpResult result = WriteFile(document, target, into);
+    if (result != XpOK)
+        TakeLabelsBack(target.path);
+    return result;
+}
+
+XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into)
+{
     const bool isOwnFile = into == Into::OwnFile;
     if (isOwnFile && !BfDocumentManager::MayReplace(*document->GetSummary()))
         return XpErrCancelled;
@@ -188,14 +220,18 @@ void BmDocument::FinishOwnFile(const XpSharedPtr<BfDocument>& document)
 
 void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
 {
+    const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
+    const bool isNewFile = !(writer->GetPath() == document->GetSourcePath());
+    if (isNewFile)
+        SendLabelsAhead(document->GetSummary()->m_origin, writer->GetPath());
     ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);
     progress.exec();
-    const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
-    if (writer->Wait() != XpOK)
-        return;
-    if (writer->GetPath() == document->GetSourcePath())
-        ConfirmLabels(writer->GetPath());
-    else
+    const bool isWritten = writer->Wait() == XpOK;
+    if (isWritten && isNewFile)
         ShowNewFile(writer->GetPath(), document->GetSummary()->m_origin);
+    else if (isWritten)
+        ConfirmLabels(writer->GetPath());
+    else if (isNewFile)
+        TakeLabelsBack(writer->GetPath());
 }

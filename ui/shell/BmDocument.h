@@ -59,6 +59,7 @@ private:
 
     void SaveUnderNewName(bool isExport);
     XpResult Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into);
+    XpResult WriteFile(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into);
     void GoOn(const XpSharedPtr<BfDocument>& document, const XpString& path, Into into);
     void FinishOwnFile(const XpSharedPtr<BfDocument>& document);
 

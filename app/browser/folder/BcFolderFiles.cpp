@@ -45,7 +45,7 @@ void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFi
 {
     const std::vector<uint64_t> identities = GetIdentities(name, file);
     lastArrival = std::max(lastArrival, file.arrived);
-    unchanged.erase(name);
+    alike.erase(name);
     if (before) {
         isCompared |= before != this;
         lastArrival = std::max(lastArrival, before->lastArrival);
@@ -55,13 +55,14 @@ void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFi
                 file.arrived = std::min(file.arrived, known->second);
         const bool isNew = file.arrived > lastArrival;
         lastArrival = std::max(lastArrival, file.arrived);
-        if (!file.number && !(file.born && isNew) && before->m_arrivals.contains(GetLook(file)))
-            unchanged.insert(name);
+        const auto looks = before->m_looks.find(GetLook(file));
+        if (looks != before->m_looks.end() && !(file.born && isNew))
+            alike[name] = looks->second;
     }
     for (const uint64_t identity : identities)
         m_arrivals[identity] = file.arrived;
     if (!file.number)
-        m_arrivals.try_emplace(GetLook(file), file.arrived);
+        ++m_looks[GetLook(file)];
     files[name] = file;
 }
 
@@ -88,21 +89,22 @@ int64_t BcFolderFiles::FindTimeShift(const std::vector<std::pair<XpString, XpFil
     if (m_arrivals.empty() || now.empty() || now.front().second.number || !now.front().second.born)
         return 0;
     const size_t count = std::min(now.size(), enoughToTell);
-    const auto isKnown = [&](int64_t shift) {
+    const auto countKnown = [&](int64_t shift) {
         size_t known = 0;
         for (size_t i = 0; i < count; ++i) {
             const auto& [name, file] = now[i];
             known += m_arrivals.contains(GetIdentities(name, TakeOff(shift, file)).front());
         }
-        return known * 2 >= count;
+        return known;
     };
-    if (isKnown(0))
-        return 0;
-    for (int64_t shift = step; shift <= largest; shift += step)
-        for (const int64_t either : {shift, -shift})
-            if (isKnown(either))
-                return either;
-    return 0;
+    size_t most = std::max(countKnown(0), (count + 1) / 2 - 1); // few may be alike by chance
+    int64_t best = 0;
+    for (int64_t shift = -largest; shift <= largest && most < count; shift += step)
+        if (const size_t known = countKnown(shift); known > most) {
+            most = known;
+            best = shift;
+        }
+    return best;
 }
 
 XpString BcFolderFiles::Describe(int64_t seen) const
@@ -112,6 +114,9 @@ XpString BcFolderFiles::Describe(int64_t seen) const
         byArrival[std::max(arrival, seen)].push_back(key);
     std::ostringstream text;
     text << std::hex << '+' << timeShift << ' ';
+    for (const auto& [look, count] : m_looks)
+        for (int i = 0; i < count; ++i)
+            text << '=' << look << ' ';
     for (const auto& [arrival, keys] : byArrival) {
         text << '@' << arrival << ' ';
         for (const uint64_t key : keys)
@@ -128,6 +133,8 @@ void BcFolderFiles::Remember(const XpString& description)
         const uint64_t value = std::strtoull(word.c_str() + !std::isxdigit(word.front()), nullptr, 16);
         if (word.front() == '+')
             timeShift = int64_t(value);
+        else if (word.front() == '=')
+            ++m_looks[value];
         else if (word.front() == '@')
             arrival = int64_t(value);
         else

@@ -3,7 +3,6 @@
 #include "XpFileQueries.h"
 
 #include <map>
-#include <set>
 #include <vector>
 
 // The pictures' files of a folder, as one look has found them.
@@ -17,7 +16,9 @@ struct BcFolderFiles
     bool ignoresCase = false;              // IMG_1.JPG and img_1.jpg are one name
     bool isComplete = true;                // otherwise only what lies untouched under its name is found
     bool isCompared = false;               // otherwise only their times tell which files were there before
-    std::set<XpString> unchanged; // those that look like one of the look before, if only by size and date
+    // Where a volume doesn't number its files: those that look, by size and date, like some of the look
+    // before, and like how many.
+    std::map<XpString, int> alike;
     int64_t lastArrival = 0;
     int64_t timeShift = 0; // that was taken off all times of the volume
 
@@ -38,4 +39,5 @@ struct BcFolderFiles
 
 private:
     std::map<uint64_t, int64_t> m_arrivals; // by all that a file may be known by
+    std::map<uint64_t, int> m_looks;        // how many files have a size and date
 };

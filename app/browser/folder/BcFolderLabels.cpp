@@ -145,7 +145,7 @@ void BcFolderLabels::Expect(Entry entry)
         m_entries.push_back(std::move(entry));
         return;
     }
-    if (!(picture.file == XpFileFacts()))
+    if (!(picture.file == XpFileFacts() && picture.content == BcPictureContent()))
         former->label.picture = picture;
     former->Take(entry.clicks);
     former->isExpected |= entry.isExpected;
@@ -255,7 +255,7 @@ void BcFolderLabels::FindPictures()
     for (size_t i = 0; i < found.size(); ++i) {
         Entry& entry = m_entries[i];
         BcKnownPicture& picture = entry.label.picture;
-        const bool hasOnlyName = picture.file == XpFileFacts();
+        const bool hasOnlyName = picture.file == XpFileFacts() && !picture.missing;
         entry.isFound = found[i].state == BcWhereabouts::Found || hasOnlyName;
         picture.seen = found[i].seen;
         if (found[i].state == BcWhereabouts::Found) {

@@ -171,7 +171,7 @@ Answer Search::HasItsNameAndPixels(const BcKnownPicture& picture, const XpString
     const BcPictureContent* const content = m_ask(name);
     if (!content)
         return Unknown;
-    const bool mayBeCorrected = !m_folder.unchanged.contains(name);
+    const bool mayBeCorrected = !m_folder.alike.contains(name);
     return HasSamePixels(picture.content, *content) &&
                    (mayBeCorrected || !IsOfOtherMoment(picture.content, *content))
                ? Yes
@@ -192,16 +192,13 @@ Answer Search::HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpStri
 // of its burst would look the same.
 Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const
 {
-    if (!picture.content.IsRead() || !GetFile(name).IsUntouchedSince(picture.file))
+    if (!picture.content.IsRead() || !m_folder.alike.contains(name) ||
+        !GetFile(name).IsUntouchedSince(picture.file))
         return No;
-    const auto [first, end] = m_identities.equal_range(GetIdentity(GetFile(name)));
-    for (auto file = first; file != end; ++file) {
-        const BcPictureContent* const content = m_ask(file->second);
-        if (!content)
-            return Unknown;
-        if (HasSamePixels(picture.content, *content) != (file->second == name))
-            return No;
-    }
+    const auto alike = std::ranges::count_if(
+        m_folder.files, [&](const auto& file) { return file.second.IsUntouchedSince(picture.file); });
+    if (alike < m_folder.alike.at(name))
+        return No; // one has gone
     const BcPictureContent* const content = m_ask(name);
     return !content ? Unknown : HasSamePixels(picture.content, *content) ? Yes : No;
 }
@@ -220,11 +217,12 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
     const int64_t written = std::max(file.written, file.born ? file.born : file.arrived) + m_folder.timeShift;
     // Otherwise it is another picture that has only got the name, unless it says when it was taken.
     const bool isNew = m_folder.isCompared
-                           ? !m_folder.unchanged.contains(name)
+                           ? !m_folder.alike.contains(name)
                            : Agree(picture.file.number, file.number) || written > picture.seen;
+    const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
     // Some programs delete the old file before they write the new one, but not long before.
     constexpr int64_t second = 1'000'000'000;
-    const bool isInTime = !picture.missing || written / second < picture.missing + 60;
+    const bool isInTime = !picture.missing || isAwaited || written / second < picture.missing + 60;
     if ((!isNew && m_folder.isCompared) || !isInTime)
         return No;
     const BcPictureContent* const content = m_ask(name);
@@ -232,8 +230,8 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
         return Unknown; // it may still be on its way
     const bool isOfItsMoment =
         Agree(picture.content.taken, content->taken) && (picture.content.frame == content->frame);
-    const bool isSure =
-        (isNew && !picture.missing) || (isOfItsMoment && (!picture.missing || !content->frame.IsEmpty()));
+    const bool isSure = (isNew && !picture.missing) ||
+                        (isOfItsMoment && (!picture.missing || isAwaited || !content->frame.IsEmpty()));
     return isSure && MayBeEdited(picture.content, *content) ? Yes : No;
 }
 

@@ -1,9 +1,9 @@
 #include "BcLabelInfo.h"
 
+#include "XpFileQueries.h"
 #include "XpPathText.h"
 
 #include <algorithm>
-#include <thread>
 
 namespace {
 
@@ -87,22 +87,45 @@ void BcLabelInfo::SetColors(const XpString& path, xpint8u color, xpint8u changed
     Wake(folder);
 }
 
-void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
+std::optional<BcLabel> BcLabelInfo::FindMarksFor(const XpString& path, const XpString& original)
 {
     // The browser may not have been in these folders.
-    for (const XpString& path : {from, to})
-        Follow(XpGetDirectory(path), {XpGetFileName(path)});
+    for (const XpString& either : {original, path})
+        Follow(XpGetDirectory(either), {XpGetFileName(either)});
     xpint8u rate = 0;
     xpint8u color = 0;
-    (void)GetRateAndColor(to, &rate, &color);
+    (void)GetRateAndColor(path, &rate, &color);
     if (rate || color)
-        return;
-    const bool isLabelled = GetRateAndColor(from, &rate, &color) == XpOK;
-    rate = ReadStars(from).value_or(rate);
+        return {};
+    const bool isLabelled = GetRateAndColor(original, &rate, &color) == XpOK;
+    rate = ReadStars(original).value_or(rate);
     if (!isLabelled && !rate)
+        return {};
+    return BcLabel{.picture = {}, .rate = rate, .color = color};
+}
+
+void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
+{
+    const std::optional<BcLabel> label = FindMarksFor(to, from);
+    if (!label)
         return;
-    SetRate(to, rate);
-    SetColors(to, color, 7);
+    SetRate(to, xpint8u(label->rate));
+    SetColors(to, xpint8u(label->color), 7);
+    (void)GetFolder(XpGetDirectory(to)).Save();
+}
+
+void BcLabelInfo::HandOnAhead(const XpString& from, const XpString& to)
+{
+    std::optional<BcLabel> label = XpIsFile(to) ? std::nullopt : FindMarksFor(to, from);
+    if (!label)
+        return;
+    // Its pixels will be others.
+    const BcPictureContent content = BcReadPictureContent(from, false);
+    label->picture.content = {.taken = content.taken, .frame = content.frame};
+    label->picture.isRateDue = true;
+    Folder& folder = GetFolder(XpGetDirectory(to));
+    folder.Lock()->SendAhead(*label, XpGetFileName(to));
+    (void)folder.Save();
 }
 
 void BcLabelInfo::SendAhead(const XpString& from, const XpString& to)
@@ -133,7 +156,7 @@ void BcLabelInfo::LetGo(const XpString& path)
 void BcLabelInfo::Wake(Folder& folder)
 {
     SaveSoon(folder);
-    Request(&folder.findRequests, [this, &folder](const std::stop_token& stop) {
+    Request(&folder.finding, [this, &folder](const std::stop_token& stop) {
         folder.FindOut(stop);
         SaveSoon(folder);
     });
@@ -150,7 +173,7 @@ void BcLabelInfo::SaveSoon(Folder& folder)
         const std::lock_guard lock(m_mutex);
         folder.saveTime = std::min(folder.saveTime.value_or(time), time);
     }
-    Request(&folder.saveRequests, [this, &folder](const std::stop_token& stop) { SaveInTime(folder, stop); });
+    Request(&folder.saving, [this, &folder](const std::stop_token& stop) { SaveInTime(folder, stop); });
 }
 
 void BcLabelInfo::SaveInTime(Folder& folder, const std::stop_token& stop)
@@ -166,24 +189,24 @@ void BcLabelInfo::SaveInTime(Folder& folder, const std::stop_token& stop)
 }
 
 // Has a thread do the work, once more if it is already at it.
-void BcLabelInfo::Request(int* requests, const Work& work)
+void BcLabelInfo::Request(Job* job, const Work& work)
 {
     const std::lock_guard lock(m_mutex);
     m_changed.notify_all();
-    if ((*requests)++ > 0)
+    if (job->requests++ > 0)
         return;
-    ++m_threadCount;
-    std::thread([this, requests, work, stop = m_stop.get_token()] {
+    if (job->thread.joinable())
+        job->thread.join(); // it is only leaving
+    job->thread = std::thread([this, job, work, stop = m_stop.get_token()] {
         std::unique_lock lock(m_mutex);
-        while (const int answered = *requests) {
+        while (const int answered = job->requests) {
             lock.unlock();
             work(stop);
             lock.lock();
-            *requests -= answered;
+            job->requests -= answered;
         }
-        --m_threadCount;
         m_changed.notify_all();
-    }).detach();
+    });
 }
 
 // Saving
@@ -192,7 +215,7 @@ XpResult BcLabelInfo::SaveNow(Folder& folder)
 {
     Wake(folder);
     std::unique_lock lock(m_mutex); // what takes longer is found out the next time
-    m_changed.wait_for(lock, clickDelay, [&] { return folder.findRequests == 0; });
+    m_changed.wait_for(lock, clickDelay, [&] { return folder.finding.requests == 0; });
     folder.saveTime.reset();
     lock.unlock();
     return folder.Save();
@@ -220,7 +243,14 @@ void BcLabelInfo::End()
         SaveSoon(*folder);
     std::unique_lock lock(m_mutex);
     m_changed.notify_all();
-    m_changed.wait(lock, [this] { return m_threadCount == 0; });
+    const auto isDone = [](const auto& folder) {
+        return folder.second.finding.requests + folder.second.saving.requests == 0;
+    };
+    m_changed.wait(lock, [&] { return std::ranges::all_of(m_folders, isDone); });
+    for (auto& [path, folder] : m_folders)
+        for (std::thread* const thread : {&folder.finding.thread, &folder.saving.thread})
+            if (thread->joinable())
+                thread->join();
 }
 
 void BcLabelInfo::Close()

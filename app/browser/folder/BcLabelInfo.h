@@ -10,6 +10,7 @@
 #include <optional>
 #include <set>
 #include <stop_token>
+#include <thread>
 
 // The stars and colour labels that the user gives to pictures: "QMXLabelInfo.xml" in their folder, by file
 // name.
@@ -63,6 +64,9 @@ public:
     // After a picture was made of another one, as by converting it. It gets the marks of that, unless it has
     // some.
     void HandOn(const XpString& from, const XpString& to);
+    // Before that, under a name that may be free. Then the marks wait there, and no interruption leaves the
+    // file without them: Confirm follows, or LetGo.
+    void HandOnAhead(const XpString& from, const XpString& to);
     // Before a file is copied or moved to a name that is free. Its marks wait there; once that folder is
     // saved, no interruption leaves the file anywhere without them. Confirm follows when the file has
     // arrived.
@@ -83,31 +87,37 @@ public:
 private:
     // At most two threads are at work for each: one finds out what belongs to the clicks, and one saves them
     // in time, however long the other is held up by a picture.
+    struct Job
+    {
+        int requests = 0; // not answered yet
+        std::thread thread{};
+    };
     struct Folder : BcPictureFolder
     {
         using BcPictureFolder::BcPictureFolder;
 
         std::optional<std::chrono::steady_clock::time_point> saveTime;
-        int findRequests = 0; // not answered yet
-        int saveRequests = 0;
+        Job finding;
+        Job saving;
     };
     using Work = std::function<void(const std::stop_token& stop)>;
 
     BcLabelInfo() = default;
     ~BcLabelInfo() { End(); }
 
+    // Nothing when that has none, or this has some.
+    std::optional<BcLabel> FindMarksFor(const XpString& path, const XpString& original);
     Folder& GetFolder(const XpString& path);
     std::vector<Folder*> GetFolders();
     void Wake(Folder& folder);
     void SaveSoon(Folder& folder);
     void SaveInTime(Folder& folder, const std::stop_token& stop);
     XpResult SaveNow(Folder& folder);
-    void Request(int* requests, const Work& work);
+    void Request(Job* job, const Work& work);
     void End();
 
     std::mutex m_mutex;                   // guards what follows; nobody uses a folder while holding it
     std::map<XpString, Folder> m_folders; // none ever goes
-    int m_threadCount = 0;
     std::stop_source m_stop;
     std::condition_variable m_changed;
 };

@@ -540,6 +540,30 @@ TEST_F(LabelInfo, GoOnWithThePictureInAnotherFile)
     EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 41);
 }
 
+// Or another one comes to its place.
+TEST_F(LabelInfo, AreAtAConvertedPictureThoughTheProgramIsKilled)
+{
+    struct Case
+    {
+        const char* name;
+        const char* camera;
+        int label;
+    };
+    for (const Case& c : {Case{"4.JPG", "1", 54}, Case{"5.JPG", "7", -1}}) {
+        ChildProcess program([&] {
+            GiveLabel(m_folder.Write("1.JPG", MakeJpeg(10, "1")), 5, 4);
+            m_labels.HandOnAhead(m_folder / "1.JPG", m_folder / c.name);
+            m_folder.Write("x", MakeJpeg(200, c.camera));
+            Rename("x", c.name);
+            return pause();
+        });
+        EXPECT_TRUE(WaitFor([&] { return fs::exists((m_folder / c.name).c_str()); }));
+        program.Kill();
+        EXPECT_EQ(ReadLabel(m_folder / c.name), c.label);
+        EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54);
+    }
+}
+
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
 {
     // Another program has given the colour meanwhile.

@@ -65,10 +65,8 @@ bool Photographer::MayTouch(const std::string& name) const
     // Without births, one with another name and date is taken for a new file.
     if (!m_world.KeepsBirths() && picture.isTouched)
         return false;
-    // Its burst may share the birth, but not the time of writing. One black frame with the name of another
-    // could as well be that one with its date corrected.
-    const bool isBlack = !picture.shot.pixels && HasTouchedTwin(name, {0, 0, 0, 0, picture.shot.extension});
-    const bool isLikeItsBurst = (picture.isChangedInPlace || isBlack) && !m_world.KeepsNumbers();
+    // Its burst may share the birth, but not the time of writing.
+    const bool isLikeItsBurst = picture.isChangedInPlace && !m_world.KeepsNumbers();
     return !picture.isLeftBehind && !isPainted && !isUnknown && !isLikeItsBurst &&
            !HasTouchedTwin(name, picture.shot);
 }
