@@ -147,7 +147,7 @@ XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSave
 {
     if (into != Into::NewFile)
         return WriteFile(document, target, into);
-    SendLabelsAhead(document->GetSourcePath(), target.path);
+    SendLabelsAhead(document->GetSummary()->m_origin, target.path);
     const XpResult result = WriteFile(document, target, into);
     if (result != XpOK)
         TakeLabelsBack(target.path);
