@@ -66,11 +66,12 @@ std::optional<BfDevelopmentParameters> ReadStoredSettings(const XpString& rawFil
         if (!file)
             return;
         std::unique_ptr<quor_velmic::IVmImage> image;
-        (void)quor_velmic::OpenImage(image, file.get(), EngineImageTypeFromFileKind(BF_FILE_KIND_RAW));
+        const quor_velmic::error code =
+            quor_velmic::OpenImage(image, file.get(), EngineImageTypeFromFileKind(BF_FILE_KIND_RAW));
         BfVersionStack versions;
         versions.LoadFromFile(image.get());
         current = versions.Find(versions.GetCurrentId());
-        result = XpErrImageCodec;
+        result = code == quor_velmic::VmErrorUnreadable ? XpErrFileRead : XpErrImageCodec;
     });
     if (!current) {
         Warn(BfGetErrorString(result, XpGetFileName(rawFile)));

@@ -59,6 +59,9 @@ public:
 
     // Reads all of the length bytes or answers XpErrFileEndOfFile.
     XpResult ReadExact(void* buffer, int64_t length);
+    // Whether anything couldn't be read since the file was opened, other than behind its end. Then nobody can
+    // believe that what wasn't found isn't there.
+    virtual bool HasReadError() const { return false; }
 
     // The order given to one of these stays the file's order for all that follow. Without any, numbers
     // are big-endian. A read that fails leaves the value as it was.

@@ -78,3 +78,13 @@ bool XpSerialize::ReadPoint(const XpIniElement* parent, const XpString& key, dou
     return entry && entry->GetIniNodeType() == XpIniNodeDict && Read(entry, "X", &point[0]) &&
            Read(entry, "Y", &point[1]);
 }
+
+bool XpSerialize::UpdateInt(const XpIniElement* parent, const XpString& key, xpint32* value)
+{
+    return !(*parent)[key] || ReadInt(parent, key, value);
+}
+
+bool XpSerialize::UpdateString(const XpIniElement* parent, const XpString& key, XpString* value)
+{
+    return !(*parent)[key] || ReadString(parent, key, value);
+}

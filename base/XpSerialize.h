@@ -30,4 +30,8 @@ protected:
     static bool ReadInt(const XpIniElement* parent, const XpString& key, xpint32* value);
     static bool ReadString(const XpIniElement* parent, const XpString& key, XpString* value);
     static bool ReadPoint(const XpIniElement* parent, const XpString& key, double (&point)[2]);
+
+    // The same for single settings, which later versions add to: a missing one stays as it was, and is fine.
+    static bool UpdateInt(const XpIniElement* parent, const XpString& key, xpint32* value);
+    static bool UpdateString(const XpIniElement* parent, const XpString& key, XpString* value);
 };

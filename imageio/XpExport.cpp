@@ -3,6 +3,7 @@
 #include "XpAbstractFile.h"
 #include "XpMakerNote.h"
 #include "XpOrientation.h"
+#include "XpTiffTagTexts.h"
 #include "XpXmp.h"
 
 #include <algorithm>
@@ -12,6 +13,8 @@ namespace {
 
 constexpr uint16_t tagXmp = 700;
 constexpr uint16_t tagExif = 34665;
+constexpr uint16_t tagDateTimeOriginal = 36867;
+constexpr uint16_t tagDateTimeDigitized = 36868;
 
 struct ForeignPlace
 {
@@ -167,7 +170,12 @@ XpTiffTagIFD& RequireIFD(XpTiffTagIFD& parent, uint16_t tag)
 void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
 {
     const XpString now = XpTiffTagManager::GetNowAsExifDate();
-    UpdateMakerNoteDate(&tags, now);
+    const XpTiffTagIFD* const details = tags.GetExifIFD();
+    // Where it is the picture's only date, it stays.
+    const bool isStamped =
+        !picture.isIntoSource || (details && XpIsExifDate(details->GetAscii(tagDateTimeOriginal)));
+    if (isStamped)
+        UpdateMakerNoteDate(&tags, now);
     if (!tags.GetIFD(0)) {
         tags.Clear();
         tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
@@ -178,22 +186,24 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     // Its layers, which show the picture as it was.
     ifd0.RemoveTag(37724);
     RemovePixelTags(ifd0);
-    KeepText(ifd0, 270, "                               ");
-    KeepText(ifd0, 271, "QUOR");
-    KeepText(ifd0, 272, picture.software);
     if (picture.quarterTurns >= 0 && picture.quarterTurns < 4)
         ifd0.SetShort(274, XpMakeOrientation(picture.quarterTurns));
-    ifd0.SetRational(282, 350, 1);
-    ifd0.SetRational(283, 350, 1);
-    ifd0.SetShort(296, 2);
     ifd0.SetAscii(305, picture.software);
-    ifd0.SetAscii(306, now);
+    if (isStamped)
+        ifd0.SetAscii(306, now);
 
     XpTiffTagIFD& exif = RequireIFD(ifd0, tagExif);
     RemoveTags(exif, {41728, 41729});
-    for (const uint16_t date : {36867, 36868}) {
-        if (!exif.HasTag(date))
-            exif.SetAscii(date, now);
+    if (!picture.isIntoSource) {
+        KeepText(ifd0, 270, "                               ");
+        KeepText(ifd0, 271, "QUOR");
+        KeepText(ifd0, 272, picture.software);
+        ifd0.SetRational(282, 350, 1);
+        ifd0.SetRational(283, 350, 1);
+        ifd0.SetShort(296, 2);
+        for (const uint16_t date : {tagDateTimeOriginal, tagDateTimeDigitized})
+            if (!exif.HasTag(date))
+                exif.SetAscii(date, now);
     }
     exif.SetUndefined(40960, "0100", 4);
     SetColors(ifd0, exif, picture.isSrgb);

@@ -71,11 +71,13 @@ struct XpExportedPicture
     int quarterTurns; // counter-clockwise, for the Orientation tag; 4 keeps the source's
     bool isSrgb;
     XpString software;
+    bool isIntoSource = false; // which it replaces
 };
 
 // Brings a copy of the source's tags up to date for the picture that is made from it: dates, texts,
-// resolution, orientation and colours, without what described the source's own pixels. A tree without IFD0
-// gets one.
+// resolution, orientation and colours, without what described the source's own pixels. A picture that
+// replaces its source keeps the resolution, and says nothing new of when and with what it was taken. A tree
+// without IFD0 gets one.
 void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture);
 
 // TIFF files hold in tags what JPEG files hold in segments: titles, keywords and other data of editors. These

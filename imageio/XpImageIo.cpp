@@ -12,6 +12,8 @@
 #include "XpOrientation.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
+#include "XpTiffTagTexts.h"
+#include "XpTiffWalker.h"
 #include "XpXmp.h"
 
 #include <type_traits>
@@ -19,9 +21,16 @@
 namespace {
 
 constexpr uint16_t tagColourProfile = 34675;
+constexpr uint16_t tagDateTimeOriginal = 36867;
 
+// Where it is the picture's only date, it stays.
 void StampDateTime(XpAbstractFile* file, int64_t headerPosition)
 {
+    XpTiffWalker walker(file, headerPosition);
+    XpTiffWalker::Entry taken;
+    const int64_t exif = walker.ReadHeader() == XpOK ? walker.FindExifIFD() : 0;
+    if (!exif || !walker.Find(exif, tagDateTimeOriginal, &taken) || !XpIsExifDate(walker.ReadText(taken)))
+        return;
     // The change before it counts, whether or not the file has a date.
     (void)XpTiffTagManager::SetDateTimeInPlace(file, headerPosition, XpDateTime::GetCurrentTime(), true);
 }
@@ -50,7 +59,8 @@ XpSharedPtr<XpImageIo> XpImageIo::CreateByFileType(uint32_t fileType)
     }
 }
 
-// What an operation answers is either a result or an object, whose result goes to m_lastError.
+// What an operation answers is either a result or an object, whose result goes to m_lastError. When a part of
+// the file can't be read, the rest is neither the picture nor all that the file says of it.
 template <class Operation>
 auto XpImageIo::ReadFile(const XpString& path, const Operation& operation)
 {
@@ -60,11 +70,22 @@ auto XpImageIo::ReadFile(const XpString& path, const Operation& operation)
     file.SetStop(m_stop);
     const XpResult opened = file.Open(XpOpenRead, XpNoLock);
     if constexpr (std::is_same_v<Answer, XpResult>) {
-        return opened == XpOK ? operation(&file) : opened;
+        const XpResult result = opened == XpOK ? operation(&file) : opened;
+        return file.HasReadError() ? XpErrFileRead : result;
     } else {
         m_lastError = opened;
-        return opened == XpOK ? operation(&file) : Answer();
+        Answer answer = opened == XpOK ? operation(&file) : Answer();
+        if (!file.HasReadError())
+            return answer;
+        m_lastError = XpErrFileRead;
+        return Answer();
     }
+}
+
+XpImageIo::Picture XpImageIo::LoadFrom(const XpString& path,
+                                       const std::function<Picture(XpAbstractFile*)>& load)
+{
+    return ReadFile(path, load);
 }
 
 template <class Operation>

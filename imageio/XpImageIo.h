@@ -5,6 +5,7 @@
 #include "XpPixmap.h"
 #include "XpTiffTagManager.h"
 
+#include <functional>
 #include <memory>
 #include <stop_token>
 #include <vector>
@@ -115,6 +116,8 @@ protected:
     // The format check of all files that are TIFF structures.
     static XpResult CheckTiffHeader(XpAbstractFile* file, int64_t offset);
     Picture FitPicture(Picture picture, XpSize maxSize);
+    // For codecs with path forms of their own.
+    Picture LoadFrom(const XpString& path, const std::function<Picture(XpAbstractFile*)>& load);
 
     XpResult m_lastError = XpOK;
     std::stop_token m_stop;

@@ -6,12 +6,17 @@
 #include "XpMemoryFile.h"
 #include "XpOrientation.h"
 
+#include <algorithm>
+#include <array>
 #include <cstring>
 #include <map>
 #include <vector>
 
 namespace {
 
+constexpr uint16_t tagXResolution = 282;
+constexpr uint16_t tagYResolution = 283;
+constexpr uint16_t tagResolutionUnit = 296;
 constexpr uint16_t tagJpegOffset = 513;
 constexpr uint16_t tagColourSpace = 40961;
 
@@ -210,4 +215,33 @@ XpResult XpImageIoJpeg::CheckFormat(XpAbstractFile* file, int64_t offset)
     if (const XpResult result = ReadJpegSegments(file, offset, &segments))
         return result;
     return FindJpegTags(segments, &position, &length) ? file->Seek(position) : XpErrImageTagMissing;
+}
+
+void XpImageIoJpeg::AddOuterResolution(XpAbstractFile* file, XpSharedPtr<XpTiffTagManager>* tags)
+{
+    const XpTiffTagIFD* const known = *tags ? (*tags)->GetIFD(0) : nullptr;
+    std::vector<XpJpegSegment> segments;
+    if ((known && known->HasTag(tagXResolution)) || ReadJpegSegments(file, 0, &segments) != XpOK)
+        return;
+    // Its name, version and unit, and the pixels for one of that across and down.
+    std::array<unsigned char, 12> bytes{};
+    const auto segment = std::ranges::find(segments, "JFIF", &XpJpegSegment::name);
+    if (segment == segments.end() || segment->length < int64_t(bytes.size()) ||
+        file->Seek(segment->position) != XpOK || file->ReadExact(bytes.data(), bytes.size()) != XpOK)
+        return;
+    const unsigned unit = bytes[7]; // none, the inch or the centimetre
+    const auto x = XpReadTiffNumber<uint16_t>(&bytes[8], true);
+    const auto y = XpReadTiffNumber<uint16_t>(&bytes[10], true);
+    const bool areSquares = unit == 0 && x == y; // the pixels, as without any word of it
+    if (unit > 2 || x == 0 || y == 0 || areSquares)
+        return;
+    if (!known) {
+        *tags = std::make_shared<XpTiffTagManager>();
+        (*tags)->Clear();
+        (*tags)->GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    }
+    XpTiffTagIFD& ifd0 = *(*tags)->GetIFD(0);
+    ifd0.SetRational(tagXResolution, x, 1);
+    ifd0.SetRational(tagYResolution, y, 1);
+    ifd0.SetShort(tagResolutionUnit, uint16_t(unit + 1));
 }

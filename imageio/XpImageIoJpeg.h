@@ -20,6 +20,9 @@ public:
     // XpErrImageTagMissing when the picture has no tags.
     XpResult CheckFormat(XpAbstractFile* file, int64_t offset) override;
 
+    // Many scans tell their resolution only outside of the tags, which are made for it when there are none.
+    static void AddOuterResolution(XpAbstractFile* file, XpSharedPtr<XpTiffTagManager>* tags);
+
 protected:
     XpResult ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw) override;
 

@@ -357,7 +357,8 @@ XpResult AppendPreview(const XpPixmapYCbCr8& picture, XpAbstractFile* output, in
 XpResult XpImageIoJpegYCbCr::Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop,
                                   int orientation, XpAbstractFile* profile, bool trimmed,
-                                  const XpRect* resizeTo, const XpForeignSegments& sourceSegments)
+                                  const XpRect* resizeTo, const XpForeignSegments& sourceSegments,
+                                  bool isIntoSource)
 try {
     if (m_softwareName.IsEmpty())
         return XpErrImageNoSoftwareName;
@@ -371,7 +372,8 @@ try {
     if (const XpResult result = ReadProfile(profile, &profileBytes))
         return result;
     XpTiffTagManager tags = sourceTags ? XpTiffTagManager(*sourceTags) : XpTiffTagManager();
-    UpdateTags(tags, {crop->Size(), orientation, !m_adobeRgb && !profile, m_softwareName}, trimmed);
+    UpdateTags(tags, {crop->Size(), orientation, !m_adobeRgb && !profile, m_softwareName, isIntoSource},
+               trimmed);
     XpForeignSegments foreign = sourceSegments;
     MoveToSegments(*tags.GetIFD(0), &foreign);
     UpdateForeignData(*tags.GetIFD(0), foreign);

@@ -19,11 +19,12 @@ public:
     // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: all 0 for the whole picture; it
     // becomes the written one's. `orientation`: quarter turns for the Orientation tag; 4 keeps the source's.
     // `trimmed`: the picture is a part of its source, whose frame the maker note must not tell.
-    // `sourceSegments`: what the source holds of other programs beside its tags.
+    // `sourceSegments`: what the source holds of other programs beside its tags. `isIntoSource`: the picture
+    // replaces its source, and keeps what that says of itself.
     XpResult Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int orientation,
                   XpAbstractFile* profile, bool trimmed, const XpRect* resizeTo,
-                  const XpForeignSegments& sourceSegments = {});
+                  const XpForeignSegments& sourceSegments = {}, bool isIntoSource = false);
 
 private:
     bool m_adobeRgb;

@@ -97,27 +97,23 @@ XpImageIo::Picture XpImageIoKTF_RAW::Load(const XpString& path, xpint32 divisor,
 XpImageIo::Picture XpImageIoKTF_RAW::LoadInFrame(const XpString& path, XpSize frame, xpint32 divisor,
                                                  XpImageIoProgressCallback*, bool convert, bool orient)
 {
-    SetPath(path);
-    XpFile file(path);
-    file.SetStop(m_stop);
-    m_lastError = file.Open(XpOpenRead, XpNoLock);
-    if (m_lastError != XpOK)
-        return nullptr;
-    const auto tags = GetTiffTagManager(&file, 0);
-    const XpTiffTagIFD* ifd = tags ? tags->GetIFD(0) : nullptr;
-    uint32_t offset = 0;
-    m_lastError = ifd ? ReadIntegerTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
-    if (m_lastError != XpOK && ifd && tags->GetIFD(1))
-        m_lastError = ReadIntegerTag(*tags->GetIFD(1), TAG_JPEG_OFFSET, &offset);
-    if (m_lastError != XpOK)
-        return nullptr;
+    return LoadFrom(path, [&](XpAbstractFile* file) -> Picture {
+        const auto tags = GetTiffTagManager(file, 0);
+        const XpTiffTagIFD* ifd = tags ? tags->GetIFD(0) : nullptr;
+        uint32_t offset = 0;
+        m_lastError = ifd ? ReadIntegerTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
+        if (m_lastError != XpOK && ifd && tags->GetIFD(1))
+            m_lastError = ReadIntegerTag(*tags->GetIFD(1), TAG_JPEG_OFFSET, &offset);
+        if (m_lastError != XpOK)
+            return nullptr;
 
-    Picture picture = LoadEmbedded(&file, offset, divisor, frame);
-    if (picture && convert && tags->IsColorSpaceUncalibrated())
-        ConvertAdobeRGBToSrgb(picture.get());
-    if (picture && orient)
-        picture = ApplyOrientation(std::move(picture), ReadOrientation(*ifd));
-    return picture;
+        Picture picture = LoadEmbedded(file, offset, divisor, frame);
+        if (picture && convert && tags->IsColorSpaceUncalibrated())
+            ConvertAdobeRGBToSrgb(picture.get());
+        if (picture && orient)
+            picture = ApplyOrientation(std::move(picture), ReadOrientation(*ifd));
+        return picture;
+    });
 }
 
 // An offset of 0 stands for no picture.
@@ -149,28 +145,25 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadScaled(const XpString& path, XpSize max
 
 XpImageIo::Picture XpImageIoKTF_RAW::LoadThumbnail(const XpString& path)
 {
-    SetPath(path);
-    XpFile file(path);
-    file.SetStop(m_stop);
-    m_lastError = file.Open(XpOpenRead, XpNoLock);
-    if (m_lastError != XpOK)
-        return nullptr;
-    const auto tags = GetTiffTagManager(&file, 0);
-    const XpTiffTagIFD* ifd = tags ? tags->GetIFD(tags->GetIFD(1) ? 1 : 0) : nullptr;
-    uint32_t offset = 0;
-    m_lastError = ifd ? ReadIntegerTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
-    if (m_lastError != XpOK)
-        return nullptr;
-    uint16_t orientation = ReadOrientation(*ifd);
-    if (orientation == 0) // then it lies as the picture does
-        orientation = ReadOrientation(*tags->GetIFD(0));
+    return LoadFrom(path, [&](XpAbstractFile* file) -> Picture {
+        const auto tags = GetTiffTagManager(file, 0);
+        const XpTiffTagIFD* ifd = tags ? tags->GetIFD(tags->GetIFD(1) ? 1 : 0) : nullptr;
+        uint32_t offset = 0;
+        m_lastError = ifd ? ReadIntegerTag(*ifd, TAG_JPEG_OFFSET, &offset) : XpErrImageTagMissing;
+        if (m_lastError != XpOK)
+            return nullptr;
+        uint16_t orientation = ReadOrientation(*ifd);
+        if (orientation == 0) // then it lies as the picture does
+            orientation = ReadOrientation(*tags->GetIFD(0));
 
-    Picture picture = LoadEmbedded(&file, offset, 1, {});
-    if (picture && (picture->width > thumbnailSize.w || picture->height > thumbnailSize.h))
-        m_lastError = ResizePixmap(picture.get(), thumbnailSize.w, thumbnailSize.h);
-    if (picture && m_lastError == XpOK)
-        m_lastError = CropThumbnail(picture.get(), ReadMakerSize(tags->GetMakerNoteIFD(), TAG_PREVIEW_SIZE));
-    return picture && m_lastError == XpOK ? ApplyOrientation(std::move(picture), orientation) : nullptr;
+        Picture picture = LoadEmbedded(file, offset, 1, {});
+        if (picture && (picture->width > thumbnailSize.w || picture->height > thumbnailSize.h))
+            m_lastError = ResizePixmap(picture.get(), thumbnailSize.w, thumbnailSize.h);
+        if (picture && m_lastError == XpOK)
+            m_lastError =
+                CropThumbnail(picture.get(), ReadMakerSize(tags->GetMakerNoteIFD(), TAG_PREVIEW_SIZE));
+        return picture && m_lastError == XpOK ? ApplyOrientation(std::move(picture), orientation) : nullptr;
+    });
 }
 
 XpImageIo::Picture XpImageIoKTF_RAW::LoadThumbnail(XpAbstractFile*, int64_t)

@@ -56,11 +56,12 @@ public:
     // far as they still hold. `output` is open for writing and stands at its start; the caller closes it.
     // `sourceTags`, `progress`, `profile` and `resizeTo` may be null. `crop`: all 0 for the whole picture; it
     // becomes the written one's. `rotation`: quarter turns for the Orientation tag; 4 keeps the source's.
-    // `sourceSegments`: what a JPEG file holds of other programs beside its tags.
+    // `sourceSegments`: what a JPEG file holds of other programs beside its tags. `isIntoSource`: the picture
+    // replaces its source, and keeps what that says of itself.
     XpResult Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                   XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop, int rotation,
                   XpAbstractFile* profile, const XpRect* resizeTo,
-                  const XpForeignSegments& sourceSegments = {});
+                  const XpForeignSegments& sourceSegments = {}, bool isIntoSource = false);
 
 protected:
     XpResult ReadDimension(XpAbstractFile* file, int64_t offset, XpSize* size, bool raw) override;

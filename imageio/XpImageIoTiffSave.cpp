@@ -151,11 +151,11 @@ XpResult SavePicture(const XpPixmapBase* source, const XpTiffTagManager* sourceT
 XpResult XpImageIoTiff::Save(const XpPixmapBase* pixmap, const XpSharedPtr<XpTiffTagManager>& sourceTags,
                              XpAbstractFile* output, XpImageIoProgressCallback* progress, XpRect* crop,
                              int rotation, XpAbstractFile* profile, const XpRect* resizeTo,
-                             const XpForeignSegments& sourceSegments)
+                             const XpForeignSegments& sourceSegments, bool isIntoSource)
 {
     if (m_softwareName.IsEmpty())
         return XpErrImageNoSoftwareName;
-    const XpExportedPicture exported{{}, rotation, !m_adobeRgb && !profile, m_softwareName};
+    const XpExportedPicture exported{{}, rotation, !m_adobeRgb && !profile, m_softwareName, isIntoSource};
     const auto save = m_bitsPerSample == 16 ? &SavePicture<XpPixmapRGB16> : &SavePicture<XpPixmapRGB8>;
     try {
         return save(pixmap, sourceTags.get(), exported, output, progress, crop, profile, resizeTo,

@@ -57,6 +57,7 @@ bool ReadFrameSize(XpAbstractFile& file, const std::vector<XpJpegSegment>& segme
 bool XpImageProperty::Open(const XpString& path)
 {
     m_found = {};
+    m_hasReadError = false;
     m_thumbnails.clear();
     const XpPictureKind kind = XpGetPictureKind(path);
     if (kind == XpPictureKind::None || !XpImageIo::CreateByPathname(path))
@@ -66,9 +67,11 @@ bool XpImageProperty::Open(const XpString& path)
     XpFile file(path);
     if (file.Open(XpOpenRead, XpNoLock) != XpOK)
         return false;
-    if (kind == XpPictureKind::Raw)
-        return ReadRaw(file);
-    return kind == XpPictureKind::Tiff ? ReadTiff(file, path) : ReadJpeg(file, path);
+    const bool isRead = kind == XpPictureKind::Raw    ? ReadRaw(file)
+                        : kind == XpPictureKind::Tiff ? ReadTiff(file, path)
+                                                      : ReadJpeg(file, path);
+    m_hasReadError = file.HasReadError();
+    return isRead && !m_hasReadError;
 }
 
 XpSize XpImageProperty::GetImageSize(bool turned) const

@@ -20,6 +20,8 @@ class XpImageProperty
 public:
     // False when no such file is known or readable.
     bool Open(const XpString& path);
+    // Whether that was because its disk failed: the next time it may tell all.
+    bool HasReadError() const { return m_hasReadError; }
 
     // The Exif value; far above them all when the file has none, and 0 without a file.
     xpint32 GetOrientation() const { return m_found.orientation; }
@@ -75,6 +77,7 @@ private:
     bool AskCodec(XpAbstractFile& file, const XpString& path);
 
     Found m_found;
+    bool m_hasReadError = false;
     std::vector<std::unique_ptr<XpPixmapNSImageRGBA8>> m_thumbnails;
     XpSharedPtr<XpTiffTagManager> m_tags;
 };

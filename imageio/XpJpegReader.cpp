@@ -42,9 +42,11 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         source.resync_to_restart = jpeg_resync_to_restart;
         source.term_source = [](j_decompress_ptr) {};
         errors.emit_message = [](j_common_ptr info, int level) {
+            // Other warnings are about what nobody sees.
+            constexpr int losses[] = {JWRN_HIT_MARKER, JWRN_HUFF_BAD_CODE, JWRN_MUST_RESYNC};
             auto* decoder = static_cast<Decoder*>(reinterpret_cast<j_decompress_ptr>(info));
-            if (level < 0 && decoder->errors.msg_code == JWRN_HIT_MARKER)
-                decoder->isCutOff = decoder->isCutOff || decoder->hasEnded;
+            if (level < 0 && std::ranges::find(losses, decoder->errors.msg_code) != std::end(losses))
+                decoder->isIncomplete = true;
             decoder->report(info, level);
         };
         monitor.progress_monitor = [](j_common_ptr info) {
@@ -71,13 +73,13 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         static constexpr JOCTET endOfImage[] = {0xFF, JPEG_EOI};
         // The last block of a file is short, and for a disk file that is an error.
         int64_t count = 0;
-        if (file->Read(buffer.data(), buffer.size(), &count) == XpErrCancelled)
-            throw XpErrCancelled;
+        if (const XpResult result = file->Read(buffer.data(), buffer.size(), &count);
+            result != XpOK && result != XpErrFileEndOfFile)
+            throw result;
         if (count > 0) {
             source.next_input_byte = buffer.data();
             source.bytes_in_buffer = size_t(count);
         } else {
-            hasEnded = true;
             source.next_input_byte = endOfImage;
             source.bytes_in_buffer = sizeof endOfImage;
         }
@@ -159,8 +161,7 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
     jpeg_source_mgr source{};
     jpeg_progress_mgr monitor{};
     void (*const report)(j_common_ptr, int) = errors.emit_message; // the library's own
-    bool hasEnded = false;
-    bool isCutOff = false;
+    bool isIncomplete = false;
     std::optional<XpInkColors> inks;
     bool isInverted = false;                 // 0 is full ink
     std::array<unsigned char, 256> levels{}; // of sRGB, by those of a grey picture
@@ -241,7 +242,7 @@ XpResult XpJpegReader::ReadRow(unsigned char* row)
     });
 }
 
-bool XpJpegReader::IsCutOff() const
+bool XpJpegReader::IsIncomplete() const
 {
-    return m_decoder->isCutOff;
+    return m_decoder->isIncomplete;
 }

@@ -36,8 +36,8 @@ public:
     xpint32 GetOutputWidth() const;
     xpint32 GetOutputHeight() const;
     XpResult ReadRow(unsigned char* row);
-    // Whether the file ended before the last row that was read; what it doesn't hold is grey.
-    bool IsCutOff() const;
+    // Whether a part of the rows that were read is missing or damaged. What the file doesn't hold is grey.
+    bool IsIncomplete() const;
 
 private:
     struct Decoder;

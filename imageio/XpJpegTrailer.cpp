@@ -80,7 +80,7 @@ XpResult AppendJpegTrailer(XpAbstractFile* source, XpAbstractFile* target,
     constexpr int64_t portion = 1 << 20; // films may be larger than the memory
     const int64_t size = source->GetSize();
     int64_t position = FindTrailer(source);
-    XpResult result = source->Seek(position);
+    XpResult result = source->HasReadError() ? XpErrFileRead : source->Seek(position);
     if (result == XpOK)
         result = target->Seek(0, XpSeekFromEnd);
     std::vector<char> bytes(size_t(std::min(portion, size - position)));

@@ -21,6 +21,8 @@ constexpr uint16_t tagFocalLength35mm = 41989;
 constexpr uint16_t tagMakerLensNumber = 0xB027;
 constexpr uint16_t tagMakerLens = 0xB02A;
 
+constexpr const char* exifDate = "%04d:%02d:%02d %02d:%02d:%02d";
+
 // Tags whose values have names.
 constexpr uint16_t keyedExifTags[] = {34850, 37383, 37384, 40961, 41987, 41990, 41992, 41993, 41994};
 constexpr uint16_t keyedMakerTags[] = {0x0115, 0x2009, 0xB024, 0xB025};
@@ -88,7 +90,12 @@ XpString ShowShift(int32_t value, const char* below, const char* above)
 XpString XpReformatExifDate(const XpString& date)
 {
     XpDateTime parsed;
-    return parsed.Parse(date, "%04d:%02d:%02d %02d:%02d:%02d") ? parsed.Format() : date;
+    return parsed.Parse(date, exifDate) ? parsed.Format() : date;
+}
+
+bool XpIsExifDate(const XpString& text)
+{
+    return XpDateTime().Parse(text, exifDate);
 }
 
 XpString XpTiffTagTexts::GetKeyedText(const char* family, const XpTiffTagData& data) const

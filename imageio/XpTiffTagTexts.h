@@ -37,3 +37,5 @@ private:
 
 // An Exif date in the form that is shown; a text that is none stays as it is.
 XpString XpReformatExifDate(const XpString& date);
+// False also for the zeros and blanks of a camera whose clock wasn't set.
+bool XpIsExifDate(const XpString& text);

@@ -11,6 +11,8 @@
 namespace {
 
 constexpr double adobeGamma = 563.0 / 256;
+constexpr cmsCIExyY daylight = {0.3127, 0.3290, 1};
+constexpr cmsCIExyYTRIPLE wideGamut = {{0.7347, 0.2653, 1}, {0.1152, 0.8264, 1}, {0.1566, 0.0177, 1}};
 
 cmsHPROFILE MakeProfile(const cmsCIExyY& white, const cmsCIExyYTRIPLE& primaries, double gamma)
 {
@@ -25,11 +27,11 @@ cmsHPROFILE MakeProfile(XpColorSpace colorSpace)
 {
     switch (colorSpace) {
     case XpColorSpaceAdobeRgb:
-        return MakeProfile({0.3127, 0.3290, 1}, {{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}},
-                           adobeGamma);
+        return MakeProfile(daylight, {{0.64, 0.33, 1}, {0.21, 0.71, 1}, {0.15, 0.06, 1}}, adobeGamma);
     case XpColorSpaceWideGamut:
-        return MakeProfile(*cmsD50_xyY(), {{0.7347, 0.2653, 1}, {0.1152, 0.8264, 1}, {0.1566, 0.0177, 1}},
-                           adobeGamma);
+        return MakeProfile(*cmsD50_xyY(), wideGamut, adobeGamma);
+    case XpColorSpaceWideGamutD65:
+        return MakeProfile(daylight, wideGamut, adobeGamma);
     default:
         return cmsCreate_sRGBProfile();
     }
@@ -75,7 +77,7 @@ XpColorSpace XpColorProfile::FindColorSpace() const
     }
     for (const XpColorSpace space : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut}) {
         const XpColorTransform transform(*this, XpPixels::RGB16, XpColorProfile(space), XpPixels::RGB16);
-        std::array<uint16_t, 81> converted;
+        std::array<uint16_t, 81> converted{}; // also where the profile is damaged
         transform.Convert(colours.data(), converted.data(), int(colours.size() / 3));
         if (std::ranges::equal(colours, converted, [](int a, int b) { return std::abs(a - b) <= tolerance; }))
             return space;

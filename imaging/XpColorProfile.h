@@ -13,7 +13,7 @@ public:
     XpColorProfile() = default;
     explicit XpColorProfile(std::span<const char> bytes);
     explicit XpColorProfile(const XpString& path);
-    // sRGB, Adobe RGB or wide gamut with the white of D50.
+    // Unknown ones count as sRGB.
     explicit XpColorProfile(XpColorSpace colorSpace);
 
     explicit operator bool() const { return m_handle != nullptr; }

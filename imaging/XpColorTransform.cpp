@@ -1,8 +1,10 @@
 #include "XpColorTransform.h"
 
 #include "XpColorProfile.h"
+#include "XpColorWay.h"
 #include "XpLightTables.h"
 
+#include <array>
 #include <lcms2.h>
 
 namespace {
@@ -23,6 +25,23 @@ cmsUInt32Number GetFormat(XpPixels pixels)
     }
 }
 
+void ConvertInPlanes(const XpColorWay& way, const uint16_t* source, uint16_t* target, int count)
+{
+    constexpr int blockPixels = 512;
+    std::array<std::array<uint16_t, blockPixels>, 3> colours;
+    uint16_t* const planes[] = {colours[0].data(), colours[1].data(), colours[2].data()};
+    for (; count > 0; count -= blockPixels) {
+        const int blockCount = std::min(count, blockPixels);
+        for (int x = 0; x < blockCount; ++x)
+            for (uint16_t* const plane : planes)
+                plane[x] = *source++;
+        way.Convert(planes, blockCount, planes);
+        for (int x = 0; x < blockCount; ++x)
+            for (const uint16_t* const plane : planes)
+                *target++ = plane[x];
+    }
+}
+
 } // namespace
 
 XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixels, const XpColorProfile& to,
@@ -36,8 +55,9 @@ XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixe
     }
     if (m_tables)
         return;
-    // Without a cache, because threads share it. The fast way has 33 levels of grey, too few for dark ones.
-    const cmsUInt32Number precision = fromPixels == XpPixels::GREY16 ? cmsFLAGS_NOOPTIMIZE : 0;
+    // Without a cache, because threads share it. The fast way has 33 levels, too few for dark colours.
+    const bool isExact = fromPixels == XpPixels::GREY16 || fromPixels == XpPixels::RGB16;
+    const cmsUInt32Number precision = isExact ? cmsFLAGS_NOOPTIMIZE : 0;
     m_handle = {cmsCreateTransform(from.GetHandle(), GetFormat(fromPixels), to.GetHandle(),
                                    GetFormat(toPixels), INTENT_RELATIVE_COLORIMETRIC,
                                    cmsFLAGS_NOCACHE | cmsFLAGS_BLACKPOINTCOMPENSATION | precision),
@@ -47,11 +67,20 @@ XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixe
                 }};
 }
 
+XpColorTransform::XpColorTransform(const XpColorProfile& from, XpColorSpace to)
+{
+    m_way = XpColorWay::Make(from, to);
+    if (!m_way)
+        *this = XpColorTransform(from, XpPixels::RGB16, XpColorProfile(to), XpPixels::RGB16);
+}
+
 void XpColorTransform::Convert(const void* source, void* target, int count) const
 {
     if (m_tables)
         m_tables->Convert(static_cast<const uint8_t*>(source), static_cast<uint8_t*>(target), count,
                           m_redPlace);
+    else if (m_way)
+        ConvertInPlanes(*m_way, static_cast<const uint16_t*>(source), static_cast<uint16_t*>(target), count);
     else if (m_handle)
         cmsDoTransform(m_handle.get(), source, target, cmsUInt32Number(count));
 }

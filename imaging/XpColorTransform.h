@@ -1,8 +1,11 @@
 #pragma once
 
+#include "XpColorSpace.h"
+
 #include <memory>
 
 class XpColorProfile;
+class XpColorWay;
 class XpLightTables;
 
 // The samples of a pixel, in their order in memory, with 8 or 16 bits each. Full ink is the largest number.
@@ -24,8 +27,10 @@ public:
     // Empty when a profile is, or is none of such pixels.
     XpColorTransform(const XpColorProfile& from, XpPixels fromPixels, const XpColorProfile& to,
                      XpPixels toPixels);
+    // For RGB16 on both sides. Takes some milliseconds to make, and is then many times as fast.
+    XpColorTransform(const XpColorProfile& from, XpColorSpace to);
 
-    explicit operator bool() const { return m_handle || m_tables; }
+    explicit operator bool() const { return m_handle || m_tables || m_way; }
     // Alpha stays as it is in the target. An empty one does nothing. The target may be the source when their
     // pixels are alike.
     void Convert(const void* source, void* target, int count) const;
@@ -33,5 +38,6 @@ public:
 private:
     std::shared_ptr<const XpLightTables> m_tables; // where they do
     int m_redPlace = 0;
+    std::shared_ptr<const XpColorWay> m_way; // where it does, for whole pictures
     std::shared_ptr<void> m_handle;
 };

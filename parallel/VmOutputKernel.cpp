@@ -14,35 +14,6 @@ inline uint8_t ToByte(int32_t sample)
 
 } // namespace
 
-void VmEncodeColours(const uint16_t* const* planes, int count, const uint16_t* decode, const int32_t* matrix,
-                     const uint16_t* encode, uint16_t* const* rgb)
-{
-    uint16_t light[3][blockPixels];
-    uint16_t mixed[blockPixels];
-    const auto lookUp = [](const uint16_t* from, uint16_t* to, int number, const uint16_t* table) {
-        LookUp(from, reinterpret_cast<int16_t*>(to), number, reinterpret_cast<const int16_t*>(table));
-    };
-    for (int start = 0; start < count; start += blockPixels) {
-        const int blockCount = count - start < blockPixels ? count - start : blockPixels;
-        for (int plane = 0; plane < 3; ++plane) {
-            for (int x = 0; x < blockCount; ++x)
-                mixed[x] = planes[plane][start + x] & 0x3FFF;
-            lookUp(mixed, light[plane], blockCount, decode);
-        }
-        for (int plane = 0; plane < 3; ++plane) {
-            const int32_t r = matrix[3 * plane];
-            const int32_t g = matrix[3 * plane + 1];
-            const int32_t b = matrix[3 * plane + 2];
-            for (int x = 0; x < blockCount; ++x) {
-                const int32_t sum = (r * light[0][x] + g * light[1][x] + b * light[2][x]) >> 13;
-                const int32_t positive = sum < 0 ? 0 : sum;
-                mixed[x] = static_cast<uint16_t>(positive > 65535 ? 65535 : positive);
-            }
-            lookUp(mixed, rgb[plane] + start, blockCount, encode);
-        }
-    }
-}
-
 void VmPackBytes(const uint16_t* const* rgb, int count, int pixelBytes, uint8_t* pixels)
 {
     for (int x = 0; x < count; ++x, pixels += pixelBytes) {

@@ -22,13 +22,14 @@ int main(int argc, char** argv)
     QApplication::setQuitOnLastWindowClosed(false);
 
     const QStringList paths = GetPaths(argc, argv);
-    if (SingleInstance::HandOver(paths))
+    std::unique_ptr<SingleInstance> instance = SingleInstance::Begin(paths);
+    if (!instance)
         return 0;
 
     Look::SetUp(application);
     QApplication::setWindowIcon(Icons::Get("luvara"));
 
-    ApplicationController controller(BmMakeParts());
+    ApplicationController controller(BmMakeParts(), std::move(instance));
     const QuitSignals quitSignals;
     controller.Start(paths);
     const int result = QApplication::exec();

@@ -31,7 +31,7 @@ bool IsDamaged(XpResult loadResult)
 
 } // namespace
 
-// What the file holds beside the lists. All of it must be there.
+// What the file holds beside the lists.
 struct BfConfiguration::Keys
 {
     static constexpr std::pair<const char*, int Stored::*> numbers[] = {
@@ -185,23 +185,25 @@ XpResult BfConfiguration::Load(XpIniElement* root)
         !ReadInt(entry, "ParameterPoolCount", &poolCount))
         return XpErrGeneric;
 
-    Stored stored;
-    stored.trimming = GetTrimmingSettings();
-    bool isComplete = true;
-    const auto readSwitch = [&](const char* key) {
-        xpint32 value = 0;
-        isComplete = isComplete && ReadInt(entry, key, &value);
-        return value != 0;
+    Stored stored = [this] {
+        const std::lock_guard lock(m_mutex);
+        return m_stored;
+    }();
+    bool isSound = true;
+    const auto updateSwitch = [&](const char* key, bool& isOn) {
+        xpint32 value = isOn;
+        isSound = isSound && UpdateInt(entry, key, &value);
+        isOn = value != 0;
     };
     for (const auto& [key, number] : Keys::numbers)
-        isComplete = isComplete && ReadInt(entry, key, &(stored.*number));
+        isSound = isSound && UpdateInt(entry, key, &(stored.*number));
     for (const auto& [key, isOn] : Keys::switches)
-        stored.*isOn = readSwitch(key);
+        updateSwitch(key, stored.*isOn);
     for (const auto& [key, isOn] : Keys::trimming)
-        stored.trimming.*isOn = readSwitch(key);
+        updateSwitch(key, stored.trimming.*isOn);
     for (const auto& [key, text] : Keys::texts)
-        isComplete = isComplete && ReadString(entry, key, &(stored.*text));
-    if (!isComplete)
+        isSound = isSound && UpdateString(entry, key, &(stored.*text));
+    if (!isSound)
         return XpErrGeneric;
 
     stored.useMonitorProfile = stored.useMonitorProfile && XpIsFile(stored.monitorProfilePath);

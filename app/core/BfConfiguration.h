@@ -94,8 +94,9 @@ public:
     // Reads the folder anew. Whoever has written a settings file calls it.
     void LoadParameterPool();
 
-    // The dictionary "Configuration". One that lacks anything is refused, and everything stays as it was.
-    // Loading empties the parameter pool.
+    // The dictionary "Configuration". What a file of another version lacks stays as it was. One without the
+    // counts of its lists, or with a value of the wrong kind, is refused, and everything stays. Loading
+    // empties the parameter pool.
     XpResult Load(XpIniElement* root) override;
     XpResult Save(XpIniElement* root) override;
     // No file that could not be loaded is lost when the program quits. The user learns of it. What is no

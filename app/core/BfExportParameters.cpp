@@ -6,8 +6,8 @@ XpResult BfExportParameters::Load(XpIniElement* root)
     BfExportParameters stored = *this;
     const bool isComplete =
         entry && ReadString(entry, "Name", &stored.m_name) && ReadString(entry, "Path", &stored.m_path) &&
-        ReadInt(entry, "Type", &stored.m_type) && ReadInt(entry, "ColorSpace", &stored.m_colorSpace) &&
-        ReadInt(entry, "BitCount", &stored.m_bitCount) && ReadInt(entry, "Quality", &stored.m_quality);
+        UpdateInt(entry, "Type", &stored.m_type) && UpdateInt(entry, "ColorSpace", &stored.m_colorSpace) &&
+        UpdateInt(entry, "BitCount", &stored.m_bitCount) && UpdateInt(entry, "Quality", &stored.m_quality);
     const auto isIn = [](int value, int first, int last) { return value >= first && value <= last; };
     if (!isComplete || !isIn(stored.m_type, 0, 3) ||
         !isIn(stored.m_colorSpace, XpColorSpaceSrgb, XpColorSpaceWideGamut) || !isIn(stored.m_quality, 0, 3))

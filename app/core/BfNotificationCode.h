@@ -3,8 +3,8 @@
 #include "XpTypes.h"
 
 // What a notification is about. The first range names commands and long operations, and is also the
-// tag of the menu items and controls that start them; a prompt or a progress report carries the code of
-// its operation. The second range are events, with the type of the value that GetValueOf finds in them.
+// tag of the palettes' controls that give them; a prompt or a progress report carries the code of its
+// operation. The second range are events, with the type of what they carry.
 enum bfNotificationCode : xpint32
 {
     BF_COMMAND_UNFINISHED = 10001, // an edit that still goes on, such as a slider being dragged
@@ -56,16 +56,16 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_DOCUMENT_CLOSED = 20004,
     BF_NOTIFY_FILE_SAVED = 20006,
     BF_NOTIFY_EMBEDDED_PROFILE = 20007, // a question: the file holds a colour profile that nobody knows
-    BF_NOTIFY_COMMAND_HISTORY_CHANGED = 20008, // the BfCommand
+    BF_NOTIFY_COMMAND_HISTORY_CHANGED = 20008, // the BfCommand, if there was one
     BF_NOTIFY_IMAGE_UPDATED = 20009,
     BF_NOTIFY_DEVELOPMENT_CHANGED = 20010, // bfDevelopmentEffectFlags
     BF_NOTIFY_ZOOM_CHANGED = 20011,
     BF_NOTIFY_ZOOM_FIT = 20012,
     BF_NOTIFY_VISIBLE_RECT_CHANGED = 20013,
-    BF_NOTIFY_PIXEL_INFO_REQUEST = 20015,
-    BF_NOTIFY_TWO_PANE_CHANGED = 20016, // bool, whether the compare view is on
+    BF_NOTIFY_PIXEL_INFO_REQUEST = 20015, // BfPointImage
+    BF_NOTIFY_TWO_PANE_CHANGED = 20016,   // bool, whether the compare view is on
     BF_NOTIFY_VIEW_FRAME_CHANGED = 20017,
-    BF_NOTIFY_PIXEL_INFO_READY = 20018,
+    BF_NOTIFY_PIXEL_INFO_READY = 20018,  // BfPixelInformation
     BF_NOTIFY_GRAY_POINT_PICKED = 20021, // XpRect in image pixels
     BF_NOTIFY_VIEW_SYNC = 20022,
     BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED = 20024,
@@ -86,13 +86,13 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_BATCH_COMPLETE = 20040,
     BF_NOTIFY_MOVE_FILES_STARTED = 20042,
     BF_NOTIFY_MOVE_FILES_FINISHED = 20043,
-    BF_NOTIFY_RENDERING_PROGRESS = 20044, // progress
+    BF_NOTIFY_RENDERING_PROGRESS = 20044,
     BF_NOTIFY_DOCUMENT_MODIFIED = 20046,
     BF_NOTIFY_PROGRESS_PASS_COMPLETE = 20064,
     BF_NOTIFY_HISTOGRAM_UPDATED = 20070,
     BF_NOTIFY_PRINT_FINISHED = 20071,
     BF_NOTIFY_PRINT_PROGRESS = 20072,
-    BF_NOTIFY_PRINT_NEW_PAGE = 20073,
+    BF_NOTIFY_PRINT_NEW_PAGE = 20073, // BfPrintPicture
     BF_NOTIFY_PRINT_ABORTED = 20074,
     BF_NOTIFY_PRINT_ITEM_STARTED = 20075, // XpString, the name of the picture
     BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED = 20076,
@@ -110,8 +110,7 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_SHOW_MESSAGE = 20091,                   // XpString, shown as a warning
     BF_NOTIFY_BROWSER_DATABASE_READY = 20095,         // XpSharedPtr<const BcFolderContent>
     BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED = 20096, // XpSharedPtr<BcThumbnailItem>
-    BF_NOTIFY_BROWSER_FILTER_LISTS_CLEARED = 20097,
-    BF_NOTIFY_BROWSER_FOLDER_REQUESTED = 20098, // XpString, the path
+    BF_NOTIFY_BROWSER_FOLDER_REQUESTED = 20098,       // XpString, the path
     BF_NOTIFY_BROWSER_RATING_CHANGED = 20099,
     BF_NOTIFY_BROWSER_THUMBNAIL_LOADED = 20100, // XpSharedPtr<BcThumbnailItem>
     BF_NOTIFY_BROWSER_ITEMS_ROTATED = 20102,
@@ -119,17 +118,15 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_BROWSER_MODEL_LENS_UPDATED = 20106,
     BF_NOTIFY_BROWSER_CLEAR_INFO = 20110,
     BF_NOTIFY_BROWSER_REMOVE_FINISHED = 20114,
-    BF_NOTIFY_BROWSER_FILTER_LISTS_PENDING = 20119,
     BF_NOTIFY_BROWSER_PROPERTIES_LOAD_STARTED = 20120,
     BF_NOTIFY_BROWSER_PROPERTIES_LOAD_FINISHED = 20121,
     BF_NOTIFY_PROGRESS_STEP_DONE = 20127,
     BF_NOTIFY_PROGRESS_END = 20128,
     BF_NOTIFY_BROWSER_FOLDER_CHANGED = 20130,
-    BF_NOTIFY_BROWSER_RELAYOUT = 20131,
     BF_NOTIFY_BROWSER_CLEARED = 20132,
     BF_NOTIFY_TIME_PREFERENCES_CHANGED = 20135,
 
-    // Some receivers know these, but nothing posts them.
+    // Nothing posts these. Their numbers stay taken.
     BF_NOTIFY_COMMAND_UI_REFRESH = 20005,
     BF_NOTIFY_CENTER_VIEW = 20014,
     BF_NOTIFY_HISTOGRAM_REFRESH = 20019,
@@ -140,6 +137,7 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_VIEW_PRIVATE = 20068,
     BF_NOTIFY_LIGHTBOX_REFRESH_1 = 20082,
     BF_NOTIFY_LIGHTBOX_REFRESH_2 = 20083,
+    BF_NOTIFY_BROWSER_FILTER_LISTS_CLEARED = 20097,
     BF_NOTIFY_BROWSER_ROTATE_CLOCKWISE = 20101,
     BF_NOTIFY_BROWSER_ROTATE_COUNTERCLOCKWISE = 20103,
     BF_NOTIFY_BROWSER_RESERVED_1 = 20104,
@@ -149,6 +147,8 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_BROWSER_APPLY_LABELS = 20111,
     BF_NOTIFY_BROWSER_RESERVED_4 = 20112,
     BF_NOTIFY_BROWSER_DELETE_PENDING = 20113,
+    BF_NOTIFY_BROWSER_FILTER_LISTS_PENDING = 20119,
+    BF_NOTIFY_BROWSER_RELAYOUT = 20131,
     BF_NOTIFY_LIGHTBOX_PALETTE_UPDATE = 20133,
     BF_NOTIFY_BROWSER_CLEAR_MARK = 20134,
 };

@@ -19,7 +19,7 @@ struct Key
     int32_t highest = 100;
 };
 
-// All that a complete set has, as far as the palettes go. Any style will do: pictures that lack it keep their
+// All that a set has, as far as the palettes go. Any style will do: pictures that lack it keep their
 // own. "EffectMode" is written too, but the program offers no effects to read.
 constexpr Key keys[] = {
     {"ColorModeByNum", &VmUserParameter::ColorModeByNum, INT32_MIN, INT32_MAX},
@@ -234,9 +234,11 @@ XpResult XpDevelopmentParameters::Load(XpIniElement* root)
         return XpErrGeneric;
 
     VmUserParameter block = GetContent().block;
+    const XpDevelopmentParameters defaults;
     for (const Key& key : keys) {
         int32_t& setting = block.*key.setting;
-        if (!ReadInt(adjuster, key.name, &setting))
+        setting = defaults.m_content.block.*key.setting;
+        if (!UpdateInt(adjuster, key.name, &setting))
             return XpErrGeneric;
         setting = std::clamp(setting, key.lowest, key.highest);
     }

@@ -62,8 +62,8 @@ public:
     XpColorSpace FindColorModeValue(int mode) const;
     std::vector<int> GetColorModeKeys() const;
 
-    // The dictionary "DevelopmentParameters" of settings files and of the clipboard. An incomplete
-    // one is refused, and everything stays as it was.
+    // The dictionary "DevelopmentParameters" of settings files and of the clipboard. Settings that it lacks
+    // get their defaults. One without a name or a curve is refused, and everything stays as it was.
     XpResult Load(XpIniElement* root) override;
     XpResult Save(XpIniElement* root) override;
 

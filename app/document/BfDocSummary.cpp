@@ -22,7 +22,7 @@ bfFileKind BfGetFileKind(const XpString& path)
 
 BfDocSummary::BfDocSummary(const XpString& path)
     : m_fileKind(BfGetFileKind(path)), m_filePath(path), m_sourcePath(path), m_place(XpFollowLinks(path)),
-      m_name(XpGetFileName(path))
+      m_name(XpGetFileName(path)), m_origin(path)
 {
     m_versionStack.SetOwner(this);
 }

@@ -5,6 +5,7 @@
 #include "BfImageSelection.h"
 #include "BfVersionStack.h"
 #include "BfViewSettings.h"
+#include "XpChosenFile.h"
 #include "XpColorSpace.h"
 #include "XpString.h"
 
@@ -41,14 +42,16 @@ public:
     const XpString m_place; // the same without any link in it: files that are written anew keep it
     XpString m_name;        // for the user
     XpString m_revision;    // as the file was read, or saved; empty before
+    XpChosenFile m_origin;  // the file that was read last
 
     BfVersionStack m_versionStack;
     BfCommandHistory m_commandHistory;
     BfImageSelection m_selection;
     BfViewSettings m_viewSettings;
 
-    bool m_bModified = false; // there are changes to save
-    bool m_bSaved = false;    // the file was written anew since the document was opened
+    bool m_bModified = false;   // there are changes to save
+    bool m_bSaved = false;      // the file was written anew since the document was opened
+    bool m_bIncomplete = false; // a part of the picture was missing or damaged when it was read
 
     // A document was closed: what follows is its state, and the next document takes it over.
     bool m_bClosedBefore = false;

@@ -84,9 +84,9 @@ public:
                         bfDevelopmentEffectFlags effect, const BfDevelopmentParameters* parameters);
     void Redevelop(const XpSharedPtr<BfDocument>& document);
     void StopRendering(const XpSharedPtr<BfDocument>& document);
-    // Hands the rectangle, on the picture as it lies in the file, to whoever balances the white. XpErrGeneric
-    // when it misses the picture.
-    XpResult PickImageArea(const XpSharedPtr<BfDocument>& document, const XpRect& rect);
+    // Hands the place on the sensor that a pane shows in this rectangle to whoever balances the white.
+    // XpErrGeneric when the rectangle misses the picture.
+    XpResult PickImageArea(const XpSharedPtr<BfDocument>& document, int imageIndex, const XpRect& rect);
 
     // Versions. All but SetCurrentVersion leave the compare view.
 

@@ -1,5 +1,6 @@
 #include "BfDocument.h"
 #include "BfDocumentController.h"
+#include "VmTaskDistortion.h"
 #include "XpSingleLock.h"
 
 void BfDocumentController::ApplyDevelopmentParameters(const XpSharedPtr<BfDocument>& document,
@@ -88,17 +89,24 @@ void BfDocumentController::StopRendering(const XpSharedPtr<BfDocument>& document
     document->StopRendering();
 }
 
-XpResult BfDocumentController::PickImageArea(const XpSharedPtr<BfDocument>& document, const XpRect& rect)
+XpResult BfDocumentController::PickImageArea(const XpSharedPtr<BfDocument>& document, int imageIndex,
+                                             const XpRect& rect)
 {
     if (!document || !document->IsOpen())
         return XpErrGeneric;
     const XpSingleLock operation(document->GetOperationLock());
-    const BfImage& image = *document->GetImage(0);
+    const BfImage& image = *document->GetImage(imageIndex);
     const XpSharedPtr<BfPixmap> pixmap = image.GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL);
     XpRect picked;
     if (!pixmap || !picked.IntersectRect(rect, image.GetPixmapRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL)))
         return XpErrGeneric;
     picked.RotateQuadrantInverse(pixmap->GetRotateDirection(), pixmap->GetWidth(), pixmap->GetHeight());
+    if (const auto engineImage = document->GetEngineImage()) {
+        const auto place =
+            quor_velmic::VmFindOnSensor({picked.left, picked.top, picked.right - 1, picked.bottom - 1},
+                                        *engineImage, *image.GetDevelopmentParameters().GetUserParameter());
+        picked = {place.left, place.top, place.right + 1, place.bottom + 1};
+    }
     BfPostNotification(std::make_shared<BfNotificationInternal>(document, BF_NOTIFY_GRAY_POINT_PICKED,
                                                                 BfMakeData(picked), false, false));
     return XpOK;

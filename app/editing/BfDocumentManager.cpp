@@ -74,33 +74,42 @@ bool MayLoseChanges(const BfDocSummary& file)
     BfRunSlowWork(BfFormatString("Messages/OpenFile", file.m_name), [&] {
         isOutdated = file.IsOutdated(XpGetFileRevision(file.m_sourcePath));
         // Raw files and closed ones are saved with the picture that their file holds. When that is another
-        // one by now, the save refuses and says why: there is nothing to ask.
+        // one by now, or that of another memory card, the save refuses and says why: there is nothing to ask.
         const XpSharedPtr<BfDocument> live = BfDocument::GetCurrent();
         const bool isFromFile =
             file.m_fileKind == BF_FILE_KIND_RAW || !live || live->GetSummary().get() != &file;
-        isLost = isOutdated && isFromFile && BfDocumentReader::IsReplaced(file);
+        isLost = isOutdated && (isFromFile || !file.m_origin.IsThere()) && BfDocumentReader::IsReplaced(file);
     });
     return !isOutdated || isLost ||
            AskToGoOn(BfFormatString("Messages/DocumentWrite/ChangedOutside", file.m_name));
 }
 
 // They can't go along.
-bool MayLoseExtras(const XpString& path)
+bool MayLoseExtras(const BfDocSummary& document)
 {
-    if (BfGetFileKind(path) == BF_FILE_KIND_RAW)
+    const XpString& path = document.m_sourcePath;
+    if (document.m_fileKind == BF_FILE_KIND_RAW)
         return true;
     XpFileExtras extras;
+    bool isRead = true;
     BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] {
         XpFile file(path);
         if (file.Open(XpOpenRead, XpNoLock) == XpOK)
             extras = XpFileExtras::Find(&file);
+        isRead = !file.HasReadError();
     });
+    if (!isRead) {
+        (void)BfAskUser(BfMakePrompt<BfNotificationError>(
+            nullptr, BF_COMMAND_SAVE, BfGetErrorString(XpErrFileRead, XpGetFileName(path))));
+        return false;
+    }
     const std::pair<bool, const char*> parts[] = {
         {extras.hasLayers, "Warnings/DocumentWrite/Extras/Layers"},
         {extras.hasTransparency, "Warnings/DocumentWrite/Extras/Transparency"},
         {extras.hasSelections, "Warnings/DocumentWrite/Extras/Selections"},
         {extras.hasPages, "Warnings/DocumentWrite/Extras/Pages"},
         {extras.hasInks, "Warnings/DocumentWrite/Extras/Inks"},
+        {document.m_bIncomplete, "Warnings/DocumentWrite/Extras/MissingPart"},
     };
     XpString list;
     for (const auto& [isHere, text] : parts)
@@ -333,7 +342,7 @@ bool BfDocumentManager::MayReplaceOriginal(const XpString& path)
 
 bool BfDocumentManager::MayReplace(const BfDocSummary& file)
 {
-    return MayLoseChanges(file) && MayLoseExtras(file.m_sourcePath);
+    return MayLoseChanges(file) && MayLoseExtras(file);
 }
 
 XpString BfDocumentManager::AskForConvertedPath(const XpString& path) const

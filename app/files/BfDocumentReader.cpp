@@ -9,6 +9,8 @@
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "VmPlanar.h"
+#include "VmRows.h"
+#include "XpColorTransform.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -29,6 +31,17 @@ quor_velmic::error LoadImage(FILE* file, int fileKind, const std::stop_token& st
     if (code != quor_velmic::VmErrorNone && code != quor_velmic::VmErrorIncomplete)
         image->reset();
     return code;
+}
+
+// Scanners have profiles that take their time.
+void ConvertColors(const XpColorProfile& profile, XpColorSpace colorSpace, const std::stop_token& stop,
+                   quor_velmic::VmPlanar* picture)
+{
+    const XpColorTransform transform(profile, colorSpace);
+    quor_velmic::VmForRows(0, picture->height - 1, 32, [&](int top, int bottom) {
+        for (int y = top; y <= bottom && !stop.stop_requested(); ++y)
+            transform.Convert(picture->GetRow(y), picture->GetRow(y), picture->width / 3);
+    });
 }
 
 } // namespace
@@ -66,8 +79,9 @@ bool BfDocumentReader::IsReplaced(const BfDocSummary& file)
 {
     const quor_velmic::FileHandle source(fopen(file.m_filePath, "rbe"));
     std::unique_ptr<quor_velmic::IVmImage> image;
-    return source && LoadImage(source.get(), file.m_fileKind, {}, &image) == quor_velmic::VmErrorNone &&
-           image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint;
+    if (source && LoadImage(source.get(), file.m_fileKind, {}, &image) == quor_velmic::VmErrorNone)
+        return image->GetSourcePlanar()->GetFingerprint() != file.m_fingerprint;
+    return !file.m_origin.IsThere();
 }
 
 int BfDocumentReader::OnProgress(int percent)
@@ -81,8 +95,9 @@ XpResult BfDocumentReader::ReadFile(File& file)
     XpResult result = XpErrNoMemory;
     BfRunSlowWork(BfFormatString("Messages/OpenFile", m_document->GetName()), [&] {
         try {
-            result = XpIsPipeOrDevice(m_document->GetFilePath()) ? XpResult(XpErrFileOpenFailed)
-                                                                 : DoRead(this, file);
+            const XpString& path = m_document->GetFilePath();
+            file.origin = {path, XpGetFolderMark(XpGetDirectory(path))};
+            result = XpIsPipeOrDevice(path) ? XpResult(XpErrFileOpenFailed) : DoRead(this, file);
         } catch (const std::bad_alloc&) {
         }
     });
@@ -95,10 +110,11 @@ XpResult BfDocumentReader::ReadDocument()
     if (const XpResult result = ReadFile(file))
         return result;
     BfDocSummary& summary = *m_document->GetSummary();
-    const uint64_t fingerprint = file.image->GetSourcePlanar()->GetFingerprint();
-    if (summary.m_bClosedBefore && summary.m_bModified && summary.m_fingerprint != fingerprint)
+    if (summary.m_bClosedBefore && summary.m_bModified && summary.m_fingerprint != file.fingerprint)
         return XpErrImageReplaced;
-    summary.m_fingerprint = fingerprint;
+    summary.m_fingerprint = file.fingerprint;
+    summary.m_origin = file.origin;
+    summary.m_bIncomplete = file.isIncomplete;
     if (summary.m_bClosedBefore)
         file.orientation = summary.m_orientation;
     file.pixmap = MakeDisplay(file);
@@ -124,13 +140,17 @@ XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, 
     std::unique_ptr<quor_velmic::IVmImage> image;
     const quor_velmic::error code =
         LoadImage(source.get(), m_document->GetFileKind(), m_stop.get_token(), &image);
-    if (code == quor_velmic::VmErrorIncomplete && !m_document->GetSummary()->m_bClosedBefore)
+    file.isIncomplete = code == quor_velmic::VmErrorIncomplete;
+    if (file.isIncomplete && !m_document->GetSummary()->m_bClosedBefore)
         (void)BfAskUser(BfMakePrompt<BfNotificationWarning>(
             m_document, BF_COMMAND_OPEN,
             BfFormatString("Warnings/DocumentRead/CutOff", XpGetHFSFileName(m_document->GetFilePath())),
             BF_PROMPT_OK));
-    else if (code != quor_velmic::VmErrorNone && code != quor_velmic::VmErrorIncomplete)
+    else if (code == quor_velmic::VmErrorUnreadable)
+        return XpErrFileRead;
+    else if (code != quor_velmic::VmErrorNone && !file.isIncomplete)
         return code == quor_velmic::VmErrorNoMemory ? XpErrNoMemory : XpErrImageUnsupported;
+    file.fingerprint = image->GetSourcePlanar()->GetFingerprint();
     file.image = std::move(image);
     if (progress)
         (void)progress->OnProgress(80);
@@ -223,6 +243,7 @@ void BfDocumentReader::ReadTagsAndProfile(XpImageIo& codec, XpAbstractFile& sour
         if (file.colorSpace == XpColorSpaceUnknown) {
             const auto description = codec.GetICCProfile(&source, 0);
             file.colorSpace = AskForColorSpace(description ? description->GetDescription() : XpString());
+            ConvertColors(profile, file.colorSpace, m_stop.get_token(), file.image->GetSourcePlanar());
         }
     } else {
         file.colorSpace =

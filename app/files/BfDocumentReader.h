@@ -1,5 +1,6 @@
 #pragma once
 
+#include "XpChosenFile.h"
 #include "XpColorSpace.h"
 #include "XpImageIo.h"
 #include "XpJpegSegments.h"
@@ -35,7 +36,8 @@ public:
     // user is told nothing. Any thread.
     void Stop() { m_stop.request_stop(); }
 
-    // Whether the file of an opened picture holds another one by now. Reads all of it. On any thread.
+    // Whether the file of an opened picture holds another one by now. One that can't be read counts when it
+    // comes from another memory card. Reads all of it. On any thread.
     static bool IsReplaced(const BfDocSummary& file);
 
     int OnProgress(int percent) override;
@@ -44,12 +46,15 @@ protected:
     // All that a document takes from its file.
     struct File
     {
+        XpChosenFile origin;
         XpSharedPtr<quor_velmic::IVmImage> image;
         XpSharedPtr<BfPixmap> pixmap; // for the display; the base class makes it
         XpSharedPtr<XpTiffTagManager> tags;
         XpForeignSegments foreign;
+        uint64_t fingerprint = 0; // of the samples in the file
         XpColorSpace colorSpace = XpColorSpaceUnknown;
         int orientation = 0;
+        bool isIncomplete = false;
     };
 
     // Reads the file, and asks the user what it leaves open. The document is not touched. On any thread.
@@ -57,11 +62,11 @@ protected:
     // Hands over what the kinds of files do not have in common. The document's write lock is held.
     virtual void Fill(const File& file) = 0;
 
-    // Has the engine read the file. A picture whose file ends too early opens with what is there, and the
+    // Has the engine read the file. A picture of which a part is missing opens with what is there, and the
     // user is told.
     XpResult OpenEngineImage(XpImageIoProgressCallback* progress, File& file) const;
-    // For JPEG and TIFF files: the colours are those of the profile, or else of the tags. The user tells what
-    // a profile is that nobody knows.
+    // For JPEG and TIFF files: the colours are those of the profile, or else of the tags. A picture with
+    // a profile that is none of Luvara's colour spaces is converted to the one that the user chooses.
     void ReadTagsAndProfile(XpImageIo& codec, XpAbstractFile& source, File& file) const;
 
     const XpSharedPtr<BfDocument>& GetDocument() const { return m_document; }

@@ -14,12 +14,13 @@ XpResult BfDocumentReaderJPEG::DoRead(XpImageIoProgressCallback* progress, File&
     XpImageIoJpeg codec;
     XpSize size;
     if (const XpResult result = codec.GetDimension(&source, 0, &size))
-        return result; // tells the kinds that can't be read from damaged files
+        return source.HasReadError() ? XpErrFileRead : result; // tells unknown kinds from damaged files
     if (const XpResult result = OpenEngineImage(progress, file))
         return result;
     ReadTagsAndProfile(codec, source, file);
+    XpImageIoJpeg::AddOuterResolution(&source, &file.tags);
     file.foreign = ReadForeignSegments(&source, 0);
-    return XpOK;
+    return source.HasReadError() ? XpErrFileRead : XpOK;
 }
 
 void BfDocumentReaderJPEG::Fill(const File&)

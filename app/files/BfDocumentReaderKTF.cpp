@@ -9,7 +9,10 @@ XpResult BfDocumentReaderKTF::DoRead(XpImageIoProgressCallback* progress, File& 
     if (const XpResult result = OpenEngineImage(progress, file))
         return result;
     file.orientation = file.image->GetRotation();
-    file.tags = XpImageIoKTF_RAW().GetTiffTagManager(GetDocument()->GetFilePath());
+    XpImageIoKTF_RAW codec;
+    file.tags = codec.GetTiffTagManager(GetDocument()->GetFilePath());
+    if (codec.GetLastError() == XpErrFileRead)
+        return XpErrFileRead;
     if (file.tags)
         file.colorSpace = file.tags->IsColorSpaceUncalibrated() ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;
     return XpOK;

@@ -36,11 +36,11 @@ XpResult BfDocumentReaderTIFF::DoRead(XpImageIoProgressCallback* progress, File&
     XpImageIoTiff codec;
     // First, so that the engine finds the mended file.
     if (const XpResult result = codec.CheckLayout(&source, 0, AskTryCorrect, TellCorrected))
-        return result;
+        return source.HasReadError() ? XpErrFileRead : result;
     if (const XpResult result = OpenEngineImage(progress, file))
         return result;
     ReadTagsAndProfile(codec, source, file);
-    return XpOK;
+    return source.HasReadError() ? XpErrFileRead : XpOK;
 }
 
 void BfDocumentReaderTIFF::Fill(const File&)

@@ -1,6 +1,7 @@
 #include "BfDocumentWriterImpl.h"
 
 #include "BfDocument.h"
+#include "BfDocumentReader.h"
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
 #include "XpFileQueries.h"
@@ -114,6 +115,10 @@ XpResult BfDocumentWriterImpl::Save()
 {
     if (HasDiskGone())
         return XpErrFileNotFound;
+    const BfDocSummary& source = *m_document->GetSummary();
+    m_isOtherCard = !source.m_origin.IsThere() && BfDocumentReader::IsReplaced(source);
+    if (m_isOtherCard && XpIsSamePath(m_path, source.m_sourcePath))
+        return XpErrImageReplaced;
     XpResult result = BfCheckTarget(m_path);
     if (result == XpOK)
         result = Write();
@@ -135,6 +140,7 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.pixmap = pixmap.get();
     picture.colorSpace = m_picture.colorSpace;
     picture.trim = m_picture.trim;
+    picture.isIntoSource = XpIsSamePath(m_path, m_document->GetSourcePath());
     {
         const XpReadLock lock(m_document->GetStateLock());
         picture.sourceTags = m_document->GetImageInformation()->GetTagManager();
@@ -150,10 +156,10 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
                                picture.rectangle.Width() < pixmap->width;
     if (isSmallerCopy)
         ForgetFilm(&picture.foreign);
-    else if (m_document->GetFileKind() == BF_FILE_KIND_JPEG)
+    else if (m_document->GetFileKind() == BF_FILE_KIND_JPEG && !m_isOtherCard)
         picture.trailerSource = m_document->GetFilePath();
     // The tags are as old as the document. The browser may have given its file other stars since.
-    const uint32_t stars = ReadStars(m_document->GetSourcePath());
+    const uint32_t stars = m_isOtherCard ? noStars : ReadStars(m_document->GetSourcePath());
     const XpResult result = store(picture);
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
     if (result == XpOK && stars != noStars && codec)
@@ -180,15 +186,19 @@ XpResult BfDocumentWriterImpl::ReportEnd(XpResult result)
 void BfDocumentWriterImpl::ShowError(XpResult result) const
 {
     // The file that is written has the trouble, unless it is the one that it is made of.
-    const bool isOfSource = result == XpErrFileNotFound || result == XpErrImageReplaced;
+    const bool isOfSource =
+        result == XpErrFileNotFound || result == XpErrImageReplaced || result == XpErrFileRead;
     const XpString name = isOfSource ? m_document->GetName() : XpGetFileName(m_path);
     // The encoder refuses nothing but the size, and the target nothing that is there but other kinds of
     // pictures. The texts of most codes are for files that are read or moved.
     const bool isWriteProtected =
         result == XpErrFileAccessDenied || result == XpErrFileOpenFailed || result == XpErrFileCopyMove;
+    const bool isInMemory = m_document->GetFileKind() != BF_FILE_KIND_RAW; // and can still be saved elsewhere
     const XpString message = result == XpErrImageCodec ? BfFormatString("Errors/File/TooLargeForJpeg", name)
                              : result == XpErrFileExists
                                  ? BfFormatString("Errors/File/LeadsToOther/Target", name)
+                             : result == XpErrImageReplaced && isInMemory
+                                 ? BfFormatString("Errors/File/OtherPicture", name)
                                  : BfGetErrorString(isWriteProtected ? XpErrFileWrite : result, name);
     BfPostNotification(BfMakePrompt<BfNotificationError>(m_document, BF_COMMAND_SAVE, message));
 }

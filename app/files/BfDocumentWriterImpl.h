@@ -65,6 +65,7 @@ private:
     const bool m_updateDocument;
     const Picture m_picture;
     XpString m_path;
+    bool m_isOtherCard = false; // with another picture under the path of the document's
     bool m_hasWritten = false;
     XpThread* m_thread = nullptr;
 

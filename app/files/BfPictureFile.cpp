@@ -79,11 +79,11 @@ XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, i
     XpImageIoJpegYCbCr codec(picture.colorSpace == XpColorSpaceAdobeRgb, quality,
                              BfGetString("Strings/ApplicationName"));
     return Replace(target, progress, [&](XpFile& file) {
-        const XpResult result =
-            WriteWith(picture, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
-                return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop,
-                                  picture.orientation, profile, picture.trim, resizeTo, picture.foreign);
-            });
+        const XpResult result = WriteWith(picture, [&](XpFile* profile, XpRect* crop,
+                                                       const XpRect* resizeTo) {
+            return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
+                              profile, picture.trim, resizeTo, picture.foreign, picture.isIntoSource);
+        });
         if (result != XpOK || !XpIsFile(picture.trailerSource)) // it may have been deleted since
             return result;
         XpFile source(picture.trailerSource);
@@ -100,7 +100,7 @@ XpResult BfWriteTiffFile(const XpString& target, const BfPictureFile& picture, i
     return Replace(target, progress, [&](XpFile& file) {
         return WriteWith(picture, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
             return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
-                              profile, resizeTo, picture.foreign);
+                              profile, resizeTo, picture.foreign, picture.isIntoSource);
         });
     });
 }

@@ -20,6 +20,7 @@ struct BfPictureFile
     XpString trailerSource;                     // the JPEG file whose film or captions follow the picture
     XpColorSpace colorSpace = XpColorSpaceSrgb; // of the pixels
     int orientation = 0;                        // the quarter turns, to the left, that show it upright
+    bool isIntoSource = false;                  // the target is the file that it was developed from
     // On the pixmap; empty for all of it. The part inside is written when `trim` is set, else the whole
     // picture in the rectangle's size.
     XpRect rectangle;

@@ -26,5 +26,7 @@ XpResult BfWriteRawFile(const XpString& target, const XpString& source, IVmImage
     // The samples come from there, and its card may have been pulled out.
     if (!XpIsFile(source))
         return XpErrFileNotFound;
+    if (result == WriterUnreadable)
+        return XpErrFileRead;
     return result == WriterNotDeveloped ? XpErrNoMemory : XpErrFile;
 }

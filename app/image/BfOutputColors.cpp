@@ -31,20 +31,9 @@ XpSharedPtr<XpPixmapBase> MakeForScreen(xpint32 width, xpint32 height)
 
 } // namespace
 
-BfOutputColors::BfOutputColors(int pixmapType, XpColorSpace colorSpace) : m_pixmapType(pixmapType)
+BfOutputColors::BfOutputColors(int pixmapType, XpColorSpace colorSpace)
+    : m_pixmapType(pixmapType), m_way(XpColorWay::FromWorkingSpace(colorSpace))
 {
-    const bool isKnown = colorSpace == XpColorSpaceAdobeRgb || colorSpace == XpColorSpaceWideGamut;
-    const XpColorSpace space = isKnown ? colorSpace : XpColorSpaceSrgb;
-    std::copy_n(XpGetColorSteps(space).matrix, m_matrix.size(), m_matrix.begin());
-    // Some rows miss 1 by a unit: enough to tint the greys of a JPEG file.
-    for (size_t row = 0; row < 3; ++row) {
-        xpint32* const factors = &m_matrix[3 * row];
-        factors[row] += 8192 - (factors[0] + factors[1] + factors[2]);
-    }
-    m_encode = XpGetGammaTable(space == XpColorSpaceSrgb ? XpSrgbEncode : XpPowerEncode);
-    const uint16_t* decode = XpGetGammaTable(XpPowerDecode);
-    for (size_t i = 0; i < m_decode.size(); ++i)
-        m_decode[i] = decode[4 * i];
 }
 
 int BfOutputColors::GetPixelBytes() const
@@ -76,8 +65,10 @@ void BfOutputColors::ConvertPixels(const Planes& developed, int count, unsigned 
     const int pixelBytes = GetPixelBytes();
     for (int start = 0; start < count; start += blockPixels, pixels += ptrdiff_t{pixelBytes} * blockPixels) {
         const int blockCount = std::min(blockPixels, count - start);
-        const uint16_t* const planes[] = {developed[0] + start, developed[1] + start, developed[2] + start};
-        VM_KERNEL(VmEncodeColours)(planes, blockCount, m_decode.data(), m_matrix.data(), m_encode, rgb);
+        for (size_t plane = 0; plane < developed.size(); ++plane)
+            for (int x = 0; x < blockCount; ++x)
+                rgb[plane][x] = static_cast<uint16_t>(developed[plane][start + x] << 2);
+        m_way.Convert(rgb, blockCount, rgb);
         if (m_pixmapType == BF_PIXMAP_YCBCR8) {
             VM_KERNEL(VmPackYCbCr)(rgb, blockCount, pixels);
         } else if (m_pixmapType == BF_PIXMAP_RGB16) {

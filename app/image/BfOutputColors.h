@@ -1,6 +1,6 @@
 #pragma once
 
-#include "XpColorSpace.h"
+#include "XpColorWay.h"
 #include "XpPixmap.h"
 
 #include <array>
@@ -24,7 +24,5 @@ public:
 
 private:
     const int m_pixmapType;
-    std::array<uint16_t, 0x4000> m_decode; // of 14-bit samples
-    std::array<xpint32, 9> m_matrix;       // in units of 1/8192
-    const uint16_t* m_encode;
+    const XpColorWay& m_way;
 };

@@ -30,12 +30,13 @@ void BcImageSaveSettings::Update(const XpSharedPtr<BfNotification>& notification
 void BcImageSaveSettings::Run(const std::stop_token& cancel)
 {
     BcProblems problems;
+    const std::vector<XpString> paths(m_files.begin(), m_files.end());
     (void)BfWorkOnFiles(
-        m_files, cancel, [&](bfFileResult& file) { Save(file, cancel); },
+        paths, cancel, [&](bfFileResult& file) { Save(file, cancel); },
         [&](const bfFileResult& file) {
             if (file.isWritten)
-                BcLabelInfo::GetInstance().Confirm(m_files[file.index]);
-            problems[file.problem].push_back(m_files[file.index]);
+                BcLabelInfo::GetInstance().Confirm(paths[file.index]);
+            problems[file.problem].push_back(paths[file.index]);
             BfPostEvent(file.document,
                         file.isWritten ? BF_NOTIFY_FILE_SAVED : BF_NOTIFY_PROGRESS_PASS_COMPLETE);
         });
@@ -48,7 +49,7 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
 
 void BcImageSaveSettings::Save(bfFileResult& file, const std::stop_token& cancel) const
 {
-    const XpString& path = m_files[file.index];
+    const XpChosenFile& path = m_files[file.index];
     const BfDocumentManager* const manager = BfGetDocumentManager();
     if (manager && manager->FindSummary(path))
         file.problem = BC_PROBLEM_OPEN_IN_EDIT;

@@ -8,7 +8,7 @@ struct bfFileResult;
 
 struct bcImageSaveParameters
 {
-    std::vector<XpString> filePathList;
+    std::vector<XpChosenFile> filePathList;
     BfDevelopmentParameters developParams;
 };
 
@@ -34,7 +34,7 @@ private:
     void Run(const std::stop_token& cancel);
     void Save(bfFileResult& file, const std::stop_token& cancel) const; // on any thread, several at once
 
-    std::vector<XpString> m_files;
+    std::vector<XpChosenFile> m_files;
     bfBatchParameters m_job;
     BfJobThread m_thread;
 };

@@ -69,19 +69,23 @@ void BcMoveFiles::Update(const XpSharedPtr<BfNotification>& notification)
 void BcMoveFiles::Run(const std::stop_token& cancel)
 {
     BfPostEvent({}, BF_NOTIFY_MOVE_FILES_STARTED);
-    BcProblems problems{{BC_PROBLEM_READ_ONLY, {}}};
-    if (AreFoldersWritable())
+    BcProblems problems = FindProtectedFolder();
+    if (problems.empty())
         problems = TransferFiles(cancel);
     if (!cancel.stop_requested())
         BcPostProblemMessage(problems);
     BfPostEvent({}, BF_NOTIFY_PROGRESS_END);
 }
 
-// The files come from one folder.
-bool BcMoveFiles::AreFoldersWritable() const
+// The files come from one folder. When that is gone, so are they.
+BcProblems BcMoveFiles::FindProtectedFolder() const
 {
-    return XpIsDirectoryWritable(m_targetFolder) &&
-           (!m_isMove || m_files.empty() || XpIsDirectoryWritable(XpGetDirectory(m_files.front().source)));
+    if (!XpIsDirectoryWritable(m_targetFolder))
+        return {{BC_PROBLEM_FOLDER_READ_ONLY, {m_targetFolder}}};
+    const XpString folder = m_isMove && !m_files.empty() ? XpGetDirectory(m_files.front().source) : "";
+    if (XpIsDirectory(folder) && !XpIsDirectoryWritable(folder))
+        return {{BC_PROBLEM_ONLY_COPIES, {folder}}};
+    return {};
 }
 
 // Marks arrive before their files: whatever interrupts the job, none is anywhere without them. Those of as
@@ -157,7 +161,7 @@ int BcMoveFiles::Transfer(File& file) const
 
 int BcMoveFiles::FindObstacle(const File& file) const
 {
-    if (!XpIsFile(file.source))
+    if (!file.source.IsThere())
         return BC_PROBLEM_MISSING;
     if (!XpIsFileReadable(file.source))
         return BC_PROBLEM_NOT_READABLE;

@@ -7,7 +7,7 @@
 
 struct bcMoveFileParameters
 {
-    std::vector<XpString> filePathList;
+    std::vector<XpChosenFile> filePathList;
     BcThumbnailItems thumbnailItemList; // of the files, in the same order
     XpString dstFolder;
 };
@@ -37,7 +37,7 @@ public:
 private:
     struct File
     {
-        XpString source;
+        XpChosenFile source;
         XpString target;
         XpSharedPtr<BcThumbnailItem> item; // may be empty
         bool areMarksAhead = false;        // they wait for the file where it goes
@@ -45,7 +45,7 @@ private:
 
     XpResult Start(const bcMoveFileParameters& job, bool isMove);
     void Run(const std::stop_token& cancel);
-    bool AreFoldersWritable() const;
+    BcProblems FindProtectedFolder() const;
     BcProblems TransferFiles(const std::stop_token& cancel);
     size_t SendMarksAhead(size_t first);
     int Transfer(File& file) const;

@@ -9,16 +9,19 @@ namespace {
 XpDateTime GetTimeTaken(const XpString& source)
 {
     XpImageProperty picture;
-    const XpDateTime taken = picture.Open(source) ? picture.GetDateTimeOriginal() : XpDateTime();
-    return taken.GetYear() < 0 ? XpFile(source).GetModificationTime() : taken;
+    if (picture.Open(source))
+        for (const XpDateTime& date : {picture.GetDateTimeOriginal(), picture.GetDateTime()})
+            if (date.GetYear() > 0)
+                return date;
+    return XpFile(source).GetModificationTime();
 }
 
 } // namespace
 
-BfBatchNames::BfBatchNames(const std::vector<XpString>& sources)
+BfBatchNames::BfBatchNames(const std::vector<XpChosenFile>& sources)
 {
     m_sources.reserve(sources.size());
-    for (const XpString& source : sources)
+    for (const XpChosenFile& source : sources)
         m_sources.push_back({source, {}});
 }
 

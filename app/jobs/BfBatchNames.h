@@ -22,7 +22,7 @@ enum bfBatchNaming : int
 class BfBatchNames
 {
 public:
-    explicit BfBatchNames(const std::vector<XpString>& sources);
+    explicit BfBatchNames(const std::vector<XpChosenFile>& sources);
 
     std::vector<bfBatchFileName> Make(bfBatchNaming naming, const XpString& text);
     // Only the first one; empty when there is no source.
@@ -31,7 +31,7 @@ public:
 private:
     struct Source
     {
-        XpString path;
+        XpChosenFile path;
         std::optional<XpDateTime> taken;
     };
 

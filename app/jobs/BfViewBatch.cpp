@@ -130,12 +130,12 @@ XpString BfViewBatch::GetTarget(const bfFileResult& file) const
 
 void BfViewBatch::Save(bfFileResult& file, const std::stop_token& cancel) const
 {
-    const XpString target = GetTarget(file);
+    const XpChosenFile target(GetTarget(file), m_params.targetFolderMark);
     if (m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
         BcLabelInfo::GetInstance().HandOnAhead(m_params.fileNameList[file.index].sourcePath, target);
-    if (!m_params.fileNameList[file.index].isNameFree)
+    if (!m_params.fileNameList[file.index].isNameFree && target.IsThere())
         return Write(file, target, cancel);
-    // Until it is developed, another program may have taken its name.
+    // Until it is developed, another program may have taken its name, or another memory card its place.
     const XpTempFile temporary(MakeTempPath(m_params.targetFolder));
     Write(file, temporary.GetPath(), cancel);
     if (!file.isWritten || XpMovePath(temporary.GetPath(), target) == XpOK)

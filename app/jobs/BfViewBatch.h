@@ -25,6 +25,9 @@ public:
     static XpResult ValidateParameters(bfBatchParameters& params);
     // Whether new files can go there. Offers to create a folder that doesn't exist. For the main thread.
     static bool CheckFolder(const XpString& folder);
+    // New files are made of files, and not of what the edit layout shows. False when the user wants to save
+    // there first. For the main thread.
+    static bool AskAboutChanges(const std::vector<bfBatchFileName>& files);
     // The name that a new file gets when nothing else has it.
     static XpString MakeTargetName(const bfBatchParameters& params, const bfBatchFileName& file);
     // Finds the names of the new files, no two of them alike, and whether they are free. They replace neither

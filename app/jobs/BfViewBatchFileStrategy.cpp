@@ -77,9 +77,11 @@ bcProblem BfViewBatchFileStrategy::Save(const XpSharedPtr<BfDocument>& document,
 
 bcProblem BfViewBatchFileStrategy::OpenSource(std::unique_ptr<IVmImage>& image) const
 {
-    const FileHandle file(fopen(m_source, "rbe"));
+    const FileHandle file(fopen(m_source.GetPath(), "rbe")); // before the look: what comes later isn't read
+    if (!m_source.IsThere())
+        return BC_PROBLEM_MISSING;
     if (!file)
-        return XpIsFile(m_source) ? BC_PROBLEM_NOT_READABLE : BC_PROBLEM_MISSING;
+        return BC_PROBLEM_NOT_READABLE;
     error code = OpenImage(image, file.get(), VmImageTypePNX);
     if (code == VmErrorNone) {
         if (IsKept(*image, m_source, m_target))
@@ -91,7 +93,9 @@ bcProblem BfViewBatchFileStrategy::OpenSource(std::unique_ptr<IVmImage>& image) 
         return BC_PROBLEM_NONE;
     if (code == VmErrorNoMemory)
         return BC_PROBLEM_NO_MEMORY;
-    return XpIsFile(m_source) ? BC_PROBLEM_NOT_SUPPORTED : BC_PROBLEM_MISSING;
+    if (!XpIsFile(m_source))
+        return BC_PROBLEM_MISSING;
+    return code == VmErrorUnreadable ? BC_PROBLEM_NOT_READABLE : BC_PROBLEM_NOT_SUPPORTED;
 }
 
 // As when settings are pasted in the edit layout: what the picture doesn't have in common with them stays its

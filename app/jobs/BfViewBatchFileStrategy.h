@@ -8,6 +8,7 @@
 #include <stop_token>
 
 class BfDocument;
+class XpChosenFile;
 struct bfBatchParameters;
 struct bfFileResult;
 
@@ -20,7 +21,7 @@ class IVmImage;
 class BfViewBatchFileStrategy
 {
 public:
-    BfViewBatchFileStrategy(const bfBatchParameters& job, const XpString& source, const XpString& target,
+    BfViewBatchFileStrategy(const bfBatchParameters& job, const XpChosenFile& source, const XpString& target,
                             xpint32 version)
         : m_job(job), m_source(source), m_target(target), m_version(version)
     {
@@ -41,7 +42,7 @@ protected:
     static bcProblem GetProblem(XpResult result);
 
     const bfBatchParameters& m_job;
-    const XpString& m_source;
+    const XpChosenFile& m_source;
     const XpString& m_target;
     const xpint32 m_version;
 

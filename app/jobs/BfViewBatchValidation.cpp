@@ -89,23 +89,6 @@ bool AskToReplace(bfBatchParameters& params)
     return true;
 }
 
-// The job reads files, and not what the edit layout shows. False when the user wants to save first.
-bool AskAboutChanges(const bfBatchParameters& params)
-{
-    std::vector<XpString> changed;
-    const BfDocumentManager* const manager = BfGetDocumentManager();
-    if (!manager || manager->GetModifiedCount() == 0)
-        return true;
-    LookAtFiles([&] {
-        for (const bfBatchFileName& file : params.fileNameList)
-            if (const XpSharedPtr<BfDocSummary> open = manager->FindSummary(file.sourcePath);
-                open && open->m_bModified)
-                changed.push_back(open->m_sourcePath);
-    });
-    return changed.empty() || Warn(BfFormatString("Warnings/FileBrowser/BatchUnsaved", BcJoinNames(changed)),
-                                   BF_PROMPT_OK | BF_PROMPT_CANCEL) == BF_PROMPT_OK;
-}
-
 } // namespace
 
 bool BfViewBatch::CheckFolder(const XpString& folder)
@@ -128,12 +111,28 @@ bool BfViewBatch::CheckFolder(const XpString& folder)
     return false;
 }
 
+bool BfViewBatch::AskAboutChanges(const std::vector<bfBatchFileName>& files)
+{
+    std::vector<XpString> changed;
+    const BfDocumentManager* const manager = BfGetDocumentManager();
+    if (!manager || manager->GetModifiedCount() == 0)
+        return true;
+    LookAtFiles([&] {
+        for (const bfBatchFileName& file : files)
+            if (const XpSharedPtr<BfDocSummary> open = manager->FindSummary(file.sourcePath);
+                open && open->m_bModified)
+                changed.push_back(open->m_sourcePath);
+    });
+    return changed.empty() || Warn(BfFormatString("Warnings/FileBrowser/BatchUnsaved", BcJoinNames(changed)),
+                                   BF_PROMPT_OK | BF_PROMPT_CANCEL) == BF_PROMPT_OK;
+}
+
 XpResult BfViewBatch::ValidateParameters(bfBatchParameters& params)
 {
     if (!CheckNames(params))
         return XpErrGeneric;
     const std::vector<XpString> leftOut = KeepRawFiles(params);
-    if (!AskAboutChanges(params) || !CheckFolder(params.targetFolder))
+    if (!AskAboutChanges(params.fileNameList) || !CheckFolder(params.targetFolder))
         return XpErrGeneric;
     LookAtFiles([&] { BuildTargetPaths(params, leftOut); });
     if (params.fileNameList.empty()) {
@@ -151,6 +150,7 @@ XpString BfViewBatch::MakeTargetName(const bfBatchParameters& params, const bfBa
 
 void BfViewBatch::BuildTargetPaths(bfBatchParameters& params, const std::vector<XpString>& leftOut)
 {
+    params.targetFolderMark = XpGetFolderMark(params.targetFolder);
     // Letter case makes no difference: the folder may lie on a memory card.
     std::set<XpString, LessNoCase> names;
     for (bfBatchFileName& file : params.fileNameList) {

@@ -2,12 +2,13 @@
 
 #include "BfDevelopmentParameters.h"
 #include "BfExportParameters.h"
+#include "XpChosenFile.h"
 
 #include <vector>
 
 struct bfBatchFileName
 {
-    XpString sourcePath;
+    XpChosenFile sourcePath;
     XpString outputName; // as the user wants it, without extension
     // Of a raw file that becomes a JPEG or TIFF file: the picture as it was shot when negative, else with the
     // settings that were current when the file was saved.
@@ -22,6 +23,7 @@ struct bfBatchParameters
 {
     std::vector<bfBatchFileName> fileNameList;
     XpString targetFolder;
+    XpString targetFolderMark; // from XpGetFolderMark, when BfViewBatch::BuildTargetPaths looked at the names
     BfExportParameters exportParams;
     // Develops all files with the same settings, and not each with its own.
     bool useDevelopParams = false;

@@ -299,7 +299,7 @@ void BfViewDevelopment::DeleteParameterPoolItem(unsigned index)
         return;
     const XpString name = GetParameterPoolItem(int(index))->GetName();
     if (BfGetConfiguration()->RemoveParameterPoolItem(int(index)) != XpOK)
-        ShowError(BfFormatString("Errors/DeleteFile/NotMoved", name));
+        ShowError(BfFormatString("Errors/DeleteFile/NotMoved/One", name));
 }
 
 void BfViewDevelopment::SaveParametersToFile(const XpString& path)

@@ -1,7 +1,6 @@
 #include "BfDocument.h"
 #include "BfOperationSettings.h"
 #include "BfViewDevelopment.h"
-#include "IVmImage.h"
 
 #include <algorithm>
 #include <utility>
@@ -102,20 +101,15 @@ void BfViewDevelopment::EndGrayPick()
 
 void BfViewDevelopment::UseGrayArea(const XpRect& area)
 {
-    const XpSharedPtr<BfDocument> document = GetOpenDocument();
-    const auto image = document ? document->GetEngineImage() : nullptr;
-    if (!image || area.IsRectEmpty())
+    if (!GetOpenDocument() || area.IsRectEmpty())
         return;
-    // The engine measures on the raw plane, which has a frame around the picture.
-    XpRect measured = area;
-    measured.OffsetRect(image->GetCropRect().left, image->GetCropRect().top);
     Submit(Step::AtOnce, [&](BfDevelopmentParameters& parameters) {
         Block& settings = *parameters.GetUserParameter();
         settings.WhiteBalanceMode = GrayPointMode;
-        settings.GrayPointX0 = measured.left;
-        settings.GrayPointY0 = measured.top;
-        settings.GrayPointX1 = measured.right - 1;
-        settings.GrayPointY1 = measured.bottom - 1;
+        settings.GrayPointX0 = area.left;
+        settings.GrayPointY0 = area.top;
+        settings.GrayPointX1 = area.right - 1;
+        settings.GrayPointY1 = area.bottom - 1;
         return int(BF_COMMAND_DEVELOP_WB_GRAY_POINT);
     });
 }

@@ -170,7 +170,8 @@ void BfViewImage::ClearPixelInformation() const
 void BfViewImage::PickGrayPoint(const XpPoint& point) const
 {
     if (const XpSharedPtr<BfDocument> document = GetOpenDocument())
-        (void)BfGetDocumentController()->PickImageArea(document, {ToImage(*document, point), {1, 1}});
+        (void)BfGetDocumentController()->PickImageArea(document, m_imageIndex,
+                                                       {ToImage(*document, point), {1, 1}});
 }
 
 void BfViewImage::PickGrayArea(const XpRect& rect) const
@@ -181,7 +182,7 @@ void BfViewImage::PickGrayArea(const XpRect& rect) const
     XpRect area = ToImage(*document, rect);
     if (area.IsRectEmpty())
         area = {XpPoint{area.left, area.top}, {1, 1}};
-    (void)BfGetDocumentController()->PickImageArea(document, area);
+    (void)BfGetDocumentController()->PickImageArea(document, m_imageIndex, area);
 }
 
 void BfViewImage::ZoomWithTool(const XpRect& rect, bool zoomIn) const

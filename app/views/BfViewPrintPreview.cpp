@@ -13,17 +13,13 @@ XpSharedPtr<BfNotification> MakeEvent(bfNotificationCode code, const XpSharedPtr
 }
 
 // All of it; an incomplete one is never returned.
-BfPrintPicture LoadPicture(const XpString& path, const std::stop_token& stop)
+BfPrintPicture LoadPicture(const XpChosenFile& path, const std::stop_token& stop)
 {
+    if (!path.IsThere())
+        return {};
     BcLbDocument file(path);
     const std::stop_callback stopFile(stop, [&file] { file.StopDevelopment(); });
     return file.CreateDevelopedPixmap(2);
-}
-
-void WarnOfUnreadableFiles()
-{
-    BfPostNotification(BfMakePrompt<BfNotificationWarning>(
-        nullptr, BF_COMMAND_OPEN, BfGetString("Warnings/FileBrowser/BatchUnsupportedFile")));
 }
 
 } // namespace
@@ -40,8 +36,9 @@ void BfViewPrintPreview::Initialize(const XpSharedPtr<BfDocument>& document)
                document->GetImage(0)->GetPixmapRect(BF_PIXMAP_DISPLAY, BF_RESOLUTION_FULL).Size());
 }
 
-void BfViewPrintPreview::SetDocumentFile(const XpString& path)
+void BfViewPrintPreview::SetDocumentFile(const XpChosenFile& path)
 {
+    m_chosenFile = path;
     m_file = std::make_unique<BcLbDocument>(path);
     BfPrintPicture preview;
     BfRunSlowWork(BfFormatString("Messages/OpenFile", m_file->GetDisplayName()), [&] {
@@ -76,14 +73,16 @@ void BfViewPrintPreview::StartPrint()
 {
     Start([this](const Stop& stop) {
         const XpSharedPtr<BfDocument> document = GetDocument();
-        const BfPrintPicture picture =
-            document ? MakePrintPicture(document, m_angle, stop)
-                     : TurnPrintPicture(LoadPicture(m_file->GetFilePath(), stop), m_angle);
+        const BfPrintPicture picture = document ? MakePrintPicture(document, m_angle, stop)
+                                                : TurnPrintPicture(LoadPicture(m_chosenFile, stop), m_angle);
         PostProgress(50); // the other half is the paper's
         const BfPrintPicture part = CutPrintPicture(picture, m_area, m_imageSize);
         if (part && !stop.stop_requested())
             PrintPage(part);
-        return part != nullptr;
+        if (part)
+            return BcProblems();
+        return document ? BcProblems{{BC_PROBLEM_NO_MEMORY, {}}}
+                        : BcProblems{{BcFindReadingProblem(m_chosenFile), {m_chosenFile}}};
     });
 }
 
@@ -92,7 +91,7 @@ void BfViewPrintPreview::StartPluralPrint(const BcThumbnailItems& items)
     Start([this, items](const Stop& stop) { return PrintItems(items, stop); });
 }
 
-void BfViewPrintPreview::Start(std::function<bool(const Stop&)> print)
+void BfViewPrintPreview::Start(std::function<BcProblems(const Stop&)> print)
 {
     const std::stop_source stop;
     {
@@ -101,9 +100,9 @@ void BfViewPrintPreview::Start(std::function<bool(const Stop&)> print)
     }
     m_thread = {}; // the one before has ended, or does so now
     m_thread = std::jthread([this, print = std::move(print), stop = stop.get_token()] {
-        bool isComplete = false;
+        BcProblems problems{{BC_PROBLEM_NO_MEMORY, {}}};
         try {
-            isComplete = print(stop);
+            problems = print(stop);
         } catch (const std::bad_alloc&) {
         }
         const bool isStopped = stop.stop_requested();
@@ -113,29 +112,29 @@ void BfViewPrintPreview::Start(std::function<bool(const Stop&)> print)
         PostNotification(finished);
         PostProgress(100); // the end of a print of one page
         BfPostNotification(finished);
-        if (!isComplete && !isStopped)
-            WarnOfUnreadableFiles();
+        if (const std::optional<XpString> message = BcDescribeProblems(problems); message && !isStopped)
+            BfPostNotification(BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, *message));
     });
 }
 
-// Whether all could be read.
-bool BfViewPrintPreview::PrintItems(const BcThumbnailItems& items, const Stop& stop) const
+BcProblems BfViewPrintPreview::PrintItems(const BcThumbnailItems& items, const Stop& stop) const
 {
-    bool isComplete = true;
+    BcProblems problems;
     for (const XpSharedPtr<BcThumbnailItem>& item : items) {
         BfPrintPicture picture;
         if (!item->m_bBroken) {
             BfPostEvent({}, BF_NOTIFY_PRINT_ITEM_STARTED, BfMakeData(item->GetFileName()));
-            picture = LoadPicture(item->GetPath(), stop);
+            picture = LoadPicture(item->GetFile(), stop);
             PostProgress(100);
         }
         const bool isGoing = !stop.stop_requested() && (!picture || PrintPage(picture));
         BfPostProgress({}, BF_NOTIFY_PRINT_PROGRESS, 0);
         if (!isGoing)
             break;
-        isComplete &= picture != nullptr;
+        if (!picture)
+            problems[BcFindReadingProblem(item->GetFile())].push_back(item->GetPath());
     }
-    return isComplete;
+    return problems;
 }
 
 // False when the owner can't print any more.

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BcPostProblemMessage.h"
 #include "BcThumbnailItem.h"
 #include "BfPrintPicture.h"
 #include "BfView.h"
@@ -25,7 +26,7 @@ public:
 
     // What is printed: the open document, or a file. Of several files the first one, for the preview.
     void Initialize(const XpSharedPtr<BfDocument>& document);
-    void SetDocumentFile(const XpString& path);
+    void SetDocumentFile(const XpChosenFile& path);
     // Null unless a file is printed.
     BcLbDocument* GetFileDocument() const { return m_file.get(); }
     XpString GetPrintJobTitle() const;
@@ -50,12 +51,13 @@ private:
     using Stop = std::stop_token;
 
     void SetPicture(const BfPrintPicture& preview, const XpSize& imageSize);
-    // `print` answers whether all pictures could be read.
-    void Start(std::function<bool(const Stop&)> print);
-    bool PrintItems(const BcThumbnailItems& items, const Stop& stop) const;
+    // `print` answers which pictures were left out.
+    void Start(std::function<BcProblems(const Stop&)> print);
+    BcProblems PrintItems(const BcThumbnailItems& items, const Stop& stop) const;
     bool PrintPage(const BfPrintPicture& picture) const;
 
     std::unique_ptr<BcLbDocument> m_file;
+    XpChosenFile m_chosenFile;
     XpSize m_imageSize;
     XpRect m_area;
     double m_angle = 0;

@@ -115,7 +115,7 @@ XpResult XpFile::Open(int32_t flags, int32_t lockMode)
         (void)TEMP_FAILURE_RETRY(flock(m_descriptor, LOCK_EX));
     m_block = std::make_unique_for_overwrite<char[]>(blockSize);
     m_position = m_diskPosition = m_blockStart = m_blockLength = 0;
-    m_unwritten = false;
+    m_unwritten = m_hasReadError = false;
     return XpOK;
 }
 
@@ -173,7 +173,10 @@ XpResult XpFile::Read(void* buffer, int64_t length, int64_t* count)
         *count = length - remaining;
     if (remaining == 0)
         return XpOK;
-    return moved == 0 ? XpErrFileEndOfFile : ErrorResult(errno, XpErrFileRead);
+    if (moved == 0)
+        return XpErrFileEndOfFile;
+    m_hasReadError = true;
+    return ErrorResult(errno, XpErrFileRead);
 }
 
 XpResult XpFile::Write(const void* data, int64_t length, int64_t* count)

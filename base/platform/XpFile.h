@@ -35,6 +35,7 @@ public:
     XpResult Open(int32_t flags, int32_t lockMode = XpNoLock) override;
     XpResult Close() override;
     XpResult Read(void* buffer, int64_t length, int64_t* count = nullptr) override;
+    bool HasReadError() const override { return m_hasReadError; }
     XpResult Write(const void* data, int64_t length, int64_t* count = nullptr) override;
     XpResult Flush() override;
     XpResult Seek(int64_t offset, int32_t from = XpSeekFromStart) override;
@@ -55,6 +56,7 @@ private:
     int32_t m_flags = 0;
     int64_t m_position = 0;
     int64_t m_diskPosition = 0; // where the system stands
+    bool m_hasReadError = false;
 
     // A part of the file: read from the disk, or with m_unwritten still to be written to it.
     std::unique_ptr<char[]> m_block;

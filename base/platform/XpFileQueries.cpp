@@ -2,17 +2,19 @@
 
 #include "XpPathText.h"
 
-#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
 #include <fcntl.h>
 #include <linux/magic.h>
+#include <linux/msdos_fs.h>
 #include <sstream>
 #include <string>
+#include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -35,6 +37,43 @@ XpString WithoutFirstCharacter(const XpString& text)
     while ((text[length] & 0xC0) == 0x80)
         ++length;
     return text.Right(text.GetLength() - length);
+}
+
+// What a memory card got when it was formatted; 0 where the volume doesn't tell.
+uint32_t GetSerialNumber(const XpString& folder)
+{
+    uint32_t number = 0;
+    const int descriptor = open(folder, O_RDONLY | O_DIRECTORY | O_CLOEXEC);
+    if (descriptor < 0)
+        return 0;
+    (void)ioctl(descriptor, FAT_IOCTL_GET_VOLUME_ID, &number);
+    close(descriptor);
+    return number;
+}
+
+XpString DescribeFolder(const XpString& path, bool withChanges)
+{
+    constexpr unsigned wanted = STATX_INO | STATX_BTIME | STATX_MTIME;
+    struct statx status;
+    struct statvfs volume;
+    if (statx(AT_FDCWD, path, 0, wanted, &status) != 0 || statvfs(path, &volume) != 0)
+        return "";
+    // Memory cards number their folders anew each time, and keep less of the birth than the system knows at
+    // first. That of their uppermost folder is the time when they came.
+    const bool hasNumbers = XpKeepsFileNumbers(path);
+    const bool hasBirth =
+        (status.stx_mask & STATX_BTIME) && (hasNumbers || !(status.stx_attributes & STATX_ATTR_MOUNT_ROOT));
+    // Some volumes are known by their device only, which may be another one after the computer has slept.
+    const bool isDevice = volume.f_fsid == makedev(status.stx_dev_major, status.stx_dev_minor);
+    XpString text;
+    text.Format("%llx-%llx.%x@%lx", static_cast<unsigned long long>(hasNumbers ? status.stx_ino : 0),
+                static_cast<unsigned long long>(hasBirth ? status.stx_btime.tv_sec : 0),
+                hasBirth && hasNumbers ? status.stx_btime.tv_nsec : 0,
+                isDevice ? GetSerialNumber(path) : volume.f_fsid);
+    if (withChanges && !hasBirth)
+        text.AppendFormat("+%llx.%x", static_cast<unsigned long long>(status.stx_mtime.tv_sec),
+                          status.stx_mtime.tv_nsec);
+    return text;
 }
 
 } // namespace
@@ -153,18 +192,6 @@ bool XpKeepsFileNumbers(const XpString& path)
     return statfs(path, &volume) == 0 && !XpIsFatVolume(path) && volume.f_type != fuse;
 }
 
-XpString XpGetFileIdentity(const XpString& path)
-{
-    // The numbers of deleted files are given to new ones, so the time of birth belongs to it.
-    constexpr unsigned wanted = STATX_INO | STATX_BTIME;
-    struct statx status;
-    XpString identity;
-    if (statx(AT_FDCWD, path, 0, wanted, &status) == 0 && (status.stx_mask & wanted) == wanted)
-        identity.Format("%llx-%llx.%x", static_cast<unsigned long long>(status.stx_ino),
-                        static_cast<unsigned long long>(status.stx_btime.tv_sec), status.stx_btime.tv_nsec);
-    return identity;
-}
-
 XpString XpGetFileState(const XpString& path)
 {
     struct statx status;
@@ -176,26 +203,14 @@ XpString XpGetFileState(const XpString& path)
     return state;
 }
 
-int64_t XpGetWritingTime(const XpString& path)
+XpString XpGetFolderMark(const XpString& path)
 {
-    struct statx status;
-    if (statx(AT_FDCWD, path, 0, STATX_MTIME | STATX_BTIME, &status) != 0)
-        return 0;
-    return std::max(status.stx_mtime.tv_sec, status.stx_btime.tv_sec); // 0 where the volume doesn't know it
+    return DescribeFolder(path, false);
 }
 
 XpString XpGetFolderIdentity(const XpString& path)
 {
-    struct stat status;
-    struct statvfs volume;
-    if (!Stat(path, &status) || statvfs(path, &volume) != 0)
-        return "";
-    XpString identity = XpGetFileIdentity(path);
-    if (identity.IsEmpty())
-        identity.Format("%llx+%llx.%lx", static_cast<unsigned long long>(status.st_ino),
-                        static_cast<unsigned long long>(status.st_mtim.tv_sec), status.st_mtim.tv_nsec);
-    identity.AppendFormat("@%lx", volume.f_fsid);
-    return identity;
+    return DescribeFolder(path, true);
 }
 
 XpString XpFollowLinks(const XpString& path)

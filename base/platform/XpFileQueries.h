@@ -53,17 +53,14 @@ struct XpFileFacts
 std::optional<XpFileFacts> XpGetFileFacts(const XpString& path);
 // False for memory cards and some shares, which number their files anew each time they are mounted.
 bool XpKeepsFileNumbers(const XpString& path);
-// Tells a file from all others that its volume ever held, whatever its name: it survives renaming and writing
-// into the file, but not replacing it. Empty for what is missing, and on volumes that can't tell.
-XpString XpGetFileIdentity(const XpString& path);
 // Another text as soon as a file, or its content, may be another. On some volumes also when they are mounted
 // again. Empty for what is missing.
 XpString XpGetFileState(const XpString& path);
-// The second in which the file was created or last written, whichever came later: since then it holds what it
-// holds, under whatever name. 0 for what is missing.
-int64_t XpGetWritingTime(const XpString& path);
-// Tells a folder from all others that may come to its path, also with another disk. Where the volume can't
-// tell, it is another one after each change in it. Empty for what is missing.
+// Tells a folder from those that other disks and memory cards bring to the same path, whatever happens in it.
+// Some volumes can't tell. Empty for what is missing.
+XpString XpGetFolderMark(const XpString& path);
+// The same for what is remembered of a folder: where the volume can't tell, it is another one after each
+// change in it.
 XpString XpGetFolderIdentity(const XpString& path);
 // The path of what a link points to, without any link in it; the path itself when there is nothing.
 XpString XpFollowLinks(const XpString& path);

@@ -1,5 +1,8 @@
 #include "XpFileRevision.h"
 
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+
 #include <fcntl.h>
 #include <mutex>
 #include <sys/stat.h>
@@ -16,13 +19,15 @@ std::vector<std::pair<XpString, XpString>> ownChanges; // in their order; guarde
 XpString XpGetFileRevision(const XpString& path)
 {
     struct statx status;
+    if (statx(AT_FDCWD, path, 0, STATX_SIZE | STATX_MTIME | STATX_CTIME, &status) != 0)
+        return "";
+    // Programs that write captions often give a file its old date back. The system's own time stays, but not
+    // on memory cards: another one may have a file of the same size and date.
     XpString revision;
-    // Programs that write captions often give a file its old date back. The system's own time stays.
-    if (statx(AT_FDCWD, path, 0, STATX_SIZE | STATX_MTIME | STATX_CTIME, &status) == 0)
-        revision.Format("%llx-%llx.%x-%llx.%x", static_cast<unsigned long long>(status.stx_size),
-                        static_cast<unsigned long long>(status.stx_mtime.tv_sec), status.stx_mtime.tv_nsec,
-                        static_cast<unsigned long long>(status.stx_ctime.tv_sec), status.stx_ctime.tv_nsec);
-    return revision;
+    revision.Format("%llx-%llx.%x-%llx.%x ", static_cast<unsigned long long>(status.stx_size),
+                    static_cast<unsigned long long>(status.stx_mtime.tv_sec), status.stx_mtime.tv_nsec,
+                    static_cast<unsigned long long>(status.stx_ctime.tv_sec), status.stx_ctime.tv_nsec);
+    return revision + XpGetFolderMark(XpGetDirectory(path));
 }
 
 XpOwnChange::XpOwnChange(const XpString& path) : m_path(path), m_before(XpGetFileRevision(path)) {}

@@ -1,10 +1,13 @@
 #include "XpFolderWatch.h"
 
+#include "XpVolumes.h"
+
 #include <array>
 #include <chrono>
 #include <poll.h>
 #include <sys/eventfd.h>
 #include <sys/inotify.h>
+#include <sys/stat.h>
 
 namespace {
 
@@ -15,14 +18,31 @@ constexpr auto longestWait = std::chrono::seconds(1);
 
 constexpr uint32_t ofFiles = IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
 constexpr uint32_t ofFolder = IN_DELETE_SELF | IN_MOVE_SELF;
+constexpr uint32_t ofWay = IN_CREATE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
 
 } // namespace
 
 XpFolderWatch::XpFolderWatch(const XpString& folder)
-    : m_events(inotify_init1(IN_CLOEXEC | IN_NONBLOCK)), m_stopEvent(eventfd(0, EFD_CLOEXEC))
+    : m_folder(folder), m_events(inotify_init1(IN_CLOEXEC | IN_NONBLOCK)),
+      m_volumeEvents(XpOpenVolumeEvents()), m_stopEvent(eventfd(0, EFD_CLOEXEC))
 {
-    if (inotify_add_watch(m_events, folder, ofFiles | ofFolder | IN_ONLYDIR) < 0)
-        (void)m_events.Close();
+    WatchWay();
+    m_filesWatch = inotify_add_watch(m_events, folder, ofFiles | ofFolder | IN_ONLYDIR);
+    m_identity = GetIdentity();
+}
+
+XpFolderWatch::Identity XpFolderWatch::GetIdentity() const
+{
+    struct stat status;
+    return stat(m_folder, &status) == 0 ? Identity(status.st_dev, status.st_ino) : Identity();
+}
+
+// As far as there is one. The outermost folder comes first: what is made inside meanwhile is not missed.
+void XpFolderWatch::WatchWay()
+{
+    const std::string path = m_folder.c_str();
+    for (size_t slash = path.find('/'); slash < path.size() - 1; slash = path.find('/', slash + 1))
+        (void)inotify_add_watch(m_events, path.substr(0, slash + 1).c_str(), ofWay | IN_ONLYDIR);
 }
 
 std::optional<XpFolderWatch::Changes> XpFolderWatch::Wait(const std::stop_token& stop)
@@ -31,12 +51,20 @@ std::optional<XpFolderWatch::Changes> XpFolderWatch::Wait(const std::stop_token&
     Changes changes;
     std::optional<Clock::time_point> end;
     while (m_events.IsOpen() && !stop.stop_requested()) {
-        std::array<pollfd, 2> sources{{{m_events, POLLIN, 0}, {m_stopEvent, POLLIN, 0}}};
+        std::array<pollfd, 3> sources{
+            {{m_events, POLLIN, 0}, {m_volumeEvents, POLLPRI, 0}, {m_stopEvent, POLLIN, 0}}};
         const int patience = end ? int(std::chrono::milliseconds(silence).count()) : -1;
         const int count = poll(sources.data(), sources.size(), patience);
+        bool isWayNew = sources[1].revents;
         if (sources[0].revents)
-            ReadEvents(&changes);
-        if (changes.isFolderLost || (end && (count == 0 || Clock::now() >= *end)))
+            ReadEvents(&changes, &isWayNew);
+        if (isWayNew) {
+            WatchWay();
+            changes.isOtherFolder |= GetIdentity() != m_identity;
+        }
+        if (changes.isOtherFolder)
+            (void)m_events.Close();
+        if (changes.isOtherFolder || (end && (count == 0 || Clock::now() >= *end)))
             return changes;
         if (!end && !changes.names.empty())
             end = Clock::now() + longestWait;
@@ -44,18 +72,20 @@ std::optional<XpFolderWatch::Changes> XpFolderWatch::Wait(const std::stop_token&
     return {};
 }
 
-void XpFolderWatch::ReadEvents(Changes* changes)
+void XpFolderWatch::ReadEvents(Changes* changes, bool* isWayNew) const
 {
     alignas(inotify_event) std::array<char, 16384> buffer;
     const ssize_t size = read(m_events, buffer.data(), buffer.size());
     for (ssize_t place = 0; place < size;) {
         const auto& event = *reinterpret_cast<const inotify_event*>(buffer.data() + place);
         place += ssize_t(sizeof event + event.len);
-        if (event.mask & ofFiles)
+        if (event.mask & IN_Q_OVERFLOW)
+            changes->isOtherFolder = true;
+        else if (event.wd != m_filesWatch)
+            *isWayNew = true;
+        else if (event.mask & ofFiles)
             changes->names.insert(XpString(event.name));
         else
-            changes->isFolderLost = true;
+            changes->isOtherFolder = true;
     }
-    if (changes->isFolderLost)
-        (void)m_events.Close();
 }

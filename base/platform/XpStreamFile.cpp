@@ -8,7 +8,7 @@ bool XpIsFileStream(std::FILE* stream)
     return fileno(stream) >= 0;
 }
 
-bool XpReadStreamFile(std::FILE* stream, int64_t offset, void* bytes, size_t count)
+XpResult XpReadStreamFile(std::FILE* stream, int64_t offset, void* bytes, size_t count)
 {
     auto* next = static_cast<char*>(bytes);
     while (count > 0) {
@@ -16,10 +16,10 @@ bool XpReadStreamFile(std::FILE* stream, int64_t offset, void* bytes, size_t cou
         if (part < 0 && errno == EINTR)
             continue;
         if (part <= 0)
-            return false;
+            return part == 0 ? XpErrFileEndOfFile : XpErrFileRead;
         next += part;
         offset += part;
         count -= size_t(part);
     }
-    return true;
+    return XpOK;
 }

@@ -1,5 +1,7 @@
 #pragma once
 
+#include "XpResult.h"
+
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
@@ -8,5 +10,5 @@
 bool XpIsFileStream(std::FILE* stream);
 
 // Reads from the stream's file, whatever its position and buffer, so that several threads can read different
-// parts at the same time. False when not all of the bytes are there.
-[[nodiscard]] bool XpReadStreamFile(std::FILE* stream, int64_t offset, void* bytes, size_t count);
+// parts at the same time. XpErrFileEndOfFile when not all of the bytes are there.
+XpResult XpReadStreamFile(std::FILE* stream, int64_t offset, void* bytes, size_t count);

@@ -17,6 +17,7 @@
 #include "BmWindowController.h"
 #include "ProgressDialogController.h"
 #include "ScratchFolder.h"
+#include "SingleInstance.h"
 #include "Texts.h"
 #include "Yardstick.h"
 
@@ -100,7 +101,8 @@ void ApplySettings(const std::vector<XpString>& files, int exposure)
 {
     BfDevelopmentParameters settings;
     settings.GetUserParameter()->Exposure = exposure;
-    ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), files, settings, &BmGetWindow());
+    ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), {files.begin(), files.end()}, settings,
+                         &BmGetWindow());
 }
 
 void EditPicture(const XpString& file)
@@ -146,7 +148,7 @@ int main(int argc, char** argv)
     QApplication application(argc, argv);
     QApplication::setApplicationName("luvara");
     QApplication::setQuitOnLastWindowClosed(false);
-    ApplicationController controller(BmMakeParts());
+    ApplicationController controller(BmMakeParts(), std::make_unique<SingleInstance>());
     controller.Start({pictures.c_str()});
 
     Measure("saved as JPEG files", count, [&] { SaveSeveral(files, folder / "jpeg", 2); });

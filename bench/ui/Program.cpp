@@ -272,11 +272,12 @@ Figures RunProgram(Clock::time_point start, const QString& file)
     QApplication::setApplicationName("luvara");
     QApplication::setQuitOnLastWindowClosed(false);
     const QString folder = QFileInfo(file).absolutePath();
-    if (SingleInstance::HandOver({folder}))
+    std::unique_ptr<SingleInstance> instance = SingleInstance::Begin({folder});
+    if (!instance)
         std::abort();
     Look::SetUp(application);
     QApplication::setWindowIcon(Icons::Get("luvara"));
-    ApplicationController controller(BmMakeParts());
+    ApplicationController controller(BmMakeParts(), std::move(instance));
 
     BmGetWindow().setWindowState(Qt::WindowNoState); // a small screen would be filled
     BmGetWindow().resize(windowSize);

@@ -21,20 +21,21 @@ constexpr int pieceRows = 64;
 constexpr int64_t pieceBytes = 1 << 20;
 
 // From the system's cache a file comes faster on several threads.
-bool ReadBytes(FILE* file, int64_t offset, uint8_t* bytes, int64_t length)
+error ReadBytes(FILE* file, int64_t offset, uint8_t* bytes, int64_t length, error shortRead)
 {
     if (fseeko(file, offset, SEEK_SET) != 0) // this also writes what is in the buffer
-        return false;
+        return shortRead;
     if (!XpIsFileStream(file))
-        return fread(bytes, 1, size_t(length), file) == size_t(length);
-    std::atomic<bool> isComplete = true;
+        return fread(bytes, 1, size_t(length), file) == size_t(length) ? VmErrorNone : shortRead;
+    std::atomic<error> code = VmErrorNone;
     VmForRows(0, int((length + pieceBytes - 1) / pieceBytes) - 1, 1, [&](int from, int to) {
         const int64_t begin = from * pieceBytes;
         const int64_t end = std::min((to + 1) * pieceBytes, length);
-        if (!XpReadStreamFile(file, offset + begin, bytes + begin, size_t(end - begin)))
-            isComplete = false;
+        if (const XpResult result =
+                XpReadStreamFile(file, offset + begin, bytes + begin, size_t(end - begin)))
+            code = result == XpErrFileRead ? VmErrorUnreadable : shortRead;
     });
-    return isComplete;
+    return code;
 }
 
 // The raw data as it lies in the file, and zeros behind it.
@@ -49,8 +50,8 @@ public:
             VmResourceManager::Allocate(int64_t{length} + int64_t{padding}, VmContent::Undefined)));
         if (!m_bytes)
             return VmErrorNoMemory;
-        if (!ReadBytes(file, offset, m_bytes.get(), length))
-            return shortRead;
+        if (const error code = ReadBytes(file, offset, m_bytes.get(), length, shortRead))
+            return code;
         std::memset(m_bytes.get() + length, 0, padding);
         return VmErrorNone;
     }

@@ -140,12 +140,10 @@ TIFF::TIFF(ITIFFSourceAccessor& accessor) : m_accessor(accessor)
     m_isTiff = order[0] == order[1] && (order[0] == 'I' || order[0] == 'M');
 }
 
-TIFFIFD TIFF::OpenFirstIFD()
+uint32_t TIFF::FindFirstIFD()
 {
     std::array<uint8_t, 4> offset;
-    if (!m_isTiff || !m_accessor.Read(offset.data(), 4, offset.size()))
-        return {};
-    return OpenIFD(Number(offset, m_bigEndian));
+    return m_isTiff && m_accessor.Read(offset.data(), 4, offset.size()) ? Number(offset, m_bigEndian) : 0;
 }
 
 TIFFIFD TIFF::OpenIFD(uint32_t offset, uint32_t base)

@@ -96,7 +96,9 @@ public:
     explicit TIFF(ITIFFSourceAccessor& accessor);
     bool IsBigEndian() const { return m_bigEndian; }
 
-    TIFFIFD OpenFirstIFD();
+    // Where the first directory stands; 0 when this is no TIFF file.
+    uint32_t FindFirstIFD();
+    TIFFIFD OpenFirstIFD() { return OpenIFD(FindFirstIFD()); }
     // Place 0 is that of a directory which the file doesn't have. `base` is added to the places of all values
     // that lie outside their entries.
     TIFFIFD OpenIFD(uint32_t offset, uint32_t base = 0);

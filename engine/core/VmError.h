@@ -15,7 +15,8 @@ enum : error
     VmErrorInvalid = 6,
     VmErrorCancelled = 11,
     VmErrorNoPlanes = 13,
-    VmErrorIncomplete = 14, // the picture is loaded, but its file ends too early
+    VmErrorIncomplete = 14, // the picture is loaded, but a part of it is missing or damaged
+    VmErrorUnreadable = 15, // the disk has failed: the file may be whole
 };
 
 } // namespace quor_velmic

@@ -42,7 +42,11 @@ error VmJPEG::Load(FILE* file, const std::stop_token& stop)
         m_rotation = XpGetQuarterTurns(orientation);
         if (XpIsMirrored(orientation))
             Mirror();
-        return reader.IsCutOff() ? VmErrorIncomplete : VmErrorNone;
+        if (source.HasReadError()) {
+            m_source.Free();
+            return VmErrorUnreadable;
+        }
+        return reader.IsIncomplete() ? VmErrorIncomplete : VmErrorNone;
     } catch (const std::bad_alloc&) {
         m_source.Free();
         return VmErrorNoMemory;

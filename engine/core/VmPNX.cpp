@@ -87,14 +87,16 @@ error VmPNX::Load(FILE* file, const std::stop_token& stop)
         return VmErrorUnsupported;
     // The same answers as those of the unpackers, before the plane takes any memory.
     if (!TIFFTagParser::TIFFSourceAccessorFILE(input).Holds(m_rawOffset, m_rawLength))
-        return m_packingKind == VmPackingBlocks ? VmErrorFailed : VmErrorUnsupported;
+        return ferror(input)                      ? VmErrorUnreadable
+               : m_packingKind == VmPackingBlocks ? VmErrorFailed
+                                                  : VmErrorUnsupported;
     if (stop.stop_requested()) // what follows takes a moment
         return VmErrorCancelled;
     if (const error code = m_source.Allocate(m_width, m_height, VmContent::Undefined))
         return code;
     if (const error code = UnpackRaw(*this, input, m_source)) {
         m_source.Free();
-        return code;
+        return ferror(input) ? VmErrorUnreadable : code;
     }
     m_packedFingerprint = ReadFingerprint(input, m_rawOffset, m_rawLength);
     m_convertedFile.reset();

@@ -25,6 +25,8 @@ error VmPicture::ErrorOf(XpResult result)
         return VmErrorNoMemory;
     case XpErrCancelled:
         return VmErrorCancelled;
+    case XpErrFileRead:
+        return VmErrorUnreadable;
     default:
         return VmErrorUnsupported;
     }

@@ -15,6 +15,7 @@ public:
     explicit VmSourceFile(FILE* file, const std::stop_token& stop = {}) : m_file(file), m_stop(stop) {}
 
     XpResult Read(void* buffer, int64_t length, int64_t* count = nullptr) override;
+    bool HasReadError() const override { return ferror(m_file) != 0; }
     XpResult Seek(int64_t offset, int32_t from = XpSeekFromStart) override;
     int64_t Tell() override { return ftello(m_file); }
     int64_t GetSize() override;

@@ -15,7 +15,7 @@ error VmTIFF::Open(FILE* file)
     XpSize size;
     if (codec.CheckLayout(&source, 0, nullptr, nullptr) != XpOK ||
         codec.GetDimension(&source, 0, &size) != XpOK)
-        return VmErrorUnsupported;
+        return source.HasReadError() ? VmErrorUnreadable : VmErrorUnsupported;
     m_width = size.w;
     m_height = size.h;
     m_rotation = XpGetQuarterTurns(codec.GetOrientation());
@@ -30,16 +30,22 @@ error VmTIFF::Load(FILE* file, const std::stop_token& stop)
     if (const error code = Create(m_width, m_height))
         return code;
     VmSourceFile source(file, stop);
+    int rows = 0; // some files hold fewer than they say
     try {
-        if (const error code = ErrorOf(
-                XpImageIoTiff().ReadRGB16(&source, 0, [this](xpint32 row) { return m_source.GetRow(row); })))
+        const error code = ErrorOf(XpImageIoTiff().ReadRGB16(&source, 0, [&](xpint32 row) {
+            ++rows;
+            return m_source.GetRow(row);
+        }));
+        if (source.HasReadError())
+            return VmErrorUnreadable;
+        if (code != VmErrorNone)
             return code;
     } catch (const std::bad_alloc&) {
         return VmErrorNoMemory;
     }
     if (m_isMirrored)
         Mirror();
-    return VmErrorNone;
+    return rows < m_height ? VmErrorIncomplete : VmErrorNone;
 }
 
 } // namespace quor_velmic

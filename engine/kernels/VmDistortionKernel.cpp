@@ -221,6 +221,13 @@ public:
         }
     }
 
+    VmDistortionPlace FindPlace(int colour, int x, int y) const
+    {
+        const double dx = x - m_job.centreX, dy = y - m_job.centreY;
+        const double radius = __builtin_sqrt(dy * dy + dx * dx);
+        return FindPlace(dx, dy, FindFactor(colour, FindSegment(radius), radius));
+    }
+
 private:
     // Whether the lens moves no pixel of this colour.
     bool Stays(int colour) const
@@ -313,13 +320,21 @@ private:
     void SetFactors(int x, double radius) const
     {
         const int segment = FindSegment(radius);
+        for (int colour = 0; colour < 3; ++colour)
+            GetFactors(colour)[x] = FindFactor(colour, segment, radius);
+    }
+
+    double FindFactor(int colour, int segment, double radius) const
+    {
+        const double* factors = m_job.factors[colour] + segment;
         const double t = (radius - segment * m_step) * m_perStep;
-        for (int colour = 0; colour < 3; ++colour) {
-            const double* factors = m_job.factors[colour] + segment;
-            // The centre takes its factor without the scale.
-            GetFactors(colour)[x] =
-                radius == 0 ? factors[0] : (factors[0] + (factors[1] - factors[0]) * t) * m_job.fillScale;
-        }
+        // The centre takes its factor without the scale.
+        return radius == 0 ? factors[0] : (factors[0] + (factors[1] - factors[0]) * t) * m_job.fillScale;
+    }
+
+    VmDistortionPlace FindPlace(double dx, double dy, double factor) const
+    {
+        return {dx * factor + m_originX, dy * factor + m_originY};
     }
 
 #if defined(__AVX2__)
@@ -462,8 +477,7 @@ private:
     uint16_t Sample(int colour, double dx, double dy, double factor) const
     {
         const uint16_t* source = m_job.source[colour];
-        const double fromX = dx * factor + m_originX;
-        const double fromY = dy * factor + m_originY;
+        const auto [fromX, fromY] = FindPlace(dx, dy, factor);
         const int lastX = m_job.sourceWidth - 1;
         const int lastY = m_job.sourceHeight - 1;
         if (!(fromX >= 0 && fromX < lastX && fromY >= 0 && fromY < lastY)) {
@@ -498,6 +512,11 @@ void VmCorrectDistortion(const VmDistortionJob& job)
 {
     if (job.count >= 2 && job.sourceWidth > 0 && job.sourceHeight > 0)
         Correction(job).Run();
+}
+
+VmDistortionPlace VmFindDistorted(const VmDistortionJob& job, int colour, int x, int y)
+{
+    return Correction(job).FindPlace(colour, x, y);
 }
 
 } // namespace VM_KERNEL_SET

@@ -34,3 +34,12 @@ struct VmDistortionJob
 #define VmDistortionRowLength(width) (5 * (((width) + 15) / 16 * 16) + 8)
 
 VM_DECLARE_KERNEL(void, VmCorrectDistortion, const VmDistortionJob& job)
+
+struct VmDistortionPlace
+{
+    double x;
+    double y;
+};
+
+// Where a pixel of the result looks a colour up, in the source planes.
+VM_DECLARE_KERNEL(VmDistortionPlace, VmFindDistorted, const VmDistortionJob& job, int colour, int x, int y)

@@ -105,29 +105,6 @@ double LargestReach(const VmDistortionTable& table, double distance, double leng
     return reach;
 }
 
-VmDistortionTable MakeDistortionTable(const Property& property, int width, int height)
-{
-    const int count = property.m_distortionCount;
-    if (count < 2)
-        return {};
-    VmDistortionTable table;
-    for (int i = 0; i < count; i++) {
-        const double green = 1 + property.m_distortionA[i] / 16384.0;
-        table.green.push_back(green);
-        table.red.push_back((1 + property.m_distortionB[i] / 2097152.0) * green);
-        table.blue.push_back((1 + property.m_distortionC[i] / 2097152.0) * green);
-    }
-    const double w = width / 2.0;
-    const double h = height / 2.0;
-    const double step = std::sqrt(w * w + h * h) / (count - 1);
-    const double reachX = LargestReach(table, w, h, step);
-    const double reachY = LargestReach(table, h, w, step);
-    if (reachX <= 0 || reachY <= 0)
-        return {}; // no lens does that
-    table.fillScale = std::min(w / reachX, h / reachY);
-    return table;
-}
-
 VmRawNrTables MakeRawNrTables(const std::array<int32_t, 32>& p, int gain, int edge)
 {
     VmRawNrTables tables;
@@ -156,6 +133,29 @@ VmRawNrTables MakeRawNrTables(const std::array<int32_t, 32>& p, int gain, int ed
 }
 
 } // namespace
+
+VmDistortionTable VmDistortionTable::Make(const Property& property, const IVmImage& image)
+{
+    const int count = property.m_distortionCount;
+    if (count < 2)
+        return {};
+    VmDistortionTable table;
+    for (int i = 0; i < count; i++) {
+        const double green = 1 + property.m_distortionA[i] / 16384.0;
+        table.green.push_back(green);
+        table.red.push_back((1 + property.m_distortionB[i] / 2097152.0) * green);
+        table.blue.push_back((1 + property.m_distortionC[i] / 2097152.0) * green);
+    }
+    const double w = image.GetWidth() / 2.0;
+    const double h = image.GetHeight() / 2.0;
+    const double step = std::sqrt(w * w + h * h) / (count - 1);
+    const double reachX = LargestReach(table, w, h, step);
+    const double reachY = LargestReach(table, h, w, step);
+    if (reachX <= 0 || reachY <= 0)
+        return {}; // no lens does that
+    table.fillScale = std::min(w / reachX, h / reachY);
+    return table;
+}
 
 error VmParameter::Setup(const VmRenderRequest& request)
 {
@@ -263,7 +263,7 @@ void VmParameter::PrepareColours(const VmRenderRequest&)
 
 void VmParameter::PrepareDistortion(const VmRenderRequest& request)
 {
-    distortion = MakeDistortionTable(*property, request.image->GetWidth(), request.image->GetHeight());
+    distortion = VmDistortionTable::Make(*property, *request.image);
 }
 
 } // namespace quor_velmic

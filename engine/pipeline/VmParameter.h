@@ -11,6 +11,7 @@
 
 namespace quor_velmic {
 
+class IVmImage;
 struct Property;
 class VmTransaction;
 class VmUserParameter;
@@ -19,6 +20,8 @@ struct VmRenderRequest;
 // Radial factors of the lens, by distance from the centre: the samples run from 0 to the half diagonal.
 struct VmDistortionTable
 {
+    static VmDistortionTable Make(const Property& property, const IVmImage& image);
+
     std::vector<double> red;
     std::vector<double> green;
     std::vector<double> blue;

@@ -1,6 +1,7 @@
 #include "VmPrivateColorGamma.h"
 
 #include "VmSaturate.h"
+#include "XpColorWay.h"
 
 #include <algorithm>
 #include <cmath>
@@ -16,7 +17,6 @@ struct Matrix
 
 constexpr Matrix adobeMatrix{{7049, 1230, -87, 1046, 6522, 624, 161, 228, 7803}};
 constexpr Matrix srgbMatrix{{5042, 3234, -84, 748, 6845, 599, 115, 595, 7481}};
-constexpr Matrix wideMatrix{{8548, -254, -100, -45, 8131, 107, 30, 19, 8142}};
 
 struct Rgb
 {
@@ -102,21 +102,14 @@ void VmPrivateColorGamma::ConvertYcc(XpColorSpace colorSpace, VmYcc* colours, in
 void VmPrivateColorGamma::ConvertRgb16ToPlanes(XpColorSpace colorSpace, const uint16_t* rgb, uint16_t* red,
                                                uint16_t* green, uint16_t* blue, int count)
 {
-    const bool isSrgb = colorSpace == XpColorSpaceSrgb;
-    const int16_t* decode = (isSrgb ? SrgbToLinear() : AdobeToLinear()).Centre();
-    const int16_t* encode = LinearToAdobe().Centre();
-    const Matrix matrix = isSrgb                                ? srgbMatrix
-                          : colorSpace == XpColorSpaceWideGamut ? wideMatrix
-                                                                : adobeMatrix;
-
-    // No result reaches 32768: the largest, the wide red, is 17096.
-    const auto store = [encode](int c) { return c < 0 ? 0 : std::min<int>(encode[c], 16383); };
-    for (int i = 0; i < count; i++, rgb += 3) {
-        const Rgb own = Multiply(matrix, {decode[rgb[0] >> 2], decode[rgb[1] >> 2], decode[rgb[2] >> 2]});
-        red[i] = store(own.r);
-        green[i] = store(own.g);
-        blue[i] = store(own.b);
-    }
+    uint16_t* const planes[] = {red, green, blue};
+    for (int i = 0; i < count; i++)
+        for (uint16_t* const plane : planes)
+            plane[i] = *rgb++;
+    XpColorWay::ToWorkingSpace(colorSpace).Convert(planes, count, planes);
+    for (uint16_t* const plane : planes)
+        for (int i = 0; i < count; i++)
+            plane[i] = static_cast<uint16_t>(std::min((plane[i] + 2) >> 2, 16383));
 }
 
 } // namespace quor_velmic

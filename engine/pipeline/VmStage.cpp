@@ -92,9 +92,6 @@ constexpr auto mosaic = VmPlanarFormatMosaic;
 constexpr auto rgb = VmPlanarFormatRGB;
 constexpr auto ycc = VmPlanarFormatYCC;
 
-constexpr auto tile = VmWork::Tile;
-constexpr auto rows = VmWork::Rows;
-
 constexpr int full = VmPipelineFull;
 constexpr int half = VmPipelineHalf;
 constexpr int rough = VmPipelineRough;
@@ -106,34 +103,34 @@ using Id = VmStageId;
 // A tile runs through its stages in this order.
 // clang-format off
 constexpr VmStage stages[] = {
-    // stage           margin  work  needs   leaves  pipelines     when               class
-    {Id::TileDiv,           0, tile, none,   mosaic, full,         Always,            Make<VmTaskTileDiv>},
-    {Id::TileDivHalf,       0, tile, none,   rgb,    half,         Always,            Make<VmTaskTileDivHalf>},
-    {Id::TileDivRough,      0, tile, none,   rgb,    rough,        Always,            Make<VmTaskTileDivRough>},
-    {Id::TileDivNonRAW,     0, tile, none,   rgb,    nonRAW,       Always,            Make<VmTaskTileDivNonRAW>},
-    {Id::RawNR,            16, tile, mosaic, mosaic, full,         NoiseReduction,    Make<VmTaskRawNR>},
-    {Id::RawNRHalf,         2, tile, rgb,    rgb,    half,         Always,            Make<VmTaskRawNRHalf>},
-    {Id::Demosaic,         16, tile, mosaic, rgb,    full,         Always,            Make<VmTaskDemosaic>},
-    {Id::DemosaicHalf,      0, rows, rgb,    rgb,    half,         Always,            Make<VmTaskDemosaicHalf>},
-    {Id::DemosaicRough,     0, rows, rgb,    rgb,    rough,        Always,            Make<VmTaskDemosaicRough>},
-    {Id::Dex,               2, tile, rgb,    rgb,    full,         Adjustment,        Make<VmTaskDex>},
-    {Id::DexHalf,           2, tile, rgb,    rgb,    half,         Adjustment,        Make<VmTaskDexHalf>},
-    {Id::DexRough,          1, tile, rgb,    rgb,    rough,        Adjustment,        Make<VmTaskDexRough>},
-    {Id::Distortion,        2, tile, rgb,    rgb,    raw,          LensData,          Make<VmTaskDistortion>},
-    {Id::SSCS,              0, rows, rgb,    rgb,    full | half,  Always,            Make<VmTaskSSCS>},
-    {Id::LinearMatrix,      0, rows, rgb,    rgb,    raw,          Always,            Make<VmTaskLinearMatrix>},
-    {Id::MainGamma,         0, rows, rgb,    rgb,    raw,          Always,            Make<VmTaskMainGamma>},
-    {Id::RGB2YCC,           0, rows, rgb,    ycc,    raw,          Always,            Make<VmTaskRGB2YCC>},
-    {Id::ChromaSuppres,     0, rows, ycc,    ycc,    raw,          Always,            Make<VmTaskChromaSuppres>},
-    {Id::Sharpness,         2, tile, ycc,    ycc,    full | half,  Always,            Make<VmTaskSharpness>},
-    {Id::YGamma,            0, rows, ycc,    ycc,    raw,          Always,            Make<VmTaskYGamma>},
-    {Id::Lut3D,             0, rows, ycc,    ycc,    raw,          Always,            Make<VmTask3DLut>},
-    {Id::YNR,               8, tile, ycc,    ycc,    full,         LuminanceNoise,    Make<VmTaskYNR>},
-    {Id::Effect,            0, rows, ycc,    ycc,    raw,          SepiaOrMonochrome, Make<VmTaskEffect>},
-    {Id::RGBConversion,     0, rows, ycc,    rgb,    raw,          Always,            Make<VmTaskRGBConversion>},
-    {Id::CCNRYCC,           8, tile, rgb,    rgb,    full | half,  ChromaNoise,       Make<VmTaskCCNRYCC>},
-    {Id::ToneCurve,         0, rows, rgb,    rgb,    raw | nonRAW, ToneCurves,        Make<VmTaskToneCurve>},
-    {Id::ShadeCorrection,   0, rows, rgb,    rgb,    raw | nonRAW, Shading,           Make<VmTaskShadeCorrection>},
+    // stage           margin  needs   leaves  pipelines     when               class
+    {Id::TileDiv,           0, none,   mosaic, full,         Always,            Make<VmTaskTileDiv>},
+    {Id::TileDivHalf,       0, none,   rgb,    half,         Always,            Make<VmTaskTileDivHalf>},
+    {Id::TileDivRough,      0, none,   rgb,    rough,        Always,            Make<VmTaskTileDivRough>},
+    {Id::TileDivNonRAW,     0, none,   rgb,    nonRAW,       Always,            Make<VmTaskTileDivNonRAW>},
+    {Id::RawNR,            16, mosaic, mosaic, full,         NoiseReduction,    Make<VmTaskRawNR>},
+    {Id::RawNRHalf,         2, rgb,    rgb,    half,         Always,            Make<VmTaskRawNRHalf>},
+    {Id::Demosaic,         16, mosaic, rgb,    full,         Always,            Make<VmTaskDemosaic>},
+    {Id::DemosaicHalf,      0, rgb,    rgb,    half,         Always,            Make<VmTaskDemosaicHalf>},
+    {Id::DemosaicRough,     0, rgb,    rgb,    rough,        Always,            Make<VmTaskDemosaicRough>},
+    {Id::Dex,               2, rgb,    rgb,    full,         Adjustment,        Make<VmTaskDex>},
+    {Id::DexHalf,           2, rgb,    rgb,    half,         Adjustment,        Make<VmTaskDexHalf>},
+    {Id::DexRough,          1, rgb,    rgb,    rough,        Adjustment,        Make<VmTaskDexRough>},
+    {Id::Distortion,        2, rgb,    rgb,    raw,          LensData,          Make<VmTaskDistortion>},
+    {Id::SSCS,              0, rgb,    rgb,    full | half,  Always,            Make<VmTaskSSCS>},
+    {Id::LinearMatrix,      0, rgb,    rgb,    raw,          Always,            Make<VmTaskLinearMatrix>},
+    {Id::MainGamma,         0, rgb,    rgb,    raw,          Always,            Make<VmTaskMainGamma>},
+    {Id::RGB2YCC,           0, rgb,    ycc,    raw,          Always,            Make<VmTaskRGB2YCC>},
+    {Id::ChromaSuppres,     0, ycc,    ycc,    raw,          Always,            Make<VmTaskChromaSuppres>},
+    {Id::Sharpness,         2, ycc,    ycc,    full | half,  Always,            Make<VmTaskSharpness>},
+    {Id::YGamma,            0, ycc,    ycc,    raw,          Always,            Make<VmTaskYGamma>},
+    {Id::Lut3D,             0, ycc,    ycc,    raw,          Always,            Make<VmTask3DLut>},
+    {Id::YNR,               8, ycc,    ycc,    full,         LuminanceNoise,    Make<VmTaskYNR>},
+    {Id::Effect,            0, ycc,    ycc,    raw,          SepiaOrMonochrome, Make<VmTaskEffect>},
+    {Id::RGBConversion,     0, ycc,    rgb,    raw,          Always,            Make<VmTaskRGBConversion>},
+    {Id::CCNRYCC,           8, rgb,    rgb,    full | half,  ChromaNoise,       Make<VmTaskCCNRYCC>},
+    {Id::ToneCurve,         0, rgb,    rgb,    raw | nonRAW, ToneCurves,        Make<VmTaskToneCurve>},
+    {Id::ShadeCorrection,   0, rgb,    rgb,    raw | nonRAW, Shading,           Make<VmTaskShadeCorrection>},
 };
 // clang-format on
 

@@ -45,12 +45,6 @@ enum class VmStageId : uint8_t
     ShadeCorrection,
 };
 
-enum class VmWork : uint8_t
-{
-    Tile, // Execute sees the whole tile and may need the pixels around each pixel
-    Rows, // ExecuteRows computes each pixel in place from itself alone, any rows in any order
-};
-
 enum VmPipeline : uint8_t
 {
     VmPipelineFull = 1, // raw files at full resolution
@@ -62,8 +56,7 @@ enum VmPipeline : uint8_t
 struct VmStage
 {
     VmStageId id;
-    int margin; // pixels that the stage consumes on each side of its input
-    VmWork work;
+    int margin;        // pixels that the stage consumes on each side of its input
     int needs;         // VmPlanarFormat of the planes it reads; none for the stages that cut the tile
     int leaves;        // VmPlanarFormat of the planes it leaves
     uint8_t pipelines; // in which it can take part

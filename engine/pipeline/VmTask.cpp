@@ -32,18 +32,6 @@ error VmTask::Prepare(const VmRenderRequest&, const VmParameter*)
     return VmErrorNone;
 }
 
-error VmTask::Execute(VmTile* tile, const VmRenderRequest* request)
-{
-    ForStrips(*tile, [&](int top, int bottom) {
-        if (!IsCancelled())
-            ExecuteRows(*tile, *request, top, bottom);
-    });
-    tile->planarSet->SetFormat(m_stage.leaves);
-    return VmErrorNone;
-}
-
-void VmTask::ExecuteRows(VmTile&, const VmRenderRequest&, int, int) const {}
-
 error VmTask::Run(std::span<const std::unique_ptr<VmTask>> stages, VmTile* tile,
                   const VmRenderRequest* request)
 {
@@ -57,7 +45,7 @@ error VmTask::Run(std::span<const std::unique_ptr<VmTask>> stages, VmTile* tile,
     ForStrips(*tile, [&](int top, int bottom) {
         for (const auto& stage : stages) {
             if (!stage->IsCancelled())
-                stage->ExecuteRows(*tile, *request, top, bottom);
+                stage->GetRowTask()->ExecuteRows(*tile, *request, top, bottom);
         }
     });
     tile->planarSet->SetFormat(stages.back()->m_stage.leaves);
@@ -67,6 +55,16 @@ error VmTask::Run(std::span<const std::unique_ptr<VmTask>> stages, VmTile* tile,
 bool VmTask::IsCancelled() const
 {
     return m_transaction && m_transaction->IsCancelled();
+}
+
+error VmRowTask::Execute(VmTile* tile, const VmRenderRequest* request)
+{
+    ForStrips(*tile, [&](int top, int bottom) {
+        if (!IsCancelled())
+            ExecuteRows(*tile, *request, top, bottom);
+    });
+    tile->planarSet->SetFormat(GetLeftFormat());
+    return VmErrorNone;
 }
 
 } // namespace quor_velmic

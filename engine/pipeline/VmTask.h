@@ -9,13 +9,14 @@
 namespace quor_velmic {
 
 class VmParameter;
+class VmRowTask;
 class VmTile;
 class VmTransaction;
 struct VmRenderRequest;
 
 // A stage of the pipeline. A transaction has one object of each of its stages and runs it on all its
-// tiles, several at the same time: a stage keeps nothing about a tile. It implements Execute or
-// ExecuteRows, as its row in VmStage.cpp says; planes that it needs are there when it is called.
+// tiles, several at the same time: a stage keeps nothing about a tile. Planes that it needs are there when it
+// is called.
 class VmTask
 {
 public:
@@ -26,7 +27,8 @@ public:
     VmTask& operator=(const VmTask&) = delete;
 
     VmStageId GetStageId() const { return m_stage.id; }
-    bool WorksByRows() const { return m_stage.work == VmWork::Rows; }
+    // Itself, or null for a stage that needs the whole tile.
+    virtual const VmRowTask* GetRowTask() const { return nullptr; }
     int GetMargin() const { return m_stage.margin; }
     // The margins of all stages after this one.
     int GetDownstreamMargin() const { return m_downstreamMargin; }
@@ -38,10 +40,7 @@ public:
 
     // Leaves valid pixels over the tile's workRect less the margin, and that rectangle in workRect. After a
     // failure the tile is as it was, and goes on to the next stage.
-    [[nodiscard]] virtual error Execute(VmTile* tile, const VmRenderRequest* request);
-
-    // Rows top..bottom of the tile's planes, over the columns of its workRect.
-    virtual void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const;
+    [[nodiscard]] virtual error Execute(VmTile* tile, const VmRenderRequest* request) = 0;
 
     // Runs one stage, or several in a row that work by rows: these take a few rows through all of them
     // while the rows are in the cache. 13 when a plane is missing that they need.
@@ -51,10 +50,26 @@ public:
     // Long stages ask this between rows and then end early.
     bool IsCancelled() const;
 
+protected:
+    int GetLeftFormat() const { return m_stage.leaves; }
+
 private:
     const VmTransaction* const m_transaction;
     const VmStage& m_stage;
     int m_downstreamMargin = 0;
+};
+
+// A stage that computes each pixel in place from itself alone, any rows in any order.
+class VmRowTask : public VmTask
+{
+public:
+    using VmTask::VmTask;
+
+    const VmRowTask* GetRowTask() const final { return this; }
+    [[nodiscard]] error Execute(VmTile* tile, const VmRenderRequest* request) final;
+
+    // Rows top..bottom of the tile's planes, over the columns of its workRect.
+    virtual void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const = 0;
 };
 
 } // namespace quor_velmic

@@ -5,10 +5,10 @@
 namespace quor_velmic {
 
 // Gives every pixel the colour that the picture style, hue and saturation make of it.
-class VmTask3DLut : public VmTask
+class VmTask3DLut : public VmRowTask
 {
 public:
-    explicit VmTask3DLut(const VmTransaction* transaction) : VmTask(transaction, VmStageId::Lut3D) {}
+    explicit VmTask3DLut(const VmTransaction* transaction) : VmRowTask(transaction, VmStageId::Lut3D) {}
 
     void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;
 };

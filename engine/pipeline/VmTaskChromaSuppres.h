@@ -6,11 +6,11 @@
 namespace quor_velmic {
 
 // Takes colour out of the deepest shadows and the brightest lights.
-class VmTaskChromaSuppres : public VmTask
+class VmTaskChromaSuppres : public VmRowTask
 {
 public:
     explicit VmTaskChromaSuppres(const VmTransaction* transaction)
-        : VmTask(transaction, VmStageId::ChromaSuppres)
+        : VmRowTask(transaction, VmStageId::ChromaSuppres)
     {
     }
 

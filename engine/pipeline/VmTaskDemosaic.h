@@ -21,10 +21,10 @@ private:
 };
 
 // The reduced pipelines have their colours from the tile division: only the balance is left.
-class VmTaskDemosaicReduced : public VmTask
+class VmTaskDemosaicReduced : public VmRowTask
 {
 public:
-    using VmTask::VmTask;
+    using VmRowTask::VmRowTask;
 
     [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmParameter* parameter) override;
     void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;

@@ -8,10 +8,10 @@
 namespace quor_velmic {
 
 // Replaces the colours of black-and-white and sepia pictures.
-class VmTaskEffect : public VmTask
+class VmTaskEffect : public VmRowTask
 {
 public:
-    explicit VmTaskEffect(const VmTransaction* transaction) : VmTask(transaction, VmStageId::Effect) {}
+    explicit VmTaskEffect(const VmTransaction* transaction) : VmRowTask(transaction, VmStageId::Effect) {}
 
     [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmParameter* parameter) override;
     void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;

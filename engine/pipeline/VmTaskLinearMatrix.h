@@ -5,11 +5,11 @@
 namespace quor_velmic {
 
 // Turns the colours of the camera into those of the picture.
-class VmTaskLinearMatrix : public VmTask
+class VmTaskLinearMatrix : public VmRowTask
 {
 public:
     explicit VmTaskLinearMatrix(const VmTransaction* transaction)
-        : VmTask(transaction, VmStageId::LinearMatrix)
+        : VmRowTask(transaction, VmStageId::LinearMatrix)
     {
     }
 

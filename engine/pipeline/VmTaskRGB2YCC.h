@@ -5,10 +5,10 @@
 namespace quor_velmic {
 
 // Takes luminance and colour apart, for the stages that change one of them.
-class VmTaskRGB2YCC : public VmTask
+class VmTaskRGB2YCC : public VmRowTask
 {
 public:
-    explicit VmTaskRGB2YCC(const VmTransaction* transaction) : VmTask(transaction, VmStageId::RGB2YCC) {}
+    explicit VmTaskRGB2YCC(const VmTransaction* transaction) : VmRowTask(transaction, VmStageId::RGB2YCC) {}
 
     void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;
 };

@@ -5,11 +5,11 @@
 namespace quor_velmic {
 
 // Joins luminance and colour differences to R, G and B.
-class VmTaskRGBConversion : public VmTask
+class VmTaskRGBConversion : public VmRowTask
 {
 public:
     explicit VmTaskRGBConversion(const VmTransaction* transaction)
-        : VmTask(transaction, VmStageId::RGBConversion)
+        : VmRowTask(transaction, VmStageId::RGBConversion)
     {
     }
 

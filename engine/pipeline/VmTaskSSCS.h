@@ -6,10 +6,10 @@
 namespace quor_velmic {
 
 // Takes colour out of pixels close to the saturation of the sensor, where it is not to be trusted.
-class VmTaskSSCS : public VmTask
+class VmTaskSSCS : public VmRowTask
 {
 public:
-    explicit VmTaskSSCS(const VmTransaction* transaction) : VmTask(transaction, VmStageId::SSCS) {}
+    explicit VmTaskSSCS(const VmTransaction* transaction) : VmRowTask(transaction, VmStageId::SSCS) {}
 
     [[nodiscard]] error Prepare(const VmRenderRequest& request, const VmParameter* parameter) override;
     void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;

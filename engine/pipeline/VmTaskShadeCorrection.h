@@ -5,11 +5,11 @@
 namespace quor_velmic {
 
 // Lightens the corners that the lens has darkened.
-class VmTaskShadeCorrection : public VmTask
+class VmTaskShadeCorrection : public VmRowTask
 {
 public:
     explicit VmTaskShadeCorrection(const VmTransaction* transaction)
-        : VmTask(transaction, VmStageId::ShadeCorrection)
+        : VmRowTask(transaction, VmStageId::ShadeCorrection)
     {
     }
 

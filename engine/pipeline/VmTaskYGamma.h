@@ -5,10 +5,10 @@
 namespace quor_velmic {
 
 // Applies the contrast to the luminance.
-class VmTaskYGamma : public VmTask
+class VmTaskYGamma : public VmRowTask
 {
 public:
-    explicit VmTaskYGamma(const VmTransaction* transaction) : VmTask(transaction, VmStageId::YGamma) {}
+    explicit VmTaskYGamma(const VmTransaction* transaction) : VmRowTask(transaction, VmStageId::YGamma) {}
 
     void ExecuteRows(VmTile& tile, const VmRenderRequest& request, int top, int bottom) const override;
 };

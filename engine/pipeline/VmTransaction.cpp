@@ -174,9 +174,9 @@ size_t VmTransaction::Develop(size_t tileIndex, size_t first)
 std::vector<std::unique_ptr<VmTask>>::const_iterator VmTransaction::FindEndOfRun(size_t first) const
 {
     const auto start = m_stages.begin() + first;
-    return (*start)->WorksByRows() ? std::find_if_not(start, m_stages.end(),
-                                                      [](const auto& stage) { return stage->WorksByRows(); })
-                                   : start + 1;
+    return (*start)->GetRowTask() ? std::find_if_not(start, m_stages.end(),
+                                                     [](const auto& stage) { return stage->GetRowTask(); })
+                                  : start + 1;
 }
 
 void VmTransaction::Deliver(VmTile& tile)

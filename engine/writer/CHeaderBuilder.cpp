@@ -8,6 +8,7 @@
 #include "VersionIfd.h"
 #include "VmPNX.h"
 #include "XpDateTime.h"
+#include "XpTiffTagTexts.h"
 
 #include <algorithm>
 #include <limits>
@@ -107,9 +108,18 @@ IfdEntry Orientation(const IVmImage& image)
     return Number(274, TIFF_SHORT, orientations[image.GetRotation() & 3]);
 }
 
-IfdEntry DateTime()
+// Where it is the picture's only date, it stays.
+IfdEntry DateTime(const SourceTags& source)
 {
-    return Text(306, XpDateTime::GetCurrentTime().Format().GetView());
+    constexpr xpint32 length = 19;
+    const auto read = [](const TagTable& table, uint16_t tag) {
+        const TagEntry* const stored = table.Find(tag);
+        return stored ? XpString(std::string(stored->value.begin(), stored->value.end()).c_str()).Left(length)
+                      : XpString();
+    };
+    const XpString date = read(source.ifd0, 306);
+    const bool isOnlyDate = XpIsExifDate(date) && !XpIsExifDate(read(source.exif, 0x9003));
+    return Text(306, (isOnlyDate ? date : XpDateTime::GetCurrentTime().Format()).GetView());
 }
 
 // Some cameras write it without a terminator, some with several.
@@ -297,7 +307,7 @@ void CHeaderBuilder::PutMainIfd(const IVmImage& image, const std::string& softwa
         CopiedOr(m_source.ifd0, Numbers(283, TIFF_RATIONAL, {350, 1})),
         Number(296, TIFF_SHORT, 2),
         Text(305, software),
-        DateTime(),
+        DateTime(m_source),
         Offset(330, m_places[RawIfd]),
         Offset(513, m_places[Preview]),
         Number(514, TIFF_LONG, static_cast<uint32_t>(GetPreviewArea().size())),
@@ -440,7 +450,7 @@ void CHeaderBuilder::PutThumbnailIfd(const IVmImage& image)
                       copied(Numbers(282, TIFF_RATIONAL, {72, 1})),
                       copied(Numbers(283, TIFF_RATIONAL, {72, 1})),
                       Number(296, TIFF_SHORT, 2),
-                      DateTime(),
+                      DateTime(m_source),
                       Offset(513, m_places[Thumbnail]),
                       Number(514, TIFF_LONG, static_cast<uint32_t>(GetThumbnailArea().size())),
                   });

@@ -132,6 +132,9 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
             return developed != WriterDone ? developed : copied;
         if (const WriterResult result = WriteRest(output))
             return result;
+        // What couldn't be read would be missing in the new file.
+        if (ferror(m_source.get()) || (m_original && ferror(m_original.get())))
+            return WriterUnreadable;
         return TargetResult(file.Replace(targetPath.c_str()));
     } catch (...) {
         return WriterNoMemory;

@@ -10,10 +10,14 @@
 namespace quor_velmic {
 namespace {
 
+// What couldn't be read counts as missing, be it a tag or all versions of the user's.
 error OpenPNX(std::unique_ptr<IVmImage>& image, FILE* file)
 {
     auto raw = std::make_unique<VmPNX>();
-    if (const error code = PNXParser(file).Parse(*raw))
+    const error code = PNXParser(file).Parse(*raw);
+    if (ferror(file))
+        return VmErrorUnreadable;
+    if (code != VmErrorNone)
         return code;
     image = std::move(raw);
     return VmErrorNone;

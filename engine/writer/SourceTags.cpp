@@ -20,7 +20,6 @@ using TIFFTagParser::ITIFFSourceAccessor;
 constexpr uint64_t largestValues = 16 << 20;
 constexpr uint32_t mostStyles = 15;
 
-constexpr uint32_t ifd0Offset = 8;
 constexpr uint16_t styleName = 0x7770;
 constexpr uint16_t stylePlaces = 0x74C0;
 
@@ -90,7 +89,7 @@ bool TagTable::Read(ITIFFSourceAccessor& file, uint32_t offset)
 
 bool SourceTags::Read(ITIFFSourceAccessor& file)
 {
-    return ifd0.Read(file, ifd0Offset) && ReadFrom(file, ifd0, 34665, exif) &&
+    return ifd0.Read(file, TIFFTagParser::TIFF(file).FindFirstIFD()) && ReadFrom(file, ifd0, 34665, exif) &&
            (!ifd0.Find(34853) || ReadFrom(file, ifd0, 34853, gps)) &&
            ReadFrom(file, exif, 37500, makerNote) && ReadFrom(file, exif, 40965, interoperability) &&
            (ifd0.next == 0 || ifd1.Read(file, ifd0.next)) &&
@@ -103,7 +102,7 @@ void SourceTags::AddFromOriginal(ITIFFSourceAccessor& original, std::span<const 
 {
     TagTable main;
     TagTable details;
-    if (!main.Read(original, ifd0Offset))
+    if (!main.Read(original, TIFFTagParser::TIFF(original).FindFirstIFD()))
         return;
     for (const uint16_t tag : mainTags)
         if (const TagEntry* entry = main.Find(tag))

@@ -41,11 +41,36 @@ TEST(XpFolderWatch, TellsWhatHasChanged)
     const auto written = watch.Wait(stop.get_token());
     EXPECT_TRUE(written && written->names.contains("g"));
 
-    fs::rename(folder, (home / "other").c_str());
-    const auto last = watch.Wait(stop.get_token());
-    EXPECT_TRUE(last && last->isFolderLost);
-    EXPECT_FALSE(watch.Wait(stop.get_token()));
-    EXPECT_FALSE(XpFolderWatch(home / "missing").Wait(stop.get_token()));
+    EXPECT_FALSE(written->isOtherFolder);
+}
+
+TEST(XpFolderWatch, TellsWhenTheFolderGoesAndComes)
+{
+    const ScratchFolder home;
+    home.Write("a/b/c/file", "");
+    home.Write("a/b/other/file", "");
+    const fs::path root = home.GetPath().c_str();
+    struct Case
+    {
+        const char* name;
+        std::vector<std::pair<const char*, const char*>> moves;
+    };
+    const Case cases[] = {
+        {"goes", {{"a/b/c", "d"}}},
+        {"comes", {{"d", "a/b/c"}}},
+        {"goes with another above it", {{"a", "e"}}},
+        {"comes step by step", {{"e/b/c", "d"}, {"e", "a"}, {"d", "a/b/c"}}},
+        {"is exchanged", {{"a/b/c", "d"}, {"a/b/other", "a/b/c"}}},
+    };
+    for (const Case& each : cases) {
+        const std::stop_source stop;
+        XpFolderWatch watch(home / "a/b/c");
+        for (const auto& [from, to] : each.moves)
+            fs::rename(root / from, root / to);
+        const auto changes = watch.Wait(stop.get_token());
+        EXPECT_TRUE(changes && changes->isOtherFolder) << each.name;
+        EXPECT_FALSE(watch.Wait(stop.get_token())) << each.name;
+    }
 }
 
 TEST(XpFolderWatchThreads, EndsWhenItIsTold)

@@ -115,6 +115,33 @@ TEST(XpImageIo, ChangesValuesInsideTheFile)
     }
 }
 
+// A scan tells only this one.
+TEST(XpImageIo, LeavesTheOnlyDateOfAPictureWhenItIsTurned)
+{
+    const ScratchFolder folder;
+    constexpr const char* scanned = "1998:05:06 07:08:09";
+    const std::pair<const char*, bool> taken[] = {
+        {nullptr, true}, {"0000:00:00 00:00:00", true}, {"    :  :     :  :  ", true}, {scanned, false}};
+    for (const auto& [date, isKept] : taken)
+        for (const int32_t order : {XpByteOrderBigEndian, XpByteOrderLittleEndian}) {
+            XpTiffTagManager tags;
+            DescribePicture(tags, 1);
+            tags.SetByteOrder(order);
+            tags.GetIFD(0)->SetAscii(306, scanned);
+            if (date)
+                tags.GetExifIFD()->SetAscii(36867, date);
+            for (const XpString& path : {folder.Write("a.jpg", EncodeQuarters({8, 8}, {ExifSegment(tags)})),
+                                         folder.Write("a.tif", WriteTags(tags))}) {
+                const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+                ASSERT_EQ(codec->SetOrientation(path, 1), XpOK);
+                const auto turned = codec->GetTiffTagManager(path);
+                EXPECT_EQ(turned->GetIFD(0)->GetShort(274), 8);
+                EXPECT_EQ(turned->GetIFD(0)->GetAscii(306) == scanned, isKept)
+                    << path << ", taken " << (date ? date : "some day");
+            }
+        }
+}
+
 TEST(XpImageIo, GivesUpWhatNobodyWaitsForAnyMore)
 {
     struct User : XpImageIoProgressCallback

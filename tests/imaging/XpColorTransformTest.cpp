@@ -8,6 +8,48 @@
 #include <lcms2.h>
 #include <vector>
 
+namespace {
+
+// Of a scanner: a linear one, or one whose light comes from a table or even from a cube of measured colours.
+enum class Scanner
+{
+    Linear,
+    Curves,
+    Cube,
+};
+
+std::string MakeProfile(Scanner scanner)
+{
+    const cmsCIExyYTRIPLE primaries = {{0.7347, 0.2653, 1}, {0.1596, 0.8404, 1}, {0.0366, 0.0001, 1}};
+    std::vector<uint16_t> lights(1024);
+    for (size_t i = 0; i < lights.size(); ++i)
+        lights[i] = uint16_t(std::lround(std::pow(double(i) / 1023, 1.8) * 65535));
+    cmsToneCurve* const curve = scanner == Scanner::Linear
+                                    ? cmsBuildGamma(nullptr, 1)
+                                    : cmsBuildTabulatedToneCurve16(nullptr, 1024, lights.data());
+    cmsToneCurve* const curves[] = {curve, curve, curve};
+    cmsHPROFILE profile = cmsCreateRGBProfile(cmsD50_xyY(), &primaries, curves);
+    cmsFreeToneCurve(curve);
+    if (scanner == Scanner::Cube) {
+        const cmsHPROFILE lab = cmsCreateLab4Profile(nullptr);
+        const cmsHTRANSFORM measured = cmsCreateTransform(profile, TYPE_RGB_16, lab, TYPE_Lab_16,
+                                                          INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE);
+        cmsCloseProfile(profile);
+        profile = cmsTransform2DeviceLink(measured, 4.2, cmsFLAGS_FORCE_CLUT);
+        cmsSetDeviceClass(profile, cmsSigInputClass);
+        cmsDeleteTransform(measured);
+        cmsCloseProfile(lab);
+    }
+    cmsUInt32Number size = 0;
+    cmsSaveProfileToMem(profile, nullptr, &size);
+    std::string bytes(size, 0);
+    cmsSaveProfileToMem(profile, bytes.data(), &size);
+    cmsCloseProfile(profile);
+    return bytes;
+}
+
+} // namespace
+
 // As Little CMS converts numbers with a fraction, which it doesn't round on their way.
 TEST(XpColorTransform, GivesEachPixelTheNearestSamples)
 {
@@ -39,4 +81,34 @@ TEST(XpColorTransform, GivesEachPixelTheNearestSamples)
             }
             EXPECT_LT(largest, 0.55f) << fromName << " to " << toName;
         }
+}
+
+TEST(XpColorTransform, TakesPicturesOverWithoutStepsInTheirShadows)
+{
+    constexpr int count = 4096;
+    std::vector<uint16_t> pixels; // dark greys, and colours of all kinds
+    for (int i = 0; i < count; ++i)
+        for (const int colour : {i, i, i})
+            pixels.push_back(uint16_t(colour));
+    for (int i = 0; i < count; ++i)
+        for (const int level : {i & 15, i >> 4 & 15, i >> 8})
+            pixels.push_back(uint16_t(30000 + level * 2000));
+    for (const Scanner scanner : {Scanner::Linear, Scanner::Curves, Scanner::Cube}) {
+        SCOPED_TRACE(int(scanner));
+        const std::string bytes = MakeProfile(scanner);
+        const XpColorProfile profile{std::span(bytes)};
+        const cmsHTRANSFORM way =
+            cmsCreateTransform(profile.GetHandle(), TYPE_RGB_16, XpColorProfile(XpColorSpaceSrgb).GetHandle(),
+                               TYPE_RGB_DBL, INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE);
+        ASSERT_TRUE(way);
+        std::vector<double> exact(pixels.size());
+        cmsDoTransform(way, pixels.data(), exact.data(), 2 * count);
+        cmsDeleteTransform(way);
+        std::vector<uint16_t> converted = pixels;
+        XpColorTransform(profile, XpColorSpaceSrgb).Convert(converted.data(), converted.data(), 2 * count);
+        double largest = 0;
+        for (size_t i = 0; i < pixels.size(); ++i)
+            largest = std::max(largest, std::abs(converted[i] - 65535 * std::clamp(exact[i], 0.0, 1.0)));
+        EXPECT_LT(largest, 20);
+    }
 }

@@ -1,5 +1,6 @@
 #include "ScratchFolder.h"
 
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -38,6 +39,12 @@ XpString ScratchFolder::Write(const char* name, std::string_view content) const
     if (!file)
         throw std::runtime_error(std::string("cannot write ") + path.c_str());
     return path;
+}
+
+void ScratchFolder::SwapFolders(const char* a, const char* b) const
+{
+    if (renameat2(-1, *this / a, -1, *this / b, RENAME_EXCHANGE) != 0)
+        throw std::runtime_error("cannot swap folders");
 }
 
 std::string ScratchFolder::List() const

@@ -23,6 +23,8 @@ public:
 
     // Writes a file, with the folders it needs, and returns its path.
     XpString Write(const char* name, std::string_view content) const;
+    // Each gets the other's name, as when another memory card comes to the same place.
+    void SwapFolders(const char* a, const char* b) const;
     // The names of all entries, in the folders below too, each followed by a blank.
     std::string List() const;
 

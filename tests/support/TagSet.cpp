@@ -1,5 +1,6 @@
 #include "TagSet.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <utility>
 
@@ -53,6 +54,20 @@ bool SaveBytes(const std::string& path, const std::vector<uint8_t>& bytes)
         return false;
     const bool isComplete = std::fwrite(bytes.data(), 1, bytes.size(), file) == bytes.size();
     return std::fclose(file) == 0 && isComplete;
+}
+
+std::vector<uint8_t> WithMovedDirectory(std::vector<uint8_t> file)
+{
+    constexpr size_t formerPlace = 8;
+    const size_t entries = file[formerPlace] + file[formerPlace + 1] * 256U;
+    const auto former = file.begin() + formerPlace;
+    const std::vector<uint8_t> directory(former, former + static_cast<int>(2 + 12 * entries + 4));
+    std::fill_n(former, directory.size(), uint8_t{0});
+    file.resize((file.size() + 1) / 2 * 2);
+    for (size_t i = 0; i < 4; ++i)
+        file[4 + i] = static_cast<uint8_t>(file.size() >> 8 * i);
+    file.insert(file.end(), directory.begin(), directory.end());
+    return file;
 }
 
 uint32_t TagSet::Value::ByteCount() const

@@ -40,6 +40,9 @@ private:
 // False when the file could not be written in full.
 [[nodiscard]] bool SaveBytes(const std::string& path, const std::vector<uint8_t>& bytes);
 
+// A little-endian file as a program leaves it that has written the first directory anew, at the end.
+std::vector<uint8_t> WithMovedDirectory(std::vector<uint8_t> file);
+
 // The tags of one image file directory, which tests set, change and remove at will before a file
 // is written.
 class TagSet

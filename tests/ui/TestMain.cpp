@@ -10,6 +10,7 @@ int main(int argc, char** argv)
 {
     if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
         qputenv("QT_QPA_PLATFORM", "offscreen");
+    qputenv("CUPS_SERVER", "/dev/null"); // no printers
     const ScratchFolder settings;
     qputenv("XDG_CONFIG_HOME", settings.GetPath().GetString());
     qputenv("LUVARA_RESOURCES", LUVARA_RESOURCES);

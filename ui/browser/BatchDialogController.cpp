@@ -72,13 +72,13 @@ BfExportParameters LoadParameters(const OutputType& type)
     return parameters;
 }
 
-std::vector<XpString> GetPaths(const BcThumbnailItems& pictures)
+std::vector<XpChosenFile> GetFiles(const BcThumbnailItems& pictures)
 {
-    std::vector<XpString> paths;
-    paths.reserve(pictures.size());
+    std::vector<XpChosenFile> files;
+    files.reserve(pictures.size());
     for (const XpSharedPtr<BcThumbnailItem>& picture : pictures)
-        paths.push_back(picture->GetPath());
-    return paths;
+        files.push_back(picture->GetFile());
+    return files;
 }
 
 // Only raw files are developed: others are left out.
@@ -109,7 +109,7 @@ XpString Describe(const BfExportParameters& parameters)
 } // namespace
 
 BatchDialogController::BatchDialogController(const BcThumbnailItems& pictures, QWidget* parent)
-    : QDialog(parent), m_names(GetPaths(pictures)), m_form(new DialogForm),
+    : QDialog(parent), m_names(GetFiles(pictures)), m_form(new DialogForm),
       m_radioParamOwnFile(new QRadioButton(GetText("BatchDialog/RadioUseOwnParameter"))),
       m_radioParamBrowser(new QRadioButton(GetText("BatchDialog/RadioUseSaveParameter"))),
       m_editSavedParameter(new QLineEdit),

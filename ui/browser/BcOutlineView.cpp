@@ -66,8 +66,13 @@ void BcOutlineView::expandSelectedItem()
 
 void BcOutlineView::mousePressEvent(QMouseEvent* event)
 {
-    if (event->button() == Qt::LeftButton && indexAt(event->position().toPoint()).isValid())
-        QTreeView::mousePressEvent(event);
+    const QModelIndex folder = indexAt(event->position().toPoint());
+    if (event->button() != Qt::LeftButton || !folder.isValid())
+        return;
+    const bool wasSelected = selectionModel()->isSelected(folder);
+    QTreeView::mousePressEvent(event);
+    if (wasSelected)
+        emit ClickedAgain();
 }
 
 void BcOutlineView::contextMenuEvent(QContextMenuEvent* event)

@@ -18,6 +18,8 @@ public:
     void expandSelectedItem();
 
 signals:
+    // On the folder that was selected before.
+    void ClickedAgain();
     // Comes while the drag is still going on: the receiver remembers it, and works later.
     void Dropped(const BcThumbnailItems& pictures, const QModelIndex& folder, bool isCopy);
 

@@ -128,8 +128,18 @@ FileSystemNode* FolderTree::AddTopNode(FileSystemNode::Kind kind)
 
 void FolderTree::Reveal(const std::vector<XpString>& candidates)
 {
+    Search(candidates, false);
+}
+
+void FolderTree::Find(const XpString& folder)
+{
+    Search({folder}, true);
+}
+
+void FolderTree::Search(const std::vector<XpString>& candidates, bool isShown)
+{
     const std::vector<FolderOnDisk> volumes = ToFolders(m_places.listVolumes());
-    m_search.Start([this, candidates, volumes](const std::stop_token& stop) {
+    m_search.Start([this, candidates, isShown, volumes](const std::stop_token& stop) {
         const auto report = [&](std::function<void()> act) {
             CallOnMainThread(this, [stop, act = std::move(act)] {
                 if (!stop.stop_requested())
@@ -138,7 +148,8 @@ void FolderTree::Reveal(const std::vector<XpString>& candidates)
         };
         const auto existing = std::ranges::find_if(candidates, XpIsDirectory);
         const XpString target = existing != candidates.end() ? *existing : candidates.front();
-        report([this, target] { emit FolderChosen(target); });
+        if (!isShown)
+            report([this, target] { emit FolderChosen(target); });
         report([this, way = Way(*this, volumes, target)] { ShowWay(way); });
     });
 }
@@ -225,17 +236,7 @@ std::vector<FolderOnDisk> FolderTree::ReadFolder(const XpString& path)
 
 void FolderTree::ReadVolumes()
 {
-    const std::vector<XpString> volumes = m_places.listVolumes();
-    std::vector<XpString> former;
-    for (const XpSharedPtr<FileSystemNode>& volume : m_volumes->children)
-        former.push_back(volume->path);
-    std::vector<XpString> changed;
-    std::set_symmetric_difference(former.begin(), former.end(), volumes.begin(), volumes.end(),
-                                  std::back_inserter(changed));
-    if (changed.empty())
-        return;
-    SetChildren(*m_volumes, ToFolders(volumes));
-    emit VolumesChanged(changed);
+    SetChildren(*m_volumes, ToFolders(m_places.listVolumes()));
 }
 
 bool FolderTree::canFetchMore(const QModelIndex& parent) const

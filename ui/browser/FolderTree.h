@@ -36,6 +36,8 @@ public:
     // Looks for the first of these folders that exists, or else for the first one, and reads all folders on
     // the way to it. FolderChosen tells which one it is, then FolderFound where. A later call replaces it.
     void Reveal(const std::vector<XpString>& candidates);
+    // Only where: the folder is shown already.
+    void Find(const XpString& folder);
     void StopRevealing() { m_search.Stop(); }
     // Looks for new folders in one that was read before.
     void ReadAgain(const QModelIndex& folder);
@@ -61,13 +63,12 @@ signals:
     void FolderChosen(const XpString& path);
     // Not valid for a folder that is hidden or missing.
     void FolderFound(const QModelIndex& index);
-    // Those that have come and those that have gone.
-    void VolumesChanged(const std::vector<XpString>& paths);
 
 private:
     // All that was read on the way to a folder.
     struct Way;
 
+    void Search(const std::vector<XpString>& candidates, bool isShown);
     FileSystemNode* AddTopNode(FileSystemNode::Kind kind);
     std::vector<FolderOnDisk> ReadFolder(const XpString& path);
     void ShowWay(const Way& way);

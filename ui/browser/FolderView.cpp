@@ -53,9 +53,13 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
 
     connect(m_tree, &FolderTree::FolderChosen, this, &FolderView::ShowFolder);
     connect(m_tree, &FolderTree::FolderFound, this, &FolderView::SelectFoundFolder);
-    connect(m_tree, &FolderTree::VolumesChanged, this, &FolderView::FollowVolumes);
+    connect(m_tree, &FolderTree::rowsInserted, this, &FolderView::SelectReturnedFolder);
     connect(m_outline->selectionModel(), &QItemSelectionModel::selectionChanged, this,
             &FolderView::ShowSelectedFolder);
+    connect(m_outline, &BcOutlineView::ClickedAgain, this, [] {
+        if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
+            browser->LookAgain();
+    });
     connect(m_outline, &QTreeView::collapsed, this, &FolderView::SelectCollapsedFolder);
     connect(m_outline, &QTreeView::expanded, m_tree, &FolderTree::ReadAgain);
     m_sightPause.setSingleShot(true);
@@ -153,6 +157,19 @@ void FolderView::DeselectLostFolder(const QModelIndex& parent, int first, int la
         m_outline->selectionModel()->clear();
 }
 
+// The shown folder was away, perhaps with its card or with a folder above it. Its pictures come back by
+// themselves.
+void FolderView::SelectReturnedFolder(const QModelIndex& parent, int first, int last)
+{
+    const XpString folder = BfGetFolderViewController()->GetFolder();
+    for (int row = first; row <= last; ++row)
+        if (!folder.IsEmpty() && IsInFolder(folder, m_tree->GetPath(m_tree->index(row, 0, parent))))
+            QTimer::singleShot(0, this, [this, folder] { // when the tree has not just found it anyway
+                if (!m_outline->currentIndex().isValid())
+                    m_tree->Find(folder);
+            });
+}
+
 // The user comes back, perhaps from a program in which folders were made or removed.
 bool FolderView::event(QEvent* event)
 {
@@ -200,15 +217,6 @@ void FolderView::receiveKeyDown(int code)
         SelectNeighbour(code == FolderAbove);
 }
 
-// A card that is pulled out leaves its folder missing; when it comes back, so do the pictures.
-void FolderView::FollowVolumes(const std::vector<XpString>& changed)
-{
-    const XpString folder = BfGetFolderViewController()->GetFolder();
-    const auto holdsFolder = [&](const XpString& volume) { return IsInFolder(folder, volume); };
-    if (!folder.IsEmpty() && std::ranges::any_of(changed, holdsFolder))
-        m_tree->Reveal({folder});
-}
-
 // Drops
 
 void FolderView::FinishDrag()
@@ -227,7 +235,7 @@ void FolderView::FinishDrag()
     job.dstFolder = drop.folder;
     job.thumbnailItemList = drop.pictures;
     for (const XpSharedPtr<BcThumbnailItem>& picture : drop.pictures)
-        job.filePathList.push_back(picture->GetPath());
+        job.filePathList.push_back(picture->GetFile());
     ProgressDialogController progress(drop.isCopy ? ProgressJob::CopyFiles : ProgressJob::MoveFiles,
                                       int(drop.pictures.size()), window());
     const XpResult result = drop.isCopy ? m_pMoveFiles->CopyFiles(job) : m_pMoveFiles->MoveFiles(job);

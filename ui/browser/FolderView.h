@@ -56,10 +56,10 @@ private:
     void SelectFoundFolder(const QModelIndex& folder);
     void SelectCollapsedFolder(const QModelIndex& folder);
     void DeselectLostFolder(const QModelIndex& parent, int first, int last);
+    void SelectReturnedFolder(const QModelIndex& parent, int first, int last);
     void ReadOpenFolders();
     void TellWhatIsInSight();
     void SelectNeighbour(bool isAbove);
-    void FollowVolumes(const std::vector<XpString>& changed);
 
     FolderTree* const m_tree;
     BcOutlineView* const m_outline;

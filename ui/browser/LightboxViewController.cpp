@@ -112,6 +112,11 @@ void LightboxViewController::receiveKeyDown(int code)
     m_folderView->receiveKeyDown(code);
 }
 
+void LightboxViewController::ShowCurrentPicture()
+{
+    m_thumnailView->getThumbnailView()->scrollToCurrentItem();
+}
+
 void LightboxViewController::CopySelectedFiles()
 {
     m_thumnailView->getThumbnailView()->CopySelectedFiles();

@@ -25,6 +25,7 @@ public:
     IBmFilterBar* getFilterBar() override;
     void updateView() override;
     void receiveKeyDown(int code) override;
+    void ShowCurrentPicture() override;
     void CopySelectedFiles() override;
     void RefreshFolders() override;
     void expandFolder(const XpString& path) override;

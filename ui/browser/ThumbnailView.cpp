@@ -131,7 +131,7 @@ void ThumbnailView::TellScreenReaders(const Item& current)
 
 ThumbnailView::Item ThumbnailView::GetItemOnScreen(int index) const
 {
-    return index < GetCountOnScreen() ? m_cells[size_t(index)].GetItem() : nullptr;
+    return index >= 0 && index < GetCountOnScreen() ? m_cells[size_t(index)].GetItem() : nullptr;
 }
 
 QRect ThumbnailView::GetPlaceOnScreen(int index) const
@@ -272,11 +272,12 @@ XpPoint ThumbnailView::ToGrid(const QMouseEvent& event) const
     return {point.x(), point.y()};
 }
 
-// What the user sees there. The browser's list may be another one already.
+// What the user sees there: a picture with its caption, which ends with the stars and labels. The browser's
+// list may be another one already.
 ThumbnailView::Item ThumbnailView::FindItem(const XpPoint& point) const
 {
-    const xpint32 index = m_info.FindIndex(point) - m_firstCell;
-    return index >= 0 && size_t(index) < m_cells.size() ? m_cells[size_t(index)].GetItem() : nullptr;
+    const Item item = GetItemOnScreen(m_info.FindIndex(point) - m_firstCell);
+    return item && point.y <= item->m_rateButtons.front().GetRect().bottom ? item : nullptr;
 }
 
 void ThumbnailView::mousePressEvent(QMouseEvent* event)
@@ -288,32 +289,38 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     m_start = ToGrid(*event);
     m_gesture = Gesture::None;
     m_isDoubleClick = false;
-    m_isRemoval = false;
-    m_isChoice = !(event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier));
-    const Item item = FindItem(m_start);
-    m_pressed = item;
-    if (item && item->HitTest(m_start)) {
-        const bool isToggled = event->modifiers() & Qt::ControlModifier;
-        m_isRemoval = isToggled && isLeft && item->m_bSelected;
-        if (isToggled && !m_isRemoval)
-            m_selection.Toggle(item);
-        else if (!isToggled && event->modifiers() & Qt::ShiftModifier)
-            m_selection.ExtendTo(item);
-        else if (!item->m_bSelected)
-            m_selection.Choose(item);
+    m_keys = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
+    m_pressed = FindItem(m_start);
+    m_isRemoval = m_pressed && m_keys & Qt::ControlModifier && isLeft && m_pressed->m_bSelected;
+    if (m_pressed && (!isLeft || m_pressed->HitTest(m_start))) {
+        SelectPressed();
         if (isLeft)
-            m_gesture = Gesture::Click;
+            m_gesture = Gesture::OnImage;
     } else {
-        if (isLeft && item && item->ClickButtonAt(m_start))
+        if (isLeft && m_pressed && m_pressed->ClickButtonAt(m_start)) {
             BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
-        if (!(event->modifiers() & Qt::ControlModifier))
+            m_pressed.reset(); // that was all
+        }
+        if (!(m_keys & Qt::ControlModifier))
             m_browser->DeselectAllButCurrent();
         m_selected = m_browser->GetSelectedItems();
         if (isLeft)
-            m_gesture = Gesture::Band;
+            m_gesture = Gesture::BesideImage;
     }
     UpdateCells();
     UpdateCommands();
+}
+
+void ThumbnailView::SelectPressed()
+{
+    if (m_keys & Qt::ControlModifier) {
+        if (!m_isRemoval)
+            m_selection.Toggle(m_pressed);
+    } else if (m_keys & Qt::ShiftModifier) {
+        m_selection.ExtendTo(m_pressed);
+    } else if (!m_pressed->m_bSelected) {
+        m_selection.Choose(m_pressed);
+    }
 }
 
 void ThumbnailView::mouseDoubleClickEvent(QMouseEvent* event)
@@ -329,8 +336,12 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
         return MoveBand(point);
     const bool isFar =
         std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
-    if (m_gesture != Gesture::Click || !isFar)
+    if (m_gesture == Gesture::None || !isFar)
         return;
+    if (m_gesture == Gesture::BesideImage) {
+        m_gesture = Gesture::Band;
+        return MoveBand(point);
+    }
     m_gesture = Gesture::None; // the release of the button goes to the target
     DragFiles();
 }
@@ -369,10 +380,13 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
     const Gesture gesture = std::exchange(m_gesture, Gesture::None);
     UpdateBand({});
     m_selected.clear();
-    const bool isClick = gesture == Gesture::Click && m_isChoice;
+    if (gesture == Gesture::BesideImage && m_pressed)
+        SelectPressed(); // it could have become a band until now
+    const bool isOnPicture = m_pressed && (gesture == Gesture::OnImage || gesture == Gesture::BesideImage);
+    const bool isClick = isOnPicture && !m_keys;
     if (isClick)
         m_selection.Choose(m_pressed);
-    else if (gesture == Gesture::Click && m_isRemoval)
+    else if (isOnPicture && m_isRemoval)
         m_selection.Toggle(m_pressed);
     UpdateCells();
     UpdateCommands();

@@ -68,7 +68,8 @@ private:
     enum class Gesture
     {
         None,
-        Click, // on a thumbnail; becomes a drag when the pointer moves on
+        OnImage,     // a click, which becomes a drag when the pointer moves on
+        BesideImage, // perhaps on its caption; becomes a band
         Band,
     };
 
@@ -86,6 +87,7 @@ private:
 
     XpPoint ToGrid(const QMouseEvent& event) const;
     Item FindItem(const XpPoint& point) const;
+    void SelectPressed();
     void MoveBand(const XpPoint& point);
     void UpdateBand(const XpRect& band);
     void DragFiles();
@@ -109,11 +111,11 @@ private:
 
     Gesture m_gesture = Gesture::None;
     bool m_isDoubleClick = false;
-    bool m_isChoice = false;     // without a key that extends the selection
-    bool m_isRemoval = false;    // of a selected one, unless Ctrl is held to drag a copy of it
-    BcThumbnailItems m_selected; // before the band, which adds to them
-    XpPoint m_start;             // of the gesture, in the grid
-    Item m_pressed;              // the picture that was there then
+    Qt::KeyboardModifiers m_keys; // Shift and Ctrl, which extend the selection
+    bool m_isRemoval = false;     // of a selected one, unless Ctrl is held to drag a copy of it
+    BcThumbnailItems m_selected;  // before the band, which adds to them
+    XpPoint m_start;              // of the gesture, in the grid
+    Item m_pressed;               // the picture that was there then
     XpRect m_band;
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};

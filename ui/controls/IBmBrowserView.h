@@ -20,8 +20,9 @@ public:
     // keys don't come here.
     virtual void receiveKeyDown(int code) = 0;
 
-    virtual void CopySelectedFiles() = 0; // to the clipboard
-    virtual void RefreshFolders() = 0;    // with their pictures
+    virtual void ShowCurrentPicture() = 0; // before it is changed: it may be out of sight
+    virtual void CopySelectedFiles() = 0;  // to the clipboard
+    virtual void RefreshFolders() = 0;     // with their pictures
 
     // Shows the folder in the tree and its pictures in the grid.
     virtual void expandFolder(const XpString& path) = 0;

@@ -5,6 +5,7 @@
 #include "Look.h"
 
 #include <QAbstractItemView>
+#include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
 #include <QComboBox>
 #include <QDialog>
@@ -62,6 +63,17 @@ QRect GetScrollPart(const QStyleOptionSlider& bar, QStyle::SubControl part)
     }
 }
 
+// Never in a palette, whether it lies in the column or floats, nor in anything else that scrolls: whoever
+// turns the wheel there wants to see what lies below.
+bool MayTakeWheel(const QWidget& control)
+{
+    const QWidget* outer = &control;
+    while (!outer->isWindow() && !qobject_cast<const QAbstractScrollArea*>(outer))
+        outer = outer->parentWidget();
+    return control.hasFocus() && !qobject_cast<const QAbstractScrollArea*>(outer) &&
+           outer->windowType() != Qt::Tool;
+}
+
 // Names have the room that sizes and dates leave, which would be cut off.
 void ArrangeColumns(QHeaderView& header)
 {
@@ -109,7 +121,7 @@ bool LuvaraStyle::eventFilter(QObject* object, QEvent* event)
     if (auto* const files = qobject_cast<QTreeView*>(object);
         files && event->type() == QEvent::Show && qobject_cast<QFileDialog*>(files->window()))
         ArrangeColumns(*files->header()); // which has its columns only now
-    if (isView || event->type() != QEvent::Wheel || widget->hasFocus())
+    if (isView || event->type() != QEvent::Wheel || MayTakeWheel(*widget))
         return QProxyStyle::eventFilter(object, event);
     event->ignore(); // the parent gets it
     return true;

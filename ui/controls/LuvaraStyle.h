@@ -5,8 +5,8 @@
 // Paints the controls flat and in the sizes of Look.h; what it doesn't know is painted by Fusion.
 //
 // A slider tells with its property "neutral" where its filled part begins; without it nothing is
-// filled. Sliders, menu buttons and number fields leave the wheel alone unless they have the focus, so
-// that scrolling a palette column changes no picture.
+// filled. Sliders, menu buttons and number fields leave the wheel to what scrolls around them, and take it
+// elsewhere only when they have the focus.
 class LuvaraStyle : public QProxyStyle
 {
     Q_OBJECT

@@ -22,7 +22,7 @@ constexpr int barsHeight = Look::menuBarHeight + Look::toolBarHeight + Look::inf
 void PlaceToolWindow(QWidget& tool)
 {
     if (tool.testAttribute(Qt::WA_Moved) || !tool.parentWidget())
-        return;
+        return MoveOntoScreen(tool);
     const QRect window = tool.parentWidget()->window()->geometry();
     const int lowest = tool.screen()->availableGeometry().bottom() + 1 - titleBar - tool.height();
     const QPoint place(std::max(window.left(), window.right() - Look::paletteWidth - distance - tool.width()),
@@ -30,6 +30,45 @@ void PlaceToolWindow(QWidget& tool)
     QRect area = tool.screen()->availableGeometry();
     area.setRight(place.x() + tool.width() - 1);
     tool.move(FindFreePlace(tool, place, area));
+}
+
+void MoveOntoScreen(QWidget& window)
+{
+    const QRect frame = window.frameGeometry();
+    const QList<QScreen*> screens = QGuiApplication::screens();
+    QRegion unseen(frame);
+    for (const QScreen* const screen : screens)
+        unseen -= screen->availableGeometry();
+    if (unseen.isEmpty() || screens.isEmpty())
+        return;
+    const auto getOverlap = [&](const QScreen* screen) {
+        const QRect seen = screen->availableGeometry() & frame;
+        return seen.width() * seen.height();
+    };
+    const QRect room = (*std::ranges::max_element(screens, {}, getOverlap))->availableGeometry();
+    const QSize size = frame.size().boundedTo(room.size());
+    if (size != frame.size())
+        window.resize(window.size() - (frame.size() - size));
+    window.move(std::clamp(frame.left(), room.left(), room.right() + 1 - size.width()),
+                std::clamp(frame.top(), room.top(), room.bottom() + 1 - size.height()));
+}
+
+void KeepWindowsOnScreens(QObject* owner)
+{
+    const auto moveAll = [] {
+        for (QWidget* const window : QApplication::topLevelWidgets()) {
+            const Qt::WindowType type = window->windowType();
+            const bool isPlaced = type == Qt::Window || type == Qt::Dialog || type == Qt::Tool;
+            if (isPlaced && window->isVisible() && !window->isMaximized() && !window->isFullScreen())
+                MoveOntoScreen(*window);
+        }
+    };
+    const auto follow = [owner, moveAll](const QScreen* screen) {
+        QObject::connect(screen, &QScreen::geometryChanged, owner, moveAll);
+    };
+    std::ranges::for_each(QGuiApplication::screens(), follow);
+    QObject::connect(qApp, &QGuiApplication::screenAdded, owner, follow);
+    QObject::connect(qApp, &QGuiApplication::screenRemoved, owner, moveAll);
 }
 
 QPoint FindFreePlace(const QWidget& tool, const QPoint& wanted, const QRect& area)

@@ -8,7 +8,9 @@
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
+#include <QDialogButtonBox>
 #include <QLineEdit>
+#include <QPushButton>
 
 namespace {
 
@@ -22,6 +24,7 @@ public:
         setNameFilter(filter); // before the name, of which it would cut off what follows a dot
         m_name->setText(ToQString(XpGetFileName(proposal)));
         m_name->selectAll();
+        LetWaitForName(findChild<QDialogButtonBox*>("buttonBox")->button(QDialogButtonBox::Save));
     }
 
 private:
@@ -48,6 +51,20 @@ NewFilePanel::NewFilePanel(QWidget* parent, const QString& title, const XpString
     m_name = findChild<QLineEdit*>("fileNameEdit");
 }
 
+void NewFilePanel::LetWaitForName(QPushButton* button)
+{
+    const auto update = [this, button] { button->setEnabled(HasName()); };
+    connect(m_name, &QLineEdit::textChanged, button, update);
+    update();
+}
+
+// Spaces are none, and neither is an extension. What ends in "/" is a folder to go to.
+bool NewFilePanel::HasName() const
+{
+    const QString typed = m_name->text();
+    return typed.endsWith('/') || !ToQString(XpGetFileTitle(ToXpString(typed))).trimmed().isEmpty();
+}
+
 XpString NewFilePanel::GetTypedPath() const
 {
     const QString typed = ToQString(XpToPOSIXPath(ToXpString(m_name->text())));
@@ -72,7 +89,7 @@ bool NewFilePanel::MayReplace(const XpString& path) const
 
 void NewFilePanel::accept()
 {
-    if (m_name->text().isEmpty())
+    if (!HasName())
         return;
     if (const XpString folder = GetTypedPath(); XpIsDirectory(folder)) {
         setDirectory(ToQString(folder));

@@ -5,6 +5,7 @@
 #include <QFileDialog>
 
 class QLineEdit;
+class QPushButton;
 
 // Asks for the path of a new file. What is typed counts as it stands, also quotes and dots, and gets the
 // extension of what is written.
@@ -19,6 +20,8 @@ public:
     XpString GetPath() const;
 
 protected:
+    // Enables the button only while there is a name.
+    void LetWaitForName(QPushButton* button);
     // The name with its extension.
     virtual XpString Complete(const XpString& name) const = 0;
     // Asks the user when there is a file already.
@@ -28,6 +31,7 @@ protected:
     QLineEdit* m_name;
 
 private:
+    bool HasName() const;
     XpString GetTypedPath() const;
 };
 

@@ -1,27 +1,30 @@
 #include "PrintDialogController.h"
 
 #include "BfApplication.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "ButtonRow.h"
 #include "DialogForm.h"
+#include "IconLabel.h"
+#include "Icons.h"
 #include "Look.h"
 #include "MessageDialogController.h"
 #include "NewFilePanel.h"
 #include "PrintDialogPreviewView.h"
 #include "PrintIndex.h"
-#include "PrintJob.h"
+#include "PrintServer.h"
+#include "PrinterDialogs.h"
 #include "ProgressDialogController.h"
 #include "RadioGroup.h"
 #include "ScreenColors.h"
+#include "TextLabel.h"
 #include "Texts.h"
 #include "TrimmingRows.h"
 #include "XpPathText.h"
 #include "XpRegistry.h"
 
+#include <QApplication>
 #include <QComboBox>
-#include <QPageSetupDialog>
-#include <QPrintDialog>
-#include <QPrinterInfo>
 #include <QPushButton>
 #include <QRadioButton>
 #include <QScreen>
@@ -30,12 +33,7 @@
 namespace {
 
 constexpr int menuWidth = 200;
-constexpr double pdfMargin = 10; // mm
-
-// For files, which no printer limits.
-constexpr QPageSize::PageSizeId pdfPapers[] = {QPageSize::A2,    QPageSize::A3,     QPageSize::A4,
-                                               QPageSize::A5,    QPageSize::A6,     QPageSize::Letter,
-                                               QPageSize::Legal, QPageSize::Tabloid};
+constexpr double serverPatience = 2; // seconds
 
 QString DescribePaper(const QPageSize& paper)
 {
@@ -75,7 +73,7 @@ void PrintDialogController::_initialize(const XpSharedPtr<BfDocument>& document)
                [document](TrimmingAndInclinationView& view) { view.initWithDocument(document); });
 }
 
-void PrintDialogController::setDocFileName(const XpString& path)
+void PrintDialogController::setDocFileName(const XpChosenFile& path)
 {
     m_view->SetDocumentFile(path);
     initDialog(path, m_view->GetImageSize(), [this](TrimmingAndInclinationView& view) {
@@ -86,7 +84,7 @@ void PrintDialogController::setDocFileName(const XpString& path)
 void PrintDialogController::PluralPrint(const BcThumbnailItems& items)
 {
     if (items.size() == 1)
-        return setDocFileName(items.front()->GetPath());
+        return setDocFileName(items.front()->GetFile());
     m_pluralItems = items;
     m_view->SetDocumentFile(items.front()->GetPath());
     initDialog(items.front()->GetPath(), m_view->GetImageSize());
@@ -109,23 +107,22 @@ void PrintDialogController::initDialog(const XpString& path, const XpSize& image
     AddPageRows();
     AddPictureRows(imageSize, std::move(bindTrimming));
 
-    onSelectPrinter();
-    if (s_paper)
-        m_printer.setPageLayout(*s_paper);
-    m_printer.setPageOrientation(imageSize.w >= imageSize.h ? QPageLayout::Landscape : QPageLayout::Portrait);
-    ShowPaper();
+    m_choice = s_choice;
+    m_choice.orientation = imageSize.w >= imageSize.h ? QPageLayout::Landscape : QPageLayout::Portrait;
+    m_choice.pagesPerSheet = 0; // the preview doesn't show them
+    m_printerName = s_printerName;
+    FindPrinters();
     LoadSettings();
     ShowPicture();
 }
 
 void PrintDialogController::AddPageRows()
 {
-    m_comboPrinter->addItems(QPrinterInfo::availablePrinterNames());
-    m_comboPrinter->addItem(GetText("PrintPreview/PdfFile"));
-    m_comboPrinter->setCurrentText(s_paper ? s_printer : QPrinterInfo::defaultPrinterName());
-    connect(m_comboPrinter, &QComboBox::activated, this, &PrintDialogController::onSelectPrinter);
-    connect(m_comboPaper, &QComboBox::activated, this, [this] {
-        m_printer.setPageSize(m_comboPaper->currentData().value<QPageSize>());
+    connect(m_comboPrinter, &QComboBox::activated, this,
+            [this] { onSelectPrinter(m_comboPrinter->currentData().toString()); });
+    connect(m_comboPaper, &QComboBox::activated, this, [this](int index) {
+        m_choice.paper = m_papers[size_t(index)];
+        m_choice.margins.reset();
         ShowPaper();
     });
     auto* portrait = new QRadioButton(GetText("PrintPreview/Portrait"));
@@ -133,18 +130,22 @@ void PrintDialogController::AddPageRows()
     m_radioPaperOrientation->addButton(portrait, QPageLayout::Portrait);
     m_radioPaperOrientation->addButton(landscape, QPageLayout::Landscape);
     connect(m_radioPaperOrientation, &RadioGroup::idClicked, this, [this](int orientation) {
-        m_printer.setPageOrientation(QPageLayout::Orientation(orientation));
+        m_choice.orientation = QPageLayout::Orientation(orientation);
         ShowPaper();
     });
     for (QComboBox* menu : {m_comboPrinter, m_comboPaper}) {
         menu->setMinimumWidth(menuWidth);
         menu->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     }
+    auto* reason = new TextLabel(GetText("PrintPreview/NoPrinters"));
+    reason->setWordWrap(true);
     auto* setup = new QPushButton(GetText("PrintPreview/PageSetup"));
     connect(setup, &QPushButton::clicked, this, &PrintDialogController::onPageSetup);
 
     m_form->AddGroup(GetText("PrintPreview/Page"));
     m_form->AddRow(GetText("PrintPreview/Printer"), m_comboPrinter);
+    m_noPrinters =
+        m_form->AddRow({}, {new IconLabel(Icons::Get("warning", Look::warning), Look::iconSize), reason});
     m_form->AddRow(GetText("PrintPreview/Size"), m_comboPaper);
     m_form->AddRow(GetText("PrintPreview/Direction"), {portrait, landscape});
     m_form->AddRow({}, {setup});
@@ -195,50 +196,100 @@ void PrintDialogController::StoreSettings() const
 void PrintDialogController::done(int result)
 {
     StoreSettings();
-    s_printer = m_comboPrinter->currentText();
-    s_paper = m_printer.pageLayout();
+    s_printerName = m_printerName;
+    s_choice = m_choice;
+    const bool isActive = QApplication::applicationState() == Qt::ApplicationActive;
     QDialog::done(result);
+    // The progress dialog may have gone just before: some desktops then leave the keyboard to nobody.
+    if (isActive && parentWidget())
+        parentWidget()->activateWindow();
 }
 
-bool PrintDialogController::IsPdf() const
+void PrintDialogController::FindPrinters()
 {
-    return m_comboPrinter->currentIndex() == m_comboPrinter->count() - 1;
+    std::optional<PrintServer::Printers> printers;
+    std::optional<Printer> printer = Printer::MakePdf();
+    BfRunSlowWork(BfGetString("PrintPreview/FindPrinters"), [&] {
+        PrintServer server(serverPatience);
+        printers = server.FindPrinters();
+        if (!printers || printers->names.isEmpty() || m_printerName == QString())
+            return;
+        const bool isThere = m_printerName && printers->names.contains(*m_printerName);
+        const QString first =
+            printers->defaultName.isEmpty() ? printers->names.front() : printers->defaultName;
+        printer = server.GetPrinter(isThere ? *m_printerName : first);
+    });
+    if (!printers || !printer)
+        return ShowNoPrinters();
+    m_comboPrinter->clear();
+    for (const QString& name : printers->names)
+        m_comboPrinter->addItem(name, name);
+    m_comboPrinter->addItem(GetText("PrintPreview/PdfFile"), QString());
+    m_form->setRowVisible(m_noPrinters, false);
+    if (printer->name != m_printerName)
+        m_choice.margins.reset(); // the other one's
+    ShowPrinter(*printer);
 }
 
-void PrintDialogController::onSelectPrinter()
+void PrintDialogController::ShowNoPrinters()
 {
-    const QPageLayout::Orientation orientation = m_printer.pageLayout().orientation();
-    if (IsPdf()) {
-        m_printer.setOutputFormat(QPrinter::PdfFormat);
-        m_printer.setPageMargins(QMarginsF(pdfMargin, pdfMargin, pdfMargin, pdfMargin),
-                                 QPageLayout::Millimeter);
-    } else {
-        m_printer.setOutputFormat(QPrinter::NativeFormat);
-        m_printer.setPrinterName(m_comboPrinter->currentText());
+    m_comboPrinter->clear();
+    m_comboPrinter->addItem(GetText("PrintPreview/PdfFile"), QString());
+    m_form->setRowVisible(m_noPrinters, true);
+    m_choice.margins.reset();
+    ShowPrinter(Printer::MakePdf());
+}
+
+bool PrintDialogController::onSelectPrinter(const QString& name)
+{
+    std::optional<Printer> printer = Printer::MakePdf();
+    bool isAnswering = true;
+    if (!name.isEmpty())
+        BfRunSlowWork(BfGetString("PrintPreview/FindPrinters"), [&] {
+            PrintServer server(serverPatience);
+            printer = server.GetPrinter(name);
+            isAnswering = server.IsAnswering();
+        });
+    if (!printer) {
+        isAnswering ? FindPrinters() : ShowNoPrinters();
+        return false;
     }
-    m_printer.setPageOrientation(orientation);
+    m_printerName = name;
+    if (name != m_printer.name)
+        m_choice.margins.reset();
+    ShowPrinter(*printer);
+    return true;
+}
+
+void PrintDialogController::ShowPrinter(const Printer& printer)
+{
+    m_printer = printer;
+    m_comboPrinter->setCurrentIndex(m_comboPrinter->findData(printer.name));
     ShowPaper();
 }
 
 void PrintDialogController::onPageSetup()
 {
-    if (QPageSetupDialog(&m_printer, this).exec() == Accepted)
-        ShowPaper();
+    if (!onSelectPrinter(m_printer.name))
+        return;
+    RunPageSetup(m_printer, m_choice, this);
+    ShowPaper();
 }
 
 void PrintDialogController::ShowPaper()
 {
-    const QPageLayout layout = m_printer.pageLayout();
-    QList<QPageSize> papers = IsPdf() ? QList<QPageSize>(std::begin(pdfPapers), std::end(pdfPapers))
-                                      : QPrinterInfo(m_printer).supportedPageSizes();
-    if (!papers.contains(layout.pageSize()))
-        papers.prepend(layout.pageSize());
+    const PrinterPage page = m_printer.GetPage(m_choice);
+    m_papers = m_printer.papers;
+    auto current = std::ranges::find(m_papers, page.paper.key, &PrinterPaper::key);
+    if (current == m_papers.end())
+        current = m_papers.insert(m_papers.begin(), page.paper);
+    const auto index = int(current - m_papers.begin());
     m_comboPaper->clear();
-    for (const QPageSize& paper : papers)
-        m_comboPaper->addItem(DescribePaper(paper), QVariant::fromValue(paper));
-    m_comboPaper->setCurrentIndex(int(papers.indexOf(layout.pageSize())));
-    m_radioPaperOrientation->Show(layout.orientation());
-    m_viewPreview->setCurrentPrintInfo(layout);
+    for (const PrinterPaper& paper : m_papers)
+        m_comboPaper->addItem(DescribePaper(paper.size));
+    m_comboPaper->setCurrentIndex(index);
+    m_radioPaperOrientation->Show(m_choice.orientation);
+    m_viewPreview->setCurrentPrintInfo(page.layout);
 }
 
 void PrintDialogController::ShowPicture()
@@ -276,49 +327,59 @@ QString PrintDialogController::GetJobTitle() const
            ToQString(XpDateTime::GetCurrentTime().GetLocaleString());
 }
 
-std::optional<XpString> PrintDialogController::ChooseTarget()
+std::optional<PrintTarget> PrintDialogController::ChooseTarget()
 {
-    m_printer.setFromTo(0, 0); // all pages
-    if (IsPdf()) {
-        QString name = GetJobTitle();
-        // Of the date and the time: memory cards and other systems take neither.
-        name.replace(u'/', u'-').replace(u':', u'-');
-        // Dates have dots, too, and no extension behind them.
-        const XpString title = m_index ? ToXpString(name) : XpGetFileTitle(ToXpString(name));
-        const XpString proposal = XpGetDirectory(m_path) + title + ".pdf";
-        const XpString path = RunNewFilePanel(
-            GetText("PrintPreview/Title"), proposal,
-            GetText("Strings/FileFilter/Pdf/Name") + QStringLiteral(" (*.pdf)"), ".pdf", this);
-        return path.IsEmpty() ? std::nullopt : std::optional(path);
-    }
+    m_pages = {};
+    if (m_printer.IsPdf())
+        return ChoosePdfFile();
+    if (!onSelectPrinter(m_printer.name)) // it may have gone meanwhile
+        return {};
     // Several pictures go to the chosen printer at once.
     if (!m_pluralItems.empty())
-        return XpString();
-    QPrintDialog dialog(&m_printer, this);
-    dialog.setOption(QAbstractPrintDialog::PrintToFile, false);
-    dialog.setOption(QAbstractPrintDialog::PrintPageRange, m_index != nullptr);
-    dialog.setMinMax(1, m_index ? m_index->GetPageCount() : 1);
-    return dialog.exec() == Accepted ? std::optional(XpString()) : std::nullopt;
+        return PrintTarget{{}, m_printer.name, m_printer.options};
+    const std::optional<PrinterAnswers> answers = RunPrinterDialog(
+        m_printer, m_choice, [this](const QString& name) { return onSelectPrinter(name); },
+        m_index ? m_index->GetPageCount() : 1, this);
+    ShowPaper();
+    if (!answers)
+        return {};
+    m_pages = answers->pages;
+    return PrintTarget{{}, m_printer.name, answers->options};
+}
+
+std::optional<PrintTarget> PrintDialogController::ChoosePdfFile()
+{
+    QString name = GetJobTitle();
+    // Of the date and the time: memory cards and other systems take neither.
+    name.replace(u'/', u'-').replace(u':', u'-');
+    // Dates have dots, too, and no extension behind them.
+    const XpString title = m_index ? ToXpString(name) : XpGetFileTitle(ToXpString(name));
+    const XpString proposal = XpGetDirectory(m_path) + title + ".pdf";
+    const XpString path =
+        RunNewFilePanel(GetText("PrintPreview/Title"), proposal,
+                        GetText("Strings/FileFilter/Pdf/Name") + QStringLiteral(" (*.pdf)"), ".pdf", this);
+    return path.IsEmpty() ? std::nullopt : std::optional(PrintTarget{path, {}, {}});
 }
 
 void PrintDialogController::onPrint()
 {
-    const std::optional<XpString> pdfPath = ChooseTarget();
-    if (!pdfPath)
+    const std::optional<PrintTarget> target = ChooseTarget();
+    if (!target)
         return;
-    Print(*pdfPath);
+    Print(*target);
     if (m_result == XpOK || (m_result == XpErrCancelled && !m_pluralItems.empty()))
         return accept();
     if (m_result == XpErrCancelled || m_result == XpErrNoObject)
         return; // the user knows why nothing was printed
-    const XpString message = pdfPath->IsEmpty() ? BfGetString("Errors/Print/Failed")
-                                                : BfGetErrorString(m_result, XpGetFileName(*pdfPath));
+    const XpString& path = target->pdfPath;
+    const XpString message =
+        path.IsEmpty() ? BfGetString("Errors/Print/Failed") : BfGetErrorString(m_result, XpGetFileName(path));
     MessageDialogController(ToQString(message), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)._doModal();
 }
 
-void PrintDialogController::Print(const XpString& pdfPath)
+void PrintDialogController::Print(const PrintTarget& target)
 {
-    PrintJob job(m_printer, pdfPath, GetJobTitle());
+    PrintJob job(m_printer.GetPage(m_choice), target, GetJobTitle());
     const int pictureCount = int(m_pluralItems.size());
     ProgressDialogController progress(pictureCount ? ProgressJob::PrintSeveral : ProgressJob::Print,
                                       std::max(pictureCount, 1), this);
@@ -360,7 +421,7 @@ bool PrintDialogController::AddPage(const PagePainter& paint)
 void PrintDialogController::FinishPrint()
 {
     if (!m_progress->_isAborted()) {
-        m_result = m_job->Finish();
+        m_result = m_job->Finish([this] { return m_progress->_isAborted(); });
         return;
     }
     m_job->Stop();
@@ -369,16 +430,24 @@ void PrintDialogController::FinishPrint()
 
 void PrintDialogController::PrintIndexPages()
 {
-    const int first = std::max(m_printer.fromPage(), 1);
-    const int last = m_printer.toPage() ? m_printer.toPage() : m_index->GetPageCount();
-    for (int page = first; page <= last; ++page) {
-        const std::vector<PrintIndex::Entry> entries = m_index->LoadPage(page - 1);
+    std::vector<int> pages;
+    for (int page = 1; page <= m_index->GetPageCount(); ++page)
+        if (m_pages.isEmpty() || m_pages.contains(page))
+            pages.push_back(page);
+    BcProblems problems;
+    for (size_t done = 0; done < pages.size(); ++done) {
+        const std::vector<PrintIndex::Entry> entries = m_index->LoadPage(pages[done] - 1);
+        for (const PrintIndex::Entry& entry : entries)
+            if (entry.thumbnail.isNull())
+                problems[BcFindReadingProblem(entry.item->GetFile())].push_back(entry.item->GetPath());
         const bool isGoing = AddPage(
             [&](QPainter& painter, const QRect& target) { m_index->PaintPage(painter, target, entries); });
         if (!isGoing)
             break;
-        BfViewPrintPreview::PostProgress(99 * (page - first + 1) / (last - first + 1));
+        BfViewPrintPreview::PostProgress(int(99 * (done + 1) / pages.size()));
     }
     FinishPrint();
     BfViewPrintPreview::PostProgress(100);
+    if (m_result != XpErrCancelled)
+        BcPostProblemMessage(problems);
 }

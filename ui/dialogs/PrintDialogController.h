@@ -3,18 +3,15 @@
 #include "BcLatestJob.h"
 #include "BfViewPrintPreview.h"
 #include "MainThread.h"
-#include "PrintPage.h"
+#include "PrintJob.h"
 #include "ViewPeer.h"
 
 #include <QDialog>
-#include <QPrinter>
-
-#include <optional>
+#include <QPageRanges>
 
 class DialogForm;
 class PrintDialogPreviewView;
 class PrintIndex;
-class PrintJob;
 class ProgressDialogController;
 class QComboBox;
 class RadioGroup;
@@ -35,7 +32,7 @@ public:
 
     // One of these says what is printed, before exec. There is no index of nothing.
     void _initialize(const XpSharedPtr<BfDocument>& document);
-    void setDocFileName(const XpString& path);
+    void setDocFileName(const XpChosenFile& path);
     void PluralPrint(const BcThumbnailItems& items);
     [[nodiscard]] bool _initializeWithList(const BcThumbnailItems& items);
 
@@ -54,7 +51,12 @@ private:
     void LoadSettings();
     void StoreSettings() const;
 
-    void onSelectPrinter();
+    void FindPrinters();
+    // The printing system doesn't answer, so only PDF files are left.
+    void ShowNoPrinters();
+    // Without a name the PDF file. False when it can't be had.
+    bool onSelectPrinter(const QString& name);
+    void ShowPrinter(const Printer& printer);
     void onPageSetup();
     void onPrint();
     void ShowPaper();
@@ -62,28 +64,34 @@ private:
     void ShowIndex();
 
     bool IsOnePicture() const { return !m_index && m_pluralItems.empty(); }
-    bool IsPdf() const;
-    // The path of the PDF file, empty for paper; nothing when the user has cancelled.
-    std::optional<XpString> ChooseTarget();
+    // Nothing when the user has cancelled.
+    std::optional<PrintTarget> ChooseTarget();
+    std::optional<PrintTarget> ChoosePdfFile();
     QString GetJobTitle() const;
-    void Print(const XpString& pdfPath);
+    void Print(const PrintTarget& target);
     // On the print thread.
     bool AddPage(const PagePainter& paint);
     void FinishPrint();
     void PrintIndexPages();
 
     // As the last dialog was left: the next one begins with the same paper.
-    static inline QString s_printer;
-    static inline std::optional<QPageLayout> s_paper;
+    static inline std::optional<QString> s_printerName;
+    static inline PageChoice s_choice;
 
-    QPrinter m_printer{QPrinter::HighResolution};
-    XpString m_path;                // of the first picture
-    BcThumbnailItems m_pluralItems; // empty unless several pictures are printed
+    Printer m_printer = Printer::MakePdf();
+    PageChoice m_choice;
+    std::optional<QString> m_printerName; // that the user has chosen; else the default one
+    QPageRanges m_pages;                  // of an index; empty for all
+    XpString m_path;                      // of the first picture
+    BcThumbnailItems m_pluralItems;       // empty unless several pictures are printed
     std::unique_ptr<PrintIndex> m_index;
+
+    std::vector<PrinterPaper> m_papers; // as they are listed
 
     PrintDialogPreviewView* m_viewPreview;
     DialogForm* m_form;
     QComboBox* m_comboPrinter;
+    QWidget* m_noPrinters; // says why there are none
     QComboBox* m_comboPaper;
     RadioGroup* m_radioPaperOrientation;
     RadioGroup* m_radioPrintType;

@@ -92,9 +92,12 @@ std::vector<PrintIndex::Entry> PrintIndex::LoadPage(int page) const
     std::vector<Entry> entries(count);
     XpForAll(count, [&](size_t i) {
         const XpSharedPtr<BcThumbnailItem>& item = m_items[first + i];
+        entries[i].item = item;
+        if (!item->GetFile().IsThere())
+            return;
         if (item->GetProperties()->empty()) // the folder is still being read
             CBcThumbnailPropertyLoader::LoadItemProperties(*item);
-        entries[i] = {item, LoadThumbnail(item->GetPath())};
+        entries[i].thumbnail = LoadThumbnail(item->GetPath());
     });
     return entries;
 }

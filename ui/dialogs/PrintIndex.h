@@ -23,7 +23,7 @@ public:
     struct Entry
     {
         XpSharedPtr<BcThumbnailItem> item;
-        QImage thumbnail; // null when there is none
+        QImage thumbnail; // null when there is none, or the file is gone
     };
     // These are for any thread. The first one reads the files of a page, on all processors.
     std::vector<Entry> LoadPage(int page) const;

@@ -1,41 +1,24 @@
 #include "PrintJob.h"
 
+#include "PrintServer.h"
 #include "Texts.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
+#include <QDir>
 #include <QIODevice>
-#include <QLibrary>
 #include <QPdfWriter>
-#include <QPrinter>
 
 namespace {
 
-// The toolkit hands the pages on to the printing system when the painter ends, whatever has happened, and
-// does not look at the answer. Both can be mended at the system itself, which keeps its state for each
-// thread.
-template <class Function>
-Function* FindInPrintingSystem(const char* name)
-{
-    return reinterpret_cast<Function*>(QLibrary::resolve("cups", 2, name));
-}
+constexpr int resolution = 1200;     // of good printers
+constexpr double printPatience = 30; // seconds
 
-bool HasSystemTakenJob()
+XpString GetFolder(const PrintTarget& target)
 {
-    constexpr int lastGoodAnswer = 0xFF;
-    auto* const getLastAnswer = FindInPrintingSystem<int()>("cupsLastError");
-    return !getLastAnswer || getLastAnswer() <= lastGoodAnswer;
-}
-
-void DropPages(QPainter& painter)
-{
-    auto* const setServer = FindInPrintingSystem<void(const char*)>("cupsSetServer");
-    if (setServer)
-        setServer("/dev/null"); // where nobody takes them
-    painter.end();
-    if (setServer)
-        setServer(nullptr); // the usual one
+    return target.pdfPath.IsEmpty() ? ToXpString(QDir::tempPath() + u'/')
+                                    : XpGetDirectory(XpFollowLinks(target.pdfPath));
 }
 
 } // namespace
@@ -72,22 +55,17 @@ private:
     XpResult m_result;
 };
 
-PrintJob::PrintJob(QPrinter& printer, const XpString& pdfPath, const QString& title)
-    : m_printer(printer), m_pdfPath(pdfPath), m_device(&printer)
+PrintJob::PrintJob(const PrinterPage& page, const PrintTarget& target, const QString& title)
+    : m_page(page), m_target(target), m_title(title), m_result(m_temporary.Create(GetFolder(target)))
 {
-    printer.setDocName(title);
-    if (pdfPath.IsEmpty())
-        return;
-    m_result = m_temporary.Create(XpGetDirectory(XpFollowLinks(pdfPath)));
     m_file = std::make_unique<PdfFile>(m_temporary.GetPath());
     if (m_result == XpOK)
         m_result = m_file->GetResult();
     m_writer = std::make_unique<QPdfWriter>(m_file.get());
-    m_writer->setPageLayout(printer.pageLayout());
-    m_writer->setResolution(printer.resolution());
+    m_writer->setPageLayout(page.layout);
+    m_writer->setResolution(resolution);
     m_writer->setTitle(title);
     m_writer->setCreator(GetText("Strings/ApplicationName"));
-    m_device = m_writer.get();
 }
 
 PrintJob::~PrintJob()
@@ -97,44 +75,46 @@ PrintJob::~PrintJob()
 
 bool PrintJob::AddPage(const PagePainter& paint)
 {
-    if (m_result == XpOK && !(m_painter.isActive() ? m_device->newPage() : m_painter.begin(m_device)))
+    if (m_result == XpOK && !(m_painter.isActive() ? m_writer->newPage() : m_painter.begin(m_writer.get())))
         m_result = XpErrGeneric;
     if (m_result != XpOK)
         return false;
-    const QRect target(QPoint(), m_device->pageLayout().paintRectPoints().size());
+    const QRect target(QPoint(), m_page.layout.paintRectPoints().size());
     m_painter.save();
     m_painter.setWindow(target);
     paint(m_painter, target);
     m_painter.restore();
-    if (m_file)
-        m_result = m_file->GetResult();
+    m_result = m_file->GetResult();
     return m_result == XpOK;
 }
 
 void PrintJob::Stop()
 {
-    if (!m_painter.isActive())
-        return;
-    if (m_writer)
+    if (m_painter.isActive())
         m_painter.end();
-    else
-        DropPages(m_painter);
 }
 
-XpResult PrintJob::Finish()
+XpResult PrintJob::Finish(const std::function<bool()>& isStopped)
 {
-    if (m_result != XpOK) {
-        Stop();
+    const bool hasPages = m_painter.isActive();
+    Stop();
+    if (m_result != XpOK)
         return m_result;
-    }
-    if (!m_painter.isActive())
+    if (!hasPages)
         return m_result = XpErrNoObject;
-    if (!m_painter.end() ||
-        (!m_writer && (m_printer.printerState() == QPrinter::Error || !HasSystemTakenJob())))
-        return m_result = XpErrGeneric;
-    if (!m_writer)
-        return XpOK;
     m_writer.reset();
     m_result = m_file->Finish();
-    return m_result == XpOK ? m_result = m_temporary.Replace(m_pdfPath) : m_result;
+    if (m_result != XpOK)
+        return m_result;
+    return m_result = m_target.pdfPath.IsEmpty() ? Send(isStopped) : m_temporary.Replace(m_target.pdfPath);
+}
+
+XpResult PrintJob::Send(const std::function<bool()>& isStopped) const
+{
+    PrintOptions options = m_page.options;
+    options.merge(PrintOptions(m_target.options));
+    PrintServer server(printPatience, isStopped);
+    if (server.Print(m_target.printer, m_temporary.GetPath(), m_title, options))
+        return XpOK;
+    return isStopped && isStopped() ? XpErrCancelled : XpErrGeneric;
 }

@@ -93,7 +93,8 @@ void RegisterApplicationSettingsWindow::MakeControls()
 void RegisterApplicationSettingsWindow::_updateControls()
 {
     m_format.EnableFor(m_popupType->currentData().toInt());
-    m_buttonOk->setEnabled(!m_textName->text().isEmpty() && !m_textPath->text().isEmpty());
+    m_buttonOk->setEnabled(!m_textName->text().trimmed().isEmpty() &&
+                           !m_textPath->text().trimmed().isEmpty());
 }
 
 // Offers what is installed, and any other program.

@@ -244,6 +244,7 @@ void SavePanel::Arrange()
     QPushButton* const save = buttons->Add(GetText("SaveDialog/Save"));
     connect(cancel, &QPushButton::clicked, this, &QDialog::reject);
     connect(save, &QPushButton::clicked, this, &SavePanel::accept);
+    LetWaitForName(save);
 
     auto* all = new QVBoxLayout(this);
     all->addLayout(place);

@@ -42,6 +42,7 @@ void WorkWindow::Run(const std::function<void()>& work)
     const Clock::time_point start = FindStart(lastEnd);
     const BusyWatch::Work busy;
     std::atomic<bool> isDone = false;
+    const QWidget* const dialog = QApplication::activeModalWidget(); // from which it was started
     QEventLoop events; // what the thread has called after all is forgotten with it
     const std::jthread thread([&] {
         work();
@@ -53,7 +54,7 @@ void WorkWindow::Run(const std::function<void()>& work)
         QTimer look;
         connect(&look, &QTimer::timeout, &events, [&] {
             // A question of the work comes first.
-            if (Clock::now() - start >= shortTime && !QApplication::activeModalWidget())
+            if (Clock::now() - start >= shortTime && QApplication::activeModalWidget() == dialog)
                 events.exit();
         });
         look.start(timeBetweenLooks);

@@ -146,6 +146,11 @@ void BmWidgetWindow::moveEvent(QMoveEvent*)
     XpUserDefaults::GetStandard().SetString(m_placeKey, place);
 }
 
+void BmWidgetWindow::showEvent(QShowEvent*)
+{
+    MoveOntoScreen(*this);
+}
+
 void BmWidgetWindow::hideEvent(QHideEvent*)
 {
     (void)XpUserDefaults::GetStandard().Synchronize(); // a place that can't be written is lost, no more

@@ -34,7 +34,7 @@ DevParameterPoolSaveWindow::DevParameterPoolSaveWindow(QWidget* parent)
 
     buttonOk->setEnabled(false);
     connect(m_editName, &QLineEdit::textChanged, buttonOk,
-            [buttonOk](const QString& name) { buttonOk->setEnabled(!name.isEmpty()); });
+            [buttonOk](const QString& name) { buttonOk->setEnabled(!name.trimmed().isEmpty()); });
 }
 
 QString DevParameterPoolSaveWindow::GetName() const

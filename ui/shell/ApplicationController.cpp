@@ -91,7 +91,8 @@ ApplicationController::Core::~Core()
     BfSetMainThreadWaker({});
 }
 
-ApplicationController::ApplicationController(BmParts parts) : m_parts(std::move(parts))
+ApplicationController::ApplicationController(BmParts parts, std::unique_ptr<SingleInstance> instance)
+    : m_parts(std::move(parts)), m_instance(std::move(instance))
 {
     m_plug = std::make_unique<UIPlugBinding>(*BfGetApplication(), static_cast<IUIPlugOwner&>(*this));
     BfGetApplication()->ReportProblemsOfStart();
@@ -106,8 +107,8 @@ ApplicationController::ApplicationController(BmParts parts) : m_parts(std::move(
     m_files = std::make_unique<BmDocumentController>(m_parts);
     connect(m_files.get(), &BmDocumentController::FilesChanged, this, [this] { m_isSessionSettled = false; });
     m_window = std::make_unique<BmWindowController>(m_parts, *m_files);
-    m_instance = std::make_unique<SingleInstance>();
     connect(m_instance.get(), &SingleInstance::FilesReceived, this, &ApplicationController::ReceiveFiles);
+    m_instance->TakeFiles();
     connect(qApp, &QGuiApplication::commitDataRequest, this, &ApplicationController::EndSession,
             Qt::DirectConnection);
 }
@@ -188,6 +189,8 @@ void ApplicationController::terminate()
         return;
     if (m_isWantedAgain)
         return m_files->LookForChanges(); // opens the files that have waited meanwhile
+    // A later start opens a window of its own.
+    m_instance.reset();
     m_window->StoreState();
     m_window->hide();
     (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());

@@ -26,7 +26,7 @@ class ApplicationController : public QObject,
     Q_OBJECT
 
 public:
-    explicit ApplicationController(BmParts parts);
+    ApplicationController(BmParts parts, std::unique_ptr<SingleInstance> instance);
     ~ApplicationController() override;
 
     static ApplicationController& Get() { return *GetInstance(); }

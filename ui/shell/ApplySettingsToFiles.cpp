@@ -3,7 +3,7 @@
 #include "BcImageSaveSettings.h"
 #include "ProgressDialogController.h"
 
-void ApplySettingsToFiles(BcImageSaveSettings& worker, const std::vector<XpString>& files,
+void ApplySettingsToFiles(BcImageSaveSettings& worker, const std::vector<XpChosenFile>& files,
                           const BfDevelopmentParameters& settings, QWidget* window)
 {
     ProgressDialogController progress(ProgressJob::ApplySettings, int(files.size()), window);

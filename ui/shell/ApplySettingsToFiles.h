@@ -1,6 +1,6 @@
 #pragma once
 
-#include "XpString.h"
+#include "XpChosenFile.h"
 
 #include <vector>
 
@@ -10,5 +10,5 @@ class QWidget;
 
 // Stores the settings in the raw files among them, as a new version of each, and shows the progress. The user
 // is told of the others.
-void ApplySettingsToFiles(BcImageSaveSettings& worker, const std::vector<XpString>& files,
+void ApplySettingsToFiles(BcImageSaveSettings& worker, const std::vector<XpChosenFile>& files,
                           const BfDevelopmentParameters& settings, QWidget* window);

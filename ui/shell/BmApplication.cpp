@@ -140,10 +140,15 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
         if (pressed && pressed != focus && !focus->isAncestorOf(pressed))
             TakePendingInput();
     }
+    // Where "[" lies on the key 8, Qt takes Ctrl+[ for 8 as well, and would run neither command.
+    if (type == QEvent::Shortcut && static_cast<const QShortcutEvent*>(event)->isAmbiguous())
+        return m_actions.PressKeys(m_pressedKeys);
     if (type != QEvent::KeyPress && type != QEvent::ShortcutOverride)
         return false;
     const auto& key = *static_cast<QKeyEvent*>(event);
     if (type == QEvent::ShortcutOverride) {
+        const auto ofOtherKeys = Qt::GroupSwitchModifier | Qt::KeypadModifier;
+        m_pressedKeys = QKeyCombination(key.modifiers() & ~ofOtherKeys, Qt::Key(key.key()));
         // Text fields claim all keys that they use, but not Return. Neither do open lists: they close right
         // now, and the key would go on to the window.
         const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;

@@ -7,6 +7,7 @@
 #include "MainThread.h"
 #include "ViewPeer.h"
 
+#include <QKeySequence>
 #include <QObject>
 
 // What palettes, dialogs and the browser ask of the application: its commands, the shared model of the
@@ -53,6 +54,7 @@ private:
     void RefreshCommands();
 
     BmCommandActions m_actions;
+    QKeySequence m_pressedKeys; // last
     QueuedRefresh m_refresh{this, [this] { RefreshCommands(); }};
     ViewPeer<BfViewDevelopment> m_viewDevelopment{*this};
     ViewPeer<BcImageSaveSettings> m_settingsWriter{*this};

@@ -10,6 +10,8 @@
 
 #include <QMenuBar>
 
+#include <algorithm>
+
 namespace {
 
 QList<QKeySequence> ReadShortcuts(const char* text)
@@ -94,6 +96,17 @@ void BmCommandActions::FillMenuBar(QMenuBar* bar) const
 {
     for (const auto& menu : m_menus)
         bar->addMenu(menu.get());
+}
+
+bool BmCommandActions::PressKeys(const QKeySequence& keys) const
+{
+    const auto found = std::ranges::find_if(m_entries, [&](const auto& each) {
+        return each.second.action->isEnabled() && each.second.action->shortcuts().contains(keys);
+    });
+    if (found == m_entries.end())
+        return false;
+    found->second.action->trigger();
+    return true;
 }
 
 const BmCommandRow* BmCommandActions::Entry::FindPresentRow() const

@@ -7,6 +7,7 @@
 #include <vector>
 
 class QAction;
+class QKeySequence;
 class QMenu;
 class QMenuBar;
 struct BmCommandRow;
@@ -23,6 +24,8 @@ public:
 
     QAction* Get(BmCommand command) const { return m_entries.at(command).action; }
     void FillMenuBar(QMenuBar* bar) const;
+    // As if the user had pressed them. False when no command that can be used has them.
+    bool PressKeys(const QKeySequence& keys) const;
 
     // Asks each command anew whether it is there, enabled and ticked, and what it is called.
     void Refresh() const;

@@ -47,7 +47,7 @@ void FillSendToMenu(QMenu* menu)
             if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
                 SendToApplication(BmDocumentController::current_doc(), application, &BmGetWindow());
             else if (const auto picture = BfGetThumbnailBrowser()->GetCurrentItem())
-                SendToApplication(picture->GetPath(), application, &BmGetWindow());
+                SendToApplication(picture->GetFile(), application, &BmGetWindow());
         });
     }
 }

@@ -36,11 +36,19 @@ void ConfirmLabels(const XpString& path)
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
 }
 
-// A new file has the stars and labels of its original from the start, whatever interrupts the save.
-void SendLabelsAhead(const XpString& original, const XpString& path)
+// Another card may have come to its place, with a file that has stars of its own.
+bool HasLabelsToHandOn(const XpChosenFile& original)
 {
-    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
-                  [&] { BcLabelInfo::GetInstance().HandOnAhead(original, path); });
+    return !original.GetPath().IsEmpty() && (!XpIsFile(original) || original.IsThere());
+}
+
+// A new file has the stars and labels of its original from the start, whatever interrupts the save.
+void SendLabelsAhead(const XpChosenFile& original, const XpString& path)
+{
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
+        if (HasLabelsToHandOn(original))
+            BcLabelInfo::GetInstance().HandOnAhead(original, path);
+    });
 }
 
 void TakeLabelsBack(const XpString& path)
@@ -52,11 +60,11 @@ void TakeLabelsBack(const XpString& path)
 
 // The browser shows what was written. What takes the place of another file has its stars and labels, and is
 // selected instead of it.
-void ShowNewFile(const XpString& path, const XpString& original = {})
+void ShowNewFile(const XpString& path, const XpChosenFile& original = {})
 {
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
         BcLabelInfo::GetInstance().Confirm(path);
-        if (!original.IsEmpty())
+        if (HasLabelsToHandOn(original))
             BcLabelInfo::GetInstance().HandOn(original, path);
         if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
             browser->AddFile(path, original);
@@ -139,7 +147,7 @@ XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSave
 {
     if (into != Into::NewFile)
         return WriteFile(document, target, into);
-    SendLabelsAhead(document->GetSourcePath(), target.path);
+    SendLabelsAhead(document->GetSummary()->m_origin, target.path);
     const XpResult result = WriteFile(document, target, into);
     if (result != XpOK)
         TakeLabelsBack(target.path);
@@ -188,7 +196,7 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
         m_launchFiles.ReportSaved(target.path);
         return XpOK;
     }
-    ShowNewFile(target.path, into == Into::NewFile ? document->GetSourcePath() : XpString());
+    ShowNewFile(target.path, into == Into::NewFile ? document->GetSummary()->m_origin : XpChosenFile());
     return XpOK;
 }
 
@@ -215,13 +223,13 @@ void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
     const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
     const bool isNewFile = !(writer->GetPath() == document->GetSourcePath());
     if (isNewFile)
-        SendLabelsAhead(document->GetSourcePath(), writer->GetPath());
+        SendLabelsAhead(document->GetSummary()->m_origin, writer->GetPath());
     ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);
     progress.exec();
     const bool isWritten = writer->Wait() == XpOK;
     if (isWritten && isNewFile)
-        ShowNewFile(writer->GetPath(), document->GetSourcePath());
+        ShowNewFile(writer->GetPath(), document->GetSummary()->m_origin);
     else if (isWritten)
         ConfirmLabels(writer->GetPath());
     else if (isNewFile)

@@ -18,6 +18,7 @@
 #include "IBmBrowserView.h"
 #include "IBmNavigatorPanel.h"
 #include "IBmSidePanel.h"
+#include "PlaceToolWindow.h"
 #include "Texts.h"
 #include "XpPathText.h"
 #include "XpUserDefaults.h"
@@ -63,6 +64,7 @@ BmWindowController::BmWindowController(const BmParts& parts, BmDocumentControlle
     Connect();
 
     RestorePlace();
+    KeepWindowsOnScreens(this);
     m_isNavigatorWanted = GetStored("showNavigator", 1);
     if (m_navigator)
         m_navigator->setShowStatus(m_isNavigatorWanted);

@@ -26,6 +26,13 @@ CBcThumbnailBrowser& Browser()
     return *BfGetThumbnailBrowser();
 }
 
+// For what changes pictures: the current one is seen first.
+CBcThumbnailBrowser& BrowserInSight()
+{
+    BmGetWindow().GetBrowser()->ShowCurrentPicture();
+    return Browser();
+}
+
 XpSharedPtr<BcThumbnailItem> Current()
 {
     return BrowserCommands::HasSelection() ? Browser().GetCurrentItem() : nullptr;
@@ -188,18 +195,18 @@ bool CanRotate()
 
 void Rotate(int direction)
 {
-    Browser().RotateSelectedItems(direction);
+    BrowserInSight().RotateSelectedItems(direction);
 }
 
 void MoveToTrash(int)
 {
     Browser().SetDeleteWithoutPrompt(false);
-    Browser().DeleteFiles(true);
+    BrowserInSight().DeleteFiles(true);
 }
 
 void Rate(int rating)
 {
-    Browser().ApplyRatingToSelection(rating);
+    BrowserInSight().ApplyRatingToSelection(rating);
     BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
@@ -210,7 +217,7 @@ bool IsRated(int rating)
 
 void Label(int label)
 {
-    Browser().ToggleLabelOnSelection(label);
+    BrowserInSight().ToggleLabelOnSelection(label);
     BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 

@@ -1,17 +1,20 @@
 #include "SendToApplication.h"
 
+#include "BcPostProblemMessage.h"
 #include "BfConfiguration.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfDocumentWriter.h"
 #include "BfExportParameters.h"
+#include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfViewBatch.h"
 #include "DesktopEntry.h"
 #include "MessageDialogController.h"
 #include "ProgressDialogController.h"
 #include "Texts.h"
+#include "XpPathText.h"
 
 #include <QApplication>
 #include <QProcess>
@@ -55,8 +58,15 @@ void SendToApplication(const XpSharedPtr<BfDocument>& document, const BfExportPa
             ._doModal();
 }
 
-void SendToApplication(const XpString& path, const BfExportParameters& application, QWidget* window)
+void SendToApplication(const XpChosenFile& path, const BfExportParameters& application, QWidget* window)
 {
+    if (!BfViewBatch::AskAboutChanges({{path, {}}}))
+        return;
+    bool isThere = false;
+    BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)),
+                  [&] { isThere = path.IsThere(); });
+    if (!isThere)
+        return BcPostProblemMessage({{BC_PROBLEM_MISSING, {path}}});
     const auto summary = std::make_shared<BfDocSummary>(path);
     const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
     document->SetReader(BfDocumentManager::CreateReader(summary->m_fileKind));

@@ -1,7 +1,7 @@
 #pragma once
 
+#include "XpChosenFile.h"
 #include "XpSharedPtr.h"
-#include "XpString.h"
 
 class BfDocument;
 class BfExportParameters;
@@ -11,5 +11,5 @@ class QWidget;
 // opens the new file with it. Shows the progress, and tells the user of failures.
 void SendToApplication(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application,
                        QWidget* window);
-// A picture that is not open.
-void SendToApplication(const XpString& path, const BfExportParameters& application, QWidget* window);
+// A picture as its file holds it. Asks before that leaves out what was changed in the edit layout.
+void SendToApplication(const XpChosenFile& path, const BfExportParameters& application, QWidget* window);

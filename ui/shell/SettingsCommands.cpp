@@ -10,6 +10,7 @@
 #include "BrowserCommands.h"
 #include "CBcThumbnailBrowser.h"
 #include "EditCommands.h"
+#include "IBmBrowserView.h"
 #include "ParametersViewController.h"
 #include "RunSettingsFilePanel.h"
 #include "SettingsClipboard.h"
@@ -31,9 +32,10 @@ void Apply(const std::optional<BfDevelopmentParameters>& settings)
         BmApplication::Get().getBfViewDevelopment()->ApplyParameters(*settings);
         return;
     }
-    std::vector<XpString> files;
+    BmGetWindow().GetBrowser()->ShowCurrentPicture();
+    std::vector<XpChosenFile> files;
     for (const XpSharedPtr<BcThumbnailItem>& item : BfGetThumbnailBrowser()->GetSelectedItems())
-        files.push_back(item->GetPath());
+        files.push_back(item->GetFile());
     ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), files, *settings, &BmGetWindow());
 }
 

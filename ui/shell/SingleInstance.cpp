@@ -1,15 +1,17 @@
 #include "SingleInstance.h"
 
 #include "MainThread.h"
+#include "XpProcessLock.h"
 
 #include <QDataStream>
 #include <QGuiApplication>
 #include <QLocalSocket>
+#include <QPointer>
 #include <QStandardPaths>
 
 namespace {
 
-constexpr int patience = 2000; // milliseconds
+constexpr int patience = 10000; // milliseconds: the other one may still be starting
 constexpr char answer = '!';
 
 QString GetSocketPath()
@@ -31,6 +33,14 @@ QByteArray TakeActivationToken()
 
 } // namespace
 
+std::unique_ptr<SingleInstance> SingleInstance::Begin(const QStringList& paths)
+{
+    // Of two that start in the same moment, the second one looks when the first can be found.
+    XpProcessLock lock("Start");
+    (void)lock.Lock(true);
+    return HandOver(paths) ? nullptr : std::make_unique<SingleInstance>();
+}
+
 bool SingleInstance::HandOver(const QStringList& paths)
 {
     QLocalSocket socket;
@@ -43,10 +53,9 @@ bool SingleInstance::HandOver(const QStringList& paths)
     return socket.waitForReadyRead(patience) && socket.getChar(&received) && received == answer;
 }
 
-SingleInstance::SingleInstance(QObject* parent) : QObject(parent)
+SingleInstance::SingleInstance()
 {
     m_server.setSocketOptions(QLocalServer::UserAccessOption);
-    connect(&m_server, &QLocalServer::newConnection, this, &SingleInstance::Accept);
     if (!m_server.listen(GetSocketPath())) {
         // A program that was killed has left it behind: one that lives would have taken the files.
         QLocalServer::removeServer(GetSocketPath());
@@ -54,11 +63,17 @@ SingleInstance::SingleInstance(QObject* parent) : QObject(parent)
     }
 }
 
+void SingleInstance::TakeFiles()
+{
+    connect(&m_server, &QLocalServer::newConnection, this, &SingleInstance::Accept);
+    Accept();
+}
+
 void SingleInstance::Accept()
 {
     while (QLocalSocket* const socket = m_server.nextPendingConnection()) {
         connect(socket, &QLocalSocket::disconnected, socket, &QObject::deleteLater);
-        connect(socket, &QLocalSocket::readyRead, this, [this, socket] {
+        const auto read = [this, socket] {
             QStringList paths;
             QByteArray token;
             QDataStream stream(socket);
@@ -66,10 +81,14 @@ void SingleInstance::Accept()
             stream >> paths >> token;
             if (!stream.commitTransaction())
                 return; // there is more to come
-            socket->putChar(answer);
-            socket->flush();
-            // Later: opening may ask the user, and the socket goes meanwhile.
-            CallOnMainThread(this, [this, paths, token] { emit FilesReceived(paths, token); });
-        });
+            // Later: opening may ask the user, and the socket goes meanwhile. Who gets no answer, because
+            // this program ends first, or has waited too long for it, opens the files itself.
+            CallOnMainThread(this, [this, paths, token, socket = QPointer(socket)] {
+                if (socket && socket->putChar(answer) && socket->flush())
+                    emit FilesReceived(paths, token);
+            });
+        };
+        connect(socket, &QLocalSocket::readyRead, this, read);
+        read(); // what came before
     }
 }

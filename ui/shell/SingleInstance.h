@@ -3,23 +3,30 @@
 #include <QLocalServer>
 #include <QStringList>
 
+#include <memory>
+
 // There is one program for each user and display: a second start hands its files to the first one and ends.
 //
-//     if (SingleInstance::HandOver(paths))
+//     std::unique_ptr<SingleInstance> instance = SingleInstance::Begin(paths);
+//     if (!instance)
 //         return 0;
-//     SingleInstance instance;
-//     connect(&instance, &SingleInstance::FilesReceived, ...);
+//     ... // what takes long
+//     connect(instance.get(), &SingleInstance::FilesReceived, ...);
+//     instance->TakeFiles();
 class SingleInstance : public QObject
 {
     Q_OBJECT
 
 public:
-    // True when a running program has taken the absolute paths, of which there may be none. One that does not
-    // answer within 2 seconds is left alone.
+    // Nothing when a running program has taken the absolute paths, of which there may be none.
+    static std::unique_ptr<SingleInstance> Begin(const QStringList& paths);
+    // Whether a running program has taken them. One that does not answer within 10 seconds is left alone.
     static bool HandOver(const QStringList& paths);
 
-    // From here on this program receives what later starts bring.
-    explicit SingleInstance(QObject* parent = nullptr);
+    // From here on later starts find this program, and wait.
+    SingleInstance();
+    // Receives what they bring.
+    void TakeFiles();
 
 signals:
     // The window comes to the front; `activationToken`, which may be empty, is the desktop's leave to do so.

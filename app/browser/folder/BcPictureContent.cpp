@@ -222,7 +222,10 @@ BcPictureContent BcReadPictureContent(const XpString& path, bool withFormerPixel
     if (withFormerPixels)
         content.formerPixels = ReadFormerPixels(file);
     XpImageProperty properties;
-    if (content.pixels.IsEmpty() || !properties.Open(path))
+    const bool isKnown = !content.pixels.IsEmpty() && properties.Open(path);
+    if (file.HasReadError() || properties.HasReadError())
+        return {}; // not the content of another picture
+    if (!isKnown)
         return content;
     if (properties.GetDateTimeOriginal().GetYear() > 0)
         content.taken = properties.GetDateTimeOriginal().Format() + " " + properties.GetModel();

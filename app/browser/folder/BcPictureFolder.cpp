@@ -46,12 +46,16 @@ bool IsCaseIgnored(const XpString& folder, const std::set<XpString>& wanted, con
     });
 }
 
-// Nothing when the file has no place for them, or a camera has left that empty.
-std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, const XpString& path)
+// Nothing when the file has no place for them, or a camera has left that empty. `hasFailed`, which may be
+// null, tells whether the disk couldn't read it.
+std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, const XpString& path,
+                                        bool* hasFailed = nullptr)
 {
     uint32_t stars = UINT32_MAX;
-    const bool isRead = codec && codec->GetRating(path, &stars) == XpOK && stars != UINT32_MAX;
-    return isRead ? std::optional(stars) : std::nullopt;
+    const XpResult result = codec ? codec->GetRating(path, &stars) : XpErrImageUnsupported;
+    if (hasFailed)
+        *hasFailed = result == XpErrFileRead;
+    return result == XpOK && stars != UINT32_MAX ? std::optional(stars) : std::nullopt;
 }
 
 } // namespace
@@ -77,6 +81,8 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
         return true;
+    if (disk.hasNumbers && !(disk.mark == XpGetFolderMark(m_path)))
+        return false; // another card may have pictures of the same names, sizes and dates
     if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
         return true;
     for (int count = 0; const auto& [name, known] : disk.labels.GetFiles().files) {
@@ -109,8 +115,10 @@ bool BcPictureFolder::CheckDisk()
         if (here.labels.HasClicks())
             m_elsewhere.push_back(std::move(here));
     }
-    if (!(m_disk.identity == identity))
+    if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
+        m_disk.mark = XpGetFolderMark(m_path);
+    }
     m_disk.identity = identity;
     if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
         ReadLabels();
@@ -308,7 +316,10 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const XpString path = XpJoinPath(m_path, name);
     const std::optional<BcLabel> before = Lock()->Find(name);
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
-    const std::optional<uint32_t> stored = ReadStoredStars(codec, path); // which may take long
+    bool hasFailed = false;
+    const std::optional<uint32_t> stored = ReadStoredStars(codec, path, &hasFailed); // which may take long
+    if (hasFailed)
+        return; // they stay due
 
     const std::lock_guard disk(m_diskMutex);
     const std::optional<XpFileFacts> file = GetFacts(m_disk, name);

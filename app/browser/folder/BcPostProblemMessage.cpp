@@ -2,10 +2,10 @@
 
 #include "BfNotificationManager.h"
 #include "BfStringsManager.h"
+#include "XpFileQueries.h"
 #include "XpPathText.h"
 
 #include <iterator>
-#include <optional>
 
 namespace {
 
@@ -30,7 +30,14 @@ XpString BcJoinNames(const std::vector<XpString>& paths)
     return names;
 }
 
-void BcPostProblemMessage(const BcProblems& problems)
+bcProblem BcFindReadingProblem(const XpChosenFile& file)
+{
+    if (!file.IsThere())
+        return BC_PROBLEM_MISSING;
+    return XpIsReadablePath(file) ? BC_PROBLEM_NOT_SUPPORTED : BC_PROBLEM_NOT_READABLE;
+}
+
+std::optional<XpString> BcDescribeProblems(const BcProblems& problems)
 {
     static constexpr const char* keys[] = {
         nullptr,
@@ -50,11 +57,20 @@ void BcPostProblemMessage(const BcProblems& problems)
         "Warnings/FileBrowser/NotRaw",
         "Warnings/FileBrowser/FirstGeneration",
         "Errors/File/LeadsToOther",
+        "Warnings/FileBrowser/BatchUnsupportedFile/Rotation",
+        "Errors/DeleteFile/NotMoved",
+        "Errors/File/FolderReadOnly",
+        "Errors/File/OnlyCopies",
     };
     std::optional<XpString> message;
     for (const auto& [problem, leftOut] : problems)
         if (problem > BC_PROBLEM_NONE && problem < int(std::size(keys)))
             message = (message ? *message + "\n" : "") + Describe(keys[problem], leftOut);
-    if (message)
+    return message;
+}
+
+void BcPostProblemMessage(const BcProblems& problems)
+{
+    if (const std::optional<XpString> message = BcDescribeProblems(problems))
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE, BfMakeData(*message));
 }

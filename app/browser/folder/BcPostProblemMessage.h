@@ -1,8 +1,9 @@
 #pragma once
 
-#include "XpString.h"
+#include "XpChosenFile.h"
 
 #include <map>
+#include <optional>
 #include <vector>
 
 // Why a job on many files left some of them out.
@@ -25,6 +26,11 @@ enum bcProblem : int
     BC_PROBLEM_NOT_RAW = 14,
     BC_PROBLEM_FIRST_GENERATION = 15, // which jobs don't replace
     BC_PROBLEM_LEADS_TO_OTHER = 16,   // the name of the new file, to a picture of another kind
+    BC_PROBLEM_NO_ORIENTATION = 17,   // the file has no place for it
+    BC_PROBLEM_NOT_TRASHED = 18,
+    // For these, the folder stands in the place of its files.
+    BC_PROBLEM_FOLDER_READ_ONLY = 19, // so that nothing comes into it
+    BC_PROBLEM_ONLY_COPIES = 20,      // nothing goes away from it
 };
 
 // For messages. A long list is cut short.
@@ -33,6 +39,10 @@ XpString BcJoinNames(const std::vector<XpString>& paths);
 // Which files have each problem. There may be none to name.
 using BcProblems = std::map<int, std::vector<XpString>>;
 
-// Has all problems shown to the user in one message, which needs no answer. From any thread; 0 and unknown
-// numbers show nothing.
+// Why a picture could not be read.
+bcProblem BcFindReadingProblem(const XpChosenFile& file);
+
+// All problems in one message; nothing when there is none. 0 and unknown numbers say nothing.
+std::optional<XpString> BcDescribeProblems(const BcProblems& problems);
+// Has that shown to the user, who needn't answer it. From any thread.
 void BcPostProblemMessage(const BcProblems& problems);

@@ -83,10 +83,11 @@ bool IsLinkOrPipe(const XpString& path)
 }
 
 // Whose pictures are remembered, and how their numbers are written. Another folder may have come to the path
-// since, with pictures of the same names, and the user may have changed the form of numbers.
+// since, with pictures of the same names, and the user may have changed the form of numbers. Earlier versions
+// of the program, which remember other dates, and this one read none of each other's.
 XpString GetIdentity(const XpString& folder)
 {
-    return XpGetFolderIdentity(folder) + " " + XpGetLocale().decimalSeparator;
+    return XpGetFolderIdentity(folder) + " " + XpGetLocale().decimalSeparator + " 2";
 }
 
 // The properties of the pictures that were read, and since when they are known.
@@ -178,6 +179,7 @@ BcFolderContent CBcDBManager::ReadFolder(const XpString& folder)
 {
     BcFolderContent content;
     content.folder = folder;
+    content.folderMark = XpGetFolderMark(folder);
     const auto paths = ListFolderFiles(folder);
     content.isReadable = paths.has_value();
     if (!paths)
@@ -225,7 +227,8 @@ void CBcDBManager::ForgetOldFolders(uintmax_t mostBytes)
 bool CBcDBManager::WriteFolder(const BcFolderContent& content)
 {
     const XpString target = GetDBFileName(content.folder);
-    if (target.IsEmpty() || IsLinkOrPipe(target))
+    const bool isOtherCard = !(XpGetFolderMark(content.folder) == content.folderMark); // by now
+    if (target.IsEmpty() || IsLinkOrPipe(target) || isOtherCard)
         return false;
     if (content.pictures.empty())
         return XpUnlink(target) == XpOK;

@@ -17,6 +17,7 @@ struct BcFolderContent
     };
 
     XpString folder;
+    XpString folderMark; // from XpGetFolderMark
     bool isReadable = false;
     std::vector<Picture> pictures; // by name
     // The properties are those of files that haven't changed since then. Later changes make them worthless.

@@ -1,7 +1,9 @@
 #include "BcPreviewCache.h"
 
 #include "XpFile.h"
+#include "XpFileQueries.h"
 #include "XpImageIo.h"
+#include "XpPathText.h"
 #include "XpThread.h"
 
 #include <algorithm>
@@ -12,6 +14,11 @@ namespace {
 constexpr XpSize sharpSize{408, 324};
 // After that the user looks at something, and doesn't scroll.
 constexpr std::chrono::seconds quietTime(1);
+
+bool IsOfDisk(XpResult error)
+{
+    return error == XpErrFileRead || error == XpErrFileOpenFailed || error == XpErrFileTooManyOpen;
+}
 
 } // namespace
 
@@ -36,14 +43,16 @@ BcPreviewCache::FileState BcPreviewCache::Examine(const XpString& path)
     FileState state;
     if (file.GetFileTime(&state.changed, &state.modified, nullptr) == XpOK)
         state.size = file.GetSize();
+    state.folderMark = XpGetFolderMark(XpGetDirectory(path)); // another card may have an equal file
     return state;
 }
 
 // The small one inside the file, if that is enough and there is one.
 BcPreviewCache::Picture BcPreviewCache::ReadPicture(const XpString& path, const std::stop_token& stop,
-                                                    bool* isSharp)
+                                                    bool* isSharp, bool* isDamaged)
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    *isDamaged = !codec;
     if (!codec)
         return nullptr;
     codec->SetStop(stop);
@@ -51,11 +60,15 @@ BcPreviewCache::Picture BcPreviewCache::ReadPicture(const XpString& path, const 
         if (Picture picture = codec->LoadThumbnail(path))
             return picture;
     *isSharp = true;
-    return codec->LoadScaled(path, sharpSize, nullptr, true, true);
+    Picture picture = codec->LoadScaled(path, sharpSize, nullptr, true, true);
+    *isDamaged = !picture && !IsOfDisk(codec->GetLastError());
+    return picture;
 }
 
-XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path, const std::stop_token& stop)
+XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path, const std::stop_token& stop,
+                                                        bool* isDamaged)
 {
+    bool isFilesFault = false;
     const FileState file = Examine(path);
     const bool isThere = file.size >= 0; // without its memory card, a picture is shown as it was
     std::unique_lock lock(m_mutex);
@@ -80,12 +93,14 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path, co
     const bool isFromSwap = picture != nullptr;
     bool isSharp = isFromSwap || known;
     if (!picture)
-        picture = ReadPicture(path, stop, &isSharp);
+        picture = ReadPicture(path, stop, &isSharp, &isFilesFault);
+    if (isDamaged)
+        *isDamaged = isFilesFault;
     lock.lock();
 
     entry->isBusy = false;
     m_freed.notify_all();
-    if (!picture && (!isThere || stop.stop_requested())) {
+    if (!picture && (!isThere || !isFilesFault || stop.stop_requested())) {
         entry->isOutdated |= isStale;
         known = entry->preview;
         RemoveIfEmpty(*entry);

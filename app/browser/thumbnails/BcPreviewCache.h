@@ -30,9 +30,11 @@ public:
     ~BcPreviewCache();
 
     // The first call answers what is quickly there, such as the small picture inside the file; the next one a
-    // sharp picture. Empty when the file can't be read, or isn't any more because of `stop`. Not for the main
-    // thread.
-    XpSharedPtr<const BcPreview> GetPreview(const XpString& path, const std::stop_token& stop = {});
+    // sharp picture. Empty when the file can't be read, or isn't any more because of `stop`; `isDamaged`
+    // tells whether that is the file's fault, and not that of a disk that may read it the next time. Not for
+    // the main thread.
+    XpSharedPtr<const BcPreview> GetPreview(const XpString& path, const std::stop_token& stop = {},
+                                            bool* isDamaged = nullptr);
     // The file has changed. What was shown of it lives on until there is something new. Waits for nobody.
     void Outdate(const XpString& path);
 
@@ -40,6 +42,7 @@ private:
     struct FileState
     {
         int64_t size = -1; // of a file that can't be examined
+        XpString folderMark;
         XpDateTime changed;
         XpDateTime modified;
 
@@ -60,7 +63,8 @@ private:
     using Picture = std::unique_ptr<XpPixmapNSImageRGBA8>;
 
     static FileState Examine(const XpString& path);
-    static Picture ReadPicture(const XpString& path, const std::stop_token& stop, bool* isSharp);
+    static Picture ReadPicture(const XpString& path, const std::stop_token& stop, bool* isSharp,
+                               bool* isDamaged);
     Entry& FindEntry(const XpString& path);
     void Touch(Entry& entry);
     XpSharedPtr<const BcPreview> KeepInMemory(Entry& entry, Picture picture, bool isSharp);

@@ -23,7 +23,7 @@ constexpr xpint32 maxRating = 5;
 
 } // namespace
 
-BcThumbnailItem::BcThumbnailItem(const XpString& path, xpint32 folderIndex,
+BcThumbnailItem::BcThumbnailItem(const XpChosenFile& path, xpint32 folderIndex,
                                  const BcPixmapButtonManager* labelButtons,
                                  const BcPixmapButtonManager* rateButtons)
     : m_labelButtons{{{1, 1}, {1, 2}, {1, 3}}}, m_rateButtons{{{0, 0}, {0, 0}, {0, 0}, {0, 0}, {0, 0}}},
@@ -107,20 +107,21 @@ bool BcThumbnailItem::CanRotate() const
     return isChangeable && orientation >= 1 && orientation <= 8;
 }
 
-void BcThumbnailItem::Rotate(int quarterTurns)
+bool BcThumbnailItem::Rotate(int quarterTurns)
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
     if (!codec || !CanRotate() || codec->SetOrientation(m_path, quarterTurns) != XpOK)
-        return;
+        return false;
     BcLabelInfo::GetInstance().Confirm(m_path);
     DropThumbnail();
     BcLbViewController* lightbox = BfGetLightboxViewController();
     if (!lightbox || !m_bCurrent || BfGetViewMode() != BF_VIEW_MODE_LIGHTBOX)
-        return;
+        return true;
     if (quarterTurns == 1)
         lightbox->RotateLeft();
     else
         lightbox->RotateRight();
+    return true;
 }
 
 bool BcThumbnailItem::IsOpenInDocument() const
@@ -139,14 +140,17 @@ XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail(const std::stop_toke
         const std::lock_guard lock(m_mutex);
         m_isPreviewOutdated = false;
     }
-    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path, stop);
+    bool isDamaged = false;
+    XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path, stop, &isDamaged);
     const bool isBroken =
         !preview && !stop.stop_requested() && XpIsFile(m_path); // and not on a card that was pulled out
     {
         const std::lock_guard lock(m_mutex);
         m_preview = preview;
-        if (isBroken && !m_isPreviewOutdated)
-            m_bBroken = true;
+        if (!m_isPreviewOutdated && !stop.stop_requested()) {
+            m_bBroken = isBroken;
+            m_isDamaged = isDamaged;
+        }
     }
     if (isBroken || preview != shown)
         BfPostNotification(std::make_shared<BfThumbnailNotification>(
@@ -156,9 +160,11 @@ XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail(const std::stop_toke
 
 bool BcThumbnailItem::LacksThumbnail(bool isSharp) const
 {
-    if (m_bBroken || !m_bListed)
+    if (!m_bListed)
         return false;
     const std::lock_guard lock(m_mutex);
+    if (m_bBroken && m_isDamaged)
+        return false;
     const XpSharedPtr<const BcPreview> preview = m_preview.lock();
     return !preview || m_isPreviewOutdated || (isSharp && !preview->isSharp);
 }

@@ -2,6 +2,7 @@
 
 #include "CBcDBManager.h"
 #include "CBcPixmapButton.h"
+#include "XpChosenFile.h"
 
 #include <array>
 #include <atomic>
@@ -29,12 +30,13 @@ class BcThumbnailItem : public std::enable_shared_from_this<BcThumbnailItem>
 {
 public:
     // The managers hold the pictures of the marks, and live longer; they may be null.
-    BcThumbnailItem(const XpString& path, xpint32 folderIndex, const BcPixmapButtonManager* labelButtons,
+    BcThumbnailItem(const XpChosenFile& path, xpint32 folderIndex, const BcPixmapButtonManager* labelButtons,
                     const BcPixmapButtonManager* rateButtons);
     BcThumbnailItem(const BcThumbnailItem&) = delete;
     BcThumbnailItem& operator=(const BcThumbnailItem&) = delete;
 
     const XpString& GetPath() const { return m_path; }
+    const XpChosenFile& GetFile() const { return m_path; } // for jobs, which come to it later
     const XpString& GetFileName() const { return m_fileName; }
     // Its place among the files of the folder.
     xpint32 GetFolderIndex() const { return m_folderIndex; }
@@ -56,9 +58,9 @@ public:
     void SetRating(xpint32 rating);
     void SetLabels(xpint32 labels);
 
-    // Turns the picture in its file by a quarter. Does nothing to a file that CanRotate refuses.
-    void RotateLeft() { Rotate(1); }
-    void RotateRight() { Rotate(3); }
+    // Turns the picture in its file by a quarter. False when that isn't possible.
+    bool RotateLeft() { return Rotate(1); }
+    bool RotateRight() { return Rotate(3); }
     // Whether the file says which side is up, so that this can be changed.
     bool CanRotate() const;
     // Whether the file is open in the edit layout.
@@ -105,9 +107,9 @@ public:
     std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown
 
 private:
-    void Rotate(int quarterTurns);
+    bool Rotate(int quarterTurns);
 
-    const XpString m_path;
+    const XpChosenFile m_path;
     const XpString m_fileName;
     const xpint32 m_folderIndex;
 
@@ -118,6 +120,7 @@ private:
     XpDateTime m_dateTaken;
     XpWeakPtr<const BcPreview> m_preview;
     bool m_isPreviewOutdated = false;
+    bool m_isDamaged = false; // the broken file: looking again is in vain
 
     XpPoint m_cellOrigin; // the main thread's
 };

@@ -89,10 +89,15 @@ void CBcThumbnailBrowser::SetFolder(const XpString& path)
 {
     {
         const XpSingleLock lock(&m_listLock);
-        if (!(path == m_folder))
-            m_lastCurrentPath = "";
-        else if (m_currentItem && m_isCurrentChosen)
+        const bool isChoiceKnown = path == m_folder && m_currentItem && m_isCurrentChosen;
+        if (isChoiceKnown || !(path == m_folder))
+            m_lastSelectedPaths.clear();
+        if (isChoiceKnown) {
             m_lastCurrentPath = m_currentItem->GetPath();
+            m_lastSelectedPaths.insert(m_lastCurrentPath);
+            for (const XpSharedPtr<BcThumbnailItem>& item : m_selectedItems)
+                m_lastSelectedPaths.insert(item->GetPath());
+        }
     }
     ReplaceItems(path, path.IsEmpty() ? BC_FOLDER_NONE : BC_FOLDER_LOADING, {});
     m_watching.Stop();
@@ -132,8 +137,9 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
     BcThumbnailItems items;
     items.reserve(content->pictures.size());
     for (const BcFolderContent::Picture& picture : content->pictures) {
-        items.push_back(std::make_shared<BcThumbnailItem>(picture.path, xpint32(items.size()),
-                                                          &m_labelButtonImages, &m_rateButtonImages));
+        const XpChosenFile path(picture.path, content->folderMark);
+        items.push_back(std::make_shared<BcThumbnailItem>(path, xpint32(items.size()), &m_labelButtonImages,
+                                                          &m_rateButtonImages));
         if (picture.properties)
             items.back()->SetProperties(picture.properties);
     }
@@ -145,6 +151,7 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
         if (!(m_folder == content->folder))
             return; // the user has gone on
         ReplaceItems(content->folder, state, items);
+        m_folderMark = content->folderMark;
     }
     m_propertyLoader.Request(content, std::move(items));
     m_watching.Start([this, content](const std::stop_token& stop) { FollowFolder(*content, stop); });
@@ -189,8 +196,8 @@ CBcThumbnailBrowser::WrittenItem CBcThumbnailBrowser::FindItem(const XpString& p
         return {place->second, false};
     // Behind those that come before it when the folder is read again.
     const xpint32 folderIndex = place == m_allItems.begin() ? -1 : std::prev(place)->second->GetFolderIndex();
-    const auto item =
-        std::make_shared<BcThumbnailItem>(path, folderIndex, &m_labelButtonImages, &m_rateButtonImages);
+    const auto item = std::make_shared<BcThumbnailItem>(XpChosenFile(path, m_folderMark), folderIndex,
+                                                        &m_labelButtonImages, &m_rateButtonImages);
     m_allItems.emplace_hint(place, path, item);
     return {item, true};
 }
@@ -205,6 +212,9 @@ void CBcThumbnailBrowser::ReadItem(const WrittenItem& written)
 
 void CBcThumbnailBrowser::AddFile(const XpString& path, const XpString& original)
 {
+    if (const bcFolderState state = GetFolderStatus().state;
+        state == BC_FOLDER_MISSING || state == BC_FOLDER_NOT_READABLE)
+        return LookAgain(); // the folder may be back, with more than this file
     const WrittenItem written = FindItem(path);
     if (!written.item)
         return;
@@ -222,26 +232,54 @@ void CBcThumbnailBrowser::AddFile(const XpString& path, const XpString& original
 
 // What other programs do
 
+void CBcThumbnailBrowser::ReadAgain(const XpString& folder, const std::stop_token& stop)
+{
+    if (!stop.stop_requested())
+        BfPostNotification(std::make_shared<BfThumbnailNotification>(
+            nullptr, BF_NOTIFY_BROWSER_FOLDER_REQUESTED, BfMakeData(folder), false, false));
+}
+
 void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std::stop_token& stop)
 {
     XpFolderWatch watch(content.folder);
-    // What has come or gone since the folder was listed.
-    std::set<XpString> listed, present;
-    for (const BcFolderContent::Picture& picture : content.pictures)
-        listed.insert(XpGetFileName(picture.path));
-    for (const XpString& path : ListFolderFiles(content.folder).value_or(std::vector<XpString>()))
-        present.insert(XpGetFileName(path));
-    std::set<XpString> names;
-    std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
-    if (content.isReadable && !stop.stop_requested())
+    const auto files = ListFolderFiles(content.folder);
+    if (files.has_value() != content.isReadable)
+        return ReadAgain(content.folder, stop);
+    if (files && !stop.stop_requested()) {
+        // What has come or gone since the folder was listed.
+        std::set<XpString> listed, present;
+        for (const BcFolderContent::Picture& picture : content.pictures)
+            listed.insert(XpGetFileName(picture.path));
+        for (const XpString& path : *files)
+            present.insert(XpGetFileName(path));
+        std::set<XpString> names;
+        std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
         FollowFiles(content.folder, names, stop);
-
+    }
     while (const auto changes = watch.Wait(stop)) {
         FollowFiles(content.folder, changes->names, stop);
-        if (changes->isFolderLost && !stop.stop_requested())
-            BfPostNotification(std::make_shared<BfThumbnailNotification>(
-                nullptr, BF_NOTIFY_BROWSER_FOLDER_REQUESTED, BfMakeData(content.folder), false, false));
+        if (changes->isOtherFolder)
+            ReadAgain(content.folder, stop);
     }
+}
+
+void CBcThumbnailBrowser::LookAgain()
+{
+    m_looking.Start([this, folder = GetFolder()](const std::stop_token& stop) {
+        const auto files = ListFolderFiles(folder);
+        {
+            const XpSingleLock lock(&m_listLock);
+            const bool isRead = m_folderState != BC_FOLDER_NONE && m_folderState != BC_FOLDER_LOADING;
+            const auto isKnown = [this](const XpString& path) { return m_allItems.contains(path); };
+            const bool isSame = files ? m_folderState == BC_FOLDER_LOADED &&
+                                            files->size() == m_allItems.size() &&
+                                            std::ranges::all_of(*files, isKnown)
+                                      : m_folderState != BC_FOLDER_LOADED;
+            if (!isRead || isSame || !(m_folder == folder))
+                return;
+        }
+        ReadAgain(folder, stop);
+    });
 }
 
 void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpString>& names,

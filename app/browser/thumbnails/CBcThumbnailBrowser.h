@@ -68,6 +68,8 @@ public:
     void SetFolder(const XpString& path);
     XpString GetFolder() const;
     BcFolderStatus GetFolderStatus() const;
+    // Reads the folder again if files have come or gone. Some disks don't tell.
+    void LookAgain();
     // For whoever has written a file: shows it, if it is a picture in the browsed folder. Reads the file.
     // Where the one that it was made of is selected, the new one is from now on.
     void AddFile(const XpString& path, const XpString& original = {});
@@ -169,6 +171,7 @@ private:
     void ReadItem(const WrittenItem& written);
     std::vector<WrittenItem> FindItems(const XpString& folder, const std::set<XpString>& names,
                                        std::set<XpString>* gone);
+    static void ReadAgain(const XpString& folder, const std::stop_token& stop);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);
     void ArrangeByNewMarks();
@@ -197,6 +200,7 @@ private:
     // ones.
     mutable XpCriticalSection m_listLock;
     XpString m_folder;
+    XpString m_folderMark; // of the disk from which it was listed
     bcFolderState m_folderState = BC_FOLDER_NONE;
     std::map<XpString, XpSharedPtr<BcThumbnailItem>, InFolderOrder> m_allItems; // by path
     std::set<XpString> m_lostFiles;                                             // their items are still to go
@@ -208,10 +212,11 @@ private:
     // Items and those that are to be selected instead, once they are displayed.
     std::vector<std::pair<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>>> m_successors;
     // Until then the first one is current, whatever arrives while the folder loads; or that which was current
-    // when the same folder was read before.
+    // when the same folder was read before, and what was selected then is selected again.
     bool m_isCurrentChosen = false;
     XpString m_lastCurrentPath;
-    bool m_isCurrentNew = false; // and still to be announced
+    std::set<XpString> m_lastSelectedPaths; // with the current one
+    bool m_isCurrentNew = false;            // and still to be announced
     std::vector<XpString> m_modelNames;
     std::vector<XpString> m_lensNames;
 
@@ -232,7 +237,8 @@ private:
     CBcDBManager m_dbManager;
     CBcThumbnailImageLoader m_imageLoader;
     CBcThumbnailPropertyLoader m_propertyLoader{*this, m_dbManager};
-    BcLatestJob m_watching; // of the folder; ends before the rest goes
+    BcLatestJob m_watching; // of the folder; ends before the rest goes, as does the next one
+    BcLatestJob m_looking;
 };
 
 inline CBcThumbnailBrowser* BfGetThumbnailBrowser() // null before there is a grid

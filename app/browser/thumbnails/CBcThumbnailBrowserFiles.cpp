@@ -1,9 +1,11 @@
 #include "BcLabelInfo.h"
+#include "BcPostProblemMessage.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "CBcThumbnailBrowser.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
+#include "XpImageProperty.h"
 #include "XpPathText.h"
 #include "XpSingleLock.h"
 
@@ -16,43 +18,38 @@ void ShowWarning(const XpString& message)
     BfPostNotification(BfMakePrompt<BfNotificationWarning>(nullptr, BF_COMMAND_OPEN, message, BF_PROMPT_YES));
 }
 
-// Why a file can't be changed, as a message; empty when it can. One file is named, several are not.
-XpString FindCommonProblem(const BcThumbnailItem& item)
+// Why a file can't be changed.
+bcProblem FindCommonProblem(const BcThumbnailItem& item)
 {
-    if (!XpIsFile(item.GetPath()))
-        return BfGetString("Errors/DeleteFile/NotExist");
+    if (!item.GetFile().IsThere())
+        return BC_PROBLEM_MISSING;
     if (!XpIsFileReadable(item.GetPath()))
-        return BfFormatString("Warnings/FileBrowser/CantOperateOnNotAccess/One", item.GetFileName());
-    return {};
+        return BC_PROBLEM_NOT_READABLE;
+    return item.IsOpenInDocument() ? BC_PROBLEM_OPEN_IN_EDIT : BC_PROBLEM_NONE;
 }
 
-XpString GetOpenInEditText(bool isSingle)
+bcProblem Delete(const BcThumbnailItem& item, bool toTrash)
 {
-    return BfGetString(isSingle ? "Errors/File/TheFileOpenInEdit" : "Errors/File/FilesOpenInEdit");
-}
-
-XpString FindDeletionProblem(const BcThumbnailItem& item, bool isSingle)
-{
-    if (const XpString problem = FindCommonProblem(item); !problem.IsEmpty())
+    if (const bcProblem problem = FindCommonProblem(item))
         return problem;
     if (XpIsImmutable(item.GetPath()))
-        return isSingle ? BfFormatString("Errors/DeleteFile/ReadOnly", item.GetFileName())
-                        : BfGetString("Warnings/FileBrowser/CantOperateOnReadOnly");
-    return item.IsOpenInDocument() ? GetOpenInEditText(isSingle) : XpString();
+        return BC_PROBLEM_READ_ONLY;
+    if (XpRemoveFile(item.GetPath(), toTrash) != XpOK)
+        return BC_PROBLEM_NOT_TRASHED;
+    BcLabelInfo::GetInstance().LetGo(item.GetPath());
+    return BC_PROBLEM_NONE;
 }
 
-XpString FindRotationProblem(const BcThumbnailItem& item, bool isSingle)
+bcProblem Rotate(BcThumbnailItem& item, int direction)
 {
-    if (const XpString problem = FindCommonProblem(item); !problem.IsEmpty())
+    if (const bcProblem problem = FindCommonProblem(item))
         return problem;
     if (!XpIsFileWritable(item.GetPath()))
-        return isSingle ? BfFormatString("Errors/File/12", item.GetFileName())
-                        : BfGetString("Warnings/FileBrowser/CantOperateOnReadOnly");
+        return BC_PROBLEM_READ_ONLY;
     if (!item.CanRotate())
-        return isSingle
-                   ? BfFormatString("Warnings/FileBrowser/BatchUnsupportedFile/Rotation", item.GetFileName())
-                   : BfGetString("Warnings/FileBrowser/BatchUnsupportedFile");
-    return item.IsOpenInDocument() ? GetOpenInEditText(isSingle) : XpString();
+        return XpImageProperty().Open(item.GetPath()) ? BC_PROBLEM_NO_ORIENTATION : BC_PROBLEM_NOT_SUPPORTED;
+    const bool isRotated = direction == 1 ? item.RotateLeft() : item.RotateRight();
+    return isRotated ? BC_PROBLEM_NONE : BC_PROBLEM_NOT_SAVED;
 }
 
 } // namespace
@@ -70,7 +67,7 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
     XpString folder = XpGetDirectory(items.front()->GetPath());
     XpRemoveTrailingSlash(folder);
 
-    XpString message; // the first problem
+    BcProblems problems;
     BcThumbnailItems removed;
     BcThumbnailItems kept;
     bool isFolderProtected = false;
@@ -78,20 +75,16 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
         const XpSharedPtr<BcThumbnailItem>& item = items[i];
         if (i == 0)
             isFolderProtected = XpIsDirectory(folder) && !XpIsDirectoryWritable(folder);
-        XpString problem = isFolderProtected ? BfFormatString("Errors/DeleteFile/ReadOnly", folder)
-                                             : FindDeletionProblem(*item, items.size() == 1);
-        if (problem.IsEmpty() && XpRemoveFile(item->GetPath(), toTrash) != XpOK)
-            problem = BfFormatString("Errors/DeleteFile/NotMoved", item->GetFileName());
-        if (problem.IsEmpty())
-            BcLabelInfo::GetInstance().LetGo(item->GetPath());
-        (problem.IsEmpty() ? removed : kept).push_back(item);
-        if (message.IsEmpty())
-            message = problem;
+        const bcProblem problem = isFolderProtected ? BC_PROBLEM_READ_ONLY : Delete(*item, toTrash);
+        (problem == BC_PROBLEM_NONE ? removed : kept).push_back(item);
+        problems[problem].push_back(item->GetPath());
     });
     kept.insert(kept.end(), items.begin() + ptrdiff_t(done), items.end());
     RemoveFromLists(removed, kept);
-    if (!message.IsEmpty())
-        ShowWarning(message);
+    if (isFolderProtected)
+        ShowWarning(BfFormatString("Errors/DeleteFile/ReadOnly", folder));
+    else if (const std::optional<XpString> message = BcDescribeProblems(problems))
+        ShowWarning(*message);
 }
 
 void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
@@ -153,35 +146,14 @@ void CBcThumbnailBrowser::RotateSelectedItems(int direction)
 {
     const BcThumbnailItems items = ChooseSelection();
     m_bRotating = true;
-    XpString problem;
-    bool isMissing = false;
-    const auto check = [&](BcThumbnailItem& item) {
-        if (!problem.IsEmpty())
-            return; // only the first one is told
-        problem = FindRotationProblem(item, items.size() == 1);
-        isMissing = !XpIsFile(item.GetPath());
-    };
-    const auto rotate = [&](BcThumbnailItem& item) {
-        if (isMissing || item.IsOpenInDocument())
-            return;
-        if (direction == 1)
-            item.RotateLeft();
-        else
-            item.RotateRight();
-    };
-    // All are looked at before the first one is turned.
-    (void)BfRunFileSteps(BfGetString("Messages/RotateFiles"), items.size() * 2, [&](size_t i) {
-        if (i < items.size())
-            check(*items[i]);
-        else
-            rotate(*items[i - items.size()]);
+    BcProblems problems;
+    (void)BfRunFileSteps(BfGetString("Messages/RotateFiles"), items.size(), [&](size_t i) {
+        problems[Rotate(*items[i], direction)].push_back(items[i]->GetPath());
     });
-    if (!isMissing) {
-        UpdateUI();
-        BfPostLightboxEvent(BF_NOTIFY_BROWSER_ITEMS_ROTATED);
-    }
-    if (!problem.IsEmpty())
-        (void)ShowMessageDialog(BF_PROMPT_OK | BF_PROMPT_ICON_WARNING, problem);
+    UpdateUI();
+    BfPostLightboxEvent(BF_NOTIFY_BROWSER_ITEMS_ROTATED);
+    if (const std::optional<XpString> message = BcDescribeProblems(problems))
+        (void)ShowMessageDialog(BF_PROMPT_OK | BF_PROMPT_ICON_WARNING, *message);
     m_bRotating = false;
 }
 

@@ -113,14 +113,21 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     if (m_displayedItems->empty() || (m_currentItem && m_isCurrentChosen))
         return;
     XpSharedPtr<BcThumbnailItem> wanted = m_displayedItems->front();
-    if (!m_isCurrentChosen && !m_lastCurrentPath.IsEmpty())
-        for (const XpSharedPtr<BcThumbnailItem>& item : *m_displayedItems)
+    BcThumbnailItems wantedSelection{wanted};
+    if (!m_isCurrentChosen && !m_lastSelectedPaths.empty()) {
+        BcThumbnailItems last;
+        for (const XpSharedPtr<BcThumbnailItem>& item : *m_displayedItems) {
+            if (m_lastSelectedPaths.contains(item->GetPath()))
+                last.push_back(item);
             if (item->GetPath() == m_lastCurrentPath)
                 wanted = item;
-    if (wanted == m_currentItem)
-        return;
-    Select({wanted}, wanted);
-    m_isCurrentNew = true;
+        }
+        if (wanted->GetPath() == m_lastCurrentPath)
+            wantedSelection = std::move(last);
+    }
+    m_isCurrentNew |= wanted != m_currentItem;
+    if (wanted != m_currentItem || wantedSelection != m_selectedItems)
+        Select(std::move(wantedSelection), wanted);
 }
 
 // With the list lock held. The developed picture takes the place of the one from the camera, for whoever goes

@@ -10,6 +10,7 @@
 #include "XpImageIo.h"
 #include "XpThread.h"
 #include "XpTiffTagStringsFacade.h"
+#include "XpTiffTagTexts.h"
 
 #include <algorithm>
 
@@ -60,20 +61,19 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
     const XpStringsManager* lensTable = BfGetLensTable();
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
     const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(path) : nullptr;
+    if (codec && codec->GetLastError() == XpErrFileRead)
+        return item.SetProperties(std::make_shared<BcProperties>()); // the next look may find them
     std::map<XpString, XpString> texts;
     XpTiffTagStringsFacade(path, tags, strings, lensTable ? *lensTable : noTable, false)
         .GetFileProperties(&texts);
 
     XpString& taken = texts["Date taken"];
     XpString& modified = texts["Date modified"];
-    XpDateTime changeTime, modificationTime;
-    if ((taken.IsEmpty() || modified.IsEmpty()) &&
-        XpFile(path).GetFileTime(&changeTime, &modificationTime, nullptr) == XpOK) {
-        if (taken.IsEmpty())
-            taken = changeTime.Format();
-        if (modified.IsEmpty())
-            modified = modificationTime.Format();
-    }
+    XpDateTime changed; // the file, which its copies keep
+    if (!XpIsExifDate(modified) && XpFile(path).GetFileTime(nullptr, &changed, nullptr) == XpOK)
+        modified = changed.Format();
+    if (!XpIsExifDate(taken))
+        taken = modified;
     if (const std::optional<xpint8u> stars = BcLabelInfo::GetInstance().ReadStars(path))
         texts["Rating"].Format("%d", *stars);
     auto properties = std::make_shared<BcProperties>();
@@ -167,6 +167,7 @@ void CBcThumbnailPropertyLoader::Remember(const BcFolderContent& content, const 
         return; // it was stopped, and more is remembered already
     auto result = std::make_shared<BcFolderContent>();
     result->folder = content.folder;
+    result->folderMark = content.folderMark;
     result->isReadable = content.isReadable;
     result->knownAt = start;
     for (size_t i = 0; i < items.size(); ++i) {

@@ -77,6 +77,13 @@ WriterResult FirstGenerationReader::ReadIfd(uint64_t offset, std::span<const Lon
     return WriterDone;
 }
 
+WriterResult FirstGenerationReader::ReadFirstIfd(std::span<const LongValue> longValues,
+                                                 FirstGenerationIfd& ifd)
+{
+    uint8_t place[4];
+    return Read(4, place) == sizeof(place) ? ReadIfd(U32(place), longValues, ifd) : WriterUnreadable;
+}
+
 WriterResult FirstGenerationReader::ReadTOMakerNote(uint64_t offset, QLBImageParam& param)
 {
     std::array<uint8_t, header + blockReserved + header + whiteBalanceLength + header + settingsLength>

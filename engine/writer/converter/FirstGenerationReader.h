@@ -66,6 +66,8 @@ public:
 
     [[nodiscard]] WriterResult ReadIfd(uint64_t offset, std::span<const LongValue> longValues,
                                        FirstGenerationIfd& ifd);
+    // The one that the file's header leads to.
+    [[nodiscard]] WriterResult ReadFirstIfd(std::span<const LongValue> longValues, FirstGenerationIfd& ifd);
     [[nodiscard]] WriterResult ReadTOMakerNote(uint64_t offset, QLBImageParam& param);
     [[nodiscard]] WriterResult ReadPreview(uint64_t offset, std::span<uint8_t> jpeg);
 

@@ -283,7 +283,7 @@ WriterResult PNX10toKT2Converter::Convert(FILE* source, const char* destination)
 WriterResult PNX10toKT2Converter::Read0thIFDTag(FILE* source)
 {
     m_reader = FirstGenerationReader(source);
-    return m_reader.ReadIfd(tiffHeaderSize, ifd0Values, m_ifd0);
+    return m_reader.ReadFirstIfd(ifd0Values, m_ifd0);
 }
 
 // The container has a fixed place for both previews together. One without room is left out: the picture

@@ -88,13 +88,11 @@ TEST_F(Configuration, IsTheSameAfterTheNextStart)
     EXPECT_EQ(configuration.GetExportDirPath(), "/export");
 }
 
-TEST_F(Configuration, ChangesOnlyWithACompleteFile)
+// Each version of the program adds some.
+TEST_F(Configuration, TakesFilesThatLackAPreference)
 {
     BfConfiguration changed;
-    Change(changed, "/gone.icc");
-    BfConfiguration configuration;
-    const std::string defaults = GetText(configuration);
-
+    Change(changed, m_home.Write("screen.icc", "profile"));
     XpIniDict root;
     ASSERT_EQ(changed.Save(&root), XpOK);
     for (const XpString& key : static_cast<XpIniDict*>(root["Configuration"])->GetKeys()) {
@@ -103,8 +101,15 @@ TEST_F(Configuration, ChangesOnlyWithACompleteFile)
         root.RemoveAll();
         ASSERT_EQ(changed.Save(&root), XpOK);
         ASSERT_EQ(root["Configuration"]->RemoveElement(key), XpOK);
-        EXPECT_EQ(configuration.Load(&root), XpErrGeneric) << key;
-        EXPECT_EQ(GetText(configuration), defaults) << key;
+        BfConfiguration configuration;
+        const std::string defaults = GetText(configuration);
+        const bool isOfAList = key.Right(5) == "Count";
+        EXPECT_EQ(configuration.Load(&root), isOfAList ? XpErrGeneric : XpOK) << key;
+        EXPECT_EQ(GetText(configuration) == defaults, isOfAList) << key;
+        EXPECT_EQ(configuration.GetShowNavigator(), isOfAList || key == "ShowNavigator") << key;
+
+        ASSERT_EQ(root["Configuration"]->AddElement(key, XpIniNodeDict), XpOK);
+        EXPECT_EQ(BfConfiguration().Load(&root), XpErrGeneric) << key << " of another kind";
     }
 }
 
@@ -230,4 +235,17 @@ TEST(BfExportParameters, RefuseWhatTheyDontKnow)
         EXPECT_EQ(loaded.GetName(), c.isValid ? "Retouch" : "") << c.key << c.value;
         EXPECT_TRUE(loaded.m_bTrimming);
     }
+}
+
+TEST(BfExportParameters, HaveDefaultsForWhatAFileLacks)
+{
+    XpIniDict root;
+    ASSERT_EQ(MakeExport().Save(&root), XpOK);
+    ASSERT_EQ(root["ExportParameters"]->RemoveElement("BitCount"), XpOK);
+    BfExportParameters loaded;
+    EXPECT_EQ(loaded.Load(&root), XpOK);
+    EXPECT_EQ(loaded.GetBitCount(), 8);
+    EXPECT_EQ(loaded.GetQuality(), 1);
+    ASSERT_EQ(root["ExportParameters"]->RemoveElement("Path"), XpOK);
+    EXPECT_EQ(BfExportParameters().Load(&root), XpErrGeneric);
 }

@@ -150,8 +150,8 @@ TEST_F(InvalidSettings, AreReportedOnceAndChangeNothing)
     } cases[] = {
         {"Name", false},
         {"Adjuster", false},
-        {"Adjuster/GrayPointY1", false},
         {"ToneCurve_B", false},
+        {"Adjuster/GrayPointY1", true},
         {"Adjuster/KVDShadowDetail", true},
         {"Adjuster/DistortionCorrection", true},
         {"ToneCurve_G/ToneCurve", true},
@@ -169,6 +169,19 @@ TEST_F(InvalidSettings, AreReportedOnceAndChangeNothing)
         EXPECT_EQ(GetText(loaded) == GetText({}), !c.isValid) << c.missing;
         EXPECT_EQ(loaded.GetNrOption(), c.isValid ? 2 : 0) << c.missing;
     }
+}
+
+TEST_F(InvalidSettings, AreThoseOfTheWrongKind)
+{
+    XpIniDict root;
+    XpIniElement& adjuster = *Store(MakeSettings(), root)["DevelopmentParameters/Adjuster"];
+    ASSERT_EQ(adjuster.RemoveElement("Contrast"), XpOK);
+    BfDevelopmentParameters loaded = MakeSettings();
+    EXPECT_EQ(loaded.Load(&root), XpOK);
+    EXPECT_EQ(loaded.GetUserParameter()->Contrast, 0) << "the default of a setting that the file lacks";
+    ASSERT_EQ(adjuster.AddElement("Contrast", XpIniNodeString), XpOK);
+    EXPECT_EQ(loaded.Load(&root), XpErrGeneric);
+    EXPECT_EQ(m_messages, 1);
 }
 
 TEST(BfDevelopmentParameters, KeepWhatBelongsToTheImage)

@@ -11,7 +11,11 @@
 #include "BfPointImage.h"
 #include "BfViewRenderPlan.h"
 #include "BuildDisplayPixmap.h"
+#include "MemoryFile.h"
+#include "OpenImage.h"
 #include "Program.h"
+#include "RawFile.h"
+#include "VmRenderRequest.h"
 
 #include <gmock/gmock.h>
 #include <limits>
@@ -157,12 +161,42 @@ TEST_F(BfDocumentControllerTest, PicksGreyWhereTheUserPointsOnATurnedPicture)
     ShowPicture(400, 300);
     m_controller.Rotate(m_document, 1);
     (void)m_program.log.Take();
-    EXPECT_EQ(m_controller.PickImageArea(m_document, {-5, 390, 10, 420}), XpOK);
+    EXPECT_EQ(m_controller.PickImageArea(m_document, 0, {-5, 390, 10, 420}), XpOK);
     const auto events = m_program.log.Take();
     ASSERT_EQ(events.size(), 1u);
     EXPECT_EQ(*events[0]->GetValueOf<XpRect>(), XpRect(0, 0, 10, 10));
-    EXPECT_EQ(m_controller.PickImageArea(m_document, {300, 0, 310, 10}), XpErrGeneric);
+    EXPECT_EQ(m_controller.PickImageArea(m_document, 0, {300, 0, 310, 10}), XpErrGeneric);
     EXPECT_THAT(m_program.log.TakeCodes(), IsEmpty());
+}
+
+TEST_F(BfDocumentControllerTest, PicksGreyOnTheSensor)
+{
+    RawFileOptions options;
+    options.width = 160;
+    options.height = 128;
+    options.modelId = 2; // its pictures begin at column 16 and row 8 of the sensor
+    RawFile raw(options);
+    raw.AddStyle("Standard");
+    raw.makerNote.SetText(0xB020, "Standard");
+    LensCorrection lens;
+    for (int i = 0; i < 16; ++i)
+        lens.green[i] = -300 * i;
+    raw.AddLens(lens);
+    const MemoryFile file(raw.Bytes());
+    std::unique_ptr<quor_velmic::IVmImage> image;
+    ASSERT_EQ(quor_velmic::OpenImage(image, file.Get(), quor_velmic::VmImageTypePNX), 0);
+    m_document->SetEngineImage(std::move(image));
+    ShowPicture(144, 120);
+    const auto pick = [this](int pane) {
+        EXPECT_EQ(m_controller.PickImageArea(m_document, pane, {40, 40, 41, 42}), XpOK);
+        const auto events = m_program.log.Take();
+        return events.empty() ? XpRect() : *events[0]->GetValueOf<XpRect>();
+    };
+    // The copy of the compare view stays as it was, with the lens corrected.
+    ASSERT_EQ(m_document->GetImage(0)->CloneTo(*m_document->GetImage(1)), XpOK);
+    m_document->GetImage(0)->GetDevelopmentParameters().GetUserParameter()->DistortionCorrection = 2;
+    EXPECT_EQ(pick(0), XpRect(56, 48, 57, 50));
+    EXPECT_EQ(pick(1), XpRect(53, 46, 54, 48));
 }
 
 TEST_F(BfDocumentControllerTest, TellsTheColourUnderThePointer)

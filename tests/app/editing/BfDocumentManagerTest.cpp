@@ -253,33 +253,41 @@ TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
     EXPECT_EQ(Open(m_folder / "old.PNX")->GetImageInformation()->GetOrientation(), 1);
 }
 
-TEST_F(BfDocumentManagerThreads, AsksBeforeASaveRemovesThePagesOfAFile)
+TEST_F(BfDocumentManagerThreads, AsksBeforeASaveLosesAPartOfTheFile)
 {
     const XpString page =
         m_folder.Write("page.tif", AsText(EncodeTiff(std::vector<uint8_t>(3 * 32 * 24, 90), 32, 24)));
-    const XpString path = m_folder / "a.tif";
-    ASSERT_EQ(std::system("tiffcp -c none " + page + " " + page + " " + path), 0);
-    const std::string before = ReadWholeFile(path);
+    ASSERT_EQ(std::system("tiffcp -c none " + page + " " + page + " " + (m_folder / "pages.tif")), 0);
+    const std::vector<uint8_t> jpeg =
+        EncodeJpeg(std::vector<uint8_t>(size_t{400} * 300 * 3, 90), 400, 300, 100);
+    m_folder.Write("half.jpg", AsText(jpeg).substr(0, jpeg.size() * 3 / 4));
     const XpString other = WriteJpeg("b.jpg");
-    const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, other);
-    (void)m_program.log.TakeMessages();
+    const std::pair<const char*, const char*> files[] = {{"pages.tif", "further pages"},
+                                                         {"half.jpg", "missing or damaged part"}};
+    for (const auto& [name, lost] : files) {
+        SCOPED_TRACE(name);
+        const XpString path = m_folder / name;
+        const std::string before = ReadWholeFile(path);
+        const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, other);
+        (void)m_program.log.TakeMessages();
 
-    m_program.log.SetAnswer(BF_PROMPT_CANCEL);
-    EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpErrCancelled);
-    EXPECT_TRUE(ReadWholeFile(path) == before);
-    EXPECT_TRUE(tab->m_bModified);
-    const std::vector<XpString> messages = m_program.log.TakeMessages();
-    ASSERT_EQ(messages.size(), 1u);
-    EXPECT_GE(messages[0].Find("“a.tif”"), 0);
-    EXPECT_GE(messages[0].Find("further pages"), 0);
+        m_program.log.SetAnswer(BF_PROMPT_CANCEL);
+        EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpErrCancelled);
+        EXPECT_TRUE(ReadWholeFile(path) == before);
+        EXPECT_TRUE(tab->m_bModified);
+        const std::vector<XpString> messages = m_program.log.TakeMessages();
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_GE(messages[0].Find(XpString("“") + name + "”"), 0);
+        EXPECT_GE(messages[0].Find(lost), 0);
 
-    m_program.log.SetAnswer(BF_PROMPT_OK);
-    EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpOK);
-    EXPECT_EQ(m_program.log.TakeMessages().size(), 1u);
-    const XpSharedPtr<BfDocSummary> saved = TurnAndLeave(path, other);
-    (void)m_program.log.TakeMessages();
-    EXPECT_EQ(m_manager.CloseSummary(saved, {}), XpOK);
-    EXPECT_TRUE(m_program.log.TakeMessages().empty()) << "there is one page by now";
+        m_program.log.SetAnswer(BF_PROMPT_OK);
+        EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpOK);
+        EXPECT_EQ(m_program.log.TakeMessages().size(), 1u);
+        const XpSharedPtr<BfDocSummary> saved = TurnAndLeave(path, other);
+        (void)m_program.log.TakeMessages();
+        EXPECT_EQ(m_manager.CloseSummary(saved, {}), XpOK);
+        EXPECT_TRUE(m_program.log.TakeMessages().empty()) << "nothing is lost by now";
+    }
 }
 
 TEST_F(BfDocumentManagerThreads, KeepsTheChangesOfATabFromAnotherPictureThatTookItsName)
@@ -313,9 +321,9 @@ TEST_F(BfDocumentManagerThreads, ForgetsWhatIsInTheFileWhenASaveIsStoppedTooLate
 {
     const XpString path = WriteJpeg("a.jpg");
     const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, WriteJpeg("b.jpg"));
-    const XpString before = XpGetFileIdentity(path);
+    const XpString before = XpGetFileState(path);
     const auto stopWhenWritten = [&](const XpSharedPtr<BfDocument>& document) {
-        while (XpGetFileIdentity(path) == before && !document->GetWriter()->IsFinished())
+        while (XpGetFileState(path) == before && !document->GetWriter()->IsFinished())
             std::this_thread::yield();
         document->GetWriter()->Cancel();
     };

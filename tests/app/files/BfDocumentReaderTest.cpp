@@ -27,6 +27,13 @@ XpString WriteBytes(const ScratchFolder& folder, const char* name, const std::ve
 
 const std::vector<uint8_t> grey(size_t{60} * 40 * 3, 128);
 
+void MakeUniform(XpPixmapBase& pixmap, std::array<uint8_t, 3> colour)
+{
+    (void)pixmap.Create(60, 40);
+    for (int i = 0; i < pixmap.bytes; ++i)
+        pixmap.buffer[i] = colour[size_t(i) % 3];
+}
+
 // The tags say sRGB or Adobe RGB, and a profile may say something else.
 XpString WriteColored(const ScratchFolder& folder, bool isTiff, bool adobeRgb,
                       const std::string& profileBytes)
@@ -42,12 +49,12 @@ XpString WriteColored(const ScratchFolder& folder, bool isTiff, bool adobeRgb,
         result = file.Open(XpOpenUpdate);
     if (result == XpOK && isTiff) {
         XpPixmapRGB8 pixmap;
-        (void)pixmap.Create(60, 40);
+        MakeUniform(pixmap, {160, 140, 130});
         result =
             XpImageIoTiff(adobeRgb, 8, "Test").Save(&pixmap, {}, &file, nullptr, &crop, 0, embedded, nullptr);
     } else if (result == XpOK) {
         XpPixmapYCbCr8 pixmap;
-        (void)pixmap.Create(60, 40);
+        MakeUniform(pixmap, {145, 120, 139});
         result = XpImageIoJpegYCbCr(adobeRgb, 90, "Test")
                      .Save(&pixmap, {}, &file, nullptr, &crop, 0, embedded, false, nullptr);
     }
@@ -93,6 +100,8 @@ TEST(BfDocumentReader, FindsOutWhatTheColoursMean)
     std::string foreign = profile("WideGamutRGB.icc");
     std::swap_ranges(&foreign[foreign.find("rXYZ")], &foreign[foreign.find("rXYZ") + 4],
                      &foreign[foreign.find("gXYZ")]);
+    std::string damaged = foreign;
+    damaged[damaged.find("rTRC")] = '?';
     struct Case
     {
         const char* name;
@@ -101,14 +110,17 @@ TEST(BfDocumentReader, FindsOutWhatTheColoursMean)
         bfPromptFlags answer;
         int colorSpace;
         size_t questions;
+        std::array<int, 3> colour; // in that space
     };
+    constexpr std::array ofFile = {160, 140, 130};
     const Case cases[] = {
-        {"plain", false, "", BF_PROMPT_OK, 1, 0},
-        {"by the tags", true, "", BF_PROMPT_OK, 2, 0},
-        {"the profile wins", true, profile("Quor_sRGB.icc"), BF_PROMPT_OK, 1, 0},
-        {"wide gamut", false, profile("WideGamutRGB.icc"), BF_PROMPT_OK, 3, 0},
-        {"unknown, like Adobe RGB", false, foreign, BF_PROMPT_YES, 2, 1},
-        {"unknown, like sRGB", true, foreign, BF_PROMPT_NO, 1, 1},
+        {"plain", false, "", BF_PROMPT_OK, 1, 0, ofFile},
+        {"by the tags", true, "", BF_PROMPT_OK, 2, 0, ofFile},
+        {"the profile wins", true, profile("Quor_sRGB.icc"), BF_PROMPT_OK, 1, 0, ofFile},
+        {"wide gamut", false, profile("WideGamutRGB.icc"), BF_PROMPT_OK, 3, 0, ofFile},
+        {"unknown, to Adobe RGB", false, foreign, BF_PROMPT_YES, 2, 1, {134, 166, 129}},
+        {"unknown, to sRGB", true, foreign, BF_PROMPT_NO, 1, 1, {119, 167, 128}},
+        {"damaged", false, damaged, BF_PROMPT_YES, 2, 1, ofFile},
     };
     PaintingWindow window;
     Application application;
@@ -126,8 +138,13 @@ TEST(BfDocumentReader, FindsOutWhatTheColoursMean)
             EXPECT_EQ(document->GetImageInformation()->GetDisplayColorSpace(), c.colorSpace);
             EXPECT_EQ(document->GetEngineImage()->GetColorSpace(), c.colorSpace);
             EXPECT_THAT(application.log.TakeMessages(), SizeIs(c.questions));
-            // The tab remembers the answer.
+            for (size_t i = 0; i < 3; ++i)
+                EXPECT_NEAR(document->GetEngineImage()->GetSourcePlanar()->GetRow(20)[i] / 257, c.colour[i],
+                            2);
+            // The tab remembers the answer, and that this is its picture.
+            EXPECT_FALSE(BfDocumentReader::IsReplaced(*summary));
             summary->m_bClosedBefore = true;
+            summary->m_bModified = true;
             const XpSharedPtr<BfDocument> again = application.Open(summary);
             ASSERT_TRUE(again);
             EXPECT_EQ(again->GetImageInformation()->GetColorSpace(), c.colorSpace);

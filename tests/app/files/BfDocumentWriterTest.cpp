@@ -13,6 +13,7 @@
 #include "XpFile.h"
 #include "XpImageIoJpeg.h"
 #include "XpImageIoTiff.h"
+#include "XpMemoryFile.h"
 
 #include <gmock/gmock.h>
 
@@ -142,7 +143,8 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
         {"read-only file", denied, writeProtected, withPermissions(0777, 0444)},
     };
     // New files are allowed in such a folder, but not to take the place of somebody else's.
-    if (geteuid() == 0)
+    const bool isRoot = geteuid() == 0;
+    if (isRoot)
         cases.push_back({"failing rename",
                          {XpErrFileWrite, XpErrFileCopyMove, XpErrFileCopyMove},
                          writeProtected,
@@ -168,6 +170,8 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
             EXPECT_EQ(ReadWholeFile(target), "the only picture of that day");
             EXPECT_EQ(folder.List(), std::string("a.pnx ") + format.target + " ");
         }
+    if (!isRoot)
+        GTEST_SKIP() << "all passed but one: only root can make somebody else's file";
 }
 
 TEST(BfDocumentWriter, LeavesTheOldOrTheCompleteFileWhenCancelledAtAnyMoment)
@@ -461,6 +465,82 @@ TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
             EXPECT_NE(written.find(part), std::string::npos) << part.substr(0, 40);
         EXPECT_EQ(written.find(coding), std::string::npos);
         EXPECT_TRUE(application.Open(folder / c.to));
+    }
+}
+
+// Scans tell how large they print, and when they were made, but no camera.
+TEST(BfDocumentWriter, LeavesWhatAPictureSaysOfItselfInItsOwnFile)
+{
+    const auto withResolution = [](const char* numbers) { // version, unit, and two of 16 bits
+        const std::vector<uint8_t> encoded = EncodeJpeg(Gradient(60, 40), 60, 40, 90);
+        std::string bytes(encoded.begin(), encoded.end());
+        bytes.erase(2, 2 + size_t(encoded[4]) * 256 + encoded[5]); // the tags
+        return bytes.insert(2, std::string("\xFF\xE0\0\x10JFIF\0", 9) + std::string(numbers, 9));
+    };
+    const auto scan = [](std::vector<std::pair<uint16_t, XpTiffRational>> resolution, uint16_t unit) {
+        XpTiffTagManager tags;
+        tags.Clear();
+        XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+        for (const auto& [tag, value] : resolution)
+            ifd.SetRational(tag, value.numerator, value.denominator);
+        if (unit)
+            ifd.SetShort(296, unit);
+        ifd.SetAscii(306, "1998:05:06 07:08:09");
+        XpPixmapRGB8 pixels;
+        XpMemoryFile file;
+        XpRect crop;
+        EXPECT_EQ(pixels.CreateZeroed(60, 40), XpOK);
+        // An own file of somebody else's.
+        EXPECT_EQ(XpImageIoTiff(false, 8, "Scanner")
+                      .Save(&pixels, std::make_shared<XpTiffTagManager>(tags), &file, nullptr, &crop, 0,
+                            nullptr, nullptr, {}, true),
+                  XpOK);
+        return std::string(file.GetBuffer(), size_t(file.GetSize()));
+    };
+    struct Case
+    {
+        const char* name;
+        std::string bytes;
+        const char* across;
+        const char* down;
+        int unit;
+        const char* date;
+    };
+    const Case cases[] = {
+        {"inch.jpg", withResolution("\1\1\1\x04\xB0\x02\x58\0"), "1200/1", "600/1", 2, ""},
+        {"cm.jpg", withResolution("\1\1\2\0\x76\0\x76\0"), "118/1", "118/1", 3, ""},
+        {"shape.jpg", withResolution("\1\1\0\0\2\0\1\0"), "2/1", "1/1", 1, ""},
+        {"none.jpg", withResolution("\1\1\0\0\1\0\1\0"), "", "", 0, ""},
+        {"inch.tif", scan({{282, {1200, 1}}, {283, {24001, 10}}}, 2), "1200/1", "24001/10", 2,
+         "1998:05:06 07:08:09"},
+        {"none.tif", scan({}, 0), "", "", 0, "1998:05:06 07:08:09"},
+    };
+    Application application;
+    const ScratchFolder folder;
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const XpString path = folder.Write(c.name, c.bytes);
+        const XpString copy = folder / (XpString("copy of ") + c.name);
+        const XpSharedPtr<BfDocument> document = application.Open(path);
+        ASSERT_TRUE(document);
+        for (const XpString& target : {copy, path})
+            ASSERT_EQ(Save(document, MakeWriter(BfGetFileKind(path)), target), XpOK);
+
+        const auto tags = XpImageIo::CreateByPathname(path)->GetTiffTagManager(path);
+        const XpTiffTagIFD& ifd0 = *tags->GetIFD(0);
+        const auto read = [&](uint16_t tag) {
+            return ifd0.HasTag(tag) ? ifd0.FindTag(tag)->ToString() : XpString();
+        };
+        EXPECT_EQ(read(282), c.across);
+        EXPECT_EQ(read(283), c.down);
+        EXPECT_EQ(ifd0.GetShort(296), c.unit);
+        EXPECT_EQ(read(306), c.date);
+        for (const uint16_t invented : {270, 271, 272, 36867, 36868})
+            EXPECT_FALSE(ifd0.HasTag(invented) || tags->GetExifIFD()->HasTag(invented)) << invented;
+
+        const auto copied = XpImageIo::CreateByPathname(copy)->GetTiffTagManager(copy);
+        EXPECT_EQ(copied->GetIFD(0)->FindTag(282)->ToString(), "350/1");
+        EXPECT_TRUE(copied->GetExifIFD()->HasTag(36867));
     }
 }
 

@@ -58,7 +58,7 @@ TEST(OutputColors, AreThoseOfTheirSpace)
         {XpColorSpaceSrgb, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
         {XpColorSpaceAdobeRgb, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
         {XpColorSpaceWideGamut, {16383, 16383, 16383}, {255, 255, 255}, {255, 128, 128}},
-        {XpColorSpaceWideGamut, {8192, 8192, 8192}, {127, 127, 127}, {127, 128, 128}},
+        {XpColorSpaceWideGamut, {8192, 8192, 8192}, {128, 128, 128}, {128, 128, 128}},
         // Pure colours of the working space are beyond sRGB, and look the same in every file.
         {XpColorSpaceSrgb, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
         {XpColorSpaceUnknown, {16383, 0, 0}, {255, 0, 0}, {76, 85, 255}},
@@ -101,25 +101,38 @@ TEST(OutputColors, KeepGreysNeutral)
     }
 }
 
-// Exports that are opened again.
-TEST(OutputColors, ComeBackFromEverySpace)
+// Files that are saved, opened and saved again: a loss that nobody sees once would add up.
+TEST(OutputColors, AreThoseOfTheFileAfterManySaves)
 {
-    constexpr int levels[] = {2000, 5000, 9000, 14000};
-    XpPixmapRGB16 developed;
-    ASSERT_EQ(developed.Create(64, 1), XpOK);
-    for (int i = 0; i < 64; ++i) {
-        const int grey = levels[i % 4];
-        const int tinted[] = {grey, grey + (i / 4 % 4 - 2) * grey / 12, grey + (i / 16 - 2) * grey / 12};
-        std::ranges::copy(tinted, developed.Row(0) + ptrdiff_t{3} * i);
+    constexpr int count = 256 * 9;
+    XpPixmapRGB16 original;
+    ASSERT_EQ(original.Create(count, 1), XpOK);
+    for (int i = 0; i < count; ++i) {
+        const int grey = i / 9 * 13 / 16; // the lightest colours are beyond the working space
+        const int tinted[] = {grey, grey + (i % 3 - 1) * grey / 8, grey + (i / 3 % 3 - 1) * grey / 8};
+        for (size_t colour = 0; colour < 3; ++colour)
+            original.Row(0)[3 * i + ptrdiff_t(colour)] = uint16_t(tinted[colour] * 257);
     }
-    for (const XpColorSpace colorSpace : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut}) {
-        const auto file = ConvertToRGB16(developed, colorSpace);
-        std::array<std::array<uint16_t, 64>, 3> planes;
-        quor_velmic::VmPrivateColorGamma::ConvertRgb16ToPlanes(colorSpace, file->Row(0), planes[0].data(),
-                                                               planes[1].data(), planes[2].data(), 64);
-        for (size_t i = 0; i < 64; ++i)
-            for (size_t colour = 0; colour < 3; ++colour)
-                EXPECT_NEAR(planes[colour][i], developed.Row(0)[3 * i + colour], 16)
-                    << "space " << colorSpace << ", colour " << i << ", part " << colour;
-    }
+    for (const XpColorSpace colorSpace : {XpColorSpaceSrgb, XpColorSpaceAdobeRgb, XpColorSpaceWideGamut})
+        for (const int bits : {8, 16}) {
+            SCOPED_TRACE(testing::Message() << "space " << colorSpace << ", " << bits << " bits");
+            std::vector<uint16_t> file(original.Row(0), original.Row(0) + ptrdiff_t{3} * count);
+            for (int save = 0; save < 10; ++save) {
+                std::array<std::array<uint16_t, count>, 3> planes;
+                quor_velmic::VmPrivateColorGamma::ConvertRgb16ToPlanes(
+                    colorSpace, file.data(), planes[0].data(), planes[1].data(), planes[2].data(), count);
+                XpPixmapRGB16 developed;
+                ASSERT_EQ(developed.Create(count, 1), XpOK);
+                for (size_t i = 0; i < file.size(); ++i)
+                    developed.Row(0)[i] = planes[i % 3][i / 3];
+                const auto rgb8 = ConvertToRGB8(developed, colorSpace);
+                const auto rgb16 = ConvertToRGB16(developed, colorSpace);
+                for (size_t i = 0; i < file.size(); ++i)
+                    file[i] = bits == 8 ? uint16_t(rgb8->Row(0)[i] * 257) : rgb16->Row(0)[i];
+            }
+            int largest = 0;
+            for (size_t i = 0; i < file.size(); ++i)
+                largest = std::max(largest, std::abs(file[i] - original.Row(0)[i]));
+            EXPECT_LE(largest, bits == 8 ? 0 : 16); // of 65,535
+        }
 }

@@ -6,6 +6,7 @@
 
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <sys/stat.h>
 
 using testing::AllOf;
 using testing::ElementsAre;
@@ -135,7 +136,7 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
     // All of them.
     EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"gone.JPG", "1.JPG"})), XpOK);
     EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE),
-                AllOf(HasSubstr("Left out: gone.JPG\n"), HasSubstr("“1.JPG” is open in")));
+                AllOf(HasSubstr("“gone.JPG” no longer exists"), HasSubstr("“1.JPG” is open in")));
     EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
 
     // Their marks stay too.
@@ -152,6 +153,36 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
     EXPECT_THAT(GetCodes(m_program.WaitFor(BF_NOTIFY_PROGRESS_END)),
                 ElementsAre(BF_NOTIFY_PROGRESS_ABORT, started, end));
     EXPECT_EQ(ReadLabel(m_from / "2.JPG"), 24);
+}
+
+TEST(MoveFilesFromAProtectedCard, SaysThatNothingWasMovedAndCopyingWorks)
+{
+    const ScratchFolder folder;
+    const ScratchFolder to;
+    folder.Write("DCIM/1.JPG", "");
+    ASSERT_EQ(chmod(folder / "DCIM", 0555), 0);
+    ASSERT_EQ(chmod(to.GetPath(), 0777), 0);
+    ChildProcess child([&] {
+        ChildProcess::GiveUpRoot();
+        JobProgram program;
+        BcMoveFiles job;
+        const auto run = [&](const XpString& from, const XpString& target, bool isMove) {
+            const bcMoveFileParameters files{{from + "/1.JPG"}, {}, target};
+            (void)(isMove ? job.MoveFiles(files) : job.CopyFiles(files));
+            BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+            return GetTexts(program.WaitFor(BF_NOTIFY_PROGRESS_END), BF_NOTIFY_SHOW_MESSAGE);
+        };
+        const auto has = [](const std::string& text, const char* part) {
+            return text.find(part) != text.npos;
+        };
+        const std::string moved = run(folder / "DCIM", to.GetPath(), true);
+        const std::string copied = run(folder / "DCIM", to.GetPath(), false);
+        const std::string movedInto = run(to.GetPath(), folder / "DCIM", true);
+        return has(moved, "Nothing was moved, because the folder “DCIM”") << 2 | copied.empty() << 1 |
+               has(movedInto, "Nothing was copied or moved, because the folder “DCIM”");
+    });
+    EXPECT_EQ(child.Wait(), 7);
+    EXPECT_EQ(to.List(), "1.JPG ");
 }
 
 TEST(MoveFilesToAnotherVolume, KeepsAllWhenItIsKilled)

@@ -45,4 +45,8 @@ TEST(BfBatchNames, AreMadeOfWhatTheUserHasChosen)
         EXPECT_EQ(files[0].outputName, c.first);
         EXPECT_EQ(files[1].outputName, c.second);
     }
+    raw.header.SetText(306, "2008:07:06 05:04:03"); // all that a file knows whose camera had no clock
+    ASSERT_TRUE(raw.Save((folder / "b.PNX").c_str()));
+    EXPECT_EQ(BfBatchNames({folder / "b.PNX"}).MakeFirst(BF_BATCH_DATE_TIME, "").outputName,
+              "20080706-050403");
 }

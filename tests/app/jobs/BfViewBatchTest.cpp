@@ -5,6 +5,7 @@
 #include "JobProgram.h"
 #include "Labels.h"
 #include "PNX10toKT2Converter.h"
+#include "XpFileQueries.h"
 #include "XpImageIo.h"
 #include "XpProfileText.h"
 
@@ -78,7 +79,7 @@ TEST_F(BatchThreads, SaveWhatTheyCanAndTellOfTheRest)
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("format"));
     const std::string lines = GetTexts(events, BF_NOTIFY_PROGRESS_LOG);
     EXPECT_THAT(lines, HasSubstr("b.PNX was left out: damaged or of another format\n"));
-    EXPECT_THAT(lines, HasSubstr("gone.PNX was left out: it no longer exists\n"));
+    EXPECT_THAT(lines, HasSubstr("gone.PNX was left out: it is no longer there\n"));
     EXPECT_THAT(lines, HasSubstr("c.PNX is saved\n"));
 
     const std::string in = m_folder.GetPath().c_str();
@@ -210,6 +211,33 @@ TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
         EXPECT_EQ(fs::status(written).permissions(), fs::status(free.c_str()).permissions());
     }
     EXPECT_EQ(std::distance(fs::directory_iterator((m_folder / "out").c_str()), {}), 4); // and nothing else
+}
+
+// All have the same names. One was there when the user chose its files and what they may replace.
+TEST_F(BatchThreads, KeepTheirHandsOffOtherMemoryCards)
+{
+    for (const char* name : {"card/a.PNX", "other card/a.PNX", "out/b.JPG", "other out/b.JPG"})
+        m_folder.Write(name, "old");
+    const XpString chosen = WriteRawFile(m_folder, "card/a.PNX");
+    const XpString edited = WriteRawFile(m_folder, "b.PNX");
+    (void)WriteRawFile(m_folder, "other card/a.PNX");
+    bfBatchParameters job = MakeJob(2, {chosen, edited});
+    job.fileNameList[0].sourcePath = {chosen, XpGetFolderMark(m_folder / "card")};
+    job.fileNameList[1].sourcePath = {edited, XpGetFolderMark(m_folder.GetPath())};
+    (void)WriteRawFile(m_folder, "b.PNX"); // by another program
+
+    m_folder.SwapFolders("card", "other card");
+    auto events = Run(job);
+    EXPECT_THAT(
+        GetTexts(events, BF_NOTIFY_PROGRESS_LOG),
+        AllOf(HasSubstr("a.PNX was left out: it is no longer there\n"), HasSubstr("b.PNX is saved\n")));
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("“a.PNX” no longer exists"));
+    EXPECT_FALSE(XpIsFile(m_folder / "out/a.JPG"));
+
+    m_folder.SwapFolders("out", "other out");
+    events = Run(job);
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_PROGRESS_LOG), HasSubstr("b.PNX was left out: another file"));
+    EXPECT_EQ(ReadWholeFile(m_folder / "out/b.JPG"), "old");
 }
 
 TEST_F(BatchThreads, KeepTheRawFileToWhichATargetLeads)

@@ -4,12 +4,8 @@
 #include "BfConfiguration.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
-#include "MemoryFile.h"
-#include "OpenImage.h"
-#include "RawFile.h"
 #include "ScratchFolder.h"
 #include "ShownPicture.h"
-#include "VmRenderRequest.h"
 #include "XpStandardFolders.h"
 
 #include <gmock/gmock.h>
@@ -177,16 +173,6 @@ TEST_F(Development, ChoosesTheWhiteBalance)
 
 TEST_F(Development, MeasuresGreyWhereTheUserClicked)
 {
-    RawFileOptions options;
-    options.width = 160;
-    options.height = 128;
-    options.modelId = 2; // its pictures begin at column 16 and row 8 of the sensor
-    const MemoryFile file(RawFile(options).Bytes());
-    std::unique_ptr<quor_velmic::IVmImage> image;
-    ASSERT_EQ(quor_velmic::OpenImage(image, file.Get(), quor_velmic::VmImageTypePNX), 0);
-    ASSERT_EQ(image->Load(file.Get()), 0);
-    m_document->SetEngineImage(std::move(image));
-
     m_palettes->StartGrayPick(false);
     const auto pick = MakeEvent(BF_NOTIFY_GRAY_POINT_PICKED, m_document, BfMakeData(XpRect(10, 20, 11, 22)));
     m_palettes->Update(pick);
@@ -194,7 +180,7 @@ TEST_F(Development, MeasuresGreyWhereTheUserClicked)
     EXPECT_EQ(m_palettes->GetWhiteBalanceType(), BF_WHITE_BALANCE_GRAY_POINT);
     EXPECT_THAT((std::array{GetSettings().GrayPointX0, GetSettings().GrayPointY0, GetSettings().GrayPointX1,
                             GetSettings().GrayPointY1}),
-                ElementsAre(26, 28, 26, 29));
+                ElementsAre(10, 20, 10, 21));
     EXPECT_EQ(m_palettes->GetGrayPickMode(), BF_PICK_GRAY_POINT); // until the grey looks right
     EXPECT_EQ(TakeStep(), BF_COMMAND_DEVELOP_WB_GRAY_POINT);
 }

@@ -10,7 +10,9 @@
 
 #include <gmock/gmock.h>
 
+using testing::AllOf;
 using testing::ElementsAre;
+using testing::HasSubstr;
 using testing::SizeIs;
 
 namespace {
@@ -113,8 +115,10 @@ TEST_F(PrintPreviewThreads, LeaveOutWhatCannotBeRead)
                 ElementsAre(BF_NOTIFY_PRINT_NEW_PAGE, BF_NOTIFY_PRINT_NEW_PAGE, BF_NOTIFY_PRINT_FINISHED));
     EXPECT_EQ(m_pages.back()->width, 64);
     m_view->StartPluralPrint({}); // waits for the thread, which tells the user last
-    EXPECT_THAT(m_program.log.TakeMessages(),
-                ElementsAre(BfGetString("Warnings/FileBrowser/BatchUnsupportedFile")));
+    const std::vector<XpString> messages = m_program.log.TakeMessages();
+    ASSERT_THAT(messages, SizeIs(1));
+    EXPECT_THAT(messages[0].c_str(), AllOf(HasSubstr("“c.JPG” was left out. It is damaged"),
+                                           HasSubstr("“gone.PNX” no longer exists")));
 }
 
 TEST_F(PrintPreviewThreads, StopWhenTheUserWantsThat)

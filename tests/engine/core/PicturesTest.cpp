@@ -155,12 +155,30 @@ TEST(Pictures, TellWhyTheyAreNotLoaded)
     const Opened opened(huge.Bytes({1, 2, 3}), VmImageTypeTIFF);
     ASSERT_EQ(opened.code, VmErrorNone);
     EXPECT_EQ(opened.image->Load(opened.file.Get()), VmErrorNoMemory);
+}
 
-    std::vector<uint8_t> jpeg = EncodeJpeg(std::vector<uint8_t>(size_t{400} * 300 * 3, 99), 400, 300, 100);
-    jpeg.resize(jpeg.size() * 3 / 4);
-    const Opened cut(jpeg, VmImageTypeJPEG);
-    EXPECT_EQ(cut.image->Load(cut.file.Get()), VmErrorIncomplete);
-    EXPECT_EQ(cut.Row(0)[0], 99 * 257) << "shows what there is";
+TEST(Pictures, ShowWhatThereIsAndTellOfTheRest)
+{
+    const std::vector<uint8_t> whole =
+        EncodeJpeg(std::vector<uint8_t>(size_t{400} * 300 * 3, 99), 400, 300, 100);
+    const size_t most = whole.size() * 3 / 4;
+    const std::vector<uint8_t> cutOff(whole.begin(), whole.begin() + ptrdiff_t(most));
+    std::vector<uint8_t> damaged = whole;
+    damaged[most] = 0xFF;
+    damaged[most + 1] = 0xD9;
+    TiffFile shortened(1, 2, 8);
+    shortened.header.Set(279, TagType::Long, {3});
+    const std::tuple<const char*, std::vector<uint8_t>, uint32_t> files[] = {
+        {"cut off", cutOff, VmImageTypeJPEG},
+        {"damaged", damaged, VmImageTypeJPEG},
+        {"short", shortened.Bytes({99, 99, 99}), VmImageTypeTIFF},
+    };
+    for (const auto& [name, bytes, type] : files) {
+        const Opened opened(bytes, type);
+        ASSERT_EQ(opened.code, VmErrorNone) << name;
+        EXPECT_EQ(opened.image->Load(opened.file.Get()), VmErrorIncomplete) << name;
+        EXPECT_EQ(opened.Row(0)[0], 99 * 257) << name;
+    }
 }
 
 // A file whose reader is no longer waited for when half of it has been read.

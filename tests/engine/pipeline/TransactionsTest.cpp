@@ -227,11 +227,11 @@ TEST(VmTransaction, TellsOfNoEndWhenItWasCancelledAtTheLastTile)
 // JPEG and TIFF pictures are one tile: a user who turns a large one would wait until all of it is there.
 TEST(VmTransaction, StopsWithinATileWhenItIsCancelled)
 {
-    class RowStage : public VmTask
+    class RowStage : public VmRowTask
     {
     public:
         RowStage(VmTransaction& transaction, int& rows)
-            : VmTask(&transaction, VmStageId::CCNRYCC), m_transaction(transaction), m_rows(rows)
+            : VmRowTask(&transaction, VmStageId::CCNRYCC), m_transaction(transaction), m_rows(rows)
         {
         }
         void ExecuteRows(VmTile&, const VmRenderRequest&, int top, int bottom) const override

@@ -15,6 +15,7 @@
 #include "VmColorMode.h"
 #include "VmDevelopmentCache.h"
 #include "VmEngine.h"
+#include "VmTaskDistortion.h"
 
 #include <gtest/gtest.h>
 
@@ -382,6 +383,71 @@ TEST(WholeDevelopment, EqualsThePlainStagesOneByOne)
         EXPECT_LE(differences, allowed) << c.name;
     }
     TerminateEngine();
+}
+
+// Users point at what they see, and the engine measures what the sensor has seen.
+TEST(WholeDevelopment, FindsOnTheSensorWhatTheStraightenedPictureShows)
+{
+    RawFileOptions options;
+    options.width = 600;
+    options.height = 400;
+    for (int y = 0; y < options.height; ++y)
+        for (int x = 0; x < options.width; ++x)
+            options.mosaic.push_back(uint16_t(2000 + 5 * x + 7 * y));
+    RawFile file(options);
+    file.camera.Set(0x74C3, TagType::Short, {20, 10, 590, 396});
+    LensCorrection lens;
+    for (int i = 0; i < 16; ++i) {
+        lens.green[i] = -12 * i * i;
+        lens.red[i] = 30 * i * i;
+    }
+    file.AddLens(lens);
+    const MemoryFile stored(file.Bytes());
+    std::unique_ptr<IVmImage> image;
+    ASSERT_EQ(OpenImage(image, stored.Get(), VmImageTypePNX), VmErrorNone);
+    ASSERT_EQ(image->Load(stored.Get()), VmErrorNone);
+    VmUserParameter straight = *image->GetVersion(0);
+    straight.DistortionCorrection = 1;
+    VmUserParameter bent = straight;
+    bent.DistortionCorrection = 2;
+    ASSERT_EQ(InitializeEngine(4), 0);
+    const FastDevelopment shown(*image, straight);
+    const FastDevelopment seen(*image, bent);
+    TerminateEngine();
+
+    const auto find = [&](int x, int y) { return VmFindOnSensor({x, y, x, y}, *image, straight); };
+    int farthest = 0;
+    for (int y = 0; y < 386; y += 5) {
+        for (int x = 0; x < 570; x += 5) {
+            const VmRectT<int> place = find(x, y);
+            ASSERT_TRUE(place.GetWidth() == 1 && place.GetHeight() == 1 && place.IsInsideOf({600, 400}));
+            EXPECT_NEAR(shown.planes[1](20 + x, 10 + y), seen.planes[1](place.left, place.top), 10)
+                << x << ", " << y;
+            farthest = std::max(farthest, std::abs(place.left - 20 - x));
+        }
+    }
+    EXPECT_GT(farthest, 10);
+    EXPECT_EQ(VmFindOnSensor({1, 2, 3, 4}, *image, bent), VmRectT<int>(21, 12, 23, 14));
+
+    // An area that the lens has bent.
+    for (const VmRectT<int>& area :
+         {VmRectT<int>(2, 3, 90, 60), {250, 150, 330, 240}, {480, 340, 569, 385}}) {
+        const VmRectT<int> found = VmFindOnSensor(area, *image, straight);
+        EXPECT_GT(found.GetWidth() * found.GetHeight(), area.GetWidth() * area.GetHeight() / 3);
+        for (const VmPointT<int> corner : {VmPointT<int>{found.left, found.top},
+                                           {found.right, found.top},
+                                           {found.left, found.bottom},
+                                           {found.right, found.bottom}}) {
+            bool isInArea = false;
+            for (int y = area.top; y <= area.bottom; ++y) {
+                for (int x = area.left; x <= area.right; ++x) {
+                    const VmRectT<int> place = find(x, y);
+                    isInArea |= std::abs(place.left - corner.x) <= 1 && std::abs(place.top - corner.y) <= 1;
+                }
+            }
+            EXPECT_TRUE(isInArea) << corner.x << ", " << corner.y;
+        }
+    }
 }
 
 // Steps of sliders on one picture, some of them given up half way, each beside a picture that was just

@@ -163,7 +163,7 @@ TEST_F(SavedRawFile, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
     FirstGenerationFile file;
     file.sensorData = EncodeScene(Colours);
     file.owner = "Ada L.";
-    ASSERT_TRUE(file.Save(path.c_str()));
+    ASSERT_TRUE(SaveBytes(path.c_str(), WithMovedDirectory(file.Bytes())));
 
     const OpenedFile first(path);
     ASSERT_EQ(first.Image().AddVersion(ChangedSettings(10)), 0);
@@ -449,9 +449,11 @@ TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
     {
         int formatVersion;
         int longestText;
+        bool isDirectoryMoved;
     };
     // Short texts have room in the header, a long one goes to the end of the file.
-    for (const Case& c : {Case{0x3210, 40}, {0x3210, 5001}, {0x3230, 300}}) {
+    for (const Case& c :
+         {Case{0x3210, 40, false}, {0x3210, 5001, false}, {0x3230, 300, false}, {0x3230, 40, true}}) {
         SCOPED_TRACE(testing::Message() << std::hex << c.formatVersion << std::dec << ", " << c.longestText);
         RawFileOptions options;
         options.formatVersion = c.formatVersion;
@@ -470,7 +472,8 @@ TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
         for (const uint16_t tag : exifTags)
             raw.exif.SetText(tag, textOf(tag).substr(0, 250));
         const XpString path = m_folder / "a.pnx";
-        ASSERT_TRUE(raw.Save(path.c_str()));
+        const std::vector<uint8_t> bytes = raw.Bytes();
+        ASSERT_TRUE(SaveBytes(path.c_str(), c.isDirectoryMoved ? WithMovedDirectory(bytes) : bytes));
 
         const PNXWriter::SourceTags before = TagsOf(path);
         const std::string samples = SamplesOf(path, OpenedFile(path).Image());
@@ -606,15 +609,20 @@ TEST_F(SavedRawFileThreads, SavesSeveralFilesOfAFolderAtOnce)
     EXPECT_EQ(m_folder.List().size(), std::string("a.kt2 b.kt2 c.kt2 ").size());
 }
 
-// An unknown lens is not the first of the list, nor an unnamed picture style "Standard".
+// An unknown lens is not the first of the list, nor an unnamed picture style "Standard", and the camera's
+// clock may never have been set.
 TEST_F(SavedRawFile, InventsNoFacts)
 {
     RawFile raw({});
     raw.MakeRewritable();
+    raw.header.SetText(306, "2006:05:04 03:02:01");
+    raw.exif.SetText(36867, "0000:00:00 00:00:00");
     const XpString path = m_folder / "a.pnx";
     ASSERT_TRUE(raw.Save(path.c_str()));
     ASSERT_EQ(OpenedFile(path).SaveTo(path), 0);
-    const PNXWriter::TagTable makerNote = TagsOf(path).makerNote;
+    const PNXWriter::SourceTags tags = TagsOf(path);
+    const PNXWriter::TagTable& makerNote = tags.makerNote;
+    EXPECT_STREQ(reinterpret_cast<const char*>(tags.ifd0.Find(306)->value.data()), "2006:05:04 03:02:01");
     EXPECT_EQ(makerNote.Find(0xB027), nullptr);
     EXPECT_EQ(makerNote.Find(0xB029), nullptr);
     EXPECT_EQ(makerNote.Find(0x2002), nullptr); // stars

@@ -13,6 +13,7 @@
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
+#include <vector>
 
 using namespace quor_velmic;
 
@@ -96,14 +97,12 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
             return SaveWithNewVersion(path);
         };
     };
-    const Case cases[] = {
+    std::vector<Case> cases = {
         {"no room at all", WriterNotWritten, {}, onFullDisk(0)},
         {"no room for the header", WriterNotWritten, {}, onFullDisk(300000)},
         {"no room for the samples", WriterNotWritten, {}, onFullDisk(576032 + samples / 2)},
         {"no room for the versions", WriterNotWritten, {}, onFullDisk(576032 + samples + 100)},
         {"folder that nobody may write to", WriterNotWritten, {}, inFolder(0555)},
-        // New files are allowed there, but not to take the place of somebody else's.
-        {"name that can't be taken", WriterNotWritten, {}, inFolder(01777)},
         {"cancelled at once", WriterNotDeveloped, {}, stoppedAt(0)},
         {"cancelled while developing", WriterNotDeveloped, {}, stoppedAt(0.5)},
         {"cancelled at the end", WriterNotDeveloped, {}, stoppedAt(1)},
@@ -149,6 +148,10 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
              return SaveWithNewVersion(path);
          }},
     };
+    // New files are allowed there, but not to take the place of somebody else's.
+    const bool isRoot = geteuid() == 0;
+    if (isRoot)
+        cases.push_back({"name that can't be taken", WriterNotWritten, {}, inFolder(01777)});
     for (const Case& c : cases) {
         SCOPED_TRACE(c.name);
         const ScratchFolder folder;
@@ -163,6 +166,8 @@ TEST(SafeSaving, KeepsTheOldFileWhenSavingFails)
         EXPECT_TRUE(ReadWholeFile(path) == before);
         EXPECT_EQ(folder.List(), "a.pnx ");
     }
+    if (!isRoot)
+        GTEST_SKIP() << "all passed but one: only root can make somebody else's file";
 }
 
 // The samples are copied while the versions develop: maybe before the card fails, maybe not.

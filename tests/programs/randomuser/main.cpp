@@ -11,6 +11,7 @@
 #include "ApplicationController.h"
 #include "Look.h"
 #include "RandomUser.h"
+#include "SingleInstance.h"
 
 #include <QApplication>
 
@@ -84,7 +85,7 @@ int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const
     const AnswerWatch watch(patience);
     RandomUser user(seed, RandomUser::Clock::now() + std::chrono::seconds(seconds), home);
     do {
-        ApplicationController controller(BmMakeParts());
+        ApplicationController controller(BmMakeParts(), std::make_unique<SingleInstance>());
         controller.Start(user.Start());
         QApplication::exec();
     } while (!user.IsTimeOver());

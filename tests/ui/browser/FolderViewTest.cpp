@@ -258,6 +258,18 @@ TEST_F(FolderViewThreads, FollowACardThatComesAndGoes)
     EXPECT_FALSE(m_outline.isExpanded(m_tree.index(1, 0)));
 }
 
+TEST_F(FolderViewThreads, FindTheShownFolderWhenItComesBack)
+{
+    Reveal("home/me/Pictures/2024/Alps");
+    const auto rename = [&](const char* from, const char* to) {
+        std::filesystem::rename((m_folder / from).c_str(), (m_folder / to).c_str());
+    };
+    rename("home/me/Pictures/2024", "home/me/Pictures/away");
+    WaitFor([&] { return !GetSelected().isValid(); });
+    rename("home/me/Pictures/away", "home/me/Pictures/2024");
+    WaitFor([&] { return GetSelectedFolder() == m_folder / "home/me/Pictures/2024/Alps"; });
+}
+
 TEST_F(FolderViewThreads, ReadAllFoldersAnew)
 {
     Reveal("home/me/Pictures/2025");

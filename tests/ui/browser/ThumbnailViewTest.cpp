@@ -88,6 +88,7 @@ protected:
     {
         QTest::mouseClick(&m_grid, Qt::LeftButton, modifiers, GetMiddle(name));
     }
+    static QPoint GetCaption(char name) { return GetMiddle(name) + QPoint(0, 100); }
     void Drag(const QPoint& from, const std::vector<QPoint>& way, Qt::KeyboardModifiers modifiers = {})
     {
         const auto send = [&](QEvent::Type type, const QPoint& point) {
@@ -152,6 +153,38 @@ TEST_F(GridThreads, SelectsWhatIsClicked)
     EXPECT_EQ(GetState(), "b:bcd");
     QTest::mouseClick(&m_grid, Qt::LeftButton, {}, {250, 100}); // between two
     EXPECT_EQ(GetState(), "b:b");
+}
+
+// Whoever clicks a name and presses a key means that picture.
+TEST_F(GridThreads, SelectsWhoseCaptionIsClicked)
+{
+    struct Case
+    {
+        const char* name;
+        Qt::MouseButton button;
+        Qt::KeyboardModifiers modifiers;
+        char picture;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"alone", Qt::LeftButton, {}, 'f', "f:f"},
+        {"up to it", Qt::LeftButton, Qt::ShiftModifier, 'h', "f:fgh"},
+        {"one less", Qt::LeftButton, Qt::ControlModifier, 'g', "f:fh"},
+        {"one more", Qt::LeftButton, Qt::ControlModifier, 'b', "f:fhb"},
+        {"menu for all", Qt::RightButton, {}, 'h', "f:fhb"},
+        {"one of them", Qt::LeftButton, {}, 'h', "h:h"},
+        {"menu for another", Qt::RightButton, {}, 'b', "b:b"},
+    };
+    for (const Case& each : cases) {
+        QTest::mouseClick(&m_grid, each.button, each.modifiers, GetCaption(each.picture));
+        EXPECT_EQ(GetState(), each.expected) << each.name;
+    }
+    Drag(GetCaption('d'), {GetCaption('d') + QPoint(3, -2)}); // by a hand that isn't quite still
+    EXPECT_EQ(GetState(), "d:d");
+    Drag(GetCaption('a'), {GetMiddle('b')});
+    EXPECT_EQ(GetState(), "d:dba");
+    QTest::mouseClick(&m_grid, Qt::LeftButton, {}, GetMiddle('f') - QPoint(0, 80)); // above its frame
+    EXPECT_EQ(GetState(), "d:d");
 }
 
 TEST_F(GridThreads, MovesAndExtendsWithTheArrowKeys)
@@ -253,7 +286,9 @@ TEST_F(GridThreads, OpensOnlyAPictureThatIsDoubleClicked)
     };
     EXPECT_EQ(doubleClick(GetMiddle('b')), BF_VIEW_MODE_EDIT);
     EXPECT_EQ(GetState(), "b:b");
-    EXPECT_EQ(doubleClick({100, 215}), 0); // a caption
+    EXPECT_EQ(doubleClick(GetCaption('c')), BF_VIEW_MODE_EDIT);
+    EXPECT_EQ(GetState(), "c:c");
+    EXPECT_EQ(doubleClick({30 + 37 + 6, 30 + 152 + 19 + 75 + 6}), 0); // a star
     EXPECT_EQ(doubleClick({250, 100}), 0);
 }
 
@@ -264,6 +299,7 @@ TEST_F(GridThreads, RatesWithTheLeftButtonOnly)
     const QPoint greenLabel(30 + 242 + 142 + 15 + 6, thirdStar.y());
     QTest::mouseClick(&m_grid, Qt::RightButton, {}, thirdStar);
     EXPECT_EQ(item.GetRating(), 0);
+    Click('a');
     QTest::mouseClick(&m_grid, Qt::LeftButton, {}, thirdStar);
     QTest::mouseClick(&m_grid, Qt::LeftButton, {}, greenLabel);
     EXPECT_EQ(item.GetRating(), 3);

@@ -176,29 +176,38 @@ TEST(PaletteRow, ShowsAndReadsTheUsersUnit)
     EXPECT_EQ(row.field->text(), "+2.00EV");
 }
 
-TEST(PaletteRow, LeavesTheWheelToThePaletteColumn)
+// Whoever turns the wheel in a palette wants to see what lies below, whatever was used last.
+TEST(PaletteRow, LeavesTheWheelToPalettes)
 {
     QScrollArea column;
     column.setWidget(new QWidget);
     column.widget()->setFixedSize(300, 2000);
-    PaletteSlider slider(column.widget());
-    QComboBox menu(column.widget());
-    menu.addItems({"one", "two"});
-    column.show();
-    ASSERT_TRUE(QTest::qWaitForWindowActive(&column));
-    const auto turn = [](QWidget& control) {
+    QWidget floating(nullptr, Qt::Tool);
+    QDialog dialog;
+    const auto change = [](QWidget& control, auto getValue) {
+        QTest::qWait(1);
+        control.window()->activateWindow();
+        control.setFocus();
+        EXPECT_TRUE(QTest::qWaitFor([&] { return control.hasFocus(); }));
+        const int before = getValue();
         QWheelEvent event(QPointF(5, 5), control.mapToGlobal(QPointF(5, 5)), {}, {0, -120}, Qt::NoButton,
                           Qt::NoModifier, Qt::NoScrollPhase, false);
         QApplication::sendEvent(&control, &event);
-        return control.hasFocus();
+        return getValue() != before;
     };
-    slider.setValue(50);
-    column.setFocus();
-    EXPECT_FALSE(turn(slider) || turn(menu));
-    EXPECT_EQ(slider.value(), 50);
-    EXPECT_EQ(menu.currentIndex(), 0);
-
-    slider.setFocus();
-    EXPECT_TRUE(turn(slider));
-    EXPECT_LT(slider.value(), 50);
+    const struct
+    {
+        QWidget* parent;
+        bool isChanged;
+    } cases[] = {{column.widget(), false}, {&floating, false}, {&dialog, true}};
+    for (const auto& [parent, isChanged] : cases) {
+        SCOPED_TRACE(parent->window()->metaObject()->className());
+        PaletteSlider slider(parent);
+        slider.setValue(50);
+        QComboBox menu(parent);
+        menu.addItems({"one", "two"});
+        parent->window()->show();
+        EXPECT_EQ(change(slider, [&] { return slider.value(); }), isChanged);
+        EXPECT_EQ(change(menu, [&] { return menu.currentIndex(); }), isChanged);
+    }
 }

@@ -6,6 +6,7 @@
 #include "BfStringsManager.h"
 #include "OpenDialog.h"
 #include "ScratchFolder.h"
+#include "XpFileQueries.h"
 
 #include <QComboBox>
 #include <QLineEdit>
@@ -94,7 +95,7 @@ TEST_F(Preferences, TakeOnlyFoldersThatExist)
         const bool isCreated = answer == BF_PROMPT_OK;
         EXPECT_EQ(dialog.isVisible(), !isCreated);
         EXPECT_EQ(m_configuration.GetExportDirPath(), isCreated ? home / "Web" : before);
-        EXPECT_EQ(home.List(), isCreated ? "Web " : "");
+        EXPECT_EQ(XpIsDirectory(home / "Web"), isCreated);
     }
     BfSetMessageDialog({});
     qputenv("HOME", homeBefore);

@@ -9,9 +9,10 @@
 #include "XpFileQueries.h"
 #include "XpRegistry.h"
 
+#include <QComboBox>
+#include <QDoubleSpinBox>
 #include <QFileDialog>
 #include <QLineEdit>
-#include <QPrinter>
 #include <QProgressBar>
 #include <QRadioButton>
 #include <QTest>
@@ -124,8 +125,7 @@ TEST_F(PrintDialog, KeepsTheOldFileWhenTheDiskIsFull)
     const auto before = std::signal(SIGXFSZ, SIG_IGN);
     const rlimit little{100000, unlimited.rlim_max};
     setrlimit(RLIMIT_FSIZE, &little);
-    QPrinter printer;
-    PrintJob job(printer, path, "a");
+    PrintJob job(Printer::MakePdf().GetPage({}), {path, {}, {}}, "a");
     (void)job.AddPage([&](QPainter& painter, const QRect& target) { painter.drawImage(target, noise); });
     EXPECT_EQ(job.Finish(), XpErrFileWrite);
     setrlimit(RLIMIT_FSIZE, &unlimited);
@@ -163,6 +163,30 @@ TEST_F(PrintDialog, RemembersItsChoices)
     plain.setDocFileName(picture);
     EXPECT_GT(plain.sizeHint().height(), 400);
     EXPECT_GE(plain.height(), 400);
+}
+
+// In the toolkit's dialog, by the names of its controls.
+TEST_F(PrintDialog, TakesWhatThePageSetupShows)
+{
+    PrintDialogController dialog;
+    dialog.setDocFileName(WritePicture("a.jpg"));
+    const auto setUp = [&](const char* paper, double leftMargin, const char* newPaper, double newMargin) {
+        WhenOpen([&](QDialog& setup) {
+            auto* const papers = setup.findChild<QComboBox*>("pageSizeCombo");
+            auto* const left = setup.findChild<QDoubleSpinBox*>("leftMargin");
+            EXPECT_EQ(papers->currentText(), paper);
+            EXPECT_EQ(left->value(), leftMargin);
+            EXPECT_TRUE(setup.findChild<QRadioButton*>("landscape")->isChecked());
+            papers->setCurrentText(newPaper);
+            EXPECT_EQ(left->value(), 10) << "no longer that of the other paper";
+            left->setValue(newMargin);
+            setup.accept();
+        });
+        Press(dialog, GetText("PrintPreview/PageSetup"));
+    };
+    setUp("A4", 10, "A5", 30);
+    setUp("A5", 30, "A6", 0);
+    setUp("A6", 0, "A4", 10);
 }
 
 TEST(PrintPage, FitsOrFillsThePaper)

@@ -17,6 +17,7 @@
 #include <QComboBox>
 #include <QLabel>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTest>
 #include <unistd.h>
 
@@ -141,6 +142,28 @@ TEST_F(SavePanelThreads, TakeNamesAsTheyWereTyped)
         Press(panel, GetText("SaveDialog/Save"));
         EXPECT_EQ(panel.isVisible(), written.empty()) << typed;
         EXPECT_TRUE(written.empty() || panel.GetTarget().path == m_folder / written.c_str()) << typed;
+    }
+}
+
+// A picture named ".JPG" would never be seen again.
+TEST_F(SavePanelThreads, WaitForAName)
+{
+    SavePanel panel(Open(WritePicture("a.jpg")), true, nullptr);
+    QPushButton* save = nullptr;
+    for (QPushButton* const button : panel.findChildren<QPushButton*>())
+        if (button->text() == GetText("SaveDialog/Save"))
+            save = button;
+    ASSERT_TRUE(save && save->isEnabled());
+    for (const auto& [typed, isName] : {std::pair{"", false},
+                                        {"  ", false},
+                                        {".JPG", false},
+                                        {" .tif", false},
+                                        {"b", true},
+                                        {"sub/.jpg", false},
+                                        {"sub/", true}, // leads there
+                                        {"..", true}}) {
+        GetName(panel).setText(typed);
+        EXPECT_EQ(save->isEnabled(), isName) << typed;
     }
 }
 

@@ -29,6 +29,9 @@ TEST(SlowWorkThreads, LeavesTheWindowAlive)
         EXPECT_TRUE(dialog.isVisible()) << "the work still goes on";
         disk.release();
     });
+    QWidget dialog; // in the middle of which the work begins
+    dialog.setWindowModality(Qt::ApplicationModal);
+    dialog.show();
     RunSlowWork("Long", [&] {
         disk.acquire();
         isDone = true;

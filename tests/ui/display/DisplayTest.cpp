@@ -7,6 +7,8 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <array>
 #include <sys/stat.h>
 
 namespace {
@@ -100,6 +102,28 @@ TEST_F(Display, ShowsAPictureThatIsTurnedAndSaved)
         60000));
     EXPECT_EQ(m_program.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(m_program.exitCode(), 0);
+}
+
+TEST_F(Display, HasOneWindowForSeveralStartsAtOnce)
+{
+    std::array<QProcess, 5> starts;
+    for (QProcess& start : starts) {
+        start.setProcessEnvironment(m_environment);
+        start.setProcessChannelMode(QProcess::ForwardedChannels);
+        start.start(LUVARA, QStringList());
+    }
+    for (QProcess& start : starts)
+        ASSERT_TRUE(start.waitForStarted());
+    const auto countRunning = [&] { return std::ranges::count(starts, QProcess::Running, &QProcess::state); };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return countRunning() < 2; }, 60000));
+    QTest::qWait(500);
+    EXPECT_EQ(countRunning(), 1);
+    for (QProcess& start : starts) {
+        start.terminate();
+        EXPECT_TRUE(start.waitForFinished(60000) || start.state() == QProcess::NotRunning);
+        EXPECT_EQ(start.exitStatus(), QProcess::NormalExit);
+        EXPECT_EQ(start.exitCode(), 0);
+    }
 }
 
 } // namespace

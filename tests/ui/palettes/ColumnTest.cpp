@@ -121,6 +121,11 @@ TEST_F(PaletteFrame, FloatsWhereTheUserLeftIt)
     QTest::mouseRelease(&floating, Qt::LeftButton, {}, onTitle);
     const QPoint place = floating.pos();
     EXPECT_EQ(place, beside + QPoint(-30, 50));
+    floating.move(floating.screen()->geometry().right() - 30, place.y()); // the other screen was unplugged
+    frame.floatPanel();
+    frame.floatPanel();
+    EXPECT_EQ(floating.geometry().right(), floating.screen()->geometry().right());
+    floating.move(place);
     QTest::mousePress(&floating, Qt::LeftButton, {}, QPoint(5, 60)); // below the title
     QTest::mouseMove(&floating, QPoint(50, 90));
     EXPECT_EQ(floating.pos(), place);

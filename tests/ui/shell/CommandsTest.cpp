@@ -7,6 +7,7 @@
 #include "IBmBrowserView.h"
 #include "OpenDialog.h"
 #include "Program.h"
+#include "ThumbnailBrowserScrollView.h"
 
 #include <QAccessible>
 #include <QComboBox>
@@ -14,6 +15,7 @@
 #include <QLineEdit>
 #include <QMenuBar>
 #include <QRegularExpression>
+#include <QScrollBar>
 #include <QSlider>
 #include <QWindow>
 
@@ -191,6 +193,7 @@ public:
     IBmFilterBar* getFilterBar() override { return nullptr; }
     void updateView() override {}
     void receiveKeyDown(int code) override { codes.push_back(code); }
+    void ShowCurrentPicture() override {}
     void CopySelectedFiles() override {}
     void RefreshFolders() override {}
     void expandFolder(const XpString& path) override { folder = path; }
@@ -274,6 +277,20 @@ TEST_F(Commands, LeaveReturnToAnOpenList)
     EXPECT_EQ(openCount, 1);
 }
 
+// As on a German keyboard, where "[" lies on the key 8.
+TEST_F(Commands, RunByTheirOwnKeysWhereThoseOfOthersLie)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    Start({});
+    QAction& other = *BmApplication::Get().GetCommandAction(BmCommand::LayoutThumbnails);
+    WaitFor([&] { return !other.shortcut().isEmpty(); });
+    QKeyEvent press(QEvent::ShortcutOverride, Qt::Key_F7, Qt::GroupSwitchModifier);
+    QApplication::sendEvent(&BmGetWindow(), &press);
+    QShortcutEvent ambiguous(other.shortcut(), 0, true);
+    QApplication::sendEvent(&other, &ambiguous);
+    EXPECT_EQ(BfGetViewMode(), BF_VIEW_MODE_LIGHTBOX);
+}
+
 // Else nothing would happen after a number was typed into a palette.
 TEST_F(Commands, UndoTheLastStepAlsoFromATextField)
 {
@@ -352,6 +369,32 @@ TEST_F(Commands, KeepTheirPlaceInTheToolbarBesideTheReadout)
     QApplication::processEvents();
     QAction* const last = BmApplication::Get().GetCommandAction(BmCommand::PictureInformation);
     EXPECT_TRUE(bar.widgetForAction(last)->isVisible());
+}
+
+// Who has scrolled on may have forgotten which one is current.
+TEST_F(Commands, ShowThePictureThatTheyChange)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    for (const char* name : {"a.PNX", "b.PNX", "c.PNX"})
+        (void)MakeRawFile(name);
+    Start({});
+    BmGetWindow().showNormal();
+    BmGetWindow().resize(700, 500);
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+    CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    WaitFor([&] { return !browser.GetFolder().IsEmpty(); }); // that of the start, which would come later
+    browser.SetFolder(m_folder.GetPath());
+    QScrollBar& place = *BmGetWindow().findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
+    WaitFor([&] { return place.maximum() > 200; });
+    for (const BmCommand command : {BmCommand::TwoStars, BmCommand::RedLabel, BmCommand::MoveToTrash}) {
+        place.setValue(place.maximum());
+        if (command == BmCommand::MoveToTrash)
+            m_answers = {"Cancel"};
+        QAction& action = *BmApplication::Get().GetCommandAction(command);
+        WaitFor([&] { return action.isEnabled(); });
+        action.trigger();
+        EXPECT_LT(place.value(), 100) << int(command);
+    }
 }
 
 // Else who marks a folder from its last picture to the first gets names that run backwards.

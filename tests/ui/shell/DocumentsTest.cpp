@@ -305,6 +305,45 @@ TEST_F(Documents, AskBeforeTheyReplaceWhatOthersHaveWritten)
     EXPECT_TRUE(ReadWholeFile(path).ends_with('x'));
 }
 
+TEST_F(Documents, ReplaceNoPictureOfAnotherMemoryCard)
+{
+    const auto writeJpeg = [&](const char* name, uint8_t grey) {
+        const std::vector<uint8_t> bytes = EncodeJpeg(std::vector<uint8_t>(64 * 48 * 3, grey), 64, 48, 90);
+        return m_folder.Write(name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    };
+    const XpString path = writeJpeg("card/a.jpg", 60);
+    (void)writeJpeg("other card/a.jpg", 150);
+    m_parts.askForTarget = [&](const auto&, bool, QWidget*) {
+        BmSaveTarget copy;
+        copy.path = m_folder / "copy.jpg";
+        copy.parameters.SetType(BF_FILE_KIND_JPEG);
+        return std::optional(copy);
+    };
+    m_answers = {"OK"}; // a JPEG file has fewer settings
+    Start({ToQString(path)});
+    WaitFor([&] { return m_answers.isEmpty(); });
+    BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
+    WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
+    model.SetPeripheralIllumination(50, 80, 100);
+    model.ApplyDevelopment();
+
+    (void)writeJpeg("card/new.jpg", 61); // another program saves it so
+    std::filesystem::rename((m_folder / "card/new.jpg").c_str(), path.c_str());
+    m_answers = {"Cancel"};
+    Files().Save();
+
+    m_folder.SwapFolders("card", "other card");
+    const std::string theirs = ReadWholeFile(path);
+    m_answers = {"OK"}; // there is nothing to ask
+    Files().Save();
+    WaitFor([&] { return m_answers.isEmpty(); });
+    EXPECT_EQ(ReadWholeFile(path), theirs);
+    EXPECT_TRUE(File(0)->m_commandHistory.IsEdited());
+    m_answers = {"OK"}; // the new one is a JPEG file too
+    Files().GetDocument().SaveAs();
+    EXPECT_TRUE(IsOpen(m_folder / "copy.jpg"));
+}
+
 // Also in the moment in which a dialog has closed, and has not told its answer yet.
 TEST_F(Documents, StayAsTheyAreWhileTheUserIsAskedAboutThem)
 {
@@ -525,8 +564,8 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
         model.ApplyDevelopment();
         EXPECT_TRUE(document->GetCommandHistory()->IsEdited());
 
-        const std::jthread user([&, before = XpGetFileIdentity(path)](const std::stop_token& saved) {
-            while (isStoppedTooLate && XpGetFileIdentity(path) == before && !saved.stop_requested())
+        const std::jthread user([&, before = XpGetFileState(path)](const std::stop_token& saved) {
+            while (isStoppedTooLate && XpGetFileState(path) == before && !saved.stop_requested())
                 std::this_thread::yield();
             if (isStoppedTooLate)
                 BfPostEvent(document, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_SAVE));

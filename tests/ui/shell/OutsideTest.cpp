@@ -1,5 +1,6 @@
 #include "BfApplication.h"
 #include "BfConfiguration.h"
+#include "BfDocSummary.h"
 #include "BfDocumentManager.h"
 #include "BfNotificationCode.h"
 #include "BfShell.h"
@@ -12,6 +13,7 @@
 #include "XpFileQueries.h"
 
 #include <QClipboard>
+#include <QElapsedTimer>
 #include <QGuiApplication>
 #include <QTest>
 #include <gtest/gtest.h>
@@ -26,7 +28,7 @@ TEST(SingleInstanceThreads, GetsTheFilesOfLaterStarts)
     ASSERT_EQ(chmod(folder.GetPath(), 0700), 0);
     EXPECT_FALSE(SingleInstance::HandOver({"/a.jpg"}));
 
-    const SingleInstance first;
+    SingleInstance first;
     QStringList received;
     QObject::connect(&first, &SingleInstance::FilesReceived,
                      [&](const QStringList& paths) { received << paths; });
@@ -35,9 +37,27 @@ TEST(SingleInstanceThreads, GetsTheFilesOfLaterStarts)
         many << QStringLiteral("/a folder/ä, %1.jpg").arg(i);
     std::atomic<int> handedOver = -1;
     std::jthread second([&] { handedOver = SingleInstance::HandOver(many); });
+    QTest::qWait(100);
+    EXPECT_EQ(handedOver, -1) << "the first one is still starting";
+    first.TakeFiles();
     EXPECT_TRUE(QTest::qWaitFor([&] { return handedOver >= 0; }));
     EXPECT_EQ(handedOver, 1);
     EXPECT_TRUE(QTest::qWaitFor([&] { return received == many; }));
+}
+
+TEST(SingleInstanceThreads, HoldsUpNobodyWhenItEndsAtOnce)
+{
+    const ScratchFolder folder;
+    qputenv("XDG_RUNTIME_DIR", folder.GetPath().c_str());
+    ASSERT_EQ(chmod(folder.GetPath(), 0700), 0);
+    auto first = std::make_unique<SingleInstance>();
+    QElapsedTimer time;
+    time.start();
+    std::jthread second([] { EXPECT_FALSE(SingleInstance::HandOver({"/a.jpg"})); });
+    QTest::qWait(100);
+    first.reset();
+    second.join();
+    EXPECT_LT(time.elapsed(), 5000);
 }
 
 TEST(SettingsClipboard, CarriesSettings)
@@ -79,6 +99,17 @@ TEST(SendToApplicationThreads, GivesItANewFile)
     const std::string sent = ReadWholeFile(output);
     EXPECT_EQ(sent, std::string(folder / "copies/a $(b).TIF"));
     EXPECT_TRUE(XpIsFile(sent.c_str()));
+
+    // The user rather saves the changes first.
+    BfGetDocumentManager()->AddTab(std::make_shared<BfDocSummary>(picture))->m_bModified = true;
+    std::string question;
+    BfSetMessageDialog([&](int, const XpString& text) {
+        question = text;
+        return BF_PROMPT_CANCEL;
+    });
+    SendToApplication(picture, application, nullptr);
+    EXPECT_NE(question.find("not saved yet: a $(b).jpg"), std::string::npos) << question;
+    EXPECT_FALSE(XpIsFile(folder / "copies/a $(b)(1).TIF"));
     BfSetMessageDialog({});
     BfDestroyApplication();
 }

@@ -8,6 +8,7 @@
 #include "BmWindowController.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
+#include "SingleInstance.h"
 #include "Texts.h"
 
 #include <QApplication>
@@ -61,7 +62,7 @@ protected:
 
     void Start(const QStringList& files)
     {
-        m_controller = std::make_unique<ApplicationController>(m_parts);
+        m_controller = std::make_unique<ApplicationController>(m_parts, std::make_unique<SingleInstance>());
         m_controller->Start(files);
         if (!files.isEmpty())
             WaitFor([] { return BmDocumentController::current_doc() != nullptr; });

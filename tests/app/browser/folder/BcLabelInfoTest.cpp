@@ -610,13 +610,15 @@ TEST_F(LabelInfo, UsesNoLinkAndNoPipe)
     EXPECT_NE(m_labels.Save(), XpOK);
 }
 
-// Two cards with the same names come to the same place. The first one is full.
+// Two cards with the same names, sizes and dates come to the same place. The first one is full.
 TEST_F(LabelInfo, WaitForTheirOwnCard)
 {
     const auto insert = [&](const char* card) { Rename(card, "card"); };
-    for (const char* card : {"first", "second"})
+    const auto date = fs::file_time_type::clock::now();
+    for (const std::string card : {"first", "second"})
         for (const char* name : {"/1.JPG", "/2.JPG"})
-            m_folder.Write((std::string(card) + name).c_str(), std::string(card) + name);
+            fs::last_write_time(m_folder.Write((card + name).c_str(), card.substr(0, 5) + name).c_str(),
+                                date);
     insert("first");
     fs::create_symlink("elsewhere",
                        (m_folder / "card/QMXLabelInfo.xml").c_str()); // so that it can't be written

@@ -79,6 +79,20 @@ TEST_F(PreviewCache, ReadsAgainWhatHasChanged)
     EXPECT_EQ(cache.GetPreview(path), nullptr);
 }
 
+TEST_F(PreviewCache, TellsMemoryCardsApart)
+{
+    const std::string picture = MakeJpeg(600, 400);
+    const XpString path = m_folder.Write("card/a.JPG", picture);
+    fs::last_write_time(m_folder.Write("other card/a.JPG", picture).c_str(),
+                        fs::last_write_time(path.c_str()));
+    BcPreviewCache cache;
+    const XpSharedPtr<const BcPreview> first = cache.GetPreview(path);
+    m_folder.SwapFolders("card", "other card");
+    const XpSharedPtr<const BcPreview> other = cache.GetPreview(path);
+    EXPECT_NE(other, first);
+    EXPECT_FALSE(other->isSharp) << "it was read anew";
+}
+
 TEST_F(PreviewCache, KeepsApartFromOtherPrograms)
 {
     const ScratchFolder& home = m_home;

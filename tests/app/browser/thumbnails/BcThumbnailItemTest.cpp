@@ -5,8 +5,10 @@
 #include "BcPreviewCache.h"
 #include "BfStringsManager.h"
 #include "CBcThumbnailImageLoader.h"
+#include "CBcThumbnailPropertyLoader.h"
 #include "ChildProcess.h"
 #include "EventLog.h"
+#include "FailingDisk.h"
 #include "Pictures.h"
 #include "ScratchFolder.h"
 #include "XpImageIo.h"
@@ -18,6 +20,7 @@
 #include <filesystem>
 #include <fstream>
 #include <sys/stat.h>
+#include <utime.h>
 
 namespace {
 
@@ -116,6 +119,8 @@ TEST_F(ThumbnailItem, TellsOnceThatFilesKeepTheirStars)
     const auto second = MakeItem("b.PNX", MakeRaw());
     const auto third = MakeItem("c.JPG", MakeJpeg(60, 40)); // has no place for them
     fs::permissions(m_folder.GetPath().c_str(), fs::perms::all);
+    for (const auto& item : {first, second})
+        fs::permissions(item->GetPath().c_str(), fs::perms(0444));
     ChildProcess user([&] {
         ChildProcess::GiveUpRoot();
         EventLog log;
@@ -174,6 +179,59 @@ TEST_F(ThumbnailItem, LiesInTheMiddleOfItsPlace)
     EXPECT_EQ(item->GetImageRect(), XpRect(31, 332, 233, 484));
     EXPECT_TRUE(item->HitTest({233, 484}));
     EXPECT_FALSE(item->HitTest({30, 340}));
+}
+
+TEST_F(ThumbnailItem, IsLookedAtAgainWhenItsDiskHasFailed)
+{
+    EventLog log;
+    BfNotificationManager manager;
+    manager.AddObserver(&log);
+    BcPreviewCache cache;
+    for (const auto& item : {MakeItem("a.JPG", MakeJpeg(600, 400, 1, false)), MakeItem("a.PNX", MakeRaw())}) {
+        SCOPED_TRACE(item->GetPath());
+        {
+            const FailingDisk disk(item->GetPath(), 300);
+            item->LoadThumbnail();
+            EXPECT_FALSE(item->GetPreview()) << "no half picture";
+            EXPECT_TRUE(item->m_bBroken) << "for now";
+            CBcThumbnailPropertyLoader::LoadItem(*item);
+            EXPECT_TRUE(item->GetProperties()->empty()) << "nothing that is to be remembered";
+        }
+        const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail();
+        EXPECT_TRUE(preview);
+        EXPECT_FALSE(item->m_bBroken);
+        CBcThumbnailPropertyLoader::LoadItem(*item);
+        EXPECT_GT(item->GetDateTaken().GetYear(), 2000);
+    }
+}
+
+TEST_F(ThumbnailItem, HasTheBestDateThatIsKnown)
+{
+    const auto makeScan = [](const char* taken, const char* dateTime) {
+        XpTiffTagManager tags;
+        tags.Clear();
+        XpTiffTagIFD& ifd = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+        ifd.SetAscii(306, dateTime);
+        auto exif = std::make_unique<XpTiffTagDataIFD>(uint16_t{34665});
+        exif->AddIFD(std::make_unique<XpTiffTagIFD>())->SetAscii(36867, taken);
+        ifd.AddTag(std::move(exif));
+        XpMemoryFile file;
+        const int64_t size = tags.Write(&file);
+        return std::string(file.GetBuffer(), size_t(size));
+    };
+    constexpr const char* none = "0000:00:00 00:00:00";
+    const std::tuple<const char*, const char*, int> cases[] = {
+        {"2001:02:03 04:05:06", "2011:12:13 14:15:16", 2001},
+        {none, "2011:12:13 14:15:16", 2011},
+        {none, none, 1998}, // the file's own
+    };
+    for (const auto& [taken, dateTime, year] : cases) {
+        const auto item = MakeItem("a.TIF", makeScan(taken, dateTime));
+        const utimbuf changed{894438489, 894438489};
+        ASSERT_EQ(utime(item->GetPath(), &changed), 0);
+        CBcThumbnailPropertyLoader::LoadItemProperties(*item);
+        EXPECT_EQ(item->GetDateTaken().GetYear(), year);
+    }
 }
 
 TEST_F(ThumbnailItem, IsBrokenOnlyWhenItsFileIsThere)

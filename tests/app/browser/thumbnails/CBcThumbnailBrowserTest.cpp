@@ -9,6 +9,7 @@
 #include "Pictures.h"
 #include "ScratchFolder.h"
 #include "XpImageIo.h"
+#include "XpImageProperty.h"
 
 #include <gtest/gtest.h>
 
@@ -291,6 +292,45 @@ TEST_F(Browser, GoesOnWithTheSamePictureWhenAFolderIsReadAgain)
     EXPECT_EQ(GetCurrent(), "b");
 }
 
+// As a card that had a bad contact, or a folder that was renamed for a moment.
+TEST_F(Browser, GoesOnWhenAFolderComesBack)
+{
+    const fs::path folder = (m_home / "card/DCIM").c_str();
+    fs::create_directories(folder.parent_path());
+    fs::copy(m_folder.GetPath().c_str(), folder);
+    Open(folder.c_str(), "bdac");
+    SelectItems("ac");
+    m_browser->SetCurrentItem(3);
+    EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(1)));
+    for (const fs::path& lost : {folder, folder.parent_path()}) {
+        const fs::path away = (m_home / "away").c_str();
+        fs::rename(lost, away);
+        EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_MISSING; }));
+        fs::rename(away, lost);
+        m_browser->AddFile((folder / "a.JPG").c_str()); // just saved there
+        EXPECT_TRUE(Shows("bdac"));
+        EXPECT_TRUE(WaitFor([&] { return GetCurrent() == "c" && GetSelected() == "dc"; })) << GetSelected();
+    }
+}
+
+// Whoever clicks the shown folder again loses nothing.
+TEST_F(Browser, ReadsAgainOnlyAFolderWithNewFiles)
+{
+    Open(m_folder.GetPath(), "bdac");
+    const auto item = m_browser->GetItem(0);
+    m_browser->LookAgain();
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_TRUE(item->m_bListed);
+
+    // Nobody tells of them on some disks, nor when a finished file is linked into the folder.
+    SelectItems("bd");
+    m_home.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
+    fs::create_hard_link((m_home / "e.JPG").c_str(), (m_folder / "e.JPG").c_str());
+    m_browser->LookAgain();
+    EXPECT_TRUE(Shows("bdace"));
+    EXPECT_TRUE(WaitFor([&] { return GetSelected() == "bd"; })) << GetSelected();
+}
+
 TEST_F(Browser, SelectsWhatIsMarked)
 {
     Open(m_folder.GetPath(), "bdac");
@@ -401,6 +441,28 @@ TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
     EXPECT_EQ(m_folder.List(), "c.JPG ");
     EXPECT_TRUE(fs::exists((m_home / "data/Trash/files/b.JPG").c_str()));
     EXPECT_EQ(m_messages.size(), 3u);
+}
+
+TEST_F(Browser, RotatesWhatItCanAndNamesTheRest)
+{
+    const std::vector<uint8_t> grey(16 * 16 * 3, 128);
+    const std::vector<uint8_t> bare = EncodeJpeg(grey, 16, 16, 90, {.orientation = 0});
+    m_folder.Write("b.JPG", {reinterpret_cast<const char*>(bare.data()), bare.size()});
+    m_folder.Write("e.JPG", "no picture");
+    Open(m_folder.GetPath(), "dacbe");
+    SelectItems("dacbe");
+    fs::remove((m_folder / "d.JPG").c_str());
+    m_browser->RotateSelectedItems(3);
+    const auto getOrientation = [&](const char* name) {
+        XpImageProperty picture;
+        return picture.Open(m_folder / name) ? picture.GetOrientation() : -1;
+    };
+    EXPECT_EQ(getOrientation("a.JPG"), 6);
+    EXPECT_EQ(getOrientation("c.JPG"), 6);
+    ASSERT_EQ(m_messages.size(), 1u);
+    for (const char* text : {"“b.JPG” was not rotated", "the edit layout",
+                             "“e.JPG” was left out. It is damaged", "“d.JPG” no longer exists"})
+        EXPECT_NE(m_messages[0].find(text), std::string::npos) << m_messages[0];
 }
 
 TEST_F(Browser, LeavesTheRestWhenTheUserStopsIt)

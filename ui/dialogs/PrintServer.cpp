@@ -1,0 +1,176 @@
+#include "PrintServer.h"
+
+#include <QSize>
+
+#include <cups/cups.h>
+#include <cups/ppd.h>
+
+#include <memory>
+#include <span>
+#include <unistd.h>
+
+// Printers still describe their papers in these files, and nothing else tells their margins by these names.
+#pragma GCC diagnostic ignored "-Wdeprecated-declarations"
+
+namespace {
+
+constexpr double timeBetweenLooks = 0.2;
+constexpr double pointLength = 25.4 / 72; // mm
+
+struct FreeDestination
+{
+    void operator()(cups_dest_t* destination) const { cupsFreeDests(1, destination); }
+};
+using Destination = std::unique_ptr<cups_dest_t, FreeDestination>;
+
+struct ClosePpd
+{
+    void operator()(ppd_file_t* ppd) const { ppdClose(ppd); }
+};
+using Ppd = std::unique_ptr<ppd_file_t, ClosePpd>;
+
+// With what the user has set for all programs. Null for printers that tell nothing of themselves.
+Ppd OpenPpd(http_t* connection, const cups_dest_t& destination)
+{
+    char path[1024] = "";
+    time_t changed = 0;
+    if (cupsGetPPD3(connection, destination.name, &changed, path, sizeof path) != HTTP_STATUS_OK)
+        return nullptr;
+    Ppd ppd(ppdOpenFile(path));
+    unlink(path);
+    if (ppd) {
+        ppdMarkDefaults(ppd.get());
+        cupsMarkOptions(ppd.get(), destination.num_options, destination.options);
+        ppdLocalize(ppd.get());
+    }
+    return ppd;
+}
+
+void ReadPapers(ppd_file_t* ppd, Printer& printer)
+{
+    const ppd_option_t* const sizes = ppdFindOption(ppd, "PageSize");
+    for (int i = 0; sizes && i < sizes->num_choices; ++i) {
+        const ppd_choice_t& choice = sizes->choices[i];
+        const ppd_size_t* const size = ppdPageSize(ppd, choice.choice);
+        if (!size || size->width < 1 || size->length < 1)
+            continue;
+        if (choice.marked)
+            printer.ownPaper = printer.papers.size();
+        const QSize points(qRound(size->width), qRound(size->length));
+        printer.papers.push_back(
+            {QString::fromUtf8(choice.choice),
+             QPageSize(points, QString::fromUtf8(choice.text), QPageSize::ExactMatch),
+             QMarginsF(size->left, size->length - size->top, size->width - size->right, size->bottom) *
+                 pointLength});
+    }
+    const float* const margins = ppd->custom_margins;
+    if (ppd->variable_sizes)
+        printer.customMargins = QMarginsF(margins[0], margins[3], margins[2], margins[1]) * pointLength;
+    printer.turnsRight = ppd->landscape < 0;
+}
+
+// What differs from the printer's own settings. The page is ours.
+void ReadOptions(ppd_file_t* ppd, const cups_dest_t& destination, PrintOptions& options)
+{
+    for (const ppd_option_t* option = ppdFirstOption(ppd); option; option = ppdNextOption(ppd)) {
+        const QByteArray name = option->keyword;
+        const ppd_choice_t* const choice = ppdFindMarkedChoice(ppd, name);
+        if (choice && name != "PageSize" && name != "PageRegion" &&
+            qstrcmp(choice->choice, option->defchoice))
+            options[name] = choice->choice;
+    }
+    for (const char* name : {"job-sheets", "job-billing", "job-priority", "job-hold-until"})
+        if (const char* value = cupsGetOption(name, destination.num_options, destination.options))
+            options[name] = value;
+}
+
+} // namespace
+
+PrintServer::PrintServer(double patience, std::function<bool()> isStopped)
+    : m_patience(patience), m_isStopped(std::move(isStopped)),
+      m_connection(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1,
+                                int(patience * 1000), nullptr))
+{
+    // There is nobody to ask here.
+    cupsSetPasswordCB2(
+        [](const char*, http_t*, const char*, const char*, void*) -> const char* { return {}; }, nullptr);
+    if (!m_connection)
+        return;
+    httpSetTimeout(m_connection, timeBetweenLooks, GoOnWaiting, this);
+    // Some of what is asked later would wait in its own way, so the server has to answer this first.
+    ipp_t* const answer = cupsDoRequest(m_connection, ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/");
+    if (!answer)
+        m_patience = 0;
+    ippDelete(answer);
+}
+
+PrintServer::~PrintServer()
+{
+    httpClose(m_connection);
+}
+
+int PrintServer::GoOnWaiting(http_t* connection, void* self)
+{
+    auto& server = *static_cast<PrintServer*>(self);
+    server.m_patience -= timeBetweenLooks;
+    if (server.m_patience > 0 && !(server.m_isStopped && server.m_isStopped()))
+        return true;
+    server.m_patience = 0;
+    httpSetTimeout(connection, 0.001, GoOnWaiting, self); // what is tried after all
+    return false;
+}
+
+std::optional<PrintServer::Printers> PrintServer::FindPrinters()
+{
+    if (!IsAnswering())
+        return {};
+    cups_dest_t* destinations = nullptr;
+    const int count = cupsGetDests2(m_connection, &destinations);
+    Printers printers;
+    for (const cups_dest_t& destination : std::span(destinations, size_t(count))) {
+        QString name = QString::fromUtf8(destination.name);
+        if (destination.instance)
+            name += u'/' + QString::fromUtf8(destination.instance);
+        printers.names << name;
+        if (destination.is_default)
+            printers.defaultName = name;
+    }
+    cupsFreeDests(count, destinations);
+    return IsAnswering() ? std::optional(printers) : std::nullopt;
+}
+
+std::optional<Printer> PrintServer::GetPrinter(const QString& name)
+{
+    if (!IsAnswering())
+        return {};
+    const QByteArray queue = name.section(u'/', 0, 0).toUtf8();
+    const QByteArray instance = name.section(u'/', 1).toUtf8();
+    const Destination destination(
+        cupsGetNamedDest(m_connection, queue, instance.isEmpty() ? nullptr : instance.constData()));
+    if (!destination)
+        return {};
+    Printer printer;
+    printer.name = name;
+    if (const Ppd ppd = OpenPpd(m_connection, *destination)) {
+        ReadPapers(ppd.get(), printer);
+        ReadOptions(ppd.get(), *destination, printer.options);
+    }
+    if (printer.papers.empty()) {
+        const Printer file = Printer::MakePdf();
+        printer.papers = file.papers;
+        printer.ownPaper = file.ownPaper;
+    }
+    return IsAnswering() ? std::optional(printer) : std::nullopt;
+}
+
+bool PrintServer::Print(const QString& printer, const XpString& file, const QString& title,
+                        const PrintOptions& options)
+{
+    if (!IsAnswering())
+        return false;
+    std::vector<cups_option_t> list;
+    for (const auto& [name, value] : options)
+        list.push_back({const_cast<char*>(name.constData()), const_cast<char*>(value.constData())});
+    return cupsPrintFile2(m_connection, printer.section(u'/', 0, 0).toUtf8(), file.c_str(), title.toUtf8(),
+                          int(list.size()), list.data()) > 0;
+}
