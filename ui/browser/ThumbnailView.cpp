@@ -390,7 +390,7 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
         m_selection.Toggle(m_pressed);
     UpdateCells();
     UpdateCommands();
-    if (isClick && m_isDoubleClick && BmGetApplication())
+    if (isClick && m_isDoubleClick && gesture == Gesture::OnImage && BmGetApplication())
         BmGetApplication()->changeViewMode(BF_VIEW_MODE_EDIT, true);
 }
 
