@@ -225,6 +225,13 @@ void ThumbnailView::scrollToCurrentItem()
         ShowItem(current);
 }
 
+QRect ThumbnailView::ShowCurrentItem()
+{
+    scrollToCurrentItem();
+    const auto current = std::ranges::find(m_cells, m_browser->GetCurrentItem(), &ThumbnailCell::GetItem);
+    return current != m_cells.end() ? GetPlaceOnScreen(int(current - m_cells.begin())) : rect();
+}
+
 void ThumbnailView::ShowItem(const Item& item)
 {
     const xpint32 index = item->m_displayIndex;
