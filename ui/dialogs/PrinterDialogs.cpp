@@ -209,8 +209,11 @@ private:
         m_isLoading = true;
         const bool isLoaded = m_load(findChild<QComboBox*>(QStringLiteral("printers"))->currentText());
         m_isLoading = false;
-        if (!isLoaded)
+        if (!isLoaded) {
             reject();
+            // The window that showed the wait has gone just before: some desktops leave the keyboard to nobody.
+            parentWidget()->activateWindow();
+        }
         return isLoaded;
     }
 
