@@ -36,17 +36,17 @@ void ConfirmLabels(const XpString& path)
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
 }
 
-// Under its path, another memory card may have a picture with stars of its own.
-bool IsOnOtherCard(const XpChosenFile& file)
+// Another card may have come to its place, with a file that has stars of its own.
+bool HasLabelsToHandOn(const XpChosenFile& original)
 {
-    return XpIsFile(file) && !file.IsThere();
+    return !original.GetPath().IsEmpty() && (!XpIsFile(original) || original.IsThere());
 }
 
 // A new file has the stars and labels of its original from the start, whatever interrupts the save.
 void SendLabelsAhead(const XpChosenFile& original, const XpString& path)
 {
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
-        if (!IsOnOtherCard(original))
+        if (HasLabelsToHandOn(original))
             BcLabelInfo::GetInstance().HandOnAhead(original, path);
     });
 }
@@ -65,7 +65,7 @@ void ShowNewFile(const XpString& path, const XpChosenFile& original = {})
 {
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
         BcLabelInfo::GetInstance().Confirm(path);
-        if (!original.GetPath().IsEmpty() && !IsOnOtherCard(original))
+        if (HasLabelsToHandOn(original))
             BcLabelInfo::GetInstance().HandOn(original, path);
         if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
             browser->AddFile(path, original);
