@@ -192,18 +192,29 @@ Answer Search::HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpStri
 }
 
 // The clock was corrected by a program that keeps the date of the file. On a memory card, another black frame
-// of its burst would look the same.
+// of its burst would look the same: it may have got the name when one has gone, or when others are there.
 Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const
 {
     if (!picture.content.IsRead() || !m_folder.alike.contains(name) ||
         !GetFile(name).IsUntouchedSince(picture.file))
         return No;
-    const auto alike = std::ranges::count_if(
-        m_folder.files, [&](const auto& file) { return file.second.IsUntouchedSince(picture.file); });
-    if (alike < m_folder.alike.at(name))
-        return No; // one has gone
     const BcPictureContent* const content = m_ask(name);
-    return !content ? Unknown : HasSamePixels(picture.content, *content) ? Yes : No;
+    if (!content)
+        return Unknown;
+    if (!HasSamePixels(picture.content, *content))
+        return No;
+    int alike = 0;
+    for (const auto& [other, file] : m_folder.files) {
+        if (!file.IsUntouchedSince(picture.file))
+            continue;
+        ++alike;
+        const BcPictureContent* const black = m_ask(other);
+        if (!black)
+            return Unknown;
+        if (HasSamePixels(*content, *black) && IsOfOtherMoment(*content, *black))
+            return No;
+    }
+    return alike < m_folder.alike.at(name) ? No : Yes;
 }
 
 // The clock was corrected. On a memory card, several may have one birth.
@@ -242,8 +253,10 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
         return Unknown; // it may still be on its way
     const bool isOfItsMoment =
         Agree(picture.content.taken, content->taken) && (picture.content.frame == content->frame);
-    const bool isSure = (isNew && !picture.missing) ||
-                        (isOfItsMoment && (!picture.missing || isAwaited || !content->frame.IsEmpty()));
+    // On a memory card, the next one of its burst has its date, and may have got its name.
+    const bool mayBeNext = Agree(picture.file.born, file.born) && file.written == picture.file.written;
+    const bool isSure = (!picture.missing && !mayBeNext && (isNew || isOfItsMoment)) ||
+                        (isOfItsMoment && (isAwaited || !content->frame.IsEmpty()));
     return isSure && MayBeEdited(picture.content, *content) ? Yes : No;
 }
 

@@ -383,6 +383,39 @@ TEST(FollowPictures, FindThemNamedAfterTheirCorrectedDates)
     EXPECT_EQ(BcFollowPictures(pictures, folder, ask).front().state, BcWhereabouts::Gone);
 }
 
+// There, they have one date, and nothing else by which their files are known.
+TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
+{
+    struct Case
+    {
+        const char* name;
+        int64_t size;
+        BcPictureContent now, beside;
+        bool isSame;
+    };
+    const Case cases[] = {
+        {"the camera's clock corrected", 1, {"black", "", "2"}, {"white", "", "3"}, true},
+        {"turned, with its date kept", 2, {"turned", "", "1", "7"}, {"white", "", "3"}, true},
+        {"another black frame", 1, {"black", "", "2"}, {"black", "", "3"}, false},
+        {"the next one of that second", 2, {"blue", "", "1"}, {"white", "", "3"}, false},
+    };
+    const XpFileFacts file{.size = 1, .written = start, .born = start, .arrived = start};
+    BcFolderFiles before;
+    before.Add("1.JPG", file, nullptr);
+    before.Add("2.JPG", file, nullptr);
+    for (const Case& c : cases) {
+        XpFileFacts now = file;
+        now.size = c.size;
+        BcFolderFiles folder;
+        folder.Add("1.JPG", now, &before);
+        folder.Add("2.JPG", file, &before);
+        const auto found = BcFollowPictures(
+            {{"1.JPG", file, {.pixels = "black", .taken = "1", .frame = "7"}, start}}, folder,
+            [&](const XpString& name) { return name == "1.JPG" ? &c.now : &c.beside; });
+        EXPECT_EQ(found.front().state, c.isSame ? BcWhereabouts::Found : BcWhereabouts::Gone) << c.name;
+    }
+}
+
 // LABEL_SEED=1000000 LABEL_SECONDS=3600 works on others for an hour.
 TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
 {

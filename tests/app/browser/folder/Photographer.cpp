@@ -280,7 +280,9 @@ void Photographer::Rewrite(const char* part, const std::string& name, bool isNew
 // With the camera or the scanner.
 void Photographer::Take(const std::string& extension)
 {
-    const Shot shot{++m_lastShot, Roll(2) ? m_lastShot + 1000 : 0, 0, 0, extension};
+    ++m_lastShot;
+    // However often the dates of others are corrected, none gets this one.
+    const Shot shot{m_lastShot, Roll(2) ? m_lastShot * 1000 : 0, 0, 0, extension};
     const std::string name = shot.moment ? ChooseFreeName(extension) : ChooseNameForNewFile(extension);
     Note("new " + name + " of " + std::to_string(shot.moment));
     m_world.Write(name, shot, true, false);
