@@ -36,26 +36,27 @@ void ConfirmLabels(const XpString& path)
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
 }
 
-// Under its path, another memory card may have a picture with stars of its own.
-bool IsOnOtherCard(const XpChosenFile& file)
+// Another card may have come to its place, with a file that has stars of its own.
+bool HasLabelsToHandOn(const XpChosenFile& original)
 {
-    return XpIsFile(file) && !file.IsThere();
+    return !original.GetPath().IsEmpty() && (!XpIsFile(original) || original.IsThere());
 }
 
 // A new file has the stars and labels of its original from the start, whatever interrupts the save.
 void SendLabelsAhead(const XpChosenFile& original, const XpString& path)
 {
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
-        if (!IsOnOtherCard(original))
+        if (HasLabelsToHandOn(original))
             BcLabelInfo::GetInstance().HandOnAhead(original, path);
     });
 }
 
 void TakeLabelsBack(const XpString& path)
 {
-    if (!XpIsFile(path))
-        BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
-                      [&] { BcLabelInfo::GetInstance().LetGo(path); });
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
+        if (!XpIsFile(path))
+            BcLabelInfo::GetInstance().LetGo(path);
+    });
 }
 
 // The browser shows what was written. What takes the place of another file has its stars and labels, and is
@@ -64,7 +65,7 @@ void ShowNewFile(const XpString& path, const XpChosenFile& original = {})
 {
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
         BcLabelInfo::GetInstance().Confirm(path);
-        if (!original.GetPath().IsEmpty() && !IsOnOtherCard(original))
+        if (HasLabelsToHandOn(original))
             BcLabelInfo::GetInstance().HandOn(original, path);
         if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
             browser->AddFile(path, original);
@@ -147,7 +148,7 @@ XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSave
 {
     if (into != Into::NewFile)
         return WriteFile(document, target, into);
-    SendLabelsAhead(document->GetSourcePath(), target.path);
+    SendLabelsAhead(document->GetSummary()->m_origin, target.path);
     const XpResult result = WriteFile(document, target, into);
     if (result != XpOK)
         TakeLabelsBack(target.path);

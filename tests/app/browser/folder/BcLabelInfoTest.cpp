@@ -820,7 +820,11 @@ TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
         }
         return 0;
     };
-    ChildProcess other([&] { return label("link/", 0); });
+    ChildProcess other([&] {
+        const int result = label("link/", 0);
+        m_labels.Close();
+        return result;
+    });
     EXPECT_EQ(label("", 1), 0);
     EXPECT_EQ(other.Wait(), 0);
     for (int i = 0; i < 40; ++i) {
