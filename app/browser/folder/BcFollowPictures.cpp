@@ -342,8 +342,9 @@ void Search::TryNewcomers()
             continue;
         const XpString* best = nullptr;
         const XpString* ofOtherMoment = nullptr;
-        const auto [first, end] = newcomers.equal_range(
-            picture.content.pixels.IsEmpty() ? picture.content.formerPixels : picture.content.pixels);
+        const XpString& pixels =
+            picture.content.pixels.IsEmpty() ? picture.content.formerPixels : picture.content.pixels;
+        const auto [first, end] = newcomers.equal_range(pixels);
         for (auto entry = first; entry != end; ++entry) {
             const XpString& name = entry->second;
             if (m_taken.contains(name) || GetFile(name).arrived <= picture.seen || !MayHold(picture, name))
@@ -358,13 +359,13 @@ void Search::TryNewcomers()
         else if (lastUnread > picture.seen)
             m_found[i].state = BcWhereabouts::Open;
         else if (ofOtherMoment)
-            redated[picture.content.pixels].emplace_back(i, *ofOtherMoment);
+            redated[pixels].emplace_back(i, *ofOtherMoment);
     }
     // One may be another black frame. But when several different pictures have other dates, somebody has
     // corrected those, and named the files after them.
     if (redated.size() > 1)
         for (const auto& [pixels, found] : redated)
-            if (found.size() == 1 && newcomers.count(pixels) == 1)
+            if (found.size() == 1 && newcomers.count(pixels) == 1 && !m_taken.contains(found.front().second))
                 Claim(found.front().first, found.front().second, BcWhereabouts::Found);
 }
 
