@@ -551,6 +551,7 @@ TEST_F(LabelInfo, AreAtAConvertedPictureThoughTheProgramIsKilled)
         int label;
     };
     for (const Case& c : {Case{"4.JPG", "1", 54}, Case{"5.JPG", "7", -1}}) {
+        m_labels.Close(); // the copy has none of its threads
         ChildProcess program([&] {
             GiveLabel(m_folder.Write("1.JPG", MakeJpeg(10, "1")), 5, 4);
             m_labels.HandOnAhead(m_folder / "1.JPG", m_folder / c.name);
