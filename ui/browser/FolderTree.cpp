@@ -169,7 +169,8 @@ void FolderTree::ShowWay(const Way& way)
         SetChildren(*node, folders);
         descend();
     }
-    emit FolderFound(node ? GetIndex(*node) : QModelIndex());
+    // A volume that came after the search would be the end of an empty way.
+    emit FolderFound(node && node->path == way.target ? GetIndex(*node) : QModelIndex());
 }
 
 // The user's home is also on a disk.

@@ -244,6 +244,8 @@ TEST_F(FolderViewThreads, FollowACardThatComesAndGoes)
     QTest::qWait(20);
     EXPECT_EQ(GetShownFolder(), m_folder / "card/DCIM/100ZOR");
 
+    m_tree.Find(m_folder / "card/DCIM/100ZOR"); // in vain; that is known only when the card is back
+    QTest::qSleep(20);
     m_isCardThere = true;
     std::filesystem::rename((m_folder / "pulled out").c_str(), (m_folder / "card").c_str());
     m_tree.ReadVolumes();
