@@ -1,5 +1,7 @@
 #include "XpImageIoTiff.h"
 
+#include "XpColorProfile.h"
+#include "XpColorTransform.h"
 #include "XpExport.h"
 #include "XpFile.h"
 #include "XpGreyColors.h"
@@ -68,9 +70,10 @@ int GetColourCount(int photometric)
 class RgbMaker
 {
 public:
-    RgbMaker(int photometric, int samplesPerPixel, int bits, xpint32 width, std::span<const char> profile)
-        : m_photometric(photometric), m_samplesPerPixel(samplesPerPixel), m_width(width), m_inks(profile),
-          m_greys(profile, bits), m_rgb(size_t(width) * 3)
+    RgbMaker(int photometric, int samplesPerPixel, int bits, xpint32 width, std::span<const char> profile,
+             const XpColorTransform& toSrgb)
+        : m_photometric(photometric), m_samplesPerPixel(samplesPerPixel), m_width(width), m_toSrgb(toSrgb),
+          m_inks(profile), m_greys(profile, bits), m_rgb(size_t(width) * 3)
     {
     }
 
@@ -80,8 +83,10 @@ public:
         if (m_samplesPerPixel != colours)
             for (size_t x = 0; x < size_t(m_width); ++x)
                 std::copy_n(samples + x * m_samplesPerPixel, colours, samples + x * colours);
-        if (m_photometric == RGB)
+        if (m_photometric == RGB) {
+            m_toSrgb.Convert(samples, samples, m_width);
             return samples;
+        }
         if (m_photometric == CMYK)
             m_inks.Convert(samples, m_rgb.data(), m_width);
         else
@@ -95,6 +100,7 @@ private:
     const int m_photometric;
     const int m_samplesPerPixel;
     const xpint32 m_width;
+    const XpColorTransform m_toSrgb;
     const XpInkColors m_inks;
     const XpGreyColors m_greys;
     std::vector<uint16_t> m_rgb;
@@ -158,6 +164,7 @@ struct XpImageIoTiff::Layout
     uint16_t samples = 0;
     uint16_t photometric = 0;
     std::vector<char> profile{}; // of inks or grey
+    XpColorTransform toSrgb{};   // for colours whose shadows 8 bits can't hold
     std::vector<uint32_t> stripOffsets{};
     std::vector<int64_t> stripLengths{};
 };
@@ -265,7 +272,8 @@ XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, con
     const std::unique_ptr<uint16_t[]> samples(new (std::nothrow) uint16_t[size_t(rowSamples)]);
     if (!bytes || !samples)
         return XpErrNoMemory;
-    RgbMaker maker(layout.photometric, layout.samples, layout.bits, xpint32(layout.width), layout.profile);
+    RgbMaker maker(layout.photometric, layout.samples, layout.bits, xpint32(layout.width), layout.profile,
+                   layout.toSrgb);
 
     xpint32 row = 0;
     for (size_t strip = 0; strip < layout.stripOffsets.size(); ++strip) {
@@ -353,6 +361,11 @@ XpImageIo::Picture XpImageIoTiff::LoadResized(XpAbstractFile* file, int64_t offs
     m_lastError = AsFormatError(ifd ? ReadLayout(*ifd, file->GetSize(), &layout) : XpErrImageTagMissing, ifd);
     if (m_lastError != XpOK)
         return nullptr;
+    const bool isConverted = orient && convert;
+    if (isConverted && layout.bits == 16 && layout.photometric == RGB)
+        if (const XpColorProfile profile = GetColorProfile(file, offset);
+            profile && profile.FindColorSpace() == XpColorSpaceUnknown)
+            layout.toSrgb = XpColorTransform(profile, XpColorSpaceSrgb);
 
     const XpSize stored{xpint32(layout.width), xpint32(layout.height)};
     const uint16_t orientation = orient ? ReadOrientation(*ifd) : 0;
@@ -369,7 +382,7 @@ XpImageIo::Picture XpImageIoTiff::LoadResized(XpAbstractFile* file, int64_t offs
     }
     if (m_lastError != XpOK)
         return nullptr;
-    if (orient && convert)
+    if (isConverted && !layout.toSrgb)
         ConvertToSrgb(picture.get(), file, offset, tags->IsColorSpaceUncalibrated());
     return picture;
 }

@@ -243,7 +243,9 @@ void BfDocumentReader::ReadTagsAndProfile(XpImageIo& codec, XpAbstractFile& sour
         file.colorSpace = profile.FindColorSpace();
         if (file.colorSpace == XpColorSpaceUnknown) {
             const auto description = codec.GetICCProfile(&source, 0);
-            file.colorSpace = AskForColorSpace(description ? description->GetDescription() : XpString());
+            const XpString name = description ? description->GetDescription() : XpString();
+            file.colorSpace = AskForColorSpace(
+                name.IsEmpty() ? BfGetString("Warnings/DocumentRead/UnnamedColorProfile") : name);
             ConvertColors(profile, file.colorSpace, m_stop.get_token(), file.image->GetSourcePlanar());
         }
     } else {

@@ -30,6 +30,18 @@ bool IsTooLargeFor(const XpString& folder, const XpString& path)
     return !unknown && XpFile(path).GetSize() > int64_t(disk.available);
 }
 
+// Looks at all of the file, as copying does.
+bool HasReadError(const XpString& path)
+{
+    XpFile file(path);
+    std::vector<char> part(1 << 20);
+    int64_t count = 1;
+    if (file.Open(XpOpenRead, XpNoLock) == XpOK)
+        while (count > 0 && file.Read(part.data(), int64_t(part.size()), &count) == XpOK) {
+        }
+    return file.HasReadError();
+}
+
 } // namespace
 
 BcMoveFiles::BcMoveFiles()
@@ -156,6 +168,8 @@ int BcMoveFiles::Transfer(File& file) const
         return BC_PROBLEM_NAME_TAKEN;
     if (IsTooLargeFor(m_targetFolder, file.source))
         return BC_PROBLEM_DISK_FULL;
+    if (HasReadError(file.source)) // a bad place on the disk, and none of the next file's
+        return BC_PROBLEM_NOT_READABLE;
     return m_isMove ? BC_PROBLEM_NOT_MOVED : BC_PROBLEM_NOT_COPIED;
 }
 

@@ -151,6 +151,7 @@ XpString BfViewBatch::MakeTargetName(const bfBatchParameters& params, const bfBa
 void BfViewBatch::BuildTargetPaths(bfBatchParameters& params, const std::vector<XpString>& leftOut)
 {
     params.targetFolderMark = XpGetFolderMark(params.targetFolder);
+    params.targetVolumeMark = XpGetVolumeMark(params.targetFolder);
     // Letter case makes no difference: the folder may lie on a memory card.
     std::set<XpString, LessNoCase> names;
     for (bfBatchFileName& file : params.fileNameList) {

@@ -23,7 +23,9 @@ struct bfBatchParameters
 {
     std::vector<bfBatchFileName> fileNameList;
     XpString targetFolder;
-    XpString targetFolderMark; // from XpGetFolderMark, when BfViewBatch::BuildTargetPaths looked at the names
+    // From XpGetFolderMark and XpGetVolumeMark, when BfViewBatch::BuildTargetPaths looked at the names.
+    XpString targetFolderMark;
+    XpString targetVolumeMark;
     BfExportParameters exportParams;
     // Develops all files with the same settings, and not each with its own.
     bool useDevelopParams = false;

@@ -14,7 +14,6 @@
 #include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
-#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -51,25 +50,30 @@ uint32_t GetSerialNumber(const XpString& folder)
     return number;
 }
 
+// Live systems have them. There, a folder gets another number and birth once something is written in it.
+bool IsOverlay(const XpString& path)
+{
+    struct statfs volume;
+    return statfs(path, &volume) == 0 && volume.f_type == OVERLAYFS_SUPER_MAGIC;
+}
+
 XpString DescribeFolder(const XpString& path, bool withChanges)
 {
     constexpr unsigned wanted = STATX_INO | STATX_BTIME | STATX_MTIME;
     struct statx status;
-    struct statvfs volume;
-    if (statx(AT_FDCWD, path, 0, wanted, &status) != 0 || statvfs(path, &volume) != 0)
+    const XpString volume = XpGetVolumeMark(path);
+    if (volume.IsEmpty() || statx(AT_FDCWD, path, 0, wanted, &status) != 0)
         return "";
     // Memory cards number their folders anew each time, and keep less of the birth than the system knows at
     // first. That of their uppermost folder is the time when they came.
-    const bool hasNumbers = XpKeepsFileNumbers(path);
-    const bool hasBirth =
-        (status.stx_mask & STATX_BTIME) && (hasNumbers || !(status.stx_attributes & STATX_ATTR_MOUNT_ROOT));
-    // Some volumes are known by their device only, which may be another one after the computer has slept.
-    const bool isDevice = volume.f_fsid == makedev(status.stx_dev_major, status.stx_dev_minor);
+    const bool isOverlay = IsOverlay(path);
+    const bool hasNumbers = XpKeepsFileNumbers(path) && !isOverlay;
+    const bool hasBirth = (status.stx_mask & STATX_BTIME) && !isOverlay &&
+                          (hasNumbers || !(status.stx_attributes & STATX_ATTR_MOUNT_ROOT));
     XpString text;
-    text.Format("%llx-%llx.%x@%lx", static_cast<unsigned long long>(hasNumbers ? status.stx_ino : 0),
+    text.Format("%llx-%llx.%x@%s", static_cast<unsigned long long>(hasNumbers ? status.stx_ino : 0),
                 static_cast<unsigned long long>(hasBirth ? status.stx_btime.tv_sec : 0),
-                hasBirth && hasNumbers ? status.stx_btime.tv_nsec : 0,
-                isDevice ? GetSerialNumber(path) : volume.f_fsid);
+                hasBirth && hasNumbers ? status.stx_btime.tv_nsec : 0, volume.c_str());
     if (withChanges && !hasBirth)
         text.AppendFormat("+%llx.%x", static_cast<unsigned long long>(status.stx_mtime.tv_sec),
                           status.stx_mtime.tv_nsec);
@@ -201,6 +205,19 @@ XpString XpGetFileState(const XpString& path)
                      static_cast<unsigned long long>(status.stx_size),
                      static_cast<unsigned long long>(status.stx_mtime.tv_sec), status.stx_mtime.tv_nsec);
     return state;
+}
+
+XpString XpGetVolumeMark(const XpString& path)
+{
+    struct stat status;
+    struct statvfs volume;
+    if (!Stat(path, &status) || statvfs(path, &volume) != 0)
+        return "";
+    // Some volumes are known by their device only, which may be another one after the computer has slept.
+    const bool isDevice = volume.f_fsid == status.st_dev;
+    XpString mark;
+    mark.Format("%lx", isDevice ? GetSerialNumber(path) : volume.f_fsid);
+    return mark;
 }
 
 XpString XpGetFolderMark(const XpString& path)

@@ -56,6 +56,8 @@ bool XpKeepsFileNumbers(const XpString& path);
 // Another text as soon as a file, or its content, may be another. On some volumes also when they are mounted
 // again. Empty for what is missing.
 XpString XpGetFileState(const XpString& path);
+// Tells disks and memory cards from each other, as far as they can be told. Empty for what is missing.
+XpString XpGetVolumeMark(const XpString& path);
 // Tells a folder from those that other disks and memory cards bring to the same path, whatever happens in it.
 // Some volumes can't tell. Empty for what is missing.
 XpString XpGetFolderMark(const XpString& path);

@@ -351,11 +351,16 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
     return duplicate || (FlushFolder(XpGetDirectory(destination)) && RemoveCopied(source, destination));
 }
 
+bool HasName(const XpString& temporary)
+{
+    struct stat status;
+    return stat(temporary, &status) != 0 || status.st_nlink > 0;
+}
+
 // A file without a name needs one to be renamed over another. 0, or the error number.
 int PutInPlace(const XpString& temporary, const XpString& place)
 {
-    struct stat status;
-    const bool hasName = stat(temporary, &status) != 0 || status.st_nlink > 0;
+    const bool hasName = HasName(temporary);
     const XpString name = hasName ? temporary : MakeTempPath(XpGetDirectory(place));
     if (const int error = hasName ? 0 : NameFile(temporary, name))
         return error;
@@ -381,7 +386,8 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
     const int error = PutInPlace(temporary, place);
     if (error == 0)
         return FlushFolder(XpGetDirectory(place)) ? XpOK : XpErrFileCopyMove;
-    if (error != EXDEV)
+    // Without a name, it was made beside the target: another memory card has come to its place since.
+    if (error != EXDEV || !HasName(temporary))
         return FileErrorResult(error, XpErrFilePathNotFound, XpErrFileCopyMove);
     const XpString copy = MakeTempPath(XpGetDirectory(place));
     const XpResult result =

@@ -98,47 +98,59 @@ WriterResult CPNXWriter::Save(const std::string& targetPath, const std::string& 
     m_image = image;
     m_callback = callback;
     try {
-        if (const WriterResult result = OpenSource(sourcePath))
-            return result;
-        if (const WriterResult result = CheckSamples())
-            return result;
-        TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
-        if (!m_header.ReadSource(source, *image))
-            return WriterFailed;
-        if (m_original) {
-            TIFFTagParser::TIFFSourceAccessorFILE original(m_original.get());
-            m_header.AddFromOriginal(original);
-        }
-        if (!m_header.Build(*image, software))
-            return WriterFailed;
-        const XpString folder = XpGetDirectory(XpFollowLinks(targetPath.c_str()));
-        XpTempFile file;
-        const XpResult created =
-            folder.IsEmpty() ? XpErrFilePathNotFound : file.CreateNumbered(folder, "%08u.PNXtmp", 1);
-        if (created != XpOK)
-            return TargetResult(created);
-        m_previews.resize(image->GetVersionCount());
-        KeepPreviews();
-        XpFile output(file.GetPath());
-        if (output.Open(XpOpenWrite) != XpOK)
-            return WriterNotWritten;
-        // Most of the file is on its way to the disk while the versions develop.
-        std::future<WriterResult> copying = std::async(std::launch::async | std::launch::deferred,
-                                                       [this, &output] { return CopySamples(output); });
-        const WriterResult developed = DevelopVersions();
-        m_isStopped = developed != WriterDone;
-        const WriterResult copied = copying.get();
-        if (developed != WriterDone || copied != WriterDone)
-            return developed != WriterDone ? developed : copied;
-        if (const WriterResult result = WriteRest(output))
-            return result;
-        // What couldn't be read would be missing in the new file.
-        if (ferror(m_source.get()) || (m_original && ferror(m_original.get())))
-            return WriterUnreadable;
-        return TargetResult(file.Replace(targetPath.c_str()));
+        WriterResult result = OpenSource(sourcePath);
+        if (result == WriterDone)
+            result = SaveTo(targetPath, software);
+        return result == WriterFailed && HasReadError() ? WriterUnreadable : result;
     } catch (...) {
         return WriterNoMemory;
     }
+}
+
+WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& software)
+{
+    if (const WriterResult result = CheckSamples())
+        return result;
+    TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
+    if (!m_header.ReadSource(source, *m_image))
+        return WriterFailed;
+    if (m_original) {
+        TIFFTagParser::TIFFSourceAccessorFILE original(m_original.get());
+        m_header.AddFromOriginal(original);
+    }
+    if (!m_header.Build(*m_image, software))
+        return WriterFailed;
+    const XpString folder = XpGetDirectory(XpFollowLinks(path.c_str()));
+    XpTempFile file;
+    const XpResult created =
+        folder.IsEmpty() ? XpErrFilePathNotFound : file.CreateNumbered(folder, "%08u.PNXtmp", 1);
+    if (created != XpOK)
+        return TargetResult(created);
+    m_previews.resize(m_image->GetVersionCount());
+    KeepPreviews();
+    XpFile output(file.GetPath());
+    if (output.Open(XpOpenWrite) != XpOK)
+        return WriterNotWritten;
+    // Most of the file is on its way to the disk while the versions develop.
+    std::future<WriterResult> copying = std::async(std::launch::async | std::launch::deferred,
+                                                   [this, &output] { return CopySamples(output); });
+    const WriterResult developed = DevelopVersions();
+    m_isStopped = developed != WriterDone;
+    const WriterResult copied = copying.get();
+    if (developed != WriterDone || copied != WriterDone)
+        return developed != WriterDone ? developed : copied;
+    if (const WriterResult result = WriteRest(output))
+        return result;
+    // What couldn't be read would be missing in the new file.
+    if (HasReadError())
+        return WriterUnreadable;
+    return TargetResult(file.Replace(path.c_str()));
+}
+
+bool CPNXWriter::HasReadError() const
+{
+    const auto hasFailed = [](const FileHandle& file) { return file && ferror(file.get()); };
+    return hasFailed(m_source) || hasFailed(m_original);
 }
 
 WriterResult CPNXWriter::OpenSource(const std::string& path)
@@ -195,7 +207,9 @@ WriterResult CPNXWriter::CheckSamples() const
     if (m_image->HasLoaded(m_source.get(), source.GetRawOffset()))
         return WriterDone;
     if (const error code = source.Load(m_source.get()))
-        return code == VmErrorNoMemory ? WriterNoMemory : WriterFailed;
+        return code == VmErrorNoMemory     ? WriterNoMemory
+               : code == VmErrorUnreadable ? WriterUnreadable
+                                           : WriterFailed;
     return source.m_source.GetFingerprint() == m_image->m_source.GetFingerprint() ? WriterDone
                                                                                   : WriterOtherPicture;
 }

@@ -33,6 +33,8 @@ public:
 
 private:
     quor_velmic::WriterResult OpenSource(const std::string& path);
+    quor_velmic::WriterResult SaveTo(const std::string& path, const std::string& software);
+    bool HasReadError() const;
     // Another program may have put a different picture under the name of the source.
     quor_velmic::WriterResult CheckSamples() const;
     // Versions that look alike share a preview. The one that stands for it: the current one, or the first.

@@ -167,6 +167,21 @@ TEST(XpTempFile, LeavesNothingWhenTheProcessIsKilled)
     EXPECT_EQ(ReadWholeFile(target), "new");
 }
 
+// The computer slept while a picture was saved, and woke with another card at the same path.
+TEST_F(OtherVolume, KeepsThePictureOfACardThatComesWhileAnotherIsSaved)
+{
+    const XpString card = m_here / "card";
+    const XpString picture = m_there.Write("a.jpg", "other picture");
+    ASSERT_EQ(symlink(m_here.GetPath(), card), 0);
+    XpTempFile file;
+    ASSERT_EQ(file.Create(card), XpOK);
+    ASSERT_EQ(remove(card), 0);
+    ASSERT_EQ(symlink(m_there.GetPath(), card), 0);
+    EXPECT_NE(file.Replace(card + "/a.jpg"), XpOK);
+    EXPECT_EQ(ReadWholeFile(picture), "other picture");
+    EXPECT_EQ(m_there.List(), "a.jpg ");
+}
+
 // A folder may be a whole memory card: beside it lies another disk.
 TEST(XpTempFile, LiesInTheFolderOfTheFileThatItReplaces)
 {

@@ -39,16 +39,22 @@ std::string LookAt(const Pixmap& picture)
     return corners;
 }
 
-// As editors give it to grey pictures.
-inline std::string MakeGreyProfile(double gamma)
+// And closes it.
+inline std::string SaveProfile(cmsHPROFILE profile)
 {
-    cmsToneCurve* const curve = cmsBuildGamma(nullptr, gamma);
-    const cmsHPROFILE profile = cmsCreateGrayProfile(cmsD50_xyY(), curve);
     cmsUInt32Number size = 0;
     cmsSaveProfileToMem(profile, nullptr, &size);
     std::string bytes(size, '\0');
     cmsSaveProfileToMem(profile, bytes.data(), &size);
     cmsCloseProfile(profile);
+    return bytes;
+}
+
+// As editors give it to grey pictures.
+inline std::string MakeGreyProfile(double gamma)
+{
+    cmsToneCurve* const curve = cmsBuildGamma(nullptr, gamma);
+    const std::string bytes = SaveProfile(cmsCreateGrayProfile(cmsD50_xyY(), curve));
     cmsFreeToneCurve(curve);
     return bytes;
 }

@@ -183,7 +183,7 @@ TEST(XpImageIoJpeg, ReadsFilesOfOtherPrograms)
 {
     const ScratchFolder folder;
     const XpString source = folder.Write("a.ppm", "P6 150 100 255\n" + MakeQuarters({150, 100}));
-    const std::string profile = std::string("-icc ") + LUVARA_RESOURCES + "/Quor_sRGB.icc";
+    const std::string profile = "-icc \"" LUVARA_RESOURCES "/Quor_sRGB.icc\"";
     for (const std::string& options :
          {std::string("-progressive"), std::string("-restart 1 -sample 2x2"), std::string("-arithmetic"),
           std::string("-rgb"), std::string("-optimize -progressive ") + profile}) {

@@ -509,6 +509,25 @@ TEST(XpImageIoTiff, ShowsGreyAsLightAsItsProfileSays)
     }
 }
 
+TEST(XpImageIoTiff, KeepsTheShadowsOfLinearScans)
+{
+    const cmsCIExyYTRIPLE primaries = {{0.64, 0.33, 1}, {0.30, 0.60, 1}, {0.15, 0.06, 1}};
+    cmsToneCurve* const light = cmsBuildGamma(nullptr, 1);
+    cmsToneCurve* const curves[] = {light, light, light};
+    const cmsCIExyY daylight = {0.3127, 0.3290, 1};
+    const std::string profile = SaveProfile(cmsCreateRGBProfile(&daylight, &primaries, curves));
+    cmsFreeToneCurve(light);
+    // Less than a step of 8 bits.
+    FileOf file(Picture{.size = {1, 1}, .bits = 16, .isBigEndian = true}.Write(
+        {0, 200, 0, 200, 0, 200}, [&](TagSet& tags) {
+            tags.Set(34675, TagType::Undefined, {profile.begin(), profile.end()});
+        }));
+    const auto picture = XpImageIoTiff().Load(&file, 0, 1, nullptr, true, true);
+    ASSERT_TRUE(picture);
+    for (int i = 0; i < 3; ++i)
+        EXPECT_NEAR(picture->buffer[i], 10, 1);
+}
+
 TEST(XpImageIoTiff, MendsFilesThatHaveLostTheirEnd)
 {
     const ScratchFolder folder;

@@ -40,8 +40,8 @@ TEST(ColorProfiles, GiveOtherProgramsTheRightColours)
     for (const auto& [name, grey] : profiles) {
         const XpString output = scratch / "lab";
         const std::string command =
-            std::string("printf '255 255 255\n128 128 128\n' | transicc -n -t1 -o'*Lab' -i") +
-            LUVARA_RESOURCES "/" + name + " > " + output.c_str() + " 2>/dev/null";
+            std::string("printf '255 255 255\n128 128 128\n' | transicc -n -t1 -o'*Lab' -i\"") +
+            LUVARA_RESOURCES "/" + name + "\" > " + output.c_str() + " 2>/dev/null";
         ASSERT_EQ(std::system(command.c_str()), 0) << name;
         std::istringstream lab(ReadWholeFile(output));
         double white[3] = {}, middle[3] = {};

@@ -237,6 +237,8 @@ std::vector<FolderOnDisk> FolderTree::ReadFolder(const XpString& path)
 void FolderTree::ReadVolumes()
 {
     SetChildren(*m_volumes, ToFolders(m_places.listVolumes()));
+    for (const XpSharedPtr<FileSystemNode>& volume : m_volumes->children)
+        ReadAgain(GetIndex(*volume)); // another card may have taken its place
 }
 
 bool FolderTree::canFetchMore(const QModelIndex& parent) const

@@ -119,7 +119,10 @@ void ThumbnailBrowserScrollView::contextMenuEvent(QContextMenuEvent* event)
             m_contextMenu->addAction(command ? application->GetCommandAction(*command)
                                              : m_contextMenu->addSeparator());
     }
-    m_contextMenu->popup(event->globalPos());
+    // The key means the current picture, wherever the pointer is.
+    const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
+    m_contextMenu->popup(isByKey ? m_browserView->mapToGlobal(m_browserView->ShowCurrentItem().center())
+                                 : event->globalPos());
 }
 
 void ThumbnailBrowserScrollView::ShowState(const BcFolderStatus& folder)

@@ -225,6 +225,13 @@ void ThumbnailView::scrollToCurrentItem()
         ShowItem(current);
 }
 
+QRect ThumbnailView::ShowCurrentItem()
+{
+    scrollToCurrentItem();
+    const auto current = std::ranges::find(m_cells, m_browser->GetCurrentItem(), &ThumbnailCell::GetItem);
+    return current != m_cells.end() ? GetPlaceOnScreen(int(current - m_cells.begin())) : rect();
+}
+
 void ThumbnailView::ShowItem(const Item& item)
 {
     const xpint32 index = item->m_displayIndex;
@@ -390,7 +397,7 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
         m_selection.Toggle(m_pressed);
     UpdateCells();
     UpdateCommands();
-    if (isClick && m_isDoubleClick && BmGetApplication())
+    if (isClick && m_isDoubleClick && gesture == Gesture::OnImage && BmGetApplication())
         BmGetApplication()->changeViewMode(BF_VIEW_MODE_EDIT, true);
 }
 

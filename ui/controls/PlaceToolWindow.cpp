@@ -58,8 +58,10 @@ void KeepWindowsOnScreens(QObject* owner)
     const auto moveAll = [] {
         for (QWidget* const window : QApplication::topLevelWidgets()) {
             const Qt::WindowType type = window->windowType();
-            const bool isPlaced = type == Qt::Window || type == Qt::Dialog || type == Qt::Tool;
-            if (isPlaced && window->isVisible() && !window->isMaximized() && !window->isFullScreen())
+            const bool isMovable = type == Qt::Window || type == Qt::Dialog || type == Qt::Tool;
+            // Palettes that are hidden now come back where they were.
+            const bool isPlaced = window->isVisible() || window->testAttribute(Qt::WA_Moved);
+            if (isMovable && isPlaced && !window->isMaximized() && !window->isFullScreen())
                 MoveOntoScreen(*window);
         }
     };

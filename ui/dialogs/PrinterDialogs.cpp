@@ -175,9 +175,11 @@ public:
 
     void accept() override
     {
-        // The toolkit refuses every list of pages, because it looks at the printer's before it sets them.
-        const auto* const pages = findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));
-        printer()->setPageRanges(QPageRanges::fromString(pages->text()));
+        // The toolkit refuses every list of pages, because it looks at the printer's before it sets them. One
+        // with none of the pages that there are is rightly refused.
+        const auto* const field = findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));
+        if (const auto pages = QPageRanges::fromString(field->text()); pages.firstPage() <= maxPage())
+            printer()->setPageRanges(pages);
         QPrintDialog::accept();
     }
 
@@ -209,8 +211,11 @@ private:
         m_isLoading = true;
         const bool isLoaded = m_load(findChild<QComboBox*>(QStringLiteral("printers"))->currentText());
         m_isLoading = false;
-        if (!isLoaded)
+        if (!isLoaded) {
             reject();
+            // The window that showed the wait has gone just before: some desktops leave the keyboard to nobody.
+            parentWidget()->activateWindow();
+        }
         return isLoaded;
     }
 

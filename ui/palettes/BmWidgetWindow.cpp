@@ -80,6 +80,7 @@ bool BmWidgetWindow::RestorePlace()
         std::sscanf(text, "%d %d", &place.rx(), &place.ry()) != 2 || !IsReachable(place))
         return false;
     move(place);
+    MoveOntoScreen(*this);
     return true;
 }
 
@@ -144,11 +145,6 @@ void BmWidgetWindow::moveEvent(QMoveEvent*)
     XpString place;
     place.Format("%d %d", x(), y());
     XpUserDefaults::GetStandard().SetString(m_placeKey, place);
-}
-
-void BmWidgetWindow::showEvent(QShowEvent*)
-{
-    MoveOntoScreen(*this);
 }
 
 void BmWidgetWindow::hideEvent(QHideEvent*)

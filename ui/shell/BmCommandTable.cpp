@@ -89,7 +89,7 @@ const BmCommandRow table[] = {
     // command, text, icon, shortcuts, layouts, enabled, calls, ticked, value
     Menu("Menu/File"),
     {Open, "Menu/File/Open", "open", "Ctrl+O", BmAll, Always, [](int) { Files().AskForFiles(); }},
-    {OpenInEditLayout, "MenuThumbnail/Edit/FileTop", {}, "Return", BmBrowser, Browse::HasSelection, Browse::Open},
+    {OpenInEditLayout, "MenuThumbnail/Edit/FileTop", {}, "Return Enter", BmBrowser, Browse::HasSelection, Browse::Open},
     {Close, "Menu/File/Close", {}, "Ctrl+W", BmEdit, Edit::HasFile, [](int) { Files().Close(Files().GetChosen()); }},
     {CloseAll, "Menu/File/CloseAll", {}, "Ctrl+Shift+W", BmEdit, Edit::HasFile, [](int) { Files().CloseAll(); }},
     Line,

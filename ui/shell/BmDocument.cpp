@@ -53,9 +53,10 @@ void SendLabelsAhead(const XpChosenFile& original, const XpString& path)
 
 void TakeLabelsBack(const XpString& path)
 {
-    if (!XpIsFile(path))
-        BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
-                      [&] { BcLabelInfo::GetInstance().LetGo(path); });
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
+        if (!XpIsFile(path))
+            BcLabelInfo::GetInstance().LetGo(path);
+    });
 }
 
 // The browser shows what was written. What takes the place of another file has its stars and labels, and is

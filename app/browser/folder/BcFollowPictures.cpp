@@ -111,6 +111,7 @@ private:
     Answer HasItsNameAndPixels(const BcKnownPicture& picture, const XpString& name) const;
     Answer HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpString& name) const;
     Answer HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const;
+    Answer IsItsFileWithItsPixels(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsEdited(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const;
 
@@ -156,8 +157,10 @@ Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) co
 Answer Search::IsRenamed(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
+    // Several that were copied to a memory card in one moment have one birth there.
+    const bool isOnlyOne = m_identities.count(GetIdentity(file)) == 1;
     return HasSameExactTime(picture.file, file) ||
-                   (BcIsSameFile(picture.file, file) && file.IsUntouchedSince(picture.file))
+                   (isOnlyOne && BcIsSameFile(picture.file, file) && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
 }
@@ -212,6 +215,15 @@ Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpStrin
             return No;
     }
     return alike < m_folder.alike.at(name) ? No : Yes;
+}
+
+// The clock was corrected. On a memory card, several may have one birth.
+Answer Search::IsItsFileWithItsPixels(const BcKnownPicture& picture, const XpString& name) const
+{
+    if (!BcIsSameFile(picture.file, GetFile(name)))
+        return No;
+    const BcPictureContent* const content = m_ask(name);
+    return !content ? Unknown : HasSamePixels(picture.content, *content) ? Yes : No;
 }
 
 Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) const
@@ -323,24 +335,38 @@ void Search::TryNewcomers()
             newcomers.emplace(content->formerPixels, name);
         }
     }
+    std::map<XpString, std::vector<std::pair<size_t, XpString>>> redated; // by their pixels
     for (size_t i = 0; i < m_pictures.size(); ++i) {
         const BcKnownPicture& picture = m_pictures[i];
         if (!IsLeft(i) || !picture.content.IsRead())
             continue;
         const XpString* best = nullptr;
-        const auto [first, end] = newcomers.equal_range(
-            picture.content.pixels.IsEmpty() ? picture.content.formerPixels : picture.content.pixels);
+        const XpString* ofOtherMoment = nullptr;
+        const XpString& pixels =
+            picture.content.pixels.IsEmpty() ? picture.content.formerPixels : picture.content.pixels;
+        const auto [first, end] = newcomers.equal_range(pixels);
         for (auto entry = first; entry != end; ++entry) {
             const XpString& name = entry->second;
-            if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen && MayHold(picture, name) &&
-                !IsOfOtherMoment(picture.content, *m_ask(name)) && (!best || name == picture.name))
+            if (m_taken.contains(name) || GetFile(name).arrived <= picture.seen || !MayHold(picture, name))
+                continue;
+            if (IsOfOtherMoment(picture.content, *m_ask(name)))
+                ofOtherMoment = &name;
+            else if (!best || name == picture.name)
                 best = &name;
         }
         if (best)
             Claim(i, *best, BcWhereabouts::Found);
         else if (lastUnread > picture.seen)
             m_found[i].state = BcWhereabouts::Open;
+        else if (ofOtherMoment)
+            redated[pixels].emplace_back(i, *ofOtherMoment);
     }
+    // One may be another black frame. But when several different pictures have other dates, somebody has
+    // corrected those, and named the files after them.
+    if (redated.size() > 1)
+        for (const auto& [pixels, found] : redated)
+            if (found.size() == 1 && newcomers.count(pixels) == 1 && !m_taken.contains(found.front().second))
+                Claim(found.front().first, found.front().second, BcWhereabouts::Found);
 }
 
 // Each step takes only pictures and files that those before it have left.
@@ -356,6 +382,7 @@ std::vector<BcWhereabouts> Search::Run()
     TryNames(&Search::HasItsNameAndPixels);
     TryIdentities(&Search::HasItsPixelsAndMoment);
     TryNames(&Search::HasOnlyAnotherMoment);
+    TryIdentities(&Search::IsItsFileWithItsPixels);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
     TryNames(&Search::IsWrittenAnew);

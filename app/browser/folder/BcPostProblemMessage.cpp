@@ -25,8 +25,10 @@ XpString BcJoinNames(const std::vector<XpString>& paths)
 {
     constexpr size_t mostNames = 4;
     XpString names;
-    for (size_t i = 0; i < paths.size() && i <= mostNames; ++i)
-        names += XpString(i > 0 ? ", " : "") + (i < mostNames ? XpGetFileName(paths[i]) : XpString("…"));
+    for (size_t i = 0; i < paths.size() && i < mostNames; ++i)
+        names += XpString(i > 0 ? ", " : "") + XpGetFileName(paths[i]);
+    if (paths.size() > mostNames)
+        names.AppendFormat(", … (%d)", int(paths.size()));
     return names;
 }
 

@@ -33,7 +33,7 @@ enum bcProblem : int
     BC_PROBLEM_ONLY_COPIES = 20,      // nothing goes away from it
 };
 
-// For messages. A long list is cut short.
+// For messages. A long list is cut short, and says how many there are.
 XpString BcJoinNames(const std::vector<XpString>& paths);
 
 // Which files have each problem. There may be none to name.

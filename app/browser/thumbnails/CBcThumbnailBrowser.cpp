@@ -94,6 +94,7 @@ void CBcThumbnailBrowser::SetFolder(const XpString& path)
             m_lastSelectedPaths.clear();
         if (isChoiceKnown) {
             m_lastCurrentPath = m_currentItem->GetPath();
+            m_lastSelectedMark = m_folderMark;
             m_lastSelectedPaths.insert(m_lastCurrentPath);
             for (const XpSharedPtr<BcThumbnailItem>& item : m_selectedItems)
                 m_lastSelectedPaths.insert(item->GetPath());
@@ -153,6 +154,8 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
             return; // the user has gone on
         ReplaceItems(content->folder, state, items);
         m_folderMark = content->folderMark;
+        if (content->isReadable && !(m_folderMark == m_lastSelectedMark))
+            m_lastSelectedPaths.clear();
     }
     m_propertyLoader.Request(content, std::move(items));
     m_watching.Start([this, content](const std::stop_token& stop) { FollowFolder(*content, stop); });

@@ -216,6 +216,7 @@ private:
     bool m_isCurrentChosen = false;
     XpString m_lastCurrentPath;
     std::set<XpString> m_lastSelectedPaths; // with the current one
+    XpString m_lastSelectedMark;            // of their folder: another card has the same names
     bool m_isCurrentNew = false;            // and still to be announced
     std::vector<XpString> m_modelNames;
     std::vector<XpString> m_lensNames;

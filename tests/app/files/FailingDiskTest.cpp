@@ -71,7 +71,7 @@ TEST(FailingDisk, LetsNoSaveLoseWhatCantBeRead)
         for (const size_t place : {size_t{0}, bytes.size() / 2, bytes.size() - 1}) {
             const FailingDisk disk(path, int64_t(place));
             EXPECT_NE(Save(document, MakeWriter(kind), path), XpOK) << place;
-            EXPECT_THAT(application.log.TakeMessages(), testing::SizeIs(1));
+            EXPECT_THAT(application.log.TakeMessages(), ElementsAre(BfGetErrorString(XpErrFileRead, name)));
         }
         EXPECT_EQ(ReadWholeFile(path), bytes);
         EXPECT_EQ(Save(document, MakeWriter(kind), path), XpOK);

@@ -155,6 +155,15 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
     EXPECT_EQ(ReadLabel(m_from / "2.JPG"), 24);
 }
 
+TEST_F(MoveFilesThreads, BringTheOthersFromAFailingDisk)
+{
+    fs::remove((m_from / "2.JPG").c_str());
+    fs::create_symlink("/proc/self/mem", (m_from / "2.JPG").c_str()); // nobody can read its beginning
+    EXPECT_EQ(m_job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG", "2.JPG", "3.JPG"})), XpOK);
+    EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), HasSubstr("“2.JPG” could not be read"));
+    EXPECT_EQ(m_to.List(), "1.JPG 3.JPG QMXLabelInfo.xml ");
+}
+
 TEST(MoveFilesFromAProtectedCard, SaysThatNothingWasMovedAndCopyingWorks)
 {
     const ScratchFolder folder;

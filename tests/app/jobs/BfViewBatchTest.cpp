@@ -240,6 +240,19 @@ TEST_F(BatchThreads, KeepTheirHandsOffOtherMemoryCards)
     EXPECT_EQ(ReadWholeFile(m_folder / "out/b.JPG"), "old");
 }
 
+TEST_F(BatchThreads, SaveNothingOnAnotherDiskThanTheChosenOne)
+{
+    const ScratchFolder other("/dev/shm");
+    if (XpGetVolumeMark(other.GetPath()) == XpGetVolumeMark(m_folder.GetPath()))
+        GTEST_SKIP() << "needs two disks";
+    ASSERT_EQ(symlink(m_folder.GetPath(), m_folder / "out"), 0);
+    const bfBatchParameters job = MakeJob(2, {WriteRawFile(m_folder, "a.PNX")});
+    ASSERT_EQ(remove(m_folder / "out"), 0);
+    ASSERT_EQ(symlink(other.GetPath(), m_folder / "out"), 0);
+    EXPECT_THAT(GetTexts(Run(job), BF_NOTIFY_PROGRESS_LOG), HasSubstr("a.PNX was left out: it could not"));
+    EXPECT_FALSE(XpIsFile(other / "a.JPG"));
+}
+
 TEST_F(BatchThreads, KeepTheRawFileToWhichATargetLeads)
 {
     const XpString raw = m_folder.Write("camera.KT2", "raw");

@@ -28,7 +28,7 @@ protected:
     Answer Convert(const std::string& arguments, const std::string& preparation = "true") const
     {
         const std::string command =
-            "cd '" + Path("") + "' && " + preparation + " && " KT2CONVERT " " + arguments;
+            "cd '" + Path("") + "' && " + preparation + " && \"" KT2CONVERT "\" " + arguments;
         FILE* program = popen(command.c_str(), "r");
         std::string output;
         std::array<char, 256> text;

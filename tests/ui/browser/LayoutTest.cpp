@@ -225,6 +225,28 @@ TEST_F(BrowserThreads, OpensAMenuWithTheRightButton)
     }
 }
 
+// Elsewhere it would seem to belong to another picture.
+TEST_F(BrowserThreads, OpensTheMenuOfTheKeyAtTheCurrentPicture)
+{
+    for (int i = 0; i < 20; ++i)
+        (void)WritePicture(("home/me/Pictures/" + std::to_string(i) + ".JPG").c_str(), 30, 20);
+    Application application;
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
+    m_view.RefreshFolders();
+    WaitFor([&] { return place.maximum() > 1000; });
+    place.setValue(place.maximum());
+    auto& grid = *m_view.findChild<ThumbnailView*>();
+    const QPoint middle = grid.rect().center();
+    QContextMenuEvent event(QContextMenuEvent::Keyboard, middle, grid.mapToGlobal(middle));
+    QApplication::sendEvent(&grid, &event);
+    QWidget* const menu = QApplication::activePopupWidget();
+    ASSERT_TRUE(menu);
+    EXPECT_EQ(grid.GetItemOnScreen(0), BfGetThumbnailBrowser()->GetCurrentItem());
+    EXPECT_TRUE(grid.GetPlaceOnScreen(0).contains(grid.mapFromGlobal(menu->pos())));
+    menu->close();
+}
+
 TEST_F(BrowserThreads, MovesAndCopiesPicturesThatAreDroppedOnAFolder)
 {
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});

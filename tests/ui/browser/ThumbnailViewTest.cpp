@@ -286,7 +286,7 @@ TEST_F(GridThreads, OpensOnlyAPictureThatIsDoubleClicked)
     };
     EXPECT_EQ(doubleClick(GetMiddle('b')), BF_VIEW_MODE_EDIT);
     EXPECT_EQ(GetState(), "b:b");
-    EXPECT_EQ(doubleClick(GetCaption('c')), BF_VIEW_MODE_EDIT);
+    EXPECT_EQ(doubleClick(GetCaption('c')), 0);
     EXPECT_EQ(GetState(), "c:c");
     EXPECT_EQ(doubleClick({30 + 37 + 6, 30 + 152 + 19 + 75 + 6}), 0); // a star
     EXPECT_EQ(doubleClick({250, 100}), 0);

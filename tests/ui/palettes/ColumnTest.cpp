@@ -121,8 +121,12 @@ TEST_F(PaletteFrame, FloatsWhereTheUserLeftIt)
     QTest::mouseRelease(&floating, Qt::LeftButton, {}, onTitle);
     const QPoint place = floating.pos();
     EXPECT_EQ(place, beside + QPoint(-30, 50));
-    floating.move(floating.screen()->geometry().right() - 30, place.y()); // the other screen was unplugged
-    frame.floatPanel();
+    const QPoint atEdge(floating.screen()->geometry().right() - 30, place.y());
+    floating.move(atEdge);
+    floating.hide(); // as in the other layouts
+    floating.show();
+    EXPECT_EQ(floating.pos(), atEdge);
+    frame.floatPanel(); // from here on it could be that of a screen which was unplugged
     frame.floatPanel();
     EXPECT_EQ(floating.geometry().right(), floating.screen()->geometry().right());
     floating.move(place);

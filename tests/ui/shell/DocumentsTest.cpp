@@ -339,9 +339,15 @@ TEST_F(Documents, ReplaceNoPictureOfAnotherMemoryCard)
     WaitFor([&] { return m_answers.isEmpty(); });
     EXPECT_EQ(ReadWholeFile(path), theirs);
     EXPECT_TRUE(File(0)->m_commandHistory.IsEdited());
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    labels.SetColors(path, 2, 7);
     m_answers = {"OK"}; // the new one is a JPEG file too
     Files().GetDocument().SaveAs();
     EXPECT_TRUE(IsOpen(m_folder / "copy.jpg"));
+    xpint8u rate = 0;
+    xpint8u color = 0;
+    (void)labels.GetRateAndColor(m_folder / "copy.jpg", &rate, &color);
+    EXPECT_EQ(color, 0) << "theirs";
 }
 
 // Also in the moment in which a dialog has closed, and has not told its answer yet.

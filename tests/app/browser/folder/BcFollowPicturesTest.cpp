@@ -361,6 +361,46 @@ TEST(FollowPictures, GiveNothingToAPictureThatComesBackUnderTheNameOfAnother)
     EXPECT_EQ(found.front().state, BcWhereabouts::Gone);
 }
 
+// As when a folder is copied to a memory card.
+TEST(FollowPictures, LeaveThemWhereTheyAreThoughOthersWereBornInTheSameMoment)
+{
+    const XpFileFacts file{.size = 1, .written = start, .born = start + 10'000'000};
+    BcFolderFiles before, folder;
+    for (const char* const name : {"1", "2"})
+        before.Add(name, file, nullptr);
+    for (const char* const name : {"1", "2"})
+        folder.Add(name, file, &before);
+    const std::map<XpString, BcPictureContent> contents = {{"1", {.pixels = "a"}}, {"2", {.pixels = "b"}}};
+    const auto found = BcFollowPictures({{"2", file, contents.at("2"), start + second}}, folder,
+                                        [&](const XpString& name) { return &contents.at(name); });
+    EXPECT_EQ(found.front().name, "2");
+}
+
+// All in new files, so that each has the name and the date of the one before.
+TEST(FollowPictures, FindThemNamedAfterTheirCorrectedDates)
+{
+    const std::map<XpString, BcPictureContent> contents = {{"2", {.pixels = "a", .taken = "2"}},
+                                                           {"3", {.pixels = "b", .taken = "3"}}};
+    BcFolderFiles folder;
+    std::vector<BcKnownPicture> pictures;
+    for (const auto& [name, content] : contents) {
+        const int64_t born = start + std::atoi(name) * second;
+        folder.Add(name, {.size = 1, .written = born, .number = uint64_t(born), .born = born, .arrived = born},
+                   nullptr);
+    }
+    const XpFileFacts file{.size = 1, .written = start - 9, .number = 1, .born = start - 9};
+    pictures.push_back({"1", file, {.pixels = "a", .taken = "1"}, start});
+    pictures.push_back({"2", file, {.pixels = "b", .taken = "2"}, start});
+    const auto ask = [&](const XpString& name) { return &contents.at(name); };
+    const auto found = BcFollowPictures(pictures, folder, ask);
+    EXPECT_EQ(found[0].name, "2");
+    EXPECT_EQ(found[1].name, "3");
+
+    pictures.pop_back(); // and what is left may be a black frame
+    folder.files.erase("3");
+    EXPECT_EQ(BcFollowPictures(pictures, folder, ask).front().state, BcWhereabouts::Gone);
+}
+
 // There, they have one date, and nothing else by which their files are known.
 TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
 {

@@ -17,7 +17,6 @@
 #include <fstream>
 #include <functional>
 #include <iterator>
-#include <regex>
 #include <sstream>
 #include <sys/stat.h>
 #include <thread>
@@ -398,9 +397,11 @@ TEST_F(LabelInfo, StayThoughTheClockWasAhead)
         EXPECT_EQ(m_labels.Save(), XpOK);
         m_labels.Close();
         std::string content = ReadWholeFile(m_file);
-        content = std::regex_replace(content, std::regex("(Seen</key>\\s*<integer>)1"), "$012");
+        const std::string number = "<integer>";
+        for (size_t key = content.find("Seen<"); key != content.npos; key = content.find("Seen<", key + 1))
+            content[content.find(number, key) + number.size()] = '2'; // many years later
         if (isOfEarlierVersion)
-            content = std::regex_replace(content, std::regex("Files"), "None");
+            content.replace(content.find("Files"), 5, "None");
         m_folder.Write("QMXLabelInfo.xml", content);
         m_folder.Write("new", MakeJpeg(200, "1"));
         Rename("new", "1.JPG");

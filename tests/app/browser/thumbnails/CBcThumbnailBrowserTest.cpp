@@ -313,6 +313,21 @@ TEST_F(Browser, GoesOnWhenAFolderComesBack)
     }
 }
 
+// The next key would delete what nobody has chosen there.
+TEST_F(Browser, SelectsNothingOnAnotherCardThatWasSelectedOnTheFormerOne)
+{
+    const fs::path folder = (m_home / "card").c_str();
+    fs::copy(m_folder.GetPath().c_str(), folder);
+    fs::copy(m_folder.GetPath().c_str(), (m_home / "other card").c_str());
+    Open(folder.c_str(), "bdac");
+    SelectItems("ac");
+    const auto former = m_browser->GetItem(0);
+    m_home.SwapFolders("card", "other card");
+    EXPECT_TRUE(WaitFor([&] { return !former->m_bListed; }));
+    EXPECT_TRUE(Shows("bdac"));
+    EXPECT_TRUE(WaitFor([&] { return GetSelected() == "b"; })) << GetSelected();
+}
+
 // Whoever clicks the shown folder again loses nothing.
 TEST_F(Browser, ReadsAgainOnlyAFolderWithNewFiles)
 {
