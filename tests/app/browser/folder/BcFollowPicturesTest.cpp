@@ -343,6 +343,24 @@ TEST(FollowPictures, TellWhatWasMadeOfAPictureFromAnotherOne)
     }
 }
 
+// What was in the folder earlier isn't an edited version of the picture that had the name since.
+TEST(FollowPictures, GiveNothingToAPictureThatComesBackUnderTheNameOfAnother)
+{
+    const XpFileFacts marked{.size = 1, .written = start, .number = 1, .born = start};
+    const XpFileFacts other{.size = 2, .written = start + 1, .number = 2, .born = start + 1};
+    const BcPictureContent content{.pixels = "b", .taken = "today"};
+    BcFolderFiles both, one, exchanged;
+    both.Add("1.JPG", marked, nullptr);
+    both.Add("2.JPG", other, nullptr);
+    one.Add("1.JPG", marked, &both);
+    one.KeepGone(both);
+    exchanged.Add("1.JPG", other, &one);
+    const auto found =
+        BcFollowPictures({{"1.JPG", marked, {.pixels = "a", .taken = "today"}, one.lastArrival}}, exchanged,
+                         [&](const XpString&) { return &content; });
+    EXPECT_EQ(found.front().state, BcWhereabouts::Gone);
+}
+
 // As when a folder is copied to a memory card.
 TEST(FollowPictures, LeaveThemWhereTheyAreThoughOthersWereBornInTheSameMoment)
 {
