@@ -2,14 +2,14 @@
 
 #include "XpString.h"
 
-// The path of a file that the user has chosen, for whatever comes to the file later. All memory cards have the
-// same names, and come to the same place: by then, it may be the path of another card's file.
+// The path of a file that the user has chosen, for whatever comes to the file later. All memory cards have
+// the same names, and come to the same place: by then, it may be the path of another card's file.
 class XpChosenFile
 {
 public:
     XpChosenFile() = default;
-    // `folderMark` is what XpGetFolderMark said of its folder when the file was chosen. Without it, every file
-    // at the path is the chosen one.
+    // `folderMark` is what XpGetFolderMark said of its folder when the file was chosen. Without it, every
+    // file at the path is the chosen one.
     XpChosenFile(XpString path, XpString folderMark = {})
         : m_path(std::move(path)), m_folderMark(std::move(folderMark))
     {

@@ -37,7 +37,7 @@ public:
     void setFullScreen(bool isFullScreen);
     void scrollToCurrentItem();
     QRect ShowCurrentItem(); // and tells where it is seen; all of the view if there is none
-    void ShowAll(); // without a filter
+    void ShowAll();          // without a filter
     // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. Other keys do nothing here.
     void receiveKeyDown(int code);
     void CopySelectedFiles() const; // to the clipboard

@@ -213,7 +213,8 @@ private:
         m_isLoading = false;
         if (!isLoaded) {
             reject();
-            // The window that showed the wait has gone just before: some desktops leave the keyboard to nobody.
+            // The window that showed the wait has gone just before: some desktops leave the keyboard to
+            // nobody.
             parentWidget()->activateWindow();
         }
         return isLoaded;

@@ -385,7 +385,8 @@ TEST(FollowPictures, FindThemNamedAfterTheirCorrectedDates)
     std::vector<BcKnownPicture> pictures;
     for (const auto& [name, content] : contents) {
         const int64_t born = start + std::atoi(name) * second;
-        folder.Add(name, {.size = 1, .written = born, .number = uint64_t(born), .born = born, .arrived = born},
+        folder.Add(name,
+                   {.size = 1, .written = born, .number = uint64_t(born), .born = born, .arrived = born},
                    nullptr);
     }
     const XpFileFacts file{.size = 1, .written = start - 9, .number = 1, .born = start - 9};
