@@ -235,16 +235,18 @@ TEST_F(BrowserThreads, OpensTheMenuOfTheKeyAtTheCurrentPicture)
     QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
     m_view.RefreshFolders();
     WaitFor([&] { return place.maximum() > 1000; });
-    place.setValue(place.maximum());
     auto& grid = *m_view.findChild<ThumbnailView*>();
     const QPoint middle = grid.rect().center();
-    QContextMenuEvent event(QContextMenuEvent::Keyboard, middle, grid.mapToGlobal(middle));
-    QApplication::sendEvent(&grid, &event);
-    QWidget* const menu = QApplication::activePopupWidget();
-    ASSERT_TRUE(menu);
-    EXPECT_EQ(grid.GetItemOnScreen(0), BfGetThumbnailBrowser()->GetCurrentItem());
-    EXPECT_TRUE(grid.GetPlaceOnScreen(0).contains(grid.mapFromGlobal(menu->pos())));
-    menu->close();
+    // While the folder is read again, no picture is current.
+    WaitFor([&] {
+        place.setValue(place.maximum());
+        QContextMenuEvent event(QContextMenuEvent::Keyboard, middle, grid.mapToGlobal(middle));
+        QApplication::sendEvent(&grid, &event);
+        QWidget* const menu = QApplication::activePopupWidget();
+        const bool isInSight = grid.GetItemOnScreen(0) == BfGetThumbnailBrowser()->GetCurrentItem();
+        return menu && menu->close() && isInSight &&
+               grid.GetPlaceOnScreen(0).contains(grid.mapFromGlobal(menu->pos()));
+    });
 }
 
 TEST_F(BrowserThreads, MovesAndCopiesPicturesThatAreDroppedOnAFolder)
