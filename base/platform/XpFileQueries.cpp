@@ -50,11 +50,22 @@ uint32_t GetSerialNumber(const XpString& folder)
     return number;
 }
 
-// Live systems have them. There, a folder gets another number and birth once something is written in it.
-bool IsOverlay(const XpString& path)
+// 0 for what is missing.
+int64_t GetVolumeType(const XpString& path)
 {
     struct statfs volume;
-    return statfs(path, &volume) == 0 && volume.f_type == OVERLAYFS_SUPER_MAGIC;
+    return statfs(path, &volume) == 0 ? int64_t(volume.f_type) : 0;
+}
+
+bool IsFat(int64_t volumeType)
+{
+    return volumeType == MSDOS_SUPER_MAGIC || volumeType == EXFAT_SUPER_MAGIC;
+}
+
+bool KeepsFileNumbers(int64_t volumeType)
+{
+    constexpr int64_t fuse = 0x65735546;
+    return volumeType != 0 && !IsFat(volumeType) && volumeType != fuse;
 }
 
 XpString DescribeFolder(const XpString& path, bool withChanges)
@@ -65,9 +76,11 @@ XpString DescribeFolder(const XpString& path, bool withChanges)
     if (volume.IsEmpty() || statx(AT_FDCWD, path, 0, wanted, &status) != 0)
         return "";
     // Memory cards number their folders anew each time, and keep less of the birth than the system knows at
-    // first. That of their uppermost folder is the time when they came.
-    const bool isOverlay = IsOverlay(path);
-    const bool hasNumbers = XpKeepsFileNumbers(path) && !isOverlay;
+    // first. That of their uppermost folder is the time when they came. On live systems, a folder gets
+    // another number and birth once something is written in it.
+    const int64_t volumeType = GetVolumeType(path);
+    const bool isOverlay = volumeType == OVERLAYFS_SUPER_MAGIC;
+    const bool hasNumbers = KeepsFileNumbers(volumeType) && !isOverlay;
     const bool hasBirth = (status.stx_mask & STATX_BTIME) && !isOverlay &&
                           (hasNumbers || !(status.stx_attributes & STATX_ATTR_MOUNT_ROOT));
     XpString text;
@@ -191,9 +204,7 @@ std::optional<XpFileFacts> XpGetFileFacts(const XpString& path)
 
 bool XpKeepsFileNumbers(const XpString& path)
 {
-    struct statfs volume;
-    constexpr auto fuse = 0x65735546;
-    return statfs(path, &volume) == 0 && !XpIsFatVolume(path) && volume.f_type != fuse;
+    return KeepsFileNumbers(GetVolumeType(path));
 }
 
 XpString XpGetFileState(const XpString& path)
@@ -258,9 +269,7 @@ XpString XpFindFreePath(const XpString& wanted)
 
 bool XpIsFatVolume(const XpString& path)
 {
-    struct statfs volume;
-    return statfs(path, &volume) == 0 &&
-           (volume.f_type == MSDOS_SUPER_MAGIC || volume.f_type == EXFAT_SUPER_MAGIC);
+    return IsFat(GetVolumeType(path));
 }
 
 XpResult XpMakeDirectory(const XpString& path)
