@@ -104,6 +104,14 @@ private:
     bool IsLeft(size_t picture) const { return m_found[picture].state == BcWhereabouts::Gone; }
     const XpFileFacts& GetFile(const XpString& name) const { return m_folder.files.at(name); }
 
+    // What the file says once it is read.
+    template <class Condition>
+    Answer Check(const XpString& name, Condition holds) const
+    {
+        const BcPictureContent* const content = m_ask(name);
+        return !content ? Unknown : holds(*content) ? Yes : No;
+    }
+
     // Whether the file holds the picture, because
     Answer IsNamedByOthers(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsAsItWas(const BcKnownPicture& picture, const XpString& name) const;
@@ -171,24 +179,20 @@ Answer Search::HasItsNameAndPixels(const BcKnownPicture& picture, const XpString
 {
     if (!picture.content.IsRead())
         return No;
-    const BcPictureContent* const content = m_ask(name);
-    if (!content)
-        return Unknown;
     const bool mayBeCorrected = !m_folder.alike.contains(name);
-    return HasSamePixels(picture.content, *content) &&
-                   (mayBeCorrected || !IsOfOtherMoment(picture.content, *content))
-               ? Yes
-               : No;
+    return Check(name, [&](const BcPictureContent& now) {
+        return HasSamePixels(picture.content, now) &&
+               (mayBeCorrected || !IsOfOtherMoment(picture.content, now));
+    });
 }
 
 Answer Search::HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpString& name) const
 {
     if (!picture.content.IsRead())
         return No;
-    const BcPictureContent* const content = m_ask(name);
-    return !content                                                                                  ? Unknown
-           : HasSamePixels(picture.content, *content) && !IsOfOtherMoment(picture.content, *content) ? Yes
-                                                                                                     : No;
+    return Check(name, [&](const BcPictureContent& now) {
+        return HasSamePixels(picture.content, now) && !IsOfOtherMoment(picture.content, now);
+    });
 }
 
 // The clock was corrected by a program that keeps the date of the file. On a memory card, another black frame
@@ -222,16 +226,14 @@ Answer Search::IsItsFileWithItsPixels(const BcKnownPicture& picture, const XpStr
 {
     if (!BcIsSameFile(picture.file, GetFile(name)))
         return No;
-    const BcPictureContent* const content = m_ask(name);
-    return !content ? Unknown : HasSamePixels(picture.content, *content) ? Yes : No;
+    return Check(name, [&](const BcPictureContent& now) { return HasSamePixels(picture.content, now); });
 }
 
 Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) const
 {
     if (!BcIsSameFile(picture.file, GetFile(name)))
         return No;
-    const BcPictureContent* const content = m_ask(name);
-    return !content ? Unknown : MayBeEdited(picture.content, *content) ? Yes : No;
+    return Check(name, [&](const BcPictureContent& now) { return MayBeEdited(picture.content, now); });
 }
 
 Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const
