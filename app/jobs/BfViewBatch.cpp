@@ -158,7 +158,7 @@ void BfViewBatch::Write(bfFileResult& file, const XpString& target, const std::s
 
 void BfViewBatch::Tell(const bfFileResult& file)
 {
-    const XpString& source = m_params.fileNameList[file.index].sourcePath;
+    const XpChosenFile& source = m_params.fileNameList[file.index].sourcePath;
     const XpString target = GetTarget(file);
     if (file.isWritten)
         BcLabelInfo::GetInstance().Confirm(target); // it may have taken the place of an earlier one
@@ -168,7 +168,7 @@ void BfViewBatch::Tell(const bfFileResult& file)
         BcLabelInfo::GetInstance().HandOn(source, target);
     PostLogLine(DescribeResult(XpGetFileName(source), file.isWritten, file.problem), file.document);
     BfPostEvent(file.document, BF_NOTIFY_FILE_SAVED);
-    AppendToLog((file.isWritten ? "OK," : "E003,") + source + "," + target);
+    AppendToLog((file.isWritten ? "OK," : "E003,") + source.GetPath() + "," + target);
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser(); browser && file.isWritten)
         browser->AddFile(target);
 }

@@ -36,19 +36,11 @@ void ConfirmLabels(const XpString& path)
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
 }
 
-// Another card may have come to its place, with a file that has stars of its own.
-bool HasLabelsToHandOn(const XpChosenFile& original)
-{
-    return !original.GetPath().IsEmpty() && (!XpIsFile(original) || original.IsThere());
-}
-
 // A new file has the stars and labels of its original from the start, whatever interrupts the save.
 void SendLabelsAhead(const XpChosenFile& original, const XpString& path)
 {
-    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
-        if (HasLabelsToHandOn(original))
-            BcLabelInfo::GetInstance().HandOnAhead(original, path);
-    });
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
+                  [&] { BcLabelInfo::GetInstance().HandOnAhead(original, path); });
 }
 
 void TakeLabelsBack(const XpString& path)
@@ -65,7 +57,7 @@ void ShowNewFile(const XpString& path, const XpChosenFile& original = {})
 {
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)), [&] {
         BcLabelInfo::GetInstance().Confirm(path);
-        if (HasLabelsToHandOn(original))
+        if (!original.GetPath().IsEmpty())
             BcLabelInfo::GetInstance().HandOn(original, path);
         if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
             browser->AddFile(path, original);

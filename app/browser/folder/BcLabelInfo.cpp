@@ -87,10 +87,12 @@ void BcLabelInfo::SetColors(const XpString& path, xpint8u color, xpint8u changed
     Wake(folder);
 }
 
-std::optional<BcLabel> BcLabelInfo::FindMarksFor(const XpString& path, const XpString& original)
+std::optional<BcLabel> BcLabelInfo::FindMarksFor(const XpString& path, const XpChosenFile& original)
 {
+    if (XpIsFile(original) && !original.IsThere())
+        return {}; // another memory card has a picture there, with marks of its own
     // The browser may not have been in these folders.
-    for (const XpString& either : {original, path})
+    for (const XpString& either : {original.GetPath(), path})
         Follow(XpGetDirectory(either), {XpGetFileName(either)});
     xpint8u rate = 0;
     xpint8u color = 0;
@@ -104,7 +106,7 @@ std::optional<BcLabel> BcLabelInfo::FindMarksFor(const XpString& path, const XpS
     return BcLabel{.picture = {}, .rate = rate, .color = color};
 }
 
-void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
+void BcLabelInfo::HandOn(const XpChosenFile& from, const XpString& to)
 {
     const std::optional<BcLabel> label = FindMarksFor(to, from);
     if (!label)
@@ -114,7 +116,7 @@ void BcLabelInfo::HandOn(const XpString& from, const XpString& to)
     (void)GetFolder(XpGetDirectory(to)).Save();
 }
 
-void BcLabelInfo::HandOnAhead(const XpString& from, const XpString& to)
+void BcLabelInfo::HandOnAhead(const XpChosenFile& from, const XpString& to)
 {
     std::optional<BcLabel> label = XpIsFile(to) ? std::nullopt : FindMarksFor(to, from);
     if (!label)

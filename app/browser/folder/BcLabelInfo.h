@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BcPictureFolder.h"
+#include "XpChosenFile.h"
 
 #include <chrono>
 #include <condition_variable>
@@ -63,10 +64,10 @@ public:
 
     // After a picture was made of another one, as by converting it. It gets the marks of that, unless it has
     // some.
-    void HandOn(const XpString& from, const XpString& to);
+    void HandOn(const XpChosenFile& from, const XpString& to);
     // Before that, under a name that may be free. Then the marks wait there, and no interruption leaves the
     // file without them: Confirm follows, or LetGo.
-    void HandOnAhead(const XpString& from, const XpString& to);
+    void HandOnAhead(const XpChosenFile& from, const XpString& to);
     // Before a file is copied or moved to a name that is free. Its marks wait there; once that folder is
     // saved, no interruption leaves the file anywhere without them. Confirm follows when the file has
     // arrived.
@@ -106,7 +107,7 @@ private:
     ~BcLabelInfo() { End(); }
 
     // Nothing when that has none, or this has some.
-    std::optional<BcLabel> FindMarksFor(const XpString& path, const XpString& original);
+    std::optional<BcLabel> FindMarksFor(const XpString& path, const XpChosenFile& original);
     Folder& GetFolder(const XpString& path);
     std::vector<Folder*> GetFolders();
     void Wake(Folder& folder);
