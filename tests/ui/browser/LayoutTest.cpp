@@ -62,6 +62,17 @@ protected:
         WaitFor([&] { return BfGetThumbnailBrowser()->GetItemCount() == count; });
     }
 
+    // More than the grid can show. They come one by one: the folder isn't read again later.
+    void AddPictures()
+    {
+        WaitForPictures(2);
+        for (int i = 0; i < 20; ++i)
+            (void)WritePicture(("home/me/Pictures/c" + std::to_string(i) + ".JPG").c_str(), 30, 20);
+        WaitForPictures(22);
+        const QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
+        WaitFor([&] { return place.maximum() > 1000; });
+    }
+
     std::atomic<bool>& m_isTreeHidden = BfGetFolderViewController()->m_bFolderViewHidden;
     std::atomic<bool>& m_isStripHidden = BfGetFolderViewController()->m_bThumbnailViewHidden;
     const Pictures m_pictures{*this};
@@ -185,13 +196,10 @@ TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
 
 TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
 {
-    for (int i = 0; i < 20; ++i)
-        (void)WritePicture(("home/me/Pictures/" + std::to_string(i) + ".JPG").c_str(), 30, 20);
     constexpr int down = 257;
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    AddPictures();
     const QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
-    m_view.RefreshFolders();
-    WaitFor([&] { return place.maximum() > 1000; }); // all are there
     QTest::keyClick(&m_view, Qt::Key_End);
     EXPECT_EQ(place.value(), place.maximum());
     QTest::keyClick(&m_view, Qt::Key_Home);
@@ -228,25 +236,20 @@ TEST_F(BrowserThreads, OpensAMenuWithTheRightButton)
 // Elsewhere it would seem to belong to another picture.
 TEST_F(BrowserThreads, OpensTheMenuOfTheKeyAtTheCurrentPicture)
 {
-    for (int i = 0; i < 20; ++i)
-        (void)WritePicture(("home/me/Pictures/" + std::to_string(i) + ".JPG").c_str(), 30, 20);
     Application application;
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    AddPictures();
     QScrollBar& place = *m_view.findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
-    m_view.RefreshFolders();
-    WaitFor([&] { return place.maximum() > 1000; });
+    place.setValue(place.maximum());
     auto& grid = *m_view.findChild<ThumbnailView*>();
     const QPoint middle = grid.rect().center();
-    // While the folder is read again, no picture is current.
-    WaitFor([&] {
-        place.setValue(place.maximum());
-        QContextMenuEvent event(QContextMenuEvent::Keyboard, middle, grid.mapToGlobal(middle));
-        QApplication::sendEvent(&grid, &event);
-        QWidget* const menu = QApplication::activePopupWidget();
-        const bool isInSight = grid.GetItemOnScreen(0) == BfGetThumbnailBrowser()->GetCurrentItem();
-        return menu && menu->close() && isInSight &&
-               grid.GetPlaceOnScreen(0).contains(grid.mapFromGlobal(menu->pos()));
-    });
+    QContextMenuEvent event(QContextMenuEvent::Keyboard, middle, grid.mapToGlobal(middle));
+    QApplication::sendEvent(&grid, &event);
+    QWidget* const menu = QApplication::activePopupWidget();
+    ASSERT_TRUE(menu);
+    EXPECT_EQ(grid.GetItemOnScreen(0), BfGetThumbnailBrowser()->GetCurrentItem());
+    EXPECT_TRUE(grid.GetPlaceOnScreen(0).contains(grid.mapFromGlobal(menu->pos())));
+    menu->close();
 }
 
 TEST_F(BrowserThreads, MovesAndCopiesPicturesThatAreDroppedOnAFolder)
