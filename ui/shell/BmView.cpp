@@ -329,10 +329,11 @@ void BmView::mousePressEvent(QMouseEvent* event)
 
 void BmView::mouseMoveEvent(QMouseEvent* event)
 {
+    m_isPointerHere = true;
+    m_end = ToPane(event->position());
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     if (!document)
         return;
-    m_end = ToPane(event->position());
     AskForPixel();
     if (m_gesture == Gesture::Frame)
         update();
@@ -419,7 +420,7 @@ void BmView::keyPressEvent(QKeyEvent* event)
 bool BmView::IsPointerOnPicture() const
 {
     const Layout layout = GetLayout();
-    return underMouse() && QRect(layout.place, layout.area.size()).contains(m_end);
+    return m_isPointerHere && QRect(layout.place, layout.area.size()).contains(m_end);
 }
 
 void BmView::AskForPixel()
@@ -432,6 +433,7 @@ void BmView::AskForPixel()
 
 void BmView::leaveEvent(QEvent*)
 {
+    m_isPointerHere = false;
     m_view->ClearPixelInformation();
     emit PointerLeft();
 }

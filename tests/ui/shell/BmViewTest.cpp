@@ -46,6 +46,11 @@ protected:
         QApplication::sendEvent(m_view, &move);
         QTest::mouseRelease(m_view, Qt::LeftButton, {}, to);
     }
+    void MovePointer(const QPoint& to) const
+    {
+        QMouseEvent move(QEvent::MouseMove, to, m_view->mapToGlobal(to), Qt::NoButton, Qt::NoButton, {});
+        QApplication::sendEvent(m_view, &move);
+    }
     void TurnWheel(int delta) const
     {
         QWheelEvent event({50, 50}, m_view->mapToGlobal(QPointF(50, 50)), {}, {0, delta}, {}, {},
@@ -109,6 +114,19 @@ TEST_F(PictureView, FollowsHandAndMagnifier)
     Drag({100, 100}, {100 + m_view->width() / 4, 110});
     EXPECT_NEAR(m_settings->GetScale(), 2, 0.05);
     BfGetOperationSettings()->SetTool(BF_TOOL_HAND);
+}
+
+TEST_F(PictureView, KnowsThePointerThatNeverEntered)
+{
+    const QPoint middle = m_view->rect().center();
+    MovePointer(middle);
+    EXPECT_TRUE(m_view->IsPointerOnPicture()) << "the layout was changed below it";
+    QEvent leave(QEvent::Leave);
+    QApplication::sendEvent(m_view, &leave);
+    EXPECT_FALSE(m_view->IsPointerOnPicture());
+    QEnterEvent enter(middle, middle, m_view->mapToGlobal(middle));
+    QApplication::sendEvent(m_view, &enter);
+    EXPECT_FALSE(m_view->IsPointerOnPicture()) << "it may be elsewhere than before";
 }
 
 TEST_F(PictureView, PicksGreyPoints)
