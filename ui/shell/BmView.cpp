@@ -399,12 +399,6 @@ void BmView::keyPressEvent(QKeyEvent* event)
         {Qt::Key_Down, 0, keyStep},
     };
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
-    const int pickMode = GetPickMode();
-    if (event->key() == Qt::Key_Escape && pickMode != BF_PICK_NONE) {
-        BmGetApplication()->getBfViewDevelopment()->EndGrayPick();
-        NotifyToolChanged();
-        return;
-    }
     for (const auto& arrow : arrows) {
         if (event->key() != arrow.key || !document)
             continue;

@@ -134,7 +134,7 @@ TEST_F(PictureView, PicksGreyPoints)
     BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
     WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
     model.StartGrayPick(false);
-    QTest::keyClick(m_view, Qt::Key_Escape);
+    QTest::keyClick(&BmGetWindow(), Qt::Key_Escape); // wherever the focus is
     EXPECT_EQ(model.GetGrayPickMode(), BF_PICK_NONE);
     // The first zoom may still be on its way, and would end the picking.
     WaitFor([&] {
