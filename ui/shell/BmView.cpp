@@ -177,6 +177,7 @@ void BmView::UpdateVisibleRect()
                                       size));
     }
     UpdatePicture();
+    AskForPixel(); // another one lies below the pointer now
 }
 
 void BmView::ScrollTo(xpint32 left, xpint32 top)

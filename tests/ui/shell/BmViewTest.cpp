@@ -1,5 +1,7 @@
 #include "BmView.h"
 #include "BfOperationSettings.h"
+#include "BfPixelInformation.h"
+#include "EventLog.h"
 #include "IBmBrowserView.h"
 #include "Program.h"
 
@@ -127,6 +129,26 @@ TEST_F(PictureView, KnowsThePointerThatNeverEntered)
     QEnterEvent enter(middle, middle, m_view->mapToGlobal(middle));
     QApplication::sendEvent(m_view, &enter);
     EXPECT_FALSE(m_view->IsPointerOnPicture()) << "it may be elsewhere than before";
+}
+
+TEST_F(PictureView, TellsWhichPixelComesBelowThePointer)
+{
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    const QPoint pointer(300, 200);
+    MovePointer(pointer);
+    EventLog log;
+    BfGetNotificationManager()->AddObserver(&log);
+    WaitFor([&] { return !BmDocumentController::current_doc()->IsRendering() && log.Take().empty(); });
+    QTest::keyClick(m_view, Qt::Key_Left);
+    WaitFor([&] {
+        return std::ranges::any_of(log.Take(), [&](const EventLog::Notification& event) {
+            const auto* const pixel = dynamic_cast<const BfPixelInformation*>(event->GetData().get());
+            return pixel &&
+                   pixel->point == XpPoint{GetVisible().left + pointer.x(), GetVisible().top + pointer.y()};
+        });
+    });
+    BfGetNotificationManager()->RemoveObserver(&log);
 }
 
 TEST_F(PictureView, PicksGreyPoints)
