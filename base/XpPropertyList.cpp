@@ -105,6 +105,13 @@ uint8_t ReadOddByte(std::string_view text)
     return byte < 0x20 || byte >= 0x80 ? uint8_t(byte) : 0;
 }
 
+std::string WriteOddByte(char byte)
+{
+    char digits[3];
+    std::snprintf(digits, sizeof digits, "%02X", uint8_t(byte));
+    return std::string(replacementMark) + digits;
+}
+
 XpString Unescape(std::string_view text)
 {
     std::string bytes;
@@ -444,11 +451,9 @@ private:
             const size_t length =
                 ReadOddByte(text) ? 0 : MeasureCharacter(text); // somebody may be called like that
             const std::string_view character = text.substr(0, std::max<size_t>(length, 1));
-            if (length == 0) {
-                char digits[3];
-                std::snprintf(digits, sizeof digits, "%02X", uint8_t(text.front()));
-                escaped.append(replacementMark).append(digits);
-            } else if (character == "&")
+            if (length == 0)
+                escaped += WriteOddByte(text.front());
+            else if (character == "&")
                 escaped += "&amp;";
             else if (character == "<")
                 escaped += "&lt;";
