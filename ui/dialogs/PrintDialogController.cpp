@@ -437,11 +437,15 @@ void PrintDialogController::PrintIndexPages()
     BcProblems problems;
     for (size_t done = 0; done < pages.size(); ++done) {
         const std::vector<PrintIndex::Entry> entries = m_index->LoadPage(pages[done] - 1);
+        bool isEmpty = true; // a waste of paper
         for (const PrintIndex::Entry& entry : entries)
             if (entry.thumbnail.isNull())
                 problems[BcFindReadingProblem(entry.item->GetFile())].push_back(entry.item->GetPath());
-        const bool isGoing = AddPage(
-            [&](QPainter& painter, const QRect& target) { m_index->PaintPage(painter, target, entries); });
+            else
+                isEmpty = false;
+        const bool isGoing = isEmpty || AddPage([&](QPainter& painter, const QRect& target) {
+                                 m_index->PaintPage(painter, target, entries);
+                             });
         if (!isGoing)
             break;
         BfViewPrintPreview::PostProgress(int(99 * (done + 1) / pages.size()));
