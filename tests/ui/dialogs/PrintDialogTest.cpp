@@ -212,7 +212,8 @@ TEST_F(PrintDialog, TakesWhatThePageSetupShows)
     };
     setUp("A4", 10, "A5", 30);
     setUp("A5", 30, "A6", 0);
-    setUp("A6", 0, "A4", 10);
+    setUp("A6", 0, "Custom", 20);
+    setUp("Custom", 20, "A4", 10);
 }
 
 TEST(PrintPage, FitsOrFillsThePaper)

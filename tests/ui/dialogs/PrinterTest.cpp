@@ -1,7 +1,12 @@
+#include "OpenDialog.h"
 #include "PrintServer.h"
+#include "PrinterDialogs.h"
 #include "ScratchFolder.h"
 
-#include <QRect>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QTest>
 #include <gtest/gtest.h>
 
 #include <atomic>
@@ -73,8 +78,12 @@ private:
 class AnsweringPrintServer : public SilentPrintServer
 {
 public:
-    explicit AnsweringPrintServer(std::chrono::milliseconds pause) : m_pause(pause) {}
-    ~AnsweringPrintServer() { shutdown(m_socket, SHUT_RDWR); }
+    explicit AnsweringPrintServer(std::chrono::milliseconds pause = {}) : m_pause(pause) {}
+    ~AnsweringPrintServer()
+    {
+        cupsSetServer(nullptr); // ends the connection of the toolkit
+        shutdown(m_socket, SHUT_RDWR);
+    }
 
     bool IsCancelled() const { return m_isCancelled; }
 
@@ -215,4 +224,40 @@ TEST(PrintServer, MayTakeThePagesSlowly)
         EXPECT_EQ(PrintServer(1).Print("laser", pages, "title", {}), isPrinted) << name;
         EXPECT_EQ(slow.IsCancelled(), !isPrinted) << name;
     }
+}
+
+// In the toolkit's dialogs. The program finds their controls by their names, as the test does: a toolkit that
+// has renamed one makes it fail.
+TEST(PrinterDialog, GivesWhatTheUserHasChosen)
+{
+    const AnsweringPrintServer server;
+    Printer printer = Printer::MakePdf();
+    printer.name = "laser";
+    PageChoice choice;
+    choice.paper = printer.papers[3];
+    QStringList loaded;
+    const auto load = [&](const QString& name) {
+        loaded << name;
+        return true;
+    };
+    WhenOpen([](QDialog& dialog) {
+        WhenOpen([](QDialog& properties) {
+            auto* const papers = properties.findChild<QComboBox*>("pageSizeCombo");
+            EXPECT_EQ(papers->currentText(), "A5");
+            papers->setCurrentText("A6");
+            properties.accept();
+        });
+        QTest::mouseClick(dialog.findChild<QPushButton*>("properties"), Qt::LeftButton);
+        dialog.findChild<QRadioButton*>("pagesRadioButton")->click();
+        dialog.findChild<QLineEdit*>("pagesLineEdit")->setText("1,3");
+        dialog.findChild<QComboBox*>("pageSetCombo")->setCurrentIndex(1);
+        dialog.accept();
+    });
+    QWidget window;
+    const auto answers = RunPrinterDialog(printer, choice, load, 3, &window);
+    ASSERT_TRUE(answers);
+    EXPECT_EQ(loaded, QStringList("laser")) << "before the dialog asks for it";
+    EXPECT_EQ(choice.paper->key, "A6");
+    EXPECT_EQ(answers->pages.toString(), "1,3");
+    EXPECT_EQ(answers->options.at("page-set"), "odd");
 }
