@@ -27,11 +27,6 @@ bool IsTextField(const QWidget* widget)
            (menuButton && menuButton->isEditable());
 }
 
-bool UsesArrows(const QWidget* widget)
-{
-    return IsTextField(widget) || qobject_cast<const QTreeView*>(widget);
-}
-
 // In a text field that has nothing to undo any more, undoing means the picture: its number is entered.
 bool IsForPicture(const QKeyEvent& key, const QWidget* focus)
 {
@@ -54,6 +49,20 @@ int GetBrowserCode(const QKeyEvent& event)
     if (arrow == std::end(arrows) || modifier == std::end(modifiers))
         return 0;
     return firstCode + int(std::size(arrows)) * int(modifier - modifiers) + int(arrow - arrows);
+}
+
+// French keyboards and others give digits only with Shift. Without it, their keys mean the same to commands.
+// Empty for any other key.
+QKeySequence FindPrintedDigit(const QKeyEvent& event)
+{
+    constexpr int firstKey = 10; // of "1", as X11 and Wayland number them; that of "0" is the last
+    const int place = int(event.nativeScanCode()) - firstKey;
+    const int key = event.key();
+    // Hungarian keyboards have an "ö" there, and those for one hand more letters.
+    const bool isLetter = (key >= Qt::Key_A && key <= Qt::Key_Z) || key == Qt::Key_Odiaeresis;
+    if (place < 0 || place > 9 || isLetter || event.modifiers() != Qt::NoModifier)
+        return {};
+    return {Qt::Key_0 + (place + 1) % 10};
 }
 
 } // namespace
@@ -155,14 +164,14 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
         event->setAccepted(isReturn && (IsTextField(focus) || QApplication::activePopupWidget()));
         return (event->isAccepted() && IsTextField(focus)) || IsForPicture(key, focus);
     }
-    // The focused widget would take the arrows.
     IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;
     if (!browser || BfGetViewMode() == BF_VIEW_MODE_EDIT || !object->isWidgetType() ||
         QApplication::activeWindow() != &BmGetWindow() || QApplication::activeModalWidget() ||
-        QApplication::activePopupWidget() || UsesArrows(focus))
+        QApplication::activePopupWidget() || IsTextField(focus))
         return false;
-    const int code = GetBrowserCode(key);
+    // The focused widget would take the arrows.
+    const int code = qobject_cast<const QTreeView*>(focus) ? 0 : GetBrowserCode(key);
     if (code)
         browser->receiveKeyDown(code);
-    return code;
+    return code || m_actions.PressKeys(FindPrintedDigit(key));
 }
