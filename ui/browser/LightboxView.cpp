@@ -3,6 +3,7 @@
 #include "BcHistogramView.h"
 #include "BcLbViewController.h"
 #include "BfStringsManager.h"
+#include "EmptyView.h"
 #include "IBmApplication.h"
 #include "Icons.h"
 #include "NavigatorLbView.h"
@@ -84,12 +85,13 @@ BmPanePicture PaintPicture(const BcLbDocument& document, int gridSpacing, int li
 } // namespace
 
 LightboxView::LightboxView(QWidget* parent)
-    : QWidget(parent), m_navigator(new NavigatorLbView(this)), m_LbHistogramView(new BcHistogramView(this)),
-      m_plug(*Lightbox().GetImageView(), *this)
+    : QWidget(parent), m_emptyView(new EmptyView(this)), m_navigator(new NavigatorLbView(this)),
+      m_LbHistogramView(new BcHistogramView(this)), m_plug(*Lightbox().GetImageView(), *this)
 {
     setPalette(Look::GetCanvasPalette());
     setAttribute(Qt::WA_OpaquePaintEvent);
     setCursor(Icons::GetCursor("cursor-hand-open"));
+    m_emptyView->hide();
 }
 
 bool LightboxView::PostNotification(XpSharedPtr<BfNotification>* notification)
@@ -122,6 +124,13 @@ void LightboxView::UpdatePicture()
     m_message.clear();
     if (document && document->IsLoading())
         m_message = ToQString(BfFormatString("Messages/OpenFile", document->GetDisplayName()));
+    const XpResult error = document ? document->GetError() : XpOK;
+    if (error != XpOK) {
+        const XpString message = BfGetErrorString(error, document->GetDisplayName());
+        const auto [sentence, advice] = SplitMessage(ToQString(message));
+        m_emptyView->Show("error", sentence, advice);
+    }
+    m_emptyView->setVisible(error != XpOK);
     if (!isVisible() || !document || !document->GetNavigatorPixmap()) { // it has no picture yet
         m_maker.Clear();
         update();
@@ -149,6 +158,7 @@ void LightboxView::paintEvent(QPaintEvent*)
 
 void LightboxView::resizeEvent(QResizeEvent*)
 {
+    m_emptyView->setGeometry(rect());
     m_navigator->RecalculateLayout();
     m_LbHistogramView->RecalculateLayout();
     Refresh();

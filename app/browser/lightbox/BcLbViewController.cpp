@@ -197,7 +197,7 @@ bool BcLbViewController::IsParametersViewShown() const
     if (!m_isShowingParameters || BfGetViewMode() != BF_VIEW_MODE_LIGHTBOX || !m_imageView.HasParameters())
         return false;
     const std::lock_guard lock(m_mutex);
-    return !m_path.IsEmpty();
+    return !m_path.IsEmpty() && (!m_document || m_document->GetError() == XpOK);
 }
 
 BcLbViewController::Task BcLbViewController::FindTask() const
