@@ -94,10 +94,9 @@ XpSharedPtr<IVmImage> BcLbDocument::FindOrOpenImage(XpResult* error) const
     const std::lock_guard reading(readingLock);
     const FileHandle file(IsStopped() ? nullptr : fopen(m_path, "rbe"));
     std::unique_ptr<IVmImage> image;
-    quor_velmic::error code = VmErrorUnreadable;
-    if (file)
-        code = OpenImage(image, file.get(), EngineImageTypeFromFileKind(BfGetFileKind(m_path)));
-    if (file && code == VmErrorNone)
+    const uint32_t type = EngineImageTypeFromFileKind(BfGetFileKind(m_path));
+    int code = file ? OpenImage(image, file.get(), type) : int(VmErrorUnreadable);
+    if (code == VmErrorNone)
         code = image->Load(file.get(), m_stop.get_token());
     if (code == VmErrorNone)
         return image;

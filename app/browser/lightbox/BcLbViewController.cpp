@@ -96,6 +96,13 @@ void BcLbViewController::ReloadFile()
     m_changed.notify_all();
 }
 
+void BcLbViewController::TryAgain()
+{
+    const XpSharedPtr<BcLbDocument> document = GetDocument();
+    if (document && document->GetError() != XpOK)
+        ReloadFile();
+}
+
 XpSharedPtr<BcLbDocument> BcLbViewController::GetDocument() const
 {
     const std::lock_guard lock(m_mutex);
