@@ -125,12 +125,9 @@ void LightboxView::UpdatePicture()
     if (document && document->IsLoading())
         m_message = ToQString(BfFormatString("Messages/OpenFile", document->GetDisplayName()));
     const XpResult error = document ? document->GetError() : XpOK;
-    if (error != XpOK) {
-        const XpString message = BfGetErrorString(error, document->GetDisplayName());
-        const auto [sentence, advice] = SplitMessage(ToQString(message));
-        m_emptyView->Show("error", sentence, advice);
-    }
     m_emptyView->setVisible(error != XpOK);
+    if (error != XpOK)
+        ShowError(BfGetErrorString(error, document->GetDisplayName()));
     if (!isVisible() || !document || !document->GetNavigatorPixmap()) { // it has no picture yet
         m_maker.Clear();
         update();
@@ -140,6 +137,12 @@ void LightboxView::UpdatePicture()
     const int lineWidth = std::max(1, int(m_ratio));
     m_maker.Make(
         [document, gridSpacing, lineWidth] { return PaintPicture(*document, gridSpacing, lineWidth); });
+}
+
+void LightboxView::ShowError(const XpString& message)
+{
+    const auto [sentence, advice] = SplitMessage(ToQString(message));
+    m_emptyView->Show("error", sentence, advice);
 }
 
 void LightboxView::paintEvent(QPaintEvent*)

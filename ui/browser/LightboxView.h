@@ -45,6 +45,7 @@ private:
 
     void Refresh();
     void UpdatePicture();
+    void ShowError(const XpString& message);
     void UpdateParameters();
     void setShowParametersView(bool isShown);
     static void ShowActualPixels(const BcLbDocument& document, const QPoint& point);
