@@ -27,6 +27,11 @@ bool IsTextField(const QWidget* widget)
            (menuButton && menuButton->isEditable());
 }
 
+bool UsesArrows(const QWidget* widget)
+{
+    return IsTextField(widget) || qobject_cast<const QTreeView*>(widget);
+}
+
 // In a text field that has nothing to undo any more, undoing means the picture: its number is entered.
 bool IsForPicture(const QKeyEvent& key, const QWidget* focus)
 {
@@ -164,13 +169,13 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
         event->setAccepted(isReturn && (IsTextField(focus) || QApplication::activePopupWidget()));
         return (event->isAccepted() && IsTextField(focus)) || IsForPicture(key, focus);
     }
+    // The focused widget would take the arrows.
     IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;
     if (!browser || BfGetViewMode() == BF_VIEW_MODE_EDIT || !object->isWidgetType() ||
         QApplication::activeWindow() != &BmGetWindow() || QApplication::activeModalWidget() ||
-        QApplication::activePopupWidget() || IsTextField(focus))
+        QApplication::activePopupWidget() || UsesArrows(focus))
         return false;
-    // The focused widget would take the arrows.
-    const int code = qobject_cast<const QTreeView*>(focus) ? 0 : GetBrowserCode(key);
+    const int code = GetBrowserCode(key);
     if (code)
         browser->receiveKeyDown(code);
     return code || m_actions.PressKeys(FindPrintedDigit(key));
