@@ -105,15 +105,22 @@ uint8_t ReadOddByte(std::string_view text)
     return byte < 0x20 || byte >= 0x80 ? uint8_t(byte) : 0;
 }
 
-XpString ReadKey(std::string_view text)
+std::string WriteOddByte(char byte)
 {
-    std::string key;
+    char digits[3];
+    std::snprintf(digits, sizeof digits, "%02X", uint8_t(byte));
+    return std::string(replacementMark) + digits;
+}
+
+XpString Unescape(std::string_view text)
+{
+    std::string bytes;
     while (!text.empty()) {
         const uint8_t odd = ReadOddByte(text);
-        key += odd ? char(odd) : text.front();
+        bytes += odd ? char(odd) : text.front();
         text.remove_prefix(odd ? replacementMark.size() + 2 : 1);
     }
-    return XpString(std::string_view(key));
+    return XpString(std::string_view(bytes));
 }
 
 class Reader
@@ -217,7 +224,7 @@ private:
         }
         m_isInText = false;
         if (name == "key" && !m_key && m_containers.back()->GetIniNodeType() == XpIniNodeDict)
-            m_key = ReadKey(m_text);
+            m_key = Unescape(m_text);
         else if (!AddValue(name))
             Stop(XpErrIniLoad);
     }
@@ -269,7 +276,7 @@ private:
     bool AddValue(std::string_view name)
     {
         if (name == "string") {
-            Add(XpIniNodeString, reinterpret_cast<uintptr_t>(m_text.c_str()));
+            Add(XpIniNodeString, reinterpret_cast<uintptr_t>(Unescape(m_text).c_str()));
             return true;
         }
         if (name == "true" || name == "false") {
@@ -341,25 +348,6 @@ size_t MeasureCharacter(std::string_view text)
     return isAllowed ? length : 0;
 }
 
-// File names may hold any bytes, and each needs its own key: so digits tell what a replacement mark stands
-// for.
-std::string SpellKey(std::string_view key)
-{
-    std::string text;
-    while (!key.empty()) {
-        const size_t length =
-            ReadOddByte(key) ? 0 : MeasureCharacter(key); // somebody may be called like that
-        if (length == 0) {
-            char digits[3];
-            std::snprintf(digits, sizeof digits, "%02X", uint8_t(key.front()));
-            text.append(replacementMark).append(digits);
-        }
-        text += key.substr(0, length);
-        key.remove_prefix(std::max<size_t>(length, 1));
-    }
-    return text;
-}
-
 class Writer
 {
 public:
@@ -423,7 +411,7 @@ private:
             const auto& dict = static_cast<const XpIniDict&>(element);
             Line(depth, "<dict>");
             for (const XpString& key : dict.GetKeys()) {
-                Line(depth + 1, "<key>" + Escape(SpellKey(key.GetView())) + "</key>");
+                Line(depth + 1, "<key>" + Escape(key.GetView()) + "</key>");
                 Write(*dict.GetChild(key.GetView()), depth + 1);
             }
             return Line(depth, "</dict>");
@@ -454,16 +442,17 @@ private:
         }
     }
 
-    // What XML can't carry becomes a replacement mark: one odd file name must not make a whole file
-    // unreadable.
+    // File names may hold any bytes, also those that XML can't carry: each becomes a replacement mark, and
+    // digits tell what it stands for.
     static std::string Escape(std::string_view text)
     {
         std::string escaped;
         while (!text.empty()) {
-            const size_t length = MeasureCharacter(text);
+            const size_t length =
+                ReadOddByte(text) ? 0 : MeasureCharacter(text); // somebody may be called like that
             const std::string_view character = text.substr(0, std::max<size_t>(length, 1));
             if (length == 0)
-                escaped += replacementMark;
+                escaped += WriteOddByte(text.front());
             else if (character == "&")
                 escaped += "&amp;";
             else if (character == "<")

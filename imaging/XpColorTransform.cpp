@@ -3,8 +3,11 @@
 #include "XpColorProfile.h"
 #include "XpColorWay.h"
 #include "XpLightTables.h"
+#include "XpMeasuredColors.h"
 
+#include <algorithm>
 #include <array>
+#include <cstdlib>
 #include <lcms2.h>
 
 namespace {
@@ -25,21 +28,42 @@ cmsUInt32Number GetFormat(XpPixels pixels)
     }
 }
 
-void ConvertInPlanes(const XpColorWay& way, const uint16_t* source, uint16_t* target, int count)
+void ConvertInPlanes(const XpMeasuredColors* measured, const XpColorWay& way, const uint16_t* source,
+                     uint16_t* target, int count)
 {
     constexpr int blockPixels = 512;
     std::array<std::array<uint16_t, blockPixels>, 3> colours;
+    std::array<std::array<float, blockPixels>, 3> light;
     uint16_t* const planes[] = {colours[0].data(), colours[1].data(), colours[2].data()};
+    float* const lightPlanes[] = {light[0].data(), light[1].data(), light[2].data()};
     for (; count > 0; count -= blockPixels) {
         const int blockCount = std::min(count, blockPixels);
-        for (int x = 0; x < blockCount; ++x)
-            for (uint16_t* const plane : planes)
-                plane[x] = *source++;
-        way.Convert(planes, blockCount, planes);
+        if (measured) {
+            measured->FindLight(source, blockCount, lightPlanes);
+            way.ConvertLight(lightPlanes, blockCount, planes);
+        } else {
+            for (int x = 0; x < blockCount; ++x)
+                for (size_t i = 0; i < 3; ++i)
+                    planes[i][x] = source[size_t(3 * x) + i];
+            way.Convert(planes, blockCount, planes);
+        }
+        source += 3 * blockCount;
         for (int x = 0; x < blockCount; ++x)
             for (const uint16_t* const plane : planes)
                 *target++ = plane[x];
     }
+}
+
+// Profiles may have tables beside their curves, and black that isn't: then these colours differ.
+bool AreAlike(const XpColorTransform& a, const XpColorTransform& b)
+{
+    constexpr int tolerance = 64;
+    std::array<uint16_t, 192> colours, ofA, ofB;
+    for (size_t i = 0; i < colours.size(); ++i)
+        colours[i] = uint16_t((i / 3 >> 2 * (i % 3) & 3) * 21845);
+    a.Convert(colours.data(), ofA.data(), int(colours.size() / 3));
+    b.Convert(colours.data(), ofB.data(), int(colours.size() / 3));
+    return std::ranges::equal(ofA, ofB, [](int x, int y) { return std::abs(x - y) <= tolerance; });
 }
 
 } // namespace
@@ -69,9 +93,19 @@ XpColorTransform::XpColorTransform(const XpColorProfile& from, XpPixels fromPixe
 
 XpColorTransform::XpColorTransform(const XpColorProfile& from, XpColorSpace to)
 {
+    const XpColorTransform exact(from, XpPixels::RGB16, XpColorProfile(to), XpPixels::RGB16);
+    if (!exact)
+        return;
     m_way = XpColorWay::Make(from, to);
-    if (!m_way)
-        *this = XpColorTransform(from, XpPixels::RGB16, XpColorProfile(to), XpPixels::RGB16);
+    if (m_way && AreAlike(*this, exact))
+        return;
+    m_way = XpColorWay::MakeFromLight(to);
+    for (const int white : {65535, 65280}) {
+        m_measured = XpMeasuredColors::Make(from, white);
+        if (m_measured && m_way && AreAlike(*this, exact))
+            return;
+    }
+    *this = exact;
 }
 
 void XpColorTransform::Convert(const void* source, void* target, int count) const
@@ -80,7 +114,8 @@ void XpColorTransform::Convert(const void* source, void* target, int count) cons
         m_tables->Convert(static_cast<const uint8_t*>(source), static_cast<uint8_t*>(target), count,
                           m_redPlace);
     else if (m_way)
-        ConvertInPlanes(*m_way, static_cast<const uint16_t*>(source), static_cast<uint16_t*>(target), count);
+        ConvertInPlanes(m_measured.get(), *m_way, static_cast<const uint16_t*>(source),
+                        static_cast<uint16_t*>(target), count);
     else if (m_handle)
         cmsDoTransform(m_handle.get(), source, target, cmsUInt32Number(count));
 }

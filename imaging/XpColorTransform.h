@@ -7,6 +7,7 @@
 class XpColorProfile;
 class XpColorWay;
 class XpLightTables;
+class XpMeasuredColors;
 
 // The samples of a pixel, in their order in memory, with 8 or 16 bits each. Full ink is the largest number.
 enum class XpPixels
@@ -38,6 +39,7 @@ public:
 private:
     std::shared_ptr<const XpLightTables> m_tables; // where they do
     int m_redPlace = 0;
-    std::shared_ptr<const XpColorWay> m_way; // where it does, for whole pictures
+    std::shared_ptr<const XpColorWay> m_way;            // where it does, for whole pictures
+    std::shared_ptr<const XpMeasuredColors> m_measured; // before that way, where the profile is a table
     std::shared_ptr<void> m_handle;
 };

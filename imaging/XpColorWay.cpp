@@ -1,11 +1,9 @@
 #include "XpColorWay.h"
 
 #include "XpColorProfile.h"
-#include "XpColorTransform.h"
 
 #include <algorithm>
 #include <cmath>
-#include <cstdlib>
 #include <lcms2_plugin.h>
 #include <new>
 
@@ -70,25 +68,20 @@ std::vector<uint16_t> MakeEncoding(const cmsToneCurve* curve)
     return samples;
 }
 
-// Profiles may have tables beside their curves, and black that isn't: then these colours differ.
-bool IsRight(const XpColorWay& way, const XpColorProfile& from, XpColorSpace to)
+// The second half of the way.
+bool ReadTarget(const cmsMAT3& toLight, XpColorSpace to, VmLightSteps* steps, std::vector<uint16_t>* encode)
 {
-    constexpr int tolerance = 64;
-    constexpr size_t count = 64;
-    std::array<uint16_t, 3 * count> mixed, expected;
-    std::array<std::array<uint16_t, count>, 3> colours;
-    for (size_t i = 0; i < mixed.size(); ++i)
-        mixed[i] = colours[i % 3][i / 3] = uint16_t((i / 3 >> 2 * (i % 3) & 3) * 21845);
-    const XpColorTransform transform(from, XpPixels::RGB16, XpColorProfile(to), XpPixels::RGB16);
-    if (!transform)
+    const XpColorProfile target(to);
+    cmsMAT3 targetToLight, fromLight, matrix;
+    if (!target || !ReadMatrix(target, &targetToLight) || !_cmsMAT3inverse(&targetToLight, &fromLight))
         return false;
-    transform.Convert(mixed.data(), expected.data(), count);
-    uint16_t* const planes[] = {colours[0].data(), colours[1].data(), colours[2].data()};
-    way.Convert(planes, count, planes);
-    for (size_t i = 0; i < expected.size(); ++i)
-        if (std::abs(colours[i % 3][i / 3] - expected[i]) > tolerance)
-            return false;
-    return true;
+    _cmsMAT3per(&matrix, &fromLight, &toLight);
+    for (size_t i = 0; i < 3; ++i)
+        for (size_t k = 0; k < 2; ++k)
+            steps->exchange[i][k] = float(matrix.v[i].n[(i + 1 + k) % 3]);
+    *encode = MakeEncoding(ReadCurve(target, 0));
+    steps->encode = encode->data();
+    return !encode->empty();
 }
 
 template <XpColorSpace from, XpColorSpace to>
@@ -105,14 +98,10 @@ const XpColorWay& Find()
 
 std::shared_ptr<const XpColorWay> XpColorWay::Make(const XpColorProfile& from, XpColorSpace to)
 {
-    const XpColorProfile target(to);
-    cmsMAT3 toLight, targetToLight, fromLight, matrix;
-    if (!from || !target || !ReadMatrix(from, &toLight) || !ReadMatrix(target, &targetToLight) ||
-        !_cmsMAT3inverse(&targetToLight, &fromLight))
-        return nullptr;
-    _cmsMAT3per(&matrix, &fromLight, &toLight);
-
+    cmsMAT3 toLight;
     auto way = std::make_shared<XpColorWay>();
+    if (!from || !ReadMatrix(from, &toLight) || !ReadTarget(toLight, to, &way->m_steps, &way->m_encode))
+        return nullptr;
     for (size_t i = 0; i < 3; ++i) {
         const cmsToneCurve* const curve = ReadCurve(from, i);
         if (!curve)
@@ -121,12 +110,16 @@ std::shared_ptr<const XpColorWay> XpColorWay::Make(const XpColorProfile& from, X
         if (!isOfRed)
             way->m_decode[i] = MakeDecoding(curve);
         way->m_steps.decode[i] = way->m_decode[isOfRed ? 0 : i].data();
-        for (size_t k = 0; k < 2; ++k)
-            way->m_steps.exchange[i][k] = float(matrix.v[i].n[(i + 1 + k) % 3]);
     }
-    way->m_encode = MakeEncoding(ReadCurve(target, 0));
-    way->m_steps.encode = way->m_encode.data();
-    return !way->m_encode.empty() && IsRight(*way, from, to) ? way : nullptr;
+    return way;
+}
+
+std::shared_ptr<const XpColorWay> XpColorWay::MakeFromLight(XpColorSpace to)
+{
+    const cmsCIEXYZ& whitest = *cmsD50_XYZ();
+    const cmsMAT3 toLight = {{{{whitest.X, 0, 0}}, {{0, whitest.Y, 0}}, {{0, 0, whitest.Z}}}};
+    auto way = std::make_shared<XpColorWay>();
+    return ReadTarget(toLight, to, &way->m_steps, &way->m_encode) ? way : nullptr;
 }
 
 const XpColorWay& XpColorWay::ToWorkingSpace(XpColorSpace from)

@@ -15,8 +15,10 @@ class XpColorProfile;
 class XpColorWay
 {
 public:
-    // Null when the profile isn't made of curves and a matrix.
+    // Null when the profile has no curves or matrix. Where it has tables too, these may say something else.
     static std::shared_ptr<const XpColorWay> Make(const XpColorProfile& from, XpColorSpace to);
+    // Begins with light, in X, Y and Z of which white has 1 each.
+    static std::shared_ptr<const XpColorWay> MakeFromLight(XpColorSpace to);
 
     // Between the colours of files and those of developed pictures.
     static const XpColorWay& ToWorkingSpace(XpColorSpace from);
@@ -26,6 +28,10 @@ public:
     void Convert(const uint16_t* const* from, int count, uint16_t* const* to) const
     {
         VM_KERNEL(VmConvertColours)(from, count, m_steps, to);
+    }
+    void ConvertLight(const float* const* light, int count, uint16_t* const* to) const
+    {
+        VM_KERNEL(VmConvertLight)(light, count, m_steps, to);
     }
 
 private:

@@ -19,3 +19,7 @@ struct VmLightSteps
 // The new colours may take the place of the old ones.
 VM_DECLARE_KERNEL(void, VmConvertColours, const uint16_t* const* from, int count, const VmLightSteps& steps,
                   uint16_t* const* to)
+
+// The same from the light on.
+VM_DECLARE_KERNEL(void, VmConvertLight, const float* const* light, int count, const VmLightSteps& steps,
+                  uint16_t* const* to)

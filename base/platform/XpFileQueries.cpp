@@ -38,16 +38,24 @@ XpString WithoutFirstCharacter(const XpString& text)
     return text.Right(text.GetLength() - length);
 }
 
-// What a memory card got when it was formatted; 0 where the volume doesn't tell.
-uint32_t GetSerialNumber(const XpString& folder)
+// What a memory card or an XFS disk got when it was formatted; 0 where the volume doesn't tell.
+uint64_t GetSerialNumber(const XpString& folder)
 {
+    struct // as the kernel describes XFS
+    {
+        uint32_t sizes[8];
+        uint64_t counts[4];
+        uint64_t id[2];
+        uint32_t others[7];
+    } disk{};
     uint32_t number = 0;
     const int descriptor = open(folder, O_RDONLY | O_DIRECTORY | O_CLOEXEC);
     if (descriptor < 0)
         return 0;
-    (void)ioctl(descriptor, FAT_IOCTL_GET_VOLUME_ID, &number);
+    if (ioctl(descriptor, FAT_IOCTL_GET_VOLUME_ID, &number) < 0)
+        (void)ioctl(descriptor, _IOR('X', 100, disk), &disk);
     close(descriptor);
-    return number;
+    return number ? number : disk.id[0] ^ disk.id[1];
 }
 
 // 0 for what is missing.

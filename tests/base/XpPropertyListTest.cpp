@@ -35,6 +35,9 @@ void AddString(XpIniDict& root, const char* key, const XpString& text)
     ASSERT_EQ(root.AddElement(key, XpIniNodeString, reinterpret_cast<uintptr_t>(text.c_str())), XpOK);
 }
 
+// As the path of a file from an old disc may be.
+constexpr const char* oddText = "img\xff\x01\xed\xa0\x80\xef\xbf\xbd\x46\x43.kt2";
+
 void Fill(XpIniDict& root)
 {
     ASSERT_EQ(root.AddElement("yes", XpIniNodeBool, 1), XpOK);
@@ -47,7 +50,7 @@ void Fill(XpIniDict& root)
     ASSERT_EQ(root["list/1"]->SetValue(-1234567.5), XpOK);
     ASSERT_EQ(root.AddElement("empty", XpIniNodeDict), XpOK);
     AddString(root, "text", " <a & b>\r\n\t\"\xc3\xa9\" ]]> ");
-    AddString(root, "odd", "img\xff\x01\xed\xa0\x80.kt2");
+    AddString(root, "odd", oddText);
     ASSERT_EQ(root.AddElement("date", XpIniNodeDate), XpOK);
     ASSERT_EQ(static_cast<XpIniDate*>(root["date"])->SetValue(XpDateTime(4102444800)), XpOK);
     ASSERT_EQ(root.AddElement("nothing", XpIniNodeMemChunk), XpOK);
@@ -76,8 +79,7 @@ void ExpectFilled(const XpIniDict& root)
     EXPECT_EQ(root["text"]->GetValue(&text), XpOK);
     EXPECT_STREQ(text, " <a & b>\r\n\t\"\xc3\xa9\" ]]> ");
     EXPECT_EQ(root["odd"]->GetValue(&text), XpOK);
-    EXPECT_EQ(text.Replace("\xef\xbf\xbd", "?"), 5);
-    EXPECT_STREQ(text, "img?????.kt2");
+    EXPECT_STREQ(text, oddText);
     XpDateTime date;
     EXPECT_EQ(root["date"]->GetValue(&date), XpOK);
     EXPECT_EQ(date.ToTime_t(), 4102444800);
@@ -183,8 +185,8 @@ TEST(XpPropertyList, ReadsWhatOthersWrite)
         Load(root,
              "\xef\xbb\xbf<?xml version=\"1.0\" encoding=\"UTF-8\"?><!DOCTYPE plist SYSTEM \"file:///x\">"
              "<!-- c --><plist><dict><key>a</key><integer> 0x1F\n</integer><key>a</key><integer>+2</integer>"
-             "<key>t</key><string>x<![CDATA[<&]]>&#65;&amp;</string><key>r</key><real>1e3</real>"
-             "<key>tiny</key><real>1e-60</real>"
+             "<key>t</key><string>x<![CDATA[<&]]>&#65;&amp;\xef\xbf\xbdller</string>"
+             "<key>r</key><real>1e3</real><key>tiny</key><real>1e-60</real>"
              "<key>d</key><date>2006-03-04T05:06:07.9Z</date><key>b</key><data>\n\tAA EC\n</data>"
              "<key>s</key><string/><key>e</key><array/></dict></plist>"),
         XpOK);
@@ -193,7 +195,7 @@ TEST(XpPropertyList, ReadsWhatOthersWrite)
     EXPECT_EQ(number, 2); // the last of a repeated key
     XpString text;
     EXPECT_EQ(root["t"]->GetValue(&text), XpOK);
-    EXPECT_STREQ(text, "x<&A&");
+    EXPECT_STREQ(text, "x<&A&\xef\xbf\xbdller"); // earlier versions have written such marks
     XpDateTime date;
     EXPECT_EQ(root["d"]->GetValue(&date), XpOK);
     EXPECT_EQ(date.ToTime_t(), 1141448767);

@@ -11,32 +11,37 @@
 namespace {
 
 // Of a scanner: a linear one, or one whose light comes from a table or even from a cube of measured colours.
+// Older cubes count otherwise, and the blackest paper isn't black.
 enum class Scanner
 {
     Linear,
     Curves,
     Cube,
+    OldCube,
 };
 
 std::string MakeProfile(Scanner scanner)
 {
     const cmsCIExyYTRIPLE primaries = {{0.7347, 0.2653, 1}, {0.1596, 0.8404, 1}, {0.0366, 0.0001, 1}};
     std::vector<uint16_t> lights(1024);
+    const double black = scanner == Scanner::OldCube ? 0.004 : 0;
     for (size_t i = 0; i < lights.size(); ++i)
-        lights[i] = uint16_t(std::lround(std::pow(double(i) / 1023, 1.8) * 65535));
+        lights[i] = uint16_t(std::lround(std::lerp(black, 1, std::pow(double(i) / 1023, 1.8)) * 65535));
     cmsToneCurve* const curve = scanner == Scanner::Linear
                                     ? cmsBuildGamma(nullptr, 1)
                                     : cmsBuildTabulatedToneCurve16(nullptr, 1024, lights.data());
     cmsToneCurve* const curves[] = {curve, curve, curve};
     cmsHPROFILE profile = cmsCreateRGBProfile(cmsD50_xyY(), &primaries, curves);
     cmsFreeToneCurve(curve);
-    if (scanner == Scanner::Cube) {
+    if (scanner == Scanner::Cube || scanner == Scanner::OldCube) {
         const cmsHPROFILE lab = cmsCreateLab4Profile(nullptr);
         const cmsHTRANSFORM measured = cmsCreateTransform(profile, TYPE_RGB_16, lab, TYPE_Lab_16,
                                                           INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE);
         cmsCloseProfile(profile);
-        profile = cmsTransform2DeviceLink(measured, 4.2, cmsFLAGS_FORCE_CLUT);
+        profile =
+            cmsTransform2DeviceLink(measured, scanner == Scanner::Cube ? 4.2 : 2.4, cmsFLAGS_FORCE_CLUT);
         cmsSetDeviceClass(profile, cmsSigInputClass);
+        cmsLinkTag(profile, cmsSigAToB1Tag, cmsSigAToB0Tag);
         cmsDeleteTransform(measured);
         cmsCloseProfile(lab);
     }
@@ -93,13 +98,13 @@ TEST(XpColorTransform, TakesPicturesOverWithoutStepsInTheirShadows)
     for (int i = 0; i < count; ++i)
         for (const int level : {i & 15, i >> 4 & 15, i >> 8})
             pixels.push_back(uint16_t(30000 + level * 2000));
-    for (const Scanner scanner : {Scanner::Linear, Scanner::Curves, Scanner::Cube}) {
+    for (const Scanner scanner : {Scanner::Linear, Scanner::Curves, Scanner::Cube, Scanner::OldCube}) {
         SCOPED_TRACE(int(scanner));
         const std::string bytes = MakeProfile(scanner);
         const XpColorProfile profile{std::span(bytes)};
-        const cmsHTRANSFORM way =
-            cmsCreateTransform(profile.GetHandle(), TYPE_RGB_16, XpColorProfile(XpColorSpaceSrgb).GetHandle(),
-                               TYPE_RGB_DBL, INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE);
+        const cmsHTRANSFORM way = cmsCreateTransform(
+            profile.GetHandle(), TYPE_RGB_16, XpColorProfile(XpColorSpaceSrgb).GetHandle(), TYPE_RGB_DBL,
+            INTENT_RELATIVE_COLORIMETRIC, cmsFLAGS_NOOPTIMIZE | cmsFLAGS_BLACKPOINTCOMPENSATION);
         ASSERT_TRUE(way);
         std::vector<double> exact(pixels.size());
         cmsDoTransform(way, pixels.data(), exact.data(), 2 * count);

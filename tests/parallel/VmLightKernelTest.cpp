@@ -43,5 +43,15 @@ TEST(LightKernel, EqualsThePlainWayFromColourToColour)
                 wrong += made[i][x] != encode[size_t(root * 65535 + 0.5f)];
             }
         EXPECT_EQ(wrong, 0);
+
+        std::array<std::vector<float>, 3> light;
+        for (size_t i = 0; i < 3; ++i)
+            for (const uint16_t sample : colours[i])
+                light[i].push_back(decode[i][sample]);
+        const float* const lights[] = {light[0].data(), light[1].data(), light[2].data()};
+        auto madeOfLight = colours;
+        uint16_t* const places[] = {madeOfLight[0].data(), madeOfLight[1].data(), madeOfLight[2].data()};
+        VM_KERNEL(VmConvertLight)(lights, count, steps, places);
+        EXPECT_EQ(madeOfLight, made);
     });
 }
