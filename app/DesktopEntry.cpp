@@ -190,16 +190,28 @@ std::vector<DesktopEntry> DesktopEntry::FindPictureApplications()
     return applications;
 }
 
-std::vector<XpString> DesktopEntry::MakeCommand(const XpString& file) const
+bool DesktopEntry::TakesSeveralFiles() const
 {
-    const std::string url = MakeUrl(file);
+    return Contains(command, "%F") || Contains(command, "%U");
+}
+
+std::vector<XpString> DesktopEntry::MakeCommand(const std::vector<XpString>& files) const
+{
+    const std::string file(files.front());
+    const std::string url = MakeUrl(files.front());
     const std::map<char, std::string> places = {
-        {'f', std::string(file)}, {'F', std::string(file)}, {'u', url}, {'U', url},
-        {'c', std::string(name)}, {'k', std::string(path)}, {'%', "%"},
+        {'f', file}, {'F', file}, {'u', url}, {'U', url}, {'c', std::string(name)}, {'k', std::string(path)},
+        {'%', "%"},
     };
     std::vector<XpString> words;
     bool hasFile = false;
     for (const XpString& word : command) {
+        if (word == "%F" || word == "%U") {
+            for (const XpString& each : files)
+                words.push_back(word == "%F" ? each : XpString(MakeUrl(each)));
+            hasFile = true;
+            continue;
+        }
         if (word == "%i") {
             if (!icon.IsEmpty())
                 words.insert(words.end(), {"--icon", icon});
@@ -210,18 +222,26 @@ std::vector<XpString> DesktopEntry::MakeCommand(const XpString& file) const
             words.emplace_back(filled);
     }
     if (!hasFile)
-        words.push_back(file);
+        words.push_back(files.front());
     return words;
 }
 
-std::vector<XpString> MakeStartCommand(const XpString& program, const XpString& file)
+std::vector<std::vector<XpString>> MakeStartCommands(const XpString& program,
+                                                     const std::vector<XpString>& files)
 {
-    if (XpGetExtension(program) == ".desktop") {
-        const std::optional<DesktopEntry> entry = DesktopEntry::Read(program);
-        return entry ? entry->MakeCommand(file) : std::vector<XpString>();
+    const std::optional<DesktopEntry> entry = DesktopEntry::Read(program);
+    const bool isProgram = program.GetView().starts_with('/') && XpGetExtension(program) != ".desktop" &&
+                           !XpFindProgram(program).IsEmpty();
+    if (entry && entry->TakesSeveralFiles())
+        return {entry->MakeCommand(files)};
+    std::vector<std::vector<XpString>> commands;
+    for (const XpString& file : files) {
+        if (entry)
+            commands.push_back(entry->MakeCommand({file}));
+        else if (isProgram)
+            commands.push_back({program, file});
     }
-    const bool isProgram = program.GetView().starts_with('/') && !XpFindProgram(program).IsEmpty();
-    return isProgram ? std::vector{program, file} : std::vector<XpString>();
+    return commands;
 }
 
 bool RegisterInstalledEditors(BfConfiguration& configuration)

@@ -24,13 +24,16 @@ struct DesktopEntry
     // What is installed and opens JPEG or TIFF files, in the order of the names. Not this program.
     static std::vector<DesktopEntry> FindPictureApplications();
 
-    // The command with the file in its place.
-    std::vector<XpString> MakeCommand(const XpString& file) const;
+    bool TakesSeveralFiles() const;
+    // The command with the files in their place. There is at least one.
+    std::vector<XpString> MakeCommand(const std::vector<XpString>& files) const;
 };
 
-// What starts a registered application with a file: `program` is the path of a desktop entry or of an
-// executable. Nothing goes through a shell. Empty when it can't be started.
-std::vector<XpString> MakeStartCommand(const XpString& program, const XpString& file);
+// What starts a registered application with some files: one command for all, or one for each if it takes no
+// more. `program` is the path of a desktop entry or of an executable. Nothing goes through a shell. Empty
+// when it can't be started.
+std::vector<std::vector<XpString>> MakeStartCommands(const XpString& program,
+                                                     const std::vector<XpString>& files);
 
 // Once in the life of an installation: registers up to three picture editors that are found on it. True when
 // it has: whoever keeps the configuration saves it then, since there is no second search.

@@ -74,7 +74,27 @@ TEST_F(Desktop, StartsApplicationsAsTheyAskForIt)
     for (const Case& c : cases) {
         const XpString entry =
             Install("paint.desktop", std::string("Name=Paint\nIcon=paint\nExec=") + c.exec);
-        EXPECT_EQ(ToTexts(MakeStartCommand(entry, file)), c.command) << c.exec;
+        EXPECT_EQ(ToTexts(MakeStartCommands(entry, {file}).at(0)), c.command) << c.exec;
+    }
+}
+
+TEST_F(Desktop, StartsApplicationsOnceForAllFilesIfTheyTakeThem)
+{
+    const std::pair<const char*, const char*> cases[] = {
+        {"true %F", "true /a.tif /b.tif;"},
+        {"true %U", "true file:///a.tif file:///b.tif;"},
+        {"true %f", "true /a.tif;true /b.tif;"},
+        {"true", "true /a.tif;true /b.tif;"},
+    };
+    for (const auto& [exec, expected] : cases) {
+        const XpString entry = Install("paint.desktop", std::string("Name=Paint\nExec=") + exec);
+        std::string started;
+        for (const std::vector<XpString>& command : MakeStartCommands(entry, {"/a.tif", "/b.tif"})) {
+            for (const XpString& word : command)
+                started += (started.empty() || started.back() == ';' ? "" : " ") + std::string(word);
+            started += ';';
+        }
+        EXPECT_EQ(started, expected);
     }
 }
 
@@ -92,8 +112,9 @@ TEST_F(Desktop, StartsNothingElse)
         "",
     };
     for (const XpString& program : cases)
-        EXPECT_THAT(MakeStartCommand(program, "/a.tif"), IsEmpty()) << program.c_str();
-    EXPECT_THAT(ToTexts(MakeStartCommand("/bin/true", "/a.tif")), ElementsAre("/bin/true", "/a.tif"));
+        EXPECT_THAT(MakeStartCommands(program, {"/a.tif"}), IsEmpty()) << program.c_str();
+    EXPECT_THAT(ToTexts(MakeStartCommands("/bin/true", {"/a.tif"}).at(0)),
+                ElementsAre("/bin/true", "/a.tif"));
 }
 
 TEST_F(Desktop, ListsWhatOpensPictures)

@@ -3,6 +3,7 @@
 #include "BcHistogramView.h"
 #include "BcLbViewController.h"
 #include "BfStringsManager.h"
+#include "EmptyView.h"
 #include "IBmApplication.h"
 #include "Icons.h"
 #include "NavigatorLbView.h"
@@ -84,12 +85,13 @@ BmPanePicture PaintPicture(const BcLbDocument& document, int gridSpacing, int li
 } // namespace
 
 LightboxView::LightboxView(QWidget* parent)
-    : QWidget(parent), m_navigator(new NavigatorLbView(this)), m_LbHistogramView(new BcHistogramView(this)),
-      m_plug(*Lightbox().GetImageView(), *this)
+    : QWidget(parent), m_emptyView(new EmptyView(this)), m_navigator(new NavigatorLbView(this)),
+      m_LbHistogramView(new BcHistogramView(this)), m_plug(*Lightbox().GetImageView(), *this)
 {
     setPalette(Look::GetCanvasPalette());
     setAttribute(Qt::WA_OpaquePaintEvent);
     setCursor(Icons::GetCursor("cursor-hand-open"));
+    m_emptyView->hide();
 }
 
 bool LightboxView::PostNotification(XpSharedPtr<BfNotification>* notification)
@@ -122,6 +124,10 @@ void LightboxView::UpdatePicture()
     m_message.clear();
     if (document && document->IsLoading())
         m_message = ToQString(BfFormatString("Messages/OpenFile", document->GetDisplayName()));
+    const XpResult error = document ? document->GetError() : XpOK;
+    m_emptyView->setVisible(error != XpOK);
+    if (error != XpOK)
+        ShowError(BfGetErrorString(error, document->GetDisplayName()));
     if (!isVisible() || !document || !document->GetNavigatorPixmap()) { // it has no picture yet
         m_maker.Clear();
         update();
@@ -131,6 +137,12 @@ void LightboxView::UpdatePicture()
     const int lineWidth = std::max(1, int(m_ratio));
     m_maker.Make(
         [document, gridSpacing, lineWidth] { return PaintPicture(*document, gridSpacing, lineWidth); });
+}
+
+void LightboxView::ShowError(const XpString& message)
+{
+    const auto [sentence, advice] = SplitMessage(ToQString(message));
+    m_emptyView->Show("error", sentence, advice);
 }
 
 void LightboxView::paintEvent(QPaintEvent*)
@@ -149,6 +161,7 @@ void LightboxView::paintEvent(QPaintEvent*)
 
 void LightboxView::resizeEvent(QResizeEvent*)
 {
+    m_emptyView->setGeometry(rect());
     m_navigator->RecalculateLayout();
     m_LbHistogramView->RecalculateLayout();
     Refresh();

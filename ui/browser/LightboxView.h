@@ -8,14 +8,15 @@
 
 class BcHistogramView;
 class BcLbDocument;
+class EmptyView;
 class NavigatorLbView;
 class ParametersViewController;
 
 // The large preview of the lightbox layout. The user zooms it and moves it about, with the mouse, the wheel
 // and keys. Navigator and histogram lie over it, and a window with the settings of the picture floats above.
 //
-// While a picture loads, the pane says which one. What it paints is made on another thread, so the main
-// thread neither waits for the picture nor converts it.
+// While a picture loads, the pane says which one, and why when it can't be shown. What it paints is made on
+// another thread, so the main thread neither waits for the picture nor converts it.
 class LightboxView : public QWidget, private IUIPlugOwner
 {
     Q_OBJECT
@@ -44,12 +45,14 @@ private:
 
     void Refresh();
     void UpdatePicture();
+    void ShowError(const XpString& message);
     void UpdateParameters();
     void setShowParametersView(bool isShown);
     static void ShowActualPixels(const BcLbDocument& document, const QPoint& point);
     void EndMove();
     QPoint ToPane(const QPointF& position) const; // in device pixels
 
+    EmptyView* m_emptyView;
     NavigatorLbView* m_navigator;
     BcHistogramView* m_LbHistogramView;
     ParametersViewController* m_paramDialog = nullptr; // made when it is first wanted
@@ -57,7 +60,7 @@ private:
     QPoint m_oldPoint;       // of the pointer, in the pane
     QPointF m_wheelDistance; // less than a pixel, for the next turn
     qreal m_ratio = 1;       // with which the size of the pane was told
-    QString m_message;       // in place of a picture
+    QString m_message;       // while a picture loads
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};
     QueuedRefresh m_pictureMoved{this, [this] { UpdatePicture(); }};

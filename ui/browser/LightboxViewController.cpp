@@ -28,11 +28,11 @@ QVBoxLayout* AddColumn(QWidget* parent)
     return column;
 }
 
-// Empty when there is none that can be shown.
+// Empty when there is none.
 XpString GetCurrentPicture(const CBcThumbnailBrowser& browser)
 {
     const XpSharedPtr<BcThumbnailItem> item = browser.GetCurrentItem();
-    return item && item->m_bListed && !item->m_bBroken ? item->GetPath() : XpString();
+    return item && item->m_bListed ? item->GetPath() : XpString();
 }
 
 } // namespace

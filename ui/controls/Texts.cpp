@@ -12,6 +12,8 @@ namespace {
 // no first half, as nothing else has it, and so the file is found again.
 constexpr char16_t strayByte = 0xDC00;
 
+constexpr int longestWord = 40; // that surely fits into a line
+
 bool IsStrayByte(const QString& text, qsizetype at)
 {
     return text[at] >= QChar(strayByte + 0x80) && text[at] <= QChar(strayByte + 0xFF) &&
@@ -36,6 +38,35 @@ QString DecodeWithStrayBytes(std::string_view text)
         text.remove_prefix(length);
     }
     return result;
+}
+
+// Up to and with the full stop, question or exclamation mark. Names stand in quotes: what is in these ends no
+// sentence.
+qsizetype GetFirstSentenceLength(const QString& message)
+{
+    bool isInName = false;
+    for (qsizetype i = 0; i < message.size(); ++i) {
+        if (message[i] == u'“' || message[i] == u'”')
+            isInName = message[i] == u'“';
+        const bool isEnd = QStringView(u".?!").contains(message[i]);
+        if (isEnd && !isInName && (i + 1 == message.size() || message[i + 1].isSpace()))
+            return i + 1;
+    }
+    return message.size();
+}
+
+// Names of files may have no blank in 255 letters. Places without width let their lines break.
+QString MakeBreakable(const QString& text)
+{
+    QString breakable;
+    int wordLength = 0;
+    for (const QChar letter : text) {
+        wordLength = letter.isSpace() || letter == u'”' ? 0 : wordLength + 1;
+        if (wordLength > longestWord && !letter.isLowSurrogate() && !letter.isMark())
+            breakable += QChar(0x200B);
+        breakable += letter;
+    }
+    return breakable;
 }
 
 } // namespace
@@ -89,6 +120,15 @@ QStringList GetExposureTexts(const BcProperties& properties)
         if (const auto found = properties.find(name); found != properties.end() && !found->second.IsEmpty())
             texts << prefix + ToQString(found->second);
     return texts;
+}
+
+std::pair<QString, QString> SplitMessage(const QString& message)
+{
+    const qsizetype end = GetFirstSentenceLength(message);
+    QString heading = message.first(end);
+    if (heading.endsWith(u'.'))
+        heading.chop(1);
+    return {MakeBreakable(heading), MakeBreakable(message.sliced(end).trimmed())};
 }
 
 bool IsTextOf(const char* key, const XpString& message)

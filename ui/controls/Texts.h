@@ -4,6 +4,8 @@
 
 #include <QStringList>
 
+#include <utility>
+
 class BcProperties;
 
 QString ToQString(const XpString& text);
@@ -19,5 +21,8 @@ QString GetPictureCount(int count);
 // Shutter speed, aperture, exposure bias and sensitivity of a picture, as far as they are known.
 QStringList GetExposureTexts(const BcProperties& properties);
 
+// A message as it is shown: its first sentence, without the full stop, and what follows. Long names can
+// break.
+std::pair<QString, QString> SplitMessage(const QString& message);
 // Whether a message is the text of that key, with whatever name in it.
 bool IsTextOf(const char* key, const XpString& message);

@@ -19,7 +19,6 @@ namespace {
 constexpr int iconSize = 24;
 constexpr int textWidth = 340;
 constexpr int lineDistance = 2;
-constexpr int longestWord = 40; // that surely fits into a line
 
 struct Button
 {
@@ -75,38 +74,9 @@ QIcon GetIcon(int promptFlags)
     return {};
 }
 
-// Up to and with the full stop, question or exclamation mark. Names stand in quotes: what is in these ends no
-// sentence.
-qsizetype GetFirstSentenceLength(const QString& message)
-{
-    bool isInName = false;
-    for (qsizetype i = 0; i < message.size(); ++i) {
-        if (message[i] == u'“' || message[i] == u'”')
-            isInName = message[i] == u'“';
-        const bool isEnd = QStringView(u".?!").contains(message[i]);
-        if (isEnd && !isInName && (i + 1 == message.size() || message[i + 1].isSpace()))
-            return i + 1;
-    }
-    return message.size();
-}
-
-// Names of files may have no blank in 255 letters. Places without width let their lines break.
-QString MakeBreakable(const QString& text)
-{
-    QString breakable;
-    int wordLength = 0;
-    for (const QChar letter : text) {
-        wordLength = letter.isSpace() || letter == u'”' ? 0 : wordLength + 1;
-        if (wordLength > longestWord && !letter.isLowSurrogate() && !letter.isMark())
-            breakable += QChar(0x200B);
-        breakable += letter;
-    }
-    return breakable;
-}
-
 TextLabel* MakeText(const QString& text, TextLabel::Kind kind)
 {
-    auto* label = new TextLabel(MakeBreakable(text), kind);
+    auto* label = new TextLabel(text, kind);
     label->setWordWrap(true);
     label->setFixedWidth(textWidth);
     return label;
@@ -156,12 +126,8 @@ MessageDialogController::MessageDialogController(const QString& message, int pro
 
 void MessageDialogController::AddText(const QString& message)
 {
-    const qsizetype end = GetFirstSentenceLength(message);
-    QString heading = message.first(end);
-    if (heading.endsWith(u'.'))
-        heading.chop(1);
+    const auto [heading, rest] = SplitMessage(message);
     m_texts->addWidget(MakeText(heading, TextLabel::Title));
-    const QString rest = message.sliced(end).trimmed();
     if (!rest.isEmpty())
         m_texts->addWidget(MakeText(rest, TextLabel::Quiet));
 }

@@ -435,11 +435,14 @@ void PrintDialogController::PrintIndexPages()
         if (m_pages.isEmpty() || m_pages.contains(page))
             pages.push_back(page);
     BcProblems problems;
-    for (size_t done = 0; done < pages.size(); ++done) {
+    const auto isThere = [](const PrintIndex::Entry& entry) { return !entry.thumbnail.isNull(); };
+    for (size_t done = 0; done < pages.size() && !m_progress->_isAborted(); ++done) {
         const std::vector<PrintIndex::Entry> entries = m_index->LoadPage(pages[done] - 1);
         for (const PrintIndex::Entry& entry : entries)
-            if (entry.thumbnail.isNull())
+            if (!isThere(entry))
                 problems[BcFindReadingProblem(entry.item->GetFile())].push_back(entry.item->GetPath());
+        if (std::ranges::none_of(entries, isThere))
+            continue; // an empty page is a waste of paper
         const bool isGoing = AddPage(
             [&](QPainter& painter, const QRect& target) { m_index->PaintPage(painter, target, entries); });
         if (!isGoing)

@@ -1,5 +1,7 @@
 #include "PrintServer.h"
 
+#include "XpFile.h"
+
 #include <QSize>
 
 #include <cups/cups.h>
@@ -7,6 +9,7 @@
 
 #include <memory>
 #include <span>
+#include <sys/socket.h>
 #include <unistd.h>
 
 // Printers still describe their papers in these files, and nothing else tells their margins by these names.
@@ -15,6 +18,7 @@
 namespace {
 
 constexpr double timeBetweenLooks = 0.2;
+constexpr int pieceSize = 65536;
 constexpr double pointLength = 25.4 / 72; // mm
 
 struct FreeDestination
@@ -100,7 +104,7 @@ PrintServer::PrintServer(double patience, std::function<bool()> isStopped)
     // Some of what is asked later would wait in its own way, so the server has to answer this first.
     ipp_t* const answer = cupsDoRequest(m_connection, ippNewRequest(IPP_OP_CUPS_GET_DEFAULT), "/");
     if (!answer)
-        m_patience = 0;
+        m_waited = m_patience;
     ippDelete(answer);
 }
 
@@ -112,10 +116,10 @@ PrintServer::~PrintServer()
 int PrintServer::GoOnWaiting(http_t* connection, void* self)
 {
     auto& server = *static_cast<PrintServer*>(self);
-    server.m_patience -= timeBetweenLooks;
-    if (server.m_patience > 0 && !(server.m_isStopped && server.m_isStopped()))
+    server.m_waited += timeBetweenLooks;
+    if (server.m_waited < server.m_patience && !server.IsStopped())
         return true;
-    server.m_patience = 0;
+    server.m_waited = server.m_patience;
     httpSetTimeout(connection, 0.001, GoOnWaiting, self); // what is tried after all
     return false;
 }
@@ -171,6 +175,32 @@ bool PrintServer::Print(const QString& printer, const XpString& file, const QStr
     std::vector<cups_option_t> list;
     for (const auto& [name, value] : options)
         list.push_back({const_cast<char*>(name.constData()), const_cast<char*>(value.constData())});
-    return cupsPrintFile2(m_connection, printer.section(u'/', 0, 0).toUtf8(), file.c_str(), title.toUtf8(),
-                          int(list.size()), list.data()) > 0;
+    const QByteArray queue = printer.section(u'/', 0, 0).toUtf8();
+    const int job = cupsCreateJob(m_connection, queue, title.toUtf8(), int(list.size()), list.data());
+    if (job <= 0)
+        return false;
+    const bool isSent = Send(file, queue, job);
+    if (!isSent) // what has arrived, or is on its way, would still be printed
+        cupsCancelJob2(m_connection, queue, job, false);
+    return isSent;
+}
+
+bool PrintServer::Send(const XpString& path, const QByteArray& queue, int job)
+{
+    XpFile file(path);
+    XpResult result = file.Open(XpOpenRead);
+    http_status_t status = cupsStartDocument(m_connection, queue, job, nullptr, CUPS_FORMAT_PDF, true);
+    // Else much would wait on this computer, and look as if it were taken.
+    setsockopt(httpGetFd(m_connection), SOL_SOCKET, SO_SNDBUF, &pieceSize, sizeof pieceSize);
+    std::vector<char> piece(pieceSize);
+    while (result == XpOK && status == HTTP_STATUS_CONTINUE && !IsStopped()) {
+        m_waited = 0;
+        int64_t length = 0;
+        result = file.Read(piece.data(), pieceSize, &length);
+        if (length > 0)
+            status = cupsWriteRequestData(m_connection, piece.data(), size_t(length));
+    }
+    // When the server doesn't answer at the end, the library returns its answer before.
+    return result == XpErrFileEndOfFile && status == HTTP_STATUS_CONTINUE &&
+           cupsFinishDocument(m_connection, queue) == IPP_STATUS_OK && IsAnswering();
 }

@@ -14,7 +14,8 @@ struct _http_s;
 class PrintServer
 {
 public:
-    // Gives up when it has waited for so many seconds in all, or when it is stopped.
+    // Gives up when it has waited for so many seconds in all, or when it is stopped. While it sends pages,
+    // only the time since the server took some counts.
     explicit PrintServer(double patience, std::function<bool()> isStopped = {});
     ~PrintServer();
     PrintServer(const PrintServer&) = delete;
@@ -25,7 +26,7 @@ public:
         QStringList names;
         QString defaultName; // empty when none is the default one
     };
-    bool IsAnswering() const { return m_connection && m_patience > 0; }
+    bool IsAnswering() const { return m_connection && m_waited < m_patience; }
     // Nothing when there is no answer.
     std::optional<Printers> FindPrinters();
     std::optional<Printer> GetPrinter(const QString& name);
@@ -34,9 +35,12 @@ public:
                              const PrintOptions& options);
 
 private:
+    bool IsStopped() const { return m_isStopped && m_isStopped(); }
     static int GoOnWaiting(_http_s* connection, void* self);
+    bool Send(const XpString& file, const QByteArray& queue, int job);
 
-    double m_patience;
+    const double m_patience;
+    double m_waited = 0;
     const std::function<bool()> m_isStopped;
     _http_s* m_connection;
 };

@@ -57,6 +57,20 @@ int GetBrowserCode(const QKeyEvent& event)
     return firstCode + int(std::size(arrows)) * int(modifier - modifiers) + int(arrow - arrows);
 }
 
+// French keyboards and others give digits only with Shift. Without it, their keys mean the same to commands.
+// Empty for any other key.
+QKeySequence FindPrintedDigit(const QKeyEvent& event)
+{
+    constexpr int firstKey = 10; // of "1", as X11 and Wayland number them; that of "0" is the last
+    const int place = int(event.nativeScanCode()) - firstKey;
+    const int key = event.key();
+    // Hungarian keyboards have an "ö" there, and those for one hand more letters.
+    const bool isLetter = (key >= Qt::Key_A && key <= Qt::Key_Z) || key == Qt::Key_Odiaeresis;
+    if (place < 0 || place > 9 || isLetter || event.modifiers() != Qt::NoModifier)
+        return {};
+    return {Qt::Key_0 + (place + 1) % 10};
+}
+
 } // namespace
 
 BmApplication::BmApplication()
@@ -179,5 +193,5 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     const int code = GetBrowserCode(key);
     if (code)
         browser->receiveKeyDown(code);
-    return code;
+    return code || m_actions.PressKeys(FindPrintedDigit(key));
 }

@@ -46,8 +46,8 @@ void FillSendToMenu(QMenu* menu)
         menu->addAction(ToQString(application.GetName()).replace("&", "&&"), menu, [application] {
             if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
                 SendToApplication(BmDocumentController::current_doc(), application, &BmGetWindow());
-            else if (const auto picture = BfGetThumbnailBrowser()->GetCurrentItem())
-                SendToApplication(picture->GetFile(), application, &BmGetWindow());
+            else
+                Browse::SendTo(application);
         });
     }
 }

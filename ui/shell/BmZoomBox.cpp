@@ -87,7 +87,8 @@ void BmZoomBox::Refresh()
     double percent = 0;
     bool isFitting = false;
     if (!m_field) {
-        if (const XpSharedPtr<BcLbDocument> document = BfGetLightboxViewController()->GetDocument()) {
+        const XpSharedPtr<BcLbDocument> document = BfGetLightboxViewController()->GetDocument();
+        if (document && document->GetImageSize().w > 0) {
             percent = document->GetLayout().zoom;
             isFitting = document->GetLayout().fit;
         }

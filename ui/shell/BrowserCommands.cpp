@@ -12,6 +12,7 @@
 #include "IBmBrowserView.h"
 #include "IBmFilterBar.h"
 #include "MessageDialogController.h"
+#include "SendToApplication.h"
 #include "Texts.h"
 
 #include <QMenu>
@@ -50,6 +51,17 @@ BcThumbnailItems GetSelectionAsShown()
     for (const auto& [place, item] : places)
         items.push_back(item);
     return items;
+}
+
+// None, and the user knows why, when another window would be full of them.
+BcThumbnailItems GetSelectionToOpen()
+{
+    const BcThumbnailItems items = GetSelectionAsShown();
+    if (items.size() <= mostToOpen)
+        return items;
+    const XpString message = BfFormatString("Warnings/FileBrowser/TooManyToOpen", int(mostToOpen));
+    MessageDialogController(ToQString(message), BF_PROMPT_OK | BF_PROMPT_ICON_WARNING)._doModal();
+    return {};
 }
 
 IBmFilterBar* FilterBar()
@@ -134,16 +146,20 @@ bool HasRawPicture()
 
 void Open(int)
 {
-    const BcThumbnailItems items = GetSelectionAsShown();
-    if (items.size() > mostToOpen) {
-        const XpString message = BfFormatString("Warnings/FileBrowser/TooManyToOpen", int(mostToOpen));
-        MessageDialogController(ToQString(message), BF_PROMPT_OK | BF_PROMPT_ICON_WARNING)._doModal();
-        return;
-    }
     QStringList paths;
-    for (const XpSharedPtr<BcThumbnailItem>& item : items)
+    for (const XpSharedPtr<BcThumbnailItem>& item : GetSelectionToOpen())
         paths << ToQString(item->GetPath());
-    BmGetDocumentController()->OpenFiles(paths, Current() ? ToQString(Current()->GetPath()) : QString());
+    if (!paths.isEmpty())
+        BmGetDocumentController()->OpenFiles(paths, Current() ? ToQString(Current()->GetPath()) : QString());
+}
+
+void SendTo(const BfExportParameters& application)
+{
+    std::vector<XpChosenFile> pictures;
+    for (const XpSharedPtr<BcThumbnailItem>& item : GetSelectionToOpen())
+        pictures.push_back(item->GetFile());
+    if (!pictures.empty())
+        SendToApplication(pictures, application, &BmGetWindow());
 }
 
 bool CanSaveSeveral()

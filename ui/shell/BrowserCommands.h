@@ -1,5 +1,6 @@
 #pragma once
 
+class BfExportParameters;
 class QMenu;
 
 // What the commands of the thumbnail and lightbox layouts do, and when they can be used. Most work on the
@@ -14,6 +15,7 @@ bool HasRawSelection();
 bool HasRawPicture(); // the current one
 
 void Open(int);
+void SendTo(const BfExportParameters& application);
 bool CanSaveSeveral();
 void SaveSeveral(int);
 bool CanPrint();

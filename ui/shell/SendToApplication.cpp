@@ -19,30 +19,59 @@
 #include <QApplication>
 #include <QProcess>
 
+#include <algorithm>
+
 namespace {
 
 // On its own: it goes on when this program ends.
-bool StartApplication(const XpString& program, const XpString& file)
+void StartApplication(const BfExportParameters& application, const std::vector<XpString>& files)
 {
-    QStringList command;
-    for (const XpString& word : MakeStartCommand(program, file))
-        command << ToQString(word);
-    return !command.isEmpty() && QProcess::startDetached(command.takeFirst(), command);
+    if (files.empty())
+        return;
+    const auto commands = MakeStartCommands(application.GetPath(), files);
+    const bool isStarted = !commands.empty() && std::ranges::all_of(commands, [](const auto& words) {
+        QStringList command;
+        for (const XpString& word : words)
+            command << ToQString(word);
+        return QProcess::startDetached(command.takeFirst(), command);
+    });
+    if (!isStarted)
+        MessageDialogController(
+            ToQString(BfFormatString("Errors/RegisteredPrograms/NotStarted", application.GetName())),
+            BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)
+            ._doModal();
 }
 
-// Empty when the picture was not written; the user knows why.
-XpString Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application,
-                QWidget* window)
+// Adds the new file. When there is none, the user knows why. False when the user has stopped it.
+bool Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application, QWidget* window,
+            std::vector<XpString>& files)
 {
-    if (!BfViewBatch::CheckFolder(BfGetConfiguration()->GetExportDirPath()))
-        return "";
     ProgressDialogController progress(ProgressJob::Save, 1, window);
     progress._setDocument(document);
     XpString file;
     if (BfGetDocumentController()->ExportWithParameters(document, application, file) != XpOK)
-        return "";
+        return true;
     progress.exec();
-    return document->GetWriter()->Wait() == XpOK ? file : XpString();
+    const XpResult result = document->GetWriter()->Wait();
+    if (result == XpOK)
+        files.push_back(file);
+    return result != BfSaveCancelled;
+}
+
+bool ExportFile(const XpString& path, const BfExportParameters& application, QWidget* window,
+                std::vector<XpString>& files)
+{
+    const auto summary = std::make_shared<BfDocSummary>(path);
+    const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
+    document->SetReader(BfDocumentManager::CreateReader(summary->m_fileKind));
+    QApplication::setOverrideCursor(Qt::WaitCursor);
+    const XpResult result = BfGetDocumentController()->ReadDocument(document);
+    QApplication::restoreOverrideCursor();
+    const bool isGoing = result != XpOK || Export(document, application, window, files);
+    if (result == XpOK)
+        BfGetDocumentController()->CloseDocument(document);
+    document->SetReader({});
+    return isGoing;
 }
 
 } // namespace
@@ -50,32 +79,33 @@ XpString Export(const XpSharedPtr<BfDocument>& document, const BfExportParameter
 void SendToApplication(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application,
                        QWidget* window)
 {
-    const XpString file = Export(document, application, window);
-    if (!file.IsEmpty() && !StartApplication(application.GetPath(), file))
-        MessageDialogController(
-            ToQString(BfFormatString("Errors/RegisteredPrograms/NotStarted", application.GetName())),
-            BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)
-            ._doModal();
+    std::vector<XpString> files;
+    if (BfViewBatch::CheckFolder(BfGetConfiguration()->GetExportDirPath()) &&
+        Export(document, application, window, files))
+        StartApplication(application, files);
 }
 
-void SendToApplication(const XpChosenFile& path, const BfExportParameters& application, QWidget* window)
+void SendToApplication(const std::vector<XpChosenFile>& pictures, const BfExportParameters& application,
+                       QWidget* window)
 {
-    if (!BfViewBatch::AskAboutChanges({{path, {}}}))
+    std::vector<bfBatchFileName> sources;
+    for (const XpChosenFile& picture : pictures)
+        sources.push_back({picture, {}});
+    if (!BfViewBatch::AskAboutChanges(sources) ||
+        !BfViewBatch::CheckFolder(BfGetConfiguration()->GetExportDirPath()))
         return;
-    bool isThere = false;
-    BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(path)),
-                  [&] { isThere = path.IsThere(); });
-    if (!isThere)
-        return BcPostProblemMessage({{BC_PROBLEM_MISSING, {path}}});
-    const auto summary = std::make_shared<BfDocSummary>(path);
-    const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
-    document->SetReader(BfDocumentManager::CreateReader(summary->m_fileKind));
-    QApplication::setOverrideCursor(Qt::WaitCursor);
-    const XpResult result = BfGetDocumentController()->ReadDocument(document);
-    QApplication::restoreOverrideCursor();
-    if (result == XpOK) {
-        SendToApplication(document, application, window);
-        BfGetDocumentController()->CloseDocument(document);
+    std::vector<XpString> files;
+    std::vector<XpString> missing;
+    for (const XpChosenFile& picture : pictures) {
+        bool isThere = false;
+        BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(picture)),
+                      [&] { isThere = picture.IsThere(); });
+        if (!isThere)
+            missing.push_back(picture);
+        else if (!ExportFile(picture, application, window, files))
+            return;
     }
-    document->SetReader({});
+    StartApplication(application, files);
+    if (!missing.empty())
+        BcPostProblemMessage({{BC_PROBLEM_MISSING, missing}});
 }

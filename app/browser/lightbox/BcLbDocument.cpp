@@ -6,6 +6,7 @@
 #include "FileHandle.h"
 #include "OpenImage.h"
 #include "XpCropRotate.h"
+#include "XpFile.h"
 #include "XpImageIoKTF_RAW.h"
 #include "XpImageProperty.h"
 #include "XpOrientation.h"
@@ -60,7 +61,8 @@ bool BcLbDocument::LoadProperties(bool force)
         return true;
     XpImageProperty file;
     if (!file.Open(m_path)) {
-        m_progress = 0; // nothing will come
+        const XpResult opened = XpFile(m_path).Open(XpOpenRead, XpNoLock);
+        Fail(file.HasReadError() ? XpErrFileRead : opened != XpOK ? opened : XpErrImageCodec);
         return false;
     }
     Properties properties;
@@ -76,6 +78,23 @@ bool BcLbDocument::LoadProperties(bool force)
     if (!m_developed && !m_engineImage) // these know it better
         (void)m_viewport.SetImageSize(file.GetImageSize(true));
     return true;
+}
+
+// Without a picture there is nothing to zoom either.
+void BcLbDocument::Fail(XpResult error)
+{
+    m_progress = 0;
+    const std::lock_guard lock(m_mutex);
+    if (m_small || IsStopped())
+        return;
+    m_error = error;
+    (void)m_viewport.SetImageSize({});
+}
+
+XpResult BcLbDocument::GetError() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_small ? XpOK : m_error;
 }
 
 BcLbDocument::Properties BcLbDocument::GetProperties() const

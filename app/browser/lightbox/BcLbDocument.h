@@ -62,6 +62,8 @@ public:
     int GetRenderProgress() const { return m_progress; }
     // There is no picture yet, but there may be one soon.
     bool IsLoading() const { return m_progress > 0 && !GetNavigatorPixmap(); }
+    // Why there is no picture, and none will come; XpOK as long as that isn't sure.
+    XpResult GetError() const;
 
     // For printing and trimming: learns the exact size, and keeps a raw file open for CreateDevelopedPixmap.
     bool OpenEngineImage();
@@ -107,10 +109,11 @@ private:
 
     Properties GetProperties() const;
     XpSharedPtr<XpImageIo> CreateCodec() const; // for files that are not raw; gives up when this is stopped
-    XpSharedPtr<quor_velmic::IVmImage> FindOrOpenImage() const;
-    Pixels DevelopRawFile(XpRect& aspectRect);
+    XpSharedPtr<quor_velmic::IVmImage> FindOrOpenImage(XpResult* error = nullptr) const;
+    Pixels DevelopRawFile(XpRect& aspectRect, XpResult& error);
     bool SetPicture(Pixels BcLbDocument::*place, const Pixels& picture, const XpRect& aspectRect);
     const Pixels& FindPicture() const { return m_developed ? m_developed : m_preview; } // with the lock held
+    void Fail(XpResult error);
     static void MakeFrame(Cut& cut);
 
     const XpString m_path;
@@ -118,6 +121,7 @@ private:
     std::atomic<int> m_progress = 100;
 
     mutable std::mutex m_mutex; // guards what follows
+    XpResult m_error = XpOK;
     Properties m_properties;
     XpSharedPtr<quor_velmic::IVmImage> m_engineImage;
     BcLbViewport m_viewport;

@@ -84,7 +84,7 @@ XpSharedPtr<XpImageIo> BcLbDocument::CreateCodec() const
     return codec;
 }
 
-XpSharedPtr<IVmImage> BcLbDocument::FindOrOpenImage() const
+XpSharedPtr<IVmImage> BcLbDocument::FindOrOpenImage(XpResult* error) const
 {
     {
         const std::lock_guard lock(m_mutex);
@@ -94,10 +94,15 @@ XpSharedPtr<IVmImage> BcLbDocument::FindOrOpenImage() const
     const std::lock_guard reading(readingLock);
     const FileHandle file(IsStopped() ? nullptr : fopen(m_path, "rbe"));
     std::unique_ptr<IVmImage> image;
-    if (!file || OpenImage(image, file.get(), EngineImageTypeFromFileKind(BfGetFileKind(m_path))) ||
-        image->Load(file.get(), m_stop.get_token()))
-        return {};
-    return image;
+    const uint32_t type = EngineImageTypeFromFileKind(BfGetFileKind(m_path));
+    int code = file ? OpenImage(image, file.get(), type) : int(VmErrorUnreadable);
+    if (code == VmErrorNone)
+        code = image->Load(file.get(), m_stop.get_token());
+    if (code == VmErrorNone)
+        return image;
+    if (error && code != VmErrorNoMemory)
+        *error = code == VmErrorUnreadable ? XpErrFileRead : XpErrImageCodec;
+    return {};
 }
 
 bool BcLbDocument::OpenEngineImage()
@@ -141,17 +146,22 @@ bool BcLbDocument::DevelopAndWait()
     }
     XpRect aspectRect;
     Pixels picture;
-    if (IsRaw())
-        picture = DevelopRawFile(aspectRect);
-    else if (const XpSharedPtr<XpImageIo> codec = CreateCodec())
+    XpResult error = XpErrNoMemory; // unless there is another reason
+    if (IsRaw()) {
+        picture = DevelopRawFile(aspectRect, error);
+    } else if (const XpSharedPtr<XpImageIo> codec = CreateCodec()) {
         picture = codec->Load(m_path, 1, nullptr, true, true);
+        error = codec->GetLastError();
+    }
+    if (!picture)
+        Fail(error);
     m_progress = 0;
     return picture && SetPicture(&BcLbDocument::m_developed, picture, aspectRect);
 }
 
-BcLbDocument::Pixels BcLbDocument::DevelopRawFile(XpRect& aspectRect)
+BcLbDocument::Pixels BcLbDocument::DevelopRawFile(XpRect& aspectRect, XpResult& error)
 {
-    const XpSharedPtr<IVmImage> image = FindOrOpenImage();
+    const XpSharedPtr<IVmImage> image = FindOrOpenImage(&error);
     VmUserParameter* const settings = image ? image->GetVersion(image->GetCurrentVersion()) : nullptr;
     if (!settings)
         return {};

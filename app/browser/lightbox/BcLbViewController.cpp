@@ -96,6 +96,13 @@ void BcLbViewController::ReloadFile()
     m_changed.notify_all();
 }
 
+void BcLbViewController::TryAgain()
+{
+    const XpSharedPtr<BcLbDocument> document = GetDocument();
+    if (document && document->GetError() != XpOK)
+        ReloadFile();
+}
+
 XpSharedPtr<BcLbDocument> BcLbViewController::GetDocument() const
 {
     const std::lock_guard lock(m_mutex);
@@ -197,7 +204,7 @@ bool BcLbViewController::IsParametersViewShown() const
     if (!m_isShowingParameters || BfGetViewMode() != BF_VIEW_MODE_LIGHTBOX || !m_imageView.HasParameters())
         return false;
     const std::lock_guard lock(m_mutex);
-    return !m_path.IsEmpty();
+    return !m_path.IsEmpty() && (!m_document || m_document->GetError() == XpOK);
 }
 
 BcLbViewController::Task BcLbViewController::FindTask() const

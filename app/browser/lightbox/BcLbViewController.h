@@ -50,6 +50,9 @@ public:
     void RotateLeft() { ReloadFile(); }
     void RotateRight() { ReloadFile(); }
 
+    // Its disk answers again. Does nothing when the file could be read before.
+    void TryAgain();
+
     // In device pixels. Sizes that are not above 0 change nothing.
     void SetPaneSize(const XpSize& size);
     void Scroll(int dx, int dy);

@@ -1,6 +1,7 @@
 #include "CBcThumbnailBrowser.h"
 
 #include "BcLabelInfo.h"
+#include "BcLbViewController.h"
 #include "BfDocument.h"
 #include "BfShell.h"
 #include "ListFolderFiles.h"
@@ -66,6 +67,10 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
         UpdateUI();
         break;
     case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
+        if (const auto* item = notification->GetValueOf<XpSharedPtr<BcThumbnailItem>>())
+            ReadWhatIsMissing(**item);
+        UpdateUI();
+        break;
     case BF_NOTIFY_TIME_PREFERENCES_CHANGED:
         UpdateUI();
         break;
@@ -186,6 +191,19 @@ void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)
     CBcThumbnailPropertyLoader::LoadItem(item);
     item.DropThumbnail();
     UpdateUI();
+}
+
+// When its disk had failed, and answers again.
+void CBcThumbnailBrowser::ReadWhatIsMissing(BcThumbnailItem& item)
+{
+    if (!item.GetPreview())
+        return;
+    if (BcLbViewController* lightbox = BfGetLightboxViewController(); lightbox && item.m_bCurrent)
+        lightbox->TryAgain();
+    if (!item.GetProperties()->empty())
+        return;
+    CBcThumbnailPropertyLoader::LoadItem(item);
+    WakeWorker([](Wishes& wishes) { wishes.isListChanged = wishes.isSummaryChanged = true; });
 }
 
 // That of a file in the browsed folder, which may be a new one; null for other files.

@@ -167,6 +167,7 @@ private:
     void TakeFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
     void AnnounceRemoval();
     void ReloadItem(BcThumbnailItem& item);
+    void ReadWhatIsMissing(BcThumbnailItem& item);
     WrittenItem FindItem(const XpString& path);
     void ReadItem(const WrittenItem& written);
     std::vector<WrittenItem> FindItems(const XpString& folder, const std::set<XpString>& names,

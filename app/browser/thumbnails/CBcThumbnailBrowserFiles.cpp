@@ -40,14 +40,26 @@ bcProblem Delete(const BcThumbnailItem& item, bool toTrash)
     return BC_PROBLEM_NONE;
 }
 
+bcProblem FindRotationProblem(const BcThumbnailItem& item)
+{
+    XpImageProperty file;
+    const bool isPicture = file.Open(item.GetPath()) && !item.m_bBroken;
+    const bool hasDiskFailed = file.HasReadError() || (item.m_bBroken && item.LacksThumbnail(false));
+    return hasDiskFailed ? BC_PROBLEM_NOT_READABLE
+           : isPicture   ? BC_PROBLEM_NO_ORIENTATION
+                         : BC_PROBLEM_NOT_SUPPORTED;
+}
+
 bcProblem Rotate(BcThumbnailItem& item, int direction)
 {
     if (const bcProblem problem = FindCommonProblem(item))
         return problem;
     if (!XpIsFileWritable(item.GetPath()))
         return BC_PROBLEM_READ_ONLY;
+    if (item.m_bBroken)
+        (void)item.LoadThumbnail(); // the disk may have failed for a moment only
     if (!item.CanRotate())
-        return XpImageProperty().Open(item.GetPath()) ? BC_PROBLEM_NO_ORIENTATION : BC_PROBLEM_NOT_SUPPORTED;
+        return FindRotationProblem(item);
     const bool isRotated = direction == 1 ? item.RotateLeft() : item.RotateRight();
     return isRotated ? BC_PROBLEM_NONE : BC_PROBLEM_NOT_SAVED;
 }

@@ -126,7 +126,7 @@ void CBcThumbnailBrowser::AnnounceCurrentItem() const
     const XpSharedPtr<BcThumbnailItem> current = GetCurrentItem();
     BcLbViewController* lightbox = BfGetLightboxViewController();
     if (lightbox && (!current || BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX))
-        lightbox->SetCurrentFile(current && !current->m_bBroken ? current->GetPath() : XpString());
+        lightbox->SetCurrentFile(current ? current->GetPath() : XpString());
     BfPostLightboxEvent(BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED);
     TellOwner(BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED);
 }

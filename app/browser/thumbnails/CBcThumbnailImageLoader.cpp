@@ -5,6 +5,7 @@
 #include "XpThread.h"
 
 #include <algorithm>
+#include <condition_variable>
 
 CBcThumbnailImageLoader::CBcThumbnailImageLoader()
 {
@@ -116,7 +117,10 @@ void CBcThumbnailImageLoader::LoadThumbnails()
         m_readings.push_back({item.get()});
         lock.unlock();
         m_changeCount.notify_one();
+        const bool wasBroken = item->m_bBroken;
         const XpSharedPtr<const BcPreview> preview = item->LoadThumbnail(m_stop.get_token());
+        if (item->m_bBroken && !wasBroken && item->LacksThumbnail(false))
+            TryAgainLater();
         lock.lock();
         if (const auto cell = std::ranges::find(m_cells, item, &Cell::item); cell != m_cells.end())
             cell->preview = preview;
@@ -126,6 +130,22 @@ void CBcThumbnailImageLoader::LoadThumbnails()
         if (isReplaced)
             return;
     }
+}
+
+// A network or a card reader may have failed for a moment only. One that goes on failing is spared.
+void CBcThumbnailImageLoader::TryAgainLater()
+{
+    m_laterTries.Start([this](const std::stop_token& stop) {
+        std::mutex mutex;
+        std::condition_variable_any stopped;
+        std::unique_lock lock(mutex);
+        for (std::chrono::seconds pause(1); pause <= std::chrono::seconds(32); pause *= 2) {
+            (void)stopped.wait_for(lock, stop, pause, [] { return false; });
+            if (stop.stop_requested())
+                return;
+            Restart();
+        }
+    });
 }
 
 // With the lock held. Each is tried once: its file may be missing for a while.

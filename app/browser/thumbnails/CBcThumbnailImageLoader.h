@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BcLatestJob.h"
 #include "BcThumbnailItem.h"
 #include "BfSingleInstance.h"
 
@@ -8,7 +9,7 @@
 
 // Loads the thumbnails of the pictures that are on the screen, and no others, on all processors but one:
 // first one for each, then sharp ones. It keeps them in memory while they are on the screen. Pictures on a
-// disk that hangs hold up no others.
+// disk that hangs hold up no others. Those on a disk that fails are tried again for a minute.
 //
 // The browser owns it. Any thread may call the methods, which return at once.
 class CBcThumbnailImageLoader : public BfSingleInstance<CBcThumbnailImageLoader>
@@ -57,6 +58,7 @@ private:
     void WakeThread();
     void UpdateCells();
     void LoadThumbnails();
+    void TryAgainLater();
     XpSharedPtr<BcThumbnailItem> FindNextItem();
 
     std::atomic<Range> m_range{Range()};
@@ -71,4 +73,5 @@ private:
     std::vector<Cell> m_cells; // on the screen
     std::vector<Reading> m_readings;
     std::list<Thread> m_threads;
+    BcLatestJob m_laterTries;
 };

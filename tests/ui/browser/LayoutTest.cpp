@@ -4,6 +4,7 @@
 #include "BfOperationSettings.h"
 #include "BrowserCore.h"
 #include "CBcThumbnailBrowser.h"
+#include "EmptyView.h"
 #include "FilterBarView.h"
 #include "FolderView.h"
 #include "IBmApplication.h"
@@ -18,6 +19,7 @@
 #include <QAction>
 #include <QContextMenuEvent>
 #include <QDragEnterEvent>
+#include <QLabel>
 #include <QMenu>
 #include <QMimeData>
 #include <QMouseEvent>
@@ -192,6 +194,24 @@ TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
     m_view.receiveKeyDown(zoomIn);
     EXPECT_EQ(getZoom(), 200);
+}
+
+TEST_F(BrowserThreads, SaysWhyAPictureIsNotShown)
+{
+    m_folder.Write("home/me/Pictures/c.JPG", "no picture");
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    WaitForPictures(3);
+    const CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    WaitFor([&] { return browser.GetItem(2)->m_bBroken.load(); });
+    Show(BF_VIEW_MODE_LIGHTBOX, {1440, 800});
+    const EmptyView& reason = *m_view.findChild<LightboxView*>()->findChild<EmptyView*>();
+    for (const bool isBroken : {true, false}) {
+        BfGetThumbnailBrowser()->SetCurrentItem(isBroken ? 2 : 0);
+        WaitFor([&] { return reason.isVisible() == isBroken; });
+    }
+    const auto texts = reason.findChildren<QLabel*>();
+    EXPECT_TRUE(std::ranges::any_of(
+        texts, [](const QLabel* text) { return text->text() == "“c.JPG” could not be read as a picture"; }));
 }
 
 TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)

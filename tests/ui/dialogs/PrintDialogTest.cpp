@@ -1,5 +1,6 @@
 #include "PrintDialogController.h"
 
+#include "EventLog.h"
 #include "Icons.h"
 #include "OpenDialog.h"
 #include "OpenPicture.h"
@@ -111,6 +112,31 @@ TEST_F(PrintDialogThreads, StopAfterAPageOfAnIndex)
     EXPECT_FALSE(XpIsFile(m_folder / "a.pdf"));
 }
 
+TEST_F(PrintDialogThreads, LeaveOutPagesOfAnIndexWithoutPictures)
+{
+    BcThumbnailItems items = MakeItems(16);
+    const auto gone = std::make_shared<BcThumbnailItem>(m_folder / "gone.jpg", 0, nullptr, nullptr);
+    std::fill_n(items.begin(), PrintIndex::picturesPerPage, gone);
+    {
+        PrintDialogController dialog;
+        ASSERT_TRUE(dialog._initializeWithList(items));
+        EXPECT_TRUE(Print(dialog, "second page.pdf"));
+        EXPECT_EQ(CountPages("second page.pdf"), 1);
+    }
+    items.pop_back();
+    EventLog log;
+    BfGetNotificationManager()->AddObserver(&log);
+    PrintDialogController dialog;
+    ASSERT_TRUE(dialog._initializeWithList(items));
+    const int result = Print(dialog, "nothing.pdf", [&](QDialog& progress) {
+        QObject::connect(&progress, &QDialog::finished, &dialog, &QDialog::reject, Qt::QueuedConnection);
+    });
+    EXPECT_FALSE(result) << "stays open";
+    EXPECT_FALSE(XpIsFile(m_folder / "nothing.pdf"));
+    EXPECT_EQ(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}), 1);
+    BfGetNotificationManager()->RemoveObserver(&log);
+}
+
 // The toolkit writes on after an error, and what it writes last may fit.
 TEST_F(PrintDialog, KeepsTheOldFileWhenTheDiskIsFull)
 {
@@ -186,7 +212,8 @@ TEST_F(PrintDialog, TakesWhatThePageSetupShows)
     };
     setUp("A4", 10, "A5", 30);
     setUp("A5", 30, "A6", 0);
-    setUp("A6", 0, "A4", 10);
+    setUp("A6", 0, "Custom", 20);
+    setUp("Custom", 20, "A4", 10);
 }
 
 TEST(PrintPage, FitsOrFillsThePaper)

@@ -1,11 +1,18 @@
+#include "OpenDialog.h"
 #include "PrintServer.h"
+#include "PrinterDialogs.h"
 #include "ScratchFolder.h"
 
-#include <QRect>
+#include <QComboBox>
+#include <QLineEdit>
+#include <QRadioButton>
+#include <QTest>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstring>
+#include <cups/cups.h>
 #include <sys/socket.h>
 #include <sys/un.h>
 #include <thread>
@@ -33,6 +40,106 @@ Printer MakeInkjet()
     inkjet.ownPaper = 1;
     return inkjet;
 }
+
+// Where this thread and new ones look for the printing system. It takes connections, and then says nothing.
+class SilentPrintServer
+{
+public:
+    SilentPrintServer()
+    {
+        const XpString path = m_folder / "socket";
+        sockaddr_un address{AF_UNIX, {}};
+        std::strncpy(address.sun_path, path.c_str(), sizeof address.sun_path - 1);
+        if (bind(m_socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) ||
+            listen(m_socket, 5))
+            std::abort();
+        Use(path);
+    }
+    ~SilentPrintServer()
+    {
+        Use("/dev/null");
+        close(m_socket);
+    }
+
+protected:
+    const int m_socket = socket(AF_UNIX, SOCK_STREAM, 0);
+
+private:
+    static void Use(const XpString& server)
+    {
+        qputenv("CUPS_SERVER", server.c_str());
+        cupsSetServer(nullptr); // reads it again
+    }
+
+    const ScratchFolder m_folder;
+};
+
+// Has one printer, "laser", and takes pages in pieces of 100 kB, with a pause after each.
+class AnsweringPrintServer : public SilentPrintServer
+{
+public:
+    explicit AnsweringPrintServer(std::chrono::milliseconds pause = {}) : m_pause(pause) {}
+    ~AnsweringPrintServer()
+    {
+        cupsSetServer(nullptr); // ends the connection of the toolkit
+        shutdown(m_socket, SHUT_RDWR);
+    }
+
+    bool IsCancelled() const { return m_isCancelled; }
+
+private:
+    void TakeConnections()
+    {
+        while (http_t* const connection = httpAcceptConnection(m_socket, true))
+            m_threads.emplace_back([this, connection] {
+                while (Answer(connection)) {
+                }
+                httpClose(connection);
+            });
+    }
+
+    bool Answer(http_t* connection)
+    {
+        constexpr auto isGoing = [](ipp_state_t state) {
+            return state != IPP_STATE_DATA && state != IPP_STATE_ERROR;
+        };
+        char resource[1024];
+        if (httpReadRequest(connection, resource, sizeof resource) != HTTP_STATE_POST)
+            return false;
+        while (httpUpdate(connection) == HTTP_STATUS_CONTINUE) {
+        }
+        ipp_t* const request = ippNew();
+        while (isGoing(ippRead(connection, request))) {
+        }
+        if (ippGetOperation(request) == IPP_OP_CANCEL_JOB)
+            m_isCancelled = true;
+        httpWriteResponse(connection, HTTP_STATUS_CONTINUE);
+        char pages[2000];
+        for (int i = 1; httpRead2(connection, pages, sizeof pages) > 0; ++i)
+            if (i % 50 == 0)
+                std::this_thread::sleep_for(m_pause);
+
+        ipp_t* const answer = ippNewResponse(request);
+        ippAddString(answer, IPP_TAG_PRINTER, IPP_TAG_NAME, "printer-name", nullptr, "laser");
+        ippAddString(answer, IPP_TAG_PRINTER, IPP_TAG_URI, "printer-uri-supported", nullptr,
+                     "ipp://localhost/printers/laser");
+        ippAddInteger(answer, IPP_TAG_JOB, IPP_TAG_INTEGER, "job-id", 1);
+        httpClearFields(connection);
+        httpSetField(connection, HTTP_FIELD_CONTENT_TYPE, "application/ipp");
+        httpSetLength(connection, ippLength(answer));
+        httpWriteResponse(connection, HTTP_STATUS_OK);
+        while (isGoing(ippWrite(connection, answer))) {
+        }
+        ippDelete(request);
+        ippDelete(answer);
+        return true;
+    }
+
+    const std::chrono::milliseconds m_pause;
+    std::atomic<bool> m_isCancelled = false;
+    std::vector<std::jthread> m_threads;
+    std::jthread m_thread{[this] { TakeConnections(); }};
+};
 
 } // namespace
 
@@ -89,21 +196,68 @@ TEST(Printer, GivesThePageThatThePreviewShows)
     }
 }
 
-// It takes a connection, and then says nothing.
 TEST(PrintServer, IsNotWaitedForLong)
 {
-    const ScratchFolder folder;
-    const XpString path = folder / "socket";
-    sockaddr_un address{AF_UNIX, {}};
-    std::strncpy(address.sun_path, path.c_str(), sizeof address.sun_path - 1);
-    const int server = socket(AF_UNIX, SOCK_STREAM, 0);
-    ASSERT_EQ(bind(server, reinterpret_cast<const sockaddr*>(&address), sizeof address), 0);
-    ASSERT_EQ(listen(server, 5), 0);
+    const SilentPrintServer silent;
     const auto start = std::chrono::steady_clock::now();
-    qputenv("CUPS_SERVER", path.c_str());
-    // On a thread that hasn't read the setting before.
-    std::thread([] { EXPECT_FALSE(PrintServer(0.3).FindPrinters()); }).join();
-    qputenv("CUPS_SERVER", "/dev/null");
+    EXPECT_FALSE(PrintServer(0.3).FindPrinters());
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(8));
-    close(server);
+}
+
+TEST(PrintServer, MayTakeThePagesSlowly)
+{
+    const struct
+    {
+        const char* name;
+        size_t length;
+        int pause; // ms
+        bool isPrinted;
+    } cases[] = {
+        {"always takes some", 1000000, 250, true},
+        {"takes no more", 1000000, 1500, false},
+        {"takes all, and doesn't answer", 110000, 1500, false},
+    };
+    const ScratchFolder folder;
+    for (const auto& [name, length, pause, isPrinted] : cases) {
+        const XpString pages = folder.Write("pages", std::string(length, 'a'));
+        const AnsweringPrintServer slow{std::chrono::milliseconds(pause)};
+        EXPECT_EQ(PrintServer(1).Print("laser", pages, "title", {}), isPrinted) << name;
+        EXPECT_EQ(slow.IsCancelled(), !isPrinted) << name;
+    }
+}
+
+// In the toolkit's dialogs. The program finds their controls by their names, as the test does: a toolkit that
+// has renamed one makes it fail.
+TEST(PrinterDialog, GivesWhatTheUserHasChosen)
+{
+    const AnsweringPrintServer server;
+    Printer printer = Printer::MakePdf();
+    printer.name = "laser";
+    PageChoice choice;
+    choice.paper = printer.papers[3];
+    QStringList loaded;
+    const auto load = [&](const QString& name) {
+        loaded << name;
+        return true;
+    };
+    WhenOpen([](QDialog& dialog) {
+        WhenOpen([](QDialog& properties) {
+            auto* const papers = properties.findChild<QComboBox*>("pageSizeCombo");
+            EXPECT_EQ(papers->currentText(), "A5");
+            papers->setCurrentText("A6");
+            properties.accept();
+        });
+        QTest::mouseClick(dialog.findChild<QPushButton*>("properties"), Qt::LeftButton);
+        dialog.findChild<QRadioButton*>("pagesRadioButton")->click();
+        dialog.findChild<QLineEdit*>("pagesLineEdit")->setText("1,3");
+        dialog.findChild<QComboBox*>("pageSetCombo")->setCurrentIndex(1);
+        dialog.accept();
+    });
+    QWidget window;
+    const auto answers = RunPrinterDialog(printer, choice, load, 3, &window);
+    ASSERT_TRUE(answers);
+    EXPECT_EQ(loaded, QStringList("laser")) << "before the dialog asks for it";
+    EXPECT_EQ(choice.paper->key, "A6");
+    EXPECT_EQ(answers->pages.toString(), "1,3");
+    EXPECT_EQ(answers->options.at("page-set"), "odd");
 }

@@ -238,6 +238,48 @@ TEST_F(Commands, LeaveTheArrowsToTheBrowser)
     EXPECT_TRUE(browser->codes.empty());
 }
 
+TEST_F(Commands, TakeTheDigitsOfAllKeyboards)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    (void)MakeRawFile("a.PNX");
+    Start({});
+    BmGetWindow().activateWindow();
+    CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    WaitFor([&] { return !browser.GetFolder().IsEmpty(); }); // that of the start, which would come later
+    browser.SetFolder(m_folder.GetPath());
+    const QAction& rate = *BmApplication::Get().GetCommandAction(BmCommand::OneStar);
+    WaitFor([&] { return BmGetWindow().isActiveWindow() && browser.GetCurrentItem() && rate.isEnabled(); });
+    const XpSharedPtr<BcThumbnailItem> picture = browser.GetCurrentItem();
+    BmGetWindow().setFocus();
+    const struct
+    {
+        const char* name;
+        int key;
+        quint32 number;
+        Qt::KeyboardModifiers modifiers;
+        int stars;
+    } cases[] = {
+        {"French 3", Qt::Key_QuoteDbl, 12, {}, 3},
+        {"French 0", Qt::Key_Agrave, 19, {}, 0},
+        {"French 1", Qt::Key_Ampersand, 10, {}, 1},
+        {"English !", Qt::Key_Exclam, 10, Qt::ShiftModifier, 1},
+        {"Hungarian ö", Qt::Key_Odiaeresis, 19, {}, 1},
+        {"-", Qt::Key_Minus, 20, {}, 1},
+    };
+    for (const auto& c : cases) {
+        QKeyEvent press(QEvent::KeyPress, c.key, c.modifiers, c.number, 0, 0);
+        QApplication::sendEvent(&BmGetWindow(), &press);
+        EXPECT_EQ(picture->GetRating(), c.stars) << c.name;
+    }
+    QLineEdit field(&BmGetWindow());
+    field.show();
+    field.setFocus();
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_Eacute, {}, 11, 0, 0, "é");
+    QApplication::sendEvent(&field, &press);
+    EXPECT_EQ(field.text(), "é");
+    EXPECT_EQ(picture->GetRating(), 1);
+}
+
 // "luvara FOLDER" while the program runs.
 TEST_F(Commands, ShowAFolderInTheBrowser)
 {

@@ -73,17 +73,21 @@ TEST(SettingsClipboard, CarriesSettings)
     EXPECT_EQ(GetCopiedSettings()->GetUserParameter()->Exposure, 120);
 }
 
-TEST(SendToApplicationThreads, GivesItANewFile)
+TEST(SendToApplicationThreads, GivesItNewFiles)
 {
     const ScratchFolder folder;
     qputenv("XDG_CACHE_HOME", (folder / "cache").c_str());
     const XpString script =
-        folder.Write("an editor", "#!/bin/sh\nprintf %s \"$1\" >\"$0.tmp\"\nmv \"$0.tmp\" \"$0.out\"\n");
+        folder.Write("an editor", "#!/bin/sh\nprintf '%s\\n' \"$@\" >\"$0.tmp\"\nmv \"$0.tmp\" \"$0.out\"\n");
     ASSERT_EQ(chmod(script, 0755), 0);
+    const XpString editor =
+        folder.Write("editor.desktop", "[Desktop Entry]\nType=Application\nName=Editor\nExec=\"" +
+                                           std::string(script) + "\" %F\n");
     const std::vector<uint8_t> file =
         EncodeJpeg(std::vector<uint8_t>(size_t{300} * 200 * 3, 90), 300, 200, 90);
-    const XpString picture =
-        folder.Write("a $(b).jpg", {reinterpret_cast<const char*>(file.data()), file.size()});
+    const std::string content(reinterpret_cast<const char*>(file.data()), file.size());
+    const XpString picture = folder.Write("a $(b).jpg", content);
+    const XpString other = folder.Write("c.jpg", content);
 
     BfCreateApplication();
     BfGetConfiguration()->SetExportDirPath(folder / "copies"); // which the user then has made
@@ -91,14 +95,14 @@ TEST(SendToApplicationThreads, GivesItANewFile)
         return question.Find(folder / "copies") >= 0 ? BF_PROMPT_OK : BF_PROMPT_CANCEL;
     });
     BfExportParameters application;
-    application.SetPath(script);
+    application.SetPath(editor);
     application.SetType(3);
-    SendToApplication(picture, application, nullptr);
+    SendToApplication({other, folder / "missing.jpg", picture}, application, nullptr);
     const XpString output = script + ".out";
     EXPECT_TRUE(QTest::qWaitFor([&] { return XpIsFile(output); }));
-    const std::string sent = ReadWholeFile(output);
-    EXPECT_EQ(sent, std::string(folder / "copies/a $(b).TIF"));
-    EXPECT_TRUE(XpIsFile(sent.c_str()));
+    const XpString sent[] = {folder / "copies/c.TIF", folder / "copies/a $(b).TIF"};
+    EXPECT_EQ(ReadWholeFile(output), std::string(sent[0] + "\n" + sent[1] + "\n"));
+    EXPECT_TRUE(XpIsFile(sent[0]) && XpIsFile(sent[1]));
 
     // The user rather saves the changes first.
     BfGetDocumentManager()->AddTab(std::make_shared<BfDocSummary>(picture))->m_bModified = true;
@@ -107,9 +111,9 @@ TEST(SendToApplicationThreads, GivesItANewFile)
         question = text;
         return BF_PROMPT_CANCEL;
     });
-    SendToApplication(picture, application, nullptr);
+    SendToApplication({other, picture}, application, nullptr);
     EXPECT_NE(question.find("not saved yet: a $(b).jpg"), std::string::npos) << question;
-    EXPECT_FALSE(XpIsFile(folder / "copies/a $(b)(1).TIF"));
+    EXPECT_FALSE(XpIsFile(folder / "copies/c(1).TIF"));
     BfSetMessageDialog({});
     BfDestroyApplication();
 }

@@ -1,5 +1,6 @@
 #include "BcLbDocument.h"
 
+#include "FailingDisk.h"
 #include "Pictures.h"
 #include "VmEngine.h"
 
@@ -131,6 +132,41 @@ TEST_F(LbDocumentThreads, GiveBackTheMemoryAtAnyMoment)
         EXPECT_EQ(GetProfile(document.GetFrame()), XpDisplayProfile::Srgb);
         EXPECT_FALSE(document.DevelopAndWait());
         EXPECT_FALSE(document.CreateDevelopedPixmap(2));
+    }
+}
+
+TEST_F(LbDocumentThreads, TellWhyThereIsNoPicture)
+{
+    constexpr int64_t always = 1 << 20;
+    const std::vector<uint8_t> tiff = EncodeTiff(std::vector<uint8_t>(size_t{300} * 200 * 3, 90), 300, 200);
+    const struct
+    {
+        const char* name;
+        XpString path;
+        int64_t readable; // so many bytes
+        XpResult error;
+    } cases[] = {
+        {"good", WriteJpeg(m_folder, "a.JPG", 80, 40), always, XpOK},
+        {"missing", m_folder / "b.JPG", always, XpErrFileNotFound},
+        {"text", m_folder.Write("c.JPG", "no picture"), always, XpErrImageCodec},
+        {"raw text", m_folder.Write("c.PNX", "no picture"), always, XpErrImageCodec},
+        {"half copied",
+         m_folder.Write("d.TIF", {reinterpret_cast<const char*>(tiff.data()), tiff.size() / 2}), always,
+         XpErrFileEndOfFile},
+        {"bad card", WriteJpeg(m_folder, "e.JPG", 2000, 1000), 300, XpErrFileRead},
+        {"bad card, late", m_folder / "e.JPG", 10000, XpErrFileRead},
+        {"raw, bad card", WriteRaw(m_folder, "e.PNX"), 300, XpErrFileRead},
+        {"raw, bad card, late", m_folder / "e.PNX", 10000, XpErrFileRead},
+    };
+    for (const auto& c : cases) {
+        const FailingDisk disk(c.path, c.readable);
+        BcLbDocument document(c.path);
+        const bool isKnown = document.LoadProperties(false);
+        document.LoadPreview();
+        EXPECT_EQ(isKnown && document.DevelopAndWait(), c.error == XpOK) << c.name;
+        EXPECT_EQ(document.GetError(), c.error) << c.name;
+        EXPECT_EQ(document.GetImageSize().w > 0, c.error == XpOK) << c.name;
+        EXPECT_FALSE(document.IsLoading()) << c.name;
     }
 }
 

@@ -113,9 +113,12 @@ TEST_F(LightboxThreads, KnowTheSettingsOfEveryRawFile)
     (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
     EXPECT_TRUE(m_lightbox.IsParametersViewShown());
     EXPECT_EQ(m_lightbox.GetImageView()->GetParameters().GetName(), "a: Current");
-    m_lightbox.SetCurrentFile(WriteJpeg(m_folder, "b.JPG", 80, 40));
-    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
-    EXPECT_FALSE(m_lightbox.IsParametersViewShown());
+    for (const XpString& other :
+         {m_folder.Write("b.PNX", "no picture"), WriteJpeg(m_folder, "b.JPG", 80, 40)}) {
+        m_lightbox.SetCurrentFile(other);
+        (void)WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED);
+        EXPECT_FALSE(m_lightbox.IsParametersViewShown()) << other;
+    }
 }
 
 TEST_F(LightboxThreads, DropAPictureWhileTheNextOneLoads)

@@ -1,9 +1,13 @@
 #include "BcThumbnailItem.h"
 
 #include "BcLabelInfo.h"
+#include "BcLbViewController.h"
 #include "BcPixmapButtonManager.h"
 #include "BcPreviewCache.h"
+#include "BfOperationSettings.h"
 #include "BfStringsManager.h"
+#include "BfView.h"
+#include "CBcThumbnailBrowser.h"
 #include "CBcThumbnailImageLoader.h"
 #include "CBcThumbnailPropertyLoader.h"
 #include "ChildProcess.h"
@@ -308,6 +312,31 @@ TEST_F(ThumbnailLoaderThreads, LoadWhatIsOnTheScreen)
         loader.SetVisibleRange(first, first + 10);
     EXPECT_TRUE(WaitFor([&] { return isLoaded(13, 23); }));
     EXPECT_TRUE(WaitFor([&] { return !isSharp(4) && !isSharp(8); })) << "they keep nothing else";
+}
+
+TEST_F(ThumbnailLoaderThreads, TryADiskAgainThatHasFailed)
+{
+    setenv("XDG_CONFIG_HOME", m_home.GetPath(), 1);
+    BfOperationSettings settings;
+    settings.SetViewMode(BF_VIEW_MODE_LIGHTBOX);
+    BfNotificationManager manager;
+    BcPreviewCache cache;
+    BcLbViewController lightbox;
+    const std::unique_ptr<CBcThumbnailBrowser, decltype(&ReleaseViewPeer)> browser(new CBcThumbnailBrowser,
+                                                                                   ReleaseViewPeer);
+    {
+        const FailingDisk disk(m_folder.Write("a.JPG", MakeJpeg(600, 400, 1, false)), 300);
+        browser->SetVisibleRange(0, 0);
+        browser->SetFolder(m_folder.GetPath());
+        ASSERT_TRUE(WaitFor([&] { return browser->GetItem(0) && browser->GetItem(0)->m_bBroken; }));
+        EXPECT_TRUE(WaitFor(
+            [&] { return lightbox.GetDocument() && lightbox.GetDocument()->GetError() == XpErrFileRead; }));
+    }
+    const XpSharedPtr<BcThumbnailItem> item = browser->GetItem(0);
+    EXPECT_TRUE(WaitFor([&] { return item->GetPreview() && !item->m_bBroken; }));
+    EXPECT_TRUE(WaitFor([&] { return item->GetDateTaken().GetYear() > 2000; }));
+    EXPECT_TRUE(WaitFor([&] { return lightbox.GetDocument()->GetNavigatorPixmap() != nullptr; }));
+    manager.Stop();
 }
 
 TEST_F(ThumbnailLoaderThreads, LoadWhatLiesOnOtherDisksThanOneThatHangs)

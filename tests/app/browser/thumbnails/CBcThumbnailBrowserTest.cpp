@@ -1,5 +1,6 @@
 #include "CBcThumbnailBrowser.h"
 
+#include "BcPreviewCache.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfView.h"
@@ -464,9 +465,11 @@ TEST_F(Browser, RotatesWhatItCanAndNamesTheRest)
     const std::vector<uint8_t> bare = EncodeJpeg(grey, 16, 16, 90, {.orientation = 0});
     m_folder.Write("b.JPG", {reinterpret_cast<const char*>(bare.data()), bare.size()});
     m_folder.Write("e.JPG", "no picture");
+    const BcPreviewCache cache;
     Open(m_folder.GetPath(), "dacbe");
     SelectItems("dacbe");
     fs::remove((m_folder / "d.JPG").c_str());
+    m_browser->GetItem(1)->m_bBroken = true; // as its disk had failed for a moment
     m_browser->RotateSelectedItems(3);
     const auto getOrientation = [&](const char* name) {
         XpImageProperty picture;
