@@ -12,6 +12,7 @@
 #include <QDragMoveEvent>
 #include <QMenu>
 #include <QPainter>
+#include <QScrollBar>
 #include <QTextDocument>
 #include <QToolTip>
 
@@ -53,6 +54,10 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
     setAcceptDrops(true);
     setDropIndicatorShown(false); // the row itself shows it
     setAutoExpandDelay(openingDelay);
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] {
+        if (m_dropTarget.isValid()) // else nothing can be dropped before the pointer moves again
+            FindDropTarget();
+    });
     new FocusFrame(this);
 }
 
@@ -132,18 +137,23 @@ void BcOutlineView::dragEnterEvent(QDragEnterEvent* event)
 void BcOutlineView::dragMoveEvent(QDragMoveEvent* event)
 {
     QTreeView::dragMoveEvent(event); // scrolls
-    const QPoint position = event->position().toPoint();
-    const QModelIndex folder = indexAt(position);
+    m_dragPosition = event->position().toPoint();
+    m_isCopy = IsCopy(*event);
+    FindDropTarget();
+    event->setAccepted(m_dropTarget.isValid());
+}
+
+void BcOutlineView::FindDropTarget()
+{
+    const QModelIndex folder = indexAt(m_dragPosition);
     const bool isPossible = !m_acceptItems.empty() && folder.flags() & Qt::ItemIsDropEnabled;
     SetDropTarget(isPossible ? folder : QModelIndex());
-    event->setAccepted(isPossible);
     // Originals would be moved without another word, and the dragged picture hides the names.
     QString action;
     if (isPossible)
-        action = Qt::convertFromPlainText(
-            ToQString(BfFormatString(IsCopy(*event) ? "FolderTree/CopyTo" : "FolderTree/MoveTo",
-                                     ToXpString(folder.data().toString()))));
-    QToolTip::showText(viewport()->mapToGlobal(position), action, this);
+        action = Qt::convertFromPlainText(ToQString(BfFormatString(
+            m_isCopy ? "FolderTree/CopyTo" : "FolderTree/MoveTo", ToXpString(folder.data().toString()))));
+    QToolTip::showText(viewport()->mapToGlobal(m_dragPosition), action, this);
 }
 
 void BcOutlineView::dragLeaveEvent(QDragLeaveEvent* event)

@@ -39,9 +39,12 @@ protected:
     void rowsAboutToBeRemoved(const QModelIndex& parent, int first, int last) override;
 
 private:
+    void FindDropTarget();
     void SetDropTarget(const QModelIndex& folder);
 
     QPersistentModelIndex m_clickedItem; // by the last right click
     BcThumbnailItems m_acceptItems;      // that are being dragged
-    QPersistentModelIndex m_dropTarget;  // the folder below them
+    QPoint m_dragPosition;
+    bool m_isCopy = false;
+    QPersistentModelIndex m_dropTarget; // the folder there
 };

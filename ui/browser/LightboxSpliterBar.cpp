@@ -43,11 +43,12 @@ LightboxSpliterBar::LightboxSpliterBar(QWidget* folders, QWidget* pictures, QWid
 void LightboxSpliterBar::UpdateFolders()
 {
     const bool isHidden = BfGetFolderViewController()->m_bFolderViewHidden;
-    if (widget(0)->isHidden() == isHidden)
-        return;
-    widget(0)->setHidden(isHidden);
-    setSizes({folderWidth, width() - folderWidth - handleWidth()});
-    XpUserDefaults::GetStandard().SetInt(widthKey, folderWidth);
+    if (widget(0)->isHidden() != isHidden) {
+        widget(0)->setHidden(isHidden);
+        setSizes({folderWidth, width() - folderWidth - handleWidth()});
+        XpUserDefaults::GetStandard().SetInt(widthKey, folderWidth);
+    }
+    HideNarrowFolders(); // the window may have no room for them
 }
 
 void LightboxSpliterBar::resizeEvent(QResizeEvent* event)

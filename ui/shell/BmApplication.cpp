@@ -2,6 +2,7 @@
 
 #include "ApplicationController.h"
 #include "BfOperationSettings.h"
+#include "BfViewSettings.h"
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
 #include "IBmBrowserView.h"
@@ -140,6 +141,18 @@ void BmApplication::OpenFiles(const QStringList& paths, const QString& shown)
     BmGetDocumentController()->OpenFiles(paths, shown);
 }
 
+// The palette has the focus, where the picking began.
+bool BmApplication::EndPicking()
+{
+    const bool isPicking = getBfViewDevelopment()->GetGrayPickMode() >= BF_PICK_GRAY_POINT;
+    if (!isPicking || BfGetViewMode() != BF_VIEW_MODE_EDIT || QApplication::activeModalWidget() ||
+        QApplication::activePopupWidget())
+        return false;
+    getBfViewDevelopment()->EndGrayPick();
+    NotifyToolChanged();
+    return true;
+}
+
 bool BmApplication::eventFilter(QObject* object, QEvent* event)
 {
     const QEvent::Type type = event->type();
@@ -169,6 +182,8 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
         event->setAccepted(isReturn && (IsTextField(focus) || QApplication::activePopupWidget()));
         return (event->isAccepted() && IsTextField(focus)) || IsForPicture(key, focus);
     }
+    if (key.key() == Qt::Key_Escape && EndPicking())
+        return true;
     // The focused widget would take the arrows.
     IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;
     if (!browser || BfGetViewMode() == BF_VIEW_MODE_EDIT || !object->isWidgetType() ||

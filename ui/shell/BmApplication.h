@@ -11,8 +11,8 @@
 #include <QObject>
 
 // What palettes, dialogs and the browser ask of the application: its commands, the shared model of the
-// development settings and a way to open files. It also sends the arrow keys to the browser, wherever the
-// focus is.
+// development settings and a way to open files. Wherever the focus is, it also sends the arrow keys to the
+// browser, and ends the picking of a grey point with Escape.
 class BmApplication : public QObject, public IBmApplication, private IUIPlugOwner
 {
     Q_OBJECT
@@ -52,6 +52,7 @@ private:
     void UpdateUI() override { m_refresh.Request(); }
 
     void RefreshCommands();
+    bool EndPicking();
 
     BmCommandActions m_actions;
     QKeySequence m_pressedKeys; // last

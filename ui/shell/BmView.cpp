@@ -177,6 +177,7 @@ void BmView::UpdateVisibleRect()
                                       size));
     }
     UpdatePicture();
+    AskForPixel(); // another one lies below the pointer now
 }
 
 void BmView::ScrollTo(xpint32 left, xpint32 top)
@@ -329,10 +330,11 @@ void BmView::mousePressEvent(QMouseEvent* event)
 
 void BmView::mouseMoveEvent(QMouseEvent* event)
 {
+    m_isPointerHere = true;
+    m_end = ToPane(event->position());
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     if (!document)
         return;
-    m_end = ToPane(event->position());
     AskForPixel();
     if (m_gesture == Gesture::Frame)
         update();
@@ -398,12 +400,6 @@ void BmView::keyPressEvent(QKeyEvent* event)
         {Qt::Key_Down, 0, keyStep},
     };
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
-    const int pickMode = GetPickMode();
-    if (event->key() == Qt::Key_Escape && pickMode != BF_PICK_NONE) {
-        BmGetApplication()->getBfViewDevelopment()->EndGrayPick();
-        NotifyToolChanged();
-        return;
-    }
     for (const auto& arrow : arrows) {
         if (event->key() != arrow.key || !document)
             continue;
@@ -419,7 +415,7 @@ void BmView::keyPressEvent(QKeyEvent* event)
 bool BmView::IsPointerOnPicture() const
 {
     const Layout layout = GetLayout();
-    return underMouse() && QRect(layout.place, layout.area.size()).contains(m_end);
+    return m_isPointerHere && QRect(layout.place, layout.area.size()).contains(m_end);
 }
 
 void BmView::AskForPixel()
@@ -432,6 +428,7 @@ void BmView::AskForPixel()
 
 void BmView::leaveEvent(QEvent*)
 {
+    m_isPointerHere = false;
     m_view->ClearPixelInformation();
     emit PointerLeft();
 }

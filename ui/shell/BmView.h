@@ -75,6 +75,8 @@ private:
     QPoint m_start;     // of the gesture
     QPoint m_end;       // where it is now
     XpRect m_startRect; // that was visible
+    // It has moved here. underMouse() doesn't always know when the layout changes below the pointer.
+    bool m_isPointerHere = false;
     int m_wheel = 0;    // smaller turns than one step
 
     // A rough picture and a complete one are shown at once. The tiles in between arrive in quick succession,

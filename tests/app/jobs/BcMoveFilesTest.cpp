@@ -139,12 +139,12 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
                 AllOf(HasSubstr("“gone.JPG” no longer exists"), HasSubstr("“1.JPG” is open in")));
     EXPECT_EQ(m_from.List(), "1.JPG 2.JPG 3.JPG QMXLabelInfo.xml ");
 
-    // Their marks stay too.
+    // Their marks stay too, and leave nothing where the files would have gone.
+    const ScratchFolder untouched;
     (void)m_program.documents.OpenDocument(m_from / "3.JPG", false);
-    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"3.JPG"})), XpOK);
+    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, untouched, {"3.JPG"})), XpOK);
     EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), HasSubstr("open in the edit layout"));
-    m_to.Write("3.JPG", "another picture");
-    EXPECT_EQ(ReadLabel(m_to / "3.JPG"), -1);
+    EXPECT_EQ(untouched.List(), "");
     EXPECT_EQ(ReadLabel(m_from / "3.JPG"), 34);
 
     // The user knows why.

@@ -171,6 +171,12 @@ TEST_F(BrowserThreads, HidesFoldersThatAreDraggedNarrow)
     m_isTreeHidden = false;
     m_view.updateView();
     EXPECT_EQ(GetPlace<FolderView>().width(), 300);
+
+    // The window became narrow in the edit layout.
+    m_view.hide();
+    Show(BF_VIEW_MODE_THUMBNAIL, {730, 800});
+    EXPECT_TRUE(m_isTreeHidden);
+    EXPECT_TRUE(GetPlace<FolderView>().isEmpty());
 }
 
 TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)

@@ -1,5 +1,7 @@
 #include "BmView.h"
 #include "BfOperationSettings.h"
+#include "BfPixelInformation.h"
+#include "EventLog.h"
 #include "IBmBrowserView.h"
 #include "Program.h"
 
@@ -45,6 +47,11 @@ protected:
         QMouseEvent move(QEvent::MouseMove, to, m_view->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
         QApplication::sendEvent(m_view, &move);
         QTest::mouseRelease(m_view, Qt::LeftButton, {}, to);
+    }
+    void MovePointer(const QPoint& to) const
+    {
+        QMouseEvent move(QEvent::MouseMove, to, m_view->mapToGlobal(to), Qt::NoButton, Qt::NoButton, {});
+        QApplication::sendEvent(m_view, &move);
     }
     void TurnWheel(int delta) const
     {
@@ -111,12 +118,45 @@ TEST_F(PictureView, FollowsHandAndMagnifier)
     BfGetOperationSettings()->SetTool(BF_TOOL_HAND);
 }
 
+TEST_F(PictureView, KnowsThePointerThatNeverEntered)
+{
+    const QPoint middle = m_view->rect().center();
+    MovePointer(middle);
+    EXPECT_TRUE(m_view->IsPointerOnPicture()) << "the layout was changed below it";
+    QEvent leave(QEvent::Leave);
+    QApplication::sendEvent(m_view, &leave);
+    EXPECT_FALSE(m_view->IsPointerOnPicture());
+    QEnterEvent enter(middle, middle, m_view->mapToGlobal(middle));
+    QApplication::sendEvent(m_view, &enter);
+    EXPECT_FALSE(m_view->IsPointerOnPicture()) << "it may be elsewhere than before";
+}
+
+TEST_F(PictureView, TellsWhichPixelComesBelowThePointer)
+{
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    const QPoint pointer(300, 200);
+    MovePointer(pointer);
+    EventLog log;
+    BfGetNotificationManager()->AddObserver(&log);
+    WaitFor([&] { return !BmDocumentController::current_doc()->IsRendering() && log.Take().empty(); });
+    QTest::keyClick(m_view, Qt::Key_Left);
+    WaitFor([&] {
+        return std::ranges::any_of(log.Take(), [&](const EventLog::Notification& event) {
+            const auto* const pixel = dynamic_cast<const BfPixelInformation*>(event->GetData().get());
+            return pixel &&
+                   pixel->point == XpPoint{GetVisible().left + pointer.x(), GetVisible().top + pointer.y()};
+        });
+    });
+    BfGetNotificationManager()->RemoveObserver(&log);
+}
+
 TEST_F(PictureView, PicksGreyPoints)
 {
     BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
     WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
     model.StartGrayPick(false);
-    QTest::keyClick(m_view, Qt::Key_Escape);
+    QTest::keyClick(&BmGetWindow(), Qt::Key_Escape); // wherever the focus is
     EXPECT_EQ(model.GetGrayPickMode(), BF_PICK_NONE);
     // The first zoom may still be on its way, and would end the picking.
     WaitFor([&] {
