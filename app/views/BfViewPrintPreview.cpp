@@ -3,6 +3,7 @@
 #include "BcLbDocument.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "XpCropRotate.h"
 #include "XpSingleLock.h"
 
 namespace {
@@ -73,13 +74,15 @@ void BfViewPrintPreview::StartPrint()
 {
     Start([this](const Stop& stop) {
         const XpSharedPtr<BfDocument> document = GetDocument();
-        const BfPrintPicture picture = document ? MakePrintPicture(document, m_angle, stop)
-                                                : TurnPrintPicture(LoadPicture(m_chosenFile, stop), m_angle);
+        BfPrintPicture picture =
+            document ? MakePrintPicture(document, m_angle, stop) : LoadPicture(m_chosenFile, stop);
+        if (picture && !document)
+            RotatePixmap(picture.get(), m_angle);
         PostProgress(50); // the other half is the paper's
-        const BfPrintPicture part = CutPrintPicture(picture, m_area, m_imageSize);
-        if (part && !stop.stop_requested())
-            PrintPage(part);
-        if (part)
+        picture = CutPrintPicture(picture, m_area, m_imageSize);
+        if (picture && !stop.stop_requested())
+            PrintPage(picture);
+        if (picture)
             return BcProblems();
         return document ? BcProblems{{BC_PROBLEM_NO_MEMORY, {}}}
                         : BcProblems{{BcFindReadingProblem(m_chosenFile), {m_chosenFile}}};
