@@ -421,6 +421,7 @@ bool PrintDialogController::AddPage(const PagePainter& paint)
 void PrintDialogController::FinishPrint()
 {
     if (!m_progress->_isAborted()) {
+        m_progress->ShowPrinting();
         m_result = m_job->Finish([this] { return m_progress->_isAborted(); });
         return;
     }
