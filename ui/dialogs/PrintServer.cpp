@@ -93,8 +93,7 @@ void ReadOptions(ppd_file_t* ppd, const cups_dest_t& destination, PrintOptions& 
 } // namespace
 
 PrintServer::PrintServer(double patience, std::function<bool()> isStopped)
-    : m_patience(patience), m_isStopped(std::move(isStopped)),
-      m_connection(Connect())
+    : m_patience(patience), m_isStopped(std::move(isStopped)), m_connection(Connect())
 {
     // There is nobody to ask here.
     cupsSetPasswordCB2(
@@ -198,8 +197,8 @@ bool PrintServer::Print(const QString& printer, const XpString& file, const QStr
     if (job <= 0)
         return false;
     const bool isSent = Send(file, queue, job);
-    // What has arrived, or is on its way, would still be printed. If the server's computer has left the network,
-    // the library would look for it for half a minute.
+    // What has arrived, or is on its way, would still be printed. If the server's computer has left the
+    // network, the library would look for it for half a minute.
     if (!isSent && httpReconnect2(m_connection, int(timeOfAttempt * 1000), nullptr) == 0)
         cupsCancelJob2(m_connection, queue, job, false);
     return isSent;

@@ -120,9 +120,9 @@ TEST_F(PrintPreviewThreads, LeaveOutWhatCannotBeRead)
     m_view->StartPluralPrint({}); // waits for the thread, which tells the user last
     const std::vector<XpString> messages = m_program.log.TakeMessages();
     ASSERT_THAT(messages, SizeIs(1));
-    EXPECT_THAT(messages[0].c_str(), AllOf(HasSubstr("“c.JPG” was left out. It is damaged"),
-                                           HasSubstr("“d.JPG” could not be read"),
-                                           HasSubstr("“gone.PNX” no longer exists")));
+    EXPECT_THAT(messages[0].c_str(),
+                AllOf(HasSubstr("“c.JPG” was left out. It is damaged"),
+                      HasSubstr("“d.JPG” could not be read"), HasSubstr("“gone.PNX” no longer exists")));
 }
 
 TEST_F(PrintPreviewThreads, StopWhenTheUserWantsThat)

@@ -101,7 +101,6 @@ public:
     }
 
 private:
-
     void TakeConnections()
     {
         while (http_t* const connection = m_hasLeft ? nullptr : httpAcceptConnection(m_socket, true))
