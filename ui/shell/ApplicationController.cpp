@@ -182,8 +182,11 @@ bool ApplicationController::CloseDocuments()
 
 void ApplicationController::terminate()
 {
-    if (IsWindowBusy())
+    if (IsWindowBusy()) {
+        if (!QApplication::activeModalWidget()) // it waits for a disk
+            QTimer::singleShot(100, this, &ApplicationController::terminate);
         return;
+    }
     m_isWantedAgain = false;
     if (!(m_isSessionSettled || SaveLabels()) || !CloseDocuments())
         return;

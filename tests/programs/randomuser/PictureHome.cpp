@@ -11,6 +11,7 @@
 #include "XpPropertyList.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -246,7 +247,7 @@ std::string PictureHome::ChangeFile(const std::function<int(int)>& choose) const
     const fs::path other = file.parent_path() / (file.stem().string() + " " + std::to_string(choose(1000)) +
                                                  file.extension().string());
     const bool isOriginal = BfGetFileKind(file.c_str()) == BF_FILE_KIND_RAW;
-    const int choice = choose(6);
+    const int choice = choose(8);
     if (fs::exists(other) || (isOriginal && choice == 0))
         return "uses no other program";
     switch (choice) {
@@ -261,6 +262,15 @@ std::string PictureHome::ChangeFile(const std::function<int(int)>& choose) const
         return "copies " + file.string();
     case 3:
         return SwapNames(file, files[size_t(choose(int(files.size())))], other);
+    case 4:
+        fs::last_write_time(file, fs::file_time_type::clock::now() - std::chrono::hours(choose(10000)));
+        return "changes the date of " + file.string();
+    case 5: {
+        const fs::path part = file.parent_path() / (damaged + other.filename().string());
+        fs::copy_file(file, part, fs::copy_options::overwrite_existing);
+        fs::resize_file(part, fs::file_size(part) / 100 * unsigned(choose(100)));
+        return "copies a part of " + file.string();
+    }
     default:
         fs::copy_file(file, other);
         fs::rename(other, file);

@@ -8,11 +8,14 @@
 #include "BmApplication.h"
 #include "BmCommandTable.h"
 #include "BmDocumentController.h"
+#include "BmView.h"
 #include "BmWindowController.h"
 #include "BusyWatch.h"
 #include "CBcThumbnailBrowser.h"
+#include "DevWhiteBalancePaletteView.h"
 #include "FolderTree.h"
 #include "IBmBrowserView.h"
+#include "IconButton.h"
 #include "NumberField.h"
 #include "SingleInstance.h"
 #include "Texts.h"
@@ -50,6 +53,8 @@ constexpr Qt::Key keys[] = {
 // For two of the large pictures, and a third one that is being read.
 #if defined(__SANITIZE_THREAD__)
 constexpr double memoryLimit = 15; // it keeps a multiple for itself
+#elif defined(__SANITIZE_ADDRESS__)
+constexpr double memoryLimit = 4; // it keeps for a while what was given back
 #else
 constexpr double memoryLimit = 3;
 #endif
@@ -141,6 +146,10 @@ void RandomUser::Step()
     // What takes long is stopped only now and then.
     const bool isWaiting = modal && modal->inherits("ProgressWindow") && Happens(95);
     Schedule(isWaiting ? 50 : Happens(4) ? Choose(300) : 0);
+    if (BmGetWindowController() && Choose(2000) == 0) {
+        Say("ends the session");
+        return ApplicationController::Get().EndSoon();
+    }
     if (isWaiting || !BmGetWindowController() || !StayHome())
         return;
     if (Happens(1))
@@ -216,7 +225,7 @@ void RandomUser::UseWindow()
     else if (choice < 65)
         UsePictures();
     else if (choice < 70)
-        UseSeveralPictures();
+        BfGetViewMode() == BF_VIEW_MODE_EDIT ? UseOpenPicture() : UseSeveralPictures();
     else if (choice < 82)
         Press(window);
     else if (choice < 90)
@@ -249,16 +258,36 @@ void RandomUser::UsePictures()
 // For a batch, for settings that all get, or for a tab of each.
 void RandomUser::UseSeveralPictures()
 {
-    if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
-        return;
     const auto pictures = BfGetThumbnailBrowser()->GetDisplayedItems();
     for (const auto& picture : *pictures)
         if (Happens(70))
             BfGetThumbnailBrowser()->AddToSelection(picture);
-    constexpr BmCommand commands[] = {BmCommand::SaveSeveral, BmCommand::CopySettings,
-                                      BmCommand::PasteSettings, BmCommand::ApplySettingsFile,
-                                      BmCommand::OpenInEditLayout};
+    constexpr BmCommand commands[] = {BmCommand::SaveSeveral,
+                                      BmCommand::CopySettings,
+                                      BmCommand::PasteSettings,
+                                      BmCommand::ApplySettingsFile,
+                                      BmCommand::OpenInEditLayout,
+                                      BmCommand::SendToMenu,
+                                      BmCommand::Print,
+                                      BmCommand::PrintIndex};
     Run(ChooseFrom(commands));
+}
+
+// Picks a grey point or area, or goes to and fro in the history.
+void RandomUser::UseOpenPicture()
+{
+    constexpr BmCommand commands[] = {BmCommand::Undo, BmCommand::Undo, BmCommand::Redo, BmCommand::Save,
+                                      BmCommand::SendToMenu};
+    auto* const picture = BmGetWindow().findChild<BmView*>();
+    auto* const whiteBalance = BmGetWindow().findChild<DevWhiteBalancePaletteView*>();
+    if (Happens(50) || !picture || !whiteBalance)
+        return Run(ChooseFrom(commands));
+    QList<IconButton*> tools = whiteBalance->findChildren<IconButton*>();
+    tools.removeIf([](const IconButton* button) { return !button->isCheckable(); });
+    IconButton& button = *ChooseFrom(tools);
+    Say("picks with \"" + button.toolTip().toStdString() + "\"");
+    button.click();
+    ClickAt(*picture, ChoosePoint(*picture), 50);
 }
 
 void RandomUser::DropFiles(QWidget& window)
@@ -294,8 +323,9 @@ void RandomUser::RunCommand()
 {
     std::vector<BmCommand> commands;
     for (const BmCommandRow& row : BmGetCommandTable())
-        if (row.kind == BmCommandRow::Command && row.text && row.command != BmCommand::Quit &&
-            row.command != BmCommand::Help && BmApplication::Get().GetCommandAction(row.command)->isEnabled())
+        if ((row.kind == BmCommandRow::Command || row.kind == BmCommandRow::Submenu) && row.text &&
+            row.command != BmCommand::Quit && row.command != BmCommand::Help &&
+            BmApplication::Get().GetCommandAction(row.command)->isEnabled())
             commands.push_back(row.command);
     const BmCommand command = ChooseFrom(commands);
     // Nobody goes to and fro all the time.
@@ -311,7 +341,10 @@ void RandomUser::Run(BmCommand command)
     if (!action.isEnabled())
         return;
     Say("command " + action.text().toStdString());
-    action.trigger();
+    if (action.menu())
+        action.menu()->popup(BmGetWindow().geometry().center());
+    else
+        action.trigger();
 }
 
 void RandomUser::OpenMenu()

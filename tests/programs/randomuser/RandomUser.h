@@ -60,6 +60,7 @@ private:
     void OpenMenu();
     void UsePictures();
     void UseSeveralPictures();
+    void UseOpenPicture();
     void DropFiles(QWidget& window);
     void StartAgain();
 

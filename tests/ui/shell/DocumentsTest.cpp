@@ -3,6 +3,7 @@
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
+#include "BfShell.h"
 #include "BmTabSlipView.h"
 #include "BmWidgetView.h"
 #include "CBcThumbnailPropertyLoader.h"
@@ -511,6 +512,16 @@ TEST_F(Documents, StayClosedWhenTheyWaitAndTheUserQuits)
     EXPECT_FALSE(IsOpen(first));
     QTest::qWait(300); // events that were on their way
     EXPECT_FALSE(IsOpen(second));
+}
+
+TEST_F(Documents, CloseWithTheWindowWhenItHasWaitedForADisk)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    QTimer::singleShot(0, [] { BmGetWindow().close(); });
+    BfRunSlowWork("", [] { std::this_thread::sleep_for(std::chrono::milliseconds(100)); });
+    EXPECT_TRUE(IsOpen(path)); // not in the middle of the work
+    WaitFor([&] { return !IsOpen(path); });
 }
 
 TEST_F(Documents, OpenAfterThoseThatAreBeingOpened)
