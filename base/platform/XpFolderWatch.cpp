@@ -1,5 +1,6 @@
 #include "XpFolderWatch.h"
 
+#include "XpFileQueries.h"
 #include "XpVolumes.h"
 
 #include <array>
@@ -16,9 +17,9 @@ using Clock = std::chrono::steady_clock;
 constexpr auto silence = std::chrono::milliseconds(200);
 constexpr auto longestWait = std::chrono::seconds(1);
 
-constexpr uint32_t ofFiles = IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
+constexpr uint32_t ofFiles = IN_CLOSE_WRITE | IN_ATTRIB | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
 constexpr uint32_t ofFolder = IN_DELETE_SELF | IN_MOVE_SELF;
-constexpr uint32_t ofWay = IN_CREATE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
+constexpr uint32_t ofWay = IN_CREATE | IN_ATTRIB | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
 
 } // namespace
 
@@ -34,7 +35,8 @@ XpFolderWatch::XpFolderWatch(const XpString& folder)
 XpFolderWatch::Identity XpFolderWatch::GetIdentity() const
 {
     struct stat status;
-    return stat(m_folder, &status) == 0 ? Identity(status.st_dev, status.st_ino) : Identity();
+    return stat(m_folder, &status) == 0 ? Identity(status.st_dev, status.st_ino, XpIsReadablePath(m_folder))
+                                        : Identity();
 }
 
 // As far as there is one. The outermost folder comes first: what is made inside meanwhile is not missed.
@@ -81,7 +83,7 @@ void XpFolderWatch::ReadEvents(Changes* changes, bool* isWayNew) const
         place += ssize_t(sizeof event + event.len);
         if (event.mask & IN_Q_OVERFLOW)
             changes->isOtherFolder = true;
-        else if (event.wd != m_filesWatch)
+        else if (event.wd != m_filesWatch || event.mask == (IN_ATTRIB | IN_ISDIR))
             *isWayNew = true;
         else if (event.mask & ofFiles)
             changes->names.insert(XpString(event.name));

@@ -1,5 +1,6 @@
 #include "XpFolderWatch.h"
 
+#include "ChildProcess.h"
 #include "ScratchFolder.h"
 #include "XpTempFile.h"
 
@@ -25,7 +26,7 @@ std::string Join(const std::optional<XpFolderWatch::Changes>& changes)
 TEST(XpFolderWatch, TellsWhatHasChanged)
 {
     const ScratchFolder home;
-    for (const char* name : {"folder/a", "folder/b", "folder/c", "folder/inner/d", "e"})
+    for (const char* name : {"folder/a", "folder/b", "folder/c", "folder/h", "folder/inner/d", "e"})
         home.Write(name, "");
     const std::stop_source stop;
     const fs::path folder = (home / "folder").c_str();
@@ -34,8 +35,10 @@ TEST(XpFolderWatch, TellsWhatHasChanged)
     fs::rename(folder / "b", folder / "f");
     fs::remove(folder / "c");
     fs::rename((home / "e").c_str(), folder / "e");
+    fs::permissions(folder / "h", fs::perms::owner_read);
+    fs::permissions(folder, fs::perms::owner_all);
     (void)home.Write("folder/inner/d", "more");
-    EXPECT_EQ(Join(watch.Wait(stop.get_token())), "a b c e f ");
+    EXPECT_EQ(Join(watch.Wait(stop.get_token())), "a b c e f h ");
     // Linking a finished file into the folder would tell nobody.
     EXPECT_EQ(XpWriteWholeFile(home / "folder/g", "new"), XpOK);
     const auto written = watch.Wait(stop.get_token());
@@ -71,6 +74,22 @@ TEST(XpFolderWatch, TellsWhenTheFolderGoesAndComes)
         EXPECT_TRUE(changes && changes->isOtherFolder) << each.name;
         EXPECT_FALSE(watch.Wait(stop.get_token())) << each.name;
     }
+}
+
+TEST(XpFolderWatch, TellsWhenTheFolderGetsItsRightsBack)
+{
+    ChildProcess user([] {
+        ChildProcess::GiveUpRoot();
+        const ScratchFolder home;
+        (void)home.Write("a/file", "");
+        const fs::path folder = (home / "a").c_str();
+        fs::permissions(folder, fs::perms::none);
+        XpFolderWatch watch(folder.c_str());
+        fs::permissions(folder, fs::perms::owner_all);
+        const auto changes = watch.Wait({});
+        return changes && changes->isOtherFolder ? 0 : 1;
+    });
+    EXPECT_EQ(user.Wait(), 0);
 }
 
 TEST(XpFolderWatchThreads, EndsWhenItIsTold)
