@@ -28,9 +28,20 @@ bool IsTextField(const QWidget* widget)
            (menuButton && menuButton->isEditable());
 }
 
+// Lists where there is nothing to choose leave them to the pictures.
 bool UsesArrows(const QWidget* widget)
 {
-    return IsTextField(widget) || qobject_cast<const QTreeView*>(widget);
+    const auto* const list = qobject_cast<const QTreeView*>(widget);
+    return IsTextField(widget) || (list && list->selectionMode() != QTreeView::NoSelection);
+}
+
+// Whoever clicks on what floats above the window still means its pictures.
+bool HasKeys(const QWidget& window)
+{
+    const QWidget* active = QApplication::activeWindow();
+    if (active && active->windowType() == Qt::Tool && active->parentWidget())
+        active = active->parentWidget()->window();
+    return active == &window && !QApplication::activeModalWidget() && !QApplication::activePopupWidget();
 }
 
 // In a text field that has nothing to undo any more, undoing means the picture: its number is entered.
@@ -187,8 +198,7 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     // The focused widget would take the arrows.
     IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;
     if (!browser || BfGetViewMode() == BF_VIEW_MODE_EDIT || !object->isWidgetType() ||
-        QApplication::activeWindow() != &BmGetWindow() || QApplication::activeModalWidget() ||
-        QApplication::activePopupWidget() || UsesArrows(focus))
+        !HasKeys(BmGetWindow()) || UsesArrows(focus))
         return false;
     const int code = GetBrowserCode(key);
     if (code)
