@@ -1,3 +1,4 @@
+#include "BcLbViewController.h"
 #include "BfOperationSettings.h"
 #include "BmEditView.h"
 #include "BmToolBar.h"
@@ -294,6 +295,12 @@ TEST_F(Commands, TakeTheDigitsOfAllKeyboards)
     QApplication::sendEvent(&field, &press);
     EXPECT_EQ(field.text(), "é");
     EXPECT_EQ(picture->GetRating(), 1);
+
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_LIGHTBOX, false);
+    WaitFor([] { return BmApplication::Get().GetCommandAction(BmCommand::ActualPixels)->isEnabled(); });
+    QKeyEvent zoom(QEvent::KeyPress, Qt::Key_Ampersand, Qt::ControlModifier, 10, 0, 0);
+    QApplication::sendEvent(&field, &zoom);
+    EXPECT_FALSE(BfGetLightboxViewController()->GetDocument()->GetLayout().fit);
 }
 
 // "luvara FOLDER" while the program runs.
