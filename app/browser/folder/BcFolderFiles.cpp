@@ -39,6 +39,12 @@ uint64_t GetLook(const XpFileFacts& file)
     return GetKey({file.written, file.size});
 }
 
+// What the frames of a burst share on a memory card.
+uint64_t GetBurst(const XpFileFacts& file)
+{
+    return GetKey({file.written, file.size, file.born});
+}
+
 } // namespace
 
 void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before)
@@ -56,22 +62,46 @@ void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFi
         const bool isNew = file.arrived > lastArrival;
         lastArrival = std::max(lastArrival, file.arrived);
         const auto looks = before->m_looks.find(GetLook(file));
+        const auto burst = before->m_bursts.find(GetBurst(file));
         if (looks != before->m_looks.end() && !(file.born && isNew))
-            alike[name] = looks->second;
+            alike[name] = std::max(looks->second, burst != before->m_bursts.end() ? burst->second : 0);
     }
     for (const uint64_t identity : identities)
         m_arrivals[identity] = file.arrived;
-    if (!file.number)
-        ++m_looks[GetLook(file)];
+    if (const auto known = files.find(name); known != files.end())
+        Count(known->second, -1); // it was looked at again
+    Count(file, 1);
     files[name] = file;
+}
+
+void BcFolderFiles::Count(const XpFileFacts& file, int change)
+{
+    const auto count = [&](std::map<uint64_t, int>& counts, uint64_t key) {
+        if ((counts[key] += change) == 0)
+            counts.erase(key);
+    };
+    if (!file.number)
+        count(m_looks, GetLook(file));
+    if (!file.number && file.born)
+        count(m_bursts, GetBurst(file));
 }
 
 void BcFolderFiles::KeepGone(const BcFolderFiles& before)
 {
     constexpr size_t enough = 10'000; // pictures go through some folders for years
     if (!files.empty() && files.begin()->second.born &&
-        before.m_arrivals.size() < 2 * m_arrivals.size() + enough)
+        before.m_arrivals.size() < 2 * m_arrivals.size() + enough) {
         m_arrivals.insert(before.m_arrivals.begin(), before.m_arrivals.end());
+        for (const auto& [burst, count] : before.m_bursts)
+            if (count > 1)
+                m_bursts[burst] = std::max(m_bursts[burst], count);
+    }
+}
+
+bool BcFolderFiles::HasLostOneLike(const XpString& name) const
+{
+    const auto before = alike.find(name);
+    return before == alike.end() || m_looks.at(GetLook(files.at(name))) < before->second;
 }
 
 XpFileFacts BcFolderFiles::TakeOff(int64_t timeShift, XpFileFacts file)
@@ -117,6 +147,9 @@ XpString BcFolderFiles::Describe(int64_t seen) const
     for (const auto& [look, count] : m_looks)
         for (int i = 0; i < count; ++i)
             text << '=' << look << ' ';
+    for (const auto& [burst, count] : m_bursts)
+        for (int i = 0; i < count && count > 1; ++i)
+            text << '#' << burst << ' ';
     for (const auto& [arrival, keys] : byArrival) {
         text << '@' << arrival << ' ';
         for (const uint64_t key : keys)
@@ -135,6 +168,8 @@ void BcFolderFiles::Remember(const XpString& description)
             timeShift = int64_t(value);
         else if (word.front() == '=')
             ++m_looks[value];
+        else if (word.front() == '#')
+            ++m_bursts[value];
         else if (word.front() == '@')
             arrival = int64_t(value);
         else

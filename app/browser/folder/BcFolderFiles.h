@@ -28,6 +28,9 @@ struct BcFolderFiles
     // others.
     void KeepGone(const BcFolderFiles& before);
 
+    // Fewer files look like this one than before.
+    bool HasLostOneLike(const XpString& name) const;
+
     // By how much files are later now: a memory card has the times of the time zone in which it is mounted.
     int64_t FindTimeShift(const std::vector<std::pair<XpString, XpFileFacts>>& now) const;
     static XpFileFacts TakeOff(int64_t timeShift, XpFileFacts file);
@@ -38,6 +41,9 @@ struct BcFolderFiles
     void Remember(const XpString& description);
 
 private:
+    void Count(const XpFileFacts& file, int change);
+
     std::map<uint64_t, int64_t> m_arrivals; // by all that a file may be known by
     std::map<uint64_t, int> m_looks;        // how many files have a size and date
+    std::map<uint64_t, int> m_bursts;       // the most that ever had one birth, too
 };

@@ -40,10 +40,10 @@ bool HasSameExactTime(const XpFileFacts& then, const XpFileFacts& now)
     return now.IsUntouchedSince(then) && now.written % coarse != 0;
 }
 
-// By which a volume knows its files: numbers, or the times of their births. 0 when only by their names.
+// By which a volume knows its files: numbers, or the times of their births. Some know only how they look.
 uint64_t GetIdentity(const XpFileFacts& file)
 {
-    return file.number ? file.number : uint64_t(file.born);
+    return file.number ? file.number : uint64_t(file.born ? file.born : file.written ^ file.size);
 }
 
 // Many programs drop what a picture says about itself, but few add when a scan was taken.
@@ -60,6 +60,13 @@ bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
     return Agree(then.pixels, now.pixels) || Agree(then.formerPixels, now.formerPixels);
 }
 
+// Two black frames have the same pixels, and only their moments tell them apart. Those of raw files have
+// noise.
+bool ShowsTheSame(const BcPictureContent& then, const BcPictureContent& now)
+{
+    return HasSamePixels(then, now) && (then.isFinal || !IsOfOtherMoment(then, now));
+}
+
 // Whoever edits a picture changes its pixels, but not when it was taken, or corrects that, but not its
 // pixels. Nobody edits those of a raw file.
 bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now)
@@ -73,6 +80,11 @@ char GetFormat(const XpString& name)
 {
     const XpString extension = XpGetExtension(name);
     return extension.GetLength() > 1 ? char(extension[1] | 0x20) : '\0';
+}
+
+bool IsOfOtherKind(const XpString& then, const XpString& now)
+{
+    return Differ(GetFormat(then), GetFormat(now));
 }
 
 XpString FoldCase(const XpString& name)
@@ -100,7 +112,7 @@ private:
     void Try(size_t picture, const XpString& name, Fits fits);
     void Claim(size_t picture, const XpString& name, BcWhereabouts::State state);
     const XpString* FindName(const XpString& name) const;
-    bool MayHold(const BcKnownPicture& picture, const XpString& name) const;
+    bool WasBeside(const BcKnownPicture& picture, const XpString& name) const;
     bool IsLeft(size_t picture) const { return m_found[picture].state == BcWhereabouts::Gone; }
     const XpFileFacts& GetFile(const XpString& name) const { return m_folder.files.at(name); }
 
@@ -138,8 +150,7 @@ Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles&
     : m_pictures(pictures), m_folder(folder), m_ask(ask), m_found(pictures.size())
 {
     for (const auto& [name, file] : folder.files) {
-        if (const uint64_t identity = GetIdentity(file))
-            m_identities.emplace(identity, name);
+        m_identities.emplace(GetIdentity(file), name);
         if (folder.ignoresCase)
             m_spellings.emplace(FoldCase(name), name);
     }
@@ -164,6 +175,8 @@ Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) co
 
 Answer Search::IsRenamed(const BcKnownPicture& picture, const XpString& name) const
 {
+    if (picture.missing)
+        return No; // the next file may have got its number
     const XpFileFacts& file = GetFile(name);
     // Several that were copied to a memory card in one moment have one birth there.
     const bool isOnlyOne = m_identities.count(GetIdentity(file)) == 1;
@@ -181,8 +194,7 @@ Answer Search::HasItsNameAndPixels(const BcKnownPicture& picture, const XpString
         return No;
     const bool mayBeCorrected = !m_folder.alike.contains(name);
     return Check(name, [&](const BcPictureContent& now) {
-        return HasSamePixels(picture.content, now) &&
-               (mayBeCorrected || !IsOfOtherMoment(picture.content, now));
+        return ShowsTheSame(picture.content, now) || (mayBeCorrected && HasSamePixels(picture.content, now));
     });
 }
 
@@ -190,9 +202,7 @@ Answer Search::HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpStri
 {
     if (!picture.content.IsRead())
         return No;
-    return Check(name, [&](const BcPictureContent& now) {
-        return HasSamePixels(picture.content, now) && !IsOfOtherMoment(picture.content, now);
-    });
+    return Check(name, [&](const BcPictureContent& now) { return ShowsTheSame(picture.content, now); });
 }
 
 // The clock was corrected by a program that keeps the date of the file. On a memory card, another black frame
@@ -205,20 +215,18 @@ Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpStrin
     const BcPictureContent* const content = m_ask(name);
     if (!content)
         return Unknown;
-    if (!HasSamePixels(picture.content, *content))
+    if (!HasSamePixels(picture.content, *content) || m_folder.HasLostOneLike(name))
         return No;
-    int alike = 0;
     for (const auto& [other, file] : m_folder.files) {
         if (!file.IsUntouchedSince(picture.file))
             continue;
-        ++alike;
         const BcPictureContent* const black = m_ask(other);
         if (!black)
             return Unknown;
         if (HasSamePixels(*content, *black) && IsOfOtherMoment(*content, *black))
             return No;
     }
-    return alike < m_folder.alike.at(name) ? No : Yes;
+    return Yes;
 }
 
 // The clock was corrected. On a memory card, several may have one birth.
@@ -262,14 +270,19 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
     return isSure && MayBeEdited(picture.content, *content) ? Yes : No;
 }
 
-// Nothing is ever handed to a file of another kind, or one that was there all along. But where only times
-// tell that, they take no picture from the file that has its name.
-bool Search::MayHold(const BcKnownPicture& picture, const XpString& name) const
+// Whether the file was in the folder beside the picture. Where only its times tell that, they take no picture
+// from the file that has its name.
+bool Search::WasBeside(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    const bool wasThere = IsOtherFile(picture.file, file) && file.arrived <= picture.seen;
-    return !Differ(GetFormat(picture.name), GetFormat(name)) &&
-           (!wasThere || (name == picture.name && !m_folder.isCompared));
+    const XpString* const itsName = FindName(picture.name);
+    const bool hasItsName = itsName && *itsName == name;
+    if (file.arrived > picture.seen || (hasItsName && !m_folder.isCompared))
+        return false;
+    if (file.number || file.born)
+        return IsOtherFile(picture.file, file);
+    // Several that look alike may have exchanged their names. If one has gone, that may be the picture.
+    return !hasItsName && (picture.missing || m_folder.HasLostOneLike(name));
 }
 
 void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State state)
@@ -282,7 +295,9 @@ void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State st
 void Search::Try(size_t picture, const XpString& name, Fits fits)
 {
     const BcKnownPicture& known = m_pictures[picture];
-    const Answer answer = m_taken.contains(name) || !MayHold(known, name) ? No : (this->*fits)(known, name);
+    // Nothing is ever handed to a file of another kind, or one that was there all along.
+    const bool isOther = m_taken.contains(name) || IsOfOtherKind(known.name, name) || WasBeside(known, name);
+    const Answer answer = isOther ? No : (this->*fits)(known, name);
     if (answer != No)
         Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);
 }
@@ -349,9 +364,10 @@ void Search::TryNewcomers()
         const auto [first, end] = newcomers.equal_range(pixels);
         for (auto entry = first; entry != end; ++entry) {
             const XpString& name = entry->second;
-            if (m_taken.contains(name) || GetFile(name).arrived <= picture.seen || !MayHold(picture, name))
+            if (m_taken.contains(name) || GetFile(name).arrived <= picture.seen ||
+                IsOfOtherKind(picture.name, name))
                 continue;
-            if (IsOfOtherMoment(picture.content, *m_ask(name)))
+            if (!ShowsTheSame(picture.content, *m_ask(name)))
                 ofOtherMoment = &name;
             else if (!best || name == picture.name)
                 best = &name;

@@ -435,6 +435,61 @@ TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
     }
 }
 
+// It came back for another one, also in the next run of the program.
+TEST(FollowPictures, KnowThatABurstOnAMemoryCardHadMoreBlackFrames)
+{
+    const XpFileFacts file{.size = 1, .written = start, .born = start, .arrived = start};
+    const BcPictureContent marked{.pixels = "black", .taken = "1"}, other{.pixels = "black", .taken = "2"};
+    for (const bool wereTwo : {false, true}) {
+        BcFolderFiles first, second, now;
+        first.Add("1.JPG", file, nullptr);
+        if (wereTwo)
+            first.Add("2.JPG", file, nullptr);
+        second.Add("1.JPG", file, &first);
+        second.KeepGone(first);
+        BcFolderFiles remembered;
+        remembered.Remember(second.Describe(0));
+        now.Add("1.JPG", file, &remembered);
+        const auto found =
+            BcFollowPictures({{"1.JPG", file, marked, start}}, now, [&](const XpString&) { return &other; });
+        EXPECT_EQ(found.front().state, wereTwo ? BcWhereabouts::Gone : BcWhereabouts::Found);
+    }
+}
+
+// Some network shares know files only by their names, and raw files of one second have one size and date.
+TEST(FollowPictures, FindABurstOfRawFilesThatWasRenumbered)
+{
+    const XpFileFacts file{.size = 1, .written = start, .arrived = start};
+    const std::map<XpString, BcPictureContent> contents = {
+        {"1.KT2", {.pixels = "a"}}, {"2.KT2", {.pixels = "b"}}, {"3.KT2", {.pixels = "c"}}};
+    BcFolderFiles before, renumbered, culled;
+    for (const char* const name : {"2.KT2", "3.KT2", "4.KT2"})
+        before.Add(name, file, nullptr);
+    for (const char* const name : {"1.KT2", "2.KT2", "3.KT2"})
+        renumbered.Add(name, file, &before);
+    const BcKnownPicture marked{"3.KT2", file, contents.at("2.KT2"), start};
+    const auto ask = [&](const XpString& name) { return &contents.at(name); };
+    EXPECT_EQ(BcFollowPictures({marked}, renumbered, ask).front().name, "2.KT2");
+
+    culled.Add("2.KT2", file, &before); // which was its copy all along
+    EXPECT_EQ(BcFollowPictures({marked}, culled, ask).front().state, BcWhereabouts::Gone);
+}
+
+// Numbers are given again, and a copy has the date of its original.
+TEST(FollowPictures, TakeNoFileForAPictureThatWentEarlierByItsNumber)
+{
+    const XpFileFacts file{.size = 1, .written = start + 1, .number = 7, .arrived = start};
+    const BcPictureContent now{.pixels = "black", .taken = "2"};
+    BcFolderFiles folder;
+    folder.Add("2.JPG", file, nullptr);
+    for (const bool isMissing : {false, true}) {
+        const auto found = BcFollowPictures(
+            {{"1.JPG", file, {.pixels = "black", .taken = "1"}, start, isMissing ? start / second : 0}},
+            folder, [&](const XpString&) { return &now; });
+        EXPECT_EQ(found.front().state, isMissing ? BcWhereabouts::Gone : BcWhereabouts::Found);
+    }
+}
+
 // LABEL_SEED=1000000 LABEL_SECONDS=3600 works on others for an hour.
 TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
 {

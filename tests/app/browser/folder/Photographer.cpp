@@ -356,10 +356,13 @@ void Photographer::ChangeTimes()
 {
     const int hours = Roll(2) ? 2 : -1;
     // Only files that were there tell of another time zone.
-    const auto newFiles = std::ranges::count_if(m_pictures, [](const auto& picture) {
-        return picture.second.isNewFile && !IsOutside(picture.first);
-    });
-    const bool isMountedAnew = Roll(2) && size_t(newFiles) * 3 < m_pictures.size();
+    int files = 0;
+    int newFiles = 0;
+    for (const auto& [name, picture] : m_pictures) {
+        files += !IsOutside(name);
+        newFiles += picture.isNewFile && !IsOutside(name);
+    }
+    const bool isMountedAnew = Roll(2) && newFiles * 3 < files;
     Note((isMountedAnew ? "mounted with times shifted by " : "clock set by ") + std::to_string(hours) +
          " hours");
     if (isMountedAnew)
