@@ -6,13 +6,12 @@
 #include <optional>
 #include <set>
 #include <stop_token>
-#include <tuple>
 
-// Tells which files of a folder are written, named anew or removed, or get other rights, by whatever program.
-// Files that are still being written don't count. Some volumes, as those of other computers, tell only what
-// this one does.
+// Tells which files of a folder are written, linked, named anew or removed, or get other rights, by whatever
+// program. Files that are still being written don't count. Some volumes, as those of other computers, tell
+// only what this one does.
 //
-// It also tells when the folder goes or comes, with its disk or a folder above it, or by its rights.
+// It also tells when the folder goes or comes, with its disk or a folder above it.
 //
 // For one thread. The constructor asks the disk, and may hang with it.
 class XpFolderWatch
@@ -31,9 +30,8 @@ public:
     std::optional<Changes> Wait(const std::stop_token& stop);
 
 private:
-    // Where a folder lies on its disk, which no other folder can do while it is watched, and whether this
-    // user may read it. Zeros for none.
-    using Identity = std::tuple<uint64_t, uint64_t, bool>;
+    // Where a folder lies on its disk, which no other folder can do while it is watched. Zeros for none.
+    using Identity = std::pair<uint64_t, uint64_t>;
 
     Identity GetIdentity() const;
     void WatchWay();

@@ -1,12 +1,12 @@
 #include "XpFolderWatch.h"
 
-#include "ChildProcess.h"
 #include "ScratchFolder.h"
 #include "XpTempFile.h"
 
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 namespace {
@@ -36,9 +36,12 @@ TEST(XpFolderWatch, TellsWhatHasChanged)
     fs::remove(folder / "c");
     fs::rename((home / "e").c_str(), folder / "e");
     fs::permissions(folder / "h", fs::perms::owner_read);
+    fs::create_symlink("a", folder / "i");
+    fs::create_hard_link(folder / "a", folder / "j");
+    const std::ofstream unfinished(folder / "k");
     fs::permissions(folder, fs::perms::owner_all);
     (void)home.Write("folder/inner/d", "more");
-    EXPECT_EQ(Join(watch.Wait(stop.get_token())), "a b c e f h ");
+    EXPECT_EQ(Join(watch.Wait(stop.get_token())), "a b c e f h i j ");
     // Linking a finished file into the folder would tell nobody.
     EXPECT_EQ(XpWriteWholeFile(home / "folder/g", "new"), XpOK);
     const auto written = watch.Wait(stop.get_token());
@@ -74,22 +77,6 @@ TEST(XpFolderWatch, TellsWhenTheFolderGoesAndComes)
         EXPECT_TRUE(changes && changes->isOtherFolder) << each.name;
         EXPECT_FALSE(watch.Wait(stop.get_token())) << each.name;
     }
-}
-
-TEST(XpFolderWatch, TellsWhenTheFolderGetsItsRightsBack)
-{
-    ChildProcess user([] {
-        ChildProcess::GiveUpRoot();
-        const ScratchFolder home;
-        (void)home.Write("a/file", "");
-        const fs::path folder = (home / "a").c_str();
-        fs::permissions(folder, fs::perms::none);
-        XpFolderWatch watch(folder.c_str());
-        fs::permissions(folder, fs::perms::owner_all);
-        const auto changes = watch.Wait({});
-        return changes && changes->isOtherFolder ? 0 : 1;
-    });
-    EXPECT_EQ(user.Wait(), 0);
 }
 
 TEST(XpFolderWatchThreads, EndsWhenItIsTold)
