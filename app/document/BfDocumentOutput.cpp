@@ -118,13 +118,16 @@ BfDocument::DevelopForOutput(const XpSharedPtr<BfDocument>& document, IVmImage* 
     XpSharedPtr<XpPixmapBase> output;
     StorePixels store;
     if (isTurned) {
-        if (developed.CreateZeroed(area.GetWidth(), area.GetHeight()) != XpOK)
+        const bool isSideways = orientation & 1;
+        if (developed.CreateZeroed(isSideways ? area.GetHeight() : area.GetWidth(),
+                                   isSideways ? area.GetWidth() : area.GetHeight()) != XpOK)
             return {};
-        store = [&](int x, int y, const BfOutputColors::Planes& pixels, int count) {
-            uint16_t* to = developed.Row(y) + ptrdiff_t{3} * x;
-            for (int i = 0; i < count; ++i)
-                for (const uint16_t* const plane : pixels)
-                    *to++ = plane[i];
+        const BfTurnedPlaces places(developed.width, developed.height, orientation);
+        store = [&developed, places](int x, int y, const BfOutputColors::Planes& pixels, int count) {
+            uint16_t* to = developed.Row(0) + 3 * (places.first + x * places.right + y * places.below);
+            for (int i = 0; i < count; ++i, to += 3 * places.right)
+                for (size_t plane = 0; plane < pixels.size(); ++plane)
+                    to[plane] = pixels[plane][i];
         };
     } else {
         output = colors.MakePixmap(area.GetWidth(), area.GetHeight());
@@ -145,6 +148,7 @@ BfDocument::DevelopForOutput(const XpSharedPtr<BfDocument>& document, IVmImage* 
         request.callback = &receiver;
         request.requestWord = EngineImageTypeFromFormatVersion(image->GetFormatVersion()) | uint32_t(mode);
         request.focus = {1, 1};
+        request.isTiled = true;
         BfEngineRequest work;
         if (!work.Start(request))
             return {};
@@ -155,15 +159,6 @@ BfDocument::DevelopForOutput(const XpSharedPtr<BfDocument>& document, IVmImage* 
 
     if (!isTurned)
         return output;
-    if (orientation != 0) {
-        XpPixmapRGB16 turned;
-        const bool isSideways = orientation & 1;
-        if (turned.Create(isSideways ? developed.height : developed.width,
-                          isSideways ? developed.width : developed.height) != XpOK)
-            return {};
-        TurnPixmap(developed, turned, orientation);
-        developed.Swap(turned);
-    }
     if (angle != 0)
         RotatePixmap(&developed, angle);
     return colors.Convert(developed);

@@ -128,6 +128,10 @@ public:
     void ToggleDisplayWarning(const XpSharedPtr<BfDocument>& document, int warning);
     void RefreshDisplay(const XpSharedPtr<BfDocument>& document);
 
+    // For whoever copies the display's picture next. A large one takes long, and others may use the document
+    // meanwhile.
+    static void WaitForPicture(const XpSharedPtr<BfDocument>& document);
+
     // The compare view shows the edited picture beside a copy. XpErrGeneric when it is on already, or not on.
     // A copy that found no memory is reported to the user too.
     XpResult EnterTwoPane(const XpSharedPtr<BfDocument>& document);

@@ -47,16 +47,6 @@ void TurnPixmaps(BfImage& image, int orientation)
     image.InvalidatePixmapType(BF_PIXMAP_DISPLAY);
 }
 
-// For whoever copies the picture next. A large one takes long, and others may use the document meanwhile.
-void WaitForPicture(const XpSharedPtr<BfDocument>& document)
-{
-    {
-        const XpSingleLock operation(document->GetOperationLock());
-        document->ContinueRendering();
-    }
-    BfRunSlowWork(BfGetString("Messages/DocumentPrint/20009"), [&] { document->WaitForFullRendering(); });
-}
-
 // The copy in the compare view: its pixels are its own, and never change.
 XpResult CopyPane(const XpSharedPtr<BfDocument>& document)
 {
@@ -158,6 +148,15 @@ void BfDocumentController::RefreshDisplay(const XpSharedPtr<BfDocument>& documen
         return;
     const XpSingleLock operation(document->GetOperationLock());
     ChangeDisplay(document, [] {});
+}
+
+void BfDocumentController::WaitForPicture(const XpSharedPtr<BfDocument>& document)
+{
+    {
+        const XpSingleLock operation(document->GetOperationLock());
+        document->ContinueRendering();
+    }
+    BfRunSlowWork(BfGetString("Messages/DocumentPrint/20009"), [&] { document->WaitForFullRendering(); });
 }
 
 XpResult BfDocumentController::EnterTwoPane(const XpSharedPtr<BfDocument>& document)

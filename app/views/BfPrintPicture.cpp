@@ -1,6 +1,7 @@
 #include "BfPrintPicture.h"
 
 #include "BcLbDocument.h"
+#include "BfDocumentController.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "VmRenderRequest.h"
@@ -49,9 +50,13 @@ BfPrintPicture CopyDisplay(const XpSharedPtr<BfDocument>& document)
 
 BfPrintPicture MakePrintPreview(const XpSharedPtr<BfDocument>& document)
 {
+    const bool isRaw = document->GetFileKind() == BF_FILE_KIND_RAW;
+    // Others have no rough picture: a development for this alone would take as long as that for the display,
+    // and its memory once more.
+    if (!isRaw)
+        BfDocumentController::WaitForPicture(document);
     if (BfPrintPicture display = CopyDisplay(document))
         return display;
-    const bool isRaw = document->GetFileKind() == BF_FILE_KIND_RAW;
     BfPrintPicture picture;
     BfRunSlowWork(BfGetString("Messages/DocumentPrint/20009"), [&] {
         picture =

@@ -3,6 +3,7 @@
 #include "BcLbDocument.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "XpCropRotate.h"
 #include "XpSingleLock.h"
 
 namespace {
@@ -13,13 +14,14 @@ XpSharedPtr<BfNotification> MakeEvent(bfNotificationCode code, const XpSharedPtr
 }
 
 // All of it; an incomplete one is never returned.
-BfPrintPicture LoadPicture(const XpChosenFile& path, const std::stop_token& stop)
+BfPrintPicture LoadPicture(const XpChosenFile& path, const std::stop_token& stop, BcProblems& problems)
 {
-    if (!path.IsThere())
-        return {};
     BcLbDocument file(path);
     const std::stop_callback stopFile(stop, [&file] { file.StopDevelopment(); });
-    return file.CreateDevelopedPixmap(2);
+    const BfPrintPicture picture = path.IsThere() ? file.CreateDevelopedPixmap(2) : nullptr;
+    if (!picture)
+        problems[BcFindReadingProblem(path, file.GetError())].push_back(path);
+    return picture;
 }
 
 } // namespace
@@ -73,16 +75,18 @@ void BfViewPrintPreview::StartPrint()
 {
     Start([this](const Stop& stop) {
         const XpSharedPtr<BfDocument> document = GetDocument();
-        const BfPrintPicture picture = document ? MakePrintPicture(document, m_angle, stop)
-                                                : TurnPrintPicture(LoadPicture(m_chosenFile, stop), m_angle);
+        BcProblems problems;
+        BfPrintPicture picture =
+            document ? MakePrintPicture(document, m_angle, stop) : LoadPicture(m_chosenFile, stop, problems);
+        if (picture && !document)
+            RotatePixmap(picture.get(), m_angle);
         PostProgress(50); // the other half is the paper's
-        const BfPrintPicture part = CutPrintPicture(picture, m_area, m_imageSize);
-        if (part && !stop.stop_requested())
-            PrintPage(part);
-        if (part)
-            return BcProblems();
-        return document ? BcProblems{{BC_PROBLEM_NO_MEMORY, {}}}
-                        : BcProblems{{BcFindReadingProblem(m_chosenFile), {m_chosenFile}}};
+        picture = CutPrintPicture(picture, m_area, m_imageSize);
+        if (picture && !stop.stop_requested())
+            PrintPage(picture);
+        if (!picture && problems.empty())
+            problems[BC_PROBLEM_NO_MEMORY];
+        return problems;
     });
 }
 
@@ -121,18 +125,13 @@ BcProblems BfViewPrintPreview::PrintItems(const BcThumbnailItems& items, const S
 {
     BcProblems problems;
     for (const XpSharedPtr<BcThumbnailItem>& item : items) {
-        BfPrintPicture picture;
-        if (!item->m_bBroken) {
-            BfPostEvent({}, BF_NOTIFY_PRINT_ITEM_STARTED, BfMakeData(item->GetFileName()));
-            picture = LoadPicture(item->GetFile(), stop);
-            PostProgress(100);
-        }
+        BfPostEvent({}, BF_NOTIFY_PRINT_ITEM_STARTED, BfMakeData(item->GetFileName()));
+        const BfPrintPicture picture = LoadPicture(item->GetFile(), stop, problems);
+        PostProgress(100);
         const bool isGoing = !stop.stop_requested() && (!picture || PrintPage(picture));
         BfPostProgress({}, BF_NOTIFY_PRINT_PROGRESS, 0);
         if (!isGoing)
             break;
-        if (!picture)
-            problems[BcFindReadingProblem(item->GetFile())].push_back(item->GetPath());
     }
     return problems;
 }

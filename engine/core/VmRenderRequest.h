@@ -47,6 +47,8 @@ struct VmRenderRequest
     VmPointT<int> focus;                     // tiles near this point come first, in pixels of the result
     VmRectT<int> area;                       // what mode 1 develops
     bool demosaicFlag = true;                // without effect: tiles are all demosaiced alike
+    // For JPEG and TIFF files, too. Else these are one tile, whose planes take as much memory as the picture.
+    bool isTiled = false;
 };
 
 } // namespace quor_velmic

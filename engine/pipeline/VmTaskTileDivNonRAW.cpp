@@ -12,8 +12,7 @@ error VmTaskTileDivNonRAW::Execute(VmTile* tile, const VmRenderRequest* request)
 {
     const VmPlanar* source = tile->source;
     const auto& area = tile->targetRect;
-    if (!source || !source->IsValid() || source->height < area.GetHeight() ||
-        source->stride / 6 < area.GetWidth())
+    if (!source || !source->IsValid() || source->height <= area.bottom || source->stride / 6 <= area.right)
         return VmErrorFailed;
     auto set = std::make_unique<VmPlanarSet>();
     if (const error result =
@@ -26,8 +25,9 @@ error VmTaskTileDivNonRAW::Execute(VmTile* tile, const VmRenderRequest* request)
     VmForRows(0, area.GetHeight() - 1, pieceRows, [&](int from, int to) {
         for (int y = from; y <= to && !IsCancelled(); ++y)
             VmPrivateColorGamma::ConvertRgb16ToPlanes(
-                colorSpace, source->GetRow(y), set->GetPlanar(0)->GetRow(y), set->GetPlanar(1)->GetRow(y),
-                set->GetPlanar(2)->GetRow(y), area.GetWidth());
+                colorSpace, source->GetRow(area.top + y) + ptrdiff_t{3} * area.left,
+                set->GetPlanar(0)->GetRow(y), set->GetPlanar(1)->GetRow(y), set->GetPlanar(2)->GetRow(y),
+                area.GetWidth());
     });
     tile->SetPlanarSet(std::move(set), &area);
     tile->workRect = {0, 0, area.GetWidth() - 1, area.GetHeight() - 1};

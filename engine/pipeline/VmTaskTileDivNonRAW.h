@@ -4,7 +4,7 @@
 
 namespace quor_velmic {
 
-// The first stage for JPEG and TIFF: takes the whole picture over into the engine's own colours.
+// The first stage for JPEG and TIFF: takes the pixels over into the engine's own colours.
 class VmTaskTileDivNonRAW : public VmTask
 {
 public:

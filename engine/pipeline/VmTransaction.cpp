@@ -65,6 +65,8 @@ error VmTransaction::Setup()
     SetStages(std::move(stages));
     if (isRaw)
         MakeRawTiles();
+    else if (m_request.isTiled)
+        MakeGrid({image->GetWidth(), image->GetHeight()});
     else
         MakeTile(image->GetCropRect());
     return VmErrorNone;

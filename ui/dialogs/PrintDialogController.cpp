@@ -421,6 +421,7 @@ bool PrintDialogController::AddPage(const PagePainter& paint)
 void PrintDialogController::FinishPrint()
 {
     if (!m_progress->_isAborted()) {
+        m_progress->ShowPrinting();
         m_result = m_job->Finish([this] { return m_progress->_isAborted(); });
         return;
     }
@@ -440,7 +441,8 @@ void PrintDialogController::PrintIndexPages()
         const std::vector<PrintIndex::Entry> entries = m_index->LoadPage(pages[done] - 1);
         for (const PrintIndex::Entry& entry : entries)
             if (!isThere(entry))
-                problems[BcFindReadingProblem(entry.item->GetFile())].push_back(entry.item->GetPath());
+                problems[BcFindReadingProblem(entry.item->GetFile(), entry.error)].push_back(
+                    entry.item->GetPath());
         if (std::ranges::none_of(entries, isThere))
             continue; // an empty page is a waste of paper
         const bool isGoing = AddPage(

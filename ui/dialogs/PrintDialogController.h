@@ -97,7 +97,7 @@ private:
     RadioGroup* m_radioPrintType;
 
     // For the print thread.
-    const ProgressDialogController* m_progress = nullptr;
+    ProgressDialogController* m_progress = nullptr;
     PrintJob* m_job = nullptr;
     bool m_isWhole = false;
     XpResult m_result = XpOK;

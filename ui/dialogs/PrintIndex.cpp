@@ -21,12 +21,15 @@ constexpr int linesPerCell = 6; // five of text and the marks
 constexpr XpSize thumbnailBox{600, 600}; // two inches of a good printer
 constexpr QSize markSize{128, 128};
 
-QImage LoadThumbnail(const XpString& path)
+void LoadThumbnail(PrintIndex::Entry& entry)
 {
+    const XpString& path = entry.item->GetPath();
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
-    const XpImageIo::Picture picture =
-        codec ? codec->LoadScaled(path, thumbnailBox, nullptr, true, true) : nullptr;
-    return picture ? WrapImage(picture->GetPrivateHandle()) : QImage();
+    if (!codec)
+        return;
+    if (const auto picture = codec->LoadScaled(path, thumbnailBox, nullptr, true, true))
+        entry.thumbnail = WrapImage(picture->GetPrivateHandle());
+    entry.error = codec->GetLastError();
 }
 
 std::array<QImage, 2> DrawMark(const BcPixmapButtonManager& manager, int column)
@@ -97,7 +100,7 @@ std::vector<PrintIndex::Entry> PrintIndex::LoadPage(int page) const
             return;
         if (item->GetProperties()->empty()) // the folder is still being read
             CBcThumbnailPropertyLoader::LoadItemProperties(*item);
-        entries[i].thumbnail = LoadThumbnail(item->GetPath());
+        LoadThumbnail(entries[i]);
     });
     return entries;
 }

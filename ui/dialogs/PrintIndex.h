@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BcThumbnailItem.h"
+#include "XpResult.h"
 
 #include <QImage>
 
@@ -23,7 +24,8 @@ public:
     struct Entry
     {
         XpSharedPtr<BcThumbnailItem> item;
-        QImage thumbnail; // null when there is none, or the file is gone
+        QImage thumbnail;                 // null when there is none, or the file is gone
+        XpResult error = XpErrImageCodec; // why, as far as the file was read
     };
     // These are for any thread. The first one reads the files of a page, on all processors.
     std::vector<Entry> LoadPage(int page) const;

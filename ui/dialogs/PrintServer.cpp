@@ -2,6 +2,7 @@
 
 #include "XpFile.h"
 
+#include <QElapsedTimer>
 #include <QSize>
 
 #include <cups/cups.h>
@@ -18,6 +19,7 @@
 namespace {
 
 constexpr double timeBetweenLooks = 0.2;
+constexpr double timeOfAttempt = 1;
 constexpr int pieceSize = 65536;
 constexpr double pointLength = 25.4 / 72; // mm
 
@@ -91,9 +93,7 @@ void ReadOptions(ppd_file_t* ppd, const cups_dest_t& destination, PrintOptions& 
 } // namespace
 
 PrintServer::PrintServer(double patience, std::function<bool()> isStopped)
-    : m_patience(patience), m_isStopped(std::move(isStopped)),
-      m_connection(httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(), 1,
-                                int(patience * 1000), nullptr))
+    : m_patience(patience), m_isStopped(std::move(isStopped)), m_connection(Connect())
 {
     // There is nobody to ask here.
     cupsSetPasswordCB2(
@@ -106,6 +106,23 @@ PrintServer::PrintServer(double patience, std::function<bool()> isStopped)
     if (!answer)
         m_waited = m_patience;
     ippDelete(answer);
+}
+
+// In short attempts: the library doesn't hear of a stop meanwhile.
+http_t* PrintServer::Connect()
+{
+    while (m_waited < m_patience && !IsStopped()) {
+        const double seconds = std::min(timeOfAttempt, m_patience - m_waited);
+        QElapsedTimer time;
+        time.start();
+        http_t* const connection = httpConnect2(cupsServer(), ippPort(), nullptr, AF_UNSPEC, cupsEncryption(),
+                                                1, int(seconds * 1000), nullptr);
+        const bool isRefused = time.elapsed() < seconds * 900; // and would be again
+        if (connection || isRefused)
+            return connection;
+        m_waited += seconds;
+    }
+    return nullptr;
 }
 
 PrintServer::~PrintServer()
@@ -180,7 +197,9 @@ bool PrintServer::Print(const QString& printer, const XpString& file, const QStr
     if (job <= 0)
         return false;
     const bool isSent = Send(file, queue, job);
-    if (!isSent) // what has arrived, or is on its way, would still be printed
+    // What has arrived, or is on its way, would still be printed. If the server's computer has left the
+    // network, the library would look for it for half a minute.
+    if (!isSent && httpReconnect2(m_connection, int(timeOfAttempt * 1000), nullptr) == 0)
         cupsCancelJob2(m_connection, queue, job, false);
     return isSent;
 }

@@ -36,6 +36,7 @@ public:
 
 private:
     bool IsStopped() const { return m_isStopped && m_isStopped(); }
+    _http_s* Connect();
     static int GoOnWaiting(_http_s* connection, void* self);
     bool Send(const XpString& file, const QByteArray& queue, int job);
 

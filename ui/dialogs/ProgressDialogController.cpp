@@ -114,6 +114,14 @@ int ProgressDialogController::exec()
     return m_hasEnded ? int(Accepted) : QDialog::exec();
 }
 
+void ProgressDialogController::ShowPrinting()
+{
+    CallOnMainThread(this, [this] {
+        m_isPrinting = true;
+        ShowJob();
+    });
+}
+
 bool ProgressDialogController::_isAborted() const
 {
     return m_view->IsAborted();
@@ -183,6 +191,8 @@ QString ProgressDialogController::GetStageText() const
 {
     if (m_hasEnded)
         return GetText(m_firstProblem ? "Messages/Batch/BatchIncomplete" : "Messages/Batch/BatchComplete");
+    if (m_isPrinting)
+        return windowTitle();
     XpString key = m_job.texts;
     key.AppendFormat("/%d", m_view->GetStageLabel(m_view->GetStage()));
     const XpString text = BfGetString(key);

@@ -46,6 +46,8 @@ public:
     // Returns when the work has ended, at once if that is so already. When several pictures were saved, the
     // window stays until the user closes it.
     int exec() override;
+    // What is printed is made, and goes to the printer or into the file. From any thread.
+    void ShowPrinting();
     // The user has stopped the work.
     bool _isAborted() const;
 
@@ -68,6 +70,7 @@ private:
     const int m_fileCount;
     XpString m_fileName; // of the file in work
     int m_doneCount = 0;
+    bool m_isPrinting = false;
     bool m_hasEnded = false;
 
     QListWidget* m_log = nullptr;

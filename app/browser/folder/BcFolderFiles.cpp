@@ -123,13 +123,16 @@ int64_t BcFolderFiles::FindTimeShift(const std::vector<std::pair<XpString, XpFil
         size_t known = 0;
         for (size_t i = 0; i < count; ++i) {
             const auto& [name, file] = now[i];
-            known += m_arrivals.contains(GetIdentities(name, TakeOff(shift, file)).front());
+            const XpFileFacts then = TakeOff(shift, file);
+            if (m_arrivals.contains(GetIdentities(name, then).front()))
+                known += m_looks.contains(GetLook(then)) ? 2 : 1;
         }
         return known;
     };
-    size_t most = std::max(countKnown(0), (count + 1) / 2 - 1); // few may be alike by chance
+    // Few may be alike by chance, also a single new file and one that was there once.
+    size_t most = std::max({countKnown(0), (count + 1) / 2 - 1, size_t(1)});
     int64_t best = 0;
-    for (int64_t shift = -largest; shift <= largest && most < count; shift += step)
+    for (int64_t shift = -largest; shift <= largest && most < 2 * count; shift += step)
         if (const size_t known = countKnown(shift); known > most) {
             most = known;
             best = shift;

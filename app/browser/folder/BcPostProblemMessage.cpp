@@ -2,7 +2,6 @@
 
 #include "BfNotificationManager.h"
 #include "BfStringsManager.h"
-#include "XpFileQueries.h"
 #include "XpPathText.h"
 
 #include <iterator>
@@ -32,11 +31,20 @@ XpString BcJoinNames(const std::vector<XpString>& paths)
     return names;
 }
 
-bcProblem BcFindReadingProblem(const XpChosenFile& file)
+bcProblem BcFindReadingProblem(const XpChosenFile& file, XpResult error)
 {
     if (!file.IsThere())
         return BC_PROBLEM_MISSING;
-    return XpIsReadablePath(file) ? BC_PROBLEM_NOT_SUPPORTED : BC_PROBLEM_NOT_READABLE;
+    switch (error) {
+    case XpErrNoMemory:
+        return BC_PROBLEM_NO_MEMORY;
+    case XpErrFileAccessDenied:
+    case XpErrFileOpenFailed:
+    case XpErrFileRead:
+        return BC_PROBLEM_NOT_READABLE;
+    default:
+        return BC_PROBLEM_NOT_SUPPORTED;
+    }
 }
 
 std::optional<XpString> BcDescribeProblems(const BcProblems& problems)

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "XpChosenFile.h"
+#include "XpResult.h"
 
 #include <map>
 #include <optional>
@@ -39,8 +40,8 @@ XpString BcJoinNames(const std::vector<XpString>& paths);
 // Which files have each problem. There may be none to name.
 using BcProblems = std::map<int, std::vector<XpString>>;
 
-// Why a picture could not be read.
-bcProblem BcFindReadingProblem(const XpChosenFile& file);
+// Why a picture was left out whose reading has ended with this error.
+bcProblem BcFindReadingProblem(const XpChosenFile& file, XpResult error);
 
 // All problems in one message; nothing when there is none. 0 and unknown numbers say nothing.
 std::optional<XpString> BcDescribeProblems(const BcProblems& problems);

@@ -70,7 +70,7 @@ public:
     // For printing and trimming: learns the exact size, and keeps a raw file open for CreateDevelopedPixmap.
     bool OpenEngineImage();
     // The whole picture, upright and in sRGB. The qualities are 1, a small one that is there at once, and 2
-    // for all pixels. Empty unless it is complete.
+    // for all pixels. Empty unless it is complete; GetError then tells why.
     Pixels CreateDevelopedPixmap(int quality);
 
     // Ends for good what develops this file, and doesn't wait for it.

@@ -121,20 +121,23 @@ bool BcLbDocument::OpenEngineImage()
 
 BcLbDocument::Pixels BcLbDocument::CreateDevelopedPixmap(int quality)
 {
-    if (!IsRaw()) {
-        const XpSharedPtr<XpImageIo> codec = CreateCodec();
-        if (!codec)
-            return {};
-        return quality == 1 ? codec->LoadScaled(m_path, previewBox, nullptr, true, true)
-                            : codec->Load(m_path, 1, nullptr, true, true);
+    Pixels picture;
+    XpResult error = XpErrNoMemory; // unless there is another reason
+    if (IsRaw()) {
+        if (const XpSharedPtr<IVmImage> image = FindOrOpenImage(&error))
+            picture = std::dynamic_pointer_cast<XpPixmapNSImageRGBA8>(
+                BfDocument::DevelopForOutput(nullptr, image.get(), BF_PIXMAP_DISPLAY, XpColorSpaceSrgb, 0,
+                                             image->GetVersion(image->GetCurrentVersion()),
+                                             quality == 1 ? VmRenderModeRough : VmRenderModeFull,
+                                             image->GetRotation(), m_stop.get_token()));
+    } else if (const XpSharedPtr<XpImageIo> codec = CreateCodec()) {
+        picture = quality == 1 ? codec->LoadScaled(m_path, previewBox, nullptr, true, true)
+                               : codec->Load(m_path, 1, nullptr, true, true);
+        error = codec->GetLastError();
     }
-    const XpSharedPtr<IVmImage> image = FindOrOpenImage();
-    if (!image)
-        return {};
-    return std::dynamic_pointer_cast<XpPixmapNSImageRGBA8>(BfDocument::DevelopForOutput(
-        nullptr, image.get(), BF_PIXMAP_DISPLAY, XpColorSpaceSrgb, 0,
-        image->GetVersion(image->GetCurrentVersion()), quality == 1 ? VmRenderModeRough : VmRenderModeFull,
-        image->GetRotation(), m_stop.get_token()));
+    if (!picture)
+        Fail(error);
+    return picture;
 }
 
 bool BcLbDocument::DevelopAndWait()

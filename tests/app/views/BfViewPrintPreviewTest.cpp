@@ -1,6 +1,7 @@
 #include "BfViewPrintPreview.h"
 
 #include "BfShell.h"
+#include "FailingDisk.h"
 #include "PictureFile.h"
 #include "Program.h"
 #include "RawFile.h"
@@ -108,8 +109,10 @@ TEST_F(PrintPreviewThreads, LeaveOutWhatCannotBeRead)
     const XpString raw = m_folder / "b.PNX";
     ASSERT_TRUE(RawFile(RawFileOptions()).Save(raw.c_str()));
     const XpSharedPtr<BcThumbnailItem> broken = MakeItem(m_folder.Write("c.JPG", "no picture"));
+    const XpSharedPtr<BcThumbnailItem> onBadCard = MakeItem(WriteJpeg("d.JPG"));
+    const FailingDisk disk(onBadCard->GetPath(), 1000);
     m_view->StartPluralPrint(
-        {MakeItem(WriteJpeg("a.JPG")), broken, MakeItem(m_folder / "gone.PNX"), MakeItem(raw)});
+        {MakeItem(WriteJpeg("a.JPG")), broken, onBadCard, MakeItem(m_folder / "gone.PNX"), MakeItem(raw)});
     WaitForEnd();
     EXPECT_THAT(m_codes,
                 ElementsAre(BF_NOTIFY_PRINT_NEW_PAGE, BF_NOTIFY_PRINT_NEW_PAGE, BF_NOTIFY_PRINT_FINISHED));
@@ -117,8 +120,9 @@ TEST_F(PrintPreviewThreads, LeaveOutWhatCannotBeRead)
     m_view->StartPluralPrint({}); // waits for the thread, which tells the user last
     const std::vector<XpString> messages = m_program.log.TakeMessages();
     ASSERT_THAT(messages, SizeIs(1));
-    EXPECT_THAT(messages[0].c_str(), AllOf(HasSubstr("“c.JPG” was left out. It is damaged"),
-                                           HasSubstr("“gone.PNX” no longer exists")));
+    EXPECT_THAT(messages[0].c_str(),
+                AllOf(HasSubstr("“c.JPG” was left out. It is damaged"),
+                      HasSubstr("“d.JPG” could not be read"), HasSubstr("“gone.PNX” no longer exists")));
 }
 
 TEST_F(PrintPreviewThreads, StopWhenTheUserWantsThat)

@@ -243,7 +243,7 @@ TEST(VmTaskTileDiv, CutsOutWhatTheLensCorrectionLooksUp)
     EXPECT_TRUE(VmGetSourceArea({0, 0, 511, 511}, 20, image, &lens).IsInsideOf(-84, -84, 6131, 4107));
 }
 
-TEST(VmTaskTileDiv, TakesWholePicturesInTheEnginesColours)
+TEST(VmTaskTileDiv, TakesOtherPicturesInTheEnginesColours)
 {
     // Three samples for each pixel, and a stride of the plane's own.
     Picture picture(3 * 21, 40, {0, 0, 20, 39});
@@ -252,18 +252,20 @@ TEST(VmTaskTileDiv, TakesWholePicturesInTheEnginesColours)
         for (int x = 0; x < 63; ++x)
             source.GetRow(y)[x] = y == 39 ? 0xFFFF : x / 3 == 7 && y == 33 && x % 3 == 2 ? 0x8000 : 0;
     Request r(picture, redFirst);
-    auto tile = r.MakeTile({0, 0, 20, 39});
-    ASSERT_EQ(VmTaskTileDivNonRAW(nullptr).Execute(&tile, &r.request), VmErrorNone);
-    EXPECT_EQ(tile.workRect, VmRectT<int>(0, 0, 20, 39));
-    for (int y = 0; y < 40; ++y)
-        for (int x = 0; x < 21; ++x) {
-            const int blue = tile.planarSet->GetPlanar(2)->GetRow(y)[x];
-            const int red = tile.planarSet->GetPlanar(0)->GetRow(y)[x];
-            if (y == 39)
-                EXPECT_GE(std::min(red, blue), 16380);
-            else if (x == 7 && y == 33)
-                EXPECT_GT(blue, 4 * red + 4000);
-            else
-                EXPECT_EQ(red + blue, 0) << x << ", " << y;
-        }
+    for (const VmRectT<int> area : {VmRectT<int>(0, 0, 20, 39), VmRectT<int>(5, 30, 20, 39)}) {
+        auto tile = r.MakeTile(area);
+        ASSERT_EQ(VmTaskTileDivNonRAW(nullptr).Execute(&tile, &r.request), VmErrorNone);
+        EXPECT_EQ(tile.workRect, VmRectT<int>(0, 0, area.GetWidth() - 1, area.GetHeight() - 1));
+        for (int y = area.top; y < 40; ++y)
+            for (int x = area.left; x < 21; ++x) {
+                const int blue = tile.planarSet->GetPlanar(2)->GetRow(y - area.top)[x - area.left];
+                const int red = tile.planarSet->GetPlanar(0)->GetRow(y - area.top)[x - area.left];
+                if (y == 39)
+                    EXPECT_GE(std::min(red, blue), 16380);
+                else if (x == 7 && y == 33)
+                    EXPECT_GT(blue, 4 * red + 4000);
+                else
+                    EXPECT_EQ(red + blue, 0) << x << ", " << y;
+            }
+    }
 }

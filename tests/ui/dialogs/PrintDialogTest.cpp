@@ -137,6 +137,21 @@ TEST_F(PrintDialogThreads, LeaveOutPagesOfAnIndexWithoutPictures)
     BfGetNotificationManager()->RemoveObserver(&log);
 }
 
+// A large one would take the memory of both.
+TEST_F(PrintDialogThreads, TakeThePreviewFromThePictureThatIsBeingDeveloped)
+{
+    const XpSharedPtr<BfDocument> document = Open(WritePicture("a.jpg"));
+    EventLog log;
+    BfGetNotificationManager()->AddObserver(&log);
+    {
+        PrintDialogController dialog;
+        dialog._initialize(document);
+    }
+    EXPECT_TRUE(document->HasRenderedImage());
+    EXPECT_EQ(std::ranges::count(log.TakeCodes(), int{BF_COMMAND_SAVE}), 0) << "a development of its own";
+    BfGetNotificationManager()->RemoveObserver(&log);
+}
+
 // The toolkit writes on after an error, and what it writes last may fit.
 TEST_F(PrintDialog, KeepsTheOldFileWhenTheDiskIsFull)
 {

@@ -11,10 +11,9 @@
 
 #include <atomic>
 #include <chrono>
-#include <cstring>
 #include <cups/cups.h>
+#include <netinet/in.h>
 #include <sys/socket.h>
-#include <sys/un.h>
 #include <thread>
 
 namespace {
@@ -47,13 +46,11 @@ class SilentPrintServer
 public:
     SilentPrintServer()
     {
-        const XpString path = m_folder / "socket";
-        sockaddr_un address{AF_UNIX, {}};
-        std::strncpy(address.sun_path, path.c_str(), sizeof address.sun_path - 1);
-        if (bind(m_socket, reinterpret_cast<const sockaddr*>(&address), sizeof address) ||
-            listen(m_socket, 5))
+        auto* const address = reinterpret_cast<sockaddr*>(&m_address);
+        socklen_t length = sizeof m_address;
+        if (bind(m_socket, address, length) || listen(m_socket, 0) || getsockname(m_socket, address, &length))
             std::abort();
-        Use(path);
+        Use("127.0.0.1:" + std::to_string(ntohs(m_address.sin_port)));
     }
     ~SilentPrintServer()
     {
@@ -62,35 +59,51 @@ public:
     }
 
 protected:
-    const int m_socket = socket(AF_UNIX, SOCK_STREAM, 0);
+    const int m_socket = socket(AF_INET, SOCK_STREAM, 0);
+    sockaddr_in m_address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
 
 private:
-    static void Use(const XpString& server)
+    static void Use(const std::string& server)
     {
         qputenv("CUPS_SERVER", server.c_str());
         cupsSetServer(nullptr); // reads it again
     }
-
-    const ScratchFolder m_folder;
 };
 
-// Has one printer, "laser", and takes pages in pieces of 100 kB, with a pause after each.
+// Has one printer, "laser", and takes pages in pieces of 100 kB, with a pause after each. Its computer
+// may leave the network, also while it takes them.
 class AnsweringPrintServer : public SilentPrintServer
 {
 public:
-    explicit AnsweringPrintServer(std::chrono::milliseconds pause = {}) : m_pause(pause) {}
+    explicit AnsweringPrintServer(std::chrono::milliseconds pause = {}, bool leavesWithPages = false)
+        : m_pause(pause), m_leavesWithPages(leavesWithPages)
+    {
+    }
     ~AnsweringPrintServer()
     {
+        m_isAtEnd = true;
+        m_isAtEnd.notify_all();
+        for (const int caller : m_callers)
+            close(caller);
         cupsSetServer(nullptr); // ends the connection of the toolkit
         shutdown(m_socket, SHUT_RDWR);
     }
 
     bool IsCancelled() const { return m_isCancelled; }
+    // The system lets nobody connect while others wait for that.
+    void Leave()
+    {
+        m_hasLeft = true;
+        for (int& caller : m_callers) {
+            caller = socket(AF_INET, SOCK_STREAM | SOCK_NONBLOCK, 0);
+            (void)connect(caller, reinterpret_cast<const sockaddr*>(&m_address), sizeof m_address);
+        }
+    }
 
 private:
     void TakeConnections()
     {
-        while (http_t* const connection = httpAcceptConnection(m_socket, true))
+        while (http_t* const connection = m_hasLeft ? nullptr : httpAcceptConnection(m_socket, true))
             m_threads.emplace_back([this, connection] {
                 while (Answer(connection)) {
                 }
@@ -115,9 +128,14 @@ private:
             m_isCancelled = true;
         httpWriteResponse(connection, HTTP_STATUS_CONTINUE);
         char pages[2000];
-        for (int i = 1; httpRead2(connection, pages, sizeof pages) > 0; ++i)
+        for (int i = 1; httpRead2(connection, pages, sizeof pages) > 0; ++i) {
             if (i % 50 == 0)
                 std::this_thread::sleep_for(m_pause);
+            if (m_leavesWithPages) {
+                Leave();
+                m_isAtEnd.wait(false);
+            }
+        }
 
         ipp_t* const answer = ippNewResponse(request);
         ippAddString(answer, IPP_TAG_PRINTER, IPP_TAG_NAME, "printer-name", nullptr, "laser");
@@ -136,6 +154,10 @@ private:
     }
 
     const std::chrono::milliseconds m_pause;
+    const bool m_leavesWithPages;
+    std::atomic<bool> m_hasLeft = false;
+    std::atomic<bool> m_isAtEnd = false;
+    int m_callers[4] = {-1, -1, -1, -1};
     std::atomic<bool> m_isCancelled = false;
     std::vector<std::jthread> m_threads;
     std::jthread m_thread{[this] { TakeConnections(); }};
@@ -223,6 +245,22 @@ TEST(PrintServer, MayTakeThePagesSlowly)
         const AnsweringPrintServer slow{std::chrono::milliseconds(pause)};
         EXPECT_EQ(PrintServer(1).Print("laser", pages, "title", {}), isPrinted) << name;
         EXPECT_EQ(slow.IsCancelled(), !isPrinted) << name;
+    }
+}
+
+// Its computer leaves the network before the pages come, or while it takes them.
+TEST(PrintServer, IsNotWaitedForWhenTheUserStops)
+{
+    using Clock = std::chrono::steady_clock;
+    const ScratchFolder folder;
+    const XpString pages = folder.Write("pages", std::string(8000000, 'a'));
+    for (const bool hasPages : {false, true}) {
+        AnsweringPrintServer server({}, hasPages);
+        if (!hasPages)
+            server.Leave();
+        const auto stop = Clock::now() + std::chrono::seconds(1);
+        EXPECT_FALSE(PrintServer(30, [&] { return Clock::now() > stop; }).Print("laser", pages, "title", {}));
+        EXPECT_LT(Clock::now() - stop, std::chrono::seconds(3)) << hasPages;
     }
 }
 

@@ -6,6 +6,7 @@
 #include "OpenPicture.h"
 #include "RawFile.h"
 #include "SavePanelView.h"
+#include "ScreenColors.h"
 #include "SizeField.h"
 #include "Texts.h"
 #include "TrimmingAndInclinationView.h"
@@ -317,9 +318,11 @@ TEST_F(SavePanelThreads, ExportWhatWasDrawn)
         const auto written = XpImageIo::CreateByPathname(path)->Load(path, 1, nullptr, true, true);
         ASSERT_TRUE(written);
         ASSERT_EQ((XpSize{written->width, written->height}), frame.Size()) << orientation;
+        const QImage expected = ConvertForScreen(drawn->GetPrivateHandle());
+        const QImage shown = ConvertForScreen(written->GetPrivateHandle());
         int64_t difference = 0;
-        for (int i = 0; i < written->bytes; ++i)
-            difference += std::abs(written->buffer[i] - drawn->buffer[i]);
-        EXPECT_LT(double(difference) / written->bytes, 1.5) << orientation;
+        for (qsizetype i = 0; i < shown.sizeInBytes(); ++i)
+            difference += std::abs(shown.constBits()[i] - expected.constBits()[i]);
+        EXPECT_LT(double(difference) / double(shown.sizeInBytes()), 1.5) << orientation;
     }
 }

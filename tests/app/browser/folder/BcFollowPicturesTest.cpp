@@ -490,6 +490,19 @@ TEST(FollowPictures, TakeNoFileForAPictureThatWentEarlierByItsNumber)
     }
 }
 
+// As when a memory card is mounted in another time zone. One new picture may have its time by chance.
+TEST(FolderFiles, TellAllTimesThatAreShiftedFromANewOne)
+{
+    constexpr int64_t quarter = 15 * 60 * second;
+    const XpFileFacts file{.size = 1, .written = start, .born = start, .arrived = start};
+    BcFolderFiles before;
+    before.Add("1.JPG", file, nullptr);
+    XpFileFacts now = BcFolderFiles::TakeOff(-quarter, file);
+    EXPECT_EQ(before.FindTimeShift({{"1.JPG", now}}), quarter);
+    now.size = 2;
+    EXPECT_EQ(before.FindTimeShift({{"2.JPG", now}}), 0);
+}
+
 // LABEL_SEED=1000000 LABEL_SECONDS=3600 works on others for an hour.
 TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
 {
