@@ -39,6 +39,8 @@ public:
     virtual ~XpImageIo() = default;
 
     XpResult GetLastError() const { return m_lastError; }
+    // Whether a part of the last picture was missing in its file, or damaged.
+    bool IsIncomplete() const { return m_isIncomplete; }
 
     // Whoever reads a file by its path gives up, with XpErrCancelled, once that is asked for.
     void SetStop(const std::stop_token& stop) { m_stop = stop; }
@@ -120,6 +122,7 @@ protected:
     Picture LoadFrom(const XpString& path, const std::function<Picture(XpAbstractFile*)>& load);
 
     XpResult m_lastError = XpOK;
+    bool m_isIncomplete = false;
     std::stop_token m_stop;
 
 private:

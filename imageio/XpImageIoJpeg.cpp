@@ -128,6 +128,7 @@ XpImageIo::Picture XpImageIoJpeg::Decode(XpAbstractFile* file, int64_t offset, x
             reported = percent;
         }
     }
+    m_isIncomplete = reader.IsIncomplete();
     // The previews of old cameras have bars above and below, which a frame of 3:2 shows twice.
     if (output == XpSize{640, 480} && size == XpSize{717, 480})
         m_lastError = CropPixmap(picture.get(), {38, 27, 678, 453});

@@ -288,6 +288,7 @@ XpResult XpImageIoTiff::ReadRows(const Layout& layout, XpAbstractFile* file, con
             store(row, maker.Make(samples.get()));
         }
     }
+    m_isIncomplete = row < xpint32(layout.height);
     return row > 0 ? XpOK : XpErrImageUnsupported;
 }
 

@@ -1,5 +1,6 @@
 #include "XpFolderWatch.h"
 
+#include "XpPathText.h"
 #include "XpVolumes.h"
 
 #include <array>
@@ -16,9 +17,16 @@ using Clock = std::chrono::steady_clock;
 constexpr auto silence = std::chrono::milliseconds(200);
 constexpr auto longestWait = std::chrono::seconds(1);
 
-constexpr uint32_t ofFiles = IN_CLOSE_WRITE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
+constexpr uint32_t ofFiles = IN_CREATE | IN_CLOSE_WRITE | IN_ATTRIB | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
 constexpr uint32_t ofFolder = IN_DELETE_SELF | IN_MOVE_SELF;
 constexpr uint32_t ofWay = IN_CREATE | IN_MOVED_TO | IN_MOVED_FROM | IN_DELETE;
+
+// Whether a new entry leads to a file that was there before. Nobody is about to write that.
+bool IsNewLink(const XpString& path)
+{
+    struct stat status;
+    return lstat(path, &status) == 0 && (S_ISLNK(status.st_mode) || status.st_nlink > 1);
+}
 
 } // namespace
 
@@ -83,9 +91,9 @@ void XpFolderWatch::ReadEvents(Changes* changes, bool* isWayNew) const
             changes->isOtherFolder = true;
         else if (event.wd != m_filesWatch)
             *isWayNew = true;
-        else if (event.mask & ofFiles)
-            changes->names.insert(XpString(event.name));
-        else
+        else if (!(event.mask & ofFiles))
             changes->isOtherFolder = true;
+        else if (event.len > 0 && (!(event.mask & IN_CREATE) || IsNewLink(XpJoinPath(m_folder, event.name))))
+            changes->names.insert(XpString(event.name)); // and not the rights of the folder itself
     }
 }

@@ -7,8 +7,9 @@
 #include <set>
 #include <stop_token>
 
-// Tells which files of a folder are written, named anew or removed, by whatever program. Files that are still
-// being written don't count. Some volumes, as those of other computers, tell only what this one does.
+// Tells which files of a folder are written, linked, named anew or removed, or get other rights, by whatever
+// program. Files that are still being written don't count. Some volumes, as those of other computers, tell
+// only what this one does.
 //
 // It also tells when the folder goes or comes, with its disk or a folder above it.
 //

@@ -6,6 +6,7 @@
 #include <gtest/gtest.h>
 
 #include <filesystem>
+#include <fstream>
 #include <thread>
 
 namespace {
@@ -25,7 +26,7 @@ std::string Join(const std::optional<XpFolderWatch::Changes>& changes)
 TEST(XpFolderWatch, TellsWhatHasChanged)
 {
     const ScratchFolder home;
-    for (const char* name : {"folder/a", "folder/b", "folder/c", "folder/inner/d", "e"})
+    for (const char* name : {"folder/a", "folder/b", "folder/c", "folder/h", "folder/inner/d", "e"})
         home.Write(name, "");
     const std::stop_source stop;
     const fs::path folder = (home / "folder").c_str();
@@ -34,8 +35,13 @@ TEST(XpFolderWatch, TellsWhatHasChanged)
     fs::rename(folder / "b", folder / "f");
     fs::remove(folder / "c");
     fs::rename((home / "e").c_str(), folder / "e");
+    fs::permissions(folder / "h", fs::perms::owner_read);
+    fs::create_symlink("a", folder / "i");
+    fs::create_hard_link(folder / "a", folder / "j");
+    const std::ofstream unfinished(folder / "k");
+    fs::permissions(folder, fs::perms::owner_all);
     (void)home.Write("folder/inner/d", "more");
-    EXPECT_EQ(Join(watch.Wait(stop.get_token())), "a b c e f ");
+    EXPECT_EQ(Join(watch.Wait(stop.get_token())), "a b c e f h i j ");
     // Linking a finished file into the folder would tell nobody.
     EXPECT_EQ(XpWriteWholeFile(home / "folder/g", "new"), XpOK);
     const auto written = watch.Wait(stop.get_token());

@@ -128,6 +128,10 @@ void LightboxView::UpdatePicture()
     m_emptyView->setVisible(error != XpOK);
     if (error != XpOK)
         ShowError(BfGetErrorString(error, document->GetDisplayName()));
+    const bool isIncomplete = document && document->IsIncomplete();
+    emit Noticed(isIncomplete ? ToQString(BfFormatString("Warnings/DocumentRead/Incomplete",
+                                                         document->GetDisplayName()))
+                              : QString());
     if (!isVisible() || !document || !document->GetNavigatorPixmap()) { // it has no picture yet
         m_maker.Clear();
         update();

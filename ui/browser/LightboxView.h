@@ -27,6 +27,10 @@ public:
     // 260 to 263 move the picture, 270 and 271 zoom; others are ignored.
     void receiveKeyDown(int code);
 
+signals:
+    // That the picture isn't complete; nothing for all others.
+    void Noticed(const QString& text);
+
 protected:
     void paintEvent(QPaintEvent* event) override;
     void resizeEvent(QResizeEvent* event) override;

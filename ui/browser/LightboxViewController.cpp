@@ -6,9 +6,12 @@
 #include "FilterBarView.h"
 #include "FolderTree.h"
 #include "FolderView.h"
+#include "Icons.h"
 #include "LightboxInforBar.h"
 #include "LightboxSpliterBar.h"
 #include "LightboxView.h"
+#include "Look.h"
+#include "NoticeLine.h"
 #include "ThumbnailBrowserScrollView.h"
 #include "ThumbnailView.h"
 
@@ -47,6 +50,9 @@ LightboxViewController::LightboxViewController(QWidget* parent)
     thumbnails->addWidget(m_filterBar);
     thumbnails->addWidget(m_thumnailView, 1);
     QVBoxLayout* const preview = AddColumn(m_lightboxViewFrame);
+    auto* const notice = new NoticeLine(Icons::Get("warning", Look::warning));
+    connect(m_lightboxView, &LightboxView::Noticed, notice, &NoticeLine::Show);
+    preview->addWidget(notice);
     preview->addWidget(m_lightboxView, 1);
     preview->addWidget(m_lightboxInforBar);
     m_lightboxView->setMinimumHeight(leastPreviewHeight);

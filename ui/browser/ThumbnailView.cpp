@@ -18,7 +18,6 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
-#include <QTimer>
 #include <QUrl>
 
 #include <algorithm>
@@ -27,6 +26,10 @@ namespace {
 
 constexpr int dragDistance = 5;
 constexpr double dragOpacity = 0.5;
+// A band scrolls the grid where the pointer is nearer to the edge, or outside.
+constexpr int edgeWidth = 16;
+constexpr int fastestStep = 60;
+constexpr std::chrono::milliseconds timeBetweenSteps(20);
 
 void SetLength(QScrollBar* bar, int content, int view)
 {
@@ -63,6 +66,7 @@ ThumbnailView::ThumbnailView(QAbstractScrollArea& area) : QWidget(&area), m_area
     setAttribute(Qt::WA_OpaquePaintEvent);
     for (const QScrollBar* const bar : {area.horizontalScrollBar(), area.verticalScrollBar()})
         connect(bar, &QScrollBar::actionTriggered, this, [this] { m_isOpening = false; });
+    connect(&m_edgeTimer, &QTimer::timeout, this, &ThumbnailView::ScrollAtEdge);
 }
 
 bool ThumbnailView::PostNotification(XpSharedPtr<BfNotification>* notification)
@@ -195,7 +199,10 @@ XpRect ThumbnailView::GetVisibleArea() const
 void ThumbnailView::ScrollContents(int dx, int dy)
 {
     scroll(dx, dy);
-    UpdateCells();
+    if (m_gesture == Gesture::Band)
+        MoveBand();
+    else
+        UpdateCells();
 }
 
 void ThumbnailView::resizeEvent(QResizeEvent*)
@@ -273,10 +280,10 @@ void ThumbnailView::paintEvent(QPaintEvent* event)
 
 // Mouse
 
-XpPoint ThumbnailView::ToGrid(const QMouseEvent& event) const
+XpPoint ThumbnailView::ToGrid(const QPoint& point) const
 {
-    const QPoint point = event.position().toPoint() + GetOffset();
-    return {point.x(), point.y()};
+    const QPoint offset = GetOffset();
+    return {point.x() + offset.x(), point.y() + offset.y()};
 }
 
 // What the user sees there: a picture with its caption, which ends with the stars and labels. The browser's
@@ -293,7 +300,7 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     if (!isLeft && event->button() != Qt::RightButton)
         return event->ignore();
     m_isOpening = false;
-    m_start = ToGrid(*event);
+    m_start = ToGrid(event->position().toPoint());
     m_gesture = Gesture::None;
     m_isDoubleClick = false;
     m_keys = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
@@ -338,23 +345,39 @@ void ThumbnailView::mouseDoubleClickEvent(QMouseEvent* event)
 
 void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
 {
-    const XpPoint point = ToGrid(*event);
+    m_pointer = event->position().toPoint();
+    const XpPoint point = ToGrid(m_pointer);
     if (m_gesture == Gesture::Band)
-        return MoveBand(point);
+        return MoveBand();
     const bool isFar =
         std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
     if (m_gesture == Gesture::None || !isFar)
         return;
     if (m_gesture == Gesture::BesideImage) {
         m_gesture = Gesture::Band;
-        return MoveBand(point);
+        m_edgeTimer.start(timeBetweenSteps);
+        return MoveBand();
     }
     m_gesture = Gesture::None; // the release of the button goes to the target
     DragFiles();
 }
 
-void ThumbnailView::MoveBand(const XpPoint& point)
+// The further outside the pointer is, the faster.
+void ThumbnailView::ScrollAtEdge()
 {
+    const auto findStep = [](int pointer, int length) {
+        const int step = pointer - std::clamp(pointer, edgeWidth, std::max(edgeWidth, length - edgeWidth));
+        return std::clamp(step, -fastestStep, fastestStep);
+    };
+    QScrollBar* const across = m_area.horizontalScrollBar();
+    QScrollBar* const down = m_area.verticalScrollBar();
+    across->setValue(across->value() + findStep(m_pointer.x(), width()));
+    down->setValue(down->value() + findStep(m_pointer.y(), height()));
+}
+
+void ThumbnailView::MoveBand()
+{
+    const XpPoint point = ToGrid(m_pointer);
     UpdateBand({std::min(m_start.x, point.x), std::min(m_start.y, point.y), std::max(m_start.x, point.x),
                 std::max(m_start.y, point.y)});
     const bool isUpward = m_info.FindIndex(point) <= m_browser->GetCurrentIndex() &&
@@ -385,6 +408,7 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
     if (event->button() != Qt::LeftButton)
         return event->ignore();
     const Gesture gesture = std::exchange(m_gesture, Gesture::None);
+    m_edgeTimer.stop();
     UpdateBand({});
     m_selected.clear();
     if (gesture == Gesture::BesideImage && m_pressed)

@@ -8,6 +8,7 @@
 #include "ThumbnailSelection.h"
 #include "ViewPeer.h"
 
+#include <QTimer>
 #include <QWidget>
 
 class FilterBarView;
@@ -86,10 +87,11 @@ private:
     XpRect GetVisibleArea() const;
     void ShowItem(const Item& item);
 
-    XpPoint ToGrid(const QMouseEvent& event) const;
+    XpPoint ToGrid(const QPoint& point) const;
     Item FindItem(const XpPoint& point) const;
     void SelectPressed();
-    void MoveBand(const XpPoint& point);
+    void MoveBand();
+    void ScrollAtEdge();
     void UpdateBand(const XpRect& band);
     void DragFiles();
 
@@ -117,7 +119,9 @@ private:
     BcThumbnailItems m_selected;  // before the band, which adds to them
     XpPoint m_start;              // of the gesture, in the grid
     Item m_pressed;               // the picture that was there then
+    QPoint m_pointer;             // in the view, while there is a band
     XpRect m_band;
+    QTimer m_edgeTimer;
 
     QueuedRefresh m_refresh{this, [this] { Refresh(); }};
     QueuedRefresh m_pictureMade{this, [this] { UpdateCells(); }};

@@ -6,9 +6,8 @@
 #include "BmMainSplitView.h"
 #include "BmWidgetView.h"
 #include "DevPaletteView.h"
-#include "IconLabel.h"
 #include "Icons.h"
-#include "TextLabel.h"
+#include "NoticeLine.h"
 #include "Texts.h"
 
 #include <QPainter>
@@ -18,28 +17,12 @@ namespace {
 
 constexpr int edgeWidth = 1; // at the left
 
-// Says why the palettes are locked.
-QWidget* MakeLockedNotice()
-{
-    auto* notice = new QWidget;
-    notice->setAutoFillBackground(true);
-    notice->setBackgroundRole(QPalette::Button);
-    auto* layout = new QHBoxLayout(notice);
-    layout->setContentsMargins(12, 8, 12, 8);
-    layout->setSpacing(8);
-    layout->addWidget(new IconLabel(Icons::Get("information"), Look::iconSize), 0, Qt::AlignTop);
-    auto* text = new TextLabel(GetText("Strings/VersionStack/Locked"));
-    text->setWordWrap(true);
-    layout->addWidget(text, 1);
-    notice->hide();
-    return notice;
-}
-
 } // namespace
 
 BmSidePanelView::BmSidePanelView(QWidget* histogram, DevPaletteView* versions, QWidget* information,
                                  QWidget* parent)
-    : QWidget(parent), m_lockedNotice(MakeLockedNotice()), m_EditPanelView(new BmEditPanelView),
+    : QWidget(parent), m_lockedNotice(new NoticeLine(Icons::Get("information"))),
+      m_EditPanelView(new BmEditPanelView),
       m_VersionView(new BmWidgetView(GetText("Strings/PaletteTitle/VersionStack"), versions)),
       m_InformationView(information)
 {
@@ -76,7 +59,7 @@ void BmSidePanelView::_updatePalettes()
 
 void BmSidePanelView::_enableByAsShot(bool isAsShot)
 {
-    m_lockedNotice->setVisible(isAsShot);
+    m_lockedNotice->Show(isAsShot ? GetText("Strings/VersionStack/Locked") : QString());
     m_EditPanelView->_enableByAsShot(isAsShot);
 }
 

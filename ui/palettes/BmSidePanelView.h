@@ -7,6 +7,7 @@
 class BmEditPanelView;
 class BmWidgetView;
 class DevPaletteView;
+class NoticeLine;
 
 // What stands at the right of the edit layout, from top to bottom: the histogram, the column of palettes, and
 // the versions.
@@ -39,7 +40,7 @@ protected:
 private:
     void UpdateVersions(); // which may float
 
-    QWidget* m_lockedNotice;
+    NoticeLine* m_lockedNotice; // why the palettes are locked
     BmEditPanelView* m_EditPanelView;
     BmWidgetView* m_VersionView;
     QWidget* m_InformationView;

@@ -28,9 +28,20 @@ bool IsTextField(const QWidget* widget)
            (menuButton && menuButton->isEditable());
 }
 
+// Lists where there is nothing to choose leave them to the pictures.
 bool UsesArrows(const QWidget* widget)
 {
-    return IsTextField(widget) || qobject_cast<const QTreeView*>(widget);
+    const auto* const list = qobject_cast<const QTreeView*>(widget);
+    return IsTextField(widget) || (list && list->selectionMode() != QTreeView::NoSelection);
+}
+
+// Whoever clicks on what floats above the window still means its pictures.
+bool HasKeys(const QWidget& window)
+{
+    const QWidget* active = QApplication::activeWindow();
+    if (active && active->windowType() == Qt::Tool && active->parentWidget())
+        active = active->parentWidget()->window();
+    return active == &window && !QApplication::activeModalWidget() && !QApplication::activePopupWidget();
 }
 
 // In a text field that has nothing to undo any more, undoing means the picture: its number is entered.
@@ -66,9 +77,9 @@ QKeySequence FindPrintedDigit(const QKeyEvent& event)
     const int key = event.key();
     // Hungarian keyboards have an "ö" there, and those for one hand more letters.
     const bool isLetter = (key >= Qt::Key_A && key <= Qt::Key_Z) || key == Qt::Key_Odiaeresis;
-    if (place < 0 || place > 9 || isLetter || event.modifiers() != Qt::NoModifier)
+    if (place < 0 || place > 9 || isLetter || event.modifiers() & ~Qt::ControlModifier)
         return {};
-    return {Qt::Key_0 + (place + 1) % 10};
+    return QKeyCombination(event.modifiers(), Qt::Key(Qt::Key_0 + (place + 1) % 10));
 }
 
 } // namespace
@@ -184,14 +195,14 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     }
     if (key.key() == Qt::Key_Escape && EndPicking())
         return true;
-    // The focused widget would take the arrows.
-    IBmBrowserView* const browser = BmGetWindowController() ? BmGetWindow().GetBrowser() : nullptr;
-    if (!browser || BfGetViewMode() == BF_VIEW_MODE_EDIT || !object->isWidgetType() ||
-        QApplication::activeWindow() != &BmGetWindow() || QApplication::activeModalWidget() ||
-        QApplication::activePopupWidget() || UsesArrows(focus))
+    if (!BmGetWindowController() || !object->isWidgetType() || !HasKeys(BmGetWindow()))
         return false;
-    const int code = GetBrowserCode(key);
+    // The focused widget would take the arrows.
+    IBmBrowserView* const browser =
+        BfGetViewMode() == BF_VIEW_MODE_EDIT ? nullptr : BmGetWindow().GetBrowser();
+    const int code = browser && !UsesArrows(focus) ? GetBrowserCode(key) : 0;
     if (code)
         browser->receiveKeyDown(code);
-    return code || m_actions.PressKeys(FindPrintedDigit(key));
+    const bool isTyped = UsesArrows(focus) && !key.modifiers(); // as an "é"
+    return code || (!isTyped && m_actions.PressKeys(FindPrintedDigit(key)));
 }

@@ -64,6 +64,8 @@ public:
     bool IsLoading() const { return m_progress > 0 && !GetNavigatorPixmap(); }
     // Why there is no picture, and none will come; XpOK as long as that isn't sure.
     XpResult GetError() const;
+    // The file is damaged: the picture lacks a part, or there is only its preview.
+    bool IsIncomplete() const { return m_isIncomplete && GetNavigatorPixmap(); }
 
     // For printing and trimming: learns the exact size, and keeps a raw file open for CreateDevelopedPixmap.
     bool OpenEngineImage();
@@ -119,6 +121,7 @@ private:
     const XpString m_path;
     std::stop_source m_stop;
     std::atomic<int> m_progress = 100;
+    std::atomic<bool> m_isIncomplete = false;
 
     mutable std::mutex m_mutex; // guards what follows
     XpResult m_error = XpOK;

@@ -155,9 +155,12 @@ bool BcLbDocument::DevelopAndWait()
     } else if (const XpSharedPtr<XpImageIo> codec = CreateCodec()) {
         picture = codec->Load(m_path, 1, nullptr, true, true);
         error = codec->GetLastError();
+        m_isIncomplete = codec->IsIncomplete();
     }
-    if (!picture)
+    if (!picture) {
+        m_isIncomplete = error != XpErrNoMemory && !IsStopped();
         Fail(error);
+    }
     m_progress = 0;
     return picture && SetPicture(&BcLbDocument::m_developed, picture, aspectRect);
 }

@@ -15,9 +15,12 @@ constexpr XpSize sharpSize{408, 324};
 // After that the user looks at something, and doesn't scroll.
 constexpr std::chrono::seconds quietTime(1);
 
-bool IsOfDisk(XpResult error)
+// The file itself may be whole.
+bool MayPass(XpResult error)
 {
-    return error == XpErrFileRead || error == XpErrFileOpenFailed || error == XpErrFileTooManyOpen;
+    constexpr XpResult errors[] = {XpErrFileRead, XpErrFileNotFound, XpErrFileOpenFailed,
+                                   XpErrFileTooManyOpen};
+    return std::ranges::find(errors, error) != std::end(errors);
 }
 
 } // namespace
@@ -61,7 +64,7 @@ BcPreviewCache::Picture BcPreviewCache::ReadPicture(const XpString& path, const 
             return picture;
     *isSharp = true;
     Picture picture = codec->LoadScaled(path, sharpSize, nullptr, true, true);
-    *isDamaged = !picture && !IsOfDisk(codec->GetLastError());
+    *isDamaged = !picture && !MayPass(codec->GetLastError());
     return picture;
 }
 

@@ -142,8 +142,8 @@ XpSharedPtr<const BcPreview> BcThumbnailItem::LoadThumbnail(const std::stop_toke
     }
     bool isDamaged = false;
     XpSharedPtr<const BcPreview> preview = cache->GetPreview(m_path, stop, &isDamaged);
-    const bool isBroken =
-        !preview && !stop.stop_requested() && XpIsFile(m_path); // and not on a card that was pulled out
+    const bool isThere = XpIsFile(m_path) || XpIsLink(m_path); // and not on a card that was pulled out
+    const bool isBroken = !preview && !stop.stop_requested() && isThere;
     {
         const std::lock_guard lock(m_mutex);
         m_preview = preview;

@@ -265,7 +265,8 @@ void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std
 {
     XpFolderWatch watch(content.folder);
     const auto files = ListFolderFiles(content.folder);
-    if (files.has_value() != content.isReadable)
+    const bool isOtherCard = !(XpGetFolderMark(content.folder) == content.folderMark); // by now
+    if (files.has_value() != content.isReadable || isOtherCard)
         return ReadAgain(content.folder, stop);
     if (files && !stop.stop_requested()) {
         // What has come or gone since the folder was listed.

@@ -220,6 +220,23 @@ TEST_F(BrowserThreads, SaysWhyAPictureIsNotShown)
         texts, [](const QLabel* text) { return text->text() == "“c.JPG” could not be read as a picture"; }));
 }
 
+TEST_F(BrowserThreads, SaysThatAPictureIsIncomplete)
+{
+    const XpString path = WritePicture("home/me/Pictures/c.JPG");
+    std::filesystem::resize_file(path.c_str(), std::filesystem::file_size(path.c_str()) / 2);
+    Show(BF_VIEW_MODE_LIGHTBOX, {1440, 800});
+    WaitForPictures(3);
+    const auto isSaid = [&] {
+        return std::ranges::any_of(m_view.findChildren<QLabel*>(), [](const QLabel* text) {
+            return text->isVisible() && text->text().startsWith("A part of “c.JPG” is missing");
+        });
+    };
+    for (const bool isIncomplete : {true, false}) {
+        BfGetThumbnailBrowser()->SetCurrentItem(isIncomplete ? 2 : 0);
+        WaitFor([&] { return isSaid() == isIncomplete; });
+    }
+}
+
 TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
 {
     constexpr int down = 257;

@@ -250,6 +250,26 @@ TEST_F(GridThreads, SelectsWithARubberBand)
     EXPECT_EQ(GetState(), "j:jba");
 }
 
+TEST_F(GridThreads, ScrollsWithARubberBandAtTheEdge)
+{
+    const QScrollBar& place = *m_area.verticalScrollBar();
+    const auto send = [&](QEvent::Type type, const QPoint& point) {
+        QMouseEvent event(type, point, m_grid.mapToGlobal(point), Qt::LeftButton, Qt::LeftButton, {});
+        QApplication::sendEvent(&m_grid, &event);
+    };
+    send(QEvent::MouseButtonPress, {5, 5});
+    send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
+    WaitFor([&] { return place.value() == place.maximum(); });
+    EXPECT_EQ(GetState(), "a:abefij");
+    send(QEvent::MouseMove, {GetMiddle('b').x(), -100});
+    WaitFor([&] { return place.value() == 0; });
+    EXPECT_EQ(GetState(), "a:a");
+    send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
+    send(QEvent::MouseButtonRelease, {GetMiddle('b').x(), m_grid.height() - 1});
+    QTest::qWait(50);
+    EXPECT_EQ(place.value(), 0);
+}
+
 TEST_F(GridThreads, DragsTheSelectedFiles)
 {
     QStringList files;

@@ -1,3 +1,4 @@
+#include "BcLbViewController.h"
 #include "BfOperationSettings.h"
 #include "BmEditView.h"
 #include "BmToolBar.h"
@@ -17,6 +18,7 @@
 #include <QRegularExpression>
 #include <QScrollBar>
 #include <QSlider>
+#include <QTreeWidget>
 #include <QWindow>
 
 #include <map>
@@ -230,6 +232,21 @@ TEST_F(Commands, LeaveTheArrowsToTheBrowser)
         QTest::keyClick(&BmGetWindow(), c.key, c.modifiers);
         EXPECT_EQ(browser->codes, c.codes) << c.key;
     }
+    // Of the windows that float above it, one that only shows something leaves them too.
+    QWidget floating(&BmGetWindow(), Qt::Tool);
+    QTreeWidget list(&floating);
+    floating.show();
+    floating.activateWindow();
+    list.setFocus();
+    WaitFor([&] { return QApplication::focusWidget() == &list; });
+    for (const auto mode : {QTreeWidget::NoSelection, QTreeWidget::SingleSelection}) {
+        browser->codes.clear();
+        list.setSelectionMode(mode);
+        QTest::keyClick(&list, Qt::Key_Right);
+        EXPECT_EQ(browser->codes.size(), mode == QTreeWidget::NoSelection ? 1u : 0u);
+    }
+    BmGetWindow().activateWindow();
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
     browser->codes.clear();
     browser->setFocus(); // a text field
     QTest::keyClick(browser, Qt::Key_Left);
@@ -278,6 +295,12 @@ TEST_F(Commands, TakeTheDigitsOfAllKeyboards)
     QApplication::sendEvent(&field, &press);
     EXPECT_EQ(field.text(), "é");
     EXPECT_EQ(picture->GetRating(), 1);
+
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_LIGHTBOX, false);
+    WaitFor([] { return BmApplication::Get().GetCommandAction(BmCommand::ActualPixels)->isEnabled(); });
+    QKeyEvent zoom(QEvent::KeyPress, Qt::Key_Ampersand, Qt::ControlModifier, 10, 0, 0);
+    QApplication::sendEvent(&field, &zoom);
+    EXPECT_FALSE(BfGetLightboxViewController()->GetDocument()->GetLayout().fit);
 }
 
 // "luvara FOLDER" while the program runs.

@@ -170,6 +170,23 @@ TEST_F(LbDocumentThreads, TellWhyThereIsNoPicture)
     }
 }
 
+TEST_F(LbDocumentThreads, TellThatAPartOfThePictureIsMissing)
+{
+    for (const XpString& path : {WriteJpeg(m_folder, "a.JPG", 800, 600), WriteRaw(m_folder, "a.PNX")}) {
+        for (const bool isWhole : {true, false}) {
+            if (!isWhole)
+                std::filesystem::resize_file(path.c_str(), std::filesystem::file_size(path.c_str()) * 3 / 4);
+            BcLbDocument document(path);
+            EXPECT_TRUE(document.LoadProperties(false));
+            document.LoadPreview();
+            (void)document.DevelopAndWait();
+            EXPECT_TRUE(document.GetNavigatorPixmap()) << path;
+            EXPECT_EQ(document.IsIncomplete(), !isWhole) << path;
+            EXPECT_EQ(document.GetError(), XpOK) << path;
+        }
+    }
+}
+
 TEST_F(LbDocumentThreads, MakePicturesForThePrinter)
 {
     RawFile file = MakeRaw();

@@ -246,6 +246,8 @@ TEST_F(ThumbnailItem, IsBrokenOnlyWhenItsFileIsThere)
     BcPreviewCache cache;
     const auto broken = MakeItem("a.JPG", "no picture");
     const auto missing = MakeItem("b.JPG");
+    const auto leadingNowhere = MakeItem("c.JPG");
+    fs::create_symlink("gone.JPG", (m_folder / "c.JPG").c_str());
     std::stop_source ending;
     ending.request_stop();
     broken->LoadThumbnail(ending.get_token());
@@ -255,6 +257,11 @@ TEST_F(ThumbnailItem, IsBrokenOnlyWhenItsFileIsThere)
     EXPECT_TRUE(broken->m_bBroken);
     EXPECT_FALSE(missing->m_bBroken);
     EXPECT_EQ(log.TakeCodes(), std::vector<int>{BF_NOTIFY_BROWSER_THUMBNAIL_LOADED});
+    leadingNowhere->LoadThumbnail();
+    EXPECT_TRUE(leadingNowhere->m_bBroken);
+    m_folder.Write("gone.JPG", MakeJpeg(60, 40));
+    EXPECT_TRUE(leadingNowhere->LoadThumbnail()) << "its picture is back";
+    (void)log.Take();
 
     m_folder.Write("a.JPG", MakeJpeg(60, 40));
     broken->DropThumbnail();
