@@ -63,7 +63,7 @@ void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFi
         lastArrival = std::max(lastArrival, file.arrived);
         const auto looks = before->m_looks.find(GetLook(file));
         const auto burst = before->m_bursts.find(GetBurst(file));
-        if (looks != before->m_looks.end() && !(file.born && isNew))
+        if (!file.number && looks != before->m_looks.end() && !(file.born && isNew))
             alike[name] = std::max(looks->second, burst != before->m_bursts.end() ? burst->second : 0);
     }
     for (const uint64_t identity : identities)

@@ -28,7 +28,7 @@ struct BcFolderFiles
     // others.
     void KeepGone(const BcFolderFiles& before);
 
-    // Fewer files look like this one than before.
+    // Fewer files look like this one than before, or none did then.
     bool HasLostOneLike(const XpString& name) const;
 
     // By how much files are later now: a memory card has the times of the time zone in which it is mounted.

@@ -209,13 +209,13 @@ Answer Search::HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpStri
 // of its burst would look the same: it may have got the name when one has gone, or when others are there.
 Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const
 {
-    if (!picture.content.IsRead() || !m_folder.alike.contains(name) ||
+    if (!picture.content.IsRead() || m_folder.HasLostOneLike(name) ||
         !GetFile(name).IsUntouchedSince(picture.file))
         return No;
     const BcPictureContent* const content = m_ask(name);
     if (!content)
         return Unknown;
-    if (!HasSamePixels(picture.content, *content) || m_folder.HasLostOneLike(name))
+    if (!HasSamePixels(picture.content, *content))
         return No;
     for (const auto& [other, file] : m_folder.files) {
         if (!file.IsUntouchedSince(picture.file))

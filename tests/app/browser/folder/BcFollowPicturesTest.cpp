@@ -456,6 +456,20 @@ TEST(FollowPictures, KnowThatABurstOnAMemoryCardHadMoreBlackFrames)
     }
 }
 
+// As when it is mounted with other options. Meanwhile the camera's clock was corrected.
+TEST(FollowPictures, FindThemOnAShareThatNumbersItsFilesFromNowOn)
+{
+    XpFileFacts file{.size = 1, .written = start, .arrived = start};
+    const BcKnownPicture marked{"1.JPG", file, {.pixels = "a", .taken = "1"}, start};
+    const BcPictureContent now{.pixels = "a", .taken = "2"};
+    BcFolderFiles before, folder;
+    before.Add("1.JPG", file, nullptr);
+    file.number = 7;
+    folder.Add("1.JPG", file, &before);
+    const auto found = BcFollowPictures({marked}, folder, [&](const XpString&) { return &now; });
+    EXPECT_EQ(found.front().state, BcWhereabouts::Found);
+}
+
 // Some network shares know files only by their names, and raw files of one second have one size and date.
 TEST(FollowPictures, FindABurstOfRawFilesThatWasRenumbered)
 {
