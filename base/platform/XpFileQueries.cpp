@@ -7,6 +7,7 @@
 #include <climits>
 #include <cstdlib>
 #include <fcntl.h>
+#include <fstream>
 #include <linux/magic.h>
 #include <linux/msdos_fs.h>
 #include <sstream>
@@ -14,6 +15,7 @@
 #include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
+#include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
@@ -58,6 +60,18 @@ uint64_t GetSerialNumber(const XpString& folder)
     return number ? number : disk.id[0] ^ disk.id[1];
 }
 
+// The same as udev has read it, for volumes of which the kernel doesn't tell it; empty where udev has none.
+XpString ReadSerialNumber(dev_t device)
+{
+    XpString path;
+    path.Format("/run/udev/data/b%u:%u", major(device), minor(device));
+    std::ifstream facts(path);
+    for (std::string fact; std::getline(facts, fact);)
+        if (fact.starts_with("E:ID_FS_UUID="))
+            return XpString(fact.substr(fact.find('=')));
+    return "";
+}
+
 // 0 for what is missing.
 int64_t GetVolumeType(const XpString& path)
 {
@@ -84,12 +98,13 @@ XpString DescribeFolder(const XpString& path, bool withChanges)
     if (volume.IsEmpty() || statx(AT_FDCWD, path, 0, wanted, &status) != 0)
         return "";
     // Memory cards number their folders anew each time, and keep less of the birth than the system knows at
-    // first. That of their uppermost folder is the time when they came. On live systems, a folder gets
-    // another number and birth once something is written in it.
+    // first. That of their uppermost folder is the time when they came. On exFAT, a folder is born anew when
+    // a file gets its name in it; on live systems, it gets another number and birth once something is written
+    // in it.
     const int64_t volumeType = GetVolumeType(path);
     const bool isOverlay = volumeType == OVERLAYFS_SUPER_MAGIC;
     const bool hasNumbers = KeepsFileNumbers(volumeType) && !isOverlay;
-    const bool hasBirth = (status.stx_mask & STATX_BTIME) && !isOverlay &&
+    const bool hasBirth = (status.stx_mask & STATX_BTIME) && !isOverlay && volumeType != EXFAT_SUPER_MAGIC &&
                           (hasNumbers || !(status.stx_attributes & STATX_ATTR_MOUNT_ROOT));
     XpString text;
     text.Format("%llx-%llx.%x@%s", static_cast<unsigned long long>(hasNumbers ? status.stx_ino : 0),
@@ -233,9 +248,12 @@ XpString XpGetVolumeMark(const XpString& path)
     if (!Stat(path, &status) || statvfs(path, &volume) != 0)
         return "";
     // Some volumes are known by their device only, which may be another one after the computer has slept.
+    // Their size helps where cameras give all cards the same number.
     const bool isDevice = volume.f_fsid == status.st_dev;
+    const uint64_t number = isDevice ? GetSerialNumber(path) : volume.f_fsid;
     XpString mark;
-    mark.Format("%lx", isDevice ? GetSerialNumber(path) : volume.f_fsid);
+    mark.Format("%lx-%lx%s", number, isDevice ? volume.f_blocks : 0,
+                number ? "" : ReadSerialNumber(status.st_dev).c_str());
     return mark;
 }
 
