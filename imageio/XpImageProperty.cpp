@@ -247,7 +247,7 @@ bool XpImageProperty::LoadVersionThumbnails(const XpString& path)
         const int64_t place = version->offset + version->GetLong(tagJpegOffset);
         if (auto picture = codec.Load(&file, place, 8, nullptr, true, true))
             m_thumbnails[size_t(i)] =
-                codec.ApplyOrientation(std::move(picture), uint16_t(m_found.orientation));
+                codec.ApplyOrientation(std::move(picture), XpGetRawOrientation(m_found.orientation));
     }
     return true;
 }

@@ -8,6 +8,7 @@
 #include "VersionIfd.h"
 #include "VmPNX.h"
 #include "XpDateTime.h"
+#include "XpOrientation.h"
 #include "XpTiffTagTexts.h"
 
 #include <algorithm>
@@ -102,10 +103,12 @@ IfdEntry CopiedOr(const TagTable& source, IfdEntry preset)
     return entry;
 }
 
-IfdEntry Orientation(const IVmImage& image)
+// Some programs mirror a picture by this tag alone. The engine doesn't show that, but it stays.
+IfdEntry Orientation(const IVmImage& image, const SourceTags& source)
 {
-    constexpr std::array<uint32_t, 4> orientations{1, 8, 3, 6};
-    return Number(274, TIFF_SHORT, orientations[image.GetRotation() & 3]);
+    const TagEntry* stored = source.ifd0.Find(274);
+    const bool isMirrored = stored && XpIsMirrored(static_cast<int>(stored->field & 0xFFFF));
+    return Number(274, TIFF_SHORT, XpMakeOrientation(image.GetRotation(), isMirrored));
 }
 
 // Where it is the picture's only date, it stays.
@@ -302,7 +305,7 @@ void CHeaderBuilder::PutMainIfd(const IVmImage& image, const std::string& softwa
         Number(259, TIFF_SHORT, 6),
         Text(271, "QUOR "),
         Model(m_source.ifd0),
-        Orientation(image),
+        Orientation(image, m_source),
         CopiedOr(m_source.ifd0, Numbers(282, TIFF_RATIONAL, {350, 1})),
         CopiedOr(m_source.ifd0, Numbers(283, TIFF_RATIONAL, {350, 1})),
         Number(296, TIFF_SHORT, 2),
@@ -446,7 +449,7 @@ void CHeaderBuilder::PutThumbnailIfd(const IVmImage& image)
                       Number(259, TIFF_SHORT, 6),
                       copied(Text(271, "QUOR ")),
                       copied(Text(272, "         ")),
-                      Orientation(image),
+                      Orientation(image, m_source),
                       copied(Numbers(282, TIFF_RATIONAL, {72, 1})),
                       copied(Numbers(283, TIFF_RATIONAL, {72, 1})),
                       Number(296, TIFF_SHORT, 2),

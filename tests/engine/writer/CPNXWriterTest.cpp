@@ -503,6 +503,30 @@ TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
 
 // Other programs look for the samples and the previews at these places.
 TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
+// Some programs mirror pictures by their orientation alone, which the engine can't show.
+TEST_F(SavedRawFile, KeepsTheMirroringWhileItIsTurned)
+{
+    struct Case
+    {
+        int stored;
+        int turns;
+        uint32_t saved;
+    };
+    for (const auto& [stored, turns, saved] : {Case{2, 0, 2}, {5, 0, 5}, {5, 1, 4}, {7, 1, 2}, {8, 1, 3}}) {
+        RawFile raw({});
+        raw.MakeRewritable();
+        raw.header.Set(274, TagType::Short, {stored});
+        const XpString path = m_folder / "a.kt2";
+        ASSERT_TRUE(raw.Save(path.c_str()));
+        const OpenedFile file(path);
+        file.Image().SetRotation((file.Image().GetRotation() + turns) % 4);
+        ASSERT_EQ(file.SaveTo(path), 0);
+        EXPECT_EQ(TagsOf(path).ifd0.Find(274)->field, saved) << stored;
+        EXPECT_EQ(TagsOf(path).ifd1.Find(274)->field, saved) << stored;
+        EXPECT_EQ(OpenedFile(path).Image().GetRotation(), file.Image().GetRotation()) << stored;
+    }
+}
+
 {
     struct Case
     {
