@@ -63,9 +63,9 @@ constexpr uint16_t ownersTags[] = {
     40095, // subject
 };
 
-// From here on, Exif entries tell programs that write in place how much room they have, and how far they have
+// In these Exif entries, programs that write in place note how much room they have, and how far they have
 // moved the maker note: both is over.
-constexpr uint16_t firstNoteOfEditors = 0xEA1C;
+constexpr uint16_t notesOfEditors[] = {0xEA1C, 0xEA1D};
 
 constexpr size_t DirectorySize(size_t entries)
 {
@@ -388,7 +388,8 @@ void CHeaderBuilder::PutExifIfd()
         entries.push_back(LensModel(m_source.exif));
     }
     for (const auto& [tag, entry] : m_source.exif.entries)
-        if (tag < firstNoteOfEditors && std::ranges::find(entries, tag, &IfdEntry::tag) == entries.end())
+        if (std::ranges::find(notesOfEditors, tag) == std::end(notesOfEditors) &&
+            std::ranges::find(entries, tag, &IfdEntry::tag) == entries.end())
             entries.push_back(Copied(tag, entry));
     PutOpenIfd(ExifIfd, std::move(entries));
 }
@@ -430,13 +431,11 @@ void CHeaderBuilder::PutMakerNote(const IVmImage& image)
 
 void CHeaderBuilder::PutGpsIfd()
 {
-    constexpr uint16_t lastTag = 30;
     std::vector<IfdEntry> entries;
     for (const auto& [tag, entry] : m_source.gps.entries)
-        if (tag <= lastTag)
-            entries.push_back(Copied(tag, entry));
-    if (!m_source.gps.entries.empty())
-        PutIfd(GpsIfd, std::move(entries));
+        entries.push_back(Copied(tag, entry));
+    if (!entries.empty())
+        PutOpenIfd(GpsIfd, std::move(entries));
 }
 
 void CHeaderBuilder::PutThumbnailIfd(const IVmImage& image)

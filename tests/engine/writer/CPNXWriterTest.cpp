@@ -462,7 +462,8 @@ TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
         raw.makerNote.Set(0xB02C, TagType::Long, {96, 128}); // small previews make for quick saves
         const uint16_t mainTags[] = {269,   270,   315,   700,   18246, 18249, 33432,
                                      33723, 34377, 40091, 40092, 40093, 40094, 40095};
-        const uint16_t exifTags[] = {0x9010, 0x9286, 0x9290, 0x9291, 0x9292, 0xA430, 0xA431, 0xA433, 0xA434};
+        const uint16_t exifTags[] = {0x9010, 0x9286, 0x9290, 0x9291, 0x9292,
+                                     0xA430, 0xA431, 0xA433, 0xA434, 0xFDE8};
         const auto textOf = [&](uint16_t tag) {
             return std::string(size_t(tag % c.longestText), char('a' + tag % 26));
         };
@@ -584,7 +585,7 @@ TEST_F(SavedRawFile, KeepsTheMirroringWhileItIsTurned)
         EXPECT_EQ(Text(tags.makerNote, 0x2003), "Sonnenuntergang");
         EXPECT_EQ(tags.makerNote.Find(0xB028)->field, 0U) << "was a place in the old file";
         EXPECT_EQ(Text(tags.gps, 29), c.hasGps ? "2024:09:21" : "");
-        EXPECT_EQ(tags.gps.entries.size(), c.hasGps ? 1U : 0U);
+        EXPECT_EQ(tags.gps.entries.size(), c.hasGps ? 2U : 0U);
     }
 }
 
