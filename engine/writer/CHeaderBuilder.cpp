@@ -207,7 +207,7 @@ bool CHeaderBuilder::Build(VmPNX& image, const std::string& software)
     // First, because the next two use what it leaves of its room.
     PutThumbnailIfd(image);
     PutMainIfd(image, software);
-    PutExifIfd();
+    PutExifIfd(image);
     PutMakerNote(image);
     PutGpsIfd();
     PutIfd(InteroperabilityIfd,
@@ -330,8 +330,9 @@ void CHeaderBuilder::PutMainIfd(const IVmImage& image, const std::string& softwa
     PutOpenIfd(MainIfd, std::move(entries), m_places[ThumbnailIfd]);
 }
 
-void CHeaderBuilder::PutExifIfd()
+void CHeaderBuilder::PutExifIfd(const IVmImage& image)
 {
+    const auto area = image.GetCropRect();
     const bool isNew = m_formatVersion >= VmFormatVersion3220;
     const auto copied = [this](IfdEntry preset) { return CopiedOr(m_source.exif, std::move(preset)); };
     const auto number = [&](uint16_t tag, TiffType type, uint32_t preset) {
@@ -368,8 +369,8 @@ void CHeaderBuilder::PutExifIfd()
                                       copied(Zeros(0x9286, TIFF_UNDEFINED, 64)),
                                       Numbers(0xA000, TIFF_UNDEFINED, {'0', '1', '0', '0'}),
                                       number(0xA001, TIFF_SHORT, 1),
-                                      number(0xA002, TIFF_LONG, static_cast<uint32_t>(m_width)),
-                                      number(0xA003, TIFF_LONG, static_cast<uint32_t>(m_height)),
+                                      number(0xA002, TIFF_LONG, static_cast<uint32_t>(area.GetWidth())),
+                                      number(0xA003, TIFF_LONG, static_cast<uint32_t>(area.GetHeight())),
                                       Offset(0xA005, m_places[InteroperabilityIfd]),
                                       number(0xA300, TIFF_UNDEFINED, 3),
                                       number(0xA301, TIFF_UNDEFINED, 1),

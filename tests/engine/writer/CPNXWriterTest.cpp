@@ -183,6 +183,7 @@ TEST_F(SavedRawFile, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
     EXPECT_EQ(Text(tags.ifd0, 270), "TEST IMAGE DESCRIPTION");
     EXPECT_EQ(Text(tags.ifd0, 315), "Ada L.");
     EXPECT_EQ(Text(tags.exif, 0x9286), "Ada L.");
+    EXPECT_EQ(tags.exif.Find(0xA002)->field, 3880U) << "the width of the picture";
 
     // The document that is still open may be saved again, too.
     ASSERT_EQ(first.SaveTo(path), 0);
@@ -502,8 +503,6 @@ TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
     }
 }
 
-// Other programs look for the samples and the previews at these places.
-TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
 // Some programs mirror pictures by their orientation alone, which the engine can't show.
 TEST_F(SavedRawFile, KeepsTheMirroringWhileItIsTurned)
 {
@@ -528,6 +527,8 @@ TEST_F(SavedRawFile, KeepsTheMirroringWhileItIsTurned)
     }
 }
 
+// Other programs look for the samples and the previews at these places.
+TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
 {
     struct Case
     {
