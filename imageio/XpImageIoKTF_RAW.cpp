@@ -111,7 +111,7 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadInFrame(const XpString& path, XpSize fr
         if (picture && convert && tags->IsColorSpaceUncalibrated())
             ConvertAdobeRGBToSrgb(picture.get());
         if (picture && orient)
-            picture = ApplyOrientation(std::move(picture), ReadOrientation(*ifd));
+            picture = ApplyOrientation(std::move(picture), XpGetRawOrientation(ReadOrientation(*ifd)));
         return picture;
     });
 }
@@ -162,7 +162,9 @@ XpImageIo::Picture XpImageIoKTF_RAW::LoadThumbnail(const XpString& path)
         if (picture && m_lastError == XpOK)
             m_lastError =
                 CropThumbnail(picture.get(), ReadMakerSize(tags->GetMakerNoteIFD(), TAG_PREVIEW_SIZE));
-        return picture && m_lastError == XpOK ? ApplyOrientation(std::move(picture), orientation) : nullptr;
+        return picture && m_lastError == XpOK
+                   ? ApplyOrientation(std::move(picture), XpGetRawOrientation(orientation))
+                   : nullptr;
     });
 }
 

@@ -169,7 +169,10 @@ bool XpImageProperty::ReadTiff(XpAbstractFile& file, const XpString& path)
         return false;
     ReadTags(walker);
     XpTiffWalker::Entry width, height;
-    if (walker.Find(walker.GetIFD0(), tagWidth, &width) && walker.Find(walker.GetIFD0(), tagHeight, &height))
+    const int64_t picture = walker.FindPicture();
+    // Which of both has the orientation when the file begins with a small copy, the codec knows.
+    if (picture == walker.GetIFD0() && walker.Find(picture, tagWidth, &width) &&
+        walker.Find(picture, tagHeight, &height))
         m_found.size = {xpint32(walker.ReadInteger(width)), xpint32(walker.ReadInteger(height))};
     return (m_found.size.w > 0 && m_found.size.h > 0) || AskCodec(file, path);
 }
@@ -244,7 +247,7 @@ bool XpImageProperty::LoadVersionThumbnails(const XpString& path)
         const int64_t place = version->offset + version->GetLong(tagJpegOffset);
         if (auto picture = codec.Load(&file, place, 8, nullptr, true, true))
             m_thumbnails[size_t(i)] =
-                codec.ApplyOrientation(std::move(picture), uint16_t(m_found.orientation));
+                codec.ApplyOrientation(std::move(picture), XpGetRawOrientation(m_found.orientation));
     }
     return true;
 }

@@ -28,6 +28,12 @@ constexpr int XpGetQuarterTurns(int orientation)
     return 0;
 }
 
+// Of a raw picture. The engine turns it but can't mirror it, and its previews show what the engine makes.
+constexpr uint16_t XpGetRawOrientation(int orientation)
+{
+    return XpMakeOrientation(XpGetQuarterTurns(orientation));
+}
+
 // True for those that exchange width and height.
 constexpr bool XpIsSideways(int orientation)
 {

@@ -4,6 +4,7 @@
 #include "XpFormatText.h"
 #include "XpImageIo.h"
 #include "XpMakerNote.h"
+#include "XpMemoryFile.h"
 #include "XpPathText.h"
 
 #include <algorithm>
@@ -38,9 +39,9 @@ XpSharedPtr<XpTiffTagManager> OrEmpty(const XpSharedPtr<XpTiffTagManager>& tags)
 XpTiffTagStringsFacade::XpTiffTagStringsFacade(const XpString& path,
                                                const XpSharedPtr<XpTiffTagManager>& tags,
                                                const XpStringsManagerList& strings,
-                                               const XpStringsManager& lensTable, bool wideGamut)
+                                               const XpStringsManager& lensTable)
     : m_path(path), m_kind(XpGetPictureKind(path)), m_tags(OrEmpty(tags)), m_strings(strings),
-      m_texts(*m_tags, strings, lensTable), m_isWideGamut(wideGamut)
+      m_texts(*m_tags, strings, lensTable)
 {
 }
 
@@ -163,9 +164,18 @@ XpString XpTiffTagStringsFacade::GetWhiteBalance() const
 
 XpString XpTiffTagStringsFacade::GetColorSpace() const
 {
-    if (m_kind != XpPictureKind::Raw && m_isWideGamut)
-        return m_strings.GetString("ExifTag/40961/65533");
-    return m_kind == XpPictureKind::None ? XpString() : m_texts.ExifToString(40961);
+    if (m_kind == XpPictureKind::None)
+        return {};
+    // The tag only knows sRGB and "another one". Cameras mean Adobe RGB by that, but phones any profile.
+    const XpSharedPtr<XpImageIo> codec =
+        m_kind == XpPictureKind::Raw ? nullptr : XpImageIo::CreateByPathname(m_path); // a folder has none
+    const std::unique_ptr<XpMemoryFile> bytes = codec ? codec->GetICCProfileAsBytes(m_path) : nullptr;
+    if (!bytes)
+        return m_texts.ExifToString(40961);
+    icc_profile profile;
+    const bool isRead = bytes->Seek(0) == XpOK && profile.Read(bytes.get()) == XpOK;
+    const XpString name = isRead ? profile.GetDescription() : XpString();
+    return name.IsEmpty() ? m_strings.GetString("ExifTag/40961/Other") : name;
 }
 
 void XpTiffTagStringsFacade::GetFileProperties(std::map<XpString, XpString>* properties) const
@@ -323,14 +333,4 @@ void XpTiffTagStringsFacade::AddGPSRows(std::vector<TagDataPair>* rows) const
             text += (i ? "." : "") + version->ToString(i);
         add("GPSTag/0", text);
     }
-}
-
-bool XpTiffTagStringsFacade::MatchesICCProfileDescription(const XpString& path, const char* text)
-{
-    const XpPictureKind kind = XpGetPictureKind(path);
-    if (kind != XpPictureKind::Jpeg && kind != XpPictureKind::Tiff)
-        return false;
-    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path); // a folder has none
-    const std::unique_ptr<icc_profile> profile = codec ? codec->GetICCProfile(path) : nullptr;
-    return profile && profile->GetTag("desc").GetTextDescription().GetDescription().CompareNoCase(text) == 0;
 }

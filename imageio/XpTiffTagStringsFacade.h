@@ -17,19 +17,14 @@ public:
         XpString value;
     };
 
-    // Everything but the path stays the caller's. The tags may be an empty pointer. `wideGamut` says that the
-    // file carries the profile of that name.
+    // Everything but the path stays the caller's. The tags may be an empty pointer.
     XpTiffTagStringsFacade(const XpString& path, const XpSharedPtr<XpTiffTagManager>& tags,
-                           const XpStringsManagerList& strings, const XpStringsManager& lensTable,
-                           bool wideGamut);
+                           const XpStringsManagerList& strings, const XpStringsManager& lensTable);
 
     // Appends.
     void GetInformationPanelRows(std::vector<TagDataPair>* rows) const;
     // Inserts; what the map already holds stays.
     void GetFileProperties(std::map<XpString, XpString>* properties) const;
-
-    // Whether the colour profile inside a JPEG or TIFF file has this description.
-    static bool MatchesICCProfileDescription(const XpString& path, const char* text);
 
 private:
     XpString GetFileTypeText() const;
@@ -46,5 +41,4 @@ private:
     XpSharedPtr<XpTiffTagManager> m_tags;
     const XpStringsManagerList& m_strings;
     XpTiffTagTexts m_texts;
-    bool m_isWideGamut;
 };

@@ -13,6 +13,7 @@
 #include "BfStringsManager.h"
 #include "XpFile.h"
 #include "XpFileExtras.h"
+#include "XpFilePlace.h"
 #include "XpFileQueries.h"
 #include "XpFileRevision.h"
 #include "XpPathText.h"
@@ -49,6 +50,14 @@ void KeepState(BfDocument& document)
     summary.m_smallImageRect = image.GetImageRect(BF_RESOLUTION_SMALL);
     summary.m_previewImageRect = image.GetImageRect(BF_RESOLUTION_PREVIEW);
     summary.m_parameters = image.GetDevelopmentParameters();
+}
+
+XpSharedPtr<BfDocSummary> FindPlace(const std::vector<XpSharedPtr<BfDocSummary>>& summaries,
+                                    const XpString& place)
+{
+    const auto found = std::ranges::find_if(
+        summaries, [&](const auto& summary) { return XpIsSamePlace(summary->m_place, place); });
+    return found == summaries.end() ? nullptr : *found;
 }
 
 bool AskToGoOn(const XpString& message)
@@ -203,9 +212,8 @@ XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bo
 
 XpSharedPtr<BfDocSummary> BfDocumentManager::AddTab(const XpSharedPtr<BfDocSummary>& summary)
 {
-    const auto found = std::ranges::find(m_summaries, summary->m_place, &BfDocSummary::m_place);
-    if (found != m_summaries.end())
-        return *found;
+    if (const XpSharedPtr<BfDocSummary> open = FindPlace(m_summaries, summary->m_place))
+        return open;
     Summaries summaries = m_summaries;
     summaries.push_back(summary);
     SetSummaries(std::move(summaries));
@@ -243,10 +251,10 @@ XpSharedPtr<BfDocSummary> BfDocumentManager::FindSummary(const XpString& path) c
         const std::lock_guard lock(m_summariesMutex);
         summaries = m_summaries;
     }
-    auto found = std::ranges::find(summaries, path, &BfDocSummary::m_sourcePath);
-    if (found == summaries.end() && !summaries.empty())
-        found = std::ranges::find(summaries, XpFollowLinks(path), &BfDocSummary::m_place);
-    return found == summaries.end() ? nullptr : *found;
+    const auto found = std::ranges::find(summaries, path, &BfDocSummary::m_sourcePath);
+    if (found != summaries.end())
+        return *found;
+    return summaries.empty() ? nullptr : FindPlace(summaries, XpGetFilePlace(path));
 }
 
 XpSharedPtr<BfDocSummary> BfDocumentManager::GetSummaryAt(unsigned index) const

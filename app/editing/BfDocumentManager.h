@@ -41,15 +41,14 @@ public:
     // keeps its summary. Empty, and nothing has changed, when the file is of no known kind. Whoever makes the
     // document current has closed the one before.
     XpSharedPtr<BfDocument> OpenDocument(const XpString& path, bool makeCurrent);
-    // A tab for a file that is not read yet. Returns the one that the file has already, if there is one. Asks
-    // no disk.
+    // A tab for a file that is not read yet. Returns the one that the file has already, if there is one. Only
+    // asks the disk about names that differ from an open one in nothing but letter case.
     XpSharedPtr<BfDocSummary> AddTab(const XpSharedPtr<BfDocSummary>& summary);
     // Keeps the state of the live document in its summary. False, and nothing has changed, when the document
     // is not the live one. A document that was never read to its end leaves the summary as it was.
     bool CloseDocument(const XpSharedPtr<BfDocument>& document);
 
-    // The tab of this file, also when the path names it through a link. Asks the disk about paths that no tab
-    // has.
+    // The tab of this file, by whatever path. Asks the disk about paths that no tab has.
     XpSharedPtr<BfDocSummary> FindSummary(const XpString& path) const;
     XpSharedPtr<BfDocSummary> GetSummaryAt(unsigned index) const;
     int GetSummaryCount() const { return int(m_summaries.size()); }

@@ -37,9 +37,8 @@ Rows MakeRows(const XpString& path, const XpSharedPtr<XpTiffTagManager>& tags)
         return {};
     XpStringsManagerList strings;
     strings.Add(texts);
-    const bool isWideGamut = XpTiffTagStringsFacade::MatchesICCProfileDescription(path, "Wide Gamut RGB");
     Rows rows;
-    XpTiffTagStringsFacade(path, tags, strings, *lenses, isWideGamut).GetInformationPanelRows(&rows);
+    XpTiffTagStringsFacade(path, tags, strings, *lenses).GetInformationPanelRows(&rows);
     FormatDates(rows);
     return rows;
 }

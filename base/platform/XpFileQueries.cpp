@@ -1,5 +1,6 @@
 #include "XpFileQueries.h"
 
+#include "XpFilePlace.h"
 #include "XpPathText.h"
 
 #include <array>
@@ -199,7 +200,9 @@ bool XpIsSamePath(const XpString& a, const XpString& b)
     if (a == b)
         return true;
     const auto number = XpGetFileNumber(a);
-    return number && number == XpGetFileNumber(b);
+    const auto other = XpGetFileNumber(b);
+    // Some volumes give a file another number for each spelling of its name.
+    return number && other && (number == other || XpIsSamePlace(XpGetFilePlace(a), XpGetFilePlace(b)));
 }
 
 std::optional<std::pair<uint64_t, uint64_t>> XpGetFileNumber(const XpString& path)

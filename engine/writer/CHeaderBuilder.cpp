@@ -8,6 +8,7 @@
 #include "VersionIfd.h"
 #include "VmPNX.h"
 #include "XpDateTime.h"
+#include "XpOrientation.h"
 #include "XpTiffTagTexts.h"
 
 #include <algorithm>
@@ -62,9 +63,9 @@ constexpr uint16_t ownersTags[] = {
     40095, // subject
 };
 
-// From here on, Exif entries tell programs that write in place how much room they have, and how far they have
+// In these Exif entries, programs that write in place note how much room they have, and how far they have
 // moved the maker note: both is over.
-constexpr uint16_t firstNoteOfEditors = 0xEA1C;
+constexpr uint16_t notesOfEditors[] = {0xEA1C, 0xEA1D};
 
 constexpr size_t DirectorySize(size_t entries)
 {
@@ -102,10 +103,12 @@ IfdEntry CopiedOr(const TagTable& source, IfdEntry preset)
     return entry;
 }
 
-IfdEntry Orientation(const IVmImage& image)
+// Some programs mirror a picture by this tag alone. The engine doesn't show that, but it stays.
+IfdEntry Orientation(const IVmImage& image, const SourceTags& source)
 {
-    constexpr std::array<uint32_t, 4> orientations{1, 8, 3, 6};
-    return Number(274, TIFF_SHORT, orientations[image.GetRotation() & 3]);
+    const TagEntry* stored = source.ifd0.Find(274);
+    const bool isMirrored = stored && XpIsMirrored(static_cast<int>(stored->field & 0xFFFF));
+    return Number(274, TIFF_SHORT, XpMakeOrientation(image.GetRotation(), isMirrored));
 }
 
 // Where it is the picture's only date, it stays.
@@ -204,7 +207,7 @@ bool CHeaderBuilder::Build(VmPNX& image, const std::string& software)
     // First, because the next two use what it leaves of its room.
     PutThumbnailIfd(image);
     PutMainIfd(image, software);
-    PutExifIfd();
+    PutExifIfd(image);
     PutMakerNote(image);
     PutGpsIfd();
     PutIfd(InteroperabilityIfd,
@@ -302,7 +305,7 @@ void CHeaderBuilder::PutMainIfd(const IVmImage& image, const std::string& softwa
         Number(259, TIFF_SHORT, 6),
         Text(271, "QUOR "),
         Model(m_source.ifd0),
-        Orientation(image),
+        Orientation(image, m_source),
         CopiedOr(m_source.ifd0, Numbers(282, TIFF_RATIONAL, {350, 1})),
         CopiedOr(m_source.ifd0, Numbers(283, TIFF_RATIONAL, {350, 1})),
         Number(296, TIFF_SHORT, 2),
@@ -327,8 +330,9 @@ void CHeaderBuilder::PutMainIfd(const IVmImage& image, const std::string& softwa
     PutOpenIfd(MainIfd, std::move(entries), m_places[ThumbnailIfd]);
 }
 
-void CHeaderBuilder::PutExifIfd()
+void CHeaderBuilder::PutExifIfd(const IVmImage& image)
 {
+    const auto area = image.GetCropRect();
     const bool isNew = m_formatVersion >= VmFormatVersion3220;
     const auto copied = [this](IfdEntry preset) { return CopiedOr(m_source.exif, std::move(preset)); };
     const auto number = [&](uint16_t tag, TiffType type, uint32_t preset) {
@@ -365,8 +369,8 @@ void CHeaderBuilder::PutExifIfd()
                                       copied(Zeros(0x9286, TIFF_UNDEFINED, 64)),
                                       Numbers(0xA000, TIFF_UNDEFINED, {'0', '1', '0', '0'}),
                                       number(0xA001, TIFF_SHORT, 1),
-                                      number(0xA002, TIFF_LONG, static_cast<uint32_t>(m_width)),
-                                      number(0xA003, TIFF_LONG, static_cast<uint32_t>(m_height)),
+                                      number(0xA002, TIFF_LONG, static_cast<uint32_t>(area.GetWidth())),
+                                      number(0xA003, TIFF_LONG, static_cast<uint32_t>(area.GetHeight())),
                                       Offset(0xA005, m_places[InteroperabilityIfd]),
                                       number(0xA300, TIFF_UNDEFINED, 3),
                                       number(0xA301, TIFF_UNDEFINED, 1),
@@ -385,7 +389,8 @@ void CHeaderBuilder::PutExifIfd()
         entries.push_back(LensModel(m_source.exif));
     }
     for (const auto& [tag, entry] : m_source.exif.entries)
-        if (tag < firstNoteOfEditors && std::ranges::find(entries, tag, &IfdEntry::tag) == entries.end())
+        if (std::ranges::find(notesOfEditors, tag) == std::end(notesOfEditors) &&
+            std::ranges::find(entries, tag, &IfdEntry::tag) == entries.end())
             entries.push_back(Copied(tag, entry));
     PutOpenIfd(ExifIfd, std::move(entries));
 }
@@ -427,13 +432,11 @@ void CHeaderBuilder::PutMakerNote(const IVmImage& image)
 
 void CHeaderBuilder::PutGpsIfd()
 {
-    constexpr uint16_t lastTag = 30;
     std::vector<IfdEntry> entries;
     for (const auto& [tag, entry] : m_source.gps.entries)
-        if (tag <= lastTag)
-            entries.push_back(Copied(tag, entry));
-    if (!m_source.gps.entries.empty())
-        PutIfd(GpsIfd, std::move(entries));
+        entries.push_back(Copied(tag, entry));
+    if (!entries.empty())
+        PutOpenIfd(GpsIfd, std::move(entries));
 }
 
 void CHeaderBuilder::PutThumbnailIfd(const IVmImage& image)
@@ -446,7 +449,7 @@ void CHeaderBuilder::PutThumbnailIfd(const IVmImage& image)
                       Number(259, TIFF_SHORT, 6),
                       copied(Text(271, "QUOR ")),
                       copied(Text(272, "         ")),
-                      Orientation(image),
+                      Orientation(image, m_source),
                       copied(Numbers(282, TIFF_RATIONAL, {72, 1})),
                       copied(Numbers(283, TIFF_RATIONAL, {72, 1})),
                       Number(296, TIFF_SHORT, 2),

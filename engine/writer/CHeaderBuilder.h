@@ -76,7 +76,7 @@ private:
     void PutOpenIfd(Section section, std::vector<quor_velmic::IfdEntry> entries, uint32_t next = 0);
 
     void PutMainIfd(const quor_velmic::IVmImage& image, const std::string& software);
-    void PutExifIfd();
+    void PutExifIfd(const quor_velmic::IVmImage& image);
     void PutMakerNote(const quor_velmic::IVmImage& image);
     void PutGpsIfd();
     void PutThumbnailIfd(const quor_velmic::IVmImage& image);

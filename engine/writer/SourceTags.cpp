@@ -20,6 +20,8 @@ using TIFFTagParser::ITIFFSourceAccessor;
 constexpr uint64_t largestValues = 16 << 20;
 constexpr uint32_t mostStyles = 15;
 
+constexpr uint16_t pixelWidth = 0xA002;
+constexpr uint16_t pixelHeight = 0xA003;
 constexpr uint16_t styleName = 0x7770;
 constexpr uint16_t stylePlaces = 0x74C0;
 
@@ -88,6 +90,20 @@ bool TagTable::Read(ITIFFSourceAccessor& file, uint32_t offset)
 }
 
 bool SourceTags::Read(ITIFFSourceAccessor& file)
+{
+    if (!ReadTables(file))
+        return false;
+    // Converted first-generation files say this of every picture.
+    const TagEntry* const width = exif.Find(pixelWidth);
+    const TagEntry* const height = exif.Find(pixelHeight);
+    if (width && width->field == 640 && height && height->field == 480) {
+        exif.entries.erase(pixelWidth);
+        exif.entries.erase(pixelHeight);
+    }
+    return true;
+}
+
+bool SourceTags::ReadTables(ITIFFSourceAccessor& file)
 {
     return ifd0.Read(file, TIFFTagParser::TIFF(file).FindFirstIFD()) && ReadFrom(file, ifd0, 34665, exif) &&
            (!ifd0.Find(34853) || ReadFrom(file, ifd0, 34853, gps)) &&

@@ -52,6 +52,7 @@ struct SourceTags
     void AddFromOriginal(TIFFTagParser::ITIFFSourceAccessor& original, std::span<const uint16_t> mainTags);
 
 private:
+    bool ReadTables(TIFFTagParser::ITIFFSourceAccessor& file);
     bool ReadPrivate(TIFFTagParser::ITIFFSourceAccessor& file);
 };
 

@@ -5,6 +5,7 @@
 #include "VmUserParameter.h"
 
 #include <algorithm>
+#include <cmath>
 #include <string>
 
 namespace PNXWriter {
@@ -44,6 +45,12 @@ IfdEntry Text(uint16_t tag, const std::string& text)
     return {tag, TIFF_ASCII, textSize, std::move(value)};
 }
 
+// Copied settings come as floating point numbers that may lie a little below the step they stand for.
+int32_t ToCoordinate(double number)
+{
+    return static_cast<int32_t>(std::lround(number * largestCoordinate));
+}
+
 std::vector<IfdEntry> Entries(const VmUserParameter& settings)
 {
     std::vector<IfdEntry> entries;
@@ -69,8 +76,8 @@ std::vector<IfdEntry> Entries(const VmUserParameter& settings)
         std::vector<int32_t> x;
         std::vector<int32_t> y;
         for (const VmCurvePoint& point : curve.GetPoints()) {
-            x.push_back(static_cast<int32_t>(point.x * largestCoordinate));
-            y.push_back(static_cast<int32_t>(point.y * largestCoordinate));
+            x.push_back(ToCoordinate(point.x));
+            y.push_back(ToCoordinate(point.y));
         }
         entries.push_back(Numbers(tag, TIFF_SHORT, x));
         entries.push_back(Numbers(tag + 4, TIFF_SHORT, y));

@@ -133,8 +133,7 @@ TEST(XpTiffTagStringsFacade, ListsWhatIsKnownInTheOrderOfThePanel)
     SetRationals(gps, 4, {{35, 1}, {39, 1}, {60, 1}});
 
     std::vector<XpTiffTagStringsFacade::TagDataPair> rows;
-    XpTiffTagStringsFacade("/a/b:c.kt2", tags, tables.list, tables.lenses, true)
-        .GetInformationPanelRows(&rows);
+    XpTiffTagStringsFacade("/a/b:c.kt2", tags, tables.list, tables.lenses).GetInformationPanelRows(&rows);
     std::string shown;
     for (const auto& row : rows) {
         if (!row.value.IsEmpty())
@@ -157,9 +156,43 @@ TEST(XpTiffTagStringsFacade, ListsWhatIsKnownInTheOrderOfThePanel)
                      "Longitude: W 35° 40′ 0″\n");
 
     rows.clear();
-    XpTiffTagStringsFacade("/a/b.tif", nullptr, tables.list, tables.lenses, false)
-        .GetInformationPanelRows(&rows);
+    XpTiffTagStringsFacade("/a/b.tif", nullptr, tables.list, tables.lenses).GetInformationPanelRows(&rows);
     EXPECT_EQ(rows.size(), 33u) << "without tags the rows that always stand are there, and empty";
+}
+
+// Phones mark all their pictures with 65535, whatever their profile.
+TEST(XpTiffTagStringsFacade, TakesTheColourSpaceFromTheProfile)
+{
+    const cmsHPROFILE unnamed = cmsCreate_sRGBProfile();
+    cmsWriteTag(unnamed, cmsSigProfileDescriptionTag, nullptr);
+    struct Case
+    {
+        uint16_t tag;
+        std::string profile;
+        const char* shown;
+    };
+    const Case cases[] = {
+        {1, "", "sRGB"},
+        {65535, "", "Adobe RGB"},
+        {65535, ReadWholeFile(LUVARA_RESOURCES "/Quor_sRGB.icc"), "sRGB IEC61966-2.1"},
+        {65535, SaveProfile(unnamed), "Unknown"},
+    };
+    const ScratchFolder folder;
+    const Tables tables;
+    for (const Case& c : cases) {
+        auto tags = std::make_shared<XpTiffTagManager>();
+        DescribePicture(*tags, 1, c.tag);
+        std::vector<JpegSegment> segments{ExifSegment(*tags)};
+        if (!c.profile.empty())
+            segments.push_back({2, std::string("ICC_PROFILE\0\1\1", 14) + c.profile});
+        const XpString path = folder.Write("a.jpg", EncodeQuarters({16, 16}, segments));
+        std::vector<XpTiffTagStringsFacade::TagDataPair> rows;
+        XpTiffTagStringsFacade(path, tags, tables.list, tables.lenses).GetInformationPanelRows(&rows);
+        const auto row =
+            std::ranges::find(rows, XpString("Colour space"), &XpTiffTagStringsFacade::TagDataPair::label);
+        ASSERT_NE(row, rows.end());
+        EXPECT_STREQ(row->value, c.shown);
+    }
 }
 
 TEST(XpTiffTagStringsFacade, KnowsNothingOfAFolderNamedLikeAPicture)
@@ -168,10 +201,9 @@ TEST(XpTiffTagStringsFacade, KnowsNothingOfAFolderNamedLikeAPicture)
     folder.Write("holiday.jpg/a.txt", "");
     const Tables tables;
     std::map<XpString, XpString> properties;
-    XpTiffTagStringsFacade(folder / "holiday.jpg", nullptr, tables.list, tables.lenses, false)
+    XpTiffTagStringsFacade(folder / "holiday.jpg", nullptr, tables.list, tables.lenses)
         .GetFileProperties(&properties);
     EXPECT_STREQ(properties["Image size"], " x ");
-    EXPECT_FALSE(XpTiffTagStringsFacade::MatchesICCProfileDescription(folder / "holiday.jpg", "sRGB"));
 }
 
 TEST(XpImageProperty, TellsCameraLensAndStars)

@@ -67,6 +67,11 @@ TEST(XpImageIoKTF_RAW, ShowsThePreviewsOfRawFiles)
     turned.thumbnail.Remove(274);
     EXPECT_EQ(LookAt(*codec.LoadThumbnail(Save(folder, "d.pnx", turned))), "GWRB");
 
+    // The engine turns mirrored pictures, but shows them unmirrored: 5 as 8.
+    const XpString mirrored = Save(folder, "e.pnx", MakeRaw({808, 540}, {160, 120}, 5));
+    EXPECT_EQ(LookAt(*codec.LoadThumbnail(mirrored)), "GWRB");
+    EXPECT_EQ(LookAt(*codec.Load(mirrored, 1, nullptr, true, true)), "GWRB");
+
     FileOf file("II*");
     EXPECT_FALSE(codec.LoadThumbnail(&file, 0));
     EXPECT_EQ(codec.GetLastError(), XpErrImageNotImplemented);

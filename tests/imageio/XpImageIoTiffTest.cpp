@@ -7,6 +7,7 @@
 #include "XpFileExtras.h"
 #include "XpImageIoJpeg.h"
 #include "XpImageIoJpegYCbCr.h"
+#include "XpImageProperty.h"
 #include "XpResize.h"
 #include "XpSrgbConversion.h"
 
@@ -314,6 +315,9 @@ TEST(XpImageIoTiff, ReadsThePictureAndNotItsSmallCopy)
         ASSERT_TRUE(picture) << isBelow;
         EXPECT_EQ(SizeOf(*picture), (XpSize{40, 60}));
         EXPECT_EQ(LookAt(*picture), "BRWG");
+        XpImageProperty property;
+        ASSERT_TRUE(property.Open(path));
+        EXPECT_EQ(property.GetImageSize(true), (XpSize{40, 60}));
         EXPECT_TRUE(codec.GetTiffTagManager(path)->IsColorSpaceUncalibrated());
         XpFile open(path);
         ASSERT_EQ(open.Open(XpOpenRead), XpOK);

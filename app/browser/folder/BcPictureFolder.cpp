@@ -165,9 +165,19 @@ void BcPictureFolder::ReadLabels()
     Locate();
 }
 
+// For the next look, and the next run of the program. But while pictures must still be read to be found,
+// those that have come count as new: so the one before stays.
+void BcPictureFolder::RememberLook()
+{
+    const Labels labels = Lock();
+    if (labels->GetFiles().isComplete && labels->GetQuestions().empty())
+        m_disk.lastLook = labels->GetFiles();
+}
+
 // At all files that are new or may have changed; or only at those with marks, which is quicker.
 void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool isComplete)
 {
+    RememberLook();
     const std::set<XpString> marked = Lock()->GetNames();
     std::set<XpString> names = marked;
     if (isComplete) {
@@ -211,7 +221,6 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
         files.ignoresCase = IsCaseIgnored(m_path, marked, names);
         if (before)
             files.KeepGone(*before);
-        m_disk.lastLook = files;
     }
     looked.insert(mayHaveChanged.begin(), mayHaveChanged.end());
     Lock()->SetFiles(std::move(files), looked);
@@ -400,6 +409,7 @@ XpResult BcPictureFolder::WriteLabels()
     Lock()->Load(stored);
     Locate();
     std::vector<BcLabel> labels = Lock()->GetLabels();
+    RememberLook();
     if (m_disk.lastLook && !labels.empty())
         file.SetLastLook(GetPlace() + m_disk.lastLook->Describe(Lock()->GetSeen().first));
     const XpResult result = labels.empty() && read != XpOK ? XpOK : file.Write(&labels);

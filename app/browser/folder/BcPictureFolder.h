@@ -57,7 +57,7 @@ private:
         XpString mark;                         // from XpGetFolderMark
         XpString fileState;                    // of the label file, when it was read
         bool hasNumbers = false;               // the volume knows files by them
-        std::optional<BcFolderFiles> lastLook; // the last one at all files, also of an earlier run
+        std::optional<BcFolderFiles> lastLook; // at all files, also of an earlier run
     };
 
     bool IsHere(const Disk& disk, const XpString& identity) const;
@@ -66,6 +66,7 @@ private:
     XpString GetPlace() const;
     void ReadLabels();
     XpResult WriteLabels();
+    void RememberLook();
     void LookAtFiles(const std::set<XpString>& names, bool isComplete);
     void Locate();
     size_t ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop);

@@ -64,8 +64,7 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
     if (codec && codec->GetLastError() == XpErrFileRead)
         return item.SetProperties(std::make_shared<BcProperties>()); // the next look may find them
     std::map<XpString, XpString> texts;
-    XpTiffTagStringsFacade(path, tags, strings, lensTable ? *lensTable : noTable, false)
-        .GetFileProperties(&texts);
+    XpTiffTagStringsFacade(path, tags, strings, lensTable ? *lensTable : noTable).GetFileProperties(&texts);
 
     XpString& taken = texts["Date taken"];
     XpString& modified = texts["Date modified"];

@@ -183,6 +183,7 @@ TEST_F(SavedRawFile, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
     EXPECT_EQ(Text(tags.ifd0, 270), "TEST IMAGE DESCRIPTION");
     EXPECT_EQ(Text(tags.ifd0, 315), "Ada L.");
     EXPECT_EQ(Text(tags.exif, 0x9286), "Ada L.");
+    EXPECT_EQ(tags.exif.Find(0xA002)->field, 3880U) << "the width of the picture";
 
     // The document that is still open may be saved again, too.
     ASSERT_EQ(first.SaveTo(path), 0);
@@ -462,7 +463,8 @@ TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
         raw.makerNote.Set(0xB02C, TagType::Long, {96, 128}); // small previews make for quick saves
         const uint16_t mainTags[] = {269,   270,   315,   700,   18246, 18249, 33432,
                                      33723, 34377, 40091, 40092, 40093, 40094, 40095};
-        const uint16_t exifTags[] = {0x9010, 0x9286, 0x9290, 0x9291, 0x9292, 0xA430, 0xA431, 0xA433, 0xA434};
+        const uint16_t exifTags[] = {0x9010, 0x9286, 0x9290, 0x9291, 0x9292,
+                                     0xA430, 0xA431, 0xA433, 0xA434, 0xFDE8};
         const auto textOf = [&](uint16_t tag) {
             return std::string(size_t(tag % c.longestText), char('a' + tag % 26));
         };
@@ -498,6 +500,30 @@ TEST_F(SavedRawFile, KeepsWhatItsOwnerWroteThroughManySaves)
         EXPECT_EQ(tree->GetIFD(0)->GetAscii(315), textOf(315).c_str());
         EXPECT_EQ(tree->GetExifIFD()->GetAscii(0xA431), textOf(0xA431).substr(0, 250).c_str());
         EXPECT_TRUE(codec.Load(path, 1, nullptr, false, true));
+    }
+}
+
+// Some programs mirror pictures by their orientation alone, which the engine can't show.
+TEST_F(SavedRawFile, KeepsTheMirroringWhileItIsTurned)
+{
+    struct Case
+    {
+        int stored;
+        int turns;
+        uint32_t saved;
+    };
+    for (const auto& [stored, turns, saved] : {Case{2, 0, 2}, {5, 0, 5}, {5, 1, 4}, {7, 1, 2}, {8, 1, 3}}) {
+        RawFile raw({});
+        raw.MakeRewritable();
+        raw.header.Set(274, TagType::Short, {stored});
+        const XpString path = m_folder / "a.kt2";
+        ASSERT_TRUE(raw.Save(path.c_str()));
+        const OpenedFile file(path);
+        file.Image().SetRotation((file.Image().GetRotation() + turns) % 4);
+        ASSERT_EQ(file.SaveTo(path), 0);
+        EXPECT_EQ(TagsOf(path).ifd0.Find(274)->field, saved) << stored;
+        EXPECT_EQ(TagsOf(path).ifd1.Find(274)->field, saved) << stored;
+        EXPECT_EQ(OpenedFile(path).Image().GetRotation(), file.Image().GetRotation()) << stored;
     }
 }
 
@@ -560,7 +586,7 @@ TEST_F(SavedRawFile, PutsEverythingWhereItBelongs)
         EXPECT_EQ(Text(tags.makerNote, 0x2003), "Sonnenuntergang");
         EXPECT_EQ(tags.makerNote.Find(0xB028)->field, 0U) << "was a place in the old file";
         EXPECT_EQ(Text(tags.gps, 29), c.hasGps ? "2024:09:21" : "");
-        EXPECT_EQ(tags.gps.entries.size(), c.hasGps ? 1U : 0U);
+        EXPECT_EQ(tags.gps.entries.size(), c.hasGps ? 2U : 0U);
     }
 }
 

@@ -5,6 +5,19 @@
 
 #include <gtest/gtest.h>
 
+// Else pasting the settings that a picture has already would add a version.
+TEST(VersionIfd, KnowsCopiedCurvesAgain)
+{
+    quor_velmic::VmUserParameter settings, copied;
+    for (int i = 1; i < 511; ++i) {
+        const double level = i / 511.0;
+        settings.toneCurves[0].AddPoint({level, level});
+        const float copy = float(level); // as settings are copied
+        copied.toneCurves[0].AddPoint({copy, copy});
+    }
+    EXPECT_TRUE(PNXWriter::AreStoredAlike(settings, copied));
+}
+
 // Other programs read these numbers in 16 bits.
 TEST(VersionIfd, StoresTheShadingInShortNumbers)
 {

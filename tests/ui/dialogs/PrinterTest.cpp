@@ -83,10 +83,12 @@ public:
     {
         m_isAtEnd = true;
         m_isAtEnd.notify_all();
-        for (const int caller : m_callers)
-            close(caller);
         cupsSetServer(nullptr); // ends the connection of the toolkit
         shutdown(m_socket, SHUT_RDWR);
+        m_thread.join();
+        m_threads.clear();
+        for (const int caller : m_callers)
+            close(caller);
     }
 
     bool IsCancelled() const { return m_isCancelled; }
@@ -105,10 +107,17 @@ private:
     {
         while (http_t* const connection = m_hasLeft ? nullptr : httpAcceptConnection(m_socket, true))
             m_threads.emplace_back([this, connection] {
+                // Or it would wait a minute for those that have connected and say nothing.
+                httpSetTimeout(connection, 0.1, GoOnWaiting, this);
                 while (Answer(connection)) {
                 }
                 httpClose(connection);
             });
+    }
+
+    static int GoOnWaiting(http_t*, void* self)
+    {
+        return !static_cast<AnsweringPrintServer*>(self)->m_isAtEnd;
     }
 
     bool Answer(http_t* connection)
@@ -134,6 +143,7 @@ private:
             if (m_leavesWithPages) {
                 Leave();
                 m_isAtEnd.wait(false);
+                break;
             }
         }
 

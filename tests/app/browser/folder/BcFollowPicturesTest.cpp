@@ -91,26 +91,19 @@ public:
     bool KeepsBirths() const override { return m_volume == Volume::Disk || m_volume == Volume::Card; }
     bool KeepsNumbers() const override { return m_volume == Volume::Disk || m_volume == Volume::Share; }
 
-    void Look() override
+    void Glance() override
     {
         Wait();
-        const int64_t known = m_before ? m_before->timeShift : 0;
-        std::vector<std::pair<XpString, XpFileFacts>> files;
-        for (const auto& [name, file] : m_files)
-            if (!name.starts_with("out/"))
-                files.emplace_back(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
-        const int64_t found = m_before ? m_before->FindTimeShift(files) : 0;
-        BcFolderFiles folder;
-        folder.ignoresCase = m_volume == Volume::Card;
-        folder.timeShift = known + found;
-        for (const BcKnownPicture& picture : m_known)
-            folder.lastArrival = std::max(folder.lastArrival, picture.seen);
-        for (const auto& [name, file] : files)
-            folder.Add(name, BcFolderFiles::TakeOff(found, file), m_before ? &*m_before : nullptr);
-        if (m_before)
-            folder.KeepGone(*m_before);
-        m_before = folder;
-        m_read.clear();
+        LookAtFiles();
+        (void)FollowPictures();
+    }
+    // Whoever opens a folder looks at it twice, the second time before all pictures are read.
+    void Look() override
+    {
+        if (m_random() % 2)
+            Glance();
+        Wait();
+        LookAtFiles();
         ReadPictures();
     }
     // Knows only what the label file says.
@@ -131,7 +124,7 @@ public:
             return;
         }
         m_stars[name] = m_known.size();
-        m_known.push_back({name.c_str(), m_before->files[name.c_str()], {}, m_before->lastArrival, 0});
+        m_known.push_back({name.c_str(), m_folder.files[name.c_str()], {}, m_folder.lastArrival, 0});
         m_marks.push_back(stars);
         ReadPictures();
     }
@@ -148,6 +141,26 @@ private:
         Shot shot;
     };
 
+    void LookAtFiles()
+    {
+        const int64_t known = m_before ? m_before->timeShift : 0;
+        std::vector<std::pair<XpString, XpFileFacts>> files;
+        for (const auto& [name, file] : m_files)
+            if (!name.starts_with("out/"))
+                files.emplace_back(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
+        const int64_t found = m_before ? m_before->FindTimeShift(files) : 0;
+        BcFolderFiles folder;
+        folder.ignoresCase = m_volume == Volume::Card;
+        folder.timeShift = known + found;
+        for (const BcKnownPicture& picture : m_known)
+            folder.lastArrival = std::max(folder.lastArrival, picture.seen);
+        for (const auto& [name, file] : files)
+            folder.Add(name, BcFolderFiles::TakeOff(found, file), m_before ? &*m_before : nullptr);
+        if (m_before)
+            folder.KeepGone(*m_before);
+        m_folder = folder;
+        m_read.clear();
+    }
     // Some take longer than others. Those that were just marked can wait until all are found.
     void ReadPictures()
     {
@@ -156,7 +169,7 @@ private:
         for (BcKnownPicture& picture : m_known) {
             if (picture.missing)
                 continue;
-            const int64_t changed = m_before->files.at(picture.name).changed;
+            const int64_t changed = m_folder.files.at(picture.name).changed;
             if (!picture.content.IsRead() || picture.file.changed != changed)
                 picture.content = GetContent(m_files.at(picture.name.c_str()).shot);
             picture.file.changed = changed;
@@ -173,7 +186,7 @@ private:
             questions.insert(name);
             return static_cast<BcPictureContent*>(nullptr);
         };
-        const std::vector<BcWhereabouts> found = BcFollowPictures(m_known, *m_before, ask);
+        const std::vector<BcWhereabouts> found = BcFollowPictures(m_known, m_folder, ask);
         m_stars.clear();
         for (size_t i = 0; i < found.size(); ++i) {
             BcKnownPicture& picture = m_known[i];
@@ -183,7 +196,7 @@ private:
                 continue;
             picture.name = found[i].name;
             const int64_t changed = picture.file.changed;
-            picture.file = m_before->files[picture.name];
+            picture.file = m_folder.files[picture.name];
             picture.file.changed = changed;
             picture.missing = 0;
             if (const auto content = m_read.find(picture.name); content != m_read.end())
@@ -193,6 +206,8 @@ private:
         for (const XpString& name : questions)
             if (m_random() % 2)
                 m_read[name] = GetContent(m_files.at(name.c_str()).shot);
+        if (questions.empty())
+            m_before = m_folder;
         return !questions.empty();
     }
     void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
@@ -250,8 +265,9 @@ private:
     std::vector<BcKnownPicture> m_known;
     std::vector<int> m_marks;
     std::map<std::string, size_t> m_stars;
-    std::optional<BcFolderFiles> m_before;       // at the last look
+    BcFolderFiles m_folder;                      // at the last look
     std::map<XpString, BcPictureContent> m_read; // since then
+    std::optional<BcFolderFiles> m_before;       // at the last one after which all were found
 };
 
 } // namespace

@@ -124,6 +124,12 @@ public:
         m_labels.Follow(m_folder->GetPath(), std::exchange(m_changed, {}));
         Wait({});
     }
+    void Glance() override
+    {
+        std::stop_source stop;
+        stop.request_stop();
+        m_labels.Follow(m_folder->GetPath(), std::exchange(m_changed, {}), stop.get_token());
+    }
     void Restart() override { m_labels.Close(); }
     void Mark(const std::string& name, int stars) override
     {

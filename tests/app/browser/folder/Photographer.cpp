@@ -413,8 +413,13 @@ std::string Photographer::Work(int looks)
                 m_world.Look();
         }
         const bool areTimesChanged = Roll(6) == 0;
-        for (int i = Roll(5); i > 0; --i)
+        for (int i = Roll(5); i > 0; --i) {
             DoSomething();
+            if (Roll(8) == 0) {
+                Note("a glance");
+                m_world.Glance();
+            }
+        }
         if (areTimesChanged)
             ChangeTimes();
     }

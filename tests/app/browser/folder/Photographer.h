@@ -49,6 +49,8 @@ public:
     virtual bool KeepsNumbers() const = 0;
 
     virtual void Look() = 0;
+    // But not long enough to read all pictures that must be read.
+    virtual void Glance() = 0;
     virtual void Restart() = 0;
     virtual void Mark(const std::string& name, int stars) = 0;
     virtual int GetStars(const std::string& name) = 0;

@@ -138,7 +138,7 @@ TEST_F(LightboxThreads, DropAPictureWhileTheNextOneLoads)
     m_lightbox.SetCurrentFile(next);
     (void)WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED);
     EXPECT_EQ(m_lightbox.GetDocument()->GetFilePath(), next);
-    const int disk = open(slow, O_WRONLY | O_CLOEXEC);
+    const int disk = open(slow, O_RDWR | O_CLOEXEC); // never waits for a reader
     ASSERT_EQ(unlink(slow), 0);
     close(disk);
     EXPECT_THAT(WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED), ElementsAre(shown, rendered));
