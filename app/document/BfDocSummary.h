@@ -39,7 +39,7 @@ public:
     int m_fileKind;
     XpString m_filePath;
     XpString m_sourcePath;  // the file with the picture's data
-    const XpString m_place; // where it is, by whatever path: files that are written anew keep it
+    const XpString m_place; // the same without any link in it: files that are written anew keep it
     XpString m_name;        // for the user
     XpString m_revision;    // as the file was read, or saved; empty before
     XpChosenFile m_origin;  // the file that was read last

@@ -254,7 +254,7 @@ XpSharedPtr<BfDocSummary> BfDocumentManager::FindSummary(const XpString& path) c
     const auto found = std::ranges::find(summaries, path, &BfDocSummary::m_sourcePath);
     if (found != summaries.end())
         return *found;
-    return summaries.empty() ? nullptr : FindPlace(summaries, XpGetFilePlace(path));
+    return summaries.empty() ? nullptr : FindPlace(summaries, XpFollowLinks(path));
 }
 
 XpSharedPtr<BfDocSummary> BfDocumentManager::GetSummaryAt(unsigned index) const

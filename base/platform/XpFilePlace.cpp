@@ -4,7 +4,6 @@
 #include "FolderList.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
-#include "XpVolumes.h"
 
 #include <algorithm>
 #include <clocale>
@@ -39,11 +38,6 @@ bool IsListed(const XpString& folder, std::string_view name)
 }
 
 } // namespace
-
-XpString XpGetFilePlace(const XpString& path)
-{
-    return XpFollowMounts(XpFollowLinks(path));
-}
 
 bool XpIsSamePlace(const XpString& a, const XpString& b)
 {

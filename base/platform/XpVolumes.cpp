@@ -22,23 +22,9 @@ constexpr std::string_view userFolder = "/run/media"; // though it lies in one o
 constexpr std::string_view systemTypes[] = {"autofs", "devtmpfs", "overlay", "proc",
                                             "ramfs",  "squashfs", "sysfs",   "tmpfs"};
 
-// "/" is the only folder whose path ends in one.
-std::string_view TrimRoot(std::string_view folder)
-{
-    return folder == "/" ? std::string_view() : folder;
-}
-
 bool IsBelow(std::string_view path, std::string_view folder)
 {
-    folder = TrimRoot(folder);
     return path.starts_with(folder) && (path.size() == folder.size() || path[folder.size()] == '/');
-}
-
-// `rest` is empty or begins with "/".
-std::string Join(std::string_view folder, std::string_view rest)
-{
-    const std::string path = std::string(TrimRoot(folder)) + std::string(rest);
-    return path.empty() ? "/" : path;
 }
 
 // Blanks and the like are written as three octal digits behind a backslash.
@@ -56,53 +42,6 @@ std::string Decode(std::string_view text)
     return path;
 }
 
-struct Mount
-{
-    std::string device;
-    std::string root; // the folder of the device that is mounted
-    std::string path;
-    std::string type;
-};
-
-std::vector<Mount> ReadMounts(std::string_view text)
-{
-    std::vector<Mount> mounts;
-    std::istringstream lines{std::string(text)};
-    for (std::string line; std::getline(lines, line);) {
-        // Numbers of the mount and its parent, device, what of the device, where, options up to a hyphen,
-        // type.
-        std::istringstream fields(line);
-        std::string skipped;
-        Mount mount;
-        fields >> skipped >> skipped >> mount.device >> mount.root >> mount.path;
-        while (fields >> skipped && skipped != "-") {
-        }
-        fields >> mount.type;
-        mount.root = Decode(mount.root);
-        mount.path = Decode(mount.path);
-        if (fields)
-            mounts.push_back(std::move(mount));
-    }
-    return mounts;
-}
-
-std::string ReadMountList()
-{
-    std::ostringstream mounts;
-    mounts << std::ifstream(mountList).rdbuf();
-    return mounts.str();
-}
-
-// The last of those that lie deepest hides the others.
-const Mount* FindMount(const std::vector<Mount>& mounts, std::string_view path)
-{
-    const Mount* found = nullptr;
-    for (const Mount& mount : mounts)
-        if (IsBelow(path, mount.path) && (!found || mount.path.size() >= found->path.size()))
-            found = &mount;
-    return found;
-}
-
 bool IsShown(const std::string& path, const std::string& type)
 {
     if (path == "/")
@@ -116,39 +55,29 @@ bool IsShown(const std::string& path, const std::string& type)
 
 std::vector<XpString> XpListVolumes()
 {
-    return XpListVolumes(ReadMountList());
+    std::ostringstream mounts;
+    mounts << std::ifstream(mountList).rdbuf();
+    return XpListVolumes(mounts.str());
 }
 
 std::vector<XpString> XpListVolumes(std::string_view mounts)
 {
     std::set<XpString> volumes{"/"};
-    for (const Mount& mount : ReadMounts(mounts))
-        if (IsShown(mount.path, mount.type))
-            volumes.insert(mount.path.c_str());
-    return {volumes.begin(), volumes.end()};
-}
-
-XpString XpFollowMounts(const XpString& path)
-{
-    return XpFollowMounts(ReadMountList(), path);
-}
-
-XpString XpFollowMounts(std::string_view text, const XpString& path)
-{
-    const std::vector<Mount> mounts = ReadMounts(text);
-    const Mount* const own = FindMount(mounts, path.GetView());
-    if (!own)
-        return path;
-    const std::string place = Join(own->root, path.GetView().substr(TrimRoot(own->path).size()));
-    for (const Mount& mount : mounts) {
-        if (mount.device != own->device || !IsBelow(place, mount.root))
-            continue;
-        const std::string other =
-            Join(mount.path, std::string_view(place).substr(TrimRoot(mount.root).size()));
-        if (FindMount(mounts, other) == &mount) // else another disk lies there
-            return other.c_str();
+    std::istringstream lines{std::string(mounts)};
+    for (std::string line; std::getline(lines, line);) {
+        // Numbers of the mount and its parent, device, what of the device, where, options up to a hyphen,
+        // type.
+        std::istringstream fields(line);
+        std::string skipped, path, type;
+        fields >> skipped >> skipped >> skipped >> skipped >> path;
+        while (fields >> skipped && skipped != "-") {
+        }
+        fields >> type;
+        path = Decode(path);
+        if (fields && IsShown(path, type))
+            volumes.insert(path.c_str());
     }
-    return path;
+    return {volumes.begin(), volumes.end()};
 }
 
 int XpOpenVolumeEvents()

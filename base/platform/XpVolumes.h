@@ -10,11 +10,6 @@ std::vector<XpString> XpListVolumes();
 // The same from the system's list of mounts, in the form of /proc/self/mountinfo.
 std::vector<XpString> XpListVolumes(std::string_view mounts);
 
-// The same place by the first mount that shows it: a folder or disk can be mounted at several. The path has
-// no link in it. No disk is asked.
-XpString XpFollowMounts(const XpString& path);
-XpString XpFollowMounts(std::string_view mounts, const XpString& path);
-
 // A descriptor on which poll reports an exceptional condition (POLLPRI) whenever a volume comes or goes.
 // Belongs to the caller; -1 when the system tells nothing.
 int XpOpenVolumeEvents();

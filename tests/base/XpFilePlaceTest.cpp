@@ -20,7 +20,7 @@ TEST(XpFilePlace, TellsFilesApartThatAreNotOne)
         {"a/IMG.jpg", false},   {"A/IMG.JPG", false},
     };
     for (const auto& [other, isSame] : cases)
-        EXPECT_EQ(XpIsSamePlace(XpGetFilePlace(file), XpGetFilePlace(folder / other)), isSame) << other;
+        EXPECT_EQ(XpIsSamePlace(XpFollowLinks(file), XpFollowLinks(folder / other)), isSame) << other;
 }
 
 // Memory cards don't tell letter cases apart.
@@ -30,6 +30,6 @@ TEST(XpFilePlace, KnowsAFileByAllSpellingsThatItsDiskTakes)
     const XpString file = folder.Write("Été/IMG.JPG", "");
     folder.Write("Été/IMG.TIF", "");
     const XpString other = folder / "ÉTÉ/img.jpg";
-    EXPECT_EQ(XpIsSamePlace(XpGetFilePlace(file), XpGetFilePlace(other)), XpIsFile(other));
+    EXPECT_EQ(XpIsSamePlace(XpFollowLinks(file), XpFollowLinks(other)), XpIsFile(other));
     EXPECT_EQ(XpIsSamePath(file, other), XpIsFile(other));
 }

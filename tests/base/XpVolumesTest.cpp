@@ -2,27 +2,6 @@
 
 #include <gmock/gmock.h>
 
-// A folder that is mounted twice has its files once.
-TEST(XpVolumes, ShowAPictureAtOnePlace)
-{
-    constexpr const char* mounts = "32 2 254:0 / / rw shared:1 - ext4 /dev/vda rw\n"
-                                   "41 32 8:2 / /home rw - ext4 /dev/sda2 rw\n"
-                                   "42 32 8:2 /me/My\\040pictures /srv/pictures rw - ext4 /dev/sda2 rw\n"
-                                   "43 32 254:0 /home /mnt/old rw - ext4 /dev/vda rw\n"
-                                   "44 32 8:17 / /media/card rw - vfat /dev/sdb1 rw\n"
-                                   "45 32 8:17 / /mnt/card rw - vfat /dev/sdb1 rw\n";
-    const std::pair<const char*, const char*> cases[] = {
-        {"/srv/pictures/a.jpg", "/home/me/My pictures/a.jpg"},
-        {"/home/me/My pictures/a.jpg", "/home/me/My pictures/a.jpg"},
-        {"/srv/pictures.jpg", "/srv/pictures.jpg"},
-        {"/mnt/card/DCIM/a.jpg", "/media/card/DCIM/a.jpg"},
-        {"/mnt/old/me/a.jpg", "/mnt/old/me/a.jpg"}, // lies under the other disk at "/home"
-    };
-    for (const auto& [path, place] : cases)
-        EXPECT_STREQ(XpFollowMounts(mounts, path), place);
-    EXPECT_STREQ(XpFollowMounts("", "/a.jpg"), "/a.jpg");
-}
-
 TEST(XpVolumes, AreThoseThatUsersKnow)
 {
     constexpr const char* mounts =
