@@ -151,7 +151,7 @@ void BcFolderLabels::Expect(Entry entry)
     former->isExpected |= entry.isExpected;
 }
 
-bool BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
+bool BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file, const BcPictureContent& content)
 {
     m_files.Add(name, file, &m_files);
     m_contents.erase(name);
@@ -168,7 +168,7 @@ bool BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file)
         return false;
     BcKnownPicture& picture = entry->label.picture;
     if (!entry->isExpected)
-        picture.content = {}; // it was developed or turned
+        picture.content = content; // it was developed or turned
     picture.file = file;
     picture.file.arrived = 0;
     picture.missing = 0;

@@ -28,7 +28,7 @@ public:
     // What the program does. A label may be sent ahead of its picture, and then waits for it alone. Confirm
     // answers whether the picture has other marks now.
     void SendAhead(const BcLabel& label, const XpString& name);
-    bool Confirm(const XpString& name, const XpFileFacts& file);
+    bool Confirm(const XpString& name, const XpFileFacts& file, const BcPictureContent& content);
     void LetGo(const XpString& name);
 
     // Looks and readings. Each is followed by Locate, which answers whether any picture has other marks now.

@@ -55,16 +55,22 @@ bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
     return then.IsRead() && (isNew(then.taken, now.taken) || isNew(then.frame, now.frame));
 }
 
+// To the fraction of a second; of a camera that doesn't write those, a whole burst may have one.
+XpString GetExactMoment(const BcPictureContent& content)
+{
+    return content.taken.IsEmpty() || content.frame.IsEmpty() ? "" : content.taken + " " + content.frame;
+}
+
 bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
 {
     return Agree(then.pixels, now.pixels) || Agree(then.formerPixels, now.formerPixels);
 }
 
-// Two black frames have the same pixels, and only their moments tell them apart. Those of raw files have
-// noise.
+// Only their moments tell two black frames apart. Earlier versions looked at less of a picture.
 bool ShowsTheSame(const BcPictureContent& then, const BcPictureContent& now)
 {
-    return HasSamePixels(then, now) && (then.isFinal || !IsOfOtherMoment(then, now));
+    const bool isUnique = then.isFinal || (Agree(then.pixels, now.pixels) && !now.isPlain);
+    return HasSamePixels(then, now) && (isUnique || !IsOfOtherMoment(then, now));
 }
 
 // Whoever edits a picture changes its pixels, but not when it was taken, or corrects that, but not its
@@ -337,7 +343,7 @@ void Search::TryNewcomers()
     for (size_t i = 0; i < m_pictures.size(); ++i)
         if (IsLeft(i))
             firstSeen = std::min(firstSeen, m_pictures[i].seen);
-    std::multimap<XpString, XpString> newcomers;
+    std::multimap<XpString, XpString> newcomers; // by what may tell them
     int64_t lastUnread = 0;
     for (const auto& [name, file] : m_folder.files) {
         if (m_taken.contains(name) || file.arrived <= firstSeen)
@@ -348,43 +354,58 @@ void Search::TryNewcomers()
         } else if (!content->IsRead()) {
             m_firstUnreadable = std::min(m_firstUnreadable, file.arrived);
         } else {
-            newcomers.emplace(content->pixels, name);
-            newcomers.emplace(content->formerPixels, name);
+            for (const XpString& sign : {content->pixels, content->formerPixels, GetExactMoment(*content)})
+                newcomers.emplace(sign, name);
         }
     }
-    std::map<XpString, std::vector<std::pair<size_t, XpString>>> redated; // by their pixels
+    // Those that may be the picture, with its own name first.
+    const auto find = [&](const BcKnownPicture& picture, const XpString& sign, auto fits) {
+        std::vector<XpString> found;
+        const auto [first, end] = newcomers.equal_range(sign);
+        for (auto entry = first; entry != end && !sign.IsEmpty(); ++entry) {
+            const XpString& name = entry->second;
+            if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen &&
+                !IsOfOtherKind(picture.name, name) && fits(picture.content, *m_ask(name)))
+                found.insert(name == picture.name ? found.begin() : found.end(), name);
+        }
+        return found;
+    };
+    const auto getPixels = [](const BcPictureContent& content) {
+        return content.pixels.IsEmpty() ? content.formerPixels : content.pixels;
+    };
     for (size_t i = 0; i < m_pictures.size(); ++i) {
         const BcKnownPicture& picture = m_pictures[i];
         if (!IsLeft(i) || !picture.content.IsRead())
             continue;
-        const XpString* best = nullptr;
-        const XpString* ofOtherMoment = nullptr;
-        const XpString& pixels =
-            picture.content.pixels.IsEmpty() ? picture.content.formerPixels : picture.content.pixels;
-        const auto [first, end] = newcomers.equal_range(pixels);
-        for (auto entry = first; entry != end; ++entry) {
-            const XpString& name = entry->second;
-            if (m_taken.contains(name) || GetFile(name).arrived <= picture.seen ||
-                IsOfOtherKind(picture.name, name))
-                continue;
-            if (!ShowsTheSame(picture.content, *m_ask(name)))
-                ofOtherMoment = &name;
-            else if (!best || name == picture.name)
-                best = &name;
-        }
-        if (best)
-            Claim(i, *best, BcWhereabouts::Found);
+        const auto found = find(picture, getPixels(picture.content), std::not_fn(IsOfOtherMoment));
+        if (!found.empty())
+            Claim(i, found.front(), BcWhereabouts::Found);
         else if (lastUnread > picture.seen)
             m_found[i].state = BcWhereabouts::Open;
-        else if (ofOtherMoment)
-            redated[pixels].emplace_back(i, *ofOtherMoment);
     }
-    // One may be another black frame. But when several different pictures have other dates, somebody has
-    // corrected those, and named the files after them.
-    if (redated.size() > 1)
-        for (const auto& [pixels, found] : redated)
-            if (found.size() == 1 && newcomers.count(pixels) == 1 && !m_taken.contains(found.front().second))
-                Claim(found.front().first, found.front().second, BcWhereabouts::Found);
+    // Each with the only file that may be it, and is no other.
+    const auto findOnlyOnes = [&](auto getSign, auto fits) {
+        std::map<XpString, std::vector<size_t>> wanted;
+        for (size_t i = 0; i < m_pictures.size(); ++i) {
+            const BcKnownPicture& picture = m_pictures[i];
+            if (!IsLeft(i) || !picture.content.IsRead())
+                continue;
+            const auto found = find(picture, getSign(picture.content), fits);
+            if (found.size() == 1)
+                wanted[found.front()].push_back(i);
+        }
+        std::erase_if(wanted, [](const auto& file) { return file.second.size() > 1; });
+        return wanted;
+    };
+    // One with another date may be another black frame. But when there are several different ones, somebody
+    // has corrected the dates.
+    const auto redated = findOnlyOnes(getPixels, HasSamePixels);
+    for (const auto& [name, pictures] : redated)
+        if (redated.size() > 1 || ShowsTheSame(m_pictures[pictures.front()].content, *m_ask(name)))
+            Claim(pictures.front(), name, BcWhereabouts::Found);
+    for (const auto& [name, pictures] : findOnlyOnes(GetExactMoment, MayBeEdited))
+        if (!m_pictures[pictures.front()].missing) // or it may be a copy that was there all along
+            Claim(pictures.front(), name, BcWhereabouts::Found);
 }
 
 // Each step takes only pictures and files that those before it have left.

@@ -8,6 +8,8 @@
 #include "XpTiffWalker.h"
 
 #include <algorithm>
+#include <bitset>
+#include <cstring>
 #include <optional>
 #include <span>
 #include <string>
@@ -132,8 +134,34 @@ Extents FindPixels(XpFile& file)
     return strips.empty() ? Extents{{0, file.GetSize()}} : strips;
 }
 
+// What was read of the picture data.
+class Sample
+{
+public:
+    void Add(const std::string& bytes)
+    {
+        m_hash.Add(bytes);
+        for (size_t at = 0; at + sizeof(uint32_t) <= bytes.size(); at += sizeof(uint32_t)) {
+            uint32_t word = 0;
+            std::memcpy(&word, &bytes[at], sizeof word);
+            m_words.set((word * 2654435761U) >> 16);
+        }
+    }
+    unsigned long long GetHash() const { return m_hash.Get(); }
+    // A surface of one colour repeats itself, however it is coded.
+    bool IsPlain() const
+    {
+        constexpr size_t enoughToTell = 4096; // different words
+        return m_words.count() < enoughToTell;
+    }
+
+private:
+    BcHash m_hash;
+    std::bitset<65536> m_words;
+};
+
 // A part of the picture data, from one or several extents.
-bool AddPiece(XpFile& file, const Extents& extents, int64_t start, int64_t length, BcHash* hash)
+bool AddPiece(XpFile& file, const Extents& extents, int64_t start, int64_t length, Sample* sample)
 {
     for (const Extent& extent : extents) {
         const int64_t part = std::min(length, extent.length - start);
@@ -141,7 +169,7 @@ bool AddPiece(XpFile& file, const Extents& extents, int64_t start, int64_t lengt
             std::string bytes(size_t(part), 0);
             if (!ReadAt(file, extent.position + start, &bytes))
                 return false;
-            hash->Add(bytes);
+            sample->Add(bytes);
             length -= part;
         }
         start = std::max<int64_t>(start - extent.length, 0);
@@ -153,25 +181,26 @@ bool AddPiece(XpFile& file, const Extents& extents, int64_t start, int64_t lengt
 
 // Products on white, black frames and night skies are alike in most places. The pieces are longer than a row
 // of pixels, and between them they see the upper part, the middle and the lower one.
-XpString ReadPixels(XpFile& file)
+XpString ReadPixels(XpFile& file, bool* isPlain)
 {
     constexpr int64_t pieceLength = 64 << 10;
     constexpr int pieces = 4;
     const Extents extents = FindPixels(file);
     const int64_t length = GetLength(extents);
-    BcHash hash;
+    Sample sample;
     if (length <= 0)
         return {};
     if (length <= pieces * pieceLength) {
-        if (!AddPiece(file, extents, 0, length, &hash))
+        if (!AddPiece(file, extents, 0, length, &sample))
             return {};
     } else {
         for (int i = 1; i <= pieces; ++i)
-            if (!AddPiece(file, extents, (length - pieceLength) / (pieces + 1) * i, pieceLength, &hash))
+            if (!AddPiece(file, extents, (length - pieceLength) / (pieces + 1) * i, pieceLength, &sample))
                 return {};
     }
     XpString text;
-    text.Format("%016llx-%llx", hash.Get(), static_cast<unsigned long long>(length));
+    *isPlain = sample.IsPlain();
+    text.Format("%016llx-%llx", sample.GetHash(), static_cast<unsigned long long>(length));
     return text;
 }
 
@@ -218,7 +247,7 @@ BcPictureContent BcReadPictureContent(const XpString& path, bool withFormerPixel
     XpFile file(path);
     if (XpIsPipeOrDevice(path) || file.Open(XpOpenRead) != XpOK)
         return content;
-    content.pixels = ReadPixels(file);
+    content.pixels = ReadPixels(file, &content.isPlain);
     if (withFormerPixels)
         content.formerPixels = ReadFormerPixels(file);
     XpImageProperty properties;

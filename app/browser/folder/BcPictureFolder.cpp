@@ -261,6 +261,10 @@ void BcPictureFolder::Follow(const std::set<XpString>& names, const std::stop_to
 
 void BcPictureFolder::Confirm(const XpString& name)
 {
+    // At once, since another program may rename it next.
+    const bool isMarked = Lock()->Find(name).has_value();
+    const BcPictureContent content =
+        isMarked ? BcReadPictureContent(XpJoinPath(m_path, name), false) : BcPictureContent();
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
@@ -269,7 +273,7 @@ void BcPictureFolder::Confirm(const XpString& name)
     const std::optional<XpFileFacts> file = GetFacts(m_disk, name);
     if (!file)
         return;
-    const bool isNew = Lock()->Confirm(name, *file);
+    const bool isNew = Lock()->Confirm(name, *file, content);
     if (isNew)
         BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }

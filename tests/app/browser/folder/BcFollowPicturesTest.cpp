@@ -254,6 +254,7 @@ private:
         if (shot.frame)
             content.frame = std::to_string(shot.frame).c_str();
         content.isFinal = shot.IsRaw();
+        content.isPlain = !shot.pixels;
         return content;
     }
 
@@ -412,10 +413,43 @@ TEST(FollowPictures, FindThemNamedAfterTheirCorrectedDates)
     const auto found = BcFollowPictures(pictures, folder, ask);
     EXPECT_EQ(found[0].name, "2");
     EXPECT_EQ(found[1].name, "3");
+}
 
-    pictures.pop_back(); // and what is left may be a black frame
-    folder.files.erase("3");
-    EXPECT_EQ(BcFollowPictures(pictures, folder, ask).front().state, BcWhereabouts::Gone);
+TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
+{
+    struct Case
+    {
+        const char* name;
+        BcPictureContent then;
+        std::vector<BcPictureContent> now; // in new files
+        bool isMissing, isFound;
+    };
+    const BcPictureContent sea{.pixels = "sea", .taken = "1"}, black{.pixels = "black", .taken = "1"};
+    const BcPictureContent raw{.pixels = "sea", .taken = "1", .frame = "17", .isFinal = true};
+    const BcPictureContent frame{.pixels = "sea", .taken = "1", .frame = "17"};
+    const BcPictureContent edited{.pixels = "SEA", .taken = "1", .frame = "17"};
+    const BcPictureContent otherRaw{.pixels = "sky", .taken = "1", .frame = "17", .isFinal = true};
+    const BcPictureContent otherBlack{.pixels = "black", .taken = "2", .isPlain = true};
+    const Case cases[] = {
+        {"its date was corrected", sea, {{.pixels = "sea", .taken = "2"}}, false, true},
+        {"or there are two", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "", "3"}}, false, false},
+        {"another black frame", black, {otherBlack}, false, false},
+        {"edited", frame, {edited, {"sky", "", "1", "42"}}, false, true},
+        {"or there are two", frame, {edited, {"Sea", "", "1", "17"}}, false, false},
+        {"an edited copy of one that has gone", frame, {edited}, true, false},
+        {"another one of its second", sea, {{.pixels = "sky", .taken = "1"}}, false, false},
+        {"another raw file", raw, {otherRaw}, false, false},
+    };
+    for (const Case& c : cases) {
+        BcFolderFiles folder;
+        for (size_t i = 0; i < c.now.size(); ++i)
+            folder.Add(std::to_string(i).c_str(), {.size = 1, .written = start + 1, .arrived = start + 1},
+                       nullptr);
+        const BcKnownPicture picture{"9", {.size = 1, .written = start}, c.then, start, c.isMissing};
+        const auto found = BcFollowPictures(
+            {picture}, folder, [&](const XpString& name) { return &c.now[size_t(std::atoi(name))]; });
+        EXPECT_EQ(found.front().state, c.isFound ? BcWhereabouts::Found : BcWhereabouts::Gone) << c.name;
+    }
 }
 
 // There, they have one date, and nothing else by which their files are known.
@@ -428,10 +462,12 @@ TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
         BcPictureContent now, beside;
         bool isSame;
     };
+    const BcPictureContent black{.pixels = "black", .taken = "2", .isPlain = true};
+    const BcPictureContent otherBlack{.pixels = "black", .taken = "3", .isPlain = true};
     const Case cases[] = {
-        {"the camera's clock corrected", 1, {"black", "", "2"}, {"white", "", "3"}, true},
+        {"the camera's clock corrected", 1, black, {"white", "", "3"}, true},
         {"turned, with its date kept", 2, {"turned", "", "1", "7"}, {"white", "", "3"}, true},
-        {"another black frame", 1, {"black", "", "2"}, {"black", "", "3"}, false},
+        {"another black frame", 1, black, otherBlack, false},
         {"the next one of that second", 2, {"blue", "", "1"}, {"white", "", "3"}, false},
     };
     const XpFileFacts file{.size = 1, .written = start, .born = start, .arrived = start};
@@ -455,7 +491,8 @@ TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
 TEST(FollowPictures, KnowThatABurstOnAMemoryCardHadMoreBlackFrames)
 {
     const XpFileFacts file{.size = 1, .written = start, .born = start, .arrived = start};
-    const BcPictureContent marked{.pixels = "black", .taken = "1"}, other{.pixels = "black", .taken = "2"};
+    const BcPictureContent marked{.pixels = "black", .taken = "1"},
+        other{.pixels = "black", .taken = "2", .isPlain = true};
     for (const bool wereTwo : {false, true}) {
         BcFolderFiles first, second, now;
         first.Add("1.JPG", file, nullptr);
@@ -509,7 +546,7 @@ TEST(FollowPictures, FindABurstOfRawFilesThatWasRenumbered)
 TEST(FollowPictures, TakeNoFileForAPictureThatWentEarlierByItsNumber)
 {
     const XpFileFacts file{.size = 1, .written = start + 1, .number = 7, .arrived = start};
-    const BcPictureContent now{.pixels = "black", .taken = "2"};
+    const BcPictureContent now{.pixels = "black", .taken = "2", .isPlain = true};
     BcFolderFiles folder;
     folder.Add("2.JPG", file, nullptr);
     for (const bool isMissing : {false, true}) {

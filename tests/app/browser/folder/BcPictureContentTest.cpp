@@ -117,6 +117,29 @@ TEST(PictureContent, IsThatOfThePixelsOnly)
     }
 }
 
+TEST(PictureContent, IsPlainWhereOthersMayHaveTheSame)
+{
+    struct Case
+    {
+        const char* name;
+        std::vector<uint8_t> file;
+        bool isPlain;
+    };
+    const std::vector<uint8_t> black(size_t(1500 * 1000 * 3), 0), white(black.size(), 255);
+    std::vector<uint8_t> product = white;
+    std::ranges::copy(MakeNoise(1500, 200, 1), product.begin() + 1500 * 400 * 3);
+    const Case cases[] = {
+        {"black.JPG", EncodeJpeg(black, 1500, 1000, 95, {}), true},
+        {"white.TIF", EncodeTiff(white, 1500, 1000, {}), true},
+        {"product.JPG", EncodeJpeg(product, 1500, 1000, 90, {}), false},
+        {"product.TIF", EncodeTiff(product, 1500, 1000, {}), false},
+    };
+    const ScratchFolder folder;
+    for (const Case& c : cases)
+        EXPECT_EQ(BcReadPictureContent(folder.Write(c.name, ToText(c.file)), false).isPlain, c.isPlain)
+            << c.name;
+}
+
 // As earlier versions have stored it in people's folders.
 TEST(PictureContent, IsKnownByItsFormerHash)
 {
