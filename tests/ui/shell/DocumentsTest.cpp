@@ -16,9 +16,12 @@
 #include "PictureFile.h"
 #include "SingleInstance.h"
 #include "XpFileQueries.h"
+#include "XpPathText.h"
 
+#include <QLabel>
 #include <QWindow>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -467,7 +470,13 @@ TEST_F(Documents, AskBeforeLabelsAreLost)
     GiveLabel(path, 3, 1);
     m_answers = {"OK"}; // the user is told at once
     WaitFor([&] { return m_answers.isEmpty(); });
-    m_answers = {"Cancel"};
+    WhenOpen([&](QDialog& question) {
+        const auto namesFolder = [&](const QLabel* text) {
+            return text->text().contains(ToQString(XpGetFileName(m_folder.GetPath())));
+        };
+        EXPECT_TRUE(std::ranges::any_of(question.findChildren<QLabel*>(), namesFolder));
+        Press(question, "Cancel");
+    });
     m_controller->terminate();
     EXPECT_TRUE(IsOpen(path));
     m_answers = {"Quit anyway"};
