@@ -131,7 +131,7 @@ TEST_F(MessageDialog, AsksNoMoreWhenTheUserWantsThat)
 {
     BfNotificationInformation prompt(nullptr, bfNotificationCode(0), nullptr);
     prompt.SetMessage("Text");
-    prompt.SetCheckMessage("Don't show this again");
+    prompt.SetCheckMessage("Don’t show this again");
     prompt.SetCheckSignature("OpenJPEGFileAtFirst");
     for (const bool isTicked : {false, true}) {
         WhenOpen([=](QDialog& dialog) {

@@ -123,7 +123,7 @@ TEST_F(TypedNumbers, BelongToTheirPicture)
     m_answers = {"Cancel"};
     EXPECT_FALSE(Files().CloseAll());
     EXPECT_EQ(GetExposure(), 600);
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().CloseAll());
 }
 
@@ -172,7 +172,7 @@ TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
     Files().OpenFiles({ToQString(stored), ToQString(live)});
     EXPECT_EQ(GetExposure(), 30);
     SetExposure(90);
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().Close(File(0)));
     EXPECT_EQ(GetExposure(), 60) << "the other one is shown, as it was saved";
     Files().OpenFiles({ToQString(stored)});
@@ -184,7 +184,7 @@ TEST_F(Documents, StayOpenWhenTheSessionIsAboutToEnd)
 {
     Start({ToQString(MakeRawFile("a.PNX"))});
     SetExposure(60);
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().SaveEdits());
     EXPECT_EQ(GetExposure(), 60);
     m_answers = {"Save"};
@@ -233,7 +233,7 @@ TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
     Files().Choose(File(0));
     EXPECT_TRUE(Files().GetFault().IsEmpty());
     EXPECT_EQ(GetExposure(), 30);
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().CloseAll());
 }
 
@@ -386,7 +386,7 @@ TEST_F(Documents, StayAsTheyAreWhileTheUserIsAskedAboutThem)
 
     SetExposure(90);
     WhenOpen([&](QDialog& question) {
-        Press(question, "Don't save");
+        Press(question, "Don’t save");
         useTabs();
     });
     EXPECT_TRUE(Files().Close(Files().GetChosen()));
@@ -493,7 +493,7 @@ TEST_F(Documents, OpenWhenTheProgramIsStartedAgainWhileItQuits)
     const std::jthread later([&] {
         EXPECT_TRUE(SingleInstance::HandOver({ToQString(wanted)}));
         std::this_thread::sleep_for(std::chrono::milliseconds(100)); // the files follow the answer
-        CallOnMainThread(qApp, [&] { m_answers = {"Don't save"}; });
+        CallOnMainThread(qApp, [&] { m_answers = {"Don’t save"}; });
     });
     m_controller->terminate();
     WaitFor([&] { return IsOpen(wanted); });
