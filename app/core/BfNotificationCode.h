@@ -172,7 +172,7 @@ enum bfPromptFlags : xpint32
     BF_PROMPT_YES = 4,
     BF_PROMPT_NO = 8,
     BF_PROMPT_YES_TO_ALL = 16,
-    BF_PROMPT_RETURN_CANCELS = 0x100, // with Cancel: a key pressed in passing must destroy nothing
+    BF_PROMPT_RETURN_CANCELS = 0x100, // or answers No: a key pressed in passing must destroy nothing
     BF_PROMPT_ICON_INFORMATION = 0x1000,
     BF_PROMPT_ICON_WARNING = 0x2000,
     BF_PROMPT_ICON_ERROR = 0x3000,

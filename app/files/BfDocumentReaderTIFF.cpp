@@ -18,7 +18,8 @@ int Ask(const char* message, const XpString& path, int buttons)
 
 bool AskTryCorrect(const XpString& path)
 {
-    return Ask("Warnings/DocumentRead/TryCorrect", path, BF_PROMPT_YES | BF_PROMPT_NO) == BF_PROMPT_YES;
+    return Ask("Warnings/DocumentRead/TryCorrect", path,
+               BF_PROMPT_YES | BF_PROMPT_NO | BF_PROMPT_RETURN_CANCELS) == BF_PROMPT_YES;
 }
 
 void TellCorrected(const XpString& path)

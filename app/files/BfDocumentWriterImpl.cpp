@@ -178,29 +178,43 @@ XpResult BfDocumentWriterImpl::ReportEnd(XpResult result)
         return XpOK;
     }
     if (!isCancelled)
-        ShowError(result);
+        BfPostNotification(BfMakePrompt<BfNotificationError>(m_document, BF_COMMAND_SAVE, Explain(result)));
     BfPostEvent(m_document, BF_NOTIFY_SAVE_FINISHED);
     return isCancelled ? BfSaveCancelled : result;
 }
 
-void BfDocumentWriterImpl::ShowError(XpResult result) const
+XpString BfDocumentWriterImpl::Explain(XpResult result) const
 {
+    const XpString& source = m_document->GetSourcePath();
+    const XpString target = XpGetFileName(m_path);
+    switch (result) {
+    case XpErrImageCodec: // the encoder refuses nothing but the size
+        return BfFormatString("Errors/File/TooLargeForJpeg", target);
+    case XpErrFileExists: // the target may be there, but not lead to another kind of picture
+        return BfFormatString("Errors/File/LeadsToOther/Target", target);
+    case XpErrFileAccessDenied: // the texts of these are for files that are read or moved
+    case XpErrFileOpenFailed:
+    case XpErrFileCopyMove:
+    case XpErrFileWrite: {
+        const bool isForOthers = BfGetFileKind(m_path) != BF_FILE_KIND_RAW && !XpIsSamePath(m_path, source);
+        return isForOthers ? BfGetErrorString(XpErrFileWrite, target)
+                           : BfFormatString("Errors/File/SaveElsewhere", target);
+    }
+    case XpErrImageReplaced:
+        if (m_document->GetFileKind() != BF_FILE_KIND_RAW) // it is in memory, and can still be saved
+            return BfFormatString("Errors/File/OtherPicture", m_document->GetName());
+        break;
+    case XpErrFileNotFound:
+        if (!XpIsDirectory(XpGetDirectory(m_path)))
+            return BfGetErrorString(XpErrFilePathNotFound, target);
+        break;
+    default:
+        break;
+    }
     // The file that is written has the trouble, unless it is the one that it is made of.
     const bool isOfSource =
         result == XpErrFileNotFound || result == XpErrImageReplaced || result == XpErrFileRead;
-    const XpString name = isOfSource ? m_document->GetName() : XpGetFileName(m_path);
-    // The encoder refuses nothing but the size, and the target nothing that is there but other kinds of
-    // pictures. The texts of most codes are for files that are read or moved.
-    const bool isWriteProtected =
-        result == XpErrFileAccessDenied || result == XpErrFileOpenFailed || result == XpErrFileCopyMove;
-    const bool isInMemory = m_document->GetFileKind() != BF_FILE_KIND_RAW; // and can still be saved elsewhere
-    const XpString message = result == XpErrImageCodec ? BfFormatString("Errors/File/TooLargeForJpeg", name)
-                             : result == XpErrFileExists
-                                 ? BfFormatString("Errors/File/LeadsToOther/Target", name)
-                             : result == XpErrImageReplaced && isInMemory
-                                 ? BfFormatString("Errors/File/OtherPicture", name)
-                                 : BfGetErrorString(isWriteProtected ? XpErrFileWrite : result, name);
-    BfPostNotification(BfMakePrompt<BfNotificationError>(m_document, BF_COMMAND_SAVE, message));
+    return BfGetErrorString(result, isOfSource ? m_document->GetName() : target);
 }
 
 void BfDocumentWriterImpl::UpdateDocument()

@@ -59,7 +59,7 @@ private:
     // The picture's disk leaves an empty folder behind, into which nothing is saved.
     bool HasDiskGone() const;
     XpResult ReportEnd(XpResult result);
-    void ShowError(XpResult result) const;
+    XpString Explain(XpResult result) const; // to the user
     void UpdateDocument();
 
     const bool m_updateDocument;

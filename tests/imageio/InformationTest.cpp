@@ -151,7 +151,7 @@ TEST(XpTiffTagStringsFacade, ListsWhatIsKnownInTheOrderOfThePanel)
                      "Flash mode: Automatic\n"
                      "Red-eye reduction: Off\n"
                      "Colour space: sRGB\n"
-                     "Colour mode: Other\n"
+                     "Picture style: Other\n"
                      "Latitude: N 35° 39′ 29.5″\n"
                      "Longitude: W 35° 40′ 0″\n");
 

@@ -9,6 +9,7 @@
 #include "ButtonRow.h"
 #include "DialogForm.h"
 #include "ElidedLabel.h"
+#include "FilePanel.h"
 #include "Look.h"
 #include "ParametersViewController.h"
 #include "ProgressDialogController.h"
@@ -21,7 +22,6 @@
 #include "XpStandardFolders.h"
 
 #include <QComboBox>
-#include <QFileDialog>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QRadioButton>
@@ -282,8 +282,7 @@ void BatchDialogController::_receiveViewParameter()
 
 void BatchDialogController::_receiveBrowseTargetFolder()
 {
-    const QString folder = QFileDialog::getExistingDirectory(this, GetText("Strings/ChooseFolder"),
-                                                             ToQString(GetTargetFolder()));
+    const QString folder = RunFolderPanel(this, GetTargetFolder());
     if (!folder.isEmpty())
         ShowTargetFolder(ToXpString(folder));
 }

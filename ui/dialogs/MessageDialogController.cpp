@@ -50,6 +50,8 @@ constexpr ButtonOfQuestion buttonsOfQuestions[] = {
     {"Warnings/Contents/Remove", BF_PROMPT_NO, "Strings/Cancel"},
     {"Warnings/Contents/RemoveSeveral", BF_PROMPT_YES, "MenuThumbnail/Edit/Delete"},
     {"Warnings/Contents/RemoveSeveral", BF_PROMPT_NO, "Strings/Cancel"},
+    {"Warnings/DocumentRead/FoundEmbeddedColorProfile", BF_PROMPT_YES, "Strings/ColorSpace/AdobeRGB"},
+    {"Warnings/DocumentRead/FoundEmbeddedColorProfile", BF_PROMPT_NO, "Strings/ColorSpace/sRGB"},
     {"Warnings/MakeFolder/NotExists", BF_PROMPT_OK, "Strings/Create"},
     {"Messages/Batch/OverWrite", BF_PROMPT_OK, replace},
     {"Messages/Batch/OverWrite", BF_PROMPT_NO, "Strings/LeaveOut"},

@@ -39,9 +39,8 @@ private:
 } // namespace
 
 NewFilePanel::NewFilePanel(QWidget* parent, const QString& title, const XpString& folder)
-    : QFileDialog(parent, title)
+    : FilePanel(parent, title)
 {
-    setOptions(DontUseNativeDialog);
     setAcceptMode(AcceptSave);
     setFileMode(AnyFile);
     // The toolkit sees no folder whose name isn't UTF-8, and would show the one that was used last.

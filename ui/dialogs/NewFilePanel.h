@@ -1,15 +1,13 @@
 #pragma once
 
-#include "XpString.h"
-
-#include <QFileDialog>
+#include "FilePanel.h"
 
 class QLineEdit;
 class QPushButton;
 
 // Asks for the path of a new file. What is typed counts as it stands, also quotes and dots, and gets the
 // extension of what is written.
-class NewFilePanel : public QFileDialog
+class NewFilePanel : public FilePanel
 {
     Q_OBJECT
 

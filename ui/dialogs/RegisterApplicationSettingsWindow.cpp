@@ -4,11 +4,11 @@
 #include "ButtonRow.h"
 #include "DesktopEntry.h"
 #include "DialogForm.h"
+#include "FilePanel.h"
 #include "Icons.h"
 #include "Texts.h"
 
 #include <QComboBox>
-#include <QFileDialog>
 #include <QFileInfo>
 #include <QLineEdit>
 #include <QMenu>
@@ -113,7 +113,7 @@ void RegisterApplicationSettingsWindow::receiveBrowse()
 void RegisterApplicationSettingsWindow::BrowseFiles()
 {
     const QString path =
-        QFileDialog::getOpenFileName(this, GetText("RegisteredProgramsSettings/Title"), m_textPath->text());
+        FilePanel(this, GetText("RegisteredProgramsSettings/Title"), m_textPath->text()).Run().value(0);
     if (!path.isEmpty())
         SetProgram(path, QFileInfo(path).completeBaseName());
 }

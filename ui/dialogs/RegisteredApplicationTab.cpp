@@ -6,13 +6,13 @@
 #include "BfViewBatch.h"
 #include "DesktopEntry.h"
 #include "DialogForm.h"
+#include "FilePanel.h"
 #include "Look.h"
 #include "RegisterApplicationSettingsWindow.h"
 #include "TextLabel.h"
 #include "Texts.h"
 #include "XpStandardFolders.h"
 
-#include <QFileDialog>
 #include <QHeaderView>
 #include <QLineEdit>
 #include <QPushButton>
@@ -148,8 +148,7 @@ void RegisteredApplicationTab::receiveDelete()
 
 void RegisteredApplicationTab::receiveSelectTargetFolder()
 {
-    const QString folder = QFileDialog::getExistingDirectory(this, GetText("Strings/ChooseFolder"),
-                                                             ToQString(GetTargetFolder()));
+    const QString folder = RunFolderPanel(this, GetTargetFolder());
     if (folder.isEmpty())
         return;
     m_textTargetFolder->setText(folder);

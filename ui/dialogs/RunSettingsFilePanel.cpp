@@ -1,21 +1,19 @@
 #include "RunSettingsFilePanel.h"
 
+#include "FilePanel.h"
 #include "NewFilePanel.h"
 #include "Texts.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
-#include <QFileDialog>
-
 namespace {
 
 XpString RunOpenPanel(const QString& filter, QWidget* parent)
 {
-    QFileDialog panel(parent, GetText("Strings/SettingsFile/OpenTitle"), ToQString(XpGetSettingsFolder()),
-                      filter);
-    panel.setFileMode(QFileDialog::ExistingFile);
+    FilePanel panel(parent, GetText("Strings/SettingsFile/OpenTitle"), ToQString(XpGetSettingsFolder()),
+                    filter);
     panel.setDefaultSuffix(QStringLiteral("xml")); // the user has saved it without
-    return panel.exec() == QDialog::Accepted ? ToXpString(panel.selectedFiles().constFirst()) : XpString();
+    return ToXpString(panel.Run().value(0));
 }
 
 } // namespace

@@ -11,19 +11,15 @@
 #include "MessageDialogController.h"
 #include "SavePanelView.h"
 #include "Texts.h"
-#include "XpDateTime.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
-#include <QApplication>
+#include <QAbstractProxyModel>
 #include <QComboBox>
 #include <QFileSystemModel>
-#include <QHeaderView>
-#include <QIdentityProxyModel>
 #include <QLineEdit>
 #include <QPushButton>
 #include <QSplitter>
-#include <QStyle>
 #include <QToolButton>
 #include <QTreeView>
 
@@ -32,54 +28,6 @@ namespace {
 constexpr QSize windowSize{728, 440};
 constexpr int folderWidth = 390;
 constexpr int placesWidth = 152;
-constexpr int sizeWidth = 80;
-constexpr int dateWidth = 120;
-
-enum Column
-{
-    Name,
-    Size,
-    Kind,
-    Changed,
-};
-
-// The files as the program's other lists look.
-class FileList : public QIdentityProxyModel
-{
-public:
-    using QIdentityProxyModel::QIdentityProxyModel;
-
-    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
-    {
-        if (role == Qt::TextAlignmentRole)
-            return int(Qt::AlignVCenter | (section == Size ? Qt::AlignRight : Qt::AlignLeft));
-        if (role != Qt::DisplayRole)
-            return role == Qt::DecorationRole ? QVariant()
-                                              : QIdentityProxyModel::headerData(section, orientation, role);
-        return GetText(section == Name   ? "SaveDialog/ColumnName"
-                       : section == Size ? "SaveDialog/ColumnSize"
-                                         : "SaveDialog/ColumnChanged");
-    }
-
-    QVariant data(const QModelIndex& index, int role) const override
-    {
-        const auto& files = *static_cast<QFileSystemModel*>(sourceModel());
-        const QModelIndex file = mapToSource(index);
-        const int column = index.column();
-        if (role == Qt::ForegroundRole && column != Name)
-            return Look::quietText;
-        if (role == Qt::DecorationRole && column == Name && !files.isDir(file))
-            return m_fileIcon;
-        if (role == Qt::DisplayRole && column == Size && !files.isDir(file))
-            return QLocale().formattedDataSize(files.size(file), 1, QLocale::DataSizeTraditionalFormat);
-        if (role == Qt::DisplayRole && column == Changed)
-            return ToQString(XpDateTime(files.lastModified(file).toSecsSinceEpoch()).GetLocaleString());
-        return QIdentityProxyModel::data(index, role);
-    }
-
-private:
-    const QIcon m_fileIcon = QApplication::style()->standardIcon(QStyle::SP_FileIcon);
-};
 
 // With the extension that files of the type have, unless it has one of them. "IMG.v2" has none.
 XpString MakeName(const XpString& name, int type)
@@ -120,7 +68,6 @@ SavePanel::SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWi
 {
     setOption(HideNameFilterDetails);
     setViewMode(Detail);
-    setProxyModel(new FileList(this));
 
     m_popupType = findChild<QComboBox*>("fileTypeCombo");
     m_choices = new SavePanelView(document, m_isPicture, this);
@@ -219,13 +166,6 @@ void SavePanel::Arrange()
     auto* newFolder = new QPushButton(GetText("SaveDialog/NewFolder"));
     connect(newFolder, &QPushButton::clicked, findChild<QToolButton*>("newFolderButton"),
             &QToolButton::click);
-
-    auto* header = findChild<QTreeView*>("treeView")->header();
-    header->hideSection(Kind);
-    header->setStretchLastSection(false);
-    header->setSectionResizeMode(Name, QHeaderView::Stretch);
-    header->resizeSection(Size, sizeWidth);
-    header->resizeSection(Changed, dateWidth);
 
     auto* files = findChild<QSplitter*>("splitter");
     files->setHandleWidth(Look::dialogSpacing);

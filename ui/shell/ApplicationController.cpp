@@ -1,6 +1,7 @@
 #include "ApplicationController.h"
 
 #include "BcLabelInfo.h"
+#include "BcPostProblemMessage.h"
 #include "BfApplication.h"
 #include "BfConfiguration.h"
 #include "BfDocument.h"
@@ -56,12 +57,15 @@ int ShowDialog(Show show)
 // False when they can't be saved, and the user rather stays.
 bool SaveLabels()
 {
-    XpResult result = XpOK;
-    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
-                  [&] { result = BcLabelInfo::GetInstance().Save(); });
-    if (result == XpOK)
+    std::vector<XpString> unsaved;
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
+        if (BcLabelInfo::GetInstance().Save() != XpOK)
+            unsaved = BcLabelInfo::GetInstance().GetUnsavedFolders();
+    });
+    if (unsaved.empty())
         return true;
-    MessageDialogController dialog(GetText("Messages/SaveLabels/Lost"),
+    const char* const key = unsaved.size() == 1 ? "Messages/SaveLabels/Lost/One" : "Messages/SaveLabels/Lost";
+    MessageDialogController dialog(ToQString(BfFormatString(key, BcJoinNames(unsaved))),
                                    BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_ICON_WARNING |
                                        BF_PROMPT_RETURN_CANCELS,
                                    {{BF_PROMPT_YES, GetText("Messages/SaveLabels/Quit")}});

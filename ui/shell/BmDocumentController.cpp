@@ -11,6 +11,7 @@
 #include "BfStringsManager.h"
 #include "BusyWatch.h"
 #include "DialogParent.h"
+#include "FilePanel.h"
 #include "IBmApplication.h"
 #include "IBmWindowController.h"
 #include "MainThread.h"
@@ -23,7 +24,6 @@
 #include "XpStandardFolders.h"
 
 #include <QApplication>
-#include <QFileDialog>
 
 namespace {
 
@@ -128,9 +128,10 @@ void BmDocumentController::AskForFiles()
         folder = BfGetFolderViewController()->GetFolder();
     if (folder.IsEmpty())
         folder = XpGetSpecialFolder(XpSpecialFolderPictures, false);
-    OpenFiles(QFileDialog::getOpenFileNames(FindDialogParent(), GetText("Strings/OpenTitle"),
-                                            ToQString(folder), GetNameFilter(), nullptr,
-                                            QFileDialog::HideNameFilterDetails));
+    FilePanel panel(FindDialogParent(), GetText("Strings/OpenTitle"), ToQString(folder), GetNameFilter());
+    panel.setFileMode(QFileDialog::ExistingFiles);
+    panel.setOption(QFileDialog::HideNameFilterDetails);
+    OpenFiles(panel.Run());
 }
 
 void BmDocumentController::OpenFiles(const QStringList& paths, const QString& shown)

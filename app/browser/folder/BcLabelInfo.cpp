@@ -237,6 +237,15 @@ XpResult BcLabelInfo::Save()
     return result;
 }
 
+std::vector<XpString> BcLabelInfo::GetUnsavedFolders()
+{
+    std::vector<XpString> paths;
+    for (Folder* const folder : GetFolders())
+        if (folder->HasClicks())
+            paths.push_back(folder->GetPath());
+    return paths;
+}
+
 // Saves all folders at once: a disk that hangs holds up no other.
 void BcLabelInfo::End()
 {

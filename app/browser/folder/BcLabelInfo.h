@@ -82,6 +82,8 @@ public:
     // save, at the latest that at the end of the program, and the user is told once for each folder.
     XpResult Save(const XpString& folder);
     XpResult Save();
+    // Those with clicks that could not be written yet.
+    std::vector<XpString> GetUnsavedFolders();
     // Saves, and forgets all folders.
     void Close();
 

@@ -387,7 +387,7 @@ XpResult BcPictureFolder::Save()
         result = XpErrFilePathNotFound;
     const bool isTold = std::exchange(m_isFailureTold, result != XpOK);
     if (result != XpOK && !isTold)
-        BcPostProblemMessage({{BC_PROBLEM_LABELS_NOT_SAVED, {}}});
+        BcPostProblemMessage({{BC_PROBLEM_LABELS_NOT_SAVED, {m_path}}});
     return result;
 }
 

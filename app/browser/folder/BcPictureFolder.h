@@ -30,6 +30,7 @@ public:
         BcFolderLabels& m_labels;
     };
     Labels Lock() { return {m_labelMutex, m_disk.labels}; }
+    const XpString& GetPath() const { return m_path; }
     // Of the user, not saved yet, on this disk or on others that were here.
     bool HasClicks();
     // All that the label files don't say yet.

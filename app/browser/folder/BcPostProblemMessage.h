@@ -29,7 +29,7 @@ enum bcProblem : int
     BC_PROBLEM_LEADS_TO_OTHER = 16,   // the name of the new file, to a picture of another kind
     BC_PROBLEM_NO_ORIENTATION = 17,   // the file has no place for it
     BC_PROBLEM_NOT_TRASHED = 18,
-    // For these, the folder stands in the place of its files.
+    // For these, and for labels, the folder stands in the place of its files.
     BC_PROBLEM_FOLDER_READ_ONLY = 19, // so that nothing comes into it
     BC_PROBLEM_ONLY_COPIES = 20,      // nothing goes away from it
 };

@@ -164,7 +164,10 @@ TEST(BfDocumentWriter, KeepsTheOldFileAndSaysSoWhenASaveFails)
                 const int result = Save(document, MakeWriter(format.type), target);
                 const std::vector<XpString> messages = application.log.TakeMessages();
                 const bool isTold = messages.size() == 1 && messages[0].Find(c.message) >= 0;
-                return isTold ? result : -result;
+                // An export has another place anyway; the changes to a raw file would be lost.
+                const bool isHelped = c.message != writeProtected || (messages[0].Find("“Save as…”") >= 0) ==
+                                                                         (format.type == BF_FILE_KIND_RAW);
+                return isTold && isHelped ? result : -result;
             });
             EXPECT_EQ(saving.Wait(), c.results[i]);
             EXPECT_EQ(ReadWholeFile(target), "the only picture of that day");
@@ -343,6 +346,10 @@ TEST(BfDocumentWriter, SavesNothingWhereADiskWas)
     const XpSharedPtr<BfDocument> document = application.Open(folder / "disk/a.tif");
     ASSERT_TRUE(document);
     ASSERT_EQ(rename(folder / "disk", folder / "pulled out"), 0);
+    EXPECT_EQ(Save(document, MakeWriter(BF_FILE_KIND_TIFF), folder / "disk/a.tif"), XpErrFileNotFound);
+    EXPECT_THAT(application.log.TakeMessages(), ElementsAre(testing::Truly([](const XpString& m) {
+                    return m.Find("connect its disk, and save again") >= 0;
+                })));
     ASSERT_EQ(mkdir(folder / "disk", 0777), 0);
     for (const Format& format : {formats[1], formats[2]}) {
         EXPECT_EQ(Save(document, MakeWriter(format.type), folder / "disk" + "/" + format.target),

@@ -49,6 +49,7 @@ TEST_F(MessageDialog, AnswersWithTheBitOfTheButton)
          BF_PROMPT_CANCEL,
          BF_PROMPT_CANCEL},
         {12, {"No", "Yes"}, BF_PROMPT_NO, BF_PROMPT_YES},
+        {12 | BF_PROMPT_RETURN_CANCELS, {"No", "Yes"}, BF_PROMPT_NO, BF_PROMPT_NO},
         {0x201E, {"Cancel", "No", "Yes to all", "Yes"}, BF_PROMPT_CANCEL, BF_PROMPT_YES},
     };
     for (const Case& c : cases) {
@@ -101,6 +102,13 @@ TEST_F(MessageDialog, SaysWhatItsButtonsDo)
         EXPECT_EQ(MessageDialogController(ToQString(question), 12)._doModal(), BF_PROMPT_NO);
     }
 
+    const XpString profile =
+        BfFormatString("Warnings/DocumentRead/FoundEmbeddedColorProfile", "a.jpg", "Scanner “A”, 2nd");
+    WhenOpen([](QDialog& dialog) { Press(dialog, "sRGB"); });
+    EXPECT_EQ(MessageDialogController(ToQString(profile), 12)._doModal(), BF_PROMPT_NO);
+    WhenOpen([](QDialog& dialog) { Press(dialog, "Adobe RGB"); });
+    EXPECT_EQ(MessageDialogController(ToQString(profile), 12)._doModal(), BF_PROMPT_YES);
+
     const XpString newFile = BfFormatString("Warnings/DocumentWrite/NewFileBeside", "a.PNX", "a.KT2");
     WhenOpen([](QDialog& dialog) { Press(dialog, "Save"); });
     EXPECT_EQ(MessageDialogController(ToQString(newFile), 3)._doModal(), BF_PROMPT_OK);
@@ -123,7 +131,7 @@ TEST_F(MessageDialog, AsksNoMoreWhenTheUserWantsThat)
 {
     BfNotificationInformation prompt(nullptr, bfNotificationCode(0), nullptr);
     prompt.SetMessage("Text");
-    prompt.SetCheckMessage("Don't show this again");
+    prompt.SetCheckMessage("Don’t show this again");
     prompt.SetCheckSignature("OpenJPEGFileAtFirst");
     for (const bool isTicked : {false, true}) {
         WhenOpen([=](QDialog& dialog) {

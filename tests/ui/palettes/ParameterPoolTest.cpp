@@ -83,16 +83,16 @@ TEST_F(ParameterPoolThreads, AppliesStoredSettings)
     EXPECT_THAT(GetNames(), ElementsAre("Bright"));
     EXPECT_THAT(GetEnabled(), ElementsAre("Save…"));
     GetList().setCurrentRow(0);
-    EXPECT_THAT(GetEnabled(), ElementsAre("Apply", "View…", "Delete", "Save…"));
+    EXPECT_THAT(GetEnabled(), ElementsAre("Apply", "View…", "Move to Trash", "Save…"));
     Press(*panel, "Apply");
     EXPECT_EQ(GetExposure(), 70);
     EXPECT_EQ(m_document->GetCommandHistory()->GetUndoCount(), 1);
 
     versions.SetEditedId(0); // as shot, and so it stays
     Refresh(BF_NOTIFY_VERSION_STACK_CHANGED);
-    EXPECT_THAT(GetEnabled(), ElementsAre("View…", "Delete", "Save…"));
+    EXPECT_THAT(GetEnabled(), ElementsAre("View…", "Move to Trash", "Save…"));
     Refresh(BF_NOTIFY_DOCUMENT_CLOSED);
-    EXPECT_THAT(GetEnabled(), ElementsAre("View…", "Delete"));
+    EXPECT_THAT(GetEnabled(), ElementsAre("View…", "Move to Trash"));
 }
 
 TEST_F(ParameterPoolThreads, StoresTheSettingsOfTheDocument)
@@ -139,7 +139,7 @@ TEST_F(ParameterPoolThreads, DeletesByKeyToo)
         QTest::keyClick(&GetList(), c.key, c.modifiers);
         EXPECT_EQ(GetNames().size(), c.deletes ? 1u : 2u);
         if (!c.deletes)
-            Press(*panel, "Delete");
+            Press(*panel, "Move to Trash");
     }
     EXPECT_EQ(home.List().find("Settings/Old.xml"), std::string::npos);
     QTest::keyClick(&GetList(), Qt::Key_Delete); // nothing is selected

@@ -164,7 +164,7 @@ TEST_F(PictureView, PicksGreyPoints)
         QTest::mouseClick(m_view, Qt::LeftButton, {}, {m_view->width() / 2, m_view->height() / 2});
         return model.GetWhiteBalanceType() == BF_WHITE_BALANCE_GRAY_POINT;
     });
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().CloseAll());
 }
 

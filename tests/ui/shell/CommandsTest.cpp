@@ -169,7 +169,7 @@ TEST_F(Commands, AreThereWhereTheyCanBeUsed)
     BmApplication::Get().GetCommandAction(BmCommand::LayoutThumbnails)->trigger();
     WaitFor([&] { return !isEnabled(BmCommand::Save); });
     EXPECT_TRUE(BmApplication::Get().GetCommandAction(BmCommand::LayoutThumbnails)->isChecked());
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().CloseAll());
 }
 

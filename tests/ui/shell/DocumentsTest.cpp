@@ -16,9 +16,12 @@
 #include "PictureFile.h"
 #include "SingleInstance.h"
 #include "XpFileQueries.h"
+#include "XpPathText.h"
 
+#include <QLabel>
 #include <QWindow>
 
+#include <algorithm>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
@@ -120,7 +123,7 @@ TEST_F(TypedNumbers, BelongToTheirPicture)
     m_answers = {"Cancel"};
     EXPECT_FALSE(Files().CloseAll());
     EXPECT_EQ(GetExposure(), 600);
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().CloseAll());
 }
 
@@ -169,7 +172,7 @@ TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
     Files().OpenFiles({ToQString(stored), ToQString(live)});
     EXPECT_EQ(GetExposure(), 30);
     SetExposure(90);
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().Close(File(0)));
     EXPECT_EQ(GetExposure(), 60) << "the other one is shown, as it was saved";
     Files().OpenFiles({ToQString(stored)});
@@ -181,7 +184,7 @@ TEST_F(Documents, StayOpenWhenTheSessionIsAboutToEnd)
 {
     Start({ToQString(MakeRawFile("a.PNX"))});
     SetExposure(60);
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().SaveEdits());
     EXPECT_EQ(GetExposure(), 60);
     m_answers = {"Save"};
@@ -230,7 +233,7 @@ TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
     Files().Choose(File(0));
     EXPECT_TRUE(Files().GetFault().IsEmpty());
     EXPECT_EQ(GetExposure(), 30);
-    m_answers = {"Don't save"};
+    m_answers = {"Don’t save"};
     EXPECT_TRUE(Files().CloseAll());
 }
 
@@ -383,7 +386,7 @@ TEST_F(Documents, StayAsTheyAreWhileTheUserIsAskedAboutThem)
 
     SetExposure(90);
     WhenOpen([&](QDialog& question) {
-        Press(question, "Don't save");
+        Press(question, "Don’t save");
         useTabs();
     });
     EXPECT_TRUE(Files().Close(Files().GetChosen()));
@@ -467,7 +470,13 @@ TEST_F(Documents, AskBeforeLabelsAreLost)
     GiveLabel(path, 3, 1);
     m_answers = {"OK"}; // the user is told at once
     WaitFor([&] { return m_answers.isEmpty(); });
-    m_answers = {"Cancel"};
+    WhenOpen([&](QDialog& question) {
+        const auto namesFolder = [&](const QLabel* text) {
+            return text->text().contains(ToQString(XpGetFileName(m_folder.GetPath())));
+        };
+        EXPECT_TRUE(std::ranges::any_of(question.findChildren<QLabel*>(), namesFolder));
+        Press(question, "Cancel");
+    });
     m_controller->terminate();
     EXPECT_TRUE(IsOpen(path));
     m_answers = {"Quit anyway"};
@@ -484,7 +493,7 @@ TEST_F(Documents, OpenWhenTheProgramIsStartedAgainWhileItQuits)
     const std::jthread later([&] {
         EXPECT_TRUE(SingleInstance::HandOver({ToQString(wanted)}));
         std::this_thread::sleep_for(std::chrono::milliseconds(100)); // the files follow the answer
-        CallOnMainThread(qApp, [&] { m_answers = {"Don't save"}; });
+        CallOnMainThread(qApp, [&] { m_answers = {"Don’t save"}; });
     });
     m_controller->terminate();
     WaitFor([&] { return IsOpen(wanted); });

@@ -856,6 +856,7 @@ TEST_F(LabelInfo, TellTheUserOnceEachTimeTheyCannotBeSavedAnyMore)
         fs::create_symlink("elsewhere", m_file.c_str()); // through which nothing is written
         EXPECT_EQ(save(rate), 1);
         EXPECT_EQ(save(rate + 1), 0);
+        EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector{m_folder / ""});
         fs::remove(m_file.c_str());
         EXPECT_EQ(save(rate), 0);
         fs::remove(m_file.c_str());

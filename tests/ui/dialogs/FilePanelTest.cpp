@@ -1,0 +1,37 @@
+#include "FilePanel.h"
+
+#include "BfStringsManager.h"
+#include "ScratchFolder.h"
+#include "Texts.h"
+#include "XpLocale.h"
+
+#include <QFile>
+#include <QTest>
+#include <QTreeView>
+#include <gtest/gtest.h>
+
+TEST(FilePanel, ShowsSizesAndDatesAsTheRestOfTheProgram)
+{
+    BfStringsManager strings;
+    ASSERT_EQ(strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml"), XpOK);
+    const XpLocale before = XpGetLocale();
+    XpSetLocale({",", "%d.%m.%Y %H:%M", "de"});
+    const ScratchFolder folder;
+    QFile file(ToQString(folder.Write("a.xml", std::string(1536, ' '))));
+    ASSERT_TRUE(file.open(QFile::ReadWrite) &&
+                file.setFileTime(QDateTime({2024, 9, 21}, {17, 5}), QFile::FileModificationTime));
+
+    FilePanel panel(nullptr, {}, ToQString(folder.GetPath()));
+    panel.show();
+    const auto* const list = panel.findChild<QTreeView*>("treeView");
+    const auto getRow = [&] {
+        QStringList texts;
+        for (int column = 0; column < list->model()->columnCount(); ++column)
+            if (!list->isColumnHidden(column))
+                texts << list->model()->index(0, column, list->rootIndex()).data().toString();
+        return texts;
+    };
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) > 0; }));
+    EXPECT_EQ(getRow(), (QStringList{"a.xml", "1,5 kB", "21.09.2024 17:05"}));
+    XpSetLocale(before);
+}

@@ -1,0 +1,101 @@
+#include "FilePanel.h"
+
+#include "Look.h"
+#include "Texts.h"
+#include "XpDateTime.h"
+#include "XpLocale.h"
+
+#include <QApplication>
+#include <QFileSystemModel>
+#include <QHeaderView>
+#include <QIdentityProxyModel>
+#include <QStyle>
+#include <QTreeView>
+
+namespace {
+
+enum Column
+{
+    Name,
+    Size,
+    Kind,
+    Changed,
+};
+
+// Units are texts of the program; only the number is written as the user's system does.
+QString DescribeSize(qint64 size)
+{
+    return QLocale::c()
+        .formattedDataSize(size, 1, QLocale::DataSizeTraditionalFormat)
+        .replace('.', ToQString(XpGetLocale().decimalSeparator));
+}
+
+// The files as the program's other lists look.
+class FileList : public QIdentityProxyModel
+{
+public:
+    using QIdentityProxyModel::QIdentityProxyModel;
+
+    QVariant headerData(int section, Qt::Orientation orientation, int role) const override
+    {
+        if (role == Qt::TextAlignmentRole)
+            return int(Qt::AlignVCenter | (section == Size ? Qt::AlignRight : Qt::AlignLeft));
+        if (role != Qt::DisplayRole)
+            return role == Qt::DecorationRole ? QVariant()
+                                              : QIdentityProxyModel::headerData(section, orientation, role);
+        return GetText(section == Name   ? "SaveDialog/ColumnName"
+                       : section == Size ? "SaveDialog/ColumnSize"
+                                         : "SaveDialog/ColumnChanged");
+    }
+
+    QVariant data(const QModelIndex& index, int role) const override
+    {
+        const auto& files = *static_cast<QFileSystemModel*>(sourceModel());
+        const QModelIndex file = mapToSource(index);
+        const int column = index.column();
+        if (role == Qt::ForegroundRole && column != Name)
+            return Look::quietText;
+        if (role == Qt::DecorationRole && column == Name && !files.isDir(file))
+            return m_fileIcon;
+        if (role == Qt::DisplayRole && column == Size && !files.isDir(file))
+            return DescribeSize(files.size(file));
+        if (role == Qt::DisplayRole && column == Changed)
+            return ToQString(XpDateTime(files.lastModified(file).toSecsSinceEpoch()).GetLocaleString());
+        return QIdentityProxyModel::data(index, role);
+    }
+
+private:
+    const QIcon m_fileIcon = QApplication::style()->standardIcon(QStyle::SP_FileIcon);
+};
+
+} // namespace
+
+FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start, const QString& filter)
+    : QFileDialog(parent, title, start, filter)
+{
+    setOptions(DontUseNativeDialog);
+    setFileMode(ExistingFile);
+    setProxyModel(new FileList(this));
+    // The toolkit names the kinds of files in the language of the desktop.
+    findChild<QTreeView*>("treeView")->header()->hideSection(Kind);
+    setLabelText(LookIn, GetText("SaveDialog/Folder"));
+    setLabelText(FileName, GetText("SaveDialog/FileName"));
+    setLabelText(FileType, GetText("RegisteredProgramsSettings/FileType"));
+    setLabelText(Reject, GetText("Strings/Cancel"));
+}
+
+QStringList FilePanel::Run()
+{
+    return exec() == Accepted ? selectedFiles() : QStringList();
+}
+
+QString RunFolderPanel(QWidget* parent, const XpString& start)
+{
+    FilePanel panel(parent, GetText("Strings/ChooseFolder"), ToQString(start));
+    panel.setFileMode(QFileDialog::Directory);
+    panel.setOption(QFileDialog::ShowDirsOnly);
+    panel.setLabelText(QFileDialog::FileName, GetText("SaveDialog/ColumnName"));
+    for (const char* name : {"fileTypeLabel", "fileTypeCombo"}) // there is one type only
+        panel.findChild<QWidget*>(name)->hide();
+    return panel.Run().value(0);
+}
