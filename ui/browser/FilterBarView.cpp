@@ -181,8 +181,10 @@ void FilterBarView::btClearPressed()
 
 void FilterBarView::ShowAll()
 {
-    btClearPressed();
-    setShowRawOnly(false);
+    m_buttons[rawButton]->setChecked(false);
+    resetControls();
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
+        browser->ShowAll();
 }
 
 void FilterBarView::RunFilter(size_t button)

@@ -1,7 +1,6 @@
 #include "LightboxViewController.h"
 
 #include "BcFolderViewController.h"
-#include "BcLbViewController.h"
 #include "BfOperationSettings.h"
 #include "FilterBarView.h"
 #include "FolderTree.h"
@@ -29,13 +28,6 @@ QVBoxLayout* AddColumn(QWidget* parent)
     column->setContentsMargins(0, 0, 0, 0);
     column->setSpacing(0);
     return column;
-}
-
-// Empty when there is none.
-XpString GetCurrentPicture(const CBcThumbnailBrowser& browser)
-{
-    const XpSharedPtr<BcThumbnailItem> item = browser.GetCurrentItem();
-    return item && item->m_bListed ? item->GetPath() : XpString();
 }
 
 } // namespace
@@ -89,13 +81,15 @@ void LightboxViewController::updateView()
     if (viewMode == BF_VIEW_MODE_EDIT)
         return;
     const bool isLightbox = viewMode == BF_VIEW_MODE_LIGHTBOX;
+    const bool isGridShown = !isLightbox || !BfGetFolderViewController()->m_bThumbnailViewHidden;
     ThumbnailView& grid = *m_thumnailView->getThumbnailView();
+    grid.browserController()->SelectOnlyCurrent(!isGridShown);
     if (isLightbox)
-        BfGetLightboxViewController()->SetCurrentFile(GetCurrentPicture(*grid.browserController()));
+        grid.browserController()->ShowCurrentItem();
 
     m_splitView->UpdateFolders();
     m_lightboxViewFrame->setVisible(isLightbox);
-    m_thumnailFrameView->setVisible(!isLightbox || !BfGetFolderViewController()->m_bThumbnailViewHidden);
+    m_thumnailFrameView->setVisible(isGridShown);
     m_thumnailFrameView->setMinimumHeight(isLightbox ? stripHeight : 0);
     m_thumnailFrameView->setMaximumHeight(isLightbox ? stripHeight : QWIDGETSIZE_MAX);
     grid.setFullScreen(!isLightbox);

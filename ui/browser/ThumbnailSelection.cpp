@@ -15,7 +15,9 @@ void ThumbnailSelection::Choose(const Item& item)
 
 void ThumbnailSelection::Toggle(const Item& item)
 {
-    if (!item->m_bSelected)
+    if (!m_browser.GetCurrentItem())
+        Choose(item);
+    else if (!item->m_bSelected)
         m_browser.AddToSelection(item);
     else if (!item->m_bCurrent)
         m_browser.RemoveFromSelection(item);
@@ -32,27 +34,16 @@ void ThumbnailSelection::ExtendTo(const Item& item)
     Grow(from, m_isUpward ? -1 : 1, std::abs(to - from));
 }
 
-void ThumbnailSelection::SelectBand(const BcThumbnailItems& items, bool isUpward,
-                                    const BcThumbnailItems& before)
+void ThumbnailSelection::SelectBand(const BcThumbnailItems& touched, const BcThumbnailItems& before,
+                                    bool isAdding, bool isUpward)
 {
-    m_isUpward = isUpward;
-    BcThumbnailItems selected;
-    if (const Item current = m_browser.GetCurrentItem())
-        selected.push_back(current);
-    const auto add = [&](const Item& item) {
-        if (!item->m_bCurrent)
-            selected.push_back(item);
-    };
-    std::ranges::for_each(before, add);
-    if (isUpward)
-        std::for_each(items.rbegin(), items.rend(), add);
+    m_isUpward = isAdding && isUpward;
+    BcThumbnailItems selected = isAdding || touched.empty() ? before : BcThumbnailItems();
+    if (m_isUpward)
+        selected.insert(selected.end(), touched.rbegin(), touched.rend());
     else
-        std::ranges::for_each(items, add);
-    if (selected == m_browser.GetSelectedItems())
-        return;
-    m_browser.DeselectAllButCurrent();
-    for (const Item& item : selected)
-        m_browser.AddToSelection(item);
+        selected.insert(selected.end(), touched.begin(), touched.end());
+    m_browser.SetSelection(std::move(selected), isAdding ? m_browser.GetCurrentItem() : nullptr);
 }
 
 ThumbnailSelection::Item ThumbnailSelection::PressKey(int code, xpint32 columnCount)

@@ -16,9 +16,10 @@ public:
     void Toggle(const Item& item); // but the current one stays selected
     // All from the current one to this.
     void ExtendTo(const Item& item);
-    // Those that a rubber band touches, in the order of the grid, beside the current one and those that were
-    // selected before.
-    void SelectBand(const BcThumbnailItems& items, bool isUpward, const BcThumbnailItems& before);
+    // Those that a rubber band touches, in the order of the grid, of which the first one becomes current; or
+    // what was selected before, when it touches none. With Ctrl it only adds to that.
+    void SelectBand(const BcThumbnailItems& touched, const BcThumbnailItems& before, bool isAdding,
+                    bool isUpward);
 
     // 256 to 259 are the arrows up, down, left and right; 8 more with Shift. The columns are those of the
     // grid. Answers which picture is to be seen then; empty when nothing has changed.

@@ -391,7 +391,7 @@ void ThumbnailView::MoveBand()
         if (XpRect common; common.IntersectRect(m_band, item->GetImageRect()))
             touched.push_back(item);
     }
-    m_selection.SelectBand(touched, isUpward, m_selected);
+    m_selection.SelectBand(touched, m_selected, m_keys & Qt::ControlModifier, isUpward);
     UpdateCells();
 }
 

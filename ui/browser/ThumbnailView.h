@@ -116,7 +116,7 @@ private:
     bool m_isDoubleClick = false;
     Qt::KeyboardModifiers m_keys; // Shift and Ctrl, which extend the selection
     bool m_isRemoval = false;     // of a selected one, unless Ctrl is held to drag a copy of it
-    BcThumbnailItems m_selected;  // before the band, which adds to them
+    BcThumbnailItems m_selected;  // before the band
     XpPoint m_start;              // of the gesture, in the grid
     Item m_pressed;               // the picture that was there then
     QPoint m_pointer;             // in the view, while there is a band

@@ -325,9 +325,6 @@ bool AreFoldersShown(int)
 void ToggleStrip(int)
 {
     std::atomic<bool>& isHidden = BfGetFolderViewController()->m_bThumbnailViewHidden;
-    // Nothing is deleted that the user doesn't see.
-    if (!isHidden)
-        Browser().DeselectAllButCurrent();
     isHidden = !isHidden;
     BmGetWindow().GetBrowser()->updateView();
 }

@@ -103,6 +103,7 @@ public:
     // By which it was filtered and sorted. What the user clicks is added here, so that no picture moves away
     // under the pointer.
     std::atomic<BcMarks> m_arrangedMarks{BcMarks()};
+    std::atomic<bool> m_bPassing = true; // the filter, when it was asked last
 
     std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown
 

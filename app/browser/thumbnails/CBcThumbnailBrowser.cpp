@@ -92,19 +92,6 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
 
 void CBcThumbnailBrowser::SetFolder(const XpString& path)
 {
-    {
-        const XpSingleLock lock(&m_listLock);
-        const bool isChoiceKnown = path == m_folder && m_currentItem && m_isCurrentChosen;
-        if (isChoiceKnown || !(path == m_folder))
-            m_lastSelectedPaths.clear();
-        if (isChoiceKnown) {
-            m_lastCurrentPath = m_currentItem->GetPath();
-            m_lastSelectedMark = m_folderMark;
-            m_lastSelectedPaths.insert(m_lastCurrentPath);
-            for (const XpSharedPtr<BcThumbnailItem>& item : m_selectedItems)
-                m_lastSelectedPaths.insert(item->GetPath());
-        }
-    }
     ReplaceItems(path, path.IsEmpty() ? BC_FOLDER_NONE : BC_FOLDER_LOADING, {});
     m_watching.Stop();
     m_propertyLoader.Stop();
@@ -124,6 +111,9 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
         all.emplace_hint(all.end(), item->GetPath(), item);
     const XpSingleLock lock(&m_listLock);
+    InstallDisplayedItems({});
+    if (!(folder == m_folder))
+        m_lastSelectedPaths.clear();
     for (const auto& [path, item] : m_allItems)
         item->m_bListed = false;
     m_lostFiles.clear();
@@ -135,7 +125,6 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_modelNames.clear();
     m_lensNames.clear();
     m_isCurrentChosen = false;
-    InstallDisplayedItems({});
     m_allItems.swap(all);
 }
 
@@ -355,12 +344,19 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
                 files[i].reset();
     }
 
-    std::set<uint64_t> numbers; // of the pictures that were there
+    std::map<uint64_t, XpSharedPtr<BcThumbnailItem>> known; // the pictures that were there
     {
         const XpSingleLock lock(&m_listLock);
         for (const auto& [path, item] : m_allItems)
-            numbers.insert(item->m_fileNumber);
+            known.emplace(item->m_fileNumber, item);
     }
+    const auto hasLostItsFile = [&](const BcThumbnailItem& item) {
+        const auto place = std::ranges::lower_bound(paths, item.GetPath(), std::less());
+        if (place == paths.end() || !(*place == item.GetPath()))
+            return false;
+        const std::optional<XpFileFacts>& file = files[size_t(place - paths.begin())];
+        return !file || file->number != item.m_fileNumber;
+    };
     std::vector<WrittenItem> written;
     for (size_t i = 0; i < paths.size(); ++i) {
         WrittenItem file = files[i] ? FindItem(paths[i]) : WrittenItem();
@@ -368,10 +364,15 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
             gone->insert(paths[i]);
         if (!file.item)
             continue;
-        const uint64_t number = files[i]->number;
-        file.isRenamed = !file.isNew && number != file.item->m_fileNumber && numbers.contains(number);
+        const auto former = known.find(files[i]->number);
+        const bool isKnown = former != known.end() && files[i]->number != file.item->m_fileNumber;
+        file.isRenamed = !file.isNew && isKnown;
         if (file.isRenamed)
             file.item->Forget();
+        if (isKnown && former->second->m_fileSize == files[i]->size && hasLostItsFile(*former->second)) {
+            const XpSingleLock lock(&m_listLock);
+            m_successors.emplace_back(former->second, file.item);
+        }
         written.push_back(std::move(file));
     }
     UpdateUI();
@@ -401,10 +402,7 @@ void CBcThumbnailBrowser::ForgetLostFiles()
                 removed.push_back(found->second);
         if (removed.empty())
             return;
-        BcThumbnailItems kept;
-        if (std::ranges::find(removed, m_currentItem) != removed.end())
-            kept = m_selectedItems;
-        TakeFromLists(removed, kept);
+        TakeFromLists(removed);
     }
     AnnounceRemoval();
 }

@@ -89,6 +89,7 @@ public:
     // the name to look for.
     void SetFilter(xpint32 code, const XpString& name = {});
     void ClearFilter() { SetFilter(FILTER_NONE); }
+    void ShowAll(); // not only raw files either
     void SetSortKey(xpint32 sortKey);
     void SetSortAscending(bool isAscending);
     xpint32 GetSortKey() const { return m_sortKey; }
@@ -96,7 +97,12 @@ public:
 
     // The selected items, in the order of selecting. They are marked as selected, and no others are.
     BcThumbnailItems GetSelectedItems() const;
+    // While nobody sees the others, only the current one is selected, whatever is asked for.
+    void SelectOnlyCurrent(bool isOnly);
     XpSharedPtr<BcThumbnailItem> GetLastSelectedItem() const; // empty when there is none
+    // The current one is among them; without it, the first one becomes current. Nothing changes when none is
+    // displayed.
+    void SetSelection(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current = {});
     // False when it is selected already, or not displayed.
     bool AddToSelection(const XpSharedPtr<BcThumbnailItem>& item);
     void RemoveFromSelection(const XpSharedPtr<BcThumbnailItem>& item);
@@ -111,6 +117,8 @@ public:
     // Also makes it the only selected one. A negative index stands for none; one behind the list does
     // nothing.
     void SetCurrentItem(xpint32 index);
+    // In the lightbox, when that has just appeared; otherwise the browser sees to it.
+    void ShowCurrentItem();
 
     // These work on the selected items, and tell the user what they couldn't do.
     void SetDeleteWithoutPrompt(bool isWithoutPrompt) { m_bDeleteWithoutPrompt = isWithoutPrompt; }
@@ -163,8 +171,7 @@ private:
     void BuildItemList(const XpSharedPtr<const BcFolderContent>& content);
     void AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item);
     void ReplaceItems(const XpString& folder, bcFolderState state, const BcThumbnailItems& items);
-    void RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
-    void TakeFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept);
+    void TakeFromLists(const BcThumbnailItems& removed);
     void AnnounceRemoval();
     void ReloadItem(BcThumbnailItem& item);
     void ReadWhatIsMissing(BcThumbnailItem& item);
@@ -187,11 +194,18 @@ private:
 
     void InstallDisplayedItems(BcThumbnailItems items);
     void SelectSuccessors();
+    void RememberSelection();
+    void SelectWhatIsLeft(const BcThumbnailItems& former);
+    void SelectAtBeginning();
     BcThumbnailItems ChooseSelection();
-    void Select(BcThumbnailItems items, const XpSharedPtr<BcThumbnailItem>& current);
-    void AnnounceCurrentItem() const;
+    void Select(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current);
+    void AnnounceCurrentItem();
     static bool IsLightboxEmpty();
     void TellOwner(bfNotificationCode code) const;
+
+    // Held while the lightbox is told the current item, so that no former one comes last. Comes before all
+    // other locks.
+    std::mutex m_showMutex;
 
     const BcPixmapButtonManager m_labelButtonImages{2};
     const BcPixmapButtonManager m_rateButtonImages{0};
@@ -210,11 +224,12 @@ private:
     unsigned m_arrangement = 0;
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
+    bool m_isOnlyCurrentSelected = false;
     // Items and those that are to be selected instead, once they are displayed.
     std::vector<std::pair<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>>> m_successors;
-    // Until then the first one is current, whatever arrives while the folder loads; or that which was current
-    // when the same folder was read before, and what was selected then is selected again.
+    // Until then the first one is current, whatever arrives while the folder loads.
     bool m_isCurrentChosen = false;
+    // When the list was emptied last: by a filter, or because the folder is read again.
     XpString m_lastCurrentPath;
     std::set<XpString> m_lastSelectedPaths; // with the current one
     XpString m_lastSelectedMark;            // of their folder: another card has the same names

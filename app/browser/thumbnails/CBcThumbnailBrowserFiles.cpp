@@ -81,18 +81,17 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
 
     BcProblems problems;
     BcThumbnailItems removed;
-    BcThumbnailItems kept;
     bool isFolderProtected = false;
-    const size_t done = BfRunFileSteps(BfGetString("Messages/DeleteFiles"), items.size(), [&](size_t i) {
+    (void)BfRunFileSteps(BfGetString("Messages/DeleteFiles"), items.size(), [&](size_t i) {
         const XpSharedPtr<BcThumbnailItem>& item = items[i];
         if (i == 0)
             isFolderProtected = XpIsDirectory(folder) && !XpIsDirectoryWritable(folder);
         const bcProblem problem = isFolderProtected ? BC_PROBLEM_READ_ONLY : Delete(*item, toTrash);
-        (problem == BC_PROBLEM_NONE ? removed : kept).push_back(item);
+        if (problem == BC_PROBLEM_NONE)
+            removed.push_back(item);
         problems[problem].push_back(item->GetPath());
     });
-    kept.insert(kept.end(), items.begin() + ptrdiff_t(done), items.end());
-    RemoveFromLists(removed, kept);
+    RemoveItems(removed);
     if (isFolderProtected)
         ShowWarning(BfFormatString("Errors/DeleteFile/ReadOnly", folder));
     else if (const std::optional<XpString> message = BcDescribeProblems(problems))
@@ -101,57 +100,37 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
 
 void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
 {
-    RemoveFromLists(items, {});
-}
-
-// What is kept of the selection stays selected, and the first of it becomes current. Otherwise the current
-// item stays it, and the selection what it was; or the one that followed it takes its place, or the last one.
-void CBcThumbnailBrowser::RemoveFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept)
-{
-    if (removed.empty())
+    if (items.empty())
         return;
     {
         const XpSingleLock lock(&m_listLock);
-        TakeFromLists(removed, kept);
+        TakeFromLists(items);
     }
     AnnounceRemoval();
 }
 
 // With the list lock held.
-void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed, const BcThumbnailItems& kept)
+void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed)
 {
-    const xpint32 oldIndex = GetCurrentIndex();
-    const XpSharedPtr<BcThumbnailItem> oldCurrent = m_currentItem;
-    const auto before = std::ranges::count_if(removed, [&](const auto& item) {
-        return item->m_bListed && item->m_displayIndex >= 0 && item->m_displayIndex < oldIndex;
-    });
     for (const XpSharedPtr<BcThumbnailItem>& item : removed)
         item->m_bListed = false;
     std::erase_if(m_allItems, [](const auto& entry) { return !entry.second->m_bListed; });
     std::erase_if(m_loadedItems, [](const auto& item) { return !item->m_bListed; });
-    if (m_folderState == BC_FOLDER_LOADING && m_loadedItems.size() == m_allItems.size())
-        m_folderState = BC_FOLDER_LOADED;
-    InstallDisplayedItems(*m_displayedItems);
-
-    BcThumbnailItems selected = kept;
-    std::erase_if(selected, [](const auto& item) { return item->m_displayIndex < 0; });
-    XpSharedPtr<BcThumbnailItem> current = oldCurrent;
-    if (!selected.empty())
-        current = *std::ranges::min_element(selected, {},
-                                            [](const auto& item) { return item->m_displayIndex.load(); });
-    else if (oldCurrent && oldCurrent->m_bListed)
-        selected = m_selectedItems;
-    else
-        current = GetItem(std::min(oldIndex - xpint32(before), GetItemCount() - 1));
-    if (selected.empty() && current)
-        selected = {current};
-    Select(std::move(selected), current);
+    BcThumbnailItems items = *m_displayedItems;
+    for (const auto& [original, item] : m_successors) // a file that was renamed keeps its place
+        if (!original->m_bListed && original->m_displayIndex >= 0 && item->m_displayIndex < 0)
+            items[size_t(original->m_displayIndex)] = item;
+    InstallDisplayedItems(std::move(items));
 }
 
 void CBcThumbnailBrowser::AnnounceRemoval()
 {
     AnnounceCurrentItem();
-    WakeWorker([](Wishes& wishes) { wishes.isSummaryChanged = true; });
+    const bool isLoading = GetFolderStatus().state == BC_FOLDER_LOADING; // that may have been the last ones
+    WakeWorker([=](Wishes& wishes) {
+        wishes.isSummaryChanged = true;
+        wishes.isListChanged |= isLoading;
+    });
 }
 
 void CBcThumbnailBrowser::RotateSelectedItems(int direction)

@@ -35,27 +35,56 @@ XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::GetLastSelectedItem() const
     return m_selectedItems.empty() ? nullptr : m_selectedItems.back();
 }
 
-// With the list lock held.
-void CBcThumbnailBrowser::Select(BcThumbnailItems items, const XpSharedPtr<BcThumbnailItem>& current)
+// With the list lock held. Those that aren't there are left out.
+void CBcThumbnailBrowser::Select(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current)
 {
+    if (m_isOnlyCurrentSelected)
+        items = {current};
+    if (items == m_selectedItems && current == m_currentItem)
+        return;
     for (const XpSharedPtr<BcThumbnailItem>& item : m_selectedItems)
         item->m_bSelected = false;
+    std::erase_if(items, [](const auto& item) { return !item || item->m_bSelected.exchange(true); });
     m_selectedItems = std::move(items);
-    for (const XpSharedPtr<BcThumbnailItem>& item : m_selectedItems)
-        item->m_bSelected = true;
     m_isRawSelected = std::ranges::any_of(m_selectedItems, IsRaw);
 
+    m_isCurrentNew |= current != m_currentItem;
     if (m_currentItem)
         m_currentItem->m_bCurrent = false;
-    m_currentItem = current;
+    m_currentItem = std::move(current);
     if (m_currentItem)
         m_currentItem->m_bCurrent = true;
+}
+
+void CBcThumbnailBrowser::SelectOnlyCurrent(bool isOnly)
+{
+    const XpSingleLock lock(&m_listLock);
+    m_isOnlyCurrentSelected = isOnly;
+    Select(m_selectedItems, m_currentItem);
+}
+
+void CBcThumbnailBrowser::SetSelection(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current)
+{
+    {
+        const XpSingleLock lock(&m_listLock);
+        std::erase_if(items, [](const auto& item) { return item->m_displayIndex < 0; });
+        if (items.empty())
+            return;
+        if (!current)
+            current = items.front();
+        m_isCurrentChosen = true;
+        m_successors.clear(); // this is what the user wants
+        Select(std::move(items), std::move(current));
+        if (!m_isCurrentNew)
+            return;
+    }
+    AnnounceCurrentItem();
 }
 
 bool CBcThumbnailBrowser::AddToSelection(const XpSharedPtr<BcThumbnailItem>& item)
 {
     const XpSingleLock lock(&m_listLock);
-    if (!item || item->m_displayIndex < 0 || item->m_bSelected)
+    if (!item || item->m_displayIndex < 0 || item->m_bSelected || m_isOnlyCurrentSelected)
         return false;
     item->m_bSelected = true;
     m_isCurrentChosen = true;
@@ -84,15 +113,14 @@ void CBcThumbnailBrowser::RemoveLastSelected()
 void CBcThumbnailBrowser::ClearSelection()
 {
     const XpSingleLock lock(&m_listLock);
-    Select({}, XpSharedPtr<BcThumbnailItem>(m_currentItem));
+    Select({}, m_currentItem);
 }
 
 void CBcThumbnailBrowser::DeselectAllButCurrent()
 {
     const XpSingleLock lock(&m_listLock);
-    const XpSharedPtr<BcThumbnailItem> current = m_currentItem;
-    m_isCurrentChosen |= current != nullptr;
-    Select(current && current->m_bSelected ? BcThumbnailItems{current} : BcThumbnailItems(), current);
+    m_isCurrentChosen |= m_currentItem != nullptr;
+    Select({m_currentItem}, m_currentItem);
 }
 
 XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::GetCurrentItem() const
@@ -116,17 +144,27 @@ void CBcThumbnailBrowser::SetCurrentItem(xpint32 index)
             return;
         m_isCurrentChosen = true;
         m_successors.clear(); // this is what the user wants
-        Select(item ? BcThumbnailItems{item} : BcThumbnailItems(), item);
+        Select({item}, item);
     }
     AnnounceCurrentItem();
 }
 
-void CBcThumbnailBrowser::AnnounceCurrentItem() const
+void CBcThumbnailBrowser::ShowCurrentItem()
 {
+    const std::lock_guard lock(m_showMutex);
     const XpSharedPtr<BcThumbnailItem> current = GetCurrentItem();
     BcLbViewController* lightbox = BfGetLightboxViewController();
     if (lightbox && (!current || BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX))
         lightbox->SetCurrentFile(current ? current->GetPath() : XpString());
+}
+
+void CBcThumbnailBrowser::AnnounceCurrentItem()
+{
+    {
+        const XpSingleLock lock(&m_listLock);
+        m_isCurrentNew = false;
+    }
+    ShowCurrentItem();
     BfPostLightboxEvent(BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED);
     TellOwner(BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED);
 }

@@ -16,6 +16,15 @@ void CBcThumbnailBrowser::SetFilter(xpint32 code, const XpString& name)
     WakeWorker([&](Wishes& wishes) { wishes.filterChanges.push_back({code, name}); });
 }
 
+void CBcThumbnailBrowser::ShowAll()
+{
+    // Both at once: what is shown between them would become current.
+    WakeWorker([](Wishes& wishes) {
+        for (const xpint32 code : {FILTER_NONE, FILTER_RAW_OFF})
+            wishes.filterChanges.push_back({code, ""});
+    });
+}
+
 void CBcThumbnailBrowser::SetSortKey(xpint32 sortKey)
 {
     m_sortKey = sortKey;
@@ -62,7 +71,8 @@ void CBcThumbnailBrowser::FilterSortWorker()
 
 void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
 {
-    const bool isFilterNeeded = wishes.isListChanged || !wishes.filterChanges.empty();
+    const bool isFilterNew = !wishes.filterChanges.empty();
+    const bool isFilterNeeded = wishes.isListChanged || isFilterNew;
     if (!isFilterNeeded && !wishes.isOrderChanged)
         return;
     for (const FilterChange& change : wishes.filterChanges)
@@ -72,98 +82,159 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     {
         const XpSingleLock lock(&m_listLock);
         items = isFilterNeeded ? m_loadedItems : *m_displayedItems;
-        loadedCount = isFilterNeeded ? m_loadedItems.size() : 0;
+        loadedCount = m_loadedItems.size();
     }
     // First of all: what changes from now on is told, and compared with these.
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
         item->m_arrangedMarks = item->GetMarks();
-    if (isFilterNeeded)
-        std::erase_if(items, [this](const auto& item) { return !m_filter.Passes(*item); });
+    if (isFilterNeeded) {
+        for (const XpSharedPtr<BcThumbnailItem>& item : items)
+            item->m_bPassing = m_filter.Passes(*item);
+        // Without another filter, the displayed ones are only asked for when it is sure who is selected.
+        std::erase_if(items, [=](const auto& item) {
+            return !item->m_bPassing && (isFilterNew || item->m_displayIndex < 0);
+        });
+    }
     SortThumbnailItems(items, m_sortKey, m_isSortAscending);
     {
         const XpSingleLock lock(&m_listLock);
-        InstallDisplayedItems(std::move(items));
-        m_arrangement += wishes.isOrderChanged || !wishes.filterChanges.empty();
-        if (m_folderState == BC_FOLDER_LOADING && loadedCount > 0 && loadedCount == m_allItems.size()) {
+        const bool isListed = !m_folderMark.IsEmpty();
+        if (m_folderState == BC_FOLDER_LOADING && isListed && isFilterNeeded &&
+            loadedCount == m_allItems.size())
             m_folderState = BC_FOLDER_LOADED;
-            m_isCurrentChosen = true;
-        }
+        InstallDisplayedItems(std::move(items));
+        m_arrangement += wishes.isOrderChanged || isFilterNew;
     }
     if (wishes.isListChanged)
         TellOwner(BF_NOTIFY_BROWSER_LIST_CHANGED);
 }
 
-// With the list lock held. Items that have gone meanwhile are left out.
+// With the list lock held. Whatever changes the list comes here, and only here is said what is current and
+// selected afterwards. Items that have gone are left out, and so are those that no longer pass the filter,
+// unless they are selected: the next key must meet what the user sees.
 void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
 {
-    std::erase_if(items, [](const auto& item) { return !item->m_bListed; });
+    std::erase_if(items, [](const auto& item) {
+        return !item->m_bListed || !(item->m_bPassing || item->m_bSelected || item->m_bCurrent);
+    });
     for (const XpSharedPtr<BcThumbnailItem>& item : *m_displayedItems)
         item->m_displayIndex = -1;
     for (size_t i = 0; i < items.size(); ++i)
         items[i]->m_displayIndex = xpint32(i);
-    m_displayedItems = std::make_shared<const BcThumbnailItems>(std::move(items));
+    const auto former =
+        std::exchange(m_displayedItems, std::make_shared<const BcThumbnailItems>(std::move(items)));
     SelectSuccessors();
-
-    // What the user no longer sees must not be deleted with the selection.
-    BcThumbnailItems selected = m_selectedItems;
-    std::erase_if(selected, [](const auto& item) { return item->m_displayIndex < 0; });
-    const bool isCurrentShown = m_currentItem && m_currentItem->m_displayIndex >= 0;
-    if (selected.size() < m_selectedItems.size() || !isCurrentShown)
-        Select(std::move(selected), isCurrentShown ? m_currentItem : nullptr);
-    if (m_displayedItems->empty() || (m_currentItem && m_isCurrentChosen))
-        return;
-    XpSharedPtr<BcThumbnailItem> wanted = m_displayedItems->front();
-    BcThumbnailItems wantedSelection{wanted};
-    if (!m_isCurrentChosen && !m_lastSelectedPaths.empty()) {
-        BcThumbnailItems last;
-        for (const XpSharedPtr<BcThumbnailItem>& item : *m_displayedItems) {
-            if (m_lastSelectedPaths.contains(item->GetPath()))
-                last.push_back(item);
-            if (item->GetPath() == m_lastCurrentPath)
-                wanted = item;
-        }
-        if (wanted->GetPath() == m_lastCurrentPath)
-            wantedSelection = std::move(last);
-    }
-    m_isCurrentNew |= wanted != m_currentItem;
-    if (wanted != m_currentItem || wantedSelection != m_selectedItems)
-        Select(std::move(wantedSelection), wanted);
+    if (m_displayedItems->empty())
+        RememberSelection();
+    if (former->empty() || !m_isCurrentChosen)
+        SelectAtBeginning();
+    else
+        SelectWhatIsLeft(*former);
+    m_isCurrentChosen |= m_folderState == BC_FOLDER_LOADED;
 }
 
 // With the list lock held. The developed picture takes the place of the one from the camera, for whoever goes
 // on with what is selected.
 void CBcThumbnailBrowser::SelectSuccessors()
 {
-    std::erase_if(m_successors, [this](const auto& each) {
-        const auto& [original, item] = each;
-        if (item->m_displayIndex < 0)
-            return false;
-        BcThumbnailItems selected = m_selectedItems;
-        if (!item->m_bSelected)
-            std::ranges::replace(selected, original, item);
-        const bool isCurrent = m_currentItem == original;
-        m_isCurrentNew |= isCurrent;
-        Select(std::move(selected), isCurrent ? item : XpSharedPtr<BcThumbnailItem>(m_currentItem));
-        return true;
+    std::map<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>> successors;
+    std::erase_if(m_successors, [&](const auto& each) {
+        const bool isDisplayed = each.second->m_displayIndex >= 0;
+        if (isDisplayed)
+            successors.insert(each);
+        return isDisplayed;
     });
+    if (successors.empty())
+        return;
+    const auto follow = [&](const XpSharedPtr<BcThumbnailItem>& item) {
+        const auto found = successors.find(item);
+        return found != successors.end() ? found->second : item;
+    };
+    BcThumbnailItems selected = m_selectedItems;
+    std::ranges::transform(selected, selected.begin(), follow);
+    Select(std::move(selected), follow(m_currentItem));
+}
+
+// With the list lock held. For when the list is no longer empty.
+void CBcThumbnailBrowser::RememberSelection()
+{
+    if (!m_currentItem || !m_isCurrentChosen)
+        return; // the former one still counts
+    m_lastSelectedPaths.clear();
+    if (!m_currentItem->m_bListed)
+        return;
+    m_lastCurrentPath = m_currentItem->GetPath();
+    m_lastSelectedMark = m_folderMark;
+    m_lastSelectedPaths.insert(m_lastCurrentPath);
+    for (const XpSharedPtr<BcThumbnailItem>& item : m_selectedItems)
+        m_lastSelectedPaths.insert(item->GetPath());
+}
+
+// With the list lock held. What was selected when the list was emptied is selected again, as soon as the
+// current one is there. Until then there is none: a key would meet another picture. Without all that, the
+// first one is current.
+void CBcThumbnailBrowser::SelectAtBeginning()
+{
+    BcThumbnailItems selected;
+    XpSharedPtr<BcThumbnailItem> current;
+    if (!m_lastSelectedPaths.empty())
+        for (const XpSharedPtr<BcThumbnailItem>& item : *m_displayedItems)
+            if (m_lastSelectedPaths.contains(item->GetPath())) {
+                selected.push_back(item);
+                if (item->GetPath() == m_lastCurrentPath)
+                    current = item;
+            }
+    const bool isAwaited = m_folderState == BC_FOLDER_LOADING && !m_lastSelectedPaths.empty() &&
+                           m_allItems.contains(m_lastCurrentPath);
+    if (!current) {
+        current = isAwaited ? nullptr : GetItem(0);
+        selected = {current};
+    }
+    Select(std::move(selected), current);
+}
+
+// With the list lock held. The current one stays current while it is displayed. When its file has gone, the
+// first one that was selected with it takes its place, or else the one that followed it, or the last one.
+// When another filter hides it, the first one does.
+void CBcThumbnailBrowser::SelectWhatIsLeft(const BcThumbnailItems& former)
+{
+    const auto isDisplayed = [](const auto& item) { return item->m_displayIndex >= 0; };
+    const auto getIndex = [](const auto& item) { return item->m_displayIndex.load(); };
+    BcThumbnailItems selected = m_selectedItems;
+    std::erase_if(selected, std::not_fn(isDisplayed));
+    XpSharedPtr<BcThumbnailItem> current = m_currentItem;
+    if (!current || !isDisplayed(current)) {
+        const bool isGone = current && !current->m_bListed;
+        const auto place = isGone ? std::ranges::find(former, current) : former.begin();
+        const auto next = xpint32(std::count_if(former.begin(), place, isDisplayed));
+        current = isGone && !selected.empty() ? *std::ranges::min_element(selected, {}, getIndex)
+                                              : GetItem(std::min(next, GetItemCount() - 1));
+        if (!isGone)
+            selected.clear();
+    }
+    if (selected.empty())
+        selected = {current};
+    Select(std::move(selected), current);
 }
 
 void CBcThumbnailBrowser::Relayout()
 {
     XpSharedPtr<const BcThumbnailItems> displayed;
     bool isCurrentNew = false;
+    bool hasCurrent = false;
     {
         const XpSingleLock lock(&m_listLock);
         displayed = m_displayedItems;
-        isCurrentNew = std::exchange(m_isCurrentNew, false) && !displayed->empty();
+        isCurrentNew = m_isCurrentNew;
+        hasCurrent = m_currentItem != nullptr;
     }
     if (displayed->empty()) {
         BfPostNotification(std::make_shared<BfNotificationInternal>(nullptr, BF_NOTIFY_BROWSER_CLEAR_INFO,
                                                                     nullptr, true, true));
         BfPostLightboxEvent(BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED);
-    } else if (isCurrentNew || IsLightboxEmpty()) {
-        AnnounceCurrentItem();
     }
+    if (isCurrentNew || (hasCurrent && IsLightboxEmpty()))
+        AnnounceCurrentItem();
     TellOwner(BF_NOTIFY_BROWSER_FOLDER_CHANGED);
     m_imageLoader.SetItems(displayed);
     m_imageLoader.SetEnabled(true);

@@ -253,7 +253,7 @@ TEST_F(BrowserThreads, KeepsItsPlaceWhenTheFolderIsReadAgain)
     EXPECT_GT(place.value(), 0);
 
     m_view.RefreshFolders();
-    // There is no current picture until the list begins anew, and then the first one until this one is read.
+    // There is no current picture until this one is read.
     WaitFor([&] {
         const XpSharedPtr<BcThumbnailItem> found = BfGetThumbnailBrowser()->GetCurrentItem();
         return found && found != current && found->GetPath() == current->GetPath() && place.value() > 0;

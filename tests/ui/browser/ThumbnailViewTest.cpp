@@ -182,9 +182,9 @@ TEST_F(GridThreads, SelectsWhoseCaptionIsClicked)
     Drag(GetCaption('d'), {GetCaption('d') + QPoint(3, -2)}); // by a hand that isn't quite still
     EXPECT_EQ(GetState(), "d:d");
     Drag(GetCaption('a'), {GetMiddle('b')});
-    EXPECT_EQ(GetState(), "d:dba");
+    EXPECT_EQ(GetState(), "a:ab");
     QTest::mouseClick(&m_grid, Qt::LeftButton, {}, GetMiddle('f') - QPoint(0, 80)); // above its frame
-    EXPECT_EQ(GetState(), "d:d");
+    EXPECT_EQ(GetState(), "a:a");
 }
 
 TEST_F(GridThreads, MovesAndExtendsWithTheArrowKeys)
@@ -239,15 +239,17 @@ TEST_F(GridThreads, SelectsWithARubberBand)
 {
     const QPoint corner(5, 5);
     m_browser.SetCurrentItem(9);
-    Drag(corner, {GetMiddle('b')});
-    EXPECT_EQ(GetState(), "j:jab");
-    Drag(corner, {GetMiddle('f'), GetMiddle('a')}); // what has left it is no longer selected
-    EXPECT_EQ(GetState(), "j:ja");
-    Click('h', Qt::ControlModifier);
-    Drag(corner, {GetMiddle('f'), GetMiddle('b')}, Qt::ControlModifier); // adds to what is selected
-    EXPECT_EQ(GetState(), "j:jahb");
+    Drag(corner, {GetMiddle('f'), corner + QPoint(9, 9)}); // it touches nothing any more
+    EXPECT_EQ(GetState(), "j:j");
+    Drag(corner, {GetMiddle('f'), GetMiddle('b')}); // what has left it is no longer selected
+    EXPECT_EQ(GetState(), "a:ab");
+    m_grid.receiveKeyDown(right + shift);
+    EXPECT_EQ(GetState(), "a:abc");
     Drag({490, 290}, {GetMiddle('a')}); // to the upper left
-    EXPECT_EQ(GetState(), "j:jba");
+    EXPECT_EQ(GetState(), "a:ab");
+    Click('h');
+    Drag(corner, {GetMiddle('f'), GetMiddle('b')}, Qt::ControlModifier); // adds to what is selected
+    EXPECT_EQ(GetState(), "h:hab");
 }
 
 TEST_F(GridThreads, ScrollsWithARubberBandAtTheEdge)

@@ -62,6 +62,28 @@ private:
     const int m_watch;
 };
 
+// Holds back all that is loaded from c.JPG on.
+class Gate : public IBfNotificationObserver
+{
+public:
+    void Update(const XpSharedPtr<BfNotification>& notification) override
+    {
+        const auto* item = notification->GetValueOf<XpSharedPtr<BcThumbnailItem>>();
+        if (item && notification->GetCode() == BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED &&
+            (*item)->GetFileName() == "c.JPG")
+            m_isOpen.wait(false);
+    }
+    void Open()
+    {
+        m_isOpen.test_and_set();
+        m_isOpen.notify_all();
+    }
+    void Close() { m_isOpen.clear(); }
+
+private:
+    std::atomic_flag m_isOpen;
+};
+
 // A browser with a folder of pictures that were taken in the order b, d, a, c.
 class Browser : public testing::Test
 {
@@ -215,6 +237,58 @@ TEST_F(Browser, LeavesWhatTheUserMarksUnderThePointer)
     tell();
     EXPECT_TRUE(Shows("cdb"));
     m_manager.Stop();
+}
+
+// Or the next key would meet other pictures than those before.
+TEST_F(Browser, KeepsWhatIsSelectedWhateverHappensOnTheDisk)
+{
+    GiveLabel(m_folder / "c.JPG", 1, 0);
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetFilter(FILTER_UNRATED);
+    EXPECT_TRUE(Shows("bda"));
+    m_browser->SetCurrentItem(2);
+    EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(1)));
+    m_browser->ApplyRatingToSelection(3);
+    m_folder.Write("0.JPG", MakePicture("2023:01:01 00:00:00"));
+    EXPECT_TRUE(Shows("0bda"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aad");
+
+    m_browser->SetCurrentItem(1); // the user goes on
+    m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
+    EXPECT_TRUE(Shows("0be"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "bb");
+    m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
+    EXPECT_TRUE(Shows("dac"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "dd");
+}
+
+TEST_F(Browser, ReturnsToItsPlaceAfterAFilterThatFindsNothing)
+{
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetCurrentItem(2);
+    EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(3)));
+    m_browser->SetFilter(FILTER_RAW_ONLY);
+    m_browser->SetFilter(FILTER_LABEL_RED);
+    EXPECT_TRUE(Shows(""));
+    EXPECT_EQ(GetSelected(), "");
+    m_browser->SetFilter(FILTER_RATING_EXACT_5);
+    m_browser->ShowAll();
+    EXPECT_TRUE(Shows("bdac"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aac");
+}
+
+TEST_F(Browser, SelectsOnlyWhatIsSeen)
+{
+    Open(m_folder.GetPath(), "bdac");
+    SelectItems("bda");
+    m_browser->SelectOnlyCurrent(true);
+    EXPECT_EQ(GetCurrent() + GetSelected(), "bb");
+    EXPECT_FALSE(m_browser->AddToSelection(m_browser->GetItem(1)));
+    m_browser->SetSelection(*m_browser->GetDisplayedItems(), m_browser->GetItem(2));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aa");
+    m_browser->SelectOnlyCurrent(false);
+    EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(1)));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aad");
 }
 
 TEST_F(Browser, OpensNoKnownPictureForItsStars)
@@ -395,20 +469,40 @@ TEST_F(Browser, MakesTheFollowingPictureCurrentWhenSomeGo)
     }
 }
 
+// All but one have the name that another picture had.
+TEST_F(Browser, FollowsTheSelectedPicturesToTheirNewNames)
+{
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetCurrentItem(0);
+    EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(3)));
+    const auto getPath = [&](char name) { return m_folder / (std::string(1, name) + ".JPG").c_str(); };
+    for (const char name : {'d', 'c', 'b', 'a'})
+        fs::rename(getPath(name).c_str(), getPath(char(name + 1)).c_str());
+    EXPECT_TRUE(Shows("cebd"));
+    EXPECT_TRUE(WaitFor([&] { return GetCurrent() + GetSelected() == "ccd"; }))
+        << GetCurrent() << GetSelected();
+}
+
+TEST_F(Browser, MakesNoOtherPictureCurrentWhileItReadsTheFolderAgain)
+{
+    Gate gate;
+    gate.Open();
+    m_manager.AddObserver(&gate);
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetCurrentItem(3);
+    gate.Close();
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(WaitFor([&] { return GetDisplayed() == "ba"; }));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "");
+    gate.Open();
+    EXPECT_TRUE(Shows("bdac"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
+    m_manager.Stop();
+}
+
 TEST_F(Browser, KeepsWhatTheUserHasTouchedWhileTheFolderLoads)
 {
-    // Holds back all that comes from c.JPG on.
-    struct Gate : IBfNotificationObserver
-    {
-        void Update(const XpSharedPtr<BfNotification>& notification) override
-        {
-            const auto* item = notification->GetValueOf<XpSharedPtr<BcThumbnailItem>>();
-            if (item && notification->GetCode() == BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED &&
-                (*item)->GetFileName() == "c.JPG")
-                isOpen.wait(false);
-        }
-        std::atomic_flag isOpen;
-    } gate;
+    Gate gate;
     m_manager.AddObserver(&gate);
     m_browser->SetSortAscending(false);
 
@@ -428,13 +522,12 @@ TEST_F(Browser, KeepsWhatTheUserHasTouchedWhileTheFolderLoads)
         m_browser->SetFolder(m_folder.GetPath());
         EXPECT_TRUE(Shows("ab"));
         act();
-        gate.isOpen.test_and_set();
-        gate.isOpen.notify_all();
+        gate.Open();
         EXPECT_TRUE(Shows(displayed));
         EXPECT_EQ(GetCurrent(), current) << name;
         EXPECT_EQ(GetSelected(), current) << name;
         Open(m_home.GetPath(), "");
-        gate.isOpen.clear();
+        gate.Close();
     }
     m_manager.Stop();
 }
@@ -516,7 +609,7 @@ TEST_F(Browser, FollowsWhatOtherProgramsDo)
 
     fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "z.JPG").c_str());
     EXPECT_TRUE(Shows("edzc"));
-    EXPECT_EQ(GetCurrent() + GetSelected(), "dd");
+    EXPECT_EQ(GetCurrent() + GetSelected(), "zzd");
     EXPECT_TRUE(WaitFor([&] { return m_browser->GetItem(2)->GetLabels() == 4; }));
 
     fs::remove_all(m_folder.GetPath().c_str());
