@@ -79,6 +79,8 @@ RegisteredApplicationTab::RegisteredApplicationTab(QWidget* parent)
     connect(m_buttonDelete, &QPushButton::clicked, this, &RegisteredApplicationTab::receiveDelete);
     connect(browse, &QPushButton::clicked, this, &RegisteredApplicationTab::receiveSelectTargetFolder);
     connect(m_textTargetFolder, &QLineEdit::textEdited, this, [this] { _setModified(); });
+    connect(m_textTargetFolder, &QLineEdit::editingFinished, this,
+            [this] { m_textTargetFolder->setText(ToQString(GetTargetFolder())); });
     connect(m_tableApplications, &QTreeWidget::itemSelectionChanged, this,
             &RegisteredApplicationTab::_updateControls);
     connect(m_tableApplications, &QTreeWidget::itemDoubleClicked, this,
@@ -158,7 +160,8 @@ void RegisteredApplicationTab::receiveSelectTargetFolder()
 
 XpString RegisteredApplicationTab::GetTargetFolder() const
 {
-    return XpToPOSIXPath(ToXpString(m_textTargetFolder->text()));
+    return XpToFullPath(ToXpString(m_textTargetFolder->text()),
+                        XpGetSpecialFolder(XpSpecialFolderPictures, false));
 }
 
 bool RegisteredApplicationTab::Check() const

@@ -216,6 +216,23 @@ TEST_F(BatchDialogThreads, GoOnAfterAStopWithoutReplacingAnything)
     }
 }
 
+TEST_F(BatchDialogThreads, TakeATypedNameForAFolderBesideThePictures)
+{
+    AddPicture("a.PNX");
+    Open([&](QDialog& dialog) {
+        QLineEdit& folder = Find<QLineEdit>(dialog, "Save in");
+        folder.setText("out");
+        WhenOpen([&](QDialog& progress) {
+            EXPECT_EQ(folder.text(), ToQString(m_folder / "out"));
+            EXPECT_TRUE(
+                QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
+            Press(progress, "Close");
+        });
+        QTest::keyClick(&folder, Qt::Key_Return);
+    });
+    EXPECT_THAT(GetNewFiles(), ElementsAre("a.JPG"));
+}
+
 TEST_F(BatchDialogThreads, DevelopAllFilesWithTheSettingsOfOne)
 {
     AddPicture("a.PNX");
