@@ -282,14 +282,17 @@ void BatchDialogController::_receiveViewParameter()
     viewer.setDataSet(m_developParams);
     viewer.setTitle(ToXpString(m_editSavedParameter->text()));
     viewer.exec();
+    m_editSavedParameter->setFocus(); // where Return means "Save", and doesn't open the window again
 }
 
 void BatchDialogController::_receiveBrowseTargetFolder()
 {
     const QString folder = QFileDialog::getExistingDirectory(this, GetText("Strings/ChooseFolder"),
                                                              ToQString(GetTargetFolder()));
-    if (!folder.isEmpty())
-        ShowTargetFolder(ToXpString(folder));
+    if (folder.isEmpty())
+        return;
+    ShowTargetFolder(ToXpString(folder));
+    m_editTargetFolder->setFocus();
 }
 
 void BatchDialogController::_receiveDetail()
@@ -299,6 +302,7 @@ void BatchDialogController::_receiveDetail()
     if (details.exec() != Accepted)
         return;
     parameters = details.GetParameters();
+    m_popupFileType->setFocus();
     _updateControls();
 }
 

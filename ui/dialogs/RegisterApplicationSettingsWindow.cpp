@@ -130,6 +130,7 @@ void RegisterApplicationSettingsWindow::BrowseFiles()
 void RegisterApplicationSettingsWindow::SetProgram(const QString& path, const QString& name)
 {
     m_textPath->setText(path);
+    m_textPath->setFocus(); // where Return means "OK"
     if (m_textName->text().isEmpty())
         m_textName->setText(name.first(std::min<qsizetype>(name.size(), longestName)));
 }

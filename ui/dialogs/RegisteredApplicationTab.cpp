@@ -120,6 +120,7 @@ void RegisteredApplicationTab::receiveAdd()
     RegisterApplicationSettingsWindow window({}, this);
     if (window.exec() != QDialog::Accepted)
         return;
+    m_tableApplications->setFocus(); // else Return would open the window again
     m_applications.push_back(window._exportParameters());
     ShowApplications(int(m_applications.size()) - 1);
     _setModified();
@@ -133,6 +134,7 @@ void RegisteredApplicationTab::receiveEdit()
     RegisterApplicationSettingsWindow window(m_applications[size_t(row)], this);
     if (window.exec() != QDialog::Accepted)
         return;
+    m_tableApplications->setFocus();
     m_applications[size_t(row)] = window._exportParameters();
     ShowApplications(row);
     _setModified();
@@ -155,6 +157,7 @@ void RegisteredApplicationTab::receiveSelectTargetFolder()
     if (folder.isEmpty())
         return;
     m_textTargetFolder->setText(folder);
+    m_textTargetFolder->setFocus();
     _setModified();
 }
 

@@ -107,7 +107,9 @@ TEST_F(Preferences, KeepUpToThreeApplications)
     QTreeWidget& table = *dialog.findChild<QTreeWidget*>();
     for (const char* name : {"A", "B", "C"}) {
         WriteApplication(name, "JPEG", "OK");
+        Find(dialog, "Add…").setFocus();
         Choose(dialog, "Add…");
+        EXPECT_EQ(dialog.focusWidget(), &table) << "where Return confirms all";
     }
     EXPECT_FALSE(Find(dialog, "Add…").isEnabled());
 
