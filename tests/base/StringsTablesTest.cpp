@@ -55,6 +55,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Messages/Batch/Name", ""},
     {"Messages/DocumentClose/One", "s"},
     {"Messages/DocumentClose/Several", "d"},
+    {"Messages/DocumentPrint/20090", "s"},
     {"Messages/DocumentWrite/", "s"},
     {"Messages/DocumentWrite/Name", ""},
     {"Messages/OpenFile", "s"},

@@ -149,6 +149,10 @@ void ProgressDialogController::Receive(const BfNotification& notification)
         if (const XpSharedPtr<BfDocument> document = notification.GetDocument())
             m_fileName = document->GetName();
         break;
+    case BF_NOTIFY_PRINT_ITEM_STARTED:
+        if (const auto* name = notification.GetValueOf<XpString>())
+            m_fileName = *name;
+        break;
     case BF_NOTIFY_PROGRESS_PASS_DONE:
     case BF_NOTIFY_PRINT_PROGRESS:
         ++m_doneCount;
