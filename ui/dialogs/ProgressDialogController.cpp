@@ -13,6 +13,8 @@
 #include <QListWidget>
 #include <QPushButton>
 
+#include <array>
+
 namespace {
 
 constexpr int logHeight = 132;
@@ -174,8 +176,10 @@ void ProgressDialogController::AddLogLine(const XpString& line)
 {
     auto* item = new QListWidgetItem(ToQString(line), m_log);
     item->setSizeHint({0, Look::listRowHeight}); // as wide as the list, whatever the name
-    const bool isGood =
-        IsTextOf("Messages/Batch/CompleteProcessing", line) || IsTextOf("Messages/Batch/BatchComplete", line);
+    const bool isGood = std::ranges::any_of(std::array{"Messages/Batch/CompleteProcessing",
+                                                       "Messages/Batch/CompleteProcessing/As",
+                                                       "Messages/Batch/BatchComplete"},
+                                            [&](const char* key) { return IsTextOf(key, line); });
     item->setIcon(isGood ? MakeEmptyIcon() : Icons::Get("error", Look::error));
     if (!isGood && !m_firstProblem)
         m_firstProblem = item;

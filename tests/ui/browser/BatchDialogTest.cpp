@@ -168,8 +168,9 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
         EXPECT_FALSE(dialog.isVisible());
     });
     EXPECT_THAT(GetNewFiles(), ElementsAre("Trip-20231231-00004.TIF", "Trip-20240921-00001.TIF"));
-    EXPECT_THAT(log, ElementsAre("a.PNX is saved", "damaged.PNX was left out: damaged or of another format",
-                                 "d.PNX is saved", "Finished"));
+    EXPECT_THAT(log, ElementsAre("a.PNX is saved as Trip-20240921-00001.TIF",
+                                 "damaged.PNX was left out: damaged or of another format",
+                                 "d.PNX is saved as Trip-20231231-00004.TIF", "Finished"));
     EXPECT_EQ(browser->GetFolderStatus().total, 2); // which shows them
     ASSERT_EQ(m_questions.size(), 2u);
     EXPECT_THAT(m_questions[0], testing::HasSubstr("Only raw"));  // the JPEG file
