@@ -10,6 +10,8 @@
 #include "Texts.h"
 #include "XpPathText.h"
 
+#include <QApplication>
+#include <QEventLoop>
 #include <QListWidget>
 #include <QPushButton>
 
@@ -138,6 +140,23 @@ void ProgressDialogController::reject()
     m_view->Abort();
 }
 
+void ProgressDialogController::StopRunning()
+{
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto found = std::ranges::find_if(windows, [](const QWidget* window) {
+        const auto* const progress = qobject_cast<const ProgressDialogController*>(window);
+        return progress && progress->isVisible() && !progress->m_hasEnded;
+    });
+    if (found == windows.end())
+        return;
+    auto* const progress = static_cast<ProgressDialogController*>(*found);
+    QEventLoop events;
+    connect(progress, &ProgressDialogController::EndShown, &events, &QEventLoop::quit);
+    connect(progress, &QDialog::finished, &events, &QEventLoop::quit);
+    progress->reject();
+    events.exec();
+}
+
 bool ProgressDialogController::PostNotification(XpSharedPtr<BfNotification>* notification)
 {
     CallOnMainThread(this, [this, kept = *notification] { Receive(*kept); });
@@ -197,6 +216,8 @@ void ProgressDialogController::ShowJob()
 
 QString ProgressDialogController::GetStageText() const
 {
+    if (m_hasEnded && _isAborted())
+        return GetText("Messages/Batch/BatchStopped");
     if (m_hasEnded)
         return GetText(m_firstProblem ? "Messages/Batch/BatchIncomplete" : "Messages/Batch/BatchComplete");
     if (m_isPrinting)
@@ -211,7 +232,7 @@ QString ProgressDialogController::GetStageText() const
 void ProgressDialogController::End()
 {
     m_hasEnded = true;
-    if (!m_log || _isAborted())
+    if (!m_log || (_isAborted() && !m_firstProblem)) // or the stop came too late to leave anything out
         return accept();
     ShowJob();
     if (m_firstProblem)
@@ -220,4 +241,5 @@ void ProgressDialogController::End()
     m_buttonClose->show();
     m_buttonClose->setDefault(true);
     m_buttonClose->setFocus();
+    emit EndShown();
 }

@@ -189,6 +189,10 @@ TEST_F(BatchDialogThreads, GoOnAfterAStopWithoutReplacingAnything)
         WhenOpen([&](QDialog& progress) {
             QObject::connect(progress.findChild<QListWidget*>()->model(), &QAbstractItemModel::rowsInserted,
                              &progress, [&progress] { progress.reject(); });
+            EXPECT_TRUE(
+                QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
+            EXPECT_EQ(GetLog(progress).size(), all.size() + 1) << "what was left out, too";
+            Press(progress, "Close");
         });
         Press(dialog, "Save");
     });
