@@ -32,6 +32,15 @@ XpFileType XpGetFileTypeCode(const XpString& path)
     return XpFileTypeOther;
 }
 
+std::vector<XpString> XpGetExtensions(XpFileType type)
+{
+    std::vector<XpString> found;
+    for (const Extension& known : extensions)
+        if (known.type == type)
+            found.emplace_back(known.text);
+    return found;
+}
+
 bool XpIsJpegPath(const XpString& path)
 {
     const XpFileType type = XpGetFileTypeCode(path);

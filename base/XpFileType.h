@@ -3,6 +3,7 @@
 #include "XpString.h"
 
 #include <cstdint>
+#include <vector>
 
 // What a file holds, as far as its name tells. Codes are compared and never taken apart; the first digit
 // is 1 for pictures and 2 for films.
@@ -29,6 +30,8 @@ enum XpFileType : uint32_t
 
 // By the extension, in any letter case. The disk isn't asked.
 XpFileType XpGetFileTypeCode(const XpString& path);
+// All that files of this type may have: ".jpg", ".jpeg" and so on. The most usual one comes first.
+std::vector<XpString> XpGetExtensions(XpFileType type);
 bool XpIsJpegPath(const XpString& path); // with the small pictures beside camera files
 bool XpIsTiffPath(const XpString& path);
 

@@ -26,11 +26,16 @@ void PostLogLine(const XpString& text, const XpSharedPtr<BfDocument>& document =
     BfPostEvent(document, BF_NOTIFY_PROGRESS_LOG, BfMakeData(text));
 }
 
-XpString DescribeResult(const XpString& name, bool isWritten, int problem)
+// Names the new file, and its picture where that has another name.
+XpString DescribeResult(const bfFileResult& file, const XpString& name, const XpString& newName)
 {
-    XpString key = isWritten ? "Messages/Batch/CompleteProcessing" : "Messages/Batch/SkipProcessing";
-    if (problem != BC_PROBLEM_NONE)
-        key.AppendFormat("/%d", problem);
+    if (file.isWritten)
+        return XpGetFileTitle(name) == XpGetFileTitle(newName)
+                   ? BfFormatString("Messages/Batch/CompleteProcessing", newName)
+                   : BfFormatString("Messages/Batch/CompleteProcessing/As", name, newName);
+    XpString key = "Messages/Batch/SkipProcessing";
+    if (file.problem != BC_PROBLEM_NONE)
+        key.AppendFormat("/%d", file.problem);
     return BfFormatString(key, name);
 }
 
@@ -166,7 +171,7 @@ void BfViewBatch::Tell(const bfFileResult& file)
         BcLabelInfo::GetInstance().LetGo(target);
     if (file.isWritten && m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
         BcLabelInfo::GetInstance().HandOn(source, target);
-    PostLogLine(DescribeResult(XpGetFileName(source), file.isWritten, file.problem), file.document);
+    PostLogLine(DescribeResult(file, XpGetFileName(source), XpGetFileName(target)), file.document);
     BfPostEvent(file.document, BF_NOTIFY_FILE_SAVED);
     AppendToLog((file.isWritten ? "OK," : "E003,") + source.GetPath() + "," + target);
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser(); browser && file.isWritten)

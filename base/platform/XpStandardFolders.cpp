@@ -8,6 +8,7 @@
 #include <array>
 #include <climits>
 #include <cstdlib>
+#include <filesystem>
 #include <pwd.h>
 #include <sstream>
 #include <string>
@@ -185,6 +186,17 @@ XpString XpToPOSIXPath(const XpString& text)
     const bool isInHome = text == "~" || text.GetView().starts_with("~/");
     return isInHome ? XpGetSpecialFolder(XpSpecialFolderHome, false) + text.Right(text.GetLength() - 1)
                     : text;
+}
+
+XpString XpToFullPath(const XpString& text, const XpString& folder)
+{
+    if (text.IsEmpty())
+        return text;
+    const std::filesystem::path path = std::filesystem::path(folder.c_str()) / XpToPOSIXPath(text).c_str();
+    XpString full = path.lexically_normal().c_str();
+    if (full.GetLength() > 1)
+        XpRemoveTrailingSlash(full);
+    return full;
 }
 
 XpString XpGetHFSFileName(const XpString& path)

@@ -37,6 +37,9 @@ XpString XpGetPreferencePath(bool create);
 // "~" at the beginning is the home folder.
 XpString XpToHFSPath(const XpString& path);
 XpString XpToPOSIXPath(const XpString& text);
+// The same for what the user has typed: without a "/" or "~" at its beginning it counts from `folder`, and
+// never from where the program was started. Empty for an empty text.
+XpString XpToFullPath(const XpString& text, const XpString& folder);
 XpString XpGetHFSFileName(const XpString& path);
 // Letter case tells two folders apart, so there is no other form of a path to bring it to.
 XpString XpNormalizeSpecialFolderPrefix(const XpString& path);

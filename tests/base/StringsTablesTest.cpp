@@ -50,10 +50,13 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Messages/Batch/", "s"},
     {"Messages/Batch/BatchComplete", ""},
     {"Messages/Batch/BatchIncomplete", ""},
+    {"Messages/Batch/BatchStopped", ""},
+    {"Messages/Batch/CompleteProcessing/As", "ss"}, // the names of the picture and of its new file
     {"Messages/Batch/EmptyFile", ""},
     {"Messages/Batch/Name", ""},
     {"Messages/DocumentClose/One", "s"},
     {"Messages/DocumentClose/Several", "d"},
+    {"Messages/DocumentPrint/20090", "s"},
     {"Messages/DocumentWrite/", "s"},
     {"Messages/DocumentWrite/Name", ""},
     {"Messages/OpenFile", "s"},

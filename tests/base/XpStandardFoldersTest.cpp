@@ -50,6 +50,23 @@ TEST_F(StandardFolders, FollowTheDesktop)
     EXPECT_EQ(XpGetSpecialFolder(XpSpecialFolderMovies, true), "");
 }
 
+TEST_F(StandardFolders, AreWhereTypedPathsBegin)
+{
+    const std::pair<const char*, XpString> cases[] = {
+        {"Web", "/pictures/Alps/Web"},
+        {"./Web//small/", "/pictures/Alps/Web/small"},
+        {"../Web", "/pictures/Web"},
+        {"/Web", "/Web"},
+        {"~/Web", m_home / "Web"},
+        {"~", m_home.GetPath()},
+        {"~Web", "/pictures/Alps/~Web"},
+        {"/", "/"},
+        {"", ""},
+    };
+    for (const auto& [typed, path] : cases)
+        EXPECT_EQ(XpToFullPath(typed, "/pictures/Alps"), path) << typed;
+}
+
 TEST_F(StandardFolders, KeepTemporaryFilesFromOtherUsers)
 {
     const XpString folder = XpGetSpecialFolder(XpSpecialFolderTemporary, false);

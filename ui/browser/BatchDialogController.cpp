@@ -109,7 +109,9 @@ XpString Describe(const BfExportParameters& parameters)
 } // namespace
 
 BatchDialogController::BatchDialogController(const BcThumbnailItems& pictures, QWidget* parent)
-    : QDialog(parent), m_names(GetFiles(pictures)), m_form(new DialogForm),
+    : QDialog(parent),
+      m_pictureFolder(pictures.empty() ? XpString() : XpGetDirectory(pictures.front()->GetPath())),
+      m_names(GetFiles(pictures)), m_form(new DialogForm),
       m_radioParamOwnFile(new QRadioButton(GetText("BatchDialog/RadioUseOwnParameter"))),
       m_radioParamBrowser(new QRadioButton(GetText("BatchDialog/RadioUseSaveParameter"))),
       m_editSavedParameter(new QLineEdit),
@@ -189,6 +191,8 @@ void BatchDialogController::AddFileRows()
     m_form->labelForField(m_popupNamingPattern)->setMinimumWidth(nameWidth);
     m_rowText = m_form->AddRow(GetText("BatchDialog/String"), {m_editPrefixName, m_textExample});
 
+    connect(m_editTargetFolder, &QLineEdit::editingFinished, this,
+            [this] { ShowTargetFolder(GetTargetFolder()); });
     connect(m_buttonBrowseTargetFolder, &QPushButton::clicked, this,
             &BatchDialogController::_receiveBrowseTargetFolder);
     connect(m_buttonDetail, &QPushButton::clicked, this, &BatchDialogController::_receiveDetail);
@@ -234,7 +238,7 @@ void BatchDialogController::ShowTargetFolder(const XpString& path)
 
 XpString BatchDialogController::GetTargetFolder() const
 {
-    return XpToPOSIXPath(ToXpString(m_editTargetFolder->text()));
+    return XpToFullPath(ToXpString(m_editTargetFolder->text()), m_pictureFolder);
 }
 
 void BatchDialogController::_updateControls()
@@ -278,13 +282,16 @@ void BatchDialogController::_receiveViewParameter()
     viewer.setDataSet(m_developParams);
     viewer.setTitle(ToXpString(m_editSavedParameter->text()));
     viewer.exec();
+    m_editSavedParameter->setFocus(); // where Return means "Save", and doesn't open the window again
 }
 
 void BatchDialogController::_receiveBrowseTargetFolder()
 {
     const QString folder = RunFolderPanel(this, GetTargetFolder());
-    if (!folder.isEmpty())
-        ShowTargetFolder(ToXpString(folder));
+    if (folder.isEmpty())
+        return;
+    ShowTargetFolder(ToXpString(folder));
+    m_editTargetFolder->setFocus();
 }
 
 void BatchDialogController::_receiveDetail()
@@ -294,6 +301,7 @@ void BatchDialogController::_receiveDetail()
     if (details.exec() != Accepted)
         return;
     parameters = details.GetParameters();
+    m_popupFileType->setFocus();
     _updateControls();
 }
 

@@ -47,6 +47,7 @@ private:
     bfBatchNaming GetNaming() const;
     void Run(const bfBatchParameters& job);
 
+    const XpString m_pictureFolder;           // from which typed folders count
     BfBatchNames m_names;                     // of the pictures
     std::vector<BfExportParameters> m_params; // for each entry of the menu of types
     BfDevelopmentParameters m_developParams;  // of the settings file

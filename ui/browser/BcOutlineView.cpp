@@ -104,23 +104,14 @@ void BcOutlineView::keyPressEvent(QKeyEvent* event)
     }
 }
 
-// Headings can't be chosen, and leave the folder that was chosen.
+// Headings can't be chosen, and leave the folder that was chosen. With Ctrl, the toolkit would take its mark
+// away.
 QItemSelectionModel::SelectionFlags BcOutlineView::selectionCommand(const QModelIndex& index,
-                                                                    const QEvent* event) const
+                                                                    const QEvent*) const
 {
-    return index.flags() & Qt::ItemIsSelectable ? QTreeView::selectionCommand(index, event)
-                                                : QItemSelectionModel::NoUpdate;
-}
-
-// Or else the neighbour of a folder that goes would be chosen.
-void BcOutlineView::rowsAboutToBeRemoved(const QModelIndex& parent, int first, int last)
-{
-    for (QModelIndex index = currentIndex(); index.isValid(); index = index.parent())
-        if (index.parent() == parent && index.row() >= first && index.row() <= last) {
-            selectionModel()->clear();
-            break;
-        }
-    QTreeView::rowsAboutToBeRemoved(parent, first, last);
+    return index.flags() & Qt::ItemIsSelectable
+               ? QItemSelectionModel::ClearAndSelect | QItemSelectionModel::Rows
+               : QItemSelectionModel::NoUpdate;
 }
 
 // Drops

@@ -36,7 +36,6 @@ protected:
     void drawBranches(QPainter* painter, const QRect& rect, const QModelIndex& index) const override;
     QItemSelectionModel::SelectionFlags selectionCommand(const QModelIndex& index,
                                                          const QEvent* event) const override;
-    void rowsAboutToBeRemoved(const QModelIndex& parent, int first, int last) override;
 
 private:
     void FindDropTarget();

@@ -137,12 +137,18 @@ void FolderView::ShowFolder(const XpString& path)
 // The tree follows what is shown already, or the user has chosen.
 void FolderView::ShowSelectedFolder()
 {
-    const QModelIndexList selected = m_outline->selectionModel()->selectedIndexes();
-    if (selected.isEmpty() || m_tree->GetPath(selected.front()) == BfGetFolderViewController()->GetFolder())
+    const QModelIndex selected = GetSelected();
+    if (!selected.isValid() || m_tree->GetPath(selected) == BfGetFolderViewController()->GetFolder())
         return;
     m_tree->StopRevealing();
     m_return.Stop();
-    ShowFolder(m_tree->GetPath(selected.front()));
+    ShowFolder(m_tree->GetPath(selected));
+}
+
+QModelIndex FolderView::GetSelected() const
+{
+    const QModelIndexList selected = m_outline->selectionModel()->selectedIndexes();
+    return selected.isEmpty() ? QModelIndex() : selected.front();
 }
 
 void FolderView::SelectFoundFolder(const QModelIndex& folder)
@@ -161,16 +167,21 @@ void FolderView::SelectFoundFolder(const QModelIndex& folder)
 // The folder would go on being shown without being seen.
 void FolderView::SelectCollapsedFolder(const QModelIndex& folder)
 {
-    const QModelIndexList selected = m_outline->selectionModel()->selectedIndexes();
-    if (!selected.isEmpty() && IsInFolder(m_tree->GetPath(selected.front()), m_tree->GetPath(folder)))
+    const QModelIndex selected = GetSelected();
+    if (selected.isValid() && IsInFolder(m_tree->GetPath(selected), m_tree->GetPath(folder)))
         m_outline->setCurrentIndex(folder);
 }
 
+// It may go with a folder above it. Keys go on from where it was.
 void FolderView::DeselectLostFolder(const QModelIndex& parent, int first, int last)
 {
-    const QModelIndex current = m_outline->currentIndex();
-    if (current.isValid() && current.parent() == parent && current.row() >= first && current.row() <= last)
-        m_outline->selectionModel()->clear();
+    QModelIndex lost = GetSelected();
+    while (lost.isValid() && lost.parent() != parent)
+        lost = lost.parent();
+    if (!lost.isValid() || lost.row() < first || lost.row() > last)
+        return;
+    m_aboveLost = m_outline->indexAbove(lost.siblingAtRow(first));
+    m_outline->selectionModel()->clear();
 }
 
 // The shown folder was away, perhaps with its card or with a folder above it. Its pictures come back by
@@ -181,7 +192,7 @@ void FolderView::SelectReturnedFolder(const QModelIndex& parent, int first, int 
     for (int row = first; row <= last; ++row)
         if (!folder.IsEmpty() && IsInFolder(folder, m_tree->GetPath(m_tree->index(row, 0, parent))))
             QTimer::singleShot(0, this, [this, folder] { // when the tree has not just found it anyway
-                if (!m_outline->currentIndex().isValid())
+                if (!GetSelected().isValid())
                     m_tree->Find(folder);
             });
 }
@@ -213,14 +224,20 @@ void FolderView::TellWhatIsInSight()
 
 void FolderView::SelectNeighbour(bool isAbove)
 {
-    const QModelIndexList selected = m_outline->selectionModel()->selectedIndexes();
-    QModelIndex folder = selected.isEmpty() ? QModelIndex() : selected.front();
-    do {
-        if (folder.isValid())
-            folder = isAbove ? m_outline->indexAbove(folder) : m_outline->indexBelow(folder);
-        else
-            folder = isAbove ? QModelIndex() : m_tree->index(0, 0);
-    } while (folder.isValid() && !(folder.flags() & Qt::ItemIsSelectable));
+    const auto advance = [&](const QModelIndex& from) {
+        return isAbove ? m_outline->indexAbove(from) : m_outline->indexBelow(from);
+    };
+    QModelIndex folder = GetSelected();
+    while (folder.isValid() && m_outline->visualRect(folder).isEmpty()) // a heading above it is closed
+        folder = folder.parent();
+    if (folder.isValid())
+        folder = advance(folder);
+    else if (isAbove)
+        folder = m_aboveLost;
+    else
+        folder = m_aboveLost.isValid() ? advance(m_aboveLost) : m_tree->index(0, 0);
+    while (folder.isValid() && !(folder.flags() & Qt::ItemIsSelectable))
+        folder = advance(folder);
     if (folder.isValid())
         m_outline->setCurrentIndex(folder);
 }

@@ -3,6 +3,7 @@
 #include "BcLatestJob.h"
 #include "BcMoveFiles.h"
 
+#include <QPersistentModelIndex>
 #include <QTimer>
 #include <QWidget>
 
@@ -53,6 +54,7 @@ private:
 
     void ShowFolder(const XpString& path);
     void ShowSelectedFolder();
+    QModelIndex GetSelected() const; // none while the shown folder is missing
     void SelectFoundFolder(const QModelIndex& folder);
     void SelectCollapsedFolder(const QModelIndex& folder);
     void DeselectLostFolder(const QModelIndex& parent, int first, int last);
@@ -63,6 +65,7 @@ private:
 
     FolderTree* const m_tree;
     BcOutlineView* const m_outline;
+    QPersistentModelIndex m_aboveLost; // the row above the selected folder when that went
     Drop m_drop;
     const std::unique_ptr<BcMoveFiles, decltype(&ReleaseViewPeer)> m_pMoveFiles;
     BcLatestJob m_accessCheck;

@@ -3,6 +3,8 @@
 #include "BcProperties.h"
 #include "BfStringsManager.h"
 
+#include <QRegularExpression>
+
 #include <algorithm>
 #include <string_view>
 
@@ -133,10 +135,19 @@ std::pair<QString, QString> SplitMessage(const QString& message)
 
 bool IsTextOf(const char* key, const XpString& message)
 {
-    const std::string text(BfGetString(key));
-    const size_t first = text.find('%'); // "%s" or "%d"
-    if (first == std::string::npos)
-        return message == text.c_str();
-    return message.GetView().starts_with(text.substr(0, first)) &&
-           message.GetView().ends_with(text.substr(text.rfind('%') + 2));
+    static const QRegularExpression placeholder(QStringLiteral("%[sd]"));
+    const QStringList parts = GetText(key).split(placeholder);
+    const QString text = ToQString(message);
+    if (parts.size() == 1)
+        return text == parts.front();
+    if (!text.startsWith(parts.front()))
+        return false;
+    qsizetype at = parts.front().size();
+    for (const QString& part : parts.sliced(1, parts.size() - 2)) { // between two names
+        at = text.indexOf(part, at);
+        if (at < 0)
+            return false;
+        at += part.size();
+    }
+    return text.sliced(at).endsWith(parts.back());
 }

@@ -24,5 +24,5 @@ QStringList GetExposureTexts(const BcProperties& properties);
 // A message as it is shown: its first sentence, without the full stop, and what follows. Long names can
 // break.
 std::pair<QString, QString> SplitMessage(const QString& message);
-// Whether a message is the text of that key, with whatever name in it.
+// Whether a message is the text of that key, with whatever names in it.
 bool IsTextOf(const char* key, const XpString& message);

@@ -66,8 +66,7 @@ bool NewFilePanel::HasName() const
 
 XpString NewFilePanel::GetTypedPath() const
 {
-    const QString typed = ToQString(XpToPOSIXPath(ToXpString(m_name->text())));
-    return ToXpString(QDir::cleanPath(directory().absoluteFilePath(typed)));
+    return XpToFullPath(ToXpString(m_name->text()), ToXpString(directory().path()));
 }
 
 XpString NewFilePanel::GetPath() const

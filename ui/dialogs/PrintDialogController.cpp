@@ -273,6 +273,7 @@ void PrintDialogController::onPageSetup()
     if (!onSelectPrinter(m_printer.name))
         return;
     RunPageSetup(m_printer, m_choice, this);
+    m_comboPaper->setFocus(); // where Return prints, and doesn't open the page setup again
     ShowPaper();
 }
 

@@ -10,8 +10,12 @@
 #include "Texts.h"
 #include "XpPathText.h"
 
+#include <QApplication>
+#include <QEventLoop>
 #include <QListWidget>
 #include <QPushButton>
+
+#include <array>
 
 namespace {
 
@@ -136,6 +140,23 @@ void ProgressDialogController::reject()
     m_view->Abort();
 }
 
+void ProgressDialogController::StopRunning()
+{
+    const QWidgetList windows = QApplication::topLevelWidgets();
+    const auto found = std::ranges::find_if(windows, [](const QWidget* window) {
+        const auto* const progress = qobject_cast<const ProgressDialogController*>(window);
+        return progress && progress->isVisible() && !progress->m_hasEnded;
+    });
+    if (found == windows.end())
+        return;
+    auto* const progress = static_cast<ProgressDialogController*>(*found);
+    QEventLoop events;
+    connect(progress, &ProgressDialogController::EndShown, &events, &QEventLoop::quit);
+    connect(progress, &QDialog::finished, &events, &QEventLoop::quit);
+    progress->reject();
+    events.exec();
+}
+
 bool ProgressDialogController::PostNotification(XpSharedPtr<BfNotification>* notification)
 {
     CallOnMainThread(this, [this, kept = *notification] { Receive(*kept); });
@@ -148,6 +169,10 @@ void ProgressDialogController::Receive(const BfNotification& notification)
     case BF_NOTIFY_DOCUMENT_LOADED:
         if (const XpSharedPtr<BfDocument> document = notification.GetDocument())
             m_fileName = document->GetName();
+        break;
+    case BF_NOTIFY_PRINT_ITEM_STARTED:
+        if (const auto* name = notification.GetValueOf<XpString>())
+            m_fileName = *name;
         break;
     case BF_NOTIFY_PROGRESS_PASS_DONE:
     case BF_NOTIFY_PRINT_PROGRESS:
@@ -170,8 +195,10 @@ void ProgressDialogController::AddLogLine(const XpString& line)
 {
     auto* item = new QListWidgetItem(ToQString(line), m_log);
     item->setSizeHint({0, Look::listRowHeight}); // as wide as the list, whatever the name
-    const bool isGood =
-        IsTextOf("Messages/Batch/CompleteProcessing", line) || IsTextOf("Messages/Batch/BatchComplete", line);
+    const bool isGood = std::ranges::any_of(std::array{"Messages/Batch/CompleteProcessing",
+                                                       "Messages/Batch/CompleteProcessing/As",
+                                                       "Messages/Batch/BatchComplete"},
+                                            [&](const char* key) { return IsTextOf(key, line); });
     item->setIcon(isGood ? MakeEmptyIcon() : Icons::Get("error", Look::error));
     if (!isGood && !m_firstProblem)
         m_firstProblem = item;
@@ -189,6 +216,8 @@ void ProgressDialogController::ShowJob()
 
 QString ProgressDialogController::GetStageText() const
 {
+    if (m_hasEnded && _isAborted())
+        return GetText("Messages/Batch/BatchStopped");
     if (m_hasEnded)
         return GetText(m_firstProblem ? "Messages/Batch/BatchIncomplete" : "Messages/Batch/BatchComplete");
     if (m_isPrinting)
@@ -203,7 +232,7 @@ QString ProgressDialogController::GetStageText() const
 void ProgressDialogController::End()
 {
     m_hasEnded = true;
-    if (!m_log || _isAborted())
+    if (!m_log || (_isAborted() && !m_firstProblem)) // or the stop came too late to leave anything out
         return accept();
     ShowJob();
     if (m_firstProblem)
@@ -212,4 +241,5 @@ void ProgressDialogController::End()
     m_buttonClose->show();
     m_buttonClose->setDefault(true);
     m_buttonClose->setFocus();
+    emit EndShown();
 }

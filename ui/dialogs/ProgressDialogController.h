@@ -44,7 +44,7 @@ public:
     void _setDocument(const XpSharedPtr<BfDocument>& document);
 
     // Returns when the work has ended, at once if that is so already. When several pictures were saved, the
-    // window stays until the user closes it.
+    // window stays until the user closes it, also with those that a stop has left out.
     int exec() override;
     // What is printed is made, and goes to the printer or into the file. From any thread.
     void ShowPrinting();
@@ -53,6 +53,14 @@ public:
 
     // Escape and the window's close button, too: stops the work, which then tells its end.
     void reject() override;
+    // The same for the work that is going on, if any. Returns when it has ended.
+    static void StopRunning();
+
+    bool HasEnded() const { return m_hasEnded; }
+
+signals:
+    // The work has ended, and the window stays for the user to read.
+    void EndShown();
 
 private:
     struct Job;

@@ -7,6 +7,8 @@
 #include "FilePanel.h"
 #include "Icons.h"
 #include "Texts.h"
+#include "XpFileQueries.h"
+#include "XpStandardFolders.h"
 
 #include <QComboBox>
 #include <QFileInfo>
@@ -31,6 +33,13 @@ QIcon GetEntryIcon(const XpString& icon)
 QString ToMenuText(const XpString& text)
 {
     return ToQString(text).replace(u'&', QLatin1String("&&"));
+}
+
+// As in a terminal, the name alone is enough for what is installed.
+XpString FindTypedProgram(const XpString& text)
+{
+    const XpString program = text.Find('/') < 0 ? XpFindProgram(text) : XpString();
+    return program.IsEmpty() ? XpToFullPath(text, XpGetSpecialFolder(XpSpecialFolderHome, false)) : program;
 }
 
 } // namespace
@@ -121,6 +130,7 @@ void RegisterApplicationSettingsWindow::BrowseFiles()
 void RegisterApplicationSettingsWindow::SetProgram(const QString& path, const QString& name)
 {
     m_textPath->setText(path);
+    m_textPath->setFocus(); // where Return means "OK"
     if (m_textName->text().isEmpty())
         m_textName->setText(name.first(std::min<qsizetype>(name.size(), longestName)));
 }
@@ -129,7 +139,7 @@ BfExportParameters RegisterApplicationSettingsWindow::_exportParameters() const
 {
     BfExportParameters application = m_application;
     application.SetName(ToXpString(m_textName->text()));
-    application.SetPath(ToXpString(m_textPath->text()));
+    application.SetPath(FindTypedProgram(ToXpString(m_textPath->text())));
     application.SetType(m_popupType->currentData().toInt());
     m_format.Store(&application);
     return application;

@@ -79,6 +79,8 @@ RegisteredApplicationTab::RegisteredApplicationTab(QWidget* parent)
     connect(m_buttonDelete, &QPushButton::clicked, this, &RegisteredApplicationTab::receiveDelete);
     connect(browse, &QPushButton::clicked, this, &RegisteredApplicationTab::receiveSelectTargetFolder);
     connect(m_textTargetFolder, &QLineEdit::textEdited, this, [this] { _setModified(); });
+    connect(m_textTargetFolder, &QLineEdit::editingFinished, this,
+            [this] { m_textTargetFolder->setText(ToQString(GetTargetFolder())); });
     connect(m_tableApplications, &QTreeWidget::itemSelectionChanged, this,
             &RegisteredApplicationTab::_updateControls);
     connect(m_tableApplications, &QTreeWidget::itemDoubleClicked, this,
@@ -118,6 +120,7 @@ void RegisteredApplicationTab::receiveAdd()
     RegisterApplicationSettingsWindow window({}, this);
     if (window.exec() != QDialog::Accepted)
         return;
+    m_tableApplications->setFocus(); // else Return would open the window again
     m_applications.push_back(window._exportParameters());
     ShowApplications(int(m_applications.size()) - 1);
     _setModified();
@@ -131,6 +134,7 @@ void RegisteredApplicationTab::receiveEdit()
     RegisterApplicationSettingsWindow window(m_applications[size_t(row)], this);
     if (window.exec() != QDialog::Accepted)
         return;
+    m_tableApplications->setFocus();
     m_applications[size_t(row)] = window._exportParameters();
     ShowApplications(row);
     _setModified();
@@ -152,12 +156,14 @@ void RegisteredApplicationTab::receiveSelectTargetFolder()
     if (folder.isEmpty())
         return;
     m_textTargetFolder->setText(folder);
+    m_textTargetFolder->setFocus();
     _setModified();
 }
 
 XpString RegisteredApplicationTab::GetTargetFolder() const
 {
-    return XpToPOSIXPath(ToXpString(m_textTargetFolder->text()));
+    return XpToFullPath(ToXpString(m_textTargetFolder->text()),
+                        XpGetSpecialFolder(XpSpecialFolderPictures, false));
 }
 
 bool RegisteredApplicationTab::Check() const

@@ -7,6 +7,7 @@
 #include "BfStringsManager.h"
 #include "ButtonRow.h"
 #include "DialogForm.h"
+#include "FileFilter.h"
 #include "Look.h"
 #include "MessageDialogController.h"
 #include "SavePanelView.h"
@@ -87,14 +88,11 @@ SavePanel::SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWi
 
 void SavePanel::SetTypes()
 {
-    const auto makeFilter = [](const char* name, const char* pattern) {
-        return QStringLiteral("%1 (%2)").arg(GetText(name), QLatin1String(pattern));
-    };
     if (m_isPicture)
-        setNameFilters({makeFilter("Strings/FileFilter/Jpeg/Name", "*.jpg *.jpeg"),
-                        makeFilter("Strings/FileFilter/Tiff/Name", "*.tif *.tiff")});
+        setNameFilters({MakeFileFilter("Strings/FileFilter/Jpeg/Name", {XpFileTypeJpeg}),
+                        MakeFileFilter("Strings/FileFilter/Tiff/Name", {XpFileTypeTiff})});
     else
-        setNameFilter(makeFilter("Strings/FileFilter/Pnx/Name", "*.pnx"));
+        setNameFilter(MakeFileFilter("Strings/FileFilter/Pnx/Name", {XpFileTypePNX}));
     ShowType(m_choices->GetStoredType());
 
     // The dialog changes the name itself, and takes whatever follows a dot for its extension.

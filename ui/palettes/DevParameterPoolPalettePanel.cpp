@@ -109,6 +109,7 @@ void DevParameterPoolPalettePanel::receiveView()
     ParametersViewController viewer(this);
     viewer.setDataSet(*m_pViewDevelopment->GetParameterPoolItem(m_tableParameters->currentRow()));
     viewer.exec();
+    m_tableParameters->setFocus(); // else Return would open it again
 }
 
 void DevParameterPoolPalettePanel::receiveDelete()
@@ -123,6 +124,7 @@ void DevParameterPoolPalettePanel::receiveSave()
     DevParameterPoolSaveWindow window(this);
     if (window.exec() != QDialog::Accepted)
         return;
+    m_tableParameters->setFocus();
     m_pViewDevelopment->SaveParametersToFile(window.GetPath());
     ShowPool(window.GetName());
 }

@@ -18,6 +18,7 @@
 #include "IBmFilterBar.h"
 #include "Icons.h"
 #include "MessageDialogController.h"
+#include "ProgressDialogController.h"
 #include "ScreenColors.h"
 #include "ScreenProfile.h"
 #include "SettingsClipboard.h"
@@ -219,9 +220,17 @@ void ApplicationController::EndSoon()
             m_files->ForgetEdits();
         return terminate();
     }
-    // Those behind it follow. A long job takes a moment to stop.
-    connect(dialog, &QDialog::finished, this, &ApplicationController::EndSoon,
-            Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection));
+    // Those behind it follow. A long job takes a moment to stop, and then lists what it has left out: the
+    // user can read that after "Cancel".
+    const auto once = Qt::ConnectionType(Qt::QueuedConnection | Qt::UniqueConnection);
+    connect(dialog, &QDialog::finished, this, &ApplicationController::EndSoon, once);
+    if (const auto* const job = qobject_cast<ProgressDialogController*>(dialog)) {
+        connect(job, &ProgressDialogController::EndShown, this, &ApplicationController::EndSoon, once);
+        if (job->HasEnded() && !m_isSessionSettled && !SettleSession()) {
+            disconnect(job, nullptr, this, nullptr);
+            return;
+        }
+    }
     dialog->reject();
 }
 
@@ -237,11 +246,17 @@ void ApplicationController::EndSession(QSessionManager& session)
     }
     if (!session.allowsInteraction())
         return;
-    // Everything stays open: another program may still cancel the end.
-    BfGetApplication()->SetClosingForQuit(true);
-    m_isSessionSettled = SaveLabels() && m_files->SaveEdits();
-    BfGetApplication()->SetClosingForQuit(false);
-    if (!m_isSessionSettled)
+    if (!SettleSession())
         session.cancel();
     session.release();
+}
+
+// Everything stays open: another program may still cancel the end.
+bool ApplicationController::SettleSession()
+{
+    BfGetApplication()->SetClosingForQuit(true);
+    ProgressDialogController::StopRunning(); // it would go on behind the question, and be cut off after it
+    m_isSessionSettled = SaveLabels() && m_files->SaveEdits();
+    BfGetApplication()->SetClosingForQuit(false);
+    return m_isSessionSettled;
 }

@@ -51,6 +51,7 @@ private:
     bool CloseDocuments();
     void ReceiveFiles(const QStringList& paths, const QByteArray& activationToken);
     void EndSession(QSessionManager& session);
+    bool SettleSession();
 
     const BmParts m_parts;
     const Core m_core;

@@ -11,6 +11,7 @@
 #include "BfStringsManager.h"
 #include "BusyWatch.h"
 #include "DialogParent.h"
+#include "FileFilter.h"
 #include "FilePanel.h"
 #include "IBmApplication.h"
 #include "IBmWindowController.h"
@@ -52,14 +53,6 @@ int AskToSave(const std::vector<BmDocumentController::Summary>& files)
         {{BF_PROMPT_YES, GetText(isOne ? "Messages/DocumentClose/Save" : "Messages/DocumentClose/SaveAll")},
          {BF_PROMPT_NO, GetText("Messages/DocumentClose/DontSave")}});
     return dialog._doModal();
-}
-
-QString GetNameFilter()
-{
-    QStringList patterns;
-    for (const char* extension : {"pnx", "kt2", "jpg", "jpeg", "jpe", "tif", "tiff"})
-        patterns << QString("*.%1 *.%2").arg(extension, QString(extension).toUpper());
-    return QString("%1 (%2)").arg(GetText("Strings/FileFilter/Pictures/Name"), patterns.join(' '));
 }
 
 } // namespace
@@ -128,7 +121,9 @@ void BmDocumentController::AskForFiles()
         folder = BfGetFolderViewController()->GetFolder();
     if (folder.IsEmpty())
         folder = XpGetSpecialFolder(XpSpecialFolderPictures, false);
-    FilePanel panel(FindDialogParent(), GetText("Strings/OpenTitle"), ToQString(folder), GetNameFilter());
+    FilePanel panel(FindDialogParent(), GetText("Strings/OpenTitle"), ToQString(folder),
+                    MakeFileFilter("Strings/FileFilter/Pictures/Name",
+                                   {XpFileTypePNX, XpFileTypeKT2, XpFileTypeJpeg, XpFileTypeTiff}));
     panel.setFileMode(QFileDialog::ExistingFiles);
     panel.setOption(QFileDialog::HideNameFilterDetails);
     OpenFiles(panel.Run());

@@ -80,7 +80,7 @@ TEST_F(BatchThreads, SaveWhatTheyCanAndTellOfTheRest)
     const std::string lines = GetTexts(events, BF_NOTIFY_PROGRESS_LOG);
     EXPECT_THAT(lines, HasSubstr("b.PNX was left out: damaged or of another format\n"));
     EXPECT_THAT(lines, HasSubstr("gone.PNX was left out: it is no longer there\n"));
-    EXPECT_THAT(lines, HasSubstr("c.PNX is saved\n"));
+    EXPECT_THAT(lines, HasSubstr("c.JPG is saved\n"));
 
     const std::string in = m_folder.GetPath().c_str();
     EXPECT_EQ(TakeLog(), "OK," + in + "/Fj\xC3\xA4ll \xF0\x9F\x8F\x94.PNX," + in +
@@ -170,9 +170,10 @@ TEST_F(BatchThreads, DevelopFirstGenerationFilesButKeepTheOriginals)
         ASSERT_EQ(quor_velmic::PNX10toKT2Converter().Convert(file.get(), converted), 0);
     }
     const std::string before = ReadWholeFile(original);
-    for (const int type : {1, 2})
+    for (const auto& [type, log] :
+         {std::pair(1, "a.PNX is saved\nb.PNX is saved\n"), {2, "a.JPG is saved\nb.JPG is saved\n"}})
         EXPECT_THAT(GetTexts(Run(MakeJob(type, {original, converted})), BF_NOTIFY_PROGRESS_LOG),
-                    AllOf(HasSubstr("a.PNX is saved"), HasSubstr("b.PNX is saved")));
+                    HasSubstr(log));
 
     bfBatchParameters job = MakeJob(1, {original});
     job.targetFolder = m_folder.GetPath();
@@ -230,7 +231,7 @@ TEST_F(BatchThreads, KeepTheirHandsOffOtherMemoryCards)
     auto events = Run(job);
     EXPECT_THAT(
         GetTexts(events, BF_NOTIFY_PROGRESS_LOG),
-        AllOf(HasSubstr("a.PNX was left out: it is no longer there\n"), HasSubstr("b.PNX is saved\n")));
+        AllOf(HasSubstr("a.PNX was left out: it is no longer there\n"), HasSubstr("b.JPG is saved\n")));
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("“a.PNX” no longer exists"));
     EXPECT_FALSE(XpIsFile(m_folder / "out/a.JPG"));
 

@@ -168,8 +168,9 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
         EXPECT_FALSE(dialog.isVisible());
     });
     EXPECT_THAT(GetNewFiles(), ElementsAre("Trip-20231231-00004.TIF", "Trip-20240921-00001.TIF"));
-    EXPECT_THAT(log, ElementsAre("a.PNX is saved", "damaged.PNX was left out: damaged or of another format",
-                                 "d.PNX is saved", "Finished"));
+    EXPECT_THAT(log, ElementsAre("a.PNX is saved as Trip-20240921-00001.TIF",
+                                 "damaged.PNX was left out: damaged or of another format",
+                                 "d.PNX is saved as Trip-20231231-00004.TIF", "Finished"));
     EXPECT_EQ(browser->GetFolderStatus().total, 2); // which shows them
     ASSERT_EQ(m_questions.size(), 2u);
     EXPECT_THAT(m_questions[0], testing::HasSubstr("Only raw"));  // the JPEG file
@@ -188,6 +189,10 @@ TEST_F(BatchDialogThreads, GoOnAfterAStopWithoutReplacingAnything)
         WhenOpen([&](QDialog& progress) {
             QObject::connect(progress.findChild<QListWidget*>()->model(), &QAbstractItemModel::rowsInserted,
                              &progress, [&progress] { progress.reject(); });
+            EXPECT_TRUE(
+                QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
+            EXPECT_EQ(GetLog(progress).size(), all.size() + 1) << "what was left out, too";
+            Press(progress, "Close");
         });
         Press(dialog, "Save");
     });
@@ -214,6 +219,23 @@ TEST_F(BatchDialogThreads, GoOnAfterAStopWithoutReplacingAnything)
         const bool isKept = ReadWholeFile(m_folder / ("out/" + name).c_str()) == "retouched since";
         EXPECT_EQ(isKept, std::ranges::count(saved, name) == 1) << name;
     }
+}
+
+TEST_F(BatchDialogThreads, TakeATypedNameForAFolderBesideThePictures)
+{
+    AddPicture("a.PNX");
+    Open([&](QDialog& dialog) {
+        QLineEdit& folder = Find<QLineEdit>(dialog, "Save in");
+        folder.setText("out");
+        WhenOpen([&](QDialog& progress) {
+            EXPECT_EQ(folder.text(), ToQString(m_folder / "out"));
+            EXPECT_TRUE(
+                QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
+            Press(progress, "Close");
+        });
+        QTest::keyClick(&folder, Qt::Key_Return);
+    });
+    EXPECT_THAT(GetNewFiles(), ElementsAre("a.JPG"));
 }
 
 TEST_F(BatchDialogThreads, DevelopAllFilesWithTheSettingsOfOne)

@@ -226,6 +226,36 @@ TEST_F(FolderViewThreads, GoUpAndDownWithKeys)
     }
 }
 
+TEST_F(FolderViewThreads, KeepTheirPlace)
+{
+    constexpr int above = 268;
+    constexpr int below = 269;
+    Reveal("home/me/Pictures/2025");
+    const QModelIndex year = GetSelected();
+    QTest::mouseClick(m_outline.viewport(), Qt::LeftButton, Qt::ControlModifier,
+                      m_outline.visualRect(year).center());
+    QTest::keyClick(&m_outline, Qt::Key_Space, Qt::ControlModifier);
+    EXPECT_EQ(GetSelected(), year);
+
+    // A heading can't be chosen instead.
+    m_outline.collapse(m_tree.index(1, 0));
+    EXPECT_EQ(GetSelected(), year);
+    m_view.receiveKeyDown(above);
+    EXPECT_EQ(GetShownFolder(), m_folder / "disk");
+
+    for (const auto& [key, shown] :
+         {std::pair(below, "home/me/Pictures/2026"), {above, "home/me/Pictures/2024"}}) {
+        const XpString lost = m_folder / "home/me/Pictures/2025";
+        std::filesystem::create_directories(lost.c_str());
+        std::filesystem::create_directories((m_folder / "home/me/Pictures/2026").c_str());
+        Reveal("home/me/Pictures/2025");
+        std::filesystem::remove(lost.c_str());
+        WaitFor([&] { return !GetSelected().isValid(); });
+        m_view.receiveKeyDown(key);
+        EXPECT_EQ(GetSelectedFolder(), m_folder / shown);
+    }
+}
+
 TEST_F(FolderViewThreads, FollowACardThatComesAndGoes)
 {
     Reveal("card/DCIM/100ZOR");

@@ -48,7 +48,7 @@ void WriteApplication(const QString& name, const QString& type, const QString& b
     WhenOpen([=](QDialog& dialog) {
         const auto fields = dialog.findChildren<QLineEdit*>();
         fields[0]->setText(name);
-        fields[1]->setText("/bin/true");
+        fields[1]->setText("true");
         auto* types = dialog.findChildren<QComboBox*>()[0];
         types->setCurrentText(type);
         emit types->activated(types->currentIndex());
@@ -88,14 +88,14 @@ TEST_F(Preferences, TakeOnlyFoldersThatExist)
     dialog.show();
     auto* const folder = dialog.findChild<QLineEdit*>();
     folder->selectAll();
-    QTest::keyClicks(folder, "~/Web");
+    QTest::keyClicks(folder, "Web"); // in the user's pictures
     for (const int answer : {BF_PROMPT_CANCEL, BF_PROMPT_OK}) {
         BfSetMessageDialog([answer](int, const XpString&) { return answer; });
         Choose(dialog, "OK");
         const bool isCreated = answer == BF_PROMPT_OK;
         EXPECT_EQ(dialog.isVisible(), !isCreated);
-        EXPECT_EQ(m_configuration.GetExportDirPath(), isCreated ? home / "Web" : before);
-        EXPECT_EQ(XpIsDirectory(home / "Web"), isCreated);
+        EXPECT_EQ(m_configuration.GetExportDirPath(), isCreated ? home / "Pictures/Web" : before);
+        EXPECT_EQ(XpIsDirectory(home / "Pictures/Web"), isCreated);
     }
     BfSetMessageDialog({});
     qputenv("HOME", homeBefore);
@@ -107,7 +107,9 @@ TEST_F(Preferences, KeepUpToThreeApplications)
     QTreeWidget& table = *dialog.findChild<QTreeWidget*>();
     for (const char* name : {"A", "B", "C"}) {
         WriteApplication(name, "JPEG", "OK");
+        Find(dialog, "Add…").setFocus();
         Choose(dialog, "Add…");
+        EXPECT_EQ(dialog.focusWidget(), &table) << "where Return confirms all";
     }
     EXPECT_FALSE(Find(dialog, "Add…").isEnabled());
 
@@ -127,7 +129,7 @@ TEST_F(Preferences, KeepUpToThreeApplications)
     ASSERT_EQ(m_configuration.GetRegisteredApplicationCount(), 2);
     const BfExportParameters& application = *m_configuration.GetRegisteredApplication(0);
     EXPECT_EQ(application.GetName(), "Print");
-    EXPECT_EQ(application.GetPath(), "/bin/true");
+    EXPECT_TRUE(application.GetPath().GetView().ends_with("/bin/true")) << application.GetPath();
     EXPECT_EQ(application.GetType(), 3);
 
     SettingsDialogController again; // the keys alone can delete all

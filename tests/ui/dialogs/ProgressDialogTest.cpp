@@ -114,6 +114,17 @@ TEST_F(ProgressDialogThreads, LetTheUserReadWhatBecameOfABatch)
     EXPECT_FALSE(progress._isAborted());
 }
 
+TEST_F(ProgressDialogThreads, NameThePictureThatIsDevelopedForPrinting)
+{
+    ProgressDialogController progress(ProgressJob::PrintSeveral, 2);
+    WhenOpen([](QDialog& dialog) {
+        BfPostEvent({}, BF_NOTIFY_PRINT_ITEM_STARTED, BfMakeData(XpString("a.PNX")));
+        EXPECT_TRUE(QTest::qWaitFor([&] { return ShowsText(dialog, "Developing a.PNX"); }));
+        BfPostEvent({}, BF_NOTIFY_PRINT_FINISHED);
+    });
+    progress.exec();
+}
+
 TEST_F(ProgressDialogThreads, StayUntilStoppedWorkHasEnded)
 {
     ProgressDialogController progress(ProgressJob::SaveSeveral, 2);

@@ -20,6 +20,7 @@
 #include <QLineEdit>
 #include <QPushButton>
 #include <QTest>
+#include <QTreeView>
 #include <unistd.h>
 
 namespace {
@@ -193,6 +194,18 @@ TEST_F(SavePanelThreads, KeepTheJpegFileOfTheCamera)
     panel.setDirectory(ToQString(m_folder / "sub"));
     emit panel.directoryEntered(ToQString(m_folder / "sub"));
     EXPECT_EQ(panel.GetTarget().path, m_folder / "sub/IMG.JPG");
+}
+
+TEST_F(SavePanelThreads, ListAllFilesOfTheType)
+{
+    for (const char* name : {"files/b.JPEG", "files/c.jpe", "files/d.jfif", "files/e.tif", "files/f.png"})
+        m_folder.Write(name, "");
+    SavePanel panel(Open(WritePicture("files/a.jpg")), true, nullptr);
+    const QTreeView& list = *panel.findChild<QTreeView*>("treeView");
+    const auto countFiles = [&] { return list.model()->rowCount(list.rootIndex()); };
+    EXPECT_TRUE(QTest::qWaitFor([&] { return countFiles() == 4; })) << countFiles();
+    ChooseType(panel, 1);
+    EXPECT_TRUE(QTest::qWaitFor([&] { return countFiles() == 1; })) << countFiles();
 }
 
 TEST_F(SavePanelThreads, LetTypedNamesChooseTheType)

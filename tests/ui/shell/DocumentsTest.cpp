@@ -4,6 +4,7 @@
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
+#include "BfStringsManager.h"
 #include "BmTabSlipView.h"
 #include "BmWidgetView.h"
 #include "CBcThumbnailPropertyLoader.h"
@@ -14,11 +15,13 @@
 #include "OpenDialog.h"
 #include "PaletteRow.h"
 #include "PictureFile.h"
+#include "ProgressDialogController.h"
 #include "SingleInstance.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
 #include <QLabel>
+#include <QListWidget>
 #include <QWindow>
 
 #include <algorithm>
@@ -203,6 +206,30 @@ TEST_F(Documents, AskBeforeTheDesktopEndsTheProgram)
     WhenOpen([](QDialog&) { QCoreApplication::postEvent(qApp, new QEvent(QEvent::Quit)); });
     EXPECT_EQ(dialog.exec(), QDialog::Rejected);
     WaitFor([&] { return m_answers.isEmpty(); });
+    EXPECT_EQ(GetExposure(), 60);
+}
+
+// The batch ends first. When the user stays after all, what it has left out can still be read.
+TEST_F(Documents, AskAfterABatchHasStopped)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    SetExposure(60);
+    ProgressDialogController batch(ProgressJob::SaveSeveral, 2);
+    m_answers = {"Cancel"};
+    WhenOpen([&](QDialog&) {
+        QCoreApplication::postEvent(qApp, new QEvent(QEvent::Quit));
+        WaitFor([&] { return batch._isAborted(); });
+        EXPECT_EQ(m_answers.size(), 1);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_LOG,
+                    BfMakeData(BfFormatString("Messages/Batch/SkipProcessing", "b.PNX")));
+        BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
+        WaitFor([&] { return m_answers.isEmpty() && QApplication::activeModalWidget() == &batch; });
+        EXPECT_EQ(batch.findChild<QListWidget*>()->count(), 1);
+        m_answers = {"Close"};
+    });
+    batch.exec();
+    QTest::qWait(20);
+    EXPECT_FALSE(QApplication::activeModalWidget()) << "asks again";
     EXPECT_EQ(GetExposure(), 60);
 }
 
