@@ -110,7 +110,7 @@ size_t BcMoveFiles::SendMarksAhead(size_t first)
     size_t next = first;
     do {
         File& file = m_files[next++];
-        file.areMarksAhead = !IsTaken(file.target) && !IsHeldByEdit(file);
+        file.areMarksAhead = FindObstacle(file) == BC_PROBLEM_NONE;
         if (file.areMarksAhead) {
             labels.LetGo(file.target); // what waits there is another picture's
             labels.SendAhead(file.source, file.target);
@@ -181,13 +181,10 @@ int BcMoveFiles::FindObstacle(const File& file) const
         return BC_PROBLEM_NOT_READABLE;
     if (m_isMove && XpIsImmutable(file.source))
         return BC_PROBLEM_READ_ONLY;
-    if (IsHeldByEdit(file))
+    const BfDocumentManager* const manager = BfGetDocumentManager();
+    if (m_isMove && manager && manager->FindSummary(file.source))
         return BC_PROBLEM_OPEN_IN_EDIT;
-    return IsTaken(file.target) ? BC_PROBLEM_NAME_TAKEN : BC_PROBLEM_NONE;
-}
-
-bool BcMoveFiles::IsHeldByEdit(const File& file) const
-{
-    const BfDocumentManager* manager = BfGetDocumentManager();
-    return m_isMove && manager && manager->FindSummary(file.source);
+    if (IsTaken(file.target))
+        return BC_PROBLEM_NAME_TAKEN;
+    return XpCanHoldName(file.target) ? BC_PROBLEM_NONE : BC_PROBLEM_NAME_REFUSED;
 }

@@ -50,7 +50,6 @@ private:
     size_t SendMarksAhead(size_t first);
     int Transfer(File& file) const;
     int FindObstacle(const File& file) const;
-    bool IsHeldByEdit(const File& file) const;
 
     std::vector<File> m_files;
     XpString m_targetFolder;

@@ -136,6 +136,10 @@ XpString BfViewBatch::GetTarget(const bfFileResult& file) const
 void BfViewBatch::Save(bfFileResult& file, const std::stop_token& cancel) const
 {
     const XpChosenFile target(GetTarget(file), m_params.targetFolderMark);
+    if (!XpCanHoldName(target)) {
+        file.problem = BC_PROBLEM_NAME_REFUSED;
+        return;
+    }
     if (m_params.exportParams.GetType() == BF_FILE_KIND_RAW)
         BcLabelInfo::GetInstance().HandOnAhead(m_params.fileNameList[file.index].sourcePath, target);
     if (!m_params.fileNameList[file.index].isNameFree && target.IsThere())

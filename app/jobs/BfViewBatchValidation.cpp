@@ -107,7 +107,8 @@ bool BfViewBatch::CheckFolder(const XpString& folder)
     const XpResult result = XpMakeDirectories(folder);
     if (result == XpOK || XpIsDirectory(folder))
         return true;
-    Warn(BfGetErrorString(result, folder));
+    Warn(result == XpErrFileInvalidArg ? BfFormatString("Errors/File/NameRefused/Target", folder)
+                                       : BfGetErrorString(result, folder));
     return false;
 }
 

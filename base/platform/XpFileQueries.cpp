@@ -1,8 +1,11 @@
 #include "XpFileQueries.h"
 
+#include "Descriptor.h"
+#include "NamelessFile.h"
 #include "XpFilePlace.h"
 #include "XpPathText.h"
 
+#include <algorithm>
 #include <array>
 #include <cerrno>
 #include <climits>
@@ -13,6 +16,7 @@
 #include <linux/msdos_fs.h>
 #include <sstream>
 #include <string>
+#include <string_view>
 #include <sys/ioctl.h>
 #include <sys/stat.h>
 #include <sys/statvfs.h>
@@ -296,6 +300,24 @@ XpString XpFindFreePath(const XpString& wanted)
     }
 }
 
+bool XpCanHoldName(const XpString& path)
+{
+    const XpString name = XpGetFileName(path);
+    const XpString folder = XpGetDirectory(path);
+    const auto isPlain = [](char character) {
+        return character >= ' ' && character <= '~' &&
+               std::string_view("\"*:<>?\\|").find(character) == std::string_view::npos;
+    };
+    // Disks that know files without a name take every name.
+    if (std::ranges::all_of(name.GetView(), isPlain) || Descriptor(OpenNamelessFile(folder)).IsOpen())
+        return true;
+    const XpString probe = XpJoinPath(folder, "." + name); // nobody takes it for a new picture
+    const XpResult result = XpCreateEmptyFile(probe);
+    if (result == XpOK)
+        (void)unlink(probe);
+    return result != XpErrFileInvalidArg;
+}
+
 bool XpIsFatVolume(const XpString& path)
 {
     return IsFat(GetVolumeType(path));
@@ -313,6 +335,8 @@ XpResult XpMakeDirectory(const XpString& path)
     case EROFS:
     case EACCES:
         return XpErrFileAccessDenied;
+    case EINVAL:
+        return XpErrFileInvalidArg; // the name, on a memory card
     default:
         return XpIsDirectory(XpGetDirectory(path)) ? XpErrFileMakeDir : XpErrFilePathNotFound;
     }

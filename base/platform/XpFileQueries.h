@@ -69,6 +69,8 @@ XpString XpFollowLinks(const XpString& path);
 // The path itself, or the first one like "IMG(1).JPG" that no file has. A long title gives up its beginning,
 // because its end is what tells pictures apart. Longer than XpLongestFileName when no name is short enough.
 XpString XpFindFreePath(const XpString& wanted);
+// Whether there can be a file or folder of this name. Memory cards refuse some: "18:30.JPG".
+bool XpCanHoldName(const XpString& path);
 // Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.
 bool XpIsFatVolume(const XpString& path);
 

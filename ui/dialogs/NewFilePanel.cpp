@@ -95,10 +95,17 @@ void NewFilePanel::accept()
         return;
     }
     const XpString path = GetPath();
-    if (XpGetFileName(path).GetLength() > XpLongestFileName)
-        MessageDialogController(GetText("Errors/File/NameTooLong"), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)
-            ._doModal();
-    else if (BfViewBatch::CheckFolder(XpGetDirectory(path)) && MayReplace(path))
+    const XpString name = XpGetFileName(path);
+    const auto refuse = [](const QString& reason) {
+        MessageDialogController(reason, BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)._doModal();
+    };
+    if (name.GetLength() > XpLongestFileName)
+        return refuse(GetText("Errors/File/NameTooLong"));
+    if (!BfViewBatch::CheckFolder(XpGetDirectory(path)))
+        return;
+    if (!XpCanHoldName(path))
+        return refuse(ToQString(BfFormatString("Errors/File/NameRefused/Target", name)));
+    if (MayReplace(path))
         QDialog::accept(); // QFileDialog would read the name in its own way
 }
 

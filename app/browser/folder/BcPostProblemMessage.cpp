@@ -71,6 +71,7 @@ std::optional<XpString> BcDescribeProblems(const BcProblems& problems)
         "Errors/DeleteFile/NotMoved",
         "Errors/File/FolderReadOnly",
         "Errors/File/OnlyCopies",
+        "Errors/File/NameRefused",
     };
     std::optional<XpString> message;
     for (const auto& [problem, leftOut] : problems)

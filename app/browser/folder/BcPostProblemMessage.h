@@ -32,6 +32,8 @@ enum bcProblem : int
     // For these, and for labels, the folder stands in the place of its files.
     BC_PROBLEM_FOLDER_READ_ONLY = 19, // so that nothing comes into it
     BC_PROBLEM_ONLY_COPIES = 20,      // nothing goes away from it
+    // For the files again.
+    BC_PROBLEM_NAME_REFUSED = 21, // by the disk to which they go
 };
 
 // For messages. A long list is cut short, and says how many there are.
