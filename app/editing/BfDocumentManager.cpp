@@ -67,6 +67,14 @@ bool AskToGoOn(const XpString& message)
     return BfAskUser(question) != BF_PROMPT_CANCEL;
 }
 
+bool HasFolder(const XpString& path)
+{
+    bool isThere = false;
+    BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"),
+                  [&] { isThere = XpIsDirectory(XpGetDirectory(path)); });
+    return isThere;
+}
+
 bool HasSixteenBits(BfDocument& document)
 {
     constexpr uint16_t bitsPerSample = 258;
@@ -311,6 +319,11 @@ XpResult BfDocumentManager::CloseSummary(const XpSharedPtr<BfDocSummary>& summar
 XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>& summary,
                                                 const SavingCallback& saving)
 {
+    if (!HasFolder(summary->m_sourcePath)) {
+        (void)BfAskUser(BfMakePrompt<BfNotificationError>(
+            nullptr, BF_COMMAND_SAVE, BfGetErrorString(XpErrFilePathNotFound, summary->m_name)));
+        return XpErrFilePathNotFound;
+    }
     const XpSharedPtr<BfDocument> document = BfDocument::Create(summary);
     XpString target = summary->m_sourcePath;
     if (document->IsLegacyRaw()) {

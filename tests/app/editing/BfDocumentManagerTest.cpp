@@ -316,6 +316,19 @@ TEST_F(BfDocumentManagerThreads, KeepsTheChangesOfATabFromAnotherPictureThatTook
     }
 }
 
+TEST_F(BfDocumentManagerThreads, SavesATabOnceItsFolderIsBack)
+{
+    const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(WriteJpeg("day/a.jpg"), WriteJpeg("b.jpg"));
+    (void)m_program.log.TakeMessages();
+    ASSERT_EQ(rename(m_folder / "day", m_folder / "away"), 0);
+    EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpErrFilePathNotFound);
+    const std::vector<XpString> messages = m_program.log.TakeMessages();
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_GE(messages[0].Find("save again"), 0);
+    ASSERT_EQ(rename(m_folder / "away", m_folder / "day"), 0);
+    EXPECT_EQ(m_manager.CloseSummary(tab, {}), XpOK);
+}
+
 // The settings of a JPEG file lie in its pixels then: kept in the tab, they would work twice.
 TEST_F(BfDocumentManagerThreads, ForgetsWhatIsInTheFileWhenASaveIsStoppedTooLate)
 {
