@@ -425,12 +425,8 @@ void Search::TryNewcomers()
         else if (m_lastUnread > picture.seen)
             m_found[i].state = BcWhereabouts::Open;
     }
-    // One with another date may be another black frame. But when there are several different ones, somebody
-    // has corrected the dates.
-    const auto redated = FindOnlyOnes(GetPixels, HasSamePixels);
-    for (const auto& [picture, name] : redated)
-        if (redated.size() > 1 || ShowsTheSame(m_pictures[picture].content, *m_ask(name)))
-            Claim(picture, name, BcWhereabouts::Found);
+    for (const auto& [picture, name] : FindOnlyOnes(GetPixels, ShowsTheSame)) // its date was corrected
+        Claim(picture, name, BcWhereabouts::Found);
     for (const auto& [picture, name] : FindOnlyOnes(GetExactMoment, MayBeEdited))
         if (const Answer answer = m_pictures[picture].missing ? No : IsOnlyOneOfItsMoment(name); answer != No)
             Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);
