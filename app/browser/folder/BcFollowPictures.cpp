@@ -55,6 +55,16 @@ bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
     return then.IsRead() && (isNew(then.taken, now.taken) || isNew(then.frame, now.frame));
 }
 
+bool IsOfSameMoment(const BcPictureContent& then, const BcPictureContent& now)
+{
+    return !IsOfOtherMoment(then, now);
+}
+
+XpString GetPixels(const BcPictureContent& content)
+{
+    return content.pixels.IsEmpty() ? content.formerPixels : content.pixels;
+}
+
 // To the fraction of a second; of a camera that doesn't write those, a whole burst may have one.
 XpString GetExactMoment(const BcPictureContent& content)
 {
@@ -111,10 +121,16 @@ public:
 
 private:
     using Fits = Answer (Search::*)(const BcKnownPicture&, const XpString&) const;
+    using Compare = bool (*)(const BcPictureContent& then, const BcPictureContent& now);
+    using GetSign = XpString (*)(const BcPictureContent& content);
 
     void TryNames(Fits fits, bool withMissing = false);
     void TryIdentities(Fits fits);
     void TryNewcomers();
+    void ReadNewcomers();
+    std::vector<XpString> FindNewcomers(const BcKnownPicture& picture, const XpString& sign,
+                                        Compare fits) const;
+    std::vector<std::pair<size_t, XpString>> FindOnlyOnes(GetSign getSign, Compare fits) const;
     void Try(size_t picture, const XpString& name, Fits fits);
     void Claim(size_t picture, const XpString& name, BcWhereabouts::State state);
     const XpString* FindName(const XpString& name) const;
@@ -140,6 +156,7 @@ private:
     Answer IsItsFileWithItsPixels(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsEdited(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const;
+    Answer IsOnlyOneOfItsMoment(const XpString& name) const;
 
     const std::vector<BcKnownPicture>& m_pictures;
     const BcFolderFiles& m_folder;
@@ -148,6 +165,8 @@ private:
     std::set<XpString> m_taken;
     std::multimap<uint64_t, XpString> m_identities;
     std::map<XpString, XpString> m_spellings;
+    std::multimap<XpString, XpString> m_newcomers; // by their pixels and moments
+    int64_t m_lastUnread = 0;
     int64_t m_firstUnreadable = INT64_MAX; // it may still be on its way
 };
 
@@ -337,75 +356,96 @@ void Search::TryIdentities(Fits fits)
 }
 
 // Files that were brought to the folder, or back to it, under any name.
-void Search::TryNewcomers()
+void Search::ReadNewcomers()
 {
     int64_t firstSeen = INT64_MAX;
     for (size_t i = 0; i < m_pictures.size(); ++i)
         if (IsLeft(i))
             firstSeen = std::min(firstSeen, m_pictures[i].seen);
-    std::multimap<XpString, XpString> newcomers; // by what may tell them
-    int64_t lastUnread = 0;
     for (const auto& [name, file] : m_folder.files) {
         if (m_taken.contains(name) || file.arrived <= firstSeen)
             continue;
         const BcPictureContent* const content = m_ask(name);
         if (!content) {
-            lastUnread = std::max(lastUnread, file.arrived);
+            m_lastUnread = std::max(m_lastUnread, file.arrived);
         } else if (!content->IsRead()) {
             m_firstUnreadable = std::min(m_firstUnreadable, file.arrived);
         } else {
             for (const XpString& sign : {content->pixels, content->formerPixels, GetExactMoment(*content)})
-                newcomers.emplace(sign, name);
+                m_newcomers.emplace(sign, name);
         }
     }
-    // Those that may be the picture, with its own name first.
-    const auto find = [&](const BcKnownPicture& picture, const XpString& sign, auto fits) {
-        std::vector<XpString> found;
-        const auto [first, end] = newcomers.equal_range(sign);
-        for (auto entry = first; entry != end && !sign.IsEmpty(); ++entry) {
-            const XpString& name = entry->second;
-            if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen &&
-                !IsOfOtherKind(picture.name, name) && fits(picture.content, *m_ask(name)))
-                found.insert(name == picture.name ? found.begin() : found.end(), name);
-        }
-        return found;
-    };
-    const auto getPixels = [](const BcPictureContent& content) {
-        return content.pixels.IsEmpty() ? content.formerPixels : content.pixels;
-    };
+}
+
+// Those that share this sign with the picture, and fit; one with its name comes first.
+std::vector<XpString> Search::FindNewcomers(const BcKnownPicture& picture, const XpString& sign,
+                                            Compare fits) const
+{
+    std::vector<XpString> names;
+    const auto [first, end] = m_newcomers.equal_range(sign);
+    for (auto entry = first; entry != end && !sign.IsEmpty(); ++entry) {
+        const XpString& name = entry->second;
+        if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen &&
+            !IsOfOtherKind(picture.name, name) && fits(picture.content, *m_ask(name)))
+            names.insert(name == picture.name ? names.begin() : names.end(), name);
+    }
+    return names;
+}
+
+// Each that fits no other picture, with the one that fits no other file.
+std::vector<std::pair<size_t, XpString>> Search::FindOnlyOnes(GetSign getSign, Compare fits) const
+{
+    std::map<XpString, std::vector<size_t>> wanted;
+    for (size_t i = 0; i < m_pictures.size(); ++i) {
+        const BcPictureContent& content = m_pictures[i].content;
+        if (!IsLeft(i) || !content.IsRead())
+            continue;
+        const std::vector<XpString> names = FindNewcomers(m_pictures[i], getSign(content), fits);
+        if (names.size() == 1)
+            wanted[names.front()].push_back(i);
+    }
+    std::vector<std::pair<size_t, XpString>> found;
+    for (const auto& [name, pictures] : wanted)
+        if (pictures.size() == 1)
+            found.emplace_back(pictures.front(), name);
+    return found;
+}
+
+void Search::TryNewcomers()
+{
+    ReadNewcomers();
     for (size_t i = 0; i < m_pictures.size(); ++i) {
         const BcKnownPicture& picture = m_pictures[i];
         if (!IsLeft(i) || !picture.content.IsRead())
             continue;
-        const auto found = find(picture, getPixels(picture.content), std::not_fn(IsOfOtherMoment));
-        if (!found.empty())
-            Claim(i, found.front(), BcWhereabouts::Found);
-        else if (lastUnread > picture.seen)
+        const std::vector<XpString> names =
+            FindNewcomers(picture, GetPixels(picture.content), IsOfSameMoment);
+        if (!names.empty())
+            Claim(i, names.front(), BcWhereabouts::Found);
+        else if (m_lastUnread > picture.seen)
             m_found[i].state = BcWhereabouts::Open;
     }
-    // Each with the only file that may be it, and is no other.
-    const auto findOnlyOnes = [&](auto getSign, auto fits) {
-        std::map<XpString, std::vector<size_t>> wanted;
-        for (size_t i = 0; i < m_pictures.size(); ++i) {
-            const BcKnownPicture& picture = m_pictures[i];
-            if (!IsLeft(i) || !picture.content.IsRead())
-                continue;
-            const auto found = find(picture, getSign(picture.content), fits);
-            if (found.size() == 1)
-                wanted[found.front()].push_back(i);
-        }
-        std::erase_if(wanted, [](const auto& file) { return file.second.size() > 1; });
-        return wanted;
-    };
-    // One with another date may be another black frame. But when there are several different ones, somebody
-    // has corrected the dates.
-    const auto redated = findOnlyOnes(getPixels, HasSamePixels);
-    for (const auto& [name, pictures] : redated)
-        if (redated.size() > 1 || ShowsTheSame(m_pictures[pictures.front()].content, *m_ask(name)))
-            Claim(pictures.front(), name, BcWhereabouts::Found);
-    for (const auto& [name, pictures] : findOnlyOnes(GetExactMoment, MayBeEdited))
-        if (!m_pictures[pictures.front()].missing) // or it may be a copy that was there all along
-            Claim(pictures.front(), name, BcWhereabouts::Found);
+    for (const auto& [picture, name] : FindOnlyOnes(GetPixels, ShowsTheSame)) // its date was corrected
+        Claim(picture, name, BcWhereabouts::Found);
+    for (const auto& [picture, name] : FindOnlyOnes(GetExactMoment, MayBeEdited))
+        if (const Answer answer = m_pictures[picture].missing ? No : IsOnlyOneOfItsMoment(name); answer != No)
+            Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);
+}
+
+// Otherwise it may be a copy, or have been one all along.
+Answer Search::IsOnlyOneOfItsMoment(const XpString& name) const
+{
+    Answer answer = Yes;
+    for (const auto& [other, file] : m_folder.files) {
+        if (other == name || IsOfOtherKind(name, other))
+            continue;
+        const BcPictureContent* const content = m_ask(other);
+        if (!content)
+            answer = Unknown; // all are read at once
+        else if (GetExactMoment(*content) == GetExactMoment(*m_ask(name)))
+            return No;
+    }
+    return answer;
 }
 
 // Each step takes only pictures and files that those before it have left.

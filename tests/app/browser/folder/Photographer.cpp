@@ -57,6 +57,13 @@ bool Photographer::MayTouch(const std::string& name) const
 {
     const Picture& picture = m_pictures.at(name);
     const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
+    const bool isRedated = picture.shot.moment != picture.before.moment;
+    // On other volumes, a new file may look like one that was there.
+    const bool tellsNewFiles = m_world.KeepsBirths() == m_world.KeepsNumbers();
+    if (tellsNewFiles &&
+        (isPainted ? picture.shot.frame && !isRedated && !HasEditedCopy(name, picture.shot)
+                   : picture.isNewFile && isRedated && picture.shot.pixels && !HasTwin(name)))
+        return true;
     const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels ||
                                                  picture.shot.moment != picture.before.moment ||
                                                  HasEditedCopy(name, picture.shot));
@@ -181,7 +188,8 @@ void Photographer::NumberAnew(const std::string& extension)
 void Photographer::PutIntoTrash(const std::string& name)
 {
     const Picture& picture = m_pictures[name];
-    if (!picture.isNewFile && picture.shot.moment == picture.before.moment) // or nobody has ever seen it
+    if (!picture.isNewFile && picture.shot.moment == picture.before.moment &&
+        picture.shot.pixels == picture.before.pixels) // or nobody has ever seen it
         Move(name, "out/" + std::to_string(m_lastShot++) + GetExtension(name));
 }
 
