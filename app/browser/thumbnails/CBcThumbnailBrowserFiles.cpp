@@ -118,8 +118,10 @@ void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed)
     std::erase_if(m_loadedItems, [](const auto& item) { return !item->m_bListed; });
     BcThumbnailItems items = *m_displayedItems;
     for (const auto& [original, item] : m_successors) // a file that was renamed keeps its place
-        if (!original->m_bListed && original->m_displayIndex >= 0 && item->m_displayIndex < 0)
+        if (!original->m_bListed && original->m_displayIndex >= 0 && item->m_displayIndex < 0) {
+            item->m_bPassing = true;
             items[size_t(original->m_displayIndex)] = item;
+        }
     InstallDisplayedItems(std::move(items));
 }
 
