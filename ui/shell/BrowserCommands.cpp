@@ -239,8 +239,9 @@ void Label(int label)
 
 bool IsLabelled(int label)
 {
-    const xpint32 labels = Current() ? Current()->GetLabels() : 0;
-    return label == 4 ? Current() && !labels : labels & (4 >> label);
+    const XpSharedPtr<BcThumbnailItem> picture = Current();
+    const BcMarks marks = picture ? picture->GetMarks() : BcMarks();
+    return label == BC_LABEL_NONE ? picture && !marks.labels : marks.HasLabel(label);
 }
 
 void SortBy(int key)

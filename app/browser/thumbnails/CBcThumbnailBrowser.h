@@ -126,7 +126,7 @@ public:
     void RotateSelectedItems(int direction); // 1 counter-clockwise, 3 clockwise
     bool IsRotating() const { return m_bRotating; }
     void ApplyRatingToSelection(xpint32 rating);
-    // 0 red, 1 green, 2 blue; 4 takes all labels away. A label that all have is taken away too.
+    // One of bcColorLabel. What all have is taken away.
     void ToggleLabelOnSelection(xpint32 label);
     // Has their thumbnails loaded again, because their files have changed.
     void ClearSelectionThumbnails();

@@ -159,11 +159,11 @@ void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
 
 void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
 {
-    constexpr xpint32 all = 7;
     const BcThumbnailItems items = ChooseSelection();
-    const xpint32 bits = label == 4 ? all : 4 >> label;
+    const bool isNone = label == BC_LABEL_NONE;
+    const xpint32 bits = isNone ? BcAllLabelBits : BcGetLabelBit(label);
     const bool isOff =
-        label == 4 || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });
+        isNone || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
         item->SetLabels(isOff ? item->GetLabels() & ~bits : item->GetLabels() | bits);
     UpdateUI();
