@@ -223,7 +223,6 @@ void MoveToTrash(int)
 void Rate(int rating)
 {
     BrowserInSight().ApplyRatingToSelection(rating);
-    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 bool IsRated(int rating)
@@ -234,7 +233,6 @@ bool IsRated(int rating)
 void Label(int label)
 {
     BrowserInSight().ToggleLabelOnSelection(label);
-    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 bool IsLabelled(int label)

@@ -87,6 +87,7 @@ void BcThumbnailItem::SetRating(xpint32 rating)
     }
     BcLabelInfo::GetInstance().SetRate(m_path, stars);
     m_arrangedMarks = GetMarks();
+    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 void BcThumbnailItem::SetLabels(xpint32 labels)
@@ -94,6 +95,7 @@ void BcThumbnailItem::SetLabels(xpint32 labels)
     const auto changed = xpint8u((labels ^ GetLabels()) & BcAllLabelBits);
     BcLabelInfo::GetInstance().SetColors(m_path, xpint8u(labels & BcAllLabelBits), changed);
     m_arrangedMarks = GetMarks();
+    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 bool BcThumbnailItem::CanRotate() const

@@ -55,7 +55,7 @@ public:
     BcMarks GetMarks() const;
     xpint32 GetRating() const { return GetMarks().rating; }
     xpint32 GetLabels() const { return GetMarks().labels; }
-    // For what the user does.
+    // For what the user does. BF_NOTIFY_BROWSER_RATING_CHANGED tells of it.
     void SetRating(xpint32 rating);
     void SetLabels(xpint32 labels); // bits
 

@@ -163,6 +163,7 @@ private:
         std::vector<FilterChange> filterChanges;
         bool isOrderChanged = false;
         bool isListChanged = false;    // pictures have arrived
+        bool areMarksNew = false;      // of some pictures
         bool isSummaryChanged = false; // pictures have gone
         bool isUrgent = false;
         std::optional<Clock::time_point> since;
@@ -182,11 +183,11 @@ private:
     static void ReadAgain(const XpString& folder, const std::stop_token& stop);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);
-    void ArrangeByNewMarks();
     void ForgetLostFiles();
 
     void FilterSortWorker();
     void WakeWorker(const std::function<void(Wishes&)>& wish, bool isUrgent = true);
+    bool AreMarksArranged() const;
     void UpdateDisplayedItems(const Wishes& wishes);
     void AddNames(const BcThumbnailItem& item);
     void UpdateNames();

@@ -154,7 +154,6 @@ void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
 {
     for (const XpSharedPtr<BcThumbnailItem>& item : ChooseSelection())
         item->SetRating(rating);
-    UpdateUI();
 }
 
 void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
@@ -166,7 +165,6 @@ void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
         isNone || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
         item->SetLabels(isOff ? item->GetLabels() & ~bits : item->GetLabels() | bits);
-    UpdateUI();
 }
 
 void CBcThumbnailBrowser::ClearSelectionThumbnails()

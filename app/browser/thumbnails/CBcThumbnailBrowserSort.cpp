@@ -59,14 +59,27 @@ void CBcThumbnailBrowser::FilterSortWorker()
                                 [this] { return m_isEnding || m_wishes.isUrgent; });
         if (m_isEnding)
             return;
-        const Wishes wishes = std::exchange(m_wishes, {});
+        Wishes wishes = std::exchange(m_wishes, {});
         lock.unlock();
+        wishes.isListChanged |= wishes.areMarksNew && !AreMarksArranged();
         UpdateDisplayedItems(wishes);
         Relayout();
         if (wishes.isSummaryChanged)
             UpdateNames();
         lock.lock();
     }
+}
+
+// False when others than the user have changed them, or they were found for pictures with other names.
+bool CBcThumbnailBrowser::AreMarksArranged() const
+{
+    BcThumbnailItems items;
+    {
+        const XpSingleLock lock(&m_listLock);
+        items = m_loadedItems;
+    }
+    return std::ranges::all_of(items,
+                               [](const auto& item) { return item->m_arrangedMarks == item->GetMarks(); });
 }
 
 void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
