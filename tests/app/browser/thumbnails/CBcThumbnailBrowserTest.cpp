@@ -278,6 +278,16 @@ TEST_F(Browser, ReturnsToItsPlaceAfterAFilterThatFindsNothing)
     m_browser->ShowAll();
     EXPECT_TRUE(Shows("bdac"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "aac");
+
+    m_browser->SetCurrentItem(3);
+    m_browser->ApplyRatingToSelection(1);
+    m_browser->SetFilter(FILTER_RATING_EXACT_1);
+    EXPECT_TRUE(Shows("c"));
+    m_browser->DeleteFiles(true); // all that it finds
+    EXPECT_TRUE(Shows(""));
+    m_browser->ShowAll();
+    EXPECT_TRUE(Shows("bda"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "dd"); // which follows it in the folder
 }
 
 TEST_F(Browser, SelectsOnlyWhatIsSeen)
