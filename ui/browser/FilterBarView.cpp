@@ -29,7 +29,7 @@ constexpr int countWidth = 180;
 constexpr int countFromRight = 20;
 constexpr int top = (Look::infoBarHeight - Look::controlHeight) / 2;
 
-constexpr int rawButton = 3;
+constexpr int rawButton = BC_LABEL_COUNT; // behind those
 struct ButtonCodes
 {
     xpint32 on;

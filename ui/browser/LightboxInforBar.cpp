@@ -1,6 +1,5 @@
 #include "LightboxInforBar.h"
 
-#include "BfNotificationManager.h"
 #include "Look.h"
 #include "PaintPixmapButton.h"
 #include "Texts.h"
@@ -104,5 +103,4 @@ void LightboxInforBar::mousePressEvent(QMouseEvent* event)
     if (const int star = findButton(m_currentItem->m_rateButtons, starsFromRight); star >= 0)
         m_currentItem->ClickStar(star);
     update();
-    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }

@@ -311,10 +311,8 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
         if (isLeft)
             m_gesture = Gesture::OnImage;
     } else {
-        if (isLeft && m_pressed && m_pressed->ClickButtonAt(m_start)) {
-            BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+        if (isLeft && m_pressed && m_pressed->ClickButtonAt(m_start))
             m_pressed.reset(); // that was all
-        }
         if (!(m_keys & Qt::ControlModifier))
             m_browser->DeselectAllButCurrent();
         m_selected = m_browser->GetSelectedItems();

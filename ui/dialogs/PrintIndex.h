@@ -36,6 +36,6 @@ private:
     void PaintMarks(QPainter& painter, const QRect& texts, const BcThumbnailItem& item) const;
 
     const BcThumbnailItems m_items;
-    std::array<QImage, 2> m_stars;                 // off and on
-    std::array<std::array<QImage, 2>, 3> m_labels; // red, green, blue
+    std::array<QImage, 2> m_stars; // off and on
+    std::array<std::array<QImage, 2>, BC_LABEL_COUNT> m_labels;
 };

@@ -223,7 +223,6 @@ void MoveToTrash(int)
 void Rate(int rating)
 {
     BrowserInSight().ApplyRatingToSelection(rating);
-    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 bool IsRated(int rating)
@@ -234,13 +233,13 @@ bool IsRated(int rating)
 void Label(int label)
 {
     BrowserInSight().ToggleLabelOnSelection(label);
-    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 bool IsLabelled(int label)
 {
-    const xpint32 labels = Current() ? Current()->GetLabels() : 0;
-    return label == 4 ? Current() && !labels : labels & (4 >> label);
+    const XpSharedPtr<BcThumbnailItem> picture = Current();
+    const BcMarks marks = picture ? picture->GetMarks() : BcMarks();
+    return label == BC_LABEL_NONE ? picture && !marks.labels : marks.HasLabel(label);
 }
 
 void SortBy(int key)

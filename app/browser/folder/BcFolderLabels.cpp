@@ -123,7 +123,7 @@ void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
     entry.label.picture.seen = m_files.lastArrival;
     entry.label.picture.missing = std::time(nullptr);
     entry.isExpected = true;
-    entry.clicks = {.rate = label.rate, .color = label.color, .changedColors = 7};
+    entry.clicks = {.rate = label.rate, .color = label.color, .changedColors = BcAllLabelBits};
     Expect(std::move(entry));
 }
 

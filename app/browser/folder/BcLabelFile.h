@@ -1,14 +1,15 @@
 #pragma once
 
+#include "BcColorLabels.h"
 #include "BcFollowPictures.h"
 #include "XpIniDict.h"
 
-// The stars and the colour label of a picture.
+// The stars and the colour labels of a picture.
 struct BcLabel
 {
     BcKnownPicture picture;
     xpint32 rate = 0;
-    xpint32 color = 0;
+    xpint32 color = 0; // label bits
 
     XpString key{};          // of its entry in the label file; empty for a new one
     BcKnownPicture stored{}; // as the entry tells

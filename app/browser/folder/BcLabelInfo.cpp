@@ -57,7 +57,7 @@ XpResult BcLabelInfo::GetRateAndColor(const XpString& path, xpint8u* rate, xpint
     const bool isKnown =
         GetFolder(XpGetDirectory(path)).Lock()->GetMarks(XpGetFileName(path), &knownRate, &knownColor);
     *rate = xpint8u(std::clamp(knownRate, 0, 5));
-    *color = xpint8u(knownColor & 7);
+    *color = xpint8u(knownColor & BcAllLabelBits);
     return isKnown ? XpOK : XpErrIni;
 }
 
@@ -112,7 +112,7 @@ void BcLabelInfo::HandOn(const XpChosenFile& from, const XpString& to)
     if (!label)
         return;
     SetRate(to, xpint8u(label->rate));
-    SetColors(to, xpint8u(label->color), 7);
+    SetColors(to, xpint8u(label->color), BcAllLabelBits);
     (void)GetFolder(XpGetDirectory(to)).Save();
 }
 

@@ -46,7 +46,7 @@ public:
     void Follow(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop = {});
 
     // What is known now of the picture that has this name now: ask again whenever
-    // BF_NOTIFY_BROWSER_RATING_CHANGED comes. 0 to 5 stars; bits of the colours: 4 red, 2 green, 1 blue.
+    // BF_NOTIFY_BROWSER_RATING_CHANGED comes. 0 to 5 stars, and label bits.
     // XpErrIni, and 0, for a picture without marks, or whose marks aren't found yet.
     XpResult GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color);
     // The stars that the picture's file holds itself, or will in a moment: they come before those of the

@@ -9,12 +9,6 @@
 
 namespace {
 
-// The bit of a colour label: 0 red, 1 green, 2 blue.
-constexpr xpint32 LabelBit(xpint32 label)
-{
-    return 4 >> label;
-}
-
 // The keys are taken once: others may change the items meanwhile, and dates are slow to compare as texts.
 template <class GetKey, class Less>
 void SortBy(BcThumbnailItems& items, bool isAscending, const GetKey& getKey, const Less& less)
@@ -46,9 +40,9 @@ void BcThumbnailFilter::Apply(xpint32 code, const XpString& name)
         m_rating = FILTER_RATING_ANY;
         m_labels = 0;
     } else if (code >= FILTER_LABEL_RED && code <= FILTER_LABEL_BLUE) {
-        m_labels |= LabelBit(code);
+        m_labels |= BcGetLabelBit(code);
     } else if (code <= FILTER_LABEL_RED_OFF && code >= FILTER_LABEL_BLUE_OFF) {
-        m_labels &= ~LabelBit(FILTER_LABEL_RED_OFF - code);
+        m_labels &= ~BcGetLabelBit(FILTER_LABEL_RED_OFF - code);
     } else if (code >= FILTER_RATING_ANY && code <= FILTER_LENS_NAME) {
         m_rating = code;
         m_name = name;

@@ -8,9 +8,9 @@ enum bcFilterCode : xpint32
     FILTER_NONE = -16, // of stars, names and labels; raw files only stays
 
     // Pictures with any of the chosen colours.
-    FILTER_LABEL_RED = 0,
-    FILTER_LABEL_GREEN = 1,
-    FILTER_LABEL_BLUE = 2,
+    FILTER_LABEL_RED = BC_LABEL_RED,
+    FILTER_LABEL_GREEN = BC_LABEL_GREEN,
+    FILTER_LABEL_BLUE = BC_LABEL_BLUE,
     FILTER_LABEL_RED_OFF = -1,
     FILTER_LABEL_GREEN_OFF = -2,
     FILTER_LABEL_BLUE_OFF = -3,

@@ -87,13 +87,15 @@ void BcThumbnailItem::SetRating(xpint32 rating)
     }
     BcLabelInfo::GetInstance().SetRate(m_path, stars);
     m_arrangedMarks = GetMarks();
+    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 void BcThumbnailItem::SetLabels(xpint32 labels)
 {
-    const auto changed = xpint8u((labels ^ GetLabels()) & 7);
-    BcLabelInfo::GetInstance().SetColors(m_path, xpint8u(labels & 7), changed);
+    const auto changed = xpint8u((labels ^ GetLabels()) & BcAllLabelBits);
+    BcLabelInfo::GetInstance().SetColors(m_path, xpint8u(labels & BcAllLabelBits), changed);
     m_arrangedMarks = GetMarks();
+    BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 bool BcThumbnailItem::CanRotate() const
@@ -234,7 +236,7 @@ void BcThumbnailItem::ClickStar(xpint32 index)
     SetRating(index + 1 == GetRating() ? index : index + 1);
 }
 
-void BcThumbnailItem::ClickLabel(xpint32 index)
+void BcThumbnailItem::ClickLabel(xpint32 label)
 {
-    SetLabels(GetLabels() ^ (4 >> index));
+    SetLabels(GetLabels() ^ BcGetLabelBit(label));
 }

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BcColorLabels.h"
 #include "CBcDBManager.h"
 #include "CBcPixmapButton.h"
 #include "XpChosenFile.h"
@@ -14,10 +15,10 @@ struct BcPreview;
 struct alignas(2) BcMarks // so that every compiler reads and writes both at once
 {
     xpint8u rating = 0; // 0 to 5 stars
-    xpint8u labels = 0; // bits of the colours: 4 red, 2 green, 1 blue
+    xpint8u labels = 0; // bits
 
     bool HasStar(int index) const { return index < rating; }
-    bool HasLabel(int index) const { return labels & 4 >> index; } // red first
+    bool HasLabel(int label) const { return labels & BcGetLabelBit(label); }
     bool operator==(const BcMarks&) const = default;
 };
 
@@ -54,9 +55,9 @@ public:
     BcMarks GetMarks() const;
     xpint32 GetRating() const { return GetMarks().rating; }
     xpint32 GetLabels() const { return GetMarks().labels; }
-    // For what the user does.
+    // For what the user does. BF_NOTIFY_BROWSER_RATING_CHANGED tells of it.
     void SetRating(xpint32 rating);
-    void SetLabels(xpint32 labels);
+    void SetLabels(xpint32 labels); // bits
 
     // Turns the picture in its file by a quarter. False when that isn't possible.
     bool RotateLeft() { return Rotate(1); }
@@ -85,12 +86,12 @@ public:
     bool HitTest(const XpPoint& point) const; // the edges too
     // Changes the star or label at a point of the grid. False when there is none, or no thumbnail.
     bool ClickButtonAt(const XpPoint& point);
-    // By their number. The last star that is lit goes out.
+    // The same by their number. The last star that is lit goes out.
     void ClickStar(xpint32 index);
-    void ClickLabel(xpint32 index);
+    void ClickLabel(xpint32 label);
 
-    // Red, green, blue; the first star first. They only know their places. For the main thread.
-    std::array<CBcPixmapButton, 3> m_labelButtons;
+    // They only know their places. For the main thread.
+    std::array<CBcPixmapButton, BC_LABEL_COUNT> m_labelButtons;
     std::array<CBcPixmapButton, 5> m_rateButtons;
 
     // The browser and its loaders set these, anybody reads them.

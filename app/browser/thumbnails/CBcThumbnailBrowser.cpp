@@ -63,7 +63,7 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
             AddLoadedItem(*item);
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
-        ArrangeByNewMarks();
+        WakeWorker([](Wishes& wishes) { wishes.areMarksNew = true; }, false); // there may be many
         UpdateUI();
         break;
     case BF_NOTIFY_BROWSER_THUMBNAIL_LOADED:
@@ -321,7 +321,7 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
         if (CBcThumbnailBrowser* const browser = GetInstance())
             browser->ForgetLostFiles();
     });
-    ArrangeByNewMarks(); // some files hold their stars themselves
+    WakeWorker([](Wishes& wishes) { wishes.areMarksNew = true; }); // some files hold their stars themselves
 }
 
 // Looks what has become of files. One that has the name of another picture now must not be taken for that,
@@ -377,19 +377,6 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
     }
     UpdateUI();
     return written;
-}
-
-// Other programs and jobs may have changed them, or they were found for pictures with other names.
-void CBcThumbnailBrowser::ArrangeByNewMarks()
-{
-    BcThumbnailItems items;
-    {
-        const XpSingleLock lock(&m_listLock);
-        items = m_loadedItems;
-    }
-    if (std::ranges::any_of(items,
-                            [](const auto& item) { return item->m_arrangedMarks != item->GetMarks(); }))
-        WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
 }
 
 void CBcThumbnailBrowser::ForgetLostFiles()

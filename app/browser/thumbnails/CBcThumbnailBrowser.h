@@ -100,8 +100,7 @@ public:
     // While nobody sees the others, only the current one is selected, whatever is asked for.
     void SelectOnlyCurrent(bool isOnly);
     XpSharedPtr<BcThumbnailItem> GetLastSelectedItem() const; // empty when there is none
-    // The current one is among them; without it, the first one becomes current. Nothing changes when none is
-    // displayed.
+    // The current one is one of them: the first, if none is given. Does nothing when none is displayed.
     void SetSelection(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current = {});
     // False when it is selected already, or not displayed.
     bool AddToSelection(const XpSharedPtr<BcThumbnailItem>& item);
@@ -111,13 +110,14 @@ public:
     void DeselectAllButCurrent();
     bool IsRawSelected() const { return m_isRawSelected; } // at least one
 
-    // The item shown in the preview and the information bar; empty when nothing is displayed.
+    // The item shown in the preview and the information bar. Empty when nothing is displayed, and while the
+    // folder is read again until it is there.
     XpSharedPtr<BcThumbnailItem> GetCurrentItem() const;
     xpint32 GetCurrentIndex() const; // -1 when there is none
     // Also makes it the only selected one. A negative index stands for none; one behind the list does
     // nothing.
     void SetCurrentItem(xpint32 index);
-    // In the lightbox, when that has just appeared; otherwise the browser sees to it.
+    // For a lightbox that has just appeared. Later the browser tells it each time.
     void ShowCurrentItem();
 
     // These work on the selected items, and tell the user what they couldn't do.
@@ -126,7 +126,7 @@ public:
     void RotateSelectedItems(int direction); // 1 counter-clockwise, 3 clockwise
     bool IsRotating() const { return m_bRotating; }
     void ApplyRatingToSelection(xpint32 rating);
-    // 0 red, 1 green, 2 blue; 4 takes all labels away. A label that all have is taken away too.
+    // One of bcColorLabel. What all have is taken away.
     void ToggleLabelOnSelection(xpint32 label);
     // Has their thumbnails loaded again, because their files have changed.
     void ClearSelectionThumbnails();
@@ -163,6 +163,7 @@ private:
         std::vector<FilterChange> filterChanges;
         bool isOrderChanged = false;
         bool isListChanged = false;    // pictures have arrived
+        bool areMarksNew = false;      // of some pictures
         bool isSummaryChanged = false; // pictures have gone
         bool isUrgent = false;
         std::optional<Clock::time_point> since;
@@ -182,11 +183,11 @@ private:
     static void ReadAgain(const XpString& folder, const std::stop_token& stop);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);
-    void ArrangeByNewMarks();
     void ForgetLostFiles();
 
     void FilterSortWorker();
     void WakeWorker(const std::function<void(Wishes&)>& wish, bool isUrgent = true);
+    bool AreMarksArranged() const;
     void UpdateDisplayedItems(const Wishes& wishes);
     void AddNames(const BcThumbnailItem& item);
     void UpdateNames();
@@ -227,9 +228,10 @@ private:
     bool m_isOnlyCurrentSelected = false;
     // Items and those that are to be selected instead, once they are displayed.
     std::vector<std::pair<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>>> m_successors;
-    // Until then the first one is current, whatever arrives while the folder loads.
+    // Until then the first one is current, whatever arrives while the folder loads, unless another is
+    // awaited.
     bool m_isCurrentChosen = false;
-    // When the list was emptied last: by a filter, or because the folder is read again.
+    // What was selected when the list was emptied: by a filter, or because the folder is read again.
     XpString m_lastCurrentPath;
     std::set<XpString> m_lastSelectedPaths; // with the current one
     XpString m_lastSelectedMark;            // of their folder: another card has the same names

@@ -118,8 +118,10 @@ void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed)
     std::erase_if(m_loadedItems, [](const auto& item) { return !item->m_bListed; });
     BcThumbnailItems items = *m_displayedItems;
     for (const auto& [original, item] : m_successors) // a file that was renamed keeps its place
-        if (!original->m_bListed && original->m_displayIndex >= 0 && item->m_displayIndex < 0)
+        if (!original->m_bListed && original->m_displayIndex >= 0 && item->m_displayIndex < 0) {
+            item->m_bPassing = true;
             items[size_t(original->m_displayIndex)] = item;
+        }
     InstallDisplayedItems(std::move(items));
 }
 
@@ -152,19 +154,17 @@ void CBcThumbnailBrowser::ApplyRatingToSelection(xpint32 rating)
 {
     for (const XpSharedPtr<BcThumbnailItem>& item : ChooseSelection())
         item->SetRating(rating);
-    UpdateUI();
 }
 
 void CBcThumbnailBrowser::ToggleLabelOnSelection(xpint32 label)
 {
-    constexpr xpint32 all = 7;
     const BcThumbnailItems items = ChooseSelection();
-    const xpint32 bits = label == 4 ? all : 4 >> label;
+    const bool isNone = label == BC_LABEL_NONE;
+    const xpint32 bits = isNone ? BcAllLabelBits : BcGetLabelBit(label);
     const bool isOff =
-        label == 4 || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });
+        isNone || std::ranges::all_of(items, [=](const auto& item) { return item->GetLabels() & bits; });
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
         item->SetLabels(isOff ? item->GetLabels() & ~bits : item->GetLabels() | bits);
-    UpdateUI();
 }
 
 void CBcThumbnailBrowser::ClearSelectionThumbnails()

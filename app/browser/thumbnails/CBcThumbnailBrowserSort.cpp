@@ -59,14 +59,27 @@ void CBcThumbnailBrowser::FilterSortWorker()
                                 [this] { return m_isEnding || m_wishes.isUrgent; });
         if (m_isEnding)
             return;
-        const Wishes wishes = std::exchange(m_wishes, {});
+        Wishes wishes = std::exchange(m_wishes, {});
         lock.unlock();
+        wishes.isListChanged |= wishes.areMarksNew && !AreMarksArranged();
         UpdateDisplayedItems(wishes);
         Relayout();
         if (wishes.isSummaryChanged)
             UpdateNames();
         lock.lock();
     }
+}
+
+// False when others than the user have changed them, or they were found for pictures with other names.
+bool CBcThumbnailBrowser::AreMarksArranged() const
+{
+    BcThumbnailItems items;
+    {
+        const XpSingleLock lock(&m_listLock);
+        items = m_loadedItems;
+    }
+    return std::ranges::all_of(items,
+                               [](const auto& item) { return item->m_arrangedMarks == item->GetMarks(); });
 }
 
 void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
@@ -155,19 +168,24 @@ void CBcThumbnailBrowser::SelectSuccessors()
     Select(std::move(selected), follow(m_currentItem));
 }
 
-// With the list lock held. For when the list is no longer empty.
+// With the list lock held. For when the list is no longer empty. The picture that followed a deleted one in
+// the folder stands for it.
 void CBcThumbnailBrowser::RememberSelection()
 {
     if (!m_currentItem || !m_isCurrentChosen)
         return; // the former one still counts
     m_lastSelectedPaths.clear();
-    if (!m_currentItem->m_bListed)
+    auto place = m_allItems.lower_bound(m_currentItem->GetPath());
+    if (m_allItems.empty())
         return;
-    m_lastCurrentPath = m_currentItem->GetPath();
+    if (place == m_allItems.end())
+        --place;
+    m_lastCurrentPath = place->first;
     m_lastSelectedMark = m_folderMark;
     m_lastSelectedPaths.insert(m_lastCurrentPath);
     for (const XpSharedPtr<BcThumbnailItem>& item : m_selectedItems)
-        m_lastSelectedPaths.insert(item->GetPath());
+        if (item->m_bListed)
+            m_lastSelectedPaths.insert(item->GetPath());
 }
 
 // With the list lock held. What was selected when the list was emptied is selected again, as soon as the

@@ -191,6 +191,10 @@ TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
     m_view.receiveKeyDown(right);
     Show(BF_VIEW_MODE_LIGHTBOX, {1440, 800});
     WaitFor([&] { return getShown() == m_home + "/Pictures/b.JPG"; });
+    BfGetThumbnailBrowser()->SetFilter(FILTER_RATING_EXACT_5); // there is none
+    WaitFor([&] { return getShown().IsEmpty(); });
+    BfGetThumbnailBrowser()->ClearFilter();
+    WaitFor([&] { return getShown() == m_home + "/Pictures/b.JPG"; });
 
     // Zooming is for the lightbox only.
     constexpr int zoomIn = 271;
@@ -200,6 +204,22 @@ TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
     m_view.receiveKeyDown(zoomIn);
     EXPECT_EQ(getZoom(), 200);
+}
+
+TEST_F(BrowserThreads, SelectsOnlyTheShownPictureWithoutItsStrip)
+{
+    constexpr int shiftRight = 267;
+    const auto countSelected = [&](int viewMode, bool isStripHidden) {
+        m_isStripHidden = isStripHidden;
+        Show(viewMode, {1440, 800});
+        const size_t before = BfGetThumbnailBrowser()->GetSelectedItems().size();
+        m_view.receiveKeyDown(shiftRight);
+        return std::pair(before, BfGetThumbnailBrowser()->GetSelectedItems().size());
+    };
+    WaitForPictures(2);
+    EXPECT_EQ(countSelected(BF_VIEW_MODE_THUMBNAIL, true), std::pair(size_t{1}, size_t{2}));
+    EXPECT_EQ(countSelected(BF_VIEW_MODE_LIGHTBOX, true), std::pair(size_t{1}, size_t{1}));
+    EXPECT_EQ(countSelected(BF_VIEW_MODE_LIGHTBOX, false), std::pair(size_t{1}, size_t{2}));
 }
 
 TEST_F(BrowserThreads, SaysWhyAPictureIsNotShown)

@@ -252,13 +252,16 @@ TEST_F(Browser, KeepsWhatIsSelectedWhateverHappensOnTheDisk)
     m_folder.Write("0.JPG", MakePicture("2023:01:01 00:00:00"));
     EXPECT_TRUE(Shows("0bda"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "aad");
+    fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "z.JPG").c_str());
+    EXPECT_TRUE(Shows("0bdz"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "zzd");
 
     m_browser->SetCurrentItem(1); // the user goes on
     m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
     EXPECT_TRUE(Shows("0be"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "bb");
     m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
-    EXPECT_TRUE(Shows("dac"));
+    EXPECT_TRUE(Shows("dzc"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "dd");
 }
 
@@ -275,6 +278,16 @@ TEST_F(Browser, ReturnsToItsPlaceAfterAFilterThatFindsNothing)
     m_browser->ShowAll();
     EXPECT_TRUE(Shows("bdac"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "aac");
+
+    m_browser->SetCurrentItem(3);
+    m_browser->ApplyRatingToSelection(1);
+    m_browser->SetFilter(FILTER_RATING_EXACT_1);
+    EXPECT_TRUE(Shows("c"));
+    m_browser->DeleteFiles(true); // all that it finds
+    EXPECT_TRUE(Shows(""));
+    m_browser->ShowAll();
+    EXPECT_TRUE(Shows("bda"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "dd"); // which follows it in the folder
 }
 
 TEST_F(Browser, SelectsOnlyWhatIsSeen)
