@@ -20,7 +20,7 @@ ChildProcess::ChildProcess(const std::function<int()>& work)
     if (m_process < 0)
         throw std::runtime_error("no child process");
     if (m_process == 0) {
-        *m_result = work();
+        [&]() noexcept { *m_result = work(); }(); // or it would go on with the tests of its parent
         _exit(0);
     }
 }

@@ -81,18 +81,20 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
         return true;
-    if (disk.hasNumbers && !(disk.mark == XpGetFolderMark(m_path)))
+    if (!(disk.mark == (disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path))))
         return false; // another card may have pictures of the same names, sizes and dates
     if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
         return true;
-    for (int count = 0; const auto& [name, known] : disk.labels.GetFiles().files) {
+    const auto& files = disk.labels.GetFiles().files;
+    for (int count = 0; const auto& [name, known] : files) {
         const std::optional<XpFileFacts> file = GetFacts(disk, name);
         if (file && file->IsUntouchedSince(known))
             return true;
         if (++count == enoughToTell)
             break;
     }
-    return false;
+    // Clicks of which nothing is known that could be missing.
+    return disk.labels.HasClicks() && files.empty() && disk.fileState.IsEmpty();
 }
 
 // Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have
@@ -117,7 +119,7 @@ bool BcPictureFolder::CheckDisk()
     }
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
-        m_disk.mark = XpGetFolderMark(m_path);
+        m_disk.mark = m_disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path);
     }
     m_disk.identity = identity;
     if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))

@@ -55,7 +55,7 @@ private:
     {
         BcFolderLabels labels;
         XpString identity;                     // of the folder; empty until somebody has looked
-        XpString mark;                         // from XpGetFolderMark
+        XpString mark;                         // of the folder, or of its volume if that has no numbers
         XpString fileState;                    // of the label file, when it was read
         bool hasNumbers = false;               // the volume knows files by them
         std::optional<BcFolderFiles> lastLook; // at all files, also of an earlier run

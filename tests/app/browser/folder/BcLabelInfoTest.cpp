@@ -205,8 +205,11 @@ class LabelInfo : public testing::Test
 protected:
     LabelInfo()
     {
-        for (const char* name : {"1.JPG", "2.JPG", "3.JPG", "a/b.JPG"})
+        for (const char* name : {"1.JPG", "2.JPG", "3.JPG", "a/b.JPG"}) {
             m_folder.Write(name, name);
+            // Memory cards tell no shorter times.
+            std::this_thread::sleep_for(std::chrono::milliseconds(15));
+        }
     }
     ~LabelInfo() override { m_labels.Close(); }
 
