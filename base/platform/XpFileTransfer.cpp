@@ -338,16 +338,20 @@ bool IsOpenSomewhere(const XpString& path)
     return file.IsOpen() && fcntl(file, F_SETLEASE, F_WRLCK) != 0;
 }
 
-// An open file can still get another name. A program that forbids this also keeps it from being deleted.
+// An open file can still get another name, which the user would find if all ended here. When it is deleted,
+// it stays listed until it is closed: then under a hidden one. A program that forbids all this also keeps the
+// system from deleting it.
 int ReplaceOpenFile(const XpString& name, const XpString& place)
 {
-    const XpString aside = MakeTempPath(XpGetDirectory(place));
-    const bool isAside = rename(place, aside) == 0;
+    const XpString aside = XpFindFreePath(place);
+    const bool isAside = RenameToFreePath(place, aside) == 0;
     const int error = rename(name, place) == 0 ? 0 : errno;
-    if (isAside && error == 0)
-        (void)unlink(aside);
-    else if (isAside)
+    if (isAside && error == 0) {
+        const XpString hidden = MakeTempPath(XpGetDirectory(place));
+        (void)unlink(rename(aside, hidden) == 0 ? hidden : aside);
+    } else if (isAside) {
         (void)RenameToFreePath(aside, place);
+    }
     return error;
 }
 

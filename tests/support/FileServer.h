@@ -12,11 +12,12 @@
 #include <optional>
 #include <string>
 #include <string_view>
+#include <sys/syscall.h>
 #include <sys/vfs.h>
 #include <unistd.h>
 
 // While it lives, a folder behaves as on an SMB server: a file that anybody has open is not replaced, but
-// deleted. Its name is taken until it is closed, and it has no links. This takes the place of two functions
+// deleted. Its name is taken until it is closed, and it has no links. This takes the place of three functions
 // of the system's library: one source file of a test program may include it.
 class FileServer
 {
@@ -40,10 +41,17 @@ public:
             reinterpret_cast<int (*)(const char*, const char*)>(dlsym(RTLD_NEXT, "rename"));
         if (!FindFor(to))
             return next(from, to);
-        const int error = s_server->FindRefusal(from, to);
+        const int error = IsLocked(from) ? EBUSY : s_server->FindRefusal(to);
         const int result = error == 0 ? next(from, to) : -1;
         errno = error != 0 ? error : EIO;
         return s_server->losesAnswers ? -1 : result;
+    }
+
+    // By a program that has it open.
+    static bool IsLocked(const char* path)
+    {
+        const FileServer* const server = FindFor(path);
+        return server && server->forbidsRenaming && IsOpen(Descriptor(open(path, O_RDONLY | O_CLOEXEC)));
     }
 
 private:
@@ -54,10 +62,10 @@ private:
         (void)fcntl(file, F_SETLEASE, F_UNLCK);
         return isOpen;
     }
-    int FindRefusal(const char* from, const char* to)
+    int FindRefusal(const char* to)
     {
-        if (forbidsRenaming && IsOpen(Descriptor(open(from, O_RDONLY | O_CLOEXEC))))
-            return EBUSY;
+        if (IsLocked(to))
+            return EACCES;
         if (m_deleted && to == m_deletedPath && IsOpen(*m_deleted))
             return EACCES;
         if (m_deleted && to == m_deletedPath) {
@@ -68,10 +76,6 @@ private:
         if (file < 0 || !IsOpen(file)) {
             (void)close(file);
             return 0;
-        }
-        if (forbidsRenaming) {
-            (void)close(file);
-            return EACCES;
         }
         m_deleted.emplace(file);
         m_deletedPath = to;
@@ -90,6 +94,12 @@ private:
 extern "C" int rename(const char* from, const char* to) noexcept
 {
     return FileServer::Rename(from, to);
+}
+
+extern "C" int renameat2(int from, const char* name, int to, const char* newName, unsigned flags) noexcept
+{
+    errno = EBUSY;
+    return FileServer::IsLocked(name) ? -1 : int(syscall(SYS_renameat2, from, name, to, newName, flags));
 }
 
 extern "C" int statfs(const char* path, struct statfs* volume) noexcept
