@@ -13,8 +13,10 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "VmEngine.h"
+#include "XpPathText.h"
 #include "XpRegistry.h"
 #include "XpStandardFolders.h"
+#include "XpTempFile.h"
 
 #include <optional>
 
@@ -64,6 +66,10 @@ BfApplication::BfApplication() : m_parts(std::make_unique<Parts>())
     m_parts->stringsResult = m_parts->strings.LoadFromFile(XpGetResourcePath("Strings.xml"));
     (void)m_parts->lensTable.LoadFromFile(XpGetResourcePath("LensTable.xml")); // lenses then have no names
     (void)OpenRegistry("4.0");
+    XpTempFile::SetKeptFileObserver([](const XpString& target, const XpString& kept) {
+        BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
+                    BfMakeData(BfFormatString("Errors/File/KeptBeside", XpGetFileName(target), kept)));
+    });
     // The first observers are the last to be asked.
     m_parts->notificationManager.AddObserver(this);
     m_parts->notificationManager.AddObserver(&m_parts->documentManager);

@@ -13,15 +13,18 @@
 #include <array>
 #include <cerrno>
 #include <climits>
+#include <csignal>
 #include <cstdio>
 #include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <linux/magic.h>
 #include <string>
 #include <sys/sendfile.h>
 #include <sys/stat.h>
+#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -318,6 +321,48 @@ bool MoveToOtherVolume(const XpString& source, const XpString& destination)
     return false;
 }
 
+// SMB servers refuse to replace a file that anybody has open. The system then deletes it and tries again, in
+// vain: the name stays taken until the file is closed.
+bool IsOnSmbServer(const XpString& path)
+{
+    struct statfs volume;
+    const uint32_t type = statfs(path, &volume) == 0 ? uint32_t(volume.f_type) : 0;
+    return type == SMB2_SUPER_MAGIC || type == CIFS_SUPER_MAGIC;
+}
+
+// On a server, also by another computer. Only then is there no lease for the file.
+bool IsOpenSomewhere(const XpString& path)
+{
+    (void)std::signal(SIGIO, SIG_IGN); // whoever opens a leased file sends it, and it would end the program
+    const Descriptor file(open(path, O_RDONLY | O_CLOEXEC));
+    return file.IsOpen() && fcntl(file, F_SETLEASE, F_WRLCK) != 0;
+}
+
+// An open file can still get another name, which the user would find if all ended here. When it is deleted,
+// it stays listed until it is closed: then under a hidden one. A program that forbids all this also keeps the
+// system from deleting it.
+int ReplaceOpenFile(const XpString& name, const XpString& place)
+{
+    const XpString aside = XpFindFreePath(place);
+    const bool isAside = RenameToFreePath(place, aside) == 0;
+    const int error = rename(name, place) == 0 ? 0 : errno;
+    if (isAside && error == 0) {
+        const XpString hidden = MakeTempPath(XpGetDirectory(place));
+        (void)unlink(rename(aside, hidden) == 0 ? hidden : aside);
+    } else if (isAside) {
+        (void)RenameToFreePath(aside, place);
+    }
+    return error;
+}
+
+// 0, or the error number.
+int RenameOver(const XpString& name, const XpString& place)
+{
+    if (IsOnSmbServer(place) && !XpIsDirectory(place) && IsOpenSomewhere(place))
+        return ReplaceOpenFile(name, place);
+    return rename(name, place) == 0 ? 0 : errno;
+}
+
 // The destination's item gives way only when the new one is complete, and in one step. Where the volume
 // cannot exchange two items, a folder with content stays.
 bool ReplaceItem(const XpString& item, const XpString& destination)
@@ -325,7 +370,7 @@ bool ReplaceItem(const XpString& item, const XpString& destination)
     if (!Exists(destination))
         return RenameToFreePath(item, destination) == 0;
     if (renameat2(AT_FDCWD, item, AT_FDCWD, destination, RENAME_EXCHANGE) != 0)
-        return rename(item, destination) == 0;
+        return RenameOver(item, destination) == 0;
     RemoveAnything(item);
     return true;
 }
@@ -364,12 +409,18 @@ int PutInPlace(const XpString& temporary, const XpString& place)
     const XpString name = hasName ? temporary : MakeTempPath(XpGetDirectory(place));
     if (const int error = hasName ? 0 : NameFile(temporary, name))
         return error;
-    if (rename(name, place) == 0)
-        return 0;
-    const int error = errno;
-    if (!hasName)
+    const int error = RenameOver(name, place);
+    if (error != 0 && !hasName)
         (void)unlink(name);
     return error;
+}
+
+// A server's answer may get lost, or say that there is nothing to rename any more.
+bool HasTakenPlace(const struct stat& written, const XpString& place)
+{
+    struct stat found;
+    return stat(place, &found) == 0 && found.st_dev == written.st_dev && found.st_ino == written.st_ino &&
+           found.st_size == written.st_size;
 }
 
 } // namespace
@@ -381,10 +432,11 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
     if (!file.IsOpen())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
     TakePlaceOf(file, place);
-    if (fsync(file) != 0 || !file.Close())
+    struct stat written;
+    if (fsync(file) != 0 || fstat(file, &written) != 0 || !file.Close())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
     const int error = PutInPlace(temporary, place);
-    if (error == 0)
+    if (error == 0 || HasTakenPlace(written, place))
         return FlushFolder(XpGetDirectory(place)) ? XpOK : XpErrFileCopyMove;
     // Without a name, it was made beside the target: another memory card has come to its place since.
     if (error != EXDEV || !HasName(temporary))

@@ -10,8 +10,8 @@
 
 // The one way for a finished file to take the place of its target: the file is flushed to the disk, gets
 // the target's permissions (or those of a new file) and then the target's name in one step. A target that
-// is a link stays one, and what it points to is replaced. After a failure the target is as before, and the
-// file still lies at its temporary path.
+// is a link stays one, and what it points to is replaced. After a failure the file still lies at its
+// temporary path, and the target is as before, unless a server has lost it: see XpTempFile::Replace.
 XpResult XpReplaceFile(const XpString& temporary, const XpString& target);
 
 // These never replace anything: an existing destination gives XpErrFileCopyMove. Folders go with their

@@ -11,10 +11,14 @@
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
+#include <algorithm>
 #include <cerrno>
+#include <chrono>
 #include <fcntl.h>
 #include <random>
 #include <sys/mman.h>
+#include <sys/stat.h>
+#include <thread>
 
 namespace {
 
@@ -24,6 +28,22 @@ XpResult CreateForThisUser(const XpString& path)
 {
     const Descriptor file(open(path, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
     return file.IsOpen() ? XpOK : FileErrorResult(errno, XpErrFilePathNotFound, XpErrFile);
+}
+
+XpTempFile::KeptFileObserver& GetKeptFileObserver()
+{
+    static XpTempFile::KeptFileObserver observer;
+    return observer;
+}
+
+// Servers still list a file that is deleted but open somewhere. It has no links then.
+bool IsWhole(const XpString& path)
+{
+    const Descriptor file(open(path, O_RDONLY | O_NONBLOCK | O_CLOEXEC));
+    struct stat status;
+    char first;
+    return file.IsOpen() && fstat(file, &status) == 0 && status.st_nlink > 0 &&
+           (!S_ISREG(status.st_mode) || read(file, &first, 1) == std::min<off_t>(status.st_size, 1));
 }
 
 } // namespace
@@ -95,10 +115,36 @@ bool XpTempFile::TakeNameless(int file)
 
 XpResult XpTempFile::Replace(const XpString& target)
 {
-    const XpResult result = XpReplaceFile(m_path, target);
+    const bool isNew = access(target, F_OK) != 0 && errno == ENOENT;
+    XpResult result = XpReplaceFile(m_path, target);
+    // No volume with nameless files loses one.
+    const auto isTargetLost = [&] {
+        return result != XpOK && !m_nameless && !isNew && XpIsFile(m_path) && !IsWhole(target);
+    };
+    // Its name is free again when nobody has it open any more.
+    for (int attempt = 0; attempt < 20 && isTargetLost(); ++attempt) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        result = XpReplaceFile(m_path, target);
+    }
+    if (isTargetLost())
+        KeepBeside(target);
     if (result == XpOK)
         m_path = "";
     return result;
+}
+
+void XpTempFile::KeepBeside(const XpString& target)
+{
+    const XpString place = XpFindFreePath(XpFollowLinks(target));
+    const XpString kept = XpMovePath(m_path, place) == XpOK ? place : m_path;
+    m_path = "";
+    if (const KeptFileObserver& observer = GetKeptFileObserver())
+        observer(target, kept);
+}
+
+void XpTempFile::SetKeptFileObserver(const KeptFileObserver& observer)
+{
+    GetKeptFileObserver() = observer;
 }
 
 XpResult XpWriteWholeFile(const XpString& target, std::string_view content)

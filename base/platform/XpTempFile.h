@@ -4,6 +4,7 @@
 #include "XpResult.h"
 #include "XpString.h"
 
+#include <functional>
 #include <optional>
 #include <string_view>
 
@@ -39,11 +40,17 @@ public:
     XpResult CreateInMemory();
 
     const XpString& GetPath() const { return m_path; }
-    // As XpReplaceFile. Whoever has written the file has closed it, and looked at the result.
+    // As XpReplaceFile. Whoever has written the file has closed it, and looked at the result. When the target
+    // is gone after a failure, the file is all that there is: then it stays under a free name beside it.
     XpResult Replace(const XpString& target);
+
+    // Hears of such files. Set before other threads write any.
+    using KeptFileObserver = std::function<void(const XpString& target, const XpString& kept)>;
+    static void SetKeptFileObserver(const KeptFileObserver& observer);
 
 private:
     bool TakeNameless(int file);
+    void KeepBeside(const XpString& target);
 
     XpString m_path; // empty from the moment on when the name is free for others
     std::optional<Descriptor> m_nameless;

@@ -144,6 +144,9 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
     // What couldn't be read would be missing in the new file.
     if (HasReadError())
         return WriterUnreadable;
+    // Servers don't replace a file that is open.
+    m_source.reset();
+    m_original.reset();
     return TargetResult(file.Replace(path.c_str()));
 }
 

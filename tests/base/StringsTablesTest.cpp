@@ -29,6 +29,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Errors/File/FilesOpenInEdit", ""},
     {"Errors/File/FilesOpenInEdit/One", "s"},
     {"Errors/File/FolderAccess", ""},
+    {"Errors/File/KeptBeside", "ss"},
     {"Errors/File/LeadsToOther", ""},
     {"Errors/File/LeadsToOther/One", "s"},
     {"Errors/File/LeadsToOther/Target", "s"},

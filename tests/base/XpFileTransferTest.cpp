@@ -1,19 +1,24 @@
 #include "XpFileTransfer.h"
 
 #include "ChildProcess.h"
+#include "Descriptor.h"
+#include "FileServer.h"
 #include "ScratchFolder.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpPathText.h"
 #include "XpTempFile.h"
 
 #include <gtest/gtest.h>
 
 #include <array>
+#include <chrono>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -180,6 +185,57 @@ TEST_F(OtherVolume, KeepsThePictureOfACardThatComesWhileAnotherIsSaved)
     EXPECT_NE(file.Replace(card + "/a.jpg"), XpOK);
     EXPECT_EQ(ReadWholeFile(picture), "other picture");
     EXPECT_EQ(m_there.List(), "a.jpg ");
+}
+
+// Another program shows the picture while it is saved.
+TEST(XpTempFile, LosesNoOpenFileOnAServer)
+{
+    using std::chrono::milliseconds;
+    constexpr milliseconds forever{1000000};
+    struct Case
+    {
+        const char* name;
+        milliseconds isOpenFor;
+        bool isKnown, forbidsRenaming, losesAnswers;
+        XpResult expected;
+        const char *left, *content, *kept;
+    };
+    const Case cases[] = {
+        {"open", forever, true, false, false, XpOK, "a.jpg ", "new", ""},
+        {"locked", forever, true, true, false, XpErrFileAccessDenied, "a.jpg ", "old", ""},
+        {"no answer", {}, true, false, true, XpOK, "a.jpg ", "new", ""},
+        {"unknown server", milliseconds(200), false, false, false, XpOK, "a.jpg ", "new", ""},
+        {"open for long", forever, false, false, false, XpErrFileAccessDenied, "a(1).jpg a.jpg ", "old",
+         "a(1).jpg"},
+    };
+    for (const Case& c : cases) {
+        const ScratchFolder folder;
+        const XpString picture = folder.Write("a.jpg", "old");
+        FileServer server(folder.GetPath());
+        server.isKnown = c.isKnown;
+        server.forbidsRenaming = c.forbidsRenaming;
+        server.losesAnswers = c.losesAnswers;
+        XpString kept;
+        XpTempFile::SetKeptFileObserver(
+            [&](const XpString&, const XpString& path) { kept = XpGetFileName(path); });
+        Descriptor viewer(open(picture, O_RDONLY | O_CLOEXEC));
+        std::jthread closing;
+        if (c.isOpenFor < forever)
+            closing = std::jthread([&] {
+                std::this_thread::sleep_for(c.isOpenFor);
+                (void)viewer.Close();
+            });
+        if (c.isOpenFor == milliseconds())
+            closing.join();
+        EXPECT_EQ(XpTempFile(folder.Write("tmp_0.tmp", "new")).Replace(picture), c.expected) << c.name;
+        EXPECT_EQ(ReadWholeFile(picture), c.content) << c.name;
+        EXPECT_EQ(kept, c.kept) << c.name;
+        EXPECT_TRUE(kept.IsEmpty() || ReadWholeFile(folder / kept) == "new") << c.name;
+        XpTempFile::SetKeptFileObserver({});
+        if (closing.joinable())
+            closing.join();
+        EXPECT_EQ(folder.List(), c.left) << c.name;
+    }
 }
 
 // A folder may be a whole memory card: beside it lies another disk.
