@@ -16,7 +16,6 @@
 #include "XpFileQueries.h"
 #include "XpFileRevision.h"
 #include "XpPathText.h"
-#include "XpStandardFolders.h"
 
 #include <algorithm>
 

@@ -12,7 +12,6 @@
 #include "BusyWatch.h"
 #include "DialogParent.h"
 #include "IBmApplication.h"
-#include "IBmWindowController.h"
 #include "MainThread.h"
 #include "MessageDialogController.h"
 #include "PendingInput.h"
