@@ -6,7 +6,6 @@
 #include "XpFileTransfer.h"
 #include "XpMemoryFile.h"
 #include "XpPasteboard.h"
-#include "XpPathText.h"
 #include "XpPropertyList.h"
 #include "XpTempFile.h"
 

@@ -2,7 +2,6 @@
 
 #include "XpFile.h"
 #include "XpFileQueries.h"
-#include "XpIniArray.h"
 #include "XpIniValues.h"
 
 #include <array>

@@ -1,6 +1,5 @@
 #include "XpTiffTagStringsFacade.h"
 
-#include "XpFile.h"
 #include "XpFormatText.h"
 #include "XpImageIo.h"
 #include "XpMakerNote.h"

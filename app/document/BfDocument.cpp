@@ -2,8 +2,8 @@
 
 #include "BfDisplayDevelopment.h"
 #include "BfNotificationManager.h"
-#include "BfPixmapCache.h"
 #include "BfVersionThumbnail.h"
+#include "CoveringSize.h"
 #include "IVmImage.h"
 #include "VmEngine.h"
 #include "XpCropRotate.h"
@@ -281,20 +281,16 @@ XpSharedPtr<XpPixmapNSImageRGBA8> BfDocument::MakeVersionPreview()
     if (!upright || upright->GetRotateDirection() != 0)
         return {};
     const XpPixmapNSImageRGBA8* picture = upright->GetXpPixmap();
-    const int64_t pictureWidth = picture->width;
-    const int64_t pictureHeight = picture->height;
 
     XpSize size = GetCameraPreviewSize(m_imageInformation.GetTagManager()).value_or(XpSize{1616, 1080});
     if (size.w < 1 || size.h < 1)
-        size = {xpint32(pictureWidth * 1080 / pictureHeight), 1080};
-    // A wide preview shows a band of the picture.
-    const bool isWide = float(size.w) / float(size.h) > 1.7F;
-    const xpint32 height = isWide ? xpint32(pictureHeight * size.w / pictureWidth) : size.h;
+        size = {xpint32(int64_t{picture->width} * 1080 / picture->height), 1080};
+    const auto [width, height] = GetCoveringSize({picture->width, picture->height}, {size.w, size.h});
+    const int left = (width - size.w) / 2;
+    const int top = (height - size.h) / 2;
     auto preview = std::make_shared<XpPixmapNSImageRGBA8>();
-    if (preview->Create(size.w, height) != XpOK || ResizePixmap(preview.get(), picture) != XpOK)
-        return {};
-    const XpRect band(0, (height - size.h) / 2, size.w, (size.h + height) / 2);
-    if (isWide && CropPixmap(preview.get(), band) != XpOK)
+    if (preview->Create(width, height) != XpOK || ResizePixmap(preview.get(), picture) != XpOK ||
+        CropPixmap(preview.get(), {left, top, left + size.w, top + size.h}) != XpOK)
         return {};
     return preview;
 }

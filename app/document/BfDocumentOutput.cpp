@@ -6,7 +6,6 @@
 #include "BfQuarterTurn.h"
 #include "IVmImage.h"
 #include "IVmRendererCallback.h"
-#include "VmEngine.h"
 #include "VmPlanarSet.h"
 #include "VmRenderRequest.h"
 #include "XpCropRotate.h"

@@ -17,7 +17,6 @@
 #include "XpFileQueries.h"
 #include "XpFileRevision.h"
 #include "XpPathText.h"
-#include "XpStandardFolders.h"
 
 #include <algorithm>
 

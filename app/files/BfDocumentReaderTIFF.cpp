@@ -3,7 +3,6 @@
 #include "BfDocument.h"
 #include "BfNotificationManager.h"
 #include "BfStringsManager.h"
-#include "IVmImage.h"
 #include "XpFile.h"
 #include "XpImageIoTiff.h"
 #include "XpStandardFolders.h"

@@ -8,7 +8,6 @@
 #include "XpFileQueries.h"
 #include "XpFileType.h"
 #include "XpPathText.h"
-#include "XpStandardFolders.h"
 
 #include <functional>
 #include <map>

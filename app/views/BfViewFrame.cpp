@@ -16,7 +16,6 @@ constexpr bfNotificationCode lightboxEvents[] = {
     BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED,
     BF_NOTIFY_LIGHTBOX_UPDATE,
     BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED,
-    BF_NOTIFY_LIGHTBOX_PALETTE_UPDATE,
 };
 
 template <size_t count>

@@ -265,7 +265,7 @@ void BfViewProgress::FollowStages(const XpSharedPtr<BfNotification>& notificatio
         AdvanceStage(false);
     else if (!state.stages.empty() && endsStage(state.stages.back()))
         AdvanceStage(true);
-    else if (code == BF_NOTIFY_SAVE_FINISHED || code == BF_NOTIFY_CONVERT_FINISHED)
+    else if (code == BF_NOTIFY_SAVE_FINISHED)
         PostNotification(notification);
     else
         return;

@@ -1,6 +1,7 @@
 #include "CPNXWriter.h"
 
 #include "ConvertedFile.h"
+#include "CoveringSize.h"
 #include "FileResult.h"
 #include "IVmSaveCallback.h"
 #include "PNXParser.h"
@@ -53,26 +54,6 @@ VmSizeT<int> PreviewSize(const IVmImage& image)
     const bool isUsable =
         size.width > 0 && size.width <= longestSide && size.height > 0 && size.height <= longestSide;
     return isUsable ? size : VmSizeT<int>{1616, 1080};
-}
-
-bool AspectMatches(VmSizeT<int> size, double width, double height)
-{
-    constexpr double tolerance = 0.95;
-    const double ratio = static_cast<double>(size.width) / size.height;
-    return ratio >= tolerance * width / height && ratio <= width / (tolerance * height);
-}
-
-// The whole picture as a preview shows it. Those of the usual 3:2 take all of it, others are cut out.
-VmSizeT<int> GetCoveringSize(const VmRectT<int>& picture, VmSizeT<int> preview)
-{
-    constexpr double wide = 1.7F;
-    const bool isCut = static_cast<double>(preview.width) / preview.height > wide ||
-                       AspectMatches(preview, 4, 3) || AspectMatches(preview, 1, 1);
-    if (!isCut)
-        return preview;
-    VmRectT<int> covering(0, 0, picture.GetWidth() - 1, picture.GetHeight() - 1);
-    covering.FitOutside({0, 0, preview.width - 1, preview.height - 1});
-    return {covering.GetWidth(), covering.GetHeight()};
 }
 
 void CutOut(PXPixmapT& picture, VmSizeT<int> size)
@@ -225,7 +206,7 @@ WriterResult CPNXWriter::DevelopVersions()
             versions.push_back(i);
     const auto count = static_cast<double>(versions.size());
     const VmSizeT<int> size = PreviewSize(*m_image);
-    const VmSizeT<int> covering = GetCoveringSize(m_image->GetCropRect(), size);
+    const VmSizeT<int> covering = GetCoveringSize(m_image->GetCropRect().GetSize(), size);
     double done = 0;
     WriterResult result = WriterDone;
     // Each version is encoded while the next one develops. The work refers to its picture: one that it owned

@@ -1,4 +1,3 @@
-#include "XpIniArray.h"
 #include "XpIniDict.h"
 #include "XpIniValues.h"
 #include "XpSerialize.h"

@@ -319,7 +319,6 @@ TEST(XpPropertyList, SavesThroughALinkInAReadOnlyFolder)
         return int(root.SaveToFile(link));
     });
     EXPECT_EQ(child.Wait(), XpOK);
-    ASSERT_EQ(chmod(folder / "links", 0755), 0);
     EXPECT_TRUE(std::filesystem::is_symlink(link.c_str()));
     XpIniDict loaded;
     ASSERT_EQ(loaded.LoadFromFile(real), XpOK);

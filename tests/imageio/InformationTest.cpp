@@ -1,5 +1,4 @@
 #include "FirstGenerationFile.h"
-#include "PictureFile.h"
 #include "Pictures.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"

@@ -24,8 +24,16 @@ ScratchFolder::ScratchFolder(const char* parent)
 
 ScratchFolder::~ScratchFolder()
 {
+    // Only root could remove what lies in a protected folder.
     std::error_code ignored;
-    fs::permissions(m_path.c_str(), fs::perms::owner_all, fs::perm_options::add, ignored);
+    const auto open = [&](const fs::path& folder) {
+        fs::permissions(folder, fs::perms::owner_all, fs::perm_options::add, ignored);
+    };
+    open(m_path.c_str());
+    for (fs::recursive_directory_iterator entry(m_path.c_str(), ignored), end; entry != end;
+         entry.increment(ignored))
+        if (entry->symlink_status(ignored).type() == fs::file_type::directory)
+            open(entry->path());
     fs::remove_all(m_path.c_str(), ignored);
 }
 

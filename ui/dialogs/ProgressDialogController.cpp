@@ -43,8 +43,8 @@ struct ProgressDialogController::Job
     void (BfViewProgress::*start)();
     bfNotificationCode command;
     bfNotificationCode progress; // tells how far the file in work is
-    bfNotificationCode fileEnd;
-    bfNotificationCode end; // 0: when the writer of the document has finished
+    bfNotificationCode fileEnd;  // 0: the end of one file is not told
+    bfNotificationCode end;      // 0: when the writer of the document has finished
 
     static const Job all[];
 };
@@ -62,7 +62,7 @@ const ProgressDialogController::Job ProgressDialogController::Job::all[] = {
     {"Messages/MoveFiles", &BfViewProgress::StartMovingFiles, BF_COMMAND_MOVE_FILES, BF_COMMAND_MOVE_FILES,
      BF_NOTIFY_MOVE_FILES_FINISHED, BF_NOTIFY_PROGRESS_END},
     {"Messages/DocumentPrint", &BfViewProgress::StartProgress, BF_COMMAND_PRINT, BF_NOTIFY_IMAGE_UPDATED,
-     BF_NOTIFY_PRINT_PASS_DONE, BF_NOTIFY_PRINT_FINISHED},
+     bfNotificationCode(0), BF_NOTIFY_PRINT_FINISHED},
     {"Messages/DocumentPrint", &BfViewProgress::StartPluralPrint, BF_COMMAND_PRINT,
      BF_NOTIFY_PRINT_RENDERING_PROGRESS, BF_NOTIFY_PRINT_PROGRESS, BF_NOTIFY_PRINT_FINISHED},
 };

@@ -4,7 +4,6 @@
 #include "BfDocSummary.h"
 #include "BfStringsManager.h"
 #include "BfViewBatch.h"
-#include "DesktopEntry.h"
 #include "DialogForm.h"
 #include "FilePanel.h"
 #include "Look.h"

@@ -14,7 +14,6 @@
 #include "FileFilter.h"
 #include "FilePanel.h"
 #include "IBmApplication.h"
-#include "IBmWindowController.h"
 #include "MainThread.h"
 #include "MessageDialogController.h"
 #include "PendingInput.h"

@@ -5,7 +5,6 @@
 #include "BfOperationSettings.h"
 #include "BfViewDevelopment.h"
 #include "FocusFrame.h"
-#include "IBmApplication.h"
 #include "Icons.h"
 #include "Look.h"
 #include "Texts.h"

@@ -34,8 +34,6 @@ void BcLbViewImage::Update(const XpSharedPtr<BfNotification>& notification)
     case BF_NOTIFY_LIGHTBOX_REDRAW:
         (void)PostNotification(notification);
         break;
-    case BF_NOTIFY_LIGHTBOX_REFRESH_1:
-    case BF_NOTIFY_LIGHTBOX_REFRESH_2:
     case BF_NOTIFY_LIGHTBOX_UPDATE:
     case BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED:
         UpdateUI();

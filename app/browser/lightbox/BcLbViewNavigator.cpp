@@ -40,8 +40,6 @@ void BcLbViewNavigator::Update(const XpSharedPtr<BfNotification>& notification)
 {
     switch (notification->GetCode()) {
     case BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED:
-    case BF_NOTIFY_LIGHTBOX_REFRESH_1:
-    case BF_NOTIFY_LIGHTBOX_REFRESH_2:
     case BF_NOTIFY_LIGHTBOX_UPDATE:
     case BF_NOTIFY_LIGHTBOX_ZOOM_CHANGED:
     case BF_NOTIFY_LIGHTBOX_PREVIEW_READY:

@@ -9,7 +9,6 @@
 #include "BfThumbnailLayout.h"
 #include "CBcThumbnailImageLoader.h"
 #include "XpFileQueries.h"
-#include "XpFileRemoval.h"
 #include "XpImageIo.h"
 #include "XpImageProperty.h"
 #include "XpPathText.h"

@@ -1,4 +1,3 @@
-#include "BcLbViewController.h"
 #include "CBcThumbnailBrowser.h"
 #include "XpSingleLock.h"
 

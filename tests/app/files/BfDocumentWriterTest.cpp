@@ -1,6 +1,5 @@
 #include "Application.h"
 
-#include "BfPictureFile.h"
 #include "ChildProcess.h"
 #include "FileHandle.h"
 #include "OpenImage.h"

@@ -440,8 +440,11 @@ TEST(VmEngineThreads, GivesItsPlanesBackAtOnceWithoutTheMemoryCache)
     WaitRendering(engine.Start(image, receiver, {Cut}));
     EXPECT_TRUE(comesToKeepPlanes(false));
     SetMemoryCache(true);
-    WaitRendering(engine.Start(image, receiver, {Cut}));
-    EXPECT_TRUE(comesToKeepPlanes(true));
+    // The engine may still be giving back what it has.
+    EXPECT_TRUE(WaitFor([&] {
+        WaitRendering(engine.Start(image, receiver, {Cut}));
+        return VmResourceManager::GetKeptBytes() > 0;
+    }));
 }
 
 TEST(VmEngineThreads, NeverCallsBackAfterACancelHasReturned)

@@ -7,7 +7,6 @@
 #include "BfOperationSettings.h"
 #include "BmApplication.h"
 #include "BmCommandTable.h"
-#include "BmDocumentController.h"
 #include "BmView.h"
 #include "BmWindowController.h"
 #include "BusyWatch.h"

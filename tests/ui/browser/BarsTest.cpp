@@ -3,7 +3,6 @@
 #include "EventLog.h"
 #include "FilterBarView.h"
 #include "LightboxInforBar.h"
-#include "Texts.h"
 #include "ThumbnailBrowserScrollView.h"
 #include "ThumbnailView.h"
 

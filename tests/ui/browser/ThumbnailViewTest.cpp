@@ -6,9 +6,7 @@
 #include "EmptyView.h"
 #include "FilterBarView.h"
 #include "IBmApplication.h"
-#include "LightboxInforBar.h"
 #include "Look.h"
-#include "Texts.h"
 #include "ThumbnailBrowserScrollView.h"
 
 #include <QAccessible>

@@ -8,7 +8,6 @@
 #include "IconButton.h"
 #include "NumberField.h"
 #include "PaletteHeader.h"
-#include "PaletteSlider.h"
 
 #include <QApplication>
 #include <QComboBox>

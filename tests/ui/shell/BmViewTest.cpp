@@ -2,7 +2,6 @@
 #include "BfOperationSettings.h"
 #include "BfPixelInformation.h"
 #include "EventLog.h"
-#include "IBmBrowserView.h"
 #include "Program.h"
 
 #include <QWheelEvent>

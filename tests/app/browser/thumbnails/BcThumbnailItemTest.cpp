@@ -5,7 +5,6 @@
 #include "BcPixmapButtonManager.h"
 #include "BcPreviewCache.h"
 #include "BfOperationSettings.h"
-#include "BfStringsManager.h"
 #include "BfView.h"
 #include "CBcThumbnailBrowser.h"
 #include "CBcThumbnailImageLoader.h"
