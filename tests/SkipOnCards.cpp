@@ -54,6 +54,7 @@ const Need needs[] = {
     {"permissions",
      {"BatchThreads.LeaveWriteProtectedFilesAlone", "BfDocumentWriter.KeepsTheOldFileAndSaysSoWhenASaveFails",
       "MoveFilesFromAProtectedCard.SaysThatNothingWasMovedAndCopyingWorks",
+      "SafeSaving.HidesAPrivatePictureFromOthers", "SafeSaving.KeepsTheOldFileWhenSavingFails",
       "SaveSettingsThreads.LeaveWriteProtectedFilesAlone", "StandardFolders.KeepTemporaryFilesFromOtherUsers",
       "ThumbnailItem.TellsOnceThatFilesKeepTheirStars", "TrashTest.LeavesFilesThatItCannotMove",
       "XpFileQueries.AnswerForTheUserWhoAsks", "XpIsDirectoryWritable.LeavesTheFolderAsItIs",

@@ -16,8 +16,8 @@ TEST(BfBatchNames, AreMadeOfWhatTheUserHasChosen)
     ASSERT_TRUE(raw.Save((folder / "IMG.1.PNX").c_str()));
     raw.exif.Remove(36867);
     ASSERT_TRUE(raw.Save((folder / "b.PNX").c_str()));
-    XpDateTime changed;
-    ASSERT_TRUE(changed.Parse("2011:01:02 03:04:05", "%d:%d:%d %d:%d:%d"));
+    XpDateTime changed; // in an even second: some cards keep no others
+    ASSERT_TRUE(changed.Parse("2011:01:02 03:04:06", "%d:%d:%d %d:%d:%d"));
     const utimbuf times{changed.ToTime_t(), changed.ToTime_t()};
     ASSERT_EQ(utime((folder / "b.PNX").c_str(), &times), 0);
 
@@ -31,12 +31,12 @@ TEST(BfBatchNames, AreMadeOfWhatTheUserHasChosen)
     const Case cases[] = {
         {BF_BATCH_NAME_OF_ORIGINAL, "IMG.1", "b"},
         {BF_BATCH_DATE_NUMBER, "20061231-00001", "20110102-00002"},
-        {BF_BATCH_DATE_TIME, "20061231-235959", "20110102-030405"},
+        {BF_BATCH_DATE_TIME, "20061231-235959", "20110102-030406"},
         {BF_BATCH_TEXT_NUMBER, "Trip00001", "Trip00002"},
         {BF_BATCH_TEXT_DATE_NUMBER, "Trip-20061231-00001", "Trip-20110102-00002"},
-        {BF_BATCH_TEXT_DATE_TIME, "Trip-20061231-235959", "Trip-20110102-030405"},
+        {BF_BATCH_TEXT_DATE_TIME, "Trip-20061231-235959", "Trip-20110102-030406"},
         {BF_BATCH_TEXT_DATE_NUMBER, "20061231-00001", "20110102-00002", ""},
-        {BF_BATCH_TEXT_DATE_TIME, "20061231-235959", "20110102-030405", ""},
+        {BF_BATCH_TEXT_DATE_TIME, "20061231-235959", "20110102-030406", ""},
     };
     for (const Case& c : cases) {
         const auto files = BfBatchNames({folder / "IMG.1.PNX", folder / "b.PNX"}).Make(c.naming, c.text);

@@ -24,7 +24,7 @@ protected:
     MemoryCardThreads() { isOnCard = true; }
     ~MemoryCardThreads() override { isOnCard = false; }
 
-    const ScratchFolder m_from;
+    const ScratchFolder m_from{"/dev/shm"}; // takes every name
     const ScratchFolder m_card;
     JobProgram m_program;
 };

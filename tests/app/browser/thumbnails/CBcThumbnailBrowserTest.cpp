@@ -745,7 +745,6 @@ TEST_F(BrowserThreads, QuickClicksThroughFoldersLoseNoLabel)
     for (const ScratchFolder& folder : others)
         for (const char* name : {"a.JPG", "b.JPG", "c.JPG"})
             folder.Write(name, MakePicture("2024:01:01 00:00:00"));
-    BcLabelInfo& labels = BcLabelInfo::GetInstance();
     for (int i = 0; i < 3; ++i)
         for (const char* name : {"a.JPG", "b.JPG", "c.JPG"})
             GiveLabel((i < 2 ? others[i] : m_folder) / name, i + 1, 7);
@@ -760,15 +759,9 @@ TEST_F(BrowserThreads, QuickClicksThroughFoldersLoseNoLabel)
         m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
     }
     EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_LOADED; }));
-    labels.Close();
-    for (int i = 0; i < 3; ++i) {
-        const ScratchFolder& folder = i < 2 ? others[i] : m_folder;
-        labels.Open(folder.GetPath());
+    for (int i = 0; i < 3; ++i)
         for (const char* name : {"a.JPG", "b.JPG", "c.JPG"}) {
-            xpint8u rate = 0;
-            xpint8u color = 0;
-            (void)labels.GetRateAndColor(folder / name, &rate, &color);
-            EXPECT_EQ(rate * 10 + color, i * 10 + 17) << folder / name;
+            const XpString picture = (i < 2 ? others[i] : m_folder) / name;
+            EXPECT_EQ(ReadLabel(picture), i * 10 + 17) << picture;
         }
-    }
 }
