@@ -262,8 +262,7 @@ TEST_F(Commands, TakeTheDigitsOfAllKeyboards)
     Start({});
     BmGetWindow().activateWindow();
     CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
-    WaitFor([&] { return !browser.GetFolder().IsEmpty(); }); // that of the start, which would come later
-    browser.SetFolder(m_folder.GetPath());
+    BmGetWindow().ShowFolder(m_folder.GetPath());
     const QAction& rate = *BmApplication::Get().GetCommandAction(BmCommand::OneStar);
     WaitFor([&] { return BmGetWindow().isActiveWindow() && browser.GetCurrentItem() && rate.isEnabled(); });
     const XpSharedPtr<BcThumbnailItem> picture = browser.GetCurrentItem();
@@ -447,8 +446,7 @@ TEST_F(Commands, ShowThePictureThatTheyChange)
     BmGetWindow().resize(700, 500);
     BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
     CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
-    WaitFor([&] { return !browser.GetFolder().IsEmpty(); }); // that of the start, which would come later
-    browser.SetFolder(m_folder.GetPath());
+    BmGetWindow().ShowFolder(m_folder.GetPath());
     QScrollBar& place = *BmGetWindow().findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
     WaitFor([&] { return place.maximum() > 200; });
     for (const BmCommand command : {BmCommand::TwoStars, BmCommand::RedLabel, BmCommand::MoveToTrash}) {
@@ -477,8 +475,7 @@ TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
     BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
     CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
     browser.SetSortKey(SORT_BY_FOLDER);
-    WaitFor([&] { return !browser.GetFolder().IsEmpty(); }); // that of the start, which would come later
-    browser.SetFolder(m_folder.GetPath());
+    BmGetWindow().ShowFolder(m_folder.GetPath());
     WaitFor(
         [&] { return browser.GetItemCount() == 3 && browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
     browser.ClearSelection();
