@@ -288,7 +288,8 @@ void BcPictureFolder::LetGo(const XpString& name)
 
 // Reading pictures and writing into them
 
-// For a moment, so that all hear soon what is found. Returns how many are known now.
+// For a moment, so that all hear soon what is found, but at least until something is: a busy computer may not
+// even have begun by then. Returns how many are known now.
 size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop)
 {
     const steady_clock::time_point end = steady_clock::now() + std::chrono::milliseconds(300);
@@ -298,7 +299,7 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
     std::atomic<size_t> count = 0;
     const auto read = [&](size_t i) {
         const auto before = files.find(names[i]);
-        if (before == files.end() || steady_clock::now() > end || stop.stop_requested())
+        if (before == files.end() || (count > 0 && steady_clock::now() > end) || stop.stop_requested())
             return;
         const XpString path = XpJoinPath(m_path, names[i]);
         const BcPictureContent content = BcReadPictureContent(path, hasFormerPixels);
