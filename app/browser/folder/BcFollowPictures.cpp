@@ -153,7 +153,6 @@ private:
     Answer HasItsNameAndPixels(const BcKnownPicture& picture, const XpString& name) const;
     Answer HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpString& name) const;
     Answer HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const;
-    Answer IsItsFileWithItsPixels(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsEdited(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsOnlyOneOfItsMoment(const XpString& name) const;
@@ -254,14 +253,6 @@ Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpStrin
     return Yes;
 }
 
-// The clock was corrected. On a memory card, several may have one birth.
-Answer Search::IsItsFileWithItsPixels(const BcKnownPicture& picture, const XpString& name) const
-{
-    if (!BcIsSameFile(picture.file, GetFile(name)))
-        return No;
-    return Check(name, [&](const BcPictureContent& now) { return HasSamePixels(picture.content, now); });
-}
-
 Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) const
 {
     if (!BcIsSameFile(picture.file, GetFile(name)))
@@ -344,14 +335,18 @@ void Search::TryNames(Fits fits, bool withMissing)
             Try(i, *name, fits);
 }
 
+// First those under new names: a copy that has kept its own isn't the picture.
 void Search::TryIdentities(Fits fits)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i) {
-        if (!IsLeft(i))
-            continue;
         const auto [first, end] = m_identities.equal_range(GetIdentity(m_pictures[i].file));
-        for (auto file = first; file != end && m_found[i].state != BcWhereabouts::Found; ++file)
-            Try(i, file->second, fits);
+        for (const bool isNew : {true, false}) {
+            if (!IsLeft(i))
+                break;
+            for (auto file = first; file != end && m_found[i].state != BcWhereabouts::Found; ++file)
+                if (isNew == (GetFile(file->second).arrived > m_pictures[i].seen))
+                    Try(i, file->second, fits);
+        }
     }
 }
 
@@ -461,7 +456,6 @@ std::vector<BcWhereabouts> Search::Run()
     TryNames(&Search::HasItsNameAndPixels);
     TryIdentities(&Search::HasItsPixelsAndMoment);
     TryNames(&Search::HasOnlyAnotherMoment);
-    TryIdentities(&Search::IsItsFileWithItsPixels);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
     TryNames(&Search::IsWrittenAnew);

@@ -542,6 +542,21 @@ TEST(FollowPictures, FindABurstOfRawFilesThatWasRenumbered)
     EXPECT_EQ(BcFollowPictures({marked}, culled, ask).front().state, BcWhereabouts::Gone);
 }
 
+// Where files have no numbers, a copy with the same date is only known by the name that it has kept.
+TEST(FollowPictures, FindTheRenamedOriginalBesideItsCopy)
+{
+    const XpFileFacts file{.size = 1, .written = start + 1, .arrived = start};
+    const BcPictureContent content{.pixels = "sea"};
+    BcFolderFiles before, folder;
+    before.Add("1 (copy).JPG", file, nullptr);
+    before.Add("1.JPG", file, nullptr);
+    folder.Add("1 (copy).JPG", file, &before);
+    folder.Add("2.JPG", file, &before);
+    const auto found = BcFollowPictures({{"1.JPG", file, content, start}}, folder,
+                                        [&](const XpString&) { return &content; });
+    EXPECT_EQ(found.front().name, "2.JPG");
+}
+
 // Numbers are given again, and a copy has the date of its original.
 TEST(FollowPictures, TakeNoFileForAPictureThatWentEarlierByItsNumber)
 {
