@@ -1,6 +1,7 @@
 #include "BcFollowPictures.h"
 
 #include "Photographer.h"
+#include "XpDateTime.h"
 
 #include <gtest/gtest.h>
 
@@ -250,7 +251,7 @@ private:
         BcPictureContent content;
         content.pixels = ("pixels " + std::to_string(shot.pixels)).c_str();
         if (shot.moment)
-            content.taken = std::to_string(shot.moment).c_str();
+            content.taken = XpDateTime(start / second + shot.moment).Format();
         if (shot.frame)
             content.frame = std::to_string(shot.frame).c_str();
         content.isFinal = shot.IsRaw();
