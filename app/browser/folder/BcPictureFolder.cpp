@@ -174,7 +174,8 @@ void BcPictureFolder::RememberLook()
         m_disk.lastLook = labels->GetFiles();
 }
 
-// At all files that are new or may have changed; or only at those with marks, which is quicker.
+// At all files that are new or may have changed, or simply at all when nobody knows which: much may have
+// happened since somebody was here. Or only at those with marks, which is quicker.
 void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool isComplete)
 {
     RememberLook();
@@ -192,7 +193,7 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
         names = std::move(*listed);
     }
     const BcFolderFiles& known = m_disk.labels.GetFiles();
-    const bool isUpdate = isComplete && known.isComplete;
+    const bool isUpdate = isComplete && known.isComplete && !mayHaveChanged.empty();
     std::vector<XpString> unseen;
     for (const XpString& name : names)
         if (!isUpdate || mayHaveChanged.contains(name) || !known.files.contains(name))

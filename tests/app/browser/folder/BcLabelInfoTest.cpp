@@ -274,7 +274,12 @@ TEST_F(LabelInfo, FollowAPictureThatWasJustClicked)
     m_labels.Follow(m_folder.GetPath() + "/", {"1.JPG", "2.JPG"});
     EXPECT_EQ(GetLabel(m_folder / "1.JPG"), 20);
     EXPECT_EQ(GetLabel(m_folder / "2.JPG"), 10);
-    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 10);
+
+    // While nobody watched the folder.
+    Rename("1.JPG", "x"), Rename("2.JPG", "1.JPG"), Rename("x", "2.JPG");
+    m_labels.Follow(m_folder.GetPath(), {});
+    EXPECT_EQ(GetLabel(m_folder / "2.JPG"), 20);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 20);
 }
 
 // The first name of each is given as many stars as it has, and one without any is there from the start.
