@@ -174,8 +174,8 @@ void BcPictureFolder::RememberLook()
         m_disk.lastLook = labels->GetFiles();
 }
 
-// At all files that are new or may have changed, or simply at all when nobody knows which: much may have
-// happened since somebody was here. Or only at those with marks, which is quicker.
+// At all files that are new or may have changed; at simply all when nobody knows which, as after a time in
+// which nobody watched the folder. Or only at those with marks, which is quicker.
 void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool isComplete)
 {
     RememberLook();
@@ -193,7 +193,10 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
         names = std::move(*listed);
     }
     const BcFolderFiles& known = m_disk.labels.GetFiles();
-    const bool isUpdate = isComplete && known.isComplete && !mayHaveChanged.empty();
+    const bool isWatched = !mayHaveChanged.empty() && std::ranges::all_of(known.files, [&](const auto& file) {
+        return names.contains(file.first) || mayHaveChanged.contains(file.first);
+    });
+    const bool isUpdate = isComplete && known.isComplete && isWatched;
     std::vector<XpString> unseen;
     for (const XpString& name : names)
         if (!isUpdate || mayHaveChanged.contains(name) || !known.files.contains(name))

@@ -453,6 +453,28 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
     }
 }
 
+// All have other names, too.
+TEST(FollowPictures, KnowABlackFrameByTheCorrectionOfOtherDates)
+{
+    const BcPictureContent sea{.pixels = "sea", .taken = "2024:09:21 10:00:07 ZOR-9"};
+    const BcPictureContent black{.pixels = "black", .taken = "2024:09:21 10:59:00 ZOR-9"};
+    const BcPictureContent laterSea{.pixels = "sea", .taken = "2024:09:21 11:00:07 ZOR-9"};
+    for (const bool isSameCorrection : {true, false}) {
+        const BcPictureContent now{.pixels = "black",
+                                   .taken = isSameCorrection ? "2024:09:21 11:59:00" : "2024:09:21 11:58:00",
+                                   .isPlain = true};
+        const XpFileFacts file{.size = 1, .written = start}, newFile{.size = 1, .arrived = start + 1};
+        BcFolderFiles folder;
+        for (const char* const name : {"sea", "black"})
+            folder.Add(name, newFile, nullptr);
+        const auto found =
+            BcFollowPictures({{"1", file, sea, start}, {"2", file, black, start}}, folder,
+                             [&](const XpString& name) { return name == "sea" ? &laterSea : &now; });
+        EXPECT_EQ(found.front().name, "sea");
+        EXPECT_EQ(found.back().state, isSameCorrection ? BcWhereabouts::Found : BcWhereabouts::Gone);
+    }
+}
+
 // There, they have one date, and nothing else by which their files are known.
 TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
 {
