@@ -1,5 +1,6 @@
 #include "BcFollowPictures.h"
 
+#include "XpDateTime.h"
 #include "XpPathText.h"
 
 #include <algorithm>
@@ -58,6 +59,17 @@ bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
 bool IsOfSameMoment(const BcPictureContent& then, const BcPictureContent& now)
 {
     return !IsOfOtherMoment(then, now);
+}
+
+// By how many seconds the camera's clock was set right.
+int64_t GetCorrection(const BcPictureContent& then, const BcPictureContent& now)
+{
+    const auto getTime = [](const BcPictureContent& content) {
+        XpDateTime time;
+        (void)time.Parse(content.taken, "%d:%d:%d %d:%d:%d");
+        return time.ToTime_t();
+    };
+    return getTime(now) - getTime(then);
 }
 
 XpString GetPixels(const BcPictureContent& content)
@@ -121,7 +133,7 @@ public:
 
 private:
     using Fits = Answer (Search::*)(const BcKnownPicture&, const XpString&) const;
-    using Compare = bool (*)(const BcPictureContent& then, const BcPictureContent& now);
+    using Compare = std::function<bool(const BcPictureContent& then, const BcPictureContent& now)>;
     using GetSign = XpString (*)(const BcPictureContent& content);
 
     void TryNames(Fits fits, bool withMissing = false);
@@ -129,8 +141,8 @@ private:
     void TryNewcomers();
     void ReadNewcomers();
     std::vector<XpString> FindNewcomers(const BcKnownPicture& picture, const XpString& sign,
-                                        Compare fits) const;
-    std::vector<std::pair<size_t, XpString>> FindOnlyOnes(GetSign getSign, Compare fits) const;
+                                        const Compare& fits) const;
+    std::vector<std::pair<size_t, XpString>> FindOnlyOnes(GetSign getSign, const Compare& fits) const;
     void Try(size_t picture, const XpString& name, Fits fits);
     void Claim(size_t picture, const XpString& name, BcWhereabouts::State state);
     const XpString* FindName(const XpString& name) const;
@@ -153,7 +165,6 @@ private:
     Answer HasItsNameAndPixels(const BcKnownPicture& picture, const XpString& name) const;
     Answer HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpString& name) const;
     Answer HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const;
-    Answer IsItsFileWithItsPixels(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsEdited(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsOnlyOneOfItsMoment(const XpString& name) const;
@@ -254,14 +265,6 @@ Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpStrin
     return Yes;
 }
 
-// The clock was corrected. On a memory card, several may have one birth.
-Answer Search::IsItsFileWithItsPixels(const BcKnownPicture& picture, const XpString& name) const
-{
-    if (!BcIsSameFile(picture.file, GetFile(name)))
-        return No;
-    return Check(name, [&](const BcPictureContent& now) { return HasSamePixels(picture.content, now); });
-}
-
 Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) const
 {
     if (!BcIsSameFile(picture.file, GetFile(name)))
@@ -344,14 +347,18 @@ void Search::TryNames(Fits fits, bool withMissing)
             Try(i, *name, fits);
 }
 
+// First those under new names: a copy that has kept its own isn't the picture.
 void Search::TryIdentities(Fits fits)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i) {
-        if (!IsLeft(i))
-            continue;
         const auto [first, end] = m_identities.equal_range(GetIdentity(m_pictures[i].file));
-        for (auto file = first; file != end && m_found[i].state != BcWhereabouts::Found; ++file)
-            Try(i, file->second, fits);
+        for (const bool isNew : {true, false}) {
+            if (!IsLeft(i))
+                break;
+            for (auto file = first; file != end && m_found[i].state != BcWhereabouts::Found; ++file)
+                if (isNew == (GetFile(file->second).arrived > m_pictures[i].seen))
+                    Try(i, file->second, fits);
+        }
     }
 }
 
@@ -379,7 +386,7 @@ void Search::ReadNewcomers()
 
 // Those that share this sign with the picture, and fit; one with its name comes first.
 std::vector<XpString> Search::FindNewcomers(const BcKnownPicture& picture, const XpString& sign,
-                                            Compare fits) const
+                                            const Compare& fits) const
 {
     std::vector<XpString> names;
     const auto [first, end] = m_newcomers.equal_range(sign);
@@ -393,7 +400,7 @@ std::vector<XpString> Search::FindNewcomers(const BcKnownPicture& picture, const
 }
 
 // Each that fits no other picture, with the one that fits no other file.
-std::vector<std::pair<size_t, XpString>> Search::FindOnlyOnes(GetSign getSign, Compare fits) const
+std::vector<std::pair<size_t, XpString>> Search::FindOnlyOnes(GetSign getSign, const Compare& fits) const
 {
     std::map<XpString, std::vector<size_t>> wanted;
     for (size_t i = 0; i < m_pictures.size(); ++i) {
@@ -425,7 +432,16 @@ void Search::TryNewcomers()
         else if (m_lastUnread > picture.seen)
             m_found[i].state = BcWhereabouts::Open;
     }
-    for (const auto& [picture, name] : FindOnlyOnes(GetPixels, ShowsTheSame)) // its date was corrected
+    // Somebody has corrected the dates. A black frame is known by the same correction.
+    std::set<int64_t> corrections;
+    for (const auto& [picture, name] : FindOnlyOnes(GetPixels, ShowsTheSame)) {
+        corrections.insert(GetCorrection(m_pictures[picture].content, *m_ask(name)));
+        Claim(picture, name, BcWhereabouts::Found);
+    }
+    const auto isCorrected = [&](const BcPictureContent& then, const BcPictureContent& now) {
+        return HasSamePixels(then, now) && corrections.contains(GetCorrection(then, now));
+    };
+    for (const auto& [picture, name] : FindOnlyOnes(GetPixels, isCorrected))
         Claim(picture, name, BcWhereabouts::Found);
     for (const auto& [picture, name] : FindOnlyOnes(GetExactMoment, MayBeEdited))
         if (const Answer answer = m_pictures[picture].missing ? No : IsOnlyOneOfItsMoment(name); answer != No)
@@ -461,7 +477,6 @@ std::vector<BcWhereabouts> Search::Run()
     TryNames(&Search::HasItsNameAndPixels);
     TryIdentities(&Search::HasItsPixelsAndMoment);
     TryNames(&Search::HasOnlyAnotherMoment);
-    TryIdentities(&Search::IsItsFileWithItsPixels);
     TryIdentities(&Search::IsEdited);
     TryNewcomers();
     TryNames(&Search::IsWrittenAnew);

@@ -40,9 +40,9 @@ public:
     // get theirs from Follow.
     void Open(const XpString& folder);
     // Gives the marks to their pictures again after the files with these names may have changed, come or
-    // gone, or another program has written the label file. BF_NOTIFY_BROWSER_RATING_CHANGED tells each time
-    // when more is known: first what a look at names, sizes and dates tells, then what is found by reading
-    // pictures.
+    // gone, or another program has written the label file; without names, after anything.
+    // BF_NOTIFY_BROWSER_RATING_CHANGED tells each time when more is known: first what a look at names, sizes
+    // and dates tells, then what is found by reading pictures.
     void Follow(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop = {});
 
     // What is known now of the picture that has this name now: ask again whenever

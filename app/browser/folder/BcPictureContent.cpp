@@ -151,7 +151,7 @@ public:
     // A surface of one colour repeats itself, however it is coded.
     bool IsPlain() const
     {
-        constexpr size_t enoughToTell = 4096; // different words
+        constexpr size_t enoughToTell = 2048; // different words
         return m_words.count() < enoughToTell;
     }
 

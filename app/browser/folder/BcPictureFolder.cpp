@@ -176,7 +176,8 @@ void BcPictureFolder::RememberLook()
         m_disk.lastLook = labels->GetFiles();
 }
 
-// At all files that are new or may have changed; or only at those with marks, which is quicker.
+// At all files that are new or may have changed; at simply all when nobody knows which, as after a time in
+// which nobody watched the folder. Or only at those with marks, which is quicker.
 void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool isComplete)
 {
     RememberLook();
@@ -194,7 +195,10 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
         names = std::move(*listed);
     }
     const BcFolderFiles& known = m_disk.labels.GetFiles();
-    const bool isUpdate = isComplete && known.isComplete;
+    const bool isWatched = !mayHaveChanged.empty() && std::ranges::all_of(known.files, [&](const auto& file) {
+        return names.contains(file.first) || mayHaveChanged.contains(file.first);
+    });
+    const bool isUpdate = isComplete && known.isComplete && isWatched;
     std::vector<XpString> unseen;
     for (const XpString& name : names)
         if (!isUpdate || mayHaveChanged.contains(name) || !known.files.contains(name))
@@ -290,7 +294,8 @@ void BcPictureFolder::LetGo(const XpString& name)
 
 // Reading pictures and writing into them
 
-// For a moment, so that all hear soon what is found. Returns how many are known now.
+// For a moment, so that all hear soon what is found, but at least until something is: a busy computer may not
+// even have begun by then. Returns how many are known now.
 size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop)
 {
     const steady_clock::time_point end = steady_clock::now() + std::chrono::milliseconds(300);
@@ -300,7 +305,7 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
     std::atomic<size_t> count = 0;
     const auto read = [&](size_t i) {
         const auto before = files.find(names[i]);
-        if (before == files.end() || steady_clock::now() > end || stop.stop_requested())
+        if (before == files.end() || (count > 0 && steady_clock::now() > end) || stop.stop_requested())
             return;
         const XpString path = XpJoinPath(m_path, names[i]);
         const BcPictureContent content = BcReadPictureContent(path, hasFormerPixels);

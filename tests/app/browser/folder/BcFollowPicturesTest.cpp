@@ -1,6 +1,7 @@
 #include "BcFollowPictures.h"
 
 #include "Photographer.h"
+#include "XpDateTime.h"
 
 #include <gtest/gtest.h>
 
@@ -250,7 +251,7 @@ private:
         BcPictureContent content;
         content.pixels = ("pixels " + std::to_string(shot.pixels)).c_str();
         if (shot.moment)
-            content.taken = std::to_string(shot.moment).c_str();
+            content.taken = XpDateTime(start / second + shot.moment).Format();
         if (shot.frame)
             content.frame = std::to_string(shot.frame).c_str();
         content.isFinal = shot.IsRaw();
@@ -452,6 +453,28 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
     }
 }
 
+// All have other names, too.
+TEST(FollowPictures, KnowABlackFrameByTheCorrectionOfOtherDates)
+{
+    const BcPictureContent sea{.pixels = "sea", .taken = "2024:09:21 10:00:07 ZOR-9"};
+    const BcPictureContent black{.pixels = "black", .taken = "2024:09:21 10:59:00 ZOR-9"};
+    const BcPictureContent laterSea{.pixels = "sea", .taken = "2024:09:21 11:00:07 ZOR-9"};
+    for (const bool isSameCorrection : {true, false}) {
+        const BcPictureContent now{.pixels = "black",
+                                   .taken = isSameCorrection ? "2024:09:21 11:59:00" : "2024:09:21 11:58:00",
+                                   .isPlain = true};
+        const XpFileFacts file{.size = 1, .written = start}, newFile{.size = 1, .arrived = start + 1};
+        BcFolderFiles folder;
+        for (const char* const name : {"sea", "black"})
+            folder.Add(name, newFile, nullptr);
+        const auto found =
+            BcFollowPictures({{"1", file, sea, start}, {"2", file, black, start}}, folder,
+                             [&](const XpString& name) { return name == "sea" ? &laterSea : &now; });
+        EXPECT_EQ(found.front().name, "sea");
+        EXPECT_EQ(found.back().state, isSameCorrection ? BcWhereabouts::Found : BcWhereabouts::Gone);
+    }
+}
+
 // There, they have one date, and nothing else by which their files are known.
 TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
 {
@@ -540,6 +563,21 @@ TEST(FollowPictures, FindABurstOfRawFilesThatWasRenumbered)
 
     culled.Add("2.KT2", file, &before); // which was its copy all along
     EXPECT_EQ(BcFollowPictures({marked}, culled, ask).front().state, BcWhereabouts::Gone);
+}
+
+// Where files have no numbers, a copy with the same date is only known by the name that it has kept.
+TEST(FollowPictures, FindTheRenamedOriginalBesideItsCopy)
+{
+    const XpFileFacts file{.size = 1, .written = start + 1, .arrived = start};
+    const BcPictureContent content{.pixels = "sea"};
+    BcFolderFiles before, folder;
+    before.Add("1 (copy).JPG", file, nullptr);
+    before.Add("1.JPG", file, nullptr);
+    folder.Add("1 (copy).JPG", file, &before);
+    folder.Add("2.JPG", file, &before);
+    const auto found = BcFollowPictures({{"1.JPG", file, content, start}}, folder,
+                                        [&](const XpString&) { return &content; });
+    EXPECT_EQ(found.front().name, "2.JPG");
 }
 
 // Numbers are given again, and a copy has the date of its original.

@@ -277,6 +277,14 @@ TEST_F(LabelInfo, FollowAPictureThatWasJustClicked)
     m_labels.Follow(m_folder.GetPath() + "/", {"1.JPG", "2.JPG"});
     EXPECT_EQ(GetLabel(m_folder / "1.JPG"), 20);
     EXPECT_EQ(GetLabel(m_folder / "2.JPG"), 10);
+
+    // While nobody watched the folder.
+    Rename("1.JPG", "x"), Rename("2.JPG", "1.JPG"), Rename("x", "2.JPG");
+    m_labels.Follow(m_folder.GetPath(), {});
+    EXPECT_EQ(GetLabel(m_folder / "2.JPG"), 20);
+    Rename("2.JPG", "4.JPG"), Rename("1.JPG", "2.JPG");
+    m_labels.Follow(m_folder.GetPath(), {"3.JPG"});
+    EXPECT_EQ(GetLabel(m_folder / "4.JPG"), 20);
     EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 10);
 }
 
