@@ -187,6 +187,8 @@ XpString BfDocumentWriterImpl::Explain(XpResult result) const
 {
     const XpString& source = m_document->GetSourcePath();
     const XpString target = XpGetFileName(m_path);
+    if (!XpIsDirectory(XpGetDirectory(m_path)))
+        return BfGetErrorString(XpErrFilePathNotFound, target);
     switch (result) {
     case XpErrImageCodec: // the encoder refuses nothing but the size
         return BfFormatString("Errors/File/TooLargeForJpeg", target);
@@ -203,10 +205,6 @@ XpString BfDocumentWriterImpl::Explain(XpResult result) const
     case XpErrImageReplaced:
         if (m_document->GetFileKind() != BF_FILE_KIND_RAW) // it is in memory, and can still be saved
             return BfFormatString("Errors/File/OtherPicture", m_document->GetName());
-        break;
-    case XpErrFileNotFound:
-        if (!XpIsDirectory(XpGetDirectory(m_path)))
-            return BfGetErrorString(XpErrFilePathNotFound, target);
         break;
     default:
         break;

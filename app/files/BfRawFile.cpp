@@ -11,10 +11,14 @@ XpResult BfWriteRawFile(const XpString& target, const XpString& source, IVmImage
                         IVmSaveCallback* callback)
 {
     const int result = SaveAsPnx(target.c_str(), source.c_str(), bfRawFileSoftware, &image, callback);
-    switch (result) {
-    case WriterDone:
+    if (result == WriterDone)
         return XpOK;
+    // The samples come from there, and its card may have been pulled out.
+    if (!XpIsFile(source))
+        return XpErrFileNotFound;
+    switch (result) {
     case WriterNoMemory:
+    case WriterNotDeveloped:
         return XpErrNoMemory;
     case WriterNotWritten:
         return XpErrFileWrite;
@@ -22,11 +26,9 @@ XpResult BfWriteRawFile(const XpString& target, const XpString& source, IVmImage
         return XpErrFileDiskFull;
     case WriterOtherPicture:
         return XpErrImageReplaced;
-    }
-    // The samples come from there, and its card may have been pulled out.
-    if (!XpIsFile(source))
-        return XpErrFileNotFound;
-    if (result == WriterUnreadable)
+    case WriterUnreadable:
         return XpErrFileRead;
-    return result == WriterNotDeveloped ? XpErrNoMemory : XpErrFile;
+    default:
+        return XpErrFile;
+    }
 }
