@@ -9,6 +9,7 @@
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QIdentityProxyModel>
+#include <QLineEdit>
 #include <QStyle>
 #include <QTreeView>
 
@@ -78,6 +79,10 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     setProxyModel(new FileList(this));
     // The toolkit names the kinds of files in the language of the desktop.
     findChild<QTreeView*>("treeView")->header()->hideSection(Kind);
+    // The toolkit selects the files whose names are typed, but loses some of them where a list is shown in
+    // another form. Without a selection it reads the names.
+    connect(findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textEdited, this,
+            [this] { findChild<QTreeView*>("treeView")->clearSelection(); });
     setLabelText(LookIn, GetText("SaveDialog/Folder"));
     setLabelText(FileName, GetText("SaveDialog/FileName"));
     setLabelText(FileType, GetText("RegisteredProgramsSettings/FileType"));
