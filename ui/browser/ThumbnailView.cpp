@@ -93,10 +93,11 @@ void ThumbnailView::Refresh()
             m_filterBar->setDrawModelLensName(true);
         }
     }
-    const auto isCurrentSeen = [&] {
-        return std::ranges::find(m_cells, state.currentItem, &ThumbnailCell::GetItem) != m_cells.end();
+    const auto getSeenPart = [&] { // of the current picture
+        const QRect place = GetPlaceOnScreen(state.currentItem) & rect();
+        return place.width() * place.height();
     };
-    const bool wasCurrentSeen = isCurrentSeen();
+    const int formerPart = getSeenPart();
     m_items = state.displayedItems;
     if (state.folder.displayed != m_info.GetItemCount())
         UpdateLayout(state.folder.displayed);
@@ -106,7 +107,7 @@ void ThumbnailView::Refresh()
     const bool isPlaceKept = m_isOpening && state.currentItem && state.currentItem->m_displayIndex > 0;
     m_isOpening &= state.folder.state == BC_FOLDER_LOADING;
     const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
-    const bool isPushedAway = wasCurrentSeen && !isCurrentSeen(); // by pictures that have come before it
+    const bool isPushedAway = getSeenPart() < formerPart; // by pictures that have come before it
     if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway)
         scrollToCurrentItem();
     if (m_lightBoxInfoBar)
@@ -141,6 +142,12 @@ ThumbnailView::Item ThumbnailView::GetItemOnScreen(int index) const
 QRect ThumbnailView::GetPlaceOnScreen(int index) const
 {
     return ToQRect(m_info.GetCell(m_firstCell + index)).translated(-GetOffset());
+}
+
+QRect ThumbnailView::GetPlaceOnScreen(const Item& item) const
+{
+    const auto cell = std::ranges::find(m_cells, item, &ThumbnailCell::GetItem);
+    return cell != m_cells.end() ? GetPlaceOnScreen(int(cell - m_cells.begin())) : QRect();
 }
 
 void ThumbnailView::UpdateCommands()
@@ -235,8 +242,8 @@ void ThumbnailView::scrollToCurrentItem()
 QRect ThumbnailView::ShowCurrentItem()
 {
     scrollToCurrentItem();
-    const auto current = std::ranges::find(m_cells, m_browser->GetCurrentItem(), &ThumbnailCell::GetItem);
-    return current != m_cells.end() ? GetPlaceOnScreen(int(current - m_cells.begin())) : rect();
+    const QRect place = GetPlaceOnScreen(m_browser->GetCurrentItem());
+    return place.isEmpty() ? rect() : place;
 }
 
 void ThumbnailView::ShowItem(const Item& item)

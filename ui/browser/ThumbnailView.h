@@ -81,6 +81,7 @@ private:
     void Refresh();
     void UpdateLayout(xpint32 itemCount);
     void UpdateCells();
+    QRect GetPlaceOnScreen(const Item& item) const; // empty when it isn't there
     void UpdateCommands();
     void TellScreenReaders(const XpSharedPtr<BcThumbnailItem>& current);
     QPoint GetOffset() const;

@@ -383,6 +383,19 @@ TEST_F(GridThreads, StaysWithTheCurrentPictureWhenOthersComeBeforeIt)
     EXPECT_EQ(place.value(), 0);
 }
 
+TEST_F(GridThreads, ShowsAllOfTheCurrentPictureWhenOthersPushItToTheEdge)
+{
+    m_grid.setFullScreen(false);
+    m_area.resize(640, 274);
+    QTest::qWait(50);
+    Click('c');
+    m_browser.SetSortKey(SORT_BY_NAME);
+    QTest::qWait(50);
+    EXPECT_EQ(m_area.horizontalScrollBar()->value(), 0);
+    m_browser.AddFile(WritePicture("pictures/0.JPG", 204, 152));
+    WaitFor([&] { return m_area.horizontalScrollBar()->value() > 0; });
+}
+
 TEST_F(GridThreads, ReturnsToThePlaceInAFolderThatIsReadAgain)
 {
     m_browser.SetCurrentItem(9);
