@@ -14,6 +14,7 @@
 #include <QEventLoop>
 #include <QListWidget>
 #include <QPushButton>
+#include <QTextDocument>
 
 #include <array>
 
@@ -195,6 +196,7 @@ void ProgressDialogController::AddLogLine(const XpString& line)
 {
     auto* item = new QListWidgetItem(ToQString(line), m_log);
     item->setSizeHint({0, Look::listRowHeight}); // as wide as the list, whatever the name
+    item->setToolTip(Qt::convertFromPlainText(item->text()));
     const bool isGood = std::ranges::any_of(std::array{"Messages/Batch/CompleteProcessing",
                                                        "Messages/Batch/CompleteProcessing/As",
                                                        "Messages/Batch/BatchComplete"},
