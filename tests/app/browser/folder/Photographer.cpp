@@ -188,6 +188,9 @@ void Photographer::NumberAnew(const std::string& extension)
 void Photographer::PutIntoTrash(const std::string& name)
 {
     const Picture& picture = m_pictures[name];
+    // A copy of it that has just come may be the picture, edited and renamed.
+    if (picture.shot.frame && HasEditedCopy(name, picture.shot))
+        return;
     if (!picture.isNewFile && picture.shot.moment == picture.before.moment &&
         picture.shot.pixels == picture.before.pixels) // or nobody has ever seen it
         Move(name, "out/" + std::to_string(m_lastShot++) + GetExtension(name));
