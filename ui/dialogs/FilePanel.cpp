@@ -9,10 +9,13 @@
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QIdentityProxyModel>
+#include <QLineEdit>
 #include <QStyle>
 #include <QTreeView>
 
 namespace {
+
+constexpr int placesWidth = 152; // the user may widen them
 
 enum Column
 {
@@ -78,6 +81,11 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     setProxyModel(new FileList(this));
     // The toolkit names the kinds of files in the language of the desktop.
     findChild<QTreeView*>("treeView")->header()->hideSection(Kind);
+    findChild<QWidget*>("sidebar")->setMinimumWidth(placesWidth);
+    // The toolkit selects the files whose names are typed, but loses some of them where a list is shown in
+    // another form. Without a selection it reads the names.
+    connect(findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textEdited, this,
+            [this] { findChild<QTreeView*>("treeView")->clearSelection(); });
     setLabelText(LookIn, GetText("SaveDialog/Folder"));
     setLabelText(FileName, GetText("SaveDialog/FileName"));
     setLabelText(FileType, GetText("RegisteredProgramsSettings/FileType"));

@@ -28,7 +28,6 @@ namespace {
 
 constexpr QSize windowSize{728, 440};
 constexpr int folderWidth = 390;
-constexpr int placesWidth = 152;
 
 // With the extension that files of the type have, unless it has one of them. "IMG.v2" has none.
 XpString MakeName(const XpString& name, int type)
@@ -167,7 +166,6 @@ void SavePanel::Arrange()
 
     auto* files = findChild<QSplitter*>("splitter");
     files->setHandleWidth(Look::dialogSpacing);
-    files->setSizes({placesWidth, windowSize.width() - placesWidth});
 
     auto* place = new DialogForm;
     place->SetNameWidth(SavePanelView::nameWidth);

@@ -6,6 +6,7 @@
 #include "XpLocale.h"
 
 #include <QFile>
+#include <QLineEdit>
 #include <QTest>
 #include <QTreeView>
 #include <gtest/gtest.h>
@@ -34,4 +35,21 @@ TEST(FilePanel, ShowsSizesAndDatesAsTheRestOfTheProgram)
     ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) > 0; }));
     EXPECT_EQ(getRow(), (QStringList{"a.xml", "1,5 kB", "21.09.2024 17:05"}));
     XpSetLocale(before);
+}
+
+TEST(FilePanel, OpensAllFilesWhoseNamesAreTyped)
+{
+    const ScratchFolder folder;
+    const QStringList files{ToQString(folder.Write("a b.jpg", "")), ToQString(folder.Write("de.jpg", ""))};
+    FilePanel panel(nullptr, {}, ToQString(folder.GetPath()));
+    panel.setFileMode(QFileDialog::ExistingFiles);
+    panel.show();
+    const auto* const list = panel.findChild<QTreeView*>("treeView");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) == files.size(); }));
+    auto* const name = panel.findChild<QLineEdit*>("fileNameEdit");
+    panel.activateWindow();
+    name->setFocus();
+    ASSERT_TRUE(QTest::qWaitFor([&] { return name->hasFocus(); }));
+    QTest::keyClicks(name, "\"a b.jpg\" \"de.jpg\"");
+    EXPECT_EQ(panel.selectedFiles(), files);
 }
