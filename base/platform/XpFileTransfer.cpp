@@ -335,7 +335,7 @@ bool IsOpenSomewhere(const XpString& path)
 {
     (void)std::signal(SIGIO, SIG_IGN); // whoever opens a leased file sends it, and it would end the program
     const Descriptor file(open(path, O_RDONLY | O_CLOEXEC));
-    return file.IsOpen() && fcntl(file, F_SETLEASE, F_WRLCK) != 0;
+    return !file.IsOpen() || fcntl(file, F_SETLEASE, F_WRLCK) != 0;
 }
 
 // An open file can still get another name, which the user would find if all ended here. When it is deleted,

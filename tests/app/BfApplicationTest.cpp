@@ -6,13 +6,18 @@
 #include "BfOperationSettings.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "Descriptor.h"
+#include "FileServer.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
+#include "WaitFor.h"
 #include "XpImageIo.h"
 #include "XpRegistry.h"
+#include "XpTempFile.h"
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cstdlib>
 #include <mutex>
 #include <thread>
@@ -169,6 +174,23 @@ TEST_F(Application, FinishesASaveBeforeItEnds)
     document.reset();
     BfDestroyApplication();
     EXPECT_TRUE(XpImageIo::CreateByPathname(target)->Load(target, 1, nullptr, false, false));
+}
+
+TEST_F(Application, TellsWhereItKeepsWhatAServerRefused)
+{
+    Start();
+    const XpString picture = m_home.Write("share/a.jpg", "old");
+    FileServer server(m_home / "share");
+    server.isKnown = false;
+    const Descriptor viewer(open(picture, O_RDONLY | O_CLOEXEC));
+    EXPECT_NE(XpTempFile(m_home.Write("share/tmp_0.tmp", "new")).Replace(picture), XpOK);
+    EXPECT_TRUE(WaitFor([&] {
+        const std::lock_guard lock(m_mutex);
+        return std::ranges::any_of(m_shown, [&](const auto& notification) {
+            const auto* const message = notification->template GetValueOf<XpString>();
+            return message && message->Find(m_home / "share/a(1).jpg") >= 0;
+        });
+    }));
 }
 
 TEST_F(Application, TellsWaitingMessagesOfItsEnd)

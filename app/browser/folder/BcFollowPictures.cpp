@@ -173,6 +173,7 @@ private:
     const BcFolderFiles& m_folder;
     const BcAskForContent& m_ask;
     std::vector<BcWhereabouts> m_found;
+    std::vector<size_t> m_order; // first those that were there lately: a missing one may have been a copy
     std::set<XpString> m_taken;
     std::multimap<uint64_t, XpString> m_identities;
     std::map<XpString, XpString> m_spellings;
@@ -185,6 +186,10 @@ Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles&
                const BcAskForContent& ask)
     : m_pictures(pictures), m_folder(folder), m_ask(ask), m_found(pictures.size())
 {
+    for (const bool isMissing : {false, true})
+        for (size_t i = 0; i < pictures.size(); ++i)
+            if (isMissing == (pictures[i].missing != 0))
+                m_order.push_back(i);
     for (const auto& [name, file] : folder.files) {
         m_identities.emplace(GetIdentity(file), name);
         if (folder.ignoresCase)
@@ -341,7 +346,7 @@ const XpString* Search::FindName(const XpString& name) const
 // What has the name of a missing picture is another one, unless it proves to be that.
 void Search::TryNames(Fits fits, bool withMissing)
 {
-    for (size_t i = 0; i < m_pictures.size(); ++i)
+    for (const size_t i : m_order)
         if (const XpString* const name =
                 IsLeft(i) && (withMissing || !m_pictures[i].missing) ? FindName(m_pictures[i].name) : nullptr)
             Try(i, *name, fits);
@@ -350,7 +355,7 @@ void Search::TryNames(Fits fits, bool withMissing)
 // First those under new names: a copy that has kept its own isn't the picture.
 void Search::TryIdentities(Fits fits)
 {
-    for (size_t i = 0; i < m_pictures.size(); ++i) {
+    for (const size_t i : m_order) {
         const auto [first, end] = m_identities.equal_range(GetIdentity(m_pictures[i].file));
         for (const bool isNew : {true, false}) {
             if (!IsLeft(i))
@@ -421,7 +426,7 @@ std::vector<std::pair<size_t, XpString>> Search::FindOnlyOnes(GetSign getSign, c
 void Search::TryNewcomers()
 {
     ReadNewcomers();
-    for (size_t i = 0; i < m_pictures.size(); ++i) {
+    for (const size_t i : m_order) {
         const BcKnownPicture& picture = m_pictures[i];
         if (!IsLeft(i) || !picture.content.IsRead())
             continue;

@@ -445,7 +445,6 @@ TEST_F(Commands, ShowThePictureThatTheyChange)
     BmGetWindow().showNormal();
     BmGetWindow().resize(700, 500);
     BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
-    CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
     BmGetWindow().ShowFolder(m_folder.GetPath());
     QScrollBar& place = *BmGetWindow().findChild<ThumbnailBrowserScrollView*>()->verticalScrollBar();
     WaitFor([&] { return place.maximum() > 200; });

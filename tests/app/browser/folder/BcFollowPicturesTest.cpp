@@ -580,6 +580,19 @@ TEST(FollowPictures, FindTheRenamedOriginalBesideItsCopy)
     EXPECT_EQ(found.front().name, "2.JPG");
 }
 
+// Both may have been copies of one picture.
+TEST(FollowPictures, GiveTheFileToThePictureThatWasThereLately)
+{
+    const XpFileFacts file{.size = 1, .written = start + 1, .arrived = start + 1};
+    const BcPictureContent content{.pixels = "sea"};
+    BcFolderFiles folder;
+    folder.Add("3.JPG", file, nullptr);
+    const auto found = BcFollowPictures({{"1.JPG", file, content, start, 1}, {"2.JPG", file, content, start}},
+                                        folder, [&](const XpString&) { return &content; });
+    EXPECT_EQ(found.front().state, BcWhereabouts::Gone);
+    EXPECT_EQ(found.back().name, "3.JPG");
+}
+
 // Numbers are given again, and a copy has the date of its original.
 TEST(FollowPictures, TakeNoFileForAPictureThatWentEarlierByItsNumber)
 {

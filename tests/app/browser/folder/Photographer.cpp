@@ -51,18 +51,25 @@ void Photographer::FillFolder()
     }
 }
 
-// A picture whose equal was touched may be taken for it. One with new pixels, or in a new file that isn't the
-// only one taken at its time, is known by nothing but its place.
+// With another date, it is known by its pixels, and edited by the fraction of its second.
+bool Photographer::IsUnique(const std::string& name) const
+{
+    const Picture& picture = m_pictures.at(name);
+    if (m_world.KeepsBirths() != m_world.KeepsNumbers())
+        return false; // a new file may look like one that was there
+    const bool isRedated = picture.shot.moment != picture.before.moment;
+    if (picture.isTouched && picture.shot.pixels != picture.before.pixels)
+        return picture.shot.frame && !isRedated && !HasEditedCopy(name, picture.shot);
+    return picture.isNewFile && isRedated && picture.shot.moment && picture.shot.pixels && !HasTwin(name);
+}
+
+// Otherwise a picture whose equal was touched may be taken for it. One with new pixels, or in a new file that
+// isn't the only one taken at its time, is known by nothing but its place.
 bool Photographer::MayTouch(const std::string& name) const
 {
     const Picture& picture = m_pictures.at(name);
     const bool isPainted = picture.isTouched && picture.shot.pixels != picture.before.pixels;
-    const bool isRedated = picture.shot.moment != picture.before.moment;
-    // On other volumes, a new file may look like one that was there.
-    const bool tellsNewFiles = m_world.KeepsBirths() == m_world.KeepsNumbers();
-    if (tellsNewFiles &&
-        (isPainted ? picture.shot.frame && !isRedated && !HasEditedCopy(name, picture.shot)
-                   : picture.isNewFile && isRedated && picture.shot.pixels && !HasTwin(name)))
+    if (IsUnique(name))
         return true;
     const bool isUnknown = picture.isNewFile && (!picture.shot.HasOwnMoment() || !picture.shot.pixels ||
                                                  picture.shot.moment != picture.before.moment ||
@@ -188,6 +195,9 @@ void Photographer::NumberAnew(const std::string& extension)
 void Photographer::PutIntoTrash(const std::string& name)
 {
     const Picture& picture = m_pictures[name];
+    // A copy of it that has just come may be the picture, edited and renamed.
+    if (picture.shot.frame && HasEditedCopy(name, picture.shot))
+        return;
     if (!picture.isNewFile && picture.shot.moment == picture.before.moment &&
         picture.shot.pixels == picture.before.pixels) // or nobody has ever seen it
         Move(name, "out/" + std::to_string(m_lastShot++) + GetExtension(name));

@@ -98,6 +98,7 @@ private:
     std::string Check();
 
     bool MayTouch(const std::string& name) const;
+    bool IsUnique(const std::string& name) const;
     bool HasTouchedTwin(const std::string& name, const Shot& shot) const;
     bool HasEditedCopy(const std::string& name, const Shot& shot) const;
     bool HasTwin(const std::string& name) const;
