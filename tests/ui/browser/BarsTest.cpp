@@ -162,6 +162,7 @@ TEST_F(FilterBarThreads, ChangesTheMarksOfTheCurrentPicture)
     EXPECT_EQ(item->GetLabels(), 6);
     click(20); // its name
     EXPECT_EQ(item->GetRating(), 2);
-    EXPECT_EQ(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_BROWSER_RATING_CHANGED}), 3);
+    // More come when the folder has been looked at.
+    EXPECT_GE(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_BROWSER_RATING_CHANGED}), 3);
     BfGetNotificationManager()->RemoveObserver(&log);
 }
