@@ -3,16 +3,35 @@
 #include "FilePanel.h"
 #include "NewFilePanel.h"
 #include "Texts.h"
+#include "XpFileQueries.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
+#include <QLineEdit>
+
 namespace {
+
+class OpenPanel : public FilePanel
+{
+public:
+    using FilePanel::FilePanel;
+
+private:
+    // Under the name by which the user has saved it, which may have dots.
+    void accept() override
+    {
+        auto* const name = findChild<QLineEdit*>("fileNameEdit");
+        const QString completed = name->text() + QStringLiteral(".xml");
+        if (XpIsFile(XpToFullPath(ToXpString(completed), ToXpString(directory().path()))))
+            name->setText(completed);
+        FilePanel::accept();
+    }
+};
 
 XpString RunOpenPanel(const QString& filter, QWidget* parent)
 {
-    FilePanel panel(parent, GetText("Strings/SettingsFile/OpenTitle"), ToQString(XpGetSettingsFolder()),
+    OpenPanel panel(parent, GetText("Strings/SettingsFile/OpenTitle"), ToQString(XpGetSettingsFolder()),
                     filter);
-    panel.setDefaultSuffix(QStringLiteral("xml")); // the user has saved it without
     return ToXpString(panel.Run().value(0));
 }
 

@@ -44,13 +44,13 @@ TEST_F(SettingsFilePanel, AsksBeforeItReplacesAFile)
 
 TEST_F(SettingsFilePanel, OpensAFileByTheNameUnderWhichItWasSaved)
 {
-    m_home.Write("Luvara/Settings/Warm light.xml", "");
+    m_home.Write("Luvara/Settings/Warm light 2.0.xml", "");
     WhenOpen([](QDialog& panel) {
-        panel.findChild<QLineEdit*>()->setText("Warm light");
+        panel.findChild<QLineEdit*>()->setText("Warm light 2.0");
         panel.accept();
     });
     EXPECT_TRUE(RunSettingsFilePanel(&m_path, false, ""));
-    EXPECT_EQ(m_path, m_home / "Luvara/Settings/Warm light.xml");
+    EXPECT_EQ(m_path, m_home / "Luvara/Settings/Warm light 2.0.xml");
 }
 
 } // namespace
