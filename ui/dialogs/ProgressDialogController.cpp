@@ -202,6 +202,7 @@ void ProgressDialogController::AddLogLine(const XpString& line)
                                                        "Messages/Batch/BatchComplete"},
                                             [&](const char* key) { return IsTextOf(key, line); });
     item->setIcon(isGood ? MakeEmptyIcon() : Icons::Get("error", Look::error));
+    m_savedCount += isGood;
     if (!isGood && !m_firstProblem)
         m_firstProblem = item;
     m_log->scrollToItem(item);
@@ -209,11 +210,13 @@ void ProgressDialogController::AddLogLine(const XpString& line)
 
 void ProgressDialogController::ShowJob()
 {
+    // What a stop has left out is done for the work, but not for the user.
+    const bool isStopped = m_hasEnded && _isAborted();
+    const int number = isStopped ? m_savedCount : std::min(m_doneCount + 1, m_fileCount);
+    const double progress = isStopped ? double(m_savedCount) / m_fileCount : m_view->GetProgress() / 100;
     const XpString count =
-        m_fileCount > 1
-            ? BfFormatString("ProgressDialog/Count", std::min(m_doneCount + 1, m_fileCount), m_fileCount)
-            : XpString();
-    ShowProgress(GetStageText(), m_view->GetProgress() / 100, ToQString(count));
+        m_fileCount > 1 ? BfFormatString("ProgressDialog/Count", number, m_fileCount) : XpString();
+    ShowProgress(GetStageText(), progress, ToQString(count));
 }
 
 QString ProgressDialogController::GetStageText() const

@@ -78,6 +78,7 @@ private:
     const int m_fileCount;
     XpString m_fileName; // of the file in work
     int m_doneCount = 0;
+    int m_savedCount = 0; // those of a batch
     bool m_isPrinting = false;
     bool m_hasEnded = false;
 

@@ -53,14 +53,13 @@ protected:
     const ScratchFolder m_folder;
 };
 
-// What the batch worker tells about a file that it has saved.
-void PostSavedFile(const char* name)
+// What the batch worker tells about a file that it has saved, or left out.
+void PostFile(const char* name, const char* result = "Messages/Batch/CompleteProcessing")
 {
     const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(name));
     document->GetSummary()->m_name = name;
     BfPostEvent(document, BF_NOTIFY_DOCUMENT_LOADED);
-    BfPostEvent(document, BF_NOTIFY_PROGRESS_LOG,
-                BfMakeData(BfFormatString("Messages/Batch/CompleteProcessing", name)));
+    BfPostEvent(document, BF_NOTIFY_PROGRESS_LOG, BfMakeData(BfFormatString(result, name)));
     BfPostEvent(document, BF_NOTIFY_FILE_SAVED);
 }
 
@@ -100,10 +99,10 @@ TEST_F(ProgressDialogThreads, LetTheUserReadWhatBecameOfABatch)
     ProgressDialogController progress(ProgressJob::SaveSeveral, 2);
     WhenOpen([](QDialog& dialog) {
         const QListWidget& log = *dialog.findChild<QListWidget*>();
-        PostSavedFile("a.PNX");
+        PostFile("a.PNX");
         EXPECT_TRUE(QTest::qWaitFor([&] { return ShowsText(dialog, "2 of 2"); }));
         EXPECT_TRUE(ShowsText(dialog, "Developing a.PNX"));
-        PostSavedFile("b.PNX");
+        PostFile("b.PNX");
         BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
         EXPECT_TRUE(QTest::qWaitFor([&] { return GetButtonTexts(dialog) == QStringList("Close"); }));
         EXPECT_EQ(log.count(), 2);
@@ -137,6 +136,23 @@ TEST_F(ProgressDialogThreads, StayUntilStoppedWorkHasEnded)
     });
     progress.exec();
     EXPECT_TRUE(progress._isAborted());
+}
+
+TEST_F(ProgressDialogThreads, CountWhatAStoppedBatchHasSaved)
+{
+    ProgressDialogController progress(ProgressJob::SaveSeveral, 4);
+    WhenOpen([](QDialog& dialog) {
+        PostFile("a.PNX");
+        EXPECT_TRUE(QTest::qWaitFor([&] { return ShowsText(dialog, "2 of 4"); }));
+        dialog.reject();
+        for (const char* name : {"b.PNX", "c.PNX", "d.PNX"})
+            PostFile(name, "Messages/Batch/SkipProcessing");
+        BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
+        EXPECT_TRUE(QTest::qWaitFor([&] { return GetButtonTexts(dialog) == QStringList("Close"); }));
+        EXPECT_TRUE(ShowsText(dialog, "1 of 4"));
+        Press(dialog, "Close");
+    });
+    progress.exec();
 }
 
 TEST_F(ProgressDialogThreads, LeaveAnErrorOnTheScreen)
