@@ -5,11 +5,13 @@
 #include "XpDateTime.h"
 #include "XpLocale.h"
 
+#include <QAction>
 #include <QApplication>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QIdentityProxyModel>
 #include <QLineEdit>
+#include <QShortcut>
 #include <QStyle>
 #include <QTreeView>
 
@@ -86,6 +88,11 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     // another form. Without a selection it reads the names.
     connect(findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textEdited, this,
             [this] { findChild<QTreeView*>("treeView")->clearSelection(); });
+    // The toolkit would not move files to the Trash.
+    findChild<QAction*>("qt_delete_action")->setVisible(false);
+    for (QShortcut* const shortcut : findChildren<QShortcut*>())
+        if (shortcut->key() == QKeySequence(QKeySequence::Delete))
+            shortcut->setEnabled(false);
     setLabelText(LookIn, GetText("SaveDialog/Folder"));
     setLabelText(FileName, GetText("SaveDialog/FileName"));
     setLabelText(FileType, GetText("RegisteredProgramsSettings/FileType"));

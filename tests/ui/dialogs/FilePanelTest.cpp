@@ -5,9 +5,11 @@
 #include "Texts.h"
 #include "XpLocale.h"
 
+#include <QApplication>
 #include <QFile>
 #include <QLineEdit>
 #include <QTest>
+#include <QTimer>
 #include <QTreeView>
 #include <gtest/gtest.h>
 
@@ -52,4 +54,27 @@ TEST(FilePanel, OpensAllFilesWhoseNamesAreTyped)
     ASSERT_TRUE(QTest::qWaitFor([&] { return name->hasFocus(); }));
     QTest::keyClicks(name, "\"a b.jpg\" \"de.jpg\"");
     EXPECT_EQ(panel.selectedFiles(), files);
+}
+
+TEST(FilePanel, DeletesNothing)
+{
+    const ScratchFolder folder;
+    FilePanel panel(nullptr, {}, ToQString(folder.Write("a.jpg", "")));
+    panel.show();
+    auto* const list = panel.findChild<QTreeView*>("treeView");
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) == 1; }));
+    panel.activateWindow();
+    list->setFocus();
+    list->setCurrentIndex(list->model()->index(0, 0, list->rootIndex()));
+    ASSERT_TRUE(QTest::qWaitFor([&] { return list->hasFocus(); }));
+    bool isAsked = false;
+    QTimer::singleShot(50, [&] {
+        if (QWidget* const question = QApplication::activeModalWidget()) {
+            isAsked = true;
+            question->close();
+        }
+    });
+    QTest::keyClick(list, Qt::Key_Delete);
+    QTest::qWait(60);
+    EXPECT_FALSE(isAsked);
 }
