@@ -13,7 +13,6 @@
 struct BcFolderFiles
 {
     std::map<XpString, XpFileFacts> files; // by name
-    bool ignoresCase = false;              // IMG_1.JPG and img_1.jpg are one name
     bool isComplete = true;                // otherwise only what lies untouched under its name is found
     bool isCompared = false;               // otherwise only their times tell which files were there before
     // Where a volume doesn't number its files: those that look, by size and date, like some of the look

@@ -192,8 +192,7 @@ Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles&
                 m_order.push_back(i);
     for (const auto& [name, file] : folder.files) {
         m_identities.emplace(GetIdentity(file), name);
-        if (folder.ignoresCase)
-            m_spellings.emplace(FoldCase(name), name);
+        m_spellings.emplace(FoldCase(name), name);
     }
 }
 
@@ -339,7 +338,7 @@ const XpString* Search::FindName(const XpString& name) const
 {
     if (const auto file = m_folder.files.find(name); file != m_folder.files.end())
         return &file->first;
-    const auto other = m_folder.ignoresCase ? m_spellings.find(FoldCase(name)) : m_spellings.end();
+    const auto other = m_spellings.find(FoldCase(name)); // as a memory card or another program has it
     return other != m_spellings.end() ? &other->second : nullptr;
 }
 

@@ -36,16 +36,6 @@ std::optional<std::set<XpString>> ListNames(const XpString& folder)
     return names;
 }
 
-// Such a volume has a file also under a name that isn't in its list.
-bool IsCaseIgnored(const XpString& folder, const std::set<XpString>& wanted, const std::set<XpString>& listed)
-{
-    const auto isBefore = [](const XpString& a, const XpString& b) { return a.CompareNoCase(b) < 0; };
-    const std::set<XpString, decltype(isBefore)> spellings(listed.begin(), listed.end(), isBefore);
-    return std::ranges::any_of(wanted, [&](const XpString& name) {
-        return !listed.contains(name) && spellings.contains(name) && XpIsFile(XpJoinPath(folder, name));
-    });
-}
-
 // Nothing when the file has no place for them, or a camera has left that empty. `hasFailed`, which may be
 // null, tells whether the disk couldn't read it.
 std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, const XpString& path,
@@ -223,11 +213,8 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
     for (const XpString& name : names)
         if (!looked.contains(name))
             files.Add(name, known.files.at(name), before);
-    if (isComplete) {
-        files.ignoresCase = IsCaseIgnored(m_path, marked, names);
-        if (before)
-            files.KeepGone(*before);
-    }
+    if (isComplete && before)
+        files.KeepGone(*before);
     looked.insert(mayHaveChanged.begin(), mayHaveChanged.end());
     Lock()->SetFiles(std::move(files), looked);
     Locate();

@@ -151,7 +151,6 @@ private:
                 files.emplace_back(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
         const int64_t found = m_before ? m_before->FindTimeShift(files) : 0;
         BcFolderFiles folder;
-        folder.ignoresCase = m_volume == Volume::Card;
         folder.timeShift = known + found;
         for (const BcKnownPicture& picture : m_known)
             folder.lastArrival = std::max(folder.lastArrival, picture.seen);
@@ -274,16 +273,18 @@ private:
 
 } // namespace
 
-TEST(FollowPictures, FindsAnotherSpellingWhereCaseIsIgnored)
+// But when both are there, they are two pictures.
+TEST(FollowPictures, FindAnotherSpellingOfTheName)
 {
-    const BcPictureContent content{.pixels = "some"};
-    for (const bool ignoresCase : {true, false}) {
+    const BcPictureContent then{.pixels = "sea"}, edited{.pixels = "SEA"};
+    for (const bool areTwo : {false, true}) {
         BcFolderFiles folder;
-        folder.ignoresCase = ignoresCase;
         folder.Add("img_1.jpg", {.size = 2, .written = 2}, nullptr);
-        const auto found = BcFollowPictures({{.name = "IMG_1.JPG", .file = {.size = 1}, .content = content}},
-                                            folder, [&](const XpString&) { return &content; });
-        EXPECT_EQ(found.front().state == BcWhereabouts::Found, ignoresCase);
+        if (areTwo)
+            folder.Add("IMG_1.JPG", {.size = 3, .written = 3}, nullptr);
+        const auto found = BcFollowPictures({{.name = "IMG_1.JPG", .file = {.size = 1}, .content = then}},
+                                            folder, [&](const XpString&) { return &edited; });
+        EXPECT_EQ(found.front().name, areTwo ? "IMG_1.JPG" : "img_1.jpg");
     }
 }
 
