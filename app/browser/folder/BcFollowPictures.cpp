@@ -446,7 +446,8 @@ void Search::TryNewcomers()
         return HasSamePixels(then, now) && corrections.contains(GetCorrection(then, now));
     };
     for (const auto& [picture, name] : FindOnlyOnes(GetPixels, isCorrected))
-        Claim(picture, name, BcWhereabouts::Found);
+        if (!m_pictures[picture].missing)
+            Claim(picture, name, BcWhereabouts::Found);
     for (const auto& [picture, name] : FindOnlyOnes(GetExactMoment, MayBeEdited))
         if (const Answer answer = m_pictures[picture].missing ? No : IsOnlyOneOfItsMoment(name); answer != No)
             Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);

@@ -60,7 +60,13 @@ bool Photographer::IsUnique(const std::string& name) const
     const bool isRedated = picture.shot.moment != picture.before.moment;
     if (picture.isTouched && picture.shot.pixels != picture.before.pixels)
         return picture.shot.frame && !isRedated && !HasEditedCopy(name, picture.shot);
-    return picture.isNewFile && isRedated && picture.shot.moment && picture.shot.pixels && !HasTwin(name);
+    // Under the name of another one of its second, it may be that, edited.
+    const bool isOnlyOne = std::ranges::none_of(m_pictures, [&](const auto& other) {
+        return other.first != name && (other.second.shot.moment == picture.shot.moment ||
+                                       other.second.before.moment == picture.shot.moment);
+    });
+    return picture.isNewFile && isRedated && isOnlyOne && picture.shot.moment && picture.shot.pixels &&
+           !HasTwin(name);
 }
 
 // Otherwise a picture whose equal was touched may be taken for it. One with new pixels, or in a new file that
@@ -436,6 +442,8 @@ std::string Photographer::Work(int looks)
             if (Roll(8) == 0) {
                 Note("a glance");
                 m_world.Glance();
+                for (const auto& [name, picture] : m_pictures)
+                    m_namesBefore.insert(name);
             }
         }
         if (areTimesChanged)
