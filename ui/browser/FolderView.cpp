@@ -56,7 +56,10 @@ FolderView::FolderView(FolderTree* tree, QWidget* parent)
     connect(m_tree, &FolderTree::FolderFound, this, &FolderView::SelectFoundFolder);
     connect(m_tree, &FolderTree::rowsInserted, this, &FolderView::SelectReturnedFolder);
     connect(m_outline->selectionModel(), &QItemSelectionModel::selectionChanged, this,
-            &FolderView::ShowSelectedFolder);
+            [this](const QItemSelection& selected) {
+                if (!selected.isEmpty()) // else a folder has only come beside it
+                    ShowSelectedFolder();
+            });
     connect(m_outline, &BcOutlineView::ClickedAgain, this, [] {
         if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
             browser->LookAgain();

@@ -17,7 +17,8 @@ struct BcFolderContent
     };
 
     XpString folder;
-    XpString folderMark; // from XpGetFolderMark
+    XpString folderMark;  // from XpGetFolderMark
+    XpString folderState; // from XpGetFileState, before the pictures were listed
     bool isReadable = false;
     std::vector<Picture> pictures; // by name
     // The properties are those of files that haven't changed since then. Later changes make them worthless.

@@ -258,14 +258,17 @@ void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std
     if (files.has_value() != content.isReadable || isOtherCard)
         return ReadAgain(content.folder, stop);
     if (files && !stop.stop_requested()) {
-        // What has come or gone since the folder was listed.
+        // What has come or gone since the folder was listed. Others may have exchanged their names then.
         std::set<XpString> listed, present;
         for (const BcFolderContent::Picture& picture : content.pictures)
             listed.insert(XpGetFileName(picture.path));
         for (const XpString& path : *files)
             present.insert(XpGetFileName(path));
         std::set<XpString> names;
-        std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
+        if (XpGetFileState(content.folder) == content.folderState)
+            std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
+        else
+            std::ranges::set_union(listed, present, std::inserter(names, names.end()));
         FollowFiles(content.folder, names, stop);
     }
     while (const auto changes = watch.Wait(stop)) {
@@ -334,8 +337,19 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
     for (const XpString& name : names)
         if (IsBrowsedFile(name))
             paths.push_back(XpJoinPath(folder, name));
-    std::vector<std::optional<XpFileFacts>> files(paths.size());
-    XpForAll(paths.size(), [&](size_t i) { files[i] = XpGetFileFacts(paths[i]); });
+    const auto isSameFile = [](const auto& a, const auto& b) {
+        return a.has_value() == b.has_value() && (!a || a->number == b->number);
+    };
+    // Twice or more often, until all stay where they are: one that is getting its new name just then could be
+    // missed under both.
+    constexpr int mostLooks = 20;
+    std::vector<std::optional<XpFileFacts>> files;
+    for (int look = 0; look < mostLooks; ++look) {
+        const auto before = std::exchange(files, std::vector<std::optional<XpFileFacts>>(paths.size()));
+        XpForAll(paths.size(), [&](size_t i) { files[i] = XpGetFileFacts(paths[i]); });
+        if (std::ranges::equal(before, files, isSameFile))
+            break;
+    }
     // Where letter case makes no difference, a file is also found by a name that it had before.
     if (const auto listed = ListFolderFiles(folder)) {
         const std::set<XpString> present(listed->begin(), listed->end());
@@ -352,9 +366,9 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
     }
     const auto hasLostItsFile = [&](const BcThumbnailItem& item) {
         const auto place = std::ranges::lower_bound(paths, item.GetPath(), std::less());
-        if (place == paths.end() || !(*place == item.GetPath()))
-            return false;
-        const std::optional<XpFileFacts>& file = files[size_t(place - paths.begin())];
+        const bool isKnown = place != paths.end() && *place == item.GetPath();
+        const std::optional<XpFileFacts> file =
+            isKnown ? files[size_t(place - paths.begin())] : XpGetFileFacts(item.GetPath());
         return !file || file->number != item.m_fileNumber;
     };
     std::vector<WrittenItem> written;

@@ -149,18 +149,18 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
 // on with what is selected.
 void CBcThumbnailBrowser::SelectSuccessors()
 {
-    std::map<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>> successors;
-    std::erase_if(m_successors, [&](const auto& each) {
-        const bool isDisplayed = each.second->m_displayIndex >= 0;
-        if (isDisplayed)
-            successors.insert(each);
-        return isDisplayed;
+    // All at once: one may have got the name of another one that isn't displayed under its own yet.
+    const bool isComplete = std::ranges::all_of(m_successors, [](const auto& each) {
+        return each.second->m_displayIndex >= 0 || !each.second->m_bListed;
     });
-    if (successors.empty())
+    if (m_successors.empty() || !isComplete)
         return;
+    const std::map<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>> successors(
+        m_successors.begin(), m_successors.end());
+    m_successors.clear();
     const auto follow = [&](const XpSharedPtr<BcThumbnailItem>& item) {
         const auto found = successors.find(item);
-        return found != successors.end() ? found->second : item;
+        return found != successors.end() && found->second->m_bListed ? found->second : item;
     };
     BcThumbnailItems selected = m_selectedItems;
     std::ranges::transform(selected, selected.begin(), follow);
