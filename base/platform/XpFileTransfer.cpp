@@ -484,7 +484,9 @@ XpResult XpMovePath(const XpString& source, const XpString& destination)
     if (error == EEXIST && MayBeSameEntry(source, destination))
         error = RenameInTwoSteps(source, destination);
     const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
-    if (error == 0 && GetVolumeType(destination) == MSDOS_SUPER_MAGIC && !FlushName(destination))
+    // There, the old name would lead to the same place on the card as the new one.
+    if (error == 0 && GetVolumeType(destination) == MSDOS_SUPER_MAGIC &&
+        !(FlushName(destination) && FlushFolder(XpGetDirectory(source))))
         return XpErrFileCopyMove;
     return moved ? XpOK : XpErrFileCopyMove;
 }
