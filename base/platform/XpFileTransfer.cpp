@@ -102,6 +102,21 @@ bool FlushFolder(const XpString& path)
     return !folder.IsOpen() || fsync(folder) == 0 || errno != EIO;
 }
 
+// FAT keeps the size and the place of a file beside its name. A new name has neither until the file is
+// flushed again: when the card is pulled out before, nothing is left of the picture.
+bool FlushName(const XpString& path)
+{
+    const Descriptor item(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    const bool isFlushed = !item.IsOpen() || fsync(item) == 0 || errno != EIO;
+    return isFlushed && FlushFolder(XpGetDirectory(path));
+}
+
+uint32_t GetVolumeType(const XpString& path)
+{
+    struct statfs volume;
+    return statfs(path, &volume) == 0 ? uint32_t(volume.f_type) : 0;
+}
+
 // Where the disk can, the copy shares its blocks with the original.
 bool CopyContent(int from, int to)
 {
@@ -314,7 +329,7 @@ bool MoveToOtherVolume(const XpString& source, const XpString& destination)
         RemoveAnything(copy);
         return false;
     }
-    if (FlushFolder(XpGetDirectory(destination)) && RemoveCopied(source, destination))
+    if (FlushName(destination) && RemoveCopied(source, destination))
         return true;
     // A file that stays gives up its copy. A folder keeps it: a part of the original may be gone.
     (void)unlink(destination);
@@ -325,8 +340,7 @@ bool MoveToOtherVolume(const XpString& source, const XpString& destination)
 // vain: the name stays taken until the file is closed.
 bool IsOnSmbServer(const XpString& path)
 {
-    struct statfs volume;
-    const uint32_t type = statfs(path, &volume) == 0 ? uint32_t(volume.f_type) : 0;
+    const uint32_t type = GetVolumeType(path);
     return type == SMB2_SUPER_MAGIC || type == CIFS_SUPER_MAGIC;
 }
 
@@ -393,7 +407,7 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
         RemoveAnything(copy);
         return false;
     }
-    return duplicate || (FlushFolder(XpGetDirectory(destination)) && RemoveCopied(source, destination));
+    return duplicate || (FlushName(destination) && RemoveCopied(source, destination));
 }
 
 bool HasName(const XpString& temporary)
@@ -437,7 +451,7 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
     const int error = PutInPlace(temporary, place);
     if (error == 0 || HasTakenPlace(written, place))
-        return FlushFolder(XpGetDirectory(place)) ? XpOK : XpErrFileCopyMove;
+        return FlushName(place) ? XpOK : XpErrFileCopyMove;
     // Without a name, it was made beside the target: another memory card has come to its place since.
     if (error != EXDEV || !HasName(temporary))
         return FileErrorResult(error, XpErrFilePathNotFound, XpErrFileCopyMove);
@@ -470,6 +484,10 @@ XpResult XpMovePath(const XpString& source, const XpString& destination)
     if (error == EEXIST && MayBeSameEntry(source, destination))
         error = RenameInTwoSteps(source, destination);
     const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
+    // There, the old name would lead to the same place on the card as the new one.
+    if (error == 0 && GetVolumeType(destination) == MSDOS_SUPER_MAGIC &&
+        !(FlushName(destination) && FlushFolder(XpGetDirectory(source))))
+        return XpErrFileCopyMove;
     return moved ? XpOK : XpErrFileCopyMove;
 }
 

@@ -11,15 +11,29 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <array>
 #include <chrono>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
+
+// For the test that looks: under which names files were flushed to the disk.
+static std::vector<std::filesystem::path>* flushedNames = nullptr;
+
+extern "C" int fsync(int file)
+{
+    std::error_code hasNone;
+    if (flushedNames)
+        flushedNames->push_back(
+            std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), hasNone));
+    return int(syscall(SYS_fsync, file));
+}
 
 namespace {
 
@@ -354,6 +368,21 @@ TEST_F(OtherVolume, TakesFilesFoldersAndReplacements)
     EXPECT_EQ(XpReplaceFile(m_there.Write("new", "newer"), m_here / "x.jpg"), XpOK);
     EXPECT_EQ(m_there.List(), "b ");
     EXPECT_EQ(ReadWholeFile(m_here / "x.jpg"), "newer");
+}
+
+// On a FAT card, a file with a new name is empty until then.
+TEST_F(OtherVolume, HoldsWhatHasComeWhenItIsPulledOut)
+{
+    for (const char* name : {"moved", "replaced"}) {
+        const XpString source = m_here.Write(name, "picture");
+        std::vector<std::filesystem::path> flushed;
+        flushedNames = &flushed;
+        EXPECT_EQ(name == std::string("moved") ? XpMovePath(source, m_there / name)
+                                               : XpReplaceFile(source, m_there.Write(name, "old")),
+                  XpOK);
+        flushedNames = nullptr;
+        EXPECT_TRUE(std::ranges::count(flushed, (m_there / name).c_str())) << name;
+    }
 }
 
 TEST_F(OtherVolume, KeepsTheOriginalWhenItIsFull)

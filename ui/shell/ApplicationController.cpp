@@ -55,13 +55,16 @@ int ShowDialog(Show show)
     return answer;
 }
 
+// A disk may have to wake up first, but a server that has gone keeps nobody from quitting.
+constexpr std::chrono::seconds longestSave(15);
+
 // False when they can't be saved, and the user rather stays.
 bool SaveLabels()
 {
     std::vector<XpString> unsaved;
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
-        if (BcLabelInfo::GetInstance().Save() != XpOK)
-            unsaved = BcLabelInfo::GetInstance().GetUnsavedFolders();
+        BcLabelInfo::GetInstance().SaveWithin(longestSave);
+        unsaved = BcLabelInfo::GetInstance().GetUnsavedFolders();
     });
     if (unsaved.empty())
         return true;

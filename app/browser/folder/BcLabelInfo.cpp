@@ -237,6 +237,30 @@ XpResult BcLabelInfo::Save()
     return result;
 }
 
+void BcLabelInfo::SaveWithin(std::chrono::seconds time)
+{
+    const auto end = steady_clock::now() + time;
+    std::vector<Folder*> folders = GetFolders();
+    std::erase_if(folders, [](Folder* folder) { return !folder->HasNews(); });
+    for (Folder* const folder : folders)
+        Wake(*folder);
+    const auto wait = [&](steady_clock::time_point until, Job Folder::*job) {
+        std::unique_lock lock(m_mutex);
+        m_changed.wait_until(lock, until, [&] {
+            return std::ranges::all_of(folders, [&](Folder* folder) { return (folder->*job).requests == 0; });
+        });
+    };
+    wait(std::min<steady_clock::time_point>(end, steady_clock::now() + clickDelay), &Folder::finding);
+    for (Folder* const folder : folders) {
+        {
+            const std::lock_guard lock(m_mutex);
+            folder->saveTime = steady_clock::now();
+        }
+        Request(&folder->saving, [this, folder](const std::stop_token& stop) { SaveInTime(*folder, stop); });
+    }
+    wait(end, &Folder::saving);
+}
+
 std::vector<XpString> BcLabelInfo::GetUnsavedFolders()
 {
     std::vector<XpString> paths;

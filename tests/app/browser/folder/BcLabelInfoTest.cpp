@@ -745,6 +745,8 @@ TEST_F(LabelInfo, DoNotWaitForTheDiskOfAnotherFolder)
         GiveLabel(disk / "b.JPG", 3, 0);
         GiveLabel(m_folder / "1.JPG", 5, 4);
         EXPECT_TRUE(WaitFor([&] { return fs::exists(m_file.c_str()); }));
+        m_labels.SaveWithin(std::chrono::seconds(1)); // and the end of the program doesn't either
+        EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>{disk / ""});
     }
     EXPECT_EQ(m_labels.Save(), XpOK);
 }
