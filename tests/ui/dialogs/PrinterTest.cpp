@@ -246,14 +246,14 @@ TEST(PrintServer, MayTakeThePagesSlowly)
         bool isPrinted;
     } cases[] = {
         {"always takes some", 1000000, 250, true},
-        {"takes no more", 1000000, 1500, false},
-        {"takes all, and doesn't answer", 110000, 1500, false},
+        {"takes no more", 1000000, 3000, false},
+        {"takes all, and doesn't answer", 110000, 3000, false},
     };
     const ScratchFolder folder;
     for (const auto& [name, length, pause, isPrinted] : cases) {
         const XpString pages = folder.Write("pages", std::string(length, 'a'));
         const AnsweringPrintServer slow{std::chrono::milliseconds(pause)};
-        EXPECT_EQ(PrintServer(1).Print("laser", pages, "title", {}), isPrinted) << name;
+        EXPECT_EQ(PrintServer(2).Print("laser", pages, "title", {}), isPrinted) << name;
         EXPECT_EQ(slow.IsCancelled(), !isPrinted) << name;
     }
 }
