@@ -118,11 +118,9 @@ XpResult XpTempFile::Replace(const XpString& target)
     const bool isNew = access(target, F_OK) != 0 && errno == ENOENT;
     XpResult result = XpReplaceFile(m_path, target);
     // No volume with nameless files loses one.
-    const auto isTargetLost = [&] {
-        return result != XpOK && !m_nameless && !isNew && XpIsFile(m_path) && !IsWhole(target);
-    };
+    const auto isTargetLost = [&] { return result != XpOK && !m_nameless && !isNew && !IsWhole(target); };
     // Its name is free again when nobody has it open any more.
-    for (int attempt = 0; attempt < 20 && isTargetLost(); ++attempt) {
+    for (int attempt = 0; attempt < 20 && XpIsFile(m_path) && isTargetLost(); ++attempt) {
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
         result = XpReplaceFile(m_path, target);
     }
@@ -135,9 +133,11 @@ XpResult XpTempFile::Replace(const XpString& target)
 
 void XpTempFile::KeepBeside(const XpString& target)
 {
+    const XpString path = std::exchange(m_path, "");
+    if (!XpIsFile(path))
+        return; // the disk or server has gone, and whether it still has the target will only be seen later
     const XpString place = XpFindFreePath(XpFollowLinks(target));
-    const XpString kept = XpMovePath(m_path, place) == XpOK ? place : m_path;
-    m_path = "";
+    const XpString kept = XpMovePath(path, place) == XpOK ? place : path;
     if (const KeptFileObserver& observer = GetKeptFileObserver())
         observer(target, kept);
 }

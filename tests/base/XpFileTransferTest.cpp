@@ -252,6 +252,23 @@ TEST(XpTempFile, LosesNoOpenFileOnAServer)
     }
 }
 
+// The old picture may have gone with its server: nobody knows until that is back.
+TEST(XpTempFile, StaysWhenItsServerGoes)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("share/a.jpg", "old");
+    {
+        XpTempFile file(folder.Write("share/tmp_0.tmp", "new"));
+        {
+            FileServer server(folder / "share");
+            server.vanishes = true;
+            EXPECT_NE(file.Replace(picture), XpOK);
+        }
+        std::filesystem::rename((folder / "share away").c_str(), (folder / "share").c_str());
+    }
+    EXPECT_EQ(folder.List(), "share share/tmp_0.tmp ");
+}
+
 // A folder may be a whole memory card: beside it lies another disk.
 TEST(XpTempFile, LiesInTheFolderOfTheFileThatItReplaces)
 {

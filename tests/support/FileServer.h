@@ -30,6 +30,7 @@ public:
     bool isKnown = true;          // as such a server
     bool forbidsRenaming = false; // as a program does that has the file open; it can't be deleted then
     bool losesAnswers = false;
+    bool vanishes = false; // once it has deleted the file: then the folder is called "... away"
 
     static const FileServer* FindFor(const char* path)
     {
@@ -41,6 +42,12 @@ public:
             reinterpret_cast<int (*)(const char*, const char*)>(dlsym(RTLD_NEXT, "rename"));
         if (!FindFor(to))
             return next(from, to);
+        if (s_server->vanishes) {
+            (void)unlink(to);
+            (void)next(s_server->m_folder.c_str(), (s_server->m_folder + " away").c_str());
+            errno = EHOSTDOWN;
+            return -1;
+        }
         const int error = IsLocked(from) ? EBUSY : s_server->FindRefusal(to);
         const int result = error == 0 ? next(from, to) : -1;
         errno = error != 0 ? error : EIO;
