@@ -13,7 +13,7 @@
 //
 // It also tells when the folder goes or comes, with its disk or a folder above it.
 //
-// For one thread. The constructor asks the disk, and may hang with it.
+// For one thread at a time. The constructor asks the disk, and may hang with it.
 class XpFolderWatch
 {
 public:

@@ -180,7 +180,7 @@ BcFolderContent CBcDBManager::ReadFolder(const XpString& folder)
     BcFolderContent content;
     content.folder = folder;
     content.folderMark = XpGetFolderMark(folder);
-    content.folderState = XpGetFileState(folder);
+    content.watch = std::make_shared<XpFolderWatch>(folder);
     const auto paths = ListFolderFiles(folder);
     content.isReadable = paths.has_value();
     if (!paths)

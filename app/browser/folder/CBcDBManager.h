@@ -3,6 +3,7 @@
 #include "BcLatestJob.h"
 #include "BcProperties.h"
 #include "XpDateTime.h"
+#include "XpFolderWatch.h"
 #include "XpSharedPtr.h"
 
 #include <vector>
@@ -17,8 +18,8 @@ struct BcFolderContent
     };
 
     XpString folder;
-    XpString folderMark;  // from XpGetFolderMark
-    XpString folderState; // from XpGetFileState, before the pictures were listed
+    XpString folderMark;              // from XpGetFolderMark
+    XpSharedPtr<XpFolderWatch> watch; // since before the pictures were listed; for one follower
     bool isReadable = false;
     std::vector<Picture> pictures; // by name
     // The properties are those of files that haven't changed since then. Later changes make them worthless.

@@ -252,26 +252,22 @@ void CBcThumbnailBrowser::ReadAgain(const XpString& folder, const std::stop_toke
 
 void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std::stop_token& stop)
 {
-    XpFolderWatch watch(content.folder);
     const auto files = ListFolderFiles(content.folder);
     const bool isOtherCard = !(XpGetFolderMark(content.folder) == content.folderMark); // by now
     if (files.has_value() != content.isReadable || isOtherCard)
         return ReadAgain(content.folder, stop);
     if (files && !stop.stop_requested()) {
-        // What has come or gone since the folder was listed. Others may have exchanged their names then.
+        // What has come or gone since the folder was listed, also on volumes that can't be watched.
         std::set<XpString> listed, present;
         for (const BcFolderContent::Picture& picture : content.pictures)
             listed.insert(XpGetFileName(picture.path));
         for (const XpString& path : *files)
             present.insert(XpGetFileName(path));
         std::set<XpString> names;
-        if (XpGetFileState(content.folder) == content.folderState)
-            std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
-        else
-            std::ranges::set_union(listed, present, std::inserter(names, names.end()));
+        std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
         FollowFiles(content.folder, names, stop);
     }
-    while (const auto changes = watch.Wait(stop)) {
+    while (const auto changes = content.watch->Wait(stop)) {
         FollowFiles(content.folder, changes->names, stop);
         if (changes->isOtherFolder)
             ReadAgain(content.folder, stop);
