@@ -77,21 +77,14 @@ XpString ReadSerialNumber(dev_t device)
     return "";
 }
 
-// 0 for what is missing.
-int64_t GetVolumeType(const XpString& path)
-{
-    struct statfs volume;
-    return statfs(path, &volume) == 0 ? int64_t(volume.f_type) : 0;
-}
-
-bool IsFat(int64_t volumeType)
+bool IsFat(uint32_t volumeType)
 {
     return volumeType == MSDOS_SUPER_MAGIC || volumeType == EXFAT_SUPER_MAGIC;
 }
 
-bool KeepsFileNumbers(int64_t volumeType)
+bool KeepsFileNumbers(uint32_t volumeType)
 {
-    constexpr int64_t fuse = 0x65735546;
+    constexpr uint32_t fuse = 0x65735546;
     return volumeType != 0 && !IsFat(volumeType) && volumeType != fuse;
 }
 
@@ -106,7 +99,7 @@ XpString DescribeFolder(const XpString& path, bool withChanges)
     // first. That of their uppermost folder is the time when they came. On exFAT, a folder is born anew when
     // a file gets its name in it; on live systems, it gets another number and birth once something is written
     // in it.
-    const int64_t volumeType = GetVolumeType(path);
+    const uint32_t volumeType = XpGetVolumeType(path);
     const bool isOverlay = volumeType == OVERLAYFS_SUPER_MAGIC;
     const bool hasNumbers = KeepsFileNumbers(volumeType) && !isOverlay;
     const bool hasBirth = (status.stx_mask & STATX_BTIME) && !isOverlay && volumeType != EXFAT_SUPER_MAGIC &&
@@ -234,7 +227,7 @@ std::optional<XpFileFacts> XpGetFileFacts(const XpString& path)
 
 bool XpKeepsFileNumbers(const XpString& path)
 {
-    return KeepsFileNumbers(GetVolumeType(path));
+    return KeepsFileNumbers(XpGetVolumeType(path));
 }
 
 XpString XpGetFileState(const XpString& path)
@@ -318,9 +311,15 @@ bool XpCanHoldName(const XpString& path)
     return result != XpErrFileInvalidArg;
 }
 
+uint32_t XpGetVolumeType(const XpString& path)
+{
+    struct statfs volume;
+    return statfs(path, &volume) == 0 ? uint32_t(volume.f_type) : 0;
+}
+
 bool XpIsFatVolume(const XpString& path)
 {
-    return IsFat(GetVolumeType(path));
+    return IsFat(XpGetVolumeType(path));
 }
 
 XpResult XpMakeDirectory(const XpString& path)

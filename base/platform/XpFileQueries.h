@@ -71,6 +71,8 @@ XpString XpFollowLinks(const XpString& path);
 XpString XpFindFreePath(const XpString& wanted);
 // Whether there can be a file or folder of this name. Memory cards refuse some: "18:30.JPG".
 bool XpCanHoldName(const XpString& path);
+// As the system numbers them (linux/magic.h); 0 for what is missing.
+uint32_t XpGetVolumeType(const XpString& path);
 // Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.
 bool XpIsFatVolume(const XpString& path);
 

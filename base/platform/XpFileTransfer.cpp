@@ -24,7 +24,6 @@
 #include <string>
 #include <sys/sendfile.h>
 #include <sys/stat.h>
-#include <sys/vfs.h>
 #include <sys/xattr.h>
 #include <unistd.h>
 
@@ -109,12 +108,6 @@ bool FlushName(const XpString& path)
     const Descriptor item(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
     const bool isFlushed = !item.IsOpen() || fsync(item) == 0 || errno != EIO;
     return isFlushed && FlushFolder(XpGetDirectory(path));
-}
-
-uint32_t GetVolumeType(const XpString& path)
-{
-    struct statfs volume;
-    return statfs(path, &volume) == 0 ? uint32_t(volume.f_type) : 0;
 }
 
 // Where the disk can, the copy shares its blocks with the original.
@@ -340,7 +333,7 @@ bool MoveToOtherVolume(const XpString& source, const XpString& destination)
 // vain: the name stays taken until the file is closed.
 bool IsOnSmbServer(const XpString& path)
 {
-    const uint32_t type = GetVolumeType(path);
+    const uint32_t type = XpGetVolumeType(path);
     return type == SMB2_SUPER_MAGIC || type == CIFS_SUPER_MAGIC;
 }
 
@@ -485,7 +478,7 @@ XpResult XpMovePath(const XpString& source, const XpString& destination)
         error = RenameInTwoSteps(source, destination);
     const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
     // There, the old name would lead to the same place on the card as the new one.
-    if (error == 0 && GetVolumeType(destination) == MSDOS_SUPER_MAGIC &&
+    if (error == 0 && XpGetVolumeType(destination) == MSDOS_SUPER_MAGIC &&
         !(FlushName(destination) && FlushFolder(XpGetDirectory(source))))
         return XpErrFileCopyMove;
     return moved ? XpOK : XpErrFileCopyMove;

@@ -8,9 +8,7 @@ QString MakeFileFilter(const char* name, std::initializer_list<XpFileType> types
 {
     QStringList patterns;
     for (const XpFileType type : types)
-        for (const XpString& extension : XpGetExtensions(type)) {
-            const QString pattern = u'*' + ToQString(extension);
-            patterns << pattern << pattern.toUpper(); // some desktops' dialogs tell them apart
-        }
+        for (const XpString& extension : XpGetExtensions(type))
+            patterns << u'*' + ToQString(extension);
     return QStringLiteral("%1 (%2)").arg(GetText(name), patterns.join(u' '));
 }

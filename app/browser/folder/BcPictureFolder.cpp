@@ -71,7 +71,7 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
         return true;
-    if (!(disk.mark == (disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path))))
+    if (!(disk.mark == GetMark(disk)))
         return false; // another card may have pictures of the same names, sizes and dates
     if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
         return true;
@@ -85,6 +85,12 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     }
     // Clicks of which nothing is known that could be missing.
     return disk.labels.HasClicks() && files.empty() && disk.fileState.IsEmpty();
+}
+
+// Of the folder, or of its volume if that has no numbers.
+XpString BcPictureFolder::GetMark(const Disk& disk) const
+{
+    return disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path);
 }
 
 // Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have
@@ -109,7 +115,7 @@ bool BcPictureFolder::CheckDisk()
     }
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
-        m_disk.mark = m_disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path);
+        m_disk.mark = GetMark(m_disk);
     }
     m_disk.identity = identity;
     if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))

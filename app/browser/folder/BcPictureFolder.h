@@ -55,13 +55,14 @@ private:
     {
         BcFolderLabels labels;
         XpString identity;                     // of the folder; empty until somebody has looked
-        XpString mark;                         // of the folder, or of its volume if that has no numbers
+        XpString mark;                         // from GetMark
         XpString fileState;                    // of the label file, when it was read
         bool hasNumbers = false;               // the volume knows files by them
         std::optional<BcFolderFiles> lastLook; // at all files, also of an earlier run
     };
 
     bool IsHere(const Disk& disk, const XpString& identity) const;
+    XpString GetMark(const Disk& disk) const;
     bool CheckDisk();
     std::optional<XpFileFacts> GetFacts(const Disk& disk, const XpString& name) const;
     XpString GetPlace() const;
