@@ -3,21 +3,7 @@
 #include <algorithm>
 #include <ctime>
 
-void BcFolderLabels::Clicks::Add(const Clicks& later)
-{
-    if (later.rate)
-        rate = later.rate;
-    color = (color & ~later.changedColors) | (later.color & later.changedColors);
-    changedColors |= later.changedColors;
-}
-
-void BcFolderLabels::Clicks::PutInto(xpint32* oldRate, xpint32* oldColor) const
-{
-    *oldRate = rate.value_or(*oldRate);
-    *oldColor = (*oldColor & ~changedColors) | (color & changedColors);
-}
-
-void BcFolderLabels::Entry::Take(const Clicks& later)
+void BcFolderLabels::Entry::Take(const BcClicks& later)
 {
     clicks.Add(later);
     later.PutInto(&label.rate, &label.color);
@@ -39,17 +25,19 @@ std::pair<int64_t, int64_t> BcFolderLabels::GetSeen() const
     int64_t first = INT64_MAX;
     int64_t last = 0;
     for (const Entry& entry : m_entries) {
+        if (!entry.HasMarks())
+            continue;
         first = std::min(first, entry.label.picture.seen);
         last = std::max(last, entry.label.picture.seen);
     }
-    return {first, last};
+    return {std::min(first, last), last};
 }
 
 std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
 {
     BcLabel label;
     if (const auto found = m_found.find(name); found != m_found.end())
-        label = m_entries[found->second].label;
+        label = found->second->label;
     if (!GetMarks(name, &label.rate, &label.color))
         return {};
     const auto clicks = m_clicks.find(name);
@@ -61,8 +49,8 @@ bool BcFolderLabels::GetMarks(const XpString& name, xpint32* rate, xpint32* colo
 {
     const auto found = m_found.find(name);
     const auto clicks = m_clicks.find(name);
-    *rate = found != m_found.end() ? m_entries[found->second].label.rate : 0;
-    *color = found != m_found.end() ? m_entries[found->second].label.color : 0;
+    *rate = found != m_found.end() ? found->second->label.rate : 0;
+    *color = found != m_found.end() ? found->second->label.color : 0;
     if (clicks != m_clicks.end())
         clicks->second.PutInto(rate, color);
     return found != m_found.end() || clicks != m_clicks.end();
@@ -77,12 +65,8 @@ bool BcFolderLabels::IsRateDue(const XpString& name) const
 template <class Condition>
 void BcFolderLabels::Erase(Condition condition)
 {
-    if (std::erase_if(m_entries, condition) == 0)
-        return;
-    m_found.clear();
-    for (size_t i = 0; i < m_entries.size(); ++i)
-        if (m_entries[i].isFound)
-            m_found.try_emplace(m_entries[i].label.picture.name, i);
+    std::erase_if(m_found, [&](const auto& found) { return condition(*found.second); });
+    std::erase_if(m_entries, condition);
 }
 
 // What the user and the program do
@@ -97,11 +81,11 @@ void BcFolderLabels::SetColors(const XpString& name, xpint32 color, xpint32 chan
     Click(name, {.rate = {}, .color = color, .changedColors = changed});
 }
 
-void BcFolderLabels::Click(const XpString& name, const Clicks& later)
+void BcFolderLabels::Click(const XpString& name, const BcClicks& later)
 {
     NamedClicks& clicks = m_clicks[name];
     clicks.Add(later);
-    clicks.isSeen = false;
+    clicks.isSeen = clicks.isBeingSaved = false;
     (void)Tell(name); // who clicks does it
 }
 
@@ -155,27 +139,23 @@ bool BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file, cons
 {
     m_files.Add(name, file, &m_files);
     m_contents.erase(name);
-    const auto isThere = [&](const Entry& entry) {
-        return entry.label.picture.name == name && entry.isExpected;
-    };
-    const auto isKept = [&](const Entry& entry) {
-        return entry.label.picture.name == name && !entry.label.picture.missing;
-    };
-    auto entry = std::ranges::find_if(m_entries, isThere);
-    if (entry == m_entries.end())
-        entry = std::ranges::find_if(m_entries, isKept);
-    if (entry == m_entries.end())
+    const auto expected = std::ranges::find_if(
+        m_entries, [&](const Entry& entry) { return entry.isExpected && entry.label.picture.name == name; });
+    const auto found = m_found.find(name);
+    if (expected == m_entries.end() && found == m_found.end())
         return false;
+    Entry* const entry = expected != m_entries.end() ? &*expected : found->second;
     BcKnownPicture& picture = entry->label.picture;
     if (!entry->isExpected)
         picture.content = content; // it was developed or turned
+    picture.name = name;
     picture.file = file;
     picture.file.arrived = 0;
     picture.missing = 0;
     picture.seen = m_files.lastArrival;
     entry->isExpected = false;
     entry->isFound = true;
-    m_found[name] = size_t(entry - m_entries.begin());
+    m_found[name] = entry;
     return Tell(name);
 }
 
@@ -184,8 +164,10 @@ void BcFolderLabels::LetGo(const XpString& name)
     Erase([&](const Entry& entry) { // it was sent ahead, and its picture will not come
         return entry.isExpected && entry.label.key.IsEmpty() && entry.label.picture.name == name;
     });
+    const auto found = m_found.find(name);
     for (Entry& entry : m_entries) {
-        if (!(entry.label.picture.name == name))
+        const bool isThere = found != m_found.end() && found->second == &entry;
+        if (!isThere && !(entry.isExpected && entry.label.picture.name == name))
             continue;
         if (!entry.label.picture.missing)
             entry.label.picture.missing = std::time(nullptr);
@@ -227,9 +209,9 @@ bool BcFolderLabels::SetContent(const XpString& name, const XpFileFacts& file,
 bool BcFolderLabels::Locate()
 {
     FindPictures();
-    TakeClicks(m_questions);
+    TakeClicks(false);
     const auto before = std::exchange(m_told, {});
-    for (const auto& [name, index] : m_found)
+    for (const auto& [name, entry] : m_found)
         (void)Tell(name);
     for (const auto& [name, clicks] : m_clicks)
         (void)Tell(name);
@@ -238,9 +220,15 @@ bool BcFolderLabels::Locate()
 
 void BcFolderLabels::FindPictures()
 {
+    std::vector<Entry*> marked; // all others have nothing to lose
     std::vector<BcKnownPicture> pictures;
-    for (const Entry& entry : m_entries)
+    for (Entry& entry : m_entries) {
+        entry.isFound = false;
+        if (!entry.HasMarks())
+            continue;
+        marked.push_back(&entry);
         pictures.push_back(entry.label.picture);
+    }
     m_questions.clear();
     m_found.clear();
     m_hasFormerPixels = false;
@@ -253,70 +241,81 @@ void BcFolderLabels::FindPictures()
             return nullptr;
         });
     for (size_t i = 0; i < found.size(); ++i) {
-        Entry& entry = m_entries[i];
+        Entry& entry = *marked[i];
         BcKnownPicture& picture = entry.label.picture;
         const bool hasOnlyName = picture.file == XpFileFacts() && !picture.missing;
         entry.isFound = found[i].state == BcWhereabouts::Found || hasOnlyName;
-        picture.seen = found[i].seen;
-        if (found[i].state == BcWhereabouts::Found) {
-            const int64_t changed = picture.content.IsRead() ? picture.file.changed : 0;
-            picture.name = found[i].name;
-            picture.file = m_files.files.at(picture.name);
-            picture.file.arrived = 0;
-            picture.missing = 0;
-            entry.isExpected = false;
-            if (const auto content = m_contents.find(picture.name);
-                content != m_contents.end() && !content->second.pixels.IsEmpty()) {
-                picture.content = content->second;
-                picture.content.formerPixels = "";
-            } else if (changed) {
-                picture.file.changed = changed; // until it is read again
-            }
-        } else if (found[i].state == BcWhereabouts::Gone && !hasOnlyName && !picture.missing) {
-            picture.missing = std::time(nullptr);
-        }
+        entry.isExpected &= found[i].state != BcWhereabouts::Found;
+        if (entry.isFound || !found[i].name.IsEmpty())
+            m_found.try_emplace(found[i].name.IsEmpty() ? picture.name : found[i].name, &entry);
         m_hasFormerPixels |= picture.content.pixels.IsEmpty() && !picture.content.formerPixels.IsEmpty();
-        if (entry.isFound)
-            m_found.try_emplace(picture.name, i);
+        // What has changed in one picture may tell where others are.
+        if (m_questions.empty())
+            Remember(found[i], &picture);
+    }
+    for (Entry& entry : m_entries) {
+        BcKnownPicture& picture = entry.label.picture;
+        if (!entry.HasMarks() && !picture.missing && !m_found.try_emplace(picture.name, &entry).second)
+            picture.missing = std::time(nullptr); // its name belongs to a marked one now
     }
 }
 
-// Of a picture that has none, as far as is known.
-void BcFolderLabels::AddEntry(const XpString& name)
+void BcFolderLabels::Remember(const BcWhereabouts& found, BcKnownPicture* picture) const
 {
-    for (Entry& other : m_entries)
-        if (other.label.picture.name == name && !other.label.picture.missing)
-            other.label.picture.missing = std::time(nullptr); // until its picture is found
-    BcKnownPicture picture{.name = name, .file = {}, .content = {}, .seen = m_files.lastArrival};
+    picture->seen = found.seen;
+    if (found.state == BcWhereabouts::Found) {
+        const int64_t changed = picture->content.IsRead() ? picture->file.changed : 0;
+        picture->name = found.name;
+        picture->file = m_files.files.at(found.name);
+        picture->file.arrived = 0;
+        picture->missing = 0;
+        if (const auto content = m_contents.find(found.name);
+            content != m_contents.end() && !content->second.pixels.IsEmpty()) {
+            picture->content = content->second;
+            picture->content.formerPixels = "";
+        } else if (changed) {
+            picture->file.changed = changed; // until it is read again
+        }
+    } else if (found.state == BcWhereabouts::Gone && !(picture->file == XpFileFacts()) && !picture->missing) {
+        picture->missing = std::time(nullptr);
+    }
+}
+
+// Whether the file may hold a marked picture, or another one than that whose marks it shows.
+bool BcFolderLabels::IsInDoubt(const XpString& name) const
+{
+    const auto found = m_found.find(name);
+    const bool hasMarks = found != m_found.end() && found->second->HasMarks();
+    return hasMarks ? !found->second->isFound : !m_files.isComplete || !m_questions.empty();
+}
+
+// For the picture that the file holds now.
+BcFolderLabels::Entry& BcFolderLabels::GetEntry(const XpString& name)
+{
+    Entry*& entry = m_found[name];
+    if (!entry)
+        entry = &m_entries.emplace_back();
+    if (entry->HasMarks())
+        return *entry;
+    BcKnownPicture& picture = entry->label.picture;
+    picture = {.name = name, .file = {}, .content = {}, .seen = m_files.lastArrival};
     if (const auto file = m_files.files.find(name); file != m_files.files.end())
         picture.file = file->second;
     picture.file.arrived = 0;
-    m_entries.push_back({{picture}, true});
+    return *entry;
 }
 
-void BcFolderLabels::TakeClicks(const std::set<XpString>& questions)
+void BcFolderLabels::TakeClicks(bool withUnseen)
 {
     std::erase_if(m_clicks, [&](const auto& click) {
         const auto& [name, clicks] = click;
-        if (!clicks.isSeen || questions.contains(name))
-            return false; // it may have an entry already
-        const auto [found, isNew] = m_found.try_emplace(name, m_entries.size());
-        if (isNew)
-            AddEntry(name);
-        m_entries[found->second].Take(clicks);
+        if ((!clicks.isSeen && !withUnseen) || IsInDoubt(name))
+            return false;
+        Entry& entry = GetEntry(name);
+        entry.isFound = true;
+        entry.Take(clicks);
         return true;
     });
-
-    // A picture may turn out to have an older entry, or another program may have given stars to its name.
-    // That one counts, but for what was clicked here.
-    for (Entry& entry : m_entries) {
-        const auto other = m_found.find(entry.label.picture.name);
-        if (entry.isFound || entry.clicks.IsEmpty() || other == m_found.end() ||
-            !m_entries[other->second].label.picture.file.IsUntouchedSince(entry.label.picture.file))
-            continue;
-        m_entries[other->second].Take(entry.clicks);
-        entry.clicks = {};
-    }
 }
 
 BcFolderLabels::Work BcFolderLabels::GetWork() const
@@ -325,18 +324,18 @@ BcFolderLabels::Work BcFolderLabels::GetWork() const
     for (const auto& [name, clicks] : m_clicks)
         if (!clicks.isSeen)
             work.unseen.push_back(name);
-    if (HasClicks())
+    if (!m_clicks.empty())
         work.unread.assign(m_questions.begin(), m_questions.end());
-    for (const Entry& entry : m_entries) {
-        const BcKnownPicture& picture = entry.label.picture;
-        if (!entry.isFound || !m_files.files.contains(picture.name))
+    for (const auto& [name, entry] : m_found) {
+        const BcKnownPicture& picture = entry->label.picture;
+        const auto file = m_files.files.find(name);
+        if (!entry->isFound || file == m_files.files.end())
             continue;
-        if (entry.label.picture.isRateDue)
-            work.unrated.push_back(picture.name);
-        const bool isRead = !picture.content.pixels.IsEmpty() &&
-                            picture.file.changed == m_files.files.at(picture.name).changed;
-        if (!isRead && !m_contents.contains(picture.name))
-            work.unread.push_back(picture.name);
+        if (picture.isRateDue)
+            work.unrated.push_back(name);
+        const bool isRead = !picture.content.pixels.IsEmpty() && picture.file.changed == file->second.changed;
+        if (!isRead && !m_contents.contains(name))
+            work.unread.push_back(name);
     }
     return work;
 }
@@ -347,7 +346,7 @@ void BcFolderLabels::SetRateWritten(const XpString& name, xpint32 rate,
     const auto found = m_found.find(name);
     if (found == m_found.end())
         return;
-    BcLabel& label = m_entries[found->second].label;
+    BcLabel& label = found->second->label;
     if (label.rate == rate)
         label.picture.isRateDue = false;
     if (!file)
@@ -361,23 +360,39 @@ void BcFolderLabels::SetRateWritten(const XpString& name, xpint32 rate,
 
 bool BcFolderLabels::HasClicks() const
 {
-    return !m_clicks.empty() ||
-           std::ranges::any_of(m_entries, [](const Entry& entry) { return !entry.clicks.IsEmpty(); });
+    const auto isNew = [](const BcClicks& clicks) { return !clicks.IsEmpty() && !clicks.isSaved; };
+    return std::ranges::any_of(m_clicks, [&](const auto& click) { return isNew(click.second); }) ||
+           std::ranges::any_of(m_entries, [&](const Entry& entry) { return isNew(entry.clicks); });
 }
 
 bool BcFolderLabels::HasNews(bool withArrivals) const
 {
-    return !m_clicks.empty() || std::ranges::any_of(m_entries, [&](const Entry& entry) {
-        BcKnownPicture picture = entry.label.picture;
-        if (!withArrivals)
-            picture.seen = entry.label.stored.seen;
-        return !entry.clicks.IsEmpty() || !(picture == entry.label.stored);
-    });
+    return HasClicks() || std::ranges::any_of(m_entries, [&](const Entry& entry) {
+               BcKnownPicture picture = entry.label.picture;
+               if (!withArrivals)
+                   picture.seen = entry.label.stored.seen;
+               return !entry.clicks.IsEmpty() || !(picture == entry.label.stored);
+           });
 }
 
-void BcFolderLabels::Load(const std::vector<BcLabel>& labels)
+// As another program has written it, or this one in an earlier run.
+void BcFolderLabels::TakeNewer(const BcLabel& label, bool isFromHere, Entry* entry)
 {
-    std::vector<Entry> former = std::exchange(m_entries, {});
+    BcKnownPicture& picture = entry->label.picture;
+    if (!isFromHere) {
+        picture.file.number = 0;
+        picture.file.born = picture.seen = 0;
+    }
+    if (label.doubtful.IsEmpty())
+        return;
+    BcClicks& clicks = m_clicks[picture.name];
+    const BcClicks later = std::exchange(clicks, label.doubtful);
+    clicks.Add(later);
+}
+
+void BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
+{
+    std::list<Entry> former = std::exchange(m_entries, {});
     std::map<XpString, Entry*> byKey;
     for (Entry& entry : former)
         if (!entry.label.key.IsEmpty())
@@ -385,9 +400,12 @@ void BcFolderLabels::Load(const std::vector<BcLabel>& labels)
     for (const BcLabel& label : labels) {
         Entry& entry = m_entries.emplace_back();
         entry.label = label;
+        entry.label.doubtful = {};
         const auto known = byKey.find(label.key);
-        if (known == byKey.end() || !(known->second->label.stored == label.picture))
-            continue; // another program knows better
+        if (known == byKey.end() || !(known->second->label.stored == label.picture)) {
+            TakeNewer(label, isFromHere, &entry);
+            continue;
+        }
         entry.label.picture = known->second->label.picture;
         entry.isExpected = known->second->isExpected;
         entry.Take(std::exchange(known->second->clicks, {}));
@@ -399,7 +417,7 @@ void BcFolderLabels::Load(const std::vector<BcLabel>& labels)
         const BcKnownPicture& picture = entry.label.picture;
         const auto same = m_found.find(picture.name);
         if (same != m_found.end() && !picture.missing) {
-            m_entries[same->second].Take(entry.clicks);
+            same->second->Take(entry.clicks);
             continue;
         }
         entry.label.key = "";
@@ -410,16 +428,21 @@ void BcFolderLabels::Load(const std::vector<BcLabel>& labels)
 
 std::vector<BcLabel> BcFolderLabels::GetLabels()
 {
-    for (auto& [name, clicks] : m_clicks)
-        clicks.isSeen = true; // or nobody could in time
-    TakeClicks({});
+    TakeClicks(true); // or nobody could look in time
+    for (Entry& entry : m_entries)
+        entry.label.doubtful = {};
+    for (auto& [name, clicks] : m_clicks) {
+        GetEntry(name).label.doubtful = clicks;
+        clicks.isBeingSaved = true;
+    }
     // No entry is made only to say that there are no marks.
     Erase([](const Entry& entry) {
-        const BcLabel& label = entry.label;
-        return label.key.IsEmpty() && !label.rate && !label.color && !label.picture.isRateDue;
+        return entry.label.key.IsEmpty() && !entry.HasMarks() && entry.label.doubtful.IsEmpty();
     });
     std::vector<BcLabel> labels;
     for (Entry& entry : m_entries) {
+        const auto found = m_found.find(entry.label.picture.name);
+        entry.label.isAside = found != m_found.end() && found->second != &entry;
         entry.isBeingSaved = true;
         entry.label.saving = ++m_lastSaving;
         labels.push_back(entry.label);
@@ -438,9 +461,11 @@ void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
             continue; // it came meanwhile
         entry.label.key = label->second->key;
         entry.label.stored = label->second->stored;
-        if (entry.isBeingSaved && m_questions.empty())
+        if (entry.isBeingSaved)
             entry.clicks = {};
     }
+    for (auto& [name, clicks] : m_clicks)
+        clicks.isSaved |= clicks.isBeingSaved;
     // Others have got their room in the file.
     Erase([](const Entry& entry) { return entry.isBeingSaved && entry.label.key.IsEmpty(); });
 }

@@ -2,15 +2,21 @@
 
 #include "BcLabelFile.h"
 
-#include <optional>
+#include <list>
 #include <set>
 
 // The labels of one folder in memory: those of its label file, with what was clicked since, each at the
 // picture to which it belongs. Uses no disk: others look at the folder and tell what they have found.
+//
+// In doubt, they stay with the picture's name: they leave it only when it is proven that another picture has
+// it now. What is clicked belongs to the file that the user saw. If that proves to hold another picture, the
+// click stays there, and nothing else does.
 class BcFolderLabels
 {
 public:
     BcFolderLabels() { m_files.isComplete = false; }
+    BcFolderLabels(BcFolderLabels&&) = default;
+    BcFolderLabels& operator=(BcFolderLabels&&) = default;
 
     bool IsEmpty() const { return m_entries.empty() && m_clicks.empty(); }
     // Those under which the pictures were last seen.
@@ -58,51 +64,46 @@ public:
     // Whether the label file would say something else. That other pictures have come is said along with the
     // rest.
     bool HasNews(bool withArrivals = false) const;
-    // Takes what the file holds now, and puts the clicks into it.
-    void Load(const std::vector<BcLabel>& labels);
+    // Takes what the file holds now, and puts the clicks into it. The numbers and times of one that was
+    // copied here from elsewhere tell nothing of the files here.
+    void Load(const std::vector<BcLabel>& labels, bool isFromHere);
     // For writing. What is clicked from now on isn't in it.
     std::vector<BcLabel> GetLabels();
     void SetSaved(const std::vector<BcLabel>& labels);
 
 private:
-    struct Clicks
-    {
-        std::optional<xpint32> rate;
-        xpint32 color = 0;
-        xpint32 changedColors = 0; // only these bits
-
-        bool IsEmpty() const { return !rate && !changedColors; }
-        void Add(const Clicks& later);
-        void PutInto(xpint32* oldRate, xpint32* oldColor) const;
-    };
     struct Entry
     {
         BcLabel label;
-        bool isFound = false;
+        bool isFound = false;      // for sure
         bool isExpected = false;   // at its name, from elsewhere
-        Clicks clicks{};           // that aren't in the label file yet
+        BcClicks clicks{};         // that aren't in the label file yet
         bool isBeingSaved = false; // with all clicks
 
-        void Take(const Clicks& later);
+        bool HasMarks() const { return label.rate || label.color || label.picture.isRateDue; }
+        void Take(const BcClicks& later);
     };
-    struct NamedClicks : Clicks
+    struct NamedClicks : BcClicks
     {
         bool isSeen = false;
+        bool isBeingSaved = false;
     };
 
     template <class Condition>
     void Erase(Condition condition);
-    void Click(const XpString& name, const Clicks& later);
+    void Click(const XpString& name, const BcClicks& later);
     bool Tell(const XpString& name); // whether it has other marks than were told
     void Expect(Entry entry);
+    void TakeNewer(const BcLabel& label, bool isFromHere, Entry* entry);
     void FindPictures();
-    void TakeClicks(const std::set<XpString>& questions); // but those for files that must be read first
-    void AddEntry(const XpString& name);
+    void Remember(const BcWhereabouts& found, BcKnownPicture* picture) const;
+    bool IsInDoubt(const XpString& name) const;
+    void TakeClicks(bool withUnseen); // but those in doubt
+    Entry& GetEntry(const XpString& name);
 
-    std::vector<Entry> m_entries;
-    std::map<XpString, size_t> m_found; // by the names of the files
-    // For the files that had these names then. Until somebody has looked, it isn't known which pictures they
-    // hold.
+    std::list<Entry> m_entries;
+    std::map<XpString, Entry*> m_found; // by the names of their files; in doubt, those that they had
+    // For the files that had these names then, until it is known which pictures they hold.
     std::map<XpString, NamedClicks> m_clicks;
     std::map<XpString, std::pair<xpint32, xpint32>> m_told; // all marks that everybody has heard of
     BcFolderFiles m_files;

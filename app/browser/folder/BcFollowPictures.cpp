@@ -33,14 +33,6 @@ bool IsOtherFile(const XpFileFacts& then, const XpFileFacts& now)
     return Differ(then.number, now.number) || Differ(then.born, now.born);
 }
 
-// Times in full seconds, or in the steps of a memory card, are shared by a whole burst. Others only by
-// copies.
-bool HasSameExactTime(const XpFileFacts& then, const XpFileFacts& now)
-{
-    constexpr int64_t coarse = 10'000'000;
-    return now.IsUntouchedSince(then) && now.written % coarse != 0;
-}
-
 // By which a volume knows its files: numbers, or the times of their births. Some know only how they look.
 uint64_t GetIdentity(const XpFileFacts& file)
 {
@@ -54,11 +46,6 @@ bool IsOfOtherMoment(const BcPictureContent& then, const BcPictureContent& now)
         return !text.IsEmpty() && !(text == before);
     };
     return then.IsRead() && (isNew(then.taken, now.taken) || isNew(then.frame, now.frame));
-}
-
-bool IsOfSameMoment(const BcPictureContent& then, const BcPictureContent& now)
-{
-    return !IsOfOtherMoment(then, now);
 }
 
 // By how many seconds the camera's clock was set right.
@@ -86,20 +73,6 @@ XpString GetExactMoment(const BcPictureContent& content)
 bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
 {
     return Agree(then.pixels, now.pixels) || Agree(then.formerPixels, now.formerPixels);
-}
-
-// Only their moments tell two black frames apart. Earlier versions looked at less of a picture.
-bool ShowsTheSame(const BcPictureContent& then, const BcPictureContent& now)
-{
-    const bool isUnique = then.isFinal || (Agree(then.pixels, now.pixels) && !now.isPlain);
-    return HasSamePixels(then, now) && (isUnique || !IsOfOtherMoment(then, now));
-}
-
-// Whoever edits a picture changes its pixels, but not when it was taken, or corrects that, but not its
-// pixels. Nobody edits those of a raw file.
-bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now)
-{
-    return HasSamePixels(then, now) || (!IsOfOtherMoment(then, now) && !(then.isFinal && now.isFinal));
 }
 
 // The first letter tells JPG and JPEG from TIF and TIFF. The raw file of a camera is never the one made of
@@ -133,30 +106,43 @@ public:
 
 private:
     using Fits = Answer (Search::*)(const BcKnownPicture&, const XpString&) const;
-    using Compare = std::function<bool(const BcPictureContent& then, const BcPictureContent& now)>;
+    using Compare = bool (Search::*)(const BcPictureContent& then, const BcPictureContent& now) const;
     using GetSign = XpString (*)(const BcPictureContent& content);
 
     void TryNames(Fits fits, bool withMissing = false);
     void TryIdentities(Fits fits);
     void TryNewcomers();
+    void StayWithNames();
     void ReadNewcomers();
-    std::vector<XpString> FindNewcomers(const BcKnownPicture& picture, const XpString& sign,
-                                        const Compare& fits) const;
-    std::vector<std::pair<size_t, XpString>> FindOnlyOnes(GetSign getSign, const Compare& fits) const;
+    std::vector<XpString> FindNewcomers(const BcKnownPicture& picture, GetSign getSign, Compare fits) const;
+    void TryOnlyOnes(GetSign getSign, Compare fits, bool withMissing = false);
     void Try(size_t picture, const XpString& name, Fits fits);
     void Claim(size_t picture, const XpString& name, BcWhereabouts::State state);
     const XpString* FindName(const XpString& name) const;
+    bool HasItsName(const BcKnownPicture& picture, const XpString& name) const;
     bool WasBeside(const BcKnownPicture& picture, const XpString& name) const;
     bool IsLeft(size_t picture) const { return m_found[picture].state == BcWhereabouts::Gone; }
     const XpFileFacts& GetFile(const XpString& name) const { return m_folder.files.at(name); }
 
+    const BcPictureContent* Ask(const XpString& name) const
+    {
+        const BcPictureContent* const content = m_ask(name);
+        m_isUnread |= !content;
+        return content;
+    }
     // What the file says once it is read.
     template <class Condition>
     Answer Check(const XpString& name, Condition holds) const
     {
-        const BcPictureContent* const content = m_ask(name);
+        const BcPictureContent* const content = Ask(name);
         return !content ? Unknown : holds(*content) ? Yes : No;
     }
+
+    bool HasItsExactTime(const BcKnownPicture& picture, const XpString& name) const;
+    void FindCorrections();
+    bool IsOfItsMoment(const BcPictureContent& then, const BcPictureContent& now) const;
+    bool ShowsTheSame(const BcPictureContent& then, const BcPictureContent& now) const;
+    bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now) const;
 
     // Whether the file holds the picture, because
     Answer IsNamedByOthers(const BcKnownPicture& picture, const XpString& name) const;
@@ -167,33 +153,69 @@ private:
     Answer HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsEdited(const BcKnownPicture& picture, const XpString& name) const;
     Answer IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const;
-    Answer IsOnlyOneOfItsMoment(const XpString& name) const;
 
     const std::vector<BcKnownPicture>& m_pictures;
     const BcFolderFiles& m_folder;
     const BcAskForContent& m_ask;
     std::vector<BcWhereabouts> m_found;
-    std::vector<size_t> m_order; // first those that were there lately: a missing one may have been a copy
     std::set<XpString> m_taken;
     std::multimap<uint64_t, XpString> m_identities;
     std::map<XpString, XpString> m_spellings;
     std::multimap<XpString, XpString> m_newcomers; // by their pixels and moments
-    int64_t m_lastUnread = 0;
-    int64_t m_firstUnreadable = INT64_MAX; // it may still be on its way
+    std::set<int64_t> m_corrections;               // of the camera's clock
+    mutable bool m_isUnread = false;               // some file that was asked for
+    int64_t m_firstUnreadable = INT64_MAX;         // it may still be on its way
 };
 
 Search::Search(const std::vector<BcKnownPicture>& pictures, const BcFolderFiles& folder,
                const BcAskForContent& ask)
     : m_pictures(pictures), m_folder(folder), m_ask(ask), m_found(pictures.size())
 {
-    for (const bool isMissing : {false, true})
-        for (size_t i = 0; i < pictures.size(); ++i)
-            if (isMissing == (pictures[i].missing != 0))
-                m_order.push_back(i);
     for (const auto& [name, file] : folder.files) {
         m_identities.emplace(GetIdentity(file), name);
         m_spellings.emplace(FoldCase(name), name);
     }
+}
+
+// The camera's clock may have been set right in all pictures, and some of them edited, too. The others tell
+// by how much.
+void Search::FindCorrections()
+{
+    bool isNeeded = false;
+    for (size_t i = 0; i < m_pictures.size(); ++i)
+        isNeeded |= IsLeft(i) && !m_pictures[i].missing && !m_pictures[i].content.taken.IsEmpty() &&
+                    FindName(m_pictures[i].name);
+    if (!isNeeded)
+        return;
+    for (size_t i = 0; i < m_pictures.size(); ++i) {
+        const BcPictureContent& then = m_pictures[i].content;
+        if (m_found[i].state != BcWhereabouts::Found || then.taken.IsEmpty())
+            continue;
+        const BcPictureContent* const now = Ask(m_found[i].name);
+        if (now && HasSamePixels(then, *now) && !(now->taken == then.taken))
+            m_corrections.insert(GetCorrection(then, *now));
+    }
+}
+
+// Also when the clock was set right.
+bool Search::IsOfItsMoment(const BcPictureContent& then, const BcPictureContent& now) const
+{
+    return !IsOfOtherMoment(then, now) ||
+           (then.frame == now.frame && m_corrections.contains(GetCorrection(then, now)));
+}
+
+// Only their moments tell two black frames apart. Earlier versions looked at less of a picture.
+bool Search::ShowsTheSame(const BcPictureContent& then, const BcPictureContent& now) const
+{
+    const bool isUnique = then.isFinal || (Agree(then.pixels, now.pixels) && !now.isPlain);
+    return HasSamePixels(then, now) && (isUnique || IsOfItsMoment(then, now));
+}
+
+// Whoever edits a picture changes its pixels, but not when it was taken, or corrects that, but not its
+// pixels. Nobody edits those of a raw file.
+bool Search::MayBeEdited(const BcPictureContent& then, const BcPictureContent& now) const
+{
+    return HasSamePixels(then, now) || (IsOfItsMoment(then, now) && !(then.isFinal && now.isFinal));
 }
 
 // By programs that know pictures by their names.
@@ -202,12 +224,22 @@ Answer Search::IsNamedByOthers(const BcKnownPicture& picture, const XpString&) c
     return picture.file == XpFileFacts() ? Yes : No;
 }
 
+// Times in full seconds, or in the steps of a memory card, are shared by a whole burst. Others only by
+// copies, and by files that a program has written at once.
+bool Search::HasItsExactTime(const BcKnownPicture& picture, const XpString& name) const
+{
+    constexpr int64_t coarse = 10'000'000;
+    const auto alike = m_folder.alike.find(name);
+    return GetFile(name).IsUntouchedSince(picture.file) && picture.file.written % coarse != 0 &&
+           (alike == m_folder.alike.end() || alike->second == 1);
+}
+
 Answer Search::IsAsItWas(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
     // Without numbers, a whole burst may look alike. What isn't read yet is known by nothing else.
     const bool isKnown = Agree(picture.file.number, file.number) || !picture.content.IsRead();
-    return HasSameExactTime(picture.file, file) ||
+    return HasItsExactTime(picture, name) ||
                    (isKnown && !IsOtherFile(picture.file, file) && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
@@ -220,7 +252,7 @@ Answer Search::IsRenamed(const BcKnownPicture& picture, const XpString& name) co
     const XpFileFacts& file = GetFile(name);
     // Several that were copied to a memory card in one moment have one birth there.
     const bool isOnlyOne = m_identities.count(GetIdentity(file)) == 1;
-    return HasSameExactTime(picture.file, file) ||
+    return HasItsExactTime(picture, name) ||
                    (isOnlyOne && BcIsSameFile(picture.file, file) && file.IsUntouchedSince(picture.file))
                ? Yes
                : No;
@@ -234,7 +266,7 @@ Answer Search::HasItsNameAndPixels(const BcKnownPicture& picture, const XpString
         return No;
     const bool mayBeCorrected = !m_folder.alike.contains(name);
     return Check(name, [&](const BcPictureContent& now) {
-        return ShowsTheSame(picture.content, now) || (mayBeCorrected && HasSamePixels(picture.content, now));
+        return mayBeCorrected ? HasSamePixels(picture.content, now) : ShowsTheSame(picture.content, now);
     });
 }
 
@@ -252,19 +284,13 @@ Answer Search::HasOnlyAnotherMoment(const BcKnownPicture& picture, const XpStrin
     if (!picture.content.IsRead() || m_folder.HasLostOneLike(name) ||
         !GetFile(name).IsUntouchedSince(picture.file))
         return No;
-    const BcPictureContent* const content = m_ask(name);
-    if (!content)
-        return Unknown;
-    if (!HasSamePixels(picture.content, *content))
-        return No;
+    const BcPictureContent* const now = Ask(name);
+    if (!now || !HasSamePixels(picture.content, *now))
+        return now ? No : Unknown;
     for (const auto& [other, file] : m_folder.files) {
-        if (!file.IsUntouchedSince(picture.file))
-            continue;
-        const BcPictureContent* const black = m_ask(other);
-        if (!black)
-            return Unknown;
-        if (HasSamePixels(*content, *black) && IsOfOtherMoment(*content, *black))
-            return No;
+        const BcPictureContent* const black = file.IsUntouchedSince(picture.file) ? Ask(other) : now;
+        if (!black || (HasSamePixels(*now, *black) && IsOfOtherMoment(*now, *black)))
+            return black ? No : Unknown;
     }
     return Yes;
 }
@@ -278,28 +304,23 @@ Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) con
 
 Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const
 {
-    const XpFileFacts& file = GetFile(name);
-    const int64_t written = std::max(file.written, file.born ? file.born : file.arrived) + m_folder.timeShift;
-    // Otherwise it is another picture that has only got the name, unless it says when it was taken.
-    const bool isNew = m_folder.isCompared
-                           ? !m_folder.alike.contains(name)
-                           : Agree(picture.file.number, file.number) || written > picture.seen;
-    const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
-    // Some programs delete the old file before they write the new one, but not long before.
-    constexpr int64_t second = 1'000'000'000;
-    const bool isInTime = !picture.missing || isAwaited || written / second < picture.missing + 60;
-    if ((!isNew && m_folder.isCompared) || !isInTime)
-        return No;
-    const BcPictureContent* const content = m_ask(name);
-    if (!content || content->pixels.IsEmpty())
+    const BcPictureContent* const now = Ask(name);
+    if (!now || now->pixels.IsEmpty())
         return Unknown; // it may still be on its way
-    const bool isOfItsMoment =
-        Agree(picture.content.taken, content->taken) && (picture.content.frame == content->frame);
-    // On a memory card, the next one of its burst has its date, and may have got its name.
+    const XpFileFacts& file = GetFile(name);
+    const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
+    const bool isOfItsMoment = Agree(picture.content.taken, now->taken) &&
+                               picture.content.frame == now->frame && (isAwaited || !now->frame.IsEmpty());
+    // On a memory card, the next one of a burst has the same date, and may have got the name.
     const bool mayBeNext = Agree(picture.file.born, file.born) && file.written == picture.file.written;
-    const bool isSure = (!picture.missing && !mayBeNext && (isNew || isOfItsMoment)) ||
-                        (isOfItsMoment && (isAwaited || !content->frame.IsEmpty()));
-    return isSure && MayBeEdited(picture.content, *content) ? Yes : No;
+    const bool isDoubtful = picture.missing || mayBeNext;
+    return (isOfItsMoment || !isDoubtful) && MayBeEdited(picture.content, *now) ? Yes : No;
+}
+
+bool Search::HasItsName(const BcKnownPicture& picture, const XpString& name) const
+{
+    const XpString* const itsName = FindName(picture.name);
+    return itsName && *itsName == name;
 }
 
 // Whether the file was in the folder beside the picture. Where only its times tell that, they take no picture
@@ -307,8 +328,7 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
 bool Search::WasBeside(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    const XpString* const itsName = FindName(picture.name);
-    const bool hasItsName = itsName && *itsName == name;
+    const bool hasItsName = HasItsName(picture, name);
     if (file.arrived > picture.seen || (hasItsName && !m_folder.isCompared))
         return false;
     if (file.number || file.born)
@@ -327,8 +347,10 @@ void Search::Claim(size_t picture, const XpString& name, BcWhereabouts::State st
 void Search::Try(size_t picture, const XpString& name, Fits fits)
 {
     const BcKnownPicture& known = m_pictures[picture];
-    // Nothing is ever handed to a file of another kind, or one that was there all along.
-    const bool isOther = m_taken.contains(name) || IsOfOtherKind(known.name, name) || WasBeside(known, name);
+    // What has the picture's name, and looks the same, is the picture, whatever its number and times say:
+    // they may come from elsewhere, with the label file.
+    const bool isProof = fits == &Search::HasItsPixelsAndMoment && HasItsName(known, name);
+    const bool isOther = m_taken.contains(name) || (!isProof && WasBeside(known, name));
     const Answer answer = isOther ? No : (this->*fits)(known, name);
     if (answer != No)
         Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);
@@ -345,7 +367,7 @@ const XpString* Search::FindName(const XpString& name) const
 // What has the name of a missing picture is another one, unless it proves to be that.
 void Search::TryNames(Fits fits, bool withMissing)
 {
-    for (const size_t i : m_order)
+    for (size_t i = 0; i < m_pictures.size(); ++i)
         if (const XpString* const name =
                 IsLeft(i) && (withMissing || !m_pictures[i].missing) ? FindName(m_pictures[i].name) : nullptr)
             Try(i, *name, fits);
@@ -354,7 +376,7 @@ void Search::TryNames(Fits fits, bool withMissing)
 // First those under new names: a copy that has kept its own isn't the picture.
 void Search::TryIdentities(Fits fits)
 {
-    for (const size_t i : m_order) {
+    for (size_t i = 0; i < m_pictures.size(); ++i) {
         const auto [first, end] = m_identities.equal_range(GetIdentity(m_pictures[i].file));
         for (const bool isNew : {true, false}) {
             if (!IsLeft(i))
@@ -376,97 +398,91 @@ void Search::ReadNewcomers()
     for (const auto& [name, file] : m_folder.files) {
         if (m_taken.contains(name) || file.arrived <= firstSeen)
             continue;
-        const BcPictureContent* const content = m_ask(name);
-        if (!content) {
-            m_lastUnread = std::max(m_lastUnread, file.arrived);
-        } else if (!content->IsRead()) {
+        const BcPictureContent* const content = Ask(name);
+        if (!content)
+            continue;
+        if (!content->IsRead())
             m_firstUnreadable = std::min(m_firstUnreadable, file.arrived);
-        } else {
-            for (const XpString& sign : {content->pixels, content->formerPixels, GetExactMoment(*content)})
-                m_newcomers.emplace(sign, name);
-        }
+        for (const XpString& sign : {content->pixels, content->formerPixels, GetExactMoment(*content)})
+            m_newcomers.emplace(sign, name);
     }
 }
 
-// Those that share this sign with the picture, and fit; one with its name comes first.
-std::vector<XpString> Search::FindNewcomers(const BcKnownPicture& picture, const XpString& sign,
-                                            const Compare& fits) const
+// Those that share this sign with the picture, and fit.
+std::vector<XpString> Search::FindNewcomers(const BcKnownPicture& picture, GetSign getSign,
+                                            Compare fits) const
 {
     std::vector<XpString> names;
+    const XpString sign = getSign(picture.content);
     const auto [first, end] = m_newcomers.equal_range(sign);
     for (auto entry = first; entry != end && !sign.IsEmpty(); ++entry) {
         const XpString& name = entry->second;
         if (!m_taken.contains(name) && GetFile(name).arrived > picture.seen &&
-            !IsOfOtherKind(picture.name, name) && fits(picture.content, *m_ask(name)))
-            names.insert(name == picture.name ? names.begin() : names.end(), name);
+            !IsOfOtherKind(picture.name, name) && (this->*fits)(picture.content, *Ask(name)))
+            names.push_back(name);
     }
     return names;
 }
 
-// Each that fits no other picture, with the one that fits no other file.
-std::vector<std::pair<size_t, XpString>> Search::FindOnlyOnes(GetSign getSign, const Compare& fits) const
+// Each that fits no other picture gets the file that fits no other. Copies are as good as one.
+void Search::TryOnlyOnes(GetSign getSign, Compare fits, bool withMissing)
 {
-    std::map<XpString, std::vector<size_t>> wanted;
+    struct Group
+    {
+        std::vector<size_t> pictures{};
+        std::vector<XpString> names{};
+    };
+    std::map<XpString, Group> groups; // by what their files hold
     for (size_t i = 0; i < m_pictures.size(); ++i) {
-        const BcPictureContent& content = m_pictures[i].content;
-        if (!IsLeft(i) || !content.IsRead())
+        if (!IsLeft(i) || !m_pictures[i].content.IsRead())
             continue;
-        const std::vector<XpString> names = FindNewcomers(m_pictures[i], getSign(content), fits);
-        if (names.size() == 1)
-            wanted[names.front()].push_back(i);
+        const std::vector<XpString> names = FindNewcomers(m_pictures[i], getSign, fits);
+        const auto isCopy = [&](const XpString& name) { return *Ask(name) == *Ask(names.front()); };
+        if (names.empty() || !std::ranges::all_of(names, isCopy))
+            continue;
+        const BcPictureContent& now = *Ask(names.front());
+        Group& group = groups[now.pixels + now.taken + now.frame];
+        group.pictures.push_back(i);
+        group.names = names;
     }
-    std::vector<std::pair<size_t, XpString>> found;
-    for (const auto& [name, pictures] : wanted)
-        if (pictures.size() == 1)
-            found.emplace_back(pictures.front(), name);
-    return found;
+    for (const auto& [content, group] : groups) {
+        const auto& [pictures, names] = group;
+        const auto isCopy = [&, first = pictures.front()](size_t i) {
+            return m_pictures[i].content == m_pictures[first].content;
+        };
+        if (!std::ranges::all_of(pictures, isCopy))
+            continue;
+        for (size_t i = 0; i < std::min(pictures.size(), names.size()); ++i) {
+            const BcKnownPicture& picture = m_pictures[pictures[i]];
+            if (picture.missing && !withMissing)
+                continue;
+            m_corrections.insert(GetCorrection(picture.content, *Ask(names[i])));
+            Claim(pictures[i], names[i], BcWhereabouts::Found);
+        }
+    }
 }
 
 void Search::TryNewcomers()
 {
     ReadNewcomers();
-    for (const size_t i : m_order) {
-        const BcKnownPicture& picture = m_pictures[i];
-        if (!IsLeft(i) || !picture.content.IsRead())
-            continue;
-        const std::vector<XpString> names =
-            FindNewcomers(picture, GetPixels(picture.content), IsOfSameMoment);
-        if (!names.empty())
-            Claim(i, names.front(), BcWhereabouts::Found);
-        else if (m_lastUnread > picture.seen)
-            m_found[i].state = BcWhereabouts::Open;
-    }
-    // Somebody has corrected the dates. A black frame is known by the same correction.
-    std::set<int64_t> corrections;
-    for (const auto& [picture, name] : FindOnlyOnes(GetPixels, ShowsTheSame)) {
-        corrections.insert(GetCorrection(m_pictures[picture].content, *m_ask(name)));
-        Claim(picture, name, BcWhereabouts::Found);
-    }
-    const auto isCorrected = [&](const BcPictureContent& then, const BcPictureContent& now) {
-        return HasSamePixels(then, now) && corrections.contains(GetCorrection(then, now));
-    };
-    for (const auto& [picture, name] : FindOnlyOnes(GetPixels, isCorrected))
-        if (!m_pictures[picture].missing)
-            Claim(picture, name, BcWhereabouts::Found);
-    for (const auto& [picture, name] : FindOnlyOnes(GetExactMoment, MayBeEdited))
-        if (const Answer answer = m_pictures[picture].missing ? No : IsOnlyOneOfItsMoment(name); answer != No)
-            Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);
+    TryOnlyOnes(GetPixels, &Search::ShowsTheSame, true);
+    // Once it is known that somebody has corrected the dates, a black frame is known by that.
+    TryOnlyOnes(GetPixels, &Search::ShowsTheSame);
+    TryOnlyOnes(GetExactMoment, &Search::MayBeEdited);
 }
 
-// Otherwise it may be a copy, or have been one all along.
-Answer Search::IsOnlyOneOfItsMoment(const XpString& name) const
+// Whether the others have gone can only be told when all files are read that were asked for.
+void Search::StayWithNames()
 {
-    Answer answer = Yes;
-    for (const auto& [other, file] : m_folder.files) {
-        if (other == name || IsOfOtherKind(name, other))
+    for (size_t i = 0; i < m_pictures.size(); ++i) {
+        BcWhereabouts& found = m_found[i];
+        if (found.state == BcWhereabouts::Gone && m_isUnread)
+            found.state = BcWhereabouts::Open;
+        if (found.state != BcWhereabouts::Open)
             continue;
-        const BcPictureContent* const content = m_ask(other);
-        if (!content)
-            answer = Unknown; // all are read at once
-        else if (GetExactMoment(*content) == GetExactMoment(*m_ask(name)))
-            return No;
+        const XpString* const name = m_pictures[i].missing ? nullptr : FindName(m_pictures[i].name);
+        found.name = name && m_taken.insert(*name).second ? *name : "";
     }
-    return answer;
 }
 
 // Each step takes only pictures and files that those before it have left.
@@ -482,10 +498,12 @@ std::vector<BcWhereabouts> Search::Run()
     TryNames(&Search::HasItsNameAndPixels);
     TryIdentities(&Search::HasItsPixelsAndMoment);
     TryNames(&Search::HasOnlyAnotherMoment);
+    FindCorrections();
     TryIdentities(&Search::IsEdited);
+    TryNames(&Search::HasItsPixelsAndMoment, true);
     TryNewcomers();
-    TryNames(&Search::IsWrittenAnew);
     TryNames(&Search::IsWrittenAnew, true);
+    StayWithNames();
     for (size_t i = 0; i < m_found.size(); ++i) {
         const int64_t before = m_pictures[i].seen;
         int64_t& seen = m_found[i].seen;

@@ -28,7 +28,7 @@ struct BcWhereabouts
         Open, // until more is known of some files
     };
     State state = Gone;
-    XpString name;    // of the file
+    XpString name;    // of the file; while Open, of the one that has its name, and may still be it
     int64_t seen = 0; // as above, from now on
 };
 
@@ -42,7 +42,9 @@ using BcAskForContent = std::function<const BcPictureContent*(const XpString& na
 // content of files only where their names, numbers, sizes and dates leave a question. No file gets two
 // pictures.
 //
-// Nothing is ever handed to a picture that was there all along: the copy beside a picture that is deleted
-// isn't that picture.
+// In doubt, a picture stays with its name: it leaves that only when it is proven that another one has it now.
+//
+// Nothing is ever handed to a picture that was there all along under another name: the copy beside a picture
+// that is deleted isn't that picture.
 std::vector<BcWhereabouts> BcFollowPictures(const std::vector<BcKnownPicture>& pictures,
                                             const BcFolderFiles& folder, const BcAskForContent& ask);

@@ -132,6 +132,39 @@ void WritePicture(XpIniDict& entry, const BcKnownPicture& picture)
     WriteUnlessZero(entry, "RateDue", picture.isRateDue);
 }
 
+// All programs see what the user has given. Only this one knows, while it is in doubt whether the file still
+// holds this picture, that the picture had other marks before: "rate color", with what was changed.
+void ReadMarks(const XpIniDict& entry, BcLabel* label)
+{
+    label->rate = ReadNumber<xpint32>(entry, "Rate");
+    label->color = ReadNumber<xpint32>(entry, "Color");
+    int rate = 0, color = 0, isRateGiven = 0, givenColors = 0;
+    if (std::sscanf(ReadText(entry, "Before"), "%d %d %d %d", &rate, &color, &isRateGiven, &givenColors) < 4)
+        return;
+    if (isRateGiven)
+        label->doubtful.rate = label->rate;
+    label->doubtful.color = label->color & givenColors;
+    label->doubtful.changedColors = givenColors;
+    label->doubtful.isSaved = true;
+    label->rate = rate;
+    label->color = color;
+}
+
+void WriteMarks(XpIniDict& entry, const BcLabel& label)
+{
+    const BcClicks& given = label.doubtful;
+    XpString before;
+    if (!given.IsEmpty())
+        before.Format("%d %d %d %d", label.rate, label.color, given.rate.has_value(), given.changedColors);
+    WriteText(entry, "Before", before);
+    xpint32 rate = label.rate;
+    xpint32 color = label.color;
+    given.PutInto(&rate, &color);
+    for (const auto& [key, number] : {std::pair("Rate", rate), std::pair("Color", color)})
+        if (!entry.GetChild(key) || ReadNumber<xpint32>(entry, key) != number)
+            WriteNumber(entry, key, number);
+}
+
 XpString FindFreeKey(const XpIniDict& entries, const XpString& name)
 {
     XpString key;
@@ -141,6 +174,23 @@ XpString FindFreeKey(const XpIniDict& entries, const XpString& name)
 }
 
 } // namespace
+
+void BcClicks::Add(const BcClicks& later)
+{
+    if (later.IsEmpty())
+        return;
+    isSaved = later.isSaved && (isSaved || IsEmpty());
+    if (later.rate)
+        rate = later.rate;
+    color = (color & ~later.changedColors) | (later.color & later.changedColors);
+    changedColors |= later.changedColors;
+}
+
+void BcClicks::PutInto(xpint32* oldRate, xpint32* oldColor) const
+{
+    *oldRate = rate.value_or(*oldRate);
+    *oldColor = (*oldColor & ~changedColors) | (color & changedColors);
+}
 
 BcLabelFile::BcLabelFile(const XpString& folder, size_t comfortableSize)
     : m_path(XpJoinPath(folder, fileName)), m_comfortableSize(comfortableSize)
@@ -171,9 +221,10 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
         const auto* const entry = dynamic_cast<const XpIniDict*>(m_entries.GetChild(key.GetView()));
         if (!entry || key == lastLookKey)
             continue; // or something else that another program keeps here
-        const BcKnownPicture picture = ReadPicture(key, *entry);
-        labels.push_back({picture, ReadNumber<xpint32>(*entry, "Rate"), ReadNumber<xpint32>(*entry, "Color"),
-                          key, picture});
+        BcLabel& label = labels.emplace_back();
+        label.key = key;
+        label.picture = label.stored = ReadPicture(key, *entry);
+        ReadMarks(*entry, &label);
     }
     return labels;
 }
@@ -199,8 +250,8 @@ void BcLabelFile::SetLastLook(const XpString& look)
 // Under the name that its picture has now. Whatever else has that name waits.
 void BcLabelFile::PutInPlace(BcLabel* label)
 {
-    const BcKnownPicture& picture = label->picture;
-    const XpString key = picture.missing ? FindFreeKey(m_entries, picture.name) : picture.name;
+    const XpString& name = label->picture.name;
+    const XpString key = label->picture.missing || label->isAside ? FindFreeKey(m_entries, name) : name;
     if (m_entries.GetChild(key.GetView()))
         m_entries.RenameChild(key.GetView(), FindFreeKey(m_entries, key));
     if (label->key.IsEmpty())
@@ -214,8 +265,8 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels)
 {
     std::vector<BcLabel*> moved;
     for (BcLabel& label : *labels) {
-        const bool isWaiting = label.key.Find('/') >= 0;
-        if (!label.key.IsEmpty() && (label.picture.missing ? isWaiting : label.key == label.picture.name))
+        const bool waits = label.picture.missing || label.isAside;
+        if (!label.key.IsEmpty() && (waits ? label.key.Find('/') >= 0 : label.key == label.picture.name))
             continue;
         moved.push_back(&label);
         if (label.key.IsEmpty())
@@ -229,10 +280,7 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels)
         PutInPlace(label);
     for (BcLabel& label : *labels) {
         XpIniDict& entry = dynamic_cast<XpIniDict&>(*m_entries.GetChild(label.key.GetView()));
-        if (!entry.GetChild("Rate") || ReadNumber<xpint32>(entry, "Rate") != label.rate)
-            WriteNumber(entry, "Rate", label.rate);
-        if (!entry.GetChild("Color") || ReadNumber<xpint32>(entry, "Color") != label.color)
-            WriteNumber(entry, "Color", label.color);
+        WriteMarks(entry, label);
         if (!(label.picture == label.stored))
             WritePicture(entry, label.picture);
         label.stored = label.picture;

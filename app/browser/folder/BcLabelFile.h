@@ -4,12 +4,30 @@
 #include "BcFollowPictures.h"
 #include "XpIniDict.h"
 
+#include <optional>
+
+// Stars and colour labels that were given: all others stay.
+struct BcClicks
+{
+    std::optional<xpint32> rate{};
+    xpint32 color = 0;
+    xpint32 changedColors = 0; // only these bits
+    bool isSaved = false;      // in the label file, as doubtful ones
+
+    bool IsEmpty() const { return !rate && !changedColors; }
+    void Add(const BcClicks& later);
+    void PutInto(xpint32* oldRate, xpint32* oldColor) const;
+};
+
 // The stars and the colour labels of a picture.
 struct BcLabel
 {
     BcKnownPicture picture;
     xpint32 rate = 0;
     xpint32 color = 0; // label bits
+    // Given to the file with its name, while it isn't known whether that still holds the picture.
+    BcClicks doubtful{};
+    bool isAside = false; // something else has its name now
 
     XpString key{};          // of its entry in the label file; empty for a new one
     BcKnownPicture stored{}; // as the entry tells
@@ -18,8 +36,8 @@ struct BcLabel
 
 // "QMXLabelInfo.xml" in a folder of pictures. Each has an entry with its stars ("Rate") and colours ("Color")
 // under its file name, which is all that some programs read and write. The rest of the entry tells this
-// program which picture it belongs to. That of a missing picture waits under a name that no file can have,
-// with a "/".
+// program which picture it belongs to. That of a missing picture, or of one that has lost its name, waits
+// under a name that no file can have, with a "/".
 class BcLabelFile
 {
 public:

@@ -133,15 +133,14 @@ std::optional<XpFileFacts> BcPictureFolder::GetFacts(const Disk& disk, const XpS
     return file;
 }
 
-// Where the last look was, as far as the volume can tell: a copy of the folder has other files with the same
-// numbers.
+// Where the last look was, as far as the volume can tell: a copy of the folder has other files.
 XpString BcPictureFolder::GetPlace() const
 {
     XpString place;
     const auto number = XpGetFileNumber(m_path);
     if (m_disk.hasNumbers && number)
         place.Format("%llx ", static_cast<unsigned long long>(number->second));
-    return place;
+    return m_disk.hasNumbers ? place : XpGetVolumeMark(m_path) + " ";
 }
 
 void BcPictureFolder::ReadLabels()
@@ -154,12 +153,18 @@ void BcPictureFolder::ReadLabels()
                     BfMakeData(BfFormatString(result == XpErrIniLoad ? "Errors/File/LabelsDamaged"
                                                                      : "Errors/File/LabelsTooLarge",
                                               file.GetPath())));
+    TakeLabels(file);
+}
+
+void BcPictureFolder::TakeLabels(const BcLabelFile& file)
+{
     const XpString look = file.GetLastLook();
     const XpString place = GetPlace();
-    if (!m_disk.lastLook && !look.IsEmpty() && look.Left(look.Find('+')) == place)
+    const bool isFromHere = look.IsEmpty() || look.Left(place.GetLength() + 1) == place + "+";
+    if (!m_disk.lastLook && !look.IsEmpty() && isFromHere)
         m_disk.lastLook.emplace().Remember(look.Mid(place.GetLength(), look.GetLength()));
     const std::vector<BcLabel> labels = file.GetLabels();
-    Lock()->Load(labels);
+    Lock()->Load(labels, isFromHere);
     Locate();
 }
 
@@ -409,9 +414,7 @@ XpResult BcPictureFolder::WriteLabels()
     const XpResult read = file.Read();
     if (read != XpOK && read != XpErrIniLoad && read != XpErrFileNotFound)
         return read; // it may hold labels that can't be read now
-    const std::vector<BcLabel> stored = file.GetLabels();
-    Lock()->Load(stored);
-    Locate();
+    TakeLabels(file);
     std::vector<BcLabel> labels = Lock()->GetLabels();
     RememberLook();
     if (m_disk.lastLook && !labels.empty())

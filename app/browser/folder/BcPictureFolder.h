@@ -67,6 +67,7 @@ private:
     std::optional<XpFileFacts> GetFacts(const Disk& disk, const XpString& name) const;
     XpString GetPlace() const;
     void ReadLabels();
+    void TakeLabels(const BcLabelFile& file);
     XpResult WriteLabels();
     void RememberLook();
     void LookAtFiles(const std::set<XpString>& names, bool isComplete);

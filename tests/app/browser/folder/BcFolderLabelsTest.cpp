@@ -1,6 +1,87 @@
 #include "BcFolderLabels.h"
 
+#include "ScratchFolder.h"
+
 #include <gtest/gtest.h>
+
+namespace {
+
+int GetMarks(const BcFolderLabels& labels, const char* name)
+{
+    xpint32 rate = 0, color = 0;
+    (void)labels.GetMarks(name, &rate, &color);
+    return rate * 10 + color;
+}
+
+void Save(BcFolderLabels& labels, const ScratchFolder& folder)
+{
+    BcLabelFile file(folder.GetPath());
+    (void)file.Read();
+    std::vector<BcLabel> saved = labels.GetLabels();
+    ASSERT_EQ(file.Write(&saved), XpOK);
+    labels.SetSaved(saved);
+}
+
+void Open(BcFolderLabels& labels, const ScratchFolder& folder, const BcFolderFiles& files)
+{
+    BcLabelFile file(folder.GetPath());
+    ASSERT_EQ(file.Read(), XpOK);
+    labels.Load(file.GetLabels(), true);
+    labels.SetFiles(files, {"1.JPG"});
+    (void)labels.Locate();
+}
+
+} // namespace
+
+// On a slow server, the user clicks long before the pictures are read. There, files have no numbers.
+TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
+{
+    const BcPictureContent sea{.pixels = "sea", .taken = "1"};
+    const BcPictureContent turned{.pixels = "SEA", .taken = "1"};
+    const BcPictureContent other{.pixels = "sky", .taken = "2"};
+    struct Case
+    {
+        const char* name;
+        BcPictureContent now;
+        int marks;
+    };
+    const Case cases[] = {{"as it was", sea, 56}, {"turned", turned, 56}, {"another one", other, 4}};
+    for (const Case& c : cases) {
+        SCOPED_TRACE(c.name);
+        const ScratchFolder folder;
+        const XpFileFacts file{.size = 2, .written = 2};
+        BcFolderFiles files;
+        files.Add("1.JPG", file, nullptr);
+        BcFolderLabels before;
+        BcLabel label{.picture = {"1.JPG", {.size = 1, .written = 1}, sea}, .rate = 5, .color = 2};
+        before.Load({label}, true);
+        Save(before, folder);
+
+        BcFolderLabels labels;
+        Open(labels, folder, files);
+        EXPECT_EQ(GetMarks(labels, "1.JPG"), 52);
+        labels.SetColors("1.JPG", 4, 4);
+        EXPECT_TRUE(labels.HasClicks());
+        Save(labels, folder);
+        EXPECT_FALSE(labels.HasClicks()) << "the user may quit";
+
+        BcFolderLabels next;
+        Open(next, folder, files);
+        for (BcFolderLabels* const either : {&labels, &next}) {
+            EXPECT_EQ(GetMarks(*either, "1.JPG"), 56);
+            EXPECT_TRUE(either->SetContent("1.JPG", file, c.now));
+            (void)either->Locate();
+            EXPECT_EQ(GetMarks(*either, "1.JPG"), c.marks);
+            EXPECT_FALSE(either->HasClicks());
+        }
+        // That of the picture which was there waits for it.
+        Save(next, folder);
+        BcLabelFile stored(folder.GetPath());
+        ASSERT_EQ(stored.Read(), XpOK);
+        for (const BcLabel& each : stored.GetLabels())
+            EXPECT_EQ(each.rate * 10 + each.color, each.picture.missing ? 52 : c.marks);
+    }
+}
 
 TEST(FolderLabels, AreFoundAgainAfterASaveThoughOthersHaveGoneMeanwhile)
 {

@@ -1,4 +1,4 @@
-#include "BcFollowPictures.h"
+#include "BcFolderLabels.h"
 
 #include "Photographer.h"
 #include "XpDateTime.h"
@@ -37,12 +37,12 @@ public:
             file.facts = Create();
         // A camera writes its whole burst at once, as far as the card can tell. What is turned there with its
         // date kept could as well be the next one.
-        if (m_volume == Volume::Card && !m_before && shot.moment)
+        if (m_volume == Volume::Card && !m_wasOpened && shot.moment)
             file.facts.born = file.facts.arrived = start;
         const bool isOfBurst = file.facts.born == m_burst;
         file.shot = shot;
         file.facts.size = shot.IsRaw() ? 40'000'000 : 1'000'000 + 7919 * shot.pixels + 100 * shot.tags;
-        file.facts.written = isOfBurst && !m_before              ? start
+        file.facts.written = isOfBurst && !m_wasOpened           ? start
                              : keepsDate && before && !isOfBurst ? before
                                                                  : Round(m_now);
         Touch(file);
@@ -74,8 +74,39 @@ public:
             Recreate(file, file.facts.written);
         }
         Restart();
-        if (KeepsNumbers()) // otherwise the new place can't be told from the old one
-            m_before.reset();
+        ++m_place;
+    }
+    void TakeAlong() override
+    {
+        Save();
+        m_home = {m_volume, m_place, m_files, std::move(m_labels), m_lastLook};
+        m_labels = {};
+        CopyFolder();
+    }
+    // Over the files there, or into new ones. The program may have been open all the time.
+    void CopyBack() override
+    {
+        Restart();
+        m_volume = m_home.volume;
+        m_files = std::move(m_home.files);
+        const bool areNew = m_random() % 2;
+        const bool keepsDates = m_random() % 2;
+        for (auto& [name, file] : m_files) {
+            if (name.starts_with("out/"))
+                continue;
+            Wait();
+            if (areNew)
+                Recreate(file, file.facts.written);
+            if (!keepsDates)
+                file.facts.written = Round(m_now);
+            Touch(file);
+        }
+        std::swap(m_place, m_home.place);
+        if (m_random() % 2) {
+            m_labels = std::move(m_home.labels);
+            m_lastLook = std::move(m_home.lastLook);
+            Load();
+        }
     }
     void MountInOtherTimeZone(int hours) override
     {
@@ -92,11 +123,12 @@ public:
     bool KeepsBirths() const override { return m_volume == Volume::Disk || m_volume == Volume::Card; }
     bool KeepsNumbers() const override { return m_volume == Volume::Disk || m_volume == Volume::Share; }
 
+    // Not long enough to read all pictures that must be read.
     void Glance() override
     {
         Wait();
         LookAtFiles();
-        (void)FollowPictures();
+        ReadPictures(false);
     }
     // Whoever opens a folder looks at it twice, the second time before all pictures are read.
     void Look() override
@@ -105,34 +137,29 @@ public:
             Glance();
         Wait();
         LookAtFiles();
-        ReadPictures();
+        ReadPictures(true);
     }
-    // Knows only what the label file says.
     void Restart() override
     {
-        int64_t seen = m_before->lastArrival;
-        for (const BcKnownPicture& picture : m_known)
-            seen = std::min(seen, picture.seen);
-        const XpString description = m_before->Describe(seen);
-        m_before.emplace();
-        m_before->Remember(description);
+        Save();
+        m_labels = {};
+        m_lastLook.reset();
     }
-    void Mark(const std::string& name, int stars) override
+    void GiveStars(const std::string& name, int stars) override
     {
-        const auto known = m_stars.find(name);
-        if (known != m_stars.end()) {
-            m_marks[known->second] = stars;
-            return;
-        }
-        m_stars[name] = m_known.size();
-        m_known.push_back({name.c_str(), m_folder.files[name.c_str()], {}, m_folder.lastArrival, 0});
-        m_marks.push_back(stars);
-        ReadPictures();
+        m_labels.SetRate(name.c_str(), stars);
+        SaveClick();
     }
-    int GetStars(const std::string& name) override
+    void GiveColor(const std::string& name, int color) override
     {
-        const auto known = m_stars.find(name);
-        return known != m_stars.end() ? m_marks[known->second] : 0;
+        m_labels.SetColors(name.c_str(), color, BcAllLabelBits);
+        SaveClick();
+    }
+    int GetMarks(const std::string& name) override
+    {
+        xpint32 rate = 0, color = 0;
+        (void)m_labels.GetMarks(name.c_str(), &rate, &color);
+        return rate * 10 + color;
     }
 
 private:
@@ -144,71 +171,89 @@ private:
 
     void LookAtFiles()
     {
-        const int64_t known = m_before ? m_before->timeShift : 0;
+        m_wasOpened = true;
+        if (m_labels.GetNames().empty()) // as when the program has just been opened
+            Load();
+        RememberLook();
+        const int64_t known = m_lastLook ? m_lastLook->timeShift : 0;
         std::vector<std::pair<XpString, XpFileFacts>> files;
-        for (const auto& [name, file] : m_files)
-            if (!name.starts_with("out/"))
-                files.emplace_back(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
-        const int64_t found = m_before ? m_before->FindTimeShift(files) : 0;
+        std::set<XpString> names;
+        for (const auto& [name, file] : m_files) {
+            if (name.starts_with("out/"))
+                continue;
+            files.emplace_back(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
+            names.insert(name.c_str());
+        }
+        const int64_t found = m_lastLook ? m_lastLook->FindTimeShift(files) : 0;
         BcFolderFiles folder;
         folder.timeShift = known + found;
-        for (const BcKnownPicture& picture : m_known)
-            folder.lastArrival = std::max(folder.lastArrival, picture.seen);
+        folder.lastArrival = m_labels.GetSeen().second;
         for (const auto& [name, file] : files)
-            folder.Add(name, BcFolderFiles::TakeOff(found, file), m_before ? &*m_before : nullptr);
-        if (m_before)
-            folder.KeepGone(*m_before);
-        m_folder = folder;
-        m_read.clear();
+            folder.Add(name, BcFolderFiles::TakeOff(found, file), m_lastLook ? &*m_lastLook : nullptr);
+        if (m_lastLook)
+            folder.KeepGone(*m_lastLook);
+        m_labels.SetFiles(std::move(folder), names);
+        (void)m_labels.Locate();
     }
-    // Some take longer than others. Those that were just marked can wait until all are found.
-    void ReadPictures()
+    void RememberLook()
     {
-        while (FollowPictures()) {
-        }
-        for (BcKnownPicture& picture : m_known) {
-            if (picture.missing)
-                continue;
-            const int64_t changed = m_folder.files.at(picture.name).changed;
-            if (!picture.content.IsRead() || picture.file.changed != changed)
-                picture.content = GetContent(m_files.at(picture.name.c_str()).shot);
-            picture.file.changed = changed;
-        }
+        if (m_labels.GetFiles().isComplete && m_labels.GetQuestions().empty())
+            m_lastLook = m_labels.GetFiles();
     }
-    // False when no picture must be read for it any more.
-    bool FollowPictures()
+    // Some take longer than others.
+    void ReadPictures(bool isAll)
     {
-        std::set<XpString> questions;
-        const auto ask = [&](const XpString& name) {
-            const auto content = m_read.find(name);
-            if (content != m_read.end())
-                return &content->second;
-            questions.insert(name);
-            return static_cast<BcPictureContent*>(nullptr);
-        };
-        const std::vector<BcWhereabouts> found = BcFollowPictures(m_known, m_folder, ask);
-        m_stars.clear();
-        for (size_t i = 0; i < found.size(); ++i) {
-            BcKnownPicture& picture = m_known[i];
-            picture.seen = found[i].seen;
-            picture.missing |= found[i].state == BcWhereabouts::Gone;
-            if (found[i].state != BcWhereabouts::Found)
-                continue;
-            picture.name = found[i].name;
-            const int64_t changed = picture.file.changed;
-            picture.file = m_folder.files[picture.name];
-            picture.file.changed = changed;
-            picture.missing = 0;
-            if (const auto content = m_read.find(picture.name); content != m_read.end())
-                picture.content = content->second;
-            m_stars[picture.name.c_str()] = i;
+        do {
+            std::set<XpString> names = m_labels.GetQuestions();
+            if (names.empty()) {
+                const BcFolderLabels::Work work = m_labels.GetWork();
+                names.insert(work.unread.begin(), work.unread.end());
+            }
+            if (names.empty())
+                return;
+            for (const XpString& name : names)
+                if (m_random() % 2)
+                    (void)m_labels.SetContent(name, m_labels.GetFiles().files.at(name),
+                                              GetContent(m_files.at(name.c_str()).shot));
+            (void)m_labels.Locate();
+        } while (isAll);
+    }
+    void SaveClick()
+    {
+        if (m_random() % 2)
+            Save();
+        if (m_random() % 4 == 0)
+            Restart();
+        LookAtFiles();
+        ReadPictures(true);
+        Save();
+    }
+    void Save()
+    {
+        Load();
+        RememberLook();
+        m_saved = m_labels.GetLabels();
+        std::set<XpString> names;
+        for (BcLabel& label : m_saved) {
+            if (!label.picture.missing && !label.isAside && !names.insert(label.picture.name).second)
+                ADD_FAILURE() << "two labels for " << label.picture.name.c_str();
+            if (label.key.IsEmpty())
+                label.key.Format("%d", ++m_lastKey);
+            label.stored = label.picture;
         }
-        for (const XpString& name : questions)
-            if (m_random() % 2)
-                m_read[name] = GetContent(m_files.at(name.c_str()).shot);
-        if (questions.empty())
-            m_before = m_folder;
-        return !questions.empty();
+        if (m_lastLook && !m_saved.empty()) {
+            m_savedLook = m_lastLook->Describe(m_labels.GetSeen().first);
+            m_savedPlace = m_place;
+        }
+        m_labels.SetSaved(m_saved);
+    }
+    void Load()
+    {
+        const bool isFromHere = m_savedPlace == m_place;
+        if (!m_lastLook && !m_savedLook.IsEmpty() && isFromHere)
+            m_lastLook.emplace().Remember(m_savedLook);
+        m_labels.Load(m_saved, isFromHere);
+        (void)m_labels.Locate();
     }
     void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
     int64_t Round(int64_t time) const
@@ -258,17 +303,29 @@ private:
         return content;
     }
 
+    struct Home
+    {
+        Volume volume{};
+        int place = 0;
+        std::map<std::string, File> files{};
+        BcFolderLabels labels{};
+        std::optional<BcFolderFiles> lastLook{};
+    };
+
     Volume m_volume;
+    int m_place = 0; // another one for each copy of the folder
+    Home m_home;     // while a copy is in use
     std::mt19937 m_random;
     int64_t m_now = start;
     int64_t m_burst = start; // when a whole one was written
     std::map<std::string, File> m_files;
-    std::vector<BcKnownPicture> m_known;
-    std::vector<int> m_marks;
-    std::map<std::string, size_t> m_stars;
-    BcFolderFiles m_folder;                      // at the last look
-    std::map<XpString, BcPictureContent> m_read; // since then
-    std::optional<BcFolderFiles> m_before;       // at the last one after which all were found
+    bool m_wasOpened = false;
+    BcFolderLabels m_labels;
+    std::optional<BcFolderFiles> m_lastLook; // after which all were found
+    std::vector<BcLabel> m_saved;            // in the label file, with
+    XpString m_savedLook;
+    int m_savedPlace = 0;
+    int m_lastKey = 0;
 };
 
 } // namespace
@@ -314,50 +371,42 @@ TEST(FollowPictures, TellWhatWasMadeOfAPictureFromAnotherOne)
         const char* name;
         BcPictureContent then, now; // in a new file with the same name
         bool isSame;
-        bool isSameWhateverTheClock; // that was ahead when the picture was seen
     };
     const Case cases[] = {
-        {"painted", {.pixels = "a", .taken = "today"}, {.pixels = "b", .taken = "today"}, true, true},
+        {"painted", {.pixels = "a", .taken = "today"}, {.pixels = "b", .taken = "today"}, true},
         {"painted, all tags dropped",
          {.pixels = "a", .taken = "today", .frame = "17"},
          {.pixels = "b"},
-         true,
-         false},
-        {"a scan, turned", {.pixels = "a"}, {.pixels = "b"}, true, false},
-        {"a scan that got a date", {.pixels = "a"}, {.pixels = "a", .taken = "today"}, true, true},
+         true},
+        {"a scan, turned", {.pixels = "a"}, {.pixels = "b"}, true},
+        {"a scan that got a date", {.pixels = "a"}, {.pixels = "a", .taken = "today"}, true},
         {"the camera's clock corrected",
          {.pixels = "a", .taken = "today"},
          {.pixels = "a", .taken = "yesterday", .frame = "17"},
-         true,
          true},
-        {"a photograph instead of a scan", {.pixels = "a"}, {.pixels = "b", .taken = "today"}, false, false},
+        {"a photograph instead of a scan", {.pixels = "a"}, {.pixels = "b", .taken = "today"}, false},
         {"the next of its burst",
          {.pixels = "a", .taken = "today", .frame = "17"},
          {.pixels = "b", .taken = "today", .frame = "42"},
-         false,
          false},
         {"a raw file of the first generation, converted",
          {.pixels = "a", .taken = "today", .frame = "17"},
          {.pixels = "b", .taken = "today", .frame = "17", .isFinal = true},
-         true,
          true},
         {"another raw file",
          {.pixels = "a", .taken = "today", .isFinal = true},
          {.pixels = "b", .taken = "today", .isFinal = true},
-         false,
          false},
     };
     for (const Case& c : cases) {
         BcFolderFiles folder;
         folder.Add("1", {.size = 2, .written = start, .number = 2, .born = start, .arrived = start}, nullptr);
         const XpFileFacts file{.size = 1, .written = start - 9, .number = 1, .born = start - 9};
-        for (const bool isAhead : {false, true}) {
-            const int64_t seen = isAhead ? start + 7200 * second : start - 1;
+        for (const int64_t seen : {start - 1, start + 7200 * second}) { // also when the clock was ahead
             const auto found = BcFollowPictures({{"1", file, c.then, seen}}, folder,
                                                 [&](const XpString&) { return &c.now; });
-            const bool isSame = isAhead ? c.isSameWhateverTheClock : c.isSame;
-            EXPECT_EQ(found.front().state, isSame ? BcWhereabouts::Found : BcWhereabouts::Gone)
-                << c.name << (isAhead ? ", clock ahead" : "");
+            EXPECT_EQ(found.front().state, c.isSame ? BcWhereabouts::Found : BcWhereabouts::Gone)
+                << c.name << ", seen " << seen;
         }
     }
 }
@@ -435,6 +484,7 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
     const Case cases[] = {
         {"its date was corrected", sea, {{.pixels = "sea", .taken = "2"}}, false, true},
         {"or there are two", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "", "3"}}, false, false},
+        {"it and its copy", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "", "2"}}, false, true},
         {"another black frame", black, {otherBlack}, false, false},
         {"edited", frame, {edited, {"sky", "", "1", "42"}}, false, true},
         {"or there are two", frame, {edited, {"Sea", "", "1", "17"}}, false, false},
@@ -547,23 +597,26 @@ TEST(FollowPictures, FindThemOnAShareThatNumbersItsFilesFromNowOn)
     EXPECT_EQ(found.front().state, BcWhereabouts::Found);
 }
 
-// Some network shares know files only by their names, and raw files of one second have one size and date.
+// Some network shares know files only by their names. Raw files of one second have one size and date, and so
+// have those that a program wrote at once.
 TEST(FollowPictures, FindABurstOfRawFilesThatWasRenumbered)
 {
-    const XpFileFacts file{.size = 1, .written = start, .arrived = start};
     const std::map<XpString, BcPictureContent> contents = {
         {"1.KT2", {.pixels = "a"}}, {"2.KT2", {.pixels = "b"}}, {"3.KT2", {.pixels = "c"}}};
-    BcFolderFiles before, renumbered, culled;
-    for (const char* const name : {"2.KT2", "3.KT2", "4.KT2"})
-        before.Add(name, file, nullptr);
-    for (const char* const name : {"1.KT2", "2.KT2", "3.KT2"})
-        renumbered.Add(name, file, &before);
-    const BcKnownPicture marked{"3.KT2", file, contents.at("2.KT2"), start};
     const auto ask = [&](const XpString& name) { return &contents.at(name); };
-    EXPECT_EQ(BcFollowPictures({marked}, renumbered, ask).front().name, "2.KT2");
+    for (const int64_t written : {start, start + 1}) {
+        const XpFileFacts file{.size = 1, .written = written, .arrived = start};
+        BcFolderFiles before, renumbered, culled;
+        for (const char* const name : {"2.KT2", "3.KT2", "4.KT2"})
+            before.Add(name, file, nullptr);
+        for (const char* const name : {"1.KT2", "2.KT2", "3.KT2"})
+            renumbered.Add(name, file, &before);
+        const BcKnownPicture marked{"3.KT2", file, contents.at("2.KT2"), start};
+        EXPECT_EQ(BcFollowPictures({marked}, renumbered, ask).front().name, "2.KT2");
 
-    culled.Add("2.KT2", file, &before); // which was its copy all along
-    EXPECT_EQ(BcFollowPictures({marked}, culled, ask).front().state, BcWhereabouts::Gone);
+        culled.Add("2.KT2", file, &before); // which was its copy all along
+        EXPECT_EQ(BcFollowPictures({marked}, culled, ask).front().state, BcWhereabouts::Gone);
+    }
 }
 
 // Where files have no numbers, a copy with the same date is only known by the name that it has kept.
@@ -629,18 +682,26 @@ TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
     const char* const first = std::getenv("LABEL_SEED");
     const auto end =
         std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
-    std::map<Volume, int> wrong;
+    struct Faults
+    {
+        int count = 0;
+        std::string shortest;
+    };
+    std::map<Volume, Faults> faults;
     int rounds = 0;
     for (unsigned seed = first ? unsigned(std::atoi(first)) : 1;
          rounds < 2000 || std::chrono::steady_clock::now() < end; ++seed, ++rounds)
         for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud, Volume::Nas}) {
             SimulatedWorld world(volume, seed);
             const std::string fault = Photographer(world, seed).Work(12);
-            if (!fault.empty() && ++wrong[volume] <= 3)
-                ADD_FAILURE() << "volume " << int(volume) << ", seed " << seed << "\n" << fault;
+            if (fault.empty())
+                continue;
+            auto& [count, shortest] = faults[volume];
+            if (++count == 1 || fault.size() < shortest.size())
+                shortest = "seed " + std::to_string(seed) + "\n" + fault;
         }
-    std::printf("%d rounds on each volume, wrong: %d on disks, %d on cards, %d on shares, %d in clouds, "
-                "%d on old ones\n",
-                rounds, wrong[Volume::Disk], wrong[Volume::Card], wrong[Volume::Share], wrong[Volume::Cloud],
-                wrong[Volume::Nas]);
+    for (const auto& [volume, fault] : faults)
+        ADD_FAILURE() << fault.count << " of " << rounds << " rounds on volume " << int(volume)
+                      << ", such as " << fault.shortest;
+    std::printf("%d rounds on each volume\n", rounds);
 }

@@ -98,14 +98,19 @@ public:
     {
         const std::unique_ptr<ScratchFolder> former = std::move(m_folder);
         UseNextVolume();
-        for (const fs::directory_entry& entry : fs::directory_iterator(former->GetPath().c_str())) {
-            if (!entry.is_regular_file())
-                continue;
-            const std::string name = entry.path().filename();
-            fs::copy(entry.path(), GetPath(name));
-            fs::last_write_time(GetPath(name), entry.last_write_time());
-            Wait({name});
-        }
+        CopyFilesFrom(*former);
+    }
+    void TakeAlong() override
+    {
+        m_home = std::move(m_folder);
+        UseNextVolume();
+        CopyFilesFrom(*m_home);
+    }
+    void CopyBack() override
+    {
+        const std::unique_ptr<ScratchFolder> copy = std::exchange(m_folder, std::move(m_home));
+        ProbeVolume();
+        CopyFilesFrom(*copy);
     }
     // With births that stay, as on a share.
     void MountInOtherTimeZone(int hours) override
@@ -131,22 +136,41 @@ public:
         m_labels.Follow(m_folder->GetPath(), std::exchange(m_changed, {}), stop.get_token());
     }
     void Restart() override { m_labels.Close(); }
-    void Mark(const std::string& name, int stars) override
+    void GiveStars(const std::string& name, int stars) override
     {
         m_labels.SetRate(GetPath(name).c_str(), xpint8u(stars));
         EXPECT_EQ(m_labels.Save(m_folder->GetPath()), XpOK);
         Wait({});
     }
-    int GetStars(const std::string& name) override
+    void GiveColor(const std::string& name, int color) override
     {
-        return std::max(GetLabel(GetPath(name).c_str()), 0) / 10;
+        m_labels.SetColors(GetPath(name).c_str(), xpint8u(color), BcAllLabelBits);
+        EXPECT_EQ(m_labels.Save(m_folder->GetPath()), XpOK);
+        Wait({});
     }
+    int GetMarks(const std::string& name) override { return std::max(GetLabel(GetPath(name).c_str()), 0); }
 
 private:
     void UseNextVolume()
     {
         m_folder = std::make_unique<ScratchFolder>(m_volumes[m_volumeCount++ % m_volumes.size()].c_str());
+        ProbeVolume();
+    }
+    void ProbeVolume()
+    {
         m_probe = XpGetFileFacts(m_folder->Write("out/probe", "")).value_or(XpFileFacts());
+    }
+    // With their dates, over those that are there.
+    void CopyFilesFrom(const ScratchFolder& source)
+    {
+        for (const fs::directory_entry& entry : fs::directory_iterator(source.GetPath().c_str())) {
+            if (!entry.is_regular_file())
+                continue;
+            const std::string name = entry.path().filename();
+            fs::copy(entry.path(), GetPath(name), fs::copy_options::overwrite_existing);
+            fs::last_write_time(GetPath(name), entry.last_write_time());
+            Wait({name});
+        }
     }
     // Longer than the clock of the disk needs from one time to the next.
     void Wait(const std::set<std::string>& changed)
@@ -191,6 +215,7 @@ private:
     const std::vector<std::string> m_volumes;
     size_t m_volumeCount = 0; // so far
     std::unique_ptr<ScratchFolder> m_folder;
+    std::unique_ptr<ScratchFolder> m_home; // while a copy is in use
     XpFileFacts m_probe; // of a file on its volume
     std::set<XpString> m_changed;
 };

@@ -51,6 +51,19 @@ void Photographer::FillFolder()
     }
 }
 
+void Photographer::Mark(const std::string& name)
+{
+    int& marks = m_pictures.at(name).marks;
+    if (Roll(3)) {
+        marks = Roll(6) * 10 + marks % 10;
+        m_world.GiveStars(name, marks / 10);
+    } else {
+        marks = marks / 10 * 10 + Roll(8);
+        m_world.GiveColor(name, marks % 10);
+    }
+    Note(name + " has " + std::to_string(marks) + " now");
+}
+
 // With another date, it is known by its pixels, and edited by the fraction of its second.
 bool Photographer::IsUnique(const std::string& name) const
 {
@@ -283,11 +296,22 @@ void Photographer::CorrectDates()
         if (!IsOutside(name) &&
             (picture.isTouched || !MayTouch(name) || HasTwinOutside(name, correct(picture.shot))))
             return;
+    // Some were turned before. The others tell by how much the clock was wrong.
+    const auto isProof = [&](const auto& picture) {
+        const Shot& shot = picture.second.shot;
+        return !IsOutside(picture.first) && picture.second.marks && shot.moment && shot.pixels;
+    };
+    const auto proof = std::ranges::find_if(m_pictures, isProof);
     for (auto& [name, picture] : m_pictures) {
         if (IsOutside(name) || !picture.shot.moment)
             continue;
         picture.shot = correct(picture.shot);
-        Rewrite("date", name, Roll(2) && !HasTwin(name)); // or each gets the other's number
+        if (proof != m_pictures.end() && name != proof->first && !picture.shot.IsRaw() &&
+            picture.shot.pixels && !HasTwin(name) && Roll(4) == 0)
+            picture.shot.pixels = ++m_lastShot;
+        const bool isTurned = picture.shot.pixels != picture.before.pixels;
+        // Or each gets the other's number.
+        Rewrite(isTurned ? "turned, and date" : "date", name, Roll(2) && !HasTwin(name));
     }
 }
 
@@ -364,16 +388,40 @@ void Photographer::DoSomething()
 }
 
 // There, what was in the folder all along looks as if it had just come back.
-void Photographer::CopyFolder()
+bool Photographer::MayCopyFolder()
 {
     for (const auto& [name, picture] : m_pictures)
         if (!IsOutside(name) && HasTwinOutside(name, picture.shot))
-            return;
-    Note("the folder is copied");
+            return false;
     for (auto& [name, picture] : m_pictures)
         picture.isLeftBehind |= IsOutside(name);
+    return true;
+}
+
+void Photographer::CopyFolder()
+{
+    if (!MayCopyFolder())
+        return;
+    Note("the folder is copied");
     m_world.CopyFolder();
     m_world.Look();
+}
+
+void Photographer::MarkOnTheWay()
+{
+    if (!MayCopyFolder())
+        return;
+    Note("taken along");
+    m_world.TakeAlong();
+    m_world.Look();
+    for (int i = Roll(4); i > 0; --i)
+        if (const std::string name = Choose(); !name.empty())
+            Mark(name);
+    Note("copied back");
+    m_world.CopyBack();
+    for (auto& [name, picture] : m_pictures)
+        if (!IsOutside(name))
+            picture.isTouched = picture.isNewFile = true;
 }
 
 void Photographer::ChangeTimes()
@@ -395,6 +443,16 @@ void Photographer::ChangeTimes()
         m_world.SetClock(hours);
 }
 
+// A copy that got the name of the original is the picture, as far as anybody can tell.
+Photographer::Pictures::iterator Photographer::FindCopyInItsPlace(const std::string& name, int marks)
+{
+    const Picture& picture = m_pictures.at(name);
+    return std::ranges::find_if(m_pictures, [&](const auto& other) {
+        return other.second.marks == marks && other.second.shot.IsTwinOf(picture.shot) &&
+               (other.second.lastName == name || other.first == picture.lastName);
+    });
+}
+
 std::string Photographer::Check()
 {
     m_world.Look();
@@ -405,10 +463,17 @@ std::string Photographer::Check()
         if (IsOutside(name))
             continue;
         m_namesBefore.insert(name);
-        if (const int stars = m_world.GetStars(name); stars != picture.stars)
-            return m_story + name + " has " + std::to_string(stars) + " stars instead of " +
-                   std::to_string(picture.stars);
+        const int marks = m_world.GetMarks(name);
+        if (const auto copy = marks != picture.marks ? FindCopyInItsPlace(name, marks) : m_pictures.end();
+            copy != m_pictures.end())
+            std::swap(copy->second.marks, picture.marks);
+        if (marks != picture.marks)
+            return m_story + name + " has " + std::to_string(marks) + " instead of " +
+                   std::to_string(picture.marks);
     }
+    for (auto& [name, picture] : m_pictures)
+        if (!IsOutside(name))
+            picture.lastName = name;
     return "";
 }
 
@@ -423,13 +488,12 @@ std::string Photographer::Work(int looks)
             const std::string name = Choose();
             if (name.empty())
                 break;
-            const int stars = Roll(6);
-            Note(name + " gets " + std::to_string(stars));
-            m_world.Mark(name, stars);
-            m_pictures[name].stars = stars;
+            Mark(name);
         }
         if (Roll(8) == 0)
             CopyFolder();
+        if (Roll(8) == 0)
+            MarkOnTheWay();
         if (Roll(4) == 0) {
             Note("restarted");
             m_world.Restart();
@@ -444,6 +508,8 @@ std::string Photographer::Work(int looks)
                 m_world.Glance();
                 for (const auto& [name, picture] : m_pictures)
                     m_namesBefore.insert(name);
+                if (const std::string name = Choose(); !name.empty() && Roll(2))
+                    Mark(name);
             }
         }
         if (areTimesChanged)

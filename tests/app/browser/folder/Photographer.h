@@ -40,6 +40,10 @@ public:
     virtual void Remove(const std::string& name) = 0;
     // With all dates, to another volume, where the program looks at it. What lies outside stays behind.
     virtual void CopyFolder() = 0;
+    // The same, but the folder stays, too. Later, all files of the copy are copied back over it, also the one
+    // with the marks.
+    virtual void TakeAlong() = 0;
+    virtual void CopyBack() = 0;
     // Computers take the times on a memory card for those of their own time zone.
     virtual void MountInOtherTimeZone(int hours) = 0;
     virtual void SetClock(int hours) = 0; // ahead by them
@@ -52,11 +56,13 @@ public:
     // But not long enough to read all pictures that must be read.
     virtual void Glance() = 0;
     virtual void Restart() = 0;
-    virtual void Mark(const std::string& name, int stars) = 0;
-    virtual int GetStars(const std::string& name) = 0;
+    // Sometimes they are saved, and the program is closed, before it knows which picture that is.
+    virtual void GiveStars(const std::string& name, int stars) = 0;
+    virtual void GiveColor(const std::string& name, int color) = 0;
+    virtual int GetMarks(const std::string& name) = 0; // ten times the stars, and the colour
 };
 
-// Does at random what photographers and their programs do to a folder, and knows which stars each picture has
+// Does at random what photographers and their programs do to a folder, and knows which marks each picture has
 // to have. Leaves out only what no person could tell from the files either: which of two equal ones is the
 // one that was marked when both were touched between two looks.
 class Photographer
@@ -71,16 +77,21 @@ private:
     struct Picture
     {
         Shot shot;
-        int stars = 0;
+        int marks = 0;
         bool isTouched = false;        // since the last look
         Shot before{};                 // as it was then
         bool isNewFile = false;        // since then
         bool isChangedInPlace = false; // at any time
         bool isLeftBehind = false;     // on the volume from which the folder was copied
+        std::string lastName{};        // in the folder, at a look
     };
+    using Pictures = std::map<std::string, Picture>;
 
     void FillFolder();
+    void Mark(const std::string& name);
+    bool MayCopyFolder();
     void CopyFolder();
+    void MarkOnTheWay();
     void ChangeTimes();
     void DoSomething();
     void Move(const std::string& from, const std::string& to);
@@ -95,6 +106,7 @@ private:
     void Rewrite(const char* part, const std::string& name, bool isNewFile);
     void Take(const std::string& extension);
     void SaveRaw(const std::string& name);
+    Pictures::iterator FindCopyInItsPlace(const std::string& name, int marks);
     std::string Check();
 
     bool MayTouch(const std::string& name) const;
@@ -114,7 +126,7 @@ private:
 
     PictureWorld& m_world;
     std::mt19937 m_random;
-    std::map<std::string, Picture> m_pictures;
+    Pictures m_pictures;
     std::set<std::string> m_namesBefore; // at the last look
     std::string m_story;
     int m_lastShot = 0;
