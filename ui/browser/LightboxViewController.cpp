@@ -78,11 +78,14 @@ IBmFilterBar* LightboxViewController::getFilterBar()
 void LightboxViewController::updateView()
 {
     const int viewMode = BfGetViewMode();
+    const bool isEntered = std::exchange(m_viewMode, viewMode) != viewMode;
     if (viewMode == BF_VIEW_MODE_EDIT)
         return;
     const bool isLightbox = viewMode == BF_VIEW_MODE_LIGHTBOX;
     const bool isGridShown = !isLightbox || !BfGetFolderViewController()->m_bThumbnailViewHidden;
     ThumbnailView& grid = *m_thumnailView->getThumbnailView();
+    if (isLightbox && isEntered)
+        grid.browserController()->SelectOnlyCurrent(true); // the strip may not show the others
     grid.browserController()->SelectOnlyCurrent(!isGridShown);
     if (isLightbox)
         grid.browserController()->ShowCurrentItem();

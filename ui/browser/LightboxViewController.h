@@ -44,4 +44,5 @@ private:
     LightboxView* m_lightboxView;
     LightboxInforBar* m_lightboxInforBar;
     LightboxSpliterBar* m_splitView;
+    int m_viewMode = 0; // with which it was laid out last
 };
