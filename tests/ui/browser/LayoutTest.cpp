@@ -23,6 +23,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QMouseEvent>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QSplitter>
 
@@ -241,6 +242,29 @@ TEST_F(BrowserThreads, ComesToTheLightboxWithTheShownPictureAlone)
         m_view.receiveKeyDown(shiftRight);
         EXPECT_EQ(countSelected(), each.extended);
     }
+}
+
+TEST_F(BrowserThreads, SaysInThePreviewThatNothingIsLeftWhenTheStripIsHidden)
+{
+    WaitForPictures(2);
+    m_isStripHidden = true;
+    Show(BF_VIEW_MODE_LIGHTBOX, {1440, 800});
+    const auto getButton = [&]() -> QPushButton* {
+        const auto buttons = m_view.findChildren<QPushButton*>();
+        const auto found = std::ranges::find_if(buttons, [](const QPushButton* button) {
+            return button->isVisible() && button->text() == "Clear filter";
+        });
+        return found != buttons.end() ? *found : nullptr;
+    };
+    EXPECT_FALSE(getButton());
+    BfGetThumbnailBrowser()->SetFilter(FILTER_RATING_EXACT_5);
+    WaitFor(getButton);
+    EXPECT_TRUE(GetPlace<LightboxView>().isEmpty());
+    QTest::mouseClick(getButton(), Qt::LeftButton);
+    WaitFor([&] { return !getButton() && !GetPlace<LightboxView>().isEmpty(); });
+    // The next keys are not for the folders.
+    EXPECT_EQ(m_view.focusWidget(), m_view.findChild<LightboxView*>()->parentWidget());
+    EXPECT_EQ(BfGetThumbnailBrowser()->GetItemCount(), 2);
 }
 
 TEST_F(BrowserThreads, SaysWhyAPictureIsNotShown)
