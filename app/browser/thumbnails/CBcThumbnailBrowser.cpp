@@ -391,6 +391,9 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
     }
     {
         const XpSingleLock lock(&m_listLock);
+        for (const XpString& path : *gone)
+            if (const auto found = m_allItems.find(path); found != m_allItems.end())
+                found->second->m_fileNumber = 0;
         m_successors.insert(m_successors.end(), successors.begin(), successors.end());
     }
     UpdateUI();

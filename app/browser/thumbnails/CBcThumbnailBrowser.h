@@ -195,11 +195,13 @@ private:
 
     void InstallDisplayedItems(BcThumbnailItems items);
     void SelectSuccessors(const BcThumbnailItems& items);
+    void ForgetSuccessors();
     void RememberSelection();
     void SelectWhatIsLeft(const BcThumbnailItems& former);
     void SelectAtBeginning();
     BcThumbnailItems ChooseSelection();
     void Select(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current);
+    void SelectForUser(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current);
     void AnnounceCurrentItem();
     static bool IsLightboxEmpty();
     void TellOwner(bfNotificationCode code) const;

@@ -165,7 +165,7 @@ void CBcThumbnailBrowser::SelectSuccessors(const BcThumbnailItems& items)
         return;
     const std::map<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>> successors(
         m_successors.begin(), m_successors.end());
-    m_successors.clear();
+    ForgetSuccessors();
     const auto follow = [&](const XpSharedPtr<BcThumbnailItem>& item) {
         const auto found = successors.find(item);
         return found != successors.end() && found->second->m_bListed ? found->second : item;
@@ -173,6 +173,16 @@ void CBcThumbnailBrowser::SelectSuccessors(const BcThumbnailItems& items)
     BcThumbnailItems selected = m_selectedItems;
     std::ranges::transform(selected, selected.begin(), follow);
     Select(std::move(selected), follow(m_currentItem));
+}
+
+// With the list lock held. But whoever selects a picture by its old name, which is shown until all new ones
+// are read, still means the renamed one.
+void CBcThumbnailBrowser::ForgetSuccessors()
+{
+    std::erase_if(m_successors, [](const auto& each) {
+        const bool hasOldName = each.first->m_bListed && each.first->m_fileNumber == 0;
+        return !hasOldName;
+    });
 }
 
 // With the list lock held. For when the list is no longer empty. The picture that followed a deleted one in

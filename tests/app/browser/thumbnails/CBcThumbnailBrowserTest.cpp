@@ -527,6 +527,25 @@ TEST_F(Browser, FollowsTheSelectedPicturesThroughAFilter)
     EXPECT_EQ(GetCurrent() + GetSelected(), "iik");
 }
 
+TEST_F(Browser, FollowsWhatTheUserSelectsWhileRenamedFilesAreRead)
+{
+    const ScratchFolder folder("/dev/shm");
+    for (const char* name : {"a.JPG", "b.JPG", "c.JPG", "slow"})
+        folder.Write(name, MakePicture("2024:01:03 00:00:00"));
+    m_browser->SetSortKey(SORT_BY_NAME);
+    Open(folder.GetPath(), "abc");
+    {
+        const Hang hang(folder / "slow");
+        for (const auto& [from, to] :
+             {std::pair("a.JPG", "e.JPG"), {"b.JPG", "f.JPG"}, {"c.JPG", "g.JPG"}, {"slow", "h.JPG"}})
+            fs::rename((folder / from).c_str(), (folder / to).c_str());
+        EXPECT_TRUE(Shows("abcefg"));
+        m_browser->SetCurrentItem(1);
+    }
+    EXPECT_TRUE(Shows("efgh"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "ff");
+}
+
 TEST_F(Browser, MakesNoOtherPictureCurrentWhileItReadsTheFolderAgain)
 {
     Gate gate;
