@@ -382,8 +382,8 @@ XpString BfDocumentManager::ChooseConvertedPath(const XpString& path) const
         return {};
     const XpSharedPtr<BfDocSummary> open = FindSummary(target);
     if (open && open != FindSummary(path)) {
-        (void)BfAskUser(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE,
-                                                          BfGetString("Errors/File/TheFileOpenInEdit")));
+        (void)BfAskUser(BfMakePrompt<BfNotificationError>(
+            nullptr, BF_COMMAND_SAVE, BfFormatString("Errors/File/TheFileOpenInEdit", open->m_name)));
         return {};
     }
     if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetFileName(target))))

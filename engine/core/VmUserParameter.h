@@ -25,7 +25,8 @@ public:
     std::array<VmToneCurve, 4> toneCurves; // R, G, B, and Y, which is applied before the other three
     VmShadingCorrection shadingCorrection;
 
-    // The names are the keys under which the application saves the settings.
+    // To be saved, a setting needs a tag in StoredVersions.h, for raw files, and its name among the keys in
+    // XpDevelopmentParameters.cpp, for saved settings.
     int32_t ColorModeByNum = 0; // VmColorMode
     int32_t EffectMode = 0;
     int32_t WhiteBalanceMode = 0; // 1 camera, 2 colour temperature, 3 grey point, 4 to 13 presets

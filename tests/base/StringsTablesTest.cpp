@@ -36,7 +36,6 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Errors/File/NameTaken", ""},
     {"Errors/File/NameTaken/One", "s"},
     {"Errors/File/StaysRaw", ""},
-    {"Errors/File/TheFileOpenInEdit", ""},
     {"Errors/Generic/Other", ""},
     {"Errors/MakeFolder/", ""},
     {"Errors/Print/", ""},

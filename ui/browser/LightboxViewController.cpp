@@ -2,6 +2,7 @@
 
 #include "BcFolderViewController.h"
 #include "BfOperationSettings.h"
+#include "EmptyView.h"
 #include "FilterBarView.h"
 #include "FolderTree.h"
 #include "FolderView.h"
@@ -35,7 +36,7 @@ QVBoxLayout* AddColumn(QWidget* parent)
 LightboxViewController::LightboxViewController(QWidget* parent)
     : QWidget(parent), m_folderView(new FolderView(new FolderTree)), m_thumnailFrameView(new QWidget),
       m_filterBar(new FilterBarView), m_thumnailView(new ThumbnailBrowserScrollView),
-      m_lightboxViewFrame(new QWidget), m_lightboxView(new LightboxView),
+      m_lightboxViewFrame(new QWidget), m_lightboxView(new LightboxView), m_emptyView(new EmptyView),
       m_lightboxInforBar(new LightboxInforBar)
 {
     QVBoxLayout* const thumbnails = AddColumn(m_thumnailFrameView);
@@ -46,6 +47,8 @@ LightboxViewController::LightboxViewController(QWidget* parent)
     connect(m_lightboxView, &LightboxView::Noticed, notice, &NoticeLine::Show);
     preview->addWidget(notice);
     preview->addWidget(m_lightboxView, 1);
+    preview->addWidget(m_emptyView, 1);
+    m_emptyView->hide();
     preview->addWidget(m_lightboxInforBar);
     m_lightboxView->setMinimumHeight(leastPreviewHeight);
 
@@ -62,6 +65,8 @@ LightboxViewController::LightboxViewController(QWidget* parent)
     ThumbnailView* const grid = m_thumnailView->getThumbnailView();
     grid->setLightboxBar(m_lightboxInforBar);
     grid->setFilterBar(m_filterBar);
+    connect(grid, &ThumbnailView::Refreshed, this, &LightboxViewController::ShowState);
+    connect(m_emptyView, &EmptyView::ButtonClicked, grid, &ThumbnailView::ShowAll);
     connect(grid, &ThumbnailView::DragEnded, m_folderView, &FolderView::FinishDrag);
     connect(m_folderView, &FolderView::PicturesMoved, grid, &ThumbnailView::scrollToCurrentItem);
     connect(m_folderView, &FolderView::FolderChosen, this, &LightboxViewController::ShowStrip);
@@ -78,11 +83,14 @@ IBmFilterBar* LightboxViewController::getFilterBar()
 void LightboxViewController::updateView()
 {
     const int viewMode = BfGetViewMode();
+    const bool isEntered = std::exchange(m_viewMode, viewMode) != viewMode;
     if (viewMode == BF_VIEW_MODE_EDIT)
         return;
     const bool isLightbox = viewMode == BF_VIEW_MODE_LIGHTBOX;
     const bool isGridShown = !isLightbox || !BfGetFolderViewController()->m_bThumbnailViewHidden;
     ThumbnailView& grid = *m_thumnailView->getThumbnailView();
+    if (isLightbox && isEntered)
+        grid.browserController()->SelectOnlyCurrent(true); // the strip may not show the others
     grid.browserController()->SelectOnlyCurrent(!isGridShown);
     if (isLightbox)
         grid.browserController()->ShowCurrentItem();
@@ -102,6 +110,16 @@ void LightboxViewController::ShowStrip()
 {
     if (BfGetFolderViewController()->m_bThumbnailViewHidden.exchange(false))
         updateView();
+}
+
+// Where the strip is hidden, the preview says for it why there is nothing to show.
+void LightboxViewController::ShowState(const BcFolderStatus& folder)
+{
+    if (m_thumnailFrameView->isHidden())
+        ThumbnailBrowserScrollView::ShowState(folder, *m_emptyView);
+    else
+        m_emptyView->hide();
+    m_lightboxView->setVisible(m_emptyView->isHidden());
 }
 
 void LightboxViewController::receiveKeyDown(int code)

@@ -4,12 +4,14 @@
 
 #include <QWidget>
 
+class EmptyView;
 class FilterBarView;
 class FolderView;
 class LightboxInforBar;
 class LightboxSpliterBar;
 class LightboxView;
 class ThumbnailBrowserScrollView;
+struct BcFolderStatus;
 
 // All that the window shows in the thumbnail and lightbox layouts: the folders, and beside them the pictures
 // below their filter bar. In the lightbox layout these are a strip, above which one of them is seen large.
@@ -35,6 +37,7 @@ protected:
 
 private:
     void ShowStrip();
+    void ShowState(const BcFolderStatus& folder);
 
     FolderView* m_folderView;
     QWidget* m_thumnailFrameView;
@@ -42,6 +45,8 @@ private:
     ThumbnailBrowserScrollView* m_thumnailView;
     QWidget* m_lightboxViewFrame;
     LightboxView* m_lightboxView;
+    EmptyView* m_emptyView; // in its place
     LightboxInforBar* m_lightboxInforBar;
     LightboxSpliterBar* m_splitView;
+    int m_viewMode = 0; // with which it was laid out last
 };

@@ -64,7 +64,8 @@ ThumbnailBrowserScrollView::ThumbnailBrowserScrollView(QWidget* parent)
     setViewport(m_browserView);
     m_emptyView->hide();
     new FocusFrame(this, FocusFrame::AfterTab);
-    connect(m_browserView, &ThumbnailView::Refreshed, this, &ThumbnailBrowserScrollView::ShowState);
+    connect(m_browserView, &ThumbnailView::Refreshed, m_emptyView,
+            [this](const BcFolderStatus& folder) { ShowState(folder, *m_emptyView); });
     connect(m_emptyView, &EmptyView::ButtonClicked, m_browserView, &ThumbnailView::ShowAll);
 }
 
@@ -125,14 +126,13 @@ void ThumbnailBrowserScrollView::contextMenuEvent(QContextMenuEvent* event)
                                  : event->globalPos());
 }
 
-void ThumbnailBrowserScrollView::ShowState(const BcFolderStatus& folder)
+void ThumbnailBrowserScrollView::ShowState(const BcFolderStatus& folder, EmptyView& view)
 {
-    const auto show = [this](const char* icon, const char* text, const QString& advice,
-                             const QString& button) {
-        m_emptyView->Show(icon, GetText(text), advice, button);
+    const auto show = [&](const char* icon, const char* text, const QString& advice, const QString& button) {
+        view.Show(icon, GetText(text), advice, button);
     };
-    m_emptyView->setVisible(folder.displayed == 0 && folder.state != BC_FOLDER_LOADING);
-    if (!m_emptyView->isVisibleTo(this))
+    view.setVisible(folder.displayed == 0 && folder.state != BC_FOLDER_LOADING);
+    if (view.isHidden())
         return;
     if (folder.state == BC_FOLDER_NOT_READABLE)
         show("folder", "Strings/EmptyView/FolderNotRead", GetText("Strings/EmptyView/FolderNotRead/Hint"),

@@ -21,6 +21,9 @@ public:
     // By a page, or to one of the ends. False for all other keys.
     bool ScrollByKey(int key);
 
+    // Says in a view why there is nothing to show; hides it when there is something.
+    static void ShowState(const BcFolderStatus& folder, EmptyView& view);
+
 protected:
     bool viewportEvent(QEvent* event) override;
     void scrollContentsBy(int dx, int dy) override;
@@ -28,8 +31,6 @@ protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
 
 private:
-    void ShowState(const BcFolderStatus& folder);
-
     ThumbnailView* const m_browserView;
     EmptyView* const m_emptyView;
     QMenu* m_contextMenu = nullptr; // made when it is wanted

@@ -94,11 +94,13 @@ void ThumbnailView::Refresh()
         }
     }
     const auto getSeenPart = [&] { // of the current picture
-        const QRect place = GetPlaceOnScreen(state.currentItem) & rect();
+        const QRect place = GetPlaceOnScreen(m_current.lock()) & rect();
         return place.width() * place.height();
     };
     const int formerPart = getSeenPart();
+    const bool isListNew = m_items.lock() != state.displayedItems;
     m_items = state.displayedItems;
+    m_current = state.currentItem;
     if (state.folder.displayed != m_info.GetItemCount())
         UpdateLayout(state.folder.displayed);
     state.displayedItems.reset();
@@ -107,7 +109,8 @@ void ThumbnailView::Refresh()
     const bool isPlaceKept = m_isOpening && state.currentItem && state.currentItem->m_displayIndex > 0;
     m_isOpening &= state.folder.state == BC_FOLDER_LOADING;
     const bool isArrangedAnew = std::exchange(m_arrangement, state.arrangement) != state.arrangement;
-    const bool isPushedAway = getSeenPart() < formerPart; // by pictures that have come before it
+    // By pictures that have come before it; or another one is current now, since it has gone or was renamed.
+    const bool isPushedAway = isListNew && getSeenPart() < formerPart;
     if (std::exchange(m_isScrollWanted, false) || isPlaceKept || isArrangedAnew || isPushedAway)
         scrollToCurrentItem();
     if (m_lightBoxInfoBar)

@@ -102,6 +102,7 @@ private:
 
     // A list that was replaced takes long to free, so another thread has to do that.
     XpWeakPtr<const BcThumbnailItems> m_items;
+    XpWeakPtr<BcThumbnailItem> m_current; // at the last refresh
     CBcThumbnailBrowserInfo m_info;
     std::vector<ThumbnailCell> m_cells;    // on the screen
     xpint32 m_firstCell = 0;               // which of the list is the first of them

@@ -42,7 +42,10 @@ EmptyView::EmptyView(QWidget* parent) : QWidget(parent), m_icon(new IconLabel({}
     layout->addSpacing(distance);
     layout->addWidget(m_button, 0, Qt::AlignHCenter);
     layout->addStretch();
-    connect(m_button, &QPushButton::clicked, this, &EmptyView::ButtonClicked);
+    connect(m_button, &QPushButton::clicked, this, [this] {
+        parentWidget()->setFocus(); // or another widget would get it when the button hides
+        emit ButtonClicked();
+    });
 }
 
 void EmptyView::Show(const char* icon, const QString& sentence, const QString& advice, const QString& button)

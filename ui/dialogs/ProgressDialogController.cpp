@@ -16,8 +16,6 @@
 #include <QPushButton>
 #include <QTextDocument>
 
-#include <array>
-
 namespace {
 
 constexpr int logHeight = 132;
@@ -197,12 +195,11 @@ void ProgressDialogController::AddLogLine(const XpString& line)
     auto* item = new QListWidgetItem(ToQString(line), m_log);
     item->setSizeHint({0, Look::listRowHeight}); // as wide as the list, whatever the name
     item->setToolTip(Qt::convertFromPlainText(item->text()));
-    const bool isGood = std::ranges::any_of(std::array{"Messages/Batch/CompleteProcessing",
-                                                       "Messages/Batch/CompleteProcessing/As",
-                                                       "Messages/Batch/BatchComplete"},
-                                            [&](const char* key) { return IsTextOf(key, line); });
+    const bool isSaved = IsTextOf("Messages/Batch/CompleteProcessing", line) ||
+                         IsTextOf("Messages/Batch/CompleteProcessing/As", line);
+    const bool isGood = isSaved || IsTextOf("Messages/Batch/BatchComplete", line);
     item->setIcon(isGood ? MakeEmptyIcon() : Icons::Get("error", Look::error));
-    m_savedCount += isGood;
+    m_savedCount += isSaved;
     if (!isGood && !m_firstProblem)
         m_firstProblem = item;
     m_log->scrollToItem(item);
@@ -210,10 +207,9 @@ void ProgressDialogController::AddLogLine(const XpString& line)
 
 void ProgressDialogController::ShowJob()
 {
-    // What a stop has left out is done for the work, but not for the user.
-    const bool isStopped = m_hasEnded && _isAborted();
-    const int number = isStopped ? m_savedCount : std::min(m_doneCount + 1, m_fileCount);
-    const double progress = isStopped ? double(m_savedCount) / m_fileCount : m_view->GetProgress() / 100;
+    // What was left out is done for the work, but not for the user.
+    const int number = m_hasEnded ? m_savedCount : std::min(m_doneCount + 1, m_fileCount);
+    const double progress = m_hasEnded ? double(m_savedCount) / m_fileCount : m_view->GetProgress() / 100;
     const XpString count =
         m_fileCount > 1 ? BfFormatString("ProgressDialog/Count", number, m_fileCount) : XpString();
     ShowProgress(GetStageText(), progress, ToQString(count));

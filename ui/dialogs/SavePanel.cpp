@@ -51,14 +51,15 @@ bool Refuse(const XpString& reason)
 
 } // namespace
 
-std::optional<BmSaveTarget> SavePanel::Run(const XpSharedPtr<BfDocument>& document, bool isExport,
-                                           QWidget* window)
+void SavePanel::Run(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window,
+                    const BmSaveTarget::Save& save)
 {
     SavePanel panel(document, isExport, window);
-    if (panel.exec() != Accepted)
-        return {};
-    panel.m_choices->_storeParameter();
-    return panel.GetTarget();
+    while (panel.exec() == Accepted) {
+        panel.m_choices->_storeParameter();
+        if (save(panel.GetTarget()))
+            return;
+    }
 }
 
 SavePanel::SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window)
@@ -219,6 +220,9 @@ bool SavePanel::MayReplace(const XpString& path) const
         return Refuse(BfGetString("Errors/File/StaysRaw"));
     if (BfLeadsToOtherKind(path))
         return Refuse(BfFormatString("Errors/File/LeadsToOther/Target", XpGetFileName(path)));
+    const XpSharedPtr<BfDocSummary> open = BfGetDocumentManager()->FindSummary(path);
+    if (open && open != m_document->GetSummary())
+        return Refuse(BfFormatString("Errors/File/TheFileOpenInEdit", open->m_name));
     const bool isOriginal =
         !m_isPicture && m_document->IsLegacyRaw() && XpIsSamePath(path, m_document->GetSourcePath());
     return isOriginal ? BfDocumentManager::MayReplaceOriginal(path) : NewFilePanel::MayReplace(path);

@@ -4,8 +4,6 @@
 #include "NewFilePanel.h"
 #include "XpSharedPtr.h"
 
-#include <optional>
-
 class BfDocument;
 class QComboBox;
 class SavePanelView;
@@ -18,9 +16,9 @@ class SavePanel : public NewFilePanel
     Q_OBJECT
 
 public:
-    // Nothing when the user has cancelled.
-    static std::optional<BmSaveTarget> Run(const XpSharedPtr<BfDocument>& document, bool isExport,
-                                           QWidget* window);
+    // Comes back with all that the user has set as long as `save` fails.
+    static void Run(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window,
+                    const BmSaveTarget::Save& save);
 
     SavePanel(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window);
 

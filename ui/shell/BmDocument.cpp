@@ -64,11 +64,6 @@ void ShowNewFile(const XpString& path, const XpChosenFile& original = {})
     });
 }
 
-void ShowError(const XpString& message)
-{
-    (void)BfAskUser(BfMakePrompt<BfNotificationError>(nullptr, BF_COMMAND_SAVE, message));
-}
-
 } // namespace
 
 BmDocument::BmDocument(const BmParts& parts, LaunchFiles& launchFiles)
@@ -122,18 +117,14 @@ void BmDocument::SaveUnderNewName(bool isExport)
     const XpSharedPtr<BfDocument> document = m_view->GetDocument();
     if (!document || !m_parts.askForTarget)
         return;
-    std::optional<BmSaveTarget> target = m_parts.askForTarget(document, isExport, FindDialogParent());
-    if (!target)
-        return;
-    const XpSharedPtr<BfDocSummary> open = BfGetDocumentManager()->FindSummary(target->path);
-    const Into into = open == document->GetSummary() ? Into::OwnFile : isExport ? Into::Copy : Into::NewFile;
-    if (open && into != Into::OwnFile) {
-        ShowError(BfGetString("Errors/File/TheFileOpenInEdit"));
-        return;
-    }
-
-    if (Write(document, *target, into) == XpOK)
-        GoOn(document, target->path, into);
+    m_parts.askForTarget(document, isExport, FindDialogParent(), [&](const BmSaveTarget& target) {
+        const bool isOwnFile = BfGetDocumentManager()->FindSummary(target.path) == document->GetSummary();
+        const Into into = isOwnFile ? Into::OwnFile : isExport ? Into::Copy : Into::NewFile;
+        const XpResult result = Write(document, target, into);
+        if (result == XpOK)
+            GoOn(document, target.path, into);
+        return result == XpOK || result == BfSaveCancelled; // the user has stopped it
+    });
 }
 
 XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into)

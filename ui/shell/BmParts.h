@@ -4,7 +4,6 @@
 #include "BmSaveTarget.h"
 
 #include <functional>
-#include <optional>
 
 class BfDocument;
 class IBmBrowserView;
@@ -26,8 +25,9 @@ struct BmParts
 
     // Dialogs. They return when the user has finished.
 
-    // Asks for the target of Save as, or of an export. Nothing when the user has cancelled.
-    std::function<std::optional<BmSaveTarget>(const Document&, bool isExport, QWidget* window)> askForTarget;
+    // Asks for the target of Save as, or of an export, until `save` agrees with it or the user cancels.
+    std::function<void(const Document&, bool isExport, QWidget* window, const BmSaveTarget::Save& save)>
+        askForTarget;
     std::function<void(const Document&, QWidget* window)> printDocument;
     std::function<void(const BcThumbnailItems&, QWidget* window)> printPictures; // one or several
     std::function<void(const BcThumbnailItems&, QWidget* window)> printIndex;

@@ -96,7 +96,7 @@ public:
 
     // The browser and its loaders set these, anybody reads them.
     std::atomic<int64_t> m_fileSize = -1;     // in bytes; -1 when the file can't be examined
-    std::atomic<uint64_t> m_fileNumber = 0;   // by which its disk knows the file
+    std::atomic<uint64_t> m_fileNumber = 0;   // by which its disk knows the file; 0 when it has gone
     std::atomic<xpint32> m_displayIndex = -1; // its place in the displayed list
     std::atomic<bool> m_bSelected = false;
     std::atomic<bool> m_bCurrent = false;

@@ -314,12 +314,17 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
         const XpSingleLock lock(&m_listLock);
         if (!(m_folder == folder))
             return;
-        m_lostFiles.merge(gone);
+        std::erase_if(gone, [this](const XpString& path) { return !m_allItems.contains(path); });
+        m_lostFiles.insert(gone.begin(), gone.end());
     }
-    BfCallOnMainThread([] {
+    const auto forget = [] {
         if (CBcThumbnailBrowser* const browser = GetInstance())
-            browser->ForgetLostFiles();
-    });
+            browser->WakeWorker([](Wishes& wishes) {
+                wishes.areFilesLost = wishes.isListChanged = wishes.isSummaryChanged = true;
+            });
+    };
+    if (!gone.empty()) // or pictures would move away that the user has marked
+        BfCallOnMainThread(forget);
     WakeWorker([](Wishes& wishes) { wishes.areMarksNew = true; }); // some files hold their stars themselves
 }
 
@@ -368,6 +373,7 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
         return !file || file->number != item.m_fileNumber;
     };
     std::vector<WrittenItem> written;
+    decltype(m_successors) successors;
     for (size_t i = 0; i < paths.size(); ++i) {
         WrittenItem file = files[i] ? FindItem(paths[i]) : WrittenItem();
         if (!files[i])
@@ -379,29 +385,30 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
         file.isRenamed = !file.isNew && isKnown;
         if (file.isRenamed)
             file.item->Forget();
-        if (isKnown && former->second->m_fileSize == files[i]->size && hasLostItsFile(*former->second)) {
-            const XpSingleLock lock(&m_listLock);
-            m_successors.emplace_back(former->second, file.item);
-        }
+        if (isKnown && former->second->m_fileSize == files[i]->size && hasLostItsFile(*former->second))
+            successors.emplace_back(former->second, file.item);
         written.push_back(std::move(file));
+    }
+    {
+        const XpSingleLock lock(&m_listLock);
+        for (const XpString& path : *gone)
+            if (const auto found = m_allItems.find(path); found != m_allItems.end())
+                found->second->m_fileNumber = 0;
+        m_successors.insert(m_successors.end(), successors.begin(), successors.end());
     }
     UpdateUI();
     return written;
 }
 
+// With the list lock held, by whoever lists the pictures anew: those that are there under other names can be
+// selected instead then.
 void CBcThumbnailBrowser::ForgetLostFiles()
 {
-    {
-        const XpSingleLock lock(&m_listLock);
-        BcThumbnailItems removed;
-        for (const XpString& path : std::exchange(m_lostFiles, {}))
-            if (const auto found = m_allItems.find(path); found != m_allItems.end())
-                removed.push_back(found->second);
-        if (removed.empty())
-            return;
-        TakeFromLists(removed);
-    }
-    AnnounceRemoval();
+    BcThumbnailItems removed;
+    for (const XpString& path : std::exchange(m_lostFiles, {}))
+        if (const auto found = m_allItems.find(path); found != m_allItems.end())
+            removed.push_back(found->second);
+    TakeFromLists(removed);
 }
 
 XpString CBcThumbnailBrowser::GetFolder() const

@@ -164,6 +164,7 @@ private:
         bool isOrderChanged = false;
         bool isListChanged = false;    // pictures have arrived
         bool areMarksNew = false;      // of some pictures
+        bool areFilesLost = false;     // m_lostFiles
         bool isSummaryChanged = false; // pictures have gone
         bool isUrgent = false;
         std::optional<Clock::time_point> since;
@@ -173,7 +174,6 @@ private:
     void AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item);
     void ReplaceItems(const XpString& folder, bcFolderState state, const BcThumbnailItems& items);
     void TakeFromLists(const BcThumbnailItems& removed);
-    void AnnounceRemoval();
     void ReloadItem(BcThumbnailItem& item);
     void ReadWhatIsMissing(BcThumbnailItem& item);
     WrittenItem FindItem(const XpString& path);
@@ -194,12 +194,14 @@ private:
     void Relayout();
 
     void InstallDisplayedItems(BcThumbnailItems items);
-    void SelectSuccessors();
+    void SelectSuccessors(const BcThumbnailItems& items);
+    void ForgetSuccessors();
     void RememberSelection();
     void SelectWhatIsLeft(const BcThumbnailItems& former);
     void SelectAtBeginning();
     BcThumbnailItems ChooseSelection();
     void Select(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current);
+    void SelectForUser(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current);
     void AnnounceCurrentItem();
     static bool IsLightboxEmpty();
     void TellOwner(bfNotificationCode code) const;
@@ -226,7 +228,7 @@ private:
     BcThumbnailItems m_selectedItems;
     XpSharedPtr<BcThumbnailItem> m_currentItem;
     bool m_isOnlyCurrentSelected = false;
-    // Items and those that are to be selected instead, once they are displayed.
+    // Items and those that are to be selected instead, once they are read.
     std::vector<std::pair<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>>> m_successors;
     // Until then the first one is current, whatever arrives while the folder loads, unless another is
     // awaited.

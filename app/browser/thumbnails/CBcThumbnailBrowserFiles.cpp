@@ -105,34 +105,23 @@ void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
     {
         const XpSingleLock lock(&m_listLock);
         TakeFromLists(items);
+        InstallDisplayedItems(*m_displayedItems);
     }
-    AnnounceRemoval();
-}
-
-// With the list lock held.
-void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed)
-{
-    for (const XpSharedPtr<BcThumbnailItem>& item : removed)
-        item->m_bListed = false;
-    std::erase_if(m_allItems, [](const auto& entry) { return !entry.second->m_bListed; });
-    std::erase_if(m_loadedItems, [](const auto& item) { return !item->m_bListed; });
-    BcThumbnailItems items = *m_displayedItems;
-    for (const auto& [original, item] : m_successors) // a file that was renamed keeps its place
-        if (!original->m_bListed && original->m_displayIndex >= 0 && item->m_displayIndex < 0) {
-            item->m_bPassing = true;
-            items[size_t(original->m_displayIndex)] = item;
-        }
-    InstallDisplayedItems(std::move(items));
-}
-
-void CBcThumbnailBrowser::AnnounceRemoval()
-{
     AnnounceCurrentItem();
     const bool isLoading = GetFolderStatus().state == BC_FOLDER_LOADING; // that may have been the last ones
     WakeWorker([=](Wishes& wishes) {
         wishes.isSummaryChanged = true;
         wishes.isListChanged |= isLoading;
     });
+}
+
+// With the list lock held. They go from the displayed ones when these are installed the next time.
+void CBcThumbnailBrowser::TakeFromLists(const BcThumbnailItems& removed)
+{
+    for (const XpSharedPtr<BcThumbnailItem>& item : removed)
+        item->m_bListed = false;
+    std::erase_if(m_allItems, [](const auto& entry) { return !entry.second->m_bListed; });
+    std::erase_if(m_loadedItems, [](const auto& item) { return !item->m_bListed; });
 }
 
 void CBcThumbnailBrowser::RotateSelectedItems(int direction)

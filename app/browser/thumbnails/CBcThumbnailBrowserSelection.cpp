@@ -56,6 +56,14 @@ void CBcThumbnailBrowser::Select(BcThumbnailItems items, XpSharedPtr<BcThumbnail
         m_currentItem->m_bCurrent = true;
 }
 
+// With the list lock held. What the user wants stays selected, whatever is made of it.
+void CBcThumbnailBrowser::SelectForUser(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current)
+{
+    m_isCurrentChosen = true;
+    ForgetSuccessors();
+    Select(std::move(items), std::move(current));
+}
+
 void CBcThumbnailBrowser::SelectOnlyCurrent(bool isOnly)
 {
     const XpSingleLock lock(&m_listLock);
@@ -72,9 +80,7 @@ void CBcThumbnailBrowser::SetSelection(BcThumbnailItems items, XpSharedPtr<BcThu
             return;
         if (!current)
             current = items.front();
-        m_isCurrentChosen = true;
-        m_successors.clear(); // this is what the user wants
-        Select(std::move(items), std::move(current));
+        SelectForUser(std::move(items), std::move(current));
         if (!m_isCurrentNew)
             return;
     }
@@ -142,9 +148,7 @@ void CBcThumbnailBrowser::SetCurrentItem(xpint32 index)
         const XpSharedPtr<BcThumbnailItem> item = GetItem(index);
         if (index >= 0 && !item)
             return;
-        m_isCurrentChosen = true;
-        m_successors.clear(); // this is what the user wants
-        Select({item}, item);
+        SelectForUser({item}, item);
     }
     AnnounceCurrentItem();
 }

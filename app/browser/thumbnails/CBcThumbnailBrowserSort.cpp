@@ -8,6 +8,11 @@ namespace {
 // While a folder loads, its pictures are sorted in as often as that.
 constexpr auto loadingPeriod = std::chrono::milliseconds(100);
 
+bool IsSelected(const XpSharedPtr<BcThumbnailItem>& item)
+{
+    return item->m_bSelected || item->m_bCurrent;
+}
+
 } // namespace
 
 void CBcThumbnailBrowser::SetFilter(xpint32 code, const XpString& name)
@@ -93,6 +98,8 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     size_t loadedCount = 0;
     {
         const XpSingleLock lock(&m_listLock);
+        if (wishes.areFilesLost)
+            ForgetLostFiles();
         items = isFilterNeeded ? m_loadedItems : *m_displayedItems;
         loadedCount = m_loadedItems.size();
     }
@@ -102,10 +109,9 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     if (isFilterNeeded) {
         for (const XpSharedPtr<BcThumbnailItem>& item : items)
             item->m_bPassing = m_filter.Passes(*item);
-        // Without another filter, the displayed ones are only asked for when it is sure who is selected.
-        std::erase_if(items, [=](const auto& item) {
-            return !item->m_bPassing && (isFilterNew || item->m_displayIndex < 0);
-        });
+        // Without another filter, they are only left out when it is sure who is selected.
+        if (isFilterNew)
+            std::erase_if(items, [](const auto& item) { return !item->m_bPassing; });
     }
     SortThumbnailItems(items, m_sortKey, m_isSortAscending);
     {
@@ -126,16 +132,15 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
 // unless they are selected: the next key must meet what the user sees.
 void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
 {
-    std::erase_if(items, [](const auto& item) {
-        return !item->m_bListed || !(item->m_bPassing || item->m_bSelected || item->m_bCurrent);
-    });
+    SelectSuccessors(items);
+    std::erase_if(
+        items, [](const auto& item) { return !item->m_bListed || !(item->m_bPassing || IsSelected(item)); });
     for (const XpSharedPtr<BcThumbnailItem>& item : *m_displayedItems)
         item->m_displayIndex = -1;
     for (size_t i = 0; i < items.size(); ++i)
         items[i]->m_displayIndex = xpint32(i);
     const auto former =
         std::exchange(m_displayedItems, std::make_shared<const BcThumbnailItems>(std::move(items)));
-    SelectSuccessors();
     if (m_displayedItems->empty())
         RememberSelection();
     if (former->empty() || !m_isCurrentChosen)
@@ -147,17 +152,20 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
 
 // With the list lock held. The developed picture takes the place of the one from the camera, for whoever goes
 // on with what is selected.
-void CBcThumbnailBrowser::SelectSuccessors()
+void CBcThumbnailBrowser::SelectSuccessors(const BcThumbnailItems& items)
 {
-    // All at once: one may have got the name of another one that isn't displayed under its own yet.
-    const bool isComplete = std::ranges::all_of(m_successors, [](const auto& each) {
-        return each.second->m_displayIndex >= 0 || !each.second->m_bListed;
+    if (m_successors.empty())
+        return;
+    // All at once: one may have got the name of another one that isn't read under its own yet.
+    const std::set<XpSharedPtr<BcThumbnailItem>> read(items.begin(), items.end());
+    const bool isWaiting = std::ranges::any_of(m_successors, [&](const auto& each) {
+        return IsSelected(each.first) && each.second->m_bListed && !read.contains(each.second);
     });
-    if (m_successors.empty() || !isComplete)
+    if (isWaiting)
         return;
     const std::map<XpSharedPtr<BcThumbnailItem>, XpSharedPtr<BcThumbnailItem>> successors(
         m_successors.begin(), m_successors.end());
-    m_successors.clear();
+    ForgetSuccessors();
     const auto follow = [&](const XpSharedPtr<BcThumbnailItem>& item) {
         const auto found = successors.find(item);
         return found != successors.end() && found->second->m_bListed ? found->second : item;
@@ -165,6 +173,16 @@ void CBcThumbnailBrowser::SelectSuccessors()
     BcThumbnailItems selected = m_selectedItems;
     std::ranges::transform(selected, selected.begin(), follow);
     Select(std::move(selected), follow(m_currentItem));
+}
+
+// With the list lock held. But whoever selects a picture by its old name, which is shown until all new ones
+// are read, still means the renamed one.
+void CBcThumbnailBrowser::ForgetSuccessors()
+{
+    std::erase_if(m_successors, [](const auto& each) {
+        const bool hasOldName = each.first->m_bListed && each.first->m_fileNumber == 0;
+        return !hasOldName;
+    });
 }
 
 // With the list lock held. For when the list is no longer empty. The picture that followed a deleted one in

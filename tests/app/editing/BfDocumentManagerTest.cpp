@@ -226,6 +226,15 @@ TEST_F(BfDocumentManagerThreads, NamesAnOldFileWhoseCardWasPulledOut)
     EXPECT_GE(messages[0].Find("“gone.KT2” stays"), 0) << messages[0].c_str();
 }
 
+TEST_F(BfDocumentManagerThreads, NamesTheTabThatIsInTheWayOfAnOldFile)
+{
+    m_manager.AddTab(std::make_shared<BfDocSummary>(WriteRaw("old.PNX")));
+    EXPECT_TRUE(m_manager.AskForConvertedPath(WriteRaw("old.KT2")).IsEmpty());
+    const std::vector<XpString> messages = m_program.log.TakeMessages();
+    ASSERT_EQ(messages.size(), 2u);
+    EXPECT_GE(messages[1].Find("“old.PNX” is open"), 0) << messages[1].c_str();
+}
+
 TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
 {
     // Of an older format, so that it is saved beside itself.

@@ -23,6 +23,7 @@
 #include <QMenu>
 #include <QMimeData>
 #include <QMouseEvent>
+#include <QPushButton>
 #include <QScrollBar>
 #include <QSplitter>
 
@@ -206,20 +207,64 @@ TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
     EXPECT_EQ(getZoom(), 200);
 }
 
-TEST_F(BrowserThreads, SelectsOnlyTheShownPictureWithoutItsStrip)
+// The next key would change others that nobody sees.
+TEST_F(BrowserThreads, ComesToTheLightboxWithTheShownPictureAlone)
 {
     constexpr int shiftRight = 267;
-    const auto countSelected = [&](int viewMode, bool isStripHidden) {
-        m_isStripHidden = isStripHidden;
-        Show(viewMode, {1440, 800});
-        const size_t before = BfGetThumbnailBrowser()->GetSelectedItems().size();
-        m_view.receiveKeyDown(shiftRight);
-        return std::pair(before, BfGetThumbnailBrowser()->GetSelectedItems().size());
+    constexpr int grid = BF_VIEW_MODE_THUMBNAIL;
+    constexpr int lightbox = BF_VIEW_MODE_LIGHTBOX;
+    struct Case
+    {
+        const char* name;
+        int viewMode;
+        bool isStripHidden;
+        size_t selected; // at first, and after a key that selects another one
+        size_t extended;
+    };
+    const Case cases[] = {
+        {"grid", grid, false, 1, 2},
+        {"lightbox", lightbox, false, 1, 2},
+        {"folders hidden there", lightbox, false, 2, 2},
+        {"edit", BF_VIEW_MODE_EDIT, false, 2, 2},
+        {"lightbox again", lightbox, false, 1, 2},
+        {"without strip", lightbox, true, 1, 1},
+        {"with strip", lightbox, false, 1, 2},
+        {"grid again", grid, true, 2, 2},
+        {"lightbox without strip", lightbox, true, 1, 1},
     };
     WaitForPictures(2);
-    EXPECT_EQ(countSelected(BF_VIEW_MODE_THUMBNAIL, true), std::pair(size_t{1}, size_t{2}));
-    EXPECT_EQ(countSelected(BF_VIEW_MODE_LIGHTBOX, true), std::pair(size_t{1}, size_t{1}));
-    EXPECT_EQ(countSelected(BF_VIEW_MODE_LIGHTBOX, false), std::pair(size_t{1}, size_t{2}));
+    const auto countSelected = [] { return BfGetThumbnailBrowser()->GetSelectedItems().size(); };
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        m_isStripHidden = each.isStripHidden;
+        Show(each.viewMode, {1440, 800});
+        EXPECT_EQ(countSelected(), each.selected);
+        m_view.receiveKeyDown(shiftRight);
+        EXPECT_EQ(countSelected(), each.extended);
+    }
+}
+
+TEST_F(BrowserThreads, SaysInThePreviewThatNothingIsLeftWhenTheStripIsHidden)
+{
+    WaitForPictures(2);
+    m_isStripHidden = true;
+    Show(BF_VIEW_MODE_LIGHTBOX, {1440, 800});
+    const auto getButton = [&]() -> QPushButton* {
+        const auto buttons = m_view.findChildren<QPushButton*>();
+        const auto found = std::ranges::find_if(buttons, [](const QPushButton* button) {
+            return button->isVisible() && button->text() == "Clear filter";
+        });
+        return found != buttons.end() ? *found : nullptr;
+    };
+    EXPECT_FALSE(getButton());
+    BfGetThumbnailBrowser()->SetFilter(FILTER_RATING_EXACT_5);
+    WaitFor(getButton);
+    EXPECT_TRUE(GetPlace<LightboxView>().isEmpty());
+    QTest::mouseClick(getButton(), Qt::LeftButton);
+    WaitFor([&] { return !getButton() && !GetPlace<LightboxView>().isEmpty(); });
+    // The next keys are not for the folders.
+    EXPECT_EQ(m_view.focusWidget(), m_view.findChild<LightboxView*>()->parentWidget());
+    EXPECT_EQ(BfGetThumbnailBrowser()->GetItemCount(), 2);
 }
 
 TEST_F(BrowserThreads, SaysWhyAPictureIsNotShown)

@@ -396,6 +396,15 @@ TEST_F(GridThreads, ShowsAllOfTheCurrentPictureWhenOthersPushItToTheEdge)
     WaitFor([&] { return m_area.horizontalScrollBar()->value() > 0; });
 }
 
+// As when another program renames it, or the user has saved it with another name.
+TEST_F(GridThreads, ShowsWhatIsCurrentInsteadOfThePictureThatWas)
+{
+    const QScrollBar& place = *m_area.verticalScrollBar();
+    Click('b');
+    m_browser.AddFile(WritePicture("pictures/z.JPG", 204, 152), m_folder / "pictures/b.JPG");
+    WaitFor([&] { return GetState() == "z:z" && place.value() > 0; });
+}
+
 TEST_F(GridThreads, ReturnsToThePlaceInAFolderThatIsReadAgain)
 {
     m_browser.SetCurrentItem(9);

@@ -21,6 +21,7 @@
 #include <QPushButton>
 #include <QTest>
 #include <QTreeView>
+#include <optional>
 #include <unistd.h>
 
 namespace {
@@ -236,13 +237,16 @@ TEST_F(SavePanelThreads, RefuseWhatIsNotMeant)
     m_folder.Write("other.KT2", "raw");
     ASSERT_EQ(symlink("IMG.PNX", m_folder / "link.JPG"), 0);
     ASSERT_EQ(symlink("other.KT2", m_folder / "other.JPG"), 0);
+    BfGetDocumentManager()->AddTab(std::make_shared<BfDocSummary>(WritePicture("open.JPG")));
+    ASSERT_EQ(symlink("open.JPG", m_folder / "also open.JPG"), 0);
     const auto document = Open(raw);
     const struct
     {
         const char* typed;
         bool isExport;
         const char* reason;
-    } cases[] = {{"link.JPG", true, "“link.JPG” leads to a picture of another kind"},
+    } cases[] = {{"also open.JPG", true, "“open.JPG” is open in another tab"},
+                 {"link.JPG", true, "“link.JPG” leads to a picture of another kind"},
                  {"other.JPG", true, "“other.JPG” leads to a picture of another kind"},
                  {"b.jpg", false, "“Save as…” makes a raw file"}};
     for (const auto& [typed, isExport, reason] : cases) {
@@ -282,7 +286,12 @@ TEST_F(SavePanelThreads, RememberTheFormButNotThePart)
             GetName(panel).setText("b");
             QTest::keyClick(&GetName(panel), Qt::Key_Return);
         });
-        return SavePanel::Run(document, true, nullptr);
+        std::optional<BmSaveTarget> chosen;
+        SavePanel::Run(document, true, nullptr, [&](const BmSaveTarget& target) {
+            chosen = target;
+            return true;
+        });
+        return chosen;
     };
     const auto first = run([](SavePanel& panel) {
         ChooseType(panel, 1);
@@ -298,6 +307,27 @@ TEST_F(SavePanelThreads, RememberTheFormButNotThePart)
     EXPECT_EQ(second->path, m_folder / "b.TIF");
     EXPECT_FALSE(second->parameters.m_bTrimming);
     EXPECT_EQ(second->angle, 0);
+}
+
+TEST_F(SavePanelThreads, ComeBackAsTheyWereWhenASaveFails)
+{
+    WhenOpen([](QDialog& panel) {
+        Trim(dynamic_cast<SavePanel&>(panel), [](TrimmingAndInclinationView& dialog) {
+            dialog.findChild<QCheckBox*>()->click();
+            dialog.accept();
+        });
+        Press(panel, GetText("SaveDialog/Save"));
+    });
+    std::vector<BmSaveTarget> targets;
+    SavePanel::Run(Open(WritePicture("a.jpg")), true, nullptr, [&](const BmSaveTarget& target) {
+        targets.push_back(target);
+        if (targets.size() == 1)
+            WhenOpen([](QDialog& panel) { Press(panel, GetText("SaveDialog/Save")); });
+        return targets.size() == 2;
+    });
+    ASSERT_EQ(targets.size(), 2u);
+    EXPECT_EQ(targets[1].path, targets[0].path);
+    EXPECT_TRUE(targets[1].parameters.m_bTrimming);
 }
 
 // Down to the pixels of the written file, also from a picture that is stored on its side.

@@ -21,6 +21,7 @@
 #include "XpPathText.h"
 
 #include <QLabel>
+#include <QLineEdit>
 #include <QListWidget>
 #include <QWindow>
 
@@ -308,12 +309,7 @@ TEST_F(Documents, TakeNoticeOfOtherPrograms)
 TEST_F(Documents, AskBeforeTheyReplaceWhatOthersHaveWritten)
 {
     const XpString path = MakeRawFile("a.PNX", 2000, true);
-    m_parts.askForTarget = [&](const auto&, bool, QWidget*) {
-        BmSaveTarget itself;
-        itself.path = path;
-        itself.parameters.SetType(BF_FILE_KIND_RAW);
-        return std::optional(itself);
-    };
+    m_parts.askForTarget = BmMakeParts().askForTarget;
     Start({ToQString(path)});
     SetExposure(60);
     GiveLabel(path, 4, 0);
@@ -330,8 +326,13 @@ TEST_F(Documents, AskBeforeTheyReplaceWhatOthersHaveWritten)
         theirs.put('x');
     }
     std::filesystem::last_write_time(path.c_str(), date);
-    m_answers = {"Cancel", "Cancel"};
+    m_answers = {"Cancel"};
     Files().Save();
+    WhenOpen([](QDialog& panel) {
+        panel.findChild<QLineEdit*>("fileNameEdit")->setText("a.PNX");
+        Press(panel, "Save");
+    });
+    m_answers = {"Replace", "Cancel", "Cancel"}; // the file, but not what others have written; then the panel
     Files().GetDocument().SaveAs();
     EXPECT_TRUE(ReadWholeFile(path).ends_with('x'));
 }
@@ -344,11 +345,11 @@ TEST_F(Documents, ReplaceNoPictureOfAnotherMemoryCard)
     };
     const XpString path = writeJpeg("card/a.jpg", 60);
     (void)writeJpeg("other card/a.jpg", 150);
-    m_parts.askForTarget = [&](const auto&, bool, QWidget*) {
+    m_parts.askForTarget = [&](const auto&, bool, QWidget*, const auto& save) {
         BmSaveTarget copy;
         copy.path = m_folder / "copy.jpg";
         copy.parameters.SetType(BF_FILE_KIND_JPEG);
-        return std::optional(copy);
+        save(copy);
     };
     m_answers = {"OK"}; // a JPEG file has fewer settings
     Start({ToQString(path)});
@@ -390,7 +391,7 @@ TEST_F(Documents, StayAsTheyAreWhileTheUserIsAskedAboutThem)
         QTest::mouseClick(window, Qt::LeftButton, {}, tabs.mapTo(&BmGetWindow(), tabs.tabRect(1).center()));
         QTest::keyClick(window, Qt::Key_Tab, Qt::ControlModifier);
     };
-    m_parts.askForTarget = [&](const XpSharedPtr<BfDocument>& document, bool, QWidget* window) {
+    m_parts.askForTarget = [&](const auto& document, bool, QWidget* window, const auto& save) {
         QDialog dialog(window);
         WhenOpen([&](QDialog& open) {
             useTabs();
@@ -401,7 +402,7 @@ TEST_F(Documents, StayAsTheyAreWhileTheUserIsAskedAboutThem)
         BmSaveTarget answer;
         answer.path = m_folder / "new.PNX";
         answer.parameters.SetType(document->GetFileKind());
-        return std::optional(answer);
+        save(answer);
     };
     Start({ToQString(MakeRawFile("a.PNX")), ToQString(MakeRawFile("b.PNX"))});
     BmGetWindow().activateWindow();
@@ -427,12 +428,12 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     const XpString old = MakeRawFile("old.KT2");
     const std::string before = ReadWholeFile(old);
     const XpString another = MakeRawFile("another.PNX");
-    XpString target = m_folder / "copy.PNX";
-    m_parts.askForTarget = [&](const XpSharedPtr<BfDocument>& document, bool, QWidget*) {
+    const XpString target = m_folder / "copy.PNX";
+    m_parts.askForTarget = [&](const auto& document, bool, QWidget*, const auto& save) {
         BmSaveTarget answer;
         answer.path = target;
         answer.parameters.SetType(document->GetFileKind());
-        return std::optional(answer);
+        save(answer);
     };
     Start({ToQString(old), ToQString(another)});
     SetExposure(60);
@@ -464,21 +465,17 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, target);
     EXPECT_EQ(GetExposure(), 60);
     EXPECT_EQ(Files().GetFiles().size(), 2u);
-    target = another;
-    m_answers = {"OK"};
-    Files().GetDocument().SaveAs(); // is refused
-    EXPECT_TRUE(IsOpen(m_folder / "copy.PNX"));
 }
 
 TEST_F(Documents, AreSavedWithTheirLabelsWhenTheWindowIsClosedMeanwhile)
 {
     const XpString old = MakeRawFile("old.PNX");
     GiveLabel(old, 4, 1);
-    m_parts.askForTarget = [&](const XpSharedPtr<BfDocument>& document, bool, QWidget*) {
+    m_parts.askForTarget = [&](const auto& document, bool, QWidget*, const auto& save) {
         BmSaveTarget answer;
         answer.path = m_folder / "new.PNX";
         answer.parameters.SetType(document->GetFileKind());
-        return std::optional(answer);
+        save(answer);
     };
     Start({ToQString(old)});
     QTimer impatience;

@@ -231,6 +231,13 @@ TEST_F(Browser, LeavesWhatTheUserMarksUnderThePointer)
     };
     m_browser->GetItem(1)->SetLabels(0);
     tell();
+    for (const char* model : {"ZOR-1", "ZOR-2"}) { // another program changes a hidden one
+        std::ofstream((m_folder / "d.JPG").c_str(), std::ios::binary)
+            << MakePicture("2024:01:02 00:00:00", model);
+        EXPECT_TRUE(
+            WaitFor([&] { return std::ranges::count(m_browser->GetModelNames(), XpString(model)) == 1; }));
+        EXPECT_EQ(GetDisplayed(), "bac");
+    }
     m_browser->SetSortAscending(false);
     EXPECT_TRUE(Shows("cab"));
     GiveLabel(m_folder / "d.JPG", 0, 4); // from elsewhere
@@ -494,6 +501,49 @@ TEST_F(Browser, FollowsTheSelectedPicturesToTheirNewNames)
     EXPECT_TRUE(Shows("cebd"));
     EXPECT_TRUE(WaitFor([&] { return GetCurrent() + GetSelected() == "ccd"; }))
         << GetCurrent() << GetSelected();
+}
+
+// It hides some of the renamed pictures, and would hide the selected ones without their stars.
+TEST_F(Browser, FollowsTheSelectedPicturesThroughAFilter)
+{
+    for (const char* name : {"a.JPG", "c.JPG", "d.JPG"})
+        GiveLabel(m_folder / name, 2, 0);
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
+    EXPECT_TRUE(Shows("dac"));
+    m_browser->SetCurrentItem(1);
+    EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(2)));
+    const auto rename = [&](const std::string& from, const std::string& to) {
+        for (size_t i = 0; i < from.size(); ++i)
+            fs::rename((m_folder / (from.substr(i, 1) + ".JPG").c_str()).c_str(),
+                       (m_folder / (to.substr(i, 1) + ".JPG").c_str()).c_str());
+    };
+    rename("abcd", "efgh");
+    EXPECT_TRUE(Shows("heg"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "eeg");
+    m_browser->ApplyRatingToSelection(0);
+    rename("efgh", "ijkl");
+    EXPECT_TRUE(Shows("lik"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "iik");
+}
+
+TEST_F(Browser, FollowsWhatTheUserSelectsWhileRenamedFilesAreRead)
+{
+    const ScratchFolder folder("/dev/shm");
+    for (const char* name : {"a.JPG", "b.JPG", "c.JPG", "slow"})
+        folder.Write(name, MakePicture("2024:01:03 00:00:00"));
+    m_browser->SetSortKey(SORT_BY_NAME);
+    Open(folder.GetPath(), "abc");
+    {
+        const Hang hang(folder / "slow");
+        for (const auto& [from, to] :
+             {std::pair("a.JPG", "e.JPG"), {"b.JPG", "f.JPG"}, {"c.JPG", "g.JPG"}, {"slow", "h.JPG"}})
+            fs::rename((folder / from).c_str(), (folder / to).c_str());
+        EXPECT_TRUE(Shows("abcefg"));
+        m_browser->SetCurrentItem(1);
+    }
+    EXPECT_TRUE(Shows("efgh"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "ff");
 }
 
 TEST_F(Browser, MakesNoOtherPictureCurrentWhileItReadsTheFolderAgain)
