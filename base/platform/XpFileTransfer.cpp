@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <chrono>
 #include <climits>
 #include <csignal>
 #include <cstdio>
@@ -25,6 +26,7 @@
 #include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -430,12 +432,23 @@ bool HasTakenPlace(const struct stat& written, const XpString& place)
            found.st_size == written.st_size;
 }
 
+// Some servers have a new file only a moment after it was closed: it is seen before it can be opened.
+int OpenNewFile(const XpString& path)
+{
+    int file = open(path, O_RDONLY | O_CLOEXEC);
+    for (int attempt = 0; attempt < 50 && file < 0 && errno == ENOENT && XpIsFile(path); ++attempt) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        file = open(path, O_RDONLY | O_CLOEXEC);
+    }
+    return file;
+}
+
 } // namespace
 
 XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
 {
     const XpString place = XpFollowLinks(target);
-    Descriptor file(open(temporary, O_RDONLY | O_CLOEXEC));
+    Descriptor file(OpenNewFile(temporary));
     if (!file.IsOpen())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
     TakePlaceOf(file, place);
