@@ -4,7 +4,6 @@
 #include "FolderList.h"
 #include "NamelessFile.h"
 #include "Trash.h"
-#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
@@ -101,9 +100,7 @@ XpResult XpRemoveDirectory(const XpString& path, bool recursive)
 
 bool XpCanUpdateFile(const XpString& path)
 {
-    XpFile file;
-    return XpIsFile(path) && !XpIsPathReadOnly(path) && file.Open(path, XpOpenUpdate) == XpOK &&
-           file.Close() == XpOK;
+    return XpIsFileReadable(path) && !XpIsPathReadOnly(path) && XpIsFileWritable(path);
 }
 
 bool XpIsDirectoryWritable(const XpString& folder)

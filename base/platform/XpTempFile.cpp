@@ -156,7 +156,7 @@ XpResult XpWriteWholeFile(const XpString& target, std::string_view content)
     XpFile file;
     XpResult result = file.Open(replacement.GetPath(), XpOpenWrite);
     if (result == XpOK) {
-        result = file.Write(content.data(), int64_t(content.size()));
+        result = content.empty() ? XpOK : file.Write(content.data(), int64_t(content.size()));
         const XpResult closed = file.Close();
         if (result == XpOK)
             result = closed;
