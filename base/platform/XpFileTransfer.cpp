@@ -86,12 +86,15 @@ void TakeAttributes(int file, const XpString& original)
 void TakePlaceOf(int file, const XpString& target)
 {
     struct stat old;
+    struct stat now;
     if (stat(target, &old) != 0) {
         (void)fchmod(file, NewFilePermissions());
         return;
     }
-    const bool isSameGroup =
-        fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, uid_t(-1), old.st_gid) == 0;
+    // Some servers give files to nobody else, not even to those who have them.
+    const bool isSameGroup = fchown(file, old.st_uid, old.st_gid) == 0 ||
+                             fchown(file, uid_t(-1), old.st_gid) == 0 ||
+                             (fstat(file, &now) == 0 && now.st_gid == old.st_gid);
     TakeAttributes(file, target);
     TakePermissions(file, target, old.st_mode & 0777, isSameGroup);
 }

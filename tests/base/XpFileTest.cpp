@@ -17,7 +17,9 @@
 #include <memory>
 #include <optional>
 #include <string_view>
+#include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -31,6 +33,7 @@ public:
     DesktopServer(const DesktopServer&) = delete;
     DesktopServer& operator=(const DesktopServer&) = delete;
 
+    static bool IsRunning() { return s_server; }
     // 0, or the error number.
     static int FindRefusal(const char* path, int flags)
     {
@@ -89,6 +92,12 @@ extern "C" int open(const char* path, int flags, ...)
     va_end(rest);
     errno = DesktopServer::FindRefusal(path, flags);
     return errno ? -1 : openat(AT_FDCWD, path, flags, mode);
+}
+
+extern "C" int fchown(int file, uid_t user, gid_t group) noexcept
+{
+    errno = ENOSYS;
+    return DesktopServer::IsRunning() ? -1 : fchownat(file, "", user, group, AT_EMPTY_PATH);
 }
 
 TEST_P(EveryFile, KeepsTheByteOrderThatWasGivenLast)
@@ -207,6 +216,7 @@ TEST(XpFile, KeepsAllChangesOnAServerThatAllowsNone)
 {
     const ScratchFolder folder;
     const XpString picture = folder.Write("a.jpg", "old");
+    ASSERT_EQ(chmod(picture, 0660), 0);
     const DesktopServer server(folder.GetPath());
     const auto change = [&](XpFile& file, int64_t position, const char* letter) {
         EXPECT_EQ(file.Open(picture, XpOpenUpdate), XpOK);
@@ -226,6 +236,9 @@ TEST(XpFile, KeepsAllChangesOnAServerThatAllowsNone)
     other.join();
     EXPECT_EQ(ReadWholeFile(picture), "12d");
     EXPECT_EQ(folder.List(), "a.jpg ");
+    struct stat status;
+    ASSERT_EQ(stat(picture, &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0660u);
 }
 
 TEST(XpFile, NamesWhatPreventsOpening)
