@@ -81,7 +81,7 @@ void BcMoveFiles::Update(const XpSharedPtr<BfNotification>& notification)
 void BcMoveFiles::Run(const std::stop_token& cancel)
 {
     BfPostEvent({}, BF_NOTIFY_MOVE_FILES_STARTED);
-    BcProblems problems = FindProtectedFolder();
+    BcProblems problems = FindFolderProblem();
     if (problems.empty())
         problems = TransferFiles(cancel);
     if (!cancel.stop_requested())
@@ -90,12 +90,14 @@ void BcMoveFiles::Run(const std::stop_token& cancel)
 }
 
 // The files come from one folder. When that is gone, so are they.
-BcProblems BcMoveFiles::FindProtectedFolder() const
+BcProblems BcMoveFiles::FindFolderProblem() const
 {
-    if (!XpIsDirectoryWritable(m_targetFolder))
+    if (!XpIsDirectory(m_targetFolder))
+        return {{BC_PROBLEM_MISSING, {m_targetFolder}}};
+    if (XpIsDirectoryProtected(m_targetFolder))
         return {{BC_PROBLEM_FOLDER_READ_ONLY, {m_targetFolder}}};
     const XpString folder = m_isMove && !m_files.empty() ? XpGetDirectory(m_files.front().source) : "";
-    if (XpIsDirectory(folder) && !XpIsDirectoryWritable(folder))
+    if (XpIsDirectoryProtected(folder))
         return {{BC_PROBLEM_ONLY_COPIES, {folder}}};
     return {};
 }

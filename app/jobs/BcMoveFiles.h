@@ -45,7 +45,7 @@ private:
 
     XpResult Start(const bcMoveFileParameters& job, bool isMove);
     void Run(const std::stop_token& cancel);
-    BcProblems FindProtectedFolder() const;
+    BcProblems FindFolderProblem() const;
     BcProblems TransferFiles(const std::stop_token& cancel);
     size_t SendMarksAhead(size_t first);
     int Transfer(File& file) const;

@@ -162,16 +162,21 @@ Attempt MoveUnderName(const XpString& path, const TrashFolder& trash, const XpSt
 
 } // namespace
 
+bool HasTrash(const XpString& folder)
+{
+    TrashFolder trash;
+    return FindTrash(XpFollowLinks(folder), &trash);
+}
+
 bool MoveToTrash(const XpString& path)
 {
     const XpString parent = XpGetDirectory(path);
-    std::array<char, PATH_MAX> folder;
+    const XpString folder = XpFollowLinks(parent.IsEmpty() ? "." : parent);
     const XpString name = XpGetFileName(path);
     TrashFolder trash;
-    if (name.IsEmpty() || !realpath(parent.IsEmpty() ? "." : parent.c_str(), folder.data()) ||
-        !FindTrash(folder.data(), &trash))
+    if (name.IsEmpty() || !FindTrash(folder, &trash))
         return false;
-    const XpString entry = XpJoinPath(folder.data(), name);
+    const XpString entry = XpJoinPath(folder, name);
     const XpString record = MakeRecord(
         trash.volume.IsEmpty() ? entry
                                : entry.Mid(XpJoinPath(trash.volume, "").GetLength(), entry.GetLength()));

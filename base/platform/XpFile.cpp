@@ -1,17 +1,26 @@
 #include "XpFile.h"
 
+#include "Descriptor.h"
 #include "FileError.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
+#include "XpFileTransfer.h"
 #include "XpPathText.h"
+#include "XpStandardFolders.h"
+#include "XpTempFile.h"
 
 #include <algorithm>
 #include <cerrno>
+#include <condition_variable>
 #include <cstring>
 #include <fcntl.h>
+#include <mutex>
+#include <set>
 #include <sys/file.h>
+#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 
@@ -31,7 +40,61 @@ int SystemFlags(int32_t flags)
     }
 }
 
+int OpenOnDisk(const XpString& path, int flags)
+{
+    // Editors are started from this program, and must not inherit open files.
+    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, 0666));
+}
+
 } // namespace
+
+// Of a file that can't be changed in place. There is one at a time: of two, the later one would undo what was
+// changed in the other.
+class XpFile::Copy
+{
+public:
+    explicit Copy(const XpString& original) : m_original(original)
+    {
+        std::unique_lock lock(s_mutex);
+        s_isFree.wait(lock, [&] { return s_originals.insert(m_original).second; });
+    }
+    ~Copy()
+    {
+        {
+            const std::lock_guard lock(s_mutex);
+            s_originals.erase(m_original);
+        }
+        s_isFree.notify_all();
+    }
+    Copy(const Copy&) = delete;
+    Copy& operator=(const Copy&) = delete;
+
+    // Its name goes at once, so that nothing stays on this computer when the program is killed.
+    int Open() const
+    {
+        const XpTempFile file(MakeTempPath(XpGetSpecialFolder(XpSpecialFolderTemporary, true)));
+        return XpCopyPath(m_original, file.GetPath()) == XpOK ? OpenOnDisk(file.GetPath(), O_RDWR) : -1;
+    }
+    XpResult ReplaceOriginal(int copy) const
+    {
+        const auto length = size_t(lseek(copy, 0, SEEK_END));
+        void* const content = length > 0 ? mmap(nullptr, length, PROT_READ, MAP_PRIVATE, copy, 0) : nullptr;
+        if (content == MAP_FAILED)
+            return XpErrNoMemory;
+        const XpResult result = XpWriteWholeFile(m_original, {static_cast<const char*>(content), length});
+        (void)munmap(content, length);
+        return result;
+    }
+
+private:
+    static inline std::mutex s_mutex;
+    static inline std::condition_variable s_isFree;
+    static inline std::set<XpString> s_originals; // guarded by the mutex
+
+    const XpString m_original;
+};
+
+XpFile::XpFile() = default;
 
 XpFile::XpFile(const XpString& path)
 {
@@ -107,9 +170,8 @@ XpResult XpFile::Open(int32_t flags, int32_t lockMode)
     const int systemFlags = SystemFlags(flags);
     if (systemFlags < 0)
         return XpErrFileInvalidArg;
-    // Editors are started from this program, and must not inherit open files.
-    m_descriptor = TEMP_FAILURE_RETRY(open(GetFullPath(), systemFlags | O_CLOEXEC, 0666));
-    if (m_descriptor < 0)
+    m_descriptor = OpenOnDisk(GetFullPath(), systemFlags);
+    if (m_descriptor < 0 && !GoOnInCopy())
         return ErrorResult(errno, (flags & XpOpenUpdate) == XpOpenUpdate ? XpErrFile : XpErrFileOpenFailed);
     if (lockMode == XpLockFile)
         (void)TEMP_FAILURE_RETRY(flock(m_descriptor, LOCK_EX));
@@ -124,6 +186,9 @@ XpResult XpFile::Close()
     if (m_descriptor < 0)
         return XpErrFileNotOpenOnClose;
     XpResult result = Flush();
+    if (m_copy && m_isCopyChanged && result == XpOK)
+        result = m_copy->ReplaceOriginal(m_descriptor);
+    m_copy.reset();
     // After an interrupted close the descriptor is gone all the same.
     if (close(m_descriptor) != 0 && errno != EINTR && result == XpOK)
         result = ErrorResult(errno, XpErrFile);
@@ -246,7 +311,10 @@ XpResult XpFile::SetLength(int64_t length)
         return ErrorResult(errno, XpErrFile);
     m_blockLength = 0;
     const bool writable = m_descriptor >= 0 && (m_flags & XpOpenWrite);
-    const int failed = writable ? ftruncate(m_descriptor, length) : truncate(GetFullPath(), length);
+    int failed = writable ? ftruncate(m_descriptor, length) : truncate(GetFullPath(), length);
+    if (failed && writable && GoOnInCopy())
+        failed = ftruncate(m_descriptor, length);
+    m_isCopyChanged = true;
     return failed ? ErrorResult(errno, XpErrFile) : XpOK;
 }
 
@@ -254,6 +322,24 @@ XpResult XpFile::ErrorResult(int errorNumber, XpResult otherwise) const
 {
     const bool reading = (m_flags & XpOpenUpdate) == XpOpenRead;
     return FileErrorResult(errorNumber, reading ? XpErrFileNotFound : XpErrFileWrite, otherwise);
+}
+
+// Whether the last call was refused only because it would change a file in place.
+bool XpFile::GoOnInCopy()
+{
+    if (errno != EOPNOTSUPP || m_copy)
+        return false;
+    auto copy = std::make_unique<Copy>(GetFullPath());
+    const int descriptor = copy->Open();
+    if (descriptor < 0)
+        return false;
+    if (m_descriptor >= 0)
+        (void)close(m_descriptor);
+    m_descriptor = descriptor;
+    m_copy = std::move(copy);
+    m_isCopyChanged = false;
+    m_diskPosition = 0;
+    return true;
 }
 
 // Asks the system to move only when it must, so that pipes can be read and written in order.
@@ -286,8 +372,11 @@ int64_t XpFile::WriteToDisk(const char* data, int64_t length, int64_t position)
     while (written < length) {
         const int64_t moved =
             TEMP_FAILURE_RETRY(write(m_descriptor, data + written, size_t(length - written)));
+        if (moved < 0 && GoOnInCopy() && MoveDiskPosition(position + written))
+            continue;
         if (moved < 0)
             break;
+        m_isCopyChanged = true;
         written += moved;
         m_diskPosition += moved;
     }

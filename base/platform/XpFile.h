@@ -7,10 +7,13 @@
 
 // A file on disk, of any size. Reads and writes go through a block of 64 KiB, so that the many small
 // ones of the tag readers cost no call of the system each.
+//
+// Some servers let nobody change a file in place. There it is changed in a copy on this computer, from which
+// Close makes the new file: only that tells whether it could be written.
 class XpFile : public XpAbstractFile
 {
 public:
-    XpFile() = default;
+    XpFile();
     explicit XpFile(const XpString& path);
     XpFile(const XpString& path, int32_t byteOrder);
     XpFile(const XpFile&) = delete;
@@ -45,7 +48,10 @@ public:
     XpResult SetLength(int64_t length) override;
 
 private:
+    class Copy;
+
     XpResult ErrorResult(int errorNumber, XpResult otherwise) const;
+    bool GoOnInCopy();
     bool MoveDiskPosition(int64_t position);
     int64_t ReadFromDisk(char* buffer, int64_t length, int64_t position);
     int64_t WriteToDisk(const char* data, int64_t length, int64_t position);
@@ -57,6 +63,8 @@ private:
     int64_t m_position = 0;
     int64_t m_diskPosition = 0; // where the system stands
     bool m_hasReadError = false;
+    std::unique_ptr<Copy> m_copy;
+    bool m_isCopyChanged = false;
 
     // A part of the file: read from the disk, or with m_unwritten still to be written to it.
     std::unique_ptr<char[]> m_block;

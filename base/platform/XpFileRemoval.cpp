@@ -4,7 +4,6 @@
 #include "FolderList.h"
 #include "NamelessFile.h"
 #include "Trash.h"
-#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
@@ -52,6 +51,30 @@ XpResult RemoveTree(int parent, const char* name)
     return unlinkat(parent, name, AT_REMOVEDIR) == 0 ? XpOK : FolderRemovalResult(errno);
 }
 
+// 0 when files can be made in it, or the error number.
+int FindFolderRefusal(const XpString& folder)
+{
+    if (!XpIsDirectory(folder))
+        return ENOTDIR;
+    // A file without a name leaves the folder's date alone, by which the browser knows of changes.
+    if (Descriptor(OpenNamelessFile(folder)).IsOpen())
+        return 0;
+    XpString name;
+    for (uint32_t number = 0; number < UINT32_MAX; ++number) {
+        name.Format(".%08x.tmp", number);
+        const XpString probe = XpJoinPath(folder, name);
+        const XpResult result = XpCreateEmptyFile(probe);
+        const int error = errno;
+        if (result == XpOK)
+            (void)XpUnlink(probe);
+        if (result == XpOK || (result == XpErrFileExists && XpCanUpdateFile(probe)))
+            return 0;
+        if (result != XpErrFileExists)
+            return error;
+    }
+    return EEXIST;
+}
+
 } // namespace
 
 XpResult XpUnlink(const XpString& path)
@@ -62,6 +85,11 @@ XpResult XpUnlink(const XpString& path)
 XpResult XpMoveToTrash(const XpString& path)
 {
     return MoveToTrash(path) ? XpOK : XpErrFileDeleteFailed;
+}
+
+bool XpHasTrash(const XpString& folder)
+{
+    return HasTrash(folder);
 }
 
 XpResult XpDeleteFile(const XpString& path, bool toTrash)
@@ -101,29 +129,18 @@ XpResult XpRemoveDirectory(const XpString& path, bool recursive)
 
 bool XpCanUpdateFile(const XpString& path)
 {
-    XpFile file;
-    return XpIsFile(path) && !XpIsPathReadOnly(path) && file.Open(path, XpOpenUpdate) == XpOK &&
-           file.Close() == XpOK;
+    return XpIsFileReadable(path) && !XpIsPathReadOnly(path) && XpIsFileWritable(path);
 }
 
 bool XpIsDirectoryWritable(const XpString& folder)
 {
-    if (!XpIsDirectory(folder))
-        return false;
-    // A file without a name leaves the folder's date alone, by which the browser knows of changes.
-    if (Descriptor(OpenNamelessFile(folder)).IsOpen())
-        return true;
-    XpString name;
-    for (uint32_t number = 0; number < UINT32_MAX; ++number) {
-        name.Format(".%08x.tmp", number);
-        const XpString probe = XpJoinPath(folder, name);
-        const XpResult result = XpCreateEmptyFile(probe);
-        if (result == XpOK)
-            (void)XpUnlink(probe);
-        if (result != XpErrFileExists || XpCanUpdateFile(probe))
-            return result == XpOK || result == XpErrFileExists;
-    }
-    return false;
+    return FindFolderRefusal(folder) == 0;
+}
+
+bool XpIsDirectoryProtected(const XpString& folder)
+{
+    const int error = FindFolderRefusal(folder);
+    return error == EACCES || error == EPERM || error == EROFS;
 }
 
 bool XpIsFileWritable(const XpString& path)

@@ -11,6 +11,8 @@ XpResult XpUnlink(const XpString& path);
 // Into the Trash of the desktop, from where the user can restore it. Nothing is deleted when the volume
 // has no Trash.
 XpResult XpMoveToTrash(const XpString& path);
+// For what lies in the folder. Servers that were opened in the desktop's file manager have none.
+bool XpHasTrash(const XpString& folder);
 XpResult XpDeleteFile(const XpString& path, bool toTrash);
 // The way of the whole system to delete a file; asList makes no difference here.
 XpResult XpRemoveFile(const XpString& path, bool toTrash, bool asList = false);
@@ -25,5 +27,7 @@ XpResult XpRemoveDirectory(const XpString& path, bool recursive);
 bool XpCanUpdateFile(const XpString& path);
 // Leaves the folder as it is, its date included wherever the volume allows that.
 bool XpIsDirectoryWritable(const XpString& folder);
+// Whether it's there, and nothing but a protection keeps files from being made in it.
+bool XpIsDirectoryProtected(const XpString& folder);
 // Also for a file that does not exist yet.
 bool XpIsFileWritable(const XpString& path);

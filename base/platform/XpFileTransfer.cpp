@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
+#include <chrono>
 #include <climits>
 #include <csignal>
 #include <cstdio>
@@ -25,6 +26,7 @@
 #include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -84,12 +86,15 @@ void TakeAttributes(int file, const XpString& original)
 void TakePlaceOf(int file, const XpString& target)
 {
     struct stat old;
+    struct stat now;
     if (stat(target, &old) != 0) {
         (void)fchmod(file, NewFilePermissions());
         return;
     }
-    const bool isSameGroup =
-        fchown(file, old.st_uid, old.st_gid) == 0 || fchown(file, uid_t(-1), old.st_gid) == 0;
+    // Some servers give files to nobody else, not even to those who have them.
+    const bool isSameGroup = fchown(file, old.st_uid, old.st_gid) == 0 ||
+                             fchown(file, uid_t(-1), old.st_gid) == 0 ||
+                             (fstat(file, &now) == 0 && now.st_gid == old.st_gid);
     TakeAttributes(file, target);
     TakePermissions(file, target, old.st_mode & 0777, isSameGroup);
 }
@@ -430,12 +435,23 @@ bool HasTakenPlace(const struct stat& written, const XpString& place)
            found.st_size == written.st_size;
 }
 
+// Some servers have a new file only a moment after it was closed: it is seen before it can be opened.
+int OpenNewFile(const XpString& path)
+{
+    int file = open(path, O_RDONLY | O_CLOEXEC);
+    for (int attempt = 0; attempt < 50 && file < 0 && errno == ENOENT && XpIsFile(path); ++attempt) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+        file = open(path, O_RDONLY | O_CLOEXEC);
+    }
+    return file;
+}
+
 } // namespace
 
 XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
 {
     const XpString place = XpFollowLinks(target);
-    Descriptor file(open(temporary, O_RDONLY | O_CLOEXEC));
+    Descriptor file(OpenNewFile(temporary));
     if (!file.IsOpen())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
     TakePlaceOf(file, place);

@@ -136,8 +136,14 @@ void XpTempFile::KeepBeside(const XpString& target)
     const XpString path = std::exchange(m_path, "");
     if (!XpIsFile(path))
         return; // the disk or server has gone, and whether it still has the target will only be seen later
-    const XpString place = XpFindFreePath(XpFollowLinks(target));
-    const XpString kept = XpMovePath(path, place) == XpOK ? place : path;
+    const XpString place = XpFollowLinks(target);
+    XpString folder, title, extension;
+    XpSplitPath(place, &folder, &title, &extension);
+    // The name of a deleted file may be taken until everybody has closed it, though the file isn't listed.
+    XpString kept = path;
+    for (const XpString& wanted : {place, folder + title + "(1)" + extension})
+        if (const XpString free = XpFindFreePath(wanted); kept == path && XpMovePath(path, free) == XpOK)
+            kept = free;
     if (const KeptFileObserver& observer = GetKeptFileObserver())
         observer(target, kept);
 }
@@ -156,7 +162,7 @@ XpResult XpWriteWholeFile(const XpString& target, std::string_view content)
     XpFile file;
     XpResult result = file.Open(replacement.GetPath(), XpOpenWrite);
     if (result == XpOK) {
-        result = file.Write(content.data(), int64_t(content.size()));
+        result = content.empty() ? XpOK : file.Write(content.data(), int64_t(content.size()));
         const XpResult closed = file.Close();
         if (result == XpOK)
             result = closed;

@@ -18,6 +18,7 @@ const XpString strings = LUVARA_RESOURCES "/Strings.xml";
 constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"BatchDialog/RawFilesOf", "dd"},
     {"Errors/", "s"}, // the name of the file or document
+    {"Errors/DeleteFile/NoTrash", ""},
     {"Errors/DeleteFile/NotExist", ""},
     {"Errors/DeleteFile/NotExist/One", "s"},
     {"Errors/DeleteFile/NotMoved", ""},

@@ -134,6 +134,8 @@ TEST_F(TrashTest, LeavesFilesThatItCannotMove)
     EXPECT_EQ(result, XpErrFileDeleteFailed);
     EXPECT_EQ(ReadWholeFile(picture), "picture");
     EXPECT_EQ(m_home.List(), "Trash Trash/files Trash/info ");
+    EXPECT_TRUE(XpHasTrash(folder.GetPath()));
+    EXPECT_FALSE(XpHasTrash("/proc"));
 }
 
 TEST_F(TrashTest, TakesNamesOfAnyLength)

@@ -3,14 +3,60 @@
 #include "ChildProcess.h"
 #include "ScratchFolder.h"
 #include "XpDateTime.h"
+#include "XpFileQueries.h"
 #include "XpMemoryFile.h"
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <cerrno>
+#include <chrono>
+#include <cstdarg>
 #include <cstring>
+#include <fcntl.h>
 #include <memory>
+#include <optional>
+#include <string_view>
+#include <sys/stat.h>
+#include <thread>
+#include <unistd.h>
 
 namespace {
+
+// While it lives, a folder is as one on a server that the desktop's file manager shows: nobody changes a file
+// in place, and a new one can be opened again only a moment after it was closed.
+class DesktopServer
+{
+public:
+    explicit DesktopServer(const XpString& folder) : m_folder(folder.c_str()) { s_server = this; }
+    ~DesktopServer() { s_server = nullptr; }
+    DesktopServer(const DesktopServer&) = delete;
+    DesktopServer& operator=(const DesktopServer&) = delete;
+
+    static bool IsRunning() { return s_server; }
+    // 0, or the error number.
+    static int FindRefusal(const char* path, int flags)
+    {
+        return s_server && std::string_view(path).starts_with(s_server->m_folder)
+                   ? s_server->Refuse(path, flags)
+                   : 0;
+    }
+
+private:
+    int Refuse(std::string_view path, int flags)
+    {
+        if ((flags & O_TMPFILE) == O_TMPFILE)
+            return EOPNOTSUPP;
+        if ((flags & O_ACCMODE) == O_RDONLY)
+            return path.ends_with(".tmp") && m_lateOpenings-- > 0 ? ENOENT : 0;
+        return flags & (O_EXCL | O_TRUNC | O_APPEND) || !XpIsFile(XpString(path)) ? 0 : EOPNOTSUPP;
+    }
+
+    static inline DesktopServer* s_server = nullptr;
+
+    const std::string m_folder;
+    std::atomic<int> m_lateOpenings = 2;
+};
 
 // What readers and writers may expect of a file wherever its bytes are.
 class EveryFile : public testing::TestWithParam<const char*>
@@ -18,20 +64,41 @@ class EveryFile : public testing::TestWithParam<const char*>
 protected:
     EveryFile()
     {
-        if (std::strcmp(GetParam(), "Disk") == 0)
-            m_file = std::make_unique<XpFile>(m_folder / "numbers");
-        else
+        if (std::strcmp(GetParam(), "Memory") == 0)
             m_file = std::make_unique<XpMemoryFile>();
+        else
+            m_file = std::make_unique<XpFile>(m_folder / "numbers");
+        if (std::strcmp(GetParam(), "Server") == 0) {
+            m_folder.Write("numbers", "");
+            m_server.emplace(m_folder.GetPath());
+        }
         EXPECT_EQ(m_file->Open(XpOpenUpdate), XpOK);
     }
 
     ScratchFolder m_folder;
+    std::optional<DesktopServer> m_server;
     std::unique_ptr<XpAbstractFile> m_file;
 };
-INSTANTIATE_TEST_SUITE_P(, EveryFile, testing::Values("Disk", "Memory"),
+INSTANTIATE_TEST_SUITE_P(, EveryFile, testing::Values("Disk", "Memory", "Server"),
                          [](const auto& info) { return std::string(info.param); });
 
 } // namespace
+
+extern "C" int open(const char* path, int flags, ...)
+{
+    va_list rest;
+    va_start(rest, flags);
+    const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(rest, mode_t) : 0;
+    va_end(rest);
+    errno = DesktopServer::FindRefusal(path, flags);
+    return errno ? -1 : openat(AT_FDCWD, path, flags, mode);
+}
+
+extern "C" int fchown(int file, uid_t user, gid_t group) noexcept
+{
+    errno = ENOSYS;
+    return DesktopServer::IsRunning() ? -1 : fchownat(file, "", user, group, AT_EMPTY_PATH);
+}
 
 TEST_P(EveryFile, KeepsTheByteOrderThatWasGivenLast)
 {
@@ -139,9 +206,39 @@ TEST_P(EveryFile, AgreesWithPlainBytes)
         ASSERT_EQ(m_file->GetSize(), int64_t(expected.size())) << step;
     }
     ASSERT_EQ(m_file->Close(), XpOK);
-    if (std::strcmp(GetParam(), "Disk") == 0) {
+    if (std::strcmp(GetParam(), "Memory") != 0) {
         EXPECT_TRUE(ReadWholeFile(m_folder / "numbers") == expected);
     }
+}
+
+// It is made anew, and was whole at each moment.
+TEST(XpFile, KeepsAllChangesOnAServerThatAllowsNone)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a.jpg", "old");
+    ASSERT_EQ(chmod(picture, 0660), 0);
+    const DesktopServer server(folder.GetPath());
+    const auto change = [&](XpFile& file, int64_t position, const char* letter) {
+        EXPECT_EQ(file.Open(picture, XpOpenUpdate), XpOK);
+        EXPECT_EQ(file.Seek(position), XpOK);
+        EXPECT_EQ(file.WriteFlush(letter, 1), XpOK);
+    };
+    XpFile first;
+    change(first, 0, "1");
+    std::jthread other([&] {
+        XpFile second;
+        change(second, 1, "2");
+        EXPECT_EQ(second.Close(), XpOK);
+    });
+    std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    EXPECT_EQ(ReadWholeFile(picture), "old");
+    EXPECT_EQ(first.Close(), XpOK);
+    other.join();
+    EXPECT_EQ(ReadWholeFile(picture), "12d");
+    EXPECT_EQ(folder.List(), "a.jpg ");
+    struct stat status;
+    ASSERT_EQ(stat(picture, &status), 0);
+    EXPECT_EQ(status.st_mode & 0777, 0660u);
 }
 
 TEST(XpFile, NamesWhatPreventsOpening)

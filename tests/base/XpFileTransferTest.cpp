@@ -213,6 +213,7 @@ TEST(XpTempFile, LosesNoOpenFileOnAServer)
         bool isKnown, forbidsRenaming, losesAnswers;
         XpResult expected;
         const char *left, *content, *kept;
+        bool listsDeleted = true;
     };
     const Case cases[] = {
         {"open", forever, true, false, false, XpOK, "a.jpg ", "new", ""},
@@ -221,6 +222,8 @@ TEST(XpTempFile, LosesNoOpenFileOnAServer)
         {"unknown server", milliseconds(200), false, false, false, XpOK, "a.jpg ", "new", ""},
         {"open for long", forever, false, false, false, XpErrFileAccessDenied, "a(1).jpg a.jpg ", "old",
          "a(1).jpg"},
+        {"not listed", forever, false, false, false, XpErrFileAccessDenied, "a(1).jpg ", "", "a(1).jpg",
+         false},
     };
     for (const Case& c : cases) {
         const ScratchFolder folder;
@@ -229,6 +232,7 @@ TEST(XpTempFile, LosesNoOpenFileOnAServer)
         server.isKnown = c.isKnown;
         server.forbidsRenaming = c.forbidsRenaming;
         server.losesAnswers = c.losesAnswers;
+        server.listsDeleted = c.listsDeleted;
         XpString kept;
         XpTempFile::SetKeptFileObserver(
             [&](const XpString&, const XpString& path) { kept = XpGetFileName(path); });

@@ -29,6 +29,7 @@ public:
 
     bool isKnown = true;          // as such a server
     bool forbidsRenaming = false; // as a program does that has the file open; it can't be deleted then
+    bool listsDeleted = true;     // until they are closed
     bool losesAnswers = false;
     bool vanishes = false; // once it has deleted the file: then the folder is called "... away"
 
@@ -61,6 +62,14 @@ public:
         return server && server->forbidsRenaming && IsOpen(Descriptor(open(path, O_RDONLY | O_CLOEXEC)));
     }
 
+    // By a deleted file that isn't listed.
+    static bool IsTaken(const char* path)
+    {
+        const FileServer* const server = FindFor(path);
+        return server && !server->listsDeleted && server->m_deleted && path == server->m_deletedPath &&
+               IsOpen(*server->m_deleted);
+    }
+
 private:
     static bool IsOpen(int file)
     {
@@ -87,7 +96,8 @@ private:
         m_deleted.emplace(file);
         m_deletedPath = to;
         (void)unlink(to);
-        (void)symlink(("/proc/self/fd/" + std::to_string(file)).c_str(), to);
+        if (listsDeleted)
+            (void)symlink(("/proc/self/fd/" + std::to_string(file)).c_str(), to);
         return EACCES;
     }
 
@@ -106,7 +116,9 @@ extern "C" int rename(const char* from, const char* to) noexcept
 extern "C" int renameat2(int from, const char* name, int to, const char* newName, unsigned flags) noexcept
 {
     errno = EBUSY;
-    return FileServer::IsLocked(name) ? -1 : int(syscall(SYS_renameat2, from, name, to, newName, flags));
+    return FileServer::IsLocked(name) || FileServer::IsTaken(newName)
+               ? -1
+               : int(syscall(SYS_renameat2, from, name, to, newName, flags));
 }
 
 extern "C" int statfs(const char* path, struct statfs* volume) noexcept

@@ -81,19 +81,21 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
 
     BcProblems problems;
     BcThumbnailItems removed;
-    bool isFolderProtected = false;
+    XpString obstacle; // to all of them
     (void)BfRunFileSteps(BfGetString("Messages/DeleteFiles"), items.size(), [&](size_t i) {
         const XpSharedPtr<BcThumbnailItem>& item = items[i];
-        if (i == 0)
-            isFolderProtected = XpIsDirectory(folder) && !XpIsDirectoryWritable(folder);
-        const bcProblem problem = isFolderProtected ? BC_PROBLEM_READ_ONLY : Delete(*item, toTrash);
+        if (i == 0 && XpIsDirectoryProtected(folder))
+            obstacle = BfFormatString("Errors/DeleteFile/ReadOnly", folder);
+        else if (i == 0 && toTrash && XpIsDirectory(folder) && !XpHasTrash(folder))
+            obstacle = BfGetString("Errors/DeleteFile/NoTrash");
+        const bcProblem problem = obstacle.IsEmpty() ? Delete(*item, toTrash) : BC_PROBLEM_READ_ONLY;
         if (problem == BC_PROBLEM_NONE)
             removed.push_back(item);
         problems[problem].push_back(item->GetPath());
     });
     RemoveItems(removed);
-    if (isFolderProtected)
-        ShowWarning(BfFormatString("Errors/DeleteFile/ReadOnly", folder));
+    if (!obstacle.IsEmpty())
+        ShowWarning(obstacle);
     else if (const std::optional<XpString> message = BcDescribeProblems(problems))
         ShowWarning(*message);
 }

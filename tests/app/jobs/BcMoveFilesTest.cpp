@@ -187,10 +187,12 @@ TEST(MoveFilesFromAProtectedCard, SaysThatNothingWasMovedAndCopyingWorks)
         const std::string moved = run(folder / "DCIM", to.GetPath(), true);
         const std::string copied = run(folder / "DCIM", to.GetPath(), false);
         const std::string movedInto = run(to.GetPath(), folder / "DCIM", true);
-        return has(moved, "Nothing was moved, because the folder “DCIM”") << 2 | copied.empty() << 1 |
+        const std::string movedAway = run(to.GetPath(), folder / "server", true);
+        return has(movedAway, "“server” no longer exists, or its disk") << 3 |
+               has(moved, "Nothing was moved, because the folder “DCIM”") << 2 | copied.empty() << 1 |
                has(movedInto, "Nothing was copied or moved, because the folder “DCIM”");
     });
-    EXPECT_EQ(child.Wait(), 7);
+    EXPECT_EQ(child.Wait(), 15);
     EXPECT_EQ(to.List(), "1.JPG ");
 }
 
