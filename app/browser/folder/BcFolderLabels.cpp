@@ -100,9 +100,7 @@ bool BcFolderLabels::Tell(const XpString& name)
 void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
 {
     Entry entry;
-    entry.label = label;
-    entry.label.key = "";
-    entry.label.stored = {};
+    entry.label = {.picture = label.picture, .rate = label.rate, .color = label.color};
     entry.label.picture.name = name;
     entry.label.picture.seen = m_files.lastArrival;
     entry.label.picture.missing = std::time(nullptr);

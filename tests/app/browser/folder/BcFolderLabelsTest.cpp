@@ -97,3 +97,16 @@ TEST(FolderLabels, AreFoundAgainAfterASaveThoughOthersHaveGoneMeanwhile)
     ASSERT_EQ(left.size(), 1U);
     EXPECT_EQ(left.front().key, XpString("2.JPG/1"));
 }
+
+TEST(FolderLabels, StayWhenAnotherPictureIsSentAheadDuringASave)
+{
+    BcFolderLabels labels, others;
+    for (BcFolderLabels* const either : {&labels, &others})
+        either->SendAhead({.picture = {}, .rate = either == &labels ? 3 : 5}, "1.JPG");
+    std::vector<BcLabel> saved = labels.GetLabels();
+    saved.front().key = "1.JPG/1";
+    labels.SendAhead(others.GetLabels().front(), "2.JPG");
+    labels.SetSaved(saved);
+    for (const BcLabel& label : labels.GetLabels())
+        EXPECT_EQ(label.key, XpString(label.rate == 3 ? "1.JPG/1" : ""));
+}
