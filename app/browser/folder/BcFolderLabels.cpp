@@ -162,6 +162,8 @@ void BcFolderLabels::LetGo(const XpString& name)
     Erase([&](const Entry& entry) { // it was sent ahead, and its picture will not come
         return entry.isExpected && entry.label.key.IsEmpty() && entry.label.picture.name == name;
     });
+    if (const auto clicks = m_clicks.extract(name))
+        GetEntry(name).Take(clicks.mapped()); // or the next file with the name would get them
     const auto found = m_found.find(name);
     for (Entry& entry : m_entries) {
         const bool isThere = found != m_found.end() && found->second == &entry;

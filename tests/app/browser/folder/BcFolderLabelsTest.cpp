@@ -110,3 +110,21 @@ TEST(FolderLabels, StayWhenAnotherPictureIsSentAheadDuringASave)
     for (const BcLabel& label : labels.GetLabels())
         EXPECT_EQ(label.key, XpString(label.rate == 3 ? "1.JPG/1" : ""));
 }
+
+TEST(FolderLabels, GoWithAPictureThatIsDeletedRightAfterTheClick)
+{
+    BcFolderLabels labels;
+    const auto look = [&](int size) {
+        BcFolderFiles files;
+        if (size)
+            files.Add("1.JPG", {.size = size, .written = size}, nullptr);
+        labels.SetFiles(files, {"1.JPG"});
+        (void)labels.Locate();
+    };
+    look(1);
+    labels.SetRate("1.JPG", 5);
+    labels.LetGo("1.JPG");
+    look(0);
+    look(2);
+    EXPECT_EQ(GetMarks(labels, "1.JPG"), 0) << "a new picture";
+}
