@@ -397,6 +397,9 @@ void BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
     for (Entry& entry : former)
         if (!entry.label.key.IsEmpty())
             byKey[entry.label.key] = &entry;
+    for (auto& [name, clicks] : m_clicks)
+        if (clicks.isSaved) // and the file may say something else by now
+            static_cast<BcClicks&>(clicks) = {.isSaved = true};
     for (const BcLabel& label : labels) {
         Entry& entry = m_entries.emplace_back();
         entry.label = label;
@@ -406,10 +409,14 @@ void BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
             TakeNewer(label, isFromHere, &entry);
             continue;
         }
+        if (const auto clicks = m_clicks.find(label.picture.name);
+            clicks != m_clicks.end() && clicks->second.isSaved && !label.doubtful.IsEmpty())
+            static_cast<BcClicks&>(clicks->second) = label.doubtful;
         entry.label.picture = known->second->label.picture;
         entry.isExpected = known->second->isExpected;
         entry.Take(std::exchange(known->second->clicks, {}));
     }
+    std::erase_if(m_clicks, [](const auto& click) { return click.second.IsEmpty(); });
     FindPictures();
     for (Entry& entry : former) {
         if (entry.clicks.IsEmpty())
@@ -432,7 +439,9 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
     for (Entry& entry : m_entries)
         entry.label.doubtful = {};
     for (auto& [name, clicks] : m_clicks) {
-        GetEntry(name).label.doubtful = clicks;
+        BcLabel& label = GetEntry(name).label;
+        label.picture.name = name; // it may be spelled differently now
+        label.doubtful = clicks;
         clicks.isBeingSaved = true;
     }
     // No entry is made only to say that there are no marks.

@@ -128,3 +128,35 @@ TEST(FolderLabels, GoWithAPictureThatIsDeletedRightAfterTheClick)
     look(2);
     EXPECT_EQ(GetMarks(labels, "1.JPG"), 0) << "a new picture";
 }
+
+// Two programs are at work on one folder, and the other one has read the picture, or knows only its name.
+TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
+{
+    const BcKnownPicture picture{"1.JPG", {.size = 1, .written = 1}, {.pixels = "sea", .taken = "1"}};
+    const XpFileFacts file{.size = 2, .written = 2};
+    for (const bool isRead : {true, false}) {
+        BcFolderLabels labels;
+        labels.Load({{.picture = picture, .rate = 5, .key = "1.JPG", .stored = picture}}, true);
+        BcFolderFiles files;
+        files.Add("1.jpg", file, nullptr); // as a memory card spells it
+        labels.SetFiles(files, {"1.jpg"});
+        (void)labels.Locate();
+        labels.SetRate("1.jpg", 3);
+        std::vector<BcLabel> saved = labels.GetLabels();
+        saved.front().stored = saved.front().picture;
+        saved.front().doubtful.isSaved = true;
+        labels.SetSaved(saved);
+        labels.Load(saved, true);
+        (void)labels.Locate();
+        EXPECT_EQ(GetMarks(labels, "1.jpg"), 30);
+
+        BcLabel& label = saved.front();
+        if (isRead)
+            label = {.picture = {"1.jpg", file, picture.content}, .rate = 1, .key = "1.JPG"};
+        else
+            label.doubtful.rate = 1;
+        labels.Load(saved, true);
+        (void)labels.Locate();
+        EXPECT_EQ(GetMarks(labels, "1.jpg"), 10);
+    }
+}
