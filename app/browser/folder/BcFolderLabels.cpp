@@ -390,7 +390,7 @@ void BcFolderLabels::TakeNewer(const BcLabel& label, bool isFromHere, Entry* ent
     clicks.Add(later);
 }
 
-void BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
+bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
 {
     std::list<Entry> former = std::exchange(m_entries, {});
     std::map<XpString, Entry*> byKey;
@@ -431,6 +431,7 @@ void BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
         entry.label.stored = {};
         Expect(std::move(entry));
     }
+    return Locate();
 }
 
 std::vector<BcLabel> BcFolderLabels::GetLabels()

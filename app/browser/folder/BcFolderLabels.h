@@ -65,8 +65,8 @@ public:
     // rest.
     bool HasNews(bool withArrivals = false) const;
     // Takes what the file holds now, and puts the clicks into it. The numbers and times of one that was
-    // copied here from elsewhere tell nothing of the files here.
-    void Load(const std::vector<BcLabel>& labels, bool isFromHere);
+    // copied here from elsewhere tell nothing of the files here. Answers as Locate does.
+    bool Load(const std::vector<BcLabel>& labels, bool isFromHere);
     // For writing. What is clicked from now on isn't in it.
     std::vector<BcLabel> GetLabels();
     void SetSaved(const std::vector<BcLabel>& labels);

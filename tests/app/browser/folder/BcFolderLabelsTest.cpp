@@ -26,7 +26,17 @@ void Open(BcFolderLabels& labels, const ScratchFolder& folder, const BcFolderFil
 {
     BcLabelFile file(folder.GetPath());
     ASSERT_EQ(file.Read(), XpOK);
-    labels.Load(file.GetLabels(), true);
+    (void)labels.Load(file.GetLabels(), true);
+    labels.SetFiles(files, {"1.JPG"});
+    (void)labels.Locate();
+}
+
+// Finds one file, or none.
+void Look(BcFolderLabels& labels, int size)
+{
+    BcFolderFiles files;
+    if (size)
+        files.Add("1.JPG", {.size = size, .written = size}, nullptr);
     labels.SetFiles(files, {"1.JPG"});
     (void)labels.Locate();
 }
@@ -54,7 +64,7 @@ TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
         files.Add("1.JPG", file, nullptr);
         BcFolderLabels before;
         BcLabel label{.picture = {"1.JPG", {.size = 1, .written = 1}, sea}, .rate = 5, .color = 2};
-        before.Load({label}, true);
+        (void)before.Load({label}, true);
         Save(before, folder);
 
         BcFolderLabels labels;
@@ -111,21 +121,25 @@ TEST(FolderLabels, StayWhenAnotherPictureIsSentAheadDuringASave)
         EXPECT_EQ(label.key, XpString(label.rate == 3 ? "1.JPG/1" : ""));
 }
 
+// Whoever moves the picture in that moment takes them along.
+TEST(FolderLabels, AreThereWhileTheLabelFileIsReadAgain)
+{
+    BcFolderLabels labels;
+    Look(labels, 1);
+    labels.SetRate("1.JPG", 5);
+    Look(labels, 1);
+    (void)labels.Load({}, true);
+    EXPECT_EQ(GetMarks(labels, "1.JPG"), 50);
+}
+
 TEST(FolderLabels, GoWithAPictureThatIsDeletedRightAfterTheClick)
 {
     BcFolderLabels labels;
-    const auto look = [&](int size) {
-        BcFolderFiles files;
-        if (size)
-            files.Add("1.JPG", {.size = size, .written = size}, nullptr);
-        labels.SetFiles(files, {"1.JPG"});
-        (void)labels.Locate();
-    };
-    look(1);
+    Look(labels, 1);
     labels.SetRate("1.JPG", 5);
     labels.LetGo("1.JPG");
-    look(0);
-    look(2);
+    Look(labels, 0);
+    Look(labels, 2);
     EXPECT_EQ(GetMarks(labels, "1.JPG"), 0) << "a new picture";
 }
 
@@ -136,7 +150,7 @@ TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
     const XpFileFacts file{.size = 2, .written = 2};
     for (const bool isRead : {true, false}) {
         BcFolderLabels labels;
-        labels.Load({{.picture = picture, .rate = 5, .key = "1.JPG", .stored = picture}}, true);
+        (void)labels.Load({{.picture = picture, .rate = 5, .key = "1.JPG", .stored = picture}}, true);
         BcFolderFiles files;
         files.Add("1.jpg", file, nullptr); // as a memory card spells it
         labels.SetFiles(files, {"1.jpg"});
@@ -146,8 +160,7 @@ TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
         saved.front().stored = saved.front().picture;
         saved.front().doubtful.isSaved = true;
         labels.SetSaved(saved);
-        labels.Load(saved, true);
-        (void)labels.Locate();
+        (void)labels.Load(saved, true);
         EXPECT_EQ(GetMarks(labels, "1.jpg"), 30);
 
         BcLabel& label = saved.front();
@@ -155,8 +168,7 @@ TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
             label = {.picture = {"1.jpg", file, picture.content}, .rate = 1, .key = "1.JPG"};
         else
             label.doubtful.rate = 1;
-        labels.Load(saved, true);
-        (void)labels.Locate();
+        (void)labels.Load(saved, true);
         EXPECT_EQ(GetMarks(labels, "1.jpg"), 10);
     }
 }

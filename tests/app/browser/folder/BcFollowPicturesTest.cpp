@@ -253,8 +253,7 @@ private:
         const bool isFromHere = m_savedPlace == m_place;
         if (!m_lastLook && !m_savedLook.IsEmpty() && isFromHere)
             m_lastLook.emplace().Remember(m_savedLook);
-        m_labels.Load(m_saved, isFromHere);
-        (void)m_labels.Locate();
+        (void)m_labels.Load(m_saved, isFromHere);
     }
     void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
     int64_t Round(int64_t time) const
