@@ -172,3 +172,22 @@ TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
         EXPECT_EQ(GetMarks(labels, "1.jpg"), 10);
     }
 }
+
+TEST(FolderLabels, OfAProgramThatKnowsOnlyNamesCountInDoubt)
+{
+    const ScratchFolder folder;
+    BcLabelFile file(folder.GetPath());
+    std::vector<BcLabel> labels{{.picture = {.name = "1.JPG"},
+                                 .rate = 5,
+                                 .color = 2,
+                                 .doubtful = {.rate = {}, .color = 4, .changedColors = 4}}};
+    ASSERT_EQ(file.Write(&labels), XpOK);
+    std::string text = ReadWholeFile(file.GetPath());
+    text.replace(text.find("<integer>5"), 10, "<integer>1");
+    text.replace(text.find("<integer>6"), 10, "<integer>5");
+    folder.Write("QMXLabelInfo.xml", text);
+    ASSERT_EQ(file.Read(), XpOK);
+    BcLabel label = file.GetLabels().front();
+    label.doubtful.PutInto(&label.rate, &label.color);
+    EXPECT_EQ(label.rate * 10 + label.color, 15);
+}
