@@ -364,6 +364,26 @@ TEST(FollowPictures, ReadsNoPictureAfterARenumbering)
         EXPECT_EQ(found[size_t(i)].name, std::to_string(i + 1).c_str());
 }
 
+TEST(FollowPictures, ReadsNoOtherPictureWhenOneIsEdited)
+{
+    std::vector<BcKnownPicture> pictures;
+    BcFolderFiles folder;
+    for (const char* const name : {"1", "2", "3"}) {
+        const int64_t born = start + std::atoi(name);
+        XpFileFacts file{.size = 1, .written = born, .number = uint64_t(born), .born = born, .changed = born};
+        pictures.push_back({name, file, {.pixels = name, .taken = "today"}, start + 9});
+        if (pictures.size() == 1)
+            file = {.size = 2, .written = start + second, .number = 7, .born = start + second};
+        folder.Add(name, file, nullptr);
+    }
+    const BcPictureContent edited{.pixels = "edited", .taken = "today"};
+    const auto found = BcFollowPictures(pictures, folder, [&](const XpString& name) {
+        EXPECT_EQ(name, XpString("1"));
+        return &edited;
+    });
+    EXPECT_EQ(found.front().name, "1");
+}
+
 TEST(FollowPictures, TellWhatWasMadeOfAPictureFromAnotherOne)
 {
     struct Case
