@@ -220,14 +220,19 @@ bool BcFolderLabels::Locate()
 
 void BcFolderLabels::FindPictures()
 {
-    std::vector<Entry*> marked; // all others have nothing to lose
+    std::vector<Entry*> marked;
     std::vector<BcKnownPicture> pictures;
     for (Entry& entry : m_entries) {
         entry.isFound = false;
-        if (!entry.HasMarks())
+        // Where the user has taken all away, those of an equal picture that has gone don't come instead.
+        // Others have nothing to lose.
+        const BcKnownPicture& picture = entry.label.picture;
+        const bool isBare =
+            !picture.missing && picture.content.IsRead() && m_files.files.contains(picture.name);
+        if (!entry.HasMarks() && !isBare)
             continue;
         marked.push_back(&entry);
-        pictures.push_back(entry.label.picture);
+        pictures.push_back(picture);
     }
     m_questions.clear();
     m_found.clear();
@@ -255,7 +260,8 @@ void BcFolderLabels::FindPictures()
     }
     for (Entry& entry : m_entries) {
         BcKnownPicture& picture = entry.label.picture;
-        if (!entry.HasMarks() && !picture.missing && !m_found.try_emplace(picture.name, &entry).second)
+        if (!entry.HasMarks() && !picture.missing &&
+            m_found.try_emplace(picture.name, &entry).first->second != &entry)
             picture.missing = std::time(nullptr); // its name belongs to a marked one now
     }
 }

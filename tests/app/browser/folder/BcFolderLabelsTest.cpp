@@ -191,3 +191,31 @@ TEST(FolderLabels, OfAProgramThatKnowsOnlyNamesCountInDoubt)
     label.doubtful.PutInto(&label.rate, &label.color);
     EXPECT_EQ(label.rate * 10 + label.color, 15);
 }
+
+// A copy got the name of its original, which is in the trash.
+TEST(FolderLabels, StayAwayWhenTheUserTakesThemAway)
+{
+    const BcPictureContent sea{.pixels = "sea", .taken = "1"};
+    const XpFileFacts original{.size = 1, .written = 1, .number = 1, .born = 1};
+    const XpFileFacts copy{.size = 1, .written = 2, .number = 2, .born = 2};
+    std::vector<BcLabel> saved{{.picture = {"1.JPG", original, sea, 9, 9}, .rate = 5, .key = "1.JPG/1"},
+                               {.picture = {"1.JPG", copy, sea, 9}, .rate = 3, .key = "1.JPG"}};
+    BcFolderLabels labels;
+    (void)labels.Load(saved, true);
+    const auto look = [&] {
+        BcFolderFiles files;
+        files.Add("1.JPG", copy, nullptr);
+        labels.SetFiles(files, {"1.JPG"});
+        (void)labels.Locate();
+        for (const XpString& name : std::set<XpString>(labels.GetQuestions()))
+            EXPECT_TRUE(labels.SetContent(name, copy, sea));
+        (void)labels.Locate();
+        return GetMarks(labels, "1.JPG");
+    };
+    EXPECT_EQ(look(), 30);
+    labels.SetRate("1.JPG", 0);
+    EXPECT_EQ(look(), 0);
+    labels.SetRateWritten("1.JPG", 0, {});
+    EXPECT_EQ(look(), 0);
+    EXPECT_EQ(look(), 0);
+}
