@@ -279,7 +279,7 @@ Answer Search::HasItsNameAndPixels(const BcKnownPicture& picture, const XpString
 
 Answer Search::HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpString& name) const
 {
-    if (!picture.content.IsRead())
+    if (!picture.content.IsRead() || IsOfOtherKind(picture.name, name))
         return No;
     return Check(name, [&](const BcPictureContent& now) { return ShowsTheSame(picture.content, now); });
 }

@@ -682,6 +682,18 @@ TEST(FollowPictures, TakeNoFileForAPictureThatWentEarlierByItsNumber)
     }
 }
 
+TEST(FollowPictures, FindTheRawFileBesideOneThatWasMadeOfItAndGotItsNumber)
+{
+    const XpFileFacts file{.size = 1, .written = start + 1, .number = 7, .arrived = start};
+    const BcPictureContent content{.pixels = "sea", .taken = "1", .isFinal = true};
+    BcFolderFiles folder;
+    folder.Add("2.PNX", {.size = 2, .written = start + 3, .number = 7, .arrived = start + 3}, nullptr);
+    folder.Add("3.KT2", {.size = 1, .written = start + 4, .number = 8, .arrived = start + 4}, nullptr);
+    const auto found = BcFollowPictures({{"1.KT2", file, content, start + 2, 1}}, folder,
+                                        [&](const XpString&) { return &content; });
+    EXPECT_EQ(found.front().name, "3.KT2");
+}
+
 // As when a memory card is mounted in another time zone. One new picture may have its time by chance.
 TEST(FolderFiles, TellAllTimesThatAreShiftedFromANewOne)
 {
