@@ -381,21 +381,6 @@ bool BcFolderLabels::HasNews(bool withArrivals) const
            });
 }
 
-// As another program has written it, or this one in an earlier run.
-void BcFolderLabels::TakeNewer(const BcLabel& label, bool isFromHere, Entry* entry)
-{
-    BcKnownPicture& picture = entry->label.picture;
-    if (!isFromHere) {
-        picture.file.number = 0;
-        picture.file.born = picture.seen = 0;
-    }
-    if (label.doubtful.IsEmpty())
-        return;
-    BcClicks& clicks = m_clicks[picture.name];
-    const BcClicks later = std::exchange(clicks, label.doubtful);
-    clicks.Add(later);
-}
-
 bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
 {
     std::list<Entry> former = std::exchange(m_entries, {});
@@ -409,15 +394,24 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
     for (const BcLabel& label : labels) {
         Entry& entry = m_entries.emplace_back();
         entry.label = label;
-        entry.label.doubtful = {};
         const auto known = byKey.find(label.key);
-        if (known == byKey.end() || !(known->second->label.stored == label.picture)) {
-            TakeNewer(label, isFromHere, &entry);
+        const bool isKnown = known != byKey.end();
+        // What this program has written, and has no more, has found its picture.
+        const auto clicks = m_clicks.find(label.picture.name);
+        const bool isWaiting = clicks != m_clicks.end() && clicks->second.isSaved;
+        if (!label.doubtful.IsEmpty() &&
+            (isWaiting || !isKnown || !(known->second->label.doubtful == label.doubtful))) {
+            BcClicks& named = m_clicks[label.picture.name];
+            const BcClicks later = std::exchange(named, label.doubtful);
+            named.Add(later);
+        }
+        if (!isKnown || !(known->second->label.stored == label.picture)) {
+            if (!isFromHere) {
+                entry.label.picture.file.number = 0;
+                entry.label.picture.file.born = entry.label.picture.seen = 0;
+            }
             continue;
         }
-        if (const auto clicks = m_clicks.find(label.picture.name);
-            clicks != m_clicks.end() && clicks->second.isSaved && !label.doubtful.IsEmpty())
-            static_cast<BcClicks&>(clicks->second) = label.doubtful;
         entry.label.picture = known->second->label.picture;
         entry.isExpected = known->second->isExpected;
         entry.Take(std::exchange(known->second->clicks, {}));
@@ -449,6 +443,7 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
         BcLabel& label = GetEntry(name).label;
         label.picture.name = name; // it may be spelled differently now
         label.doubtful = clicks;
+        label.doubtful.isSaved = true;
         clicks.isBeingSaved = true;
     }
     // No entry is made only to say that there are no marks.

@@ -94,7 +94,6 @@ private:
     void Click(const XpString& name, const BcClicks& later);
     bool Tell(const XpString& name); // whether it has other marks than were told
     void Expect(Entry entry);
-    void TakeNewer(const BcLabel& label, bool isFromHere, Entry* entry);
     void FindPictures();
     void Remember(const BcWhereabouts& found, BcKnownPicture* picture) const;
     bool IsInDoubt(const XpString& name) const;

@@ -158,7 +158,6 @@ TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
         labels.SetRate("1.jpg", 3);
         std::vector<BcLabel> saved = labels.GetLabels();
         saved.front().stored = saved.front().picture;
-        saved.front().doubtful.isSaved = true;
         labels.SetSaved(saved);
         (void)labels.Load(saved, true);
         EXPECT_EQ(GetMarks(labels, "1.jpg"), 30);
@@ -171,6 +170,17 @@ TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
         (void)labels.Load(saved, true);
         EXPECT_EQ(GetMarks(labels, "1.jpg"), 10);
     }
+}
+
+TEST(FolderLabels, GivenInDoubtAreSeenByAnotherProgram)
+{
+    const BcKnownPicture picture{"1.JPG", {.size = 1, .written = 1}, {.pixels = "sea", .taken = "1"}};
+    BcLabel label{.picture = picture, .rate = 5, .key = "1.JPG", .stored = picture};
+    BcFolderLabels labels;
+    (void)labels.Load({label}, true);
+    label.doubtful = {.rate = 3, .isSaved = true};
+    (void)labels.Load({label}, true);
+    EXPECT_EQ(GetMarks(labels, "1.JPG"), 30);
 }
 
 TEST(FolderLabels, OfAProgramThatKnowsOnlyNamesCountInDoubt)

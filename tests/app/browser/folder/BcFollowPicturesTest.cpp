@@ -240,7 +240,6 @@ private:
             if (label.key.IsEmpty())
                 label.key.Format("%d", ++m_lastKey);
             label.stored = label.picture;
-            label.doubtful.isSaved = !label.doubtful.IsEmpty();
         }
         if (m_lastLook && !m_saved.empty()) {
             m_savedLook = m_lastLook->Describe(m_labels.GetSeen().first);
