@@ -100,9 +100,7 @@ bool BcFolderLabels::Tell(const XpString& name)
 void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
 {
     Entry entry;
-    entry.label = label;
-    entry.label.key = "";
-    entry.label.stored = {};
+    entry.label = {.picture = label.picture, .rate = label.rate, .color = label.color};
     entry.label.picture.name = name;
     entry.label.picture.seen = m_files.lastArrival;
     entry.label.picture.missing = std::time(nullptr);
@@ -164,6 +162,8 @@ void BcFolderLabels::LetGo(const XpString& name)
     Erase([&](const Entry& entry) { // it was sent ahead, and its picture will not come
         return entry.isExpected && entry.label.key.IsEmpty() && entry.label.picture.name == name;
     });
+    if (const auto clicks = m_clicks.extract(name))
+        GetEntry(name).Take(clicks.mapped()); // or the next file with the name would get them
     const auto found = m_found.find(name);
     for (Entry& entry : m_entries) {
         const bool isThere = found != m_found.end() && found->second == &entry;
@@ -220,14 +220,19 @@ bool BcFolderLabels::Locate()
 
 void BcFolderLabels::FindPictures()
 {
-    std::vector<Entry*> marked; // all others have nothing to lose
+    std::vector<Entry*> marked;
     std::vector<BcKnownPicture> pictures;
     for (Entry& entry : m_entries) {
         entry.isFound = false;
-        if (!entry.HasMarks())
+        // Where the user has taken all away, those of an equal picture that has gone don't come instead.
+        // Others have nothing to lose.
+        const BcKnownPicture& picture = entry.label.picture;
+        const bool isBare =
+            !picture.missing && picture.content.IsRead() && m_files.files.contains(picture.name);
+        if (!entry.HasMarks() && !isBare)
             continue;
         marked.push_back(&entry);
-        pictures.push_back(entry.label.picture);
+        pictures.push_back(picture);
     }
     m_questions.clear();
     m_found.clear();
@@ -255,7 +260,8 @@ void BcFolderLabels::FindPictures()
     }
     for (Entry& entry : m_entries) {
         BcKnownPicture& picture = entry.label.picture;
-        if (!entry.HasMarks() && !picture.missing && !m_found.try_emplace(picture.name, &entry).second)
+        if (!entry.HasMarks() && !picture.missing &&
+            m_found.try_emplace(picture.name, &entry).first->second != &entry)
             picture.missing = std::time(nullptr); // its name belongs to a marked one now
     }
 }
@@ -375,41 +381,42 @@ bool BcFolderLabels::HasNews(bool withArrivals) const
            });
 }
 
-// As another program has written it, or this one in an earlier run.
-void BcFolderLabels::TakeNewer(const BcLabel& label, bool isFromHere, Entry* entry)
-{
-    BcKnownPicture& picture = entry->label.picture;
-    if (!isFromHere) {
-        picture.file.number = 0;
-        picture.file.born = picture.seen = 0;
-    }
-    if (label.doubtful.IsEmpty())
-        return;
-    BcClicks& clicks = m_clicks[picture.name];
-    const BcClicks later = std::exchange(clicks, label.doubtful);
-    clicks.Add(later);
-}
-
-void BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
+bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
 {
     std::list<Entry> former = std::exchange(m_entries, {});
     std::map<XpString, Entry*> byKey;
     for (Entry& entry : former)
         if (!entry.label.key.IsEmpty())
             byKey[entry.label.key] = &entry;
+    for (auto& [name, clicks] : m_clicks)
+        if (clicks.isSaved) // and the file may say something else by now
+            static_cast<BcClicks&>(clicks) = {.isSaved = true};
     for (const BcLabel& label : labels) {
         Entry& entry = m_entries.emplace_back();
         entry.label = label;
-        entry.label.doubtful = {};
         const auto known = byKey.find(label.key);
-        if (known == byKey.end() || !(known->second->label.stored == label.picture)) {
-            TakeNewer(label, isFromHere, &entry);
+        const bool isKnown = known != byKey.end();
+        // What this program has written, and has no more, has found its picture.
+        const auto clicks = m_clicks.find(label.picture.name);
+        const bool isWaiting = clicks != m_clicks.end() && clicks->second.isSaved;
+        if (!label.doubtful.IsEmpty() &&
+            (isWaiting || !isKnown || !(known->second->label.doubtful == label.doubtful))) {
+            BcClicks& named = m_clicks[label.picture.name];
+            const BcClicks later = std::exchange(named, label.doubtful);
+            named.Add(later);
+        }
+        if (!isKnown || !(known->second->label.stored == label.picture)) {
+            if (!isFromHere) {
+                entry.label.picture.file.number = 0;
+                entry.label.picture.file.born = entry.label.picture.seen = 0;
+            }
             continue;
         }
         entry.label.picture = known->second->label.picture;
         entry.isExpected = known->second->isExpected;
         entry.Take(std::exchange(known->second->clicks, {}));
     }
+    std::erase_if(m_clicks, [](const auto& click) { return click.second.IsEmpty(); });
     FindPictures();
     for (Entry& entry : former) {
         if (entry.clicks.IsEmpty())
@@ -424,6 +431,7 @@ void BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
         entry.label.stored = {};
         Expect(std::move(entry));
     }
+    return Locate();
 }
 
 std::vector<BcLabel> BcFolderLabels::GetLabels()
@@ -432,7 +440,10 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
     for (Entry& entry : m_entries)
         entry.label.doubtful = {};
     for (auto& [name, clicks] : m_clicks) {
-        GetEntry(name).label.doubtful = clicks;
+        BcLabel& label = GetEntry(name).label;
+        label.picture.name = name; // it may be spelled differently now
+        label.doubtful = clicks;
+        label.doubtful.isSaved = true;
         clicks.isBeingSaved = true;
     }
     // No entry is made only to say that there are no marks.

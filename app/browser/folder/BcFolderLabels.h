@@ -65,8 +65,8 @@ public:
     // rest.
     bool HasNews(bool withArrivals = false) const;
     // Takes what the file holds now, and puts the clicks into it. The numbers and times of one that was
-    // copied here from elsewhere tell nothing of the files here.
-    void Load(const std::vector<BcLabel>& labels, bool isFromHere);
+    // copied here from elsewhere tell nothing of the files here. Answers as Locate does.
+    bool Load(const std::vector<BcLabel>& labels, bool isFromHere);
     // For writing. What is clicked from now on isn't in it.
     std::vector<BcLabel> GetLabels();
     void SetSaved(const std::vector<BcLabel>& labels);
@@ -94,7 +94,6 @@ private:
     void Click(const XpString& name, const BcClicks& later);
     bool Tell(const XpString& name); // whether it has other marks than were told
     void Expect(Entry entry);
-    void TakeNewer(const BcLabel& label, bool isFromHere, Entry* entry);
     void FindPictures();
     void Remember(const BcWhereabouts& found, BcKnownPicture* picture) const;
     bool IsInDoubt(const XpString& name) const;

@@ -191,6 +191,13 @@ void Search::FindCorrections()
         const BcPictureContent& then = m_pictures[i].content;
         if (m_found[i].state != BcWhereabouts::Found || then.taken.IsEmpty())
             continue;
+        // One edited picture is no reason to read thousands. But a memory card doesn't tell what has changed
+        // in a file that has kept its date.
+        const XpFileFacts& known = m_pictures[i].file;
+        const XpFileFacts& file = GetFile(m_found[i].name);
+        const bool tellsChanges = file.number || file.changed != file.written;
+        if (tellsChanges && file.IsUntouchedSince(known) && file.changed == known.changed)
+            continue;
         const BcPictureContent* const now = Ask(m_found[i].name);
         if (now && HasSamePixels(then, *now) && !(now->taken == then.taken))
             m_corrections.insert(GetCorrection(then, *now));
@@ -272,7 +279,7 @@ Answer Search::HasItsNameAndPixels(const BcKnownPicture& picture, const XpString
 
 Answer Search::HasItsPixelsAndMoment(const BcKnownPicture& picture, const XpString& name) const
 {
-    if (!picture.content.IsRead())
+    if (!picture.content.IsRead() || IsOfOtherKind(picture.name, name))
         return No;
     return Check(name, [&](const BcPictureContent& now) { return ShowsTheSame(picture.content, now); });
 }

@@ -141,8 +141,10 @@ void ReadMarks(const XpIniDict& entry, BcLabel* label)
     int rate = 0, color = 0, isRateGiven = 0, givenColors = 0;
     if (std::sscanf(ReadText(entry, "Before"), "%d %d %d %d", &rate, &color, &isRateGiven, &givenColors) < 4)
         return;
-    if (isRateGiven)
+    // A program that knows only names may have changed them since.
+    if (isRateGiven || label->rate != rate)
         label->doubtful.rate = label->rate;
+    givenColors |= label->color ^ color;
     label->doubtful.color = label->color & givenColors;
     label->doubtful.changedColors = givenColors;
     label->doubtful.isSaved = true;

@@ -14,6 +14,7 @@ struct BcClicks
     xpint32 changedColors = 0; // only these bits
     bool isSaved = false;      // in the label file, as doubtful ones
 
+    bool operator==(const BcClicks&) const = default;
     bool IsEmpty() const { return !rate && !changedColors; }
     void Add(const BcClicks& later);
     void PutInto(xpint32* oldRate, xpint32* oldColor) const;

@@ -164,8 +164,9 @@ void BcPictureFolder::TakeLabels(const BcLabelFile& file)
     if (!m_disk.lastLook && !look.IsEmpty() && isFromHere)
         m_disk.lastLook.emplace().Remember(look.Mid(place.GetLength(), look.GetLength()));
     const std::vector<BcLabel> labels = file.GetLabels();
-    Lock()->Load(labels, isFromHere);
-    Locate();
+    const bool isNew = Lock()->Load(labels, isFromHere);
+    if (isNew)
+        BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
 // For the next look, and the next run of the program. But while pictures must still be read to be found,

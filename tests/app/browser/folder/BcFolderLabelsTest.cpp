@@ -26,7 +26,17 @@ void Open(BcFolderLabels& labels, const ScratchFolder& folder, const BcFolderFil
 {
     BcLabelFile file(folder.GetPath());
     ASSERT_EQ(file.Read(), XpOK);
-    labels.Load(file.GetLabels(), true);
+    (void)labels.Load(file.GetLabels(), true);
+    labels.SetFiles(files, {"1.JPG"});
+    (void)labels.Locate();
+}
+
+// Finds one file, or none.
+void Look(BcFolderLabels& labels, int size)
+{
+    BcFolderFiles files;
+    if (size)
+        files.Add("1.JPG", {.size = size, .written = size}, nullptr);
     labels.SetFiles(files, {"1.JPG"});
     (void)labels.Locate();
 }
@@ -54,7 +64,7 @@ TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
         files.Add("1.JPG", file, nullptr);
         BcFolderLabels before;
         BcLabel label{.picture = {"1.JPG", {.size = 1, .written = 1}, sea}, .rate = 5, .color = 2};
-        before.Load({label}, true);
+        (void)before.Load({label}, true);
         Save(before, folder);
 
         BcFolderLabels labels;
@@ -96,4 +106,126 @@ TEST(FolderLabels, AreFoundAgainAfterASaveThoughOthersHaveGoneMeanwhile)
     const std::vector<BcLabel> left = labels.GetLabels();
     ASSERT_EQ(left.size(), 1U);
     EXPECT_EQ(left.front().key, XpString("2.JPG/1"));
+}
+
+TEST(FolderLabels, StayWhenAnotherPictureIsSentAheadDuringASave)
+{
+    BcFolderLabels labels, others;
+    for (BcFolderLabels* const either : {&labels, &others})
+        either->SendAhead({.picture = {}, .rate = either == &labels ? 3 : 5}, "1.JPG");
+    std::vector<BcLabel> saved = labels.GetLabels();
+    saved.front().key = "1.JPG/1";
+    labels.SendAhead(others.GetLabels().front(), "2.JPG");
+    labels.SetSaved(saved);
+    for (const BcLabel& label : labels.GetLabels())
+        EXPECT_EQ(label.key, XpString(label.rate == 3 ? "1.JPG/1" : ""));
+}
+
+// Whoever moves the picture in that moment takes them along.
+TEST(FolderLabels, AreThereWhileTheLabelFileIsReadAgain)
+{
+    BcFolderLabels labels;
+    Look(labels, 1);
+    labels.SetRate("1.JPG", 5);
+    Look(labels, 1);
+    (void)labels.Load({}, true);
+    EXPECT_EQ(GetMarks(labels, "1.JPG"), 50);
+}
+
+TEST(FolderLabels, GoWithAPictureThatIsDeletedRightAfterTheClick)
+{
+    BcFolderLabels labels;
+    Look(labels, 1);
+    labels.SetRate("1.JPG", 5);
+    labels.LetGo("1.JPG");
+    Look(labels, 0);
+    Look(labels, 2);
+    EXPECT_EQ(GetMarks(labels, "1.JPG"), 0) << "a new picture";
+}
+
+// Two programs are at work on one folder, and the other one has read the picture, or knows only its name.
+TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
+{
+    const BcKnownPicture picture{"1.JPG", {.size = 1, .written = 1}, {.pixels = "sea", .taken = "1"}};
+    const XpFileFacts file{.size = 2, .written = 2};
+    for (const bool isRead : {true, false}) {
+        BcFolderLabels labels;
+        (void)labels.Load({{.picture = picture, .rate = 5, .key = "1.JPG", .stored = picture}}, true);
+        BcFolderFiles files;
+        files.Add("1.jpg", file, nullptr); // as a memory card spells it
+        labels.SetFiles(files, {"1.jpg"});
+        (void)labels.Locate();
+        labels.SetRate("1.jpg", 3);
+        std::vector<BcLabel> saved = labels.GetLabels();
+        saved.front().stored = saved.front().picture;
+        labels.SetSaved(saved);
+        (void)labels.Load(saved, true);
+        EXPECT_EQ(GetMarks(labels, "1.jpg"), 30);
+
+        BcLabel& label = saved.front();
+        if (isRead)
+            label = {.picture = {"1.jpg", file, picture.content}, .rate = 1, .key = "1.JPG"};
+        else
+            label.doubtful.rate = 1;
+        (void)labels.Load(saved, true);
+        EXPECT_EQ(GetMarks(labels, "1.jpg"), 10);
+    }
+}
+
+TEST(FolderLabels, GivenInDoubtAreSeenByAnotherProgram)
+{
+    const BcKnownPicture picture{"1.JPG", {.size = 1, .written = 1}, {.pixels = "sea", .taken = "1"}};
+    BcLabel label{.picture = picture, .rate = 5, .key = "1.JPG", .stored = picture};
+    BcFolderLabels labels;
+    (void)labels.Load({label}, true);
+    label.doubtful = {.rate = 3, .isSaved = true};
+    (void)labels.Load({label}, true);
+    EXPECT_EQ(GetMarks(labels, "1.JPG"), 30);
+}
+
+TEST(FolderLabels, OfAProgramThatKnowsOnlyNamesCountInDoubt)
+{
+    const ScratchFolder folder;
+    BcLabelFile file(folder.GetPath());
+    std::vector<BcLabel> labels{{.picture = {.name = "1.JPG"},
+                                 .rate = 5,
+                                 .color = 2,
+                                 .doubtful = {.rate = {}, .color = 4, .changedColors = 4}}};
+    ASSERT_EQ(file.Write(&labels), XpOK);
+    std::string text = ReadWholeFile(file.GetPath());
+    text.replace(text.find("<integer>5"), 10, "<integer>1");
+    text.replace(text.find("<integer>6"), 10, "<integer>5");
+    folder.Write("QMXLabelInfo.xml", text);
+    ASSERT_EQ(file.Read(), XpOK);
+    BcLabel label = file.GetLabels().front();
+    label.doubtful.PutInto(&label.rate, &label.color);
+    EXPECT_EQ(label.rate * 10 + label.color, 15);
+}
+
+// A copy got the name of its original, which is in the trash.
+TEST(FolderLabels, StayAwayWhenTheUserTakesThemAway)
+{
+    const BcPictureContent sea{.pixels = "sea", .taken = "1"};
+    const XpFileFacts original{.size = 1, .written = 1, .number = 1, .born = 1};
+    const XpFileFacts copy{.size = 1, .written = 2, .number = 2, .born = 2};
+    std::vector<BcLabel> saved{{.picture = {"1.JPG", original, sea, 9, 9}, .rate = 5, .key = "1.JPG/1"},
+                               {.picture = {"1.JPG", copy, sea, 9}, .rate = 3, .key = "1.JPG"}};
+    BcFolderLabels labels;
+    (void)labels.Load(saved, true);
+    const auto look = [&] {
+        BcFolderFiles files;
+        files.Add("1.JPG", copy, nullptr);
+        labels.SetFiles(files, {"1.JPG"});
+        (void)labels.Locate();
+        for (const XpString& name : std::set<XpString>(labels.GetQuestions()))
+            EXPECT_TRUE(labels.SetContent(name, copy, sea));
+        (void)labels.Locate();
+        return GetMarks(labels, "1.JPG");
+    };
+    EXPECT_EQ(look(), 30);
+    labels.SetRate("1.JPG", 0);
+    EXPECT_EQ(look(), 0);
+    labels.SetRateWritten("1.JPG", 0, {});
+    EXPECT_EQ(look(), 0);
+    EXPECT_EQ(look(), 0);
 }

@@ -252,8 +252,7 @@ private:
         const bool isFromHere = m_savedPlace == m_place;
         if (!m_lastLook && !m_savedLook.IsEmpty() && isFromHere)
             m_lastLook.emplace().Remember(m_savedLook);
-        m_labels.Load(m_saved, isFromHere);
-        (void)m_labels.Locate();
+        (void)m_labels.Load(m_saved, isFromHere);
     }
     void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
     int64_t Round(int64_t time) const
@@ -362,6 +361,26 @@ TEST(FollowPictures, ReadsNoPictureAfterARenumbering)
         });
     for (int i = 0; i < 300; ++i)
         EXPECT_EQ(found[size_t(i)].name, std::to_string(i + 1).c_str());
+}
+
+TEST(FollowPictures, ReadsNoOtherPictureWhenOneIsEdited)
+{
+    std::vector<BcKnownPicture> pictures;
+    BcFolderFiles folder;
+    for (const char* const name : {"1", "2", "3"}) {
+        const int64_t born = start + std::atoi(name);
+        XpFileFacts file{.size = 1, .written = born, .number = uint64_t(born), .born = born, .changed = born};
+        pictures.push_back({name, file, {.pixels = name, .taken = "today"}, start + 9});
+        if (pictures.size() == 1)
+            file = {.size = 2, .written = start + second, .number = 7, .born = start + second};
+        folder.Add(name, file, nullptr);
+    }
+    const BcPictureContent edited{.pixels = "edited", .taken = "today"};
+    const auto found = BcFollowPictures(pictures, folder, [&](const XpString& name) {
+        EXPECT_EQ(name, XpString("1"));
+        return &edited;
+    });
+    EXPECT_EQ(found.front().name, "1");
 }
 
 TEST(FollowPictures, TellWhatWasMadeOfAPictureFromAnotherOne)
@@ -660,6 +679,18 @@ TEST(FollowPictures, TakeNoFileForAPictureThatWentEarlierByItsNumber)
             folder, [&](const XpString&) { return &now; });
         EXPECT_EQ(found.front().state, isMissing ? BcWhereabouts::Gone : BcWhereabouts::Found);
     }
+}
+
+TEST(FollowPictures, FindTheRawFileBesideOneThatWasMadeOfItAndGotItsNumber)
+{
+    const XpFileFacts file{.size = 1, .written = start + 1, .number = 7, .arrived = start};
+    const BcPictureContent content{.pixels = "sea", .taken = "1", .isFinal = true};
+    BcFolderFiles folder;
+    folder.Add("2.PNX", {.size = 2, .written = start + 3, .number = 7, .arrived = start + 3}, nullptr);
+    folder.Add("3.KT2", {.size = 1, .written = start + 4, .number = 8, .arrived = start + 4}, nullptr);
+    const auto found = BcFollowPictures({{"1.KT2", file, content, start + 2, 1}}, folder,
+                                        [&](const XpString&) { return &content; });
+    EXPECT_EQ(found.front().name, "3.KT2");
 }
 
 // As when a memory card is mounted in another time zone. One new picture may have its time by chance.
