@@ -86,6 +86,7 @@ void BcFolderLabels::Click(const XpString& name, const BcClicks& later)
     NamedClicks& clicks = m_clicks[name];
     clicks.Add(later);
     clicks.isSeen = clicks.isBeingSaved = false;
+    clicks.picture = DescribeFile(name);
     (void)Tell(name); // who clicks does it
 }
 
@@ -209,7 +210,8 @@ bool BcFolderLabels::SetContent(const XpString& name, const XpFileFacts& file,
 bool BcFolderLabels::Locate()
 {
     FindPictures();
-    TakeClicks(false);
+    if (TakeClicks(false))
+        FindPictures(); // it may have another name now
     const auto before = std::exchange(m_told, {});
     for (const auto& [name, entry] : m_found)
         (void)Tell(name);
@@ -251,6 +253,10 @@ void BcFolderLabels::FindPictures()
         const bool hasOnlyName = picture.file == XpFileFacts() && !picture.missing;
         entry.isFound = found[i].state == BcWhereabouts::Found || hasOnlyName;
         entry.isExpected &= found[i].state != BcWhereabouts::Found;
+        // Another program may have renamed the file right before the click.
+        if (found[i].state == BcWhereabouts::Found && !m_files.files.contains(picture.name))
+            if (const auto clicks = m_clicks.extract(picture.name))
+                entry.Take(clicks.mapped());
         if (entry.isFound || !found[i].name.IsEmpty())
             m_found.try_emplace(found[i].name.IsEmpty() ? picture.name : found[i].name, &entry);
         m_hasFormerPixels |= picture.content.pixels.IsEmpty() && !picture.content.formerPixels.IsEmpty();
@@ -303,25 +309,37 @@ BcFolderLabels::Entry& BcFolderLabels::GetEntry(const XpString& name)
         entry = &m_entries.emplace_back();
     if (entry->HasMarks())
         return *entry;
-    BcKnownPicture& picture = entry->label.picture;
-    picture = {.name = name, .file = {}, .content = {}, .seen = m_files.lastArrival};
-    if (const auto file = m_files.files.find(name); file != m_files.files.end())
-        picture.file = file->second;
-    picture.file.arrived = 0;
+    entry->label.picture = DescribeFile(name);
     return *entry;
 }
 
-void BcFolderLabels::TakeClicks(bool withUnseen)
+BcKnownPicture BcFolderLabels::DescribeFile(const XpString& name) const
 {
+    BcKnownPicture picture{.name = name, .file = {}, .content = {}, .seen = m_files.lastArrival};
+    if (const auto file = m_files.files.find(name); file != m_files.files.end())
+        picture.file = file->second;
+    picture.file.arrived = 0;
+    return picture;
+}
+
+bool BcFolderLabels::TakeClicks(bool withUnseen)
+{
+    bool isAnyGone = false;
     std::erase_if(m_clicks, [&](const auto& click) {
         const auto& [name, clicks] = click;
         if ((!clicks.isSeen && !withUnseen) || IsInDoubt(name))
             return false;
         Entry& entry = GetEntry(name);
+        const bool isGone = !entry.HasMarks() && !(clicks.picture.file == XpFileFacts()) &&
+                            m_files.isComplete && !m_files.files.contains(name);
+        if (isGone)
+            entry.label.picture = clicks.picture;
+        isAnyGone |= isGone;
         entry.isFound = true;
         entry.Take(clicks);
         return true;
     });
+    return isAnyGone;
 }
 
 BcFolderLabels::Work BcFolderLabels::GetWork() const

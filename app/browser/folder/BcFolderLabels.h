@@ -85,6 +85,7 @@ private:
     };
     struct NamedClicks : BcClicks
     {
+        BcKnownPicture picture{}; // that the user saw
         bool isSeen = false;
         bool isBeingSaved = false;
     };
@@ -97,7 +98,9 @@ private:
     void FindPictures();
     void Remember(const BcWhereabouts& found, BcKnownPicture* picture) const;
     bool IsInDoubt(const XpString& name) const;
-    void TakeClicks(bool withUnseen); // but those in doubt
+    // But those in doubt. Answers whether some are for a file that isn't there any more.
+    bool TakeClicks(bool withUnseen);
+    BcKnownPicture DescribeFile(const XpString& name) const;
     Entry& GetEntry(const XpString& name);
 
     std::list<Entry> m_entries;

@@ -43,6 +43,27 @@ void Look(BcFolderLabels& labels, int size)
 
 } // namespace
 
+// The window doesn't know of it yet.
+TEST(FolderLabels, GoToAFileThatWasRenamedRightBeforeTheClick)
+{
+    const XpFileFacts file{.size = 1, .written = 1, .number = 7, .born = 1};
+    for (const bool isMarked : {true, false}) {
+        BcFolderFiles before, now;
+        before.Add("1.JPG", file, nullptr);
+        now.Add("2.JPG", file, &before);
+        BcFolderLabels labels;
+        if (isMarked)
+            labels.Load({{.picture = {"1.JPG", file}, .rate = 2, .color = 4}}, true);
+        labels.SetFiles(before, {"1.JPG"});
+        (void)labels.Locate();
+        labels.SetRate("1.JPG", 5);
+        labels.SetFiles(now, {"1.JPG", "2.JPG"});
+        (void)labels.Locate();
+        EXPECT_EQ(GetMarks(labels, "2.JPG"), isMarked ? 54 : 50);
+        EXPECT_EQ(GetMarks(labels, "1.JPG"), 0);
+    }
+}
+
 // On a slow server, the user clicks long before the pictures are read. There, files have no numbers.
 TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
 {

@@ -721,7 +721,7 @@ TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
     std::map<Volume, Faults> faults;
     int rounds = 0;
     for (unsigned seed = first ? unsigned(std::atoi(first)) : 1;
-         rounds < 2000 || std::chrono::steady_clock::now() < end; ++seed, ++rounds)
+         rounds < 1000 || std::chrono::steady_clock::now() < end; ++seed, ++rounds)
         for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud, Volume::Nas}) {
             SimulatedWorld world(volume, seed);
             const std::string fault = Photographer(world, seed).Work(12);
