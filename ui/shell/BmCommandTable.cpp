@@ -44,6 +44,8 @@ void FillSendToMenu(QMenu* menu)
     for (int i = 0; i < BfGetConfiguration()->GetRegisteredApplicationCount(); ++i) {
         const BfExportParameters application = *BfGetConfiguration()->GetRegisteredApplication(i);
         menu->addAction(ToQString(application.GetName()).replace("&", "&&"), menu, [application] {
+            if (!CanSend())
+                return; // the picture was closed while the menu was open
             if (BfGetViewMode() == BF_VIEW_MODE_EDIT)
                 SendToApplication(BmDocumentController::current_doc(), application, &BmGetWindow());
             else

@@ -1,4 +1,5 @@
 #include "BcLbViewController.h"
+#include "BfConfiguration.h"
 #include "BfOperationSettings.h"
 #include "BmEditView.h"
 #include "BmToolBar.h"
@@ -179,10 +180,17 @@ TEST_F(Commands, DoNothingWhenTheirFileHasJustGone)
     Start({ToQString(MakeRawFile("a.PNX"))});
     QAction& close = *BmApplication::Get().GetCommandAction(BmCommand::Close);
     WaitFor([&] { return close.isEnabled(); });
+    BfExportParameters editor;
+    editor.SetName("Editor");
+    BfGetConfiguration()->AddRegisteredApplication(editor);
+    QMenu* const sendTo = BmApplication::Get().GetCommandAction(BmCommand::SendToMenu)->menu();
+    emit sendTo->aboutToShow();
+    ASSERT_EQ(sendTo->actions().size(), 1);
     EXPECT_TRUE(Files().CloseAll());
     BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
     EXPECT_TRUE(close.isEnabled());
     close.trigger();
+    sendTo->actions().front()->trigger();
     EXPECT_TRUE(Files().GetFiles().empty());
 }
 
