@@ -8,6 +8,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <ios>
 
 namespace {
 

@@ -11,6 +11,7 @@
 #include <QRadioButton>
 
 #include <cups/cups.h>
+#include <memory>
 
 namespace {
 

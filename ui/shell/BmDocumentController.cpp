@@ -25,6 +25,8 @@
 
 #include <QApplication>
 
+#include <iterator>
+
 namespace {
 
 class BusyCursor

@@ -9,8 +9,11 @@
 #include "XpImageIo.h"
 #include "XpProfileText.h"
 
+#include <ctime>
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <iterator>
+#include <unistd.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;

@@ -14,6 +14,7 @@
 #include "XpImageProperty.h"
 
 #include <algorithm>
+#include <ios>
 #include <thread>
 
 using namespace quor_velmic;

@@ -20,6 +20,7 @@
 
 #include <csignal>
 #include <filesystem>
+#include <iterator>
 #include <random>
 #include <sys/resource.h>
 

@@ -11,10 +11,12 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstdlib>
 #include <cups/cups.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 

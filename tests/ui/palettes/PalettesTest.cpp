@@ -23,6 +23,8 @@
 #include <QTest>
 #include <gmock/gmock.h>
 
+#include <stdexcept>
+
 using quor_velmic::VmUserParameter;
 using testing::ElementsAre;
 
