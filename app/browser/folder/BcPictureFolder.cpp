@@ -269,7 +269,7 @@ void BcPictureFolder::Confirm(const XpString& name)
     // At once, since another program may rename it next.
     const bool isMarked = Lock()->Find(name).has_value();
     const BcPictureContent content =
-        isMarked ? BcReadPictureContent(XpJoinPath(m_path, name), false) : BcPictureContent();
+        isMarked ? BcReadPictureContent(XpJoinPath(m_path, name)) : BcPictureContent();
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
@@ -300,14 +300,13 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
     const steady_clock::time_point end = steady_clock::now() + std::chrono::milliseconds(300);
     const std::map<XpString, XpFileFacts> files = Lock()->GetFiles().files;
     const int64_t timeShift = Lock()->GetFiles().timeShift;
-    const bool hasFormerPixels = Lock()->HasFormerPixels();
     std::atomic<size_t> count = 0;
     const auto read = [&](size_t i) {
         const auto before = files.find(names[i]);
         if (before == files.end() || (count > 0 && steady_clock::now() > end) || stop.stop_requested())
             return;
         const XpString path = XpJoinPath(m_path, names[i]);
-        const BcPictureContent content = BcReadPictureContent(path, hasFormerPixels);
+        const BcPictureContent content = BcReadPictureContent(path);
         const std::optional<XpFileFacts> after = XpGetFileFacts(path);
         if (after && BcFolderFiles::TakeOff(timeShift, *after).IsUntouchedSince(before->second))
             count += Lock()->SetContent(names[i], before->second, content);

@@ -502,11 +502,11 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
     const BcPictureContent otherBlack{.pixels = "black", .taken = "2", .isPlain = true};
     const Case cases[] = {
         {"its date was corrected", sea, {{.pixels = "sea", .taken = "2"}}, false, true},
-        {"or there are two", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "", "3"}}, false, false},
-        {"it and its copy", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "", "2"}}, false, true},
+        {"or there are two", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "3"}}, false, false},
+        {"it and its copy", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "2"}}, false, true},
         {"another black frame", black, {otherBlack}, false, false},
-        {"edited", frame, {edited, {"sky", "", "1", "42"}}, false, true},
-        {"or there are two", frame, {edited, {"Sea", "", "1", "17"}}, false, false},
+        {"edited", frame, {edited, {"sky", "1", "42"}}, false, true},
+        {"or there are two", frame, {edited, {"Sea", "1", "17"}}, false, false},
         {"an edited copy of one that has gone", frame, {edited}, true, false},
         {"another one of its second", sea, {{.pixels = "sky", .taken = "1"}}, false, false},
         {"another raw file", raw, {otherRaw}, false, false},
@@ -558,10 +558,10 @@ TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
     const BcPictureContent black{.pixels = "black", .taken = "2", .isPlain = true};
     const BcPictureContent otherBlack{.pixels = "black", .taken = "3", .isPlain = true};
     const Case cases[] = {
-        {"the camera's clock corrected", 1, black, {"white", "", "3"}, true},
-        {"turned, with its date kept", 2, {"turned", "", "1", "7"}, {"white", "", "3"}, true},
+        {"the camera's clock corrected", 1, black, {"white", "3"}, true},
+        {"turned, with its date kept", 2, {"turned", "1", "7"}, {"white", "3"}, true},
         {"another black frame", 1, black, otherBlack, false},
-        {"the next one of that second", 2, {"blue", "", "1"}, {"white", "", "3"}, false},
+        {"the next one of that second", 2, {"blue", "1"}, {"white", "3"}, false},
     };
     const XpFileFacts file{.size = 1, .written = start, .born = start, .arrived = start};
     BcFolderFiles before;
