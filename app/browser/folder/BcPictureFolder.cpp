@@ -208,25 +208,18 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
     std::vector<std::optional<XpFileFacts>> facts(unseen.size());
     XpForAll(
         unseen.size(), [&](size_t i) { facts[i] = GetFacts(m_disk, unseen[i]); }, looksAtOnce);
-    std::vector<std::pair<XpString, XpFileFacts>> seen;
+    std::set<XpString> looked(unseen.begin(), unseen.end());
+    std::map<XpString, XpFileFacts> seen, others;
     for (size_t i = 0; i < unseen.size(); ++i)
         if (facts[i])
-            seen.emplace_back(unseen[i], *facts[i]);
-
-    BcFolderFiles* const before = m_disk.lastLook ? &*m_disk.lastLook : nullptr;
-    const int64_t timeShift = before && isComplete && !isUpdate ? before->FindTimeShift(seen) : 0;
-    BcFolderFiles files;
-    files.timeShift = before ? before->timeShift += timeShift : 0;
-    files.lastArrival = Lock()->GetSeen().second; // what comes later is new, whatever the volume tells
-    files.isComplete = isComplete;
-    for (const auto& [name, file] : seen)
-        files.Add(name, BcFolderFiles::TakeOff(timeShift, file), before);
-    std::set<XpString> looked(unseen.begin(), unseen.end());
+            seen.emplace(unseen[i], *facts[i]);
     for (const XpString& name : names)
         if (!looked.contains(name))
-            files.Add(name, known.files.at(name), before);
-    if (isComplete && before)
-        files.KeepGone(*before);
+            others.emplace(name, known.files.at(name));
+    BcFolderFiles files;
+    files.lastArrival = Lock()->GetSeen().second; // what comes later is new, whatever the volume tells
+    files.isComplete = isComplete;
+    files.Compare(seen, others, m_disk.lastLook ? &*m_disk.lastLook : nullptr);
     looked.insert(mayHaveChanged.begin(), mayHaveChanged.end());
     Lock()->SetFiles(std::move(files), looked);
     Locate();

@@ -176,22 +176,17 @@ private:
             Load();
         RememberLook();
         const int64_t known = m_lastLook ? m_lastLook->timeShift : 0;
-        std::vector<std::pair<XpString, XpFileFacts>> files;
+        std::map<XpString, XpFileFacts> files;
         std::set<XpString> names;
         for (const auto& [name, file] : m_files) {
             if (name.starts_with("out/"))
                 continue;
-            files.emplace_back(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
+            files.emplace(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
             names.insert(name.c_str());
         }
-        const int64_t found = m_lastLook ? m_lastLook->FindTimeShift(files) : 0;
         BcFolderFiles folder;
-        folder.timeShift = known + found;
         folder.lastArrival = m_labels.GetSeen().second;
-        for (const auto& [name, file] : files)
-            folder.Add(name, BcFolderFiles::TakeOff(found, file), m_lastLook ? &*m_lastLook : nullptr);
-        if (m_lastLook)
-            folder.KeepGone(*m_lastLook);
+        folder.Compare(files, {}, m_lastLook ? &*m_lastLook : nullptr);
         m_labels.SetFiles(std::move(folder), names);
         (void)m_labels.Locate();
     }
