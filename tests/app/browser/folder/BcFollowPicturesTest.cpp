@@ -177,22 +177,17 @@ private:
             Load();
         RememberLook();
         const int64_t known = m_lastLook ? m_lastLook->timeShift : 0;
-        std::vector<std::pair<XpString, XpFileFacts>> files;
+        std::map<XpString, XpFileFacts> files;
         std::set<XpString> names;
         for (const auto& [name, file] : m_files) {
             if (name.starts_with("out/"))
                 continue;
-            files.emplace_back(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
+            files.emplace(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
             names.insert(name.c_str());
         }
-        const int64_t found = m_lastLook ? m_lastLook->FindTimeShift(files) : 0;
         BcFolderFiles folder;
-        folder.timeShift = known + found;
         folder.lastArrival = m_labels.GetSeen().second;
-        for (const auto& [name, file] : files)
-            folder.Add(name, BcFolderFiles::TakeOff(found, file), m_lastLook ? &*m_lastLook : nullptr);
-        if (m_lastLook)
-            folder.KeepGone(*m_lastLook);
+        folder.Compare(files, {}, m_lastLook ? &*m_lastLook : nullptr);
         m_labels.SetFiles(std::move(folder), names);
         (void)m_labels.Locate();
     }
@@ -503,11 +498,11 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
     const BcPictureContent otherBlack{.pixels = "black", .taken = "2", .isPlain = true};
     const Case cases[] = {
         {"its date was corrected", sea, {{.pixels = "sea", .taken = "2"}}, false, true},
-        {"or there are two", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "", "3"}}, false, false},
-        {"it and its copy", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "", "2"}}, false, true},
+        {"or there are two", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "3"}}, false, false},
+        {"it and its copy", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "2"}}, false, true},
         {"another black frame", black, {otherBlack}, false, false},
-        {"edited", frame, {edited, {"sky", "", "1", "42"}}, false, true},
-        {"or there are two", frame, {edited, {"Sea", "", "1", "17"}}, false, false},
+        {"edited", frame, {edited, {"sky", "1", "42"}}, false, true},
+        {"or there are two", frame, {edited, {"Sea", "1", "17"}}, false, false},
         {"an edited copy of one that has gone", frame, {edited}, true, false},
         {"another one of its second", sea, {{.pixels = "sky", .taken = "1"}}, false, false},
         {"another raw file", raw, {otherRaw}, false, false},
@@ -559,10 +554,10 @@ TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
     const BcPictureContent black{.pixels = "black", .taken = "2", .isPlain = true};
     const BcPictureContent otherBlack{.pixels = "black", .taken = "3", .isPlain = true};
     const Case cases[] = {
-        {"the camera's clock corrected", 1, black, {"white", "", "3"}, true},
-        {"turned, with its date kept", 2, {"turned", "", "1", "7"}, {"white", "", "3"}, true},
+        {"the camera's clock corrected", 1, black, {"white", "3"}, true},
+        {"turned, with its date kept", 2, {"turned", "1", "7"}, {"white", "3"}, true},
         {"another black frame", 1, black, otherBlack, false},
-        {"the next one of that second", 2, {"blue", "", "1"}, {"white", "", "3"}, false},
+        {"the next one of that second", 2, {"blue", "1"}, {"white", "3"}, false},
     };
     const XpFileFacts file{.size = 1, .written = start, .born = start, .arrived = start};
     BcFolderFiles before;
