@@ -42,10 +42,11 @@ int SystemFlags(int32_t flags)
     }
 }
 
+// A new file is for this user alone until it gets its place, with XpReplaceFile.
 int OpenOnDisk(const XpString& path, int flags)
 {
     // Editors are started from this program, and must not inherit open files.
-    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, 0666));
+    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, 0600));
 }
 
 } // namespace

@@ -30,8 +30,8 @@
 namespace {
 
 // While it lives, a folder is as one on a server that the desktop's file manager shows: nobody changes a file
-// in place, and a new one can be opened again only a moment after it was closed. Of those that are too large,
-// nothing is kept, and nobody is told.
+// in place, also no new one, which can be opened again only a moment after it was closed. Of those that are
+// too large, nothing is kept, and nobody is told.
 class DesktopServer
 {
 public:
@@ -68,7 +68,7 @@ private:
             return EOPNOTSUPP;
         if ((flags & O_ACCMODE) == O_RDONLY)
             return path.ends_with(".tmp") && m_lateOpenings-- > 0 ? ENOENT : 0;
-        return flags & (O_EXCL | O_TRUNC | O_APPEND) || !XpIsFile(XpString(path)) ? 0 : EOPNOTSUPP;
+        return XpIsFile(XpString(path)) ? EOPNOTSUPP : 0;
     }
 
     static inline DesktopServer* s_server = nullptr;
