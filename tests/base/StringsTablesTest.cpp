@@ -41,6 +41,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Errors/Generic/Other", ""},
     {"Errors/MakeFolder/", ""},
     {"Errors/Print/", ""},
+    {"Errors/Print/NoSuchPages", "d"},
     {"FilterBar/", "dd"}, // how many are shown or read, and how many there are
     {"FilterBar/TotalOfFiles", "d"},
     {"FolderTree/CopyTo", "s"}, // the folder
