@@ -377,18 +377,16 @@ XpString BfDocumentManager::ChooseConvertedPath(const XpString& path) const
     XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
     if (XpIsSamePath(target, path))
         return MayReplaceOriginal(path) ? path : XpString();
-    if (!AskToGoOn(BfFormatString("Warnings/DocumentWrite/NewFileBeside", XpGetFileName(target),
-                                  XpGetFileName(path))))
-        return {};
     const XpSharedPtr<BfDocSummary> open = FindSummary(target);
     if (open && open != FindSummary(path)) {
         (void)BfAskUser(BfMakePrompt<BfNotificationError>(
             nullptr, BF_COMMAND_SAVE, BfFormatString("Errors/File/TheFileOpenInEdit", open->m_name)));
         return {};
     }
-    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetFileName(target))))
-        return {};
-    return target;
+    const char* const question =
+        XpIsFile(target) ? "Warnings/DocumentWrite/ReplaceBeside" : "Warnings/DocumentWrite/NewFileBeside";
+    const bool isWanted = AskToGoOn(BfFormatString(question, XpGetFileName(target), XpGetFileName(path)));
+    return isWanted ? target : XpString();
 }
 
 void BfDocumentManager::RedevelopCurrentDocument()

@@ -440,7 +440,7 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     const XpString inTheWay = MakeRawFile("old.PNX");
     Files().OpenFiles({ToQString(inTheWay)});
     Files().Choose(File(0));
-    m_answers = {"Save", "OK"}; // to a new file, which is open
+    m_answers = {"OK"}; // the new file is open
     Files().Save();
     EXPECT_EQ(Files().GetChosen(), File(0));
     EXPECT_TRUE(Files().Close(File(2)));
