@@ -14,6 +14,12 @@ class BfDocumentWriterImpl;
 // The result of a cancelled save. The user has been asked nothing and told nothing.
 constexpr XpResult BfSaveCancelled{0xc200};
 
+// Whether a save has failed because of the file that the picture comes from.
+constexpr bool BfIsFaultOfSource(XpResult result)
+{
+    return result == XpErrFileNotFound || result == XpErrImageReplaced || result == XpErrFileRead;
+}
+
 // Saves or exports a document, once, on a thread of its own. The target keeps its old content until the new
 // one is complete on the disk, and for good when the save fails or is cancelled.
 //

@@ -209,10 +209,7 @@ XpString BfDocumentWriterImpl::Explain(XpResult result) const
     default:
         break;
     }
-    // The file that is written has the trouble, unless it is the one that it is made of.
-    const bool isOfSource =
-        result == XpErrFileNotFound || result == XpErrImageReplaced || result == XpErrFileRead;
-    return BfGetErrorString(result, isOfSource ? m_document->GetName() : target);
+    return BfGetErrorString(result, BfIsFaultOfSource(result) ? m_document->GetName() : target);
 }
 
 void BfDocumentWriterImpl::UpdateDocument()

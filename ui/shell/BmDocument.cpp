@@ -123,7 +123,9 @@ void BmDocument::SaveUnderNewName(bool isExport)
         const XpResult result = Write(document, target, into);
         if (result == XpOK)
             GoOn(document, target.path, into);
-        return result == XpOK || result == BfSaveCancelled; // the user has stopped it
+        // A raw file has its samples from the old one: without that, no other name and no folder helps.
+        const bool isHopeless = target.parameters.GetType() == BF_FILE_KIND_RAW && BfIsFaultOfSource(result);
+        return result == XpOK || result == BfSaveCancelled || isHopeless;
     });
 }
 

@@ -467,6 +467,24 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_EQ(Files().GetFiles().size(), 2u);
 }
 
+// Raw files are made of the old one, all others of what is in memory.
+TEST_F(Documents, NeedAnotherNameOnlyWhereItHelps)
+{
+    m_parts.askForTarget = [&](const auto&, bool isExport, QWidget*, const auto& save) {
+        BmSaveTarget answer;
+        answer.path = m_folder / (isExport ? "b.JPG" : "b.PNX");
+        answer.parameters.SetType(isExport ? BF_FILE_KIND_JPEG : BF_FILE_KIND_RAW);
+        m_answers = {"OK"};
+        EXPECT_EQ(save(answer), !isExport);
+        WaitFor([&] { return m_answers.isEmpty(); });
+    };
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    std::filesystem::remove(path.c_str());
+    Files().GetDocument().SaveAs();
+    Files().GetDocument().Export();
+}
+
 TEST_F(Documents, AreSavedWithTheirLabelsWhenTheWindowIsClosedMeanwhile)
 {
     const XpString old = MakeRawFile("old.PNX");
