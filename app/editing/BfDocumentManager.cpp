@@ -341,12 +341,7 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
         if (result == XpOK) {
             if (saving)
                 saving(document);
-            const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
-            result = writer->Wait();
-            // Stopped too late: the settings lie in the pixels now, and would work twice if the tab kept
-            // them.
-            if (result != XpOK && writer->HasWritten() && summary->m_fileKind != BF_FILE_KIND_RAW)
-                summary->ForgetEdits();
+            result = document->GetWriter()->Wait();
         }
         document->SetWriter({});
         controller.CloseDocument(document);

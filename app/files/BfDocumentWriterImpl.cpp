@@ -98,7 +98,6 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
     XpResult result = XpErrNoMemory;
     try {
         result = impl.Save();
-        impl.m_hasWritten = result == XpOK;
     } catch (const std::bad_alloc&) {
     }
     try {
@@ -170,13 +169,13 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
 
 XpResult BfDocumentWriterImpl::ReportEnd(XpResult result)
 {
-    const bool isCancelled = IsCancelled();
-    if (result == XpOK && !isCancelled) {
+    if (result == XpOK) {
         if (m_updateDocument)
             UpdateDocument();
         BfPostEvent(m_document, BF_NOTIFY_FILE_SAVED);
         return XpOK;
     }
+    const bool isCancelled = IsCancelled();
     if (!isCancelled)
         BfPostNotification(BfMakePrompt<BfNotificationError>(m_document, BF_COMMAND_SAVE, Explain(result)));
     BfPostEvent(m_document, BF_NOTIFY_SAVE_FINISHED);

@@ -351,7 +351,7 @@ TEST_F(BfDocumentManagerThreads, SavesATabOnceItsFolderIsBack)
 }
 
 // The settings of a JPEG file lie in its pixels then: kept in the tab, they would work twice.
-TEST_F(BfDocumentManagerThreads, ForgetsWhatIsInTheFileWhenASaveIsStoppedTooLate)
+TEST_F(BfDocumentManagerThreads, ClosesATabWhenItsSaveIsStoppedTooLate)
 {
     const XpString path = WriteJpeg("a.jpg");
     const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, WriteJpeg("b.jpg"));
@@ -361,13 +361,8 @@ TEST_F(BfDocumentManagerThreads, ForgetsWhatIsInTheFileWhenASaveIsStoppedTooLate
             std::this_thread::yield();
         document->GetWriter()->Cancel();
     };
-    const XpResult result = m_manager.CloseSummary(tab, stopWhenWritten);
-    if (result == XpOK)
-        return; // on a busy machine the save may end before it can be stopped
-    EXPECT_EQ(result, XpErrCancelled);
-    EXPECT_EQ(m_manager.GetSummaryCount(), 2);
-    EXPECT_FALSE(tab->m_bModified);
-    EXPECT_FALSE(tab->m_bClosedBefore);
+    EXPECT_EQ(m_manager.CloseSummary(tab, stopWhenWritten), XpOK);
+    EXPECT_EQ(m_manager.GetSummaryCount(), 1);
 }
 
 } // namespace

@@ -183,6 +183,30 @@ TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 30);
 }
 
+// What is written by then counts as saved.
+TEST_F(EditedDocuments, StayOpenWhenTheUserStopsTheirSaves)
+{
+    const XpString before = XpGetFileState(stored);
+    bool isStopped = false; // on a busy machine, the save may have ended before
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        auto* const progress = qobject_cast<ProgressDialogController*>(QApplication::activeModalWidget());
+        if (isStopped || !progress || progress->HasEnded() || XpGetFileState(stored) == before)
+            return;
+        isStopped = true;
+        progress->reject();
+    });
+    user.start(0);
+    m_answers = {"Save all"};
+    const bool isClosed = Files().CloseAll();
+    EXPECT_EQ(isClosed, !isStopped);
+    EXPECT_FALSE(IsOpen(stored));
+    EXPECT_EQ(IsOpen(live), isStopped);
+    user.stop();
+    m_answers = isStopped ? QStringList("Don’t save") : QStringList();
+    EXPECT_TRUE(Files().CloseAll());
+}
+
 // Until all programs have agreed, the session may go on.
 TEST_F(Documents, StayOpenWhenTheSessionIsAboutToEnd)
 {
@@ -195,6 +219,33 @@ TEST_F(Documents, StayOpenWhenTheSessionIsAboutToEnd)
     EXPECT_TRUE(Files().SaveEdits());
     EXPECT_EQ(GetExposure(), 60);
     EXPECT_TRUE(Files().SaveEdits()) << "there is nothing to ask for";
+}
+
+// Its caller waits for the dialog then, and has told the tab nothing yet.
+TEST_F(Documents, AreSavedWhenTheSessionEndsTooLateToStopThat)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    SetExposure(60);
+    m_answers = {"Cancel"};
+    const XpString before = XpGetFileState(path);
+    QTimer session;
+    QObject::connect(&session, &QTimer::timeout, [&] {
+        if (XpGetFileState(path) == before)
+            return;
+        session.stop();
+        ProgressDialogController::StopRunning();
+        EXPECT_TRUE(Files().SaveEdits());
+    });
+    session.start(0);
+    Files().Save();
+    WaitFor([&] { return !session.isActive(); });
+    EXPECT_FALSE(File(0)->m_bModified);
+    SetExposure(90);
+    Files().Save();
+    EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
+    EXPECT_EQ(m_answers.size(), 1) << "asks about its own changes";
+    m_answers.clear();
 }
 
 // Also while a dialog is open.
