@@ -210,7 +210,7 @@ bool BcFolderLabels::SetContent(const XpString& name, const XpFileFacts& file,
 bool BcFolderLabels::Locate()
 {
     FindPictures();
-    if (TakeClicks(false))
+    if (TakeClicks())
         FindPictures(); // it may have another name now
     const auto before = std::exchange(m_told, {});
     for (const auto& [name, entry] : m_found)
@@ -238,7 +238,6 @@ void BcFolderLabels::FindPictures()
     }
     m_questions.clear();
     m_found.clear();
-    m_hasFormerPixels = false;
     const std::vector<BcWhereabouts> found =
         BcFollowPictures(pictures, m_files, [&](const XpString& name) -> const BcPictureContent* {
             const auto content = m_contents.find(name);
@@ -259,7 +258,6 @@ void BcFolderLabels::FindPictures()
                 entry.Take(clicks.mapped());
         if (entry.isFound || !found[i].name.IsEmpty())
             m_found.try_emplace(found[i].name.IsEmpty() ? picture.name : found[i].name, &entry);
-        m_hasFormerPixels |= picture.content.pixels.IsEmpty() && !picture.content.formerPixels.IsEmpty();
         // What has changed in one picture may tell where others are.
         if (m_questions.empty())
             Remember(found[i], &picture);
@@ -282,9 +280,8 @@ void BcFolderLabels::Remember(const BcWhereabouts& found, BcKnownPicture* pictur
         picture->file.arrived = 0;
         picture->missing = 0;
         if (const auto content = m_contents.find(found.name);
-            content != m_contents.end() && !content->second.pixels.IsEmpty()) {
+            content != m_contents.end() && content->second.IsRead()) {
             picture->content = content->second;
-            picture->content.formerPixels = "";
         } else if (changed) {
             picture->file.changed = changed; // until it is read again
         }
@@ -322,12 +319,12 @@ BcKnownPicture BcFolderLabels::DescribeFile(const XpString& name) const
     return picture;
 }
 
-bool BcFolderLabels::TakeClicks(bool withUnseen)
+bool BcFolderLabels::TakeClicks()
 {
     bool isAnyGone = false;
     std::erase_if(m_clicks, [&](const auto& click) {
         const auto& [name, clicks] = click;
-        if ((!clicks.isSeen && !withUnseen) || IsInDoubt(name))
+        if (!clicks.isSeen || IsInDoubt(name))
             return false;
         Entry& entry = GetEntry(name);
         const bool isGone = !entry.HasMarks() && !(clicks.picture.file == XpFileFacts()) &&
@@ -357,7 +354,7 @@ BcFolderLabels::Work BcFolderLabels::GetWork() const
             continue;
         if (picture.isRateDue)
             work.unrated.push_back(name);
-        const bool isRead = !picture.content.pixels.IsEmpty() && picture.file.changed == file->second.changed;
+        const bool isRead = picture.content.IsRead() && picture.file.changed == file->second.changed;
         if (!isRead && !m_contents.contains(name))
             work.unread.push_back(name);
     }
@@ -454,7 +451,7 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
 
 std::vector<BcLabel> BcFolderLabels::GetLabels()
 {
-    TakeClicks(true); // or nobody could look in time
+    TakeClicks();
     for (Entry& entry : m_entries)
         entry.label.doubtful = {};
     for (auto& [name, clicks] : m_clicks) {

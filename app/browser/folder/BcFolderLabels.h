@@ -46,7 +46,6 @@ public:
 
     // Files that must be read to find the pictures that are left.
     const std::set<XpString>& GetQuestions() const { return m_questions; }
-    bool HasFormerPixels() const { return m_hasFormerPixels; }
     // Files that are to be looked at, given their stars, and read, when there is time.
     struct Work
     {
@@ -99,7 +98,7 @@ private:
     void Remember(const BcWhereabouts& found, BcKnownPicture* picture) const;
     bool IsInDoubt(const XpString& name) const;
     // But those in doubt. Answers whether some are for a file that isn't there any more.
-    bool TakeClicks(bool withUnseen);
+    bool TakeClicks();
     BcKnownPicture DescribeFile(const XpString& name) const;
     Entry& GetEntry(const XpString& name);
 
@@ -111,6 +110,5 @@ private:
     BcFolderFiles m_files;
     std::map<XpString, BcPictureContent> m_contents; // of files as they are now
     std::set<XpString> m_questions;
-    bool m_hasFormerPixels = false;
     int64_t m_lastSaving = 0;
 };

@@ -16,7 +16,6 @@ namespace {
 constexpr const char* fileName = "QMXLabelInfo.xml";
 constexpr const char* lastLookKey = "/";  // no picture waits under it
 constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
-constexpr int64_t second = 1'000'000'000;
 
 template <class Number>
 Number ReadNumber(const XpIniDict& entry, const char* key)
@@ -58,20 +57,13 @@ void WriteUnlessZero(XpIniDict& entry, const char* key, int64_t number)
         (void)entry.RemoveChild(key);
 }
 
-// Earlier versions of the program have written the first three numbers.
+// "number-size-written-born-changed"
 XpFileFacts ParseFile(const XpString& text)
 {
     unsigned long long number = 0, size = 0, written = 0, born = 0, changed = 0;
-    unsigned writtenFraction = 0, bornFraction = 0, changedFraction = 0;
-    if (std::sscanf(text, "%llx-%llx-%llx.%x-%llx.%x-%llx.%x", &number, &size, &written, &writtenFraction,
-                    &born, &bornFraction, &changed, &changedFraction) < 4)
+    if (std::sscanf(text, "%llx-%llx-%llx-%llx-%llx", &number, &size, &written, &born, &changed) < 5)
         return {};
-    return {int64_t(size),
-            int64_t(written) * second + writtenFraction,
-            number,
-            int64_t(born) * second + bornFraction,
-            0,
-            int64_t(changed) * second + changedFraction};
+    return {int64_t(size), int64_t(written), number, int64_t(born), 0, int64_t(changed)};
 }
 
 XpString FormatFile(const XpFileFacts& file)
@@ -79,54 +71,36 @@ XpString FormatFile(const XpFileFacts& file)
     XpString text;
     if (file == XpFileFacts())
         return text;
-    const auto format = [&](int64_t time) {
-        text.AppendFormat("-%llx.%x", static_cast<unsigned long long>(time / second),
-                          unsigned(time % second));
+    const auto format = [&](uint64_t number) {
+        text.AppendFormat(text.IsEmpty() ? "%llx" : "-%llx", static_cast<unsigned long long>(number));
     };
-    text.Format("%llx-%llx", static_cast<unsigned long long>(file.number),
-                static_cast<unsigned long long>(file.size));
-    format(file.written);
-    if (file.born || file.changed)
-        format(file.born);
-    if (file.changed)
-        format(file.changed);
+    format(file.number);
+    for (const int64_t fact : {file.size, file.written, file.born, file.changed})
+        format(uint64_t(fact));
     return text;
 }
 
 BcKnownPicture ReadPicture(const XpString& key, const XpIniDict& entry)
 {
-    BcKnownPicture picture;
-    picture.file = ParseFile(ReadText(entry, "State"));
-    const XpString pixels = ReadText(entry, "Content");
-    (pixels.Find('-') >= 0 ? picture.content.pixels : picture.content.formerPixels) = pixels;
-    picture.content.taken = ReadText(entry, "Taken");
-    picture.content.frame = ReadText(entry, "Frame");
-    // As earlier versions told raw files, whose pixels nobody edits, from others taken in that second.
-    picture.content.isFinal = !pixels.IsEmpty() && picture.content.frame == pixels;
-    if (picture.content.isFinal)
-        picture.content.frame = "";
-    const auto seen = ReadNumber<int64_t>(entry, "Seen");
-    picture.seen = seen < 1000 * second ? seen * second : seen; // earlier versions counted seconds
-    picture.missing = ReadNumber<int64_t>(entry, "Missing");
-    picture.isRateDue = ReadNumber<xpint32>(entry, "RateDue") != 0;
-    picture.name = key;
-    if (const xpint32 slash = key.Find('/'); slash >= 0) {
-        picture.name = key.Left(slash);
-    } else if (key == pixels) { // so it waited in earlier versions
-        picture.name = "";
-        picture.missing = std::max<int64_t>(picture.seen / second, 1);
-    }
-    return picture;
+    const xpint32 slash = key.Find('/');
+    return {.name = slash >= 0 ? key.Left(slash) : key,
+            .file = ParseFile(ReadText(entry, "State")),
+            .content = {.pixels = ReadText(entry, "Content"),
+                        .taken = ReadText(entry, "Taken"),
+                        .frame = ReadText(entry, "Frame"),
+                        .isFinal = ReadNumber<xpint32>(entry, "Raw") != 0},
+            .seen = ReadNumber<int64_t>(entry, "Seen"),
+            .missing = ReadNumber<int64_t>(entry, "Missing"),
+            .isRateDue = ReadNumber<xpint32>(entry, "RateDue") != 0};
 }
 
 void WritePicture(XpIniDict& entry, const BcKnownPicture& picture)
 {
-    const BcPictureContent& content = picture.content;
-    const XpString& pixels = content.pixels.IsEmpty() ? content.formerPixels : content.pixels;
     WriteText(entry, "State", FormatFile(picture.file));
-    WriteText(entry, "Content", pixels);
-    WriteText(entry, "Taken", content.taken);
-    WriteText(entry, "Frame", content.isFinal ? pixels : content.frame);
+    WriteText(entry, "Content", picture.content.pixels);
+    WriteText(entry, "Taken", picture.content.taken);
+    WriteText(entry, "Frame", picture.content.frame);
+    WriteUnlessZero(entry, "Raw", picture.content.isFinal);
     WriteUnlessZero(entry, "Seen", picture.seen);
     WriteUnlessZero(entry, "Missing", picture.missing);
     WriteUnlessZero(entry, "RateDue", picture.isRateDue);

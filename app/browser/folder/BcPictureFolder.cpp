@@ -208,25 +208,18 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
     std::vector<std::optional<XpFileFacts>> facts(unseen.size());
     XpForAll(
         unseen.size(), [&](size_t i) { facts[i] = GetFacts(m_disk, unseen[i]); }, looksAtOnce);
-    std::vector<std::pair<XpString, XpFileFacts>> seen;
+    std::set<XpString> looked(unseen.begin(), unseen.end());
+    std::map<XpString, XpFileFacts> seen, others;
     for (size_t i = 0; i < unseen.size(); ++i)
         if (facts[i])
-            seen.emplace_back(unseen[i], *facts[i]);
-
-    BcFolderFiles* const before = m_disk.lastLook ? &*m_disk.lastLook : nullptr;
-    const int64_t timeShift = before && isComplete && !isUpdate ? before->FindTimeShift(seen) : 0;
-    BcFolderFiles files;
-    files.timeShift = before ? before->timeShift += timeShift : 0;
-    files.lastArrival = Lock()->GetSeen().second; // what comes later is new, whatever the volume tells
-    files.isComplete = isComplete;
-    for (const auto& [name, file] : seen)
-        files.Add(name, BcFolderFiles::TakeOff(timeShift, file), before);
-    std::set<XpString> looked(unseen.begin(), unseen.end());
+            seen.emplace(unseen[i], *facts[i]);
     for (const XpString& name : names)
         if (!looked.contains(name))
-            files.Add(name, known.files.at(name), before);
-    if (isComplete && before)
-        files.KeepGone(*before);
+            others.emplace(name, known.files.at(name));
+    BcFolderFiles files;
+    files.lastArrival = Lock()->GetSeen().second; // what comes later is new, whatever the volume tells
+    files.isComplete = isComplete;
+    files.Compare(seen, others, m_disk.lastLook ? &*m_disk.lastLook : nullptr);
     looked.insert(mayHaveChanged.begin(), mayHaveChanged.end());
     Lock()->SetFiles(std::move(files), looked);
     Locate();
@@ -269,7 +262,7 @@ void BcPictureFolder::Confirm(const XpString& name)
     // At once, since another program may rename it next.
     const bool isMarked = Lock()->Find(name).has_value();
     const BcPictureContent content =
-        isMarked ? BcReadPictureContent(XpJoinPath(m_path, name), false) : BcPictureContent();
+        isMarked ? BcReadPictureContent(XpJoinPath(m_path, name)) : BcPictureContent();
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
@@ -300,14 +293,13 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
     const steady_clock::time_point end = steady_clock::now() + std::chrono::milliseconds(300);
     const std::map<XpString, XpFileFacts> files = Lock()->GetFiles().files;
     const int64_t timeShift = Lock()->GetFiles().timeShift;
-    const bool hasFormerPixels = Lock()->HasFormerPixels();
     std::atomic<size_t> count = 0;
     const auto read = [&](size_t i) {
         const auto before = files.find(names[i]);
         if (before == files.end() || (count > 0 && steady_clock::now() > end) || stop.stop_requested())
             return;
         const XpString path = XpJoinPath(m_path, names[i]);
-        const BcPictureContent content = BcReadPictureContent(path, hasFormerPixels);
+        const BcPictureContent content = BcReadPictureContent(path);
         const std::optional<XpFileFacts> after = XpGetFileFacts(path);
         if (after && BcFolderFiles::TakeOff(timeShift, *after).IsUntouchedSince(before->second))
             count += Lock()->SetContent(names[i], before->second, content);

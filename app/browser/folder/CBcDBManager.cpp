@@ -83,11 +83,10 @@ bool IsLinkOrPipe(const XpString& path)
 }
 
 // Whose pictures are remembered, and how their numbers are written. Another folder may have come to the path
-// since, with pictures of the same names, and the user may have changed the form of numbers. Earlier versions
-// of the program, which remember other dates, and this one read none of each other's.
+// since, with pictures of the same names, and the user may have changed the form of numbers.
 XpString GetIdentity(const XpString& folder)
 {
-    return XpGetFolderIdentity(folder) + " " + XpGetLocale().decimalSeparator + " 2";
+    return XpGetFolderIdentity(folder) + " " + XpGetLocale().decimalSeparator;
 }
 
 // The properties of the pictures that were read, and since when they are known.

@@ -430,25 +430,21 @@ TEST_F(LabelInfo, StayWithOddNames)
         EXPECT_EQ(ReadLabel(m_folder / names[i]), 11 * i + 10) << i;
 }
 
-// Or that of the camera, whose files were there then. Earlier versions remembered no more than that.
+// Or that of the camera, whose files were there then.
 TEST_F(LabelInfo, StayThoughTheClockWasAhead)
 {
-    for (const bool isOfEarlierVersion : {false, true}) {
-        m_folder.Write("1.JPG", MakeJpeg(10, "1"));
-        GiveLabel(m_folder / "1.JPG", 5, 4);
-        EXPECT_EQ(m_labels.Save(), XpOK);
-        m_labels.Close();
-        std::string content = ReadWholeFile(m_file);
-        const std::string number = "<integer>";
-        for (size_t key = content.find("Seen<"); key != content.npos; key = content.find("Seen<", key + 1))
-            content[content.find(number, key) + number.size()] = '2'; // many years later
-        if (isOfEarlierVersion)
-            content.replace(content.find("Files"), 5, "None");
-        m_folder.Write("QMXLabelInfo.xml", content);
-        m_folder.Write("new", MakeJpeg(200, "1"));
-        Rename("new", "1.JPG");
-        EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54) << isOfEarlierVersion;
-    }
+    m_folder.Write("1.JPG", MakeJpeg(10, "1"));
+    GiveLabel(m_folder / "1.JPG", 5, 4);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    m_labels.Close();
+    std::string content = ReadWholeFile(m_file);
+    const std::string number = "<integer>";
+    for (size_t key = content.find("Seen<"); key != content.npos; key = content.find("Seen<", key + 1))
+        content[content.find(number, key) + number.size()] = '2'; // many years later
+    m_folder.Write("QMXLabelInfo.xml", content);
+    m_folder.Write("new", MakeJpeg(200, "1"));
+    Rename("new", "1.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54);
 }
 
 // As in a large folder, where it takes a while until all are found.
@@ -510,31 +506,6 @@ TEST_F(LabelInfo, OfAMissingPictureDoNotGoOnWithItsCopy)
     Rename("a/1.JPG", "5.JPG");
     EXPECT_EQ(ReadLabel(m_folder / "5.JPG"), 50);
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 20);
-}
-
-// They knew a picture by fewer of its pixels, and kept the entry of a missing one under these.
-TEST_F(LabelInfo, OfEarlierVersionsAreAllKept)
-{
-    const auto describe = [](const char* key, const char* state, const char* content, int rate) {
-        XpString entry;
-        entry.Format(
-            "<key>%s</key><dict><key>Rate</key><integer>%d</integer><key>Color</key><integer>4</integer>"
-            "<key>State</key><string>%s</string><key>Content</key><string>%s</string><key>Taken</key>"
-            "<string></string><key>Frame</key><string></string><key>Seen</key>"
-            "<integer>1700000000</integer></dict>",
-            key, rate, state, content);
-        return std::string(entry.c_str());
-    };
-    const XpString state = XpGetFileState(m_folder / "1.JPG");
-    m_folder.Write("QMXLabelInfo.xml", "<plist><dict>" + describe("1.JPG", state, "d83c81a7921038f1", 1) +
-                                           describe("2.JPG", "1-5-1.1", "1f445bc20e6889fc", 2) +
-                                           describe("3bc836426d6f2dde", "1-5-1.1", "3bc836426d6f2dde", 3) +
-                                           "</dict></plist>");
-    m_folder.Write("4.JPG", "back again");
-    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 14);
-    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 24) << "the folder was copied";
-    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 34);
-    EXPECT_EQ(ReadLabel(m_folder / "3.JPG"), -1);
 }
 
 TEST_F(LabelInfo, OfAProgramThatKnowsOnlyNamesComeFirst)
@@ -713,7 +684,7 @@ TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
     for (int i = 10; i < 20; ++i) {
         XpString entry;
         entry.Format("<key>%d.JPG/1</key><dict><key>Rate</key><integer>5</integer><key>State</key>"
-                     "<string>1-2-3.0-4.0</string><key>Missing</key><integer>%d</integer></dict>",
+                     "<string>1-2-3-4-0</string><key>Missing</key><integer>%d</integer></dict>",
                      i, 1'700'000'000 + i);
         content += entry;
     }
