@@ -80,6 +80,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
     {"Warnings/DocumentWrite/LosesExtras", "ss"},
     {"Warnings/DocumentWrite/NewFileBeside", "ss"},
+    {"Warnings/DocumentWrite/ReplaceBeside", "ss"},
     {"Warnings/DocumentWrite/ReplaceOriginal", "s"},
     {"Warnings/FileBrowser/BatchOnlyRaw", "d"},
     {"Warnings/FileBrowser/BatchOnlyRaw/One", ""},
