@@ -518,6 +518,22 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
     }
 }
 
+// The folder was restored from a backup, and all got other names.
+TEST(FollowPictures, TellAPictureFromItsCopyWithAnotherDate)
+{
+    const std::map<XpString, BcPictureContent> contents = {{"3", {.pixels = "sea", .taken = "1"}},
+                                                           {"4", {.pixels = "sea", .taken = "2"}}};
+    BcFolderFiles folder;
+    for (const auto& [name, content] : contents)
+        folder.Add(name, {.size = 1, .written = start + 1, .arrived = start + 1}, nullptr);
+    const XpFileFacts file{.size = 1, .written = start};
+    const auto found =
+        BcFollowPictures({{"1", file, contents.at("4"), start}, {"2", file, contents.at("3"), start}}, folder,
+                         [&](const XpString& name) { return &contents.at(name); });
+    EXPECT_EQ(found.front().name, "4");
+    EXPECT_EQ(found.back().name, "3");
+}
+
 // All have other names, too.
 TEST(FollowPictures, KnowABlackFrameByTheCorrectionOfOtherDates)
 {
