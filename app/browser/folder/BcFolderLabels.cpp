@@ -36,12 +36,15 @@ std::pair<int64_t, int64_t> BcFolderLabels::GetSeen() const
 std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
 {
     BcLabel label;
-    if (const auto found = m_found.find(name); found != m_found.end())
+    if (const auto found = m_found.find(name); found != m_found.end()) {
         label = found->second->label;
+        label.picture.isRateDue &= found->second->isFound; // or they may be for another one
+    }
     if (!GetMarks(name, &label.rate, &label.color))
         return {};
     const auto clicks = m_clicks.find(name);
-    label.picture.isRateDue |= clicks != m_clicks.end() && clicks->second.rate;
+    label.picture.isRateDue |=
+        clicks != m_clicks.end() && clicks->second.rate && !clicks->second.picture.name.IsEmpty();
     return label;
 }
 

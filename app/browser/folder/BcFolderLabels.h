@@ -84,7 +84,7 @@ private:
     };
     struct NamedClicks : BcClicks
     {
-        BcKnownPicture picture{}; // that the user saw
+        BcKnownPicture picture{}; // that the user saw; none for those of an earlier run
         bool isSeen = false;
         bool isBeingSaved = false;
     };

@@ -114,6 +114,31 @@ TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
     }
 }
 
+// They were to be written into the pictures when the program was closed. Then others got the names, which
+// have stars of their own.
+TEST(FolderLabels, AreNoNewerThanThoseOfAPictureInDoubt)
+{
+    const BcPictureContent sea{.pixels = "sea", .taken = "1"}, other{.pixels = "sky", .taken = "2"};
+    const XpFileFacts file{.size = 2, .written = 2};
+    BcFolderFiles files;
+    files.Add("1.JPG", file, nullptr);
+    for (const bool isKnown : {true, false}) // or the click was saved before anybody looked
+        for (const bool isSame : {true, false}) {
+            BcLabel label{.picture = {"1.JPG", {.size = 1, .written = 1}, sea}, .rate = 5};
+            label.picture.isRateDue = isKnown;
+            if (!isKnown)
+                label.doubtful = {.rate = 4, .isSaved = true};
+            BcFolderLabels labels;
+            (void)labels.Load({label}, true);
+            labels.SetFiles(files, {"1.JPG"});
+            (void)labels.Locate();
+            EXPECT_FALSE(labels.IsRateDue("1.JPG"));
+            EXPECT_TRUE(labels.SetContent("1.JPG", file, isSame ? sea : other));
+            (void)labels.Locate();
+            EXPECT_EQ(labels.IsRateDue("1.JPG"), isSame || !isKnown);
+        }
+}
+
 TEST(FolderLabels, AreFoundAgainAfterASaveThoughOthersHaveGoneMeanwhile)
 {
     BcFolderLabels labels;
