@@ -244,10 +244,16 @@ private:
     }
     void Load()
     {
-        const bool isFromHere = m_savedPlace == m_place;
-        if (!m_lastLook && !m_savedLook.IsEmpty() && isFromHere)
+        std::vector<BcLabel> labels = m_saved;
+        if (m_savedPlace != m_place) // where this computer remembers nothing
+            for (BcLabel& label : labels) {
+                XpFileFacts& file = label.picture.file;
+                file = {.size = file.size, .written = file.written};
+                label.picture.seen = 0;
+            }
+        else if (!m_lastLook && !m_savedLook.IsEmpty())
             m_lastLook.emplace().Remember(m_savedLook);
-        (void)m_labels.Load(m_saved, isFromHere);
+        (void)m_labels.Load(labels);
     }
     void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
     int64_t Round(int64_t time) const
