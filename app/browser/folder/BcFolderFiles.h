@@ -20,8 +20,8 @@ struct BcFolderFiles
     int64_t lastArrival = 0;
     int64_t timeShift = 0; // that was taken off all times of the volume
 
-    // Takes what a look has found, and those files at which nobody had to look again. The one before learns of
-    // another time zone.
+    // Takes what a look has found, and those files at which nobody had to look again. The one before learns
+    // of another time zone.
     void Compare(const std::map<XpString, XpFileFacts>& seen, const std::map<XpString, XpFileFacts>& others,
                  BcFolderFiles* before);
     void Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before);

@@ -36,12 +36,15 @@ std::pair<int64_t, int64_t> BcFolderLabels::GetSeen() const
 std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
 {
     BcLabel label;
-    if (const auto found = m_found.find(name); found != m_found.end())
+    if (const auto found = m_found.find(name); found != m_found.end()) {
         label = found->second->label;
+        label.picture.isRateDue &= found->second->isFound; // or they may be for another one
+    }
     if (!GetMarks(name, &label.rate, &label.color))
         return {};
     const auto clicks = m_clicks.find(name);
-    label.picture.isRateDue |= clicks != m_clicks.end() && clicks->second.rate;
+    label.picture.isRateDue |=
+        clicks != m_clicks.end() && clicks->second.rate && !clicks->second.picture.name.IsEmpty();
     return label;
 }
 
@@ -386,17 +389,16 @@ bool BcFolderLabels::HasClicks() const
            std::ranges::any_of(m_entries, [&](const Entry& entry) { return isNew(entry.clicks); });
 }
 
-bool BcFolderLabels::HasNews(bool withArrivals) const
+bool BcFolderLabels::HasNews(bool withFiles) const
 {
     return HasClicks() || std::ranges::any_of(m_entries, [&](const Entry& entry) {
-               BcKnownPicture picture = entry.label.picture;
-               if (!withArrivals)
-                   picture.seen = entry.label.stored.seen;
-               return !entry.clicks.IsEmpty() || !(picture == entry.label.stored);
+               const BcLabel& label = entry.label;
+               return !entry.clicks.IsEmpty() || !label.picture.SaysTheSameAs(label.stored) ||
+                      (withFiles && !(label.picture == label.stored));
            });
 }
 
-bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
+bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
 {
     std::list<Entry> former = std::exchange(m_entries, {});
     std::map<XpString, Entry*> byKey;
@@ -420,14 +422,10 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
             const BcClicks later = std::exchange(named, label.doubtful);
             named.Add(later);
         }
-        if (!isKnown || !(known->second->label.stored == label.picture)) {
-            if (!isFromHere) {
-                entry.label.picture.file.number = 0;
-                entry.label.picture.file.born = entry.label.picture.seen = 0;
-            }
+        if (!isKnown || !known->second->label.stored.SaysTheSameAs(label.picture))
             continue;
-        }
         entry.label.picture = known->second->label.picture;
+        entry.label.stored = known->second->label.stored;
         entry.isExpected = known->second->isExpected;
         entry.Take(std::exchange(known->second->clicks, {}));
     }
@@ -486,7 +484,7 @@ void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
         if (label == saved.end())
             continue; // it came meanwhile
         entry.label.key = label->second->key;
-        entry.label.stored = label->second->stored;
+        entry.label.stored = label->second->picture;
         if (entry.isBeingSaved)
             entry.clicks = {};
     }

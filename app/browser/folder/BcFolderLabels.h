@@ -60,12 +60,10 @@ public:
     void SetRateWritten(const XpString& name, xpint32 rate, const std::optional<XpFileFacts>& file);
 
     bool HasClicks() const;
-    // Whether the label file would say something else. That other pictures have come is said along with the
-    // rest.
-    bool HasNews(bool withArrivals = false) const;
-    // Takes what the file holds now, and puts the clicks into it. The numbers and times of one that was
-    // copied here from elsewhere tell nothing of the files here. Answers as Locate does.
-    bool Load(const std::vector<BcLabel>& labels, bool isFromHere);
+    // Whether there is more to save than last time. What has become of files alone can wait until the end.
+    bool HasNews(bool withFiles = false) const;
+    // Takes what the file holds now, and puts the clicks into it. Answers as Locate does.
+    bool Load(const std::vector<BcLabel>& labels);
     // For writing. What is clicked from now on isn't in it.
     std::vector<BcLabel> GetLabels();
     void SetSaved(const std::vector<BcLabel>& labels);
@@ -84,7 +82,7 @@ private:
     };
     struct NamedClicks : BcClicks
     {
-        BcKnownPicture picture{}; // that the user saw
+        BcKnownPicture picture{}; // that the user saw; none for those of an earlier run
         bool isSeen = false;
         bool isBeingSaved = false;
     };

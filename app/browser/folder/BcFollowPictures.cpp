@@ -143,6 +143,7 @@ private:
     void FindCorrections();
     bool IsOfItsMoment(const BcPictureContent& then, const BcPictureContent& now) const;
     bool ShowsTheSame(const BcPictureContent& then, const BcPictureContent& now) const;
+    bool SaysTheSame(const BcPictureContent& then, const BcPictureContent& now) const { return then == now; }
     bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now) const;
 
     // Whether the file holds the picture, because
@@ -472,6 +473,8 @@ void Search::TryOnlyOnes(GetSign getSign, Compare fits, bool withMissing)
 void Search::TryNewcomers()
 {
     ReadNewcomers();
+    // First those that nobody has touched: a copy may differ in its date only.
+    TryOnlyOnes(GetPixels, &Search::SaysTheSame, true);
     TryOnlyOnes(GetPixels, &Search::ShowsTheSame, true);
     // Once it is known that somebody has corrected the dates, a black frame is known by that.
     TryOnlyOnes(GetPixels, &Search::ShowsTheSame);

@@ -113,13 +113,16 @@ bool BcPictureFolder::CheckDisk()
         if (here.labels.HasClicks())
             m_elsewhere.push_back(std::move(here));
     }
+    const bool isNew = m_disk.identity.IsEmpty();
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
         m_disk.mark = GetMark(m_disk);
     }
     m_disk.identity = identity;
-    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
+    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState)) {
+        m_disk.isLeftToOthers = !isNew;
         ReadLabels();
+    }
     return true;
 }
 
@@ -133,19 +136,9 @@ std::optional<XpFileFacts> BcPictureFolder::GetFacts(const Disk& disk, const XpS
     return file;
 }
 
-// Where the last look was, as far as the volume can tell: a copy of the folder has other files.
-XpString BcPictureFolder::GetPlace() const
-{
-    XpString place;
-    const auto number = XpGetFileNumber(m_path);
-    if (m_disk.hasNumbers && number)
-        place.Format("%llx ", static_cast<unsigned long long>(number->second));
-    return m_disk.hasNumbers ? place : XpGetVolumeMark(m_path) + " ";
-}
-
 void BcPictureFolder::ReadLabels()
 {
-    BcLabelFile file(m_path);
+    BcLabelFile file(m_path, m_disk.mark);
     m_disk.fileState = XpGetFileState(file.GetPath());
     const XpResult result = file.Read();
     if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
@@ -158,13 +151,10 @@ void BcPictureFolder::ReadLabels()
 
 void BcPictureFolder::TakeLabels(const BcLabelFile& file)
 {
-    const XpString look = file.GetLastLook();
-    const XpString place = GetPlace();
-    const bool isFromHere = look.IsEmpty() || look.Left(place.GetLength() + 1) == place + "+";
-    if (!m_disk.lastLook && !look.IsEmpty() && isFromHere)
-        m_disk.lastLook.emplace().Remember(look.Mid(place.GetLength(), look.GetLength()));
+    if (const XpString look = file.GetLastLook(); !m_disk.lastLook && !look.IsEmpty())
+        m_disk.lastLook.emplace().Remember(look);
     const std::vector<BcLabel> labels = file.GetLabels();
-    const bool isNew = Lock()->Load(labels, isFromHere);
+    const bool isNew = Lock()->Load(labels);
     if (isNew)
         BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
@@ -268,6 +258,7 @@ void BcPictureFolder::Confirm(const XpString& name)
         (void)CheckDisk();
     if (Lock()->IsEmpty())
         return;
+    m_disk.isLeftToOthers = false;
     const std::optional<XpFileFacts> file = GetFacts(m_disk, name);
     if (!file)
         return;
@@ -281,6 +272,7 @@ void BcPictureFolder::LetGo(const XpString& name)
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
+    m_disk.isLeftToOthers = false;
     Lock()->LetGo(name);
 }
 
@@ -355,15 +347,17 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
         const BcFolderLabels::Work work = Lock()->GetWork();
         if (work == before)
             return; // there is none, or none that can be done
+        bool isLeftToOthers = false;
         {
             const std::lock_guard disk(m_diskMutex);
             if (!CheckDisk())
                 return;
             if (!work.unseen.empty())
                 LookAtFiles({work.unseen.begin(), work.unseen.end()}, true);
+            isLeftToOthers = m_disk.isLeftToOthers && !Lock()->HasClicks();
         }
         const auto writeStars = [&](size_t i) {
-            if (!stop.stop_requested())
+            if (!stop.stop_requested() && !isLeftToOthers)
                 WriteStars(work.unrated[i]);
         };
         XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
@@ -403,16 +397,20 @@ XpResult BcPictureFolder::WriteLabels()
                     static_cast<unsigned long long>(number->second));
     XpMutex programs(lockName);
     const XpSingleLock programLock(&programs);
-    BcLabelFile file(m_path);
+    BcLabelFile file(m_path, m_disk.mark);
     const XpResult read = file.Read();
     if (read != XpOK && read != XpErrIniLoad && read != XpErrFileNotFound)
         return read; // it may hold labels that can't be read now
     TakeLabels(file);
+    m_disk.isLeftToOthers &= !Lock()->HasClicks();
     std::vector<BcLabel> labels = Lock()->GetLabels();
     RememberLook();
-    if (m_disk.lastLook && !labels.empty())
-        file.SetLastLook(GetPlace() + m_disk.lastLook->Describe(Lock()->GetSeen().first));
-    const XpResult result = labels.empty() && read != XpOK ? XpOK : file.Write(&labels);
+    const XpString look = m_disk.lastLook ? m_disk.lastLook->Describe(Lock()->GetSeen().first) : "";
+    XpResult result = XpOK;
+    if (m_disk.isLeftToOthers)
+        file.Remember(labels, look);
+    else if (!labels.empty() || read == XpOK)
+        result = file.Write(&labels, look);
     m_disk.fileState = XpGetFileState(file.GetPath());
     if (result == XpOK)
         Lock()->SetSaved(labels);

@@ -53,18 +53,6 @@ constexpr std::array<std::string_view, 11> propertyNames = {
 
 using KnownPictures = std::map<XpString, XpSharedPtr<const BcProperties>>;
 
-XpString GetCacheFolder()
-{
-    const XpString application = BfGetString("Strings/ApplicationName");
-    XpString folder = XpGetSpecialFolder(XpSpecialFolderPreferences, false);
-    if (application.IsEmpty() || folder.IsEmpty())
-        return {};
-    for (const char* name : {"Quor Corporation", application.c_str(), "4.0", "qmxdb"})
-        folder = XpJoinPath(folder, name);
-    (void)XpMakeDirectories(folder); // it is there already, or it isn't
-    return XpIsDirectory(folder) ? folder : XpString();
-}
-
 XpString HashText(const XpString& text)
 {
     std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
@@ -167,6 +155,18 @@ bool FillCache(BcSQLite3DB& db, const BcFolderContent& content)
 }
 
 } // namespace
+
+XpString CBcDBManager::GetCacheFolder()
+{
+    const XpString application = BfGetString("Strings/ApplicationName");
+    XpString folder = XpGetSpecialFolder(XpSpecialFolderPreferences, false);
+    if (application.IsEmpty() || folder.IsEmpty())
+        return {};
+    for (const char* name : {"Quor Corporation", application.c_str(), "4.0", "qmxdb"})
+        folder = XpJoinPath(folder, name);
+    (void)XpMakeDirectories(folder); // it is there already, or it isn't
+    return XpIsDirectory(folder) ? folder : XpString();
+}
 
 XpString CBcDBManager::GetDBFileName(const XpString& folder)
 {

@@ -245,10 +245,16 @@ private:
     }
     void Load()
     {
-        const bool isFromHere = m_savedPlace == m_place;
-        if (!m_lastLook && !m_savedLook.IsEmpty() && isFromHere)
+        std::vector<BcLabel> labels = m_saved;
+        if (m_savedPlace != m_place) // where this computer remembers nothing
+            for (BcLabel& label : labels) {
+                XpFileFacts& file = label.picture.file;
+                file = {.size = file.size, .written = file.written};
+                label.picture.seen = 0;
+            }
+        else if (!m_lastLook && !m_savedLook.IsEmpty())
             m_lastLook.emplace().Remember(m_savedLook);
-        (void)m_labels.Load(m_saved, isFromHere);
+        (void)m_labels.Load(labels);
     }
     void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
     int64_t Round(int64_t time) const
@@ -517,6 +523,22 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
             {picture}, folder, [&](const XpString& name) { return &c.now[size_t(std::atoi(name))]; });
         EXPECT_EQ(found.front().state, c.isFound ? BcWhereabouts::Found : BcWhereabouts::Gone) << c.name;
     }
+}
+
+// The folder was restored from a backup, and all got other names.
+TEST(FollowPictures, TellAPictureFromItsCopyWithAnotherDate)
+{
+    const std::map<XpString, BcPictureContent> contents = {{"3", {.pixels = "sea", .taken = "1"}},
+                                                           {"4", {.pixels = "sea", .taken = "2"}}};
+    BcFolderFiles folder;
+    for (const auto& [name, content] : contents)
+        folder.Add(name, {.size = 1, .written = start + 1, .arrived = start + 1}, nullptr);
+    const XpFileFacts file{.size = 1, .written = start};
+    const auto found =
+        BcFollowPictures({{"1", file, contents.at("4"), start}, {"2", file, contents.at("3"), start}}, folder,
+                         [&](const XpString& name) { return &contents.at(name); });
+    EXPECT_EQ(found.front().name, "4");
+    EXPECT_EQ(found.back().name, "3");
 }
 
 // All have other names, too.

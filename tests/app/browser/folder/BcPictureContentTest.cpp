@@ -136,6 +136,5 @@ TEST(PictureContent, IsPlainWhereOthersMayHaveTheSame)
     };
     const ScratchFolder folder;
     for (const Case& c : cases)
-        EXPECT_EQ(BcReadPictureContent(folder.Write(c.name, ToText(c.file))).isPlain, c.isPlain)
-            << c.name;
+        EXPECT_EQ(BcReadPictureContent(folder.Write(c.name, ToText(c.file))).isPlain, c.isPlain) << c.name;
 }
