@@ -796,6 +796,24 @@ TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
 }
 
+// As one of many megabytes on a slow server.
+TEST_F(LabelInfo, AreSavedWhileAPictureIsStillGivenItsStars)
+{
+    const ScratchFolder disk("/dev/shm");
+    const XpString path = disk.Write("1.PNX", MakeRaw(false));
+    {
+        const Hang hang(path, true);
+        GiveLabel(path, 5, 0);
+        m_labels.SaveWithin(std::chrono::seconds(6));
+        EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
+        EXPECT_NE(ReadWholeFile(disk / "QMXLabelInfo.xml").find("1.PNX"), std::string::npos);
+    }
+    EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(path); }));
+    uint32_t stars = 0;
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 5U);
+}
+
 // They were saved before that, as on a slow disk.
 TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
 {
