@@ -10,8 +10,11 @@
 #include <gtest/gtest.h>
 
 #include <clocale>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <ios>
+#include <iterator>
 #include <string>
 #include <sys/stat.h>
 #include <thread>
@@ -195,7 +198,7 @@ TEST(XpPropertyList, ReadsWhatOthersWrite)
     EXPECT_EQ(number, 2); // the last of a repeated key
     XpString text;
     EXPECT_EQ(root["t"]->GetValue(&text), XpOK);
-    EXPECT_STREQ(text, "x<&A&\xef\xbf\xbdller"); // earlier versions have written such marks
+    EXPECT_STREQ(text, "x<&A&\xef\xbf\xbdller"); // a mark without digits stands for itself
     XpDateTime date;
     EXPECT_EQ(root["d"]->GetValue(&date), XpOK);
     EXPECT_EQ(date.ToTime_t(), 1141448767);

@@ -7,6 +7,7 @@
 #include <cstdlib>
 #include <sstream>
 #include <string>
+#include <vector>
 
 namespace {
 
@@ -46,6 +47,20 @@ uint64_t GetBurst(const XpFileFacts& file)
 }
 
 } // namespace
+
+void BcFolderFiles::Compare(const std::map<XpString, XpFileFacts>& seen,
+                            const std::map<XpString, XpFileFacts>& others, BcFolderFiles* before)
+{
+    const int64_t shift = before && isComplete && others.empty() ? before->FindTimeShift(seen) : 0;
+    if (before)
+        timeShift = before->timeShift += shift;
+    for (const auto& [name, file] : seen)
+        Add(name, TakeOff(shift, file), before);
+    for (const auto& [name, file] : others)
+        Add(name, file, before);
+    if (before && isComplete)
+        KeepGone(*before);
+}
 
 void BcFolderFiles::Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before)
 {
@@ -111,20 +126,19 @@ XpFileFacts BcFolderFiles::TakeOff(int64_t timeShift, XpFileFacts file)
     return file;
 }
 
-int64_t BcFolderFiles::FindTimeShift(const std::vector<std::pair<XpString, XpFileFacts>>& now) const
+int64_t BcFolderFiles::FindTimeShift(const std::map<XpString, XpFileFacts>& now) const
 {
     constexpr int64_t step = 15 * 60 * second; // between time zones
     constexpr int64_t largest = 26 * 3600 * second;
     constexpr size_t enoughToTell = 100;
-    if (m_arrivals.empty() || now.empty() || now.front().second.number || !now.front().second.born)
+    if (m_arrivals.empty() || now.empty() || now.begin()->second.number || !now.begin()->second.born)
         return 0;
     const size_t count = std::min(now.size(), enoughToTell);
     const auto countKnown = [&](int64_t shift) {
         size_t known = 0;
-        for (size_t i = 0; i < count; ++i) {
-            const auto& [name, file] = now[i];
-            const XpFileFacts then = TakeOff(shift, file);
-            if (m_arrivals.contains(GetIdentities(name, then).front()))
+        for (auto file = now.begin(); file != std::next(now.begin(), ptrdiff_t(count)); ++file) {
+            const XpFileFacts then = TakeOff(shift, file->second);
+            if (m_arrivals.contains(GetIdentities(file->first, then).front()))
                 known += m_looks.contains(GetLook(then)) ? 2 : 1;
         }
         return known;

@@ -3,7 +3,6 @@
 #include "XpFileQueries.h"
 
 #include <map>
-#include <vector>
 
 // The pictures' files of a folder, as one look has found them.
 //
@@ -21,6 +20,10 @@ struct BcFolderFiles
     int64_t lastArrival = 0;
     int64_t timeShift = 0; // that was taken off all times of the volume
 
+    // Takes what a look has found, and those files at which nobody had to look again. The one before learns
+    // of another time zone.
+    void Compare(const std::map<XpString, XpFileFacts>& seen, const std::map<XpString, XpFileFacts>& others,
+                 BcFolderFiles* before);
     void Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before);
 
     // Files that have gone since may come back. Where a volume tells no births, they can't be told from
@@ -31,7 +34,7 @@ struct BcFolderFiles
     bool HasLostOneLike(const XpString& name) const;
 
     // By how much files are later now: a memory card has the times of the time zone in which it is mounted.
-    int64_t FindTimeShift(const std::vector<std::pair<XpString, XpFileFacts>>& now) const;
+    int64_t FindTimeShift(const std::map<XpString, XpFileFacts>& now) const;
     static XpFileFacts TakeOff(int64_t timeShift, XpFileFacts file);
 
     // What the next run needs to know of this look, as text. All files that had arrived when each picture was

@@ -36,12 +36,15 @@ std::pair<int64_t, int64_t> BcFolderLabels::GetSeen() const
 std::optional<BcLabel> BcFolderLabels::Find(const XpString& name) const
 {
     BcLabel label;
-    if (const auto found = m_found.find(name); found != m_found.end())
+    if (const auto found = m_found.find(name); found != m_found.end()) {
         label = found->second->label;
+        label.picture.isRateDue &= found->second->isFound; // or they may be for another one
+    }
     if (!GetMarks(name, &label.rate, &label.color))
         return {};
     const auto clicks = m_clicks.find(name);
-    label.picture.isRateDue |= clicks != m_clicks.end() && clicks->second.rate;
+    label.picture.isRateDue |=
+        clicks != m_clicks.end() && clicks->second.rate && !clicks->second.picture.name.IsEmpty();
     return label;
 }
 
@@ -210,7 +213,7 @@ bool BcFolderLabels::SetContent(const XpString& name, const XpFileFacts& file,
 bool BcFolderLabels::Locate()
 {
     FindPictures();
-    if (TakeClicks(false))
+    if (TakeClicks())
         FindPictures(); // it may have another name now
     const auto before = std::exchange(m_told, {});
     for (const auto& [name, entry] : m_found)
@@ -238,7 +241,6 @@ void BcFolderLabels::FindPictures()
     }
     m_questions.clear();
     m_found.clear();
-    m_hasFormerPixels = false;
     const std::vector<BcWhereabouts> found =
         BcFollowPictures(pictures, m_files, [&](const XpString& name) -> const BcPictureContent* {
             const auto content = m_contents.find(name);
@@ -259,7 +261,6 @@ void BcFolderLabels::FindPictures()
                 entry.Take(clicks.mapped());
         if (entry.isFound || !found[i].name.IsEmpty())
             m_found.try_emplace(found[i].name.IsEmpty() ? picture.name : found[i].name, &entry);
-        m_hasFormerPixels |= picture.content.pixels.IsEmpty() && !picture.content.formerPixels.IsEmpty();
         // What has changed in one picture may tell where others are.
         if (m_questions.empty())
             Remember(found[i], &picture);
@@ -282,9 +283,8 @@ void BcFolderLabels::Remember(const BcWhereabouts& found, BcKnownPicture* pictur
         picture->file.arrived = 0;
         picture->missing = 0;
         if (const auto content = m_contents.find(found.name);
-            content != m_contents.end() && !content->second.pixels.IsEmpty()) {
+            content != m_contents.end() && content->second.IsRead()) {
             picture->content = content->second;
-            picture->content.formerPixels = "";
         } else if (changed) {
             picture->file.changed = changed; // until it is read again
         }
@@ -322,12 +322,12 @@ BcKnownPicture BcFolderLabels::DescribeFile(const XpString& name) const
     return picture;
 }
 
-bool BcFolderLabels::TakeClicks(bool withUnseen)
+bool BcFolderLabels::TakeClicks()
 {
     bool isAnyGone = false;
     std::erase_if(m_clicks, [&](const auto& click) {
         const auto& [name, clicks] = click;
-        if ((!clicks.isSeen && !withUnseen) || IsInDoubt(name))
+        if (!clicks.isSeen || IsInDoubt(name))
             return false;
         Entry& entry = GetEntry(name);
         const bool isGone = !entry.HasMarks() && !(clicks.picture.file == XpFileFacts()) &&
@@ -357,7 +357,7 @@ BcFolderLabels::Work BcFolderLabels::GetWork() const
             continue;
         if (picture.isRateDue)
             work.unrated.push_back(name);
-        const bool isRead = !picture.content.pixels.IsEmpty() && picture.file.changed == file->second.changed;
+        const bool isRead = picture.content.IsRead() && picture.file.changed == file->second.changed;
         if (!isRead && !m_contents.contains(name))
             work.unread.push_back(name);
     }
@@ -389,17 +389,16 @@ bool BcFolderLabels::HasClicks() const
            std::ranges::any_of(m_entries, [&](const Entry& entry) { return isNew(entry.clicks); });
 }
 
-bool BcFolderLabels::HasNews(bool withArrivals) const
+bool BcFolderLabels::HasNews(bool withFiles) const
 {
     return HasClicks() || std::ranges::any_of(m_entries, [&](const Entry& entry) {
-               BcKnownPicture picture = entry.label.picture;
-               if (!withArrivals)
-                   picture.seen = entry.label.stored.seen;
-               return !entry.clicks.IsEmpty() || !(picture == entry.label.stored);
+               const BcLabel& label = entry.label;
+               return !entry.clicks.IsEmpty() || !label.picture.SaysTheSameAs(label.stored) ||
+                      (withFiles && !(label.picture == label.stored));
            });
 }
 
-bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
+bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
 {
     std::list<Entry> former = std::exchange(m_entries, {});
     std::map<XpString, Entry*> byKey;
@@ -423,14 +422,10 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
             const BcClicks later = std::exchange(named, label.doubtful);
             named.Add(later);
         }
-        if (!isKnown || !(known->second->label.stored == label.picture)) {
-            if (!isFromHere) {
-                entry.label.picture.file.number = 0;
-                entry.label.picture.file.born = entry.label.picture.seen = 0;
-            }
+        if (!isKnown || !known->second->label.stored.SaysTheSameAs(label.picture))
             continue;
-        }
         entry.label.picture = known->second->label.picture;
+        entry.label.stored = known->second->label.stored;
         entry.isExpected = known->second->isExpected;
         entry.Take(std::exchange(known->second->clicks, {}));
     }
@@ -454,7 +449,7 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels, bool isFromHere)
 
 std::vector<BcLabel> BcFolderLabels::GetLabels()
 {
-    TakeClicks(true); // or nobody could look in time
+    TakeClicks();
     for (Entry& entry : m_entries)
         entry.label.doubtful = {};
     for (auto& [name, clicks] : m_clicks) {
@@ -489,7 +484,7 @@ void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
         if (label == saved.end())
             continue; // it came meanwhile
         entry.label.key = label->second->key;
-        entry.label.stored = label->second->stored;
+        entry.label.stored = label->second->picture;
         if (entry.isBeingSaved)
             entry.clicks = {};
     }

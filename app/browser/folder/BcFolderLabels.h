@@ -46,7 +46,6 @@ public:
 
     // Files that must be read to find the pictures that are left.
     const std::set<XpString>& GetQuestions() const { return m_questions; }
-    bool HasFormerPixels() const { return m_hasFormerPixels; }
     // Files that are to be looked at, given their stars, and read, when there is time.
     struct Work
     {
@@ -61,12 +60,10 @@ public:
     void SetRateWritten(const XpString& name, xpint32 rate, const std::optional<XpFileFacts>& file);
 
     bool HasClicks() const;
-    // Whether the label file would say something else. That other pictures have come is said along with the
-    // rest.
-    bool HasNews(bool withArrivals = false) const;
-    // Takes what the file holds now, and puts the clicks into it. The numbers and times of one that was
-    // copied here from elsewhere tell nothing of the files here. Answers as Locate does.
-    bool Load(const std::vector<BcLabel>& labels, bool isFromHere);
+    // Whether there is more to save than last time. What has become of files alone can wait until the end.
+    bool HasNews(bool withFiles = false) const;
+    // Takes what the file holds now, and puts the clicks into it. Answers as Locate does.
+    bool Load(const std::vector<BcLabel>& labels);
     // For writing. What is clicked from now on isn't in it.
     std::vector<BcLabel> GetLabels();
     void SetSaved(const std::vector<BcLabel>& labels);
@@ -85,7 +82,7 @@ private:
     };
     struct NamedClicks : BcClicks
     {
-        BcKnownPicture picture{}; // that the user saw
+        BcKnownPicture picture{}; // that the user saw; none for those of an earlier run
         bool isSeen = false;
         bool isBeingSaved = false;
     };
@@ -99,7 +96,7 @@ private:
     void Remember(const BcWhereabouts& found, BcKnownPicture* picture) const;
     bool IsInDoubt(const XpString& name) const;
     // But those in doubt. Answers whether some are for a file that isn't there any more.
-    bool TakeClicks(bool withUnseen);
+    bool TakeClicks();
     BcKnownPicture DescribeFile(const XpString& name) const;
     Entry& GetEntry(const XpString& name);
 
@@ -111,6 +108,5 @@ private:
     BcFolderFiles m_files;
     std::map<XpString, BcPictureContent> m_contents; // of files as they are now
     std::set<XpString> m_questions;
-    bool m_hasFormerPixels = false;
     int64_t m_lastSaving = 0;
 };

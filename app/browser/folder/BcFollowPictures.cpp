@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <set>
+#include <string>
 
 namespace {
 
@@ -61,7 +62,7 @@ int64_t GetCorrection(const BcPictureContent& then, const BcPictureContent& now)
 
 XpString GetPixels(const BcPictureContent& content)
 {
-    return content.pixels.IsEmpty() ? content.formerPixels : content.pixels;
+    return content.pixels;
 }
 
 // To the fraction of a second; of a camera that doesn't write those, a whole burst may have one.
@@ -72,11 +73,11 @@ XpString GetExactMoment(const BcPictureContent& content)
 
 bool HasSamePixels(const BcPictureContent& then, const BcPictureContent& now)
 {
-    return Agree(then.pixels, now.pixels) || Agree(then.formerPixels, now.formerPixels);
+    return Agree(then.pixels, now.pixels);
 }
 
 // The first letter tells JPG and JPEG from TIF and TIFF. The raw file of a camera is never the one made of
-// it. Nothing for a picture whose name earlier versions of the program didn't keep.
+// it.
 char GetFormat(const XpString& name)
 {
     const XpString extension = XpGetExtension(name);
@@ -85,7 +86,7 @@ char GetFormat(const XpString& name)
 
 bool IsOfOtherKind(const XpString& then, const XpString& now)
 {
-    return Differ(GetFormat(then), GetFormat(now));
+    return GetFormat(then) != GetFormat(now);
 }
 
 XpString FoldCase(const XpString& name)
@@ -142,6 +143,7 @@ private:
     void FindCorrections();
     bool IsOfItsMoment(const BcPictureContent& then, const BcPictureContent& now) const;
     bool ShowsTheSame(const BcPictureContent& then, const BcPictureContent& now) const;
+    bool SaysTheSame(const BcPictureContent& then, const BcPictureContent& now) const { return then == now; }
     bool MayBeEdited(const BcPictureContent& then, const BcPictureContent& now) const;
 
     // Whether the file holds the picture, because
@@ -211,11 +213,10 @@ bool Search::IsOfItsMoment(const BcPictureContent& then, const BcPictureContent&
            (then.frame == now.frame && m_corrections.contains(GetCorrection(then, now)));
 }
 
-// Only their moments tell two black frames apart. Earlier versions looked at less of a picture.
+// Only their moments tell two black frames apart.
 bool Search::ShowsTheSame(const BcPictureContent& then, const BcPictureContent& now) const
 {
-    const bool isUnique = then.isFinal || (Agree(then.pixels, now.pixels) && !now.isPlain);
-    return HasSamePixels(then, now) && (isUnique || IsOfItsMoment(then, now));
+    return HasSamePixels(then, now) && (then.isFinal || !now.isPlain || IsOfItsMoment(then, now));
 }
 
 // Whoever edits a picture changes its pixels, but not when it was taken, or corrects that, but not its
@@ -410,7 +411,7 @@ void Search::ReadNewcomers()
             continue;
         if (!content->IsRead())
             m_firstUnreadable = std::min(m_firstUnreadable, file.arrived);
-        for (const XpString& sign : {content->pixels, content->formerPixels, GetExactMoment(*content)})
+        for (const XpString& sign : {content->pixels, GetExactMoment(*content)})
             m_newcomers.emplace(sign, name);
     }
 }
@@ -472,6 +473,8 @@ void Search::TryOnlyOnes(GetSign getSign, Compare fits, bool withMissing)
 void Search::TryNewcomers()
 {
     ReadNewcomers();
+    // First those that nobody has touched: a copy may differ in its date only.
+    TryOnlyOnes(GetPixels, &Search::SaysTheSame, true);
     TryOnlyOnes(GetPixels, &Search::ShowsTheSame, true);
     // Once it is known that somebody has corrected the dates, a black frame is known by that.
     TryOnlyOnes(GetPixels, &Search::ShowsTheSame);

@@ -4,6 +4,7 @@
 #include "BcPictureContent.h"
 
 #include <functional>
+#include <tuple>
 #include <vector>
 
 // How a picture was when its marks were last seen to be in place. What isn't known is empty.
@@ -17,6 +18,12 @@ struct BcKnownPicture
     bool isRateDue = false; // its file may have a place for its stars, and not hold them yet
 
     bool operator==(const BcKnownPicture&) const = default;
+    // For those on other computers, too, where files have other numbers and times.
+    bool SaysTheSameAs(const BcKnownPicture& other) const
+    {
+        return std::tie(name, content, missing, isRateDue) ==
+               std::tie(other.name, other.content, other.missing, other.isRateDue);
+    }
 };
 
 struct BcWhereabouts

@@ -1,22 +1,25 @@
 #include "BcLabelFile.h"
 
+#include "BcHash.h"
 #include "BfNotificationManager.h"
 #include "BfStringsManager.h"
+#include "CBcDBManager.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpFileRemoval.h"
 #include "XpPathText.h"
 #include "XpPropertyList.h"
 #include "XpTempFile.h"
 
 #include <algorithm>
 #include <cstdio>
+#include <sstream>
 
 namespace {
 
 constexpr const char* fileName = "QMXLabelInfo.xml";
-constexpr const char* lastLookKey = "/";  // no picture waits under it
+constexpr const char* lastLookKey = "/";  // no picture has it
 constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
-constexpr int64_t second = 1'000'000'000;
 
 template <class Number>
 Number ReadNumber(const XpIniDict& entry, const char* key)
@@ -58,76 +61,46 @@ void WriteUnlessZero(XpIniDict& entry, const char* key, int64_t number)
         (void)entry.RemoveChild(key);
 }
 
-// Earlier versions of the program have written the first three numbers.
-XpFileFacts ParseFile(const XpString& text)
+void ReadState(const XpString& text, BcKnownPicture* picture)
 {
-    unsigned long long number = 0, size = 0, written = 0, born = 0, changed = 0;
-    unsigned writtenFraction = 0, bornFraction = 0, changedFraction = 0;
-    if (std::sscanf(text, "%llx-%llx-%llx.%x-%llx.%x-%llx.%x", &number, &size, &written, &writtenFraction,
-                    &born, &bornFraction, &changed, &changedFraction) < 4)
-        return {};
-    return {int64_t(size),
-            int64_t(written) * second + writtenFraction,
-            number,
-            int64_t(born) * second + bornFraction,
-            0,
-            int64_t(changed) * second + changedFraction};
+    XpFileFacts& file = picture->file;
+    std::istringstream(text.c_str()) >> file.size >> file.written >> file.number >> file.born >>
+        file.changed >> picture->seen;
 }
 
-XpString FormatFile(const XpFileFacts& file)
+XpString FormatState(const BcKnownPicture& picture)
 {
-    XpString text;
-    if (file == XpFileFacts())
-        return text;
-    const auto format = [&](int64_t time) {
-        text.AppendFormat("-%llx.%x", static_cast<unsigned long long>(time / second),
-                          unsigned(time % second));
-    };
-    text.Format("%llx-%llx", static_cast<unsigned long long>(file.number),
-                static_cast<unsigned long long>(file.size));
-    format(file.written);
-    if (file.born || file.changed)
-        format(file.born);
-    if (file.changed)
-        format(file.changed);
-    return text;
+    const XpFileFacts& file = picture.file;
+    std::ostringstream text;
+    text << file.size << ' ' << file.written << ' ' << file.number << ' ' << file.born << ' ' << file.changed
+         << ' ' << picture.seen;
+    return XpString(text.str().c_str());
 }
 
 BcKnownPicture ReadPicture(const XpString& key, const XpIniDict& entry)
 {
+    const xpint32 slash = key.Find('/');
     BcKnownPicture picture;
-    picture.file = ParseFile(ReadText(entry, "State"));
-    const XpString pixels = ReadText(entry, "Content");
-    (pixels.Find('-') >= 0 ? picture.content.pixels : picture.content.formerPixels) = pixels;
+    picture.name = slash >= 0 ? key.Left(slash) : key;
+    picture.file.size = ReadNumber<int64_t>(entry, "Size");
+    picture.file.written = ReadNumber<int64_t>(entry, "Written");
+    picture.content.pixels = ReadText(entry, "Content");
     picture.content.taken = ReadText(entry, "Taken");
     picture.content.frame = ReadText(entry, "Frame");
-    // As earlier versions told raw files, whose pixels nobody edits, from others taken in that second.
-    picture.content.isFinal = !pixels.IsEmpty() && picture.content.frame == pixels;
-    if (picture.content.isFinal)
-        picture.content.frame = "";
-    const auto seen = ReadNumber<int64_t>(entry, "Seen");
-    picture.seen = seen < 1000 * second ? seen * second : seen; // earlier versions counted seconds
+    picture.content.isFinal = ReadNumber<xpint32>(entry, "Raw") != 0;
     picture.missing = ReadNumber<int64_t>(entry, "Missing");
     picture.isRateDue = ReadNumber<xpint32>(entry, "RateDue") != 0;
-    picture.name = key;
-    if (const xpint32 slash = key.Find('/'); slash >= 0) {
-        picture.name = key.Left(slash);
-    } else if (key == pixels) { // so it waited in earlier versions
-        picture.name = "";
-        picture.missing = std::max<int64_t>(picture.seen / second, 1);
-    }
     return picture;
 }
 
 void WritePicture(XpIniDict& entry, const BcKnownPicture& picture)
 {
-    const BcPictureContent& content = picture.content;
-    const XpString& pixels = content.pixels.IsEmpty() ? content.formerPixels : content.pixels;
-    WriteText(entry, "State", FormatFile(picture.file));
-    WriteText(entry, "Content", pixels);
-    WriteText(entry, "Taken", content.taken);
-    WriteText(entry, "Frame", content.isFinal ? pixels : content.frame);
-    WriteUnlessZero(entry, "Seen", picture.seen);
+    WriteUnlessZero(entry, "Size", picture.file.size);
+    WriteUnlessZero(entry, "Written", picture.file.written);
+    WriteText(entry, "Content", picture.content.pixels);
+    WriteText(entry, "Taken", picture.content.taken);
+    WriteText(entry, "Frame", picture.content.frame);
+    WriteUnlessZero(entry, "Raw", picture.content.isFinal);
     WriteUnlessZero(entry, "Missing", picture.missing);
     WriteUnlessZero(entry, "RateDue", picture.isRateDue);
 }
@@ -194,8 +167,8 @@ void BcClicks::PutInto(xpint32* oldRate, xpint32* oldColor) const
     *oldColor = (*oldColor & ~changedColors) | (color & changedColors);
 }
 
-BcLabelFile::BcLabelFile(const XpString& folder, size_t comfortableSize)
-    : m_path(XpJoinPath(folder, fileName)), m_comfortableSize(comfortableSize)
+BcLabelFile::BcLabelFile(const XpString& folder, const XpString& place, size_t comfortableSize)
+    : m_path(XpJoinPath(folder, fileName)), m_place(place), m_comfortableSize(comfortableSize)
 {
 }
 
@@ -213,7 +186,23 @@ XpResult BcLabelFile::Read()
     if (result == XpOK)
         result = XpReadPropertyList(file, XpPropertyListKeys::Plain, m_entries);
     m_isDamaged = result == XpErrIniLoad;
+    m_text = XpWritePropertyList(m_entries);
+    if (const XpString memory = GetMemoryPath(); XpIsFile(memory))
+        (void)XpReadPropertyList(memory, XpPropertyListKeys::Plain, m_memory);
     return result;
+}
+
+XpString BcLabelFile::GetMemoryPath() const
+{
+    const XpString folder = CBcDBManager::GetCacheFolder();
+    if (folder.IsEmpty() || m_place.IsEmpty())
+        return "";
+    BcHash hash;
+    hash.Add(m_place.GetView());
+    hash.Add(m_text);
+    XpString name;
+    name.Format("%016llx.labels", hash.Get());
+    return XpJoinPath(folder, name);
 }
 
 std::vector<BcLabel> BcLabelFile::GetLabels() const
@@ -221,11 +210,14 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
     std::vector<BcLabel> labels;
     for (const XpString& key : m_entries.GetKeys()) {
         const auto* const entry = dynamic_cast<const XpIniDict*>(m_entries.GetChild(key.GetView()));
-        if (!entry || key == lastLookKey)
-            continue; // or something else that another program keeps here
+        if (!entry)
+            continue; // something else that another program keeps here
         BcLabel& label = labels.emplace_back();
         label.key = key;
-        label.picture = label.stored = ReadPicture(key, *entry);
+        label.picture = ReadPicture(key, *entry);
+        if (const XpString state = ReadText(m_memory, key); !state.IsEmpty())
+            ReadState(state, &label.picture);
+        label.stored = label.picture;
         ReadMarks(*entry, &label);
     }
     return labels;
@@ -233,20 +225,20 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
 
 XpString BcLabelFile::GetLastLook() const
 {
-    const auto* const entry = dynamic_cast<const XpIniDict*>(m_entries.GetChild(lastLookKey));
-    return entry ? ReadText(*entry, "Files") : XpString();
+    return ReadText(m_memory, lastLookKey);
 }
 
-// To others, it is one more picture that is missing, without marks.
-void BcLabelFile::SetLastLook(const XpString& look)
+void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& look) const
 {
-    (void)m_entries.RemoveChild(lastLookKey);
-    (void)m_entries.AddChild(lastLookKey, XpIniNodeDict, 0);
-    XpIniDict& entry = dynamic_cast<XpIniDict&>(*m_entries.GetChild(lastLookKey));
-    for (const char* const key : {"Rate", "Color"})
-        WriteNumber(entry, key, 0);
-    WriteNumber(entry, "Missing", 1);
-    WriteText(entry, "Files", look);
+    const XpString path = GetMemoryPath();
+    if (path.IsEmpty())
+        return;
+    XpIniDict memory;
+    WriteText(memory, lastLookKey, look);
+    for (const BcLabel& label : labels)
+        if (!label.key.IsEmpty())
+            WriteText(memory, label.key, FormatState(label.picture));
+    (void)memory.SaveToFile(path);
 }
 
 // Under the name that its picture has now. Whatever else has that name waits.
@@ -263,7 +255,7 @@ void BcLabelFile::PutInPlace(BcLabel* label)
     label->key = key;
 }
 
-XpResult BcLabelFile::Write(std::vector<BcLabel>* labels)
+XpResult BcLabelFile::Write(std::vector<BcLabel>* labels, const XpString& look)
 {
     std::vector<BcLabel*> moved;
     for (BcLabel& label : *labels) {
@@ -283,19 +275,27 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels)
     for (BcLabel& label : *labels) {
         XpIniDict& entry = dynamic_cast<XpIniDict&>(*m_entries.GetChild(label.key.GetView()));
         WriteMarks(entry, label);
-        if (!(label.picture == label.stored))
+        const BcKnownPicture stored = ReadPicture(label.key, entry);
+        if (stored.file == XpFileFacts() || !stored.SaysTheSameAs(label.picture))
             WritePicture(entry, label.picture);
-        label.stored = label.picture;
     }
-    if (m_isDamaged)
-        return m_entries.SaveOverDamagedFile(m_path);
     std::string text = XpWritePropertyList(m_entries);
     if (text.size() > m_comfortableSize) {
         if (const XpResult result = MakeRoom(labels))
             return result;
         text = XpWritePropertyList(m_entries);
     }
-    return text.size() > largestFile ? XpErrFileNotSupported : XpWriteWholeFile(m_path, text);
+    if (text.size() > largestFile)
+        return XpErrFileNotSupported;
+    const XpString formerMemory = GetMemoryPath();
+    const bool isNew = std::exchange(m_text, text) != text;
+    Remember(*labels, look); // first, or a program that is killed would have nothing
+    const XpResult result = m_isDamaged ? m_entries.SaveOverDamagedFile(m_path)
+                            : isNew     ? XpWriteWholeFile(m_path, text)
+                                        : XpOK;
+    if (isNew && result == XpOK)
+        (void)XpUnlink(formerMemory);
+    return result;
 }
 
 // Those that are missing would add up for years in a folder through which all new pictures go.

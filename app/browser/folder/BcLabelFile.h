@@ -5,6 +5,7 @@
 #include "XpIniDict.h"
 
 #include <optional>
+#include <string>
 
 // Stars and colour labels that were given: all others stay.
 struct BcClicks
@@ -31,7 +32,7 @@ struct BcLabel
     bool isAside = false; // something else has its name now
 
     XpString key{};          // of its entry in the label file; empty for a new one
-    BcKnownPicture stored{}; // as the entry tells
+    BcKnownPicture stored{}; // as it was then
     int64_t saving = 0;      // tells it from all others that were ever given out for writing
 };
 
@@ -39,11 +40,16 @@ struct BcLabel
 // under its file name, which is all that some programs read and write. The rest of the entry tells this
 // program which picture it belongs to. That of a missing picture, or of one that has lost its name, waits
 // under a name that no file can have, with a "/".
+//
+// Others may have the folder, too, on a server, through a cloud, or as a copy. So the numbers and times of
+// files, which are only true here, aren't in it: this computer remembers them in its settings, for the folder
+// at this place, and for as long as the label file says the same.
 class BcLabelFile
 {
 public:
-    // Above the comfortable size, those that are missing make room.
-    explicit BcLabelFile(const XpString& folder, size_t comfortableSize = 32 << 20);
+    // Above the comfortable size, those that are missing make room. Without a place, nothing is remembered.
+    explicit BcLabelFile(const XpString& folder, const XpString& place = "",
+                         size_t comfortableSize = 32 << 20);
 
     const XpString& GetPath() const { return m_path; }
     // XpErrFileNotFound without a file; XpErrIniLoad when it is damaged, and the next Write keeps it beside
@@ -52,18 +58,23 @@ public:
     std::vector<BcLabel> GetLabels() const;
     // What a look at the folder needs to know of the last one.
     XpString GetLastLook() const;
-    void SetLastLook(const XpString& look);
-    // Puts these labels in place of those that were read, and makes them the stored ones. What other programs
-    // keep in the file stays. When it gets too large, the entries that have waited longest go into a file
-    // beside it, and lose their keys; the user is told.
-    XpResult Write(std::vector<BcLabel>* labels);
+    // Remembers what is only true here.
+    void Remember(const std::vector<BcLabel>& labels, const XpString& look) const;
+    // So does this, and puts these labels in place of those that were read. What other programs keep in the
+    // file stays. When it gets too large, the entries that have waited longest go into a file beside it, and
+    // lose their keys; the user is told.
+    XpResult Write(std::vector<BcLabel>* labels, const XpString& look = "");
 
 private:
     void PutInPlace(BcLabel* label);
     XpResult MakeRoom(std::vector<BcLabel>* labels);
+    XpString GetMemoryPath() const;
 
     const XpString m_path;
+    const XpString m_place;
     const size_t m_comfortableSize;
     XpIniDict m_entries;
+    std::string m_text; // of them, in the file
+    XpIniDict m_memory; // by the keys of the entries
     bool m_isDamaged = false;
 };

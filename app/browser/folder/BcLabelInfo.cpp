@@ -122,7 +122,7 @@ void BcLabelInfo::HandOnAhead(const XpChosenFile& from, const XpString& to)
     if (!label)
         return;
     // Its pixels will be others.
-    const BcPictureContent content = BcReadPictureContent(from, false);
+    const BcPictureContent content = BcReadPictureContent(from);
     label->picture.content = {.taken = content.taken, .frame = content.frame};
     label->picture.isRateDue = true;
     Folder& folder = GetFolder(XpGetDirectory(to));

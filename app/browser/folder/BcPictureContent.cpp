@@ -204,52 +204,15 @@ XpString ReadPixels(XpFile& file, bool* isPlain)
     return text;
 }
 
-// As earlier versions of the program knew a picture: by up to 16 KB from its middle, or from the end of its
-// file.
-XpString ReadFormerPixels(XpFile& file)
-{
-    constexpr int64_t longest = 16 << 10;
-    const int64_t size = file.GetSize();
-    Extent piece{size - std::min(size, longest), std::min(size, longest)};
-    XpTiffWalker walker(&file, 0);
-    if (walker.ReadHeader() == XpOK) {
-        // Numbers of other types didn't count.
-        const auto find = [&](int64_t ifd, uint16_t tag, uint32_t maxCount, XpTiffWalker::Entry* entry) {
-            return walker.Find(ifd, {tag, XpTiffTagLong, 1, maxCount}, entry) && entry->type == XpTiffTagLong;
-        };
-        const auto readMiddle = [&](int64_t ifd, uint16_t tag) -> int64_t {
-            XpTiffWalker::Entry entry;
-            return find(ifd, tag, UINT32_MAX, &entry) ? walker.ReadInteger(entry, entry.count / 2) : 0;
-        };
-        XpTiffWalker::Entry samples;
-        const bool isRaw = find(walker.GetIFD0(), tagSubIfds, 1, &samples);
-        const int64_t ifd = isRaw ? walker.At(samples.value) : walker.GetIFD0();
-        const int64_t strip = readMiddle(ifd, tagStripOffsets);
-        const int64_t half = readMiddle(ifd, tagStripLengths) / 2;
-        if (strip > 0 && half > 0 && strip + half < size)
-            piece = {strip + half, std::min(half, longest)};
-    }
-    std::string bytes(size_t(piece.length), 0);
-    if (!ReadAt(file, piece.position, &bytes))
-        return {};
-    BcHash hash;
-    hash.Add(bytes);
-    XpString text;
-    text.Format("%016llx", hash.Get());
-    return text;
-}
-
 } // namespace
 
-BcPictureContent BcReadPictureContent(const XpString& path, bool withFormerPixels)
+BcPictureContent BcReadPictureContent(const XpString& path)
 {
     BcPictureContent content;
     XpFile file(path);
     if (XpIsPipeOrDevice(path) || file.Open(XpOpenRead) != XpOK)
         return content;
     content.pixels = ReadPixels(file, &content.isPlain);
-    if (withFormerPixels)
-        content.formerPixels = ReadFormerPixels(file);
     XpImageProperty properties;
     const bool isKnown = !content.pixels.IsEmpty() && properties.Open(path);
     if (file.HasReadError() || properties.HasReadError())

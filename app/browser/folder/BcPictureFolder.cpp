@@ -113,13 +113,16 @@ bool BcPictureFolder::CheckDisk()
         if (here.labels.HasClicks())
             m_elsewhere.push_back(std::move(here));
     }
+    const bool isNew = m_disk.identity.IsEmpty();
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
         m_disk.mark = GetMark(m_disk);
     }
     m_disk.identity = identity;
-    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
+    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState)) {
+        m_disk.isLeftToOthers = !isNew;
         ReadLabels();
+    }
     return true;
 }
 
@@ -133,19 +136,9 @@ std::optional<XpFileFacts> BcPictureFolder::GetFacts(const Disk& disk, const XpS
     return file;
 }
 
-// Where the last look was, as far as the volume can tell: a copy of the folder has other files.
-XpString BcPictureFolder::GetPlace() const
-{
-    XpString place;
-    const auto number = XpGetFileNumber(m_path);
-    if (m_disk.hasNumbers && number)
-        place.Format("%llx ", static_cast<unsigned long long>(number->second));
-    return m_disk.hasNumbers ? place : XpGetVolumeMark(m_path) + " ";
-}
-
 void BcPictureFolder::ReadLabels()
 {
-    BcLabelFile file(m_path);
+    BcLabelFile file(m_path, m_disk.mark);
     m_disk.fileState = XpGetFileState(file.GetPath());
     const XpResult result = file.Read();
     if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
@@ -158,13 +151,10 @@ void BcPictureFolder::ReadLabels()
 
 void BcPictureFolder::TakeLabels(const BcLabelFile& file)
 {
-    const XpString look = file.GetLastLook();
-    const XpString place = GetPlace();
-    const bool isFromHere = look.IsEmpty() || look.Left(place.GetLength() + 1) == place + "+";
-    if (!m_disk.lastLook && !look.IsEmpty() && isFromHere)
-        m_disk.lastLook.emplace().Remember(look.Mid(place.GetLength(), look.GetLength()));
+    if (const XpString look = file.GetLastLook(); !m_disk.lastLook && !look.IsEmpty())
+        m_disk.lastLook.emplace().Remember(look);
     const std::vector<BcLabel> labels = file.GetLabels();
-    const bool isNew = Lock()->Load(labels, isFromHere);
+    const bool isNew = Lock()->Load(labels);
     if (isNew)
         BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
@@ -208,25 +198,18 @@ void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool
     std::vector<std::optional<XpFileFacts>> facts(unseen.size());
     XpForAll(
         unseen.size(), [&](size_t i) { facts[i] = GetFacts(m_disk, unseen[i]); }, looksAtOnce);
-    std::vector<std::pair<XpString, XpFileFacts>> seen;
+    std::set<XpString> looked(unseen.begin(), unseen.end());
+    std::map<XpString, XpFileFacts> seen, others;
     for (size_t i = 0; i < unseen.size(); ++i)
         if (facts[i])
-            seen.emplace_back(unseen[i], *facts[i]);
-
-    BcFolderFiles* const before = m_disk.lastLook ? &*m_disk.lastLook : nullptr;
-    const int64_t timeShift = before && isComplete && !isUpdate ? before->FindTimeShift(seen) : 0;
-    BcFolderFiles files;
-    files.timeShift = before ? before->timeShift += timeShift : 0;
-    files.lastArrival = Lock()->GetSeen().second; // what comes later is new, whatever the volume tells
-    files.isComplete = isComplete;
-    for (const auto& [name, file] : seen)
-        files.Add(name, BcFolderFiles::TakeOff(timeShift, file), before);
-    std::set<XpString> looked(unseen.begin(), unseen.end());
+            seen.emplace(unseen[i], *facts[i]);
     for (const XpString& name : names)
         if (!looked.contains(name))
-            files.Add(name, known.files.at(name), before);
-    if (isComplete && before)
-        files.KeepGone(*before);
+            others.emplace(name, known.files.at(name));
+    BcFolderFiles files;
+    files.lastArrival = Lock()->GetSeen().second; // what comes later is new, whatever the volume tells
+    files.isComplete = isComplete;
+    files.Compare(seen, others, m_disk.lastLook ? &*m_disk.lastLook : nullptr);
     looked.insert(mayHaveChanged.begin(), mayHaveChanged.end());
     Lock()->SetFiles(std::move(files), looked);
     Locate();
@@ -269,12 +252,13 @@ void BcPictureFolder::Confirm(const XpString& name)
     // At once, since another program may rename it next.
     const bool isMarked = Lock()->Find(name).has_value();
     const BcPictureContent content =
-        isMarked ? BcReadPictureContent(XpJoinPath(m_path, name), false) : BcPictureContent();
+        isMarked ? BcReadPictureContent(XpJoinPath(m_path, name)) : BcPictureContent();
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
     if (Lock()->IsEmpty())
         return;
+    m_disk.isLeftToOthers = false;
     const std::optional<XpFileFacts> file = GetFacts(m_disk, name);
     if (!file)
         return;
@@ -288,6 +272,7 @@ void BcPictureFolder::LetGo(const XpString& name)
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
+    m_disk.isLeftToOthers = false;
     Lock()->LetGo(name);
 }
 
@@ -300,14 +285,13 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
     const steady_clock::time_point end = steady_clock::now() + std::chrono::milliseconds(300);
     const std::map<XpString, XpFileFacts> files = Lock()->GetFiles().files;
     const int64_t timeShift = Lock()->GetFiles().timeShift;
-    const bool hasFormerPixels = Lock()->HasFormerPixels();
     std::atomic<size_t> count = 0;
     const auto read = [&](size_t i) {
         const auto before = files.find(names[i]);
         if (before == files.end() || (count > 0 && steady_clock::now() > end) || stop.stop_requested())
             return;
         const XpString path = XpJoinPath(m_path, names[i]);
-        const BcPictureContent content = BcReadPictureContent(path, hasFormerPixels);
+        const BcPictureContent content = BcReadPictureContent(path);
         const std::optional<XpFileFacts> after = XpGetFileFacts(path);
         if (after && BcFolderFiles::TakeOff(timeShift, *after).IsUntouchedSince(before->second))
             count += Lock()->SetContent(names[i], before->second, content);
@@ -371,15 +355,17 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
         const BcFolderLabels::Work work = Lock()->GetWork();
         if (work == before)
             return; // there is none, or none that can be done
+        bool isLeftToOthers = false;
         {
             const std::lock_guard disk(m_diskMutex);
             if (!CheckDisk())
                 return;
             if (!work.unseen.empty())
                 LookAtFiles({work.unseen.begin(), work.unseen.end()}, true);
+            isLeftToOthers = m_disk.isLeftToOthers && !Lock()->HasClicks();
         }
         const auto writeStars = [&](size_t i) {
-            if (!stop.stop_requested())
+            if (!stop.stop_requested() && !isLeftToOthers)
                 WriteStars(work.unrated[i]);
         };
         XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
@@ -419,16 +405,20 @@ XpResult BcPictureFolder::WriteLabels()
                     static_cast<unsigned long long>(number->second));
     XpMutex programs(lockName);
     const XpSingleLock programLock(&programs);
-    BcLabelFile file(m_path);
+    BcLabelFile file(m_path, m_disk.mark);
     const XpResult read = file.Read();
     if (read != XpOK && read != XpErrIniLoad && read != XpErrFileNotFound)
         return read; // it may hold labels that can't be read now
     TakeLabels(file);
+    m_disk.isLeftToOthers &= !Lock()->HasClicks();
     std::vector<BcLabel> labels = Lock()->GetLabels();
     RememberLook();
-    if (m_disk.lastLook && !labels.empty())
-        file.SetLastLook(GetPlace() + m_disk.lastLook->Describe(Lock()->GetSeen().first));
-    const XpResult result = labels.empty() && read != XpOK ? XpOK : file.Write(&labels);
+    const XpString look = m_disk.lastLook ? m_disk.lastLook->Describe(Lock()->GetSeen().first) : "";
+    XpResult result = XpOK;
+    if (m_disk.isLeftToOthers)
+        file.Remember(labels, look);
+    else if (!labels.empty() || read == XpOK)
+        result = file.Write(&labels, look);
     m_disk.fileState = XpGetFileState(file.GetPath());
     if (result == XpOK)
         Lock()->SetSaved(labels);

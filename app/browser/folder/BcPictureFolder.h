@@ -57,6 +57,7 @@ private:
         XpString identity;                     // of the folder; empty until somebody has looked
         XpString mark;                         // from GetMark
         XpString fileState;                    // of the label file, when it was read
+        bool isLeftToOthers = false;           // who have written it since the user did anything here
         bool hasNumbers = false;               // the volume knows files by them
         std::optional<BcFolderFiles> lastLook; // at all files, also of an earlier run
     };
@@ -65,7 +66,6 @@ private:
     XpString GetMark(const Disk& disk) const;
     bool CheckDisk();
     std::optional<XpFileFacts> GetFacts(const Disk& disk, const XpString& name) const;
-    XpString GetPlace() const;
     void ReadLabels();
     void TakeLabels(const BcLabelFile& file);
     XpResult WriteLabels();

@@ -53,18 +53,6 @@ constexpr std::array<std::string_view, 11> propertyNames = {
 
 using KnownPictures = std::map<XpString, XpSharedPtr<const BcProperties>>;
 
-XpString GetCacheFolder()
-{
-    const XpString application = BfGetString("Strings/ApplicationName");
-    XpString folder = XpGetSpecialFolder(XpSpecialFolderPreferences, false);
-    if (application.IsEmpty() || folder.IsEmpty())
-        return {};
-    for (const char* name : {"Quor Corporation", application.c_str(), "4.0", "qmxdb"})
-        folder = XpJoinPath(folder, name);
-    (void)XpMakeDirectories(folder); // it is there already, or it isn't
-    return XpIsDirectory(folder) ? folder : XpString();
-}
-
 XpString HashText(const XpString& text)
 {
     std::array<unsigned char, EVP_MAX_MD_SIZE> digest;
@@ -83,11 +71,10 @@ bool IsLinkOrPipe(const XpString& path)
 }
 
 // Whose pictures are remembered, and how their numbers are written. Another folder may have come to the path
-// since, with pictures of the same names, and the user may have changed the form of numbers. Earlier versions
-// of the program, which remember other dates, and this one read none of each other's.
+// since, with pictures of the same names, and the user may have changed the form of numbers.
 XpString GetIdentity(const XpString& folder)
 {
-    return XpGetFolderIdentity(folder) + " " + XpGetLocale().decimalSeparator + " 2";
+    return XpGetFolderIdentity(folder) + " " + XpGetLocale().decimalSeparator;
 }
 
 // The properties of the pictures that were read, and since when they are known.
@@ -168,6 +155,18 @@ bool FillCache(BcSQLite3DB& db, const BcFolderContent& content)
 }
 
 } // namespace
+
+XpString CBcDBManager::GetCacheFolder()
+{
+    const XpString application = BfGetString("Strings/ApplicationName");
+    XpString folder = XpGetSpecialFolder(XpSpecialFolderPreferences, false);
+    if (application.IsEmpty() || folder.IsEmpty())
+        return {};
+    for (const char* name : {"Quor Corporation", application.c_str(), "4.0", "qmxdb"})
+        folder = XpJoinPath(folder, name);
+    (void)XpMakeDirectories(folder); // it is there already, or it isn't
+    return XpIsDirectory(folder) ? folder : XpString();
+}
 
 XpString CBcDBManager::GetDBFileName(const XpString& folder)
 {

@@ -46,7 +46,8 @@ public:
     // Of the folders written longest ago, until the files of the others take no more than this. Many of them
     // don't exist any more.
     static void ForgetOldFolders(uintmax_t mostBytes);
-    // Empty when there is no place for such files.
+    // Where all that is remembered of folders lies. Empty when there is no place for it.
+    static XpString GetCacheFolder();
     static XpString GetDBFileName(const XpString& folder);
 
 private:

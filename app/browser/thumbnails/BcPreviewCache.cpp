@@ -7,6 +7,7 @@
 #include "XpThread.h"
 
 #include <algorithm>
+#include <chrono>
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "XpSingleLock.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 

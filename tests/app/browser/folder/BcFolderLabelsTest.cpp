@@ -26,7 +26,7 @@ void Open(BcFolderLabels& labels, const ScratchFolder& folder, const BcFolderFil
 {
     BcLabelFile file(folder.GetPath());
     ASSERT_EQ(file.Read(), XpOK);
-    (void)labels.Load(file.GetLabels(), true);
+    (void)labels.Load(file.GetLabels());
     labels.SetFiles(files, {"1.JPG"});
     (void)labels.Locate();
 }
@@ -53,7 +53,7 @@ TEST(FolderLabels, GoToAFileThatWasRenamedRightBeforeTheClick)
         now.Add("2.JPG", file, &before);
         BcFolderLabels labels;
         if (isMarked)
-            labels.Load({{.picture = {"1.JPG", file}, .rate = 2, .color = 4}}, true);
+            labels.Load({{.picture = {"1.JPG", file}, .rate = 2, .color = 4}});
         labels.SetFiles(before, {"1.JPG"});
         (void)labels.Locate();
         labels.SetRate("1.JPG", 5);
@@ -85,7 +85,7 @@ TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
         files.Add("1.JPG", file, nullptr);
         BcFolderLabels before;
         BcLabel label{.picture = {"1.JPG", {.size = 1, .written = 1}, sea}, .rate = 5, .color = 2};
-        (void)before.Load({label}, true);
+        (void)before.Load({label});
         Save(before, folder);
 
         BcFolderLabels labels;
@@ -112,6 +112,31 @@ TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
         for (const BcLabel& each : stored.GetLabels())
             EXPECT_EQ(each.rate * 10 + each.color, each.picture.missing ? 52 : c.marks);
     }
+}
+
+// They were to be written into the pictures when the program was closed. Then others got the names, which
+// have stars of their own.
+TEST(FolderLabels, AreNoNewerThanThoseOfAPictureInDoubt)
+{
+    const BcPictureContent sea{.pixels = "sea", .taken = "1"}, other{.pixels = "sky", .taken = "2"};
+    const XpFileFacts file{.size = 2, .written = 2};
+    BcFolderFiles files;
+    files.Add("1.JPG", file, nullptr);
+    for (const bool isKnown : {true, false}) // or the click was saved before anybody looked
+        for (const bool isSame : {true, false}) {
+            BcLabel label{.picture = {"1.JPG", {.size = 1, .written = 1}, sea}, .rate = 5};
+            label.picture.isRateDue = isKnown;
+            if (!isKnown)
+                label.doubtful = {.rate = 4, .isSaved = true};
+            BcFolderLabels labels;
+            (void)labels.Load({label});
+            labels.SetFiles(files, {"1.JPG"});
+            (void)labels.Locate();
+            EXPECT_FALSE(labels.IsRateDue("1.JPG"));
+            EXPECT_TRUE(labels.SetContent("1.JPG", file, isSame ? sea : other));
+            (void)labels.Locate();
+            EXPECT_EQ(labels.IsRateDue("1.JPG"), isSame || !isKnown);
+        }
 }
 
 TEST(FolderLabels, AreFoundAgainAfterASaveThoughOthersHaveGoneMeanwhile)
@@ -149,7 +174,7 @@ TEST(FolderLabels, AreThereWhileTheLabelFileIsReadAgain)
     Look(labels, 1);
     labels.SetRate("1.JPG", 5);
     Look(labels, 1);
-    (void)labels.Load({}, true);
+    (void)labels.Load({});
     EXPECT_EQ(GetMarks(labels, "1.JPG"), 50);
 }
 
@@ -171,7 +196,7 @@ TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
     const XpFileFacts file{.size = 2, .written = 2};
     for (const bool isRead : {true, false}) {
         BcFolderLabels labels;
-        (void)labels.Load({{.picture = picture, .rate = 5, .key = "1.JPG", .stored = picture}}, true);
+        (void)labels.Load({{.picture = picture, .rate = 5, .key = "1.JPG", .stored = picture}});
         BcFolderFiles files;
         files.Add("1.jpg", file, nullptr); // as a memory card spells it
         labels.SetFiles(files, {"1.jpg"});
@@ -180,7 +205,7 @@ TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
         std::vector<BcLabel> saved = labels.GetLabels();
         saved.front().stored = saved.front().picture;
         labels.SetSaved(saved);
-        (void)labels.Load(saved, true);
+        (void)labels.Load(saved);
         EXPECT_EQ(GetMarks(labels, "1.jpg"), 30);
 
         BcLabel& label = saved.front();
@@ -188,7 +213,7 @@ TEST(FolderLabels, AreAsAnotherProgramHasGivenThemSince)
             label = {.picture = {"1.jpg", file, picture.content}, .rate = 1, .key = "1.JPG"};
         else
             label.doubtful.rate = 1;
-        (void)labels.Load(saved, true);
+        (void)labels.Load(saved);
         EXPECT_EQ(GetMarks(labels, "1.jpg"), 10);
     }
 }
@@ -198,9 +223,9 @@ TEST(FolderLabels, GivenInDoubtAreSeenByAnotherProgram)
     const BcKnownPicture picture{"1.JPG", {.size = 1, .written = 1}, {.pixels = "sea", .taken = "1"}};
     BcLabel label{.picture = picture, .rate = 5, .key = "1.JPG", .stored = picture};
     BcFolderLabels labels;
-    (void)labels.Load({label}, true);
+    (void)labels.Load({label});
     label.doubtful = {.rate = 3, .isSaved = true};
-    (void)labels.Load({label}, true);
+    (void)labels.Load({label});
     EXPECT_EQ(GetMarks(labels, "1.JPG"), 30);
 }
 
@@ -232,7 +257,7 @@ TEST(FolderLabels, StayAwayWhenTheUserTakesThemAway)
     std::vector<BcLabel> saved{{.picture = {"1.JPG", original, sea, 9, 9}, .rate = 5, .key = "1.JPG/1"},
                                {.picture = {"1.JPG", copy, sea, 9}, .rate = 3, .key = "1.JPG"}};
     BcFolderLabels labels;
-    (void)labels.Load(saved, true);
+    (void)labels.Load(saved);
     const auto look = [&] {
         BcFolderFiles files;
         files.Add("1.JPG", copy, nullptr);

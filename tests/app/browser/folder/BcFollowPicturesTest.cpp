@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 
 namespace {
@@ -176,22 +177,17 @@ private:
             Load();
         RememberLook();
         const int64_t known = m_lastLook ? m_lastLook->timeShift : 0;
-        std::vector<std::pair<XpString, XpFileFacts>> files;
+        std::map<XpString, XpFileFacts> files;
         std::set<XpString> names;
         for (const auto& [name, file] : m_files) {
             if (name.starts_with("out/"))
                 continue;
-            files.emplace_back(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
+            files.emplace(name.c_str(), BcFolderFiles::TakeOff(known, file.facts));
             names.insert(name.c_str());
         }
-        const int64_t found = m_lastLook ? m_lastLook->FindTimeShift(files) : 0;
         BcFolderFiles folder;
-        folder.timeShift = known + found;
         folder.lastArrival = m_labels.GetSeen().second;
-        for (const auto& [name, file] : files)
-            folder.Add(name, BcFolderFiles::TakeOff(found, file), m_lastLook ? &*m_lastLook : nullptr);
-        if (m_lastLook)
-            folder.KeepGone(*m_lastLook);
+        folder.Compare(files, {}, m_lastLook ? &*m_lastLook : nullptr);
         m_labels.SetFiles(std::move(folder), names);
         (void)m_labels.Locate();
     }
@@ -249,10 +245,16 @@ private:
     }
     void Load()
     {
-        const bool isFromHere = m_savedPlace == m_place;
-        if (!m_lastLook && !m_savedLook.IsEmpty() && isFromHere)
+        std::vector<BcLabel> labels = m_saved;
+        if (m_savedPlace != m_place) // where this computer remembers nothing
+            for (BcLabel& label : labels) {
+                XpFileFacts& file = label.picture.file;
+                file = {.size = file.size, .written = file.written};
+                label.picture.seen = 0;
+            }
+        else if (!m_lastLook && !m_savedLook.IsEmpty())
             m_lastLook.emplace().Remember(m_savedLook);
-        (void)m_labels.Load(m_saved, isFromHere);
+        (void)m_labels.Load(labels);
     }
     void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
     int64_t Round(int64_t time) const
@@ -502,11 +504,11 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
     const BcPictureContent otherBlack{.pixels = "black", .taken = "2", .isPlain = true};
     const Case cases[] = {
         {"its date was corrected", sea, {{.pixels = "sea", .taken = "2"}}, false, true},
-        {"or there are two", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "", "3"}}, false, false},
-        {"it and its copy", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "", "2"}}, false, true},
+        {"or there are two", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "3"}}, false, false},
+        {"it and its copy", sea, {{.pixels = "sea", .taken = "2"}, {"sea", "2"}}, false, true},
         {"another black frame", black, {otherBlack}, false, false},
-        {"edited", frame, {edited, {"sky", "", "1", "42"}}, false, true},
-        {"or there are two", frame, {edited, {"Sea", "", "1", "17"}}, false, false},
+        {"edited", frame, {edited, {"sky", "1", "42"}}, false, true},
+        {"or there are two", frame, {edited, {"Sea", "1", "17"}}, false, false},
         {"an edited copy of one that has gone", frame, {edited}, true, false},
         {"another one of its second", sea, {{.pixels = "sky", .taken = "1"}}, false, false},
         {"another raw file", raw, {otherRaw}, false, false},
@@ -521,6 +523,22 @@ TEST(FollowPictures, FindTheOnlyFileThatMayBeAPictureWithAnotherName)
             {picture}, folder, [&](const XpString& name) { return &c.now[size_t(std::atoi(name))]; });
         EXPECT_EQ(found.front().state, c.isFound ? BcWhereabouts::Found : BcWhereabouts::Gone) << c.name;
     }
+}
+
+// The folder was restored from a backup, and all got other names.
+TEST(FollowPictures, TellAPictureFromItsCopyWithAnotherDate)
+{
+    const std::map<XpString, BcPictureContent> contents = {{"3", {.pixels = "sea", .taken = "1"}},
+                                                           {"4", {.pixels = "sea", .taken = "2"}}};
+    BcFolderFiles folder;
+    for (const auto& [name, content] : contents)
+        folder.Add(name, {.size = 1, .written = start + 1, .arrived = start + 1}, nullptr);
+    const XpFileFacts file{.size = 1, .written = start};
+    const auto found =
+        BcFollowPictures({{"1", file, contents.at("4"), start}, {"2", file, contents.at("3"), start}}, folder,
+                         [&](const XpString& name) { return &contents.at(name); });
+    EXPECT_EQ(found.front().name, "4");
+    EXPECT_EQ(found.back().name, "3");
 }
 
 // All have other names, too.
@@ -558,10 +576,10 @@ TEST(FollowPictures, TellTheFramesOfABurstApartOnAMemoryCard)
     const BcPictureContent black{.pixels = "black", .taken = "2", .isPlain = true};
     const BcPictureContent otherBlack{.pixels = "black", .taken = "3", .isPlain = true};
     const Case cases[] = {
-        {"the camera's clock corrected", 1, black, {"white", "", "3"}, true},
-        {"turned, with its date kept", 2, {"turned", "", "1", "7"}, {"white", "", "3"}, true},
+        {"the camera's clock corrected", 1, black, {"white", "3"}, true},
+        {"turned, with its date kept", 2, {"turned", "1", "7"}, {"white", "3"}, true},
         {"another black frame", 1, black, otherBlack, false},
-        {"the next one of that second", 2, {"blue", "", "1"}, {"white", "", "3"}, false},
+        {"the next one of that second", 2, {"blue", "1"}, {"white", "3"}, false},
     };
     const XpFileFacts file{.size = 1, .written = start, .born = start, .arrived = start};
     BcFolderFiles before;
@@ -691,6 +709,74 @@ TEST(FollowPictures, FindTheRawFileBesideOneThatWasMadeOfItAndGotItsNumber)
     const auto found = BcFollowPictures({{"1.KT2", file, content, start + 2, 1}}, folder,
                                         [&](const XpString&) { return &content; });
     EXPECT_EQ(found.front().name, "3.KT2");
+}
+
+namespace {
+
+// One look at the folder. The picture is known afterwards as its label would have it.
+void Look(BcKnownPicture& picture, const BcFolderFiles& folder, const BcPictureContent& now,
+          BcWhereabouts::State expected)
+{
+    const auto found = BcFollowPictures({picture}, folder, [&](const XpString&) { return &now; });
+    EXPECT_EQ(found.front().state, expected);
+    picture.seen = found.front().seen;
+    picture.missing = expected == BcWhereabouts::Gone;
+}
+
+} // namespace
+
+// The copy came after the stars.
+TEST(FollowPictures, GiveNothingToTheCopyBesideADeletedPicture)
+{
+    const BcPictureContent content{.pixels = "sea"};
+    const XpFileFacts file{.size = 1, .written = start, .arrived = start};
+    XpFileFacts copy = file;
+    copy.arrived += second;
+    BcFolderFiles both, first, next;
+    both.Add("1.JPG", file, nullptr);
+    both.Add("1 (copy).JPG", copy, nullptr);
+    first.Add("1 (copy).JPG", copy, &both);
+    next.Add("1 (copy).JPG", copy, &first);
+    BcKnownPicture picture{"1.JPG", file, content, start};
+    Look(picture, both, content, BcWhereabouts::Found);
+    Look(picture, first, content, BcWhereabouts::Gone);
+    Look(picture, next, content, BcWhereabouts::Gone);
+}
+
+TEST(FollowPictures, FindAPictureThatWasStillOnItsWayBack)
+{
+    const BcPictureContent content{.pixels = "sea"};
+    BcFolderFiles folder;
+    folder.Add("2.JPG", {.size = 1, .written = start, .arrived = start + 1}, nullptr);
+    BcKnownPicture picture{"1.JPG", {.size = 2, .written = start}, content, start};
+    Look(picture, folder, {}, BcWhereabouts::Gone);
+    Look(picture, folder, content, BcWhereabouts::Found);
+}
+
+// Two developments of one photograph.
+TEST(FollowPictures, GiveAnEditedFileToNoneOfTwoThatItMayBe)
+{
+    const XpFileFacts file{.size = 1, .written = start};
+    const BcPictureContent edited{.pixels = "edited", .taken = "1", .frame = "17"};
+    BcFolderFiles folder;
+    folder.Add("3.JPG", {.size = 2, .written = start + 1, .arrived = start + 1}, nullptr);
+    const auto found =
+        BcFollowPictures({{"1.JPG", file, {.pixels = "bright", .taken = "1", .frame = "17"}, start},
+                          {"2.JPG", file, {.pixels = "dark", .taken = "1", .frame = "17"}, start}},
+                         folder, [&](const XpString&) { return &edited; });
+    for (const BcWhereabouts& picture : found)
+        EXPECT_EQ(picture.state, BcWhereabouts::Gone);
+}
+
+TEST(FollowPictures, KnowAPictureThatWasNeverReadAfterAnEdit)
+{
+    const XpFileFacts file{.size = 1, .written = start, .number = 7, .born = start + 1};
+    XpFileFacts now = file;
+    now.size = 2;
+    BcFolderFiles folder;
+    folder.Add("1.JPG", now, nullptr);
+    BcKnownPicture picture{"1.JPG", file, {}, start};
+    Look(picture, folder, {.pixels = "sea", .taken = "today"}, BcWhereabouts::Found);
 }
 
 // As when a memory card is mounted in another time zone. One new picture may have its time by chance.

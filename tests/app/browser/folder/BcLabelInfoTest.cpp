@@ -1,5 +1,6 @@
 #include "BcLabelInfo.h"
 
+#include "BfStringsManager.h"
 #include "ChildProcess.h"
 #include "EventLog.h"
 #include "Hang.h"
@@ -54,6 +55,20 @@ std::string MakeRaw(bool hasNewSettings, int height = 48)
     const std::vector<uint8_t> bytes = file.Bytes();
     return {bytes.begin(), bytes.end()};
 }
+
+// Of the user, in which the program remembers folders.
+struct Settings
+{
+    Settings()
+    {
+        setenv("XDG_CONFIG_HOME", folder.GetPath(), 1);
+        (void)strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml");
+    }
+    ~Settings() { unsetenv("XDG_CONFIG_HOME"); }
+
+    const ScratchFolder folder;
+    BfStringsManager strings;
+};
 
 // The program on real disks, told of changes as by the grid.
 class RealWorld : public PictureWorld
@@ -158,10 +173,7 @@ private:
         m_folder = std::make_unique<ScratchFolder>(m_volumes[m_volumeCount++ % m_volumes.size()].c_str());
         ProbeVolume();
     }
-    void ProbeVolume()
-    {
-        m_probe = XpGetFileFacts(m_folder->Write("out/probe", "")).value_or(XpFileFacts());
-    }
+    void ProbeVolume() { m_probe = XpGetFileFacts(m_folder->Write("out/probe", "")).value_or(XpFileFacts()); }
     // With their dates, over those that are there.
     void CopyFilesFrom(const ScratchFolder& source)
     {
@@ -218,7 +230,7 @@ private:
     size_t m_volumeCount = 0; // so far
     std::unique_ptr<ScratchFolder> m_folder;
     std::unique_ptr<ScratchFolder> m_home; // while a copy is in use
-    XpFileFacts m_probe; // of a file on its volume
+    XpFileFacts m_probe;                   // of a file on its volume
     std::set<XpString> m_changed;
 };
 
@@ -245,6 +257,7 @@ protected:
         fs::rename((m_folder / from).c_str(), (m_folder / to).c_str());
     }
 
+    const Settings m_settings;
     const ScratchFolder m_folder;
     const XpString m_file = m_folder / "QMXLabelInfo.xml";
     BcLabelInfo& m_labels = BcLabelInfo::GetInstance();
@@ -432,25 +445,25 @@ TEST_F(LabelInfo, StayWithOddNames)
         EXPECT_EQ(ReadLabel(m_folder / names[i]), 11 * i + 10) << i;
 }
 
-// Or that of the camera, whose files were there then. Earlier versions remembered no more than that.
+// Or that of the camera, whose files were there then.
 TEST_F(LabelInfo, StayThoughTheClockWasAhead)
 {
-    for (const bool isOfEarlierVersion : {false, true}) {
-        m_folder.Write("1.JPG", MakeJpeg(10, "1"));
-        GiveLabel(m_folder / "1.JPG", 5, 4);
-        EXPECT_EQ(m_labels.Save(), XpOK);
-        m_labels.Close();
-        std::string content = ReadWholeFile(m_file);
-        const std::string number = "<integer>";
-        for (size_t key = content.find("Seen<"); key != content.npos; key = content.find("Seen<", key + 1))
-            content[content.find(number, key) + number.size()] = '2'; // many years later
-        if (isOfEarlierVersion)
-            content.replace(content.find("Files"), 5, "None");
-        m_folder.Write("QMXLabelInfo.xml", content);
-        m_folder.Write("new", MakeJpeg(200, "1"));
-        Rename("new", "1.JPG");
-        EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54) << isOfEarlierVersion;
+    m_folder.Write("1.JPG", MakeJpeg(10, "1"));
+    GiveLabel(m_folder / "1.JPG", 5, 4);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    m_labels.Close();
+    for (const fs::directory_entry& entry :
+         fs::recursive_directory_iterator(m_settings.folder.GetPath().c_str())) {
+        if (entry.path().extension() != ".labels")
+            continue;
+        std::string content = ReadWholeFile(entry.path().c_str());
+        const size_t state = content.find("<string>", content.find("<key>1.JPG</key>"));
+        content[content.rfind(' ', content.find("</string>", state)) + 1] = '2'; // many years later
+        std::ofstream(entry.path(), std::ios::binary) << content;
     }
+    m_folder.Write("new", MakeJpeg(200, "1"));
+    Rename("new", "1.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54);
 }
 
 // As in a large folder, where it takes a while until all are found.
@@ -475,6 +488,7 @@ TEST(LabelInfoOnDisk, StayWithTheirPicturesWhateverAPhotographerDoes)
     std::istringstream text(folders ? folders : "/tmp /dev/shm");
     const std::vector<std::string> volumes(std::istream_iterator<std::string>(text), {});
     const unsigned start = first ? unsigned(std::atoi(first)) : 1;
+    const Settings settings;
     for (unsigned seed = start; seed < start + 12; ++seed) {
         RealWorld world(BcLabelInfo::GetInstance(), volumes);
         EXPECT_EQ(Photographer(world, seed).Work(8), "") << "seed " << seed;
@@ -512,31 +526,6 @@ TEST_F(LabelInfo, OfAMissingPictureDoNotGoOnWithItsCopy)
     Rename("a/1.JPG", "5.JPG");
     EXPECT_EQ(ReadLabel(m_folder / "5.JPG"), 50);
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 20);
-}
-
-// They knew a picture by fewer of its pixels, and kept the entry of a missing one under these.
-TEST_F(LabelInfo, OfEarlierVersionsAreAllKept)
-{
-    const auto describe = [](const char* key, const char* state, const char* content, int rate) {
-        XpString entry;
-        entry.Format(
-            "<key>%s</key><dict><key>Rate</key><integer>%d</integer><key>Color</key><integer>4</integer>"
-            "<key>State</key><string>%s</string><key>Content</key><string>%s</string><key>Taken</key>"
-            "<string></string><key>Frame</key><string></string><key>Seen</key>"
-            "<integer>1700000000</integer></dict>",
-            key, rate, state, content);
-        return std::string(entry.c_str());
-    };
-    const XpString state = XpGetFileState(m_folder / "1.JPG");
-    m_folder.Write("QMXLabelInfo.xml", "<plist><dict>" + describe("1.JPG", state, "d83c81a7921038f1", 1) +
-                                           describe("2.JPG", "1-5-1.1", "1f445bc20e6889fc", 2) +
-                                           describe("3bc836426d6f2dde", "1-5-1.1", "3bc836426d6f2dde", 3) +
-                                           "</dict></plist>");
-    m_folder.Write("4.JPG", "back again");
-    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 14);
-    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 24) << "the folder was copied";
-    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 34);
-    EXPECT_EQ(ReadLabel(m_folder / "3.JPG"), -1);
 }
 
 TEST_F(LabelInfo, OfAProgramThatKnowsOnlyNamesComeFirst)
@@ -608,6 +597,33 @@ TEST_F(LabelInfo, AreAtAConvertedPictureThoughTheProgramIsKilled)
         EXPECT_EQ(ReadLabel(m_folder / c.name), c.label);
         EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54);
     }
+}
+
+// On another computer, through a cloud. What that has clicked since may still be on its way.
+TEST_F(LabelInfo, AreLeftToWhoeverHasGivenThem)
+{
+    m_folder.Write("1.PNX", MakeRaw(false));
+    m_labels.Open(m_folder.GetPath());
+    const std::string content =
+        "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>5</integer></dict>"
+        "<key>1.PNX</key><dict><key>Rate</key><integer>3</integer><key>RateDue</key>"
+        "<integer>1</integer></dict></dict></plist>";
+    m_folder.Write("QMXLabelInfo.xml", content);
+    m_labels.Follow(m_folder.GetPath(), {});
+    Rename("1.JPG", "4.JPG");
+    m_labels.Follow(m_folder.GetPath(), {"1.JPG", "4.JPG"});
+    EXPECT_EQ(GetLabel(m_folder / "4.JPG"), 50);
+    EXPECT_EQ(GetLabel(m_folder / "1.PNX"), 30);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadWholeFile(m_file), content);
+    uint32_t stars = 0;
+    (void)XpImageIo::CreateByPathname(m_folder / "1.PNX")->GetRating(m_folder / "1.PNX", &stars);
+    EXPECT_EQ(stars, 0U) << "the other program writes them";
+
+    GiveLabel(m_folder / "2.JPG", 2, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_NE(ReadWholeFile(m_file).find("<key>4.JPG</key>"), std::string::npos);
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 50);
 }
 
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
@@ -714,13 +730,13 @@ TEST_F(LabelInfo, OfPicturesThatAreMissingLongestMakeRoomForOthers)
     std::string content = "<plist><dict><key>1.JPG</key><dict><key>Rate</key><integer>4</integer></dict>";
     for (int i = 10; i < 20; ++i) {
         XpString entry;
-        entry.Format("<key>%d.JPG/1</key><dict><key>Rate</key><integer>5</integer><key>State</key>"
-                     "<string>1-2-3.0-4.0</string><key>Missing</key><integer>%d</integer></dict>",
+        entry.Format("<key>%d.JPG/1</key><dict><key>Rate</key><integer>5</integer><key>Size</key>"
+                     "<integer>2</integer><key>Missing</key><integer>%d</integer></dict>",
                      i, 1'700'000'000 + i);
         content += entry;
     }
     m_folder.Write("QMXLabelInfo.xml", content + "</dict></plist>");
-    BcLabelFile file(m_folder.GetPath(), 1000);
+    BcLabelFile file(m_folder.GetPath(), "", 1000);
     EXPECT_EQ(file.Read(), XpOK);
     std::vector<BcLabel> labels = file.GetLabels();
     EXPECT_EQ(file.Write(&labels), XpOK);

@@ -41,7 +41,7 @@ std::string MakeJpeg(int seed, const PictureInformation& information = {})
 }
 
 // One strip for each row, and a caption behind the pixels.
-std::string MakeStripTiff(int seed, const std::string& caption, TagType lengthType = TagType::Short)
+std::string MakeStripTiff(int seed, const std::string& caption)
 {
     constexpr int width = 640;
     constexpr int height = 480;
@@ -52,7 +52,7 @@ std::string MakeStripTiff(int seed, const std::string& caption, TagType lengthTy
     header.SetText(270, caption);
     std::vector<int64_t> offsets(height), lengths(height, width * 3);
     header.Set(273, TagType::Long, offsets);
-    header.Set(279, lengthType, lengths);
+    header.Set(279, TagType::Short, lengths);
     const uint32_t start = 8 + header.Size();
     for (int y = 0; y < height; ++y)
         offsets[size_t(y)] = start + y * width * 3;
@@ -83,7 +83,7 @@ TEST(PictureContent, IsThatOfThePixelsOnly)
 {
     const ScratchFolder folder;
     const auto read = [&](const char* name, const std::string& content) {
-        return BcReadPictureContent(folder.Write(name, content), false);
+        return BcReadPictureContent(folder.Write(name, content));
     };
     struct Case
     {
@@ -136,26 +136,5 @@ TEST(PictureContent, IsPlainWhereOthersMayHaveTheSame)
     };
     const ScratchFolder folder;
     for (const Case& c : cases)
-        EXPECT_EQ(BcReadPictureContent(folder.Write(c.name, ToText(c.file)), false).isPlain, c.isPlain)
-            << c.name;
-}
-
-// As earlier versions have stored it in people's folders.
-TEST(PictureContent, IsKnownByItsFormerHash)
-{
-    struct Case
-    {
-        const char* name;
-        std::string picture;
-        const char* pixels;
-    };
-    const ScratchFolder folder;
-    const Case cases[] = {
-        {"a JPEG file", std::string(20'000, 'a') + "pixels", "a266b5f6aca86252"},
-        {"lengths as LONG", MakeStripTiff(1, "a caption", TagType::Long), "ac4acb0b6b6837e4"},
-        {"lengths as SHORT", MakeStripTiff(1, "a caption"), "168ab58a812bf5a9"},
-        {"a raw file", MakeRaw(2, 1), "0872f8ae30922a8a"},
-    };
-    for (const Case& c : cases)
-        EXPECT_EQ(BcReadPictureContent(folder.Write("1", c.picture), true).formerPixels, c.pixels) << c.name;
+        EXPECT_EQ(BcReadPictureContent(folder.Write(c.name, ToText(c.file))).isPlain, c.isPlain) << c.name;
 }
