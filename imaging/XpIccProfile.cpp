@@ -226,7 +226,7 @@ XpResult textDescriptionType::ReadLocalized(XpAbstractFile* file, int64_t start)
     if (reader.IsGood() && count == 0)
         return XpErrIccWrongType;
 
-    char wanted[3];
+    char wanted[3] = {};
     XpGetUILanguageCode(wanted);
     Record chosen;
     for (uint32_t i = 0; i < count && reader.IsGood(); ++i) {
