@@ -1,6 +1,6 @@
 #include "BcPreviewCache.h"
 
-#include "Pictures.h"
+#include "CameraPictures.h"
 #include "ScratchFolder.h"
 
 #include <gtest/gtest.h>
