@@ -60,11 +60,6 @@ int64_t GetCorrection(const BcPictureContent& then, const BcPictureContent& now)
     return getTime(now) - getTime(then);
 }
 
-XpString GetPixels(const BcPictureContent& content)
-{
-    return content.pixels;
-}
-
 // To the fraction of a second; of a camera that doesn't write those, a whole burst may have one.
 XpString GetExactMoment(const BcPictureContent& content)
 {
@@ -472,12 +467,13 @@ void Search::TryOnlyOnes(GetSign getSign, Compare fits, bool withMissing)
 
 void Search::TryNewcomers()
 {
+    constexpr auto getPixels = [](const BcPictureContent& content) { return content.pixels; };
     ReadNewcomers();
     // First those that nobody has touched: a copy may differ in its date only.
-    TryOnlyOnes(GetPixels, &Search::SaysTheSame, true);
-    TryOnlyOnes(GetPixels, &Search::ShowsTheSame, true);
+    TryOnlyOnes(getPixels, &Search::SaysTheSame, true);
+    TryOnlyOnes(getPixels, &Search::ShowsTheSame, true);
     // Once it is known that somebody has corrected the dates, a black frame is known by that.
-    TryOnlyOnes(GetPixels, &Search::ShowsTheSame);
+    TryOnlyOnes(getPixels, &Search::ShowsTheSame);
     TryOnlyOnes(GetExactMoment, &Search::MayBeEdited);
 }
 

@@ -18,7 +18,11 @@ struct BcKnownPicture
     bool isRateDue = false; // its file may have a place for its stars, and not hold them yet
 
     bool operator==(const BcKnownPicture&) const = default;
-    // For those on other computers, too, where files have other numbers and times.
+    // On other computers, files have other numbers and times.
+    BcKnownPicture ForOthers() const
+    {
+        return {name, {.size = file.size, .written = file.written}, content, 0, missing, isRateDue};
+    }
     bool SaysTheSameAs(const BcKnownPicture& other) const
     {
         return std::tie(name, content, missing, isRateDue) ==

@@ -13,7 +13,6 @@
 
 #include <algorithm>
 #include <cstdio>
-#include <sstream>
 
 namespace {
 
@@ -61,22 +60,6 @@ void WriteUnlessZero(XpIniDict& entry, const char* key, int64_t number)
         (void)entry.RemoveChild(key);
 }
 
-void ReadState(const XpString& text, BcKnownPicture* picture)
-{
-    XpFileFacts& file = picture->file;
-    std::istringstream(text.c_str()) >> file.size >> file.written >> file.number >> file.born >>
-        file.changed >> picture->seen;
-}
-
-XpString FormatState(const BcKnownPicture& picture)
-{
-    const XpFileFacts& file = picture.file;
-    std::ostringstream text;
-    text << file.size << ' ' << file.written << ' ' << file.number << ' ' << file.born << ' ' << file.changed
-         << ' ' << picture.seen;
-    return XpString(text.str().c_str());
-}
-
 BcKnownPicture ReadPicture(const XpString& key, const XpIniDict& entry)
 {
     const xpint32 slash = key.Find('/');
@@ -84,10 +67,14 @@ BcKnownPicture ReadPicture(const XpString& key, const XpIniDict& entry)
     picture.name = slash >= 0 ? key.Left(slash) : key;
     picture.file.size = ReadNumber<int64_t>(entry, "Size");
     picture.file.written = ReadNumber<int64_t>(entry, "Written");
+    picture.file.number = uint64_t(ReadNumber<int64_t>(entry, "Number"));
+    picture.file.born = ReadNumber<int64_t>(entry, "Born");
+    picture.file.changed = ReadNumber<int64_t>(entry, "Changed");
     picture.content.pixels = ReadText(entry, "Content");
     picture.content.taken = ReadText(entry, "Taken");
     picture.content.frame = ReadText(entry, "Frame");
     picture.content.isFinal = ReadNumber<xpint32>(entry, "Raw") != 0;
+    picture.seen = ReadNumber<int64_t>(entry, "Seen");
     picture.missing = ReadNumber<int64_t>(entry, "Missing");
     picture.isRateDue = ReadNumber<xpint32>(entry, "RateDue") != 0;
     return picture;
@@ -97,10 +84,14 @@ void WritePicture(XpIniDict& entry, const BcKnownPicture& picture)
 {
     WriteUnlessZero(entry, "Size", picture.file.size);
     WriteUnlessZero(entry, "Written", picture.file.written);
+    WriteUnlessZero(entry, "Number", int64_t(picture.file.number));
+    WriteUnlessZero(entry, "Born", picture.file.born);
+    WriteUnlessZero(entry, "Changed", picture.file.changed);
     WriteText(entry, "Content", picture.content.pixels);
     WriteText(entry, "Taken", picture.content.taken);
     WriteText(entry, "Frame", picture.content.frame);
     WriteUnlessZero(entry, "Raw", picture.content.isFinal);
+    WriteUnlessZero(entry, "Seen", picture.seen);
     WriteUnlessZero(entry, "Missing", picture.missing);
     WriteUnlessZero(entry, "RateDue", picture.isRateDue);
 }
@@ -214,10 +205,8 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
             continue; // something else that another program keeps here
         BcLabel& label = labels.emplace_back();
         label.key = key;
-        label.picture = ReadPicture(key, *entry);
-        if (const XpString state = ReadText(m_memory, key); !state.IsEmpty())
-            ReadState(state, &label.picture);
-        label.stored = label.picture;
+        const auto* const here = dynamic_cast<const XpIniDict*>(m_memory.GetChild(key.GetView()));
+        label.picture = label.stored = ReadPicture(key, here ? *here : *entry);
         ReadMarks(*entry, &label);
     }
     return labels;
@@ -236,8 +225,8 @@ void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& l
     XpIniDict memory;
     WriteText(memory, lastLookKey, look);
     for (const BcLabel& label : labels)
-        if (!label.key.IsEmpty())
-            WriteText(memory, label.key, FormatState(label.picture));
+        if (memory.AddChild(label.key.GetView(), XpIniNodeDict, 0) == XpOK)
+            WritePicture(dynamic_cast<XpIniDict&>(*memory.GetChild(label.key.GetView())), label.picture);
     (void)memory.SaveToFile(path);
 }
 
@@ -277,7 +266,7 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels, const XpString& look)
         WriteMarks(entry, label);
         const BcKnownPicture stored = ReadPicture(label.key, entry);
         if (stored.file == XpFileFacts() || !stored.SaysTheSameAs(label.picture))
-            WritePicture(entry, label.picture);
+            WritePicture(entry, label.picture.ForOthers());
     }
     std::string text = XpWritePropertyList(m_entries);
     if (text.size() > m_comfortableSize) {

@@ -247,11 +247,8 @@ private:
     {
         std::vector<BcLabel> labels = m_saved;
         if (m_savedPlace != m_place) // where this computer remembers nothing
-            for (BcLabel& label : labels) {
-                XpFileFacts& file = label.picture.file;
-                file = {.size = file.size, .written = file.written};
-                label.picture.seen = 0;
-            }
+            for (BcLabel& label : labels)
+                label.picture = label.picture.ForOthers();
         else if (!m_lastLook && !m_savedLook.IsEmpty())
             m_lastLook.emplace().Remember(m_savedLook);
         (void)m_labels.Load(labels);

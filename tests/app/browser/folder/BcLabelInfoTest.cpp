@@ -457,8 +457,9 @@ TEST_F(LabelInfo, StayThoughTheClockWasAhead)
         if (entry.path().extension() != ".labels")
             continue;
         std::string content = ReadWholeFile(entry.path().c_str());
-        const size_t state = content.find("<string>", content.find("<key>1.JPG</key>"));
-        content[content.rfind(' ', content.find("</string>", state)) + 1] = '2'; // many years later
+        const std::string number = "<integer>";
+        const size_t seen = content.find(number, content.find("<key>Seen</key>"));
+        content[seen + number.size()] = '2'; // many years later
         std::ofstream(entry.path(), std::ios::binary) << content;
     }
     m_folder.Write("new", MakeJpeg(200, "1"));
