@@ -17,6 +17,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <sys/file.h>
 #include <sys/mman.h>
@@ -60,6 +61,8 @@ public:
     {
         std::unique_lock lock(s_mutex);
         s_isFree.wait(lock, [&] { return s_originals.insert(m_original).second; });
+        lock.unlock();
+        LookAtOriginal();
     }
     ~Copy()
     {
@@ -72,14 +75,19 @@ public:
     Copy(const Copy&) = delete;
     Copy& operator=(const Copy&) = delete;
 
+    void LookAtOriginal() { m_before = XpGetFileFacts(m_original); }
     // Its name goes at once, so that nothing stays on this computer when the program is killed.
     int Open() const
     {
         const XpTempFile file(MakeTempPath(XpGetSpecialFolder(XpSpecialFolderTemporary, true)));
         return XpCopyPath(m_original, file.GetPath()) == XpOK ? OpenOnDisk(file.GetPath(), O_RDWR) : -1;
     }
+    // Unless that has gone meanwhile, or was replaced: a server may need minutes for a copy.
     XpResult ReplaceOriginal(int copy) const
     {
+        const std::optional<XpFileFacts> now = XpGetFileFacts(m_original);
+        if (!m_before || !now || !now->IsUntouchedSince(*m_before))
+            return XpErrFileNotFound;
         const auto length = size_t(lseek(copy, 0, SEEK_END));
         void* const content = length > 0 ? mmap(nullptr, length, PROT_READ, MAP_PRIVATE, copy, 0) : nullptr;
         if (content == MAP_FAILED)
@@ -95,6 +103,7 @@ private:
     static inline std::set<XpString> s_originals; // guarded by the mutex
 
     const XpString m_original;
+    std::optional<XpFileFacts> m_before;
 };
 
 XpFile::XpFile() = default;
@@ -341,8 +350,10 @@ bool XpFile::GoOnInCopy()
     const int descriptor = copy->Open();
     if (descriptor < 0)
         return false;
-    if (m_descriptor >= 0)
+    if (m_descriptor >= 0) {
         (void)close(m_descriptor);
+        copy->LookAtOriginal(); // it may only now have all that was written so far
+    }
     m_descriptor = descriptor;
     m_copy = std::move(copy);
     m_diskPosition = 0;
