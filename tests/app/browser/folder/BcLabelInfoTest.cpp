@@ -529,6 +529,25 @@ TEST_F(LabelInfo, OfAMissingPictureDoNotGoOnWithItsCopy)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 20);
 }
 
+// A program remembers a copy though nothing else is left to save when it ends.
+TEST_F(LabelInfo, OfAPictureDoNotGoToACopyMadeWhileTheProgramRan)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    m_labels.Close();
+    ChildProcess program([&] {
+        m_labels.Follow(m_folder.GetPath(), {});
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
+        fs::copy((m_folder / "1.JPG").c_str(), (m_folder / "4.JPG").c_str());
+        m_labels.Follow(m_folder.GetPath(), {"4.JPG"});
+        m_labels.SaveWithin(std::chrono::seconds(15));
+        return 0;
+    });
+    EXPECT_EQ(program.Wait(), 0);
+    fs::remove((m_folder / "1.JPG").c_str());
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+}
+
 TEST_F(LabelInfo, OfAProgramThatKnowsOnlyNamesComeFirst)
 {
     for (const bool isKnownThere : {false, true}) {
