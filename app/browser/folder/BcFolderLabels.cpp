@@ -474,7 +474,7 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
     return labels;
 }
 
-void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
+void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels, bool withClicks)
 {
     std::map<int64_t, const BcLabel*> saved;
     for (const BcLabel& label : labels)
@@ -485,9 +485,11 @@ void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
             continue; // it came meanwhile
         entry.label.key = label->second->key;
         entry.label.stored = label->second->picture;
-        if (entry.isBeingSaved)
+        if (entry.isBeingSaved && withClicks)
             entry.clicks = {};
     }
+    if (!withClicks)
+        return;
     for (auto& [name, clicks] : m_clicks)
         clicks.isSaved |= clicks.isBeingSaved;
     // Others have got their room in the file.

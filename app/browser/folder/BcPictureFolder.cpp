@@ -421,7 +421,7 @@ XpResult BcPictureFolder::WriteLabels()
         result = file.Write(&labels, look);
     m_disk.fileState = XpGetFileState(file.GetPath());
     if (result == XpOK)
-        Lock()->SetSaved(labels);
+        Lock()->SetSaved(labels, !m_disk.isLeftToOthers);
     return result;
 }
 

@@ -548,6 +548,33 @@ TEST_F(LabelInfo, OfAPictureDoNotGoToACopyMadeWhileTheProgramRan)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
 }
 
+// The picture can't be read yet, and another one had its name before.
+TEST_F(LabelInfo, GivenInDoubtStayWhenAnotherProgramWritesTheFile)
+{
+    const ScratchFolder disk("/dev/shm");
+    const XpString path = disk.Write("1.JPG", MakeJpeg(10, "1"));
+    GiveLabel(path, 3, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    disk.Write("new", MakeJpeg(200, "7"));
+    fs::rename((disk / "new").c_str(), path.c_str());
+    {
+        const Hang hang(path);
+        m_labels.SetRate(path, 5);
+        EXPECT_EQ(m_labels.Save(), XpOK);
+        std::string content = ReadWholeFile(disk / "QMXLabelInfo.xml");
+        EXPECT_NE(content.find("Before"), content.npos);
+        content.insert(content.find("<dict>") + 6,
+                       "<key>4.JPG</key><dict><key>Rate</key><integer>3</integer></dict>");
+        disk.Write("QMXLabelInfo.xml", content);
+        m_labels.Open(disk.GetPath());
+    }
+    m_labels.Follow(disk.GetPath(), {});
+    EXPECT_EQ(GetLabel(path), 50);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(GetLabel(path), 50);
+    EXPECT_EQ(ReadLabel(path), 50);
+}
+
 TEST_F(LabelInfo, OfAProgramThatKnowsOnlyNamesComeFirst)
 {
     for (const bool isKnownThere : {false, true}) {
