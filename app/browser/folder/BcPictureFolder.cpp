@@ -87,10 +87,10 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     return disk.labels.HasClicks() && files.empty() && disk.fileState.IsEmpty();
 }
 
-// Of the folder, or of its volume if that has no numbers.
+// Of the folder, or of its volume and path if that has no numbers.
 XpString BcPictureFolder::GetMark(const Disk& disk) const
 {
-    return disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path);
+    return disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
 }
 
 // Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have

@@ -548,6 +548,23 @@ TEST_F(LabelInfo, OfAPictureDoNotGoToACopyMadeWhileTheProgramRan)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
 }
 
+TEST_F(LabelInfo, OfADeletedPictureDoNotGoToItsCopyWhenOthersHaveGivenAStar)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    GiveLabel(m_folder / "2.JPG", 4, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
+    fs::copy((m_folder / "1.JPG").c_str(), (m_folder / "4.JPG").c_str());
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+    m_labels.Close();
+    std::string content = ReadWholeFile(m_file);
+    content.replace(content.find("<integer>4"), 10, "<integer>3");
+    m_folder.Write("QMXLabelInfo.xml", content);
+    fs::remove((m_folder / "1.JPG").c_str());
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 30);
+}
+
 // The picture can't be read yet, and another one had its name before.
 TEST_F(LabelInfo, GivenInDoubtStayWhenAnotherProgramWritesTheFile)
 {
