@@ -422,8 +422,12 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
             const BcClicks later = std::exchange(named, label.doubtful);
             named.Add(later);
         }
-        if (!isKnown || !known->second->label.stored.SaysTheSameAs(label.picture))
+        if (!isKnown || !known->second->label.stored.SaysTheSameAs(label.picture)) {
+            const auto here = isKnown ? known : byKey.find(label.picture.name);
+            if (here != byKey.end())
+                entry.label.picture.KnowFileFrom(here->second->label.picture);
             continue;
+        }
         entry.label.picture = known->second->label.picture;
         entry.label.stored = known->second->label.stored;
         entry.isExpected = known->second->isExpected;

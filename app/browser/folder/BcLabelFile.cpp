@@ -210,11 +210,15 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
         BcLabel& label = labels.emplace_back();
         label.key = key;
         label.picture = ReadPicture(key, *entry);
-        if (const auto* const here = dynamic_cast<const XpIniDict*>(m_memory.GetChild(key.GetView()))) {
-            const BcKnownPicture known = ReadPicture(key, *here);
-            const bool hasOnlyName = label.picture.file == XpFileFacts(); // and may be for another one now
-            if (isUnchanged || (!hasOnlyName && known.SaysTheSameAs(label.picture)))
+        const XpIniElement* here = m_memory.GetChild(key.GetView());
+        if (!here)
+            here = m_memory.GetChild(label.picture.name.GetView());
+        if (const auto* const remembered = dynamic_cast<const XpIniDict*>(here)) {
+            const BcKnownPicture known = ReadPicture(key, *remembered);
+            if (isUnchanged)
                 label.picture = known;
+            else
+                label.picture.KnowFileFrom(known);
         }
         label.stored = label.picture;
         ReadMarks(*entry, &label);

@@ -548,21 +548,32 @@ TEST_F(LabelInfo, OfAPictureDoNotGoToACopyMadeWhileTheProgramRan)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
 }
 
-TEST_F(LabelInfo, OfADeletedPictureDoNotGoToItsCopyWhenOthersHaveGivenAStar)
+// Another program has given a star, or noticed on its computer that the picture has gone.
+TEST_F(LabelInfo, OfADeletedPictureDoNotGoToItsCopyWhenOthersHaveWrittenTheFile)
 {
-    GiveLabel(m_folder / "1.JPG", 5, 0);
-    GiveLabel(m_folder / "2.JPG", 4, 0);
-    EXPECT_EQ(m_labels.Save(), XpOK);
-    std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
     fs::copy((m_folder / "1.JPG").c_str(), (m_folder / "4.JPG").c_str());
-    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
-    m_labels.Close();
-    std::string content = ReadWholeFile(m_file);
-    content.replace(content.find("<integer>4"), 10, "<integer>3");
-    m_folder.Write("QMXLabelInfo.xml", content);
-    fs::remove((m_folder / "1.JPG").c_str());
-    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
-    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 30);
+    for (const bool isGoneThere : {false, true})
+        for (const bool isRunning : {false, true}) {
+            SCOPED_TRACE(isGoneThere * 10 + isRunning);
+            GiveLabel(m_folder / "1.JPG", 5, 0);
+            GiveLabel(m_folder / "2.JPG", 4, 0);
+            EXPECT_EQ(m_labels.Save(), XpOK);
+            if (!isRunning)
+                m_labels.Close();
+            std::string content = ReadWholeFile(m_file);
+            content.replace(content.find("<integer>4"), 10, "<integer>3");
+            if (isGoneThere)
+                content.replace(content.find("1.JPG</key>"), 11, "1.JPG/1</key>")
+                    .insert(content.find("<dict>", content.find("1.JPG/1")) + 6,
+                            "<key>Missing</key><integer>1700000000</integer>");
+            m_folder.Write("QMXLabelInfo.xml", content);
+            Rename("1.JPG", "a/1.JPG");
+            m_labels.Follow(m_folder.GetPath(), {"1.JPG"});
+            EXPECT_EQ(GetLabel(m_folder / "4.JPG"), -1);
+            EXPECT_EQ(GetLabel(m_folder / "2.JPG"), 30);
+            Rename("a/1.JPG", "1.JPG");
+            EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 50);
+        }
 }
 
 // The picture can't be read yet, and another one had its name before.
