@@ -341,6 +341,8 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const std::optional<BcLabel> after = Lock()->Find(name);
     if (!after || !(after->picture.file == label->picture.file))
         return LookAtFiles({name}, true);
+    if (!isWritten && !XpIsPathReadOnly(path))
+        return; // the disk is full, or has gone: they stay due
     if (!isWritten && XpIsDirectoryWritable(m_path) &&
         !std::exchange(m_isProtectionTold, true)) // once is enough for somebody who rates a hundred
         BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});

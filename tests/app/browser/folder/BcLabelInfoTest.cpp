@@ -973,6 +973,22 @@ TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
     EXPECT_EQ(m_labels.ReadStars(path), 2);
 }
 
+TEST_F(LabelInfo, AreWrittenIntoThePictureOnceItsDiskAllowsThat)
+{
+    const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
+    ChildProcess program([&] {
+        ChildProcess::LimitFileSize(100);
+        m_labels.SetRate(path, 5);
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        ChildProcess::LimitFileSize(1 << 30);
+        return int(m_labels.Save());
+    });
+    EXPECT_EQ(program.Wait(), XpOK);
+    uint32_t stars = 0;
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 5U);
+}
+
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)
 {
     GiveLabel(m_folder / "1.JPG", 5, 4);
