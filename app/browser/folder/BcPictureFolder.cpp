@@ -370,8 +370,8 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
             if (!stop.stop_requested() && !isLeftToOthers)
                 WriteStars(work.unrated[i]);
         };
-        XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
-        (void)ReadPictures(work.unread, stop);
+        if (ReadPictures(work.unread, stop) == 0) // which is quick, and tells them from all others
+            XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
         before = work;
     }
 }

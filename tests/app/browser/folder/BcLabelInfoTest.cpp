@@ -899,7 +899,8 @@ TEST_F(LabelInfo, AreSavedWhileAPictureIsStillGivenItsStars)
         GiveLabel(path, 5, 0);
         m_labels.SaveWithin(std::chrono::seconds(6));
         EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
-        EXPECT_NE(ReadWholeFile(disk / "QMXLabelInfo.xml").find("1.PNX"), std::string::npos);
+        EXPECT_NE(ReadWholeFile(disk / "QMXLabelInfo.xml").find("Content"), std::string::npos)
+            << "or the next picture with this name would get them";
     }
     EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(path); }));
     uint32_t stars = 0;
