@@ -201,7 +201,6 @@ XpString BcLabelFile::GetMemoryPath() const
 
 std::vector<BcLabel> BcLabelFile::GetLabels() const
 {
-    const bool isUnchanged = ReadText(m_memory, hashKey) == m_hash;
     std::vector<BcLabel> labels;
     for (const XpString& key : m_entries.GetKeys()) {
         const auto* const entry = dynamic_cast<const XpIniDict*>(m_entries.GetChild(key.GetView()));
@@ -215,7 +214,7 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
             here = m_memory.GetChild(label.picture.name.GetView());
         if (const auto* const remembered = dynamic_cast<const XpIniDict*>(here)) {
             const BcKnownPicture known = ReadPicture(key, *remembered);
-            if (isUnchanged)
+            if (IsAsRemembered())
                 label.picture = known;
             else
                 label.picture.KnowFileFrom(known);
@@ -224,6 +223,11 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
         ReadMarks(*entry, &label);
     }
     return labels;
+}
+
+bool BcLabelFile::IsAsRemembered() const
+{
+    return ReadText(m_memory, hashKey) == m_hash;
 }
 
 XpString BcLabelFile::GetLastLook() const

@@ -55,6 +55,8 @@ public:
     // the new one. After other errors there may be labels that can't be read now: nothing must be written.
     XpResult Read();
     std::vector<BcLabel> GetLabels() const;
+    // Whether nobody has changed the file since.
+    bool IsAsRemembered() const;
     // What a look at the folder needs to know of the last one.
     XpString GetLastLook() const;
     // Remembers what is only true here.

@@ -119,10 +119,8 @@ bool BcPictureFolder::CheckDisk()
         m_disk.mark = GetMark(m_disk);
     }
     m_disk.identity = identity;
-    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState)) {
-        m_disk.isLeftToOthers = !isNew;
-        ReadLabels();
-    }
+    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
+        m_disk.isLeftToOthers |= !ReadLabels() && !isNew;
     return true;
 }
 
@@ -136,7 +134,8 @@ std::optional<XpFileFacts> BcPictureFolder::GetFacts(const Disk& disk, const XpS
     return file;
 }
 
-void BcPictureFolder::ReadLabels()
+// Whether they are those that this computer has seen last.
+bool BcPictureFolder::ReadLabels()
 {
     BcLabelFile file(m_path, m_disk.mark);
     m_disk.fileState = XpGetFileState(file.GetPath());
@@ -147,6 +146,7 @@ void BcPictureFolder::ReadLabels()
                                                                      : "Errors/File/LabelsTooLarge",
                                               file.GetPath())));
     TakeLabels(file);
+    return file.IsAsRemembered();
 }
 
 void BcPictureFolder::TakeLabels(const BcLabelFile& file)

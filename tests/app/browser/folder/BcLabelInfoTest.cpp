@@ -701,6 +701,18 @@ TEST_F(LabelInfo, AreLeftToWhoeverHasGivenThem)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 50);
 }
 
+// Some volumes number a file anew at any time, and a server may set its date later.
+TEST_F(LabelInfo, GetTheirNewNamesInAFileThatOnlyLooksAsIfOthersHadWrittenIt)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    fs::last_write_time(m_file.c_str(), fs::last_write_time(m_file.c_str()) + std::chrono::seconds(1));
+    Rename("1.JPG", "4.JPG");
+    m_labels.Follow(m_folder.GetPath(), {"1.JPG", "4.JPG"});
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_NE(ReadWholeFile(m_file).find("4.JPG"), std::string::npos);
+}
+
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
 {
     // Another program has given the colour meanwhile.
