@@ -164,10 +164,10 @@ void BcLabelInfo::Wake(Folder& folder)
     });
 }
 
-void BcLabelInfo::SaveSoon(Folder& folder, bool withFiles)
+void BcLabelInfo::SaveSoon(Folder& folder, bool isAtEnd)
 {
     const bool hasClicks = folder.HasClicks();
-    if (!hasClicks && !folder.Lock()->HasNews(withFiles))
+    if (!hasClicks && !folder.Lock()->HasNews(isAtEnd))
         return;
     {
         // Counted from the first click: whoever never pauses would otherwise never be saved.
