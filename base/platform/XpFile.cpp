@@ -5,6 +5,7 @@
 #include "WrittenFile.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
+#include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
@@ -336,6 +337,11 @@ bool XpFile::GoOnInCopy()
 {
     if (errno != EOPNOTSUPP || m_copy)
         return false;
+    // A new file in its place would have no protection any more.
+    if (m_descriptor < 0 && !XpIsFileWritable(GetFullPath())) {
+        errno = EACCES;
+        return false;
+    }
     auto copy = std::make_unique<Copy>(GetFullPath());
     const int descriptor = copy->Open();
     if (descriptor < 0)

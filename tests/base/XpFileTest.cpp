@@ -4,6 +4,7 @@
 #include "ScratchFolder.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
+#include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
 #include "XpMemoryFile.h"
 #include "XpTempFile.h"
@@ -41,6 +42,7 @@ public:
     DesktopServer& operator=(const DesktopServer&) = delete;
 
     off_t largestFile = INT64_MAX;
+    int appendError = EOPNOTSUPP; // EACCES for write-protected files
 
     static bool IsRunning() { return s_server; }
     // 0, or the error number.
@@ -68,7 +70,7 @@ private:
             return EOPNOTSUPP;
         if ((flags & O_ACCMODE) == O_RDONLY)
             return path.ends_with(".tmp") && m_lateOpenings-- > 0 ? ENOENT : 0;
-        return XpIsFile(XpString(path)) ? EOPNOTSUPP : 0;
+        return !XpIsFile(XpString(path)) ? 0 : flags & O_APPEND ? appendError : EOPNOTSUPP;
     }
 
     static inline DesktopServer* s_server = nullptr;
@@ -264,6 +266,28 @@ TEST(XpFile, KeepsAllChangesOnAServerThatAllowsNone)
     struct stat status;
     ASSERT_EQ(stat(picture, &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0660u);
+}
+
+TEST(XpFile, ChangesOnAServerWhatMayBeChanged)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a.jpg", "old");
+    DesktopServer server(folder.GetPath());
+    const auto change = [&] {
+        XpFile file;
+        const XpResult opened = file.Open(picture, XpOpenUpdate);
+        return opened != XpOK                 ? opened
+               : file.Write("new", 3) == XpOK ? file.Close()
+                                              : XpResult(XpErrFileWrite);
+    };
+    server.appendError = EACCES;
+    EXPECT_FALSE(XpCanUpdateFile(picture));
+    EXPECT_EQ(change(), XpErrFileAccessDenied);
+    EXPECT_EQ(ReadWholeFile(picture), "old");
+    server.appendError = EOPNOTSUPP;
+    EXPECT_TRUE(XpCanUpdateFile(picture));
+    EXPECT_EQ(change(), XpOK);
+    EXPECT_EQ(ReadWholeFile(picture), "new");
 }
 
 TEST(XpFile, LosesNothingToAServerThatRefusesANewFile)
