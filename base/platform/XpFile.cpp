@@ -1,14 +1,12 @@
 #include "XpFile.h"
 
-#include "Descriptor.h"
+#include "FileContent.h"
 #include "FileError.h"
 #include "WrittenFile.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
-#include "XpFileTransfer.h"
 #include "XpPathText.h"
-#include "XpStandardFolders.h"
 #include "XpTempFile.h"
 
 #include <algorithm>
@@ -72,12 +70,6 @@ public:
     Copy(const Copy&) = delete;
     Copy& operator=(const Copy&) = delete;
 
-    // Its name goes at once, so that nothing stays on this computer when the program is killed.
-    int Open() const
-    {
-        const XpTempFile file(MakeTempPath(XpGetSpecialFolder(XpSpecialFolderTemporary, true)));
-        return XpCopyPath(m_original, file.GetPath()) == XpOK ? OpenOnDisk(file.GetPath(), O_RDWR) : -1;
-    }
     XpResult ReplaceOriginal(int copy) const
     {
         const auto length = size_t(lseek(copy, 0, SEEK_END));
@@ -174,6 +166,10 @@ XpResult XpFile::Open(int32_t flags, int32_t lockMode)
     if (systemFlags < 0)
         return XpErrFileInvalidArg;
     m_descriptor = OpenOnDisk(GetFullPath(), systemFlags);
+    if (m_descriptor >= 0 && systemFlags == O_RDONLY && IsSentInOrder(m_descriptor)) {
+        (void)close(m_descriptor);
+        m_descriptor = OpenCopy(GetFullPath());
+    }
     if (m_descriptor < 0 && !GoOnInCopy())
         return ErrorResult(errno, (flags & XpOpenUpdate) == XpOpenUpdate ? XpErrFile : XpErrFileOpenFailed);
     if (lockMode == XpLockFile)
@@ -343,7 +339,7 @@ bool XpFile::GoOnInCopy()
         return false;
     }
     auto copy = std::make_unique<Copy>(GetFullPath());
-    const int descriptor = copy->Open();
+    const int descriptor = OpenCopy(GetFullPath());
     if (descriptor < 0)
         return false;
     if (m_descriptor >= 0)

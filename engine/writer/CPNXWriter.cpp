@@ -14,6 +14,7 @@
 #include "XpFileQueries.h"
 #include "XpMakerNote.h"
 #include "XpPathText.h"
+#include "XpStreamFile.h"
 #include "XpTempFile.h"
 
 #include <algorithm>
@@ -138,7 +139,7 @@ bool CPNXWriter::HasReadError() const
 
 WriterResult CPNXWriter::OpenSource(const std::string& path)
 {
-    m_source.reset(fopen(path.c_str(), "rb"));
+    m_source.reset(XpOpenStream(path.c_str()));
     if (!m_source)
         return m_image->GetFormatVersion() == VmFormatVersion3100 ? WriterNotWritten : WriterFailed;
     // An image of the first generation may have been saved over its source since it was opened.

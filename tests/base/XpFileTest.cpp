@@ -7,6 +7,7 @@
 #include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
 #include "XpMemoryFile.h"
+#include "XpStreamFile.h"
 #include "XpTempFile.h"
 
 #include <gtest/gtest.h>
@@ -43,7 +44,10 @@ public:
 
     off_t largestFile = INT64_MAX;
     int appendError = EOPNOTSUPP; // EACCES for write-protected files
+    bool sendsInOrder = false;    // as FTP servers do
+    bool isComputerFull = false;
 
+    static const DesktopServer* Get() { return s_server; }
     static bool IsRunning() { return s_server; }
     // 0, or the error number.
     static int FindRefusal(const char* path, int flags)
@@ -52,14 +56,17 @@ public:
                    ? s_server->Refuse(path, flags)
                    : 0;
     }
-    static void Receive(int file)
+    static bool Has(int file)
     {
         const std::string link = "/proc/self/fd/" + std::to_string(file);
         std::array<char, PATH_MAX> path{};
+        return s_server && readlink(link.c_str(), path.data(), path.size() - 1) > 0 &&
+               std::string_view(path.data()).starts_with(s_server->m_folder);
+    }
+    static void Receive(int file)
+    {
         struct stat status;
-        if (s_server && readlink(link.c_str(), path.data(), path.size() - 1) > 0 &&
-            std::string_view(path.data()).starts_with(s_server->m_folder) && fstat(file, &status) == 0 &&
-            status.st_size > s_server->largestFile)
+        if (Has(file) && fstat(file, &status) == 0 && status.st_size > s_server->largestFile)
             (void)ftruncate(file, 0);
     }
 
@@ -119,6 +126,29 @@ extern "C" int close(int file)
 {
     DesktopServer::Receive(file);
     return int(syscall(SYS_close, file));
+}
+
+extern "C" off_t lseek(int file, off_t offset, int from) noexcept
+{
+    errno = ESPIPE;
+    return DesktopServer::Has(file) && DesktopServer::Get()->sendsInOrder
+               ? -1
+               : syscall(SYS_lseek, file, offset, from);
+}
+
+extern "C" ssize_t copy_file_range(int from, off64_t*, int to, off64_t*, size_t length, unsigned)
+{
+    errno = EINVAL;
+    return DesktopServer::IsRunning() ? -1
+                                      : syscall(SYS_copy_file_range, from, nullptr, to, nullptr, length, 0);
+}
+
+extern "C" int fallocate(int file, int mode, off_t offset, off_t length)
+{
+    errno = ENOSPC;
+    return DesktopServer::IsRunning() && DesktopServer::Get()->isComputerFull
+               ? -1
+               : int(syscall(SYS_fallocate, file, mode, offset, length));
 }
 
 extern "C" int fchown(int file, uid_t user, gid_t group) noexcept
@@ -285,9 +315,33 @@ TEST(XpFile, ChangesOnAServerWhatMayBeChanged)
     EXPECT_EQ(change(), XpErrFileAccessDenied);
     EXPECT_EQ(ReadWholeFile(picture), "old");
     server.appendError = EOPNOTSUPP;
+    server.isComputerFull = true;
     EXPECT_TRUE(XpCanUpdateFile(picture));
     EXPECT_EQ(change(), XpOK);
     EXPECT_EQ(ReadWholeFile(picture), "new");
+}
+
+TEST(XpFile, ReadsInAnyOrderWhatIsSentFromStartToEnd)
+{
+    const ScratchFolder folder;
+    const ScratchFolder computer;
+    const XpString picture = folder.Write("a.jpg", "picture");
+    DesktopServer server(folder.GetPath());
+    server.sendsInOrder = true;
+    XpFile file;
+    ASSERT_EQ(file.Open(picture, XpOpenRead), XpOK);
+    const std::unique_ptr<FILE, int (*)(FILE*)> stream(XpOpenStream(picture), fclose);
+    ASSERT_TRUE(stream);
+    for (const int position : {4, 1}) {
+        std::array<char, 2> letters{};
+        EXPECT_EQ(file.Seek(position), XpOK);
+        EXPECT_EQ(file.ReadExact(letters.data(), 2), XpOK);
+        EXPECT_EQ(std::string(letters.data(), 2), std::string("picture").substr(size_t(position), 2));
+        EXPECT_EQ(XpReadStreamFile(stream.get(), position, letters.data(), 2), XpOK);
+        EXPECT_EQ(std::string(letters.data(), 2), std::string("picture").substr(size_t(position), 2));
+    }
+    EXPECT_EQ(XpCopyPath(picture, computer / "a.jpg"), XpOK);
+    EXPECT_EQ(ReadWholeFile(computer / "a.jpg"), "picture");
 }
 
 TEST(XpFile, LosesNothingToAServerThatRefusesANewFile)
