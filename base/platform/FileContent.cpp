@@ -3,6 +3,7 @@
 #include "Descriptor.h"
 #include "NamelessFile.h"
 #include "XpStandardFolders.h"
+#include "XpTempFile.h"
 
 #include <cerrno>
 #include <fcntl.h>
@@ -43,6 +44,17 @@ bool CopyContent(int from, int to)
         length = TEMP_FAILURE_RETRY(read(from, part.data(), part.size()));
     while (length > 0 && WriteAll(to, part.data(), length));
     return length == 0;
+}
+
+XpResult WriteContent(int file, const XpString& target)
+{
+    const auto length = size_t(lseek(file, 0, SEEK_END));
+    void* const content = length > 0 ? mmap(nullptr, length, PROT_READ, MAP_PRIVATE, file, 0) : nullptr;
+    if (content == MAP_FAILED)
+        return XpErrNoMemory;
+    const XpResult result = XpWriteWholeFile(target, {static_cast<const char*>(content), length});
+    (void)munmap(content, length);
+    return result;
 }
 
 int OpenCopy(const XpString& path)

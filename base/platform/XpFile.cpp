@@ -7,7 +7,6 @@
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpPathText.h"
-#include "XpTempFile.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -17,7 +16,6 @@
 #include <mutex>
 #include <set>
 #include <sys/file.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -28,29 +26,29 @@ constexpr int64_t blockSize = 65536;
 
 int SystemFlags(int32_t flags)
 {
+    const int create = flags & XpOpenNew ? O_CREAT | O_EXCL : O_CREAT;
     switch (flags & XpOpenUpdate) {
     case XpOpenRead:
         return O_RDONLY;
     case XpOpenWrite:
-        return O_WRONLY | O_CREAT | O_TRUNC;
+        return O_WRONLY | create | O_TRUNC;
     case XpOpenUpdate:
-        return O_RDWR | O_CREAT;
+        return O_RDWR | create;
     default:
         return -1;
     }
 }
 
-// A new file is for this user alone until it gets its place, with XpReplaceFile.
 int OpenOnDisk(const XpString& path, int flags)
 {
     // Editors are started from this program, and must not inherit open files.
-    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, 0600));
+    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, flags & O_EXCL ? 0600 : 0666));
 }
 
 } // namespace
 
-// Of a file that can't be changed in place. There is one at a time: of two, the later one would undo what was
-// changed in the other.
+// Lives while somebody changes a file in a copy. There is one at a time: of two, the later one would undo
+// what was changed in the other.
 class XpFile::Copy
 {
 public:
@@ -69,17 +67,6 @@ public:
     }
     Copy(const Copy&) = delete;
     Copy& operator=(const Copy&) = delete;
-
-    XpResult ReplaceOriginal(int copy) const
-    {
-        const auto length = size_t(lseek(copy, 0, SEEK_END));
-        void* const content = length > 0 ? mmap(nullptr, length, PROT_READ, MAP_PRIVATE, copy, 0) : nullptr;
-        if (content == MAP_FAILED)
-            return XpErrNoMemory;
-        const XpResult result = XpWriteWholeFile(m_original, {static_cast<const char*>(content), length});
-        (void)munmap(content, length);
-        return result;
-    }
 
 private:
     static inline std::mutex s_mutex;
@@ -189,7 +176,7 @@ XpResult XpFile::Close()
     const bool isChanged = m_writtenLength >= 0;
     const bool isInPlace = !m_copy;
     if (!isInPlace && isChanged && result == XpOK)
-        result = m_copy->ReplaceOriginal(m_descriptor);
+        result = WriteContent(m_descriptor, GetFullPath());
     m_copy.reset();
     // After an interrupted close the descriptor is gone all the same.
     if (close(m_descriptor) != 0 && errno != EINTR && result == XpOK)

@@ -106,12 +106,11 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
     if (folder.IsEmpty())
         return WriterNotWritten;
     XpTempFile file;
-    file.PlaceIn(folder);
+    XpFile output;
+    if (const XpResult created = file.Create(folder, output, "%08u.PNXtmp", 1))
+        return TargetResult(created);
     m_previews.resize(m_image->GetVersionCount());
     KeepPreviews();
-    XpFile output(file.GetPath());
-    if (const XpResult opened = output.Open(XpOpenWrite))
-        return TargetResult(opened);
     // Most of the file is on its way to the disk while the versions develop.
     std::future<WriterResult> copying = std::async(std::launch::async | std::launch::deferred,
                                                    [this, &output] { return CopySamples(output); });

@@ -77,7 +77,7 @@ private:
             return EOPNOTSUPP;
         if ((flags & O_ACCMODE) == O_RDONLY)
             return path.ends_with(".tmp") && m_lateOpenings-- > 0 ? ENOENT : 0;
-        return !XpIsFile(XpString(path)) ? 0 : flags & O_APPEND ? appendError : EOPNOTSUPP;
+        return flags & O_EXCL || !XpIsFile(XpString(path)) ? 0 : flags & O_APPEND ? appendError : EOPNOTSUPP;
     }
 
     static inline DesktopServer* s_server = nullptr;
@@ -296,6 +296,32 @@ TEST(XpFile, KeepsAllChangesOnAServerThatAllowsNone)
     struct stat status;
     ASSERT_EQ(stat(picture, &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0660u);
+}
+
+TEST(XpTempFile, TakesTheNextFreeNumberAndGoesUnlessItIsUsed)
+{
+    const ScratchFolder folder;
+    const XpString target = folder.Write("a.jpg", "old");
+    folder.Write("tmp_0.tmp", "of another");
+    ASSERT_EQ(symlink("nowhere", folder / "tmp_1.tmp"), 0);
+    const DesktopServer server(folder.GetPath());
+    for (const bool isUsed : {false, true}) {
+        XpTempFile temporary;
+        XpFile file;
+        ASSERT_EQ(temporary.Create(folder.GetPath(), file, "tmp_%d.tmp"), XpOK);
+        EXPECT_EQ(temporary.GetPath(), folder / "tmp_2.tmp");
+        EXPECT_EQ(file.Write("new", 3), XpOK);
+        EXPECT_EQ(file.Close(), XpOK);
+        struct stat status;
+        ASSERT_EQ(stat(temporary.GetPath(), &status), 0);
+        EXPECT_EQ(status.st_mode & 0777, 0600u);
+        EXPECT_TRUE(!isUsed || temporary.Replace(target) == XpOK);
+    }
+    EXPECT_EQ(folder.List(), "a.jpg tmp_0.tmp tmp_1.tmp ");
+    EXPECT_EQ(ReadWholeFile(target), "new");
+    XpTempFile temporary;
+    XpFile file;
+    EXPECT_NE(temporary.Create(folder / "missing", file, "tmp_%d.tmp"), XpOK);
 }
 
 TEST(XpFile, ChangesOnAServerWhatMayBeChanged)
