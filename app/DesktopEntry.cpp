@@ -10,6 +10,7 @@
 #include "XpUserDefaults.h"
 
 #include <algorithm>
+#include <cctype>
 #include <map>
 #include <sstream>
 

@@ -1,5 +1,6 @@
 #include "XpAbstractDir.h"
 
+#include <algorithm>
 #include <string_view>
 
 XpResult XpAbstractDir::BeginEnum(int32_t flags, const XpString& pattern)

@@ -6,8 +6,10 @@
 
 #include <array>
 #include <charconv>
+#include <cstdio>
 #include <expat.h>
 #include <optional>
+#include <system_error>
 
 namespace {
 

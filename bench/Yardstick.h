@@ -2,6 +2,7 @@
 
 #include "Scene.h"
 
+#include <algorithm>
 #include <chrono>
 #include <cstdio>
 #include <cstdlib>

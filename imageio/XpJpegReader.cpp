@@ -66,6 +66,8 @@ struct XpJpegReader::Decoder : jpeg_decompress_struct
         progress = &monitor;
         jpeg_save_markers(this, JPEG_APP0 + 2, 0xFFFF); // with the profile
         jpeg_read_header(this, TRUE);
+        if (data_precision != BITS_IN_JSAMPLE)
+            throw XpErrImageLayout; // newer libraries say so only when rows are read
     }
 
     void Fill()

@@ -2,11 +2,11 @@
 
 #include "XpFile.h"
 #include "XpFileQueries.h"
-#include "XpLocale.h"
+#include "XpProfileText.h"
 
 #include <algorithm>
 #include <cmath>
-#include <string>
+#include <cstring>
 
 namespace {
 
@@ -88,19 +88,6 @@ private:
 uint32_t ValueSize(uint32_t tagSize)
 {
     return tagSize < 8 ? 0 : tagSize - 8;
-}
-
-XpString ToText(const std::vector<uint16_t>& units)
-{
-    std::wstring text;
-    for (size_t i = 0; i < units.size() && units[i]; ++i) {
-        const bool isPair =
-            (units[i] & 0xFC00) == 0xD800 && i + 1 < units.size() && (units[i + 1] & 0xFC00) == 0xDC00;
-        text += isPair ? wchar_t(0x10000 + ((units[i] & 0x3FF) << 10) + (units[i + 1] & 0x3FF))
-                       : wchar_t(units[i]);
-        i += isPair;
-    }
-    return XpStringT<wchar_t>(text.c_str()).ToMultiByte();
 }
 
 // No profile holds more than its file.
@@ -239,14 +226,14 @@ XpResult textDescriptionType::ReadLocalized(XpAbstractFile* file, int64_t start)
     if (reader.IsGood() && count == 0)
         return XpErrIccWrongType;
 
-    const XpString wanted = XpGetLocale().language;
+    char wanted[3] = {};
+    XpGetUILanguageCode(wanted);
     Record chosen;
     for (uint32_t i = 0; i < count && reader.IsGood(); ++i) {
         Record record;
         reader.Seek(start + 16 + int64_t{12} * i).Bytes(record.language, 2).Bytes(record.country, 2) >>
             record.length >> record.offset;
-        const bool isWanted = wanted.GetLength() >= 2 && record.language[0] == uint8_t(wanted[0]) &&
-                              record.language[1] == uint8_t(wanted[1]);
+        const bool isWanted = std::memcmp(record.language, wanted, sizeof record.language) == 0;
         if (i == 0 || isWanted)
             chosen = record;
         if (isWanted)
@@ -255,10 +242,12 @@ XpResult textDescriptionType::ReadLocalized(XpAbstractFile* file, int64_t start)
     reader.Seek(start + chosen.offset).Fits(chosen.length, 1, BytesLeft(file));
     if (!reader.IsGood())
         return reader.GetResult();
-    std::vector<uint16_t> units(chosen.length / 2);
-    if (!(reader >> units).IsGood())
+    std::vector<char> text(chosen.length);
+    if (!reader.Bytes(text.data(), chosen.length).IsGood())
         return reader.GetResult();
-    m_description = ToText(units);
+    for (size_t i = 1; i < text.size(); i += 2)
+        std::swap(text[i - 1], text[i]); // from big-endian
+    m_description = XpUTF16LEToUTF8(text.data(), int32_t(text.size()));
     return m_description.IsEmpty() ? XpErrIccWrongType : XpOK;
 }
 

@@ -49,7 +49,6 @@ const Need needs[] = {
       "XpRemoveDirectory.DeletesLinksAndNotWhatTheyLeadTo",
       "XpReplaceFile.KeepsThePermissionsAndLinksOfTheTarget",
       "XpSystem.EndsAProcessThatWaitsForADeadDisk",
-      "XpTempFile.TakesTheNextFreeNumberAndGoesUnlessItIsUsed",
       "XpUserDefaults.FileThatCannotBeReadNowKeepsItsValues"}},
     {"permissions",
      {"BatchThreads.LeaveWriteProtectedFilesAlone", "BfDocumentWriter.KeepsTheOldFileAndSaysSoWhenASaveFails",

@@ -65,7 +65,7 @@ enum bfNotificationCode : xpint32
     BF_NOTIFY_PIXEL_INFO_REQUEST = 20015, // BfPointImage
     BF_NOTIFY_TWO_PANE_CHANGED = 20016,   // bool, whether the compare view is on
     BF_NOTIFY_PIXEL_INFO_READY = 20018,   // BfPixelInformation
-    BF_NOTIFY_GRAY_POINT_PICKED = 20021,  // XpRect in image pixels
+    BF_NOTIFY_GRAY_POINT_PICKED = 20021,  // XpRect on the sensor
     BF_NOTIFY_VIEW_SYNC = 20022,
     BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED = 20024,
     BF_NOTIFY_VERSION_STACK_CHANGED = 20025,

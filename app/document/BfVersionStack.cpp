@@ -3,6 +3,8 @@
 #include "BfDocSummary.h"
 #include "IVmImage.h"
 
+#include <iterator>
+
 BfVersionStack::BfVersionStack(const BfVersionStack& other) : m_owner(other.m_owner)
 {
     const std::lock_guard guard(other.m_lock);

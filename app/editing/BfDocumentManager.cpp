@@ -341,12 +341,7 @@ XpResult BfDocumentManager::SaveSummaryDocument(const XpSharedPtr<BfDocSummary>&
         if (result == XpOK) {
             if (saving)
                 saving(document);
-            const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
-            result = writer->Wait();
-            // Stopped too late: the settings lie in the pixels now, and would work twice if the tab kept
-            // them.
-            if (result != XpOK && writer->HasWritten() && summary->m_fileKind != BF_FILE_KIND_RAW)
-                summary->ForgetEdits();
+            result = document->GetWriter()->Wait();
         }
         document->SetWriter({});
         controller.CloseDocument(document);
@@ -377,18 +372,16 @@ XpString BfDocumentManager::ChooseConvertedPath(const XpString& path) const
     XpString target = MakeOutputPath(path, BF_FILE_KIND_RAW);
     if (XpIsSamePath(target, path))
         return MayReplaceOriginal(path) ? path : XpString();
-    if (!AskToGoOn(BfFormatString("Warnings/DocumentWrite/NewFileBeside", XpGetFileName(target),
-                                  XpGetFileName(path))))
-        return {};
     const XpSharedPtr<BfDocSummary> open = FindSummary(target);
     if (open && open != FindSummary(path)) {
         (void)BfAskUser(BfMakePrompt<BfNotificationError>(
             nullptr, BF_COMMAND_SAVE, BfFormatString("Errors/File/TheFileOpenInEdit", open->m_name)));
         return {};
     }
-    if (XpIsFile(target) && !AskToGoOn(BfFormatString("Messages/Batch/OverWrite", XpGetFileName(target))))
-        return {};
-    return target;
+    const char* const question =
+        XpIsFile(target) ? "Warnings/DocumentWrite/ReplaceBeside" : "Warnings/DocumentWrite/NewFileBeside";
+    const bool isWanted = AskToGoOn(BfFormatString(question, XpGetFileName(target), XpGetFileName(path)));
+    return isWanted ? target : XpString();
 }
 
 void BfDocumentManager::RedevelopCurrentDocument()

@@ -39,8 +39,3 @@ XpString BfDocumentWriter::GetPath() const
 {
     return m_impl ? m_impl->GetPath() : XpString();
 }
-
-bool BfDocumentWriter::HasWritten() const
-{
-    return m_impl && m_impl->HasWritten();
-}

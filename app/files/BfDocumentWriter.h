@@ -11,11 +11,18 @@
 class BfDocument;
 class BfDocumentWriterImpl;
 
-// The result of a cancelled save. The user has been asked nothing and told nothing.
+// The result of a save that was cancelled in time. The user has been asked nothing and told nothing.
 constexpr XpResult BfSaveCancelled{0xc200};
 
+// Whether a save has failed because of the file that the picture comes from.
+constexpr bool BfIsFaultOfSource(XpResult result)
+{
+    return result == XpErrFileNotFound || result == XpErrImageReplaced || result == XpErrFileRead;
+}
+
 // Saves or exports a document, once, on a thread of its own. The target keeps its old content until the new
-// one is complete on the disk, and for good when the save fails or is cancelled.
+// one is complete on the disk, and for good when the save fails or is cancelled. A cancel that comes too late
+// changes nothing: the save has succeeded.
 //
 // The save ends with BF_NOTIFY_FILE_SAVED, or else with BF_NOTIFY_SAVE_FINISHED, before it an error prompt
 // unless it was cancelled. Whoever must know, and whoever forgets the edits of the document, asks Wait or
@@ -39,8 +46,6 @@ public:
     XpResult Store(const XpSharedPtr<BfDocument>& document, const XpString& path);
     // The target; empty before Store.
     XpString GetPath() const;
-    // Once the save has ended: whether the target holds the picture. A cancel may have come too late.
-    bool HasWritten() const;
 
 private:
     std::unique_ptr<BfDocumentWriterImpl> m_impl;

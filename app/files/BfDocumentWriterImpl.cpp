@@ -98,7 +98,6 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
     XpResult result = XpErrNoMemory;
     try {
         result = impl.Save();
-        impl.m_hasWritten = result == XpOK;
     } catch (const std::bad_alloc&) {
     }
     try {
@@ -170,13 +169,13 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
 
 XpResult BfDocumentWriterImpl::ReportEnd(XpResult result)
 {
-    const bool isCancelled = IsCancelled();
-    if (result == XpOK && !isCancelled) {
+    if (result == XpOK) {
         if (m_updateDocument)
             UpdateDocument();
         BfPostEvent(m_document, BF_NOTIFY_FILE_SAVED);
         return XpOK;
     }
+    const bool isCancelled = IsCancelled();
     if (!isCancelled)
         BfPostNotification(BfMakePrompt<BfNotificationError>(m_document, BF_COMMAND_SAVE, Explain(result)));
     BfPostEvent(m_document, BF_NOTIFY_SAVE_FINISHED);
@@ -209,10 +208,7 @@ XpString BfDocumentWriterImpl::Explain(XpResult result) const
     default:
         break;
     }
-    // The file that is written has the trouble, unless it is the one that it is made of.
-    const bool isOfSource =
-        result == XpErrFileNotFound || result == XpErrImageReplaced || result == XpErrFileRead;
-    return BfGetErrorString(result, isOfSource ? m_document->GetName() : target);
+    return BfGetErrorString(result, BfIsFaultOfSource(result) ? m_document->GetName() : target);
 }
 
 void BfDocumentWriterImpl::UpdateDocument()

@@ -35,7 +35,6 @@ public:
     // notification manager.
     void Finish();
     const XpString& GetPath() const { return m_path; }
-    bool HasWritten() const { return m_hasWritten; } // after the end
 
     // From the codecs, on the save thread.
     int OnProgress(int percent) override;
@@ -66,7 +65,6 @@ private:
     const Picture m_picture;
     XpString m_path;
     bool m_isOtherCard = false; // with another picture under the path of the document's
-    bool m_hasWritten = false;
     XpThread* m_thread = nullptr;
 
     std::mutex m_mutex; // keeps the next two for Update

@@ -25,9 +25,7 @@ XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
                  const std::function<XpResult(XpFile&)>& write)
 {
     XpTempFile temporary;
-    const XpString folder = XpGetDirectory(XpFollowLinks(target));
-    if (const XpResult result = temporary.CreateNumbered(folder, "tmp_%d.tmp"))
-        return result;
+    temporary.PlaceIn(XpGetDirectory(XpFollowLinks(target)));
     XpFile file(temporary.GetPath());
     XpResult result = file.Open(XpOpenUpdate);
     if (result == XpOK)
@@ -70,7 +68,7 @@ XpResult BfCheckTarget(const XpString& target)
         return XpErrFileExists;
     if (XpIsFile(target) && !XpCanUpdateFile(target))
         return XpErrFileAccessDenied;
-    return XpTempFile().Create(XpGetDirectory(XpFollowLinks(target)));
+    return XpFindFolderRefusal(XpGetDirectory(XpFollowLinks(target)));
 }
 
 XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, int quality,

@@ -123,7 +123,8 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
     if (!cancel.stop_requested())
         BcPostProblemMessage(problems);
     (void)m_log.Close(); // every line is in it
-    PostLogLine(BfGetString("Messages/Batch/BatchComplete"));
+    PostLogLine(BfGetString(cancel.stop_requested() ? "Messages/Batch/BatchStopped"
+                                                    : "Messages/Batch/BatchComplete"));
     m_bActive = false;
     BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
 }

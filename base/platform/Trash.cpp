@@ -8,6 +8,7 @@
 
 #include <array>
 #include <cctype>
+#include <cerrno>
 #include <climits>
 #include <ctime>
 #include <fcntl.h>

@@ -2,6 +2,7 @@
 
 #include "Descriptor.h"
 #include "FileError.h"
+#include "WrittenFile.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
 #include "XpFileTransfer.h"
@@ -12,6 +13,7 @@
 #include <algorithm>
 #include <cerrno>
 #include <condition_variable>
+#include <cstdio>
 #include <cstring>
 #include <fcntl.h>
 #include <mutex>
@@ -40,10 +42,11 @@ int SystemFlags(int32_t flags)
     }
 }
 
+// A new file is for this user alone until it gets its place, with XpReplaceFile.
 int OpenOnDisk(const XpString& path, int flags)
 {
     // Editors are started from this program, and must not inherit open files.
-    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, 0666));
+    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, 0600));
 }
 
 } // namespace
@@ -178,6 +181,7 @@ XpResult XpFile::Open(int32_t flags, int32_t lockMode)
     m_block = std::make_unique_for_overwrite<char[]>(blockSize);
     m_position = m_diskPosition = m_blockStart = m_blockLength = 0;
     m_unwritten = m_hasReadError = false;
+    m_writtenLength = -1;
     return XpOK;
 }
 
@@ -186,12 +190,16 @@ XpResult XpFile::Close()
     if (m_descriptor < 0)
         return XpErrFileNotOpenOnClose;
     XpResult result = Flush();
-    if (m_copy && m_isCopyChanged && result == XpOK)
+    const bool isChanged = m_writtenLength >= 0;
+    const bool isInPlace = !m_copy;
+    if (!isInPlace && isChanged && result == XpOK)
         result = m_copy->ReplaceOriginal(m_descriptor);
     m_copy.reset();
     // After an interrupted close the descriptor is gone all the same.
     if (close(m_descriptor) != 0 && errno != EINTR && result == XpOK)
         result = ErrorResult(errno, XpErrFile);
+    if (result == XpOK && isChanged && isInPlace && !XpIsPipeOrDevice(GetFullPath()))
+        result = CheckWrittenFile(GetFullPath(), m_writtenLength);
     m_descriptor = -1;
     m_block.reset();
     m_unwritten = false;
@@ -314,7 +322,7 @@ XpResult XpFile::SetLength(int64_t length)
     int failed = writable ? ftruncate(m_descriptor, length) : truncate(GetFullPath(), length);
     if (failed && writable && GoOnInCopy())
         failed = ftruncate(m_descriptor, length);
-    m_isCopyChanged = true;
+    m_writtenLength = length;
     return failed ? ErrorResult(errno, XpErrFile) : XpOK;
 }
 
@@ -337,7 +345,6 @@ bool XpFile::GoOnInCopy()
         (void)close(m_descriptor);
     m_descriptor = descriptor;
     m_copy = std::move(copy);
-    m_isCopyChanged = false;
     m_diskPosition = 0;
     return true;
 }
@@ -376,9 +383,9 @@ int64_t XpFile::WriteToDisk(const char* data, int64_t length, int64_t position)
             continue;
         if (moved < 0)
             break;
-        m_isCopyChanged = true;
         written += moved;
         m_diskPosition += moved;
+        m_writtenLength = std::max(m_writtenLength, m_diskPosition);
     }
     // The disk begins with a large file while the rest is being made, and whoever flushes it waits less.
     constexpr int64_t portion = 8 << 20;

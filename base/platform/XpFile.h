@@ -64,7 +64,7 @@ private:
     int64_t m_diskPosition = 0; // where the system stands
     bool m_hasReadError = false;
     std::unique_ptr<Copy> m_copy;
-    bool m_isCopyChanged = false;
+    int64_t m_writtenLength = -1; // what the file must have when it's closed; -1 before it was changed
 
     // A part of the file: read from the disk, or with m_unwritten still to be written to it.
     std::unique_ptr<char[]> m_block;

@@ -1,6 +1,7 @@
 #include "XpFileRemoval.h"
 
 #include "Descriptor.h"
+#include "FileError.h"
 #include "FolderList.h"
 #include "NamelessFile.h"
 #include "Trash.h"
@@ -49,30 +50,6 @@ XpResult RemoveTree(int parent, const char* name)
             return result;
     }
     return unlinkat(parent, name, AT_REMOVEDIR) == 0 ? XpOK : FolderRemovalResult(errno);
-}
-
-// 0 when files can be made in it, or the error number.
-int FindFolderRefusal(const XpString& folder)
-{
-    if (!XpIsDirectory(folder))
-        return ENOTDIR;
-    // A file without a name leaves the folder's date alone, by which the browser knows of changes.
-    if (Descriptor(OpenNamelessFile(folder)).IsOpen())
-        return 0;
-    XpString name;
-    for (uint32_t number = 0; number < UINT32_MAX; ++number) {
-        name.Format(".%08x.tmp", number);
-        const XpString probe = XpJoinPath(folder, name);
-        const XpResult result = XpCreateEmptyFile(probe);
-        const int error = errno;
-        if (result == XpOK)
-            (void)XpUnlink(probe);
-        if (result == XpOK || (result == XpErrFileExists && XpCanUpdateFile(probe)))
-            return 0;
-        if (result != XpErrFileExists)
-            return error;
-    }
-    return EEXIST;
 }
 
 } // namespace
@@ -132,15 +109,38 @@ bool XpCanUpdateFile(const XpString& path)
     return XpIsFileReadable(path) && !XpIsPathReadOnly(path) && XpIsFileWritable(path);
 }
 
+XpResult XpFindFolderRefusal(const XpString& folder)
+{
+    if (!XpIsDirectory(folder))
+        return XpErrFilePathNotFound;
+    // A file without a name leaves the folder's date alone, by which the browser knows of changes.
+    if (Descriptor(OpenNamelessFile(folder)).IsOpen())
+        return XpOK;
+    XpString name;
+    for (uint32_t number = 0; number < UINT32_MAX; ++number) {
+        name.Format(".%08x.tmp", number);
+        const XpString probe = XpJoinPath(folder, name);
+        const XpResult result = XpCreateEmptyFile(probe);
+        const int error = errno;
+        if (result == XpOK)
+            (void)XpUnlink(probe);
+        if (result == XpOK || (result == XpErrFileExists && XpCanUpdateFile(probe)))
+            return XpOK;
+        if (result != XpErrFileExists)
+            return error == EPERM ? XpErrFileAccessDenied
+                                  : FileErrorResult(error, XpErrFilePathNotFound, XpErrFile);
+    }
+    return XpErrFileExists;
+}
+
 bool XpIsDirectoryWritable(const XpString& folder)
 {
-    return FindFolderRefusal(folder) == 0;
+    return XpFindFolderRefusal(folder) == XpOK;
 }
 
 bool XpIsDirectoryProtected(const XpString& folder)
 {
-    const int error = FindFolderRefusal(folder);
-    return error == EACCES || error == EPERM || error == EROFS;
+    return XpFindFolderRefusal(folder) == XpErrFileAccessDenied;
 }
 
 bool XpIsFileWritable(const XpString& path)

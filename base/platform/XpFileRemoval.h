@@ -25,7 +25,9 @@ XpResult XpRemoveDirectory(const XpString& path, bool recursive);
 
 // Whether an existing file can be read and written.
 bool XpCanUpdateFile(const XpString& path);
-// Leaves the folder as it is, its date included wherever the volume allows that.
+// What keeps files from being made in it. Leaves the folder as it is, its date included wherever the volume
+// allows that.
+XpResult XpFindFolderRefusal(const XpString& folder);
 bool XpIsDirectoryWritable(const XpString& folder);
 // Whether it's there, and nothing but a protection keeps files from being made in it.
 bool XpIsDirectoryProtected(const XpString& folder);

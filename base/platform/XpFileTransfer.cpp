@@ -4,6 +4,7 @@
 #include "FileError.h"
 #include "FolderList.h"
 #include "NamelessFile.h"
+#include "WrittenFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpPathText.h"
@@ -12,7 +13,6 @@
 #include <algorithm>
 #include <array>
 #include <cerrno>
-#include <chrono>
 #include <climits>
 #include <csignal>
 #include <cstdio>
@@ -26,7 +26,6 @@
 #include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
-#include <thread>
 #include <unistd.h>
 
 namespace {
@@ -151,7 +150,8 @@ bool CopyFile(const XpString& source, const XpString& destination, bool flush)
     MakeAlike(to, source, original);
     if (flush && fsync(to) != 0)
         return false;
-    return (nameless < 0 || NameFile(GetNamelessPath(to), destination) == 0) && to.Close();
+    return (nameless < 0 || NameFile(GetNamelessPath(to), destination) == 0) && to.Close() &&
+           CheckWrittenFile(destination, original.st_size) == XpOK;
 }
 
 bool CopyLink(const XpString& source, const XpString& destination)
@@ -435,23 +435,12 @@ bool HasTakenPlace(const struct stat& written, const XpString& place)
            found.st_size == written.st_size;
 }
 
-// Some servers have a new file only a moment after it was closed: it is seen before it can be opened.
-int OpenNewFile(const XpString& path)
-{
-    int file = open(path, O_RDONLY | O_CLOEXEC);
-    for (int attempt = 0; attempt < 50 && file < 0 && errno == ENOENT && XpIsFile(path); ++attempt) {
-        std::this_thread::sleep_for(std::chrono::milliseconds(100));
-        file = open(path, O_RDONLY | O_CLOEXEC);
-    }
-    return file;
-}
-
 } // namespace
 
 XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
 {
     const XpString place = XpFollowLinks(target);
-    Descriptor file(OpenNewFile(temporary));
+    Descriptor file(OpenWrittenFile(temporary));
     if (!file.IsOpen())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
     TakePlaceOf(file, place);

@@ -6,6 +6,7 @@
 #include <array>
 #include <chrono>
 #include <poll.h>
+#include <string>
 #include <sys/eventfd.h>
 #include <sys/inotify.h>
 #include <sys/stat.h>

@@ -1,15 +1,12 @@
 #include "XpTempFile.h"
 
 #include "Descriptor.h"
-#include "FileError.h"
 #include "NamelessFile.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
-#include "XpFormatText.h"
 #include "XpPathText.h"
-#include "XpStandardFolders.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -21,14 +18,6 @@
 #include <thread>
 
 namespace {
-
-constexpr int32_t mostNumbers = 100000;
-
-XpResult CreateForThisUser(const XpString& path)
-{
-    const Descriptor file(open(path, O_WRONLY | O_CREAT | O_EXCL | O_NOFOLLOW | O_CLOEXEC, 0600));
-    return file.IsOpen() ? XpOK : FileErrorResult(errno, XpErrFilePathNotFound, XpErrFile);
-}
 
 XpTempFile::KeptFileObserver& GetKeptFileObserver()
 {
@@ -48,30 +37,6 @@ bool IsWhole(const XpString& path)
 
 } // namespace
 
-XpResult XpMakeTempFile(const XpString& folder, XpString* path)
-{
-    const XpString place = folder.IsEmpty() ? XpGetSpecialFolder(XpSpecialFolderTemporary, true) : folder;
-    if (place.IsEmpty())
-        return XpErrFilePathNotFound;
-    const XpString candidate = MakeTempPath(place);
-    const XpResult result = CreateForThisUser(candidate);
-    if (result == XpOK)
-        *path = candidate;
-    return result;
-}
-
-XpResult XpMakeNumberedFile(const XpString& start, const char* name, XpString* path, int32_t first)
-{
-    XpResult result = XpErrFileExists;
-    for (int32_t i = 0; i < mostNumbers && result == XpErrFileExists; ++i) {
-        const XpString candidate = start + XpFormatText(name, first + i);
-        result = CreateForThisUser(candidate);
-        if (result == XpOK)
-            *path = candidate;
-    }
-    return result;
-}
-
 XpString MakeTempPath(const XpString& folder)
 {
     std::random_device random;
@@ -86,17 +51,10 @@ XpTempFile::~XpTempFile()
         (void)XpUnlink(m_path);
 }
 
-XpResult XpTempFile::Create(const XpString& folder)
+void XpTempFile::PlaceIn(const XpString& folder)
 {
-    return TakeNameless(OpenNamelessFile(folder)) ? XpOK
-                                                  : XpMakeTempFile(folder.IsEmpty() ? "./" : folder, &m_path);
-}
-
-XpResult XpTempFile::CreateNumbered(const XpString& start, const char* name, int32_t first)
-{
-    return TakeNameless(OpenNamelessFile(XpGetDirectory(start + name))) // start may end with a slash
-               ? XpOK
-               : XpMakeNumberedFile(start, name, &m_path, first);
+    if (!TakeNameless(OpenNamelessFile(folder)))
+        m_path = MakeTempPath(folder);
 }
 
 XpResult XpTempFile::CreateInMemory()
@@ -157,8 +115,7 @@ XpResult XpWriteWholeFile(const XpString& target, std::string_view content)
 {
     // Beside the content itself: a link to it may lie on another volume, or where nobody may write.
     XpTempFile replacement;
-    if (const XpResult result = replacement.Create(XpGetDirectory(XpFollowLinks(target))))
-        return result;
+    replacement.PlaceIn(XpGetDirectory(XpFollowLinks(target)));
     XpFile file;
     XpResult result = file.Open(replacement.GetPath(), XpOpenWrite);
     if (result == XpOK) {

@@ -8,16 +8,6 @@
 #include <optional>
 #include <string_view>
 
-// Creates an empty temporary file that only this user can read, and stores its path. The caller deletes
-// it, best with an XpTempFile. Without a folder it lies in the user's temporary one; to take the place of
-// another file later, it is best made in the folder of that file.
-XpResult XpMakeTempFile(const XpString& folder, XpString* path);
-
-// The same under the first free name of a numbered row. `start` is a folder with its "/" or the path of a
-// file, `name` what follows it, with a place for the number as printf has them: "tmp_%d.tmp". Whatever lies
-// under a name, a link too, counts as taken.
-XpResult XpMakeNumberedFile(const XpString& start, const char* name, XpString* path, int32_t first = 0);
-
 // A path in the folder that nobody can guess, for entries that are only created if nothing is there.
 XpString MakeTempPath(const XpString& folder);
 
@@ -31,11 +21,11 @@ public:
     XpTempFile(const XpTempFile&) = delete;
     XpTempFile& operator=(const XpTempFile&) = delete;
 
-    // As the functions above, but wherever the volume allows it, the file has no name while it is written:
-    // then nothing stays behind when the program is killed. Its path is for this process alone. Without a
-    // folder it belongs to the current one.
-    XpResult Create(const XpString& folder);
-    XpResult CreateNumbered(const XpString& start, const char* name, int32_t first = 0);
+    // Best in the folder of the file whose place it is to take; an empty one is the current one. Wherever the
+    // volume allows it, the file has no name while it is written: then nothing stays behind when the program
+    // is killed. Its path is for this process alone. Elsewhere, whoever writes the file creates it: mounted
+    // clouds lose new files that are opened twice.
+    void PlaceIn(const XpString& folder);
     // On no disk: for what only this process will read.
     XpResult CreateInMemory();
 

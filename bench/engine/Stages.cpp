@@ -13,6 +13,7 @@
 #include <algorithm>
 #include <benchmark/benchmark.h>
 #include <chrono>
+#include <cstdlib>
 
 // What each stage costs, alone on one thread, on a tile in the middle of 24 megapixels. The tile comes from
 // the stages before it.

@@ -1,5 +1,7 @@
 #include "VmTile.h"
 
+#include <utility>
+
 namespace quor_velmic {
 
 void VmTile::SetPlanarSet(std::unique_ptr<VmPlanarSet> set, const VmRectT<int>* rect)

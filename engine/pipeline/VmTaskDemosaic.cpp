@@ -5,6 +5,7 @@
 #include "VmTile.h"
 
 #include <new>
+#include <utility>
 
 namespace quor_velmic {
 

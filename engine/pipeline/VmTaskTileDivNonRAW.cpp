@@ -6,6 +6,8 @@
 #include "VmRows.h"
 #include "VmTile.h"
 
+#include <utility>
+
 namespace quor_velmic {
 
 error VmTaskTileDivNonRAW::Execute(VmTile* tile, const VmRenderRequest* request)

@@ -102,16 +102,15 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
     if (!m_header.Build(*m_image, software))
         return WriterFailed;
     const XpString folder = XpGetDirectory(XpFollowLinks(path.c_str()));
+    if (folder.IsEmpty())
+        return WriterNotWritten;
     XpTempFile file;
-    const XpResult created =
-        folder.IsEmpty() ? XpErrFilePathNotFound : file.CreateNumbered(folder, "%08u.PNXtmp", 1);
-    if (created != XpOK)
-        return TargetResult(created);
+    file.PlaceIn(folder);
     m_previews.resize(m_image->GetVersionCount());
     KeepPreviews();
     XpFile output(file.GetPath());
-    if (output.Open(XpOpenWrite) != XpOK)
-        return WriterNotWritten;
+    if (const XpResult opened = output.Open(XpOpenWrite))
+        return TargetResult(opened);
     // Most of the file is on its way to the disk while the versions develop.
     std::future<WriterResult> copying = std::async(std::launch::async | std::launch::deferred,
                                                    [this, &output] { return CopySamples(output); });

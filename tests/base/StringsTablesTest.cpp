@@ -8,6 +8,7 @@
 
 #include <filesystem>
 #include <functional>
+#include <ios>
 
 namespace {
 
@@ -40,6 +41,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Errors/Generic/Other", ""},
     {"Errors/MakeFolder/", ""},
     {"Errors/Print/", ""},
+    {"Errors/Print/NoSuchPages", "d"},
     {"FilterBar/", "dd"}, // how many are shown or read, and how many there are
     {"FilterBar/TotalOfFiles", "d"},
     {"FolderTree/CopyTo", "s"}, // the folder
@@ -78,6 +80,7 @@ constexpr std::pair<std::string_view, std::string_view> textArguments[] = {
     {"Warnings/DocumentRead/FoundEmbeddedColorProfile", "ss"}, // the names of the file and of its profile
     {"Warnings/DocumentWrite/LosesExtras", "ss"},
     {"Warnings/DocumentWrite/NewFileBeside", "ss"},
+    {"Warnings/DocumentWrite/ReplaceBeside", "ss"},
     {"Warnings/DocumentWrite/ReplaceOriginal", "s"},
     {"Warnings/FileBrowser/BatchOnlyRaw", "d"},
     {"Warnings/FileBrowser/BatchOnlyRaw/One", ""},

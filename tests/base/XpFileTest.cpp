@@ -4,27 +4,34 @@
 #include "ScratchFolder.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
+#include "XpFileTransfer.h"
 #include "XpMemoryFile.h"
+#include "XpTempFile.h"
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <atomic>
 #include <cerrno>
 #include <chrono>
+#include <climits>
 #include <cstdarg>
 #include <cstring>
 #include <fcntl.h>
+#include <functional>
 #include <memory>
 #include <optional>
 #include <string_view>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
 
 namespace {
 
 // While it lives, a folder is as one on a server that the desktop's file manager shows: nobody changes a file
-// in place, and a new one can be opened again only a moment after it was closed.
+// in place, also no new one, which can be opened again only a moment after it was closed. Of those that are
+// too large, nothing is kept, and nobody is told.
 class DesktopServer
 {
 public:
@@ -32,6 +39,8 @@ public:
     ~DesktopServer() { s_server = nullptr; }
     DesktopServer(const DesktopServer&) = delete;
     DesktopServer& operator=(const DesktopServer&) = delete;
+
+    off_t largestFile = INT64_MAX;
 
     static bool IsRunning() { return s_server; }
     // 0, or the error number.
@@ -41,6 +50,16 @@ public:
                    ? s_server->Refuse(path, flags)
                    : 0;
     }
+    static void Receive(int file)
+    {
+        const std::string link = "/proc/self/fd/" + std::to_string(file);
+        std::array<char, PATH_MAX> path{};
+        struct stat status;
+        if (s_server && readlink(link.c_str(), path.data(), path.size() - 1) > 0 &&
+            std::string_view(path.data()).starts_with(s_server->m_folder) && fstat(file, &status) == 0 &&
+            status.st_size > s_server->largestFile)
+            (void)ftruncate(file, 0);
+    }
 
 private:
     int Refuse(std::string_view path, int flags)
@@ -49,7 +68,7 @@ private:
             return EOPNOTSUPP;
         if ((flags & O_ACCMODE) == O_RDONLY)
             return path.ends_with(".tmp") && m_lateOpenings-- > 0 ? ENOENT : 0;
-        return flags & (O_EXCL | O_TRUNC | O_APPEND) || !XpIsFile(XpString(path)) ? 0 : EOPNOTSUPP;
+        return XpIsFile(XpString(path)) ? EOPNOTSUPP : 0;
     }
 
     static inline DesktopServer* s_server = nullptr;
@@ -92,6 +111,12 @@ extern "C" int open(const char* path, int flags, ...)
     va_end(rest);
     errno = DesktopServer::FindRefusal(path, flags);
     return errno ? -1 : openat(AT_FDCWD, path, flags, mode);
+}
+
+extern "C" int close(int file)
+{
+    DesktopServer::Receive(file);
+    return int(syscall(SYS_close, file));
 }
 
 extern "C" int fchown(int file, uid_t user, gid_t group) noexcept
@@ -239,6 +264,39 @@ TEST(XpFile, KeepsAllChangesOnAServerThatAllowsNone)
     struct stat status;
     ASSERT_EQ(stat(picture, &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0660u);
+}
+
+TEST(XpFile, LosesNothingToAServerThatRefusesANewFile)
+{
+    const ScratchFolder folder;
+    const ScratchFolder computer;
+    const XpString picture = folder.Write("a.jpg", "old");
+    const XpString larger = computer.Write("b.jpg", "larger");
+    DesktopServer server(folder.GetPath());
+    server.largestFile = 5;
+    const struct
+    {
+        const char* name;
+        std::function<XpResult()> write;
+    } cases[] = {
+        {"replace", [&] { return XpWriteWholeFile(picture, "larger"); }},
+        {"change",
+         [&] {
+             XpFile file;
+             EXPECT_EQ(file.Open(picture, XpOpenUpdate), XpOK);
+             EXPECT_EQ(file.Write("larger", 6), XpOK);
+             return file.Close();
+         }},
+        {"copy", [&] { return XpCopyPath(larger, folder / "b.jpg"); }},
+        {"copy over", [&] { return XpCopyFile(larger, folder / "b.jpg", true); }},
+    };
+    for (const auto& c : cases) {
+        EXPECT_NE(c.write(), XpOK) << c.name;
+        EXPECT_EQ(folder.List(), "a.jpg ") << c.name;
+        EXPECT_EQ(ReadWholeFile(picture), "old") << c.name;
+    }
+    EXPECT_EQ(XpWriteWholeFile(picture, "small"), XpOK);
+    EXPECT_EQ(ReadWholeFile(picture), "small");
 }
 
 TEST(XpFile, NamesWhatPreventsOpening)

@@ -71,11 +71,12 @@ TEST(XpReplaceFile, KeepsThePermissionsAndLinksOfTheTarget)
     const XpString target = folder.Write("real/a.pnx", "old");
     ASSERT_EQ(chmod(target, 0664), 0);
     ASSERT_EQ(symlink("real/a.pnx", folder / "link.pnx"), 0);
-    XpString temporary;
-    ASSERT_EQ(XpMakeTempFile(folder.GetPath(), &temporary), XpOK);
-    EXPECT_EQ(PermissionsOf(temporary), 0600u);
+    XpFile temporary(folder / "tmp");
+    ASSERT_EQ(temporary.Open(XpOpenWrite), XpOK);
+    ASSERT_EQ(temporary.Close(), XpOK);
+    EXPECT_EQ(PermissionsOf(temporary.GetPath()), 0600u);
 
-    EXPECT_EQ(XpReplaceFile(temporary, folder / "link.pnx"), XpOK);
+    EXPECT_EQ(XpReplaceFile(temporary.GetPath(), folder / "link.pnx"), XpOK);
     EXPECT_EQ(folder.List(), "link.pnx real real/a.pnx ");
     EXPECT_TRUE(S_ISLNK(StatusOf(folder / "link.pnx").st_mode));
     EXPECT_EQ(ReadWholeFile(target), "");
@@ -114,9 +115,7 @@ TEST(XpReplaceFile, GivesANewFileTheUsualPermissions)
 {
     const ScratchFolder folder;
     const mode_t before = umask(002);
-    XpString temporary;
-    ASSERT_EQ(XpMakeTempFile(folder.GetPath(), &temporary), XpOK);
-    EXPECT_EQ(XpReplaceFile(temporary, folder / "labels.xml"), XpOK);
+    EXPECT_EQ(XpWriteWholeFile(folder / "labels.xml", "new"), XpOK);
     umask(before);
     EXPECT_EQ(PermissionsOf(folder / "labels.xml"), 0664u);
 }
@@ -164,14 +163,14 @@ TEST(XpTempFile, LeavesNothingWhenTheProcessIsKilled)
     const ScratchFolder folder;
     const XpString target = folder.Write("a.jpg", "old");
     XpTempFile probe;
-    ASSERT_EQ(probe.Create(folder.GetPath()), XpOK);
+    probe.PlaceIn(folder.GetPath());
     if (probe.GetPath().GetView().starts_with(folder.GetPath().GetView()))
         GTEST_SKIP() << "every file has a name on this volume";
     ChildProcess writing([&] {
         XpTempFile file;
         XpFile content;
-        if (file.CreateNumbered(folder / "", "tmp_%d.tmp") == XpOK &&
-            content.Open(file.GetPath(), XpOpenWrite) == XpOK && content.Write("half", 4) == XpOK &&
+        file.PlaceIn(folder.GetPath());
+        if (content.Open(file.GetPath(), XpOpenWrite) == XpOK && content.Write("half", 4) == XpOK &&
             content.Flush() == XpOK)
             folder.Write("begun", "");
         pause();
@@ -193,7 +192,10 @@ TEST_F(OtherVolume, KeepsThePictureOfACardThatComesWhileAnotherIsSaved)
     const XpString picture = m_there.Write("a.jpg", "other picture");
     ASSERT_EQ(symlink(m_here.GetPath(), card), 0);
     XpTempFile file;
-    ASSERT_EQ(file.Create(card), XpOK);
+    file.PlaceIn(card);
+    XpFile content;
+    ASSERT_EQ(content.Open(file.GetPath(), XpOpenWrite), XpOK);
+    ASSERT_EQ(content.Close(), XpOK);
     ASSERT_EQ(remove(card), 0);
     ASSERT_EQ(symlink(m_there.GetPath(), card), 0);
     EXPECT_NE(file.Replace(card + "/a.jpg"), XpOK);
@@ -277,15 +279,12 @@ TEST(XpTempFile, StaysWhenItsServerGoes)
 TEST(XpTempFile, LiesInTheFolderOfTheFileThatItReplaces)
 {
     const ScratchFolder folder;
-    XpTempFile files[2];
-    ASSERT_EQ(files[0].Create(folder / ""), XpOK);
-    ASSERT_EQ(files[1].CreateNumbered(folder / "", "tmp_%d.tmp"), XpOK);
-    for (const XpTempFile& file : files) {
-        const std::filesystem::path path(file.GetPath().c_str());
-        const std::filesystem::path place =
-            std::filesystem::is_symlink(path) ? std::filesystem::read_symlink(path) : path;
-        EXPECT_EQ(place.parent_path(), folder.GetPath().c_str());
-    }
+    XpTempFile file;
+    file.PlaceIn(folder / "");
+    const std::filesystem::path path(file.GetPath().c_str());
+    const std::filesystem::path place =
+        std::filesystem::is_symlink(path) ? std::filesystem::read_symlink(path) : path;
+    EXPECT_EQ(place.parent_path(), folder.GetPath().c_str());
 }
 
 TEST(XpMovePath, NeverReplacesAnything)
@@ -444,24 +443,4 @@ TEST(XpFinderTransfer, ReplacesOnlyItemsOfTheSameName)
     EXPECT_EQ(XpFinderMoveFiles({folder / "b/x.jpg"}, folder / "b/x.jpg"), XpErrFileFinderMove);
     EXPECT_EQ(XpFinderCopyFiles({folder / "missing"}, folder / "b"), XpErrFileCopyMove);
     EXPECT_EQ(XpFinderMoveFiles({folder / "missing"}, folder / "b"), XpErrFileFinderMove);
-}
-
-TEST(XpTempFile, TakesTheNextFreeNumberAndGoesUnlessItIsUsed)
-{
-    const ScratchFolder folder;
-    const XpString target = folder.Write("a.jpg", "old");
-    folder.Write("tmp_0.tmp", "of another");
-    ASSERT_EQ(symlink("nowhere", folder / "tmp_1.tmp"), 0);
-    for (const bool isUsed : {false, true}) {
-        XpString path;
-        ASSERT_EQ(XpMakeNumberedFile(folder / "", "tmp_%d.tmp", &path), XpOK);
-        EXPECT_EQ(path, folder / "tmp_2.tmp");
-        EXPECT_EQ(PermissionsOf(path), 0600u);
-        XpTempFile file(path);
-        EXPECT_TRUE(!isUsed || file.Replace(target) == XpOK);
-    }
-    EXPECT_EQ(folder.List(), "a.jpg tmp_0.tmp tmp_1.tmp ");
-    EXPECT_EQ(ReadWholeFile(target), "");
-    XpString path;
-    EXPECT_EQ(XpMakeNumberedFile(folder / "missing/", "tmp_%d.tmp", &path), XpErrFilePathNotFound);
 }

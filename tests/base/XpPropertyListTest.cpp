@@ -10,8 +10,11 @@
 #include <gtest/gtest.h>
 
 #include <clocale>
+#include <cstdio>
 #include <cstdlib>
 #include <filesystem>
+#include <ios>
+#include <iterator>
 #include <string>
 #include <sys/stat.h>
 #include <thread>

@@ -2,7 +2,6 @@
 
 #include "ScratchFolder.h"
 #include "XpLocale.h"
-#include "XpTempFile.h"
 
 #include <gtest/gtest.h>
 
@@ -72,9 +71,7 @@ TEST_F(StandardFolders, KeepTemporaryFilesFromOtherUsers)
     const XpString folder = XpGetSpecialFolder(XpSpecialFolderTemporary, false);
     EXPECT_EQ(folder, m_home / ".cache/luvara/tmp");
     ASSERT_EQ(chmod(folder, 0777), 0);
-    XpString file;
-    EXPECT_EQ(XpMakeTempFile("", &file), XpOK);
-    EXPECT_TRUE(file.GetView().starts_with(folder.GetView()));
+    EXPECT_EQ(XpGetSpecialFolder(XpSpecialFolderTemporary, true), folder);
     struct stat status;
     ASSERT_EQ(stat(folder, &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0700u);
@@ -83,7 +80,6 @@ TEST_F(StandardFolders, KeepTemporaryFilesFromOtherUsers)
         GTEST_SKIP() << "only root can give a folder away";
     ASSERT_EQ(chown(folder, 1234, 1234), 0);
     EXPECT_EQ(XpGetSpecialFolder(XpSpecialFolderTemporary, true), "");
-    EXPECT_EQ(XpMakeTempFile("", &file), XpErrFilePathNotFound);
 }
 
 TEST_F(StandardFolders, FindResourcesInTheUsersLanguage)

@@ -14,7 +14,9 @@
 #include <string>
 #include <thread>
 
+#include <chrono>
 #include <jpeglib.h>
+#include <vector>
 
 using namespace std::string_view_literals;
 

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <lcms2.h>
+#include <string>
 #include <vector>
 
 namespace {

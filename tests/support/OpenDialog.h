@@ -6,6 +6,7 @@
 #include <QTimer>
 
 #include <functional>
+#include <utility>
 
 // What the user does with the modal dialog that opens next.
 inline void WhenOpen(std::function<void(QDialog&)> act)

@@ -1,14 +1,17 @@
 #include "NoiseReduction.h"
 #include "PNX10toKT2Converter.h"
+#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpPathText.h"
 #include "XpSystem.h"
 #include "XpTempFile.h"
 
+#include <algorithm>
 #include <cstdio>
 #include <functional>
 #include <memory>
+#include <string>
 #include <vector>
 
 namespace {
@@ -42,10 +45,20 @@ bool Run(const std::vector<Step>& steps)
     return true;
 }
 
-bool CreateFor(const XpString& destination, XpTempFile& file)
+bool CanWrite(const XpString& destination)
 {
+    const XpString folder = XpGetDirectory(XpFollowLinks(destination));
     return !XpIsDirectory(destination) && (!XpIsFile(destination) || XpCanUpdateFile(destination)) &&
-           file.Create(XpGetDirectory(XpFollowLinks(destination))) == XpOK;
+           XpIsDirectoryWritable(folder.IsEmpty() ? "." : folder);
+}
+
+bool Store(const XpTempFile& converted, const XpString& destination)
+{
+    XpFile file(converted.GetPath());
+    const int64_t length = file.GetSize();
+    std::string picture(size_t(std::max<int64_t>(length, 0)), '\0');
+    return file.Open(XpOpenRead) == XpOK && file.ReadExact(picture.data(), length) == XpOK &&
+           XpWriteWholeFile(destination, picture) == XpOK;
 }
 
 } // namespace
@@ -83,7 +96,8 @@ int main(int argc, char* argv[])
     const bool isFile = !XpIsPipeOrDevice(destinationPath);
     XpTempFile converted;
     // The only original must not be meant, under whatever name.
-    if (XpIsSamePath(sourcePath, destinationPath) || (isFile && !CreateFor(destinationPath, converted)) ||
+    if (XpIsSamePath(sourcePath, destinationPath) || (isFile && !CanWrite(destinationPath)) ||
+        (isFile && converted.CreateInMemory() != XpOK) ||
         converter.OpenDestination(isFile ? converted.GetPath().c_str() : destinationPath) !=
             quor_velmic::WriterDone) {
         Say("E401D+C");
@@ -123,7 +137,7 @@ int main(int argc, char* argv[])
     }
     if (converter.WriteRawPlane(plane) != quor_velmic::WriterDone ||
         converter.CloseDestination() != quor_velmic::WriterDone ||
-        (isFile && converted.Replace(destinationPath) != XpOK))
+        (isFile && !Store(converted, destinationPath)))
         return pictureNotWritten;
     Say("++C");
     return 0;

@@ -52,14 +52,20 @@ constexpr OutputType outputTypes[] = {
 };
 constexpr int usualType = 1;
 
-// In the order of bfBatchNaming.
-constexpr const char* namings[] = {
-    "BatchDialog/UseOriginalName",
-    "BatchDialog/FileName_ShotDate_Number",
-    "BatchDialog/FileName_ShotDate_Time",
-    "BatchDialog/FileName_String_Number",
-    "BatchDialog/FileName_String_Date_Number",
-    "BatchDialog/FileName_String_Date_Time",
+struct Naming
+{
+    bfBatchNaming naming;
+    const char* name;
+    bool hasText; // of the user's
+};
+
+constexpr Naming namings[] = {
+    {BF_BATCH_NAME_OF_ORIGINAL, "BatchDialog/UseOriginalName", false},
+    {BF_BATCH_DATE_NUMBER, "BatchDialog/FileName_ShotDate_Number", false},
+    {BF_BATCH_DATE_TIME, "BatchDialog/FileName_ShotDate_Time", false},
+    {BF_BATCH_TEXT_NUMBER, "BatchDialog/FileName_String_Number", true},
+    {BF_BATCH_TEXT_DATE_NUMBER, "BatchDialog/FileName_String_Date_Number", true},
+    {BF_BATCH_TEXT_DATE_TIME, "BatchDialog/FileName_String_Date_Time", true},
 };
 
 BfExportParameters LoadParameters(const OutputType& type)
@@ -176,8 +182,8 @@ void BatchDialogController::AddFileRows()
 {
     for (const OutputType& type : outputTypes)
         m_popupFileType->addItem(GetText(type.name));
-    for (const char* naming : namings)
-        m_popupNamingPattern->addItem(GetText(naming));
+    for (const Naming& naming : namings)
+        m_popupNamingPattern->addItem(GetText(naming.name));
     m_popupFileType->setMinimumWidth(menuWidth);
     m_popupNamingPattern->setSizePolicy(QSizePolicy::Expanding, QSizePolicy::Fixed);
     m_editPrefixName->setMaxLength(longestText);
@@ -251,7 +257,7 @@ void BatchDialogController::_updateControls()
     const BfExportParameters& parameters = m_params[size_t(m_popupFileType->currentIndex())];
     m_buttonDetail->setEnabled(parameters.GetType() != BF_FILE_KIND_RAW);
     m_textCurrentParameter->setText(ToQString(Describe(parameters)));
-    m_form->setRowVisible(m_rowText, m_popupNamingPattern->currentIndex() >= BF_BATCH_TEXT_NUMBER);
+    m_form->setRowVisible(m_rowText, namings[m_popupNamingPattern->currentIndex()].hasText);
     m_buttonSave->setEnabled(!usesFile || hasSettings);
     ShowExample();
 }
@@ -307,7 +313,7 @@ void BatchDialogController::_receiveDetail()
 
 bfBatchNaming BatchDialogController::GetNaming() const
 {
-    return bfBatchNaming(m_popupNamingPattern->currentIndex());
+    return namings[m_popupNamingPattern->currentIndex()].naming;
 }
 
 bfBatchParameters BatchDialogController::MakeJob(std::vector<bfBatchFileName> files) const

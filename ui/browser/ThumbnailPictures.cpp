@@ -5,6 +5,7 @@
 #include "XpThread.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 

@@ -5,6 +5,7 @@
 #include <QImage>
 
 #include <functional>
+#include <vector>
 
 class QObject;
 

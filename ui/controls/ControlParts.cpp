@@ -5,6 +5,7 @@
 #include <QStyle>
 
 #include <algorithm>
+#include <cstdint>
 
 namespace ControlParts {
 

@@ -8,6 +8,8 @@
 #include <QComboBox>
 #include <QLineEdit>
 
+#include <algorithm>
+
 namespace {
 
 XpString MakeName(const QWidget* window, const char* className, const QRect& place)

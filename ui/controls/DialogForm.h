@@ -3,6 +3,8 @@
 #include <QFormLayout>
 #include <QString>
 
+#include <initializer_list>
+
 // The rows of a dialog: quiet, right-aligned names at the left, controls at the right, in groups with a
 // title and a line between them. The names of all groups have one common edge.
 //

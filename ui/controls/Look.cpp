@@ -5,6 +5,8 @@
 #include <QApplication>
 #include <QToolTip>
 
+#include <utility>
+
 namespace {
 
 QFont MakeFont(int pixels, QFont::Weight weight)

@@ -11,6 +11,9 @@
 #include <QStyleOption>
 
 #include <algorithm>
+#include <cstdint>
+#include <cstdlib>
+#include <utility>
 
 using namespace ControlParts;
 

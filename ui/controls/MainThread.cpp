@@ -4,6 +4,8 @@
 #include <QEvent>
 #include <QPointer>
 
+#include <utility>
+
 struct QueuedRefresh::State
 {
     std::atomic<bool> isPending = false;

@@ -7,7 +7,8 @@
 // Where a picture goes, as the user has chosen it in the save panel.
 struct BmSaveTarget
 {
-    // False when it failed, or when the user has refused to replace what is there.
+    // False when another target may help: when it failed, or when the user has refused to replace what is
+    // there.
     using Save = std::function<bool(const BmSaveTarget&)>;
 
     XpString path;

@@ -60,6 +60,7 @@ constexpr ButtonOfQuestion buttonsOfQuestions[] = {
     {"Messages/DocumentWrite/ChangedOutside", BF_PROMPT_OK, replace},
     {"Warnings/DocumentWrite/LosesExtras", BF_PROMPT_OK, replace},
     {"Warnings/DocumentWrite/NewFileBeside", BF_PROMPT_OK, "SaveDialog/Save"},
+    {"Warnings/DocumentWrite/ReplaceBeside", BF_PROMPT_OK, replace},
     {"Warnings/DocumentWrite/ReplaceOriginal", BF_PROMPT_OK, replace},
 };
 

@@ -4,6 +4,8 @@
 
 #include <QPainter>
 
+#include <utility>
+
 namespace {
 
 constexpr QSize smallestSize(404, 404);

@@ -40,7 +40,8 @@ std::array<QImage, 2> DrawMark(const BcPixmapButtonManager& manager, int column)
     return {draw(0), draw(1)};
 }
 
-// Lines of text below each other, cut in the middle when they are too long.
+// Lines of text below each other. The parts of a line that is too long move closer together, and only then
+// are they cut in the middle.
 class Caption
 {
 public:
@@ -58,7 +59,12 @@ public:
         m_painter.setFont(m_font);
         m_painter.setPen(Qt::black);
         const QFontMetricsF metrics(m_font);
-        const double gap = metrics.horizontalAdvance(u'W');
+        double free = m_line.width();
+        for (const QString& text : texts)
+            free -= metrics.horizontalAdvance(text);
+        double gap = metrics.horizontalAdvance(u'W');
+        if (gap * double(texts.size() - 1) > free)
+            gap = std::max(free / double(texts.size()), metrics.horizontalAdvance(u' '));
         QRectF place = m_line;
         for (const QString& text : texts) {
             m_painter.drawText(place, Qt::AlignVCenter,

@@ -56,11 +56,11 @@ private:
 };
 
 PrintJob::PrintJob(const PrinterPage& page, const PrintTarget& target, const QString& title)
-    : m_page(page), m_target(target), m_title(title), m_result(m_temporary.Create(GetFolder(target)))
+    : m_page(page), m_target(target), m_title(title)
 {
+    m_temporary.PlaceIn(GetFolder(target));
     m_file = std::make_unique<PdfFile>(m_temporary.GetPath());
-    if (m_result == XpOK)
-        m_result = m_file->GetResult();
+    m_result = m_file->GetResult();
     m_writer = std::make_unique<QPdfWriter>(m_file.get());
     m_writer->setPageLayout(page.layout);
     m_writer->setResolution(resolution);

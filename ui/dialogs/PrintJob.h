@@ -45,5 +45,5 @@ private:
     std::unique_ptr<PdfFile> m_file;
     std::unique_ptr<QPdfWriter> m_writer;
     QPainter m_painter;
-    XpResult m_result;
+    XpResult m_result = XpOK;
 };

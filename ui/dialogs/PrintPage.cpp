@@ -2,6 +2,8 @@
 
 #include "ToQRect.h"
 
+#include <cstdlib>
+
 namespace {
 
 constexpr int smallestGap = 2; // anything below looks like a mistake, not like an edge

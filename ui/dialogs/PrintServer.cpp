@@ -8,6 +8,7 @@
 #include <cups/cups.h>
 #include <cups/ppd.h>
 
+#include <ctime>
 #include <memory>
 #include <span>
 #include <sys/socket.h>

@@ -2,6 +2,9 @@
 
 #include <QSize>
 
+#include <algorithm>
+#include <cstdlib>
+
 namespace {
 
 constexpr int sizeTolerance = 3; // printers round the sizes of their papers

@@ -1,5 +1,9 @@
 #include "PrinterDialogs.h"
 
+#include "BfStringsManager.h"
+#include "MessageDialogController.h"
+#include "Texts.h"
+
 #include <QApplication>
 #include <QComboBox>
 #include <QDoubleSpinBox>
@@ -11,6 +15,7 @@
 #include <QRadioButton>
 
 #include <cups/cups.h>
+#include <memory>
 
 namespace {
 
@@ -34,7 +39,6 @@ PrintOptions GetOptions(const QPrinter& device)
     PrintOptions options;
     for (qsizetype i = 0; i + 1 < list.size(); i += 2)
         options[list[i].toUtf8()] = list[i + 1].toUtf8();
-    options.erase("page-ranges"); // only these pages are made
     if (device.copyCount() > 1) {
         options["copies"] = QByteArray::number(device.copyCount());
         if (device.collateCopies())
@@ -175,11 +179,16 @@ public:
 
     void accept() override
     {
-        // The toolkit refuses every list of pages, because it looks at the printer's before it sets them. One
-        // with none of the pages that there are is rightly refused.
         const auto* const field = findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));
-        if (const auto pages = QPageRanges::fromString(field->text()); pages.firstPage() <= maxPage())
-            printer()->setPageRanges(pages);
+        const auto pages = QPageRanges::fromString(field->text());
+        if (findChild<QRadioButton*>(QStringLiteral("pagesRadioButton"))->isChecked() &&
+            pages.firstPage() > maxPage()) {
+            const XpString message = BfFormatString("Errors/Print/NoSuchPages", maxPage());
+            MessageDialogController(ToQString(message), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)._doModal();
+            return;
+        }
+        // Older toolkits refuse every list of pages, because they look at the printer's before they set it.
+        printer()->setPageRanges(pages);
         QPrintDialog::accept();
     }
 
@@ -257,5 +266,9 @@ std::optional<PrinterAnswers> RunPrinterDialog(const Printer& printer, PageChoic
         return {};
     if (device->printerName() != printer.name && !load(device->printerName()))
         return {};
-    return PrinterAnswers{GetOptions(*device), device->pageRanges()};
+    PrinterAnswers answers{GetOptions(*device), device->pageRanges()};
+    // The dialog leaves a list of pages to the printing system. But only these pages are made.
+    if (const auto list = answers.options.extract("page-ranges"))
+        answers.pages = QPageRanges::fromString(QString::fromUtf8(list.mapped()));
+    return answers;
 }

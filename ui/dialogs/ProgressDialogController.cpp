@@ -197,7 +197,9 @@ void ProgressDialogController::AddLogLine(const XpString& line)
     item->setToolTip(Qt::convertFromPlainText(item->text()));
     const bool isSaved = IsTextOf("Messages/Batch/CompleteProcessing", line) ||
                          IsTextOf("Messages/Batch/CompleteProcessing/As", line);
-    const bool isGood = isSaved || IsTextOf("Messages/Batch/BatchComplete", line);
+    const bool isEnd =
+        IsTextOf("Messages/Batch/BatchComplete", line) || IsTextOf("Messages/Batch/BatchStopped", line);
+    const bool isGood = isSaved || isEnd;
     item->setIcon(isGood ? MakeEmptyIcon() : Icons::Get("error", Look::error));
     m_savedCount += isSaved;
     if (!isGood && !m_firstProblem)

@@ -197,7 +197,9 @@ void SavePanel::Arrange()
         folder, up,         newFolder, findChild<QWidget*>("sidebar"), findChild<QWidget*>("treeView"),
         m_name, m_popupType};
     way << m_choices->findChildren<QWidget*>() << cancel << save;
-    way.removeIf([](const QWidget* widget) { return widget->focusPolicy() == Qt::NoFocus; });
+    way.removeIf([this](const QWidget* widget) {
+        return widget->focusPolicy() == Qt::NoFocus || widget->window() != this; // the list of a menu
+    });
     for (int i = 1; i < way.size(); ++i)
         setTabOrder(way[i - 1], way[i]);
 }

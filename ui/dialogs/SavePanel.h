@@ -16,7 +16,7 @@ class SavePanel : public NewFilePanel
     Q_OBJECT
 
 public:
-    // Comes back with all that the user has set as long as `save` fails.
+    // Comes back with all that the user has set as long as `save` answers false.
     static void Run(const XpSharedPtr<BfDocument>& document, bool isExport, QWidget* window,
                     const BmSaveTarget::Save& save);
 

@@ -13,6 +13,8 @@
 #include <QComboBox>
 #include <QPushButton>
 
+#include <cmath>
+
 namespace {
 
 constexpr int menuWidth = 80;

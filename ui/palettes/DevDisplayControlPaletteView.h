@@ -2,6 +2,8 @@
 
 #include "DevPaletteView.h"
 
+#include <utility>
+
 class QCheckBox;
 
 // What the display shows besides the picture: clipped and unprintable colours, and the parts of a raw picture

@@ -239,7 +239,7 @@ void ApplicationController::EndSoon()
 
 void ApplicationController::EndSession(QSessionManager& session)
 {
-    // A save that is under way ends here. Its target stays as it was.
+    // A save that is under way ends here. Its target stays as it was, or is complete already.
     if (const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc()) {
         if (const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
             writer && !writer->IsFinished()) {

@@ -123,7 +123,9 @@ void BmDocument::SaveUnderNewName(bool isExport)
         const XpResult result = Write(document, target, into);
         if (result == XpOK)
             GoOn(document, target.path, into);
-        return result == XpOK || result == BfSaveCancelled; // the user has stopped it
+        // A raw file has its samples from the old one: without that, no other name and no folder helps.
+        const bool isHopeless = target.parameters.GetType() == BF_FILE_KIND_RAW && BfIsFaultOfSource(result);
+        return result == XpOK || result == BfSaveCancelled || isHopeless;
     });
 }
 
@@ -166,13 +168,8 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
     }
     if (result != XpOK)
         return result;
-    const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
-    progress.exec();
-    result = writer->Wait();
+    result = WaitForEnd(progress, document, into == Into::Copy);
     document->SetWriter({}); // the two keep each other
-    // Stopped too late: the settings lie in the pixels now, and kept beside them they would work twice.
-    if (result != XpOK && isOwnFile && writer->HasWritten() && parameters.GetType() != BF_FILE_KIND_RAW)
-        FinishOwnFile(document);
     if (result != XpOK)
         return result;
     if (isOwnFile) {
@@ -182,6 +179,23 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
     }
     ShowNewFile(target.path, into == Into::NewFile ? document->GetSummary()->m_origin : XpChosenFile());
     return XpOK;
+}
+
+XpResult BmDocument::WaitForEnd(ProgressDialogController& progress, const XpSharedPtr<BfDocument>& document,
+                                bool isCopy)
+{
+    if (!isCopy)
+        m_saving = document;
+    progress.exec();
+    m_saving.reset();
+    m_wasStopped = progress._isAborted();
+    return document->GetWriter()->Wait();
+}
+
+bool BmDocument::HasWritten(const XpSharedPtr<BfDocSummary>& file) const
+{
+    const XpSharedPtr<BfDocumentWriter> writer = m_saving ? m_saving->GetWriter() : nullptr;
+    return writer && m_saving->GetSummary() == file && writer->IsFinished() && writer->GetResult() == XpOK;
 }
 
 void BmDocument::GoOn(const XpSharedPtr<BfDocument>& document, const XpString& path, Into into)
@@ -210,8 +224,7 @@ void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)
         SendLabelsAhead(document->GetSummary()->m_origin, writer->GetPath());
     ProgressDialogController progress(ProgressJob::Save, 1, FindDialogParent());
     progress._setDocument(document);
-    progress.exec();
-    const bool isWritten = writer->Wait() == XpOK;
+    const bool isWritten = WaitForEnd(progress, document, false) == XpOK;
     if (isWritten && isNewFile)
         ShowNewFile(writer->GetPath(), document->GetSummary()->m_origin);
     else if (isWritten)

@@ -6,7 +6,9 @@
 
 #include <QObject>
 
+class BfDocSummary;
 class LaunchFiles;
+class ProgressDialogController;
 
 // The live document as the user sees it: whether it has changes to save, and how it gets into files. Saving
 // shows its progress in a dialog and returns when the file is written, or when the user has read why it
@@ -36,7 +38,12 @@ public:
     void Export() { SaveUnderNewName(true); }
 
     // For the save of a document that is not live: shows its progress, and returns when it has ended.
-    static void FollowSave(const XpSharedPtr<BfDocument>& document);
+    void FollowSave(const XpSharedPtr<BfDocument>& document);
+    // Whether the user has stopped the last save. It may have been too late.
+    bool WasStopped() const { return m_wasStopped; }
+    // Whether the changes to the file are saved, although its tab is only told when the progress dialog has
+    // closed. The session may end before.
+    bool HasWritten(const XpSharedPtr<BfDocSummary>& file) const;
 
 signals:
     // The tab shows another state.
@@ -60,10 +67,14 @@ private:
     void SaveUnderNewName(bool isExport);
     XpResult Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into);
     XpResult WriteFile(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into);
+    XpResult WaitForEnd(ProgressDialogController& progress, const XpSharedPtr<BfDocument>& document,
+                        bool isCopy);
     void GoOn(const XpSharedPtr<BfDocument>& document, const XpString& path, Into into);
     void FinishOwnFile(const XpSharedPtr<BfDocument>& document);
 
     const BmParts& m_parts;
     LaunchFiles& m_launchFiles;
+    XpSharedPtr<BfDocument> m_saving; // while its progress is shown; empty for a copy
+    bool m_wasStopped = false;
     ViewPeer<BfView> m_view{*this};
 };

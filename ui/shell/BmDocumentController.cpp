@@ -25,6 +25,8 @@
 
 #include <QApplication>
 
+#include <iterator>
+
 namespace {
 
 class BusyCursor
@@ -309,8 +311,9 @@ void BmDocumentController::Save()
 
 bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave after)
 {
+    const auto follow = [this](const XpSharedPtr<BfDocument>& document) { m_document.FollowSave(document); };
     return IsLive(file) ? m_document.Save(after) == XpOK
-                        : BfGetDocumentManager()->CloseSummary(file, BmDocument::FollowSave) == XpOK;
+                        : BfGetDocumentManager()->CloseSummary(file, follow) == XpOK;
 }
 
 bool BmDocumentController::Close(const Summary& file)
@@ -365,15 +368,18 @@ bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
     TakePendingInput();
     std::vector<Summary> edited;
     for (const Summary& file : GetFiles())
-        if (IsEdited(file))
+        if (IsEdited(file) && !m_document.HasWritten(file))
             edited.push_back(file);
     // The live one comes last: it is the only one that stays open when it has been saved.
     std::stable_partition(edited.begin(), edited.end(), [](const Summary& file) { return !IsLive(file); });
     const int answer = edited.empty() ? BF_PROMPT_NO : AskToSave(edited);
     if (answer == BF_PROMPT_CANCEL)
         return false;
-    if (answer == BF_PROMPT_YES &&
-        !std::ranges::all_of(edited, [&](const Summary& file) { return SaveEdits(file, after); })) {
+    // A stop that was too late for one file is in time for the next.
+    const auto save = [&](const Summary& file) {
+        return SaveEdits(file, after) && (file == edited.back() || !m_document.WasStopped());
+    };
+    if (answer == BF_PROMPT_YES && !std::ranges::all_of(edited, save)) {
         emit FilesChanged();
         return false;
     }

@@ -2,6 +2,7 @@
 
 #include "BfOperationSettings.h"
 #include "BmApplication.h"
+#include "BmCommandTable.h"
 #include "BmReadout.h"
 #include "BmZoomBox.h"
 #include "BrowserCommands.h"
@@ -174,9 +175,8 @@ void BmToolBar::Refresh()
     if (!m_sort)
         return;
     // The button says how the pictures are sorted.
-    for (const BmCommand command :
-         {SortByFolderOrder, SortByName, SortByDateTaken, SortByCamera, SortByLens, SortByRating})
-        if (GetAction(command)->isChecked())
-            m_sort->setText(GetAction(command)->iconText());
+    for (const BmCommandRow& row : BmGetCommandTable())
+        if (row.run == BrowserCommands::SortBy && GetAction(row.command)->isChecked())
+            m_sort->setText(GetAction(row.command)->iconText());
     m_sort->setIcon(Icons::Get(BrowserCommands::IsAscending(true) ? "sort-ascending" : "sort-descending"));
 }

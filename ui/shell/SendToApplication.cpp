@@ -55,7 +55,7 @@ bool Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& a
     const XpResult result = document->GetWriter()->Wait();
     if (result == XpOK)
         files.push_back(file);
-    return result != BfSaveCancelled;
+    return result != BfSaveCancelled && !progress._isAborted(); // perhaps too late
 }
 
 bool ExportFile(const XpString& path, const BfExportParameters& application, QWidget* window,

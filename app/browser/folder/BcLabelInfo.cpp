@@ -181,7 +181,8 @@ void BcLabelInfo::SaveSoon(Folder& folder)
 void BcLabelInfo::SaveInTime(Folder& folder, const std::stop_token& stop)
 {
     std::unique_lock lock(m_mutex);
-    while (folder.saveTime && !stop.stop_requested() && steady_clock::now() < *folder.saveTime)
+    while (folder.saveTime && !stop.stop_requested() && !m_isSavingAtOnce &&
+           steady_clock::now() < *folder.saveTime)
         m_changed.wait_until(lock, steady_clock::time_point(*folder.saveTime));
     if (!folder.saveTime)
         return; // somebody else did
@@ -240,25 +241,42 @@ XpResult BcLabelInfo::Save()
 void BcLabelInfo::SaveWithin(std::chrono::seconds time)
 {
     const auto end = steady_clock::now() + time;
-    std::vector<Folder*> folders = GetFolders();
-    std::erase_if(folders, [](Folder* folder) { return !folder->HasNews(); });
-    for (Folder* const folder : folders)
-        Wake(*folder);
+    const std::vector<Folder*> folders = GetFolders();
     const auto wait = [&](steady_clock::time_point until, Job Folder::*job) {
         std::unique_lock lock(m_mutex);
-        m_changed.wait_until(lock, until, [&] {
+        return m_changed.wait_until(lock, until, [&] {
             return std::ranges::all_of(folders, [&](Folder* folder) { return (folder->*job).requests == 0; });
         });
     };
-    wait(std::min<steady_clock::time_point>(end, steady_clock::now() + clickDelay), &Folder::finding);
-    for (Folder* const folder : folders) {
-        {
-            const std::lock_guard lock(m_mutex);
-            folder->saveTime = steady_clock::now();
-        }
-        Request(&folder->saving, [this, folder](const std::stop_token& stop) { SaveInTime(*folder, stop); });
-    }
-    wait(end, &Folder::saving);
+    const auto getWork = [&] {
+        std::vector<BcFolderLabels::Work> work;
+        for (Folder* const folder : folders)
+            work.push_back(folder->Lock()->GetWork());
+        return work;
+    };
+    for (Folder* const folder : folders)
+        if (folder->HasNews())
+            Wake(*folder);
+    // Before the next start, other pictures may get these names: only what is read now tells them apart. But
+    // nobody waits for a picture that doesn't answer.
+    const auto lastLook = end - 2 * clickDelay;
+    std::vector<BcFolderLabels::Work> before;
+    for (auto work = getWork(); work != before && steady_clock::now() < lastLook;
+         before = std::exchange(work, getWork()))
+        if (wait(std::min<steady_clock::time_point>(lastLook, steady_clock::now() + clickDelay),
+                 &Folder::finding))
+            break;
+
+    const auto saveAtOnce = [&](bool isAtOnce) {
+        const std::lock_guard lock(m_mutex);
+        m_isSavingAtOnce = isAtOnce;
+        m_changed.notify_all();
+    };
+    saveAtOnce(true);
+    for (Folder* const folder : folders)
+        SaveSoon(*folder);
+    (void)wait(end, &Folder::saving);
+    saveAtOnce(false);
 }
 
 std::vector<XpString> BcLabelInfo::GetUnsavedFolders()

@@ -82,7 +82,8 @@ public:
     // save, at the latest that at the end of the program, and the user is told once for each folder.
     XpResult Save(const XpString& folder);
     XpResult Save();
-    // Does so for all at the end of the program, and waits no longer than that: a server may have gone.
+    // Does so for all at the end of the program, when the marked pictures are read, and waits no longer than
+    // that: a server may have gone.
     void SaveWithin(std::chrono::seconds time);
     // Those with clicks that could not be written yet.
     std::vector<XpString> GetUnsavedFolders();
@@ -124,5 +125,6 @@ private:
     std::mutex m_mutex;                   // guards what follows; nobody uses a folder while holding it
     std::map<XpString, Folder> m_folders; // none ever goes
     std::stop_source m_stop;
+    bool m_isSavingAtOnce = false; // whatever is due later
     std::condition_variable m_changed;
 };

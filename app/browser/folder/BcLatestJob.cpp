@@ -1,5 +1,7 @@
 #include "BcLatestJob.h"
 
+#include <utility>
+
 BcLatestJob::~BcLatestJob()
 {
     Stop();

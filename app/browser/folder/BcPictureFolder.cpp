@@ -324,16 +324,24 @@ void BcPictureFolder::WriteStars(const XpString& name)
     if (hasFailed)
         return; // they stay due
 
-    const std::lock_guard disk(m_diskMutex);
+    std::unique_lock disk(m_diskMutex);
     const std::optional<XpFileFacts> file = GetFacts(m_disk, name);
     const std::optional<BcLabel> label = Lock()->Find(name);
     if (!before || !label || !label->picture.isRateDue)
         return;
     if (!file || !file->IsUntouchedSince(before->picture.file)) // or another picture
         return LookAtFiles({name}, true);
-    const bool isToWrite = stored && *stored != uint32_t(label->rate);
-    const bool isWritten = isToWrite && codec->SetRating(path, uint32_t(label->rate)) == XpOK;
-    if (isToWrite && !isWritten && XpIsDirectoryWritable(m_path) &&
+    if (!stored || *stored == uint32_t(label->rate))
+        return Lock()->SetRateWritten(name, label->rate, {});
+
+    disk.unlock(); // a server may need minutes for a raw file, and the label file goes first
+    const bool isWritten = codec->SetRating(path, uint32_t(label->rate)) == XpOK;
+    disk.lock();
+    // When somebody has looked at the file meanwhile, the next try finds its stars there.
+    const std::optional<BcLabel> after = Lock()->Find(name);
+    if (!after || !(after->picture.file == label->picture.file))
+        return LookAtFiles({name}, true);
+    if (!isWritten && XpIsDirectoryWritable(m_path) &&
         !std::exchange(m_isProtectionTold, true)) // once is enough for somebody who rates a hundred
         BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
     const std::optional<XpFileFacts> written = isWritten ? GetFacts(m_disk, name) : std::nullopt;

@@ -10,8 +10,8 @@
 // label file is read and written. BF_NOTIFY_BROWSER_RATING_CHANGED tells when more is known.
 //
 // Any thread may call the methods. There are two locks, and whoever needs both takes them in this order:
-// - that of the disk, while files are looked at or written. Nobody holds it while reading pictures: one may
-//   never answer, and the labels are saved all the same.
+// - that of the disk, while files are looked at, or the label file is written. Nobody holds it while reading
+//   pictures or writing into them: one may never answer, and the labels are saved all the same.
 // - that of the labels, only while they are used in memory: so the grid never waits for a disk.
 class BcPictureFolder
 {

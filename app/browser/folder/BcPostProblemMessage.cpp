@@ -73,9 +73,10 @@ std::optional<XpString> BcDescribeProblems(const BcProblems& problems)
         "Errors/File/OnlyCopies",
         "Errors/File/NameRefused",
     };
+    static_assert(std::size(keys) == BC_PROBLEM_COUNT);
     std::optional<XpString> message;
     for (const auto& [problem, leftOut] : problems)
-        if (problem > BC_PROBLEM_NONE && problem < int(std::size(keys)))
+        if (problem > BC_PROBLEM_NONE && problem < BC_PROBLEM_COUNT)
             message = (message ? *message + "\n" : "") + Describe(keys[problem], leftOut);
     return message;
 }

@@ -34,6 +34,7 @@ enum bcProblem : int
     BC_PROBLEM_ONLY_COPIES = 20,      // nothing goes away from it
     // For the files again.
     BC_PROBLEM_NAME_REFUSED = 21, // by the disk to which they go
+    BC_PROBLEM_COUNT
 };
 
 // For messages. A long list is cut short, and says how many there are.

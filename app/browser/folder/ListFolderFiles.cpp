@@ -2,23 +2,22 @@
 
 #include "XpDir.h"
 #include "XpFileQueries.h"
-#include "XpPathText.h"
-
-#include <algorithm>
-
-namespace {
-
-// First-generation raw files (".KTF") are opened, but not browsed.
-constexpr const char* extensions[] = {".PNX", ".KT2", ".JPG", ".JPEG", ".JPE", ".JFIF", ".TIFF", ".TIF"};
-
-} // namespace
+#include "XpFileType.h"
 
 bool IsBrowsedFile(const XpString& path)
 {
-    const XpString extension = XpGetExtension(path);
-    return !XpIsHiddenName(path) && std::ranges::any_of(extensions, [&](const char* shown) {
-        return extension.CompareNoCase(shown) == 0;
-    });
+    if (XpIsHiddenName(path))
+        return false;
+    // First-generation raw files (".KTF") are opened, but not browsed.
+    switch (XpGetFileTypeCode(path)) {
+    case XpFileTypePNX:
+    case XpFileTypeKT2:
+    case XpFileTypeJpeg:
+    case XpFileTypeTiff:
+        return true;
+    default:
+        return false;
+    }
 }
 
 std::optional<std::vector<XpString>> ListFolderFiles(const XpString& folder)

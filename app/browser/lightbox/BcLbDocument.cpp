@@ -1,5 +1,6 @@
 #include "BcLbDocument.h"
 
+#include "BcPreviewCache.h"
 #include "BfDocSummary.h"
 #include "BfImageInformation.h"
 #include "BfPixmapCache.h"
@@ -119,8 +120,9 @@ void BcLbDocument::LoadPreview()
         picture = codec.LoadInFrame(m_path, size, 1, nullptr, true, true);
         if (!picture)
             picture = codec.LoadThumbnail(m_path);
-    } else if (BfGetFileKind(m_path) == BF_FILE_KIND_JPEG) {
-        picture = CreateCodec()->LoadThumbnail(m_path);
+    } else if (BcPreviewCache* cache = BfGetPreviewCache(); cache && size.w > 0) {
+        if (const auto known = cache->GetQuickPicture(m_path, m_stop.get_token()))
+            picture.reset(known->Clone());
     }
     if (!picture)
         return;

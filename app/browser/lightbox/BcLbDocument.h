@@ -27,9 +27,9 @@ struct BcLbFrame : BcLbLayout
 
 // One file in the large preview or on its way to the printer. Nothing is opened before it is asked for.
 //
-// The best picture so far is shown: the preview inside a raw file or the thumbnail of a JPEG file, and then
-// the whole picture, which is developed once. Zooming and panning take their part of it. How its colours are
-// meant stands in the pixels (XpDisplayImage::GetProfile).
+// The best picture so far is shown: the preview inside a raw file, or what the grid shows of any other, and
+// then the whole picture, which is developed once. Zooming and panning take their part of it. How its colours
+// are meant stands in the pixels (XpDisplayImage::GetProfile).
 //
 // Any thread may call the methods. Those that load, open, develop or create return when that is done.
 class BcLbDocument : public BfDocumentObject
@@ -53,7 +53,7 @@ public:
     // Those with which a raw file was saved. When it has none, the camera's come with the developed picture.
     XpSharedPtr<const quor_velmic::VmUserParameter> GetSettings() const;
 
-    // The picture that is there at once. It may be small, and TIFF files have none.
+    // The picture that is there at once, or at least long before the whole one. It may be small.
     void LoadPreview();
     // Shows the whole picture. False when that is there already, when the file or the memory don't allow it,
     // and when somebody has stopped it. BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS tells how far a raw file is.

@@ -50,6 +50,8 @@ BcLbViewController::~BcLbViewController()
     {
         const std::lock_guard lock(m_mutex);
         m_isEnding = true;
+        if (m_opening)
+            m_opening->StopDevelopment();
     }
     m_changed.notify_all();
     m_dropper.join();
@@ -76,12 +78,7 @@ void BcLbViewController::SetCurrentFile(const XpString& path)
         if (path == m_path)
             return;
         m_path = path;
-        const Clock::time_point end = Clock::now() + glance;
-        const auto limit = [&](Clock::time_point& time, const XpString& file) {
-            time = file == path ? Clock::time_point::max() : std::min(time, end);
-        };
-        limit(m_documentEnd, m_document ? m_document->GetFilePath() : XpString());
-        limit(m_openingEnd, m_openingPath);
+        m_chosenAt = Clock::now();
     }
     BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_UPDATE); // before the events of the opened file
     ReloadFile();
@@ -249,44 +246,53 @@ void BcLbViewController::OpenFile(std::unique_lock<std::mutex>& lock, BcLbFileWa
 {
     m_isFileNew = false;
     m_isOwnWriteAwaited = false;
-    const XpString path = m_path;
-    m_openingPath = path;
-    m_openingEnd = Clock::time_point::max();
     XpSharedPtr<BcLbDocument> document;
+    if (!m_path.IsEmpty())
+        document = std::make_shared<BcLbDocument>(m_path);
+    m_opening = document;
     {
         XpSharedPtr<BcLbDocument> former = m_document;
         const Unlocked unlocked(lock);
         if (former)
             former->StopDevelopment();
         former.reset(); // it may be the last to hold it
-        if (!path.IsEmpty()) {
-            watch.Start(path);
-            document = std::make_shared<BcLbDocument>(path);
+        if (document) {
+            watch.Start(document->GetFilePath());
             (void)document->LoadProperties(false);
             document->LoadPreview();
         }
     }
-    if (Clock::now() >= m_openingEnd)
-        return; // the user has gone on for long
-    m_documentEnd = m_openingEnd;
+    m_opening.reset();
+    if (document && document->IsStopped())
+        return;
     m_isDevelopmentDue = bool(document);
     Install(lock, std::move(document));
 }
 
-// Those who pass over a picture quickly don't see that it goes with the name of the next one. All others
-// would act on a picture that they don't see.
+bool BcLbViewController::IsFormer(const BcLbDocument* document) const
+{
+    return !(m_path == (document ? document->GetFilePath() : XpString()));
+}
+
+// Those who pass over pictures quickly don't see that one goes with the name of the next. All others would
+// act on a picture that they don't see.
 void BcLbViewController::DropFormerPictures()
 {
     std::unique_lock lock(m_mutex);
     while (!m_isEnding) {
-        if (m_documentEnd == Clock::time_point::max()) {
+        const bool isOpeningLate = m_opening && IsFormer(m_opening.get()) && !m_opening->IsStopped();
+        const bool isDocumentLate = IsFormer(m_document.get());
+        if (!isOpeningLate && !isDocumentLate) {
             m_changed.wait(lock);
-        } else if (Clock::now() < m_documentEnd) {
-            m_changed.wait_until(lock, m_documentEnd);
+        } else if (const Clock::time_point end = m_chosenAt + glance; Clock::now() < end) {
+            m_changed.wait_until(lock, end);
         } else {
-            m_documentEnd = Clock::time_point::max();
-            m_isDevelopmentDue = false;
-            Install(lock, m_path.IsEmpty() ? nullptr : std::make_shared<BcLbDocument>(m_path));
+            if (isOpeningLate)
+                m_opening->StopDevelopment();
+            if (isDocumentLate) {
+                m_isDevelopmentDue = false;
+                Install(lock, m_path.IsEmpty() ? nullptr : std::make_shared<BcLbDocument>(m_path));
+            }
         }
     }
 }

@@ -12,8 +12,8 @@ class BcLbFileWatch;
 
 // The large preview: which file it shows, and how. One thread of its own opens files and watches the one that
 // is shown, a second one develops it when it has been looked at for a moment. So holding down an arrow key
-// only reads previews. A third one takes away the former picture when the disk is slow: nobody must take it
-// for the next one.
+// only reads previews. A third one takes away the former picture when the next one takes long: nobody must
+// take it for that.
 //
 // It follows the view mode: outside the lightbox layout it gives back the memory of the developed picture,
 // and on return it reads the file anew.
@@ -41,8 +41,8 @@ public:
 
     // Shows a file; none for an empty path. A file that can't be read gets a document without pictures.
     void SetCurrentFile(const XpString& path);
-    // What is shown; empty when there is nothing, and until the first file is opened. A moment after another
-    // file was chosen this is that file's document, also when it is still loading.
+    // What is shown; empty when there is nothing, and until the first file is opened. A moment after the last
+    // choice this is the chosen file's document, also when it is still loading.
     XpSharedPtr<BcLbDocument> GetDocument() const;
     // The program is about to write the user's stars into the current file: its picture stays the same.
     void ExpectOwnWrite();
@@ -97,6 +97,7 @@ private:
     void WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch);
     void DevelopPictures();
     static void Develop(BcLbDocument& document);
+    bool IsFormer(const BcLbDocument* document) const; // with the lock held
     void DropFormerPictures();
     void Install(std::unique_lock<std::mutex>& lock, XpSharedPtr<BcLbDocument> document);
 
@@ -108,10 +109,8 @@ private:
     bool m_isFileNew = false; // or to be read again
     XpSize m_paneSize;
     XpSharedPtr<BcLbDocument> m_document;
-    // When the document no longer stands for the current file, and the one that is being opened neither.
-    Clock::time_point m_documentEnd = Clock::time_point::max();
-    Clock::time_point m_openingEnd = Clock::time_point::max();
-    XpString m_openingPath;
+    XpSharedPtr<BcLbDocument> m_opening; // empty unless one is being opened
+    Clock::time_point m_chosenAt;        // the path
     Clock::time_point m_shownSince;
     bool m_isDevelopmentDue = false;
     bool m_isOwnWriteAwaited = false;

@@ -12,6 +12,7 @@
 #include "XpSingleLock.h"
 
 #include <algorithm>
+#include <iterator>
 
 namespace {
 
@@ -42,7 +43,6 @@ CBcThumbnailBrowser::~CBcThumbnailBrowser()
     }
     m_wished.notify_one();
     m_sortThread.join();
-    m_watching.Stop();
     m_propertyLoader.Stop();
     ReplaceItems("", BC_FOLDER_NONE, {});
 }
@@ -93,7 +93,6 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
 void CBcThumbnailBrowser::SetFolder(const XpString& path)
 {
     ReplaceItems(path, path.IsEmpty() ? BC_FOLDER_NONE : BC_FOLDER_LOADING, {});
-    m_watching.Stop();
     m_propertyLoader.Stop();
     m_imageLoader.SetEnabled(false);
     TellOwner(BF_NOTIFY_BROWSER_CLEARED);
@@ -111,6 +110,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
         all.emplace_hint(all.end(), item->GetPath(), item);
     const XpSingleLock lock(&m_listLock);
+    m_watching.Stop(); // what it has seen belongs to the former list, though the folder may be the same
     InstallDisplayedItems({});
     if (!(folder == m_folder))
         m_lastSelectedPaths.clear();
@@ -196,10 +196,11 @@ void CBcThumbnailBrowser::ReadWhatIsMissing(BcThumbnailItem& item)
 }
 
 // That of a file in the browsed folder, which may be a new one; null for other files.
-CBcThumbnailBrowser::WrittenItem CBcThumbnailBrowser::FindItem(const XpString& path)
+CBcThumbnailBrowser::WrittenItem CBcThumbnailBrowser::FindItem(const XpString& path,
+                                                               const std::stop_token& stop)
 {
     const XpSingleLock lock(&m_listLock);
-    if (!(XpJoinPath(m_folder, "") == XpGetDirectory(path)) || !IsBrowsedFile(path))
+    if (stop.stop_requested() || !(XpJoinPath(m_folder, "") == XpGetDirectory(path)) || !IsBrowsedFile(path))
         return {};
     m_lostFiles.erase(path);
     const auto place = m_allItems.lower_bound(path);
@@ -298,7 +299,7 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
 {
     const std::jthread marks([&] { BcLabelInfo::GetInstance().Follow(folder, names, stop); });
     std::set<XpString> gone;
-    const std::vector<WrittenItem> written = FindItems(folder, names, &gone);
+    const std::vector<WrittenItem> written = FindItems(folder, names, stop, &gone);
     (void)CBcThumbnailPropertyLoader::LoadInOrder(
         written.size(), stop, [&](size_t i) { ReadItem(written[i]); },
         [&](size_t i) {
@@ -312,7 +313,7 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
         });
     {
         const XpSingleLock lock(&m_listLock);
-        if (!(m_folder == folder))
+        if (stop.stop_requested())
             return;
         std::erase_if(gone, [this](const XpString& path) { return !m_allItems.contains(path); });
         m_lostFiles.insert(gone.begin(), gone.end());
@@ -332,6 +333,7 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
 // however long it takes to read it.
 std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(const XpString& folder,
                                                                              const std::set<XpString>& names,
+                                                                             const std::stop_token& stop,
                                                                              std::set<XpString>* gone)
 {
     std::vector<XpString> paths;
@@ -375,7 +377,7 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
     std::vector<WrittenItem> written;
     decltype(m_successors) successors;
     for (size_t i = 0; i < paths.size(); ++i) {
-        WrittenItem file = files[i] ? FindItem(paths[i]) : WrittenItem();
+        WrittenItem file = files[i] ? FindItem(paths[i], stop) : WrittenItem();
         if (!files[i])
             gone->insert(paths[i]);
         if (!file.item)
@@ -391,6 +393,8 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
     }
     {
         const XpSingleLock lock(&m_listLock);
+        if (stop.stop_requested())
+            return {};
         for (const XpString& path : *gone)
             if (const auto found = m_allItems.find(path); found != m_allItems.end())
                 found->second->m_fileNumber = 0;

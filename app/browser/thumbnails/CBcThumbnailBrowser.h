@@ -176,10 +176,10 @@ private:
     void TakeFromLists(const BcThumbnailItems& removed);
     void ReloadItem(BcThumbnailItem& item);
     void ReadWhatIsMissing(BcThumbnailItem& item);
-    WrittenItem FindItem(const XpString& path);
+    WrittenItem FindItem(const XpString& path, const std::stop_token& stop = {});
     void ReadItem(const WrittenItem& written);
     std::vector<WrittenItem> FindItems(const XpString& folder, const std::set<XpString>& names,
-                                       std::set<XpString>* gone);
+                                       const std::stop_token& stop, std::set<XpString>* gone);
     static void ReadAgain(const XpString& folder, const std::stop_token& stop);
     void FollowFolder(const BcFolderContent& content, const std::stop_token& stop);
     void FollowFiles(const XpString& folder, const std::set<XpString>& names, const std::stop_token& stop);

@@ -5,6 +5,7 @@
 #include "XpThread.h"
 
 #include <algorithm>
+#include <chrono>
 #include <condition_variable>
 
 CBcThumbnailImageLoader::CBcThumbnailImageLoader()

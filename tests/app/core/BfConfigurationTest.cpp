@@ -10,6 +10,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <string>
+#include <tuple>
 
 namespace {
 
@@ -45,6 +46,18 @@ void Change(BfConfiguration& configuration, const XpString& monitorProfile)
     configuration.AddRegisteredApplication(MakeExport());
 }
 
+auto GetPreferences(const BfConfiguration& configuration)
+{
+    const tagTrimmingInclinationStatus trimming = configuration.GetTrimmingSettings();
+    return std::tuple(configuration.GetWorkingColorSpace(), configuration.GetUseMonitorProfile(),
+                      configuration.GetMonitorProfilePath(), configuration.GetUseSIMD(),
+                      configuration.GetUseOldEngine(), configuration.GetUsePreDevelopment(),
+                      configuration.GetUseMemoryCache(), configuration.GetExportDirPath(),
+                      configuration.GetCurrentFolder(), configuration.GetDefaultMode(),
+                      configuration.GetShowNavigator(), configuration.GetGridMode(),
+                      configuration.GetShowHistogram(), trimming.EnableTrimming, trimming.EnableGrid);
+}
+
 std::string GetText(XpSerialize& record)
 {
     XpIniDict root;
@@ -70,18 +83,12 @@ protected:
 TEST_F(Configuration, IsTheSameAfterTheNextStart)
 {
     const XpString file = m_home / "config.xml";
-    std::string expected;
-    {
-        BfConfiguration configuration;
-        const std::string defaults = GetText(configuration);
-        Change(configuration, m_home.Write("screen.icc", "profile"));
-        expected = GetText(configuration);
-        EXPECT_NE(expected, defaults);
-        ASSERT_EQ(configuration.SaveToFile(file), XpOK);
-    }
-    BfConfiguration configuration;
+    BfConfiguration changed, configuration;
+    Change(changed, m_home.Write("screen.icc", "profile"));
+    ASSERT_EQ(changed.SaveToFile(file), XpOK);
     ASSERT_EQ(configuration.LoadFromFile(file), XpOK);
-    EXPECT_EQ(GetText(configuration), expected);
+    EXPECT_EQ(GetText(configuration), GetText(changed));
+    EXPECT_EQ(GetPreferences(configuration), GetPreferences(changed));
     ASSERT_EQ(configuration.GetRegisteredApplicationCount(), 1);
     EXPECT_EQ(configuration.GetRegisteredApplication(0)->GetPath(), "/usr/bin/retouch");
     EXPECT_EQ(configuration.GetStartViewMode(), 2);

@@ -10,6 +10,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <cmath>
 #include <string>
 
@@ -48,6 +49,13 @@ XpIniDict& Store(BfDevelopmentParameters settings, XpIniDict& root)
     return root;
 }
 
+std::array<int, 3> GetShading(const BfDevelopmentParameters& settings)
+{
+    std::array<int, 3> values{};
+    settings.GetPeripheralIllumination(&values[0], &values[1], &values[2]);
+    return values;
+}
+
 std::string GetText(const BfDevelopmentParameters& settings)
 {
     XpIniDict root;
@@ -80,8 +88,16 @@ TEST(BfDevelopmentParameters, AreTheSameAfterTheirFile)
     BfDevelopmentParameters loaded;
     ASSERT_EQ(loaded.LoadFromFile(folder / "a.xml"), XpOK);
     EXPECT_EQ(GetText(loaded), GetText(settings));
-    EXPECT_NE(GetText(loaded), GetText({}));
-    EXPECT_EQ(loaded.GetToneCurve(3)->GetPoints(), settings.GetToneCurve(3)->GetPoints());
+    for (size_t i = 0; i < std::size(singleSettings); ++i) {
+        const auto get = [i](const BfDevelopmentParameters& set) {
+            return set.GetUserParameter()->*singleSettings[i];
+        };
+        EXPECT_EQ(get(loaded), get(settings)) << "the setting in place " << i;
+        EXPECT_NE(get(loaded), get({})) << "the setting in place " << i;
+    }
+    for (const int channel : {0, 1, 2, 3})
+        EXPECT_EQ(loaded.GetToneCurve(channel)->GetPoints(), settings.GetToneCurve(channel)->GetPoints());
+    EXPECT_EQ(GetShading(loaded), GetShading(settings));
 
     EXPECT_EQ(GetText(*settings.Clone()), GetText(settings));
     loaded = BfDevelopmentParameters();

@@ -4,6 +4,7 @@
 
 #include <gtest/gtest.h>
 
+#include <ios>
 #include <string>
 
 namespace {

@@ -11,6 +11,7 @@
 #include "XpImageIoKTF_RAW.h"
 
 #include <algorithm>
+#include <chrono>
 #include <future>
 #include <gmock/gmock.h>
 #include <random>

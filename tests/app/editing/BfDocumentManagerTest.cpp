@@ -218,6 +218,18 @@ TEST_F(BfDocumentManagerThreads, RenewsAnOldFileInItsPlaceWhenTheNameIsTheSame)
     EXPECT_GE(messages[0].Find("only original “old.PNX”"), 0);
 }
 
+TEST_F(BfDocumentManagerThreads, AsksOnceWhereAnOldFileIsSaved)
+{
+    const XpString old = WriteRaw("old.KT2");
+    for (const char* question : {"new file “old.PNX”", "“old.PNX” already exists"}) {
+        EXPECT_EQ(m_manager.AskForConvertedPath(old), m_folder / "old.PNX");
+        const std::vector<XpString> messages = m_program.log.TakeMessages();
+        ASSERT_EQ(messages.size(), 1u);
+        EXPECT_GE(messages[0].Find(question), 0) << messages[0].c_str();
+        WriteRaw("old.PNX");
+    }
+}
+
 TEST_F(BfDocumentManagerThreads, NamesAnOldFileWhoseCardWasPulledOut)
 {
     (void)m_manager.AskForConvertedPath(m_folder / "gone.KT2");
@@ -231,8 +243,8 @@ TEST_F(BfDocumentManagerThreads, NamesTheTabThatIsInTheWayOfAnOldFile)
     m_manager.AddTab(std::make_shared<BfDocSummary>(WriteRaw("old.PNX")));
     EXPECT_TRUE(m_manager.AskForConvertedPath(WriteRaw("old.KT2")).IsEmpty());
     const std::vector<XpString> messages = m_program.log.TakeMessages();
-    ASSERT_EQ(messages.size(), 2u);
-    EXPECT_GE(messages[1].Find("“old.PNX” is open"), 0) << messages[1].c_str();
+    ASSERT_EQ(messages.size(), 1u);
+    EXPECT_GE(messages[0].Find("“old.PNX” is open"), 0) << messages[0].c_str();
 }
 
 TEST_F(BfDocumentManagerThreads, ClosesAChangedTabOnlyWhenItsFileIsWritten)
@@ -339,7 +351,7 @@ TEST_F(BfDocumentManagerThreads, SavesATabOnceItsFolderIsBack)
 }
 
 // The settings of a JPEG file lie in its pixels then: kept in the tab, they would work twice.
-TEST_F(BfDocumentManagerThreads, ForgetsWhatIsInTheFileWhenASaveIsStoppedTooLate)
+TEST_F(BfDocumentManagerThreads, ClosesATabWhenItsSaveIsStoppedTooLate)
 {
     const XpString path = WriteJpeg("a.jpg");
     const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(path, WriteJpeg("b.jpg"));
@@ -349,13 +361,8 @@ TEST_F(BfDocumentManagerThreads, ForgetsWhatIsInTheFileWhenASaveIsStoppedTooLate
             std::this_thread::yield();
         document->GetWriter()->Cancel();
     };
-    const XpResult result = m_manager.CloseSummary(tab, stopWhenWritten);
-    if (result == XpOK)
-        return; // on a busy machine the save may end before it can be stopped
-    EXPECT_EQ(result, XpErrCancelled);
-    EXPECT_EQ(m_manager.GetSummaryCount(), 2);
-    EXPECT_FALSE(tab->m_bModified);
-    EXPECT_FALSE(tab->m_bClosedBefore);
+    EXPECT_EQ(m_manager.CloseSummary(tab, stopWhenWritten), XpOK);
+    EXPECT_EQ(m_manager.GetSummaryCount(), 1);
 }
 
 } // namespace

@@ -13,6 +13,7 @@
 
 #include <cstdlib>
 #include <gmock/gmock.h>
+#include <stdexcept>
 
 using testing::ElementsAre;
 using testing::IsEmpty;

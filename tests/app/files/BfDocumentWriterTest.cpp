@@ -19,6 +19,7 @@
 #include <chrono>
 #include <cmath>
 #include <functional>
+#include <stdexcept>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
@@ -200,8 +201,7 @@ TEST(BfDocumentWriter, LeavesTheOldOrTheCompleteFileWhenCancelledAtAnyMoment)
             BfPostEvent(document, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_SAVE));
             const XpResult result = writer->Wait();
             EXPECT_TRUE(result == XpOK || result == BfSaveCancelled) << result;
-            EXPECT_TRUE(IsComplete(target) || (result != XpOK && ReadWholeFile(target) == "old"));
-            EXPECT_EQ(writer->HasWritten(), IsComplete(target));
+            EXPECT_TRUE(result == XpOK ? IsComplete(target) : ReadWholeFile(target) == "old");
             EXPECT_EQ(folder.List(), std::string("a.pnx ") + format.target + " ");
             EXPECT_THAT(
                 application.log.TakeCodes(),

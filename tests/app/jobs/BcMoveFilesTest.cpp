@@ -172,8 +172,8 @@ TEST(MoveFilesFromAProtectedCard, SaysThatNothingWasMovedAndCopyingWorks)
     ASSERT_EQ(chmod(folder / "DCIM", 0555), 0);
     ASSERT_EQ(chmod(to.GetPath(), 0777), 0);
     ChildProcess child([&] {
+        JobProgram program; // root's checkout may be closed to others
         ChildProcess::GiveUpRoot();
-        JobProgram program;
         BcMoveFiles job;
         const auto run = [&](const XpString& from, const XpString& target, bool isMove) {
             const bcMoveFileParameters files{{from + "/1.JPG"}, {}, target};

@@ -9,8 +9,11 @@
 #include "XpImageIo.h"
 #include "XpProfileText.h"
 
+#include <ctime>
 #include <filesystem>
 #include <gmock/gmock.h>
+#include <iterator>
+#include <unistd.h>
 
 using testing::ElementsAre;
 using testing::HasSubstr;
@@ -307,11 +310,13 @@ TEST_F(BatchThreads, EndSoonWhenTheUserAborts)
 
         // Each target is the old file or the new one, whole, and the log knows which.
         const std::string log = TakeLog();
+        const std::string texts = GetTexts(events, BF_NOTIFY_PROGRESS_LOG);
         size_t count = 0;
         for (const auto& entry : fs::directory_iterator((m_folder / "out").c_str())) {
             ++count;
             const std::string path = entry.path();
             const bool isOld = ReadWholeFile(path.c_str()) == "old";
+            EXPECT_TRUE(!isOld || texts.find("Finished") == std::string::npos) << texts;
             XpString line;
             line.Format("OK,%s.PNX,%s\r\n", (m_folder / entry.path().stem().c_str()).c_str(), path.c_str());
             EXPECT_EQ(isOld, log.find(line) == std::string::npos) << path;

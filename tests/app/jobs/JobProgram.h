@@ -10,6 +10,7 @@
 #include "VmEngine.h"
 #include "VmRenderRequest.h"
 
+#include <chrono>
 #include <stdexcept>
 
 // What jobs live in. The log stands for the progress dialog and the user.

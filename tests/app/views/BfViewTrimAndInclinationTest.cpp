@@ -2,6 +2,7 @@
 
 #include "ShownPicture.h"
 
+#include <cmath>
 #include <random>
 
 using View = BfViewTrimAndInclination;

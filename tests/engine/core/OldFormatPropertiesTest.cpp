@@ -5,6 +5,8 @@
 
 #include <gmock/gmock.h>
 
+#include <algorithm>
+
 using namespace quor_velmic;
 using testing::ElementsAre;
 

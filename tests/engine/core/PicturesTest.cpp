@@ -11,6 +11,7 @@
 #include <functional>
 #include <gmock/gmock.h>
 #include <random>
+#include <tuple>
 
 using namespace quor_velmic;
 

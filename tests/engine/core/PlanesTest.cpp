@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <algorithm>
+#include <utility>
+
 using namespace quor_velmic;
 
 TEST(VmRectT, FitsByItsOwnAspectRatio)

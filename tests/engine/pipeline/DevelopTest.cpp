@@ -6,6 +6,8 @@
 #include "VmPlanarSet.h"
 #include "VmRenderRequest.h"
 
+#include <algorithm>
+#include <chrono>
 #include <gmock/gmock.h>
 #include <mutex>
 #include <random>

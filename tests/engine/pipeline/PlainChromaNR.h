@@ -9,7 +9,7 @@
 #include <cstdlib>
 #include <vector>
 
-// The filter as it is described: one whole plane after the other, in plain loops.
+// The filter in plain loops, one whole plane after the other.
 class PlainChromaNR
 {
 public:

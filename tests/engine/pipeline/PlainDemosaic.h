@@ -8,7 +8,7 @@
 #include <gtest/gtest.h>
 #include <vector>
 
-// The demosaic engine as it is described: one whole plane after the other, in plain loops.
+// The demosaic engine in plain loops, one whole plane after the other.
 class PlainDemosaic
 {
 public:

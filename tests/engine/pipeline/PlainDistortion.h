@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <cmath>
 
-// The correction as it is described, pixel by pixel.
+// The correction, pixel by pixel.
 inline uint16_t CorrectPlainly(const VmDistortionJob& job, int colour, int x, int y)
 {
     const double cx = job.centreX, cy = job.centreY;

@@ -8,7 +8,7 @@
 #include <utility>
 #include <vector>
 
-// The adjustment as it is described, pixel by pixel.
+// The adjustment, pixel by pixel.
 class PlainLight
 {
 public:

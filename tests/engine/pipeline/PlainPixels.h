@@ -9,7 +9,7 @@
 #include <array>
 #include <cmath>
 
-// The stages that work pixel by pixel, as they are described.
+// The stages that work pixel by pixel.
 
 inline Pixel FadeSaturatedPlainly(const quor_velmic::Property& camera, const Pixel& pixel)
 {

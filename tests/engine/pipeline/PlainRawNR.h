@@ -8,7 +8,7 @@
 #include <array>
 #include <cstdlib>
 
-// The filter as it is described: one whole plane after the other, in plain loops.
+// The filter in plain loops, one whole plane after the other.
 class PlainRawNR
 {
 public:

@@ -5,7 +5,7 @@
 #include <algorithm>
 #include <vector>
 
-// The filter as it is described: one whole plane after the other, in plain loops.
+// The filter in plain loops, one whole plane after the other.
 inline PlainPlane ReduceLuminanceNoisePlainly(const PlainPlane& luminance, bool hasLargeWindow, int threshold,
                                               int strength)
 {

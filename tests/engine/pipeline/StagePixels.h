@@ -9,6 +9,7 @@
 #include <functional>
 #include <gtest/gtest.h>
 #include <random>
+#include <utility>
 
 // What the planes hold, as signed or unsigned numbers.
 struct SampleRange

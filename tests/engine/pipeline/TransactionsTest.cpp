@@ -16,8 +16,10 @@
 #include <ctime>
 #include <functional>
 #include <gmock/gmock.h>
+#include <ios>
 #include <latch>
 #include <mutex>
+#include <new>
 #include <random>
 #include <set>
 #include <thread>

@@ -6,6 +6,7 @@
 #include "VmUserParameter.h"
 
 #include <algorithm>
+#include <cmath>
 #include <gtest/gtest.h>
 #include <random>
 #include <vector>

@@ -51,7 +51,7 @@ int Mirror(int i, int size)
     return i < 0 ? std::min(1, size - 1) : i;
 }
 
-// The two maps as they are described, one sample after the other.
+// The two maps, one sample after the other.
 Map BuildPlainly(Picture& picture, int grid, int cell)
 {
     const Property& p = picture.camera;
@@ -138,7 +138,7 @@ void ExpectEqual(const VmCellMap& map, const Map& expected)
 
 } // namespace
 
-TEST(VmDeXState, SeesTheLightAsItIsDescribed)
+TEST(VmDeXState, EqualsThePlainLoops)
 {
     struct Case
     {

@@ -30,8 +30,8 @@ using namespace quor_velmic;
 
 namespace {
 
-// A development as it is described: every stage goes over the whole picture before the next one begins. The
-// tables that are worked out beforehand are the engine's own.
+// Every stage goes over the whole picture before the next one begins. The tables that are worked out
+// beforehand are the engine's own.
 class PlainDevelopment
 {
 public:

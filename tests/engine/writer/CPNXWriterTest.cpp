@@ -5,7 +5,7 @@
 #include "PXDecoder.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
-#include "StoredVersions.h"
+#include "SingleSettings.h"
 #include "TIFFTagParser.h"
 #include "VmEngine.h"
 #include "XpFile.h"
@@ -14,6 +14,7 @@
 #include "XpImageProperty.h"
 
 #include <algorithm>
+#include <ios>
 #include <thread>
 
 using namespace quor_velmic;
@@ -37,8 +38,9 @@ class SavedRawFileThreads : public SavedRawFile
 VmUserParameter ChangedSettings(int seed)
 {
     VmUserParameter settings;
-    for (const VersionTag& entry : versionTags)
-        settings.*entry.setting = ++seed;
+    settings.EffectMode = ++seed;
+    for (const auto setting : singleSettings)
+        settings.*setting = ++seed;
     for (auto place : {&VmUserParameter::GrayPointX0, &VmUserParameter::GrayPointY0,
                        &VmUserParameter::GrayPointX1, &VmUserParameter::GrayPointY1})
         settings.*place = 5000 + ++seed;
@@ -56,12 +58,9 @@ VmUserParameter ChangedSettings(int seed)
 
 void ExpectEqual(const VmUserParameter& a, const VmUserParameter& b)
 {
-    for (const VersionTag& entry : versionTags)
-        EXPECT_EQ(a.*entry.setting, b.*entry.setting) << std::hex << entry.tag;
-    EXPECT_EQ(a.GrayPointX0, b.GrayPointX0);
-    EXPECT_EQ(a.GrayPointY0, b.GrayPointY0);
-    EXPECT_EQ(a.GrayPointX1, b.GrayPointX1);
-    EXPECT_EQ(a.GrayPointY1, b.GrayPointY1);
+    EXPECT_EQ(a.EffectMode, b.EffectMode);
+    for (size_t i = 0; i < std::size(singleSettings); ++i)
+        EXPECT_EQ(a.*singleSettings[i], b.*singleSettings[i]) << "the setting in place " << i;
     EXPECT_EQ(a.shadingCorrection.GetFactor(0.5), b.shadingCorrection.GetFactor(0.5));
     EXPECT_EQ(a.shadingCorrection.GetFactor(1), b.shadingCorrection.GetFactor(1));
     for (size_t i = 0; i < a.toneCurves.size(); ++i)
@@ -166,7 +165,8 @@ TEST_F(SavedRawFile, KeepsAllOfAFirstGenerationFileThroughTwoSaves)
     ASSERT_TRUE(SaveBytes(path.c_str(), WithMovedDirectory(file.Bytes())));
 
     const OpenedFile first(path);
-    ASSERT_EQ(first.Image().AddVersion(ChangedSettings(10)), 0);
+    ASSERT_EQ(first.Image().AddVersion({}), 0);
+    *first.Image().GetVersion(2) = ChangedSettings(10); // also what AddVersion would change
     first.Image().SetCurrentVersion(2);
     ASSERT_EQ(first.SaveTo(path), 0);
 

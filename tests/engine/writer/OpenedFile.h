@@ -8,6 +8,8 @@
 
 #include <gtest/gtest.h>
 
+#include <stdexcept>
+
 // A raw file as the application has it: opened, with its samples.
 class OpenedFile
 {

@@ -1,6 +1,7 @@
 #include "PXPixmapT.h"
 #include "PreviewJpeg.h"
 
+#include <algorithm>
 #include <cmath>
 #include <gtest/gtest.h>
 

@@ -2,6 +2,7 @@
 
 #include "MainThread.h"
 
+#include <algorithm>
 #include <array>
 #include <csignal>
 #include <cstdio>
@@ -9,6 +10,7 @@
 #include <execinfo.h>
 #include <pthread.h>
 #include <unistd.h>
+#include <utility>
 
 namespace {
 

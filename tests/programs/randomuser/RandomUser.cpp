@@ -33,6 +33,7 @@
 #include <QUrl>
 #include <QWheelEvent>
 
+#include <cstdio>
 #include <fcntl.h>
 #include <fstream>
 #include <unistd.h>

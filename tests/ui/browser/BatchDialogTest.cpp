@@ -21,6 +21,7 @@
 #include <gmock/gmock.h>
 
 #include <filesystem>
+#include <stdexcept>
 
 using testing::ElementsAre;
 using testing::ElementsAreArray;

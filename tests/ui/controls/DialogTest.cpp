@@ -10,6 +10,8 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 TEST(ButtonRow, MakesTheLastButtonTheDefault)
 {
     QDialog dialog;

@@ -11,6 +11,8 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
+#include <utility>
+
 namespace {
 
 // A row that writes down what it tells its palette.

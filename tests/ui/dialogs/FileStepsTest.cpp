@@ -6,6 +6,7 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
+#include <chrono>
 #include <thread>
 
 TEST(FileSteps, AreDoneUntilTheUserStopsThem)

@@ -119,10 +119,10 @@ TEST_F(MessageDialog, SaysWhatItsButtonsDo)
 TEST_F(MessageDialog, ReplacesNothingByAKeyPressedInPassing)
 {
     for (const char* key : {"Messages/Batch/OverWrite", "Messages/DocumentWrite/ChangedOutside",
-                            "Warnings/DocumentWrite/ReplaceOriginal"})
+                            "Warnings/DocumentWrite/ReplaceBeside", "Warnings/DocumentWrite/ReplaceOriginal"})
         for (const int buttons : {0x2003, 0x201E}) {
             WhenOpen([](QDialog& dialog) { QTest::keyClick(&dialog, Qt::Key_Return); });
-            const QString question = ToQString(BfFormatString(key, XpString("a.JPG")));
+            const QString question = ToQString(BfFormatString(key, "a.JPG", "b.JPG"));
             EXPECT_EQ(MessageDialogController(question, buttons)._doModal(), BF_PROMPT_CANCEL) << key;
         }
 }

@@ -1,9 +1,10 @@
 #include "ParametersViewController.h"
 
 #include "BfStringsManager.h"
+#include "SingleSettings.h"
 
 #include <QTreeWidget>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 TEST(ParametersView, ShowsWhatIsSwitchedOn)
 {
@@ -32,4 +33,33 @@ TEST(ParametersView, ShowsWhatIsSwitchedOn)
     viewer.setDataSet({});
     EXPECT_EQ(table.topLevelItemCount(), 26);
     EXPECT_EQ(getValue(7), "");
+}
+
+TEST(ParametersView, ShowsEachSetting)
+{
+    BfStringsManager strings;
+    ASSERT_EQ(strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml"), XpOK);
+    ParametersViewController viewer;
+    const auto getTexts = [&](const BfDevelopmentParameters& settings) {
+        viewer.setDataSet(settings);
+        QStringList texts;
+        for (QTreeWidgetItemIterator row(viewer.findChild<QTreeWidget*>()); *row; ++row)
+            texts << (*row)->text(1);
+        return texts;
+    };
+    BfDevelopmentParameters settings;
+    quor_velmic::VmUserParameter& block = *settings.GetUserParameter();
+    block.WhiteBalanceMode = 2; // with a temperature
+    block.enableKVD = 2;        // with amounts, as the next one
+    block.enableNR = 1;
+    block.DistortionCorrection = 1;
+    const QStringList before = getTexts(settings);
+    std::vector<size_t> hidden;
+    for (size_t i = 0; i < std::size(singleSettings); ++i) {
+        BfDevelopmentParameters changed = settings;
+        --(changed.GetUserParameter()->*singleSettings[i]);
+        if (getTexts(changed) == before)
+            hidden.push_back(i);
+    }
+    EXPECT_THAT(hidden, testing::SizeIs(4)) << "only where grey was picked";
 }

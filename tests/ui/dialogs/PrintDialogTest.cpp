@@ -14,12 +14,15 @@
 #include <QDoubleSpinBox>
 #include <QFileDialog>
 #include <QLineEdit>
+#include <QPainter>
+#include <QPicture>
 #include <QProgressBar>
 #include <QRadioButton>
 #include <QTest>
 
 #include <csignal>
 #include <filesystem>
+#include <iterator>
 #include <random>
 #include <sys/resource.h>
 
@@ -135,6 +138,23 @@ TEST_F(PrintDialogThreads, LeaveOutPagesOfAnIndexWithoutPictures)
     EXPECT_FALSE(XpIsFile(m_folder / "nothing.pdf"));
     EXPECT_EQ(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}), 1);
     BfGetNotificationManager()->RemoveObserver(&log);
+}
+
+TEST_F(PrintDialog, ShowsAWholeExposureInAnIndexOnLetterPaper)
+{
+    const BcThumbnailItems items = MakeItems(1);
+    items.front()->SetProperties(
+        std::make_shared<const BcProperties>(BcProperties{{"Shutter Speed", "1/8000 s"},
+                                                          {"Aperture", "F11.0"},
+                                                          {"Exposure bias", "-0.3 EV"},
+                                                          {"ISO speed rating", "12800"}}));
+    const PrintIndex index(items);
+    QPicture page; // which keeps texts as they are drawn
+    QPainter painter(&page);
+    index.PaintPage(painter, {0, 0, 735, 555}, index.LoadPage(0));
+    painter.end();
+    const QByteArray drawn(page.data(), page.size());
+    EXPECT_TRUE(drawn.contains(QByteArray("\0I\0S\0O\0001\0002\0008\0000\0000", 16)));
 }
 
 // A large one would take the memory of both.

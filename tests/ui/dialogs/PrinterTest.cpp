@@ -11,10 +11,12 @@
 
 #include <atomic>
 #include <chrono>
+#include <cstdlib>
 #include <cups/cups.h>
 #include <netinet/in.h>
 #include <sys/socket.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -50,7 +52,8 @@ public:
         socklen_t length = sizeof m_address;
         if (bind(m_socket, address, length) || listen(m_socket, 0) || getsockname(m_socket, address, &length))
             std::abort();
-        Use("127.0.0.1:" + std::to_string(ntohs(m_address.sin_port)));
+        m_name = "127.0.0.1:" + std::to_string(ntohs(m_address.sin_port));
+        Use(m_name);
     }
     ~SilentPrintServer()
     {
@@ -61,6 +64,7 @@ public:
 protected:
     const int m_socket = socket(AF_INET, SOCK_STREAM, 0);
     sockaddr_in m_address{AF_INET, 0, {htonl(INADDR_LOOPBACK)}, {}};
+    std::string m_name;
 
 private:
     static void Use(const std::string& server)
@@ -149,8 +153,9 @@ private:
 
         ipp_t* const answer = ippNewResponse(request);
         ippAddString(answer, IPP_TAG_PRINTER, IPP_TAG_NAME, "printer-name", nullptr, "laser");
+        // The library prints through this server only if it is the printer's own.
         ippAddString(answer, IPP_TAG_PRINTER, IPP_TAG_URI, "printer-uri-supported", nullptr,
-                     "ipp://localhost/printers/laser");
+                     ("ipp://" + m_name + "/printers/laser").c_str());
         ippAddInteger(answer, IPP_TAG_JOB, IPP_TAG_INTEGER, "job-id", 1);
         httpClearFields(connection);
         httpSetField(connection, HTTP_FIELD_CONTENT_TYPE, "application/ipp");
@@ -297,7 +302,12 @@ TEST(PrinterDialog, GivesWhatTheUserHasChosen)
         });
         QTest::mouseClick(dialog.findChild<QPushButton*>("properties"), Qt::LeftButton);
         dialog.findChild<QRadioButton*>("pagesRadioButton")->click();
-        dialog.findChild<QLineEdit*>("pagesLineEdit")->setText("1,3");
+        auto* const pages = dialog.findChild<QLineEdit*>("pagesLineEdit");
+        pages->setText("4,7");
+        WhenOpen([](QDialog& message) { message.reject(); });
+        dialog.accept();
+        EXPECT_TRUE(dialog.isVisible()) << "there are three pages";
+        pages->setText("1,3");
         dialog.findChild<QComboBox*>("pageSetCombo")->setCurrentIndex(1);
         dialog.accept();
     });

@@ -147,7 +147,7 @@ TEST_F(ProgressDialogThreads, CountWhatAStoppedBatchHasSaved)
         dialog.reject();
         for (const char* name : {"b.PNX", "c.PNX", "d.PNX"})
             PostFile(name, "Messages/Batch/SkipProcessing");
-        BfPostEvent({}, BF_NOTIFY_PROGRESS_LOG, BfMakeData(BfGetString("Messages/Batch/BatchComplete")));
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_LOG, BfMakeData(BfGetString("Messages/Batch/BatchStopped")));
         BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE);
         EXPECT_TRUE(QTest::qWaitFor([&] { return GetButtonTexts(dialog) == QStringList("Close"); }));
         EXPECT_TRUE(ShowsText(dialog, "1 of 4"));

@@ -17,11 +17,14 @@
 #include "NumberField.h"
 #include "PaletteSlider.h"
 #include "SingleSettings.h"
+#include "Texts.h"
 
 #include <QAbstractButton>
 #include <QComboBox>
 #include <QTest>
 #include <gmock/gmock.h>
+
+#include <stdexcept>
 
 using quor_velmic::VmUserParameter;
 using testing::ElementsAre;
@@ -98,6 +101,8 @@ protected:
             palette._updateControls();
             QTest::mouseRelease(row->slider, Qt::LeftButton, {}, QPoint(width / 5, 11));
             const auto after = Take();
+            const int command = picture.history.GetUndoCount() ? picture.history.PeekUndo()->GetId() : 0;
+            EXPECT_NE(GetText("Commands", command - 10000), "") << "for undoing " << row->GetTag();
             EXPECT_EQ(picture.TakeSteps(), 1) << row->GetTag();
             int changes = 0;
             for (size_t i = 0; i < before.size(); ++i)

@@ -102,10 +102,11 @@ TEST_F(Commands, HaveNamesForScreenReaders)
     for (QWidget* const control : BmGetWindow().findChildren<QWidget*>()) {
         const auto* const button = qobject_cast<QAbstractButton*>(control);
         const QByteArray parent = control->parentWidget()->metaObject()->className();
-        // Qt's own arrows, and what has nothing to show.
-        const bool isEmpty =
-            parent == "QMenuBar" || QByteArray(control->metaObject()->className()) == "QToolBarExtension" ||
-            parent == "EmptyView" || control == BmGetWindow().findChild<BmEditView*>()->GetCopy();
+        // Qt's own arrows and the lists of its menus, and what has nothing to show.
+        const bool isEmpty = parent == "QMenuBar" || parent == "QComboBoxPrivateContainer" ||
+                             QByteArray(control->metaObject()->className()) == "QToolBarExtension" ||
+                             parent == "EmptyView" ||
+                             control == BmGetWindow().findChild<BmEditView*>()->GetCopy();
         if (isEmpty || (!(control->focusPolicy() & Qt::TabFocus) && !button))
             continue;
         const QString name = QAccessible::queryAccessibleInterface(control)->text(QAccessible::Name);

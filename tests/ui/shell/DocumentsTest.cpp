@@ -183,6 +183,30 @@ TEST_F(EditedDocuments, AskBeforeTheirEditsAreLost)
     EXPECT_EQ(GetExposure(), 30);
 }
 
+// What is written by then counts as saved.
+TEST_F(EditedDocuments, StayOpenWhenTheUserStopsTheirSaves)
+{
+    const XpString before = XpGetFileState(stored);
+    bool isStopped = false; // on a busy machine, the save may have ended before
+    QTimer user;
+    QObject::connect(&user, &QTimer::timeout, [&] {
+        auto* const progress = qobject_cast<ProgressDialogController*>(QApplication::activeModalWidget());
+        if (isStopped || !progress || progress->HasEnded() || XpGetFileState(stored) == before)
+            return;
+        isStopped = true;
+        progress->reject();
+    });
+    user.start(0);
+    m_answers = {"Save all"};
+    const bool isClosed = Files().CloseAll();
+    EXPECT_EQ(isClosed, !isStopped);
+    EXPECT_FALSE(IsOpen(stored));
+    EXPECT_EQ(IsOpen(live), isStopped);
+    user.stop();
+    m_answers = isStopped ? QStringList("Don’t save") : QStringList();
+    EXPECT_TRUE(Files().CloseAll());
+}
+
 // Until all programs have agreed, the session may go on.
 TEST_F(Documents, StayOpenWhenTheSessionIsAboutToEnd)
 {
@@ -195,6 +219,33 @@ TEST_F(Documents, StayOpenWhenTheSessionIsAboutToEnd)
     EXPECT_TRUE(Files().SaveEdits());
     EXPECT_EQ(GetExposure(), 60);
     EXPECT_TRUE(Files().SaveEdits()) << "there is nothing to ask for";
+}
+
+// Its caller waits for the dialog then, and has told the tab nothing yet.
+TEST_F(Documents, AreSavedWhenTheSessionEndsTooLateToStopThat)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    SetExposure(60);
+    m_answers = {"Cancel"};
+    const XpString before = XpGetFileState(path);
+    QTimer session;
+    QObject::connect(&session, &QTimer::timeout, [&] {
+        if (XpGetFileState(path) == before)
+            return;
+        session.stop();
+        ProgressDialogController::StopRunning();
+        EXPECT_TRUE(Files().SaveEdits());
+    });
+    session.start(0);
+    Files().Save();
+    WaitFor([&] { return !session.isActive(); });
+    EXPECT_FALSE(File(0)->m_bModified);
+    SetExposure(90);
+    Files().Save();
+    EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
+    EXPECT_EQ(m_answers.size(), 1) << "asks about its own changes";
+    m_answers.clear();
 }
 
 // Also while a dialog is open.
@@ -440,7 +491,7 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     const XpString inTheWay = MakeRawFile("old.PNX");
     Files().OpenFiles({ToQString(inTheWay)});
     Files().Choose(File(0));
-    m_answers = {"Save", "OK"}; // to a new file, which is open
+    m_answers = {"OK"}; // the new file is open
     Files().Save();
     EXPECT_EQ(Files().GetChosen(), File(0));
     EXPECT_TRUE(Files().Close(File(2)));
@@ -465,6 +516,24 @@ TEST_F(Documents, GoOnUnderTheirNewName)
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, target);
     EXPECT_EQ(GetExposure(), 60);
     EXPECT_EQ(Files().GetFiles().size(), 2u);
+}
+
+// Raw files are made of the old one, all others of what is in memory.
+TEST_F(Documents, NeedAnotherNameOnlyWhereItHelps)
+{
+    m_parts.askForTarget = [&](const auto&, bool isExport, QWidget*, const auto& save) {
+        BmSaveTarget answer;
+        answer.path = m_folder / (isExport ? "b.JPG" : "b.PNX");
+        answer.parameters.SetType(isExport ? BF_FILE_KIND_JPEG : BF_FILE_KIND_RAW);
+        m_answers = {"OK"};
+        EXPECT_EQ(save(answer), !isExport);
+        WaitFor([&] { return m_answers.isEmpty(); });
+    };
+    const XpString path = MakeRawFile("a.PNX");
+    Start({ToQString(path)});
+    std::filesystem::remove(path.c_str());
+    Files().GetDocument().SaveAs();
+    Files().GetDocument().Export();
 }
 
 TEST_F(Documents, AreSavedWithTheirLabelsWhenTheWindowIsClosedMeanwhile)

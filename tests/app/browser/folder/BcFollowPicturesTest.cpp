@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <chrono>
+#include <cstdio>
 #include <cstdlib>
 
 namespace {
@@ -705,6 +706,74 @@ TEST(FollowPictures, FindTheRawFileBesideOneThatWasMadeOfItAndGotItsNumber)
     const auto found = BcFollowPictures({{"1.KT2", file, content, start + 2, 1}}, folder,
                                         [&](const XpString&) { return &content; });
     EXPECT_EQ(found.front().name, "3.KT2");
+}
+
+namespace {
+
+// One look at the folder. The picture is known afterwards as its label would have it.
+void Look(BcKnownPicture& picture, const BcFolderFiles& folder, const BcPictureContent& now,
+          BcWhereabouts::State expected)
+{
+    const auto found = BcFollowPictures({picture}, folder, [&](const XpString&) { return &now; });
+    EXPECT_EQ(found.front().state, expected);
+    picture.seen = found.front().seen;
+    picture.missing = expected == BcWhereabouts::Gone;
+}
+
+} // namespace
+
+// The copy came after the stars.
+TEST(FollowPictures, GiveNothingToTheCopyBesideADeletedPicture)
+{
+    const BcPictureContent content{.pixels = "sea"};
+    const XpFileFacts file{.size = 1, .written = start, .arrived = start};
+    XpFileFacts copy = file;
+    copy.arrived += second;
+    BcFolderFiles both, first, next;
+    both.Add("1.JPG", file, nullptr);
+    both.Add("1 (copy).JPG", copy, nullptr);
+    first.Add("1 (copy).JPG", copy, &both);
+    next.Add("1 (copy).JPG", copy, &first);
+    BcKnownPicture picture{"1.JPG", file, content, start};
+    Look(picture, both, content, BcWhereabouts::Found);
+    Look(picture, first, content, BcWhereabouts::Gone);
+    Look(picture, next, content, BcWhereabouts::Gone);
+}
+
+TEST(FollowPictures, FindAPictureThatWasStillOnItsWayBack)
+{
+    const BcPictureContent content{.pixels = "sea"};
+    BcFolderFiles folder;
+    folder.Add("2.JPG", {.size = 1, .written = start, .arrived = start + 1}, nullptr);
+    BcKnownPicture picture{"1.JPG", {.size = 2, .written = start}, content, start};
+    Look(picture, folder, {}, BcWhereabouts::Gone);
+    Look(picture, folder, content, BcWhereabouts::Found);
+}
+
+// Two developments of one photograph.
+TEST(FollowPictures, GiveAnEditedFileToNoneOfTwoThatItMayBe)
+{
+    const XpFileFacts file{.size = 1, .written = start};
+    const BcPictureContent edited{.pixels = "edited", .taken = "1", .frame = "17"};
+    BcFolderFiles folder;
+    folder.Add("3.JPG", {.size = 2, .written = start + 1, .arrived = start + 1}, nullptr);
+    const auto found =
+        BcFollowPictures({{"1.JPG", file, {.pixels = "bright", .taken = "1", .frame = "17"}, start},
+                          {"2.JPG", file, {.pixels = "dark", .taken = "1", .frame = "17"}, start}},
+                         folder, [&](const XpString&) { return &edited; });
+    for (const BcWhereabouts& picture : found)
+        EXPECT_EQ(picture.state, BcWhereabouts::Gone);
+}
+
+TEST(FollowPictures, KnowAPictureThatWasNeverReadAfterAnEdit)
+{
+    const XpFileFacts file{.size = 1, .written = start, .number = 7, .born = start + 1};
+    XpFileFacts now = file;
+    now.size = 2;
+    BcFolderFiles folder;
+    folder.Add("1.JPG", now, nullptr);
+    BcKnownPicture picture{"1.JPG", file, {}, start};
+    Look(picture, folder, {.pixels = "sea", .taken = "today"}, BcWhereabouts::Found);
 }
 
 // As when a memory card is mounted in another time zone. One new picture may have its time by chance.

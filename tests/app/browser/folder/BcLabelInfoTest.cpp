@@ -18,6 +18,8 @@
 #include <fstream>
 #include <functional>
 #include <iterator>
+#include <list>
+#include <optional>
 #include <sstream>
 #include <sys/stat.h>
 #include <thread>
@@ -811,6 +813,72 @@ TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
     GiveLabel(disk / "2.JPG", 3, 0);
     EXPECT_EQ(m_labels.Save(), XpOK) << "as at the end of the program";
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+}
+
+// As one of many megabytes on a slow server.
+TEST_F(LabelInfo, AreSavedWhileAPictureIsStillGivenItsStars)
+{
+    const ScratchFolder disk("/dev/shm");
+    const XpString path = disk.Write("1.PNX", MakeRaw(false));
+    {
+        const Hang hang(path, true);
+        GiveLabel(path, 5, 0);
+        m_labels.SaveWithin(std::chrono::seconds(6));
+        EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
+        EXPECT_NE(ReadWholeFile(disk / "QMXLabelInfo.xml").find("1.PNX"), std::string::npos);
+    }
+    EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(path); }));
+    uint32_t stars = 0;
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 5U);
+}
+
+// As in an import folder that is used again. The disk needs a while for each picture.
+TEST_F(LabelInfo, GoToNoOtherPicturesThoughTheProgramEndedAtOnce)
+{
+    const ScratchFolder disk("/dev/shm");
+    std::list<Hang> hangs;
+    std::vector<XpString> paths;
+    for (const char* name : {"1.JPG", "2.JPG", "3.JPG"}) {
+        paths.push_back(disk.Write(name, MakeJpeg(10 * name[0], "1")));
+        hangs.emplace_back(paths.back());
+        GiveLabel(paths.back(), 5, 0);
+    }
+    std::jthread slowDisk([&] {
+        for (; !hangs.empty(); hangs.pop_front())
+            std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+    });
+    m_labels.SaveWithin(std::chrono::seconds(15));
+    const std::string saved = ReadWholeFile(disk / "QMXLabelInfo.xml");
+    slowDisk.join();
+    m_labels.Close();
+    disk.Write("QMXLabelInfo.xml", saved);
+    for (const XpString& path : paths) {
+        disk.Write("new", MakeJpeg(200, "7"));
+        fs::rename((disk / "new").c_str(), path.c_str());
+    }
+    for (const XpString& path : paths)
+        EXPECT_EQ(ReadLabel(path), -1) << path.c_str();
+}
+
+// One disk is slow to save them, and another one tells more of its picture meanwhile.
+TEST_F(LabelInfo, KeepNobodyFromQuittingOnceTheyAreSaved)
+{
+    const ScratchFolder disks[] = {ScratchFolder("/dev/shm"), ScratchFolder("/dev/shm")};
+    std::optional<Hang> saving(disks[0].Write("QMXLabelInfo.xml", ""));
+    std::optional<Hang> reading(disks[1].Write("1.JPG", "1"));
+    for (const ScratchFolder& disk : disks)
+        GiveLabel(disk / "1.JPG", 5, 0);
+    const auto start = std::chrono::steady_clock::now();
+    const std::jthread slowDisks([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(5000));
+        reading.reset();
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        saving.reset();
+    });
+    m_labels.SaveWithin(std::chrono::seconds(15));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
 }
 
 // They were saved before that, as on a slow disk.

@@ -1,5 +1,6 @@
 #include "BcLbDocument.h"
 
+#include "BcPreviewCache.h"
 #include "FailingDisk.h"
 #include "Pictures.h"
 #include "VmEngine.h"
@@ -98,6 +99,23 @@ TEST_F(LbDocumentThreads, ShowPicturesUpright)
     EXPECT_EQ(shapeOf(raw.GetFrame()), (XpSize{264, 280}));
     EXPECT_TRUE(raw.DevelopAndWait());
     EXPECT_EQ(shapeOf(raw.GetFrame()), (XpSize{471, 500}));
+}
+
+// Or the canvas would flash between two pictures.
+TEST_F(LbDocumentThreads, HaveASmallPictureOfEachFileAtOnce)
+{
+    const std::vector<uint8_t> tiff = EncodeTiff(std::vector<uint8_t>(size_t{900} * 600 * 3, 90), 900, 600);
+    const BcPreviewCache cache;
+    for (const XpString& path :
+         {WriteJpeg(m_folder, "a.JPG", 900, 600),
+          m_folder.Write("a.TIF", {reinterpret_cast<const char*>(tiff.data()), tiff.size()}),
+          WriteRaw(m_folder, "a.PNX", MakeRaw(900, 600))}) {
+        BcLbDocument document(path);
+        Open(document, {300, 300});
+        const BcLbFrame frame = document.GetFrame();
+        ASSERT_TRUE(frame.pixmap) << path;
+        EXPECT_EQ(frame.draw, XpRect(0, 50, 300, 250)) << path;
+    }
 }
 
 TEST_F(LbDocumentThreads, DarkenWhatTheCameraLeavesOut)

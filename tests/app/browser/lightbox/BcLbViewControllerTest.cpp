@@ -146,6 +146,32 @@ TEST_F(LightboxThreads, DropAPictureWhileTheNextOneLoads)
     EXPECT_FALSE(m_lightbox.GetDocument()->IsLoading());
 }
 
+TEST_F(LightboxThreads, ShowAPictureWhileOthersArePassedOver)
+{
+    const XpString first = WriteJpeg(m_folder, "a.JPG", 80, 40);
+    m_lightbox.SetCurrentFile(first);
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+    const XpString slow = m_folder / "b.JPG";
+    ASSERT_EQ(mkfifo(slow, 0600), 0);
+    XpString path;
+    bool isPaused = false; // on a busy machine
+    auto last = std::chrono::steady_clock::now();
+    for (int i = 0; i < 15; ++i) {
+        path = i % 2 ? m_folder / "c.JPG" : slow;
+        m_lightbox.SetCurrentFile(path);
+        std::this_thread::sleep_for(std::chrono::milliseconds(20));
+        const bool isFirst = m_lightbox.GetDocument()->GetFilePath() == first;
+        const auto now = std::chrono::steady_clock::now();
+        isPaused |= now - last > std::chrono::milliseconds(90);
+        EXPECT_TRUE(isFirst || isPaused) << i;
+        last = now;
+    }
+    EXPECT_TRUE(::WaitFor([&] { return m_lightbox.GetDocument()->GetFilePath() == path; }));
+    const int disk = open(slow, O_RDWR | O_CLOEXEC);
+    ASSERT_EQ(unlink(slow), 0);
+    close(disk);
+}
+
 TEST_F(LightboxThreads, DevelopOnlyWhatIsLookedAt)
 {
     const XpString first = WriteRaw(m_folder, "0.PNX");

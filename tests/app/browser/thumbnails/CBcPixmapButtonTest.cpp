@@ -3,6 +3,8 @@
 
 #include <gtest/gtest.h>
 
+#include <string_view>
+
 namespace {
 
 XpPixmapNSImageRGBA8NonPremultiplied* LoadImage(const char* name)

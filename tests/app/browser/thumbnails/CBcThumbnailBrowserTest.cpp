@@ -4,10 +4,10 @@
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfView.h"
+#include "CameraPictures.h"
 #include "EventLog.h"
 #include "Hang.h"
 #include "Labels.h"
-#include "Pictures.h"
 #include "ScratchFolder.h"
 #include "XpImageIo.h"
 #include "XpImageProperty.h"
@@ -544,6 +544,29 @@ TEST_F(Browser, FollowsWhatTheUserSelectsWhileRenamedFilesAreRead)
     }
     EXPECT_TRUE(Shows("efgh"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "ff");
+}
+
+// While the former look at it still waits for a slow picture.
+TEST_F(Browser, ShowsAllOfAFolderThatIsOpenedAgainWhileOthersMakeItAnew)
+{
+    const ScratchFolder folder("/dev/shm");
+    const std::string picture = MakePicture("2024:01:03 00:00:00");
+    for (const char* name : {"a.JPG", "b.JPG", "slow"})
+        folder.Write(name, picture);
+    m_browser->SetSortKey(SORT_BY_NAME);
+    Open(folder.GetPath(), "ab");
+    {
+        const Hang hang(folder / "slow");
+        fs::remove((folder / "a.JPG").c_str());
+        fs::rename((folder / "slow").c_str(), (folder / "s.JPG").c_str());
+        EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().total == 3; }));
+        folder.Write("a.JPG", picture);
+        m_browser->SetFolder(folder.GetPath());
+        EXPECT_TRUE(Shows("ab"));
+    }
+    EXPECT_TRUE(Shows("abs"));
+    std::this_thread::sleep_for(std::chrono::milliseconds(200)); // until that look has ended, too
+    EXPECT_TRUE(Shows("abs"));
 }
 
 TEST_F(Browser, MakesNoOtherPictureCurrentWhileItReadsTheFolderAgain)

@@ -35,6 +35,10 @@ public:
     // the main thread.
     XpSharedPtr<const BcPreview> GetPreview(const XpString& path, const std::stop_token& stop = {},
                                             bool* isDamaged = nullptr);
+    // For the picture that the user waits for: what is in memory, sharp or not, unless the file has changed.
+    // Otherwise it is read at once, also when the grid is about to do that, which gives way to everything.
+    XpSharedPtr<const XpPixmapNSImageRGBA8> GetQuickPicture(const XpString& path,
+                                                            const std::stop_token& stop);
     // The file has changed. What was shown of it lives on until there is something new. Waits for nobody.
     void Outdate(const XpString& path);
 

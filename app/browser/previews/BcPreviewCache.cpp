@@ -7,6 +7,7 @@
 #include "XpThread.h"
 
 #include <algorithm>
+#include <chrono>
 
 namespace {
 
@@ -123,6 +124,29 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path, co
     if (uselessFile)
         m_swapFolder.Remove(uselessFile);
     return preview;
+}
+
+XpSharedPtr<const XpPixmapNSImageRGBA8> BcPreviewCache::GetQuickPicture(const XpString& path,
+                                                                        const std::stop_token& stop)
+{
+    const FileState file = Examine(path);
+    bool isBusy = false;
+    {
+        const std::lock_guard lock(m_mutex);
+        if (const auto found = m_entries.find(path); found != m_entries.end()) {
+            const Entry& entry = found->second;
+            if (entry.preview && !entry.isOutdated && entry.file == file)
+                return entry.preview->pixmap;
+            isBusy = entry.isBusy;
+        }
+    }
+    if (isBusy) {
+        bool isSharp = false;
+        bool isDamaged = false;
+        return ReadPicture(path, stop, &isSharp, &isDamaged);
+    }
+    const XpSharedPtr<const BcPreview> preview = GetPreview(path, stop);
+    return preview ? preview->pixmap : nullptr;
 }
 
 void BcPreviewCache::Outdate(const XpString& path)

@@ -1,6 +1,6 @@
 #include "BcPreviewCache.h"
 
-#include "Pictures.h"
+#include "CameraPictures.h"
 #include "ScratchFolder.h"
 
 #include <gtest/gtest.h>
@@ -77,6 +77,21 @@ TEST_F(PreviewCache, ReadsAgainWhatHasChanged)
     EXPECT_EQ(cache.GetPreview(path), last) << "the card was pulled out";
     m_folder.Write("a.JPG", "no picture");
     EXPECT_EQ(cache.GetPreview(path), nullptr);
+}
+
+TEST_F(PreviewCache, MakesNobodyWaitForASharperPicture)
+{
+    const XpString path = m_folder.Write("a.JPG", MakeJpeg(600, 400));
+    const std::stop_token stop;
+    BcPreviewCache cache;
+    const XpSharedPtr<const BcPreview> quick = cache.GetPreview(path);
+    EXPECT_EQ(cache.GetQuickPicture(path, stop), quick->pixmap);
+    const XpSharedPtr<const BcPreview> sharp = cache.GetPreview(path);
+    EXPECT_EQ(cache.GetQuickPicture(path, stop), sharp->pixmap);
+    cache.Outdate(path);
+    EXPECT_EQ(cache.GetQuickPicture(path, stop)->width, 160);
+    m_folder.Write("a.JPG", MakeJpeg(400, 600, 1, false));
+    EXPECT_EQ(cache.GetQuickPicture(path, stop)->width, 216);
 }
 
 TEST_F(PreviewCache, TellsMemoryCardsApart)

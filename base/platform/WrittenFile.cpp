@@ -1,0 +1,45 @@
+#include "WrittenFile.h"
+
+#include "Descriptor.h"
+#include "FileError.h"
+
+#include <cerrno>
+#include <chrono>
+#include <fcntl.h>
+#include <sys/stat.h>
+#include <thread>
+
+namespace {
+
+// What the system remembers of a file is what was written, and not what the server took of it.
+int64_t AskForSize(int folder, const XpString& path)
+{
+    struct statx status;
+    return statx(folder, path, AT_EMPTY_PATH | AT_STATX_FORCE_SYNC, STATX_SIZE, &status) == 0
+               ? int64_t(status.stx_size)
+               : -1;
+}
+
+} // namespace
+
+int OpenWrittenFile(const XpString& path)
+{
+    int file = -1;
+    // The answer comes when the server has the file, which may still be a moment before it can be opened.
+    for (int attempt = 0; attempt < 50 && AskForSize(AT_FDCWD, path) >= 0; ++attempt) {
+        file = open(path, O_RDONLY | O_CLOEXEC);
+        if (file >= 0 || errno != ENOENT)
+            break;
+        std::this_thread::sleep_for(std::chrono::milliseconds(100));
+    }
+    return file;
+}
+
+XpResult CheckWrittenFile(const XpString& path, int64_t length)
+{
+    const Descriptor file(OpenWrittenFile(path));
+    const int64_t found = file.IsOpen() ? AskForSize(file, "") : -1;
+    if (found >= length)
+        return XpOK;
+    return found < 0 ? FileErrorResult(errno, XpErrFileDiskFull, XpErrFileWrite) : XpErrFileDiskFull;
+}
