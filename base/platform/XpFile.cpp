@@ -15,6 +15,7 @@
 #include <cstring>
 #include <fcntl.h>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <sys/file.h>
 #include <sys/stat.h>
@@ -57,6 +58,8 @@ public:
     {
         std::unique_lock lock(s_mutex);
         s_isFree.wait(lock, [&] { return s_originals.insert(m_original).second; });
+        lock.unlock();
+        LookAtOriginal();
     }
     ~Copy()
     {
@@ -69,12 +72,22 @@ public:
     Copy(const Copy&) = delete;
     Copy& operator=(const Copy&) = delete;
 
+    void LookAtOriginal() { m_before = XpGetFileFacts(m_original); }
+    // Unless that has gone meanwhile, or was replaced: a server may need minutes for a copy.
+    XpResult ReplaceOriginal(int copy) const
+    {
+        const std::optional<XpFileFacts> now = XpGetFileFacts(m_original);
+        const bool isUntouched = m_before && now && now->IsUntouchedSince(*m_before);
+        return isUntouched ? WriteContent(copy, m_original) : XpErrFileNotFound;
+    }
+
 private:
     static inline std::mutex s_mutex;
     static inline std::condition_variable s_isFree;
     static inline std::set<XpString> s_originals; // guarded by the mutex
 
     const XpString m_original;
+    std::optional<XpFileFacts> m_before;
 };
 
 XpFile::XpFile() = default;
@@ -177,7 +190,7 @@ XpResult XpFile::Close()
     const bool isChanged = m_writtenLength >= 0;
     const bool isInPlace = !m_copy;
     if (!isInPlace && isChanged && result == XpOK)
-        result = WriteContent(m_descriptor, GetFullPath());
+        result = m_copy->ReplaceOriginal(m_descriptor);
     m_copy.reset();
     // After an interrupted close the descriptor is gone all the same.
     if (close(m_descriptor) != 0 && errno != EINTR && result == XpOK)
@@ -330,8 +343,10 @@ bool XpFile::GoOnInCopy()
     const int descriptor = OpenCopy(GetFullPath());
     if (descriptor < 0)
         return false;
-    if (m_descriptor >= 0)
+    if (m_descriptor >= 0) {
         (void)close(m_descriptor);
+        copy->LookAtOriginal(); // it may only now have all that was written so far
+    }
     m_descriptor = descriptor;
     m_copy = std::move(copy);
     m_diskPosition = 0;

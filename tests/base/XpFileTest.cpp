@@ -370,6 +370,26 @@ TEST(XpFile, ReadsInAnyOrderWhatIsSentFromStartToEnd)
     EXPECT_EQ(ReadWholeFile(computer / "a.jpg"), "picture");
 }
 
+// Which may need minutes for a large one.
+TEST(XpFile, LeavesAnotherPictureThatGotTheNameOnSuchAServer)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a.jpg", "old");
+    const DesktopServer server(folder.GetPath());
+    XpFile file;
+    ASSERT_EQ(file.Open(picture, XpOpenUpdate), XpOK);
+    ASSERT_EQ(file.Write("1", 1), XpOK);
+    ASSERT_EQ(std::rename(picture, folder / "b.jpg"), 0);
+    EXPECT_NE(file.Close(), XpOK);
+    EXPECT_EQ(folder.List(), "b.jpg ");
+
+    ASSERT_EQ(file.Open(folder / "b.jpg", XpOpenUpdate), XpOK);
+    ASSERT_EQ(file.Write("1", 1), XpOK);
+    ASSERT_EQ(XpWriteWholeFile(folder / "b.jpg", "another"), XpOK);
+    EXPECT_NE(file.Close(), XpOK);
+    EXPECT_EQ(ReadWholeFile(folder / "b.jpg"), "another");
+}
+
 TEST(XpFile, LosesNothingToAServerThatRefusesANewFile)
 {
     const ScratchFolder folder;

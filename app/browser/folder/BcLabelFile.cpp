@@ -17,7 +17,8 @@
 namespace {
 
 constexpr const char* fileName = "QMXLabelInfo.xml";
-constexpr const char* lastLookKey = "/";  // no picture has it
+constexpr const char* lastLookKey = "/";  // no picture has it,
+constexpr const char* hashKey = "//";     // nor this
 constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
 
 template <class Number>
@@ -131,6 +132,15 @@ void WriteMarks(XpIniDict& entry, const BcLabel& label)
             WriteNumber(entry, key, number);
 }
 
+XpString HashText(std::string_view text)
+{
+    BcHash hash;
+    hash.Add(text);
+    XpString digits;
+    digits.Format("%016llx", hash.Get());
+    return digits;
+}
+
 XpString FindFreeKey(const XpIniDict& entries, const XpString& name)
 {
     XpString key;
@@ -177,7 +187,7 @@ XpResult BcLabelFile::Read()
     if (result == XpOK)
         result = XpReadPropertyList(file, XpPropertyListKeys::Plain, m_entries);
     m_isDamaged = result == XpErrIniLoad;
-    m_text = XpWritePropertyList(m_entries);
+    m_hash = HashText(XpWritePropertyList(m_entries));
     if (const XpString memory = GetMemoryPath(); XpIsFile(memory))
         (void)XpReadPropertyList(memory, XpPropertyListKeys::Plain, m_memory);
     return result;
@@ -185,19 +195,13 @@ XpResult BcLabelFile::Read()
 
 XpString BcLabelFile::GetMemoryPath() const
 {
-    const XpString folder = CBcDBManager::GetCacheFolder();
-    if (folder.IsEmpty() || m_place.IsEmpty())
-        return "";
-    BcHash hash;
-    hash.Add(m_place.GetView());
-    hash.Add(m_text);
-    XpString name;
-    name.Format("%016llx.labels", hash.Get());
-    return XpJoinPath(folder, name);
+    const XpString folder = m_place.IsEmpty() ? "" : CBcDBManager::GetCacheFolder();
+    return folder.IsEmpty() ? "" : XpJoinPath(folder, HashText(m_place.GetView()) + ".labels");
 }
 
 std::vector<BcLabel> BcLabelFile::GetLabels() const
 {
+    const bool isUnchanged = ReadText(m_memory, hashKey) == m_hash;
     std::vector<BcLabel> labels;
     for (const XpString& key : m_entries.GetKeys()) {
         const auto* const entry = dynamic_cast<const XpIniDict*>(m_entries.GetChild(key.GetView()));
@@ -205,8 +209,18 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
             continue; // something else that another program keeps here
         BcLabel& label = labels.emplace_back();
         label.key = key;
-        const auto* const here = dynamic_cast<const XpIniDict*>(m_memory.GetChild(key.GetView()));
-        label.picture = label.stored = ReadPicture(key, here ? *here : *entry);
+        label.picture = ReadPicture(key, *entry);
+        const XpIniElement* here = m_memory.GetChild(key.GetView());
+        if (!here)
+            here = m_memory.GetChild(label.picture.name.GetView());
+        if (const auto* const remembered = dynamic_cast<const XpIniDict*>(here)) {
+            const BcKnownPicture known = ReadPicture(key, *remembered);
+            if (isUnchanged)
+                label.picture = known;
+            else
+                label.picture.KnowFileFrom(known);
+        }
+        label.stored = label.picture;
         ReadMarks(*entry, &label);
     }
     return labels;
@@ -224,6 +238,7 @@ void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& l
         return;
     XpIniDict memory;
     WriteText(memory, lastLookKey, look);
+    WriteText(memory, hashKey, m_hash);
     for (const BcLabel& label : labels)
         if (memory.AddChild(label.key.GetView(), XpIniNodeDict, 0) == XpOK)
             WritePicture(dynamic_cast<XpIniDict&>(*memory.GetChild(label.key.GetView())), label.picture);
@@ -276,15 +291,11 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels, const XpString& look)
     }
     if (text.size() > largestFile)
         return XpErrFileNotSupported;
-    const XpString formerMemory = GetMemoryPath();
-    const bool isNew = std::exchange(m_text, text) != text;
+    const XpString formerHash = std::exchange(m_hash, HashText(text));
     Remember(*labels, look); // first, or a program that is killed would have nothing
-    const XpResult result = m_isDamaged ? m_entries.SaveOverDamagedFile(m_path)
-                            : isNew     ? XpWriteWholeFile(m_path, text)
-                                        : XpOK;
-    if (isNew && result == XpOK)
-        (void)XpUnlink(formerMemory);
-    return result;
+    return m_isDamaged            ? m_entries.SaveOverDamagedFile(m_path)
+           : m_hash == formerHash ? XpOK
+                                  : XpWriteWholeFile(m_path, text);
 }
 
 // Those that are missing would add up for years in a folder through which all new pictures go.

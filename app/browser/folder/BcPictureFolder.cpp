@@ -87,10 +87,10 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     return disk.labels.HasClicks() && files.empty() && disk.fileState.IsEmpty();
 }
 
-// Of the folder, or of its volume if that has no numbers.
+// Of the folder, or of its volume and path if that has no numbers.
 XpString BcPictureFolder::GetMark(const Disk& disk) const
 {
-    return disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path);
+    return disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
 }
 
 // Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have
@@ -341,6 +341,8 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const std::optional<BcLabel> after = Lock()->Find(name);
     if (!after || !(after->picture.file == label->picture.file))
         return LookAtFiles({name}, true);
+    if (!isWritten && !XpIsPathReadOnly(path))
+        return; // the disk is full, or has gone: they stay due
     if (!isWritten && XpIsDirectoryWritable(m_path) &&
         !std::exchange(m_isProtectionTold, true)) // once is enough for somebody who rates a hundred
         BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
@@ -368,8 +370,8 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
             if (!stop.stop_requested() && !isLeftToOthers)
                 WriteStars(work.unrated[i]);
         };
-        XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
-        (void)ReadPictures(work.unread, stop);
+        if (ReadPictures(work.unread, stop) == 0) // which is quick, and tells them from all others
+            XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
         before = work;
     }
 }
@@ -421,7 +423,7 @@ XpResult BcPictureFolder::WriteLabels()
         result = file.Write(&labels, look);
     m_disk.fileState = XpGetFileState(file.GetPath());
     if (result == XpOK)
-        Lock()->SetSaved(labels);
+        Lock()->SetSaved(labels, !m_disk.isLeftToOthers);
     return result;
 }
 
