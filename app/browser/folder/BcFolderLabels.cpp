@@ -389,12 +389,13 @@ bool BcFolderLabels::HasClicks() const
            std::ranges::any_of(m_entries, [&](const Entry& entry) { return isNew(entry.clicks); });
 }
 
-bool BcFolderLabels::HasNews(bool withFiles) const
+bool BcFolderLabels::HasNews(bool withArrivals) const
 {
     return HasClicks() || std::ranges::any_of(m_entries, [&](const Entry& entry) {
-               const BcLabel& label = entry.label;
-               return !entry.clicks.IsEmpty() || !label.picture.SaysTheSameAs(label.stored) ||
-                      (withFiles && !(label.picture == label.stored));
+               BcKnownPicture picture = entry.label.picture;
+               if (!withArrivals)
+                   picture.seen = entry.label.stored.seen;
+               return !entry.clicks.IsEmpty() || !(picture == entry.label.stored);
            });
 }
 

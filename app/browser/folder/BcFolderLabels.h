@@ -60,8 +60,9 @@ public:
     void SetRateWritten(const XpString& name, xpint32 rate, const std::optional<XpFileFacts>& file);
 
     bool HasClicks() const;
-    // Whether there is more to save than last time. What has become of files alone can wait until the end.
-    bool HasNews(bool withFiles = false) const;
+    // Whether there is more to save than last time. That other pictures have come is saved along with the
+    // rest.
+    bool HasNews(bool withArrivals = false) const;
     // Takes what the file holds now, and puts the clicks into it. Answers as Locate does.
     bool Load(const std::vector<BcLabel>& labels);
     // For writing. What is clicked from now on isn't in it.

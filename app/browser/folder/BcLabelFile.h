@@ -31,7 +31,7 @@ struct BcLabel
     bool isAside = false; // something else has its name now
 
     XpString key{};          // of its entry in the label file; empty for a new one
-    BcKnownPicture stored{}; // as it was then
+    BcKnownPicture stored{}; // as it was when that was read or written
     int64_t saving = 0;      // tells it from all others that were ever given out for writing
 };
 
