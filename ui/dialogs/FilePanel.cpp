@@ -7,6 +7,8 @@
 
 #include <QAction>
 #include <QApplication>
+#include <QDir>
+#include <QFileIconProvider>
 #include <QFileSystemModel>
 #include <QHeaderView>
 #include <QIdentityProxyModel>
@@ -35,6 +37,28 @@ QString DescribeSize(qint64 size)
         .replace('.', ToQString(XpGetLocale().decimalSeparator));
 }
 
+// The program's own, since those of the desktop may be colourful. Another thread asks for them, too.
+class FileIcons : public QFileIconProvider
+{
+public:
+    using QFileIconProvider::icon;
+    QIcon icon(const QFileInfo& file) const override
+    {
+        return !file.isDir()                         ? m_file
+               : file.isRoot()                       ? m_disk
+               : file.filePath() == QDir::homePath() ? m_home
+                                                     : m_folder;
+    }
+
+private:
+    static QIcon Get(QStyle::StandardPixmap icon) { return QApplication::style()->standardIcon(icon); }
+
+    const QIcon m_file = Get(QStyle::SP_FileIcon);
+    const QIcon m_disk = Get(QStyle::SP_DriveHDIcon);
+    const QIcon m_home = Get(QStyle::SP_DirHomeIcon);
+    const QIcon m_folder = Get(QStyle::SP_DirIcon);
+};
+
 // The files as the program's other lists look.
 class FileList : public QIdentityProxyModel
 {
@@ -60,8 +84,6 @@ public:
         const int column = index.column();
         if (role == Qt::ForegroundRole && column != Name)
             return Look::quietText;
-        if (role == Qt::DecorationRole && column == Name && !files.isDir(file))
-            return m_fileIcon;
         if (role == Qt::DisplayRole && column == Size && !files.isDir(file))
             return DescribeSize(files.size(file));
         if (role == Qt::DisplayRole && column == Changed)
@@ -69,8 +91,7 @@ public:
         return QIdentityProxyModel::data(index, role);
     }
 
-private:
-    const QIcon m_fileIcon = QApplication::style()->standardIcon(QStyle::SP_FileIcon);
+    FileIcons m_icons; // not in the panel, whose members go before the thread that uses them
 };
 
 } // namespace
@@ -80,7 +101,9 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
 {
     setOptions(DontUseNativeDialog);
     setFileMode(ExistingFile);
-    setProxyModel(new FileList(this));
+    auto* const files = new FileList(this);
+    setProxyModel(files);
+    setIconProvider(&files->m_icons);
     // The toolkit names the kinds of files in the language of the desktop.
     findChild<QTreeView*>("treeView")->header()->hideSection(Kind);
     findChild<QWidget*>("sidebar")->setMinimumWidth(placesWidth);
