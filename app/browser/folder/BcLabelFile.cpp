@@ -17,7 +17,8 @@
 namespace {
 
 constexpr const char* fileName = "QMXLabelInfo.xml";
-constexpr const char* lastLookKey = "/";  // no picture has it
+constexpr const char* lastLookKey = "/"; // no picture has it, nor
+constexpr const char* fromHereKey = "//";
 constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
 
 template <class Number>
@@ -217,13 +218,19 @@ XpString BcLabelFile::GetLastLook() const
     return ReadText(m_memory, lastLookKey);
 }
 
-void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& look) const
+bool BcLabelFile::IsFromHere() const
+{
+    return m_memory.GetChild(fromHereKey);
+}
+
+void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& look, bool isFromHere) const
 {
     const XpString path = GetMemoryPath();
     if (path.IsEmpty())
         return;
     XpIniDict memory;
     WriteText(memory, lastLookKey, look);
+    WriteUnlessZero(memory, fromHereKey, isFromHere);
     for (const BcLabel& label : labels)
         if (memory.AddChild(label.key.GetView(), XpIniNodeDict, 0) == XpOK)
             WritePicture(dynamic_cast<XpIniDict&>(*memory.GetChild(label.key.GetView())), label.picture);
@@ -278,7 +285,7 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels, const XpString& look)
         return XpErrFileNotSupported;
     const XpString formerMemory = GetMemoryPath();
     const bool isNew = std::exchange(m_text, text) != text;
-    Remember(*labels, look); // first, or a program that is killed would have nothing
+    Remember(*labels, look, true); // first, or a program that is killed would have nothing
     const XpResult result = m_isDamaged ? m_entries.SaveOverDamagedFile(m_path)
                             : isNew     ? XpWriteWholeFile(m_path, text)
                                         : XpOK;

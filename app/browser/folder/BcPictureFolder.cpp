@@ -113,16 +113,13 @@ bool BcPictureFolder::CheckDisk()
         if (here.labels.HasClicks())
             m_elsewhere.push_back(std::move(here));
     }
-    const bool isNew = m_disk.identity.IsEmpty();
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
         m_disk.mark = GetMark(m_disk);
     }
     m_disk.identity = identity;
-    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState)) {
-        m_disk.isLeftToOthers = !isNew;
+    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
         ReadLabels();
-    }
     return true;
 }
 
@@ -141,6 +138,7 @@ void BcPictureFolder::ReadLabels()
     BcLabelFile file(m_path, m_disk.mark);
     m_disk.fileState = XpGetFileState(file.GetPath());
     const XpResult result = file.Read();
+    m_disk.isLeftToOthers = !file.IsFromHere();
     if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
                     BfMakeData(BfFormatString(result == XpErrIniLoad ? "Errors/File/LabelsDamaged"
