@@ -9,6 +9,7 @@
 #include "OpenImage.h"
 #include "XpIniDict.h"
 #include "XpPathText.h"
+#include "XpStreamFile.h"
 
 namespace {
 
@@ -62,7 +63,7 @@ std::optional<BfDevelopmentParameters> ReadStoredSettings(const XpString& rawFil
     XpSharedPtr<BfVersionData> current;
     XpResult result = XpErrFileOpenFailed;
     BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(rawFile)), [&] {
-        const quor_velmic::FileHandle file(fopen(rawFile, "rbe"));
+        const quor_velmic::FileHandle file(XpOpenStream(rawFile));
         if (!file)
             return;
         std::unique_ptr<quor_velmic::IVmImage> image;

@@ -19,6 +19,7 @@ enum XpOpenFlags : int32_t
     XpOpenWrite = 2,   // created or emptied first
     XpOpenUpdate = 3,  // read and write; created when missing
     XpOpenText = 0x10, // changes nothing on this system
+    XpOpenNew = 0x20,  // to write: only if nothing has the name, a link neither, and for this user alone
 };
 
 enum XpLockMode : int32_t

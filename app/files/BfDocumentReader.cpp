@@ -16,6 +16,7 @@
 #include "XpPathText.h"
 #include "XpSingleLock.h"
 #include "XpStandardFolders.h"
+#include "XpStreamFile.h"
 
 #include <new>
 
@@ -77,7 +78,7 @@ XpResult BfDocumentReader::Read(const XpSharedPtr<BfDocument>& document)
 
 bool BfDocumentReader::IsReplaced(const BfDocSummary& file)
 {
-    const quor_velmic::FileHandle source(fopen(file.m_filePath, "rbe"));
+    const quor_velmic::FileHandle source(XpOpenStream(file.m_filePath));
     std::unique_ptr<quor_velmic::IVmImage> image;
     if (source)
         (void)LoadImage(source.get(), file.m_fileKind, {}, &image);
@@ -135,7 +136,7 @@ XpResult BfDocumentReader::ReadDocument()
 
 XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, File& file) const
 {
-    const quor_velmic::FileHandle source(fopen(m_document->GetFilePath(), "rbe"));
+    const quor_velmic::FileHandle source(XpOpenStream(m_document->GetFilePath()));
     if (!source)
         return XpFile(m_document->GetFilePath()).Open(XpOpenRead); // tells why
     std::unique_ptr<quor_velmic::IVmImage> image;

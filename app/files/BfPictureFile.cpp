@@ -25,9 +25,8 @@ XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
                  const std::function<XpResult(XpFile&)>& write)
 {
     XpTempFile temporary;
-    temporary.PlaceIn(XpGetDirectory(XpFollowLinks(target)));
-    XpFile file(temporary.GetPath());
-    XpResult result = file.Open(XpOpenUpdate);
+    XpFile file;
+    XpResult result = temporary.Create(XpGetDirectory(XpFollowLinks(target)), file, "tmp_%d.tmp");
     if (result == XpOK)
         result = write(file);
     // A full disk may first show here. It is also the reason when a codec has failed before.

@@ -6,6 +6,7 @@
 #include "BfViewBatchFileStrategyRAW.h"
 #include "BfWorkOnFiles.h"
 #include "CBcThumbnailBrowser.h"
+#include "XpPathText.h"
 #include "bfBatchParameters.h"
 
 BcImageSaveSettings::BcImageSaveSettings()
@@ -31,6 +32,8 @@ void BcImageSaveSettings::Run(const std::stop_token& cancel)
 {
     BcProblems problems;
     const std::vector<XpString> paths(m_files.begin(), m_files.end());
+    if (!paths.empty()) // they may have been renamed right before
+        BcLabelInfo::GetInstance().Follow(XpGetDirectory(paths.front()), {}, cancel);
     (void)BfWorkOnFiles(
         paths, cancel, [&](bfFileResult& file) { Save(file, cancel); },
         [&](const bfFileResult& file) {

@@ -108,6 +108,8 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
     if (!XpIsDirectory(m_params.targetFolder))
         (void)XpMakeDirectories(m_params.targetFolder);
     CreateLog();
+    // Afterwards nobody could tell any more whose marks the files have that are replaced.
+    BcLabelInfo::GetInstance().Follow(m_params.targetFolder, {}, cancel);
     std::vector<XpString> sources;
     for (const bfBatchFileName& file : m_params.fileNameList)
         sources.push_back(file.sourcePath);

@@ -10,6 +10,7 @@
 #include "VmRenderRequest.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
+#include "XpStreamFile.h"
 #include "bfBatchParameters.h"
 
 #include <new>
@@ -79,7 +80,7 @@ bcProblem BfViewBatchFileStrategy::Save(const XpSharedPtr<BfDocument>& document,
 
 bcProblem BfViewBatchFileStrategy::OpenSource(std::unique_ptr<IVmImage>& image) const
 {
-    const FileHandle file(fopen(m_source.GetPath(), "rbe")); // before the look: what comes later isn't read
+    const FileHandle file(XpOpenStream(m_source.GetPath())); // before the look: what comes later isn't read
     if (!m_source.IsThere())
         return BC_PROBLEM_MISSING;
     if (!file)

@@ -6,7 +6,7 @@
 
 int OpenNamelessFile(const XpString& folder)
 {
-    return open(folder.IsEmpty() ? "." : folder.c_str(), O_WRONLY | O_TMPFILE | O_CLOEXEC, 0600);
+    return open(folder.IsEmpty() ? "." : folder.c_str(), O_RDWR | O_TMPFILE | O_CLOEXEC, 0600);
 }
 
 XpString GetNamelessPath(int file)

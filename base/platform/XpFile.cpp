@@ -1,14 +1,12 @@
 #include "XpFile.h"
 
-#include "Descriptor.h"
+#include "FileContent.h"
 #include "FileError.h"
 #include "WrittenFile.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
-#include "XpFileTransfer.h"
+#include "XpFileRemoval.h"
 #include "XpPathText.h"
-#include "XpStandardFolders.h"
-#include "XpTempFile.h"
 
 #include <algorithm>
 #include <cerrno>
@@ -17,9 +15,9 @@
 #include <cstring>
 #include <fcntl.h>
 #include <mutex>
+#include <optional>
 #include <set>
 #include <sys/file.h>
-#include <sys/mman.h>
 #include <sys/stat.h>
 #include <unistd.h>
 #include <utility>
@@ -30,29 +28,29 @@ constexpr int64_t blockSize = 65536;
 
 int SystemFlags(int32_t flags)
 {
+    const int create = flags & XpOpenNew ? O_CREAT | O_EXCL : O_CREAT;
     switch (flags & XpOpenUpdate) {
     case XpOpenRead:
         return O_RDONLY;
     case XpOpenWrite:
-        return O_WRONLY | O_CREAT | O_TRUNC;
+        return O_WRONLY | create | O_TRUNC;
     case XpOpenUpdate:
-        return O_RDWR | O_CREAT;
+        return O_RDWR | create;
     default:
         return -1;
     }
 }
 
-// A new file is for this user alone until it gets its place, with XpReplaceFile.
 int OpenOnDisk(const XpString& path, int flags)
 {
     // Editors are started from this program, and must not inherit open files.
-    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, 0600));
+    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, flags & O_EXCL ? 0600 : 0666));
 }
 
 } // namespace
 
-// Of a file that can't be changed in place. There is one at a time: of two, the later one would undo what was
-// changed in the other.
+// Lives while somebody changes a file in a copy. There is one at a time: of two, the later one would undo
+// what was changed in the other.
 class XpFile::Copy
 {
 public:
@@ -60,6 +58,8 @@ public:
     {
         std::unique_lock lock(s_mutex);
         s_isFree.wait(lock, [&] { return s_originals.insert(m_original).second; });
+        lock.unlock();
+        LookAtOriginal();
     }
     ~Copy()
     {
@@ -72,21 +72,13 @@ public:
     Copy(const Copy&) = delete;
     Copy& operator=(const Copy&) = delete;
 
-    // Its name goes at once, so that nothing stays on this computer when the program is killed.
-    int Open() const
-    {
-        const XpTempFile file(MakeTempPath(XpGetSpecialFolder(XpSpecialFolderTemporary, true)));
-        return XpCopyPath(m_original, file.GetPath()) == XpOK ? OpenOnDisk(file.GetPath(), O_RDWR) : -1;
-    }
+    void LookAtOriginal() { m_before = XpGetFileFacts(m_original); }
+    // Unless that has gone meanwhile, or was replaced: a server may need minutes for a copy.
     XpResult ReplaceOriginal(int copy) const
     {
-        const auto length = size_t(lseek(copy, 0, SEEK_END));
-        void* const content = length > 0 ? mmap(nullptr, length, PROT_READ, MAP_PRIVATE, copy, 0) : nullptr;
-        if (content == MAP_FAILED)
-            return XpErrNoMemory;
-        const XpResult result = XpWriteWholeFile(m_original, {static_cast<const char*>(content), length});
-        (void)munmap(content, length);
-        return result;
+        const std::optional<XpFileFacts> now = XpGetFileFacts(m_original);
+        const bool isUntouched = m_before && now && now->IsUntouchedSince(*m_before);
+        return isUntouched ? WriteContent(copy, m_original) : XpErrFileNotFound;
     }
 
 private:
@@ -95,6 +87,7 @@ private:
     static inline std::set<XpString> s_originals; // guarded by the mutex
 
     const XpString m_original;
+    std::optional<XpFileFacts> m_before;
 };
 
 XpFile::XpFile() = default;
@@ -174,6 +167,10 @@ XpResult XpFile::Open(int32_t flags, int32_t lockMode)
     if (systemFlags < 0)
         return XpErrFileInvalidArg;
     m_descriptor = OpenOnDisk(GetFullPath(), systemFlags);
+    if (m_descriptor >= 0 && systemFlags == O_RDONLY && IsSentInOrder(m_descriptor)) {
+        (void)close(m_descriptor);
+        m_descriptor = OpenCopy(GetFullPath());
+    }
     if (m_descriptor < 0 && !GoOnInCopy())
         return ErrorResult(errno, (flags & XpOpenUpdate) == XpOpenUpdate ? XpErrFile : XpErrFileOpenFailed);
     if (lockMode == XpLockFile)
@@ -337,12 +334,19 @@ bool XpFile::GoOnInCopy()
 {
     if (errno != EOPNOTSUPP || m_copy)
         return false;
+    // A new file in its place would have no protection any more.
+    if (m_descriptor < 0 && !XpIsFileWritable(GetFullPath())) {
+        errno = EACCES;
+        return false;
+    }
     auto copy = std::make_unique<Copy>(GetFullPath());
-    const int descriptor = copy->Open();
+    const int descriptor = OpenCopy(GetFullPath());
     if (descriptor < 0)
         return false;
-    if (m_descriptor >= 0)
+    if (m_descriptor >= 0) {
         (void)close(m_descriptor);
+        copy->LookAtOriginal(); // it may only now have all that was written so far
+    }
     m_descriptor = descriptor;
     m_copy = std::move(copy);
     m_diskPosition = 0;

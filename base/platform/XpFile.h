@@ -9,7 +9,8 @@
 // ones of the tag readers cost no call of the system each.
 //
 // Some servers let nobody change a file in place. There it is changed in a copy on this computer, from which
-// Close makes the new file: only that tells whether it could be written.
+// Close makes the new file: only that tells whether it could be written. What they send from start to end
+// only is read from a copy, too.
 class XpFile : public XpAbstractFile
 {
 public:

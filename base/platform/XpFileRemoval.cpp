@@ -145,7 +145,8 @@ bool XpIsDirectoryProtected(const XpString& folder)
 
 bool XpIsFileWritable(const XpString& path)
 {
+    // Nobody appends to a file on a WebDAV server. Whether it's protected, only the server knows there.
     if (XpIsFile(path))
-        return Descriptor(open(path, O_WRONLY | O_APPEND | O_CLOEXEC)).IsOpen();
+        return Descriptor(open(path, O_WRONLY | O_APPEND | O_CLOEXEC)).IsOpen() || errno == EOPNOTSUPP;
     return XpIsDirectoryWritable(XpGetDirectory(path));
 }

@@ -1,6 +1,7 @@
 #include "XpFileTransfer.h"
 
 #include "Descriptor.h"
+#include "FileContent.h"
 #include "FileError.h"
 #include "FolderList.h"
 #include "NamelessFile.h"
@@ -23,7 +24,6 @@
 #include <fstream>
 #include <linux/magic.h>
 #include <string>
-#include <sys/sendfile.h>
 #include <sys/stat.h>
 #include <sys/xattr.h>
 #include <unistd.h>
@@ -112,19 +112,6 @@ bool FlushName(const XpString& path)
     const Descriptor item(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
     const bool isFlushed = !item.IsOpen() || fsync(item) == 0 || errno != EIO;
     return isFlushed && FlushFolder(XpGetDirectory(path));
-}
-
-// Where the disk can, the copy shares its blocks with the original.
-bool CopyContent(int from, int to)
-{
-    constexpr size_t portion = size_t(1) << 30;
-    while (TEMP_FAILURE_RETRY(copy_file_range(from, nullptr, to, nullptr, portion, 0)) > 0) {
-    }
-    ssize_t moved = 0; // whatever stopped the first way, this one goes on from there
-    do
-        moved = TEMP_FAILURE_RETRY(sendfile(to, from, nullptr, portion));
-    while (moved > 0);
-    return moved == 0;
 }
 
 void MakeAlike(int copy, const XpString& original, const struct stat& status)

@@ -1,7 +1,19 @@
 #include "XpStreamFile.h"
 
+#include "FileContent.h"
+
 #include <cerrno>
 #include <unistd.h>
+
+std::FILE* XpOpenStream(const XpString& path)
+{
+    std::FILE* const stream = fopen(path, "rbe");
+    if (!stream || !IsSentInOrder(fileno(stream)))
+        return stream;
+    (void)fclose(stream);
+    const int copy = OpenCopy(path);
+    return copy >= 0 ? fdopen(copy, "rb") : nullptr;
+}
 
 bool XpIsFileStream(std::FILE* stream)
 {

@@ -1,10 +1,14 @@
 #pragma once
 
 #include "XpResult.h"
+#include "XpString.h"
 
 #include <cstddef>
 #include <cstdint>
 #include <cstdio>
+
+// For reading in any order. A copy of the file where its server or camera sends it from start to end only.
+std::FILE* XpOpenStream(const XpString& path);
 
 // Whether the stream is that of a file, rather than of memory.
 bool XpIsFileStream(std::FILE* stream);

@@ -1,11 +1,13 @@
 #include "XpTempFile.h"
 
 #include "Descriptor.h"
+#include "FileContent.h"
 #include "NamelessFile.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
+#include "XpFormatText.h"
 #include "XpPathText.h"
 
 #include <algorithm>
@@ -18,6 +20,8 @@
 #include <thread>
 
 namespace {
+
+constexpr int32_t mostNumbers = 100000;
 
 XpTempFile::KeptFileObserver& GetKeptFileObserver()
 {
@@ -51,15 +55,24 @@ XpTempFile::~XpTempFile()
         (void)XpUnlink(m_path);
 }
 
-void XpTempFile::PlaceIn(const XpString& folder)
+XpResult XpTempFile::Create(const XpString& folder, XpFile& file, const char* name, int32_t first)
 {
-    if (!TakeNameless(OpenNamelessFile(folder)))
-        m_path = MakeTempPath(folder);
+    if (TakeNameless(OpenNamelessFile(folder)))
+        return file.Open(m_path, XpOpenUpdate);
+    XpResult result = XpErrFileExists;
+    for (int32_t i = 0; i < mostNumbers && result == XpErrFileExists; ++i) {
+        const XpString path = name ? XpJoinPath(folder, XpFormatText(name, first + i)) : MakeTempPath(folder);
+        result = file.Open(path, XpOpenUpdate | XpOpenNew);
+        if (result == XpOK)
+            m_path = path;
+    }
+    return result;
 }
 
 XpResult XpTempFile::CreateInMemory()
 {
-    return TakeNameless(memfd_create("picture", MFD_CLOEXEC)) ? XpOK : XpErrNoMemory;
+    m_isInMemory = TakeNameless(memfd_create("picture", MFD_CLOEXEC));
+    return m_isInMemory ? XpOK : XpErrNoMemory;
 }
 
 bool XpTempFile::TakeNameless(int file)
@@ -73,6 +86,8 @@ bool XpTempFile::TakeNameless(int file)
 
 XpResult XpTempFile::Replace(const XpString& target)
 {
+    if (m_isInMemory)
+        return WriteContent(*m_nameless, target);
     const bool isNew = access(target, F_OK) != 0 && errno == ENOENT;
     XpResult result = XpReplaceFile(m_path, target);
     // No volume with nameless files loses one.
@@ -115,9 +130,8 @@ XpResult XpWriteWholeFile(const XpString& target, std::string_view content)
 {
     // Beside the content itself: a link to it may lie on another volume, or where nobody may write.
     XpTempFile replacement;
-    replacement.PlaceIn(XpGetDirectory(XpFollowLinks(target)));
     XpFile file;
-    XpResult result = file.Open(replacement.GetPath(), XpOpenWrite);
+    XpResult result = replacement.Create(XpGetDirectory(XpFollowLinks(target)), file);
     if (result == XpOK) {
         result = content.empty() ? XpOK : file.Write(content.data(), int64_t(content.size()));
         const XpResult closed = file.Close();

@@ -4,12 +4,15 @@
 #include "XpResult.h"
 #include "XpString.h"
 
+#include <cstdint>
 #include <functional>
 #include <optional>
 #include <string_view>
 
 // A path in the folder that nobody can guess, for entries that are only created if nothing is there.
 XpString MakeTempPath(const XpString& folder);
+
+class XpFile;
 
 // A file that is to take the place of another when it is complete, and otherwise goes at the end of a scope.
 class XpTempFile
@@ -21,12 +24,13 @@ public:
     XpTempFile(const XpTempFile&) = delete;
     XpTempFile& operator=(const XpTempFile&) = delete;
 
-    // Best in the folder of the file whose place it is to take; an empty one is the current one. Wherever the
+    // Opens it, too, to be written and read: mounted clouds lose new files that are opened twice. The folder
+    // is best that of the file whose place it is to take; an empty one is the current one. Wherever the
     // volume allows it, the file has no name while it is written: then nothing stays behind when the program
-    // is killed. Its path is for this process alone. Elsewhere, whoever writes the file creates it: mounted
-    // clouds lose new files that are opened twice.
-    void PlaceIn(const XpString& folder);
-    // On no disk: for what only this process will read.
+    // is killed. Its path is for this process alone. Elsewhere it gets the first free name of a numbered row,
+    // with a place for the number as printf has them, "tmp_%d.tmp", or one that nobody can guess.
+    XpResult Create(const XpString& folder, XpFile& file, const char* name = nullptr, int32_t first = 0);
+    // On no disk, for what only this process will read, or until it is complete.
     XpResult CreateInMemory();
 
     const XpString& GetPath() const { return m_path; }
@@ -44,6 +48,7 @@ private:
 
     XpString m_path; // empty from the moment on when the name is free for others
     std::optional<Descriptor> m_nameless;
+    bool m_isInMemory = false;
 };
 
 // Writes a whole file in one step: whatever happens, the target has either its old content or the new.

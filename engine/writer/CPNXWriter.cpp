@@ -14,6 +14,7 @@
 #include "XpFileQueries.h"
 #include "XpMakerNote.h"
 #include "XpPathText.h"
+#include "XpStreamFile.h"
 #include "XpTempFile.h"
 
 #include <algorithm>
@@ -105,12 +106,11 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
     if (folder.IsEmpty())
         return WriterNotWritten;
     XpTempFile file;
-    file.PlaceIn(folder);
+    XpFile output;
+    if (const XpResult created = file.Create(folder, output, "%08u.PNXtmp", 1))
+        return TargetResult(created);
     m_previews.resize(m_image->GetVersionCount());
     KeepPreviews();
-    XpFile output(file.GetPath());
-    if (const XpResult opened = output.Open(XpOpenWrite))
-        return TargetResult(opened);
     // Most of the file is on its way to the disk while the versions develop.
     std::future<WriterResult> copying = std::async(std::launch::async | std::launch::deferred,
                                                    [this, &output] { return CopySamples(output); });
@@ -138,7 +138,7 @@ bool CPNXWriter::HasReadError() const
 
 WriterResult CPNXWriter::OpenSource(const std::string& path)
 {
-    m_source.reset(fopen(path.c_str(), "rb"));
+    m_source.reset(XpOpenStream(path.c_str()));
     if (!m_source)
         return m_image->GetFormatVersion() == VmFormatVersion3100 ? WriterNotWritten : WriterFailed;
     // An image of the first generation may have been saved over its source since it was opened.

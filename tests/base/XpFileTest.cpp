@@ -4,8 +4,10 @@
 #include "ScratchFolder.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
+#include "XpFileRemoval.h"
 #include "XpFileTransfer.h"
 #include "XpMemoryFile.h"
+#include "XpStreamFile.h"
 #include "XpTempFile.h"
 
 #include <gtest/gtest.h>
@@ -41,7 +43,11 @@ public:
     DesktopServer& operator=(const DesktopServer&) = delete;
 
     off_t largestFile = INT64_MAX;
+    int appendError = EOPNOTSUPP; // EACCES for write-protected files
+    bool sendsInOrder = false;    // as FTP servers do
+    bool isComputerFull = false;
 
+    static const DesktopServer* Get() { return s_server; }
     static bool IsRunning() { return s_server; }
     // 0, or the error number.
     static int FindRefusal(const char* path, int flags)
@@ -50,14 +56,17 @@ public:
                    ? s_server->Refuse(path, flags)
                    : 0;
     }
-    static void Receive(int file)
+    static bool Has(int file)
     {
         const std::string link = "/proc/self/fd/" + std::to_string(file);
         std::array<char, PATH_MAX> path{};
+        return s_server && readlink(link.c_str(), path.data(), path.size() - 1) > 0 &&
+               std::string_view(path.data()).starts_with(s_server->m_folder);
+    }
+    static void Receive(int file)
+    {
         struct stat status;
-        if (s_server && readlink(link.c_str(), path.data(), path.size() - 1) > 0 &&
-            std::string_view(path.data()).starts_with(s_server->m_folder) && fstat(file, &status) == 0 &&
-            status.st_size > s_server->largestFile)
+        if (Has(file) && fstat(file, &status) == 0 && status.st_size > s_server->largestFile)
             (void)ftruncate(file, 0);
     }
 
@@ -68,7 +77,7 @@ private:
             return EOPNOTSUPP;
         if ((flags & O_ACCMODE) == O_RDONLY)
             return path.ends_with(".tmp") && m_lateOpenings-- > 0 ? ENOENT : 0;
-        return XpIsFile(XpString(path)) ? EOPNOTSUPP : 0;
+        return flags & O_EXCL || !XpIsFile(XpString(path)) ? 0 : flags & O_APPEND ? appendError : EOPNOTSUPP;
     }
 
     static inline DesktopServer* s_server = nullptr;
@@ -117,6 +126,29 @@ extern "C" int close(int file)
 {
     DesktopServer::Receive(file);
     return int(syscall(SYS_close, file));
+}
+
+extern "C" off_t lseek(int file, off_t offset, int from) noexcept
+{
+    errno = ESPIPE;
+    return DesktopServer::Has(file) && DesktopServer::Get()->sendsInOrder
+               ? -1
+               : syscall(SYS_lseek, file, offset, from);
+}
+
+extern "C" ssize_t copy_file_range(int from, off64_t*, int to, off64_t*, size_t length, unsigned)
+{
+    errno = EINVAL;
+    return DesktopServer::IsRunning() ? -1
+                                      : syscall(SYS_copy_file_range, from, nullptr, to, nullptr, length, 0);
+}
+
+extern "C" int fallocate(int file, int mode, off_t offset, off_t length)
+{
+    errno = ENOSPC;
+    return DesktopServer::IsRunning() && DesktopServer::Get()->isComputerFull
+               ? -1
+               : int(syscall(SYS_fallocate, file, mode, offset, length));
 }
 
 extern "C" int fchown(int file, uid_t user, gid_t group) noexcept
@@ -264,6 +296,98 @@ TEST(XpFile, KeepsAllChangesOnAServerThatAllowsNone)
     struct stat status;
     ASSERT_EQ(stat(picture, &status), 0);
     EXPECT_EQ(status.st_mode & 0777, 0660u);
+}
+
+TEST(XpTempFile, TakesTheNextFreeNumberAndGoesUnlessItIsUsed)
+{
+    const ScratchFolder folder;
+    const XpString target = folder.Write("a.jpg", "old");
+    folder.Write("tmp_0.tmp", "of another");
+    ASSERT_EQ(symlink("nowhere", folder / "tmp_1.tmp"), 0);
+    const DesktopServer server(folder.GetPath());
+    for (const bool isUsed : {false, true}) {
+        XpTempFile temporary;
+        XpFile file;
+        ASSERT_EQ(temporary.Create(folder.GetPath(), file, "tmp_%d.tmp"), XpOK);
+        EXPECT_EQ(temporary.GetPath(), folder / "tmp_2.tmp");
+        EXPECT_EQ(file.Write("new", 3), XpOK);
+        EXPECT_EQ(file.Close(), XpOK);
+        struct stat status;
+        ASSERT_EQ(stat(temporary.GetPath(), &status), 0);
+        EXPECT_EQ(status.st_mode & 0777, 0600u);
+        EXPECT_TRUE(!isUsed || temporary.Replace(target) == XpOK);
+    }
+    EXPECT_EQ(folder.List(), "a.jpg tmp_0.tmp tmp_1.tmp ");
+    EXPECT_EQ(ReadWholeFile(target), "new");
+    XpTempFile temporary;
+    XpFile file;
+    EXPECT_NE(temporary.Create(folder / "missing", file, "tmp_%d.tmp"), XpOK);
+}
+
+TEST(XpFile, ChangesOnAServerWhatMayBeChanged)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a.jpg", "old");
+    DesktopServer server(folder.GetPath());
+    const auto change = [&] {
+        XpFile file;
+        const XpResult opened = file.Open(picture, XpOpenUpdate);
+        return opened != XpOK                 ? opened
+               : file.Write("new", 3) == XpOK ? file.Close()
+                                              : XpResult(XpErrFileWrite);
+    };
+    server.appendError = EACCES;
+    EXPECT_FALSE(XpCanUpdateFile(picture));
+    EXPECT_EQ(change(), XpErrFileAccessDenied);
+    EXPECT_EQ(ReadWholeFile(picture), "old");
+    server.appendError = EOPNOTSUPP;
+    server.isComputerFull = true;
+    EXPECT_TRUE(XpCanUpdateFile(picture));
+    EXPECT_EQ(change(), XpOK);
+    EXPECT_EQ(ReadWholeFile(picture), "new");
+}
+
+TEST(XpFile, ReadsInAnyOrderWhatIsSentFromStartToEnd)
+{
+    const ScratchFolder folder;
+    const ScratchFolder computer;
+    const XpString picture = folder.Write("a.jpg", "picture");
+    DesktopServer server(folder.GetPath());
+    server.sendsInOrder = true;
+    XpFile file;
+    ASSERT_EQ(file.Open(picture, XpOpenRead), XpOK);
+    const std::unique_ptr<FILE, int (*)(FILE*)> stream(XpOpenStream(picture), fclose);
+    ASSERT_TRUE(stream);
+    for (const int position : {4, 1}) {
+        std::array<char, 2> letters{};
+        EXPECT_EQ(file.Seek(position), XpOK);
+        EXPECT_EQ(file.ReadExact(letters.data(), 2), XpOK);
+        EXPECT_EQ(std::string(letters.data(), 2), std::string("picture").substr(size_t(position), 2));
+        EXPECT_EQ(XpReadStreamFile(stream.get(), position, letters.data(), 2), XpOK);
+        EXPECT_EQ(std::string(letters.data(), 2), std::string("picture").substr(size_t(position), 2));
+    }
+    EXPECT_EQ(XpCopyPath(picture, computer / "a.jpg"), XpOK);
+    EXPECT_EQ(ReadWholeFile(computer / "a.jpg"), "picture");
+}
+
+// Which may need minutes for a large one.
+TEST(XpFile, LeavesAnotherPictureThatGotTheNameOnSuchAServer)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a.jpg", "old");
+    const DesktopServer server(folder.GetPath());
+    XpFile file;
+    ASSERT_EQ(file.Open(picture, XpOpenUpdate), XpOK);
+    ASSERT_EQ(file.Write("1", 1), XpOK);
+    ASSERT_EQ(std::rename(picture, folder / "b.jpg"), 0);
+    EXPECT_NE(file.Close(), XpOK);
+    EXPECT_EQ(folder.List(), "b.jpg ");
+
+    ASSERT_EQ(file.Open(folder / "b.jpg", XpOpenUpdate), XpOK);
+    ASSERT_EQ(file.Write("1", 1), XpOK);
+    ASSERT_EQ(XpWriteWholeFile(folder / "b.jpg", "another"), XpOK);
+    EXPECT_NE(file.Close(), XpOK);
+    EXPECT_EQ(ReadWholeFile(folder / "b.jpg"), "another");
 }
 
 TEST(XpFile, LosesNothingToAServerThatRefusesANewFile)

@@ -72,7 +72,7 @@ TEST(XpReplaceFile, KeepsThePermissionsAndLinksOfTheTarget)
     ASSERT_EQ(chmod(target, 0664), 0);
     ASSERT_EQ(symlink("real/a.pnx", folder / "link.pnx"), 0);
     XpFile temporary(folder / "tmp");
-    ASSERT_EQ(temporary.Open(XpOpenWrite), XpOK);
+    ASSERT_EQ(temporary.Open(XpOpenWrite | XpOpenNew), XpOK);
     ASSERT_EQ(temporary.Close(), XpOK);
     EXPECT_EQ(PermissionsOf(temporary.GetPath()), 0600u);
 
@@ -163,14 +163,14 @@ TEST(XpTempFile, LeavesNothingWhenTheProcessIsKilled)
     const ScratchFolder folder;
     const XpString target = folder.Write("a.jpg", "old");
     XpTempFile probe;
-    probe.PlaceIn(folder.GetPath());
+    XpFile content;
+    ASSERT_EQ(probe.Create(folder.GetPath(), content), XpOK);
     if (probe.GetPath().GetView().starts_with(folder.GetPath().GetView()))
         GTEST_SKIP() << "every file has a name on this volume";
     ChildProcess writing([&] {
         XpTempFile file;
         XpFile content;
-        file.PlaceIn(folder.GetPath());
-        if (content.Open(file.GetPath(), XpOpenWrite) == XpOK && content.Write("half", 4) == XpOK &&
+        if (file.Create(folder.GetPath(), content) == XpOK && content.Write("half", 4) == XpOK &&
             content.Flush() == XpOK)
             folder.Write("begun", "");
         pause();
@@ -192,9 +192,8 @@ TEST_F(OtherVolume, KeepsThePictureOfACardThatComesWhileAnotherIsSaved)
     const XpString picture = m_there.Write("a.jpg", "other picture");
     ASSERT_EQ(symlink(m_here.GetPath(), card), 0);
     XpTempFile file;
-    file.PlaceIn(card);
     XpFile content;
-    ASSERT_EQ(content.Open(file.GetPath(), XpOpenWrite), XpOK);
+    ASSERT_EQ(file.Create(card, content), XpOK);
     ASSERT_EQ(content.Close(), XpOK);
     ASSERT_EQ(remove(card), 0);
     ASSERT_EQ(symlink(m_there.GetPath(), card), 0);
@@ -280,7 +279,8 @@ TEST(XpTempFile, LiesInTheFolderOfTheFileThatItReplaces)
 {
     const ScratchFolder folder;
     XpTempFile file;
-    file.PlaceIn(folder / "");
+    XpFile content;
+    ASSERT_EQ(file.Create(folder / "", content), XpOK);
     const std::filesystem::path path(file.GetPath().c_str());
     const std::filesystem::path place =
         std::filesystem::is_symlink(path) ? std::filesystem::read_symlink(path) : path;

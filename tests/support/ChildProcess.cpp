@@ -49,7 +49,10 @@ void ChildProcess::Kill()
 void ChildProcess::LimitFileSize(int64_t bytes)
 {
     signal(SIGXFSZ, SIG_IGN);
-    const rlimit limit = {rlim_t(bytes), rlim_t(bytes)};
+    rlimit limit;
+    if (getrlimit(RLIMIT_FSIZE, &limit) != 0)
+        _exit(1);
+    limit.rlim_cur = rlim_t(bytes); // the work may set another one later
     if (setrlimit(RLIMIT_FSIZE, &limit) != 0)
         _exit(1);
 }

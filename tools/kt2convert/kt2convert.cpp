@@ -1,17 +1,14 @@
 #include "NoiseReduction.h"
 #include "PNX10toKT2Converter.h"
-#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpPathText.h"
 #include "XpSystem.h"
 #include "XpTempFile.h"
 
-#include <algorithm>
 #include <cstdio>
 #include <functional>
 #include <memory>
-#include <string>
 #include <vector>
 
 namespace {
@@ -52,15 +49,6 @@ bool CanWrite(const XpString& destination)
            XpIsDirectoryWritable(folder.IsEmpty() ? "." : folder);
 }
 
-bool Store(const XpTempFile& converted, const XpString& destination)
-{
-    XpFile file(converted.GetPath());
-    const int64_t length = file.GetSize();
-    std::string picture(size_t(std::max<int64_t>(length, 0)), '\0');
-    return file.Open(XpOpenRead) == XpOK && file.ReadExact(picture.data(), length) == XpOK &&
-           XpWriteWholeFile(destination, picture) == XpOK;
-}
-
 } // namespace
 
 int main(int argc, char* argv[])
@@ -96,8 +84,8 @@ int main(int argc, char* argv[])
     const bool isFile = !XpIsPipeOrDevice(destinationPath);
     XpTempFile converted;
     // The only original must not be meant, under whatever name.
-    if (XpIsSamePath(sourcePath, destinationPath) || (isFile && !CanWrite(destinationPath)) ||
-        (isFile && converted.CreateInMemory() != XpOK) ||
+    if (XpIsSamePath(sourcePath, destinationPath) ||
+        (isFile && (!CanWrite(destinationPath) || converted.CreateInMemory() != XpOK)) ||
         converter.OpenDestination(isFile ? converted.GetPath().c_str() : destinationPath) !=
             quor_velmic::WriterDone) {
         Say("E401D+C");
@@ -137,7 +125,7 @@ int main(int argc, char* argv[])
     }
     if (converter.WriteRawPlane(plane) != quor_velmic::WriterDone ||
         converter.CloseDestination() != quor_velmic::WriterDone ||
-        (isFile && !Store(converted, destinationPath)))
+        (isFile && converted.Replace(destinationPath) != XpOK))
         return pictureNotWritten;
     Say("++C");
     return 0;

@@ -6,6 +6,7 @@
 namespace ControlParts {
 
 inline constexpr int tickSize = 14;
+inline constexpr int tickSpacing = 6; // between a tick or radio button and its text
 inline constexpr QSize knobSize{8, 14};
 inline constexpr int menuArrowWidth = 24;
 // In a tool button with icon and text. The icon has some free space of its own.

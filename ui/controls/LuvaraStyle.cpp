@@ -28,7 +28,6 @@ namespace {
 
 constexpr QColor iconColor{0xD8, 0xD8, 0xD8};
 
-constexpr int tickSpacing = 6;
 constexpr int buttonPadding = 12;  // beside the text of a button
 constexpr int fieldPadding = 6;    // beside that of a field
 constexpr int menuTextPadding = 8; // and of a menu button
@@ -144,7 +143,6 @@ int LuvaraStyle::pixelMetric(PixelMetric metric, const QStyleOption* option, con
     case PM_ExclusiveIndicatorHeight:
         return tickSize;
     case PM_CheckBoxLabelSpacing:
-        return tickSpacing + 1; // Fusion draws its text further left than that of radio buttons
     case PM_RadioButtonLabelSpacing:
         return tickSpacing;
     case PM_SliderLength:

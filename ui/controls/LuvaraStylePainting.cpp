@@ -460,6 +460,18 @@ void LuvaraStyle::drawControl(ControlElement element, const QStyleOption* option
             return painter->fillRect(rect.center().x(), rect.y(), 1, rect.height(), Look::line);
         break;
     }
+    case CE_CheckBox:
+    case CE_RadioButton: // Fusion's distance to the text differs from release to release
+        if (const auto* button = qstyleoption_cast<const QStyleOptionButton*>(option)) {
+            QStyleOptionButton part = *button;
+            part.text.clear();
+            QProxyStyle::drawControl(element, &part, painter, widget);
+            part.text = button->text;
+            part.rect = visualRect(option->direction, option->rect,
+                                   option->rect.adjusted(tickSize + tickSpacing, 0, 0, 0));
+            return QProxyStyle::drawControl(CE_CheckBoxLabel, &part, painter, widget);
+        }
+        break;
     case CE_MenuItem:
         if (const auto* item = qstyleoption_cast<const QStyleOptionMenuItem*>(option)) {
             const int stars = CountStars(item->text);

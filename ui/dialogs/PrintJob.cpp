@@ -27,7 +27,7 @@ XpString GetFolder(const PrintTarget& target)
 class PrintJob::PdfFile : public QIODevice
 {
 public:
-    explicit PdfFile(const XpString& path) : m_file(path), m_result(m_file.Open(XpOpenWrite))
+    PdfFile(XpTempFile& temporary, const XpString& folder) : m_result(temporary.Create(folder, m_file))
     {
         QIODevice::open(WriteOnly | Unbuffered);
     }
@@ -58,8 +58,7 @@ private:
 PrintJob::PrintJob(const PrinterPage& page, const PrintTarget& target, const QString& title)
     : m_page(page), m_target(target), m_title(title)
 {
-    m_temporary.PlaceIn(GetFolder(target));
-    m_file = std::make_unique<PdfFile>(m_temporary.GetPath());
+    m_file = std::make_unique<PdfFile>(m_temporary, GetFolder(target));
     m_result = m_file->GetResult();
     m_writer = std::make_unique<QPdfWriter>(m_file.get());
     m_writer->setPageLayout(page.layout);

@@ -31,6 +31,13 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
     return 0;
 }
 
+// Before a file is written anew: afterwards nobody could tell any more whose stars and labels it has.
+void FindLabels(const XpString& path)
+{
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
+                  [&] { BcLabelInfo::GetInstance().Follow(XpGetDirectory(path), {}); });
+}
+
 void ConfirmLabels(const XpString& path)
 {
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
@@ -145,6 +152,7 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
     const bool isOwnFile = into == Into::OwnFile;
     if (isOwnFile && !BfDocumentManager::MayReplace(*document->GetSummary()))
         return XpErrCancelled;
+    FindLabels(target.path);
     const BfExportParameters& parameters = target.parameters;
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const XpColorSpace colorSpace = parameters.GetColorSpace();
@@ -214,6 +222,13 @@ void BmDocument::FinishOwnFile(const XpSharedPtr<BfDocument>& document)
     summary.m_bSaved = true;
     // Those of a JPEG or TIFF file are in its pixels now: kept beside them, they would work twice.
     emit Saved(summary.m_fileKind != BF_FILE_KIND_RAW);
+}
+
+XpResult BmDocument::SaveStored(const XpSharedPtr<BfDocSummary>& file)
+{
+    FindLabels(file->m_sourcePath);
+    return BfGetDocumentManager()->CloseSummary(
+        file, [this](const XpSharedPtr<BfDocument>& document) { FollowSave(document); });
 }
 
 void BmDocument::FollowSave(const XpSharedPtr<BfDocument>& document)

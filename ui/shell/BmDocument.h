@@ -32,13 +32,13 @@ public:
     // Into its own file. Raw files of older formats are converted, most into a new one beside it, if the user
     // agrees.
     XpResult Save(AfterSave after = AfterSave::GoOn);
+    // The same for a tab that isn't shown. Closes it.
+    XpResult SaveStored(const XpSharedPtr<BfDocSummary>& file);
     // These ask for the target. A picture saved under another name goes on under that name, an exported one
     // is a copy.
     void SaveAs() { SaveUnderNewName(false); }
     void Export() { SaveUnderNewName(true); }
 
-    // For the save of a document that is not live: shows its progress, and returns when it has ended.
-    void FollowSave(const XpSharedPtr<BfDocument>& document);
     // Whether the user has stopped the last save. It may have been too late.
     bool WasStopped() const { return m_wasStopped; }
     // Whether the changes to the file are saved, although its tab is only told when the progress dialog has
@@ -67,6 +67,7 @@ private:
     void SaveUnderNewName(bool isExport);
     XpResult Write(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into);
     XpResult WriteFile(const XpSharedPtr<BfDocument>& document, const BmSaveTarget& target, Into into);
+    void FollowSave(const XpSharedPtr<BfDocument>& document);
     XpResult WaitForEnd(ProgressDialogController& progress, const XpSharedPtr<BfDocument>& document,
                         bool isCopy);
     void GoOn(const XpSharedPtr<BfDocument>& document, const XpString& path, Into into);

@@ -311,9 +311,7 @@ void BmDocumentController::Save()
 
 bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave after)
 {
-    const auto follow = [this](const XpSharedPtr<BfDocument>& document) { m_document.FollowSave(document); };
-    return IsLive(file) ? m_document.Save(after) == XpOK
-                        : BfGetDocumentManager()->CloseSummary(file, follow) == XpOK;
+    return (IsLive(file) ? m_document.Save(after) : m_document.SaveStored(file)) == XpOK;
 }
 
 bool BmDocumentController::Close(const Summary& file)

@@ -423,8 +423,12 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
             const BcClicks later = std::exchange(named, label.doubtful);
             named.Add(later);
         }
-        if (!isKnown || !known->second->label.stored.SaysTheSameAs(label.picture))
+        if (!isKnown || !known->second->label.stored.SaysTheSameAs(label.picture)) {
+            const auto here = isKnown ? known : byKey.find(label.picture.name);
+            if (here != byKey.end())
+                entry.label.picture.KnowFileFrom(here->second->label.picture);
             continue;
+        }
         entry.label.picture = known->second->label.picture;
         entry.label.stored = known->second->label.stored;
         entry.isExpected = known->second->isExpected;
@@ -475,7 +479,7 @@ std::vector<BcLabel> BcFolderLabels::GetLabels()
     return labels;
 }
 
-void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
+void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels, bool withClicks)
 {
     std::map<int64_t, const BcLabel*> saved;
     for (const BcLabel& label : labels)
@@ -486,9 +490,11 @@ void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels)
             continue; // it came meanwhile
         entry.label.key = label->second->key;
         entry.label.stored = label->second->picture;
-        if (entry.isBeingSaved)
+        if (entry.isBeingSaved && withClicks)
             entry.clicks = {};
     }
+    if (!withClicks)
+        return;
     for (auto& [name, clicks] : m_clicks)
         clicks.isSaved |= clicks.isBeingSaved;
     // Others have got their room in the file.

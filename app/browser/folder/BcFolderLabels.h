@@ -67,7 +67,8 @@ public:
     bool Load(const std::vector<BcLabel>& labels);
     // For writing. What is clicked from now on isn't in it.
     std::vector<BcLabel> GetLabels();
-    void SetSaved(const std::vector<BcLabel>& labels);
+    // Without the clicks when only this computer remembers the labels, and others have the label file.
+    void SetSaved(const std::vector<BcLabel>& labels, bool withClicks = true);
 
 private:
     struct Entry

@@ -23,6 +23,16 @@ struct BcKnownPicture
     {
         return {name, {.size = file.size, .written = file.written}, content, 0, missing, isRateDue};
     }
+    // Takes what only this computer knows of the same picture. Another program may have written since that it
+    // has gone or come back.
+    void KnowFileFrom(const BcKnownPicture& here)
+    {
+        const bool hasOnlyName = file == XpFileFacts(); // which may be that of another one by now
+        if (hasOnlyName || !(std::tie(name, content) == std::tie(here.name, here.content)))
+            return;
+        file = here.file;
+        seen = here.seen;
+    }
     bool SaysTheSameAs(const BcKnownPicture& other) const
     {
         return std::tie(name, content, missing, isRateDue) ==

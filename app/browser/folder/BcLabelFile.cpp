@@ -17,8 +17,9 @@
 namespace {
 
 constexpr const char* fileName = "QMXLabelInfo.xml";
-constexpr const char* lastLookKey = "/"; // no picture has it, nor
-constexpr const char* fromHereKey = "//";
+constexpr const char* lastLookKey = "/"; // no picture has it,
+constexpr const char* hashKey = "//";    // nor these
+constexpr const char* fromHereKey = "///";
 constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
 
 template <class Number>
@@ -132,6 +133,15 @@ void WriteMarks(XpIniDict& entry, const BcLabel& label)
             WriteNumber(entry, key, number);
 }
 
+XpString HashText(std::string_view text)
+{
+    BcHash hash;
+    hash.Add(text);
+    XpString digits;
+    digits.Format("%016llx", hash.Get());
+    return digits;
+}
+
 XpString FindFreeKey(const XpIniDict& entries, const XpString& name)
 {
     XpString key;
@@ -178,7 +188,7 @@ XpResult BcLabelFile::Read()
     if (result == XpOK)
         result = XpReadPropertyList(file, XpPropertyListKeys::Plain, m_entries);
     m_isDamaged = result == XpErrIniLoad;
-    m_text = XpWritePropertyList(m_entries);
+    m_hash = HashText(XpWritePropertyList(m_entries));
     if (const XpString memory = GetMemoryPath(); XpIsFile(memory))
         (void)XpReadPropertyList(memory, XpPropertyListKeys::Plain, m_memory);
     return result;
@@ -186,15 +196,8 @@ XpResult BcLabelFile::Read()
 
 XpString BcLabelFile::GetMemoryPath() const
 {
-    const XpString folder = CBcDBManager::GetCacheFolder();
-    if (folder.IsEmpty() || m_place.IsEmpty())
-        return "";
-    BcHash hash;
-    hash.Add(m_place.GetView());
-    hash.Add(m_text);
-    XpString name;
-    name.Format("%016llx.labels", hash.Get());
-    return XpJoinPath(folder, name);
+    const XpString folder = m_place.IsEmpty() ? "" : CBcDBManager::GetCacheFolder();
+    return folder.IsEmpty() ? "" : XpJoinPath(folder, HashText(m_place.GetView()) + ".labels");
 }
 
 std::vector<BcLabel> BcLabelFile::GetLabels() const
@@ -206,11 +209,26 @@ std::vector<BcLabel> BcLabelFile::GetLabels() const
             continue; // something else that another program keeps here
         BcLabel& label = labels.emplace_back();
         label.key = key;
-        const auto* const here = dynamic_cast<const XpIniDict*>(m_memory.GetChild(key.GetView()));
-        label.picture = label.stored = ReadPicture(key, here ? *here : *entry);
+        label.picture = ReadPicture(key, *entry);
+        const XpIniElement* here = m_memory.GetChild(key.GetView());
+        if (!here)
+            here = m_memory.GetChild(label.picture.name.GetView());
+        if (const auto* const remembered = dynamic_cast<const XpIniDict*>(here)) {
+            const BcKnownPicture known = ReadPicture(key, *remembered);
+            if (IsAsRemembered())
+                label.picture = known;
+            else
+                label.picture.KnowFileFrom(known);
+        }
+        label.stored = label.picture;
         ReadMarks(*entry, &label);
     }
     return labels;
+}
+
+bool BcLabelFile::IsAsRemembered() const
+{
+    return ReadText(m_memory, hashKey) == m_hash;
 }
 
 XpString BcLabelFile::GetLastLook() const
@@ -220,7 +238,7 @@ XpString BcLabelFile::GetLastLook() const
 
 bool BcLabelFile::IsFromHere() const
 {
-    return m_memory.GetChild(fromHereKey);
+    return IsAsRemembered() && m_memory.GetChild(fromHereKey);
 }
 
 void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& look, bool isFromHere) const
@@ -230,6 +248,7 @@ void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& l
         return;
     XpIniDict memory;
     WriteText(memory, lastLookKey, look);
+    WriteText(memory, hashKey, m_hash);
     WriteUnlessZero(memory, fromHereKey, isFromHere);
     for (const BcLabel& label : labels)
         if (memory.AddChild(label.key.GetView(), XpIniNodeDict, 0) == XpOK)
@@ -283,15 +302,11 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels, const XpString& look)
     }
     if (text.size() > largestFile)
         return XpErrFileNotSupported;
-    const XpString formerMemory = GetMemoryPath();
-    const bool isNew = std::exchange(m_text, text) != text;
+    const XpString formerHash = std::exchange(m_hash, HashText(text));
     Remember(*labels, look, true); // first, or a program that is killed would have nothing
-    const XpResult result = m_isDamaged ? m_entries.SaveOverDamagedFile(m_path)
-                            : isNew     ? XpWriteWholeFile(m_path, text)
-                                        : XpOK;
-    if (isNew && result == XpOK)
-        (void)XpUnlink(formerMemory);
-    return result;
+    return m_isDamaged            ? m_entries.SaveOverDamagedFile(m_path)
+           : m_hash == formerHash ? XpOK
+                                  : XpWriteWholeFile(m_path, text);
 }
 
 // Those that are missing would add up for years in a folder through which all new pictures go.

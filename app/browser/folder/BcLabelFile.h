@@ -5,7 +5,6 @@
 #include "XpIniDict.h"
 
 #include <optional>
-#include <string>
 
 // Stars and colour labels that were given: all others stay.
 struct BcClicks
@@ -43,7 +42,7 @@ struct BcLabel
 //
 // Others may have the folder, too, on a server, through a cloud, or as a copy. So the numbers and times of
 // files, which are only true here, aren't in it: this computer remembers them in its settings, for the folder
-// at this place, and for as long as the label file says the same.
+// at this place, and for each picture of which the label file says the same.
 class BcLabelFile
 {
 public:
@@ -56,6 +55,8 @@ public:
     // the new one. After other errors there may be labels that can't be read now: nothing must be written.
     XpResult Read();
     std::vector<BcLabel> GetLabels() const;
+    // Whether nobody has changed the file since.
+    bool IsAsRemembered() const;
     // What a look at the folder needs to know of the last one.
     XpString GetLastLook() const;
     // Whether this computer has written what the file says.
@@ -76,7 +77,7 @@ private:
     const XpString m_place;
     const size_t m_comfortableSize;
     XpIniDict m_entries;
-    std::string m_text; // of them, in the file
+    XpString m_hash;    // of their text in the file
     XpIniDict m_memory; // by the keys of the entries
     bool m_isDamaged = false;
 };

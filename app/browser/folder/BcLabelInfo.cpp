@@ -164,10 +164,10 @@ void BcLabelInfo::Wake(Folder& folder)
     });
 }
 
-void BcLabelInfo::SaveSoon(Folder& folder)
+void BcLabelInfo::SaveSoon(Folder& folder, bool isAtEnd)
 {
     const bool hasClicks = folder.HasClicks();
-    if (!hasClicks && !folder.Lock()->HasNews())
+    if (!hasClicks && !folder.Lock()->HasNews(isAtEnd))
         return;
     {
         // Counted from the first click: whoever never pauses would otherwise never be saved.
@@ -274,7 +274,7 @@ void BcLabelInfo::SaveWithin(std::chrono::seconds time)
     };
     saveAtOnce(true);
     for (Folder* const folder : folders)
-        SaveSoon(*folder);
+        SaveSoon(*folder, true);
     (void)wait(end, &Folder::saving);
     saveAtOnce(false);
 }

@@ -116,7 +116,7 @@ private:
     Folder& GetFolder(const XpString& path);
     std::vector<Folder*> GetFolders();
     void Wake(Folder& folder);
-    void SaveSoon(Folder& folder);
+    void SaveSoon(Folder& folder, bool isAtEnd = false);
     void SaveInTime(Folder& folder, const std::stop_token& stop);
     XpResult SaveNow(Folder& folder);
     void Request(Job* job, const Work& work);

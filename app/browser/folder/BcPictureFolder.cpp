@@ -87,10 +87,10 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     return disk.labels.HasClicks() && files.empty() && disk.fileState.IsEmpty();
 }
 
-// Of the folder, or of its volume if that has no numbers.
+// Of the folder, or of its volume and path if that has no numbers.
 XpString BcPictureFolder::GetMark(const Disk& disk) const
 {
-    return disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path);
+    return disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
 }
 
 // Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have
@@ -119,7 +119,7 @@ bool BcPictureFolder::CheckDisk()
     }
     m_disk.identity = identity;
     if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
-        ReadLabels();
+        m_disk.isLeftToOthers = !ReadLabels();
     return true;
 }
 
@@ -133,18 +133,19 @@ std::optional<XpFileFacts> BcPictureFolder::GetFacts(const Disk& disk, const XpS
     return file;
 }
 
-void BcPictureFolder::ReadLabels()
+// Whether this computer has written them.
+bool BcPictureFolder::ReadLabels()
 {
     BcLabelFile file(m_path, m_disk.mark);
     m_disk.fileState = XpGetFileState(file.GetPath());
     const XpResult result = file.Read();
-    m_disk.isLeftToOthers = !file.IsFromHere();
     if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
                     BfMakeData(BfFormatString(result == XpErrIniLoad ? "Errors/File/LabelsDamaged"
                                                                      : "Errors/File/LabelsTooLarge",
                                               file.GetPath())));
     TakeLabels(file);
+    return file.IsFromHere();
 }
 
 void BcPictureFolder::TakeLabels(const BcLabelFile& file)
@@ -339,6 +340,8 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const std::optional<BcLabel> after = Lock()->Find(name);
     if (!after || !(after->picture.file == label->picture.file))
         return LookAtFiles({name}, true);
+    if (!isWritten && !XpIsPathReadOnly(path))
+        return; // the disk is full, or has gone: they stay due
     if (!isWritten && XpIsDirectoryWritable(m_path) &&
         !std::exchange(m_isProtectionTold, true)) // once is enough for somebody who rates a hundred
         BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
@@ -366,8 +369,8 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
             if (!stop.stop_requested() && !isLeftToOthers)
                 WriteStars(work.unrated[i]);
         };
-        XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
-        (void)ReadPictures(work.unread, stop);
+        if (ReadPictures(work.unread, stop) == 0) // which is quick, and tells them from all others
+            XpForAll(work.unrated.size(), writeStars, readingsAtOnce);
         before = work;
     }
 }
@@ -419,7 +422,7 @@ XpResult BcPictureFolder::WriteLabels()
         result = file.Write(&labels, look);
     m_disk.fileState = XpGetFileState(file.GetPath());
     if (result == XpOK)
-        Lock()->SetSaved(labels);
+        Lock()->SetSaved(labels, !m_disk.isLeftToOthers);
     return result;
 }
 

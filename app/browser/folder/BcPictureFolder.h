@@ -66,7 +66,7 @@ private:
     XpString GetMark(const Disk& disk) const;
     bool CheckDisk();
     std::optional<XpFileFacts> GetFacts(const Disk& disk, const XpString& name) const;
-    void ReadLabels();
+    bool ReadLabels();
     void TakeLabels(const BcLabelFile& file);
     XpResult WriteLabels();
     void RememberLook();

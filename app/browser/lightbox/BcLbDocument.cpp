@@ -13,6 +13,7 @@
 #include "XpOrientation.h"
 #include "XpPathText.h"
 #include "XpResize.h"
+#include "XpStreamFile.h"
 
 #include <cmath>
 
@@ -71,7 +72,7 @@ bool BcLbDocument::LoadProperties(bool force)
     properties.orientation = XpGetQuarterTurns(file.GetOrientation());
     if (IsRaw()) {
         properties.aspectClass = ComputeAspectClass(file.GetTiffTagManager(m_path));
-        const quor_velmic::FileHandle handle(fopen(m_path, "rbe"));
+        const quor_velmic::FileHandle handle(XpOpenStream(m_path));
         properties.settings = quor_velmic::ReadCurrentVersion(handle.get());
     }
     const std::lock_guard lock(m_mutex);

@@ -11,6 +11,7 @@
 #include "VmRenderRequest.h"
 #include "VmUserParameter.h"
 #include "XpImageIo.h"
+#include "XpStreamFile.h"
 
 using namespace quor_velmic;
 
@@ -92,7 +93,7 @@ XpSharedPtr<IVmImage> BcLbDocument::FindOrOpenImage(XpResult* error) const
             return m_engineImage;
     }
     const std::lock_guard reading(readingLock);
-    const FileHandle file(IsStopped() ? nullptr : fopen(m_path, "rbe"));
+    const FileHandle file(IsStopped() ? nullptr : XpOpenStream(m_path));
     std::unique_ptr<IVmImage> image;
     const uint32_t type = EngineImageTypeFromFileKind(BfGetFileKind(m_path));
     int code = file ? OpenImage(image, file.get(), type) : int(VmErrorUnreadable);

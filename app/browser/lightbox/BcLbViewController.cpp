@@ -231,6 +231,7 @@ void BcLbViewController::WatchFiles()
             break;
         case Task::Release: {
             const XpSharedPtr<BcLbDocument> document = m_document;
+            m_isOutOfView = true;
             const Unlocked unlocked(lock);
             (void)document->ReleaseEngineImages();
             break;
@@ -284,7 +285,7 @@ void BcLbViewController::DropFormerPictures()
         const bool isDocumentLate = IsFormer(m_document.get());
         if (!isOpeningLate && !isDocumentLate) {
             m_changed.wait(lock);
-        } else if (const Clock::time_point end = m_chosenAt + glance; Clock::now() < end) {
+        } else if (const Clock::time_point end = m_chosenAt + glance; !m_isOutOfView && Clock::now() < end) {
             m_changed.wait_until(lock, end);
         } else {
             if (isOpeningLate)
@@ -310,6 +311,7 @@ void BcLbViewController::Install(std::unique_lock<std::mutex>& lock, XpSharedPtr
         });
     }
     m_document.swap(document);
+    m_isOutOfView = false;
     m_shownSince = Clock::now();
     m_changed.notify_all();
 

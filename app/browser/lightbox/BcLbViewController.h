@@ -109,6 +109,7 @@ private:
     bool m_isFileNew = false; // or to be read again
     XpSize m_paneSize;
     XpSharedPtr<BcLbDocument> m_document;
+    bool m_isOutOfView = false; // the document, since another layout was chosen: nobody passes over it
     XpSharedPtr<BcLbDocument> m_opening; // empty unless one is being opened
     Clock::time_point m_chosenAt;        // the path
     Clock::time_point m_shownSince;

@@ -111,9 +111,13 @@ bool BcThumbnailItem::CanRotate() const
 bool BcThumbnailItem::Rotate(int quarterTurns)
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
-    if (!codec || !CanRotate() || codec->SetOrientation(m_path, quarterTurns) != XpOK)
+    if (!codec || !CanRotate())
         return false;
-    BcLabelInfo::GetInstance().Confirm(m_path);
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    labels.Follow(XpGetDirectory(m_path), {m_fileName}); // it may have been renamed right before
+    if (codec->SetOrientation(m_path, quarterTurns) != XpOK)
+        return false;
+    labels.Confirm(m_path);
     DropThumbnail();
     BcLbViewController* lightbox = BfGetLightboxViewController();
     if (!lightbox || !m_bCurrent || BfGetViewMode() != BF_VIEW_MODE_LIGHTBOX)

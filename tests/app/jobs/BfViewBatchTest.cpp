@@ -193,6 +193,22 @@ TEST_F(BatchThreads, GiveRawFilesTheMarksOfTheirOriginals)
     BcLabelInfo::GetInstance().Close();
 }
 
+// Another program has renumbered the former ones while nobody looked at their folder.
+TEST_F(BatchThreads, LeaveAllMarksWithTheirPicturesWhenOneIsReplaced)
+{
+    const XpString sources[] = {WriteRawFile(m_folder, "1.PNX"), WriteRawFile(m_folder, "2.PNX")};
+    (void)Run(MakeJob(2, {sources[0], sources[1]}));
+    GiveLabel(m_folder / "out/1.JPG", 1, 0);
+    GiveLabel(m_folder / "out/2.JPG", 2, 0);
+    BcLabelInfo::GetInstance().Close();
+    fs::rename((m_folder / "out/2.JPG").c_str(), (m_folder / "out/3.JPG").c_str());
+    fs::rename((m_folder / "out/1.JPG").c_str(), (m_folder / "out/2.JPG").c_str());
+    (void)Run(MakeJob(2, {sources[1]}));
+    EXPECT_EQ(ReadLabel(m_folder / "out/2.JPG"), 10);
+    EXPECT_EQ(ReadLabel(m_folder / "out/3.JPG"), 20);
+    BcLabelInfo::GetInstance().Close();
+}
+
 // The user was asked when the job began, and nothing lay there.
 TEST_F(BatchThreads, KeepWhatHasTakenTheNameOfANewFile)
 {

@@ -3,12 +3,31 @@
 
 #include <QAbstractItemView>
 #include <QAction>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QMenu>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QTest>
 #include <QToolButton>
 #include <gtest/gtest.h>
+
+namespace {
+
+// The column where the text begins, behind the tick or radio button.
+int FindText(QAbstractButton& button)
+{
+    constexpr int textStart = 16; // at least
+    button.resize(button.sizeHint());
+    const QImage picture = button.grab().toImage();
+    for (int x = textStart; x < picture.width(); ++x)
+        for (int y = 0; y < picture.height(); ++y)
+            if (picture.pixel(x, y) != picture.pixel(textStart, 0))
+                return x;
+    return -1;
+}
+
+} // namespace
 
 // Bars and lists keep their heights with every font of the desktop, for Noto Sans is higher than others.
 TEST(LuvaraStyle, KeepsHeightsWithAHighFont)
@@ -48,4 +67,16 @@ TEST(LuvaraStyle, LetsReturnPressTheButtonsOfWindows)
     window.show();
     QTest::keyClick(&button, Qt::Key_Return);
     EXPECT_EQ(clickCount, 1);
+}
+
+// They stand one above the other.
+TEST(LuvaraStyle, WritesBesideTicksAndRadioButtonsInOneColumn)
+{
+    LuvaraStyle style;
+    QCheckBox tick("Histogram");
+    QRadioButton radio("Histogram");
+    tick.setStyle(&style);
+    radio.setStyle(&style);
+    EXPECT_GT(FindText(tick), 0);
+    EXPECT_EQ(FindText(tick), FindText(radio));
 }

@@ -593,11 +593,11 @@ TEST_F(Documents, OpenWhenTheProgramIsStartedAgainWhileItQuits)
     EXPECT_FALSE(IsOpen(former));
 }
 
-XpString MakeJpegFile(const ScratchFolder& folder)
+XpString MakeJpegFile(const ScratchFolder& folder, const char* name = "a.JPG", uint8_t brightness = 120)
 {
-    const std::vector<uint8_t> grey(64 * 48 * 3, 120);
+    const std::vector<uint8_t> grey(64 * 48 * 3, brightness);
     const std::vector<uint8_t> bytes = EncodeJpeg(grey, 64, 48, 95);
-    return folder.Write("a.JPG", {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
+    return folder.Write(name, {reinterpret_cast<const char*>(bytes.data()), bytes.size()});
 }
 
 TEST_F(Documents, StayClosedWhenTheyWaitAndTheUserQuits)
@@ -699,6 +699,30 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
                                                                                     &peripheral);
         EXPECT_EQ(peripheral, 0);
     }
+}
+
+// Another program has renamed them while nobody looked at their folder.
+TEST_F(Documents, KeepTheirLabelsWhenTheyAreSavedUnderAnotherName)
+{
+    for (const auto& [name, stars] : {std::pair("1.JPG", 1), {"2.JPG", 2}, {"3.JPG", 3}})
+        GiveLabel(MakeJpegFile(m_folder, name, uint8_t(stars * 50)), stars, 0);
+    BcLabelInfo::GetInstance().Close();
+    for (const auto& [from, to] : {std::pair("3.JPG", "4.JPG"), {"2.JPG", "3.JPG"}, {"1.JPG", "2.JPG"}})
+        std::filesystem::rename((m_folder / from).c_str(), (m_folder / to).c_str());
+    m_answers = {"OK", "OK"}; // a JPEG file has fewer settings
+    Start({ToQString(m_folder / "2.JPG"), ToQString(m_folder / "3.JPG")});
+    BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
+    for (const int tab : {0, 1}) {
+        Files().Choose(File(unsigned(tab)));
+        WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
+        model.SetPeripheralIllumination(50, 80, 100);
+        model.ApplyDevelopment();
+    }
+    m_answers = {"Save all"};
+    EXPECT_TRUE(Files().CloseAll());
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 10);
+    EXPECT_EQ(ReadLabel(m_folder / "3.JPG"), 20);
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 30);
 }
 
 TEST_F(Documents, AskBeforePagesAreLost)

@@ -529,6 +529,80 @@ TEST_F(LabelInfo, OfAMissingPictureDoNotGoOnWithItsCopy)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 20);
 }
 
+// A program remembers a copy though nothing else is left to save when it ends.
+TEST_F(LabelInfo, OfAPictureDoNotGoToACopyMadeWhileTheProgramRan)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    m_labels.Close();
+    ChildProcess program([&] {
+        m_labels.Follow(m_folder.GetPath(), {});
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
+        fs::copy((m_folder / "1.JPG").c_str(), (m_folder / "4.JPG").c_str());
+        m_labels.Follow(m_folder.GetPath(), {"4.JPG"});
+        m_labels.SaveWithin(std::chrono::seconds(15));
+        return 0;
+    });
+    EXPECT_EQ(program.Wait(), 0);
+    fs::remove((m_folder / "1.JPG").c_str());
+    EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), -1);
+}
+
+// Another program has given a star, or noticed on its computer that the picture has gone.
+TEST_F(LabelInfo, OfADeletedPictureDoNotGoToItsCopyWhenOthersHaveWrittenTheFile)
+{
+    fs::copy((m_folder / "1.JPG").c_str(), (m_folder / "4.JPG").c_str());
+    for (const bool isGoneThere : {false, true})
+        for (const bool isRunning : {false, true}) {
+            SCOPED_TRACE(isGoneThere * 10 + isRunning);
+            GiveLabel(m_folder / "1.JPG", 5, 0);
+            GiveLabel(m_folder / "2.JPG", 4, 0);
+            EXPECT_EQ(m_labels.Save(), XpOK);
+            if (!isRunning)
+                m_labels.Close();
+            std::string content = ReadWholeFile(m_file);
+            content.replace(content.find("<integer>4"), 10, "<integer>3");
+            if (isGoneThere)
+                content.replace(content.find("1.JPG</key>"), 11, "1.JPG/1</key>")
+                    .insert(content.find("<dict>", content.find("1.JPG/1")) + 6,
+                            "<key>Missing</key><integer>1700000000</integer>");
+            m_folder.Write("QMXLabelInfo.xml", content);
+            Rename("1.JPG", "a/1.JPG");
+            m_labels.Follow(m_folder.GetPath(), {"1.JPG"});
+            EXPECT_EQ(GetLabel(m_folder / "4.JPG"), -1);
+            EXPECT_EQ(GetLabel(m_folder / "2.JPG"), 30);
+            Rename("a/1.JPG", "1.JPG");
+            EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 50);
+        }
+}
+
+// The picture can't be read yet, and another one had its name before.
+TEST_F(LabelInfo, GivenInDoubtStayWhenAnotherProgramWritesTheFile)
+{
+    const ScratchFolder disk("/dev/shm");
+    const XpString path = disk.Write("1.JPG", MakeJpeg(10, "1"));
+    GiveLabel(path, 3, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    disk.Write("new", MakeJpeg(200, "7"));
+    fs::rename((disk / "new").c_str(), path.c_str());
+    {
+        const Hang hang(path);
+        m_labels.SetRate(path, 5);
+        EXPECT_EQ(m_labels.Save(), XpOK);
+        std::string content = ReadWholeFile(disk / "QMXLabelInfo.xml");
+        EXPECT_NE(content.find("Before"), content.npos);
+        content.insert(content.find("<dict>") + 6,
+                       "<key>4.JPG</key><dict><key>Rate</key><integer>3</integer></dict>");
+        disk.Write("QMXLabelInfo.xml", content);
+        m_labels.Open(disk.GetPath());
+    }
+    m_labels.Follow(disk.GetPath(), {});
+    EXPECT_EQ(GetLabel(path), 50);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(GetLabel(path), 50);
+    EXPECT_EQ(ReadLabel(path), 50);
+}
+
 TEST_F(LabelInfo, OfAProgramThatKnowsOnlyNamesComeFirst)
 {
     for (const bool isKnownThere : {false, true}) {
@@ -625,6 +699,18 @@ TEST_F(LabelInfo, AreLeftToWhoeverHasGivenThem)
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_NE(ReadWholeFile(m_file).find("<key>4.JPG</key>"), std::string::npos);
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 50);
+}
+
+// Some volumes number a file anew at any time, and a server may set its date later.
+TEST_F(LabelInfo, GetTheirNewNamesInAFileThatOnlyLooksAsIfOthersHadWrittenIt)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    fs::last_write_time(m_file.c_str(), fs::last_write_time(m_file.c_str()) + std::chrono::seconds(1));
+    Rename("1.JPG", "4.JPG");
+    m_labels.Follow(m_folder.GetPath(), {"1.JPG", "4.JPG"});
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_NE(ReadWholeFile(m_file).find("4.JPG"), std::string::npos);
 }
 
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
@@ -825,7 +911,8 @@ TEST_F(LabelInfo, AreSavedWhileAPictureIsStillGivenItsStars)
         GiveLabel(path, 5, 0);
         m_labels.SaveWithin(std::chrono::seconds(6));
         EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
-        EXPECT_NE(ReadWholeFile(disk / "QMXLabelInfo.xml").find("1.PNX"), std::string::npos);
+        EXPECT_NE(ReadWholeFile(disk / "QMXLabelInfo.xml").find("Content"), std::string::npos)
+            << "or the next picture with this name would get them";
     }
     EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(path); }));
     uint32_t stars = 0;
@@ -898,6 +985,22 @@ TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
     (void)ReadLabel(path);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(m_labels.ReadStars(path), 2);
+}
+
+TEST_F(LabelInfo, AreWrittenIntoThePictureOnceItsDiskAllowsThat)
+{
+    const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
+    ChildProcess program([&] {
+        ChildProcess::LimitFileSize(100);
+        m_labels.SetRate(path, 5);
+        std::this_thread::sleep_for(std::chrono::milliseconds(500));
+        ChildProcess::LimitFileSize(1 << 30);
+        return int(m_labels.Save());
+    });
+    EXPECT_EQ(program.Wait(), XpOK);
+    uint32_t stars = 0;
+    EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 5U);
 }
 
 TEST_F(LabelInfo, AreOnTheDiskSoonEvenIfTheUserNeverPauses)

@@ -235,6 +235,30 @@ TEST_F(LightboxThreads, GiveTheMemoryToOtherLayouts)
     EXPECT_EQ(m_lightbox.GetImageView()->GetParameters().GetName(), "a: Current");
 }
 
+TEST_F(LightboxThreads, BeginWithThePictureThatWasChosenElsewhere)
+{
+    const XpString first = WriteJpeg(m_folder, "a.JPG", 80, 40);
+    const XpString slow = m_folder / "b.JPG";
+    bool isAtOnce = false;
+    for (int i = 0; i < 10 && !isAtOnce; ++i) { // the machine may be busy
+        m_lightbox.SetCurrentFile(first);
+        (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
+        const XpWeakPtr<BfPixmap> developed = m_lightbox.GetDocument()->GetFrame().pixmap;
+        ChangeViewMode(BF_VIEW_MODE_THUMBNAIL);
+        EXPECT_TRUE(::WaitFor([&] { return developed.expired(); }));
+        ASSERT_EQ(mkfifo(slow, 0600), 0);
+        ChangeViewMode(BF_VIEW_MODE_LIGHTBOX);
+        const auto start = std::chrono::steady_clock::now();
+        m_lightbox.SetCurrentFile(slow);
+        EXPECT_TRUE(::WaitFor([&] { return m_lightbox.GetDocument()->GetFilePath() == slow; }));
+        isAtOnce = std::chrono::steady_clock::now() - start < std::chrono::milliseconds(90);
+        const int disk = open(slow, O_RDWR | O_CLOEXEC);
+        ASSERT_EQ(unlink(slow), 0);
+        close(disk);
+    }
+    EXPECT_TRUE(isAtOnce);
+}
+
 TEST_F(LightboxThreads, TellThePaneWhatHasChanged)
 {
     struct Pane

@@ -662,6 +662,22 @@ TEST_F(Browser, RotatesWhatItCanAndNamesTheRest)
         EXPECT_NE(m_messages[0].find(text), std::string::npos) << m_messages[0];
 }
 
+// They were renumbered right before, and are still being read.
+TEST_F(Browser, KeepsTheMarksOfPicturesThatAreRotatedAtOnce)
+{
+    const ScratchFolder folder("/dev/shm");
+    for (const auto& [name, stars] : {std::pair("a.JPG", 1), {"b.JPG", 2}, {"c.JPG", 3}})
+        GiveLabel(folder.Write(name, MakePicture("2024:01:03 00:00:00", name)), stars, 0);
+    BcLabelInfo::GetInstance().Close();
+    for (const auto& [from, to] : {std::pair("c.JPG", "d.JPG"), {"b.JPG", "c.JPG"}, {"a.JPG", "b.JPG"}})
+        fs::rename((folder / from).c_str(), (folder / to).c_str());
+    BcLabelInfo::GetInstance().Open(folder.GetPath());
+    BcThumbnailItem item(folder / "b.JPG", 0, nullptr, nullptr);
+    EXPECT_TRUE(item.RotateLeft());
+    for (const auto& [name, stars] : {std::pair("b.JPG", 1), {"c.JPG", 2}, {"d.JPG", 3}})
+        EXPECT_EQ(ReadLabel(folder / name), stars * 10) << name;
+}
+
 TEST_F(Browser, LeavesTheRestWhenTheUserStopsIt)
 {
     Open(m_folder.GetPath(), "bdac");
