@@ -213,7 +213,7 @@ bool BcFolderLabels::SetContent(const XpString& name, const XpFileFacts& file,
 bool BcFolderLabels::Locate()
 {
     FindPictures();
-    if (TakeClicks())
+    if (TakeClicks(false))
         FindPictures(); // it may have another name now
     const auto before = std::exchange(m_told, {});
     for (const auto& [name, entry] : m_found)
@@ -322,12 +322,12 @@ BcKnownPicture BcFolderLabels::DescribeFile(const XpString& name) const
     return picture;
 }
 
-bool BcFolderLabels::TakeClicks()
+bool BcFolderLabels::TakeClicks(bool withUnseen)
 {
     bool isAnyGone = false;
     std::erase_if(m_clicks, [&](const auto& click) {
         const auto& [name, clicks] = click;
-        if (!clicks.isSeen || IsInDoubt(name))
+        if ((!clicks.isSeen && !withUnseen) || IsInDoubt(name))
             return false;
         Entry& entry = GetEntry(name);
         const bool isGone = !entry.HasMarks() && !(clicks.picture.file == XpFileFacts()) &&
@@ -454,7 +454,7 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
 
 std::vector<BcLabel> BcFolderLabels::GetLabels()
 {
-    TakeClicks();
+    TakeClicks(true); // or nobody could look in time
     for (Entry& entry : m_entries)
         entry.label.doubtful = {};
     for (auto& [name, clicks] : m_clicks) {

@@ -98,7 +98,7 @@ private:
     void Remember(const BcWhereabouts& found, BcKnownPicture* picture) const;
     bool IsInDoubt(const XpString& name) const;
     // But those in doubt. Answers whether some are for a file that isn't there any more.
-    bool TakeClicks();
+    bool TakeClicks(bool withUnseen);
     BcKnownPicture DescribeFile(const XpString& name) const;
     Entry& GetEntry(const XpString& name);
 

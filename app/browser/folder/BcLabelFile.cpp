@@ -17,8 +17,9 @@
 namespace {
 
 constexpr const char* fileName = "QMXLabelInfo.xml";
-constexpr const char* lastLookKey = "/";  // no picture has it,
-constexpr const char* hashKey = "//";     // nor this
+constexpr const char* lastLookKey = "/"; // no picture has it,
+constexpr const char* hashKey = "//";    // nor these
+constexpr const char* fromHereKey = "///";
 constexpr size_t largestFile = 256 << 20; // some 500,000 pictures
 
 template <class Number>
@@ -235,7 +236,12 @@ XpString BcLabelFile::GetLastLook() const
     return ReadText(m_memory, lastLookKey);
 }
 
-void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& look) const
+bool BcLabelFile::IsFromHere() const
+{
+    return IsAsRemembered() && m_memory.GetChild(fromHereKey);
+}
+
+void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& look, bool isFromHere) const
 {
     const XpString path = GetMemoryPath();
     if (path.IsEmpty())
@@ -243,6 +249,7 @@ void BcLabelFile::Remember(const std::vector<BcLabel>& labels, const XpString& l
     XpIniDict memory;
     WriteText(memory, lastLookKey, look);
     WriteText(memory, hashKey, m_hash);
+    WriteUnlessZero(memory, fromHereKey, isFromHere);
     for (const BcLabel& label : labels)
         if (memory.AddChild(label.key.GetView(), XpIniNodeDict, 0) == XpOK)
             WritePicture(dynamic_cast<XpIniDict&>(*memory.GetChild(label.key.GetView())), label.picture);
@@ -296,7 +303,7 @@ XpResult BcLabelFile::Write(std::vector<BcLabel>* labels, const XpString& look)
     if (text.size() > largestFile)
         return XpErrFileNotSupported;
     const XpString formerHash = std::exchange(m_hash, HashText(text));
-    Remember(*labels, look); // first, or a program that is killed would have nothing
+    Remember(*labels, look, true); // first, or a program that is killed would have nothing
     return m_isDamaged            ? m_entries.SaveOverDamagedFile(m_path)
            : m_hash == formerHash ? XpOK
                                   : XpWriteWholeFile(m_path, text);

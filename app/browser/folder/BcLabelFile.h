@@ -59,8 +59,10 @@ public:
     bool IsAsRemembered() const;
     // What a look at the folder needs to know of the last one.
     XpString GetLastLook() const;
+    // Whether this computer has written what the file says.
+    bool IsFromHere() const;
     // Remembers what is only true here.
-    void Remember(const std::vector<BcLabel>& labels, const XpString& look) const;
+    void Remember(const std::vector<BcLabel>& labels, const XpString& look, bool isFromHere = false) const;
     // So does this, and puts these labels in place of those that were read. What other programs keep in the
     // file stays. When it gets too large, the entries that have waited longest go into a file beside it, and
     // lose their keys; the user is told.

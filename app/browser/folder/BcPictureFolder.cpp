@@ -113,14 +113,13 @@ bool BcPictureFolder::CheckDisk()
         if (here.labels.HasClicks())
             m_elsewhere.push_back(std::move(here));
     }
-    const bool isNew = m_disk.identity.IsEmpty();
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
         m_disk.mark = GetMark(m_disk);
     }
     m_disk.identity = identity;
     if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
-        m_disk.isLeftToOthers |= !ReadLabels() && !isNew;
+        m_disk.isLeftToOthers = !ReadLabels();
     return true;
 }
 
@@ -134,7 +133,7 @@ std::optional<XpFileFacts> BcPictureFolder::GetFacts(const Disk& disk, const XpS
     return file;
 }
 
-// Whether they are those that this computer has seen last.
+// Whether this computer has written them.
 bool BcPictureFolder::ReadLabels()
 {
     BcLabelFile file(m_path, m_disk.mark);
@@ -146,7 +145,7 @@ bool BcPictureFolder::ReadLabels()
                                                                      : "Errors/File/LabelsTooLarge",
                                               file.GetPath())));
     TakeLabels(file);
-    return file.IsAsRemembered();
+    return file.IsFromHere();
 }
 
 void BcPictureFolder::TakeLabels(const BcLabelFile& file)

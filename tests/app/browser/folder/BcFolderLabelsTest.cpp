@@ -64,6 +64,25 @@ TEST(FolderLabels, GoToAFileThatWasRenamedRightBeforeTheClick)
     }
 }
 
+// On a busy computer, nobody had looked at the folder since the click. Then all were renumbered.
+TEST(FolderLabels, AreSavedForTheFileThatWasClicked)
+{
+    const XpFileFacts clicked{.size = 1, .written = 1, .number = 1, .born = 1};
+    BcFolderFiles before, now;
+    before.Add("1.JPG", clicked, nullptr);
+    now.Add("1.JPG", {.size = 2, .written = 2, .number = 2, .born = 2}, nullptr);
+    now.Add("2.JPG", clicked, nullptr);
+    BcFolderLabels labels, next;
+    labels.SetFiles(before, {"1.JPG"});
+    (void)labels.Locate();
+    labels.SetRate("1.JPG", 5);
+    (void)next.Load(labels.GetLabels());
+    next.SetFiles(now, {"1.JPG", "2.JPG"});
+    (void)next.Locate();
+    EXPECT_EQ(GetMarks(next, "1.JPG"), 0);
+    EXPECT_EQ(GetMarks(next, "2.JPG"), 50);
+}
+
 // On a slow server, the user clicks long before the pictures are read. There, files have no numbers.
 TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
 {

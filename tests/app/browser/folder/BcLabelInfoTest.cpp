@@ -976,6 +976,7 @@ TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
                    "<plist><dict><key>1.PNX</key><dict><key>Rate</key><integer>5</integer>"
                    "<key>RateDue</key><integer>1</integer></dict></dict></plist>");
     EXPECT_EQ(ReadLabel(path), 50);
+    GiveLabel(m_folder / "1.JPG", 1, 0); // until then, they are left to others
     EXPECT_EQ(m_labels.Save(), XpOK);
     uint32_t stars = 0;
     EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
