@@ -1,6 +1,8 @@
 #include "CBcThumbnailBrowser.h"
 
 #include "BcPreviewCache.h"
+#include "BfDocSummary.h"
+#include "BfDocumentManager.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfView.h"
@@ -636,6 +638,27 @@ TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
     EXPECT_EQ(m_folder.List(), "c.JPG ");
     EXPECT_TRUE(fs::exists((m_home / "data/Trash/files/b.JPG").c_str()));
     EXPECT_EQ(m_messages.size(), 3u);
+}
+
+TEST_F(Browser, DeletesNoPictureWhoseTabIsOpen)
+{
+    EventLog log;
+    m_manager.AddObserver(&log);
+    BfDocumentManager documents;
+    const auto tab = documents.AddTab(std::make_shared<BfDocSummary>(m_folder / "a.JPG"));
+    Open(m_folder.GetPath(), "bdac");
+    SelectItems("ba");
+    m_browser->DeleteFiles(true);
+    EXPECT_EQ(GetDisplayed() + GetSelected(), "daca");
+    EXPECT_EQ(m_folder.List(), "a.JPG c.JPG d.JPG ");
+    EXPECT_EQ(log.TakeMessages(),
+              std::vector<XpString>{
+                  "“a.JPG” is open in the edit layout and was left as it is. Close it there first."});
+
+    documents.RemoveSummary(tab);
+    m_browser->DeleteFiles(true);
+    EXPECT_EQ(m_folder.List(), "c.JPG d.JPG ");
+    m_manager.Stop();
 }
 
 TEST_F(Browser, RotatesWhatItCanAndNamesTheRest)
