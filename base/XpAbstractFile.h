@@ -15,11 +15,12 @@ enum XpByteOrder : int32_t
 
 enum XpOpenFlags : int32_t
 {
-    XpOpenRead = 1,    // an existing file
-    XpOpenWrite = 2,   // created or emptied first
-    XpOpenUpdate = 3,  // read and write; created when missing
-    XpOpenText = 0x10, // changes nothing on this system
-    XpOpenNew = 0x20,  // to write: only if nothing has the name, a link neither, and for this user alone
+    XpOpenRead = 1,      // an existing file
+    XpOpenWrite = 2,     // created or emptied first
+    XpOpenUpdate = 3,    // read and write; created when missing
+    XpOpenChange = 0x43, // read and write an existing file
+    XpOpenText = 0x10,   // changes nothing on this system
+    XpOpenNew = 0x20,    // to write: only if nothing has the name, a link neither, and for this user alone
 };
 
 enum XpLockMode : int32_t

@@ -96,7 +96,7 @@ XpResult XpImageIo::ChangeFile(const XpString& path, const Operation& operation)
     SetPath(path);
     const XpOwnChange change(path);
     XpFile file(path);
-    if (const XpResult result = file.Open(XpOpenUpdate, XpNoLock))
+    if (const XpResult result = file.Open(XpOpenChange, XpNoLock))
         return result;
     const XpResult result = operation(&file);
     const XpResult closed = file.Close();

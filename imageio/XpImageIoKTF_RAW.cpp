@@ -182,7 +182,7 @@ XpResult XpImageIoKTF_RAW::SetOrientation(const XpString& path, int quarterTurns
     if (!XpIsFile(path))
         return XpErrFileNotFound;
     XpFile file(path);
-    if (const XpResult result = file.Open(XpOpenUpdate, XpNoLock))
+    if (const XpResult result = file.Open(XpOpenChange, XpNoLock))
         return result;
     const XpResult result = XpTiffTagManager::SetOrientationInPlace(&file, 0, quarterTurns, false);
     const XpResult closed = file.Close();

@@ -130,7 +130,7 @@ void Widen(const unsigned char* bytes, int64_t count, int bits, bool isBigEndian
 bool AppendMissingBytes(const XpString& path, int64_t count)
 {
     XpFile file(path);
-    if (file.Open(XpOpenUpdate, XpNoLock) != XpOK || file.Seek(0, XpSeekFromEnd) != XpOK)
+    if (file.Open(XpOpenChange, XpNoLock) != XpOK || file.Seek(0, XpSeekFromEnd) != XpOK)
         return false;
     const std::vector<char> bytes(size_t(count), repairByte);
     return file.WriteFlush(bytes.data(), count) == XpOK && file.Close() == XpOK;

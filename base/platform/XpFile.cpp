@@ -26,9 +26,14 @@ namespace {
 
 constexpr int64_t blockSize = 65536;
 
+bool MustExist(int32_t flags)
+{
+    return (flags & XpOpenUpdate) == XpOpenRead || (flags & XpOpenChange) == XpOpenChange;
+}
+
 int SystemFlags(int32_t flags)
 {
-    const int create = flags & XpOpenNew ? O_CREAT | O_EXCL : O_CREAT;
+    const int create = MustExist(flags) ? 0 : flags & XpOpenNew ? O_CREAT | O_EXCL : O_CREAT;
     switch (flags & XpOpenUpdate) {
     case XpOpenRead:
         return O_RDONLY;
@@ -325,8 +330,7 @@ XpResult XpFile::SetLength(int64_t length)
 
 XpResult XpFile::ErrorResult(int errorNumber, XpResult otherwise) const
 {
-    const bool reading = (m_flags & XpOpenUpdate) == XpOpenRead;
-    return FileErrorResult(errorNumber, reading ? XpErrFileNotFound : XpErrFileWrite, otherwise);
+    return FileErrorResult(errorNumber, MustExist(m_flags) ? XpErrFileNotFound : XpErrFileWrite, otherwise);
 }
 
 // Whether the last call was refused only because it would change a file in place.

@@ -7,6 +7,7 @@
 
 #include <algorithm>
 #include <array>
+#include <bit>
 #include <cerrno>
 #include <climits>
 #include <cstdlib>
@@ -19,7 +20,6 @@
 #include <string_view>
 #include <sys/ioctl.h>
 #include <sys/stat.h>
-#include <sys/statvfs.h>
 #include <sys/sysmacros.h>
 #include <sys/vfs.h>
 #include <unistd.h>
@@ -88,18 +88,32 @@ bool KeepsFileNumbers(uint32_t volumeType)
     return volumeType != 0 && !IsFat(volumeType) && volumeType != fuse;
 }
 
+XpString DescribeVolume(const XpString& path, const struct statfs& volume, dev_t device)
+{
+    // Some volumes are known by their device only, which may be another one after the computer has slept.
+    // Their size helps where cameras give all cards the same number.
+    const auto id = std::bit_cast<uint64_t>(volume.f_fsid);
+    const bool isDevice = id == device;
+    const uint64_t number = isDevice ? GetSerialNumber(path) : id;
+    XpString mark;
+    mark.Format("%lx-%lx%s", number, isDevice ? volume.f_blocks : 0,
+                number ? "" : ReadSerialNumber(device).c_str());
+    return mark;
+}
+
 XpString DescribeFolder(const XpString& path, bool withChanges)
 {
     constexpr unsigned wanted = STATX_INO | STATX_BTIME | STATX_MTIME;
     struct statx status;
-    const XpString volume = XpGetVolumeMark(path);
-    if (volume.IsEmpty() || statx(AT_FDCWD, path, 0, wanted, &status) != 0)
+    struct statfs volume; // asked for once, as servers may need long for it
+    if (statfs(path, &volume) != 0 || statx(AT_FDCWD, path, 0, wanted, &status) != 0)
         return "";
+    const XpString mark = DescribeVolume(path, volume, makedev(status.stx_dev_major, status.stx_dev_minor));
     // Memory cards number their folders anew each time, and keep less of the birth than the system knows at
     // first. That of their uppermost folder is the time when they came. On exFAT, a folder is born anew when
     // a file gets its name in it; on live systems, it gets another number and birth once something is written
     // in it.
-    const uint32_t volumeType = XpGetVolumeType(path);
+    const auto volumeType = uint32_t(volume.f_type);
     const bool isOverlay = volumeType == OVERLAYFS_SUPER_MAGIC;
     const bool hasNumbers = KeepsFileNumbers(volumeType) && !isOverlay;
     const bool hasBirth = (status.stx_mask & STATX_BTIME) && !isOverlay && volumeType != EXFAT_SUPER_MAGIC &&
@@ -107,7 +121,7 @@ XpString DescribeFolder(const XpString& path, bool withChanges)
     XpString text;
     text.Format("%llx-%llx.%x@%s", static_cast<unsigned long long>(hasNumbers ? status.stx_ino : 0),
                 static_cast<unsigned long long>(hasBirth ? status.stx_btime.tv_sec : 0),
-                hasBirth && hasNumbers ? status.stx_btime.tv_nsec : 0, volume.c_str());
+                hasBirth && hasNumbers ? status.stx_btime.tv_nsec : 0, mark.c_str());
     if (withChanges && !hasBirth)
         text.AppendFormat("+%llx.%x", static_cast<unsigned long long>(status.stx_mtime.tv_sec),
                           status.stx_mtime.tv_nsec);
@@ -244,17 +258,9 @@ XpString XpGetFileState(const XpString& path)
 XpString XpGetVolumeMark(const XpString& path)
 {
     struct stat status;
-    struct statvfs volume;
-    if (!Stat(path, &status) || statvfs(path, &volume) != 0)
-        return "";
-    // Some volumes are known by their device only, which may be another one after the computer has slept.
-    // Their size helps where cameras give all cards the same number.
-    const bool isDevice = volume.f_fsid == status.st_dev;
-    const uint64_t number = isDevice ? GetSerialNumber(path) : volume.f_fsid;
-    XpString mark;
-    mark.Format("%lx-%lx%s", number, isDevice ? volume.f_blocks : 0,
-                number ? "" : ReadSerialNumber(status.st_dev).c_str());
-    return mark;
+    struct statfs volume;
+    return Stat(path, &status) && statfs(path, &volume) == 0 ? DescribeVolume(path, volume, status.st_dev)
+                                                             : "";
 }
 
 XpString XpGetFolderMark(const XpString& path)

@@ -432,7 +432,9 @@ TEST(XpFile, NamesWhatPreventsOpening)
         int32_t flags;
         XpResult expected;
     } cases[] = {
+        {"missing", XpOpenChange, XpErrFileNotFound},
         {"missing", XpOpenRead, XpErrFileNotFound},
+        {"no/file", XpOpenChange, XpErrFileNotFound},
         {"no/file", XpOpenWrite, XpErrFileWrite},
         {"no/file", XpOpenUpdate, XpErrFileWrite},
         {"missing", 0, XpErrFileInvalidArg},

@@ -497,6 +497,16 @@ void BcFolderLabels::SetSaved(const std::vector<BcLabel>& labels, bool withClick
         return;
     for (auto& [name, clicks] : m_clicks)
         clicks.isSaved |= clicks.isBeingSaved;
+    // Some were in doubt, and have found their pictures meanwhile.
+    for (const BcLabel& label : labels) {
+        const auto found = m_found.find(label.picture.name);
+        if (found == m_found.end())
+            continue;
+        BcClicks clicks = found->second->clicks;
+        clicks.isSaved = true;
+        if (clicks == label.doubtful)
+            found->second->clicks = clicks;
+    }
     // Others have got their room in the file.
     Erase([](const Entry& entry) { return entry.isBeingSaved && entry.label.key.IsEmpty(); });
 }

@@ -242,6 +242,11 @@ void BcLabelInfo::SaveWithin(std::chrono::seconds time)
 {
     const auto end = steady_clock::now() + time;
     const std::vector<Folder*> folders = GetFolders();
+    const auto saveAtOnce = [&](bool isAtOnce) {
+        const std::lock_guard lock(m_mutex);
+        m_isSavingAtOnce = isAtOnce;
+        m_changed.notify_all();
+    };
     const auto wait = [&](steady_clock::time_point until, Job Folder::*job) {
         std::unique_lock lock(m_mutex);
         return m_changed.wait_until(lock, until, [&] {
@@ -254,6 +259,8 @@ void BcLabelInfo::SaveWithin(std::chrono::seconds time)
             work.push_back(folder->Lock()->GetWork());
         return work;
     };
+    // The clicks first: a slow server may need all the time for the pictures.
+    saveAtOnce(true);
     for (Folder* const folder : folders)
         if (folder->HasNews())
             Wake(*folder);
@@ -266,13 +273,6 @@ void BcLabelInfo::SaveWithin(std::chrono::seconds time)
         if (wait(std::min<steady_clock::time_point>(lastLook, steady_clock::now() + clickDelay),
                  &Folder::finding))
             break;
-
-    const auto saveAtOnce = [&](bool isAtOnce) {
-        const std::lock_guard lock(m_mutex);
-        m_isSavingAtOnce = isAtOnce;
-        m_changed.notify_all();
-    };
-    saveAtOnce(true);
     for (Folder* const folder : folders)
         SaveSoon(*folder, true);
     (void)wait(end, &Folder::saving);

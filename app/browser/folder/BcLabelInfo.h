@@ -82,8 +82,8 @@ public:
     // save, at the latest that at the end of the program, and the user is told once for each folder.
     XpResult Save(const XpString& folder);
     XpResult Save();
-    // Does so for all at the end of the program, when the marked pictures are read, and waits no longer than
-    // that: a server may have gone.
+    // Does so for all at the end of the program, and once more when the marked pictures are read. Waits no
+    // longer than that: a server may have gone.
     void SaveWithin(std::chrono::seconds time);
     // Those with clicks that could not be written yet.
     std::vector<XpString> GetUnsavedFolders();

@@ -353,7 +353,7 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
 {
     BcFolderLabels::Work before;
     while (!stop.stop_requested()) {
-        const BcFolderLabels::Work work = Lock()->GetWork();
+        BcFolderLabels::Work work = Lock()->GetWork();
         if (work == before)
             return; // there is none, or none that can be done
         bool isLeftToOthers = false;
@@ -361,8 +361,10 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
             const std::lock_guard disk(m_diskMutex);
             if (!CheckDisk())
                 return;
-            if (!work.unseen.empty())
+            if (!work.unseen.empty()) {
                 LookAtFiles({work.unseen.begin(), work.unseen.end()}, true);
+                work = Lock()->GetWork(); // at once: who wants to save has waited long enough for the disk
+            }
             isLeftToOthers = m_disk.isLeftToOthers && !Lock()->HasClicks();
         }
         const auto writeStars = [&](size_t i) {

@@ -133,6 +133,31 @@ TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
     }
 }
 
+// A slow server needs seconds to save them: nobody shall hear then that they are lost.
+TEST(FolderLabels, AreSavedThoughTheirPictureIsFoundMeanwhile)
+{
+    for (const bool isMarked : {true, false}) {
+        BcFolderLabels labels;
+        if (isMarked)
+            (void)labels.Load({{.picture = {"1.JPG", {.size = 1, .written = 1}}, .rate = 2}});
+        labels.SetRate("1.JPG", 5);
+        std::vector<BcLabel> saved = labels.GetLabels();
+        for (BcLabel& label : saved)
+            label.key = label.picture.name;
+        Look(labels, 1);
+        EXPECT_TRUE(labels.HasClicks());
+        labels.SetSaved(saved);
+        EXPECT_FALSE(labels.HasClicks());
+        EXPECT_TRUE(labels.HasNews()) << "whose they are";
+
+        saved = labels.GetLabels();
+        labels.SetRate("1.JPG", 4);
+        Look(labels, 1);
+        labels.SetSaved(saved);
+        EXPECT_TRUE(labels.HasClicks()) << "the last one";
+    }
+}
+
 // They were to be written into the pictures when the program was closed. Then others got the names, which
 // have stars of their own.
 TEST(FolderLabels, AreNoNewerThanThoseOfAPictureInDoubt)
