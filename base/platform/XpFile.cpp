@@ -81,7 +81,10 @@ public:
     // Unless that has gone meanwhile, or was replaced: a server may need minutes for a copy.
     XpResult ReplaceOriginal(int copy) const
     {
-        const std::optional<XpFileFacts> now = XpGetFileFacts(m_original);
+        std::optional<XpFileFacts> now = XpGetFileFacts(m_original);
+        // Over WebDAV, a new file gets its date only after a second.
+        if (m_before && now && m_before->written == 0)
+            now->written = 0;
         const bool isUntouched = m_before && now && now->IsUntouchedSince(*m_before);
         return isUntouched ? WriteContent(copy, m_original) : XpErrFileNotFound;
     }
