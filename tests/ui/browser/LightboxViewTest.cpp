@@ -26,7 +26,11 @@ protected:
     void ShowPicture(int width = 1000, int height = 800)
     {
         Lightbox().SetCurrentFile(WritePicture("a.JPG", width, height));
-        WaitFor([&] { return GetColor({200, 150}) != Look::canvas; });
+        // On a busy computer, a text stands there at first.
+        WaitFor([&] {
+            const XpSharedPtr<BcLbDocument> document = Lightbox().GetDocument();
+            return document && document->GetNavigatorPixmap() && GetColor({200, 150}) != Look::canvas;
+        });
     }
 
     static BcLbViewController& Lightbox() { return *BfGetLightboxViewController(); }
