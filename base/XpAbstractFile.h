@@ -20,7 +20,8 @@ enum XpOpenFlags : int32_t
     XpOpenUpdate = 3,    // read and write; created when missing
     XpOpenChange = 0x43, // read and write an existing file
     XpOpenText = 0x10,   // changes nothing on this system
-    XpOpenNew = 0x20,    // to write: only if nothing has the name, a link neither, and for this user alone
+    XpOpenNew = 0x20,    // to write: only if nothing has the name, a link neither
+    XpOpenOwn = 0xA0,    // the same, for this user alone
 };
 
 enum XpLockMode : int32_t

@@ -190,7 +190,7 @@ void BfViewBatch::CreateLog()
     const XpString path = XpJoinPath(m_params.targetFolder, GetLogName());
     constexpr uint16_t byteOrderMark = 0xFEFF;
     // A new file: in a shared folder, somebody may have laid a link to another one under its name.
-    if (XpCreateEmptyFile(path) == XpOK && m_log.Open(path, XpOpenUpdate) == XpOK)
+    if (m_log.Open(path, XpOpenUpdate | XpOpenNew) == XpOK)
         (void)m_log.WriteUInt16(byteOrderMark, XpByteOrderLittleEndian);
 }
 

@@ -46,10 +46,10 @@ int SystemFlags(int32_t flags)
     }
 }
 
-int OpenOnDisk(const XpString& path, int flags)
+int OpenOnDisk(const XpString& path, int flags, mode_t mode)
 {
     // Editors are started from this program, and must not inherit open files.
-    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, flags & O_EXCL ? 0600 : 0666));
+    return TEMP_FAILURE_RETRY(open(path, flags | O_CLOEXEC, mode));
 }
 
 } // namespace
@@ -174,7 +174,8 @@ XpResult XpFile::Open(int32_t flags, int32_t lockMode)
     const int systemFlags = SystemFlags(flags);
     if (systemFlags < 0)
         return XpErrFileInvalidArg;
-    m_descriptor = OpenOnDisk(GetFullPath(), systemFlags);
+    const bool isOwn = (flags & XpOpenOwn) == XpOpenOwn;
+    m_descriptor = OpenOnDisk(GetFullPath(), systemFlags, isOwn ? 0600 : 0666);
     if (m_descriptor >= 0 && systemFlags == O_RDONLY && IsSentInOrder(m_descriptor)) {
         (void)close(m_descriptor);
         m_descriptor = OpenCopy(GetFullPath());

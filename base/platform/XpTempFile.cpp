@@ -62,7 +62,7 @@ XpResult XpTempFile::Create(const XpString& folder, XpFile& file, const char* na
     XpResult result = XpErrFileExists;
     for (int32_t i = 0; i < mostNumbers && result == XpErrFileExists; ++i) {
         const XpString path = name ? XpJoinPath(folder, XpFormatText(name, first + i)) : MakeTempPath(folder);
-        result = file.Open(path, XpOpenUpdate | XpOpenNew);
+        result = file.Open(path, XpOpenUpdate | XpOpenOwn);
         if (result == XpOK)
             m_path = path;
     }

@@ -72,7 +72,7 @@ TEST(XpReplaceFile, KeepsThePermissionsAndLinksOfTheTarget)
     ASSERT_EQ(chmod(target, 0664), 0);
     ASSERT_EQ(symlink("real/a.pnx", folder / "link.pnx"), 0);
     XpFile temporary(folder / "tmp");
-    ASSERT_EQ(temporary.Open(XpOpenWrite | XpOpenNew), XpOK);
+    ASSERT_EQ(temporary.Open(XpOpenWrite | XpOpenOwn), XpOK);
     ASSERT_EQ(temporary.Close(), XpOK);
     EXPECT_EQ(PermissionsOf(temporary.GetPath()), 0600u);
 
