@@ -376,17 +376,24 @@ void Search::TryNames(Fits fits, bool withMissing)
             Try(i, *name, fits);
 }
 
-// First those under new names: a copy that has kept its own isn't the picture.
+// First those under new names: a copy that has kept its own isn't the picture. Where nobody knows which came
+// later, as in a folder from elsewhere, the one with the picture's name is.
 void Search::TryIdentities(Fits fits)
 {
     for (size_t i = 0; i < m_pictures.size(); ++i) {
-        const auto [first, end] = m_identities.equal_range(GetIdentity(m_pictures[i].file));
+        const BcKnownPicture& picture = m_pictures[i];
+        const auto [first, end] = m_identities.equal_range(GetIdentity(picture.file));
+        std::vector<XpString> names;
+        for (auto file = first; file != end && IsLeft(i); ++file)
+            names.push_back(file->second);
+        std::ranges::stable_partition(names, [&](const XpString& name) { return HasItsName(picture, name); });
         for (const bool isNew : {true, false}) {
             if (!IsLeft(i))
                 break;
-            for (auto file = first; file != end && m_found[i].state != BcWhereabouts::Found; ++file)
-                if (isNew == (GetFile(file->second).arrived > m_pictures[i].seen))
-                    Try(i, file->second, fits);
+            for (const XpString& name : names)
+                if (m_found[i].state != BcWhereabouts::Found &&
+                    isNew == (GetFile(name).arrived > picture.seen))
+                    Try(i, name, fits);
         }
     }
 }

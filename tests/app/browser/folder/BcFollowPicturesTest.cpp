@@ -750,6 +750,19 @@ TEST(FollowPictures, FindAPictureThatWasStillOnItsWayBack)
     Look(picture, folder, content, BcWhereabouts::Found);
 }
 
+// A folder that was copied to another computer while somebody had moved the picture away for a moment.
+TEST(FollowPictures, PreferTheNameAmongCopiesOfAPictureThatIsBack)
+{
+    const BcPictureContent content{.pixels = "sea", .isFinal = true};
+    const XpFileFacts file{.size = 1, .written = start, .arrived = start};
+    BcFolderFiles folder;
+    folder.Add("1 (copy).KT2", file, nullptr);
+    folder.Add("1.KT2", file, nullptr);
+    const auto found = BcFollowPictures({{"1.KT2", {.size = 1, .written = start}, content, 0, 1}}, folder,
+                                        [&](const XpString&) { return &content; });
+    EXPECT_EQ(found.front().name, "1.KT2");
+}
+
 // Two developments of one photograph.
 TEST(FollowPictures, GiveAnEditedFileToNoneOfTwoThatItMayBe)
 {
