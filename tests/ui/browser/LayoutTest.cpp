@@ -197,9 +197,11 @@ TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)
     BfGetThumbnailBrowser()->ClearFilter();
     WaitFor([&] { return getShown() == m_home + "/Pictures/b.JPG"; });
 
-    // Zooming is for the lightbox only.
+    // Zooming is for the lightbox only, and for a picture that is there.
     constexpr int zoomIn = 271;
-    const auto getZoom = [] { return BfGetLightboxViewController()->GetDocument()->GetLayout().zoom; };
+    const auto getLayout = [] { return BfGetLightboxViewController()->GetDocument()->GetLayout(); };
+    const auto getZoom = [&] { return getLayout().zoom; };
+    WaitFor([&] { return getLayout().imageSize.w > 0; });
     m_view.receiveKeyDown(zoomIn);
     EXPECT_EQ(getZoom(), 200);
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
