@@ -5,6 +5,7 @@
 #include "FileError.h"
 #include "FolderList.h"
 #include "NamelessFile.h"
+#include "WebDav.h"
 #include "WrittenFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
@@ -190,6 +191,8 @@ bool Exists(const XpString& path)
 // Renames within a volume. 0, or the error number: EEXIST when the destination is taken.
 int RenameToFreePath(const XpString& source, const XpString& destination)
 {
+    if (RenameOnWebDav(source, destination, false))
+        return 0;
     if (renameat2(AT_FDCWD, source, AT_FDCWD, destination, RENAME_NOREPLACE) == 0)
         return 0;
     if (errno != EINVAL && errno != ENOSYS)
@@ -359,7 +362,7 @@ int RenameOver(const XpString& name, const XpString& place)
 {
     if (IsOnSmbServer(place) && !XpIsDirectory(place) && IsOpenSomewhere(place))
         return ReplaceOpenFile(name, place);
-    return rename(name, place) == 0 ? 0 : errno;
+    return RenameOnWebDav(name, place, true) || rename(name, place) == 0 ? 0 : errno;
 }
 
 // The destination's item gives way only when the new one is complete, and in one step. Where the volume

@@ -4,6 +4,7 @@
 #include "Descriptor.h"
 #include "FileServer.h"
 #include "ScratchFolder.h"
+#include "WebDav.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -285,6 +286,42 @@ TEST(XpTempFile, LiesInTheFolderOfTheFileThatItReplaces)
     const std::filesystem::path place =
         std::filesystem::is_symlink(path) ? std::filesystem::read_symlink(path) : path;
     EXPECT_EQ(place.parent_path(), folder.GetPath().c_str());
+}
+
+// As the desktop calls such servers. This folder is none, but the desktop's program copies there, too.
+TEST(RenameOnWebDav, LeavesToTheSystemWhatTheServerCannotDo)
+{
+    const ScratchFolder folder;
+    const XpString outside = folder.Write("x.jpg", "outside");
+    const XpString server = folder / "gvfs/dav:host=cloud";
+    const XpString picture = folder.Write("gvfs/dav:host=cloud/a.jpg", "picture");
+    const XpString taken = folder.Write("gvfs/dav:host=cloud/other/b.jpg", "taken");
+    struct Case
+    {
+        XpString source;
+        XpString destination;
+        bool replaces;
+    };
+    const Case refused[] = {
+        {picture, taken, false},
+        {picture, folder / "new.jpg", true},
+        {outside, server + "/new.jpg", true},
+        {server + "/other", server + "/new", true},
+        {picture, server + "/missing/a.jpg", true},
+    };
+    const std::string before = folder.List();
+    for (const Case& each : refused)
+        EXPECT_FALSE(RenameOnWebDav(each.source, each.destination, each.replaces))
+            << each.destination.c_str();
+    EXPECT_EQ(folder.List(), before);
+    EXPECT_EQ(ReadWholeFile(taken), "taken");
+
+    EXPECT_TRUE(RenameOnWebDav(picture, taken, true));
+    EXPECT_EQ(ReadWholeFile(taken), "picture");
+    EXPECT_TRUE(RenameOnWebDav(taken, picture, false));
+    EXPECT_EQ(ReadWholeFile(picture), "picture");
+    EXPECT_EQ(folder.List(),
+              "gvfs gvfs/dav:host=cloud gvfs/dav:host=cloud/a.jpg gvfs/dav:host=cloud/other x.jpg ");
 }
 
 TEST(XpMovePath, NeverReplacesAnything)
