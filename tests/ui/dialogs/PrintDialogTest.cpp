@@ -7,6 +7,7 @@
 #include "PrintIndex.h"
 #include "PrintJob.h"
 #include "Texts.h"
+#include "WaitWithWindows.h"
 #include "XpFileQueries.h"
 #include "XpRegistry.h"
 
@@ -18,7 +19,6 @@
 #include <QPicture>
 #include <QProgressBar>
 #include <QRadioButton>
-#include <QTest>
 
 #include <csignal>
 #include <filesystem>
@@ -109,7 +109,7 @@ TEST_F(PrintDialogThreads, StopAfterAPageOfAnIndex)
     ASSERT_TRUE(dialog._initializeWithList(MakeItems(400)));
     Print(dialog, "a.pdf", [&](QDialog& progress) {
         QObject::connect(&progress, &QDialog::finished, &dialog, &QDialog::reject, Qt::QueuedConnection);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return progress.findChild<QProgressBar*>()->value() > 0; }));
+        EXPECT_TRUE(WaitWithWindows([&] { return progress.findChild<QProgressBar*>()->value() > 0; }));
         progress.reject();
     });
     EXPECT_FALSE(XpIsFile(m_folder / "a.pdf"));
