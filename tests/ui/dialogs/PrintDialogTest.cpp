@@ -127,8 +127,7 @@ TEST_F(PrintDialogThreads, LeaveOutPagesOfAnIndexWithoutPictures)
         EXPECT_EQ(CountPages("second page.pdf"), 1);
     }
     items.pop_back();
-    EventLog log;
-    BfGetNotificationManager()->AddObserver(&log);
+    const PassingEventLog log;
     PrintDialogController dialog;
     ASSERT_TRUE(dialog._initializeWithList(items));
     const int result = Print(dialog, "nothing.pdf", [&](QDialog& progress) {
@@ -136,8 +135,7 @@ TEST_F(PrintDialogThreads, LeaveOutPagesOfAnIndexWithoutPictures)
     });
     EXPECT_FALSE(result) << "stays open";
     EXPECT_FALSE(XpIsFile(m_folder / "nothing.pdf"));
-    EXPECT_EQ(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}), 1);
-    BfGetNotificationManager()->RemoveObserver(&log);
+    EXPECT_EQ(std::ranges::count(log->TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}), 1);
 }
 
 TEST_F(PrintDialog, ShowsAWholeExposureInAnIndexOnLetterPaper)
@@ -161,15 +159,13 @@ TEST_F(PrintDialog, ShowsAWholeExposureInAnIndexOnLetterPaper)
 TEST_F(PrintDialogThreads, TakeThePreviewFromThePictureThatIsBeingDeveloped)
 {
     const XpSharedPtr<BfDocument> document = Open(WritePicture("a.jpg"));
-    EventLog log;
-    BfGetNotificationManager()->AddObserver(&log);
+    const PassingEventLog log;
     {
         PrintDialogController dialog;
         dialog._initialize(document);
     }
     EXPECT_TRUE(document->HasRenderedImage());
-    EXPECT_EQ(std::ranges::count(log.TakeCodes(), int{BF_COMMAND_SAVE}), 0) << "a development of its own";
-    BfGetNotificationManager()->RemoveObserver(&log);
+    EXPECT_EQ(std::ranges::count(log->TakeCodes(), int{BF_COMMAND_SAVE}), 0) << "a development of its own";
 }
 
 // The toolkit writes on after an error, and what it writes last may fit.
