@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <condition_variable>
+#include <memory>
 #include <mutex>
 #include <utility>
 #include <vector>
@@ -75,4 +76,19 @@ private:
     std::vector<Notification> m_events;
     std::vector<XpString> m_messages;
     bfPromptFlags m_answer = BF_PROMPT_OK;
+};
+
+// One that hears a program for a while, and goes before it. A delivery may still be on its way then.
+class PassingEventLog
+{
+public:
+    PassingEventLog() { BfGetNotificationManager()->AddObserver(m_log.get()); }
+    ~PassingEventLog() { BfGetNotificationManager()->RemoveAndDeleteObserver(std::move(m_log)); }
+    PassingEventLog(const PassingEventLog&) = delete;
+    PassingEventLog& operator=(const PassingEventLog&) = delete;
+
+    EventLog* operator->() const { return m_log.get(); }
+
+private:
+    std::unique_ptr<EventLog> m_log = std::make_unique<EventLog>();
 };

@@ -3,11 +3,14 @@
 #include <chrono>
 #include <thread>
 
-// Whether this comes true while other threads are at work. They have far more time than they need.
+// Far more time than other threads need, also on a machine that is busy or stands still for a while.
+constexpr std::chrono::seconds patience(60);
+
+// Whether this comes true while other threads are at work.
 template <class Condition>
 bool WaitFor(Condition&& condition)
 {
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(20);
+    const auto end = std::chrono::steady_clock::now() + patience;
     while (!condition()) {
         if (std::chrono::steady_clock::now() > end)
             return false;

@@ -314,12 +314,12 @@ void BcLbViewController::Install(std::unique_lock<std::mutex>& lock, XpSharedPtr
     m_isOutOfView = false;
     m_shownSince = Clock::now();
     m_changed.notify_all();
+    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED); // before the events of its development
 
     const Unlocked unlocked(lock);
     if (document)
         document->StopDevelopment();
     document.reset(); // which may take a while
-    BfPostLightboxEvent(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED);
 }
 
 void BcLbViewController::WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch)

@@ -8,6 +8,7 @@
 #include "OpenPicture.h"
 #include "ScratchFolder.h"
 #include "VmEngine.h"
+#include "WaitFor.h"
 #include "XpImageIoKTF_RAW.h"
 
 #include <algorithm>
@@ -254,10 +255,7 @@ TEST_F(DocumentThreads, PaintNoRoughPictureWhenTheUserSeesASharpOne)
     // Tiles share the display with this thread. The rough picture would need it alone, and wait.
     (void)document->GetRenderResultLock()->RdLock(-1);
     document->StartRendering();
-    const auto end = std::chrono::steady_clock::now() + std::chrono::seconds(30);
-    while (document->IsRendering() && std::chrono::steady_clock::now() < end)
-        std::this_thread::yield();
-    EXPECT_FALSE(document->IsRendering());
+    EXPECT_TRUE(WaitFor([&] { return !document->IsRendering(); }));
     EXPECT_TRUE(document->GetImage(0)->GetPixmap(BF_PIXMAP_DISPLAY, BF_RESOLUTION_SMALL));
     (void)document->GetRenderResultLock()->Unlock();
     document->WaitForFullRendering();

@@ -160,12 +160,12 @@ TEST_F(BfDocumentManagerThreads, KeepsThePictureThatWasOpenedDuringAQuestion)
     std::vector<uint8_t> damaged = EncodeTiff(std::vector<uint8_t>(3 * 32 * 24, 90), 32, 24);
     damaged.resize(damaged.size() - 7);
     const XpString path = m_folder.Write("a.tif", AsText(damaged));
-    OtherProgram program(other);
-    m_program.notifications.AddObserver(&program);
+    auto program = std::make_unique<OtherProgram>(other);
+    m_program.notifications.AddObserver(program.get());
     m_program.log.SetAnswer(BF_PROMPT_YES);
     Open(path, XpErrCancelled);
     (void)m_program.log.TakeMessages();
-    m_program.notifications.RemoveObserver(&program);
+    m_program.notifications.RemoveAndDeleteObserver(std::move(program));
     ASSERT_TRUE(m_manager.GetCurrentDocument());
     EXPECT_EQ(m_manager.GetCurrentDocument()->GetSourcePath(), other);
     EXPECT_NE(m_manager.FindSummary(path), nullptr) << "its tab can be chosen again";

@@ -64,6 +64,8 @@ protected:
     JobProgram m_program;
 };
 
+using LargeBatch = BatchThreads; // which would take the thread sanitizer minutes
+
 constexpr int loaded = BF_NOTIFY_DOCUMENT_LOADED;
 constexpr int saved = BF_NOTIFY_FILE_SAVED;
 constexpr int complete = BF_NOTIFY_BATCH_COMPLETE;
@@ -161,7 +163,7 @@ TEST_F(BatchThreads, AddTheirSettingsToRawFiles)
     EXPECT_EQ(image->GetVersion(count + 1)->date.size(), 19u);
 }
 
-TEST_F(BatchThreads, DevelopFirstGenerationFilesButKeepTheOriginals)
+TEST_F(LargeBatch, DevelopsFirstGenerationFilesButKeepsTheOriginals)
 {
     const XpString original = m_folder / "a.PNX";
     const XpString converted = m_folder / "b.PNX";

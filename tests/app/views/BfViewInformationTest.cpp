@@ -5,12 +5,10 @@
 #include "PictureFile.h"
 #include "ScratchFolder.h"
 #include "ShownPicture.h"
+#include "WaitFor.h"
 #include "XpImageIo.h"
 
 #include <gmock/gmock.h>
-
-#include <chrono>
-#include <thread>
 
 using testing::IsEmpty;
 
@@ -30,13 +28,14 @@ protected:
     // The value of a row, once there is one.
     XpString Await(const char* label)
     {
-        for (int i = 0; i < 5000; ++i) {
+        XpString value;
+        (void)WaitFor([&] {
             for (const auto& row : m_information->GetRows())
                 if (row.label == BfGetString(label))
-                    return row.value;
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        return {};
+                    value = row.value;
+            return !value.IsEmpty();
+        });
+        return value;
     }
 
     const ScratchFolder m_folder;

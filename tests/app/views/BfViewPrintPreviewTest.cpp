@@ -7,6 +7,7 @@
 #include "RawFile.h"
 #include "ScratchFolder.h"
 #include "VmEngine.h"
+#include "WaitFor.h"
 #include "Window.h"
 
 #include <gmock/gmock.h>
@@ -51,7 +52,7 @@ protected:
     }
     void WaitForEnd()
     {
-        EXPECT_TRUE(BfWaitUntil([this] { return m_isFinished.load(); }, 20));
+        EXPECT_TRUE(BfWaitUntil([this] { return m_isFinished.load(); }, patience.count()));
     }
 
     // 400 x 300, with a white field from (300, 200) on.

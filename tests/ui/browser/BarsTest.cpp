@@ -150,8 +150,7 @@ TEST_F(FilterBarThreads, ChangesTheMarksOfTheCurrentPicture)
     const auto click = [&](int x) { QTest::mouseClick(&bar, Qt::LeftButton, {}, {x, 15}); };
     click(746); // without a picture
     bar.setCurrentThumbnailItem(item);
-    EventLog log;
-    BfGetNotificationManager()->AddObserver(&log);
+    const PassingEventLog log;
     constexpr int thirdStar = 746;
     constexpr int greenLabel = 656;
     click(thirdStar);
@@ -163,6 +162,5 @@ TEST_F(FilterBarThreads, ChangesTheMarksOfTheCurrentPicture)
     click(20); // its name
     EXPECT_EQ(item->GetRating(), 2);
     // More come when the folder has been looked at.
-    EXPECT_GE(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_BROWSER_RATING_CHANGED}), 3);
-    BfGetNotificationManager()->RemoveObserver(&log);
+    EXPECT_GE(std::ranges::count(log->TakeCodes(), int{BF_NOTIFY_BROWSER_RATING_CHANGED}), 3);
 }

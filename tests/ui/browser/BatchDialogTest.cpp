@@ -8,6 +8,7 @@
 #include "ScratchFolder.h"
 #include "SettingsTransfer.h"
 #include "Texts.h"
+#include "WaitWithWindows.h"
 #include "Window.h"
 #include "XpPathText.h"
 #include "XpRegistry.h"
@@ -159,8 +160,7 @@ TEST_F(BatchDialogThreads, SaveWhatTheyCanAndTellOfTheRest)
         EXPECT_TRUE(Shows(dialog, "Raw files: 3 of 4 pictures"));
         EXPECT_TRUE(Shows(dialog, "Trip-20240921-00001.TIF"));
         WhenOpen([&](QDialog& progress) {
-            EXPECT_TRUE(
-                QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
+            EXPECT_TRUE(WaitWithWindows([&] { return GetButtonTexts(progress) == QStringList("Close"); }));
             log = GetLog(progress);
             EXPECT_TRUE(Shows(progress, "Finished. Not everything could be done"));
             Press(progress, "Close");
@@ -190,8 +190,7 @@ TEST_F(BatchDialogThreads, GoOnAfterAStopWithoutReplacingAnything)
         WhenOpen([&](QDialog& progress) {
             QObject::connect(progress.findChild<QListWidget*>()->model(), &QAbstractItemModel::rowsInserted,
                              &progress, [&progress] { progress.reject(); });
-            EXPECT_TRUE(
-                QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
+            EXPECT_TRUE(WaitWithWindows([&] { return GetButtonTexts(progress) == QStringList("Close"); }));
             EXPECT_EQ(GetLog(progress).size(), all.size() + 1) << "what was left out, too";
             Press(progress, "Close");
         });
@@ -207,8 +206,7 @@ TEST_F(BatchDialogThreads, GoOnAfterAStopWithoutReplacingAnything)
     m_answer = BF_PROMPT_NO;
     Open([&](QDialog& dialog) {
         WhenOpen([&](QDialog& progress) {
-            EXPECT_TRUE(
-                QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
+            EXPECT_TRUE(WaitWithWindows([&] { return GetButtonTexts(progress) == QStringList("Close"); }));
             EXPECT_EQ(GetLog(progress).size(), all.size() - saved.size() + 1);
             Press(progress, "Close");
         });
@@ -230,8 +228,7 @@ TEST_F(BatchDialogThreads, TakeATypedNameForAFolderBesideThePictures)
         folder.setText("out");
         WhenOpen([&](QDialog& progress) {
             EXPECT_EQ(folder.text(), ToQString(m_folder / "out"));
-            EXPECT_TRUE(
-                QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
+            EXPECT_TRUE(WaitWithWindows([&] { return GetButtonTexts(progress) == QStringList("Close"); }));
             Press(progress, "Close");
         });
         QTest::keyClick(&folder, Qt::Key_Return);
@@ -256,7 +253,7 @@ TEST_F(BatchDialogThreads, DevelopAllFilesWithTheSettingsOfOne)
             panel.reject();
         });
         EXPECT_TRUE(
-            QTest::qWaitFor([&] { return hasOpened && QApplication::activeModalWidget() == &dialog; }));
+            WaitWithWindows([&] { return hasOpened && QApplication::activeModalWidget() == &dialog; }));
         FindButton(dialog, "Use saved settings for all").click();
         QTest::qWait(10);
         EXPECT_EQ(QApplication::activeModalWidget(), &dialog);
@@ -275,8 +272,7 @@ TEST_F(BatchDialogThreads, DevelopAllFilesWithTheSettingsOfOne)
 
         Choose(dialog, "Format", "PNX raw");
         WhenOpen([](QDialog& progress) {
-            EXPECT_TRUE(
-                QTest::qWaitFor([&] { return GetButtonTexts(progress) == QStringList("Close"); }, 60000));
+            EXPECT_TRUE(WaitWithWindows([&] { return GetButtonTexts(progress) == QStringList("Close"); }));
             Press(progress, "Close");
         });
         Press(dialog, "Save");

@@ -5,8 +5,8 @@
 #include "Icons.h"
 #include "PictureFile.h"
 #include "ScratchFolder.h"
+#include "WaitWithWindows.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 // The whole core, for a user whose home is "home/me" in a scratch folder. Views are members of what is
@@ -41,7 +41,7 @@ protected:
     template <class Condition>
     static void WaitFor(Condition condition)
     {
-        ASSERT_TRUE(QTest::qWaitFor(condition, 20000));
+        ASSERT_TRUE(WaitWithWindows(condition));
     }
 
     const ScratchFolder m_folder;

@@ -3,6 +3,7 @@
 #include "IconButton.h"
 #include "NumberField.h"
 #include "PaletteSlider.h"
+#include "WaitWithWindows.h"
 
 #include <QComboBox>
 #include <QDialog>
@@ -190,7 +191,7 @@ TEST(PaletteRow, LeavesTheWheelToPalettes)
         QTest::qWait(1);
         control.window()->activateWindow();
         control.setFocus();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return control.hasFocus(); }));
+        EXPECT_TRUE(WaitWithWindows([&] { return control.hasFocus(); }));
         const int before = getValue();
         QWheelEvent event(QPointF(5, 5), control.mapToGlobal(QPointF(5, 5)), {}, {0, -120}, Qt::NoButton,
                           Qt::NoModifier, Qt::NoScrollPhase, false);

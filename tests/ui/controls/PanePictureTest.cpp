@@ -2,8 +2,8 @@
 #include "BfDocument.h"
 #include "BfPixmapCache.h"
 #include "BmPanePicture.h"
+#include "WaitWithWindows.h"
 
-#include <QTest>
 #include <gtest/gtest.h>
 
 namespace {
@@ -32,7 +32,7 @@ protected:
     {
         m_isFinished = false;
         m_maker.Make(job);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return m_isFinished.load(); }));
+        EXPECT_TRUE(WaitWithWindows([&] { return m_isFinished.load(); }));
         EXPECT_EQ(m_maker.Get().place, QPoint(3, 4));
         return m_maker.Get().image;
     }

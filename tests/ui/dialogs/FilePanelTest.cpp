@@ -3,6 +3,7 @@
 #include "BfStringsManager.h"
 #include "ScratchFolder.h"
 #include "Texts.h"
+#include "WaitWithWindows.h"
 #include "XpLocale.h"
 
 #include <QApplication>
@@ -34,7 +35,7 @@ TEST(FilePanel, ShowsSizesAndDatesAsTheRestOfTheProgram)
                 texts << list->model()->index(0, column, list->rootIndex()).data().toString();
         return texts;
     };
-    ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) > 0; }));
+    ASSERT_TRUE(WaitWithWindows([&] { return list->model()->rowCount(list->rootIndex()) > 0; }));
     EXPECT_EQ(getRow(), (QStringList{"a.xml", "1,5 kB", "21.09.2024 17:05"}));
     XpSetLocale(before);
 }
@@ -47,11 +48,11 @@ TEST(FilePanel, OpensAllFilesWhoseNamesAreTyped)
     panel.setFileMode(QFileDialog::ExistingFiles);
     panel.show();
     const auto* const list = panel.findChild<QTreeView*>("treeView");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) == files.size(); }));
+    ASSERT_TRUE(WaitWithWindows([&] { return list->model()->rowCount(list->rootIndex()) == files.size(); }));
     auto* const name = panel.findChild<QLineEdit*>("fileNameEdit");
     panel.activateWindow();
     name->setFocus();
-    ASSERT_TRUE(QTest::qWaitFor([&] { return name->hasFocus(); }));
+    ASSERT_TRUE(WaitWithWindows([&] { return name->hasFocus(); }));
     QTest::keyClicks(name, "\"a b.jpg\" \"de.jpg\"");
     EXPECT_EQ(panel.selectedFiles(), files);
 }
@@ -62,11 +63,11 @@ TEST(FilePanel, DeletesNothing)
     FilePanel panel(nullptr, {}, ToQString(folder.Write("a.jpg", "")));
     panel.show();
     auto* const list = panel.findChild<QTreeView*>("treeView");
-    ASSERT_TRUE(QTest::qWaitFor([&] { return list->model()->rowCount(list->rootIndex()) == 1; }));
+    ASSERT_TRUE(WaitWithWindows([&] { return list->model()->rowCount(list->rootIndex()) == 1; }));
     panel.activateWindow();
     list->setFocus();
     list->setCurrentIndex(list->model()->index(0, 0, list->rootIndex()));
-    ASSERT_TRUE(QTest::qWaitFor([&] { return list->hasFocus(); }));
+    ASSERT_TRUE(WaitWithWindows([&] { return list->hasFocus(); }));
     bool isAsked = false;
     QTimer::singleShot(50, [&] {
         if (QWidget* const question = QApplication::activeModalWidget()) {

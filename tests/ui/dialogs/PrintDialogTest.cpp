@@ -7,6 +7,7 @@
 #include "PrintIndex.h"
 #include "PrintJob.h"
 #include "Texts.h"
+#include "WaitWithWindows.h"
 #include "XpFileQueries.h"
 #include "XpRegistry.h"
 
@@ -18,7 +19,6 @@
 #include <QPicture>
 #include <QProgressBar>
 #include <QRadioButton>
-#include <QTest>
 
 #include <csignal>
 #include <filesystem>
@@ -109,7 +109,7 @@ TEST_F(PrintDialogThreads, StopAfterAPageOfAnIndex)
     ASSERT_TRUE(dialog._initializeWithList(MakeItems(400)));
     Print(dialog, "a.pdf", [&](QDialog& progress) {
         QObject::connect(&progress, &QDialog::finished, &dialog, &QDialog::reject, Qt::QueuedConnection);
-        EXPECT_TRUE(QTest::qWaitFor([&] { return progress.findChild<QProgressBar*>()->value() > 0; }));
+        EXPECT_TRUE(WaitWithWindows([&] { return progress.findChild<QProgressBar*>()->value() > 0; }));
         progress.reject();
     });
     EXPECT_FALSE(XpIsFile(m_folder / "a.pdf"));
@@ -127,8 +127,7 @@ TEST_F(PrintDialogThreads, LeaveOutPagesOfAnIndexWithoutPictures)
         EXPECT_EQ(CountPages("second page.pdf"), 1);
     }
     items.pop_back();
-    EventLog log;
-    BfGetNotificationManager()->AddObserver(&log);
+    const PassingEventLog log;
     PrintDialogController dialog;
     ASSERT_TRUE(dialog._initializeWithList(items));
     const int result = Print(dialog, "nothing.pdf", [&](QDialog& progress) {
@@ -136,8 +135,7 @@ TEST_F(PrintDialogThreads, LeaveOutPagesOfAnIndexWithoutPictures)
     });
     EXPECT_FALSE(result) << "stays open";
     EXPECT_FALSE(XpIsFile(m_folder / "nothing.pdf"));
-    EXPECT_EQ(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}), 1);
-    BfGetNotificationManager()->RemoveObserver(&log);
+    EXPECT_EQ(std::ranges::count(log->TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}), 1);
 }
 
 TEST_F(PrintDialog, ShowsAWholeExposureInAnIndexOnLetterPaper)
@@ -161,15 +159,13 @@ TEST_F(PrintDialog, ShowsAWholeExposureInAnIndexOnLetterPaper)
 TEST_F(PrintDialogThreads, TakeThePreviewFromThePictureThatIsBeingDeveloped)
 {
     const XpSharedPtr<BfDocument> document = Open(WritePicture("a.jpg"));
-    EventLog log;
-    BfGetNotificationManager()->AddObserver(&log);
+    const PassingEventLog log;
     {
         PrintDialogController dialog;
         dialog._initialize(document);
     }
     EXPECT_TRUE(document->HasRenderedImage());
-    EXPECT_EQ(std::ranges::count(log.TakeCodes(), int{BF_COMMAND_SAVE}), 0) << "a development of its own";
-    BfGetNotificationManager()->RemoveObserver(&log);
+    EXPECT_EQ(std::ranges::count(log->TakeCodes(), int{BF_COMMAND_SAVE}), 0) << "a development of its own";
 }
 
 // The toolkit writes on after an error, and what it writes last may fit.

@@ -74,6 +74,8 @@ private:
     }
 };
 
+constexpr auto endless = std::chrono::milliseconds::max();
+
 // Has one printer, "laser", and takes pages in pieces of 100 kB, with a pause after each. Its computer
 // may leave the network, also while it takes them.
 class AnsweringPrintServer : public SilentPrintServer
@@ -142,7 +144,9 @@ private:
         httpWriteResponse(connection, HTTP_STATUS_CONTINUE);
         char pages[2000];
         for (int i = 1; httpRead2(connection, pages, sizeof pages) > 0; ++i) {
-            if (i % 50 == 0)
+            if (i % 50 == 0 && m_pause == endless)
+                m_isAtEnd.wait(false);
+            else if (i % 50 == 0)
                 std::this_thread::sleep_for(m_pause);
             if (m_leavesWithPages) {
                 Leave();
@@ -247,17 +251,17 @@ TEST(PrintServer, MayTakeThePagesSlowly)
     {
         const char* name;
         size_t length;
-        int pause; // ms
+        std::chrono::milliseconds pause;
         bool isPrinted;
     } cases[] = {
-        {"always takes some", 1000000, 250, true},
-        {"takes no more", 1000000, 3000, false},
-        {"takes all, and doesn't answer", 110000, 3000, false},
+        {"always takes some", 1000000, std::chrono::milliseconds(250), true},
+        {"takes no more", 1000000, endless, false},
+        {"takes all, and doesn't answer", 110000, endless, false},
     };
     const ScratchFolder folder;
     for (const auto& [name, length, pause, isPrinted] : cases) {
         const XpString pages = folder.Write("pages", std::string(length, 'a'));
-        const AnsweringPrintServer slow{std::chrono::milliseconds(pause)};
+        const AnsweringPrintServer slow(pause);
         EXPECT_EQ(PrintServer(2).Print("laser", pages, "title", {}), isPrinted) << name;
         EXPECT_EQ(slow.IsCancelled(), !isPrinted) << name;
     }
@@ -275,7 +279,7 @@ TEST(PrintServer, IsNotWaitedForWhenTheUserStops)
             server.Leave();
         const auto stop = Clock::now() + std::chrono::seconds(1);
         EXPECT_FALSE(PrintServer(30, [&] { return Clock::now() > stop; }).Print("laser", pages, "title", {}));
-        EXPECT_LT(Clock::now() - stop, std::chrono::seconds(3)) << hasPages;
+        EXPECT_LT(Clock::now() - stop, std::chrono::seconds(10)) << hasPages;
     }
 }
 

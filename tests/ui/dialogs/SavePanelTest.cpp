@@ -10,6 +10,7 @@
 #include "SizeField.h"
 #include "Texts.h"
 #include "TrimmingAndInclinationView.h"
+#include "WaitWithWindows.h"
 #include "XpFileQueries.h"
 #include "XpImageIo.h"
 #include "XpStandardFolders.h"
@@ -138,7 +139,7 @@ TEST_F(SavePanelThreads, TakeNamesAsTheyWereTyped)
         SavePanel panel(document, true, nullptr);
         panel.show();
         GetName(panel).setFocus(); // else the list takes the name back
-        EXPECT_TRUE(QTest::qWaitForWindowActive(&panel));
+        EXPECT_TRUE(WaitWithWindows([&] { return panel.isActiveWindow(); }));
         GetName(panel).setText(QString::fromStdString(typed));
         if (typed == tooLong)
             WhenOpen([](QDialog& dialog) { dialog.reject(); });
@@ -204,9 +205,9 @@ TEST_F(SavePanelThreads, ListAllFilesOfTheType)
     SavePanel panel(Open(WritePicture("files/a.jpg")), true, nullptr);
     const QTreeView& list = *panel.findChild<QTreeView*>("treeView");
     const auto countFiles = [&] { return list.model()->rowCount(list.rootIndex()); };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return countFiles() == 4; })) << countFiles();
+    EXPECT_TRUE(WaitWithWindows([&] { return countFiles() == 4; })) << countFiles();
     ChooseType(panel, 1);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return countFiles() == 1; })) << countFiles();
+    EXPECT_TRUE(WaitWithWindows([&] { return countFiles() == 1; })) << countFiles();
 }
 
 TEST_F(SavePanelThreads, LetTypedNamesChooseTheType)

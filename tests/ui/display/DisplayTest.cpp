@@ -2,6 +2,7 @@
 #include "RawFile.h"
 #include "ScratchFolder.h"
 #include "VmRenderRequest.h"
+#include "WaitWithWindows.h"
 
 #include <QProcess>
 #include <QTest>
@@ -85,21 +86,17 @@ TEST_F(Display, ShowsAPictureThatIsTurnedAndSaved)
 
     m_program.start(LUVARA, {path.c_str()});
     // Keys do nothing until the picture is there, and while a dialog shows the progress of the save.
-    ASSERT_TRUE(QTest::qWaitFor(
-        [&] {
-            Press("ctrl+bracketright");
-            Press("ctrl+s");
-            return GetRotation(path) > 0;
-        },
-        60000));
+    ASSERT_TRUE(WaitWithWindows([&] {
+        Press("ctrl+bracketright");
+        Press("ctrl+s");
+        return GetRotation(path) > 0;
+    }));
     // When it was turned once more meanwhile, the program asks whether to save that too.
-    ASSERT_TRUE(QTest::qWaitFor(
-        [&] {
-            Press("ctrl+q");
-            Press("Return");
-            return m_program.waitForFinished(200) || m_program.state() == QProcess::NotRunning;
-        },
-        60000));
+    ASSERT_TRUE(WaitWithWindows([&] {
+        Press("ctrl+q");
+        Press("Return");
+        return m_program.waitForFinished(200) || m_program.state() == QProcess::NotRunning;
+    }));
     EXPECT_EQ(m_program.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(m_program.exitCode(), 0);
 }
@@ -115,7 +112,7 @@ TEST_F(Display, HasOneWindowForSeveralStartsAtOnce)
     for (QProcess& start : starts)
         ASSERT_TRUE(start.waitForStarted());
     const auto countRunning = [&] { return std::ranges::count(starts, QProcess::Running, &QProcess::state); };
-    EXPECT_TRUE(QTest::qWaitFor([&] { return countRunning() < 2; }, 60000));
+    EXPECT_TRUE(WaitWithWindows([&] { return countRunning() < 2; }));
     QTest::qWait(500);
     EXPECT_EQ(countRunning(), 1);
     for (QProcess& start : starts) {

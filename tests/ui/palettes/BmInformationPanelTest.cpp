@@ -2,9 +2,9 @@
 
 #include "BfLensTable.h"
 #include "ShownPicture.h"
+#include "WaitWithWindows.h"
 #include "WindowController.h"
 
-#include <QTest>
 #include <QTreeWidget>
 #include <gtest/gtest.h>
 
@@ -27,9 +27,9 @@ TEST_F(InformationPanelThreads, ListWhatIsKnownAboutThePicture)
     panel.show();
     Post(BF_NOTIFY_DOCUMENT_LOADED, m_document);
     EXPECT_TRUE(
-        QTest::qWaitFor([&] { return !list->findItems("picture.PNX", Qt::MatchExactly, 1).isEmpty(); }));
+        WaitWithWindows([&] { return !list->findItems("picture.PNX", Qt::MatchExactly, 1).isEmpty(); }));
     Post(BF_NOTIFY_DOCUMENT_CLOSED, m_document);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return list->topLevelItemCount() == 0; }));
+    EXPECT_TRUE(WaitWithWindows([&] { return list->topLevelItemCount() == 0; }));
 
     EXPECT_EQ(window.informationResets, 0);
     panel.close();

@@ -1,6 +1,7 @@
 #include "BmNavigatorPanel.h"
 
 #include "ShownPicture.h"
+#include "WaitWithWindows.h"
 
 #include <QTest>
 #include <gtest/gtest.h>
@@ -53,7 +54,7 @@ TEST_F(NavigatorPanelThreads, IsSeenWhileAPartOfThePictureIsHidden)
     navigator.setShowStatus(true);
     EXPECT_TRUE(navigator.isVisible());
     Post(BF_NOTIFY_DOCUMENT_CLOSED, m_document);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return !navigator.isVisible(); }));
+    EXPECT_TRUE(WaitWithWindows([&] { return !navigator.isVisible(); }));
 }
 
 TEST_F(NavigatorPanelThreads, HasThePictureInTheCornerOfTheView)
@@ -78,7 +79,7 @@ TEST_F(NavigatorPanelThreads, HasThePictureInTheCornerOfTheView)
             return image.pixelColor(10, y).green() < 20 && image.pixelColor(10, y).blue() > 50 &&
                    image.pixelColor(image.width() - 10, y).red() < 20;
         };
-        EXPECT_TRUE(QTest::qWaitFor(isShown));
+        EXPECT_TRUE(WaitWithWindows(isShown));
     }
     view.resize(500, 400);
     EXPECT_EQ(navigator.geometry().right(), 479);

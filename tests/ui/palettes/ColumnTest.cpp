@@ -8,6 +8,7 @@
 #include "IconButton.h"
 #include "NumberField.h"
 #include "PaletteHeader.h"
+#include "WaitWithWindows.h"
 
 #include <QApplication>
 #include <QComboBox>
@@ -66,7 +67,7 @@ TEST_F(PaletteFrame, OpensAndCloses)
     EXPECT_EQ(frame.sizeHint().height(), 25);
     QTest::mouseClick(GetHeader(), Qt::LeftButton, {}, onTitle);
     EXPECT_TRUE(frame.isClose()); // it may become a double click
-    EXPECT_TRUE(QTest::qWaitFor([&] { return palette->isVisible(); }));
+    EXPECT_TRUE(WaitWithWindows([&] { return palette->isVisible(); }));
     EXPECT_EQ(GetMenu(&frame), (std::vector<QString>{"Close", "", "Float"}));
     GetHeader()->findChild<IconButton*>()->click();
     EXPECT_TRUE(frame.isClose());
@@ -100,7 +101,7 @@ TEST_F(PaletteFrame, SendsNothingWhenItMoves)
     for (int i = 0; i < 2; ++i) { // into the window, and back
         field->window()->activateWindow();
         field->setFocus();
-        EXPECT_TRUE(QTest::qWaitFor([&] { return field->hasFocus(); }));
+        EXPECT_TRUE(WaitWithWindows([&] { return field->hasFocus(); }));
         field->selectAll();
         QTest::keyClicks(field, "70");
         frame.floatPanel();
@@ -336,7 +337,7 @@ TEST(ColumnThreads, FollowsTheDocument)
     picture.GetSettings().Exposure = 100;
     BfPostEvent(picture.document, BF_NOTIFY_DOCUMENT_LOADED);
     const auto* exposure = column.GetFrames().front()->getView()->findChild<PaletteRow*>();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return exposure->GetValue() == 100; }));
+    EXPECT_TRUE(WaitWithWindows([&] { return exposure->GetValue() == 100; }));
     exposure->plus->click();
     EXPECT_EQ(picture.GetSettings().Exposure, 200);
     notifications.Stop();

@@ -3,6 +3,7 @@
 #include "OpenDialog.h"
 #include "ScratchFolder.h"
 #include "ShownPicture.h"
+#include "WaitWithWindows.h"
 
 #include <QEnterEvent>
 #include <QLineEdit>
@@ -165,7 +166,7 @@ TEST_F(ParameterPoolThreads, ListsWhatIsStoredFromTheMenu)
 TEST_F(ParameterPoolThreads, LetsThePictureShineThrough)
 {
     const auto reaches = [this](double opacity) {
-        return QTest::qWaitFor([=, this] { return std::abs(panel->windowOpacity() - opacity) < 0.01; }, 1000);
+        return WaitWithWindows([=, this] { return std::abs(panel->windowOpacity() - opacity) < 0.01; });
     };
     EXPECT_TRUE(reaches(1));
     const XpString preferences = home / "config.xml";

@@ -2,6 +2,7 @@
 
 #include "DevToneCurvePaletteView.h"
 #include "DevelopedDocument.h"
+#include "WaitWithWindows.h"
 
 #include <QComboBox>
 #include <QPushButton>
@@ -135,7 +136,7 @@ TEST_F(ToneCurveEditor, ShowsThePictureWhenTheUserPauses)
     Move({.5, .8});
     palette._updateControls(); // a refresh, in which the model doesn't know the new place yet
     EXPECT_FALSE(hasChanged());
-    EXPECT_TRUE(QTest::qWaitFor(hasChanged));
+    EXPECT_TRUE(WaitWithWindows(hasChanged));
     Move({.5, .6});
     Release({.5, .6});
     EXPECT_EQ(GetPoints()[1], std::pair(50, 60));
@@ -143,7 +144,7 @@ TEST_F(ToneCurveEditor, ShowsThePictureWhenTheUserPauses)
 
     Press({.5, .6});
     Move({.5, .8});
-    EXPECT_TRUE(QTest::qWaitFor(hasChanged));
+    EXPECT_TRUE(WaitWithWindows(hasChanged));
     Move({.5, .7});
     Release({.5, .7});
     EXPECT_EQ(GetPoints()[1], std::pair(50, 70));

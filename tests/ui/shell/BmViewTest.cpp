@@ -136,18 +136,16 @@ TEST_F(PictureView, TellsWhichPixelComesBelowThePointer)
     WaitFor([this] { return GetVisible().Size() == GetSize(); });
     const QPoint pointer(300, 200);
     MovePointer(pointer);
-    EventLog log;
-    BfGetNotificationManager()->AddObserver(&log);
-    WaitFor([&] { return !BmDocumentController::current_doc()->IsRendering() && log.Take().empty(); });
+    const PassingEventLog log;
+    WaitFor([&] { return !BmDocumentController::current_doc()->IsRendering() && log->Take().empty(); });
     QTest::keyClick(m_view, Qt::Key_Left);
     WaitFor([&] {
-        return std::ranges::any_of(log.Take(), [&](const EventLog::Notification& event) {
+        return std::ranges::any_of(log->Take(), [&](const EventLog::Notification& event) {
             const auto* const pixel = dynamic_cast<const BfPixelInformation*>(event->GetData().get());
             return pixel &&
                    pixel->point == XpPoint{GetVisible().left + pointer.x(), GetVisible().top + pointer.y()};
         });
     });
-    BfGetNotificationManager()->RemoveObserver(&log);
 }
 
 TEST_F(PictureView, PicksGreyPoints)

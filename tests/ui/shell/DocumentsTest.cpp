@@ -8,6 +8,7 @@
 #include "BmTabSlipView.h"
 #include "BmWidgetView.h"
 #include "CBcThumbnailPropertyLoader.h"
+#include "EventLog.h"
 #include "IconButton.h"
 #include "Labels.h"
 #include "MainThread.h"
@@ -17,6 +18,7 @@
 #include "PictureFile.h"
 #include "ProgressDialogController.h"
 #include "SingleInstance.h"
+#include "WaitWithWindows.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
@@ -241,6 +243,7 @@ TEST_F(Documents, AreSavedWhenTheSessionEndsTooLateToStopThat)
     Files().Save();
     WaitFor([&] { return !session.isActive(); });
     EXPECT_FALSE(File(0)->m_bModified);
+    (void)PassingEventLog()->Take(); // or the stop might reach the next save
     SetExposure(90);
     Files().Save();
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
@@ -813,7 +816,7 @@ TEST(Tabs, ChangeByKeyRoundTheEnd)
                      [&](const BmTabSlipView::Summary& file) { tabs.Show(files, file); });
     tabs.show();
     tabs.activateWindow();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return tabs.isActiveWindow(); }));
+    EXPECT_TRUE(WaitWithWindows([&] { return tabs.isActiveWindow(); }));
     const struct
     {
         Qt::Key key;

@@ -10,6 +10,7 @@
 #include "SettingsClipboard.h"
 #include "SettingsTransfer.h"
 #include "SingleInstance.h"
+#include "WaitWithWindows.h"
 #include "XpFileQueries.h"
 
 #include <QClipboard>
@@ -40,9 +41,9 @@ TEST(SingleInstanceThreads, GetsTheFilesOfLaterStarts)
     QTest::qWait(100);
     EXPECT_EQ(handedOver, -1) << "the first one is still starting";
     first.TakeFiles();
-    EXPECT_TRUE(QTest::qWaitFor([&] { return handedOver >= 0; }));
+    EXPECT_TRUE(WaitWithWindows([&] { return handedOver >= 0; }));
     EXPECT_EQ(handedOver, 1);
-    EXPECT_TRUE(QTest::qWaitFor([&] { return received == many; }));
+    EXPECT_TRUE(WaitWithWindows([&] { return received == many; }));
 }
 
 TEST(SingleInstanceThreads, HoldsUpNobodyWhenItEndsAtOnce)
@@ -99,7 +100,7 @@ TEST(SendToApplicationThreads, GivesItNewFiles)
     application.SetType(3);
     SendToApplication({other, folder / "missing.jpg", picture}, application, nullptr);
     const XpString output = script + ".out";
-    EXPECT_TRUE(QTest::qWaitFor([&] { return XpIsFile(output); }));
+    EXPECT_TRUE(WaitWithWindows([&] { return XpIsFile(output); }));
     const XpString sent[] = {folder / "copies/c.TIF", folder / "copies/a $(b).TIF"};
     EXPECT_EQ(ReadWholeFile(output), std::string(sent[0] + "\n" + sent[1] + "\n"));
     EXPECT_TRUE(XpIsFile(sent[0]) && XpIsFile(sent[1]));

@@ -10,10 +10,10 @@
 #include "ScratchFolder.h"
 #include "SingleInstance.h"
 #include "Texts.h"
+#include "WaitWithWindows.h"
 
 #include <QApplication>
 #include <QPushButton>
-#include <QTest>
 #include <QTimer>
 #include <gtest/gtest.h>
 
@@ -93,7 +93,7 @@ protected:
     template <class Condition>
     static void WaitFor(Condition condition)
     {
-        ASSERT_TRUE(QTest::qWaitFor(condition, 60000));
+        ASSERT_TRUE(WaitWithWindows(condition));
     }
 
     const ScratchFolder m_folder;

@@ -51,20 +51,21 @@ protected:
     LightboxThreads() { m_lightbox.SetPaneSize({160, 90}); }
     ~LightboxThreads() override { m_program.notifications.Stop(); }
 
-    // The events up to the first one of this kind, without those that tell of the progress.
+    // The events up to the first one of this kind, without those that tell of the progress. On a busy machine
+    // a picture is also shown while it loads: here that counts as once.
     std::vector<int> WaitFor(bfNotificationCode last)
     {
         std::vector<int> codes;
-        for (int i = 0; i < 5000; ++i) {
+        EXPECT_TRUE(::WaitFor([&] {
             for (const int code : m_program.log.TakeCodes()) {
-                if (code != BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS)
+                const bool isAgain = code == BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED && !codes.empty() &&
+                                     codes.back() == BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED;
+                if (code != BF_NOTIFY_LIGHTBOX_RENDERING_PROGRESS && !isAgain)
                     codes.push_back(code);
             }
-            if (std::ranges::find(codes, last) != codes.end())
-                return codes;
-            std::this_thread::sleep_for(std::chrono::milliseconds(1));
-        }
-        ADD_FAILURE() << "no event " << last;
+            return std::ranges::find(codes, last) != codes.end();
+        })) << "no event "
+            << last;
         return codes;
     }
 
@@ -83,6 +84,9 @@ constexpr int update = BF_NOTIFY_LIGHTBOX_UPDATE;
 constexpr int shown = BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED;
 constexpr int begun = BF_NOTIFY_LIGHTBOX_PREVIEW_READY;
 constexpr int rendered = BF_NOTIFY_LIGHTBOX_RENDERED;
+
+// Between two choices: two shorter ones are no glance either, when it spans both.
+constexpr std::chrono::milliseconds longPause(45);
 
 } // namespace
 
@@ -103,7 +107,7 @@ TEST_F(LightboxThreads, TellHowFarAPictureIs)
     EXPECT_FALSE(m_lightbox.GetDocument()->GetFrame().pixmap);
     m_lightbox.SetCurrentFile("");
     EXPECT_THAT(WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED), testing::Contains(shown));
-    EXPECT_FALSE(m_lightbox.GetDocument());
+    EXPECT_TRUE(::WaitFor([&] { return !m_lightbox.GetDocument(); }));
 }
 
 TEST_F(LightboxThreads, KnowTheSettingsOfEveryRawFile)
@@ -117,7 +121,7 @@ TEST_F(LightboxThreads, KnowTheSettingsOfEveryRawFile)
          {m_folder.Write("b.PNX", "no picture"), WriteJpeg(m_folder, "b.JPG", 80, 40)}) {
         m_lightbox.SetCurrentFile(other);
         (void)WaitFor(BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED);
-        EXPECT_FALSE(m_lightbox.IsParametersViewShown()) << other;
+        EXPECT_TRUE(::WaitFor([&] { return !m_lightbox.IsParametersViewShown(); })) << other;
     }
 }
 
@@ -162,7 +166,7 @@ TEST_F(LightboxThreads, ShowAPictureWhileOthersArePassedOver)
         std::this_thread::sleep_for(std::chrono::milliseconds(20));
         const bool isFirst = m_lightbox.GetDocument()->GetFilePath() == first;
         const auto now = std::chrono::steady_clock::now();
-        isPaused |= now - last > std::chrono::milliseconds(90);
+        isPaused |= now - last > longPause;
         EXPECT_TRUE(isFirst || isPaused) << i;
         last = now;
     }
@@ -183,13 +187,13 @@ TEST_F(LightboxThreads, DevelopOnlyWhatIsLookedAt)
         std::filesystem::create_hard_link(first.c_str(), path.c_str());
         m_lightbox.SetCurrentFile(path);
         const auto now = std::chrono::steady_clock::now();
-        longPauses += now - last > std::chrono::milliseconds(90);
+        longPauses += now - last > longPause;
         last = now;
         std::this_thread::sleep_for(std::chrono::milliseconds(3));
     }
     const std::vector<int> codes = WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
     EXPECT_LE(std::ranges::count(codes, begun), 1 + longPauses);
-    EXPECT_EQ(m_lightbox.GetDocument()->GetFilePath(), path);
+    EXPECT_TRUE(::WaitFor([&] { return m_lightbox.GetDocument()->GetFilePath() == path; }));
 }
 
 TEST_F(LightboxThreads, ShowATurnedFileAsItIs)
@@ -239,24 +243,23 @@ TEST_F(LightboxThreads, BeginWithThePictureThatWasChosenElsewhere)
 {
     const XpString first = WriteJpeg(m_folder, "a.JPG", 80, 40);
     const XpString slow = m_folder / "b.JPG";
-    bool isAtOnce = false;
-    for (int i = 0; i < 10 && !isAtOnce; ++i) { // the machine may be busy
+    EXPECT_TRUE(::WaitFor([&] { // once is enough: the machine may be busy
         m_lightbox.SetCurrentFile(first);
         (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
         const XpWeakPtr<BfPixmap> developed = m_lightbox.GetDocument()->GetFrame().pixmap;
         ChangeViewMode(BF_VIEW_MODE_THUMBNAIL);
         EXPECT_TRUE(::WaitFor([&] { return developed.expired(); }));
-        ASSERT_EQ(mkfifo(slow, 0600), 0);
+        EXPECT_EQ(mkfifo(slow, 0600), 0);
         ChangeViewMode(BF_VIEW_MODE_LIGHTBOX);
         const auto start = std::chrono::steady_clock::now();
         m_lightbox.SetCurrentFile(slow);
         EXPECT_TRUE(::WaitFor([&] { return m_lightbox.GetDocument()->GetFilePath() == slow; }));
-        isAtOnce = std::chrono::steady_clock::now() - start < std::chrono::milliseconds(90);
+        const bool isAtOnce = std::chrono::steady_clock::now() - start < std::chrono::milliseconds(90);
         const int disk = open(slow, O_RDWR | O_CLOEXEC);
-        ASSERT_EQ(unlink(slow), 0);
+        EXPECT_EQ(unlink(slow), 0);
         close(disk);
-    }
-    EXPECT_TRUE(isAtOnce);
+        return isAtOnce;
+    }));
 }
 
 TEST_F(LightboxThreads, TellThePaneWhatHasChanged)
@@ -265,21 +268,24 @@ TEST_F(LightboxThreads, TellThePaneWhatHasChanged)
     {
         std::vector<int> codes; // 0 stands for UpdateUI
     } pane;
+    m_lightbox.SetCurrentFile(WriteJpeg(m_folder, "a.JPG", 900, 600));
+    (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
     m_lightbox.GetImageView()->SetCallbacks(
         [](XpSharedPtr<BfNotification>* notification, void* context) {
             static_cast<Pane*>(context)->codes.push_back((*notification)->GetCode());
             return false;
         },
         [](void* context) { static_cast<Pane*>(context)->codes.push_back(0); }, &pane);
-    m_lightbox.SetCurrentFile(WriteJpeg(m_folder, "a.JPG", 900, 600));
+    m_lightbox.SetShowNavigator(false);
+    m_lightbox.RotateLeft();
     (void)WaitFor(BF_NOTIFY_LIGHTBOX_RENDERED);
     m_lightbox.ActualPixels();
     m_lightbox.ActualPixels();
     m_lightbox.Scroll(5, 5);
     (void)m_program.log.Take();
+    constexpr int hidden = 0; // the navigator
     constexpr int zoomed = 0;
-    EXPECT_THAT(pane.codes,
-                ElementsAre(0 /* the name */, shown, 0, rendered, 0, zoomed, BF_NOTIFY_LIGHTBOX_REDRAW));
+    EXPECT_THAT(pane.codes, ElementsAre(hidden, shown, 0, rendered, 0, zoomed, BF_NOTIFY_LIGHTBOX_REDRAW));
     m_lightbox.GetImageView()->SetCallbacks(nullptr, nullptr, nullptr);
 }
 

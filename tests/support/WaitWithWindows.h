@@ -1,0 +1,14 @@
+#pragma once
+
+#include "WaitFor.h"
+
+#include <QTest>
+
+#include <utility>
+
+// The same for the thread of the windows, which go on meanwhile.
+template <class Condition>
+bool WaitWithWindows(Condition&& condition)
+{
+    return QTest::qWaitFor(std::forward<Condition>(condition), std::chrono::milliseconds(patience).count());
+}
