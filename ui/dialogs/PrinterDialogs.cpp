@@ -13,6 +13,7 @@
 #include <QPrintEngine>
 #include <QPrinter>
 #include <QRadioButton>
+#include <QSpinBox>
 
 #include <cups/cups.h>
 #include <memory>
@@ -177,18 +178,21 @@ public:
         qApp->installEventFilter(this);
     }
 
+    const QPageRanges& GetPages() const { return m_pages; } // when it was accepted
+
     void accept() override
     {
-        const auto* const field = findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"));
-        const auto pages = QPageRanges::fromString(field->text());
-        if (findChild<QRadioButton*>(QStringLiteral("pagesRadioButton"))->isChecked() &&
-            pages.firstPage() > maxPage()) {
+        const auto list =
+            QPageRanges::fromString(findChild<QLineEdit*>(QStringLiteral("pagesLineEdit"))->text());
+        const bool isList = IsChosen("pagesRadioButton");
+        m_pages = FindPages(list);
+        if (m_pages.isEmpty() && !(isList && list.isEmpty())) { // the toolkit knows what is wrong with that
             const XpString message = BfFormatString("Errors/Print/NoSuchPages", maxPage());
             MessageDialogController(ToQString(message), BF_PROMPT_OK | BF_PROMPT_ICON_ERROR)._doModal();
             return;
         }
         // Older toolkits refuse every list of pages, because they look at the printer's before they set it.
-        printer()->setPageRanges(pages);
+        printer()->setPageRanges(list);
         QPrintDialog::accept();
     }
 
@@ -215,6 +219,31 @@ protected:
     }
 
 private:
+    bool IsChosen(const char* button) const
+    {
+        return findChild<QRadioButton*>(QString::fromLatin1(button))->isChecked();
+    }
+
+    QPageRanges FindPages(const QPageRanges& list) const
+    {
+        const int from = findChild<QSpinBox*>(QStringLiteral("from"))->value();
+        const int to = findChild<QSpinBox*>(QStringLiteral("to"))->value();
+        QPageRanges wanted;
+        if (IsChosen("pagesRadioButton"))
+            wanted = list;
+        else if (IsChosen("printRange"))
+            wanted.addRange(from, std::max(from, to));
+        else
+            wanted.addRange(minPage(), maxPage());
+        // All of these, the odd or the even ones.
+        const int set = findChild<QComboBox*>(QStringLiteral("pageSetCombo"))->currentIndex();
+        QPageRanges pages;
+        for (int page = minPage(); page <= maxPage(); ++page)
+            if (wanted.contains(page) && (set == 0 || page % 2 == set % 2))
+                pages.addPage(page);
+        return pages;
+    }
+
     bool LoadPrinter()
     {
         m_isLoading = true;
@@ -239,6 +268,7 @@ private:
     const Printer& m_printer;
     PageChoice& m_choice;
     const std::function<bool(const QString&)>& m_load;
+    QPageRanges m_pages;
     bool m_isLoading = false;
 };
 
@@ -266,9 +296,9 @@ std::optional<PrinterAnswers> RunPrinterDialog(const Printer& printer, PageChoic
         return {};
     if (device->printerName() != printer.name && !load(device->printerName()))
         return {};
-    PrinterAnswers answers{GetOptions(*device), device->pageRanges()};
-    // The dialog leaves a list of pages to the printing system. But only these pages are made.
-    if (const auto list = answers.options.extract("page-ranges"))
-        answers.pages = QPageRanges::fromString(QString::fromUtf8(list.mapped()));
+    PrinterAnswers answers{GetOptions(*device), dialog.GetPages()};
+    // The printing system would choose once more, and count only the pages that are made.
+    answers.options.erase("page-ranges");
+    answers.options.erase("page-set");
     return answers;
 }

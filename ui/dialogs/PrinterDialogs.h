@@ -17,7 +17,7 @@ void RunPageSetup(const Printer& printer, PageChoice& choice, QWidget* parent);
 struct PrinterAnswers
 {
     PrintOptions options;
-    QPageRanges pages; // empty for all
+    QPageRanges pages;
 };
 
 // The last questions before a print, about another printer too: `load` puts the one with this name into

@@ -6,6 +6,7 @@
 #include <QComboBox>
 #include <QLineEdit>
 #include <QRadioButton>
+#include <QSpinBox>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -312,7 +313,6 @@ TEST(PrinterDialog, GivesWhatTheUserHasChosen)
         dialog.accept();
         EXPECT_TRUE(dialog.isVisible()) << "there are three pages";
         pages->setText("1,3");
-        dialog.findChild<QComboBox*>("pageSetCombo")->setCurrentIndex(1);
         dialog.accept();
     });
     QWidget window;
@@ -321,5 +321,45 @@ TEST(PrinterDialog, GivesWhatTheUserHasChosen)
     EXPECT_EQ(loaded, QStringList("laser")) << "before the dialog asks for it";
     EXPECT_EQ(choice.paper->key, "A6");
     EXPECT_EQ(answers->pages.toString(), "1,3");
-    EXPECT_EQ(answers->options.at("page-set"), "odd");
+}
+
+// The printing system gets only these, and can't know what their numbers were.
+TEST(PrinterDialog, CountsAllPages)
+{
+    constexpr int all = 0, odd = 1, even = 2;
+    const struct
+    {
+        const char* pages; // the button for them
+        const char* list;
+        int set;
+        const char* expected;
+    } cases[] = {
+        {"printAll", "", odd, "1,3,5"},
+        {"printAll", "", all, "1-5"},
+        {"printRange", "", odd, "3"},
+        {"printRange", "", all, "2-4"},
+        {"pagesRadioButton", "2-4", odd, "3"},
+        {"pagesRadioButton", "1,3-5", odd, "1,3,5"},
+        {"pagesRadioButton", "2-4", even, "2,4"},
+    };
+    const AnsweringPrintServer server;
+    Printer printer = Printer::MakePdf();
+    printer.name = "laser";
+    PageChoice choice;
+    for (const auto& [button, list, set, expected] : cases) {
+        WhenOpen([&](QDialog& dialog) {
+            dialog.findChild<QRadioButton*>(button)->click();
+            dialog.findChild<QLineEdit*>("pagesLineEdit")->setText(list);
+            dialog.findChild<QSpinBox*>("from")->setValue(2);
+            dialog.findChild<QSpinBox*>("to")->setValue(4);
+            dialog.findChild<QComboBox*>("pageSetCombo")->setCurrentIndex(set);
+            dialog.accept();
+        });
+        QWidget window;
+        const auto answers = RunPrinterDialog(
+            printer, choice, [](const QString&) { return true; }, 5, &window);
+        ASSERT_TRUE(answers);
+        EXPECT_EQ(answers->pages.toString(), expected) << button << " " << list << " " << set;
+        EXPECT_FALSE(answers->options.contains("page-set") || answers->options.contains("page-ranges"));
+    }
 }
