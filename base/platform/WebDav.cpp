@@ -11,7 +11,7 @@ namespace {
 
 bool IsOnWebDav(const XpString& path)
 {
-    return path.Find("/gvfs/dav") >= 0;
+    return path.Find("gvfs/dav") >= 0;
 }
 
 // The server copies the file itself. The desktop's own program asks it to; the system can't.
