@@ -186,6 +186,8 @@ XpString BfDocumentWriterImpl::Explain(XpResult result) const
 {
     const XpString& source = m_document->GetSourcePath();
     const XpString target = XpGetFileName(m_path);
+    if (HasDiskGone() && m_document->GetFileKind() != BF_FILE_KIND_RAW) // raw files need their samples
+        return BfFormatString("Errors/File/OriginalGone", m_document->GetName());
     if (!XpIsDirectory(XpGetDirectory(m_path)))
         return BfGetErrorString(XpErrFilePathNotFound, target);
     switch (result) {

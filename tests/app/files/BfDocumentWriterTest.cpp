@@ -345,16 +345,15 @@ TEST(BfDocumentWriter, SavesNothingWhereADiskWas)
     const XpSharedPtr<BfDocument> document = application.Open(folder / "disk/a.tif");
     ASSERT_TRUE(document);
     ASSERT_EQ(rename(folder / "disk", folder / "pulled out"), 0);
+    // But in any other folder, and that is what the user has to know.
+    const XpString message = BfFormatString("Errors/File/OriginalGone", "a.tif");
     EXPECT_EQ(Save(document, MakeWriter(BF_FILE_KIND_TIFF), folder / "disk/a.tif"), XpErrFileNotFound);
-    EXPECT_THAT(application.log.TakeMessages(), ElementsAre(testing::Truly([](const XpString& m) {
-                    return m.Find("connect its disk, and save again") >= 0;
-                })));
+    EXPECT_THAT(application.log.TakeMessages(), ElementsAre(message));
     ASSERT_EQ(mkdir(folder / "disk", 0777), 0);
     for (const Format& format : {formats[1], formats[2]}) {
         EXPECT_EQ(Save(document, MakeWriter(format.type), folder / "disk" + "/" + format.target),
                   XpErrFileNotFound);
-        EXPECT_THAT(application.log.TakeMessages(),
-                    ElementsAre(testing::Truly([](const XpString& m) { return m.Find("“a.tif”") >= 0; })));
+        EXPECT_THAT(application.log.TakeMessages(), ElementsAre(message));
         EXPECT_EQ(Save(document, MakeWriter(format.type), folder / format.target), XpOK) << "elsewhere";
     }
     EXPECT_EQ(folder.List(), "b.jpg b.tif disk pulled out pulled out/a.tif ");
