@@ -62,8 +62,6 @@ protected:
     {
         m_parts.makeSidePanel = BmMakeParts().makeSidePanel;
         Start({ToQString(MakeRawFile("a.PNX")), ToQString(MakeRawFile("b.PNX"))});
-        BmGetWindow().activateWindow();
-        WaitFor([] { return BmGetWindow().isActiveWindow(); });
         const auto rows = BmGetWindow().findChildren<PaletteRow*>();
         m_row = *std::ranges::find(rows, int{BF_COMMAND_DEVELOP_EXPOSURE}, &PaletteRow::GetTag);
         qobject_cast<BmWidgetView*>(m_row->parentWidget()->parentWidget())->closePanel(); // opens it
@@ -79,6 +77,9 @@ protected:
     }
     void Type(const char* text) const
     {
+        // Work that takes long opens a window. Without a desktop nobody gives the keyboard back after it.
+        BmGetWindow().activateWindow();
+        WaitFor([] { return BmGetWindow().isActiveWindow(); });
         m_row->field->setFocus();
         m_row->field->selectAll();
         QTest::keyClicks(m_row->field, text);

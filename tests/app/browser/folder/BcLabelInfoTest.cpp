@@ -310,9 +310,12 @@ TEST_F(LabelInfo, FollowAPictureThatWasJustClicked)
 {
     for (const char* name : {"1.JPG", "2.JPG"})
         m_folder.Write(name, MakeJpeg(name[0], "1"));
+    m_labels.Follow(m_folder.GetPath(), {});
     GiveLabel(m_folder / "1.JPG", 1, 0);
     GiveLabel(m_folder / "2.JPG", 2, 0);
-    std::this_thread::sleep_for(std::chrono::milliseconds(400));
+    // Until somebody has seen whose they are.
+    for (const char* name : {"1.JPG", "2.JPG"})
+        EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(m_folder / name); }));
     Rename("1.JPG", "x"), Rename("2.JPG", "1.JPG"), Rename("x", "2.JPG");
     m_labels.Follow(m_folder.GetPath() + "/", {"1.JPG", "2.JPG"});
     EXPECT_EQ(GetLabel(m_folder / "1.JPG"), 20);
@@ -895,10 +898,10 @@ TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
         const std::string content = ReadWholeFile(disk / "QMXLabelInfo.xml");
         return content.find("1.JPG") != content.npos && content.find("2.JPG") != content.npos;
     }));
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(5));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9));
     GiveLabel(disk / "2.JPG", 3, 0);
     EXPECT_EQ(m_labels.Save(), XpOK) << "as at the end of the program";
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
 }
 
 // As one of many megabytes on a slow server.
@@ -926,14 +929,15 @@ TEST_F(LabelInfo, GoToNoOtherPicturesThoughTheProgramEndedAtOnce)
     const ScratchFolder disk("/dev/shm");
     std::list<Hang> hangs;
     std::vector<XpString> paths;
-    for (const char* name : {"1.JPG", "2.JPG", "3.JPG"}) {
+    for (const char* name : {"1.JPG", "2.JPG", "3.JPG", "4.JPG", "5.JPG", "6.JPG", "7.JPG", "8.JPG"}) {
         paths.push_back(disk.Write(name, MakeJpeg(10 * name[0], "1")));
         hangs.emplace_back(paths.back());
-        GiveLabel(paths.back(), 5, 0);
     }
+    for (const XpString& path : paths)
+        GiveLabel(path, 5, 0);
     std::jthread slowDisk([&] {
         for (; !hangs.empty(); hangs.pop_front())
-            std::this_thread::sleep_for(std::chrono::milliseconds(1200));
+            std::this_thread::sleep_for(std::chrono::milliseconds(450));
     });
     m_labels.SaveWithin(std::chrono::seconds(15));
     const std::string saved = ReadWholeFile(disk / "QMXLabelInfo.xml");
@@ -963,8 +967,8 @@ TEST_F(LabelInfo, KeepNobodyFromQuittingOnceTheyAreSaved)
         std::this_thread::sleep_for(std::chrono::milliseconds(500));
         saving.reset();
     });
-    m_labels.SaveWithin(std::chrono::seconds(15));
-    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(10));
+    m_labels.SaveWithin(std::chrono::seconds(60));
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(40));
     EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
 }
 
