@@ -311,7 +311,6 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
         const auto before = files.find(names[i]);
         if (before == files.end() || (count > 0 && steady_clock::now() > end) || stop.stop_requested())
             return;
-        m_saves.LetPass();
         const XpString path = XpJoinPath(m_path, names[i]);
         const BcPictureContent content = BcReadPictureContent(path);
         const std::optional<XpFileFacts> after = XpGetFileFacts(path);
@@ -338,7 +337,6 @@ std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name)
 
 void BcPictureFolder::WriteStars(const XpString& name)
 {
-    m_saves.LetPass();
     const XpString path = XpJoinPath(m_path, name);
     const std::optional<BcLabel> before = Lock()->Find(name);
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);

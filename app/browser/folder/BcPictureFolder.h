@@ -81,7 +81,7 @@ private:
 
     const XpString m_path;
 
-    XpUrgentWork m_saves;   // pictures can wait, but not the clicks
+    XpUrgentWork m_saves;   // looks let them pass
     std::mutex m_lookMutex; // only its holder changes what is known of the files
     std::mutex m_diskMutex; // only its holder changes what is known of the disk
     std::mutex m_labelMutex;
