@@ -26,6 +26,8 @@
 
 namespace {
 
+constexpr uint32_t fuseMagic = 0x65735546;
+
 bool Stat(const XpString& path, struct stat* status)
 {
     return stat(path, status) == 0;
@@ -84,8 +86,29 @@ bool IsFat(uint32_t volumeType)
 
 bool KeepsFileNumbers(uint32_t volumeType)
 {
-    constexpr uint32_t fuse = 0x65735546;
-    return volumeType != 0 && !IsFat(volumeType) && volumeType != fuse;
+    return volumeType != 0 && !IsFat(volumeType) && volumeType != fuseMagic;
+}
+
+// Whether a program answers for the volume, as for servers that were opened in the desktop's file manager.
+bool IsFuse(dev_t device)
+{
+    if (major(device) != 0)
+        return false; // a disk
+    XpString number;
+    number.Format(" %u:%u ", major(device), minor(device));
+    std::ifstream mounts("/proc/self/mountinfo");
+    for (std::string mount; std::getline(mounts, mount);)
+        if (mount.find(number) != std::string::npos)
+            return mount.find(" - fuse") != std::string::npos;
+    return false;
+}
+
+// Such a server would need longer for it than for anything else, and tell only how full it is.
+bool StatVolume(const XpString& path, dev_t device, struct statfs* volume)
+{
+    *volume = {};
+    volume->f_type = fuseMagic;
+    return IsFuse(device) || statfs(path, volume) == 0;
 }
 
 XpString DescribeVolume(const XpString& path, const struct statfs& volume, dev_t device)
@@ -106,9 +129,12 @@ XpString DescribeFolder(const XpString& path, bool withChanges)
     constexpr unsigned wanted = STATX_INO | STATX_BTIME | STATX_MTIME;
     struct statx status;
     struct statfs volume; // asked for once, as servers may need long for it
-    if (statfs(path, &volume) != 0 || statx(AT_FDCWD, path, 0, wanted, &status) != 0)
+    if (statx(AT_FDCWD, path, 0, wanted, &status) != 0)
         return "";
-    const XpString mark = DescribeVolume(path, volume, makedev(status.stx_dev_major, status.stx_dev_minor));
+    const dev_t device = makedev(status.stx_dev_major, status.stx_dev_minor);
+    if (!StatVolume(path, device, &volume))
+        return "";
+    const XpString mark = DescribeVolume(path, volume, device);
     // Memory cards number their folders anew each time, and keep less of the birth than the system knows at
     // first. That of their uppermost folder is the time when they came. On exFAT, a folder is born anew when
     // a file gets its name in it; on live systems, it gets another number and birth once something is written
@@ -259,8 +285,9 @@ XpString XpGetVolumeMark(const XpString& path)
 {
     struct stat status;
     struct statfs volume;
-    return Stat(path, &status) && statfs(path, &volume) == 0 ? DescribeVolume(path, volume, status.st_dev)
-                                                             : "";
+    return Stat(path, &status) && StatVolume(path, status.st_dev, &volume)
+               ? DescribeVolume(path, volume, status.st_dev)
+               : "";
 }
 
 XpString XpGetFolderMark(const XpString& path)
@@ -319,8 +346,9 @@ bool XpCanHoldName(const XpString& path)
 
 uint32_t XpGetVolumeType(const XpString& path)
 {
+    struct stat status;
     struct statfs volume;
-    return statfs(path, &volume) == 0 ? uint32_t(volume.f_type) : 0;
+    return Stat(path, &status) && StatVolume(path, status.st_dev, &volume) ? uint32_t(volume.f_type) : 0;
 }
 
 bool XpIsFatVolume(const XpString& path)

@@ -95,10 +95,13 @@ void BcFolderLabels::Click(const XpString& name, const BcClicks& later)
 
 bool BcFolderLabels::Tell(const XpString& name)
 {
-    auto& [rate, color] = m_told[name];
-    const std::pair before(rate, color);
-    (void)GetMarks(name, &rate, &color);
-    return before != std::pair(rate, color);
+    Told& told = m_told[name];
+    const Told before = told;
+    (void)GetMarks(name, &told.rate, &told.color);
+    const auto found = m_found.find(name);
+    told.isRateDue =
+        found != m_found.end() && found->second->isFound && found->second->label.picture.isRateDue;
+    return !(before == told);
 }
 
 void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)

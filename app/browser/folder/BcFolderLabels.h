@@ -88,6 +88,14 @@ private:
         bool isSeen = false;
         bool isBeingSaved = false;
     };
+    struct Told
+    {
+        xpint32 rate = 0;
+        xpint32 color = 0;
+        bool isRateDue = false; // for sure: then the stars come before those in the picture's file
+
+        bool operator==(const Told&) const = default;
+    };
 
     template <class Condition>
     void Erase(Condition condition);
@@ -106,7 +114,7 @@ private:
     std::map<XpString, Entry*> m_found; // by the names of their files; in doubt, those that they had
     // For the files that had these names then, until it is known which pictures they hold.
     std::map<XpString, NamedClicks> m_clicks;
-    std::map<XpString, std::pair<xpint32, xpint32>> m_told; // all marks that everybody has heard of
+    std::map<XpString, Told> m_told; // what everybody has heard of
     BcFolderFiles m_files;
     std::map<XpString, BcPictureContent> m_contents; // of files as they are now
     std::set<XpString> m_questions;

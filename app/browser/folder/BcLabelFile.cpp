@@ -13,6 +13,7 @@
 
 #include <algorithm>
 #include <cstdio>
+#include <filesystem>
 
 namespace {
 
@@ -177,10 +178,13 @@ BcLabelFile::BcLabelFile(const XpString& folder, const XpString& place, size_t c
 // The file may come from anybody, on a memory card: what it leads to elsewhere is not touched.
 XpResult BcLabelFile::Read()
 {
-    if (XpIsLink(m_path) || XpIsPipeOrDevice(m_path))
+    using std::filesystem::file_type;
+    std::error_code error;
+    const file_type type = std::filesystem::symlink_status(m_path.c_str(), error).type();
+    if (type != file_type::regular && type != file_type::not_found && type != file_type::none)
         return XpErrFileAccessDenied;
     XpFile file;
-    XpResult result = file.Open(m_path, XpOpenRead);
+    XpResult result = type == file_type::not_found ? XpErrFileNotFound : file.Open(m_path, XpOpenRead);
     if (result == XpErrFilePathNotFound)
         return XpErrFileNotFound;
     if (result == XpOK && file.GetSize() > int64_t(largestFile))

@@ -1,5 +1,6 @@
 #include "BcLabelInfo.h"
 
+#include "BfLastSaves.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
@@ -240,6 +241,7 @@ XpResult BcLabelInfo::Save()
 
 void BcLabelInfo::SaveWithin(std::chrono::seconds time)
 {
+    const XpUrgentWork::Run run(BfGetLastSaves());
     const auto end = steady_clock::now() + time;
     const std::vector<Folder*> folders = GetFolders();
     const auto saveAtOnce = [&](bool isAtOnce) {
@@ -264,11 +266,12 @@ void BcLabelInfo::SaveWithin(std::chrono::seconds time)
     for (Folder* const folder : folders)
         if (folder->HasNews())
             Wake(*folder);
-    // Before the next start, other pictures may get these names: only what is read now tells them apart. But
-    // nobody waits for a picture that doesn't answer.
+    // Before the next start, other pictures may get these names: only what is read now tells them apart. They
+    // are read once the clicks are saved. But nobody waits for a picture that doesn't answer.
     const auto lastLook = end - 2 * clickDelay;
+    const auto isSaving = [&] { return !wait(steady_clock::now(), &Folder::saving); };
     std::vector<BcFolderLabels::Work> before;
-    for (auto work = getWork(); work != before && steady_clock::now() < lastLook;
+    for (auto work = getWork(); (work != before || isSaving()) && steady_clock::now() < lastLook;
          before = std::exchange(work, getWork()))
         if (wait(std::min<steady_clock::time_point>(lastLook, steady_clock::now() + clickDelay),
                  &Folder::finding))

@@ -110,6 +110,7 @@ bool BcPictureFolder::CheckDisk()
             m_elsewhere.erase(known);
         }
         std::swap(m_disk, here);
+        ++m_diskCount;
         if (here.labels.HasClicks())
             m_elsewhere.push_back(std::move(here));
     }
@@ -125,11 +126,15 @@ bool BcPictureFolder::CheckDisk()
 
 std::optional<XpFileFacts> BcPictureFolder::GetFacts(const Disk& disk, const XpString& name) const
 {
-    std::optional<XpFileFacts> file = XpGetFileFacts(XpJoinPath(m_path, name));
-    if (file && !disk.hasNumbers)
+    return disk.Understand(XpGetFileFacts(XpJoinPath(m_path, name)));
+}
+
+std::optional<XpFileFacts> BcPictureFolder::Disk::Understand(std::optional<XpFileFacts> file) const
+{
+    if (file && !hasNumbers)
         file->number = 0;
-    if (file && disk.lastLook)
-        file = BcFolderFiles::TakeOff(disk.lastLook->timeShift, *file);
+    if (file && lastLook)
+        file = BcFolderFiles::TakeOff(lastLook->timeShift, *file);
     return file;
 }
 
@@ -168,43 +173,56 @@ void BcPictureFolder::RememberLook()
 }
 
 // At all files that are new or may have changed; at simply all when nobody knows which, as after a time in
-// which nobody watched the folder. Or only at those with marks, which is quicker.
-void BcPictureFolder::LookAtFiles(const std::set<XpString>& mayHaveChanged, bool isComplete)
+// which nobody watched the folder. Or only at those with marks, which is quicker. The lock of the disk is
+// free meanwhile: a server may need minutes.
+void BcPictureFolder::LookAtFiles(std::unique_lock<std::mutex>& disk,
+                                  const std::set<XpString>& mayHaveChanged, bool isComplete)
 {
     RememberLook();
+    const bool isCompared = m_disk.lastLook.has_value();
+    const unsigned diskCount = m_diskCount;
     const std::set<XpString> marked = Lock()->GetNames();
+    const std::map<XpString, XpFileFacts> known = Lock()->GetFiles().files;
+    const bool isAllKnown = Lock()->GetFiles().isComplete;
+    disk.unlock();
+    m_saves.LetPass();
     std::set<XpString> names = marked;
     if (isComplete) {
         std::optional<std::set<XpString>> listed = ListNames(m_path);
         // Some programs delete the old file before they write the new one.
-        if (listed && m_disk.lastLook && !std::ranges::includes(*listed, marked)) {
+        if (listed && isCompared && !std::ranges::includes(*listed, marked)) {
             std::this_thread::sleep_for(std::chrono::milliseconds(50));
             listed = ListNames(m_path);
         }
         if (!listed)
-            return; // the pictures aren't gone, but their disk
+            return disk.lock(); // the pictures aren't gone, but their disk
         names = std::move(*listed);
     }
-    const BcFolderFiles& known = m_disk.labels.GetFiles();
-    const bool isWatched = !mayHaveChanged.empty() && std::ranges::all_of(known.files, [&](const auto& file) {
+    const bool isWatched = !mayHaveChanged.empty() && std::ranges::all_of(known, [&](const auto& file) {
         return names.contains(file.first) || mayHaveChanged.contains(file.first);
     });
-    const bool isUpdate = isComplete && known.isComplete && isWatched;
+    const bool isUpdate = isComplete && isAllKnown && isWatched;
     std::vector<XpString> unseen;
     for (const XpString& name : names)
-        if (!isUpdate || mayHaveChanged.contains(name) || !known.files.contains(name))
+        if (!isUpdate || mayHaveChanged.contains(name) || !known.contains(name))
             unseen.push_back(name);
     std::vector<std::optional<XpFileFacts>> facts(unseen.size());
-    XpForAll(
-        unseen.size(), [&](size_t i) { facts[i] = GetFacts(m_disk, unseen[i]); }, looksAtOnce);
+    const auto look = [&](size_t i) {
+        m_saves.LetPass();
+        facts[i] = XpGetFileFacts(XpJoinPath(m_path, unseen[i]));
+    };
+    XpForAll(unseen.size(), look, looksAtOnce);
+    disk.lock();
+    if (diskCount != m_diskCount)
+        return; // these were the files of another one
     std::set<XpString> looked(unseen.begin(), unseen.end());
     std::map<XpString, XpFileFacts> seen, others;
     for (size_t i = 0; i < unseen.size(); ++i)
-        if (facts[i])
-            seen.emplace(unseen[i], *facts[i]);
+        if (const std::optional<XpFileFacts> file = m_disk.Understand(facts[i]))
+            seen.emplace(unseen[i], *file);
     for (const XpString& name : names)
         if (!looked.contains(name))
-            others.emplace(name, known.files.at(name));
+            others.emplace(name, known.at(name));
     BcFolderFiles files;
     files.lastArrival = Lock()->GetSeen().second; // what comes later is new, whatever the volume tells
     files.isComplete = isComplete;
@@ -224,18 +242,20 @@ void BcPictureFolder::Locate()
 
 void BcPictureFolder::Open()
 {
-    const std::lock_guard disk(m_diskMutex);
+    const std::lock_guard looking(m_lookMutex);
+    std::unique_lock disk(m_diskMutex);
     if (CheckDisk())
-        LookAtFiles({}, false);
+        LookAtFiles(disk, {}, false);
 }
 
 void BcPictureFolder::Follow(const std::set<XpString>& names, const std::stop_token& stop)
 {
     {
-        const std::lock_guard disk(m_diskMutex);
+        const std::lock_guard looking(m_lookMutex);
+        std::unique_lock disk(m_diskMutex);
         if (!CheckDisk() || Lock()->IsEmpty())
             return; // most folders have none
-        LookAtFiles(names, true);
+        LookAtFiles(disk, names, true);
     }
     while (!stop.stop_requested()) {
         const std::set<XpString> questions = Lock()->GetQuestions();
@@ -252,6 +272,7 @@ void BcPictureFolder::Confirm(const XpString& name)
     const bool isMarked = Lock()->Find(name).has_value();
     const BcPictureContent content =
         isMarked ? BcReadPictureContent(XpJoinPath(m_path, name)) : BcPictureContent();
+    const std::lock_guard looking(m_lookMutex);
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
@@ -268,6 +289,7 @@ void BcPictureFolder::Confirm(const XpString& name)
 
 void BcPictureFolder::LetGo(const XpString& name)
 {
+    const std::lock_guard looking(m_lookMutex);
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
@@ -323,23 +345,26 @@ void BcPictureFolder::WriteStars(const XpString& name)
     if (hasFailed)
         return; // they stay due
 
+    std::unique_lock looking(m_lookMutex);
     std::unique_lock disk(m_diskMutex);
     const std::optional<XpFileFacts> file = GetFacts(m_disk, name);
     const std::optional<BcLabel> label = Lock()->Find(name);
     if (!before || !label || !label->picture.isRateDue)
         return;
     if (!file || !file->IsUntouchedSince(before->picture.file)) // or another picture
-        return LookAtFiles({name}, true);
+        return LookAtFiles(disk, {name}, true);
     if (!stored || *stored == uint32_t(label->rate))
         return Lock()->SetRateWritten(name, label->rate, {});
 
     disk.unlock(); // a server may need minutes for a raw file, and the label file goes first
+    looking.unlock();
     const bool isWritten = codec->SetRating(path, uint32_t(label->rate)) == XpOK;
+    looking.lock();
     disk.lock();
     // When somebody has looked at the file meanwhile, the next try finds its stars there.
     const std::optional<BcLabel> after = Lock()->Find(name);
     if (!after || !(after->picture.file == label->picture.file))
-        return LookAtFiles({name}, true);
+        return LookAtFiles(disk, {name}, true);
     if (!isWritten && !XpIsPathReadOnly(path))
         return; // the disk is full, or has gone: they stay due
     if (!isWritten && XpIsDirectoryWritable(m_path) &&
@@ -358,12 +383,13 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
             return; // there is none, or none that can be done
         bool isLeftToOthers = false;
         {
-            const std::lock_guard disk(m_diskMutex);
+            const std::lock_guard looking(m_lookMutex);
+            std::unique_lock disk(m_diskMutex);
             if (!CheckDisk())
                 return;
             if (!work.unseen.empty()) {
-                LookAtFiles({work.unseen.begin(), work.unseen.end()}, true);
-                work = Lock()->GetWork(); // at once: who wants to save has waited long enough for the disk
+                LookAtFiles(disk, {work.unseen.begin(), work.unseen.end()}, true);
+                work = Lock()->GetWork();
             }
             isLeftToOthers = m_disk.isLeftToOthers && !Lock()->HasClicks();
         }
@@ -381,6 +407,7 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
 
 XpResult BcPictureFolder::Save()
 {
+    const XpUrgentWork::Run run(m_saves);
     const std::lock_guard disk(m_diskMutex);
     const XpFolderHold hold(m_path);
     XpResult result = CheckDisk() ? WriteLabels() : XpErrFilePathNotFound;
@@ -430,6 +457,7 @@ XpResult BcPictureFolder::WriteLabels()
 
 void BcPictureFolder::Forget()
 {
+    const std::lock_guard looking(m_lookMutex);
     const std::lock_guard disk(m_diskMutex);
     const std::lock_guard lock(m_labelMutex);
     m_disk = {};

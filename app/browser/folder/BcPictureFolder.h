@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BcFolderLabels.h"
+#include "XpUrgentWork.h"
 
 #include <list>
 #include <mutex>
@@ -9,9 +10,10 @@
 // A folder of pictures with labels, on whichever disk is at its path now: how it is looked at, and how its
 // label file is read and written. BF_NOTIFY_BROWSER_RATING_CHANGED tells when more is known.
 //
-// Any thread may call the methods. There are two locks, and whoever needs both takes them in this order:
-// - that of the disk, while files are looked at, or the label file is written. Nobody holds it while reading
-//   pictures or writing into them: one may never answer, and the labels are saved all the same.
+// Any thread may call the methods. There are three locks, and whoever needs several takes them in this order:
+// - that of looking, by whoever finds out about files: so nobody puts older facts in the place of newer ones.
+// - that of the disk, while the label file is read or written. Nobody holds it while looking at many files,
+//   reading pictures or writing into them: one may never answer, and the labels are saved all the same.
 // - that of the labels, only while they are used in memory: so the grid never waits for a disk.
 class BcPictureFolder
 {
@@ -60,6 +62,8 @@ private:
         bool isLeftToOthers = false;           // who have written it since the user did anything here
         bool hasNumbers = false;               // the volume knows files by them
         std::optional<BcFolderFiles> lastLook; // at all files, also of an earlier run
+
+        std::optional<XpFileFacts> Understand(std::optional<XpFileFacts> file) const;
     };
 
     bool IsHere(const Disk& disk, const XpString& identity) const;
@@ -70,16 +74,19 @@ private:
     void TakeLabels(const BcLabelFile& file);
     XpResult WriteLabels();
     void RememberLook();
-    void LookAtFiles(const std::set<XpString>& names, bool isComplete);
+    void LookAtFiles(std::unique_lock<std::mutex>& disk, const std::set<XpString>& names, bool isComplete);
     void Locate();
     size_t ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop);
     void WriteStars(const XpString& name);
 
     const XpString m_path;
 
-    std::mutex m_diskMutex; // only its holder changes what is known of the disk and its files
+    XpUrgentWork m_saves;   // looks let them pass
+    std::mutex m_lookMutex; // only its holder changes what is known of the files
+    std::mutex m_diskMutex; // only its holder changes what is known of the disk
     std::mutex m_labelMutex;
     Disk m_disk;
+    unsigned m_diskCount = 0;        // of those that came in the place of another one
     std::list<Disk> m_elsewhere;     // with clicks that wait for their disk
     bool m_isFailureTold = false;    // to the user, as the next ones
     bool m_isDamageTold = false;     // of the label file

@@ -1,6 +1,6 @@
 #include "BcPreviewCache.h"
 
-#include "XpFile.h"
+#include "BfLastSaves.h"
 #include "XpFileQueries.h"
 #include "XpImageIo.h"
 #include "XpPathText.h"
@@ -43,10 +43,9 @@ BcPreviewCache::~BcPreviewCache()
 
 BcPreviewCache::FileState BcPreviewCache::Examine(const XpString& path)
 {
-    XpFile file(path);
     FileState state;
-    if (file.GetFileTime(&state.changed, &state.modified, nullptr) == XpOK)
-        state.size = file.GetSize();
+    if (const std::optional<XpFileFacts> file = XpGetFileFacts(path))
+        state = {file->size, "", file->changed, file->written};
     state.folderMark = XpGetFolderMark(XpGetDirectory(path)); // another card may have an equal file
     return state;
 }
@@ -73,6 +72,7 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path, co
                                                         bool* isDamaged)
 {
     bool isFilesFault = false;
+    BfGetLastSaves().LetPass();
     const FileState file = Examine(path);
     const bool isThere = file.size >= 0; // without its memory card, a picture is shown as it was
     std::unique_lock lock(m_mutex);
@@ -96,8 +96,10 @@ XpSharedPtr<const BcPreview> BcPreviewCache::GetPreview(const XpString& path, co
     Picture picture = swapFile ? m_swapFolder.Read(swapFile) : nullptr;
     const bool isFromSwap = picture != nullptr;
     bool isSharp = isFromSwap || known;
-    if (!picture)
+    if (!picture) {
+        BfGetLastSaves().LetPass();
         picture = ReadPicture(path, stop, &isSharp, &isFilesFault);
+    }
     if (isDamaged)
         *isDamaged = isFilesFault;
     lock.lock();

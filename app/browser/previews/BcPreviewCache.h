@@ -2,7 +2,6 @@
 
 #include "BcSwapFolder.h"
 #include "BfSingleInstance.h"
-#include "XpDateTime.h"
 #include "XpSharedPtr.h"
 
 #include <condition_variable>
@@ -47,8 +46,8 @@ private:
     {
         int64_t size = -1; // of a file that can't be examined
         XpString folderMark;
-        XpDateTime changed;
-        XpDateTime modified;
+        int64_t changed = 0;
+        int64_t written = 0;
 
         bool operator==(const FileState&) const = default;
     };

@@ -70,8 +70,15 @@ XpDateTime BcThumbnailItem::GetDateTaken() const
 BcMarks BcThumbnailItem::GetMarks() const
 {
     BcMarks marks;
-    (void)BcLabelInfo::GetInstance().GetRateAndColor(m_path, &marks.rating, &marks.labels);
-    if (const int stars = m_starsInFile; stars >= 0)
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    (void)labels.GetRateAndColor(m_path, &marks.rating, &marks.labels);
+    const int stars = m_starsInFile;
+    if (stars < 0 || stars == marks.rating)
+        return marks;
+    // When the file was read, it may not have been known yet that the stars given last are this picture's.
+    if (labels.AreStarsDue(m_path))
+        m_starsInFile = marks.rating;
+    else
         marks.rating = xpint8u(stars);
     return marks;
 }

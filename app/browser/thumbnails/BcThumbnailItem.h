@@ -115,7 +115,7 @@ private:
     const XpString m_fileName;
     const xpint32 m_folderIndex;
 
-    std::atomic<int> m_starsInFile = -1; // or soon; -1 when it has no place for them
+    mutable std::atomic<int> m_starsInFile = -1; // or soon; -1 when it has no place for them
 
     mutable std::mutex m_mutex; // guards what follows
     XpSharedPtr<const BcProperties> m_properties;

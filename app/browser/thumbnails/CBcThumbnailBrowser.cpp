@@ -268,8 +268,10 @@ void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std
         std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
         FollowFiles(content.folder, names, stop);
     }
-    while (const auto changes = content.watch->Wait(stop)) {
-        FollowFiles(content.folder, changes->names, stop);
+    while (auto changes = content.watch->Wait(stop)) {
+        std::erase_if(changes->names, XpIsHiddenName); // a file that is being written has another name later
+        if (!changes->names.empty() || changes->isOtherFolder)
+            FollowFiles(content.folder, changes->names, stop);
         if (changes->isOtherFolder)
             ReadAgain(content.folder, stop);
     }
@@ -340,6 +342,8 @@ std::vector<CBcThumbnailBrowser::WrittenItem> CBcThumbnailBrowser::FindItems(con
     for (const XpString& name : names)
         if (IsBrowsedFile(name))
             paths.push_back(XpJoinPath(folder, name));
+    if (paths.empty())
+        return {}; // as when the label file is written
     const auto isSameFile = [](const auto& a, const auto& b) {
         return a.has_value() == b.has_value() && (!a || a->number == b->number);
     };

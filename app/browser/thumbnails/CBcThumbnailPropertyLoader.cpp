@@ -1,6 +1,7 @@
 #include "CBcThumbnailPropertyLoader.h"
 
 #include "BcLabelInfo.h"
+#include "BfLastSaves.h"
 #include "BfLensTable.h"
 #include "BfNotificationManager.h"
 #include "BfStringsManager.h"
@@ -117,6 +118,7 @@ size_t CBcThumbnailPropertyLoader::LoadInOrder(size_t count, const std::stop_tok
     const std::jthread reader([&] {
         XpThread::GiveWay(3); // also to the thumbnails on the screen
         XpForAll(count, [&](size_t i) {
+            BfGetLastSaves().LetPass();
             if (!stop.stop_requested())
                 load(i);
             isLoaded[i].test_and_set();

@@ -83,6 +83,25 @@ TEST(FolderLabels, AreSavedForTheFileThatWasClicked)
     EXPECT_EQ(GetMarks(next, "2.JPG"), 50);
 }
 
+// Until then, the grid shows those in the picture's file.
+TEST(FolderLabels, TellThatStarsAreDueOnceThePictureIsKnown)
+{
+    const BcPictureContent sea{.pixels = "sea", .taken = "1"};
+    const XpFileFacts file{.size = 2, .written = 2};
+    BcFolderFiles files;
+    files.Add("1.PNX", file, nullptr);
+    BcFolderLabels labels;
+    BcLabel label{.picture = {"1.PNX", {.size = 1, .written = 1}, sea}, .rate = 3};
+    label.picture.isRateDue = true;
+    (void)labels.Load({label});
+    labels.SetFiles(files, {"1.PNX"});
+    (void)labels.Locate();
+    EXPECT_FALSE(labels.IsRateDue("1.PNX"));
+    EXPECT_TRUE(labels.SetContent("1.PNX", file, sea));
+    EXPECT_TRUE(labels.Locate());
+    EXPECT_TRUE(labels.IsRateDue("1.PNX"));
+}
+
 // On a slow server, the user clicks long before the pictures are read. There, files have no numbers.
 TEST(FolderLabels, StayWithTheNameUntilThePictureIsRead)
 {

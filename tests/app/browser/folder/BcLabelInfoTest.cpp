@@ -14,6 +14,8 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
+#include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <functional>
@@ -22,12 +24,16 @@
 #include <optional>
 #include <sstream>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
 
 namespace {
 
 namespace fs = std::filesystem;
+
+// What a server doesn't tell yet.
+std::atomic<const char*> unknownFile = nullptr;
 
 // Taken by its own camera, in the same second as all others.
 std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
@@ -264,6 +270,13 @@ protected:
 };
 
 } // namespace
+
+extern "C" int statx(int folder, const char* path, int flags, unsigned wanted, struct statx* facts) noexcept
+{
+    for (const char* file = unknownFile; file && std::strcmp(path, file) == 0; file = unknownFile)
+        std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    return int(syscall(SYS_statx, folder, path, flags, wanted, facts));
+}
 
 TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
 {
@@ -902,6 +915,21 @@ TEST_F(LabelInfo, AreOnTheDiskSoonThoughAPictureCannotBeRead)
     GiveLabel(disk / "2.JPG", 3, 0);
     EXPECT_EQ(m_labels.Save(), XpOK) << "as at the end of the program";
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(20));
+}
+
+// A server may need minutes for many.
+TEST_F(LabelInfo, AreSavedWhileSomebodyStillLooksAtTheFiles)
+{
+    const ScratchFolder disk("/dev/shm");
+    const XpString path = disk.Write("1.JPG", MakeJpeg(10, "1"));
+    unknownFile = path.c_str();
+    GiveLabel(path, 5, 0);
+    std::this_thread::sleep_for(std::chrono::milliseconds(100)); // now somebody does
+    m_labels.SaveWithin(std::chrono::seconds(6));
+    EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
+    unknownFile = nullptr;
+    m_labels.Close();
+    EXPECT_EQ(ReadLabel(path), 50);
 }
 
 // As one of many megabytes on a slow server.

@@ -13,7 +13,9 @@
 #include "ChildProcess.h"
 #include "EventLog.h"
 #include "FailingDisk.h"
+#include "Hang.h"
 #include "ScratchFolder.h"
+#include "WaitFor.h"
 #include "XpImageIo.h"
 #include "XpImageProperty.h"
 #include "XpProcessorCount.h"
@@ -114,6 +116,22 @@ TEST_F(ThumbnailItem, WritesNewStarsIntoTheFile)
     item->SetRating(5);
     (void)BcLabelInfo::GetInstance().Save();
     EXPECT_EQ(fs::last_write_time(path), longAgo) << "it holds them already";
+}
+
+// As on a server whose disk is full. The file was read before anybody knew that they are for it.
+TEST_F(ThumbnailItem, ShowsStarsThatAreStillToBeWritten)
+{
+    const ScratchFolder disk("/dev/shm"); // for what hangs
+    const XpString path = disk.Write("a.PNX", MakeRaw());
+    BcThumbnailItem item(path, 0, m_labelButtons.get(), m_rateButtons.get());
+    item.SetProperties(std::make_shared<BcProperties>(BcProperties{{"Rating", "0"}}));
+    {
+        const Hang hang(path, true);
+        BcLabelInfo::GetInstance().SetRate(path, 3);
+        EXPECT_EQ(item.GetRating(), 3);
+    }
+    EXPECT_TRUE(WaitFor([&] { return !BcLabelInfo::GetInstance().AreStarsDue(path); }));
+    EXPECT_EQ(item.GetRating(), 3);
 }
 
 TEST_F(ThumbnailItem, TellsOnceThatFilesKeepTheirStars)
