@@ -20,7 +20,7 @@ class BcLbFileWatch;
 //
 // Any thread may call the methods, which return at once and do nothing without a picture. It goes after the
 // notification manager has stopped, because the models of many windows ask for it. Its lock comes before
-// those of the documents.
+// those of the documents and of that manager.
 //
 // These events tell the views, all of them BfLightboxNotifications:
 // BF_NOTIFY_LIGHTBOX_UPDATE              a file was chosen, or an option; or it has no picture after all

@@ -86,6 +86,7 @@ BcMarks BcThumbnailItem::GetMarks() const
 void BcThumbnailItem::SetRating(xpint32 rating)
 {
     const auto stars = xpint8u(std::clamp(rating, 0, maxRating));
+    const std::lock_guard lock(m_arrangementMutex);
     if (const int stored = m_starsInFile; stored >= 0 && stored != stars) {
         m_starsInFile = stars;
         if (BcLbViewController* lightbox = BfGetLightboxViewController(); lightbox && m_bCurrent)
@@ -98,10 +99,23 @@ void BcThumbnailItem::SetRating(xpint32 rating)
 
 void BcThumbnailItem::SetLabels(xpint32 labels)
 {
+    const std::lock_guard lock(m_arrangementMutex);
     const auto changed = xpint8u((labels ^ GetLabels()) & BcAllLabelBits);
     BcLabelInfo::GetInstance().SetColors(m_path, xpint8u(labels & BcAllLabelBits), changed);
     m_arrangedMarks = GetMarks();
     BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
+}
+
+void BcThumbnailItem::ArrangeMarks()
+{
+    const std::lock_guard lock(m_arrangementMutex);
+    m_arrangedMarks = GetMarks();
+}
+
+bool BcThumbnailItem::AreMarksArranged() const
+{
+    const std::lock_guard lock(m_arrangementMutex);
+    return m_arrangedMarks == GetMarks();
 }
 
 bool BcThumbnailItem::CanRotate() const

@@ -58,6 +58,10 @@ public:
     // For what the user does. BF_NOTIFY_BROWSER_RATING_CHANGED tells of it.
     void SetRating(xpint32 rating);
     void SetLabels(xpint32 labels); // bits
+    // Notes the marks by which it is filtered and sorted now, and tells whether it still has them. What the
+    // user clicks is noted, too, so that no picture moves away under the pointer.
+    void ArrangeMarks();
+    bool AreMarksArranged() const;
 
     // Turns the picture in its file by a quarter. False when that isn't possible.
     bool RotateLeft() { return Rotate(1); }
@@ -101,9 +105,6 @@ public:
     std::atomic<bool> m_bSelected = false;
     std::atomic<bool> m_bCurrent = false;
     std::atomic<bool> m_bBroken = false; // the file can't be read, or isn't a picture
-    // By which it was filtered and sorted. What the user clicks is added here, so that no picture moves away
-    // under the pointer.
-    std::atomic<BcMarks> m_arrangedMarks{BcMarks()};
     std::atomic<bool> m_bPassing = true; // the filter, when it was asked last
 
     std::atomic<bool> m_bListed = true; // false once its file is gone, or another folder is shown
@@ -116,6 +117,10 @@ private:
     const xpint32 m_folderIndex;
 
     mutable std::atomic<int> m_starsInFile = -1; // or soon; -1 when it has no place for them
+
+    // Held while the user's click changes the marks: nobody may compare them before it is noted.
+    mutable std::mutex m_arrangementMutex;
+    BcMarks m_arrangedMarks;
 
     mutable std::mutex m_mutex; // guards what follows
     XpSharedPtr<const BcProperties> m_properties;

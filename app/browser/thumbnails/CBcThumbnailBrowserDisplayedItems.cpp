@@ -82,8 +82,7 @@ bool CBcThumbnailBrowser::AreMarksArranged() const
         const XpSingleLock lock(&m_listLock);
         items = m_loadedItems;
     }
-    return std::ranges::all_of(items,
-                               [](const auto& item) { return item->m_arrangedMarks == item->GetMarks(); });
+    return std::ranges::all_of(items, [](const auto& item) { return item->AreMarksArranged(); });
 }
 
 void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
@@ -105,7 +104,7 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     }
     // First of all: what changes from now on is told, and compared with these.
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
-        item->m_arrangedMarks = item->GetMarks();
+        item->ArrangeMarks();
     if (isFilterNeeded) {
         for (const XpSharedPtr<BcThumbnailItem>& item : items)
             item->m_bPassing = m_filter.Passes(*item);

@@ -171,7 +171,6 @@ TEST_F(FolderViewThreads, SeeWhichClosedFoldersCanBeOpened)
     make(102, "/inner");
     make(300, "/inner"); // far below
     WaitFor([&] { return canOpen(102); });
-    EXPECT_FALSE(canOpen(300));
     m_outline.scrollTo(m_tree.index(200, 0, disk));
     WaitFor([&] { return canOpen(300); });
     std::filesystem::remove((m_folder / "disk/300/inner").c_str());

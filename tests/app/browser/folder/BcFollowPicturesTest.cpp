@@ -802,33 +802,31 @@ TEST(FolderFiles, TellAllTimesThatAreShiftedFromANewOne)
     EXPECT_EQ(before.FindTimeShift({{"2.JPG", now}}), 0);
 }
 
+class FollowPicturesOn : public testing::TestWithParam<Volume>
+{
+};
+
 // LABEL_SEED=1000000 LABEL_SECONDS=3600 works on others for an hour.
-TEST(FollowPictures, GiveEachItsStarsWhateverAPhotographerDoes)
+TEST_P(FollowPicturesOn, GivesEachItsStarsWhateverAPhotographerDoes)
 {
     const char* const seconds = std::getenv("LABEL_SECONDS");
     const char* const first = std::getenv("LABEL_SEED");
     const auto end =
         std::chrono::steady_clock::now() + std::chrono::seconds(seconds ? std::atoi(seconds) : 0);
-    struct Faults
-    {
-        int count = 0;
-        std::string shortest;
-    };
-    std::map<Volume, Faults> faults;
+    int faults = 0;
+    std::string shortest;
     int rounds = 0;
     for (unsigned seed = first ? unsigned(std::atoi(first)) : 1;
-         rounds < 1000 || std::chrono::steady_clock::now() < end; ++seed, ++rounds)
-        for (const Volume volume : {Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud, Volume::Nas}) {
-            SimulatedWorld world(volume, seed);
-            const std::string fault = Photographer(world, seed).Work(12);
-            if (fault.empty())
-                continue;
-            auto& [count, shortest] = faults[volume];
-            if (++count == 1 || fault.size() < shortest.size())
-                shortest = "seed " + std::to_string(seed) + "\n" + fault;
-        }
-    for (const auto& [volume, fault] : faults)
-        ADD_FAILURE() << fault.count << " of " << rounds << " rounds on volume " << int(volume)
-                      << ", such as " << fault.shortest;
-    std::printf("%d rounds on each volume\n", rounds);
+         rounds < 1000 || std::chrono::steady_clock::now() < end; ++seed, ++rounds) {
+        SimulatedWorld world(GetParam(), seed);
+        const std::string fault = Photographer(world, seed).Work(12);
+        if (!fault.empty() && (++faults == 1 || fault.size() < shortest.size()))
+            shortest = "seed " + std::to_string(seed) + "\n" + fault;
+    }
+    EXPECT_EQ(faults, 0) << "of " << rounds << " rounds, such as " << shortest;
+    std::printf("%d rounds\n", rounds);
 }
+
+INSTANTIATE_TEST_SUITE_P(AllVolumes, FollowPicturesOn,
+                         testing::Values(Volume::Disk, Volume::Card, Volume::Share, Volume::Cloud,
+                                         Volume::Nas));
