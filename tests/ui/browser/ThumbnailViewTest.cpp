@@ -370,16 +370,18 @@ TEST_F(GridThreads, StaysWithTheCurrentPictureWhenOthersComeBeforeIt)
     const QScrollBar& place = *m_area.verticalScrollBar();
     m_browser.SetSortKey(SORT_BY_NAME);
     Click('b');
-    const auto add = [&](char first) {
+    // Rows of 4 pictures, of which two are seen at once.
+    const auto add = [&](char first, int rows) {
         for (char name = first; name < first + 8; ++name)
             m_browser.AddFile(
                 WritePicture((std::string("pictures/") + first + name + ".JPG").c_str(), 204, 152));
+        WaitFor([&] { return place.maximum() > (rows - 2) * 280; });
         QTest::qWait(50);
     };
-    add('0');
+    add('0', 5);
     WaitFor([&] { return place.value() > 0; });
     m_area.verticalScrollBar()->setValue(0); // the user looks elsewhere
-    add('1');
+    add('1', 7);
     EXPECT_EQ(place.value(), 0);
 }
 

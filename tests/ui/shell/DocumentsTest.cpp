@@ -708,8 +708,10 @@ TEST_F(Documents, ReadAJpegFileAgainThatWasSaved)
 // Another program has renamed them while nobody looked at their folder.
 TEST_F(Documents, KeepTheirLabelsWhenTheyAreSavedUnderAnotherName)
 {
-    for (const auto& [name, stars] : {std::pair("1.JPG", 1), {"2.JPG", 2}, {"3.JPG", 3}})
+    for (const auto& [name, stars] : {std::pair("1.JPG", 1), {"2.JPG", 2}, {"3.JPG", 3}}) {
         GiveLabel(MakeJpegFile(m_folder, name, uint8_t(stars * 50)), stars, 0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
+    }
     BcLabelInfo::GetInstance().Close();
     for (const auto& [from, to] : {std::pair("3.JPG", "4.JPG"), {"2.JPG", "3.JPG"}, {"1.JPG", "2.JPG"}})
         std::filesystem::rename((m_folder / from).c_str(), (m_folder / to).c_str());

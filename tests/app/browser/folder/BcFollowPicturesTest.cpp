@@ -24,6 +24,11 @@ enum class Volume
     Nas,   // nor fractions of seconds, nor when a file came
 };
 
+void PrintTo(Volume volume, std::ostream* out)
+{
+    *out << int(volume);
+}
+
 class SimulatedWorld : public PictureWorld
 {
 public:

@@ -689,8 +689,10 @@ TEST_F(Browser, RotatesWhatItCanAndNamesTheRest)
 TEST_F(Browser, KeepsTheMarksOfPicturesThatAreRotatedAtOnce)
 {
     const ScratchFolder folder("/dev/shm");
-    for (const auto& [name, stars] : {std::pair("a.JPG", 1), {"b.JPG", 2}, {"c.JPG", 3}})
+    for (const auto& [name, stars] : {std::pair("a.JPG", 1), {"b.JPG", 2}, {"c.JPG", 3}}) {
         GiveLabel(folder.Write(name, MakePicture("2024:01:03 00:00:00", name)), stars, 0);
+        std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
+    }
     BcLabelInfo::GetInstance().Close();
     for (const auto& [from, to] : {std::pair("c.JPG", "d.JPG"), {"b.JPG", "c.JPG"}, {"a.JPG", "b.JPG"}})
         fs::rename((folder / from).c_str(), (folder / to).c_str());
