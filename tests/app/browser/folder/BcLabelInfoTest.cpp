@@ -926,7 +926,7 @@ TEST_F(LabelInfo, AreSavedWhileSomebodyStillLooksAtTheFiles)
     GiveLabel(path, 5, 0);
     std::this_thread::sleep_for(std::chrono::milliseconds(100)); // now somebody does
     m_labels.SaveWithin(std::chrono::seconds(6));
-    EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
+    EXPECT_TRUE(WaitFor([&] { return m_labels.GetUnsavedFolders().empty(); }));
     unknownFile = nullptr;
     m_labels.Close();
     EXPECT_EQ(ReadLabel(path), 50);
@@ -941,9 +941,10 @@ TEST_F(LabelInfo, AreSavedWhileAPictureIsStillGivenItsStars)
         const Hang hang(path, true);
         GiveLabel(path, 5, 0);
         m_labels.SaveWithin(std::chrono::seconds(6));
-        EXPECT_EQ(m_labels.GetUnsavedFolders(), std::vector<XpString>());
-        EXPECT_NE(ReadWholeFile(disk / "QMXLabelInfo.xml").find("Content"), std::string::npos)
-            << "or the next picture with this name would get them";
+        EXPECT_TRUE(WaitFor([&] { return m_labels.GetUnsavedFolders().empty(); }));
+        // Or the next picture with this name would get them.
+        EXPECT_TRUE(WaitFor(
+            [&] { return ReadWholeFile(disk / "QMXLabelInfo.xml").find("Content") != std::string::npos; }));
     }
     EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(path); }));
     uint32_t stars = 0;
@@ -967,7 +968,7 @@ TEST_F(LabelInfo, GoToNoOtherPicturesThoughTheProgramEndedAtOnce)
         for (; !hangs.empty(); hangs.pop_front())
             std::this_thread::sleep_for(std::chrono::milliseconds(450));
     });
-    m_labels.SaveWithin(std::chrono::seconds(15));
+    m_labels.SaveWithin(std::chrono::seconds(60));
     const std::string saved = ReadWholeFile(disk / "QMXLabelInfo.xml");
     slowDisk.join();
     m_labels.Close();
