@@ -98,9 +98,7 @@ bool BcFolderLabels::Tell(const XpString& name)
     Told& told = m_told[name];
     const Told before = told;
     (void)GetMarks(name, &told.rate, &told.color);
-    const auto found = m_found.find(name);
-    told.isRateDue =
-        found != m_found.end() && found->second->isFound && found->second->label.picture.isRateDue;
+    told.isRateDue = IsRateDue(name);
     return !(before == told);
 }
 

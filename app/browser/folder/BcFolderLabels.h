@@ -92,7 +92,7 @@ private:
     {
         xpint32 rate = 0;
         xpint32 color = 0;
-        bool isRateDue = false; // for sure: then the stars come before those in the picture's file
+        bool isRateDue = false; // then the stars come before those in the picture's file
 
         bool operator==(const Told&) const = default;
     };

@@ -69,15 +69,15 @@ XpDateTime BcThumbnailItem::GetDateTaken() const
 
 BcMarks BcThumbnailItem::GetMarks() const
 {
+    int stars = m_starsInFile; // read first: so no later click is taken back below
     BcMarks marks;
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     (void)labels.GetRateAndColor(m_path, &marks.rating, &marks.labels);
-    const int stars = m_starsInFile;
     if (stars < 0 || stars == marks.rating)
         return marks;
     // When the file was read, it may not have been known yet that the stars given last are this picture's.
     if (labels.AreStarsDue(m_path))
-        m_starsInFile = marks.rating;
+        (void)m_starsInFile.compare_exchange_strong(stars, marks.rating);
     else
         marks.rating = xpint8u(stars);
     return marks;
