@@ -53,8 +53,8 @@ void Copy(int)
     std::optional<BfDevelopmentParameters> settings;
     if (IsInEditLayout())
         settings = BmDocumentController::current_doc()->GetImage(0)->GetDevelopmentParameters();
-    else
-        settings = ReadStoredSettings(BfGetThumbnailBrowser()->GetCurrentItem()->GetPath());
+    else if (const XpSharedPtr<BcThumbnailItem> picture = BfGetThumbnailBrowser()->GetCurrentItem())
+        settings = ReadStoredSettings(picture->GetPath());
     if (settings)
         (void)CopySettings(*settings);
 }

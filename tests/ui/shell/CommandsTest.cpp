@@ -5,10 +5,12 @@
 #include "BmToolBar.h"
 #include "BmView.h"
 #include "BmWidgetView.h"
+#include "BrowserCommands.h"
 #include "CBcThumbnailBrowser.h"
 #include "IBmBrowserView.h"
 #include "OpenDialog.h"
 #include "Program.h"
+#include "SettingsCommands.h"
 #include "ThumbnailBrowserScrollView.h"
 
 #include <QAccessible>
@@ -495,6 +497,28 @@ TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
         action.trigger();
     }
     EXPECT_EQ(order, "a.PNXc.PNXa.PNXc.PNX");
+}
+
+// Another thread filters the folder while the menus ask for the current picture.
+TEST_F(Commands, FindNoPictureWhenItHasJustGone)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    m_parts.printPictures = [](const BcThumbnailItems&, QWidget*) { ADD_FAILURE(); };
+    (void)MakeRawFile("a.PNX");
+    Start({});
+    CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    BmGetWindow().ShowFolder(m_folder.GetPath());
+    WaitFor([&] { return browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
+    for (int i = 0; i < 1000; ++i) {
+        const bool isShown = i % 2;
+        browser.SetFilter(isShown ? FILTER_RATING_ANY : FILTER_RATING_EXACT_5);
+        while (BrowserCommands::HasRawPicture() != isShown)
+            EXPECT_FALSE(BrowserCommands::IsRated(5));
+    }
+    browser.SetFilter(FILTER_RATING_EXACT_5);
+    WaitFor([&] { return !browser.GetCurrentItem(); });
+    BrowserCommands::Print(0); // they were there when the command was chosen
+    SettingsCommands::Copy(0);
 }
 
 TEST_F(Commands, FindTheWindowAsItWasLeft)
