@@ -7,6 +7,7 @@
 #include "BmWidgetView.h"
 #include "BrowserCommands.h"
 #include "CBcThumbnailBrowser.h"
+#include "EditCommands.h"
 #include "IBmBrowserView.h"
 #include "OpenDialog.h"
 #include "Program.h"
@@ -26,6 +27,7 @@
 
 #include <map>
 #include <set>
+#include <thread>
 
 namespace {
 
@@ -519,6 +521,28 @@ TEST_F(Commands, FindNoPictureWhenItHasJustGone)
     WaitFor([&] { return !browser.GetCurrentItem(); });
     BrowserCommands::Print(0); // they were there when the command was chosen
     SettingsCommands::Copy(0);
+}
+
+// Picking a grey point clears the list of "Redo" on another thread.
+TEST_F(Commands, ListTheStepsWhileTheyChange)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    SetExposure(30);
+    BfCommandHistory& history = *BfDocument::GetCurrent()->GetCommandHistory();
+    const std::jthread other([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) {
+            history.MoveUndoToRedo();
+            history.MoveRedoToUndo();
+            std::this_thread::yield(); // or the menus would wait for the lock all the time
+        }
+    });
+    WaitFor([&] { return history.CanRedo(); });
+    QMenu menu;
+    for (int i = 0; i < 10000; ++i) {
+        EditCommands::FillUndoSteps(&menu);
+        EditCommands::FillRedoSteps(&menu);
+        menu.clear();
+    }
 }
 
 TEST_F(Commands, FindTheWindowAsItWasLeft)
