@@ -12,6 +12,7 @@
 #include "OpenDialog.h"
 #include "Program.h"
 #include "SettingsCommands.h"
+#include "SettingsTransfer.h"
 #include "ThumbnailBrowserScrollView.h"
 
 #include <QAccessible>
@@ -521,6 +522,29 @@ TEST_F(Commands, FindNoPictureWhenItHasJustGone)
     WaitFor([&] { return !browser.GetCurrentItem(); });
     BrowserCommands::Print(0); // they were there when the command was chosen
     SettingsCommands::Copy(0);
+}
+
+// Another program may take it away, and the next one is selected then.
+TEST_F(Commands, ApplySettingsToThePictureForWhichTheyWereChosen)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    const XpString pictures[] = {MakeRawFile("a.PNX"), MakeRawFile("b.PNX")};
+    BfDevelopmentParameters settings;
+    settings.GetUserParameter()->Exposure = 120;
+    ASSERT_EQ(settings.SaveToFile(m_folder / "brighter.xml"), XpOK);
+    Start({});
+    CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    BmGetWindow().ShowFolder(m_folder.GetPath());
+    WaitFor([&] { return browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
+    browser.SetCurrentItem(0);
+    WhenOpen([&](QDialog& panel) {
+        browser.SetCurrentItem(1);
+        panel.findChild<QLineEdit*>()->setText(ToQString(m_folder / "brighter.xml"));
+        panel.accept();
+    });
+    SettingsCommands::ApplyFile(0);
+    EXPECT_EQ(ReadStoredSettings(pictures[0])->GetUserParameter()->Exposure, 120);
+    EXPECT_EQ(ReadStoredSettings(pictures[1])->GetUserParameter()->Exposure, 0);
 }
 
 // Picking a grey point clears the list of "Redo" on another thread.
