@@ -1,7 +1,9 @@
 #include "Program.h"
 
+#include "BfConfiguration.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
+#include "BfExportParameters.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
@@ -17,6 +19,7 @@
 #include "PaletteRow.h"
 #include "PictureFile.h"
 #include "ProgressDialogController.h"
+#include "SendToApplication.h"
 #include "SingleInstance.h"
 #include "WaitWithWindows.h"
 #include "XpFileQueries.h"
@@ -250,6 +253,47 @@ TEST_F(Documents, AreSavedWhenTheSessionEndsTooLateToStopThat)
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
     EXPECT_EQ(m_answers.size(), 1) << "asks about its own changes";
     m_answers.clear();
+}
+
+// It stops the save first, and then saves them itself if the user wants that.
+TEST_F(Documents, AreSavedWhenTheSessionEndsDuringAnotherSave)
+{
+    m_parts.askForTarget = [&](const auto&, bool, QWidget*, const auto& save) {
+        BmSaveTarget copy;
+        copy.path = m_folder / "copy.JPG";
+        copy.parameters.SetType(BF_FILE_KIND_JPEG);
+        save(copy);
+    };
+    BfExportParameters editor;
+    editor.SetPath(
+        m_folder.Write("editor.desktop", "[Desktop Entry]\nType=Application\nName=A\nExec=true %F\n"));
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    BfGetConfiguration()->SetExportDirPath(m_folder.GetPath());
+    const std::function<void()> saves[] = {
+        [] { Files().Save(); },
+        [] { Files().GetDocument().Export(); },
+        [&] { SendToApplication(BmDocumentController::current_doc(), editor, nullptr); },
+    };
+    int exposure = 0;
+    for (const auto& save : saves) {
+        QTimer session;
+        QObject::connect(&session, &QTimer::timeout, [&] {
+            if (!qobject_cast<ProgressDialogController*>(QApplication::activeModalWidget()))
+                return;
+            session.stop();
+            ProgressDialogController::StopRunning();
+            (void)PassingEventLog()->Take(); // or the stop might reach the next save
+            m_answers = {"Save"};
+            EXPECT_TRUE(Files().SaveEdits());
+            m_answers.clear(); // the stop may have come too late
+        });
+        session.start(0);
+        while (session.isActive()) { // a busy machine may have ended the save before
+            SetExposure(exposure += 10);
+            save();
+        }
+        EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
+    }
 }
 
 // Also while a dialog is open.
