@@ -21,6 +21,7 @@
 #include "ProgressDialogController.h"
 #include "SendToApplication.h"
 #include "SingleInstance.h"
+#include "SlowWork.h"
 #include "WaitWithWindows.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -293,6 +294,33 @@ TEST_F(Documents, AreSavedWhenTheSessionEndsDuringAnotherSave)
             save();
         }
         EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
+    }
+}
+
+TEST_F(Documents, AreSavedWhenTheSessionEndsWhileTheyAreOpened)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    const XpString other = MakeRawFile("b.PNX");
+    Start({ToQString(path), ToQString(other)});
+    for (const bool isRead : {false, true}) { // or the disk is still asked whether the file has changed
+        SetExposure(isRead ? 60 : 30);
+        Files().OpenFiles({ToQString(other)});
+        bool isEnding = true;
+        BfSetSlowWork([&](const XpString& text, const std::function<void()>& work) {
+            if (isEnding && isRead == !BmDocumentController::current_doc()) {
+                isEnding = false;
+                m_answers = {"Save"};
+                EXPECT_TRUE(Files().SaveEdits());
+            }
+            RunSlowWork(text, work);
+        });
+        Files().Choose(BfGetDocumentManager()->FindSummary(path));
+        BfSetSlowWork(RunSlowWork);
+        EXPECT_FALSE(IsOpen(path));
+        EXPECT_EQ(BmGetWindow().findChild<BmTabSlipView*>()->count(), 1);
+        EXPECT_EQ(BmDocumentController::current_doc()->GetSourcePath(), other);
+        Files().OpenFiles({ToQString(path)});
+        EXPECT_EQ(GetExposure(), isRead ? 60 : 30);
     }
 }
 
