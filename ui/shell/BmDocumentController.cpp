@@ -314,10 +314,17 @@ void BmDocumentController::Save()
 
 bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave after)
 {
+    if (!IsReading() || file != m_chosen)
+        return (IsLive(file) ? m_document.Save(after) : m_document.SaveStored(file)) == XpOK;
     // The session ends while it is read: its edits still lie in its tab, as those of tabs that aren't shown.
-    if (IsReading() && file == m_chosen)
-        BfGetDocumentManager()->CloseDocument(BfDocument::GetCurrent());
-    return (IsLive(file) ? m_document.Save(after) : m_document.SaveStored(file)) == XpOK;
+    const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
+    document->GetReader()->Stop();
+    BfDocument::SetCurrent({});
+    const bool isSaved = m_document.SaveStored(file) == XpOK;
+    BfDocument::SetCurrent(document); // a slow disk may keep it: what the user chooses now comes afterwards
+    if (!isSaved && !m_afterReading)
+        m_afterReading = [this, file] { Choose(file); };
+    return isSaved;
 }
 
 bool BmDocumentController::Close(const Summary& file)

@@ -324,6 +324,52 @@ TEST_F(Documents, AreSavedWhenTheSessionEndsWhileTheyAreOpened)
     }
 }
 
+// A slow disk may still keep the program busy with the picture that was being opened.
+TEST_F(Documents, CanBeChosenWhenTheSessionGoesOnAfterAll)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    const XpString other = MakeRawFile("b.PNX");
+    const XpString third = MakeRawFile("c.PNX");
+    Start({ToQString(path), ToQString(other), ToQString(third)});
+    const struct
+    {
+        const char* name;
+        bool isSaved;
+        std::function<void()> after;
+        XpString shown;
+    } cases[] = {
+        {"not saved", false, {}, path},
+        {"not saved, left", false, [] { Files().Choose(File(2)); }, third},
+        {"left", true, [] { Files().Choose(File(1)); }, third},
+    };
+    int exposure = 0;
+    for (const auto& end : cases) {
+        SCOPED_TRACE(end.name);
+        Files().OpenFiles({ToQString(path)});
+        SetExposure(exposure += 10);
+        Files().OpenFiles({ToQString(other)});
+        bool isEnding = true;
+        BfSetSlowWork([&](const XpString& text, const std::function<void()>& work) {
+            if (isEnding && !BmDocumentController::current_doc()) {
+                isEnding = false;
+                std::filesystem::last_write_time(path.c_str(), {}); // there is a question about that
+                m_answers = {"Save", end.isSaved ? "Replace" : "Cancel"};
+                EXPECT_EQ(Files().SaveEdits(), end.isSaved);
+                if (end.after)
+                    end.after();
+            }
+            RunSlowWork(text, work);
+        });
+        Files().Choose(BfGetDocumentManager()->FindSummary(path));
+        BfSetSlowWork(RunSlowWork);
+        EXPECT_EQ(IsOpen(path), !end.isSaved);
+        EXPECT_EQ(Files().GetChosen()->m_sourcePath, end.shown);
+        ASSERT_TRUE(BmDocumentController::current_doc());
+        EXPECT_EQ(BmDocumentController::current_doc()->GetSourcePath(), end.shown);
+        EXPECT_EQ(GetExposure(), end.shown == path ? exposure : 0);
+    }
+}
+
 // Also while a dialog is open.
 TEST_F(Documents, AskBeforeTheDesktopEndsTheProgram)
 {
