@@ -329,6 +329,8 @@ bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave 
 
 bool BmDocumentController::Close(const Summary& file)
 {
+    if (!HasTab(file)) // it had to wait, and the session was about to end meanwhile
+        return true;
     if (IsReading() && file == m_chosen) {
         LeaveReading([this, file] { Close(file); });
         return false;

@@ -335,12 +335,14 @@ TEST_F(Documents, CanBeChosenWhenTheSessionGoesOnAfterAll)
     {
         const char* name;
         bool isSaved;
+        std::function<void()> before; // the end
         std::function<void()> after;
         XpString shown;
     } cases[] = {
-        {"not saved", false, {}, path},
-        {"not saved, left", false, [] { Files().Choose(File(2)); }, third},
-        {"left", true, [] { Files().Choose(File(1)); }, third},
+        {"not saved", false, {}, {}, path},
+        {"not saved, left", false, {}, [] { Files().Choose(File(2)); }, third},
+        {"closed", true, [] { Files().Close(File(0)); }, {}, other},
+        {"left", true, {}, [] { Files().Choose(File(1)); }, third},
     };
     int exposure = 0;
     for (const auto& end : cases) {
@@ -352,9 +354,12 @@ TEST_F(Documents, CanBeChosenWhenTheSessionGoesOnAfterAll)
         BfSetSlowWork([&](const XpString& text, const std::function<void()>& work) {
             if (isEnding && !BmDocumentController::current_doc()) {
                 isEnding = false;
+                if (end.before)
+                    end.before();
                 std::filesystem::last_write_time(path.c_str(), {}); // there is a question about that
                 m_answers = {"Save", end.isSaved ? "Replace" : "Cancel"};
                 EXPECT_EQ(Files().SaveEdits(), end.isSaved);
+                m_answers = {"Cancel"}; // nobody asks again
                 if (end.after)
                     end.after();
             }
@@ -362,6 +367,8 @@ TEST_F(Documents, CanBeChosenWhenTheSessionGoesOnAfterAll)
         });
         Files().Choose(BfGetDocumentManager()->FindSummary(path));
         BfSetSlowWork(RunSlowWork);
+        EXPECT_EQ(m_answers, QStringList("Cancel"));
+        m_answers.clear();
         EXPECT_EQ(IsOpen(path), !end.isSaved);
         EXPECT_EQ(Files().GetChosen()->m_sourcePath, end.shown);
         ASSERT_TRUE(BmDocumentController::current_doc());
