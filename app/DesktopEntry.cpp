@@ -10,7 +10,6 @@
 #include "XpUserDefaults.h"
 
 #include <algorithm>
-#include <cctype>
 #include <map>
 #include <sstream>
 
@@ -97,18 +96,9 @@ std::vector<XpString> SplitCommand(const std::string& command)
     return words;
 }
 
-std::string MakeUrl(const XpString& path)
+XpString MakeUrl(const XpString& path)
 {
-    static constexpr char digits[] = "0123456789ABCDEF";
-    std::string url = "file://";
-    for (const char letter : path.GetView()) {
-        const auto byte = uint8_t(letter);
-        if (std::isalnum(byte) || std::string_view("/-._~").find(letter) != std::string_view::npos)
-            url += letter;
-        else
-            url += {'%', digits[byte >> 4], digits[byte & 15]};
-    }
-    return url;
+    return "file://" + XpEscapePath(path);
 }
 
 // Places are "%" and a letter. Those that aren't known come from older desktops and stay empty.
@@ -199,7 +189,7 @@ bool DesktopEntry::TakesSeveralFiles() const
 std::vector<XpString> DesktopEntry::MakeCommand(const std::vector<XpString>& files) const
 {
     const std::string file(files.front());
-    const std::string url = MakeUrl(files.front());
+    const std::string url(MakeUrl(files.front()));
     const std::map<char, std::string> places = {
         {'f', file}, {'F', file}, {'u', url}, {'U', url}, {'c', std::string(name)}, {'k', std::string(path)},
         {'%', "%"},
@@ -209,7 +199,7 @@ std::vector<XpString> DesktopEntry::MakeCommand(const std::vector<XpString>& fil
     for (const XpString& word : command) {
         if (word == "%F" || word == "%U") {
             for (const XpString& each : files)
-                words.push_back(word == "%F" ? each : XpString(MakeUrl(each)));
+                words.push_back(word == "%F" ? each : MakeUrl(each));
             hasFile = true;
             continue;
         }

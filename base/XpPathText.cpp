@@ -1,6 +1,8 @@
 #include "XpPathText.h"
 
 #include <algorithm>
+#include <cctype>
+#include <cstdint>
 #include <iterator>
 #include <string>
 #include <string_view>
@@ -118,4 +120,17 @@ XpString XpSwapPathSeparators(const XpString& path)
             character = '/';
     }
     return XpString(swapped);
+}
+
+XpString XpEscapePath(const XpString& path)
+{
+    constexpr std::string_view plainMarks = "/-_.~";
+    XpString escaped;
+    for (const char character : path.GetView()) {
+        const auto byte = uint8_t(character);
+        const bool isPlain =
+            (byte < 128 && std::isalnum(byte)) || plainMarks.find(character) != plainMarks.npos;
+        escaped.AppendFormat(isPlain ? "%c" : "%%%02X", byte);
+    }
+    return escaped;
 }

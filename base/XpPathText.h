@@ -28,3 +28,5 @@ bool XpIsValidFileName(const XpString& name);
 constexpr xpint32 XpLongestFileName = 255;
 // Exchanges "/" and ":".
 XpString XpSwapPathSeparators(const XpString& path);
+// As it stands in addresses and in the records of the trash, whatever the user's language: "/a%20b".
+XpString XpEscapePath(const XpString& path);

@@ -7,7 +7,6 @@
 #include "XpStandardFolders.h"
 
 #include <array>
-#include <cctype>
 #include <cerrno>
 #include <climits>
 #include <ctime>
@@ -102,12 +101,7 @@ XpString MakeRecord(const XpString& path)
     tm local;
     if (localtime_r(&now, &local))
         std::strftime(date.data(), date.size(), "%Y-%m-%dT%H:%M:%S", &local);
-    XpString record = "[Trash Info]\nPath=";
-    for (const char character : path.GetView()) {
-        const auto byte = static_cast<unsigned char>(character);
-        const bool plain = byte < 128 && (std::isalnum(byte) || std::strchr("/-_.~", byte));
-        record.AppendFormat(plain ? "%c" : "%%%02X", byte);
-    }
+    XpString record = "[Trash Info]\nPath=" + XpEscapePath(path);
     record.AppendFormat("\nDeletionDate=%s\n", date.data());
     return record;
 }
