@@ -3,7 +3,7 @@
 #include "LuvaraStyle.h"
 
 #include <QApplication>
-#include <QToolTip>
+#include <QChildEvent>
 
 #include <utility>
 
@@ -11,13 +11,50 @@ namespace {
 
 QFont MakeFont(int pixels, QFont::Weight weight)
 {
-    QFont font = QApplication::font();
+    // A later change would reach only some of the texts.
+    static const QFont desktopFont = QApplication::font();
+    QFont font = desktopFont;
     font.setPixelSize(pixels);
     font.setWeight(weight);
     return font;
 }
 
+// Whenever its theme changes, Plasma gives its own style, palette and font to all running programs.
+class LookKeeper : public QObject
+{
+public:
+    using QObject::QObject;
+
+    bool eventFilter(QObject* object, QEvent* event) override
+    {
+        if (object != parent())
+            return false;
+        if (event->type() == QEvent::ApplicationPaletteChange ||
+            event->type() == QEvent::ApplicationFontChange)
+            QApplication::style()->polish(qApp);
+        if (event->type() == QEvent::ChildAdded)
+            Replace(qobject_cast<QStyle*>(static_cast<QChildEvent*>(event)->child()));
+        return false;
+    }
+
+private:
+    // Before it sees the widgets, for it would leave its palettes in them.
+    static void Replace(QStyle* style)
+    {
+        if (!style || qobject_cast<LuvaraStyle*>(style))
+            return;
+        style->setParent(nullptr); // or it would be deleted while it is still being set
+        style->deleteLater();
+        QApplication::setStyle(new LuvaraStyle);
+    }
+};
+
 } // namespace
+
+QFont Look::GetTextFont()
+{
+    return MakeFont(textPixels, QFont::Normal);
+}
 
 QFont Look::GetTitleFont()
 {
@@ -69,9 +106,6 @@ QPalette Look::GetCanvasPalette()
 
 void Look::SetUp(QApplication& application)
 {
+    application.installEventFilter(new LookKeeper(&application));
     application.setStyle(new LuvaraStyle); // which it then owns
-    application.setPalette(GetPalette());
-    application.setFont(MakeFont(textPixels, QFont::Normal));
-    QToolTip::setPalette(GetPalette());
-    QToolTip::setFont(application.font());
 }

@@ -73,6 +73,7 @@ inline constexpr int textPixels = 12;
 inline constexpr int captionPixels = 11; // captions in the grid
 inline constexpr int titlePixels = 13;   // titles of palettes and groups
 
+QFont GetTextFont();
 // Also for the one sentence that matters in an empty view or a message.
 QFont GetTitleFont();
 // Like texts, in medium weight: for headings within a palette.
@@ -83,7 +84,8 @@ QPalette GetPalette();
 // For widgets that lie on the canvas. Their quiet texts are lighter there.
 QPalette GetCanvasPalette();
 
-// Gives the application its style, palette and font. Called once, before the first widget.
+// Gives the application its style, palette and font, and keeps them when the desktop's theme changes.
+// Called once, before the first widget.
 void SetUp(QApplication& application);
 
 } // namespace Look

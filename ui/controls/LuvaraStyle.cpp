@@ -7,6 +7,7 @@
 #include <QAbstractItemView>
 #include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
+#include <QApplication>
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
@@ -84,6 +85,13 @@ void ArrangeColumns(QHeaderView& header)
 } // namespace
 
 LuvaraStyle::LuvaraStyle() : QProxyStyle(QStyleFactory::create(QStringLiteral("Fusion"))) {}
+
+void LuvaraStyle::polish(QApplication* application)
+{
+    QProxyStyle::polish(application);
+    application->setPalette(Look::GetPalette());
+    application->setFont(Look::GetTextFont());
+}
 
 void LuvaraStyle::polish(QWidget* widget)
 {
@@ -224,6 +232,7 @@ int LuvaraStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWi
     case SH_FormLayoutLabelAlignment:
         return int(Qt::AlignRight | Qt::AlignVCenter);
     case SH_ItemView_ShowDecorationSelected:
+    case SH_ComboBox_Popup: // also where a text can be typed
         return 1;
     default:
         return QProxyStyle::styleHint(hint, option, widget, data);

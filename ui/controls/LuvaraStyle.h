@@ -14,6 +14,7 @@ class LuvaraStyle : public QProxyStyle
 public:
     LuvaraStyle();
 
+    void polish(QApplication* application) override;
     void polish(QWidget* widget) override;
     void unpolish(QWidget* widget) override;
     using QProxyStyle::polish;
