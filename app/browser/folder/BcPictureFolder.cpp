@@ -71,7 +71,7 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
         return true;
-    if (!(disk.mark == GetMark(disk)))
+    if (!(disk.mark == GetMark()))
         return false; // another card may have pictures of the same names, sizes and dates
     if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
         return true;
@@ -88,9 +88,9 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
 }
 
 // Of the folder, or of its volume and path if that has no numbers.
-XpString BcPictureFolder::GetMark(const Disk& disk) const
+XpString BcPictureFolder::GetMark() const
 {
-    return disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
+    return XpKeepsFolderNumbers(m_path) ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
 }
 
 // Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have
@@ -116,7 +116,7 @@ bool BcPictureFolder::CheckDisk()
     }
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
-        m_disk.mark = GetMark(m_disk);
+        m_disk.mark = GetMark();
     }
     m_disk.identity = identity;
     if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))

@@ -67,7 +67,7 @@ private:
     };
 
     bool IsHere(const Disk& disk, const XpString& identity) const;
-    XpString GetMark(const Disk& disk) const;
+    XpString GetMark() const;
     bool CheckDisk();
     std::optional<XpFileFacts> GetFacts(const Disk& disk, const XpString& name) const;
     bool ReadLabels();

@@ -20,11 +20,13 @@
 #include <fstream>
 #include <functional>
 #include <iterator>
+#include <linux/magic.h>
 #include <list>
 #include <optional>
 #include <sstream>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/vfs.h>
 #include <thread>
 #include <unistd.h>
 
@@ -34,6 +36,8 @@ namespace fs = std::filesystem;
 
 // What a server doesn't tell yet.
 std::atomic<const char*> unknownFile = nullptr;
+// All folders have one number there.
+std::atomic<bool> isLiveSystem = false;
 
 // Taken by its own camera, in the same second as all others.
 std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
@@ -276,6 +280,14 @@ extern "C" int statx(int folder, const char* path, int flags, unsigned wanted, s
     for (const char* file = unknownFile; file && std::strcmp(path, file) == 0; file = unknownFile)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
     return int(syscall(SYS_statx, folder, path, flags, wanted, facts));
+}
+
+extern "C" int statfs(const char* path, struct statfs* volume) noexcept
+{
+    const int result = int(syscall(SYS_statfs, path, volume));
+    if (isLiveSystem)
+        volume->f_type = OVERLAYFS_SUPER_MAGIC;
+    return result;
 }
 
 TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
@@ -727,6 +739,32 @@ TEST_F(LabelInfo, GetTheirNewNamesInAFileThatOnlyLooksAsIfOthersHadWrittenIt)
     m_labels.Follow(m_folder.GetPath(), {"1.JPG", "4.JPG"});
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_NE(ReadWholeFile(m_file).find("4.JPG"), std::string::npos);
+}
+
+// A copy of the folder was taken along, and has come back.
+TEST_F(LabelInfo, StayOnALiveSystemThoughACopyOfTheirFolderWasMarked)
+{
+    const auto copy = [&](const char* from, const char* to) {
+        for (const fs::directory_entry& file : fs::directory_iterator((m_folder / from).c_str())) {
+            const fs::path target = fs::path((m_folder / to).c_str()) / file.path().filename();
+            fs::copy(file, target, fs::copy_options::overwrite_existing);
+            fs::last_write_time(target, file.last_write_time());
+        }
+    };
+    isLiveSystem = true;
+    m_folder.Write("a/c.JPG", "c");
+    GiveLabel(m_folder / "a/b.JPG", 5, 0);
+    m_labels.Close();
+    fs::create_directory((m_folder / "copy").c_str());
+    copy("a", "copy");
+    GiveLabel(m_folder / "copy/c.JPG", 4, 0);
+    m_labels.Close();
+    copy("copy", "a");
+    Rename("a/b.JPG", "a/1.JPG");
+    Rename("a/c.JPG", "a/2.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "a/1.JPG"), 50);
+    EXPECT_EQ(ReadLabel(m_folder / "a/2.JPG"), 40);
+    isLiveSystem = false;
 }
 
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
