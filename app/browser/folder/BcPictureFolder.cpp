@@ -62,6 +62,13 @@ bool BcPictureFolder::HasNews()
     return m_disk.labels.HasNews(true) || !m_elsewhere.empty();
 }
 
+bool BcPictureFolder::IsKnown(const XpString& name)
+{
+    const std::lock_guard looking(m_lookMutex);
+    const std::lock_guard disk(m_diskMutex);
+    return CheckDisk() && Lock()->IsKnown(name, GetFacts(m_disk, name));
+}
+
 // Looking at the disk. All this with its lock held
 
 // Some volumes don't tell folders from each other, and others number them anew. Then the label file tells, or

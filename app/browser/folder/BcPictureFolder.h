@@ -37,6 +37,8 @@ public:
     bool HasClicks();
     // All that the label files don't say yet.
     bool HasNews();
+    // Whether it is known for sure whose marks the file with this name has. Looks at no other file.
+    bool IsKnown(const XpString& name);
 
     // As BcLabelInfo says.
     void Open();

@@ -2,6 +2,7 @@
 
 #include "BfStringsManager.h"
 #include "ChildProcess.h"
+#include "Descriptor.h"
 #include "EventLog.h"
 #include "Hang.h"
 #include "Labels.h"
@@ -14,6 +15,7 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <atomic>
 #include <cstring>
 #include <filesystem>
@@ -24,6 +26,7 @@
 #include <list>
 #include <optional>
 #include <sstream>
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/vfs.h>
@@ -765,6 +768,28 @@ TEST_F(LabelInfo, StayOnALiveSystemThoughACopyOfTheirFolderWasMarked)
     EXPECT_EQ(ReadLabel(m_folder / "a/1.JPG"), 50);
     EXPECT_EQ(ReadLabel(m_folder / "a/2.JPG"), 40);
     isLiveSystem = false;
+}
+
+// Or it would take minutes to turn some thousand.
+TEST_F(LabelInfo, OfAnUntouchedPictureAreKnownWithoutALookAtItsWholeFolder)
+{
+    m_folder.Write("a/c.JPG", "c");
+    GiveLabel(m_folder / "a/b.JPG", 5, 0);
+    GiveLabel(m_folder / "a/c.JPG", 4, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 50);
+    const Descriptor readings(inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
+    EXPECT_GE(inotify_add_watch(readings, m_folder.GetPath(), IN_ACCESS), 0);
+    const auto isFolderRead = [&] {
+        m_labels.Recognize(m_folder / "a/b.JPG");
+        std::array<char, 4096> names;
+        return read(readings, names.data(), names.size()) > 0;
+    };
+    EXPECT_FALSE(isFolderRead());
+    Rename("a/b.JPG", "a/d.JPG");
+    Rename("a/c.JPG", "a/b.JPG");
+    EXPECT_TRUE(isFolderRead());
+    EXPECT_EQ(GetLabel(m_folder / "a/b.JPG"), 40);
 }
 
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
