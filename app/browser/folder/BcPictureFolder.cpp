@@ -64,6 +64,11 @@ bool BcPictureFolder::HasNews()
 
 bool BcPictureFolder::IsKnown(const XpString& name)
 {
+    // On a memory card, another picture of the same size and date may have come with its name.
+    const std::optional<BcLabel> label = Lock()->Find(name);
+    if (label && !XpKeepsFileNumbers(m_path) &&
+        !(label->picture.content == BcReadPictureContent(XpJoinPath(m_path, name))))
+        return false;
     const std::lock_guard looking(m_lookMutex);
     const std::lock_guard disk(m_diskMutex);
     return CheckDisk() && Lock()->IsKnown(name, GetFacts(m_disk, name));

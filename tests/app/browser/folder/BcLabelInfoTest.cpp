@@ -41,6 +41,8 @@ namespace fs = std::filesystem;
 std::atomic<const char*> unknownFile = nullptr;
 // All folders have one number there.
 std::atomic<bool> isLiveSystem = false;
+// Which knows files by their names, sizes and dates only.
+std::atomic<bool> isMemoryCard = false;
 
 // Taken by its own camera, in the same second as all others.
 std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
@@ -282,7 +284,12 @@ extern "C" int statx(int folder, const char* path, int flags, unsigned wanted, s
 {
     for (const char* file = unknownFile; file && std::strcmp(path, file) == 0; file = unknownFile)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    return int(syscall(SYS_statx, folder, path, flags, wanted, facts));
+    const int result = int(syscall(SYS_statx, folder, path, flags, wanted, facts));
+    if (isMemoryCard) {
+        facts->stx_mask &= ~unsigned{STATX_BTIME};
+        facts->stx_ctime = facts->stx_mtime;
+    }
+    return result;
 }
 
 extern "C" int statfs(const char* path, struct statfs* volume) noexcept
@@ -290,6 +297,8 @@ extern "C" int statfs(const char* path, struct statfs* volume) noexcept
     const int result = int(syscall(SYS_statfs, path, volume));
     if (isLiveSystem)
         volume->f_type = OVERLAYFS_SUPER_MAGIC;
+    if (isMemoryCard)
+        volume->f_type = MSDOS_SUPER_MAGIC;
     return result;
 }
 
@@ -790,6 +799,26 @@ TEST_F(LabelInfo, OfAnUntouchedPictureAreKnownWithoutALookAtItsWholeFolder)
     Rename("a/c.JPG", "a/b.JPG");
     EXPECT_TRUE(isFolderRead());
     EXPECT_EQ(GetLabel(m_folder / "a/b.JPG"), 40);
+}
+
+// Of one burst, and moved there by another program right before it is turned.
+TEST_F(LabelInfo, StayOffAnotherPictureThatLooksTheSameOnAMemoryCard)
+{
+    isMemoryCard = true;
+    const XpString path = m_folder / "a/1.JPG";
+    for (const auto& [name, grey] : {std::pair("a/1.JPG", 10), {"1.JPG", 200}}) {
+        std::string picture = MakeJpeg(grey, "1", name);
+        picture.resize(4000);
+        fs::last_write_time(m_folder.Write(name, picture).c_str(),
+                            fs::file_time_type(std::chrono::seconds(0)));
+    }
+    GiveLabel(path, 5, 0);
+    EXPECT_EQ(ReadLabel(path), 50);
+    Rename("a/1.JPG", "2.JPG");
+    Rename("1.JPG", "a/1.JPG");
+    m_labels.Recognize(path);
+    EXPECT_EQ(GetLabel(path), -1);
+    isMemoryCard = false;
 }
 
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
