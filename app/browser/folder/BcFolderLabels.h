@@ -30,7 +30,7 @@ public:
     // Whether the file with this name still holds the picture whose marks it shows, for sure.
     bool IsKnown(const XpString& name, const std::optional<XpFileFacts>& file) const
     {
-        return m_files.IsUntouched(name, file) && !IsInDoubt(name);
+        return m_files.IsUntouched(name, file) && !IsInDoubt(name) && !m_clicks.contains(name);
     }
 
     // What the user does.

@@ -821,6 +821,23 @@ TEST_F(LabelInfo, StayOffAnotherPictureThatLooksTheSameOnAMemoryCard)
     isMemoryCard = false;
 }
 
+// And other programs rename it at once.
+TEST_F(LabelInfo, GivenRightBeforeAPictureIsTurnedStayWithIt)
+{
+    GiveLabel(m_folder / "3.JPG", 4, 0);
+    EXPECT_EQ(ReadLabel(m_folder / "3.JPG"), 40);
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    m_labels.Recognize(m_folder / "1.JPG");
+    m_folder.Write("new", "turned");
+    Rename("new", "1.JPG");
+    m_labels.Confirm(m_folder / "1.JPG");
+    Rename("1.JPG", "4.JPG");
+    Rename("2.JPG", "1.JPG");
+    m_labels.Follow(m_folder.GetPath(), {});
+    EXPECT_EQ(GetLabel(m_folder / "4.JPG"), 50);
+    EXPECT_EQ(GetLabel(m_folder / "1.JPG"), -1);
+}
+
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)
 {
     // Another program has given the colour meanwhile.
