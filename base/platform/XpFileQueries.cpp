@@ -89,6 +89,11 @@ bool KeepsFileNumbers(uint32_t volumeType)
     return volumeType != 0 && !IsFat(volumeType) && volumeType != fuseMagic;
 }
 
+bool KeepsFolderNumbers(uint32_t volumeType)
+{
+    return KeepsFileNumbers(volumeType) && volumeType != OVERLAYFS_SUPER_MAGIC;
+}
+
 // Whether a program answers for the volume, as for servers that were opened in the desktop's file manager.
 bool IsFuse(dev_t device)
 {
@@ -141,7 +146,7 @@ XpString DescribeFolder(const XpString& path, bool withChanges)
     // in it.
     const auto volumeType = uint32_t(volume.f_type);
     const bool isOverlay = volumeType == OVERLAYFS_SUPER_MAGIC;
-    const bool hasNumbers = KeepsFileNumbers(volumeType) && !isOverlay;
+    const bool hasNumbers = KeepsFolderNumbers(volumeType);
     const bool hasBirth = (status.stx_mask & STATX_BTIME) && !isOverlay && volumeType != EXFAT_SUPER_MAGIC &&
                           (hasNumbers || !(status.stx_attributes & STATX_ATTR_MOUNT_ROOT));
     XpString text;
@@ -268,6 +273,11 @@ std::optional<XpFileFacts> XpGetFileFacts(const XpString& path)
 bool XpKeepsFileNumbers(const XpString& path)
 {
     return KeepsFileNumbers(XpGetVolumeType(path));
+}
+
+bool XpKeepsFolderNumbers(const XpString& path)
+{
+    return KeepsFolderNumbers(XpGetVolumeType(path));
 }
 
 XpString XpGetFileState(const XpString& path)

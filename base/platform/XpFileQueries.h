@@ -53,6 +53,8 @@ struct XpFileFacts
 std::optional<XpFileFacts> XpGetFileFacts(const XpString& path);
 // False for memory cards and some shares, which number their files anew each time they are mounted.
 bool XpKeepsFileNumbers(const XpString& path);
+// False also for live systems, where a folder gets another number once something is written in it.
+bool XpKeepsFolderNumbers(const XpString& path);
 // Another text as soon as a file, or its content, may be another. On some volumes also when they are mounted
 // again. Empty for what is missing.
 XpString XpGetFileState(const XpString& path);

@@ -101,6 +101,16 @@ void BcFolderFiles::Count(const XpFileFacts& file, int change)
         count(m_bursts, GetBurst(file));
 }
 
+bool BcFolderFiles::IsUntouched(const XpString& name, const std::optional<XpFileFacts>& now) const
+{
+    const auto known = files.find(name);
+    if (!now || known == files.end())
+        return !now && known == files.end();
+    XpFileFacts then = known->second;
+    then.arrived = now->arrived; // as the volume tells it
+    return then == *now && (now->number || m_looks.at(GetLook(*now)) == 1);
+}
+
 void BcFolderFiles::KeepGone(const BcFolderFiles& before)
 {
     constexpr size_t enough = 10'000; // pictures go through some folders for years

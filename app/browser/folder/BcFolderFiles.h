@@ -3,6 +3,7 @@
 #include "XpFileQueries.h"
 
 #include <map>
+#include <optional>
 
 // The pictures' files of a folder, as one look has found them.
 //
@@ -25,6 +26,10 @@ struct BcFolderFiles
     void Compare(const std::map<XpString, XpFileFacts>& seen, const std::map<XpString, XpFileFacts>& others,
                  BcFolderFiles* before);
     void Add(const XpString& name, XpFileFacts file, const BcFolderFiles* before);
+
+    // Whether nobody has touched the file with this name since, or put one there. Where a volume doesn't
+    // number its files, one that looked like it may have got the name.
+    bool IsUntouched(const XpString& name, const std::optional<XpFileFacts>& now) const;
 
     // Files that have gone since may come back. Where a volume tells no births, they can't be told from
     // others.

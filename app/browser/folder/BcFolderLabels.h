@@ -27,6 +27,11 @@ public:
     std::optional<BcLabel> Find(const XpString& name) const;
     bool GetMarks(const XpString& name, xpint32* rate, xpint32* color) const;
     bool IsRateDue(const XpString& name) const;
+    // Whether the file with this name still holds the picture whose marks it shows, for sure.
+    bool IsKnown(const XpString& name, const std::optional<XpFileFacts>& file) const
+    {
+        return m_files.IsUntouched(name, file) && !IsInDoubt(name) && !m_clicks.contains(name);
+    }
 
     // What the user does.
     void SetRate(const XpString& name, xpint32 rate);

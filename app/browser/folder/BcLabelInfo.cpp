@@ -94,7 +94,7 @@ std::optional<BcLabel> BcLabelInfo::FindMarksFor(const XpString& path, const XpC
         return {}; // another memory card has a picture there, with marks of its own
     // The browser may not have been in these folders.
     for (const XpString& either : {original.GetPath(), path})
-        Follow(XpGetDirectory(either), {XpGetFileName(either)});
+        Recognize(either);
     xpint8u rate = 0;
     xpint8u color = 0;
     (void)GetRateAndColor(path, &rate, &color);
@@ -139,11 +139,26 @@ void BcLabelInfo::SendAhead(const XpString& from, const XpString& to)
     Wake(folder);
 }
 
+void BcLabelInfo::Recognize(const XpString& path)
+{
+    const XpString folder = XpGetDirectory(path);
+    const XpString name = XpGetFileName(path);
+    if (GetFolder(folder).IsKnown(name))
+        return;
+    // Whoever has renamed it may have renamed others. A memory card would have to be read anew to tell.
+    Follow(folder, XpKeepsFileNumbers(folder) ? std::set<XpString>() : std::set<XpString>{name});
+}
+
 void BcLabelInfo::Confirm(const XpString& path)
 {
     Folder& folder = GetFolder(XpGetDirectory(path));
-    folder.Confirm(XpGetFileName(path));
-    Wake(folder);
+    const XpString name = XpGetFileName(path);
+    folder.Confirm(name);
+    const std::optional<BcLabel> label = folder.Lock()->Find(name);
+    if (!label || (label->picture.content.IsRead() && !label->picture.isRateDue))
+        SaveSoon(folder); // there is nothing more to find out
+    else
+        Wake(folder);
 }
 
 void BcLabelInfo::LetGo(const XpString& path)

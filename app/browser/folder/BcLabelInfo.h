@@ -62,6 +62,9 @@ public:
 
     // What the program does to files itself:
 
+    // Before a file is written anew: afterwards nobody could tell any more whose marks it has, if another
+    // program has just renamed it. Looks at the whole folder only when that may be.
+    void Recognize(const XpString& path);
     // After a picture was made of another one, as by converting it. It gets the marks of that, unless it has
     // some.
     void HandOn(const XpChosenFile& from, const XpString& to);

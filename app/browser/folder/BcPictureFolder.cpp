@@ -62,6 +62,18 @@ bool BcPictureFolder::HasNews()
     return m_disk.labels.HasNews(true) || !m_elsewhere.empty();
 }
 
+bool BcPictureFolder::IsKnown(const XpString& name)
+{
+    // On a memory card, another picture of the same size and date may have come with its name.
+    const std::optional<BcLabel> label = Lock()->Find(name);
+    if (label && !XpKeepsFileNumbers(m_path) &&
+        !(label->picture.content == BcReadPictureContent(XpJoinPath(m_path, name))))
+        return false;
+    const std::lock_guard looking(m_lookMutex);
+    const std::lock_guard disk(m_diskMutex);
+    return CheckDisk() && Lock()->IsKnown(name, GetFacts(m_disk, name));
+}
+
 // Looking at the disk. All this with its lock held
 
 // Some volumes don't tell folders from each other, and others number them anew. Then the label file tells, or
@@ -71,7 +83,7 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
     constexpr int enoughToTell = 5;
     if (disk.identity.IsEmpty() || disk.identity == identity)
         return true;
-    if (!(disk.mark == GetMark(disk)))
+    if (!(disk.mark == GetMark()))
         return false; // another card may have pictures of the same names, sizes and dates
     if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
         return true;
@@ -88,9 +100,9 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
 }
 
 // Of the folder, or of its volume and path if that has no numbers.
-XpString BcPictureFolder::GetMark(const Disk& disk) const
+XpString BcPictureFolder::GetMark() const
 {
-    return disk.hasNumbers ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
+    return XpKeepsFolderNumbers(m_path) ? XpGetFolderMark(m_path) : XpGetVolumeMark(m_path) + " " + m_path;
 }
 
 // Learns which disk is here, and what its label file holds now. False when there is none. Memory cards have
@@ -116,7 +128,7 @@ bool BcPictureFolder::CheckDisk()
     }
     if (!(m_disk.identity == identity)) {
         m_disk.hasNumbers = XpKeepsFileNumbers(m_path);
-        m_disk.mark = GetMark(m_disk);
+        m_disk.mark = GetMark();
     }
     m_disk.identity = identity;
     if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))

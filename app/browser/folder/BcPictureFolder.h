@@ -37,6 +37,8 @@ public:
     bool HasClicks();
     // All that the label files don't say yet.
     bool HasNews();
+    // Whether it is known for sure whose marks the file with this name has. Looks at no other file.
+    bool IsKnown(const XpString& name);
 
     // As BcLabelInfo says.
     void Open();
@@ -67,7 +69,7 @@ private:
     };
 
     bool IsHere(const Disk& disk, const XpString& identity) const;
-    XpString GetMark(const Disk& disk) const;
+    XpString GetMark() const;
     bool CheckDisk();
     std::optional<XpFileFacts> GetFacts(const Disk& disk, const XpString& name) const;
     bool ReadLabels();

@@ -135,7 +135,7 @@ bool BcThumbnailItem::Rotate(int quarterTurns)
     if (!codec || !CanRotate())
         return false;
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
-    labels.Follow(XpGetDirectory(m_path), {m_fileName}); // it may have been renamed right before
+    labels.Recognize(m_path);
     if (codec->SetOrientation(m_path, quarterTurns) != XpOK)
         return false;
     labels.Confirm(m_path);

@@ -2,6 +2,7 @@
 
 #include "BfStringsManager.h"
 #include "ChildProcess.h"
+#include "Descriptor.h"
 #include "EventLog.h"
 #include "Hang.h"
 #include "Labels.h"
@@ -14,17 +15,21 @@
 
 #include <gtest/gtest.h>
 
+#include <array>
 #include <atomic>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
 #include <functional>
 #include <iterator>
+#include <linux/magic.h>
 #include <list>
 #include <optional>
 #include <sstream>
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
+#include <sys/vfs.h>
 #include <thread>
 #include <unistd.h>
 
@@ -34,6 +39,10 @@ namespace fs = std::filesystem;
 
 // What a server doesn't tell yet.
 std::atomic<const char*> unknownFile = nullptr;
+// All folders have one number there.
+std::atomic<bool> isLiveSystem = false;
+// Which knows files by their names, sizes and dates only.
+std::atomic<bool> isMemoryCard = false;
 
 // Taken by its own camera, in the same second as all others.
 std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
@@ -275,7 +284,22 @@ extern "C" int statx(int folder, const char* path, int flags, unsigned wanted, s
 {
     for (const char* file = unknownFile; file && std::strcmp(path, file) == 0; file = unknownFile)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
-    return int(syscall(SYS_statx, folder, path, flags, wanted, facts));
+    const int result = int(syscall(SYS_statx, folder, path, flags, wanted, facts));
+    if (isMemoryCard) {
+        facts->stx_mask &= ~unsigned{STATX_BTIME};
+        facts->stx_ctime = facts->stx_mtime;
+    }
+    return result;
+}
+
+extern "C" int statfs(const char* path, struct statfs* volume) noexcept
+{
+    const int result = int(syscall(SYS_statfs, path, volume));
+    if (isLiveSystem)
+        volume->f_type = OVERLAYFS_SUPER_MAGIC;
+    if (isMemoryCard)
+        volume->f_type = MSDOS_SUPER_MAGIC;
+    return result;
 }
 
 TEST_F(LabelInfo, StaysWithItsFolderWhenTheNextOneHasTheSameNames)
@@ -727,6 +751,91 @@ TEST_F(LabelInfo, GetTheirNewNamesInAFileThatOnlyLooksAsIfOthersHadWrittenIt)
     m_labels.Follow(m_folder.GetPath(), {"1.JPG", "4.JPG"});
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_NE(ReadWholeFile(m_file).find("4.JPG"), std::string::npos);
+}
+
+// A copy of the folder was taken along, and has come back.
+TEST_F(LabelInfo, StayOnALiveSystemThoughACopyOfTheirFolderWasMarked)
+{
+    const auto copy = [&](const char* from, const char* to) {
+        for (const fs::directory_entry& file : fs::directory_iterator((m_folder / from).c_str())) {
+            const fs::path target = fs::path((m_folder / to).c_str()) / file.path().filename();
+            fs::copy(file, target, fs::copy_options::overwrite_existing);
+            fs::last_write_time(target, file.last_write_time());
+        }
+    };
+    isLiveSystem = true;
+    m_folder.Write("a/c.JPG", "c");
+    GiveLabel(m_folder / "a/b.JPG", 5, 0);
+    m_labels.Close();
+    fs::create_directory((m_folder / "copy").c_str());
+    copy("a", "copy");
+    GiveLabel(m_folder / "copy/c.JPG", 4, 0);
+    m_labels.Close();
+    copy("copy", "a");
+    Rename("a/b.JPG", "a/1.JPG");
+    Rename("a/c.JPG", "a/2.JPG");
+    EXPECT_EQ(ReadLabel(m_folder / "a/1.JPG"), 50);
+    EXPECT_EQ(ReadLabel(m_folder / "a/2.JPG"), 40);
+    isLiveSystem = false;
+}
+
+// Or it would take minutes to turn some thousand.
+TEST_F(LabelInfo, OfAnUntouchedPictureAreKnownWithoutALookAtItsWholeFolder)
+{
+    m_folder.Write("a/c.JPG", "c");
+    GiveLabel(m_folder / "a/b.JPG", 5, 0);
+    GiveLabel(m_folder / "a/c.JPG", 4, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_EQ(ReadLabel(m_folder / "a/b.JPG"), 50);
+    const Descriptor readings(inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
+    EXPECT_GE(inotify_add_watch(readings, m_folder.GetPath(), IN_ACCESS), 0);
+    const auto isFolderRead = [&] {
+        m_labels.Recognize(m_folder / "a/b.JPG");
+        std::array<char, 4096> names;
+        return read(readings, names.data(), names.size()) > 0;
+    };
+    EXPECT_FALSE(isFolderRead());
+    Rename("a/b.JPG", "a/d.JPG");
+    Rename("a/c.JPG", "a/b.JPG");
+    EXPECT_TRUE(isFolderRead());
+    EXPECT_EQ(GetLabel(m_folder / "a/b.JPG"), 40);
+}
+
+// Of one burst, and moved there by another program right before it is turned.
+TEST_F(LabelInfo, StayOffAnotherPictureThatLooksTheSameOnAMemoryCard)
+{
+    isMemoryCard = true;
+    const XpString path = m_folder / "a/1.JPG";
+    for (const auto& [name, grey] : {std::pair("a/1.JPG", 10), {"1.JPG", 200}}) {
+        std::string picture = MakeJpeg(grey, "1", name);
+        picture.resize(4000);
+        fs::last_write_time(m_folder.Write(name, picture).c_str(),
+                            fs::file_time_type(std::chrono::seconds(0)));
+    }
+    GiveLabel(path, 5, 0);
+    EXPECT_EQ(ReadLabel(path), 50);
+    Rename("a/1.JPG", "2.JPG");
+    Rename("1.JPG", "a/1.JPG");
+    m_labels.Recognize(path);
+    EXPECT_EQ(GetLabel(path), -1);
+    isMemoryCard = false;
+}
+
+// And other programs rename it at once.
+TEST_F(LabelInfo, GivenRightBeforeAPictureIsTurnedStayWithIt)
+{
+    GiveLabel(m_folder / "3.JPG", 4, 0);
+    EXPECT_EQ(ReadLabel(m_folder / "3.JPG"), 40);
+    GiveLabel(m_folder / "1.JPG", 5, 0);
+    m_labels.Recognize(m_folder / "1.JPG");
+    m_folder.Write("new", "turned");
+    Rename("new", "1.JPG");
+    m_labels.Confirm(m_folder / "1.JPG");
+    Rename("1.JPG", "4.JPG");
+    Rename("2.JPG", "1.JPG");
+    m_labels.Follow(m_folder.GetPath(), {});
+    EXPECT_EQ(GetLabel(m_folder / "4.JPG"), 50);
+    EXPECT_EQ(GetLabel(m_folder / "1.JPG"), -1);
 }
 
 TEST_F(LabelInfo, ChangesOnlyWhatTheUserHasChanged)

@@ -685,7 +685,8 @@ TEST_F(Browser, RotatesWhatItCanAndNamesTheRest)
         EXPECT_NE(m_messages[0].find(text), std::string::npos) << m_messages[0];
 }
 
-// They were renumbered right before, and are still being read.
+// They were renumbered right before, and are still being read. Later, two are exchanged while others are
+// rotated.
 TEST_F(Browser, KeepsTheMarksOfPicturesThatAreRotatedAtOnce)
 {
     const ScratchFolder folder("/dev/shm");
@@ -693,14 +694,23 @@ TEST_F(Browser, KeepsTheMarksOfPicturesThatAreRotatedAtOnce)
         GiveLabel(folder.Write(name, MakePicture("2024:01:03 00:00:00", name)), stars, 0);
         std::this_thread::sleep_for(std::chrono::milliseconds(10)); // as no disk tells shorter times
     }
+    const auto rename = [&](const char* from, const char* to) {
+        fs::rename((folder / from).c_str(), (folder / to).c_str());
+    };
     BcLabelInfo::GetInstance().Close();
     for (const auto& [from, to] : {std::pair("c.JPG", "d.JPG"), {"b.JPG", "c.JPG"}, {"a.JPG", "b.JPG"}})
-        fs::rename((folder / from).c_str(), (folder / to).c_str());
+        rename(from, to);
     BcLabelInfo::GetInstance().Open(folder.GetPath());
     BcThumbnailItem item(folder / "b.JPG", 0, nullptr, nullptr);
     EXPECT_TRUE(item.RotateLeft());
     for (const auto& [name, stars] : {std::pair("b.JPG", 1), {"c.JPG", 2}, {"d.JPG", 3}})
         EXPECT_EQ(ReadLabel(folder / name), stars * 10) << name;
+
+    for (const auto& [from, to] : {std::pair("b.JPG", "x"), {"c.JPG", "b.JPG"}, {"x", "c.JPG"}})
+        rename(from, to);
+    EXPECT_TRUE(item.RotateLeft());
+    for (const auto& [name, stars] : {std::pair("b.JPG", 2), {"c.JPG", 1}, {"d.JPG", 3}})
+        EXPECT_EQ(GetLabel(folder / name), stars * 10) << name;
 }
 
 TEST_F(Browser, LeavesTheRestWhenTheUserStopsIt)
