@@ -16,12 +16,14 @@ int main(int argc, char** argv)
     // Other programs read what we tell them through pipes, and may go at any time.
     std::signal(SIGPIPE, SIG_IGN);
 
-    QApplication application(argc, argv);
+    std::vector<char*> arguments = PreferX11(argc, argv);
+    int argumentCount = int(arguments.size()) - 1;
+    QApplication application(argumentCount, arguments.data());
     QApplication::setApplicationName("luvara");
     QApplication::setDesktopFileName("luvara");
     QApplication::setQuitOnLastWindowClosed(false);
 
-    const QStringList paths = GetPaths(argc, argv);
+    const QStringList paths = GetPaths(argumentCount, arguments.data());
     std::unique_ptr<SingleInstance> instance = SingleInstance::Begin(paths);
     if (!instance)
         return 0;
