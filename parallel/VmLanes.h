@@ -37,8 +37,9 @@ typedef uint16_t Unsigned __attribute__((vector_size(VM_LANE_BYTES)));
 typedef int32_t Wide __attribute__((vector_size(VM_LANE_BYTES)));
 typedef uint32_t WideUnsigned __attribute__((vector_size(VM_LANE_BYTES)));
 typedef float Reals __attribute__((vector_size(VM_LANE_BYTES)));
-typedef int16_t SamplesAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(2), may_alias));
-typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), aligned(4), may_alias));
+// The alignment comes last, or g++ 14 for arm64 crashes where what was loaded is handed to a function.
+typedef int16_t SamplesAnywhere __attribute__((vector_size(VM_LANE_BYTES), may_alias, aligned(2)));
+typedef int32_t WideAnywhere __attribute__((vector_size(VM_LANE_BYTES), may_alias, aligned(4)));
 
 inline Samples Load(const int16_t* from)
 {

@@ -3,11 +3,11 @@
 #include <cstdint>
 
 #include <sys/mman.h>
+#include <unistd.h>
 
 namespace {
 
 constexpr size_t hugePage = size_t{2} << 20;
-constexpr size_t page = 4096;
 
 void* Map(size_t bytes)
 {
@@ -22,6 +22,7 @@ void* XpMapMemory(size_t bytes)
     if (bytes < hugePage)
         return Map(bytes);
     // What lies before and behind the aligned part goes back at once.
+    const size_t page = sysconf(_SC_PAGESIZE); // 4 KB, or more on some arm64 computers
     const size_t size = (bytes + page - 1) / page * page;
     auto* memory = static_cast<std::byte*>(Map(size + hugePage));
     if (!memory)

@@ -9,7 +9,7 @@ namespace {
 // below the point, which floating point numbers hold exactly.
 constexpr int lanePixels = VM_LANE_BYTES / 4;
 typedef int16_t Narrower __attribute__((vector_size(VM_LANE_BYTES / 2)));
-typedef int16_t NarrowerAnywhere __attribute__((vector_size(VM_LANE_BYTES / 2), aligned(2), may_alias));
+typedef int16_t NarrowerAnywhere __attribute__((vector_size(VM_LANE_BYTES / 2), may_alias, aligned(2)));
 
 Wide AllWide(int32_t value)
 {

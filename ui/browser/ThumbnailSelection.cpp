@@ -6,11 +6,10 @@
 
 void ThumbnailSelection::Choose(const Item& item)
 {
-    const xpint32 index = item->m_displayIndex;
     if (item->m_bCurrent)
         m_browser.DeselectAllButCurrent();
-    else if (index >= 0) // it may have gone a moment ago
-        m_browser.SetCurrentItem(index);
+    else
+        m_browser.SetSelection({item}); // not by its place: there may be another one now
 }
 
 void ThumbnailSelection::Toggle(const Item& item)

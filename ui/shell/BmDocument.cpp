@@ -192,12 +192,14 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
 XpResult BmDocument::WaitForEnd(ProgressDialogController& progress, const XpSharedPtr<BfDocument>& document,
                                 bool isCopy)
 {
+    // The session may end meanwhile, and save the document with another one.
+    const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
     if (!isCopy)
         m_saving = document;
     progress.exec();
     m_saving.reset();
     m_wasStopped = progress._isAborted();
-    return document->GetWriter()->Wait();
+    return writer->Wait();
 }
 
 bool BmDocument::HasWritten(const XpSharedPtr<BfDocSummary>& file) const

@@ -208,7 +208,8 @@ void BmDocumentController::ShowOneOf(std::vector<Summary> files)
         SetChosen({}, {}, XpOK);
 }
 
-// False when it turns out to be damaged before it was ever shown: then its tab has gone.
+// False when its tab has gone: it turned out to be damaged before it was ever shown, or the session was about
+// to end, and has saved and closed it.
 bool BmDocumentController::Show(const Summary& file)
 {
     if (IsLive(file)) {
@@ -219,6 +220,8 @@ bool BmDocumentController::Show(const Summary& file)
     TakePendingInput(); // it belongs to the former document
     const BusyCursor busy;
     const XpString revision = AskForRevision(file);
+    if (!HasTab(file))
+        return false;
     if (!IsEdited(file) && file->IsOutdated(revision))
         file->ForgetEdits();
 
@@ -311,11 +314,23 @@ void BmDocumentController::Save()
 
 bool BmDocumentController::SaveEdits(const Summary& file, BmDocument::AfterSave after)
 {
-    return (IsLive(file) ? m_document.Save(after) : m_document.SaveStored(file)) == XpOK;
+    if (!IsReading() || file != m_chosen)
+        return (IsLive(file) ? m_document.Save(after) : m_document.SaveStored(file)) == XpOK;
+    // The session ends while it is read: its edits still lie in its tab, as those of tabs that aren't shown.
+    const XpSharedPtr<BfDocument> document = BfDocument::GetCurrent();
+    document->GetReader()->Stop();
+    BfDocument::SetCurrent({});
+    const bool isSaved = m_document.SaveStored(file) == XpOK;
+    BfDocument::SetCurrent(document); // a slow disk may keep it: what the user chooses now comes afterwards
+    if (!isSaved && !m_afterReading)
+        m_afterReading = [this, file] { Choose(file); };
+    return isSaved;
 }
 
 bool BmDocumentController::Close(const Summary& file)
 {
+    if (!HasTab(file)) // it had to wait, and the session was about to end meanwhile
+        return true;
     if (IsReading() && file == m_chosen) {
         LeaveReading([this, file] { Close(file); });
         return false;
@@ -377,11 +392,11 @@ bool BmDocumentController::SaveEdits(BmDocument::AfterSave after)
     const auto save = [&](const Summary& file) {
         return SaveEdits(file, after) && (file == edited.back() || !m_document.WasStopped());
     };
-    if (answer == BF_PROMPT_YES && !std::ranges::all_of(edited, save)) {
-        emit FilesChanged();
-        return false;
-    }
-    return true;
+    if (answer == BF_PROMPT_NO)
+        return true;
+    const bool areSaved = std::ranges::all_of(edited, save);
+    emit FilesChanged(); // those that weren't shown are closed by now
+    return areSaved;
 }
 
 void BmDocumentController::Remove(const Summary& file)

@@ -34,6 +34,7 @@ CBcThumbnailBrowser& BrowserInSight()
     return Browser();
 }
 
+// To be asked once: filters and the disk take it away at any time.
 XpSharedPtr<BcThumbnailItem> Current()
 {
     return BrowserCommands::HasSelection() ? Browser().GetCurrentItem() : nullptr;
@@ -141,7 +142,8 @@ bool HasRawSelection()
 
 bool HasRawPicture()
 {
-    return Current() && BfGetFileKind(Current()->GetPath()) == BF_FILE_KIND_RAW;
+    const XpSharedPtr<BcThumbnailItem> picture = Current();
+    return picture && BfGetFileKind(picture->GetPath()) == BF_FILE_KIND_RAW;
 }
 
 void Open(int)
@@ -149,8 +151,9 @@ void Open(int)
     QStringList paths;
     for (const XpSharedPtr<BcThumbnailItem>& item : GetSelectionToOpen())
         paths << ToQString(item->GetPath());
+    const XpSharedPtr<BcThumbnailItem> picture = Current();
     if (!paths.isEmpty())
-        BmGetDocumentController()->OpenFiles(paths, Current() ? ToQString(Current()->GetPath()) : QString());
+        BmGetDocumentController()->OpenFiles(paths, picture ? ToQString(picture->GetPath()) : QString());
 }
 
 void SendTo(const BfExportParameters& application)
@@ -179,7 +182,8 @@ bool CanPrint()
 
 void Print(int)
 {
-    BmGetWindow().GetParts().printPictures(GetSelectionAsShown(), &BmGetWindow());
+    if (const BcThumbnailItems pictures = GetSelectionAsShown(); !pictures.empty())
+        BmGetWindow().GetParts().printPictures(pictures, &BmGetWindow());
 }
 
 bool CanPrintIndex()
@@ -227,7 +231,8 @@ void Rate(int rating)
 
 bool IsRated(int rating)
 {
-    return Current() && Current()->GetRating() == rating;
+    const XpSharedPtr<BcThumbnailItem> picture = Current();
+    return picture && picture->GetRating() == rating;
 }
 
 void Label(int label)

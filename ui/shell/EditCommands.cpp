@@ -39,6 +39,17 @@ QString GetStepText(const char* withStep, const char* withoutStep, const XpShare
                    : GetMenuText(withoutStep);
 }
 
+// Until there is none: a grey point may be picked meanwhile, which clears the list of "Redo".
+void AddSteps(QMenu* menu, XpSharedPtr<BfCommand> (BfCommandHistory::*get)(int) const,
+              XpResult (BfDocumentController::*take)(const XpSharedPtr<BfDocument>&, int))
+{
+    const XpSharedPtr<BfDocument> document = Live();
+    if (!document)
+        return;
+    for (int i = 0; const XpSharedPtr<BfCommand> step = (document->GetCommandHistory()->*get)(i); ++i)
+        menu->addAction(GetStepName(step), menu, [=] { (void)(Controller().*take)(Live(), i + 1); });
+}
+
 } // namespace
 
 namespace EditCommands {
@@ -117,16 +128,12 @@ QString GetRedoText()
 
 void FillUndoSteps(QMenu* menu)
 {
-    for (int i = 0; Live() && i < Live()->GetCommandHistory()->GetUndoCount(); ++i)
-        menu->addAction(GetStepName(Live()->GetCommandHistory()->GetUndoCommand(i)), menu,
-                        [i] { (void)Controller().MultiUndo(Live(), i + 1); });
+    AddSteps(menu, &BfCommandHistory::GetUndoCommand, &BfDocumentController::MultiUndo);
 }
 
 void FillRedoSteps(QMenu* menu)
 {
-    for (int i = 0; Live() && i < Live()->GetCommandHistory()->GetRedoCount(); ++i)
-        menu->addAction(GetStepName(Live()->GetCommandHistory()->GetRedoCommand(i)), menu,
-                        [i] { (void)Controller().MultiRedo(Live(), i + 1); });
+    AddSteps(menu, &BfCommandHistory::GetRedoCommand, &BfDocumentController::MultiRedo);
 }
 
 void Rotate(int direction)

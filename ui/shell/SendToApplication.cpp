@@ -51,8 +51,10 @@ bool Export(const XpSharedPtr<BfDocument>& document, const BfExportParameters& a
     XpString file;
     if (BfGetDocumentController()->ExportWithParameters(document, application, file) != XpOK)
         return true;
+    // The session may end meanwhile, and save the document with another one.
+    const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
     progress.exec();
-    const XpResult result = document->GetWriter()->Wait();
+    const XpResult result = writer->Wait();
     if (result == XpOK)
         files.push_back(file);
     return result != BfSaveCancelled && !progress._isAborted(); // perhaps too late

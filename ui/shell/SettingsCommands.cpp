@@ -24,19 +24,24 @@ bool IsInEditLayout()
     return BfGetViewMode() == BF_VIEW_MODE_EDIT;
 }
 
-void Apply(const std::optional<BfDevelopmentParameters>& settings)
+// None in the edit layout.
+std::vector<XpChosenFile> GetSelectedFiles()
 {
-    if (!settings)
-        return;
-    if (IsInEditLayout()) {
-        BmApplication::Get().getBfViewDevelopment()->ApplyParameters(*settings);
-        return;
-    }
-    BmGetWindow().GetBrowser()->ShowCurrentPicture();
     std::vector<XpChosenFile> files;
+    if (IsInEditLayout())
+        return files;
+    BmGetWindow().GetBrowser()->ShowCurrentPicture();
     for (const XpSharedPtr<BcThumbnailItem>& item : BfGetThumbnailBrowser()->GetSelectedItems())
         files.push_back(item->GetFile());
-    ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), files, *settings, &BmGetWindow());
+    return files;
+}
+
+void Apply(const std::optional<BfDevelopmentParameters>& settings, const std::vector<XpChosenFile>& files)
+{
+    if (settings && IsInEditLayout())
+        BmApplication::Get().getBfViewDevelopment()->ApplyParameters(*settings);
+    else if (settings)
+        ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), files, *settings, &BmGetWindow());
 }
 
 } // namespace
@@ -53,8 +58,8 @@ void Copy(int)
     std::optional<BfDevelopmentParameters> settings;
     if (IsInEditLayout())
         settings = BmDocumentController::current_doc()->GetImage(0)->GetDevelopmentParameters();
-    else
-        settings = ReadStoredSettings(BfGetThumbnailBrowser()->GetCurrentItem()->GetPath());
+    else if (const XpSharedPtr<BcThumbnailItem> picture = BfGetThumbnailBrowser()->GetCurrentItem())
+        settings = ReadStoredSettings(picture->GetPath());
     if (settings)
         (void)CopySettings(*settings);
 }
@@ -71,14 +76,15 @@ bool CanPaste()
 
 void Paste(int)
 {
-    Apply(GetCopiedSettings());
+    Apply(GetCopiedSettings(), GetSelectedFiles());
 }
 
 void ApplyFile(int)
 {
+    const std::vector<XpChosenFile> files = GetSelectedFiles(); // others may be selected after the dialog
     XpString path;
     if (RunSettingsFilePanel(&path, false, "", &BmGetWindow()))
-        Apply(LoadSettingsFile(path));
+        Apply(LoadSettingsFile(path), files);
 }
 
 void SaveFile(int)

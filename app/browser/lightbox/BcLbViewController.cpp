@@ -324,8 +324,8 @@ void BcLbViewController::Install(std::unique_lock<std::mutex>& lock, XpSharedPtr
 
 void BcLbViewController::WatchFile(std::unique_lock<std::mutex>& lock, BcLbFileWatch& watch)
 {
-    if (m_changed.wait_for(lock, timeBetweenLooks) == std::cv_status::no_timeout)
-        return;
+    if (m_changed.wait_for(lock, timeBetweenLooks) == std::cv_status::no_timeout || FindTask() != Task::Watch)
+        return; // there may be no document any more
     if (std::exchange(m_isOwnWriteAwaited, false))
         watch.ExpectOwnWrite();
     BcLbFileWatch::Change change{};

@@ -5,10 +5,14 @@
 #include "BmToolBar.h"
 #include "BmView.h"
 #include "BmWidgetView.h"
+#include "BrowserCommands.h"
 #include "CBcThumbnailBrowser.h"
+#include "EditCommands.h"
 #include "IBmBrowserView.h"
 #include "OpenDialog.h"
 #include "Program.h"
+#include "SettingsCommands.h"
+#include "SettingsTransfer.h"
 #include "ThumbnailBrowserScrollView.h"
 
 #include <QAccessible>
@@ -24,6 +28,7 @@
 
 #include <map>
 #include <set>
+#include <thread>
 
 namespace {
 
@@ -495,6 +500,73 @@ TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
         action.trigger();
     }
     EXPECT_EQ(order, "a.PNXc.PNXa.PNXc.PNX");
+}
+
+// Another thread filters the folder while the menus ask for the current picture.
+TEST_F(Commands, FindNoPictureWhenItHasJustGone)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    m_parts.printPictures = [](const BcThumbnailItems&, QWidget*) { ADD_FAILURE(); };
+    (void)MakeRawFile("a.PNX");
+    Start({});
+    CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    BmGetWindow().ShowFolder(m_folder.GetPath());
+    WaitFor([&] { return browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
+    for (int i = 0; i < 1000; ++i) {
+        const bool isShown = i % 2;
+        browser.SetFilter(isShown ? FILTER_RATING_ANY : FILTER_RATING_EXACT_5);
+        while (BrowserCommands::HasRawPicture() != isShown)
+            EXPECT_FALSE(BrowserCommands::IsRated(5));
+    }
+    browser.SetFilter(FILTER_RATING_EXACT_5);
+    WaitFor([&] { return !browser.GetCurrentItem(); });
+    BrowserCommands::Print(0); // they were there when the command was chosen
+    SettingsCommands::Copy(0);
+}
+
+// Another program may take it away, and the next one is selected then.
+TEST_F(Commands, ApplySettingsToThePictureForWhichTheyWereChosen)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    const XpString pictures[] = {MakeRawFile("a.PNX"), MakeRawFile("b.PNX")};
+    BfDevelopmentParameters settings;
+    settings.GetUserParameter()->Exposure = 120;
+    ASSERT_EQ(settings.SaveToFile(m_folder / "brighter.xml"), XpOK);
+    Start({});
+    CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    BmGetWindow().ShowFolder(m_folder.GetPath());
+    WaitFor([&] { return browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
+    browser.SetCurrentItem(0);
+    WhenOpen([&](QDialog& panel) {
+        browser.SetCurrentItem(1);
+        panel.findChild<QLineEdit*>()->setText(ToQString(m_folder / "brighter.xml"));
+        panel.accept();
+    });
+    SettingsCommands::ApplyFile(0);
+    EXPECT_EQ(ReadStoredSettings(pictures[0])->GetUserParameter()->Exposure, 120);
+    EXPECT_EQ(ReadStoredSettings(pictures[1])->GetUserParameter()->Exposure, 0);
+}
+
+// Picking a grey point clears the list of "Redo" on another thread.
+TEST_F(Commands, ListTheStepsWhileTheyChange)
+{
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    SetExposure(30);
+    BfCommandHistory& history = *BfDocument::GetCurrent()->GetCommandHistory();
+    const std::jthread other([&](const std::stop_token& stop) {
+        while (!stop.stop_requested()) {
+            history.MoveUndoToRedo();
+            history.MoveRedoToUndo();
+            std::this_thread::yield(); // or the menus would wait for the lock all the time
+        }
+    });
+    WaitFor([&] { return history.CanRedo(); });
+    QMenu menu;
+    for (int i = 0; i < 10000; ++i) {
+        EditCommands::FillUndoSteps(&menu);
+        EditCommands::FillRedoSteps(&menu);
+        menu.clear();
+    }
 }
 
 TEST_F(Commands, FindTheWindowAsItWasLeft)

@@ -1,7 +1,9 @@
 #include "Program.h"
 
+#include "BfConfiguration.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
+#include "BfExportParameters.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
@@ -17,7 +19,9 @@
 #include "PaletteRow.h"
 #include "PictureFile.h"
 #include "ProgressDialogController.h"
+#include "SendToApplication.h"
 #include "SingleInstance.h"
+#include "SlowWork.h"
 #include "WaitWithWindows.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -250,6 +254,127 @@ TEST_F(Documents, AreSavedWhenTheSessionEndsTooLateToStopThat)
     EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
     EXPECT_EQ(m_answers.size(), 1) << "asks about its own changes";
     m_answers.clear();
+}
+
+// It stops the save first, and then saves them itself if the user wants that.
+TEST_F(Documents, AreSavedWhenTheSessionEndsDuringAnotherSave)
+{
+    m_parts.askForTarget = [&](const auto&, bool, QWidget*, const auto& save) {
+        BmSaveTarget copy;
+        copy.path = m_folder / "copy.JPG";
+        copy.parameters.SetType(BF_FILE_KIND_JPEG);
+        save(copy);
+    };
+    BfExportParameters editor;
+    editor.SetPath(
+        m_folder.Write("editor.desktop", "[Desktop Entry]\nType=Application\nName=A\nExec=true %F\n"));
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    BfGetConfiguration()->SetExportDirPath(m_folder.GetPath());
+    const std::function<void()> saves[] = {
+        [] { Files().Save(); },
+        [] { Files().GetDocument().Export(); },
+        [&] { SendToApplication(BmDocumentController::current_doc(), editor, nullptr); },
+    };
+    int exposure = 0;
+    for (const auto& save : saves) {
+        QTimer session;
+        QObject::connect(&session, &QTimer::timeout, [&] {
+            if (!qobject_cast<ProgressDialogController*>(QApplication::activeModalWidget()))
+                return;
+            session.stop();
+            ProgressDialogController::StopRunning();
+            (void)PassingEventLog()->Take(); // or the stop might reach the next save
+            m_answers = {"Save"};
+            EXPECT_TRUE(Files().SaveEdits());
+            m_answers.clear(); // the stop may have come too late
+        });
+        session.start(0);
+        while (session.isActive()) { // a busy machine may have ended the save before
+            SetExposure(exposure += 10);
+            save();
+        }
+        EXPECT_FALSE(File(0)->m_commandHistory.IsEdited());
+    }
+}
+
+TEST_F(Documents, AreSavedWhenTheSessionEndsWhileTheyAreOpened)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    const XpString other = MakeRawFile("b.PNX");
+    Start({ToQString(path), ToQString(other)});
+    for (const bool isRead : {false, true}) { // or the disk is still asked whether the file has changed
+        SetExposure(isRead ? 60 : 30);
+        Files().OpenFiles({ToQString(other)});
+        bool isEnding = true;
+        BfSetSlowWork([&](const XpString& text, const std::function<void()>& work) {
+            if (isEnding && isRead == !BmDocumentController::current_doc()) {
+                isEnding = false;
+                m_answers = {"Save"};
+                EXPECT_TRUE(Files().SaveEdits());
+            }
+            RunSlowWork(text, work);
+        });
+        Files().Choose(BfGetDocumentManager()->FindSummary(path));
+        BfSetSlowWork(RunSlowWork);
+        EXPECT_FALSE(IsOpen(path));
+        EXPECT_EQ(BmGetWindow().findChild<BmTabSlipView*>()->count(), 1);
+        EXPECT_EQ(BmDocumentController::current_doc()->GetSourcePath(), other);
+        Files().OpenFiles({ToQString(path)});
+        EXPECT_EQ(GetExposure(), isRead ? 60 : 30);
+    }
+}
+
+// A slow disk may still keep the program busy with the picture that was being opened.
+TEST_F(Documents, CanBeChosenWhenTheSessionGoesOnAfterAll)
+{
+    const XpString path = MakeRawFile("a.PNX");
+    const XpString other = MakeRawFile("b.PNX");
+    const XpString third = MakeRawFile("c.PNX");
+    Start({ToQString(path), ToQString(other), ToQString(third)});
+    const struct
+    {
+        const char* name;
+        bool isSaved;
+        std::function<void()> before; // the end
+        std::function<void()> after;
+        XpString shown;
+    } cases[] = {
+        {"not saved", false, {}, {}, path},
+        {"not saved, left", false, {}, [] { Files().Choose(File(2)); }, third},
+        {"closed", true, [] { Files().Close(File(0)); }, {}, other},
+        {"left", true, {}, [] { Files().Choose(File(1)); }, third},
+    };
+    int exposure = 0;
+    for (const auto& end : cases) {
+        SCOPED_TRACE(end.name);
+        Files().OpenFiles({ToQString(path)});
+        SetExposure(exposure += 10);
+        Files().OpenFiles({ToQString(other)});
+        bool isEnding = true;
+        BfSetSlowWork([&](const XpString& text, const std::function<void()>& work) {
+            if (isEnding && !BmDocumentController::current_doc()) {
+                isEnding = false;
+                if (end.before)
+                    end.before();
+                std::filesystem::last_write_time(path.c_str(), {}); // there is a question about that
+                m_answers = {"Save", end.isSaved ? "Replace" : "Cancel"};
+                EXPECT_EQ(Files().SaveEdits(), end.isSaved);
+                m_answers = {"Cancel"}; // nobody asks again
+                if (end.after)
+                    end.after();
+            }
+            RunSlowWork(text, work);
+        });
+        Files().Choose(BfGetDocumentManager()->FindSummary(path));
+        BfSetSlowWork(RunSlowWork);
+        EXPECT_EQ(m_answers, QStringList("Cancel"));
+        m_answers.clear();
+        EXPECT_EQ(IsOpen(path), !end.isSaved);
+        EXPECT_EQ(Files().GetChosen()->m_sourcePath, end.shown);
+        ASSERT_TRUE(BmDocumentController::current_doc());
+        EXPECT_EQ(BmDocumentController::current_doc()->GetSourcePath(), end.shown);
+        EXPECT_EQ(GetExposure(), end.shown == path ? exposure : 0);
+    }
 }
 
 // Also while a dialog is open.
