@@ -1,5 +1,6 @@
 #include "ApplicationController.h"
 #include "CommandLine.h"
+#include "GnomeSession.h"
 #include "Icons.h"
 #include "Look.h"
 #include "QuitSignals.h"
@@ -33,6 +34,7 @@ int main(int argc, char** argv)
 
     ApplicationController controller(BmMakeParts(), std::move(instance));
     const QuitSignals quitSignals;
+    const GnomeSession session([&] { return controller.SettleSession(); });
     controller.Start(paths);
     const int result = QApplication::exec();
     // Nobody sees the program any more, so that a slow disk may take its time for the last labels.

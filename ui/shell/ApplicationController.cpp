@@ -251,7 +251,6 @@ void ApplicationController::EndSession(QSessionManager& session)
     session.release();
 }
 
-// Everything stays open: another program may still cancel the end.
 bool ApplicationController::SettleSession()
 {
     BfGetApplication()->SetClosingForQuit(true);
