@@ -19,6 +19,11 @@ constexpr int barsHeight = Look::menuBarHeight + Look::toolBarHeight + Look::inf
 
 } // namespace
 
+bool ArePlacesKnown()
+{
+    return !QGuiApplication::platformName().startsWith("wayland");
+}
+
 void PlaceToolWindow(QWidget& tool)
 {
     if (tool.testAttribute(Qt::WA_Moved) || !tool.parentWidget())

@@ -5,6 +5,9 @@ class QPoint;
 class QRect;
 class QWidget;
 
+// False on Wayland, which tells no program where its windows are: all seem to lie at the upper left.
+bool ArePlacesKnown();
+
 // Gives a tool window its first place, at the upper right of the pictures, where it covers neither bars nor
 // palettes. Later it comes back where the user has left it, if there is a screen. To be called before it is
 // shown.

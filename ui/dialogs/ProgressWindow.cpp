@@ -6,6 +6,7 @@
 #include "TextLabel.h"
 #include "Texts.h"
 
+#include <QApplication>
 #include <QProgressBar>
 #include <QPushButton>
 
@@ -54,6 +55,11 @@ void ProgressWindow::showEvent(QShowEvent* event)
 {
     QDialog::showEvent(event);
     m_sinceShown.start();
+    // On Wayland, GNOME darkens the main window when a tool tip closes behind a dialog that isn't seen yet,
+    // and leaves it so if the work ends before.
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (window->windowType() == Qt::ToolTip)
+            window->hide();
 }
 
 void ProgressWindow::ShowProgress(const QString& stage, double part, const QString& count)

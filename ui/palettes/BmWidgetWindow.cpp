@@ -140,7 +140,7 @@ void BmWidgetWindow::contextMenuEvent(QContextMenuEvent* event)
 
 void BmWidgetWindow::moveEvent(QMoveEvent*)
 {
-    if (!isVisible())
+    if (!isVisible() || !ArePlacesKnown())
         return;
     XpString place;
     place.Format("%d %d", x(), y());

@@ -12,6 +12,7 @@
 #include "BmApplication.h"
 #include "BmDocumentController.h"
 #include "BmWindowController.h"
+#include "BringToFront.h"
 #include "DesktopEntry.h"
 #include "FileSteps.h"
 #include "IBmBrowserView.h"
@@ -144,11 +145,7 @@ void ApplicationController::Start(const QStringList& paths)
 void ApplicationController::ReceiveFiles(const QStringList& paths, const QByteArray& activationToken)
 {
     m_isWantedAgain = true;
-    if (!activationToken.isEmpty())
-        qputenv("XDG_ACTIVATION_TOKEN", activationToken);
-    m_window->setWindowState(m_window->windowState() & ~Qt::WindowMinimized);
-    m_window->raise();
-    m_window->activateWindow();
+    BringToFront(*m_window, activationToken);
     if (!paths.isEmpty())
         m_files->OpenFiles(paths);
 }
@@ -254,7 +251,6 @@ void ApplicationController::EndSession(QSessionManager& session)
     session.release();
 }
 
-// Everything stays open: another program may still cancel the end.
 bool ApplicationController::SettleSession()
 {
     BfGetApplication()->SetClosingForQuit(true);

@@ -37,6 +37,9 @@ public:
     void terminate();
     // The same when the desktop or a signal wants it: dialogs that are open are cancelled first.
     void EndSoon();
+    // The session is about to end: asks for changes that are not saved. False when it had better go on.
+    // Everything stays open, as another program may still cancel the end.
+    bool SettleSession();
 
 private:
     struct Core // is there as long as anything of the program
@@ -51,7 +54,6 @@ private:
     bool CloseDocuments();
     void ReceiveFiles(const QStringList& paths, const QByteArray& activationToken);
     void EndSession(QSessionManager& session);
-    bool SettleSession();
 
     const BmParts m_parts;
     const Core m_core;

@@ -361,8 +361,10 @@ void BmWindowController::StoreState() const
     XpUserDefaults& defaults = XpUserDefaults::GetStandard();
     // A maximized window is stored with all the space there is, and found again by that.
     const QRect place = isMaximized() ? screen()->availableGeometry() : QRect(pos(), size());
-    defaults.SetInt("windowOriginX", place.x());
-    defaults.SetInt("windowOriginY", place.y());
+    if (isMaximized() || ArePlacesKnown()) {
+        defaults.SetInt("windowOriginX", place.x());
+        defaults.SetInt("windowOriginY", place.y());
+    }
     defaults.SetInt("windowSizeW", place.width());
     defaults.SetInt("windowSizeH", place.height());
     defaults.SetInt("windowType", _windowType());

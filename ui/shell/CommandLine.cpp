@@ -23,3 +23,14 @@ QStringList GetPaths(int argumentCount, const char* const* arguments)
     }
     return paths;
 }
+
+std::vector<char*> PreferX11(int argumentCount, char** arguments)
+{
+    static char option[] = "-platform"; // of several, the last one counts
+    static char platforms[] = "xcb;wayland";
+    std::vector<char*> all(arguments, arguments + argumentCount);
+    if (!qEnvironmentVariableIsEmpty("DISPLAY") && qEnvironmentVariableIsEmpty("QT_QPA_PLATFORM"))
+        all.insert(all.begin() + 1, {option, platforms});
+    all.push_back(nullptr);
+    return all;
+}

@@ -25,7 +25,7 @@ protected:
         for (const char* name : {"XDG_RUNTIME_DIR", "XDG_CONFIG_HOME", "XDG_CACHE_HOME", "XDG_DATA_HOME"})
             m_environment.insert(name, m_home.GetPath().c_str());
         m_environment.insert("LUVARA_RESOURCES", LUVARA_RESOURCES);
-        m_environment.insert("QT_QPA_PLATFORM", "xcb");
+        m_environment.remove("QT_QPA_PLATFORM"); // the program chooses
 
         // It names the number that it has found free.
         m_server.start("Xvfb", {"-displayfd", "1", "-screen", "0", "1280x800x24", "-nolisten", "tcp"});

@@ -4,7 +4,7 @@
 #include "Texts.h"
 
 #include <filesystem>
-#include <gtest/gtest.h>
+#include <gmock/gmock.h>
 
 TEST(CommandLine, NamesFilesAsShellsAndDesktopsDo)
 {
@@ -33,4 +33,32 @@ TEST(CommandLine, NamesFilesAsShellsAndDesktopsDo)
         EXPECT_EQ(ToXpString(paths.front()), c.path);
     }
     std::filesystem::current_path(former);
+}
+
+TEST(CommandLine, PrefersX11WhereTheUserWantsNothingElse)
+{
+    const char* const names[] = {"DISPLAY", "QT_QPA_PLATFORM"};
+    const QByteArray former[] = {qgetenv(names[0]), qgetenv(names[1])};
+    const struct
+    {
+        const char* display;
+        const char* wanted;
+        std::vector<std::string> expected;
+    } cases[] = {
+        {":0", "", {"luvara", "-platform", "xcb;wayland", "-platform", "wayland", "a.jpg"}},
+        {"", "", {"luvara", "-platform", "wayland", "a.jpg"}},
+        {":0", "wayland", {"luvara", "-platform", "wayland", "a.jpg"}},
+    };
+    std::string own[] = {"luvara", "-platform", "wayland", "a.jpg"};
+    char* arguments[] = {own[0].data(), own[1].data(), own[2].data(), own[3].data(), nullptr};
+    for (const auto& each : cases) {
+        qputenv(names[0], each.display);
+        qputenv(names[1], each.wanted);
+        std::vector<char*> all = PreferX11(4, arguments);
+        EXPECT_EQ(all.back(), nullptr);
+        all.pop_back();
+        EXPECT_THAT(all, testing::ElementsAreArray(each.expected)) << each.display << each.wanted;
+    }
+    for (int i = 0; i < 2; ++i)
+        qputenv(names[i], former[i]);
 }
