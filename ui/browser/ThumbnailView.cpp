@@ -2,6 +2,7 @@
 
 #include "BfOperationSettings.h"
 #include "BfThumbnailLayout.h"
+#include "FileDrag.h"
 #include "FilterBarView.h"
 #include "IBmApplication.h"
 #include "LightboxInforBar.h"
@@ -13,7 +14,6 @@
 #include <QAbstractScrollArea>
 #include <QApplication>
 #include <QClipboard>
-#include <QDrag>
 #include <QMimeData>
 #include <QMouseEvent>
 #include <QPainter>
@@ -367,7 +367,7 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
         return MoveBand();
     }
     m_gesture = Gesture::None; // the release of the button goes to the target
-    DragFiles();
+    DragFiles(uint32_t(event->timestamp()));
 }
 
 // The further outside the pointer is, the faster.
@@ -434,7 +434,7 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
 }
 
 // All selected ones, with the picture under the pointer.
-void ThumbnailView::DragFiles()
+void ThumbnailView::DragFiles(uint32_t time)
 {
     const auto cell = std::ranges::find(m_cells, m_pressed, &ThumbnailCell::GetItem);
     if (cell == m_cells.end() || cell->GetPicture().isNull())
@@ -448,7 +448,7 @@ void ThumbnailView::DragFiles()
     painter.end();
     pixmap.setDevicePixelRatio(devicePixelRatioF());
 
-    auto* const drag = new QDrag(this); // goes by itself
+    auto* const drag = new FileDrag(this, time);
     drag->setMimeData(ListFiles(m_browser->GetSelectedItems()));
     drag->setPixmap(pixmap);
     drag->setHotSpot({m_start.x - rect.left, m_start.y - rect.top});

@@ -94,7 +94,7 @@ private:
     void MoveBand();
     void ScrollAtEdge();
     void UpdateBand(const XpRect& band);
-    void DragFiles();
+    void DragFiles(uint32_t time);
 
     QAbstractScrollArea& m_area;
     LightboxInforBar* m_lightBoxInfoBar = nullptr;

@@ -30,6 +30,8 @@
 #include <QScreen>
 #include <QStackedWidget>
 
+#include <utility>
+
 namespace {
 
 constexpr QSize firstSize{1440, 900};
@@ -352,7 +354,8 @@ void BmWindowController::RestorePlace()
     resize(hasRoom ? firstSize : firstSize.boundedTo(space * 0.9)); // for when it is maximized no more
     if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
-    if (!hasRoom || (!stored.isEmpty() && screen))
+    m_startsMaximized = !hasRoom || (!stored.isEmpty() && screen);
+    if (m_startsMaximized)
         setWindowState(Qt::WindowMaximized);
 }
 
@@ -385,6 +388,8 @@ void BmWindowController::closeEvent(QCloseEvent* event)
 void BmWindowController::changeEvent(QEvent* event)
 {
     if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+        if (std::exchange(m_startsMaximized, false))
+            setWindowState(Qt::WindowMaximized); // GNOME forgets it when it gives an X11 window its title
         BfGetApplication()->GetPriorityThreadGroupManager()->Activate(this);
         m_files.LookForChanges();
     } else if (event->type() == QEvent::LocaleChange) {

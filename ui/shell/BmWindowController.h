@@ -81,6 +81,7 @@ private:
     IBmSidePanel* m_sidePanel = nullptr;
     IBmNavigatorPanel* m_navigator = nullptr;
     QWidget* m_storedSettings = nullptr;
+    bool m_startsMaximized = false; // until the window is first active
     bool m_arePalettesHidden = false;
     bool m_isNavigatorWanted = true;
     bool m_wereStoredSettingsShown = false; // when the edit layout was left

@@ -3,13 +3,19 @@
 #include "ScratchFolder.h"
 #include "VmRenderRequest.h"
 #include "WaitWithWindows.h"
+#include "X11Atom.h"
 
+#include <QImage>
 #include <QProcess>
 #include <QTest>
+#include <QUrl>
 #include <gtest/gtest.h>
 
 #include <algorithm>
 #include <array>
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
 #include <sys/stat.h>
 
 namespace {
@@ -49,12 +55,14 @@ protected:
 
     // In the window that has the keyboard, if there is one yet. Given to one that waits for a dialog, the
     // keyboard would be lost when that closes in the same moment.
-    void Press(const char* keys) const
+    void Press(const char* keys) const { Do({"key", keys}); }
+
+    void Do(const QStringList& hands) const
     {
-        QProcess keyboard;
-        keyboard.setProcessEnvironment(m_environment);
-        keyboard.start("xdotool", {"key", keys});
-        keyboard.waitForFinished(60000);
+        QProcess tool;
+        tool.setProcessEnvironment(m_environment);
+        tool.start("xdotool", hands);
+        tool.waitForFinished(60000);
     }
 
     const ScratchFolder m_home;
@@ -121,6 +129,87 @@ TEST_F(Display, HasOneWindowForSeveralStartsAtOnce)
         EXPECT_EQ(start.exitStatus(), QProcess::NormalExit);
         EXPECT_EQ(start.exitCode(), 0);
     }
+}
+
+// Another program, which asks as GNOME does for its Wayland programs: with the time when the drag began.
+class DropTarget
+{
+public:
+    explicit DropTarget(const QString& display) : m_connection(xcb_connect(display.toLatin1(), nullptr))
+    {
+        const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
+        xcb_create_window(m_connection, 0, m_window,
+                          xcb_setup_roots_iterator(xcb_get_setup(m_connection)).data->root, 0, 0, 1, 1, 0,
+                          XCB_WINDOW_CLASS_INPUT_ONLY, 0, XCB_CW_EVENT_MASK, &events);
+    }
+    ~DropTarget() { xcb_disconnect(m_connection); }
+
+    xcb_timestamp_t GetTime()
+    {
+        xcb_change_property(m_connection, XCB_PROP_MODE_REPLACE, m_window, m_answer, XCB_ATOM_STRING, 8, 0,
+                            "");
+        const auto event = WaitFor(XCB_PROPERTY_NOTIFY);
+        return event ? reinterpret_cast<const xcb_property_notify_event_t&>(*event).time : 0;
+    }
+
+    QByteArray Ask(const char* type, xcb_timestamp_t time)
+    {
+        xcb_convert_selection(m_connection, m_window, m_selection, GetX11Atom(m_connection, type), m_answer,
+                              time);
+        (void)WaitFor(XCB_SELECTION_NOTIFY);
+        const Memory<xcb_get_property_reply_t> answer(xcb_get_property_reply(
+            m_connection, xcb_get_property(m_connection, 0, m_window, m_answer, XCB_ATOM_ANY, 0, 1000),
+            nullptr));
+        return answer ? QByteArray(static_cast<const char*>(xcb_get_property_value(answer.get())),
+                                   xcb_get_property_value_length(answer.get()))
+                      : QByteArray();
+    }
+
+private:
+    struct Free
+    {
+        void operator()(void* memory) const { std::free(memory); }
+    };
+    template <class Type>
+    using Memory = std::unique_ptr<Type, Free>;
+
+    Memory<xcb_generic_event_t> WaitFor(int type)
+    {
+        Memory<xcb_generic_event_t> event;
+        xcb_flush(m_connection);
+        (void)WaitWithWindows([&] {
+            event.reset(xcb_poll_for_event(m_connection));
+            return event && (event->response_type & 0x7F) == type;
+        });
+        return event;
+    }
+
+    xcb_connection_t* const m_connection;
+    const xcb_window_t m_window = xcb_generate_id(m_connection);
+    const xcb_atom_t m_selection = GetX11Atom(m_connection, "XdndSelection");
+    const xcb_atom_t m_answer = GetX11Atom(m_connection, "LUVARA_ANSWER");
+};
+
+TEST_F(Display, GivesDraggedPicturesToWaylandPrograms)
+{
+    const XpString folder = m_home / "Pictures";
+    ASSERT_TRUE(std::filesystem::create_directory(folder.c_str()));
+    const XpString path = folder + "/a.jpg";
+    QImage picture(600, 400, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(path.c_str()));
+    DropTarget target(m_environment.value("DISPLAY"));
+
+    m_program.start(LUVARA, {folder.c_str()});
+    const QByteArray expected = QUrl::fromLocalFile(path.c_str()).toEncoded() + "\r\n";
+    EXPECT_TRUE(WaitWithWindows([&] { // nothing can be dragged before the picture is there
+        Do({"mouseup", "1", "mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0",
+            "sleep", "0.1"});
+        const xcb_timestamp_t begin = target.GetTime();
+        Do({"mousemove_relative", "20", "0", "sleep", "0.1"});
+        return !target.Ask("TARGETS", begin).isEmpty() && target.Ask("text/uri-list", begin) == expected;
+    }));
+    Do({"key", "Escape", "mouseup", "1"});
 }
 
 } // namespace

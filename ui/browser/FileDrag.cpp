@@ -1,0 +1,50 @@
+#include "FileDrag.h"
+
+#include "X11Atom.h"
+
+#include <QGuiApplication>
+#include <QMimeData>
+
+FileDrag::FileDrag(QObject* source, uint32_t begin) : QDrag(source), m_begin(begin)
+{
+    if (qApp->nativeInterface<QNativeInterface::QX11Application>())
+        qApp->installNativeEventFilter(this);
+}
+
+bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
+{
+    const auto* const request = static_cast<const xcb_selection_request_event_t*>(message);
+    if ((request->response_type & 0x7F) != XCB_SELECTION_REQUEST)
+        return false;
+    xcb_connection_t* const connection =
+        qApp->nativeInterface<QNativeInterface::QX11Application>()->connection();
+    // An earlier drag, whose target is slow, still answers for itself.
+    const bool isEarlier = int32_t(request->time - m_begin) < 0;
+    if (isEarlier || request->selection != GetX11Atom(connection, "XdndSelection"))
+        return false;
+
+    const auto reply = [&](xcb_atom_t type, uint8_t bits, size_t count, const void* values) {
+        xcb_change_property(connection, XCB_PROP_MODE_REPLACE, request->requestor, request->property, type,
+                            bits, uint32_t(count), values);
+    };
+    const xcb_atom_t fileList = GetX11Atom(connection, "text/uri-list");
+    const QByteArray files = mimeData()->data("text/uri-list");
+    if (request->target == fileList)
+        reply(fileList, 8, files.size(), files.constData());
+    else if (request->target == GetX11Atom(connection, "TARGETS"))
+        reply(XCB_ATOM_ATOM, 32, 1, &fileList);
+    else
+        return false;
+
+    const struct
+    {
+        xcb_selection_notify_event_t event;
+        uint32_t rest[2];
+    } answer = {{XCB_SELECTION_NOTIFY, 0, 0, request->time, request->requestor, request->selection,
+                 request->target, request->property},
+                {}};
+    xcb_send_event(connection, false, request->requestor, XCB_EVENT_MASK_NO_EVENT,
+                   reinterpret_cast<const char*>(&answer));
+    xcb_flush(connection);
+    return true;
+}

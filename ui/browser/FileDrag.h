@@ -1,0 +1,19 @@
+#pragma once
+
+#include <QAbstractNativeEventFilter>
+#include <QDrag>
+
+// Drags files to other programs. On X11, it answers these itself: GNOME asks for its Wayland programs with
+// the time when the drag began, and Qt refuses that. Nothing would be dropped, and GNOME's file manager
+// crashes over a drag without files.
+class FileDrag : public QDrag, QAbstractNativeEventFilter
+{
+public:
+    // It goes by itself. The time is that of the event that begins it.
+    FileDrag(QObject* source, uint32_t begin);
+
+private:
+    bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
+
+    const uint32_t m_begin;
+};
