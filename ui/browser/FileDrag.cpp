@@ -29,6 +29,10 @@ bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     };
     const xcb_atom_t fileList = GetX11Atom(connection, "text/uri-list");
     const QByteArray files = mimeData()->data("text/uri-list");
+    // What is longer ends the connection, and the program with it. Qt gives it in pieces.
+    const int64_t longest = xcb_get_maximum_request_length(connection) * int64_t{4} - 100;
+    if (files.size() > longest)
+        return false;
     if (request->target == fileList)
         reply(fileList, 8, files.size(), files.constData());
     else if (request->target == GetX11Atom(connection, "TARGETS"))
