@@ -232,7 +232,6 @@ int LuvaraStyle::styleHint(StyleHint hint, const QStyleOption* option, const QWi
     case SH_FormLayoutLabelAlignment:
         return int(Qt::AlignRight | Qt::AlignVCenter);
     case SH_ItemView_ShowDecorationSelected:
-    case SH_ComboBox_Popup: // also where a text can be typed
         return 1;
     default:
         return QProxyStyle::styleHint(hint, option, widget, data);

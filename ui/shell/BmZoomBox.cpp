@@ -39,6 +39,10 @@ void ZoomLightboxTo(int percent)
 
 BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent)
 {
+    if (!isForLightbox) {
+        m_field = new NumberField;
+        setLineEdit(m_field); // before the entries, or their list would be laid out as a menu, and cut off
+    }
     setFixedWidth(boxWidth);
     setToolTip(GetText("Menu/View/Zoom"));
     setAccessibleName(toolTip());
@@ -50,10 +54,8 @@ BmZoomBox::BmZoomBox(bool isForLightbox, QWidget* parent) : QComboBox(parent)
     connect(this, &QComboBox::activated, this, &BmZoomBox::Choose);
     if (isForLightbox)
         return;
-    m_field = new NumberField;
     m_field->setAccessibleName(accessibleName());
     m_field->setAlignment(Qt::AlignLeft | Qt::AlignVCenter);
-    setLineEdit(m_field);
     setInsertPolicy(NoInsert);
     setCompleter(nullptr);
     connect(m_field, &NumberField::NumberEntered, this, &BmZoomBox::ZoomTo);

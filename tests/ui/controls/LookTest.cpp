@@ -30,9 +30,8 @@ public:
         menuBar()->addMenu("Edit");
         QToolBar* const tools = addToolBar("Tools");
         tools->addAction("Crop");
-        m_zoom->addItems({"Fit", "100 %"});
-        m_zoom->view(); // is made before it knows of the field
         m_zoom->setLineEdit(new QLineEdit);
+        m_zoom->addItems({"Fit", "100 %"});
         tools->addWidget(m_zoom);
         setCentralWidget(new QLineEdit("Eggs"));
         resize(300, 100);

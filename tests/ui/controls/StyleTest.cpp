@@ -58,6 +58,22 @@ TEST(LuvaraStyle, KeepsHeightsWithAHighFont)
     list.hidePopup();
 }
 
+// On top of it, the release of a slow click would choose an entry, which may be another than the typed text.
+TEST(LuvaraStyle, OpensListsBelowFields)
+{
+    LuvaraStyle style;
+    QComboBox zooms;
+    zooms.setStyle(&style);
+    zooms.setEditable(true);
+    zooms.addItems({"Fit", "100 %"});
+    zooms.move(100, 100);
+    zooms.show();
+    zooms.showPopup();
+    const QPoint click = zooms.mapToGlobal(zooms.rect().center());
+    EXPECT_FALSE(zooms.view()->window()->geometry().contains(click));
+    zooms.hidePopup();
+}
+
 TEST(LuvaraStyle, LetsReturnPressTheButtonsOfWindows)
 {
     QWidget window;
