@@ -3,11 +3,14 @@
 #include "Descriptor.h"
 #include "FileError.h"
 
+#include <algorithm>
+#include <array>
 #include <cerrno>
 #include <chrono>
 #include <fcntl.h>
 #include <sys/stat.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
 
@@ -21,6 +24,12 @@ int64_t AskForSize(int folder, const XpString& path)
 }
 
 } // namespace
+
+bool FlushToDisk(int file)
+{
+    constexpr std::array refusals = {EINVAL, ENOSYS, EOPNOTSUPP, EROFS, EPERM, EACCES};
+    return fsync(file) == 0 || std::ranges::find(refusals, errno) != refusals.end();
+}
 
 int OpenWrittenFile(const XpString& path)
 {

@@ -136,7 +136,7 @@ bool CopyFile(const XpString& source, const XpString& destination, bool flush)
     if (fstat(from, &original) != 0 || fstat(to, &copy) != 0 || original.st_size != copy.st_size)
         return false;
     MakeAlike(to, source, original);
-    if (flush && fsync(to) != 0)
+    if (flush && !FlushToDisk(to))
         return false;
     return (nameless < 0 || NameFile(GetNamelessPath(to), destination) == 0) && to.Close() &&
            CheckWrittenFile(destination, original.st_size) == XpOK;
@@ -435,7 +435,7 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
     TakePlaceOf(file, place);
     struct stat written;
-    if (fsync(file) != 0 || fstat(file, &written) != 0 || !file.Close())
+    if (!FlushToDisk(file) || fstat(file, &written) != 0 || !file.Close())
         return FileErrorResult(errno, XpErrFileNotFound, XpErrFileCopyMove);
     const int error = PutInPlace(temporary, place);
     if (error == 0 || HasTakenPlace(written, place))
