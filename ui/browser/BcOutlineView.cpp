@@ -149,7 +149,8 @@ void BcOutlineView::FindDropTarget()
     if (isPossible)
         action = Qt::convertFromPlainText(ToQString(BfFormatString(
             m_isCopy ? "FolderTree/CopyTo" : "FolderTree/MoveTo", ToXpString(folder.data().toString()))));
-    QToolTip::showText(viewport()->mapToGlobal(m_dragPosition), action, this);
+    const QRect pointer(m_dragPosition, QSize(1, 1)); // which it follows, also along a row
+    QToolTip::showText(viewport()->mapToGlobal(m_dragPosition), action, this, pointer);
 }
 
 void BcOutlineView::dragLeaveEvent(QDragLeaveEvent* event)

@@ -232,6 +232,7 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
         QStringList way;
     } cases[] = {
         {"rests on the open folder", moveTo(120, 1) + QStringList{"sleep", "1"} + moveTo(100, 3)},
+        {"runs into the tool tip", moveTo(100, 2) + QStringList{"sleep", "0.1"} + moveTo(120, 3)},
     };
     QImage picture(600, 400, QImage::Format_RGB32);
     picture.fill(Qt::red);
