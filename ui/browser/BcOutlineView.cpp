@@ -53,7 +53,12 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
     setItemDelegate(new ImageAndTextCell(this));
     setAcceptDrops(true);
     setDropIndicatorShown(false); // the row itself shows it
-    setAutoExpandDelay(openingDelay);
+    m_openingPause.setSingleShot(true);
+    m_openingPause.setInterval(openingDelay);
+    connect(&m_openingPause, &QTimer::timeout, this, [this] { // the toolkit would also close open ones
+        if (!m_acceptItems.empty())
+            expand(indexAt(m_dragPosition));
+    });
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] {
         if (m_dropTarget.isValid()) // else nothing can be dropped before the pointer moves again
             FindDropTarget();
@@ -121,7 +126,6 @@ void BcOutlineView::dragEnterEvent(QDragEnterEvent* event)
     m_acceptItems = FindDraggedPictures(*event);
     if (m_acceptItems.empty())
         return event->ignore();
-    setState(DraggingState); // so that folders open when the pointer rests on them
     event->acceptProposedAction();
 }
 
@@ -136,6 +140,7 @@ void BcOutlineView::dragMoveEvent(QDragMoveEvent* event)
 
 void BcOutlineView::FindDropTarget()
 {
+    m_openingPause.start();
     const QModelIndex folder = indexAt(m_dragPosition);
     const bool isPossible = !m_acceptItems.empty() && folder.flags() & Qt::ItemIsDropEnabled;
     SetDropTarget(isPossible ? folder : QModelIndex());
@@ -144,7 +149,8 @@ void BcOutlineView::FindDropTarget()
     if (isPossible)
         action = Qt::convertFromPlainText(ToQString(BfFormatString(
             m_isCopy ? "FolderTree/CopyTo" : "FolderTree/MoveTo", ToXpString(folder.data().toString()))));
-    QToolTip::showText(viewport()->mapToGlobal(m_dragPosition), action, this);
+    const QRect pointer(m_dragPosition, QSize(1, 1)); // which it follows, also along a row
+    QToolTip::showText(viewport()->mapToGlobal(m_dragPosition), action, this, pointer);
 }
 
 void BcOutlineView::dragLeaveEvent(QDragLeaveEvent* event)
@@ -162,7 +168,6 @@ void BcOutlineView::dropEvent(QDropEvent* event)
     SetDropTarget({});
     QToolTip::hideText();
     stopAutoScroll();
-    setState(NoState);
     if (!folder.isValid() || pictures.empty())
         return event->ignore();
     event->acceptProposedAction();

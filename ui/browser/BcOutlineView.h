@@ -2,6 +2,7 @@
 
 #include "BcThumbnailItem.h"
 
+#include <QTimer>
 #include <QTreeView>
 
 // The tree view of the folders. A press beside the rows changes nothing. It has the keys only after Tab:
@@ -44,6 +45,7 @@ private:
     QPersistentModelIndex m_clickedItem; // by the last right click
     BcThumbnailItems m_acceptItems;      // that are being dragged
     QPoint m_dragPosition;
+    QTimer m_openingPause; // until the folder there opens
     bool m_isCopy = false;
     QPersistentModelIndex m_dropTarget; // the folder there
 };

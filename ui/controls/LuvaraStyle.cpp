@@ -107,6 +107,11 @@ void LuvaraStyle::polish(QWidget* widget)
     if (auto* const button = qobject_cast<QPushButton*>(widget);
         button && !qobject_cast<QDialog*>(widget->window()))
         button->setAutoDefault(true); // Return presses it, as in dialogs
+    // What is dropped on a tool tip reaches what lies below it. On X11 the toolkit makes the window anew when
+    // it doesn't ask to be on top, and the new one would take the drop.
+    if (widget->windowType() == Qt::ToolTip)
+        widget->setWindowFlags(widget->windowFlags() | Qt::WindowTransparentForInput |
+                               Qt::WindowStaysOnTopHint);
     // The paper in the toolkit's page setup has the colours of buttons, which are dark.
     const QWidget* const parent = widget->parentWidget();
     if (parent && parent->inherits("QPageSetupWidget") && widget->objectName() == QLatin1String("preview"))

@@ -1,9 +1,12 @@
 #include "OpenImage.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
+#include "Texts.h"
 #include "VmRenderRequest.h"
 #include "WaitWithWindows.h"
 #include "X11Atom.h"
+#include "XpFileQueries.h"
+#include "XpVolumes.h"
 
 #include <QImage>
 #include <QProcess>
@@ -210,6 +213,42 @@ TEST_F(Display, GivesDraggedPicturesToWaylandPrograms)
         return !target.Ask("TARGETS", begin).isEmpty() && target.Ask("text/uri-list", begin) == expected;
     }));
     Do({"key", "Escape", "mouseup", "1"});
+}
+
+TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
+{
+    const XpString shown = m_home / "2024/June";
+    const XpString target = m_home / "2024/May";
+    for (const XpString& folder : {shown, target})
+        ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
+    constexpr int rowHeight = 22;
+    const int home = 98 + rowHeight * int(XpListVolumes().size() + 2); // below two headings
+    const auto moveTo = [&](int x, int row) {
+        return QStringList{"mousemove", QString::number(x), QString::number(home + row * rowHeight)};
+    };
+    const struct
+    {
+        const char* name;
+        QStringList way;
+    } cases[] = {
+        {"rests on the open folder", moveTo(120, 1) + QStringList{"sleep", "1"} + moveTo(100, 3)},
+        {"runs into the tool tip", moveTo(100, 2) + QStringList{"sleep", "0.1"} + moveTo(120, 3)},
+    };
+    QImage picture(600, 400, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (const auto& each : cases)
+        ASSERT_TRUE(picture.save(ToQString(shown + "/" + each.name + ".jpg")));
+
+    m_program.start(LUVARA, {shown.c_str()});
+    for (const auto& each : cases) {
+        const XpString moved = target + "/" + each.name + ".jpg";
+        EXPECT_TRUE(WaitWithWindows([&] { // nothing can be dragged before the picture is there
+            Do(QStringList{"mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0",
+                           "sleep", "0.1"} +
+               each.way + QStringList{"sleep", "0.1", "mouseup", "1", "sleep", "0.5"});
+            return XpIsFile(moved);
+        })) << each.name;
+    }
 }
 
 } // namespace
