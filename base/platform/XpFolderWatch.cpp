@@ -54,12 +54,15 @@ void XpFolderWatch::WatchWay()
         (void)inotify_add_watch(m_events, path.substr(0, slash + 1).c_str(), ofWay | IN_ONLYDIR);
 }
 
-std::optional<XpFolderWatch::Changes> XpFolderWatch::Wait(const std::stop_token& stop)
+std::optional<XpFolderWatch::Changes> XpFolderWatch::Wait(const std::stop_token& stop,
+                                                          const std::set<XpString>& known)
 {
     const std::stop_callback wake(stop, [this] { (void)eventfd_write(m_stopEvent, 1); });
-    Changes changes;
+    Changes changes{.names = known};
     std::optional<Clock::time_point> end;
-    while (m_events.IsOpen() && !stop.stop_requested()) {
+    while ((m_events.IsOpen() || !known.empty()) && !stop.stop_requested()) {
+        if (!end && !changes.names.empty())
+            end = Clock::now() + longestWait;
         std::array<pollfd, 3> sources{
             {{m_events, POLLIN, 0}, {m_volumeEvents, POLLPRI, 0}, {m_stopEvent, POLLIN, 0}}};
         const int patience = end ? int(std::chrono::milliseconds(silence).count()) : -1;
@@ -75,8 +78,6 @@ std::optional<XpFolderWatch::Changes> XpFolderWatch::Wait(const std::stop_token&
             (void)m_events.Close();
         if (changes.isOtherFolder || (end && (count == 0 || Clock::now() >= *end)))
             return changes;
-        if (!end && !changes.names.empty())
-            end = Clock::now() + longestWait;
     }
     return {};
 }

@@ -26,8 +26,8 @@ public:
     explicit XpFolderWatch(const XpString& folder);
 
     // Waits for changes, and then until they pause, or a second. Nothing when the caller shall stop, or after
-    // another folder.
-    std::optional<Changes> Wait(const std::stop_token& stop);
+    // another folder. The caller may know the names of some already.
+    std::optional<Changes> Wait(const std::stop_token& stop, const std::set<XpString>& known = {});
 
 private:
     // Where a folder lies on its disk, which no other folder can do while it is watched. Zeros for none.

@@ -35,7 +35,7 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
 void FindLabels(const XpString& path)
 {
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
-                  [&] { BcLabelInfo::GetInstance().Follow(XpGetDirectory(path), {}); });
+                  [&] { BcLabelInfo::GetInstance().Recognize(path); });
 }
 
 void ConfirmLabels(const XpString& path)
@@ -229,6 +229,8 @@ void BmDocument::FinishOwnFile(const XpSharedPtr<BfDocument>& document)
 XpResult BmDocument::SaveStored(const XpSharedPtr<BfDocSummary>& file)
 {
     FindLabels(file->m_sourcePath);
+    // An older raw file goes on beside it, maybe in the place of another one.
+    FindLabels(BfDocumentManager::MakeOutputPath(file->m_sourcePath, file->m_fileKind));
     return BfGetDocumentManager()->CloseSummary(
         file, [this](const XpSharedPtr<BfDocument>& document) { FollowSave(document); });
 }

@@ -71,7 +71,10 @@ bool BcPictureFolder::IsKnown(const XpString& name)
         return false;
     const std::lock_guard looking(m_lookMutex);
     const std::lock_guard disk(m_diskMutex);
-    return CheckDisk() && Lock()->IsKnown(name, GetFacts(m_disk, name));
+    if (!CheckDisk())
+        return false;
+    const std::optional<XpFileFacts> file = GetFacts(m_disk, name); // not while the labels are locked
+    return Lock()->IsKnown(name, file);
 }
 
 // Looking at the disk. All this with its lock held

@@ -257,18 +257,20 @@ void CBcThumbnailBrowser::FollowFolder(const BcFolderContent& content, const std
     const bool isOtherCard = !(XpGetFolderMark(content.folder) == content.folderMark); // by now
     if (files.has_value() != content.isReadable || isOtherCard)
         return ReadAgain(content.folder, stop);
+    // What has come or gone since the folder was listed, also on volumes that can't be watched.
+    std::set<XpString> names;
     if (files && !stop.stop_requested()) {
-        // What has come or gone since the folder was listed, also on volumes that can't be watched.
         std::set<XpString> listed, present;
         for (const BcFolderContent::Picture& picture : content.pictures)
             listed.insert(XpGetFileName(picture.path));
         for (const XpString& path : *files)
             present.insert(XpGetFileName(path));
-        std::set<XpString> names;
         std::ranges::set_symmetric_difference(listed, present, std::inserter(names, names.end()));
-        FollowFiles(content.folder, names, stop);
+        if (names.empty())
+            FollowFiles(content.folder, {}, stop);
     }
-    while (auto changes = content.watch->Wait(stop)) {
+    // Whoever renames files may be in the middle of it: a name that nobody has just then isn't gone.
+    while (auto changes = content.watch->Wait(stop, std::exchange(names, {}))) {
         std::erase_if(changes->names, XpIsHiddenName); // a file that is being written has another name later
         if (!changes->names.empty() || changes->isOtherFolder)
             FollowFiles(content.folder, changes->names, stop);

@@ -25,9 +25,9 @@ namespace {
 
 namespace fs = std::filesystem;
 
-constexpr const char* damaged = "Damaged"; // so begin the names of files that no program can open
+constexpr const char* damaged = "Damaged"; // so begin the names of files of which only a part is there
 
-std::unique_ptr<quor_velmic::IVmImage> OpenPicture(const std::string& path)
+std::unique_ptr<quor_velmic::IVmImage> OpenPicture(const std::string& path, bool maybeIncomplete = false)
 {
     uint32_t type = 0;
     switch (BfGetFileKind(path.c_str())) {
@@ -45,9 +45,11 @@ std::unique_ptr<quor_velmic::IVmImage> OpenPicture(const std::string& path)
     }
     std::unique_ptr<quor_velmic::IVmImage> image;
     const std::unique_ptr<std::FILE, int (*)(std::FILE*)> file(std::fopen(path.c_str(), "rb"), std::fclose);
-    if (!file || quor_velmic::OpenImage(image, file.get(), type) || image->Load(file.get()))
+    if (!file || quor_velmic::OpenImage(image, file.get(), type))
         return nullptr;
-    return image;
+    const quor_velmic::error code = image->Load(file.get());
+    const bool isLoaded = !code || (maybeIncomplete && code == quor_velmic::VmErrorIncomplete);
+    return isLoaded ? std::move(image) : nullptr;
 }
 
 uint64_t GetSensorCode(quor_velmic::IVmImage& image)
@@ -298,7 +300,23 @@ std::string PictureHome::MoveFolder(const std::function<int(int)>& choose) const
     return "takes away " + folder.string();
 }
 
-std::string PictureHome::FindFault(const std::string& path, std::set<uint64_t>* found) const
+// Of a first-generation file, the program opens and saves what there is.
+std::set<uint64_t> PictureHome::FindParts() const
+{
+    std::set<uint64_t> parts;
+    for (const auto& entry : fs::recursive_directory_iterator(m_folder.GetPath().c_str())) {
+        const std::string path = entry.path();
+        if (!entry.path().filename().string().starts_with(damaged) ||
+            BfGetFileKind(path.c_str()) != BF_FILE_KIND_RAW)
+            continue;
+        if (const std::unique_ptr<quor_velmic::IVmImage> image = OpenPicture(path, true))
+            parts.insert(GetSensorCode(*image));
+    }
+    return parts;
+}
+
+std::string PictureHome::FindFault(const std::string& path, const std::set<uint64_t>& parts,
+                                   std::set<uint64_t>* found) const
 {
     const std::string name = fs::path(path).filename();
     if (IsTemporary(path))
@@ -315,16 +333,17 @@ std::string PictureHome::FindFault(const std::string& path, std::set<uint64_t>* 
         return "";
     const uint64_t code = GetSensorCode(*image);
     found->insert(code);
-    return m_originals.contains(code) ? "" : " has other sensor data";
+    return m_originals.contains(code) || parts.contains(code) ? "" : " has other sensor data";
 }
 
 std::vector<std::string> PictureHome::FindFaults() const
 {
     std::vector<std::string> faults;
+    const std::set<uint64_t> parts = FindParts();
     std::set<uint64_t> found;
     for (const auto& entry : fs::recursive_directory_iterator(m_folder.GetPath().c_str()))
         if (entry.is_regular_file())
-            if (const std::string fault = FindFault(entry.path(), &found); !fault.empty())
+            if (const std::string fault = FindFault(entry.path(), parts, &found); !fault.empty())
                 faults.push_back(entry.path().string() + fault);
     for (const auto& [code, name] : m_originals)
         if (!found.contains(code))

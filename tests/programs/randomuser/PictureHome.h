@@ -42,8 +42,11 @@ private:
     void CopyPictures(const std::string& folder);
     std::string ChangeFile(const std::function<int(int)>& choose) const;
     std::string MoveFolder(const std::function<int(int)>& choose) const;
+    // What the sensor saw, as far as damaged raw files still hold it.
+    std::set<uint64_t> FindParts() const;
     // Adds what the sensor saw to the list.
-    std::string FindFault(const std::string& path, std::set<uint64_t>* found) const;
+    std::string FindFault(const std::string& path, const std::set<uint64_t>& parts,
+                          std::set<uint64_t>* found) const;
 
     const ScratchFolder m_folder;
     std::map<uint64_t, std::string> m_originals; // raw files by what the sensor saw

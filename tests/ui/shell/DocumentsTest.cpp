@@ -856,6 +856,22 @@ TEST_F(Documents, KeepTheirLabelsWhenTheyAreSavedUnderAnotherName)
     EXPECT_EQ(ReadLabel(m_folder / "4.JPG"), 30);
 }
 
+// Another program has just brought that one there.
+TEST_F(Documents, TakeTheLabelsOfThePictureThatTheyReplace)
+{
+    const XpString old = MakeRawFile("old.KT2");
+    const XpString marked = MakeRawFile("marked.PNX", 2200);
+    GiveLabel(marked, 5, 0);
+    EXPECT_EQ(ReadLabel(marked), 50);
+    Start({ToQString(old), ToQString(MakeRawFile("another.PNX"))});
+    SetExposure(30);
+    Files().Choose(File(1));
+    std::filesystem::rename(marked.c_str(), (m_folder / "old.PNX").c_str());
+    m_answers = {"Save", "Replace"};
+    EXPECT_TRUE(Files().Close(File(0)));
+    EXPECT_EQ(ReadLabel(m_folder / "old.PNX"), 50);
+}
+
 TEST_F(Documents, AskBeforePagesAreLost)
 {
     const std::vector<uint8_t> bytes = EncodeTiff(std::vector<uint8_t>(64 * 48 * 3, 120), 64, 48);

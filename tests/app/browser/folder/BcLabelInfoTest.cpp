@@ -21,6 +21,7 @@
 #include <filesystem>
 #include <fstream>
 #include <functional>
+#include <future>
 #include <iterator>
 #include <linux/magic.h>
 #include <list>
@@ -819,6 +820,18 @@ TEST_F(LabelInfo, StayOffAnotherPictureThatLooksTheSameOnAMemoryCard)
     m_labels.Recognize(path);
     EXPECT_EQ(GetLabel(path), -1);
     isMemoryCard = false;
+}
+
+// Or the window would freeze, as the grid asks for them.
+TEST_F(LabelInfo, AreToldWhileTheDiskDoesNotAnswerForAPictureThatIsTurned)
+{
+    const XpString path = m_folder / "1.JPG";
+    unknownFile = path.c_str();
+    const auto turning = std::async(std::launch::async, [&] { m_labels.Recognize(path); });
+    std::this_thread::sleep_for(std::chrono::milliseconds(100)); // now the disk is asked
+    const auto painting = std::async(std::launch::async, [&] { return GetLabel(path); });
+    EXPECT_EQ(painting.wait_for(std::chrono::seconds(5)), std::future_status::ready);
+    unknownFile = nullptr;
 }
 
 // And other programs rename it at once.

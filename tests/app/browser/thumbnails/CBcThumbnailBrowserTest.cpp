@@ -498,8 +498,6 @@ TEST_F(Browser, FollowsTheSelectedPicturesToTheirNewNames)
     m_browser->SetCurrentItem(0);
     EXPECT_TRUE(m_browser->AddToSelection(m_browser->GetItem(3)));
     const auto getPath = [&](char name) { return m_folder / (std::string(1, name) + ".JPG").c_str(); };
-    // An opened folder is listed once more at once. A name that nobody has in that moment counts as gone.
-    std::this_thread::sleep_for(std::chrono::milliseconds(200));
     for (const char name : {'d', 'c', 'b', 'a'})
         fs::rename(getPath(name).c_str(), getPath(char(name + 1)).c_str());
     EXPECT_TRUE(Shows("cebd"));
