@@ -53,7 +53,9 @@ XpString FindVolume(XpString folder, dev_t device)
 // another place.
 bool MakeOwnFolder(const XpString& path)
 {
-    (void)mkdir(path, 0700);
+    // On a memory card, all that comes into a new one would be lost with it.
+    if (mkdir(path, 0700) == 0)
+        (void)FlushToDisk(Descriptor(open(XpGetDirectory(path), O_RDONLY | O_DIRECTORY | O_CLOEXEC)));
     struct stat entry;
     struct stat folder;
     return lstat(path, &entry) == 0 && entry.st_uid == geteuid() && stat(path, &folder) == 0 &&
