@@ -20,9 +20,9 @@ void BfSetMainThreadWaker(std::function<void()> wake);
 // without a shell. For the main thread; all others ask with BfAskUser.
 int ShowMessageDialog(int flags, const XpString& message);
 
-// Does something with each of many files, in turn. The main thread has another one do it, as below. When that
-// takes longer than a moment, the user sees under this title how far it is, and may stop it. Returns how many
-// were done: all without a shell.
+// Does something with each of many files. The main thread has others do it, with several files at once: when
+// that takes longer than a moment, the user sees under this title how far it is, and may stop it. Returns how
+// many were done: all without a shell.
 BfFileSteps BfRunFileSteps;
 
 // Does what takes long when a disk is slow. On the main thread, where the window would freeze meanwhile, the

@@ -1,6 +1,7 @@
 #include "Trash.h"
 
 #include "Descriptor.h"
+#include "WrittenFile.h"
 #include "XpFileQueries.h"
 #include "XpFileTransfer.h"
 #include "XpPathText.h"
@@ -52,7 +53,9 @@ XpString FindVolume(XpString folder, dev_t device)
 // another place.
 bool MakeOwnFolder(const XpString& path)
 {
-    (void)mkdir(path, 0700);
+    // On a memory card, all that comes into a new one would be lost with it.
+    if (mkdir(path, 0700) == 0)
+        (void)FlushToDisk(Descriptor(open(XpGetDirectory(path), O_RDONLY | O_DIRECTORY | O_CLOEXEC)));
     struct stat entry;
     struct stat folder;
     return lstat(path, &entry) == 0 && entry.st_uid == geteuid() && stat(path, &folder) == 0 &&
@@ -136,7 +139,8 @@ enum class Attempt
     FAILED
 };
 
-// The record comes first, and its name is reserved by creating it: two programs never use one name.
+// The record comes first, and is on the disk before the file goes: without it, the desktop can't restore
+// anything. Its name is reserved by creating it: two programs never use one name.
 Attempt MoveUnderName(const XpString& path, const TrashFolder& trash, const XpString& name,
                       const XpString& record)
 {
@@ -146,7 +150,9 @@ Attempt MoveUnderName(const XpString& path, const TrashFolder& trash, const XpSt
     if (!file.IsOpen())
         return errno == EEXIST ? Attempt::NAME_TAKEN : Attempt::FAILED;
     const auto length = size_t(record.GetLength());
-    const bool recorded = write(file, record, length) == ssize_t(length) && file.Close();
+    const Descriptor folder(open(trash.path + "/info", O_RDONLY | O_DIRECTORY | O_CLOEXEC)); // has its name
+    const bool recorded = write(file, record, length) == ssize_t(length) && FlushToDisk(file) &&
+                          file.Close() && FlushToDisk(folder);
     if (recorded && XpMovePath(path, place) == XpOK)
         return Attempt::DONE;
     struct stat status;

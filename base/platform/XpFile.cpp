@@ -201,6 +201,10 @@ XpResult XpFile::Close()
     if (!isInPlace && isChanged && result == XpOK)
         result = m_copy->ReplaceOriginal(m_descriptor);
     m_copy.reset();
+    // Others are flushed when they take the place of an older one, or can be made anew.
+    const bool isChangedInPlace = isChanged && isInPlace && (m_flags & XpOpenChange) == XpOpenChange;
+    if (isChangedInPlace && !FlushToDisk(m_descriptor) && result == XpOK)
+        result = ErrorResult(errno, XpErrFile);
     // After an interrupted close the descriptor is gone all the same.
     if (close(m_descriptor) != 0 && errno != EINTR && result == XpOK)
         result = ErrorResult(errno, XpErrFile);

@@ -6,7 +6,8 @@
 #include <stop_token>
 
 // A file on disk, of any size. Reads and writes go through a block of 64 KiB, so that the many small
-// ones of the tag readers cost no call of the system each.
+// ones of the tag readers cost no call of the system each. When Close returns, the disk has what was changed
+// in an existing file (XpOpenChange): others rely on that from then on.
 //
 // Some servers let nobody change a file in place. There it is changed in a copy on this computer, from which
 // Close makes the new file: only that tells whether it could be written. What they send from start to end

@@ -10,6 +10,22 @@
 
 #include <gtest/gtest.h>
 
+#include <cerrno>
+#include <functional>
+#include <sys/syscall.h>
+#include <unistd.h>
+
+// For the test that looks: answers in the place of the disk, with 0 or an error number.
+static std::function<int()> flush;
+
+extern "C" int fsync(int file)
+{
+    if (!flush)
+        return int(syscall(SYS_fsync, file));
+    errno = flush();
+    return errno == 0 ? 0 : -1;
+}
+
 namespace {
 
 enum Codec
@@ -229,6 +245,40 @@ TEST(XpImageIo, KeepsTheRatingInTheMakerNote)
     EXPECT_EQ(rating, 4u);
     EXPECT_EQ(codec.GetRating(without, &rating), XpErrImageTagMissing);
     EXPECT_EQ(codec.SetRating(folder / "none.ktf", 4), XpErrImageTagMissing) << "not even opened";
+}
+
+// The label file takes them for done from then on.
+TEST(XpImageIo, HasChangesOnTheDiskBeforeItTellsSo)
+{
+    const ScratchFolder folder;
+    XpTiffTagManager tags;
+    DescribePicture(tags, 1);
+    XpTiffTagIFD& makerNote = AddDirectory(*tags.GetExifIFD(), 37500);
+    makerNote.isMakerNote = true;
+    makerNote.SetLong(0x2002, 0);
+    const XpString jpeg = folder.Write("a.jpg", EncodeQuarters({8, 8}, {ExifSegment(tags)}));
+    const XpString raw = folder.Write("a.kt2", WriteTags(tags));
+    uint32_t stars = 0;
+    const std::pair<const XpString&, std::function<XpResult()>> changes[] = {
+        {jpeg, [&] { return XpImageIoJpeg().SetRating(jpeg, ++stars); }},
+        {jpeg, [&] { return XpImageIoJpeg().SetOrientation(jpeg, 1); }},
+        {raw, [&] { return XpImageIo::CreateByPathname(raw)->SetOrientation(raw, 1); }},
+    };
+    const std::pair<int, XpResult> answers[] = {
+        {0, XpOK}, {EOPNOTSUPP, XpOK}, {EIO, XpErrFile}}; // some servers can't be asked
+    for (const auto& [path, change] : changes)
+        for (const auto& [error, result] : answers) {
+            const std::string before = ReadWholeFile(path);
+            std::string flushed;
+            flush = [&, error = error] {
+                flushed = ReadWholeFile(path);
+                return error;
+            };
+            EXPECT_EQ(change(), result) << path << ", " << error;
+            flush = nullptr;
+            EXPECT_NE(ReadWholeFile(path), before);
+            EXPECT_EQ(ReadWholeFile(path), flushed);
+        }
 }
 
 TEST(XpImageIo, ReadsWholeNumbersOfAnyType)

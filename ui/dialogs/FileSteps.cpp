@@ -2,6 +2,7 @@
 
 #include "Texts.h"
 #include "WorkWindow.h"
+#include "XpForAll.h"
 
 #include <QTimer>
 
@@ -10,6 +11,8 @@
 namespace {
 
 constexpr auto timeBetweenLooks = std::chrono::milliseconds(40);
+// Each waits until the disk has its file, and a disk takes several in the same time.
+constexpr unsigned stepsAtOnce = 8;
 
 class StepsWindow : public WorkWindow
 {
@@ -23,14 +26,17 @@ public:
 
     size_t RunSteps(const std::function<void(size_t)>& step)
     {
-        Run([&] {
-            for (; m_done < m_count && !m_isStopped; ++m_done)
-                step(m_done);
-        });
+        const auto runUnlessStopped = [&](size_t i) {
+            if (m_isStopped)
+                return;
+            step(i);
+            ++m_done;
+        };
+        Run([&] { XpForAll(m_count, runUnlessStopped, stepsAtOnce); });
         return m_done;
     }
 
-    void reject() override { m_isStopped = true; } // after the present step
+    void reject() override { m_isStopped = true; } // after the present steps
 
 private:
     void Refresh() { ShowProgress(windowTitle(), double(m_done) / double(m_count)); }

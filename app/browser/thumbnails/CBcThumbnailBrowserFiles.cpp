@@ -10,6 +10,8 @@
 #include "XpSingleLock.h"
 
 #include <algorithm>
+#include <functional>
+#include <optional>
 
 namespace {
 
@@ -64,6 +66,37 @@ bcProblem Rotate(BcThumbnailItem& item, int direction)
     return isRotated ? BC_PROBLEM_NONE : BC_PROBLEM_NOT_SAVED;
 }
 
+// The message for all that lies there; empty when it can be deleted.
+XpString FindObstacleToDeletion(const XpString& folder, bool toTrash)
+{
+    if (XpIsDirectoryProtected(folder))
+        return BfFormatString("Errors/DeleteFile/ReadOnly", folder);
+    if (toTrash && XpIsDirectory(folder) && !XpHasTrash(folder))
+        return BfGetString("Errors/DeleteFile/NoTrash");
+    return "";
+}
+
+struct Outcome
+{
+    BcThumbnailItems done;
+    BcProblems problems;
+};
+
+// Several at once. Those before which the user has stopped it are in neither list.
+Outcome DoWithEach(const BcThumbnailItems& items, const char* title,
+                   const std::function<bcProblem(BcThumbnailItem&)>& act)
+{
+    std::vector<std::optional<bcProblem>> found(items.size());
+    (void)BfRunFileSteps(BfGetString(title), items.size(), [&](size_t i) { found[i] = act(*items[i]); });
+    Outcome outcome;
+    for (size_t i = 0; i < items.size(); ++i)
+        if (found[i] == BC_PROBLEM_NONE)
+            outcome.done.push_back(items[i]);
+        else if (found[i])
+            outcome.problems[*found[i]].push_back(items[i]->GetPath());
+    return outcome;
+}
+
 } // namespace
 
 void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
@@ -79,24 +112,15 @@ void CBcThumbnailBrowser::DeleteFiles(bool toTrash)
     XpString folder = XpGetDirectory(items.front()->GetPath());
     XpRemoveTrailingSlash(folder);
 
-    BcProblems problems;
-    BcThumbnailItems removed;
-    XpString obstacle; // to all of them
-    (void)BfRunFileSteps(BfGetString("Messages/DeleteFiles"), items.size(), [&](size_t i) {
-        const XpSharedPtr<BcThumbnailItem>& item = items[i];
-        if (i == 0 && XpIsDirectoryProtected(folder))
-            obstacle = BfFormatString("Errors/DeleteFile/ReadOnly", folder);
-        else if (i == 0 && toTrash && XpIsDirectory(folder) && !XpHasTrash(folder))
-            obstacle = BfGetString("Errors/DeleteFile/NoTrash");
-        const bcProblem problem = obstacle.IsEmpty() ? Delete(*item, toTrash) : BC_PROBLEM_READ_ONLY;
-        if (problem == BC_PROBLEM_NONE)
-            removed.push_back(item);
-        problems[problem].push_back(item->GetPath());
-    });
-    RemoveItems(removed);
+    XpString obstacle;
+    BfRunSlowWork(BfGetString("Messages/DeleteFiles"),
+                  [&] { obstacle = FindObstacleToDeletion(folder, toTrash); });
     if (!obstacle.IsEmpty())
-        ShowWarning(obstacle);
-    else if (const std::optional<XpString> message = BcDescribeProblems(problems))
+        return ShowWarning(obstacle);
+    const Outcome outcome = DoWithEach(items, "Messages/DeleteFiles",
+                                       [&](const BcThumbnailItem& item) { return Delete(item, toTrash); });
+    RemoveItems(outcome.done);
+    if (const std::optional<XpString> message = BcDescribeProblems(outcome.problems))
         ShowWarning(*message);
 }
 
@@ -130,13 +154,11 @@ void CBcThumbnailBrowser::RotateSelectedItems(int direction)
 {
     const BcThumbnailItems items = ChooseSelection();
     m_bRotating = true;
-    BcProblems problems;
-    (void)BfRunFileSteps(BfGetString("Messages/RotateFiles"), items.size(), [&](size_t i) {
-        problems[Rotate(*items[i], direction)].push_back(items[i]->GetPath());
-    });
+    const Outcome outcome = DoWithEach(items, "Messages/RotateFiles",
+                                       [&](BcThumbnailItem& item) { return Rotate(item, direction); });
     UpdateUI();
     BfPostLightboxEvent(BF_NOTIFY_BROWSER_ITEMS_ROTATED);
-    if (const std::optional<XpString> message = BcDescribeProblems(problems))
+    if (const std::optional<XpString> message = BcDescribeProblems(outcome.problems))
         (void)ShowMessageDialog(BF_PROMPT_OK | BF_PROMPT_ICON_WARNING, *message);
     m_bRotating = false;
 }

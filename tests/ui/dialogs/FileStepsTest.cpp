@@ -6,14 +6,19 @@
 #include <QTest>
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
+#include <latch>
 #include <thread>
 
 TEST(FileSteps, AreDoneUntilTheUserStopsThem)
 {
-    size_t sum = 0;
+    std::atomic<size_t> sum = 0;
     EXPECT_EQ(RunFileSteps("Short", 100, [&](size_t i) { sum += i; }), 100u);
     EXPECT_EQ(sum, 4950u);
+    // A disk that is slow to flush does so for several files at once.
+    std::latch everybody(4);
+    EXPECT_EQ(RunFileSteps("Short", 4, [&](size_t) { everybody.arrive_and_wait(); }), 4u);
 
     const auto slowStep = [](size_t) { std::this_thread::sleep_for(std::chrono::milliseconds(10)); };
     WhenOpen([](QDialog& dialog) {
@@ -31,5 +36,5 @@ TEST(FileSteps, AreDoneUntilTheUserStopsThem)
         QTest::keyClick(&dialog, Qt::Key_Return);
         QTest::keyClick(dialog.focusWidget(), Qt::Key_Return);
     });
-    EXPECT_EQ(RunFileSteps("Long", 200, slowStep), 200u);
+    EXPECT_EQ(RunFileSteps("Long", 1600, slowStep), 1600u);
 }

@@ -17,16 +17,35 @@
 #include <gtest/gtest.h>
 
 #include <array>
+#include <atomic>
+#include <cerrno>
 #include <filesystem>
 #include <fstream>
 #include <sys/inotify.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
 #include <thread>
 #include <unistd.h>
 
-namespace {
-
 namespace fs = std::filesystem;
+
+// Those in the Trash that were flushed while their picture was still in its folder.
+static std::atomic<int> recordsInTime = 0;
+
+extern "C" int fsync(int file)
+{
+    std::error_code hasNone;
+    const fs::path path = fs::read_symlink("/proc/self/fd/" + std::to_string(file), hasNone);
+    if (path.extension() != ".trashinfo")
+        return int(syscall(SYS_fsync, file));
+    const std::string record = ReadWholeFile(path.c_str());
+    const size_t start = record.find('/');
+    recordsInTime += fs::exists(record.substr(start, record.find('\n', start) - start));
+    errno = EOPNOTSUPP; // as some servers answer
+    return -1;
+}
+
+namespace {
 
 std::string MakePicture(const char* date, const char* model = "ZOR-9")
 {
@@ -638,6 +657,17 @@ TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
     EXPECT_EQ(m_folder.List(), "c.JPG ");
     EXPECT_TRUE(fs::exists((m_home / "data/Trash/files/b.JPG").c_str()));
     EXPECT_EQ(m_messages.size(), 3u);
+}
+
+// Without its record, the desktop can't put a picture back.
+TEST_F(Browser, DeletesNoPictureBeforeItsRecordIsOnTheDisk)
+{
+    Open(m_folder.GetPath(), "bdac");
+    SelectItems("bda");
+    recordsInTime = 0;
+    m_browser->DeleteFiles(true);
+    EXPECT_EQ(recordsInTime, 3);
+    EXPECT_EQ(m_folder.List(), "c.JPG ");
 }
 
 TEST_F(Browser, DeletesNoPictureWhoseTabIsOpen)
