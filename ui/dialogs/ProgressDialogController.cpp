@@ -10,8 +10,6 @@
 #include "Texts.h"
 #include "XpPathText.h"
 
-#include <QApplication>
-#include <QEventLoop>
 #include <QListWidget>
 #include <QPushButton>
 #include <QTextDocument>
@@ -137,23 +135,6 @@ void ProgressDialogController::reject()
     m_buttonAbort->setEnabled(false);
     m_buttonAbort->setText(GetText("ProgressDialog/Stopping"));
     m_view->Abort();
-}
-
-void ProgressDialogController::StopRunning()
-{
-    const QWidgetList windows = QApplication::topLevelWidgets();
-    const auto found = std::ranges::find_if(windows, [](const QWidget* window) {
-        const auto* const progress = qobject_cast<const ProgressDialogController*>(window);
-        return progress && progress->isVisible() && !progress->m_hasEnded;
-    });
-    if (found == windows.end())
-        return;
-    auto* const progress = static_cast<ProgressDialogController*>(*found);
-    QEventLoop events;
-    connect(progress, &ProgressDialogController::EndShown, &events, &QEventLoop::quit);
-    connect(progress, &QDialog::finished, &events, &QEventLoop::quit);
-    progress->reject();
-    events.exec();
 }
 
 bool ProgressDialogController::PostNotification(XpSharedPtr<BfNotification>* notification)

@@ -53,14 +53,8 @@ public:
 
     // Escape and the window's close button, too: stops the work, which then tells its end.
     void reject() override;
-    // The same for the work that is going on, if any. Returns when it has ended.
-    static void StopRunning();
 
     bool HasEnded() const { return m_hasEnded; }
-
-signals:
-    // The work has ended, and the window stays for the user to read.
-    void EndShown();
 
 private:
     struct Job;

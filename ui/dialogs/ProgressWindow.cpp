@@ -7,6 +7,7 @@
 #include "Texts.h"
 
 #include <QApplication>
+#include <QEventLoop>
 #include <QProgressBar>
 #include <QPushButton>
 
@@ -49,6 +50,27 @@ ProgressWindow::ProgressWindow(const QString& title, QWidget* parent)
         if (m_sinceShown.hasExpired(deafTime))
             reject();
     });
+}
+
+ProgressWindow* ProgressWindow::FindRunning()
+{
+    for (QWidget* const window : QApplication::topLevelWidgets())
+        if (auto* const progress = qobject_cast<ProgressWindow*>(window);
+            progress && progress->m_buttonAbort->isVisible())
+            return progress;
+    return nullptr;
+}
+
+void ProgressWindow::StopRunning()
+{
+    ProgressWindow* const progress = FindRunning();
+    if (!progress)
+        return;
+    QEventLoop events;
+    connect(progress, &ProgressWindow::EndShown, &events, &QEventLoop::quit);
+    connect(progress, &QDialog::finished, &events, &QEventLoop::quit);
+    progress->reject();
+    events.exec();
 }
 
 void ProgressWindow::showEvent(QShowEvent* event)

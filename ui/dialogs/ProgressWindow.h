@@ -22,6 +22,15 @@ public:
     // What takes no longer shows no window: it would be gone before it is read.
     static constexpr std::chrono::milliseconds shortTime{400};
 
+    // That of the work that is going on and can be stopped; null when there is none.
+    static ProgressWindow* FindRunning();
+    // Stops that work, if any. Returns when it has ended.
+    static void StopRunning();
+
+signals:
+    // The work has ended, and the window stays for the user to read.
+    void EndShown();
+
 protected:
     explicit ProgressWindow(const QString& title, QWidget* parent);
 

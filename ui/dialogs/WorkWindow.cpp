@@ -48,7 +48,10 @@ void WorkWindow::Run(const std::function<void()>& work)
         work();
         isDone = true;
         BfWakeWaiters();
-        CallOnMainThread(&events, [&] { events.exit(); });
+        CallOnMainThread(&events, [&] {
+            accept(); // now: a click that comes with the end must not begin something else in the middle
+            events.exit();
+        });
     });
     if (!BfWaitUntil([&] { return isDone.load(); }, instant.count())) {
         QTimer look;
@@ -64,7 +67,6 @@ void WorkWindow::Run(const std::function<void()>& work)
     if (!isDone) {
         show();
         events.exec();
-        accept(); // now: a click that comes with the end must not begin something else in the middle
     }
     lastEnd = Clock::now();
 }

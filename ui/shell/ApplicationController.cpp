@@ -4,8 +4,6 @@
 #include "BcPostProblemMessage.h"
 #include "BfApplication.h"
 #include "BfConfiguration.h"
-#include "BfDocument.h"
-#include "BfDocumentWriter.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
@@ -36,6 +34,8 @@
 #include <QSessionManager>
 #include <QTimer>
 
+#include <utility>
+
 namespace {
 
 XpString GetConfigurationPath()
@@ -54,6 +54,33 @@ int ShowDialog(Show show)
     if (isBusy)
         QApplication::restoreOverrideCursor();
     return answer;
+}
+
+// What the work has to say at its end comes first: on Wayland, it would close with the question.
+void CloseAfterMessages(QDialog& question)
+{
+    auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
+    if (dialog == &question)
+        question.accept();
+    else if (dialog) // or the user has just answered
+        QObject::connect(dialog, &QDialog::finished, &question, [&] { CloseAfterMessages(question); });
+}
+
+// False when the user rather stays than stops the work that is going on. It also goes on behind the question,
+// which closes when there is nothing to stop any more.
+bool MayStopWork()
+{
+    const ProgressWindow* const work = ProgressWindow::FindRunning();
+    if (!work)
+        return true;
+    MessageDialogController question(GetText("Messages/StopWork"),
+                                     BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_ICON_WARNING |
+                                         BF_PROMPT_RETURN_CANCELS,
+                                     {{BF_PROMPT_YES, GetText("ProgressDialog/Stop")}});
+    const auto close = [&] { CloseAfterMessages(question); };
+    QObject::connect(work, &ProgressWindow::EndShown, &question, close);
+    QObject::connect(work, &QDialog::finished, &question, close);
+    return question._doModal() != BF_PROMPT_CANCEL;
 }
 
 // A disk may have to wake up first, but a server that has gone keeps nobody from quitting.
@@ -236,14 +263,6 @@ void ApplicationController::EndSoon()
 
 void ApplicationController::EndSession(QSessionManager& session)
 {
-    // A save that is under way ends here. Its target stays as it was, or is complete already.
-    if (const XpSharedPtr<BfDocument> document = BmDocumentController::current_doc()) {
-        if (const XpSharedPtr<BfDocumentWriter> writer = document->GetWriter();
-            writer && !writer->IsFinished()) {
-            BfPostEvent(document, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_SAVE));
-            (void)writer->Wait();
-        }
-    }
     if (!session.allowsInteraction())
         return;
     if (!SettleSession())
@@ -253,9 +272,14 @@ void ApplicationController::EndSession(QSessionManager& session)
 
 bool ApplicationController::SettleSession()
 {
+    if (std::exchange(m_isSettling, true))
+        return false; // the user has logged out before, but hasn't answered yet
     BfGetApplication()->SetClosingForQuit(true);
-    ProgressDialogController::StopRunning(); // it would go on behind the question, and be cut off after it
-    m_isSessionSettled = SaveLabels() && m_files->SaveEdits();
+    const bool mayStop = MayStopWork();
+    if (mayStop)
+        ProgressWindow::StopRunning(); // it would go on behind the next question, and be cut off after it
+    m_isSessionSettled = mayStop && SaveLabels() && m_files->SaveEdits();
     BfGetApplication()->SetClosingForQuit(false);
+    m_isSettling = false;
     return m_isSessionSettled;
 }

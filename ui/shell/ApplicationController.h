@@ -37,8 +37,8 @@ public:
     void terminate();
     // The same when the desktop or a signal wants it: dialogs that are open are cancelled first.
     void EndSoon();
-    // The session is about to end: asks for changes that are not saved. False when it had better go on.
-    // Everything stays open, as another program may still cancel the end.
+    // The session is about to end: asks whether work may be stopped, and for changes that are not saved.
+    // False when it had better go on. Everything stays open, as another program may still cancel the end.
     bool SettleSession();
 
 private:
@@ -62,6 +62,7 @@ private:
     std::unique_ptr<BmDocumentController> m_files;
     std::unique_ptr<BmWindowController> m_window;
     std::unique_ptr<SingleInstance> m_instance;
+    bool m_isSettling = false;       // the user is being asked, because the session is about to end
     bool m_isSessionSettled = false; // its end has asked for changes, and there are no newer ones
     bool m_isWantedAgain = false;    // the user quits, and has started the program again meanwhile
     // The program ends: nothing begins any more, such as the opening of a file that has waited.

@@ -11,6 +11,7 @@
 #include "BmWidgetView.h"
 #include "CBcThumbnailPropertyLoader.h"
 #include "EventLog.h"
+#include "FileSteps.h"
 #include "IconButton.h"
 #include "Labels.h"
 #include "MainThread.h"
@@ -35,6 +36,7 @@
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <semaphore>
 #include <sys/stat.h>
 #include <thread>
 
@@ -412,6 +414,68 @@ TEST_F(Documents, AskAfterABatchHasStopped)
     QTest::qWait(20);
     EXPECT_FALSE(QApplication::activeModalWidget()) << "asks again";
     EXPECT_EQ(GetExposure(), 60);
+}
+
+// It goes on behind the question, and closes it when it has ended.
+TEST_F(Documents, AskBeforeTheEndOfTheSessionStopsWork)
+{
+    Start({});
+    const struct
+    {
+        const char* name;
+        QStringList answers;
+        bool mayEnd;
+        bool isComplete;
+    } cases[] = {
+        {"kept", {"Cancel"}, false, true},
+        {"stopped", {"Stop"}, true, false},
+        {"ended meanwhile", {}, true, true},
+    };
+    for (const auto& end : cases) {
+        SCOPED_TRACE(end.name);
+        std::counting_semaphore mayGoOn(0);
+        WhenOpen([&](QDialog& work) {
+            WhenOpen([&](QDialog& question) {
+                if (end.mayEnd)
+                    mayGoOn.release();
+                EXPECT_NE(&question, &work) << "nobody asks";
+                EXPECT_FALSE(m_controller->SettleSession()) << "asks twice";
+                m_answers = end.answers;
+                if (!end.answers.isEmpty())
+                    return;
+                WhenOpen([&](QDialog& message) {
+                    WaitFor([&] { return !work.isVisible(); });
+                    EXPECT_TRUE(question.isVisible()) << "some desktops would close the message with it";
+                    message.accept();
+                });
+                (void)ShowMessageDialog(BF_PROMPT_OK, "What the work has left out");
+            });
+            EXPECT_EQ(m_controller->SettleSession(), end.mayEnd);
+            EXPECT_EQ(work.isVisible(), !end.mayEnd);
+            mayGoOn.release();
+        });
+        const size_t count = end.isComplete ? 20 : 10000;
+        const size_t doneCount = RunFileSteps("Work", count, [&](size_t i) {
+            if (i == 0)
+                mayGoOn.acquire();
+            std::this_thread::sleep_for(std::chrono::milliseconds(10));
+        });
+        EXPECT_EQ(doneCount == count, end.isComplete);
+    }
+}
+
+// Its window stays, for the user to read.
+TEST_F(Documents, LetTheSessionEndWithABatch)
+{
+    Start({});
+    ProgressDialogController batch(ProgressJob::SaveSeveral, 2);
+    WhenOpen([&](QDialog&) {
+        WhenOpen([](QDialog&) { BfPostEvent({}, BF_NOTIFY_BATCH_COMPLETE); });
+        EXPECT_TRUE(m_controller->SettleSession());
+        m_answers = {"Close"};
+    });
+    batch.exec();
+    EXPECT_FALSE(batch._isAborted());
 }
 
 TEST_F(EditedDocuments, KeepWhatCouldNotBeSaved)
