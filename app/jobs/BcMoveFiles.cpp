@@ -8,6 +8,7 @@
 #include "XpFileTransfer.h"
 #include "XpPathText.h"
 
+#include <algorithm>
 #include <chrono>
 #include <filesystem>
 
@@ -28,6 +29,15 @@ bool IsTooLargeFor(const XpString& folder, const XpString& path)
     std::error_code unknown;
     const std::filesystem::space_info disk = std::filesystem::space(folder.c_str(), unknown);
     return !unknown && XpFile(path).GetSize() > int64_t(disk.available);
+}
+
+// How many copies of files like this one may wait for the disk at the same time. Several small ones take it
+// no longer than one; of large ones, a slow memory card still has to take some after the user has stopped the
+// job.
+size_t CountWaitingCopies(const XpString& path)
+{
+    constexpr int64_t mostBytes = 200 << 20;
+    return size_t(std::clamp<int64_t>(mostBytes / std::max<int64_t>(XpFile(path).GetSize(), 1), 2, 16));
 }
 
 // Looks at all of the file, as copying does.
@@ -55,6 +65,9 @@ XpResult BcMoveFiles::Start(const bcMoveFileParameters& job, bool isMove)
     m_isMove = isMove;
     m_targetFolder = job.dstFolder;
     m_files.clear();
+    m_readyCount = 0;
+    m_begunCount = 0;
+    m_turn = std::make_shared<XpFileCopy::Turn>(); // a copy may hang in its own
     m_movedItems.clear();
     for (size_t i = 0; i < job.filePathList.size(); ++i) {
         File file;
@@ -62,7 +75,7 @@ XpResult BcMoveFiles::Start(const bcMoveFileParameters& job, bool isMove)
         file.target = XpJoinPath(job.dstFolder, XpGetFileName(file.source));
         if (i < job.thumbnailItemList.size())
             file.item = job.thumbnailItemList[i];
-        m_files.push_back(file);
+        m_files.push_back(std::move(file));
     }
     return m_thread.Start([this](const std::stop_token& cancel) { Run(cancel); });
 }
@@ -105,21 +118,38 @@ BcProblems BcMoveFiles::FindFolderProblem() const
 // Marks arrive before their files: whatever interrupts the job, none is anywhere without them. Those of as
 // many files as can be looked at in a moment: a fast disk writes the labels once, and a slow one holds
 // nothing up.
-size_t BcMoveFiles::SendMarksAhead(size_t first)
+void BcMoveFiles::SendMarksAhead()
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     const auto end = std::chrono::steady_clock::now() + longestPause;
-    size_t next = first;
     do {
-        File& file = m_files[next++];
+        File& file = m_files[m_readyCount++];
         file.areMarksAhead = FindObstacle(file) == BC_PROBLEM_NONE;
         if (file.areMarksAhead) {
             labels.LetGo(file.target); // what waits there is another picture's
             labels.SendAhead(file.source, file.target);
         }
-    } while (next < m_files.size() && std::chrono::steady_clock::now() < end);
+    } while (m_readyCount < m_files.size() && std::chrono::steady_clock::now() < end);
     (void)labels.Save(m_targetFolder);
-    return next;
+}
+
+// Begins with a file, and with the next ones while the disk still has to take it. The latest may have failed
+// when it doesn't wait for the disk: then they would too, after long copying.
+void BcMoveFiles::BeginFrom(size_t first, const std::stop_token& cancel)
+{
+    const auto isWaiting = [&](size_t i) { return m_files[i].copy && !m_files[i].copy->GetResult(); };
+    const size_t end = std::min(m_files.size(), first + CountWaitingCopies(m_files[first].source));
+    while (m_begunCount < end &&
+           (m_begunCount == first || (isWaiting(first) && isWaiting(m_begunCount - 1)))) {
+        if (m_begunCount == m_readyCount && !cancel.stop_requested())
+            SendMarksAhead();
+        if (cancel.stop_requested())
+            return;
+        File& file = m_files[m_begunCount++];
+        file.obstacle = FindObstacle(file);
+        if (!m_isMove && file.obstacle == BC_PROBLEM_NONE)
+            file.copy = std::make_unique<XpFileCopy>(file.source, file.target, m_turn, cancel);
+    }
 }
 
 BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
@@ -128,20 +158,18 @@ BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
     if (!m_files.empty())
         labels.Follow(XpGetDirectory(m_files.front().source), {}, cancel); // nobody may have been there
     BcProblems problems;
-    size_t readyCount = 0;
+    int lastProblem = BC_PROBLEM_NONE; // with a full disk or a lost card, the next files would have it too
     for (size_t i = 0; i < m_files.size(); ++i) {
-        if (i == readyCount && !cancel.stop_requested())
-            readyCount = SendMarksAhead(i);
-        if (cancel.stop_requested())
+        if (lastProblem == BC_PROBLEM_NONE)
+            BeginFrom(i, cancel);
+        if (i == m_begunCount && cancel.stop_requested())
             break;
-        const int problem = Transfer(m_files[i]);
+        const int problem = i < m_begunCount ? Transfer(m_files[i], cancel) : lastProblem;
         problems[problem].push_back(m_files[i].source);
-        // With a full disk or a lost card, each of the next files would fail too, after long copying.
         if (problem == BC_PROBLEM_DISK_FULL || problem == BC_PROBLEM_NOT_COPIED ||
             problem == BC_PROBLEM_NOT_MOVED) {
-            while (++i < m_files.size())
-                problems[problem].push_back(m_files[i].source);
-            break;
+            lastProblem = problem;
+            continue;
         }
         if (problem == BC_PROBLEM_NONE && m_isMove && m_files[i].item)
             m_movedItems.push_back(m_files[i].item);
@@ -155,17 +183,23 @@ BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
 }
 
 // Returns why it was left.
-int BcMoveFiles::Transfer(File& file) const
+int BcMoveFiles::Transfer(File& file, const std::stop_token& cancel)
 {
-    if (const int obstacle = FindObstacle(file))
-        return obstacle;
-    if ((m_isMove ? XpMovePath(file.source, file.target) : XpCopyPath(file.source, file.target)) == XpOK) {
+    if (file.obstacle != BC_PROBLEM_NONE)
+        return file.obstacle;
+    const XpResult result = file.copy ? file.copy->Wait() : XpMovePath(file.source, file.target);
+    if (file.copy && cancel.stop_requested())
+        m_leftCopies.push_back(std::move(file.copy)); // nobody waits for a disk that hangs
+    file.copy.reset();
+    if (result == XpOK) {
         file.areMarksAhead = false;
         BcLabelInfo::GetInstance().Confirm(file.target);
         if (m_isMove)
             BcLabelInfo::GetInstance().LetGo(file.source);
         return BC_PROBLEM_NONE;
     }
+    if (cancel.stop_requested())
+        return BC_PROBLEM_NOT_COPIED; // nobody asks why
     if (IsTaken(file.target))
         return BC_PROBLEM_NAME_TAKEN;
     if (IsTooLargeFor(m_targetFolder, file.source))

@@ -4,6 +4,7 @@
 #include "BcThumbnailItem.h"
 #include "BfJobThread.h"
 #include "BfView.h"
+#include "XpFileCopy.h"
 
 struct bcMoveFileParameters
 {
@@ -14,7 +15,7 @@ struct bcMoveFileParameters
 
 // Copies or moves pictures to another folder, with their stars and colour labels. What stands there is never
 // replaced, and whatever interrupts it, each file is whole in one of the two folders at least. So dragging
-// the files back undoes it.
+// the files back undoes it. A copy is done when the disk has it: whoever copies a memory card then erases it.
 //
 // For the progress dialog: BF_NOTIFY_MOVE_FILES_STARTED, for each file BF_NOTIFY_PROGRESS_STEP_DONE and
 // BF_NOTIFY_MOVE_FILES_FINISHED, and always BF_NOTIFY_PROGRESS_END. The user is told why files were
@@ -41,17 +42,24 @@ private:
         XpString target;
         XpSharedPtr<BcThumbnailItem> item; // may be empty
         bool areMarksAhead = false;        // they wait for the file where it goes
+        int obstacle = 0;                  // found when its turn came
+        std::unique_ptr<XpFileCopy> copy;
     };
 
     XpResult Start(const bcMoveFileParameters& job, bool isMove);
     void Run(const std::stop_token& cancel);
     BcProblems FindFolderProblem() const;
     BcProblems TransferFiles(const std::stop_token& cancel);
-    size_t SendMarksAhead(size_t first);
-    int Transfer(File& file) const;
+    void SendMarksAhead();
+    void BeginFrom(size_t first, const std::stop_token& cancel);
+    int Transfer(File& file, const std::stop_token& cancel);
     int FindObstacle(const File& file) const;
 
     std::vector<File> m_files;
+    size_t m_readyCount = 0; // of those whose marks have gone ahead
+    size_t m_begunCount = 0;
+    std::shared_ptr<XpFileCopy::Turn> m_turn;
+    std::vector<std::unique_ptr<XpFileCopy>> m_leftCopies; // of all jobs that were stopped
     XpString m_targetFolder;
     bool m_isMove = false;
     BcThumbnailItems m_movedItems;

@@ -99,20 +99,18 @@ void TakePlaceOf(int file, const XpString& target)
     TakePermissions(file, target, old.st_mode & 0777, isSameGroup);
 }
 
-bool FlushFolder(const XpString& path)
+bool FlushFolder(const XpString& path, const XpFlush& flush = FlushToDisk)
 {
     const Descriptor folder(open(path.IsEmpty() ? "." : path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
-    // Some volumes cannot flush folders, and some folders may be written but not read.
-    return !folder.IsOpen() || fsync(folder) == 0 || errno != EIO;
+    return !folder.IsOpen() || flush(folder); // some folders may be written but not read
 }
 
 // FAT keeps the size and the place of a file beside its name. A new name has neither until the file is
 // flushed again: when the card is pulled out before, nothing is left of the picture.
-bool FlushName(const XpString& path)
+bool FlushName(const XpString& path, const XpFlush& flush = FlushToDisk)
 {
     const Descriptor item(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
-    const bool isFlushed = !item.IsOpen() || fsync(item) == 0 || errno != EIO;
-    return isFlushed && FlushFolder(XpGetDirectory(path));
+    return (!item.IsOpen() || flush(item)) && FlushFolder(XpGetDirectory(path), flush);
 }
 
 void MakeAlike(int copy, const XpString& original, const struct stat& status)
@@ -123,7 +121,7 @@ void MakeAlike(int copy, const XpString& original, const struct stat& status)
     (void)futimens(copy, times);
 }
 
-bool CopyFile(const XpString& source, const XpString& destination, bool flush)
+bool CopyFile(const XpString& source, const XpString& destination, const XpFlush& flush)
 {
     const Descriptor from(open(source, O_RDONLY | O_CLOEXEC));
     const int nameless = OpenNamelessFile(XpGetDirectory(destination));
@@ -136,7 +134,7 @@ bool CopyFile(const XpString& source, const XpString& destination, bool flush)
     if (fstat(from, &original) != 0 || fstat(to, &copy) != 0 || original.st_size != copy.st_size)
         return false;
     MakeAlike(to, source, original);
-    if (flush && !FlushToDisk(to))
+    if (!flush(to))
         return false;
     return (nameless < 0 || NameFile(GetNamelessPath(to), destination) == 0) && to.Close() &&
            CheckWrittenFile(destination, original.st_size) == XpOK;
@@ -149,9 +147,9 @@ bool CopyLink(const XpString& source, const XpString& destination)
     return length > 0 && symlink(target.data(), destination) == 0;
 }
 
-bool CopyEntry(const XpString& source, const XpString& destination, bool flush);
+bool CopyEntry(const XpString& source, const XpString& destination, const XpFlush& flush);
 
-bool CopyFolder(const XpString& source, const XpString& destination, bool flush)
+bool CopyFolder(const XpString& source, const XpString& destination, const XpFlush& flush)
 {
     const Descriptor from(open(source, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     const auto entries = from.IsOpen() ? ListFolder(from) : std::nullopt;
@@ -165,12 +163,11 @@ bool CopyFolder(const XpString& source, const XpString& destination, bool flush)
     if (!to.IsOpen() || fstat(from, &original) != 0)
         return false;
     MakeAlike(to, source, original);
-    return !flush || fsync(to) == 0 || errno != EIO; // some volumes cannot flush folders
+    return flush(to);
 }
 
-// Creates the destination and never writes into what is there. Before an original may be deleted, its copy
-// must be flushed to the disk.
-bool CopyEntry(const XpString& source, const XpString& destination, bool flush)
+// Creates the destination and never writes into what is there.
+bool CopyEntry(const XpString& source, const XpString& destination, const XpFlush& flush)
 {
     struct stat status;
     if (lstat(source, &status) != 0)
@@ -277,7 +274,7 @@ void RemoveAnything(const XpString& path)
 }
 
 // Copies beside the destination, so that no half copy ever has its name. Empty when it fails.
-XpString CopyBeside(const XpString& source, const XpString& destination, bool flush)
+XpString CopyBeside(const XpString& source, const XpString& destination, const XpFlush& flush = FlushToDisk)
 {
     const XpString folder = XpGetDirectory(destination);
     if (LiesIn(folder, source))
@@ -308,16 +305,27 @@ bool RemoveCopied(const XpString& original, const XpString& copy)
     return rmdir(original) == 0;
 }
 
-bool MoveToOtherVolume(const XpString& source, const XpString& destination)
+// In the end, the disk has the copy and its name. When the power fails before, nothing has that name.
+bool CopyToFreePath(const XpString& source, const XpString& destination, const XpFlush& flush = FlushToDisk)
 {
-    const XpString copy = CopyBeside(source, destination, true);
+    const XpString copy = CopyBeside(source, destination, flush);
     if (copy.IsEmpty())
         return false;
     if (RenameToFreePath(copy, destination) != 0) {
         RemoveAnything(copy);
         return false;
     }
-    if (FlushName(destination) && RemoveCopied(source, destination))
+    if (FlushName(destination, flush))
+        return true;
+    RemoveAnything(destination);
+    return false;
+}
+
+bool MoveToOtherVolume(const XpString& source, const XpString& destination)
+{
+    if (!CopyToFreePath(source, destination))
+        return false;
+    if (RemoveCopied(source, destination))
         return true;
     // A file that stays gives up its copy. A folder keeps it: a part of the original may be gone.
     (void)unlink(destination);
@@ -388,14 +396,14 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
         return false; // it would go with the item that it replaces
     if (!duplicate && !LiesIn(folder, source) && ReplaceItem(source, destination))
         return true;
-    const XpString copy = CopyBeside(source, destination, true);
+    const XpString copy = CopyBeside(source, destination);
     if (copy.IsEmpty())
         return false;
     if (!ReplaceItem(copy, destination)) {
         RemoveAnything(copy);
         return false;
     }
-    return duplicate || (FlushName(destination) && RemoveCopied(source, destination));
+    return FlushName(destination) && (duplicate || RemoveCopied(source, destination));
 }
 
 bool HasName(const XpString& temporary)
@@ -445,23 +453,23 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
         return FileErrorResult(error, XpErrFilePathNotFound, XpErrFileCopyMove);
     const XpString copy = MakeTempPath(XpGetDirectory(place));
     const XpResult result =
-        CopyFile(temporary, copy, false) ? XpReplaceFile(copy, place) : XpResult(XpErrFileCopyMove);
+        CopyFile(temporary, copy, FlushToDisk) ? XpReplaceFile(copy, place) : XpResult(XpErrFileCopyMove);
     (void)unlink(result == XpOK ? temporary : copy);
     return result;
 }
 
 XpResult XpCopyPath(const XpString& source, const XpString& destination)
 {
+    return XpCopyPath(source, destination, FlushToDisk);
+}
+
+XpResult XpCopyPath(const XpString& source, const XpString& destination, const XpFlush& flush)
+{
     if (Exists(destination))
         return XpErrFileCopyMove;
     // Whoever copies a picture wants the picture, also where only a link to it lies.
-    const XpString copy = CopyBeside(XpIsFile(source) ? XpFollowLinks(source) : source, destination, false);
-    if (copy.IsEmpty())
-        return XpErrFileCopyMove;
-    if (RenameToFreePath(copy, destination) == 0)
-        return XpOK;
-    RemoveAnything(copy);
-    return XpErrFileCopyMove;
+    const XpString original = XpIsFile(source) ? XpFollowLinks(source) : source;
+    return CopyToFreePath(original, destination, flush) ? XpOK : XpErrFileCopyMove;
 }
 
 XpResult XpMovePath(const XpString& source, const XpString& destination)

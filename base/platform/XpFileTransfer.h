@@ -3,6 +3,7 @@
 #include "XpResult.h"
 #include "XpString.h"
 
+#include <functional>
 #include <vector>
 
 // Copying, moving and replacing files and folders. Whatever fails or is interrupted, every file that was
@@ -15,9 +16,13 @@
 // An SMB server needs two steps for a target that is open. In between, that one is called like "IMG(1).JPG".
 XpResult XpReplaceFile(const XpString& temporary, const XpString& target);
 
+// Waits until the disk has all of an open file. False when the file isn't worth keeping.
+using XpFlush = std::function<bool(int file)>;
+
 // These never replace anything: an existing destination gives XpErrFileCopyMove. Folders go with their
-// content; times and permissions are kept.
+// content; times and permissions are kept. When they return, the disk has all.
 XpResult XpCopyPath(const XpString& source, const XpString& destination);
+XpResult XpCopyPath(const XpString& source, const XpString& destination, const XpFlush& flush);
 XpResult XpMovePath(const XpString& source, const XpString& destination);
 
 // With viaFinder, an item that has the name of the source in the destination's folder is replaced.

@@ -14,26 +14,25 @@
 
 #include <algorithm>
 #include <array>
+#include <cerrno>
 #include <chrono>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
+#include <functional>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
 
-// For the test that looks: under which names files were flushed to the disk.
-static std::vector<std::filesystem::path>* flushedNames = nullptr;
+// For the tests that look: hears of each open file that is to be flushed to the disk, and may give an error.
+static std::function<int(int file)> flushObserver;
 
 extern "C" int fsync(int file)
 {
-    std::error_code hasNone;
-    if (flushedNames)
-        flushedNames->push_back(
-            std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), hasNone));
-    return int(syscall(SYS_fsync, file));
+    errno = flushObserver ? flushObserver(file) : 0;
+    return errno == 0 ? int(syscall(SYS_fsync, file)) : -1;
 }
 
 namespace {
@@ -401,6 +400,31 @@ TEST(XpCopyPath, KeepsContentTimesAndPermissions)
     EXPECT_TRUE(S_ISREG(StatusOf(folder / "card.jpg").st_mode));
 }
 
+// Whoever copies a memory card then erases it.
+TEST(XpCopyPath, IsDoneWhenTheDiskHasThePictureAndItsName)
+{
+    for (const int error : {0, EINVAL, EIO}) { // some servers refuse
+        for (int failing = 1; failing <= 3; ++failing) {
+            const ScratchFolder folder;
+            const XpString picture = folder.Write("a.jpg", "picture");
+            int count = 0;
+            flushObserver = [&](int file) {
+                struct stat status = {};
+                EXPECT_EQ(fstat(file, &status), 0);
+                EXPECT_EQ(XpIsFile(folder / "b.jpg"), ++count > 1) << "first the content, then the name";
+                EXPECT_EQ(S_ISDIR(status.st_mode), count == 3);
+                EXPECT_TRUE(count == 3 || status.st_size == 7);
+                return count == failing ? error : 0;
+            };
+            const XpResult result = XpCopyPath(picture, folder / "b.jpg");
+            flushObserver = nullptr;
+            EXPECT_EQ(result, error == EIO ? XpErrFileCopyMove : XpOK);
+            EXPECT_EQ(count, error == EIO ? failing : 3);
+            EXPECT_EQ(folder.List(), error == EIO ? "a.jpg " : "a.jpg b.jpg ");
+        }
+    }
+}
+
 TEST(XpCopyPath, LeavesNothingHalfOnAFullDisk)
 {
     const ScratchFolder folder;
@@ -433,11 +457,16 @@ TEST_F(OtherVolume, HoldsWhatHasComeWhenItIsPulledOut)
     for (const char* name : {"moved", "replaced"}) {
         const XpString source = m_here.Write(name, "picture");
         std::vector<std::filesystem::path> flushed;
-        flushedNames = &flushed;
+        flushObserver = [&](int file) {
+            std::error_code hasNone;
+            flushed.push_back(
+                std::filesystem::read_symlink("/proc/self/fd/" + std::to_string(file), hasNone));
+            return 0;
+        };
         EXPECT_EQ(name == std::string("moved") ? XpMovePath(source, m_there / name)
                                                : XpReplaceFile(source, m_there.Write(name, "old")),
                   XpOK);
-        flushedNames = nullptr;
+        flushObserver = nullptr;
         EXPECT_TRUE(std::ranges::count(flushed, (m_there / name).c_str())) << name;
     }
 }

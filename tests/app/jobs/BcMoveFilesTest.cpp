@@ -4,9 +4,13 @@
 #include "JobProgram.h"
 #include "Labels.h"
 
+#include <atomic>
+#include <cerrno>
 #include <filesystem>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <unistd.h>
 
 using testing::AllOf;
 using testing::ElementsAre;
@@ -33,6 +37,17 @@ bcMoveFileParameters MakeJob(const ScratchFolder& from, const ScratchFolder& to,
     }
     return job;
 }
+
+// What the disk does with pictures of this length. Labels come to it as ever.
+constexpr off_t troubleLength = 12345;
+enum Trouble
+{
+    None,
+    Failing,
+    Hanging, // until there is none any more
+};
+std::atomic<Trouble> trouble = None;
+std::atomic<int> hangingCount = 0;
 
 class MoveFilesThreads : public testing::Test
 {
@@ -69,6 +84,17 @@ protected:
 };
 
 } // namespace
+
+extern "C" int fsync(int file)
+{
+    struct stat status;
+    if (trouble == None || fstat(file, &status) != 0 || status.st_size != troubleLength)
+        return int(syscall(SYS_fsync, file));
+    ++hangingCount;
+    trouble.wait(Hanging);
+    errno = EIO;
+    return trouble == Failing ? -1 : 0;
+}
 
 TEST_F(MoveFilesThreads, LeaveAFileWhoseNameIsTaken)
 {
@@ -162,6 +188,48 @@ TEST_F(MoveFilesThreads, BringTheOthersFromAFailingDisk)
     EXPECT_EQ(m_job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG", "2.JPG", "3.JPG"})), XpOK);
     EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), HasSubstr("“2.JPG” could not be read"));
     EXPECT_EQ(m_to.List(), "1.JPG 3.JPG QMXLabelInfo.xml ");
+}
+
+TEST_F(MoveFilesThreads, TellOfACopyThatTheDiskHasLost)
+{
+    m_from.Write("2.JPG", std::string(troubleLength, 'x'));
+    GiveLabel(m_from / "2.JPG", 2, 4);
+    trouble = Failing;
+    EXPECT_EQ(m_job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG", "2.JPG"})), XpOK);
+    const auto events = WaitForEnd();
+    trouble = None;
+    EXPECT_THAT(GetCodes(events), ElementsAre(started, stepDone, fileDone, message, end));
+    EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("2.JPG"));
+    EXPECT_EQ(m_to.List(), "1.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
+    EXPECT_EQ(ReadLabel(m_to / "2.JPG"), -1);
+}
+
+// As a server that has gone, or a slow memory card.
+TEST_F(MoveFilesThreads, StopAtOnceWhenTheDiskHangs)
+{
+    for (const char* name : {"2.JPG", "3.JPG"})
+        m_from.Write(name, std::string(troubleLength, 'x'));
+    const ScratchFolder other;
+    {
+        BcMoveFiles job;
+        hangingCount = 0;
+        trouble = Hanging;
+        EXPECT_EQ(job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG", "2.JPG", "3.JPG"})), XpOK);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        while (hangingCount < 2) // one doesn't wait for the other
+            std::this_thread::yield();
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_MOVE_FILES));
+        EXPECT_THAT(GetTexts(m_program.WaitFor(BF_NOTIFY_PROGRESS_END), BF_NOTIFY_SHOW_MESSAGE), "");
+        EXPECT_EQ(job.CopyFiles(MakeJob(m_from, other, {"1.JPG"})), XpOK); // on another disk
+        (void)WaitForEnd();
+        EXPECT_EQ(other.List(), "1.JPG QMXLabelInfo.xml ");
+        trouble = None;
+        trouble.notify_all();
+        m_program.notifications.Stop();
+    }
+    EXPECT_EQ(m_to.List(), "1.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(ReadLabel(m_to / "2.JPG"), -1);
 }
 
 TEST(MoveFilesFromAProtectedCard, SaysThatNothingWasMovedAndCopyingWorks)
