@@ -126,6 +126,7 @@ void BcOutlineView::dragEnterEvent(QDragEnterEvent* event)
     m_acceptItems = FindDraggedPictures(*event);
     if (m_acceptItems.empty())
         return event->ignore();
+    setState(DraggingState); // so that it goes on scrolling while the pointer rests near an edge
     event->acceptProposedAction();
 }
 
@@ -168,6 +169,7 @@ void BcOutlineView::dropEvent(QDropEvent* event)
     SetDropTarget({});
     QToolTip::hideText();
     stopAutoScroll();
+    setState(NoState);
     if (!folder.isValid() || pictures.empty())
         return event->ignore();
     event->acceptProposedAction();

@@ -15,6 +15,8 @@
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
+#include <vector>
+
 namespace {
 
 // Where the edited version will stand in the file: the one as shot stays the first, also when the user has
@@ -31,11 +33,19 @@ xpint32 GetPlaceInFile(const BfVersionStack& versions)
     return 0;
 }
 
-// Before a file is written anew: afterwards nobody could tell any more whose stars and labels it has.
-void FindLabels(const XpString& path)
+// Before files of one folder are written anew: afterwards nobody could tell any more whose stars and labels
+// they have.
+void FindLabels(const std::vector<XpString>& paths)
 {
-    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"),
-                  [&] { BcLabelInfo::GetInstance().Recognize(path); });
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
+        BcLabelInfo& labels = BcLabelInfo::GetInstance();
+        const XpString folder = XpGetDirectory(paths.front());
+        // On a memory card, those that were exchanged are only known by their pixels, which will be others.
+        if (!XpKeepsFileNumbers(folder))
+            return labels.Follow(folder, {});
+        for (const XpString& path : paths)
+            labels.Recognize(path);
+    });
 }
 
 void ConfirmLabels(const XpString& path)
@@ -152,7 +162,7 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
     const bool isOwnFile = into == Into::OwnFile;
     if (isOwnFile && !BfDocumentManager::MayReplace(*document->GetSummary()))
         return XpErrCancelled;
-    FindLabels(target.path);
+    FindLabels({target.path});
     const BfExportParameters& parameters = target.parameters;
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const XpColorSpace colorSpace = parameters.GetColorSpace();
@@ -228,9 +238,8 @@ void BmDocument::FinishOwnFile(const XpSharedPtr<BfDocument>& document)
 
 XpResult BmDocument::SaveStored(const XpSharedPtr<BfDocSummary>& file)
 {
-    FindLabels(file->m_sourcePath);
     // An older raw file goes on beside it, maybe in the place of another one.
-    FindLabels(BfDocumentManager::MakeOutputPath(file->m_sourcePath, file->m_fileKind));
+    FindLabels({file->m_sourcePath, BfDocumentManager::MakeOutputPath(file->m_sourcePath, file->m_fileKind)});
     return BfGetDocumentManager()->CloseSummary(
         file, [this](const XpSharedPtr<BfDocument>& document) { FollowSave(document); });
 }

@@ -68,6 +68,24 @@ protected:
         tool.waitForFinished(60000);
     }
 
+    // The first picture of the grid, as soon as it is there.
+    bool Drag(const QStringList& way, const XpString& moved) const
+    {
+        return WaitWithWindows([&] {
+            Do(QStringList{"mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0",
+                           "sleep", "0.1"} +
+               way + QStringList{"sleep", "0.1", "mouseup", "1", "sleep", "0.5"});
+            return XpIsFile(moved);
+        });
+    }
+    // To a row of the tree, counted from the home folder, when nothing is scrolled.
+    static QStringList MoveTo(int x, int row)
+    {
+        constexpr int rowHeight = 22;
+        const int home = 98 + rowHeight * int(XpListVolumes().size() + 2); // below two headings
+        return {"mousemove", QString::number(x), QString::number(home + row * rowHeight)};
+    }
+
     const ScratchFolder m_home;
     QProcessEnvironment m_environment = QProcessEnvironment::systemEnvironment();
     QProcess m_server;
@@ -221,18 +239,13 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
     const XpString target = m_home / "2024/May";
     for (const XpString& folder : {shown, target})
         ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
-    constexpr int rowHeight = 22;
-    const int home = 98 + rowHeight * int(XpListVolumes().size() + 2); // below two headings
-    const auto moveTo = [&](int x, int row) {
-        return QStringList{"mousemove", QString::number(x), QString::number(home + row * rowHeight)};
-    };
     const struct
     {
         const char* name;
         QStringList way;
     } cases[] = {
-        {"rests on the open folder", moveTo(120, 1) + QStringList{"sleep", "1"} + moveTo(100, 3)},
-        {"runs into the tool tip", moveTo(100, 2) + QStringList{"sleep", "0.1"} + moveTo(120, 3)},
+        {"rests on the open folder", MoveTo(120, 1) + QStringList{"sleep", "1"} + MoveTo(100, 3)},
+        {"runs into the tool tip", MoveTo(100, 2) + QStringList{"sleep", "0.1"} + MoveTo(120, 3)},
     };
     QImage picture(600, 400, QImage::Format_RGB32);
     picture.fill(Qt::red);
@@ -240,15 +253,23 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
         ASSERT_TRUE(picture.save(ToQString(shown + "/" + each.name + ".jpg")));
 
     m_program.start(LUVARA, {shown.c_str()});
-    for (const auto& each : cases) {
-        const XpString moved = target + "/" + each.name + ".jpg";
-        EXPECT_TRUE(WaitWithWindows([&] { // nothing can be dragged before the picture is there
-            Do(QStringList{"mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0",
-                           "sleep", "0.1"} +
-               each.way + QStringList{"sleep", "0.1", "mouseup", "1", "sleep", "0.5"});
-            return XpIsFile(moved);
-        })) << each.name;
-    }
+    for (const auto& each : cases)
+        EXPECT_TRUE(Drag(each.way, target + "/" + each.name + ".jpg")) << each.name;
+}
+
+TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
+{
+    for (int i = 100; i < 160; ++i)
+        ASSERT_TRUE(std::filesystem::create_directory((m_home / std::to_string(i).c_str()).c_str()));
+    const XpString shown = m_home / "200";
+    ASSERT_TRUE(std::filesystem::create_directory(shown.c_str()));
+    QImage picture(600, 400, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(ToQString(shown + "/a.jpg")));
+
+    m_program.start(LUVARA, {shown.c_str()});
+    const QStringList rest{"mousemove", "120", "110", "mousemove", "120", "98", "sleep", "3"};
+    EXPECT_TRUE(Drag(rest + MoveTo(120, 1), m_home / "100/a.jpg"));
 }
 
 } // namespace

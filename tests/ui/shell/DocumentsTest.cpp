@@ -33,14 +33,22 @@
 #include <QWindow>
 
 #include <algorithm>
+#include <atomic>
 #include <cstdlib>
 #include <filesystem>
 #include <fstream>
+#include <linux/magic.h>
 #include <semaphore>
 #include <sys/stat.h>
+#include <sys/syscall.h>
+#include <sys/vfs.h>
 #include <thread>
+#include <unistd.h>
 
 namespace {
+
+// Which has no numbers for its files.
+std::atomic<bool> isMemoryCard = false;
 
 using Documents = Program;
 
@@ -99,6 +107,18 @@ protected:
 
     PaletteRow* m_row = nullptr;
 };
+
+} // namespace
+
+extern "C" int statfs(const char* path, struct statfs* volume) noexcept
+{
+    const int result = int(syscall(SYS_statfs, path, volume));
+    if (isMemoryCard)
+        volume->f_type = MSDOS_SUPER_MAGIC;
+    return result;
+}
+
+namespace {
 
 TEST_F(TypedNumbers, AreSaved)
 {
@@ -934,6 +954,30 @@ TEST_F(Documents, TakeTheLabelsOfThePictureThatTheyReplace)
     m_answers = {"Save", "Replace"};
     EXPECT_TRUE(Files().Close(File(0)));
     EXPECT_EQ(ReadLabel(m_folder / "old.PNX"), 50);
+}
+
+TEST_F(Documents, KeepTheirLabelsOnAMemoryCardWhereTheyWereExchanged)
+{
+    isMemoryCard = true;
+    const XpString first = MakeJpegFile(m_folder, "1.JPG", 50);
+    const XpString second = MakeJpegFile(m_folder, "2.JPG", 100);
+    std::filesystem::resize_file(second.c_str(), std::filesystem::file_size(second.c_str()) + 1);
+    GiveLabel(first, 1, 0);
+    GiveLabel(second, 2, 0);
+    EXPECT_EQ(ReadLabel(first), 10);
+    const XpString aside = m_folder / "aside";
+    for (const auto& [from, to] : {std::pair(first, aside), {second, first}, {aside, second}})
+        std::filesystem::rename(from.c_str(), to.c_str());
+    m_answers = {"OK"}; // a JPEG file has fewer settings
+    Start({ToQString(first)});
+    BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
+    WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
+    model.SetPeripheralIllumination(50, 80, 100);
+    model.ApplyDevelopment();
+    Files().Save();
+    EXPECT_EQ(ReadLabel(first), 20);
+    EXPECT_EQ(ReadLabel(second), 10);
+    isMemoryCard = false;
 }
 
 TEST_F(Documents, AskBeforePagesAreLost)
