@@ -354,8 +354,7 @@ void BmWindowController::RestorePlace()
     resize(hasRoom ? firstSize : firstSize.boundedTo(space * 0.9)); // for when it is maximized no more
     if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
-    m_startsMaximized = !hasRoom || (!stored.isEmpty() && screen);
-    if (m_startsMaximized)
+    if (!hasRoom || (!stored.isEmpty() && screen))
         setWindowState(Qt::WindowMaximized);
 }
 
@@ -387,7 +386,9 @@ void BmWindowController::closeEvent(QCloseEvent* event)
 
 void BmWindowController::changeEvent(QEvent* event)
 {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+    if (event->type() == QEvent::WindowStateChange && !isVisible()) {
+        m_startsMaximized = isMaximized();
+    } else if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         if (std::exchange(m_startsMaximized, false))
             setWindowState(Qt::WindowMaximized); // GNOME forgets it when it gives an X11 window its title
         BfGetApplication()->GetPriorityThreadGroupManager()->Activate(this);

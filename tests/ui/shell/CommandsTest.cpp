@@ -596,4 +596,15 @@ TEST_F(Commands, FindTheWindowAsItWasLeft)
     EXPECT_TRUE(BmGetWindow().isMaximized());
 }
 
+TEST_F(Commands, KeepTheSizeThatTheWindowGetsBeforeItIsShown)
+{
+    m_controller = std::make_unique<ApplicationController>(m_parts, std::make_unique<SingleInstance>());
+    ASSERT_TRUE(BmGetWindow().isMaximized()); // it has no room here
+    BmGetWindow().setWindowState(Qt::WindowNoState);
+    BmGetWindow().resize(1600, 900);
+    m_controller->Start({});
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
+    EXPECT_EQ(BmGetWindow().size(), QSize(1600, 900));
+}
+
 } // namespace
