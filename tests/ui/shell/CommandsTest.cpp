@@ -14,6 +14,7 @@
 #include "SettingsCommands.h"
 #include "SettingsTransfer.h"
 #include "ThumbnailBrowserScrollView.h"
+#include "XpUserDefaults.h"
 
 #include <QAccessible>
 #include <QComboBox>
@@ -578,6 +579,7 @@ TEST_F(Commands, FindTheWindowAsItWasLeft)
     BmGetWindow().showMaximized();
     BmGetWindow().StoreState();
     m_controller.reset();
+    XpUserDefaults::GetStandard().SetInt("windowSizeH", 700); // the desktop had one more panel then
     Start({});
     EXPECT_EQ(BfGetThumbnailBrowser()->GetSortKey(), SORT_BY_RATING);
     EXPECT_FALSE(BfGetThumbnailBrowser()->IsSortAscending());
