@@ -341,7 +341,8 @@ void BmWindowController::RestorePlace()
     // One that comes from a larger screen is maximized too, or its title would push its end off this one.
     const bool isSmaller =
         stored.size() != room.size() && stored.size().boundedTo(room.size()) == stored.size();
-    if (!stored.isEmpty() && isSmaller) {
+    const bool wasMaximized = GetStored("windowMaximized", false);
+    if (!stored.isEmpty() && isSmaller && !wasMaximized) {
         QRect place({}, stored.size());
         place.moveLeft(std::clamp(stored.x(), room.x(), room.right() + 1 - place.width()));
         place.moveTop(std::clamp(stored.y(), room.y(), room.bottom() + 1 - place.height()));
@@ -354,22 +355,20 @@ void BmWindowController::RestorePlace()
     resize(hasRoom ? firstSize : firstSize.boundedTo(space * 0.9)); // for when it is maximized no more
     if (!stored.isEmpty() && screen)
         move(screen->availableGeometry().topLeft());
-    m_startsMaximized = !hasRoom || (!stored.isEmpty() && screen);
-    if (m_startsMaximized)
+    if (!hasRoom || wasMaximized || (!stored.isEmpty() && screen))
         setWindowState(Qt::WindowMaximized);
 }
 
 void BmWindowController::StoreState() const
 {
     XpUserDefaults& defaults = XpUserDefaults::GetStandard();
-    // A maximized window is stored with all the space there is, and found again by that.
-    const QRect place = isMaximized() ? screen()->availableGeometry() : QRect(pos(), size());
-    if (isMaximized() || ArePlacesKnown()) {
-        defaults.SetInt("windowOriginX", place.x());
-        defaults.SetInt("windowOriginY", place.y());
+    if (ArePlacesKnown()) {
+        defaults.SetInt("windowOriginX", x());
+        defaults.SetInt("windowOriginY", y());
     }
-    defaults.SetInt("windowSizeW", place.width());
-    defaults.SetInt("windowSizeH", place.height());
+    defaults.SetInt("windowSizeW", width());
+    defaults.SetInt("windowSizeH", height());
+    defaults.SetBool("windowMaximized", isMaximized());
     defaults.SetInt("windowType", _windowType());
     defaults.SetBool("showNavigator", m_isNavigatorWanted);
     if (const CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser()) {
@@ -387,7 +386,9 @@ void BmWindowController::closeEvent(QCloseEvent* event)
 
 void BmWindowController::changeEvent(QEvent* event)
 {
-    if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
+    if (event->type() == QEvent::WindowStateChange && !isVisible()) {
+        m_startsMaximized = isMaximized();
+    } else if (event->type() == QEvent::ActivationChange && isActiveWindow()) {
         if (std::exchange(m_startsMaximized, false))
             setWindowState(Qt::WindowMaximized); // GNOME forgets it when it gives an X11 window its title
         BfGetApplication()->GetPriorityThreadGroupManager()->Activate(this);

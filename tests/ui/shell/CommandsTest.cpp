@@ -14,6 +14,7 @@
 #include "SettingsCommands.h"
 #include "SettingsTransfer.h"
 #include "ThumbnailBrowserScrollView.h"
+#include "XpUserDefaults.h"
 
 #include <QAccessible>
 #include <QComboBox>
@@ -578,6 +579,7 @@ TEST_F(Commands, FindTheWindowAsItWasLeft)
     BmGetWindow().showMaximized();
     BmGetWindow().StoreState();
     m_controller.reset();
+    XpUserDefaults::GetStandard().SetInt("windowSizeH", 700); // the desktop had one more panel then
     Start({});
     EXPECT_EQ(BfGetThumbnailBrowser()->GetSortKey(), SORT_BY_RATING);
     EXPECT_FALSE(BfGetThumbnailBrowser()->IsSortAscending());
@@ -594,6 +596,17 @@ TEST_F(Commands, FindTheWindowAsItWasLeft)
     m_controller.reset();
     Start({});
     EXPECT_TRUE(BmGetWindow().isMaximized());
+}
+
+TEST_F(Commands, KeepTheSizeThatTheWindowGetsBeforeItIsShown)
+{
+    m_controller = std::make_unique<ApplicationController>(m_parts, std::make_unique<SingleInstance>());
+    ASSERT_TRUE(BmGetWindow().isMaximized()); // it has no room here
+    BmGetWindow().setWindowState(Qt::WindowNoState);
+    BmGetWindow().resize(1600, 900);
+    m_controller->Start({});
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
+    EXPECT_EQ(BmGetWindow().size(), QSize(1600, 900));
 }
 
 } // namespace
