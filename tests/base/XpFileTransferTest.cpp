@@ -425,6 +425,26 @@ TEST(XpCopyPath, IsDoneWhenTheDiskHasThePictureAndItsName)
     }
 }
 
+// Whoever has saved pictures onto a memory card pulls it out.
+TEST(XpPlaceFile, IsDoneWhenTheDiskHasTheName)
+{
+    for (const int error : {0, EINVAL, EIO}) {
+        const ScratchFolder folder;
+        bool isFolderFlushed = false;
+        flushObserver = [&](int file) {
+            struct stat status = {};
+            EXPECT_EQ(fstat(file, &status), 0);
+            isFolderFlushed |= S_ISDIR(status.st_mode) && XpIsFile(folder / "a.jpg");
+            return error;
+        };
+        const XpResult result = XpPlaceFile(folder.Write(".new", "picture"), folder / "a.jpg");
+        flushObserver = nullptr;
+        EXPECT_EQ(result, error == EIO ? XpErrFileCopyMove : XpOK);
+        EXPECT_EQ(isFolderFlushed, error != EIO);
+        EXPECT_EQ(folder.List(), error == EIO ? "" : "a.jpg ");
+    }
+}
+
 TEST(XpCopyPath, LeavesNothingHalfOnAFullDisk)
 {
     const ScratchFolder folder;
