@@ -94,11 +94,13 @@ XpResult XpImageIo::ChangeFile(const XpString& path, const Operation& operation)
     if (!XpIsFile(path))
         return XpErrFileNotFound;
     SetPath(path);
-    const XpOwnChange change(path);
+    XpOwnChange change(path);
     XpFile file(path);
     if (const XpResult result = file.Open(XpOpenChange, XpNoLock))
         return result;
     const XpResult result = operation(&file);
+    (void)file.Flush(); // Close tells what fails
+    change.Note();
     const XpResult closed = file.Close();
     return result == XpOK ? closed : result;
 }

@@ -153,7 +153,7 @@ void BfViewBatch::Save(bfFileResult& file, const std::stop_token& cancel) const
     // On another card, it would pass for the development of a picture with the same name.
     const XpString& volume = m_params.targetVolumeMark; // empty when the folder was still to be made
     const bool isOtherCard = !volume.IsEmpty() && !(XpGetVolumeMark(m_params.targetFolder) == volume);
-    if (!file.isWritten || (!isOtherCard && XpMovePath(temporary.GetPath(), target) == XpOK))
+    if (!file.isWritten || (!isOtherCard && XpPlaceFile(temporary.GetPath(), target) == XpOK))
         return;
     file.isWritten = false;
     file.problem = XpIsFile(target) ? BC_PROBLEM_NAME_TAKEN : BC_PROBLEM_NOT_SAVED;

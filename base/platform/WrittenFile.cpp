@@ -27,7 +27,8 @@ int64_t AskForSize(int folder, const XpString& path)
 
 bool FlushToDisk(int file)
 {
-    constexpr std::array refusals = {EINVAL, ENOSYS, EOPNOTSUPP, EROFS, EPERM, EACCES};
+    // EROFS is none: so a disk answers that has failed meanwhile, and lost the file.
+    constexpr std::array refusals = {EINVAL, ENOSYS, EOPNOTSUPP, EPERM, EACCES};
     return fsync(file) == 0 || std::ranges::find(refusals, errno) != refusals.end();
 }
 

@@ -32,11 +32,11 @@ XpString XpGetFileRevision(const XpString& path)
 
 XpOwnChange::XpOwnChange(const XpString& path) : m_path(path), m_before(XpGetFileRevision(path)) {}
 
-XpOwnChange::~XpOwnChange()
+void XpOwnChange::Note()
 {
-    XpString now = XpGetFileRevision(m_path);
+    const XpString now = XpGetFileRevision(m_path);
     const std::lock_guard lock(mutex);
-    ownChanges.emplace_back(m_before, std::move(now));
+    ownChanges.emplace_back(std::exchange(m_before, now), now);
 }
 
 bool XpIsOwnChange(const XpString& from, const XpString& to)

@@ -13,13 +13,16 @@ class [[nodiscard]] XpOwnChange
 {
 public:
     explicit XpOwnChange(const XpString& path);
-    ~XpOwnChange();
+    ~XpOwnChange() { Note(); }
     XpOwnChange(const XpOwnChange&) = delete;
     XpOwnChange& operator=(const XpOwnChange&) = delete;
 
+    // What has been written so far. For whoever still waits for the disk: others may look meanwhile.
+    void Note();
+
 private:
     const XpString m_path;
-    const XpString m_before;
+    XpString m_before;
 };
 
 // Whether own changes alone, or none, lead from one revision of a file to the other.

@@ -305,20 +305,21 @@ bool RemoveCopied(const XpString& original, const XpString& copy)
     return rmdir(original) == 0;
 }
 
+// What was made beside the destination gets its name, on the disk too, or goes.
+bool PlaceItem(const XpString& item, const XpString& destination, const XpFlush& flush = FlushToDisk)
+{
+    const bool isPlaced = RenameToFreePath(item, destination) == 0;
+    if (isPlaced && FlushName(destination, flush))
+        return true;
+    RemoveAnything(isPlaced ? destination : item);
+    return false;
+}
+
 // In the end, the disk has the copy and its name. When the power fails before, nothing has that name.
 bool CopyToFreePath(const XpString& source, const XpString& destination, const XpFlush& flush = FlushToDisk)
 {
     const XpString copy = CopyBeside(source, destination, flush);
-    if (copy.IsEmpty())
-        return false;
-    if (RenameToFreePath(copy, destination) != 0) {
-        RemoveAnything(copy);
-        return false;
-    }
-    if (FlushName(destination, flush))
-        return true;
-    RemoveAnything(destination);
-    return false;
+    return !copy.IsEmpty() && PlaceItem(copy, destination, flush);
 }
 
 bool MoveToOtherVolume(const XpString& source, const XpString& destination)
@@ -456,6 +457,11 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
         CopyFile(temporary, copy, FlushToDisk) ? XpReplaceFile(copy, place) : XpResult(XpErrFileCopyMove);
     (void)unlink(result == XpOK ? temporary : copy);
     return result;
+}
+
+XpResult XpPlaceFile(const XpString& temporary, const XpString& target)
+{
+    return PlaceItem(temporary, target) ? XpOK : XpErrFileCopyMove;
 }
 
 XpResult XpCopyPath(const XpString& source, const XpString& destination)

@@ -15,12 +15,16 @@
 // temporary path, and the target is as before, unless a server has lost it: see XpTempFile::Replace.
 // An SMB server needs two steps for a target that is open. In between, that one is called like "IMG(1).JPG".
 XpResult XpReplaceFile(const XpString& temporary, const XpString& target);
+// The same for a file that the disk has, and a name in its folder that must be free. After a failure, it is
+// gone.
+XpResult XpPlaceFile(const XpString& temporary, const XpString& target);
 
 // Waits until the disk has all of an open file. False when the file isn't worth keeping.
 using XpFlush = std::function<bool(int file)>;
 
 // These never replace anything: an existing destination gives XpErrFileCopyMove. Folders go with their
-// content; times and permissions are kept. When they return, the disk has all.
+// content; times and permissions are kept. When they return, the disk has all. Only what was moved within a
+// volume may have its old name again after a power cut.
 XpResult XpCopyPath(const XpString& source, const XpString& destination);
 XpResult XpCopyPath(const XpString& source, const XpString& destination, const XpFlush& flush);
 XpResult XpMovePath(const XpString& source, const XpString& destination);

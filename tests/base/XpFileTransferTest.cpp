@@ -425,6 +425,27 @@ TEST(XpCopyPath, IsDoneWhenTheDiskHasThePictureAndItsName)
     }
 }
 
+// Whoever has saved pictures onto a memory card pulls it out.
+TEST(XpPlaceFile, IsDoneWhenTheDiskHasTheName)
+{
+    // A disk that has failed can often still be read.
+    for (const auto& [error, isLost] : {std::pair(0, false), {EINVAL, false}, {EIO, true}, {EROFS, true}}) {
+        const ScratchFolder folder;
+        bool isFolderFlushed = false;
+        flushObserver = [&, error = error](int file) {
+            struct stat status = {};
+            EXPECT_EQ(fstat(file, &status), 0);
+            isFolderFlushed |= S_ISDIR(status.st_mode) && XpIsFile(folder / "a.jpg");
+            return error;
+        };
+        const XpResult result = XpPlaceFile(folder.Write(".new", "picture"), folder / "a.jpg");
+        flushObserver = nullptr;
+        EXPECT_EQ(result, isLost ? XpErrFileCopyMove : XpOK);
+        EXPECT_EQ(isFolderFlushed, !isLost);
+        EXPECT_EQ(folder.List(), isLost ? "" : "a.jpg ");
+    }
+}
+
 TEST(XpCopyPath, LeavesNothingHalfOnAFullDisk)
 {
     const ScratchFolder folder;
@@ -469,6 +490,16 @@ TEST_F(OtherVolume, HoldsWhatHasComeWhenItIsPulledOut)
         flushObserver = nullptr;
         EXPECT_TRUE(std::ranges::count(flushed, (m_there / name).c_str())) << name;
     }
+}
+
+// From then on it can only be read.
+TEST_F(OtherVolume, TakesNoPictureWhenItFailsMeanwhile)
+{
+    const XpString source = m_here.Write("a.jpg", "picture");
+    flushObserver = [&](int) { return XpIsFile(m_there / "a.jpg") ? EROFS : 0; };
+    EXPECT_EQ(XpMovePath(source, m_there / "a.jpg"), XpErrFileCopyMove);
+    flushObserver = nullptr;
+    EXPECT_EQ(ReadWholeFile(source), "picture");
 }
 
 TEST_F(OtherVolume, KeepsTheOriginalWhenItIsFull)

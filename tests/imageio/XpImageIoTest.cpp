@@ -3,6 +3,7 @@
 #include "Pictures.h"
 #include "ScratchFolder.h"
 #include "XpDateTime.h"
+#include "XpFileRevision.h"
 #include "XpImageIoJpeg.h"
 #include "XpImageIoKTF_RAW.h"
 #include "XpImageIoTiff.h"
@@ -279,6 +280,29 @@ TEST(XpImageIo, HasChangesOnTheDiskBeforeItTellsSo)
             EXPECT_NE(ReadWholeFile(path), before);
             EXPECT_EQ(ReadWholeFile(path), flushed);
         }
+}
+
+// Meanwhile the edit layout may look whether another program has changed its picture.
+TEST(XpImageIo, KnowsNewStarsForItsOwnWhileTheDiskTakesThem)
+{
+    const ScratchFolder folder;
+    XpTiffTagManager tags;
+    DescribePicture(tags, 1);
+    XpTiffTagIFD& makerNote = AddDirectory(*tags.GetExifIFD(), 37500);
+    makerNote.isMakerNote = true;
+    makerNote.SetLong(0x2002, 0);
+    const XpString path = folder.Write("a.jpg", EncodeQuarters({8, 8}, {ExifSegment(tags)}));
+    const XpString before = XpGetFileRevision(path);
+    XpString during;
+    flush = [&] {
+        during = XpGetFileRevision(path);
+        EXPECT_TRUE(XpIsOwnChange(before, during));
+        return 0;
+    };
+    EXPECT_EQ(XpImageIoJpeg().SetRating(path, 3), XpOK);
+    flush = nullptr;
+    EXPECT_FALSE(before == during);
+    EXPECT_TRUE(XpIsOwnChange(before, XpGetFileRevision(path)));
 }
 
 TEST(XpImageIo, ReadsWholeNumbersOfAnyType)
