@@ -281,12 +281,16 @@ Figures RunProgram(Clock::time_point start, const QString& file)
 
     BmGetWindow().setWindowState(Qt::WindowNoState); // a small screen would be filled
     BmGetWindow().resize(windowSize);
+    bool isComplete = false; // until then, pictures come and move others
     AnswerWatch watch;
+    QObject::connect(&Find<ThumbnailView>(), &ThumbnailView::Refreshed, &watch,
+                     [&](const BcFolderStatus& status) { isComplete = status.state == BC_FOLDER_LOADED; });
     Figures figures;
     controller.Start({folder});
     application.RunUntil(Find<ThumbnailView>(), [&](bool isPainted) {
-        figures[Thumbnails] = SecondsSince(start);
-        return isPainted && AreThumbnailsPainted();
+        if (isPainted)
+            figures[Thumbnails] = SecondsSince(start);
+        return isComplete && AreThumbnailsPainted();
     });
     figures[NoAnswerAtStart] = watch.TakeLongest();
 
