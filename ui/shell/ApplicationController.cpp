@@ -94,6 +94,8 @@ bool MayStopWork()
 // A disk may have to wake up first, but a server that has gone keeps nobody from quitting.
 constexpr std::chrono::seconds longestSave(15);
 
+constexpr std::chrono::milliseconds timeBetweenLooks(200);
+
 // False when they can't be saved, and the user rather stays.
 bool SaveLabels()
 {
@@ -273,6 +275,18 @@ void ApplicationController::EndSession(QSessionManager& session)
 {
     if (!session.allowsInteraction())
         return;
+    // When another program or the user keeps the session, the question goes. Qt doesn't tell, but allows no
+    // interaction any more.
+    QTimer look;
+    connect(&look, &QTimer::timeout, this, [&] {
+        if (session.allowsInteraction())
+            return;
+        look.stop();
+        auto* const question = qobject_cast<MessageDialogController*>(QApplication::activeModalWidget());
+        if (question && question->CanCancel())
+            question->reject();
+    });
+    look.start(timeBetweenLooks);
     if (!SettleSession())
         session.cancel();
     session.release();
