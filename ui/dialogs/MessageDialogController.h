@@ -36,6 +36,7 @@ public:
     // that was ticked before, the answer comes without a window. The caller passes it on.
     static int Answer(const BfNotificationWithPrompt& prompt);
 
+    bool CanCancel() const { return m_escapeAnswer == BF_PROMPT_CANCEL; }
     void reject() override;
 
 private:

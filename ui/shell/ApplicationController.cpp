@@ -24,6 +24,7 @@
 #include "SingleInstance.h"
 #include "SlowWork.h"
 #include "Texts.h"
+#include "WorkSeries.h"
 #include "XpColorManagement.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -71,20 +72,29 @@ void CloseAfterMessages(QDialog& question)
 bool MayStopWork()
 {
     const ProgressWindow* const work = ProgressWindow::FindRunning();
-    if (!work)
+    WorkSeries* const series = WorkSeries::FindRunning();
+    if (!work && !series)
         return true;
     MessageDialogController question(GetText("Messages/StopWork"),
                                      BF_PROMPT_CANCEL | BF_PROMPT_YES | BF_PROMPT_ICON_WARNING |
                                          BF_PROMPT_RETURN_CANCELS,
                                      {{BF_PROMPT_YES, GetText("ProgressDialog/Stop")}});
     const auto close = [&] { CloseAfterMessages(question); };
-    QObject::connect(work, &ProgressWindow::EndShown, &question, close);
-    QObject::connect(work, &QDialog::finished, &question, close);
-    return question._doModal() != BF_PROMPT_CANCEL;
+    if (!series) { // else the next piece waits for the answer
+        QObject::connect(work, &ProgressWindow::EndShown, &question, close);
+        QObject::connect(work, &QDialog::finished, &question, close);
+    }
+    if (question._doModal() == BF_PROMPT_CANCEL)
+        return false;
+    if (series)
+        series->Stop();
+    return true;
 }
 
 // A disk may have to wake up first, but a server that has gone keeps nobody from quitting.
 constexpr std::chrono::seconds longestSave(15);
+
+constexpr std::chrono::milliseconds timeBetweenLooks(200);
 
 // False when they can't be saved, and the user rather stays.
 bool SaveLabels()
@@ -265,6 +275,18 @@ void ApplicationController::EndSession(QSessionManager& session)
 {
     if (!session.allowsInteraction())
         return;
+    // When another program or the user keeps the session, the question goes. Qt doesn't tell, but allows no
+    // interaction any more.
+    QTimer look;
+    connect(&look, &QTimer::timeout, this, [&] {
+        if (session.allowsInteraction())
+            return;
+        look.stop();
+        auto* const question = qobject_cast<MessageDialogController*>(QApplication::activeModalWidget());
+        if (question && question->CanCancel())
+            question->reject();
+    });
+    look.start(timeBetweenLooks);
     if (!SettleSession())
         session.cancel();
     session.release();

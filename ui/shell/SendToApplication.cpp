@@ -14,6 +14,7 @@
 #include "MessageDialogController.h"
 #include "ProgressDialogController.h"
 #include "Texts.h"
+#include "WorkSeries.h"
 #include "XpPathText.h"
 
 #include <QApplication>
@@ -76,6 +77,25 @@ bool ExportFile(const XpString& path, const BfExportParameters& application, QWi
     return isGoing;
 }
 
+// False when the user has stopped it.
+bool ExportFiles(const std::vector<XpChosenFile>& pictures, const BfExportParameters& application,
+                 QWidget* window, std::vector<XpString>& files, std::vector<XpString>& missing)
+{
+    const WorkSeries series;
+    for (const XpChosenFile& picture : pictures) {
+        bool isThere = false;
+        BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(picture)),
+                      [&] { isThere = picture.IsThere(); });
+        if (!isThere)
+            missing.push_back(picture);
+        else if (!ExportFile(picture, application, window, files))
+            return false;
+        if (series.IsStopped())
+            return false;
+    }
+    return true;
+}
+
 } // namespace
 
 void SendToApplication(const XpSharedPtr<BfDocument>& document, const BfExportParameters& application,
@@ -98,15 +118,8 @@ void SendToApplication(const std::vector<XpChosenFile>& pictures, const BfExport
         return;
     std::vector<XpString> files;
     std::vector<XpString> missing;
-    for (const XpChosenFile& picture : pictures) {
-        bool isThere = false;
-        BfRunSlowWork(BfFormatString("Messages/OpenFile", XpGetFileName(picture)),
-                      [&] { isThere = picture.IsThere(); });
-        if (!isThere)
-            missing.push_back(picture);
-        else if (!ExportFile(picture, application, window, files))
-            return;
-    }
+    if (!ExportFiles(pictures, application, window, files, missing))
+        return;
     StartApplication(application, files);
     if (!missing.empty())
         BcPostProblemMessage({{BC_PROBLEM_MISSING, missing}});

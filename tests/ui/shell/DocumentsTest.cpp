@@ -484,6 +484,41 @@ TEST_F(Documents, AskBeforeTheEndOfTheSessionStopsWork)
     }
 }
 
+// The question doesn't close with the first of them.
+TEST_F(Documents, AskBeforeTheEndOfTheSessionLeavesOutPicturesToSend)
+{
+    Start({});
+    const XpString copies = m_folder / "copies";
+    std::filesystem::create_directory(copies.c_str());
+    BfGetConfiguration()->SetExportDirPath(copies);
+    BfExportParameters editor;
+    editor.SetPath(
+        m_folder.Write("editor.desktop", "[Desktop Entry]\nType=Application\nName=A\nExec=true %F\n"));
+    const std::vector<XpChosenFile> pictures = {MakeRawFile("a.PNX"), MakeRawFile("b.PNX"),
+                                                MakeRawFile("c.PNX")};
+    for (const bool mayEnd : {true, false}) {
+        QTimer session;
+        QObject::connect(&session, &QTimer::timeout, [&] {
+            const auto* const work =
+                qobject_cast<ProgressDialogController*>(QApplication::activeModalWidget());
+            if (!work)
+                return;
+            session.stop();
+            WhenOpen([&](QDialog& question) {
+                WaitFor([&] { return !work->isVisible(); });
+                EXPECT_TRUE(question.isVisible());
+                Press(question, mayEnd ? "Stop" : "Cancel");
+            });
+            EXPECT_EQ(m_controller->SettleSession(), mayEnd);
+        });
+        session.start(0);
+        SendToApplication(pictures, editor, nullptr);
+        const auto files = std::filesystem::directory_iterator(copies.c_str());
+        const auto count = size_t(std::distance(begin(files), end(files)));
+        EXPECT_EQ(count < pictures.size(), mayEnd);
+    }
+}
+
 // Its window stays, for the user to read.
 TEST_F(Documents, LetTheSessionEndWithABatch)
 {
