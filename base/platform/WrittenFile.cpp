@@ -23,13 +23,21 @@ int64_t AskForSize(int folder, const XpString& path)
                : -1;
 }
 
+// Whether a file can't be flushed where it lies. All other errors may tell that something got lost: EROFS
+// comes from a disk that has failed meanwhile.
+bool IsRefusal(int file, int error)
+{
+    constexpr std::array refusals = {EINVAL, ENOSYS, EOPNOTSUPP, ENOTTY, EISDIR, EPERM, EACCES};
+    // Some flush only what is open for writing. When that gets this answer, its server has forgotten it.
+    const bool isForReading = (fcntl(file, F_GETFL) & O_ACCMODE) == O_RDONLY;
+    return std::ranges::find(refusals, error) != refusals.end() || (error == EBADF && isForReading);
+}
+
 } // namespace
 
 bool FlushToDisk(int file)
 {
-    // EROFS is none: so a disk answers that has failed meanwhile, and lost the file.
-    constexpr std::array refusals = {EINVAL, ENOSYS, EOPNOTSUPP, EPERM, EACCES};
-    return fsync(file) == 0 || std::ranges::find(refusals, errno) != refusals.end();
+    return fsync(file) == 0 || IsRefusal(file, errno);
 }
 
 int OpenWrittenFile(const XpString& path)
