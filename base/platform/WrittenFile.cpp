@@ -5,9 +5,11 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cerrno>
 #include <chrono>
 #include <fcntl.h>
+#include <memory>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
@@ -33,11 +35,49 @@ bool IsRefusal(int file, int error)
     return std::ranges::find(refusals, error) != refusals.end() || (error == EBADF && isForReading);
 }
 
+// Nothing interrupts the system while it flushes, and the program can't end before. After a stop, a slow
+// memory card would need many seconds for a whole file.
+bool FlushInParts(int file, const std::stop_token& cancel)
+{
+    constexpr off_t partLength = 1 << 20;
+    constexpr unsigned writeAndWait =
+        SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
+    struct stat status;
+    if (fstat(file, &status) != 0)
+        return false;
+    for (off_t at = 0; at + partLength < status.st_size && !cancel.stop_requested(); at += partLength)
+        if (sync_file_range(file, at, partLength, writeAndWait) != 0 && !IsRefusal(file, errno))
+            return false;
+    return !cancel.stop_requested() && FlushToDisk(file);
+}
+
 } // namespace
 
 bool FlushToDisk(int file)
 {
     return fsync(file) == 0 || IsRefusal(file, errno);
+}
+
+bool FlushUnlessStopped(int file, const std::stop_token& cancel)
+{
+    enum Answer
+    {
+        None,
+        Flushed,
+        NotFlushed,
+    };
+    const auto answer = std::make_shared<std::atomic<Answer>>(None);
+    const auto give = [answer](bool isFlushed) {
+        *answer = isFlushed ? Flushed : NotFlushed;
+        answer->notify_one();
+    };
+    // A disk that hangs may keep this thread for ever. So it has a file of its own, and nobody waits for it.
+    std::thread([=, own = std::make_unique<Descriptor>(fcntl(file, F_DUPFD_CLOEXEC, 0))] {
+        give(FlushInParts(*own, cancel));
+    }).detach();
+    const std::stop_callback stop(cancel, [&] { give(false); });
+    answer->wait(None);
+    return *answer == Flushed;
 }
 
 int OpenWrittenFile(const XpString& path)
