@@ -32,11 +32,10 @@ bool IsTooLargeFor(const XpString& folder, const XpString& path)
 }
 
 // How many copies of files like this one may wait for the disk at the same time. Several small ones take it
-// no longer than one; of large ones, a slow memory card still has to take some after the user has stopped the
-// job.
+// no longer than one. Large ones share it: with many, the progress would stand still on a slow memory card.
 size_t CountWaitingCopies(const XpString& path)
 {
-    constexpr int64_t mostBytes = 200 << 20;
+    constexpr int64_t mostBytes = 50 << 20;
     return size_t(std::clamp<int64_t>(mostBytes / std::max<int64_t>(XpFile(path).GetSize(), 1), 2, 16));
 }
 
@@ -65,9 +64,6 @@ XpResult BcMoveFiles::Start(const bcMoveFileParameters& job, bool isMove)
     m_isMove = isMove;
     m_targetFolder = job.dstFolder;
     m_files.clear();
-    m_readyCount = 0;
-    m_begunCount = 0;
-    m_turn = std::make_shared<XpFileCopy::Turn>(); // a copy may hang in its own
     m_movedItems.clear();
     for (size_t i = 0; i < job.filePathList.size(); ++i) {
         File file;
@@ -118,37 +114,44 @@ BcProblems BcMoveFiles::FindFolderProblem() const
 // Marks arrive before their files: whatever interrupts the job, none is anywhere without them. Those of as
 // many files as can be looked at in a moment: a fast disk writes the labels once, and a slow one holds
 // nothing up.
-void BcMoveFiles::SendMarksAhead()
+size_t BcMoveFiles::SendMarksAhead(size_t first)
 {
     BcLabelInfo& labels = BcLabelInfo::GetInstance();
     const auto end = std::chrono::steady_clock::now() + longestPause;
+    size_t next = first;
     do {
-        File& file = m_files[m_readyCount++];
+        File& file = m_files[next++];
         file.areMarksAhead = FindObstacle(file) == BC_PROBLEM_NONE;
         if (file.areMarksAhead) {
             labels.LetGo(file.target); // what waits there is another picture's
             labels.SendAhead(file.source, file.target);
         }
-    } while (m_readyCount < m_files.size() && std::chrono::steady_clock::now() < end);
+    } while (next < m_files.size() && std::chrono::steady_clock::now() < end);
     (void)labels.Save(m_targetFolder);
+    return next;
 }
 
-// Begins with a file, and with the next ones while the disk still has to take it. The latest may have failed
-// when it doesn't wait for the disk: then they would too, after long copying.
-void BcMoveFiles::BeginFrom(size_t first, const std::stop_token& cancel)
+// Begins with a file, and with the next ones while the disk still has to take it. One that is over by then
+// may have failed: then they would too, after long copying.
+void BcMoveFiles::BeginFrom(size_t first, size_t end, const std::stop_token& cancel)
 {
-    const auto isWaiting = [&](size_t i) { return m_files[i].copy && !m_files[i].copy->GetResult(); };
-    const size_t end = std::min(m_files.size(), first + CountWaitingCopies(m_files[first].source));
-    while (m_begunCount < end &&
-           (m_begunCount == first || (isWaiting(first) && isWaiting(m_begunCount - 1)))) {
-        if (m_begunCount == m_readyCount && !cancel.stop_requested())
-            SendMarksAhead();
-        if (cancel.stop_requested())
+    end = std::min(end, first + CountWaitingCopies(m_files[first].source));
+    for (size_t i = first; i < end; ++i) {
+        File& file = m_files[i];
+        const auto hasSameName = [&](const File& other) {
+            return other.target.CompareNoCase(file.target) == 0; // as memory cards see it
+        };
+        if (!file.copy.valid()) {
+            if (std::any_of(&m_files[first], &file, hasSameName))
+                return; // the first one gets it
+            file.obstacle = FindObstacle(file);
+            if (m_isMove || file.obstacle != BC_PROBLEM_NONE)
+                return;
+            file.copy = XpBeginCopy(file.source, file.target, cancel);
+        }
+        const bool isOver = file.copy.wait_for(std::chrono::seconds(0)) == std::future_status::ready;
+        if (isOver || cancel.stop_requested())
             return;
-        File& file = m_files[m_begunCount++];
-        file.obstacle = FindObstacle(file);
-        if (!m_isMove && file.obstacle == BC_PROBLEM_NONE)
-            file.copy = std::make_unique<XpFileCopy>(file.source, file.target, m_turn, cancel);
     }
 }
 
@@ -159,20 +162,26 @@ BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
         labels.Follow(XpGetDirectory(m_files.front().source), {}, cancel); // nobody may have been there
     BcProblems problems;
     int lastProblem = BC_PROBLEM_NONE; // with a full disk or a lost card, the next files would have it too
+    size_t readyCount = 0;
     for (size_t i = 0; i < m_files.size(); ++i) {
-        if (lastProblem == BC_PROBLEM_NONE)
-            BeginFrom(i, cancel);
-        if (i == m_begunCount && cancel.stop_requested())
-            break;
-        const int problem = i < m_begunCount ? Transfer(m_files[i], cancel) : lastProblem;
-        problems[problem].push_back(m_files[i].source);
+        File& file = m_files[i];
+        if (lastProblem == BC_PROBLEM_NONE && !cancel.stop_requested()) {
+            if (i == readyCount)
+                readyCount = SendMarksAhead(i);
+            BeginFrom(i, readyCount, cancel);
+        } else if (!file.copy.valid()) {
+            problems[lastProblem].push_back(file.source);
+            continue;
+        }
+        const int problem = Transfer(file, cancel);
+        problems[problem].push_back(file.source);
         if (problem == BC_PROBLEM_DISK_FULL || problem == BC_PROBLEM_NOT_COPIED ||
             problem == BC_PROBLEM_NOT_MOVED) {
             lastProblem = problem;
             continue;
         }
-        if (problem == BC_PROBLEM_NONE && m_isMove && m_files[i].item)
-            m_movedItems.push_back(m_files[i].item);
+        if (problem == BC_PROBLEM_NONE && m_isMove && file.item)
+            m_movedItems.push_back(file.item);
         BfPostEvent({}, BF_NOTIFY_PROGRESS_STEP_DONE);
         BfPostEvent({}, BF_NOTIFY_MOVE_FILES_FINISHED);
     }
@@ -187,10 +196,7 @@ int BcMoveFiles::Transfer(File& file, const std::stop_token& cancel)
 {
     if (file.obstacle != BC_PROBLEM_NONE)
         return file.obstacle;
-    const XpResult result = file.copy ? file.copy->Wait() : XpMovePath(file.source, file.target);
-    if (file.copy && cancel.stop_requested())
-        m_leftCopies.push_back(std::move(file.copy)); // nobody waits for a disk that hangs
-    file.copy.reset();
+    const XpResult result = m_isMove ? XpMovePath(file.source, file.target) : file.copy.get();
     if (result == XpOK) {
         file.areMarksAhead = false;
         BcLabelInfo::GetInstance().Confirm(file.target);

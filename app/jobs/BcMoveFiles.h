@@ -4,7 +4,8 @@
 #include "BcThumbnailItem.h"
 #include "BfJobThread.h"
 #include "BfView.h"
-#include "XpFileCopy.h"
+
+#include <future>
 
 struct bcMoveFileParameters
 {
@@ -43,23 +44,19 @@ private:
         XpSharedPtr<BcThumbnailItem> item; // may be empty
         bool areMarksAhead = false;        // they wait for the file where it goes
         int obstacle = 0;                  // found when its turn came
-        std::unique_ptr<XpFileCopy> copy;
+        std::future<XpResult> copy;        // while it is under way
     };
 
     XpResult Start(const bcMoveFileParameters& job, bool isMove);
     void Run(const std::stop_token& cancel);
     BcProblems FindFolderProblem() const;
     BcProblems TransferFiles(const std::stop_token& cancel);
-    void SendMarksAhead();
-    void BeginFrom(size_t first, const std::stop_token& cancel);
+    size_t SendMarksAhead(size_t first);
+    void BeginFrom(size_t first, size_t end, const std::stop_token& cancel);
     int Transfer(File& file, const std::stop_token& cancel);
     int FindObstacle(const File& file) const;
 
     std::vector<File> m_files;
-    size_t m_readyCount = 0; // of those whose marks have gone ahead
-    size_t m_begunCount = 0;
-    std::shared_ptr<XpFileCopy::Turn> m_turn;
-    std::vector<std::unique_ptr<XpFileCopy>> m_leftCopies; // of all jobs that were stopped
     XpString m_targetFolder;
     bool m_isMove = false;
     BcThumbnailItems m_movedItems;

@@ -5,9 +5,11 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cerrno>
 #include <chrono>
 #include <fcntl.h>
+#include <memory>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
@@ -23,13 +25,59 @@ int64_t AskForSize(int folder, const XpString& path)
                : -1;
 }
 
+// Whether a file can't be flushed where it lies. All other errors may tell that something got lost: EROFS
+// comes from a disk that has failed meanwhile.
+bool IsRefusal(int file, int error)
+{
+    constexpr std::array refusals = {EINVAL, ENOSYS, EOPNOTSUPP, ENOTTY, EISDIR, EPERM, EACCES};
+    // Some flush only what is open for writing. When that gets this answer, its server has forgotten it.
+    const bool isForReading = (fcntl(file, F_GETFL) & O_ACCMODE) == O_RDONLY;
+    return std::ranges::find(refusals, error) != refusals.end() || (error == EBADF && isForReading);
+}
+
+// Nothing interrupts the system while it flushes, and the program can't end before. After a stop, a slow
+// memory card would need many seconds for a whole file.
+bool FlushInParts(int file, const std::stop_token& cancel)
+{
+    constexpr off_t partLength = 1 << 20;
+    constexpr unsigned writeAndWait =
+        SYNC_FILE_RANGE_WAIT_BEFORE | SYNC_FILE_RANGE_WRITE | SYNC_FILE_RANGE_WAIT_AFTER;
+    struct stat status;
+    if (fstat(file, &status) != 0)
+        return false;
+    for (off_t at = 0; at + partLength < status.st_size && !cancel.stop_requested(); at += partLength)
+        if (sync_file_range(file, at, partLength, writeAndWait) != 0 && !IsRefusal(file, errno))
+            return false;
+    return !cancel.stop_requested() && FlushToDisk(file);
+}
+
 } // namespace
 
 bool FlushToDisk(int file)
 {
-    // EROFS is none: so a disk answers that has failed meanwhile, and lost the file.
-    constexpr std::array refusals = {EINVAL, ENOSYS, EOPNOTSUPP, EPERM, EACCES};
-    return fsync(file) == 0 || std::ranges::find(refusals, errno) != refusals.end();
+    return fsync(file) == 0 || IsRefusal(file, errno);
+}
+
+bool FlushUnlessStopped(int file, const std::stop_token& cancel)
+{
+    enum Answer
+    {
+        None,
+        Flushed,
+        NotFlushed,
+    };
+    const auto answer = std::make_shared<std::atomic<Answer>>(None);
+    const auto give = [answer](bool isFlushed) {
+        *answer = isFlushed ? Flushed : NotFlushed;
+        answer->notify_one();
+    };
+    // A disk that hangs may keep this thread for ever. So it has a file of its own, and nobody waits for it.
+    std::thread([=, own = std::make_unique<Descriptor>(fcntl(file, F_DUPFD_CLOEXEC, 0))] {
+        give(FlushInParts(*own, cancel));
+    }).detach();
+    const std::stop_callback stop(cancel, [&] { give(false); });
+    answer->wait(None);
+    return *answer == Flushed;
 }
 
 int OpenWrittenFile(const XpString& path)

@@ -14,6 +14,7 @@
 
 #include <algorithm>
 #include <array>
+#include <atomic>
 #include <cerrno>
 #include <climits>
 #include <csignal>
@@ -23,13 +24,19 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <fstream>
+#include <functional>
 #include <linux/magic.h>
+#include <memory>
 #include <string>
 #include <sys/stat.h>
 #include <sys/xattr.h>
+#include <thread>
 #include <unistd.h>
 
 namespace {
+
+// Waits until the disk has all of an open file. False when the file isn't worth keeping.
+using Flush = std::function<bool(int file)>;
 
 // The umask can only be asked for by setting it, and then files of other threads could escape it.
 mode_t NewFilePermissions()
@@ -99,7 +106,7 @@ void TakePlaceOf(int file, const XpString& target)
     TakePermissions(file, target, old.st_mode & 0777, isSameGroup);
 }
 
-bool FlushFolder(const XpString& path, const XpFlush& flush = FlushToDisk)
+bool FlushFolder(const XpString& path, const Flush& flush = FlushToDisk)
 {
     const Descriptor folder(open(path.IsEmpty() ? "." : path.c_str(), O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     return !folder.IsOpen() || flush(folder); // some folders may be written but not read
@@ -107,7 +114,7 @@ bool FlushFolder(const XpString& path, const XpFlush& flush = FlushToDisk)
 
 // FAT keeps the size and the place of a file beside its name. A new name has neither until the file is
 // flushed again: when the card is pulled out before, nothing is left of the picture.
-bool FlushName(const XpString& path, const XpFlush& flush = FlushToDisk)
+bool FlushName(const XpString& path, const Flush& flush = FlushToDisk)
 {
     const Descriptor item(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
     return (!item.IsOpen() || flush(item)) && FlushFolder(XpGetDirectory(path), flush);
@@ -121,7 +128,7 @@ void MakeAlike(int copy, const XpString& original, const struct stat& status)
     (void)futimens(copy, times);
 }
 
-bool CopyFile(const XpString& source, const XpString& destination, const XpFlush& flush)
+bool CopyFile(const XpString& source, const XpString& destination, const Flush& flush)
 {
     const Descriptor from(open(source, O_RDONLY | O_CLOEXEC));
     const int nameless = OpenNamelessFile(XpGetDirectory(destination));
@@ -147,9 +154,9 @@ bool CopyLink(const XpString& source, const XpString& destination)
     return length > 0 && symlink(target.data(), destination) == 0;
 }
 
-bool CopyEntry(const XpString& source, const XpString& destination, const XpFlush& flush);
+bool CopyEntry(const XpString& source, const XpString& destination, const Flush& flush);
 
-bool CopyFolder(const XpString& source, const XpString& destination, const XpFlush& flush)
+bool CopyFolder(const XpString& source, const XpString& destination, const Flush& flush)
 {
     const Descriptor from(open(source, O_RDONLY | O_DIRECTORY | O_CLOEXEC));
     const auto entries = from.IsOpen() ? ListFolder(from) : std::nullopt;
@@ -167,7 +174,7 @@ bool CopyFolder(const XpString& source, const XpString& destination, const XpFlu
 }
 
 // Creates the destination and never writes into what is there.
-bool CopyEntry(const XpString& source, const XpString& destination, const XpFlush& flush)
+bool CopyEntry(const XpString& source, const XpString& destination, const Flush& flush)
 {
     struct stat status;
     if (lstat(source, &status) != 0)
@@ -274,7 +281,7 @@ void RemoveAnything(const XpString& path)
 }
 
 // Copies beside the destination, so that no half copy ever has its name. Empty when it fails.
-XpString CopyBeside(const XpString& source, const XpString& destination, const XpFlush& flush = FlushToDisk)
+XpString CopyBeside(const XpString& source, const XpString& destination, const Flush& flush = FlushToDisk)
 {
     const XpString folder = XpGetDirectory(destination);
     if (LiesIn(folder, source))
@@ -306,7 +313,7 @@ bool RemoveCopied(const XpString& original, const XpString& copy)
 }
 
 // What was made beside the destination gets its name, on the disk too, or goes.
-bool PlaceItem(const XpString& item, const XpString& destination, const XpFlush& flush = FlushToDisk)
+bool PlaceItem(const XpString& item, const XpString& destination, const Flush& flush = FlushToDisk)
 {
     const bool isPlaced = RenameToFreePath(item, destination) == 0;
     if (isPlaced && FlushName(destination, flush))
@@ -316,10 +323,19 @@ bool PlaceItem(const XpString& item, const XpString& destination, const XpFlush&
 }
 
 // In the end, the disk has the copy and its name. When the power fails before, nothing has that name.
-bool CopyToFreePath(const XpString& source, const XpString& destination, const XpFlush& flush = FlushToDisk)
+bool CopyToFreePath(const XpString& source, const XpString& destination, const Flush& flush = FlushToDisk)
 {
     const XpString copy = CopyBeside(source, destination, flush);
     return !copy.IsEmpty() && PlaceItem(copy, destination, flush);
+}
+
+XpResult CopyPath(const XpString& source, const XpString& destination, const Flush& flush)
+{
+    if (Exists(destination))
+        return XpErrFileCopyMove;
+    // Whoever copies a picture wants the picture, also where only a link to it lies.
+    const XpString original = XpIsFile(source) ? XpFollowLinks(source) : source;
+    return CopyToFreePath(original, destination, flush) ? XpOK : XpErrFileCopyMove;
 }
 
 bool MoveToOtherVolume(const XpString& source, const XpString& destination)
@@ -466,16 +482,31 @@ XpResult XpPlaceFile(const XpString& temporary, const XpString& target)
 
 XpResult XpCopyPath(const XpString& source, const XpString& destination)
 {
-    return XpCopyPath(source, destination, FlushToDisk);
+    return CopyPath(source, destination, FlushToDisk);
 }
 
-XpResult XpCopyPath(const XpString& source, const XpString& destination, const XpFlush& flush)
+std::future<XpResult> XpBeginCopy(const XpString& source, const XpString& destination,
+                                  const std::stop_token& cancel)
 {
-    if (Exists(destination))
-        return XpErrFileCopyMove;
-    // Whoever copies a picture wants the picture, also where only a link to it lies.
-    const XpString original = XpIsFile(source) ? XpFollowLinks(source) : source;
-    return CopyToFreePath(original, destination, flush) ? XpOK : XpErrFileCopyMove;
+    const auto isWritten = std::make_shared<std::atomic_flag>();
+    const auto letNextBegin = [isWritten] {
+        const bool hasBegun = isWritten->test_and_set();
+        isWritten->notify_one();
+        return hasBegun;
+    };
+    std::packaged_task<XpResult()> copy([=] {
+        return CopyPath(source, destination, [&](int file) {
+            const bool hasContent = letNextBegin(); // now the disk only lacks the name
+            return FlushUnlessStopped(file, cancel) || (hasContent && cancel.stop_requested());
+        });
+    });
+    std::future<XpResult> result = copy.get_future();
+    std::thread([=, copy = std::move(copy)]() mutable {
+        copy();
+        letNextBegin(); // when it has failed
+    }).detach();
+    isWritten->wait(false);
+    return result;
 }
 
 XpResult XpMovePath(const XpString& source, const XpString& destination)

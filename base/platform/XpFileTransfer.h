@@ -3,7 +3,8 @@
 #include "XpResult.h"
 #include "XpString.h"
 
-#include <functional>
+#include <future>
+#include <stop_token>
 #include <vector>
 
 // Copying, moving and replacing files and folders. Whatever fails or is interrupted, every file that was
@@ -19,15 +20,16 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target);
 // gone.
 XpResult XpPlaceFile(const XpString& temporary, const XpString& target);
 
-// Waits until the disk has all of an open file. False when the file isn't worth keeping.
-using XpFlush = std::function<bool(int file)>;
-
 // These never replace anything: an existing destination gives XpErrFileCopyMove. Folders go with their
 // content; times and permissions are kept. When they return, the disk has all. Only what was moved within a
 // volume may have its old name again after a power cut.
 XpResult XpCopyPath(const XpString& source, const XpString& destination);
-XpResult XpCopyPath(const XpString& source, const XpString& destination, const XpFlush& flush);
 XpResult XpMovePath(const XpString& source, const XpString& destination);
+// As XpCopyPath, for several files to the same disk: returns when this one is written or has failed, so that
+// the next can be copied while the disk still takes it. When the user stops, nobody waits for the disk: a
+// copy stays if the disk has its content by then.
+std::future<XpResult> XpBeginCopy(const XpString& source, const XpString& destination,
+                                  const std::stop_token& cancel);
 
 // With viaFinder, an item that has the name of the source in the destination's folder is replaced.
 XpResult XpCopyFile(const XpString& source, const XpString& destination, bool viaFinder);

@@ -403,8 +403,10 @@ TEST(XpCopyPath, KeepsContentTimesAndPermissions)
 // Whoever copies a memory card then erases it.
 TEST(XpCopyPath, IsDoneWhenTheDiskHasThePictureAndItsName)
 {
-    for (const int error : {0, EINVAL, EIO}) { // some servers refuse
+    // Some servers refuse, a few only what isn't open for writing.
+    for (const int error : {0, EINVAL, EBADF, EIO}) {
         for (int failing = 1; failing <= 3; ++failing) {
+            const bool isLost = error == EIO || (error == EBADF && failing == 1);
             const ScratchFolder folder;
             const XpString picture = folder.Write("a.jpg", "picture");
             int count = 0;
@@ -418,9 +420,9 @@ TEST(XpCopyPath, IsDoneWhenTheDiskHasThePictureAndItsName)
             };
             const XpResult result = XpCopyPath(picture, folder / "b.jpg");
             flushObserver = nullptr;
-            EXPECT_EQ(result, error == EIO ? XpErrFileCopyMove : XpOK);
-            EXPECT_EQ(count, error == EIO ? failing : 3);
-            EXPECT_EQ(folder.List(), error == EIO ? "a.jpg " : "a.jpg b.jpg ");
+            EXPECT_EQ(result, isLost ? XpErrFileCopyMove : XpOK);
+            EXPECT_EQ(count, isLost ? failing : 3);
+            EXPECT_EQ(folder.List(), isLost ? "a.jpg " : "a.jpg b.jpg ");
         }
     }
 }

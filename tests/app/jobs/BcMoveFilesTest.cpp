@@ -217,7 +217,7 @@ TEST_F(MoveFilesThreads, StopAtOnceWhenTheDiskHangs)
         trouble = Hanging;
         EXPECT_EQ(job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG", "2.JPG", "3.JPG"})), XpOK);
         BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
-        while (hangingCount < 2) // one doesn't wait for the other
+        while (hangingCount < 2 || !fs::exists((m_to / "1.JPG").c_str())) // one doesn't wait for the other
             std::this_thread::yield();
         BfPostEvent({}, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_MOVE_FILES));
         EXPECT_THAT(GetTexts(m_program.WaitFor(BF_NOTIFY_PROGRESS_END), BF_NOTIFY_SHOW_MESSAGE), "");
@@ -307,21 +307,24 @@ TEST(MoveFilesToAnotherVolume, KeepsAllWhenItIsKilled)
 
 TEST(MoveFilesToAFullDisk, EndsAtOnceAndLosesNothing)
 {
-    const ScratchFolder from;
-    const ScratchFolder to("/dev/shm");
-    from.Write("1.JPG", "small");
-    from.Write("2.JPG", std::string(20000, 'x'));
-    from.Write("3.JPG", "small");
-    ChildProcess child([&] {
-        JobProgram program;
-        ChildProcess::LimitFileSize(10000);
-        BcMoveFiles job;
-        (void)job.MoveFiles(MakeJob(from, to, {"1.JPG", "2.JPG", "3.JPG"}));
-        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
-        const auto events = program.WaitFor(BF_NOTIFY_PROGRESS_END);
-        return GetCodes(events) == std::vector<int>{started, stepDone, fileDone, message, end} ? 1 : 2;
-    });
-    EXPECT_EQ(child.Wait(), 1);
-    EXPECT_EQ(from.List(), "2.JPG 3.JPG ");
-    EXPECT_EQ(to.List(), "1.JPG ");
+    for (const bool isMove : {true, false}) {
+        const ScratchFolder from;
+        const ScratchFolder to("/dev/shm");
+        from.Write("1.JPG", "small");
+        from.Write("2.JPG", std::string(20000, 'x'));
+        from.Write("3.JPG", "small");
+        ChildProcess child([&] {
+            JobProgram program;
+            ChildProcess::LimitFileSize(10000);
+            BcMoveFiles job;
+            const bcMoveFileParameters files = MakeJob(from, to, {"1.JPG", "2.JPG", "3.JPG"});
+            (void)(isMove ? job.MoveFiles(files) : job.CopyFiles(files));
+            BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+            const auto events = program.WaitFor(BF_NOTIFY_PROGRESS_END);
+            return GetCodes(events) == std::vector<int>{started, stepDone, fileDone, message, end} ? 1 : 2;
+        });
+        EXPECT_EQ(child.Wait(), 1);
+        EXPECT_EQ(from.List(), isMove ? "2.JPG 3.JPG " : "1.JPG 2.JPG 3.JPG ");
+        EXPECT_EQ(to.List(), "1.JPG ");
+    }
 }
