@@ -83,27 +83,15 @@ private:
     double m_painting = 0;
 };
 
-Application& GetApplication()
-{
-    static int argc = 1;
-    static char name[] = "luvara";
-    static char* argv[] = {name, nullptr};
-    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
-        qputenv("QT_QPA_PLATFORM", "offscreen");
-    qputenv("LUVARA_RESOURCES", LUVARA_RESOURCES);
-    static Application application(argc, argv);
-    return application;
-}
-
 // The browser's part of the program, and the folder.
 class Program
 {
 public:
-    Program()
+    explicit Program(Application& application) : m_application(application)
     {
         qputenv("XDG_CONFIG_HOME", m_home.GetPath().c_str());
         qputenv("XDG_CACHE_HOME", m_home.GetPath().c_str());
-        Look::SetUp(GetApplication());
+        Look::SetUp(m_application);
         Icons::InstallNamedImages();
         if (m_strings.LoadFromFile(LUVARA_RESOURCES "/Strings.xml") != XpOK ||
             m_lenses.LoadFromFile(LUVARA_RESOURCES "/LensTable.xml") != XpOK)
@@ -155,13 +143,13 @@ public:
         while ((direction > 0 || bar.value() > 0) && frames.size() < mostFrames) {
             change(int(frames.size()));
             const bool isComplete = GetBrowser().GetFolderStatus().state == BC_FOLDER_LOADED;
-            (void)GetApplication().TakePainting();
+            (void)m_application.TakePainting();
             const Watch watch;
             bar.setValue(bar.value() + direction * step);
             QApplication::processEvents();
             frames.push_back(watch.GetMilliseconds());
             queued = std::max(queued, watch.GetQueued());
-            painting = std::max(painting, GetApplication().TakePainting());
+            painting = std::max(painting, m_application.TakePainting());
             if (isComplete && bar.value() == bar.maximum())
                 direction = -1;
             next = std::max(next + frameTime, Clock::now());
@@ -191,6 +179,7 @@ private:
         }
     }
 
+    Application& m_application;
     const ScratchFolder m_home;
     const ScratchFolder m_folder;
     BfStringsManager m_strings;
@@ -201,41 +190,36 @@ private:
     ThumbnailBrowserScrollView* m_area;
 };
 
-Program& GetProgram()
-{
-    GetApplication(); // goes after it
-    static Program program;
-    return program;
-}
+Program* program = nullptr;
 
 void WhileLoading(benchmark::State& state)
 {
     for (auto _ : state) {
-        GetProgram().Open({int(state.range(0)), int(state.range(1))});
-        GetProgram().Scroll(state, [](int) {});
+        program->Open({int(state.range(0)), int(state.range(1))});
+        program->Scroll(state, [](int) {});
     }
 }
 
 void WhenLoaded(benchmark::State& state)
 {
     for (auto _ : state) {
-        GetProgram().Open({int(state.range(0)), int(state.range(1))});
-        GetProgram().WaitForFolder();
-        GetProgram().Scroll(state, [](int) {});
+        program->Open({int(state.range(0)), int(state.range(1))});
+        program->WaitForFolder();
+        program->Scroll(state, [](int) {});
     }
 }
 
 void WhileOrderChanges(benchmark::State& state)
 {
     for (auto _ : state) {
-        GetProgram().Open({int(state.range(0)), int(state.range(1))});
-        GetProgram().WaitForFolder();
-        GetProgram().Scroll(state, [](int frame) {
+        program->Open({int(state.range(0)), int(state.range(1))});
+        program->WaitForFolder();
+        program->Scroll(state, [](int frame) {
             constexpr int period = 12;
             if (frame % period == 0)
-                GetProgram().GetBrowser().SetSortAscending(frame % (2 * period) != 0);
+                program->GetBrowser().SetSortAscending(frame % (2 * period) != 0);
         });
-        GetProgram().GetBrowser().SetSortAscending(true);
+        program->GetBrowser().SetSortAscending(true);
     }
 }
 
@@ -249,3 +233,16 @@ void ForEachSize(benchmark::internal::Benchmark* benchmark)
 BENCHMARK(WhileLoading)->Apply(ForEachSize);
 BENCHMARK(WhenLoaded)->Apply(ForEachSize);
 BENCHMARK(WhileOrderChanges)->Apply(ForEachSize);
+
+int main(int argc, char** argv)
+{
+    benchmark::Initialize(&argc, argv);
+    qputenv("LUVARA_RESOURCES", LUVARA_RESOURCES);
+    if (!qEnvironmentVariableIsSet("QT_QPA_PLATFORM"))
+        qputenv("QT_QPA_PLATFORM", "offscreen");
+    Application application(argc, argv);
+    Program browser(application);
+    program = &browser;
+    benchmark::RunSpecifiedBenchmarks();
+    return 0;
+}
