@@ -88,19 +88,18 @@ XpImageIo::Picture XpImageIo::LoadFrom(const XpString& path,
     return ReadFile(path, load);
 }
 
-template <class Operation>
-XpResult XpImageIo::ChangeFile(const XpString& path, const Operation& operation)
+XpResult XpImageIo::ChangeFile(const XpString& path, const std::function<XpResult(XpAbstractFile*)>& change)
 {
     if (!XpIsFile(path))
         return XpErrFileNotFound;
     SetPath(path);
-    XpOwnChange change(path);
+    XpOwnChange ownChange(path);
     XpFile file(path);
     if (const XpResult result = file.Open(XpOpenChange, XpNoLock))
         return result;
-    const XpResult result = operation(&file);
+    const XpResult result = change(&file);
     (void)file.Flush(); // Close tells what fails
-    change.Note();
+    ownChange.Note();
     const XpResult closed = file.Close();
     return result == XpOK ? closed : result;
 }

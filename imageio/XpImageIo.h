@@ -120,6 +120,7 @@ protected:
     Picture FitPicture(Picture picture, XpSize maxSize);
     // For codecs with path forms of their own.
     Picture LoadFrom(const XpString& path, const std::function<Picture(XpAbstractFile*)>& load);
+    XpResult ChangeFile(const XpString& path, const std::function<XpResult(XpAbstractFile*)>& change);
 
     XpResult m_lastError = XpOK;
     bool m_isIncomplete = false;
@@ -128,8 +129,6 @@ protected:
 private:
     template <class Operation>
     auto ReadFile(const XpString& path, const Operation& operation);
-    template <class Operation>
-    XpResult ChangeFile(const XpString& path, const Operation& operation);
     XpResult AccessRating(const XpString& path, bool write, uint32_t* rating);
 };
 

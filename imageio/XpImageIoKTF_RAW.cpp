@@ -2,7 +2,6 @@
 
 #include "XpCropRotate.h"
 #include "XpFile.h"
-#include "XpFileQueries.h"
 #include "XpImageIoJpeg.h"
 #include "XpOrientation.h"
 #include "XpPathText.h"
@@ -179,14 +178,9 @@ XpResult XpImageIoKTF_RAW::SetOrientation(const XpString& path, int quarterTurns
     SetPath(path);
     if (m_fileType != XpFileTypeKT2 && (m_fileType != XpFileTypePNX || IsPnx10File(path)))
         return XpErrImageNotImplemented;
-    if (!XpIsFile(path))
-        return XpErrFileNotFound;
-    XpFile file(path);
-    if (const XpResult result = file.Open(XpOpenChange, XpNoLock))
-        return result;
-    const XpResult result = XpTiffTagManager::SetOrientationInPlace(&file, 0, quarterTurns, false);
-    const XpResult closed = file.Close();
-    return result == XpOK ? closed : result;
+    return ChangeFile(path, [&](XpAbstractFile* file) {
+        return XpTiffTagManager::SetOrientationInPlace(file, 0, quarterTurns, false);
+    });
 }
 
 XpResult XpImageIoKTF_RAW::CheckFormat(XpAbstractFile* file, int64_t offset)

@@ -270,9 +270,11 @@ TEST(XpImageIo, HasChangesOnTheDiskBeforeItTellsSo)
     for (const auto& [path, change] : changes)
         for (const auto& [error, result] : answers) {
             const std::string before = ReadWholeFile(path);
+            const XpString revision = XpGetFileRevision(path);
             std::string flushed;
             flush = [&, error = error] {
                 flushed = ReadWholeFile(path);
+                EXPECT_TRUE(XpIsOwnChange(revision, XpGetFileRevision(path))) << "others may look meanwhile";
                 return error;
             };
             EXPECT_EQ(change(), result) << path << ", " << error;
@@ -280,29 +282,6 @@ TEST(XpImageIo, HasChangesOnTheDiskBeforeItTellsSo)
             EXPECT_NE(ReadWholeFile(path), before);
             EXPECT_EQ(ReadWholeFile(path), flushed);
         }
-}
-
-// Meanwhile the edit layout may look whether another program has changed its picture.
-TEST(XpImageIo, KnowsNewStarsForItsOwnWhileTheDiskTakesThem)
-{
-    const ScratchFolder folder;
-    XpTiffTagManager tags;
-    DescribePicture(tags, 1);
-    XpTiffTagIFD& makerNote = AddDirectory(*tags.GetExifIFD(), 37500);
-    makerNote.isMakerNote = true;
-    makerNote.SetLong(0x2002, 0);
-    const XpString path = folder.Write("a.jpg", EncodeQuarters({8, 8}, {ExifSegment(tags)}));
-    const XpString before = XpGetFileRevision(path);
-    XpString during;
-    flush = [&] {
-        during = XpGetFileRevision(path);
-        EXPECT_TRUE(XpIsOwnChange(before, during));
-        return 0;
-    };
-    EXPECT_EQ(XpImageIoJpeg().SetRating(path, 3), XpOK);
-    flush = nullptr;
-    EXPECT_FALSE(before == during);
-    EXPECT_TRUE(XpIsOwnChange(before, XpGetFileRevision(path)));
 }
 
 TEST(XpImageIo, ReadsWholeNumbersOfAnyType)
