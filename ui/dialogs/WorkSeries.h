@@ -1,7 +1,7 @@
 #pragma once
 
-// Lives while the user waits for several pieces of work that he has begun as one, each with its own progress
-// window. The end of the session asks for all of them at once. For the main thread.
+// Lives while several pieces of work go on that the user has begun as one, each with its own progress window.
+// The end of the session asks for all of them at once. For the main thread.
 class WorkSeries
 {
 public:
