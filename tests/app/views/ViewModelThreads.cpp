@@ -130,9 +130,11 @@ TEST_F(ViewModelThreads, TellTheColourUnderThePointerWhileTheDisplayChanges)
     const auto getRed = [&] {
         (void)GetPicture(*document);
         m_layout->pane->PostPixelInformation({30, 20});
-        const XpSharedPtr<BfNotification> answer = m_program->log.Take().back();
-        const auto* const pixel = dynamic_cast<const BfPixelInformation*>(answer->GetData().get());
-        return pixel ? pixel->red : -1;
+        int red = -1;
+        for (const XpSharedPtr<BfNotification>& event : m_program->log.Take()) // others may come after it
+            if (const auto* pixel = dynamic_cast<const BfPixelInformation*>(event->GetData().get()))
+                red = pixel->red;
+        return red;
     };
     const int expected = getRed();
     EXPECT_GT(expected, 0);
