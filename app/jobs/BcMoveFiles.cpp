@@ -165,9 +165,10 @@ BcProblems BcMoveFiles::TransferFiles(const std::stop_token& cancel)
     size_t readyCount = 0;
     for (size_t i = 0; i < m_files.size(); ++i) {
         File& file = m_files[i];
-        if (lastProblem == BC_PROBLEM_NONE && !cancel.stop_requested()) {
-            if (i == readyCount)
-                readyCount = SendMarksAhead(i);
+        const auto mayBegin = [&] { return lastProblem == BC_PROBLEM_NONE && !cancel.stop_requested(); };
+        if (i == readyCount && mayBegin())
+            readyCount = SendMarksAhead(i); // which may take long
+        if (mayBegin()) {
             BeginFrom(i, readyCount, cancel);
         } else if (!file.copy.valid()) {
             problems[lastProblem].push_back(file.source);

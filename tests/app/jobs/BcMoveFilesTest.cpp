@@ -44,7 +44,8 @@ enum Trouble
 {
     None,
     Failing,
-    Hanging, // until there is none any more
+    Hanging,  // until there is none any more
+    Stopping, // by the user, whenever anything is flushed
 };
 std::atomic<Trouble> trouble = None;
 std::atomic<int> hangingCount = 0;
@@ -87,6 +88,11 @@ protected:
 
 extern "C" int fsync(int file)
 {
+    if (trouble == Stopping) {
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_MOVE_FILES));
+        // Is answered when the job has heard of that.
+        (void)BfAskUser(std::make_shared<BfNotificationInformation>(nullptr, bfNotificationCode(0), nullptr));
+    }
     struct stat status;
     if (trouble == None || fstat(file, &status) != 0 || status.st_size != troubleLength)
         return int(syscall(SYS_fsync, file));
@@ -230,6 +236,16 @@ TEST_F(MoveFilesThreads, StopAtOnceWhenTheDiskHangs)
     }
     EXPECT_EQ(m_to.List(), "1.JPG QMXLabelInfo.xml ");
     EXPECT_EQ(ReadLabel(m_to / "2.JPG"), -1);
+}
+
+TEST_F(MoveFilesThreads, BeginWithNoFileWhenTheyAreStoppedWhileItsMarksGoAhead)
+{
+    trouble = Stopping;
+    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, m_to, {"1.JPG"})), XpOK);
+    (void)WaitForEnd();
+    trouble = None;
+    EXPECT_EQ(m_to.List(), "QMXLabelInfo.xml ");
+    EXPECT_EQ(ReadLabel(m_from / "1.JPG"), 14);
 }
 
 TEST(MoveFilesFromAProtectedCard, SaysThatNothingWasMovedAndCopyingWorks)
