@@ -164,9 +164,14 @@ bool BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file, cons
 
 void BcFolderLabels::LetGo(const XpString& name)
 {
-    Erase([&](const Entry& entry) { // it was sent ahead, and its picture will not come
-        return entry.isExpected && entry.label.key.IsEmpty() && entry.label.picture.name == name;
-    });
+    // These were sent ahead, and their pictures will not come.
+    const auto isAwaited = [&](const Entry& entry) {
+        return entry.isExpected && entry.label.picture.name == name;
+    };
+    Erase([&](const Entry& entry) { return isAwaited(entry) && entry.label.key.IsEmpty(); });
+    for (Entry& entry : m_entries)
+        if (isAwaited(entry))
+            entry.clicks = {}; // what the label file says of them stays
     if (const auto clicks = m_clicks.extract(name))
         GetEntry(name).Take(clicks.mapped()); // or the next file with the name would get them
     const auto found = m_found.find(name);
