@@ -164,14 +164,9 @@ bool BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file, cons
 
 void BcFolderLabels::LetGo(const XpString& name)
 {
-    // These were sent ahead, and their pictures will not come.
-    const auto isAwaited = [&](const Entry& entry) {
-        return entry.isExpected && entry.label.picture.name == name;
-    };
-    Erase([&](const Entry& entry) { return isAwaited(entry) && entry.label.key.IsEmpty(); });
-    for (Entry& entry : m_entries)
-        if (isAwaited(entry))
-            entry.clicks = {}; // what the label file says of them stays
+    Erase([&](const Entry& entry) { // it was sent ahead, and its picture will not come
+        return entry.isExpected && entry.label.key.IsEmpty() && entry.label.picture.name == name;
+    });
     if (const auto clicks = m_clicks.extract(name))
         GetEntry(name).Take(clicks.mapped()); // or the next file with the name would get them
     const auto found = m_found.find(name);
@@ -181,6 +176,7 @@ void BcFolderLabels::LetGo(const XpString& name)
             continue;
         if (!entry.label.picture.missing)
             entry.label.picture.missing = std::time(nullptr);
+        entry.clicks.isSaved |= entry.isExpected; // or no loss: their picture didn't come
         entry.isFound = false;
         entry.isExpected = false;
     }

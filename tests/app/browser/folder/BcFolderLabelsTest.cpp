@@ -234,8 +234,8 @@ TEST(FolderLabels, StayWhenAnotherPictureIsSentAheadDuringASave)
 TEST(FolderLabels, CanOnlyBeLostWithAPictureThatArrives)
 {
     const XpFileFacts file{.size = 1, .written = 1};
-    BcLabel label{.picture = {"1.JPG", file, {.pixels = "sea", .taken = "1"}}, .rate = 5};
     for (const bool arrives : {true, false}) {
+        BcLabel label{.picture = {"1.JPG", file, {.pixels = "sea", .taken = "1"}}, .rate = 5};
         const ScratchFolder folder;
         BcFolderLabels labels;
         labels.SendAhead(label, "1.JPG");
@@ -251,6 +251,14 @@ TEST(FolderLabels, CanOnlyBeLostWithAPictureThatArrives)
             labels.LetGo("1.JPG");
         EXPECT_EQ(labels.HasClicks(), arrives);
         EXPECT_EQ(GetMarks(labels, "1.JPG"), arrives ? 30 : 0);
+
+        // Another program may bring it later. Older stars would be written over those in its file.
+        BcFolderFiles files;
+        files.Add("1.JPG", file, nullptr);
+        Open(labels, folder, files);
+        (void)labels.SetContent("1.JPG", file, label.picture.content);
+        (void)labels.Locate();
+        EXPECT_EQ(GetMarks(labels, "1.JPG"), 30);
     }
 }
 
