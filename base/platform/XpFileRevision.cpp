@@ -5,6 +5,7 @@
 
 #include <fcntl.h>
 #include <mutex>
+#include <set>
 #include <sys/stat.h>
 #include <utility>
 #include <vector>
@@ -42,9 +43,11 @@ void XpOwnChange::Note()
 bool XpIsOwnChange(const XpString& from, const XpString& to)
 {
     const std::lock_guard lock(mutex);
-    XpString revision = from;
+    // Files of one size that are written in the same moment have the same revision. From there, each goes its
+    // own way.
+    std::set<XpString> reached{from};
     for (const auto& [before, after] : ownChanges)
-        if (before == revision)
-            revision = after;
-    return revision == to;
+        if (reached.contains(before))
+            reached.insert(after);
+    return reached.contains(to);
 }

@@ -176,6 +176,7 @@ void BcFolderLabels::LetGo(const XpString& name)
             continue;
         if (!entry.label.picture.missing)
             entry.label.picture.missing = std::time(nullptr);
+        entry.clicks.isSaved |= entry.isExpected; // or no loss: their picture didn't come
         entry.isFound = false;
         entry.isExpected = false;
     }

@@ -12,7 +12,7 @@ struct BcClicks
     std::optional<xpint32> rate{};
     xpint32 color = 0;
     xpint32 changedColors = 0; // only these bits
-    bool isSaved = false;      // in the label file, as doubtful ones
+    bool isSaved = false;      // in the label file, as doubtful ones; or nobody would miss them
 
     bool operator==(const BcClicks&) const = default;
     bool IsEmpty() const { return !rate && !changedColors; }

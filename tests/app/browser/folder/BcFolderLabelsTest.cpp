@@ -230,6 +230,38 @@ TEST(FolderLabels, StayWhenAnotherPictureIsSentAheadDuringASave)
         EXPECT_EQ(label.key, XpString(label.rate == 3 ? "1.JPG/1" : ""));
 }
 
+// A memory card was full, and the same pictures are copied to it once more.
+TEST(FolderLabels, CanOnlyBeLostWithAPictureThatArrives)
+{
+    const XpFileFacts file{.size = 1, .written = 1};
+    for (const bool arrives : {true, false}) {
+        BcLabel label{.picture = {"1.JPG", file, {.pixels = "sea", .taken = "1"}}, .rate = 5};
+        const ScratchFolder folder;
+        BcFolderLabels labels;
+        labels.SendAhead(label, "1.JPG");
+        Save(labels, folder);
+        labels.LetGo("1.JPG");
+        EXPECT_FALSE(labels.HasClicks());
+
+        label.rate = 3;
+        labels.SendAhead(label, "1.JPG");
+        if (arrives)
+            (void)labels.Confirm("1.JPG", file, label.picture.content);
+        else
+            labels.LetGo("1.JPG");
+        EXPECT_EQ(labels.HasClicks(), arrives);
+        EXPECT_EQ(GetMarks(labels, "1.JPG"), arrives ? 30 : 0);
+
+        // Another program may bring it later. Older stars would be written over those in its file.
+        BcFolderFiles files;
+        files.Add("1.JPG", file, nullptr);
+        Open(labels, folder, files);
+        (void)labels.SetContent("1.JPG", file, label.picture.content);
+        (void)labels.Locate();
+        EXPECT_EQ(GetMarks(labels, "1.JPG"), 30);
+    }
+}
+
 // Whoever moves the picture in that moment takes them along.
 TEST(FolderLabels, AreThereWhileTheLabelFileIsReadAgain)
 {
