@@ -1,5 +1,6 @@
 #include "XpImageIo.h"
 
+#include "XpClaim.h"
 #include "XpDateTime.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
@@ -93,6 +94,8 @@ XpResult XpImageIo::ChangeFile(const XpString& path, const std::function<XpResul
     if (!XpIsFile(path))
         return XpErrFileNotFound;
     SetPath(path);
+    // Of two at a time, one would undo what the other changes. The file may have several names.
+    const XpClaim claim(XpGetFileNumber(path));
     XpOwnChange ownChange(path);
     XpFile file(path);
     if (const XpResult result = file.Open(XpOpenChange, XpNoLock))

@@ -3,6 +3,7 @@
 #include "FileContent.h"
 #include "FileError.h"
 #include "WrittenFile.h"
+#include "XpClaim.h"
 #include "XpDateTime.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
@@ -10,13 +11,10 @@
 
 #include <algorithm>
 #include <cerrno>
-#include <condition_variable>
 #include <cstdio>
 #include <cstring>
 #include <fcntl.h>
-#include <mutex>
 #include <optional>
-#include <set>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -59,23 +57,7 @@ int OpenOnDisk(const XpString& path, int flags, mode_t mode)
 class XpFile::Copy
 {
 public:
-    explicit Copy(const XpString& original) : m_original(original)
-    {
-        std::unique_lock lock(s_mutex);
-        s_isFree.wait(lock, [&] { return s_originals.insert(m_original).second; });
-        lock.unlock();
-        LookAtOriginal();
-    }
-    ~Copy()
-    {
-        {
-            const std::lock_guard lock(s_mutex);
-            s_originals.erase(m_original);
-        }
-        s_isFree.notify_all();
-    }
-    Copy(const Copy&) = delete;
-    Copy& operator=(const Copy&) = delete;
+    explicit Copy(const XpString& original) : m_original(original), m_claim(original) { LookAtOriginal(); }
 
     void LookAtOriginal() { m_before = XpGetFileFacts(m_original); }
     // Unless that has gone meanwhile, or was replaced: a server may need minutes for a copy.
@@ -90,11 +72,8 @@ public:
     }
 
 private:
-    static inline std::mutex s_mutex;
-    static inline std::condition_variable s_isFree;
-    static inline std::set<XpString> s_originals; // guarded by the mutex
-
     const XpString m_original;
+    const XpClaim<XpString> m_claim;
     std::optional<XpFileFacts> m_before;
 };
 

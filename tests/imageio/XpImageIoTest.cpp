@@ -12,8 +12,10 @@
 #include <gtest/gtest.h>
 
 #include <cerrno>
+#include <chrono>
 #include <functional>
 #include <sys/syscall.h>
+#include <thread>
 #include <unistd.h>
 
 // For the test that looks: answers in the place of the disk, with 0 or an error number.
@@ -25,6 +27,16 @@ extern "C" int fsync(int file)
         return int(syscall(SYS_fsync, file));
     errno = flush();
     return errno == 0 ? 0 : -1;
+}
+
+// Before anything is written, in the same way.
+static std::function<void()> beginWriting;
+
+extern "C" ssize_t write(int file, const void* data, size_t count)
+{
+    if (beginWriting)
+        beginWriting();
+    return syscall(SYS_write, file, data, count);
 }
 
 namespace {
@@ -179,6 +191,31 @@ TEST(XpImageIo, GivesUpWhatNobodyWaitsForAnyMore)
     EXPECT_FALSE(codec.Load(path, 1, &user, true, true));
     EXPECT_EQ(codec.GetLastError(), XpErrCancelled);
     EXPECT_LT(user.lastPercent, 90);
+}
+
+// All that are selected are turned at the same time.
+TEST(XpImageIoThreads, TurnAPictureOnceForEachOfItsNames)
+{
+    const ScratchFolder folder;
+    XpTiffTagManager tags;
+    DescribePicture(tags, 1);
+    for (const auto& [type, content] :
+         {std::pair(".jpg", EncodeQuarters({8, 8}, {ExifSegment(tags)})), {".kt2", WriteTags(tags)}}) {
+        const XpString path = folder.Write(XpString("a") + type, content);
+        const XpString second = folder / (XpString("b") + type);
+        const XpString third = folder / (XpString("c") + type);
+        ASSERT_EQ(link(path, second), 0);
+        ASSERT_EQ(symlink(path, third), 0);
+        beginWriting = [] { std::this_thread::sleep_for(std::chrono::milliseconds(10)); };
+        {
+            std::vector<std::jthread> threads;
+            for (const XpString& name : {path, second, third})
+                threads.emplace_back(
+                    [=] { EXPECT_EQ(XpImageIo::CreateByPathname(name)->SetOrientation(name, 1), XpOK); });
+        }
+        beginWriting = nullptr;
+        EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetTiffTagManager(path)->GetIFD(0)->GetShort(274), 6);
+    }
 }
 
 // Editors believe their own copy of it.
