@@ -36,7 +36,11 @@ public:
         return m_done;
     }
 
-    void reject() override { m_isStopped = true; } // after the present steps
+    void reject() override // after the present steps
+    {
+        m_isStopped = true;
+        ShowStopping();
+    }
 
 private:
     void Refresh() { ShowProgress(windowTitle(), double(m_done) / double(m_count)); }

@@ -132,8 +132,7 @@ void ProgressDialogController::reject()
 {
     if (m_hasEnded)
         return accept();
-    m_buttonAbort->setEnabled(false);
-    m_buttonAbort->setText(GetText("ProgressDialog/Stopping"));
+    ShowStopping();
     m_view->Abort();
 }
 

@@ -97,3 +97,9 @@ void ProgressWindow::ShowWork(const QString& stage)
     m_bar->hide();
     m_buttonAbort->hide();
 }
+
+void ProgressWindow::ShowStopping()
+{
+    m_buttonAbort->setEnabled(false);
+    m_buttonAbort->setText(GetText("ProgressDialog/Stopping"));
+}

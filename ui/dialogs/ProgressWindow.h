@@ -38,6 +38,8 @@ protected:
     void ShowProgress(const QString& stage, double part, const QString& count = {});
     // For work that can't tell how far it is, nor be stopped.
     void ShowWork(const QString& stage);
+    // The user has had enough; what is under way may still take a while.
+    void ShowStopping();
 
     void showEvent(QShowEvent* event) override;
 
