@@ -8,15 +8,19 @@
 #include <QAbstractScrollArea>
 #include <QAbstractSpinBox>
 #include <QApplication>
+#include <QCheckBox>
 #include <QComboBox>
 #include <QDialog>
 #include <QDialogButtonBox>
 #include <QEvent>
 #include <QFileDialog>
+#include <QGroupBox>
 #include <QHeaderView>
+#include <QKeyEvent>
 #include <QLineEdit>
 #include <QMenu>
 #include <QPushButton>
+#include <QRadioButton>
 #include <QSlider>
 #include <QStyleFactory>
 #include <QTreeView>
@@ -74,6 +78,33 @@ bool MayTakeWheel(const QWidget& control)
            outer->windowType() != Qt::Tool;
 }
 
+// In dialogs, Return is for the default button. GNOME's theme would let it press whatever has the focus, and
+// groups would keep it from the dialog.
+bool MayTakeKey(const QWidget& control, const QKeyEvent& event)
+{
+    const bool isReturn = event.key() == Qt::Key_Return || event.key() == Qt::Key_Enter;
+    if (!isReturn || !qobject_cast<const QDialog*>(control.window()))
+        return true;
+    if (const auto* const list = qobject_cast<const QComboBox*>(&control))
+        return list->isEditable();
+    if (const auto* const button = qobject_cast<const QPushButton*>(&control))
+        return button->autoDefault();
+    return !qobject_cast<const QCheckBox*>(&control) && !qobject_cast<const QRadioButton*>(&control) &&
+           !qobject_cast<const QGroupBox*>(&control);
+}
+
+bool MayTake(const QWidget& control, const QEvent& event)
+{
+    switch (event.type()) {
+    case QEvent::Wheel:
+        return MayTakeWheel(control);
+    case QEvent::KeyPress:
+        return MayTakeKey(control, static_cast<const QKeyEvent&>(event));
+    default:
+        return true;
+    }
+}
+
 // Names have the room that sizes and dates leave, which would be cut off.
 void ArrangeColumns(QHeaderView& header)
 {
@@ -100,7 +131,8 @@ void LuvaraStyle::polish(QWidget* widget)
                             qobject_cast<QSlider*>(widget);
     if (takesWheel && widget->focusPolicy() == Qt::WheelFocus)
         widget->setFocusPolicy(Qt::StrongFocus);
-    if (takesWheel || qobject_cast<QAbstractItemView*>(widget))
+    if (takesWheel || qobject_cast<QAbstractItemView*>(widget) || qobject_cast<QAbstractButton*>(widget) ||
+        qobject_cast<QGroupBox*>(widget))
         widget->installEventFilter(this);
     if (qobject_cast<QLineEdit*>(widget))
         widget->setAttribute(Qt::WA_Hover);
@@ -133,7 +165,7 @@ bool LuvaraStyle::eventFilter(QObject* object, QEvent* event)
     if (auto* const files = qobject_cast<QTreeView*>(object);
         files && event->type() == QEvent::Show && qobject_cast<QFileDialog*>(files->window()))
         ArrangeColumns(*files->header()); // which has its columns only now
-    if (isView || event->type() != QEvent::Wheel || MayTakeWheel(*widget))
+    if (isView || MayTake(*widget, *event))
         return QProxyStyle::eventFilter(object, event);
     event->ignore(); // the parent gets it
     return true;

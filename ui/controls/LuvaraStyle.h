@@ -6,7 +6,8 @@
 //
 // A slider tells with its property "neutral" where its filled part begins; without it nothing is
 // filled. Sliders, menu buttons and number fields leave the wheel to what scrolls around them, and take it
-// elsewhere only when they have the focus.
+// elsewhere only when they have the focus. In dialogs, Return presses the default button on every desktop,
+// unless another button has the focus.
 class LuvaraStyle : public QProxyStyle
 {
     Q_OBJECT

@@ -5,6 +5,8 @@
 #include <QAction>
 #include <QCheckBox>
 #include <QComboBox>
+#include <QDialog>
+#include <QGroupBox>
 #include <QMenu>
 #include <QPushButton>
 #include <QRadioButton>
@@ -26,6 +28,13 @@ int FindText(QAbstractButton& button)
                 return x;
     return -1;
 }
+
+// As with GNOME's theme, which lets Return press whatever has the focus.
+template <class Control>
+class InGnome : public Control
+{
+    void keyPressEvent(QKeyEvent* event) override { event->accept(); }
+};
 
 } // namespace
 
@@ -83,6 +92,35 @@ TEST(LuvaraStyle, LetsReturnPressTheButtonsOfWindows)
     window.show();
     QTest::keyClick(&button, Qt::Key_Return);
     EXPECT_EQ(clickCount, 1);
+}
+
+TEST(LuvaraStyle, LeavesReturnToTheDefaultButtonOfDialogs)
+{
+    QDialog dialog;
+    InGnome<QCheckBox> tick;
+    InGnome<QRadioButton> radio;
+    InGnome<QGroupBox> group;
+    InGnome<QComboBox> list;
+    InGnome<QPushButton> stop;
+    stop.setAutoDefault(false);
+    InGnome<QComboBox> field;
+    field.setEditable(true);
+    QPushButton save;
+    save.setDefault(true);
+    int saveCount = 0;
+    QObject::connect(&save, &QPushButton::clicked, [&] { ++saveCount; });
+    for (QWidget* control :
+         std::initializer_list<QWidget*>{&tick, &radio, &group, &list, &stop, &field, &save})
+        control->setParent(&dialog);
+    dialog.show();
+    for (QWidget* control : std::initializer_list<QWidget*>{&tick, &radio, &group, &list, &stop}) {
+        saveCount = 0;
+        QTest::keyClick(control, Qt::Key_Return);
+        QTest::keyClick(control, Qt::Key_Enter);
+        EXPECT_EQ(saveCount, 2) << control->metaObject()->className();
+    }
+    QTest::keyClick(&field, Qt::Key_Return);
+    EXPECT_EQ(saveCount, 2) << "it may mean the typed text";
 }
 
 // They stand one above the other.

@@ -130,6 +130,20 @@ TEST_F(Display, ShowsAPictureThatIsTurnedAndSaved)
     EXPECT_EQ(m_program.exitCode(), 0);
 }
 
+// GNOME's theme would let Return press what has the focus: the choice at the top of the dialog.
+TEST_F(Display, SavesSeveralPicturesWithReturnInGnome)
+{
+    ASSERT_TRUE(RawFile({}).Save((m_home / "a.KT2").c_str()));
+    m_environment.insert("XDG_CURRENT_DESKTOP", "GNOME");
+    m_program.setProcessEnvironment(m_environment);
+    m_program.start(LUVARA, {m_home.GetPath().c_str()});
+    EXPECT_TRUE(WaitWithWindows([&] {
+        for (const char* keys : {"ctrl+a", "ctrl+shift+s", "Return"})
+            Press(keys);
+        return XpIsFile(m_home / "Pictures/a.JPG");
+    }));
+}
+
 TEST_F(Display, HasOneWindowForSeveralStartsAtOnce)
 {
     std::array<QProcess, 5> starts;
