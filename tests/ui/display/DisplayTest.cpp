@@ -138,7 +138,7 @@ TEST_F(Display, SavesSeveralPicturesWithReturnInGnome)
     m_program.setProcessEnvironment(m_environment);
     m_program.start(LUVARA, {m_home.GetPath().c_str()});
     EXPECT_TRUE(WaitWithWindows([&] {
-        for (const char* keys : {"ctrl+a", "ctrl+shift+s", "Return"})
+        for (const char* keys : {"ctrl+shift+s", "Return"})
             Press(keys);
         return XpIsFile(m_home / "Pictures/a.JPG");
     }));
