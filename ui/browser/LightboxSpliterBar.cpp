@@ -36,32 +36,35 @@ LightboxSpliterBar::LightboxSpliterBar(QWidget* folders, QWidget* pictures, QWid
     setSizes({std::max(width, narrowFolderWidth + 1), leastPictureWidth});
     connect(this, &QSplitter::splitterMoved, this, [this](int place) {
         XpUserDefaults::GetStandard().SetInt(widthKey, place);
-        HideNarrowFolders();
+        if (widget(0)->width() > narrowFolderWidth)
+            return;
+        BfGetFolderViewController()->m_bFolderViewHidden = true;
+        UpdateFolders();
+        BmCheckCommandUI();
     });
 }
 
 void LightboxSpliterBar::UpdateFolders()
 {
-    const bool isHidden = BfGetFolderViewController()->m_bFolderViewHidden;
-    if (widget(0)->isHidden() != isHidden) {
-        widget(0)->setHidden(isHidden);
+    std::atomic<bool>& isHidden = BfGetFolderViewController()->m_bFolderViewHidden;
+    const bool hasRoom = width() - leastPictureWidth - handleWidth() > narrowFolderWidth;
+    if (hasRoom ? m_isWaitingForRoom : !isHidden) {
+        m_isWaitingForRoom = !hasRoom;
+        isHidden = !hasRoom;
+        BmCheckCommandUI();
+    }
+    if (widget(0)->isHidden() == isHidden)
+        return;
+    widget(0)->setHidden(isHidden);
+    if (isHidden && !m_isWaitingForRoom) { // by the user
         setSizes({folderWidth, width() - folderWidth - handleWidth()});
         XpUserDefaults::GetStandard().SetInt(widthKey, folderWidth);
     }
-    HideNarrowFolders(); // the window may have no room for them
+    refresh();
 }
 
 void LightboxSpliterBar::resizeEvent(QResizeEvent* event)
 {
     QSplitter::resizeEvent(event);
-    HideNarrowFolders();
-}
-
-void LightboxSpliterBar::HideNarrowFolders()
-{
-    if (!isVisible() || widget(0)->isHidden() || widget(0)->width() > narrowFolderWidth)
-        return;
-    BfGetFolderViewController()->m_bFolderViewHidden = true;
     UpdateFolders();
-    BmCheckCommandUI();
 }

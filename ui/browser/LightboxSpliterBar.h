@@ -4,7 +4,7 @@
 
 // The line between the folders and the pictures, which the user drags. Another width of the window only
 // changes that of the pictures, until they have their least width. Folders that are dragged narrow are
-// hidden.
+// hidden, and so are those for which the window has no room, until it has.
 class LightboxSpliterBar : public QSplitter
 {
     Q_OBJECT
@@ -19,5 +19,5 @@ protected:
     void resizeEvent(QResizeEvent* event) override;
 
 private:
-    void HideNarrowFolders();
+    bool m_isWaitingForRoom = false; // the folders are hidden, but not by the user
 };

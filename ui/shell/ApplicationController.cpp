@@ -247,6 +247,10 @@ void ApplicationController::EndSoon()
 {
     if (BfGetApplication()->IsClosingForQuit())
         return; // the user is being asked
+    // A dialog can't end while somebody waits for a menu in it.
+    while (QWidget* const menu = QApplication::activePopupWidget())
+        if (!menu->close())
+            break;
     auto* const dialog = qobject_cast<QDialog*>(QApplication::activeModalWidget());
     if (!dialog && IsWindowBusy()) { // for a moment
         QTimer::singleShot(100, this, &ApplicationController::EndSoon);

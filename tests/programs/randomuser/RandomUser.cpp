@@ -50,13 +50,17 @@ constexpr Qt::Key keys[] = {
     Qt::Key_F8,    Qt::Key_F9,
 };
 
-// For two of the large pictures, and a third one that is being read.
+// In gigabytes, while the program works and when it has ended. One of the large pictures takes 1 while it is
+// open, and 2 more for a moment when it is saved or printed; another one may be on its way.
 #if defined(__SANITIZE_THREAD__)
-constexpr double memoryLimit = 15; // it keeps a multiple for itself
+constexpr double memoryLimit = 20; // it keeps a multiple for itself
+constexpr double restLimit = memoryLimit;
 #elif defined(__SANITIZE_ADDRESS__)
-constexpr double memoryLimit = 4; // it keeps for a while what was given back
+constexpr double memoryLimit = 6; // it keeps for a while what was given back
+constexpr double restLimit = memoryLimit;
 #else
-constexpr double memoryLimit = 3;
+constexpr double memoryLimit = 5;
+constexpr double restLimit = 0.2;
 #endif
 
 std::string Describe(const QWidget& widget)
@@ -141,7 +145,7 @@ void RandomUser::Schedule(int delay)
 void RandomUser::Step()
 {
     m_random.seed(m_seed * 1000003U + ++m_step);
-    CheckMemory();
+    CheckMemory(memoryLimit);
     QWidget* const modal = QApplication::activeModalWidget();
     // What takes long is stopped only now and then.
     const bool isWaiting = modal && modal->inherits("ProgressWindow") && Happens(95);
@@ -177,14 +181,19 @@ void RandomUser::Step()
     UseWindow();
 }
 
+void RandomUser::CheckRest()
+{
+    CheckMemory(restLimit);
+}
+
 // The system would end the program, or others, long after the step that is to blame.
-void RandomUser::CheckMemory()
+void RandomUser::CheckMemory(double limit)
 {
     long all = 0, resident = 0, shared = 0; // pages
     std::ifstream("/proc/self/statm") >> all >> resident >> shared;
     const double gigabytes = double(resident - shared) * double(sysconf(_SC_PAGESIZE)) / 1e9;
     m_mostMemory = std::max(m_mostMemory, gigabytes);
-    if (gigabytes > memoryLimit) {
+    if (gigabytes > limit) {
         std::fprintf(stderr, "The program takes %.1f GB\n", gigabytes);
         std::abort();
     }

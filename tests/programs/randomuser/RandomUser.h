@@ -36,6 +36,8 @@ public:
     // The files with which to start the program. The user works with it for a while, and then quits until it
     // ends.
     QStringList Start();
+    // When the program has ended: it must have given back its memory.
+    void CheckRest();
 
     bool IsTimeOver() const { return Clock::now() >= m_end; }
     double GetMostMemory() const { return m_mostMemory; } // in gigabytes
@@ -46,7 +48,7 @@ private:
 
     void Schedule(int delay);
     void Step();
-    void CheckMemory();
+    void CheckMemory(double limit);
     bool StayHome();
     QStringList ChooseFiles();
 

@@ -22,6 +22,7 @@
 #include <cstdlib>
 #include <deque>
 #include <fstream>
+#include <malloc.h>
 #include <sys/wait.h>
 #include <unistd.h>
 
@@ -84,11 +85,11 @@ int UseProgram(unsigned seed, int seconds, AnswerWatch::Duration patience, const
 
     const AnswerWatch watch(patience);
     RandomUser user(seed, RandomUser::Clock::now() + std::chrono::seconds(seconds), home);
-    do {
+    for (; !user.IsTimeOver(); user.CheckRest()) {
         ApplicationController controller(BmMakeParts(), std::make_unique<SingleInstance>());
         controller.Start(user.Start());
         QApplication::exec();
-    } while (!user.IsTimeOver());
+    }
     std::printf("The longest answer took %.2f s, and the program up to %.1f GB.\n",
                 watch.GetLongest().count(), user.GetMostMemory());
     return watch.GetLongest() > patience || hasComplained ? 1 : 0;
@@ -111,6 +112,8 @@ void ShowLastSteps(const PictureHome& home)
 
 int main(int argc, char** argv)
 {
+    // Else each thread may leave much free memory to the next one, and only what is in use shall count.
+    mallopt(M_TRIM_THRESHOLD, 128 * 1024);
     const unsigned seed =
         argc > 1 ? unsigned(std::strtoul(argv[1], nullptr, 10)) : unsigned(std::time(nullptr));
     const int seconds = argc > 2 ? std::atoi(argv[2]) : 60;

@@ -60,6 +60,20 @@ protected:
         const auto& part = *m_view.findChild<Part*>();
         return part.isVisible() ? QRect(part.mapTo(&m_view, QPoint()), part.size()) : QRect();
     }
+    // Between the folders and the pictures.
+    void DragLine(int x)
+    {
+        QWidget& line = *m_view.findChild<QSplitter*>()->handle(1);
+        const auto send = [&](QEvent::Type type, int to) {
+            const QPointF point = line.mapFrom(&m_view, QPointF(to, 400));
+            QMouseEvent event(type, point, m_view.mapToGlobal(QPointF(to, 400)), Qt::LeftButton,
+                              Qt::LeftButton, {});
+            QApplication::sendEvent(&line, &event);
+        };
+        send(QEvent::MouseButtonPress, line.x());
+        send(QEvent::MouseMove, x);
+        send(QEvent::MouseButtonRelease, x);
+    }
     void WaitForPictures(int count)
     {
         WaitFor([&] { return BfGetThumbnailBrowser()->GetItemCount() == count; });
@@ -151,22 +165,9 @@ TEST_F(BrowserThreads, GivesEachPartItsPlace)
 TEST_F(BrowserThreads, HidesFoldersThatAreDraggedNarrow)
 {
     Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
-    auto& splitter = *m_view.findChild<QSplitter*>();
-    QWidget& line = *splitter.handle(1);
-    const auto drag = [&](int x) {
-        const auto send = [&](QEvent::Type type, int to) {
-            const QPointF point = line.mapFrom(&m_view, QPointF(to, 400));
-            QMouseEvent event(type, point, m_view.mapToGlobal(QPointF(to, 400)), Qt::LeftButton,
-                              Qt::LeftButton, {});
-            QApplication::sendEvent(&line, &event);
-        };
-        send(QEvent::MouseButtonPress, line.x());
-        send(QEvent::MouseMove, x);
-        send(QEvent::MouseButtonRelease, x);
-    };
-    drag(100);
+    DragLine(100);
     EXPECT_EQ(GetPlace<FolderView>().width(), 100);
-    drag(25);
+    DragLine(25);
     EXPECT_TRUE(m_isTreeHidden);
     EXPECT_TRUE(GetPlace<FolderView>().isEmpty());
     m_isTreeHidden = false;
@@ -178,6 +179,35 @@ TEST_F(BrowserThreads, HidesFoldersThatAreDraggedNarrow)
     Show(BF_VIEW_MODE_THUMBNAIL, {730, 800});
     EXPECT_TRUE(m_isTreeHidden);
     EXPECT_TRUE(GetPlace<FolderView>().isEmpty());
+}
+
+TEST_F(BrowserThreads, ShowsTheFoldersAgainWhenThereIsRoom)
+{
+    struct Case
+    {
+        const char* name;
+        int width;
+        bool isToggled; // by the user
+        int treeWidth;
+    };
+    const Case cases[] = {
+        {"too narrow", 750, false, 0},          {"wide again", 1440, false, 200},
+        {"too narrow again", 750, false, 0},    {"wanted there", 750, true, 0},
+        {"wanted once more", 750, true, 0},     {"a little room", 800, false, 800 - 720 - 1},
+        {"all room", 1440, false, 200},         {"hidden by the user", 1440, true, 0},
+        {"narrow without them", 750, false, 0}, {"wide without them", 1440, false, 0},
+        {"shown by the user", 1440, true, 300},
+    };
+    Show(BF_VIEW_MODE_THUMBNAIL, {1440, 800});
+    DragLine(200);
+    for (const Case& each : cases) {
+        SCOPED_TRACE(each.name);
+        if (each.isToggled)
+            m_isTreeHidden = !m_isTreeHidden;
+        Show(BF_VIEW_MODE_THUMBNAIL, {each.width, 800});
+        EXPECT_EQ(GetPlace<FolderView>().width(), each.treeWidth);
+        EXPECT_EQ(m_isTreeHidden, each.treeWidth == 0);
+    }
 }
 
 TEST_F(BrowserThreads, ShowsTheCurrentPictureLarge)

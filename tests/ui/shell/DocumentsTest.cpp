@@ -27,9 +27,11 @@
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
+#include <QContextMenuEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QScrollBar>
 #include <QWindow>
 
 #include <algorithm>
@@ -399,14 +401,19 @@ TEST_F(Documents, CanBeChosenWhenTheSessionGoesOnAfterAll)
     }
 }
 
-// Also while a dialog is open.
+// Also while a dialog is open, and in it a menu that somebody waits for.
 TEST_F(Documents, AskBeforeTheDesktopEndsTheProgram)
 {
     Start({ToQString(MakeRawFile("a.PNX"))});
     SetExposure(60);
     QDialog dialog;
+    QScrollBar scrollBar(&dialog);
     m_answers = {"Cancel"};
-    WhenOpen([](QDialog&) { QCoreApplication::postEvent(qApp, new QEvent(QEvent::Quit)); });
+    WhenOpen([&](QDialog&) {
+        QTimer::singleShot(0, [] { QCoreApplication::postEvent(qApp, new QEvent(QEvent::Quit)); });
+        QContextMenuEvent rightClick(QContextMenuEvent::Mouse, {}, scrollBar.mapToGlobal(QPoint()));
+        QApplication::sendEvent(&scrollBar, &rightClick);
+    });
     EXPECT_EQ(dialog.exec(), QDialog::Rejected);
     WaitFor([&] { return m_answers.isEmpty(); });
     EXPECT_EQ(GetExposure(), 60);
