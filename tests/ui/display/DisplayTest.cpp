@@ -69,12 +69,16 @@ protected:
     }
 
     // The first picture of the grid, as soon as it is there.
+    void Drag(const QStringList& way) const
+    {
+        Do(QStringList{"mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0", "sleep",
+                       "0.1"} +
+           way + QStringList{"mouseup", "1", "sleep", "0.5"});
+    }
     bool Drag(const QStringList& way, const XpString& moved) const
     {
         return WaitWithWindows([&] {
-            Do(QStringList{"mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0",
-                           "sleep", "0.1"} +
-               way + QStringList{"sleep", "0.1", "mouseup", "1", "sleep", "0.5"});
+            Drag(way + QStringList{"sleep", "0.1"});
             return XpIsFile(moved);
         });
     }
@@ -255,6 +259,27 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
     m_program.start(LUVARA, {shown.c_str()});
     for (const auto& each : cases)
         EXPECT_TRUE(Drag(each.way, target + "/" + each.name + ".jpg")) << each.name;
+}
+
+// As GNOME does after the button was released above another program.
+TEST_F(Display, LeavesPicturesWhereTheyAreWhenTheButtonIsReleasedAsThePointerComesBack)
+{
+    const XpString shown = m_home / "2024/June";
+    const XpString target = m_home / "2024/May";
+    QImage picture(600, 400, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (const XpString& folder : {shown, target})
+        ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
+    for (const char* name : {"/a.jpg", "/b.jpg"})
+        ASSERT_TRUE(picture.save(ToQString(shown + name)));
+
+    m_program.start(LUVARA, {shown.c_str()});
+    const QStringList back = QStringList{"mousemove", "640", "8", "sleep", "0.3"} + MoveTo(120, 3);
+    EXPECT_TRUE(Drag(back, target + "/a.jpg"));
+    for (int i = 0; i < 3; ++i)
+        Drag(back);
+    EXPECT_TRUE(XpIsFile(shown + "/b.jpg"));
+    EXPECT_TRUE(Drag(back, target + "/b.jpg"));
 }
 
 TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
