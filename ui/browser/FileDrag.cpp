@@ -2,6 +2,7 @@
 
 #include "X11Atom.h"
 
+#include <QCursor>
 #include <QDragLeaveEvent>
 #include <QGuiApplication>
 #include <QMimeData>
@@ -9,7 +10,8 @@
 
 namespace {
 
-constexpr uint64_t shortestStay = 50; // ms: nobody lets go sooner
+constexpr uint64_t shortestStay = 50;                     // ms: nobody lets go sooner
+constexpr int askAgainDelays[] = {20, 50, 100, 200, 500}; // ms
 
 } // namespace
 
@@ -38,6 +40,15 @@ bool FileDrag::eventFilter(QObject* object, QEvent* event)
         return true;
     }
     return false;
+}
+
+// As if the pointer had moved.
+void FileDrag::TellPlaceAgain()
+{
+    const QPoint place = QCursor::pos();
+    QMouseEvent move(QEvent::MouseMove, place, place, Qt::NoButton, QGuiApplication::mouseButtons(),
+                     QGuiApplication::queryKeyboardModifiers());
+    QCoreApplication::sendEvent(this, &move); // the drag, while it lasts, takes it from any object
 }
 
 bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
@@ -79,5 +90,10 @@ bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     xcb_send_event(connection, false, request->requestor, XCB_EVENT_MASK_NO_EVENT,
                    reinterpret_cast<const char*>(&answer));
     xcb_flush(connection);
+    // GNOME's file manager refuses files until it has read their list, and thinks again only when the
+    // pointer moves.
+    if (request->target == fileList)
+        for (const int delay : askAgainDelays)
+            QTimer::singleShot(delay, this, &FileDrag::TellPlaceAgain);
     return true;
 }

@@ -15,6 +15,7 @@ public:
 private:
     bool eventFilter(QObject* object, QEvent* event) override;
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
+    void TellPlaceAgain();
 
     const uint32_t m_begin;
     uint64_t m_time = m_begin; // of what the mouse did last, in ms
