@@ -2,13 +2,53 @@
 
 #include "X11Atom.h"
 
+#include <QCursor>
+#include <QDragLeaveEvent>
 #include <QGuiApplication>
 #include <QMimeData>
+#include <QTimer>
+
+namespace {
+
+constexpr uint64_t shortestStay = 50;                     // ms: nobody lets go sooner
+constexpr int askAgainDelays[] = {20, 50, 100, 200, 500}; // ms
+
+} // namespace
 
 FileDrag::FileDrag(QObject* source, uint32_t begin) : QDrag(source), m_begin(begin)
 {
-    if (qApp->nativeInterface<QNativeInterface::QX11Application>())
-        qApp->installNativeEventFilter(this);
+    if (!qApp->nativeInterface<QNativeInterface::QX11Application>())
+        return;
+    qApp->installNativeEventFilter(this);
+    // Once the drag goes on, so that this comes before Qt's own filter, which keeps the mouse to itself.
+    QTimer::singleShot(0, this, [this] { qApp->installEventFilter(this); });
+}
+
+// When a Wayland program takes nothing, GNOME keeps the release of the button until the pointer is back over
+// one of our windows. The originals would go to whatever folder lies there.
+bool FileDrag::eventFilter(QObject* object, QEvent* event)
+{
+    const QEvent::Type type = event->type();
+    if ((type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) && event->spontaneous())
+        m_time = static_cast<QMouseEvent*>(event)->timestamp();
+    else if (type == QEvent::DragEnter && object->isWindowType())
+        m_entered = m_time;
+    else if (type == QEvent::Drop && static_cast<QDropEvent*>(event)->mimeData() == mimeData() &&
+             m_time - m_entered < shortestStay) {
+        QDragLeaveEvent leave;
+        QCoreApplication::sendEvent(object, &leave);
+        return true;
+    }
+    return false;
+}
+
+// As if the pointer had moved.
+void FileDrag::TellPlaceAgain()
+{
+    const QPoint place = QCursor::pos();
+    QMouseEvent move(QEvent::MouseMove, place, place, Qt::NoButton, QGuiApplication::mouseButtons(),
+                     QGuiApplication::queryKeyboardModifiers());
+    QCoreApplication::sendEvent(this, &move); // the drag, while it lasts, takes it from any object
 }
 
 bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
@@ -50,5 +90,10 @@ bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
     xcb_send_event(connection, false, request->requestor, XCB_EVENT_MASK_NO_EVENT,
                    reinterpret_cast<const char*>(&answer));
     xcb_flush(connection);
+    // GNOME's file manager refuses files until it has read their list, and thinks again only when the
+    // pointer moves.
+    if (request->target == fileList)
+        for (const int delay : askAgainDelays)
+            QTimer::singleShot(delay, this, &FileDrag::TellPlaceAgain);
     return true;
 }

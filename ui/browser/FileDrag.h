@@ -13,7 +13,11 @@ public:
     FileDrag(QObject* source, uint32_t begin);
 
 private:
+    bool eventFilter(QObject* object, QEvent* event) override;
     bool nativeEventFilter(const QByteArray& type, void* message, qintptr* result) override;
+    void TellPlaceAgain();
 
     const uint32_t m_begin;
+    uint64_t m_time = m_begin; // of what the mouse did last, in ms
+    uint64_t m_entered = 0;    // when the drag came back to one of our windows
 };

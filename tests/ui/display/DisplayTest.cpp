@@ -69,12 +69,16 @@ protected:
     }
 
     // The first picture of the grid, as soon as it is there.
+    void Drag(const QStringList& way) const
+    {
+        Do(QStringList{"mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0", "sleep",
+                       "0.1"} +
+           way + QStringList{"mouseup", "1", "sleep", "0.5"});
+    }
     bool Drag(const QStringList& way, const XpString& moved) const
     {
         return WaitWithWindows([&] {
-            Do(QStringList{"mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0",
-                           "sleep", "0.1"} +
-               way + QStringList{"sleep", "0.1", "mouseup", "1", "sleep", "0.5"});
+            Drag(way + QStringList{"sleep", "0.1"});
             return XpIsFile(moved);
         });
     }
@@ -166,16 +170,21 @@ TEST_F(Display, HasOneWindowForSeveralStartsAtOnce)
     }
 }
 
-// Another program, which asks as GNOME does for its Wayland programs: with the time when the drag began.
+// Another program in a corner of the screen, which asks as GNOME does for its Wayland programs: with the time
+// when the drag began.
 class DropTarget
 {
 public:
     explicit DropTarget(const QString& display) : m_connection(xcb_connect(display.toLatin1(), nullptr))
     {
-        const uint32_t events = XCB_EVENT_MASK_PROPERTY_CHANGE;
-        xcb_create_window(m_connection, 0, m_window,
-                          xcb_setup_roots_iterator(xcb_get_setup(m_connection)).data->root, 0, 0, 1, 1, 0,
-                          XCB_WINDOW_CLASS_INPUT_ONLY, 0, XCB_CW_EVENT_MASK, &events);
+        const uint32_t values[] = {true, XCB_EVENT_MASK_PROPERTY_CHANGE};
+        xcb_create_window(
+            m_connection, 0, m_window, xcb_setup_roots_iterator(xcb_get_setup(m_connection)).data->root, 0, 0,
+            10, 10, 0, XCB_WINDOW_CLASS_INPUT_ONLY, 0, XCB_CW_OVERRIDE_REDIRECT | XCB_CW_EVENT_MASK, values);
+        const xcb_atom_t version = 5;
+        xcb_change_property(m_connection, XCB_PROP_MODE_REPLACE, m_window,
+                            GetX11Atom(m_connection, "XdndAware"), XCB_ATOM_ATOM, 32, 1, &version);
+        xcb_map_window(m_connection, m_window);
     }
     ~DropTarget() { xcb_disconnect(m_connection); }
 
@@ -198,6 +207,26 @@ public:
         return answer ? QByteArray(static_cast<const char*>(xcb_get_property_value(answer.get())),
                                    xcb_get_property_value_length(answer.get()))
                       : QByteArray();
+    }
+
+    // The next place of a drag above it, which it refuses so far.
+    bool Refuse()
+    {
+        const xcb_atom_t position = GetX11Atom(m_connection, "XdndPosition");
+        xcb_client_message_event_t message;
+        do {
+            const auto event = WaitFor(XCB_CLIENT_MESSAGE);
+            if (!event)
+                return false;
+            message = reinterpret_cast<const xcb_client_message_event_t&>(*event);
+        } while (message.type != position);
+        const xcb_window_t source = message.data.data32[0];
+        message.window = source;
+        message.type = GetX11Atom(m_connection, "XdndStatus");
+        message.data = {.data32 = {m_window, 2}};
+        xcb_send_event(m_connection, false, source, XCB_EVENT_MASK_NO_EVENT,
+                       reinterpret_cast<const char*>(&message));
+        return true;
     }
 
 private:
@@ -237,13 +266,19 @@ TEST_F(Display, GivesDraggedPicturesToWaylandPrograms)
 
     m_program.start(LUVARA, {folder.c_str()});
     const QByteArray expected = QUrl::fromLocalFile(path.c_str()).toEncoded() + "\r\n";
+    xcb_timestamp_t begin = 0;
     EXPECT_TRUE(WaitWithWindows([&] { // nothing can be dragged before the picture is there
         Do({"mouseup", "1", "mousemove", "430", "218", "mousedown", "1", "mousemove_relative", "20", "0",
             "sleep", "0.1"});
-        const xcb_timestamp_t begin = target.GetTime();
+        begin = target.GetTime();
         Do({"mousemove_relative", "20", "0", "sleep", "0.1"});
         return !target.Ask("TARGETS", begin).isEmpty() && target.Ask("text/uri-list", begin) == expected;
     }));
+    // GNOME's file manager thinks again after it has read the list, though the pointer rests.
+    Do({"sleep", "1", "mousemove", "5", "5"});
+    EXPECT_TRUE(target.Refuse());
+    EXPECT_EQ(target.Ask("text/uri-list", begin), expected);
+    EXPECT_TRUE(target.Refuse());
     Do({"key", "Escape", "mouseup", "1"});
 }
 
@@ -269,6 +304,27 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
     m_program.start(LUVARA, {shown.c_str()});
     for (const auto& each : cases)
         EXPECT_TRUE(Drag(each.way, target + "/" + each.name + ".jpg")) << each.name;
+}
+
+// As GNOME does after the button was released above another program.
+TEST_F(Display, LeavesPicturesWhereTheyAreWhenTheButtonIsReleasedAsThePointerComesBack)
+{
+    const XpString shown = m_home / "2024/June";
+    const XpString target = m_home / "2024/May";
+    QImage picture(600, 400, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (const XpString& folder : {shown, target})
+        ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
+    for (const char* name : {"/a.jpg", "/b.jpg"})
+        ASSERT_TRUE(picture.save(ToQString(shown + name)));
+
+    m_program.start(LUVARA, {shown.c_str()});
+    const QStringList back = QStringList{"mousemove", "640", "8", "sleep", "0.3"} + MoveTo(120, 3);
+    EXPECT_TRUE(Drag(back, target + "/a.jpg"));
+    for (int i = 0; i < 3; ++i)
+        Drag(back);
+    EXPECT_TRUE(XpIsFile(shown + "/b.jpg"));
+    EXPECT_TRUE(Drag(back, target + "/b.jpg"));
 }
 
 TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
