@@ -142,8 +142,9 @@ TEST_F(Display, SavesSeveralPicturesWithReturnInGnome)
     m_program.setProcessEnvironment(m_environment);
     m_program.start(LUVARA, {m_home.GetPath().c_str()});
     EXPECT_TRUE(WaitWithWindows([&] {
-        for (const char* keys : {"ctrl+shift+s", "Return"})
-            Press(keys);
+        Press("ctrl+shift+s");
+        // Before the dialog is there, Return would open the picture.
+        Do({"search", "--onlyvisible", "--name", "Save several", "key", "--window", "0", "Return"});
         return XpIsFile(m_home / "Pictures/a.JPG");
     }));
 }
