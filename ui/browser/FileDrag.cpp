@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint64_t shortestStay = 50;                     // ms: nobody lets go sooner
+constexpr uint64_t shortestStay = 10;                     // ms: nobody lets go sooner
 constexpr int askAgainDelays[] = {20, 50, 100, 200, 500}; // ms
 
 } // namespace

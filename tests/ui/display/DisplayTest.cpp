@@ -316,7 +316,12 @@ TEST_F(Display, LeavesPicturesWhereTheyAreWhenTheButtonIsReleasedAsThePointerCom
     for (int i = 0; i < 3; ++i)
         Drag(back);
     EXPECT_TRUE(XpIsFile(shown + "/b.jpg"));
-    EXPECT_TRUE(Drag(back, target + "/b.jpg"));
+    // The program is busy when the pointer comes back, and only hears of the last move.
+    const QString pause = "kill -STOP %1; sleep 0.3; kill -CONT %1";
+    Drag(QStringList{"mousemove", "640", "8", "sleep", "0.3", "exec", "--args", "3", "sh", "-c",
+                     pause.arg(m_program.processId()), "sleep", "0.1"} +
+         MoveTo(100, 3) + QStringList{"sleep", "0.1"} + MoveTo(120, 3) + QStringList{"sleep", "0.02"});
+    EXPECT_TRUE(WaitWithWindows([&] { return XpIsFile(target + "/b.jpg"); }));
 }
 
 TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
