@@ -10,7 +10,7 @@
 
 namespace {
 
-constexpr uint64_t shortestStay = 50;                     // ms: nobody lets go sooner
+constexpr uint64_t shortestStay = 10;                     // ms: nobody lets go sooner
 constexpr int askAgainDelays[] = {20, 50, 100, 200, 500}; // ms
 
 } // namespace
@@ -91,8 +91,9 @@ bool FileDrag::nativeEventFilter(const QByteArray&, void* message, qintptr*)
                    reinterpret_cast<const char*>(&answer));
     xcb_flush(connection);
     // GNOME's file manager refuses files until it has read their list, and thinks again only when the
-    // pointer moves.
-    if (request->target == fileList)
+    // pointer moves. X11 programs, which ask with the time of that move, may read the list at each place, and
+    // would never come to rest.
+    if (request->target == fileList && int32_t(request->time - uint32_t(m_time)) < 0)
         for (const int delay : askAgainDelays)
             QTimer::singleShot(delay, this, &FileDrag::TellPlaceAgain);
     return true;

@@ -211,23 +211,25 @@ public:
     }
 
     // The next place of a drag above it, which it refuses so far.
-    bool Refuse()
+    QPoint Refuse()
     {
         const xcb_atom_t position = GetX11Atom(m_connection, "XdndPosition");
         xcb_client_message_event_t message;
         do {
             const auto event = WaitFor(XCB_CLIENT_MESSAGE);
             if (!event)
-                return false;
+                return {};
             message = reinterpret_cast<const xcb_client_message_event_t&>(*event);
         } while (message.type != position);
         const xcb_window_t source = message.data.data32[0];
+        const uint32_t place = message.data.data32[2];
         message.window = source;
         message.type = GetX11Atom(m_connection, "XdndStatus");
         message.data = {.data32 = {m_window, 2}};
         xcb_send_event(m_connection, false, source, XCB_EVENT_MASK_NO_EVENT,
                        reinterpret_cast<const char*>(&message));
-        return true;
+        xcb_flush(m_connection);
+        return QPoint(int(place >> 16), int(place & 0xFFFF));
     }
 
 private:
@@ -275,11 +277,15 @@ TEST_F(Display, GivesDraggedPicturesToWaylandPrograms)
         Do({"mousemove_relative", "20", "0", "sleep", "0.1"});
         return !target.Ask("TARGETS", begin).isEmpty() && target.Ask("text/uri-list", begin) == expected;
     }));
-    // GNOME's file manager thinks again after it has read the list, though the pointer rests.
+    // An X11 program, which may read the list at each place, is told nothing while the pointer rests.
     Do({"sleep", "1", "mousemove", "5", "5"});
-    EXPECT_TRUE(target.Refuse());
+    EXPECT_EQ(target.Refuse(), QPoint(5, 5));
+    EXPECT_EQ(target.Ask("text/uri-list", target.GetTime()), expected);
+    Do({"sleep", "1", "mousemove", "6", "6"});
+    EXPECT_EQ(target.Refuse(), QPoint(6, 6));
+    // GNOME's file manager thinks again after it has read the list.
     EXPECT_EQ(target.Ask("text/uri-list", begin), expected);
-    EXPECT_TRUE(target.Refuse());
+    EXPECT_EQ(target.Refuse(), QPoint(6, 6));
     Do({"key", "Escape", "mouseup", "1"});
 }
 
@@ -325,7 +331,12 @@ TEST_F(Display, LeavesPicturesWhereTheyAreWhenTheButtonIsReleasedAsThePointerCom
     for (int i = 0; i < 3; ++i)
         Drag(back);
     EXPECT_TRUE(XpIsFile(shown + "/b.jpg"));
-    EXPECT_TRUE(Drag(back, target + "/b.jpg"));
+    // The program is busy when the pointer comes back, and only hears of the last move.
+    const QString pause = "kill -STOP %1; sleep 0.3; kill -CONT %1";
+    Drag(QStringList{"mousemove", "640", "8", "sleep", "0.3", "exec", "--args", "3", "sh", "-c",
+                     pause.arg(m_program.processId()), "sleep", "0.1"} +
+         MoveTo(100, 3) + QStringList{"sleep", "0.1"} + MoveTo(120, 3) + QStringList{"sleep", "0.02"});
+    EXPECT_TRUE(WaitWithWindows([&] { return XpIsFile(target + "/b.jpg"); }));
 }
 
 TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
