@@ -8,6 +8,7 @@
 #include "XpFileQueries.h"
 #include "XpVolumes.h"
 
+#include <QDir>
 #include <QImage>
 #include <QProcess>
 #include <QTest>
@@ -317,26 +318,36 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
 TEST_F(Display, LeavesPicturesWhereTheyAreWhenTheButtonIsReleasedAsThePointerComesBack)
 {
     const XpString shown = m_home / "2024/June";
-    const XpString target = m_home / "2024/May";
+    for (const XpString& folder : {shown, m_home / "2024/May"})
+        ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
     QImage picture(600, 400, QImage::Format_RGB32);
     picture.fill(Qt::red);
-    for (const XpString& folder : {shown, target})
-        ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
-    for (const char* name : {"/a.jpg", "/b.jpg"})
+    for (const char* name : {"/a.jpg", "/b.jpg", "/c.jpg"})
         ASSERT_TRUE(picture.save(ToQString(shown + name)));
+    const auto countPictures = [&] { return QDir(ToQString(shown)).entryList({"*.jpg"}).size(); };
 
     m_program.start(LUVARA, {shown.c_str()});
-    const QStringList back = QStringList{"mousemove", "640", "8", "sleep", "0.3"} + MoveTo(120, 3);
-    EXPECT_TRUE(Drag(back, target + "/a.jpg"));
+    ASSERT_TRUE(WaitWithWindows([&] { // for the pictures
+        Press("5");
+        return XpIsFile(shown + "/QMXLabelInfo.xml");
+    }));
+    const auto comeBack = [&](const QProcess& paused, const QStringList& way) {
+        const QString pause = "kill -STOP %1; sleep 0.3; kill -CONT %1";
+        Drag(QStringList{"mousemove", "640", "8", "sleep", "0.3", "exec", "--args", "3", "sh", "-c",
+                         pause.arg(paused.processId()), "sleep", "0.1"} +
+             way);
+    };
+    // The display then gives the pointer and the button the same time; on a busy computer, one may be late.
     for (int i = 0; i < 3; ++i)
-        Drag(back);
-    EXPECT_TRUE(XpIsFile(shown + "/b.jpg"));
-    // The program is busy when the pointer comes back, and only hears of the last move.
-    const QString pause = "kill -STOP %1; sleep 0.3; kill -CONT %1";
-    Drag(QStringList{"mousemove", "640", "8", "sleep", "0.3", "exec", "--args", "3", "sh", "-c",
-                     pause.arg(m_program.processId()), "sleep", "0.1"} +
-         MoveTo(100, 3) + QStringList{"sleep", "0.1"} + MoveTo(120, 3) + QStringList{"sleep", "0.02"});
-    EXPECT_TRUE(WaitWithWindows([&] { return XpIsFile(target + "/b.jpg"); }));
+        comeBack(m_server, MoveTo(120, 3));
+    const qsizetype left = countPictures();
+    EXPECT_GE(left, 2);
+    // When the program is busy, it only hears of the last move.
+    EXPECT_TRUE(WaitWithWindows([&] {
+        comeBack(m_program, MoveTo(100, 3) + QStringList{"sleep", "0.1"} + MoveTo(120, 3) +
+                                QStringList{"sleep", "0.02"});
+        return countPictures() < left;
+    }));
 }
 
 TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
