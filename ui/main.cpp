@@ -1,8 +1,10 @@
 #include "ApplicationController.h"
+#include "BfShell.h"
 #include "CommandLine.h"
 #include "GnomeSession.h"
 #include "Icons.h"
 #include "Look.h"
+#include "MainThread.h"
 #include "QuitSignals.h"
 #include "SingleInstance.h"
 #include "XpSystem.h"
@@ -10,6 +12,44 @@
 #include <QApplication>
 
 #include <csignal>
+#include <cstdlib>
+#include <unistd.h>
+
+namespace {
+
+// For the last labels, and for what a slow disk still has to write.
+constexpr unsigned longestEnd = 60; // seconds
+
+const pid_t program = getpid();
+
+[[noreturn]] void End(int status)
+{
+    if (getpid() != program)
+        std::_Exit(status); // a copy of it that was to start another program
+    XpEndProcessWithin(longestEnd);
+    if (!BfIsMainThread()) {
+        CallOnMainThread(qApp, [status] { End(status); });
+        while (true)
+            pause();
+    }
+    ApplicationController::SaveAtOnce();
+    std::_Exit(status);
+}
+
+} // namespace
+
+// Libraries call these when the display closes, in the middle of anything. The system's exit would destroy
+// what other threads still use, and its _exit would save nothing: so these take their place, for all but the
+// end of main.
+extern "C" void exit(int status) noexcept
+{
+    End(status);
+}
+
+extern "C" void _exit(int status)
+{
+    End(status);
+}
 
 int main(int argc, char** argv)
 {
@@ -37,7 +77,7 @@ int main(int argc, char** argv)
     const GnomeSession session([&] { return controller.SettleSession(); });
     controller.Start(paths);
     const int result = QApplication::exec();
-    // Nobody sees the program any more, so that a slow disk may take its time for the last labels.
-    XpEndProcessWithin(60);
+    // Nobody sees the program any more, so that a slow disk may take its time.
+    XpEndProcessWithin(longestEnd);
     return result;
 }

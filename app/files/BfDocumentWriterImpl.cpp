@@ -36,8 +36,12 @@ XpResult BfDocumentWriterImpl::Start(const XpSharedPtr<BfDocument>& document, co
     m_path = path;
     if (BfNotificationManager* const manager = BfGetNotificationManager())
         manager->AddObserver(this);
+    m_work.emplace(BfGetFileWork());
     m_thread = XpThread::Create(Run, this);
-    return m_thread ? XpOK : XpErrSync;
+    if (m_thread)
+        return XpOK;
+    m_work.reset();
+    return XpErrSync;
 }
 
 void BfDocumentWriterImpl::Finish()
@@ -107,6 +111,7 @@ xpint32 BfDocumentWriterImpl::Run(void* self)
         // The file is what it is, even if nobody could be told.
     }
     impl.m_owner->SetFinished(result);
+    impl.m_work.reset();
     return result;
 }
 

@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BfFileWork.h"
 #include "BfNotificationManager.h"
 #include "BfPictureFile.h"
 #include "BfPixmap.h"
@@ -7,6 +8,7 @@
 
 #include <functional>
 #include <mutex>
+#include <optional>
 
 class BfDocument;
 class BfDocumentWriter;
@@ -66,6 +68,7 @@ private:
     XpString m_path;
     bool m_isOtherCard = false; // with another picture under the path of the document's
     XpThread* m_thread = nullptr;
+    std::optional<XpUrgentWork::Run> m_work;
 
     std::mutex m_mutex; // keeps the next two for Update
     BfDocumentWriter* m_owner;

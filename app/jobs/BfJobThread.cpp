@@ -1,5 +1,8 @@
 #include "BfJobThread.h"
 
+#include "BfFileWork.h"
+
+#include <memory>
 #include <system_error>
 
 namespace {
@@ -18,7 +21,8 @@ XpResult BfJobThread::Start(std::function<void(const std::stop_token&)> job)
     }
     m_dialogStarted.SetState(false);
     try {
-        m_thread = std::thread([this, job = std::move(job), cancel = stop.get_token()] {
+        m_thread = std::thread([this, job = std::move(job), cancel = stop.get_token(),
+                                work = std::make_unique<XpUrgentWork::Run>(BfGetFileWork())] {
             (void)m_dialogStarted.Wait(longestWait);
             job(cancel);
         });

@@ -1,6 +1,7 @@
 #include "XpSystem.h"
 
 #include <csignal>
+#include <cstdlib>
 #include <ctime>
 #include <fcntl.h>
 #include <unistd.h>
@@ -21,6 +22,6 @@ void XpOpenStandardStreams()
 
 void XpEndProcessWithin(unsigned seconds)
 {
-    (void)std::signal(SIGALRM, [](int) { _exit(0); });
+    (void)std::signal(SIGALRM, [](int) { std::_Exit(0); });
     (void)alarm(seconds);
 }

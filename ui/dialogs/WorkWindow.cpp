@@ -1,5 +1,6 @@
 #include "WorkWindow.h"
 
+#include "BfFileWork.h"
 #include "BfShell.h"
 #include "BusyWatch.h"
 #include "DialogParent.h"
@@ -10,6 +11,7 @@
 #include <QTimer>
 
 #include <atomic>
+#include <memory>
 #include <thread>
 
 namespace {
@@ -44,7 +46,7 @@ void WorkWindow::Run(const std::function<void()>& work)
     std::atomic<bool> isDone = false;
     const QWidget* const dialog = QApplication::activeModalWidget(); // from which it was started
     QEventLoop events; // what the thread has called after all is forgotten with it
-    const std::jthread thread([&] {
+    const std::jthread thread([&, underWay = std::make_unique<XpUrgentWork::Run>(BfGetFileWork())] {
         work();
         isDone = true;
         BfWakeWaiters();

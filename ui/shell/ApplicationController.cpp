@@ -4,6 +4,7 @@
 #include "BcPostProblemMessage.h"
 #include "BfApplication.h"
 #include "BfConfiguration.h"
+#include "BfFileWork.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
@@ -234,13 +235,28 @@ void ApplicationController::terminate()
         return;
     if (m_isWantedAgain)
         return m_files->LookForChanges(); // opens the files that have waited meanwhile
-    // A later start opens a window of its own.
-    m_instance.reset();
-    m_window->StoreState();
+    StoreState();
     m_window->hide();
-    (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     m_end.emplace();
     QApplication::exit();
+}
+
+void ApplicationController::StoreState()
+{
+    m_instance.reset(); // a later start opens a window of its own
+    m_window->StoreState();
+    (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
+}
+
+void ApplicationController::SaveAtOnce()
+{
+    // Else the program is still starting, or ends already.
+    if (ApplicationController* const self = GetInstance(); self && self->m_window && self->m_instance) {
+        BfGetNotificationManager()->Stop(); // whoever waits for an answer goes on without
+        self->StoreState();
+    }
+    BfGetFileWork().LetPass();
+    BcLabelInfo::GetInstance().SaveWithin(longestSave);
 }
 
 void ApplicationController::EndSoon()

@@ -40,6 +40,9 @@ public:
     // The session is about to end: asks whether work may be stopped, and for changes that are not saved.
     // False when it had better go on. Everything stays open, as another program may still cancel the end.
     bool SettleSession();
+    // When the program must end at once and nobody can be asked, as without a display: brings to the disk
+    // what the user has done, and destroys nothing. For the main thread, in the middle of anything.
+    static void SaveAtOnce();
 
 private:
     struct Core // is there as long as anything of the program
@@ -52,6 +55,7 @@ private:
     void UpdateUI() override {}
 
     bool CloseDocuments();
+    void StoreState();
     void ReceiveFiles(const QStringList& paths, const QByteArray& activationToken);
     void EndSession(QSessionManager& session);
 

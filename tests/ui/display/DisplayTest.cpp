@@ -1,3 +1,4 @@
+#include "Labels.h"
 #include "OpenImage.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
@@ -61,12 +62,21 @@ protected:
     // keyboard would be lost when that closes in the same moment.
     void Press(const char* keys) const { Do({"key", keys}); }
 
-    void Do(const QStringList& hands) const
+    bool Do(const QStringList& hands) const
     {
         QProcess tool;
         tool.setProcessEnvironment(m_environment);
         tool.start("xdotool", hands);
-        tool.waitForFinished(60000);
+        return tool.waitForFinished(60000) && tool.exitCode() == 0;
+    }
+    bool HasWindow(const char* title) const { return Do({"search", "--onlyvisible", "--name", title}); }
+
+    // As at the end of a session on many desktops.
+    void CloseDisplay()
+    {
+        m_server.kill();
+        EXPECT_TRUE(m_program.waitForFinished(60000) || m_program.state() == QProcess::NotRunning);
+        EXPECT_EQ(m_program.exitStatus(), QProcess::NormalExit);
     }
 
     // The first picture of the grid, as soon as it is there.
@@ -133,6 +143,46 @@ TEST_F(Display, ShowsAPictureThatIsTurnedAndSaved)
     }));
     EXPECT_EQ(m_program.exitStatus(), QProcess::NormalExit);
     EXPECT_EQ(m_program.exitCode(), 0);
+}
+
+TEST_F(Display, KeepsStarsWhenTheDisplayClosesDuringAQuestion)
+{
+    const XpString path = m_home / "a.KT2";
+    ASSERT_TRUE(RawFile({}).Save(path.c_str()));
+    m_program.start(LUVARA, {m_home.GetPath().c_str()});
+    ASSERT_TRUE(WaitWithWindows([&] { // for the picture
+        Press("5");
+        return XpIsFile(m_home / "QMXLabelInfo.xml");
+    }));
+    Press("3");
+    Press("Return");
+    ASSERT_TRUE(WaitWithWindows([&] { return HasWindow("a.KT2 - Luvara"); }));
+    ASSERT_TRUE(WaitWithWindows([&] {
+        Press("ctrl+bracketright");
+        Press("ctrl+s");
+        return HasWindow("^Luvara$"); // asks whether to save it as a new file
+    }));
+    CloseDisplay();
+    EXPECT_EQ(ReadLabel(path), 30);
+}
+
+TEST_F(Display, FinishesASaveWhenTheDisplayCloses)
+{
+    const XpString path = m_home / "a.PNX";
+    RawFile raw(MakeVariedOptions(6000, 4000));
+    raw.MakeRewritable();
+    raw.makerNote.Set(0xB02C, TagType::Long, {6000, 4000});
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    const uintmax_t size = std::filesystem::file_size(path.c_str());
+    m_program.start(LUVARA, {path.c_str()});
+    ASSERT_TRUE(WaitWithWindows([&] {
+        Press("ctrl+bracketright");
+        Press("ctrl+s");
+        return HasWindow("^Saving$");
+    }));
+    EXPECT_EQ(std::filesystem::file_size(path.c_str()), size);
+    CloseDisplay();
+    EXPECT_GT(std::filesystem::file_size(path.c_str()), size); // with previews
 }
 
 // GNOME's theme would let Return press what has the focus: the choice at the top of the dialog.
