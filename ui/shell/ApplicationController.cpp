@@ -235,17 +235,13 @@ void ApplicationController::terminate()
         return;
     if (m_isWantedAgain)
         return m_files->LookForChanges(); // opens the files that have waited meanwhile
-    StoreState();
+    // A later start opens a window of its own.
+    m_instance.reset();
+    m_window->StoreState();
     m_window->hide();
+    (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     m_end.emplace();
     QApplication::exit();
-}
-
-void ApplicationController::StoreState()
-{
-    m_instance.reset(); // a later start opens a window of its own
-    m_window->StoreState();
-    (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
 }
 
 void ApplicationController::SaveAtOnce()
@@ -253,10 +249,13 @@ void ApplicationController::SaveAtOnce()
     // Else the program is still starting, or ends already.
     if (ApplicationController* const self = GetInstance(); self && self->m_window && self->m_instance) {
         BfGetNotificationManager()->Stop(); // whoever waits for an answer goes on without
-        self->StoreState();
+        self->m_instance.reset();
+        self->m_window->StoreState();
+        (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
     }
     BfGetFileWork().LetPass();
-    BcLabelInfo::GetInstance().SaveWithin(longestSave);
+    // Nobody waits for the program: a slow disk may take its time.
+    BcLabelInfo::GetInstance().SaveWithin(std::chrono::minutes(1));
 }
 
 void ApplicationController::EndSoon()

@@ -55,7 +55,6 @@ private:
     void UpdateUI() override {}
 
     bool CloseDocuments();
-    void StoreState();
     void ReceiveFiles(const QStringList& paths, const QByteArray& activationToken);
     void EndSession(QSessionManager& session);
 
