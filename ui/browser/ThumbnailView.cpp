@@ -359,15 +359,21 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
         return MoveBand();
     const bool isFar =
         std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
-    if (m_gesture == Gesture::None || !isFar)
+    if (!isFar)
         return;
     if (m_gesture == Gesture::BesideImage) {
         m_gesture = Gesture::Band;
         m_edgeTimer.start(timeBetweenSteps);
-        return MoveBand();
+        MoveBand();
+    } else if (m_gesture == Gesture::OnImage) {
+        m_gesture = Gesture::Drag;
+        // A release that the program was too busy for comes right after this move. A drag that began here
+        // would never hear of it, and hold the pictures until the next click.
+        QTimer::singleShot(0, this, [this, time = uint32_t(event->timestamp())] {
+            if (m_gesture == Gesture::Drag)
+                DragFiles(time);
+        });
     }
-    m_gesture = Gesture::None; // the release of the button goes to the target
-    DragFiles(uint32_t(event->timestamp()));
 }
 
 // The further outside the pointer is, the faster.
@@ -436,6 +442,9 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
 // All selected ones, with the picture under the pointer.
 void ThumbnailView::DragFiles(uint32_t time)
 {
+    m_gesture = Gesture::None; // the release of the button goes to the target
+    if (!m_pressed->m_bSelected || QApplication::activeModalWidget())
+        return; // a key has chosen another picture meanwhile, or a question has come
     const auto cell = std::ranges::find(m_cells, m_pressed, &ThumbnailCell::GetItem);
     if (cell == m_cells.end() || cell->GetPicture().isNull())
         return;

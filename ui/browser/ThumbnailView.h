@@ -71,6 +71,7 @@ private:
     {
         None,
         OnImage,     // a click, which becomes a drag when the pointer moves on
+        Drag,        // is about to begin
         BesideImage, // perhaps on its caption; becomes a band
         Band,
     };
