@@ -357,6 +357,8 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
     const XpPoint point = ToGrid(m_pointer);
     if (m_gesture == Gesture::Band)
         return MoveBand();
+    if (m_gesture == Gesture::Swipe) // the picture stays under the finger
+        return ScrollBy(m_start.x - point.x, m_start.y - point.y);
     const bool isFar =
         std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
     if (!isFar)
@@ -365,6 +367,9 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
         m_gesture = Gesture::Band;
         m_edgeTimer.start(timeBetweenSteps);
         MoveBand();
+    } else if (m_gesture == Gesture::OnImage &&
+               event->deviceType() == QInputDevice::DeviceType::TouchScreen) {
+        m_gesture = Gesture::Swipe;
     } else if (m_gesture == Gesture::OnImage) {
         m_gesture = Gesture::Drag;
         // A release that the program was too busy for comes right after this move. A drag that began here
@@ -383,10 +388,15 @@ void ThumbnailView::ScrollAtEdge()
         const int step = pointer - std::clamp(pointer, edgeWidth, std::max(edgeWidth, length - edgeWidth));
         return std::clamp(step, -fastestStep, fastestStep);
     };
+    ScrollBy(findStep(m_pointer.x(), width()), findStep(m_pointer.y(), height()));
+}
+
+void ThumbnailView::ScrollBy(int dx, int dy)
+{
     QScrollBar* const across = m_area.horizontalScrollBar();
     QScrollBar* const down = m_area.verticalScrollBar();
-    across->setValue(across->value() + findStep(m_pointer.x(), width()));
-    down->setValue(down->value() + findStep(m_pointer.y(), height()));
+    across->setValue(across->value() + dx);
+    down->setValue(down->value() + dy);
 }
 
 void ThumbnailView::MoveBand()

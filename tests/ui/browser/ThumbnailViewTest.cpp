@@ -320,6 +320,33 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     EXPECT_TRUE(list.startsWith("copy\nfile:///") && list.endsWith("/a.JPG")) << list.data();
 }
 
+TEST_F(GridThreads, ScrollsWithAFinger)
+{
+    const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
+    int dragCount = 0;
+    QObject::connect(&m_grid, &ThumbnailView::DragEnded, [&] { ++dragCount; });
+    const auto swipe = [&](const QPoint& from, const QPoint& to) {
+        QTest::touchEvent(&m_grid, screen.get()).press(0, from);
+        for (int i = 1; i <= 10; ++i) {
+            QTest::touchEvent(&m_grid, screen.get()).move(0, from + (to - from) * i / 10);
+            QTest::qWait(1);
+        }
+        QTest::touchEvent(&m_grid, screen.get()).release(0, to);
+    };
+    swipe(GetMiddle('f'), GetMiddle('b'));
+    EXPECT_EQ(GetState(), "f:f");
+    EXPECT_GT(m_area.verticalScrollBar()->value(), 200);
+    m_grid.setFullScreen(false);
+    m_area.resize(600, 274);
+    QTest::qWait(50);
+    m_area.horizontalScrollBar()->setValue(0);
+    swipe(GetMiddle('c'), GetMiddle('a'));
+    EXPECT_EQ(m_area.horizontalScrollBar()->value(), 2 * 192);
+    swipe(GetMiddle('a'), GetMiddle('a')); // what is there now
+    EXPECT_EQ(GetState(), "c:c");
+    EXPECT_EQ(dragCount, 0);
+}
+
 TEST_F(GridThreads, OpensOnlyAPictureThatIsDoubleClicked)
 {
     const auto doubleClick = [&](const QPoint& point) {
