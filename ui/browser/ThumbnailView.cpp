@@ -423,7 +423,8 @@ void ThumbnailView::UpdateBand(const XpRect& band)
 {
     for (const XpRect& each : {std::exchange(m_band, band), band}) {
         const QRect frame = ToQRect(each).translated(-GetOffset());
-        update(QRegion(frame) - frame.adjusted(1, 1, -1, -1));
+        // Where the scale of the screen is no whole number, its lines reach into the pixels beside them.
+        update(QRegion(frame.adjusted(-1, -1, 1, 1)) - frame.adjusted(2, 2, -2, -2));
     }
 }
 
