@@ -483,11 +483,12 @@ void ThumbnailView::CopySelectedFiles() const
     if (items.empty())
         return;
     QMimeData* const list = ListFiles(items);
-    // Some file managers only paste what says whether it is copied or moved.
+    // Some file managers only paste what says whether it is copied or moved, each under a name of its own.
     QByteArray files = "copy";
     for (const QUrl& file : list->urls())
         files += '\n' + file.toEncoded();
-    list->setData("x-special/gnome-copied-files", files);
+    for (const char* const type : {"x-special/gnome-copied-files", "x-special/mate-copied-files"})
+        list->setData(type, files);
     QApplication::clipboard()->setMimeData(list);
 }
 

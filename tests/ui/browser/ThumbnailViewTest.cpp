@@ -316,8 +316,10 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     Click('a', Qt::ControlModifier);
     m_grid.CopySelectedFiles();
     EXPECT_EQ(QApplication::clipboard()->mimeData()->urls().size(), 2);
-    const QByteArray list = QApplication::clipboard()->mimeData()->data("x-special/gnome-copied-files");
-    EXPECT_TRUE(list.startsWith("copy\nfile:///") && list.endsWith("/a.JPG")) << list.data();
+    for (const char* const type : {"x-special/gnome-copied-files", "x-special/mate-copied-files"}) {
+        const QByteArray list = QApplication::clipboard()->mimeData()->data(type);
+        EXPECT_TRUE(list.startsWith("copy\nfile:///") && list.endsWith("/a.JPG")) << type << list.data();
+    }
 }
 
 TEST_F(GridThreads, ScrollsWithAFinger)
