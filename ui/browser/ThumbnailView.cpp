@@ -357,17 +357,28 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
     const XpPoint point = ToGrid(m_pointer);
     if (m_gesture == Gesture::Band)
         return MoveBand();
+    if (m_gesture == Gesture::Swipe) // the picture stays under the finger
+        return ScrollBy(m_start.x - point.x, m_start.y - point.y);
     const bool isFar =
         std::abs(point.x - m_start.x) > dragDistance || std::abs(point.y - m_start.y) > dragDistance;
-    if (m_gesture == Gesture::None || !isFar)
+    if (!isFar)
         return;
     if (m_gesture == Gesture::BesideImage) {
         m_gesture = Gesture::Band;
         m_edgeTimer.start(timeBetweenSteps);
-        return MoveBand();
+        MoveBand();
+    } else if (m_gesture == Gesture::OnImage &&
+               event->deviceType() == QInputDevice::DeviceType::TouchScreen) {
+        m_gesture = Gesture::Swipe;
+    } else if (m_gesture == Gesture::OnImage) {
+        m_gesture = Gesture::Drag;
+        // A release that the program was too busy for comes right after this move. A drag that began here
+        // would never hear of it, and hold the pictures until the next click.
+        QTimer::singleShot(0, this, [this, time = uint32_t(event->timestamp())] {
+            if (m_gesture == Gesture::Drag)
+                DragFiles(time);
+        });
     }
-    m_gesture = Gesture::None; // the release of the button goes to the target
-    DragFiles(uint32_t(event->timestamp()));
 }
 
 // The further outside the pointer is, the faster.
@@ -377,10 +388,15 @@ void ThumbnailView::ScrollAtEdge()
         const int step = pointer - std::clamp(pointer, edgeWidth, std::max(edgeWidth, length - edgeWidth));
         return std::clamp(step, -fastestStep, fastestStep);
     };
+    ScrollBy(findStep(m_pointer.x(), width()), findStep(m_pointer.y(), height()));
+}
+
+void ThumbnailView::ScrollBy(int dx, int dy)
+{
     QScrollBar* const across = m_area.horizontalScrollBar();
     QScrollBar* const down = m_area.verticalScrollBar();
-    across->setValue(across->value() + findStep(m_pointer.x(), width()));
-    down->setValue(down->value() + findStep(m_pointer.y(), height()));
+    across->setValue(across->value() + dx);
+    down->setValue(down->value() + dy);
 }
 
 void ThumbnailView::MoveBand()
@@ -407,7 +423,8 @@ void ThumbnailView::UpdateBand(const XpRect& band)
 {
     for (const XpRect& each : {std::exchange(m_band, band), band}) {
         const QRect frame = ToQRect(each).translated(-GetOffset());
-        update(QRegion(frame) - frame.adjusted(1, 1, -1, -1));
+        // Where the scale of the screen is no whole number, its lines reach into the pixels beside them.
+        update(QRegion(frame.adjusted(-1, -1, 1, 1)) - frame.adjusted(2, 2, -2, -2));
     }
 }
 
@@ -436,6 +453,9 @@ void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
 // All selected ones, with the picture under the pointer.
 void ThumbnailView::DragFiles(uint32_t time)
 {
+    m_gesture = Gesture::None; // the release of the button goes to the target
+    if (!m_pressed->m_bSelected || QApplication::activeModalWidget())
+        return; // a key has chosen another picture meanwhile, or a question has come
     const auto cell = std::ranges::find(m_cells, m_pressed, &ThumbnailCell::GetItem);
     if (cell == m_cells.end() || cell->GetPicture().isNull())
         return;
@@ -463,11 +483,12 @@ void ThumbnailView::CopySelectedFiles() const
     if (items.empty())
         return;
     QMimeData* const list = ListFiles(items);
-    // Some file managers only paste what says whether it is copied or moved.
+    // Some file managers only paste what says whether it is copied or moved, each under a name of its own.
     QByteArray files = "copy";
     for (const QUrl& file : list->urls())
         files += '\n' + file.toEncoded();
-    list->setData("x-special/gnome-copied-files", files);
+    for (const char* const type : {"x-special/gnome-copied-files", "x-special/mate-copied-files"})
+        list->setData(type, files);
     QApplication::clipboard()->setMimeData(list);
 }
 

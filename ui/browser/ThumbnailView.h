@@ -71,8 +71,10 @@ private:
     {
         None,
         OnImage,     // a click, which becomes a drag when the pointer moves on
+        Drag,        // is about to begin
         BesideImage, // perhaps on its caption; becomes a band
         Band,
+        Swipe, // of a finger, which scrolls
     };
 
     bool PostNotification(XpSharedPtr<BfNotification>* notification) override;
@@ -93,6 +95,7 @@ private:
     void SelectPressed();
     void MoveBand();
     void ScrollAtEdge();
+    void ScrollBy(int dx, int dy);
     void UpdateBand(const XpRect& band);
     void DragFiles(uint32_t time);
 

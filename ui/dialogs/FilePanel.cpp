@@ -116,6 +116,9 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     for (QShortcut* const shortcut : findChildren<QShortcut*>())
         if (shortcut->key() == QKeySequence(QKeySequence::Delete))
             shortcut->setEnabled(false);
+    // It would move files that are dragged to a folder, without a question.
+    for (const char* const name : {"listView", "treeView"})
+        findChild<QAbstractItemView*>(name)->setDragEnabled(false);
     setLabelText(LookIn, GetText("SaveDialog/Folder"));
     setLabelText(FileName, GetText("SaveDialog/FileName"));
     setLabelText(FileType, GetText("RegisteredProgramsSettings/FileType"));

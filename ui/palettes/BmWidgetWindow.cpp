@@ -15,6 +15,7 @@
 #include <QPainter>
 #include <QScreen>
 #include <QStyle>
+#include <QTimer>
 #include <QVBoxLayout>
 #include <QWindow>
 
@@ -111,9 +112,13 @@ void BmWidgetWindow::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || event->position().y() > frameWidth + titleHeight)
         return;
-    // Where the desktop doesn't move windows, the program does.
-    if (!windowHandle()->startSystemMove())
-        m_grip = event->position().toPoint();
+    m_grip = event->position().toPoint();
+    // When the program was busy, the release comes right after this. The desktop would not hear of it, and
+    // the window would follow the pointer until the next click. Where it moves no windows, the program does.
+    QTimer::singleShot(0, this, [this] {
+        if (m_grip && windowHandle()->startSystemMove())
+            m_grip.reset();
+    });
 }
 
 void BmWidgetWindow::mouseMoveEvent(QMouseEvent* event)

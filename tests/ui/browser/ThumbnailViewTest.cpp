@@ -87,17 +87,21 @@ protected:
         QTest::mouseClick(&m_grid, Qt::LeftButton, modifiers, GetMiddle(name));
     }
     static QPoint GetCaption(char name) { return GetMiddle(name) + QPoint(0, 100); }
-    void Drag(const QPoint& from, const std::vector<QPoint>& way, Qt::KeyboardModifiers modifiers = {})
+    void Send(QEvent::Type type, const QPoint& point, Qt::KeyboardModifiers modifiers = {},
+              const QPointingDevice& device = *QPointingDevice::primaryPointingDevice())
     {
-        const auto send = [&](QEvent::Type type, const QPoint& point) {
-            QMouseEvent event(type, point, m_grid.mapToGlobal(point), Qt::LeftButton, Qt::LeftButton,
-                              modifiers);
-            QApplication::sendEvent(&m_grid, &event);
-        };
-        send(QEvent::MouseButtonPress, from);
+        QMouseEvent event(type, point, m_grid.mapToGlobal(point), Qt::LeftButton, Qt::LeftButton, modifiers,
+                          &device);
+        QApplication::sendEvent(&m_grid, &event);
+    }
+    void Drag(const QPoint& from, const std::vector<QPoint>& way, Qt::KeyboardModifiers modifiers = {},
+              const QPointingDevice& device = *QPointingDevice::primaryPointingDevice())
+    {
+        Send(QEvent::MouseButtonPress, from, modifiers, device);
         for (const QPoint& point : way)
-            send(QEvent::MouseMove, point);
-        send(QEvent::MouseButtonRelease, way.back());
+            Send(QEvent::MouseMove, point, modifiers, device);
+        QTest::qWait(1);
+        Send(QEvent::MouseButtonRelease, way.back(), modifiers, device);
     }
 
     Application m_application;
@@ -253,19 +257,15 @@ TEST_F(GridThreads, SelectsWithARubberBand)
 TEST_F(GridThreads, ScrollsWithARubberBandAtTheEdge)
 {
     const QScrollBar& place = *m_area.verticalScrollBar();
-    const auto send = [&](QEvent::Type type, const QPoint& point) {
-        QMouseEvent event(type, point, m_grid.mapToGlobal(point), Qt::LeftButton, Qt::LeftButton, {});
-        QApplication::sendEvent(&m_grid, &event);
-    };
-    send(QEvent::MouseButtonPress, {5, 5});
-    send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
+    Send(QEvent::MouseButtonPress, {5, 5});
+    Send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
     WaitFor([&] { return place.value() == place.maximum(); });
     EXPECT_EQ(GetState(), "a:abefij");
-    send(QEvent::MouseMove, {GetMiddle('b').x(), -100});
+    Send(QEvent::MouseMove, {GetMiddle('b').x(), -100});
     WaitFor([&] { return place.value() == 0; });
     EXPECT_EQ(GetState(), "a:a");
-    send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
-    send(QEvent::MouseButtonRelease, {GetMiddle('b').x(), m_grid.height() - 1});
+    Send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
+    Send(QEvent::MouseButtonRelease, {GetMiddle('b').x(), m_grid.height() - 1});
     QTest::qWait(50);
     EXPECT_EQ(place.value(), 0);
 }
@@ -290,10 +290,63 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     EXPECT_EQ(files, QStringList({"c.JPG", "a.JPG"}));
     EXPECT_EQ(GetState(), "c:ca");
 
+    files.clear();
+    const QPointingDevice pen("", 0, QInputDevice::DeviceType::Stylus, QPointingDevice::PointerType::Pen,
+                              QInputDevice::Capability::Position, 1, 1);
+    Drag(GetMiddle('a'), {GetMiddle('b')}, {}, pen);
+    EXPECT_EQ(files, QStringList({"c.JPG", "a.JPG"}));
+
+    files.clear();
+    // As when the program was busy during a click, and the hand not quite still.
+    Send(QEvent::MouseButtonPress, GetMiddle('a'));
+    Send(QEvent::MouseMove, GetMiddle('b'));
+    Send(QEvent::MouseButtonRelease, GetMiddle('b'));
+    QTest::qWait(10);
+    EXPECT_EQ(files, QStringList());
+    EXPECT_EQ(GetState(), "c:ca");
+    // Others than the one that is held stay, too.
+    Send(QEvent::MouseButtonPress, GetMiddle('a'));
+    m_grid.receiveKeyDown(right);
+    Send(QEvent::MouseMove, GetMiddle('b'));
+    QTest::qWait(10);
+    EXPECT_EQ(files, QStringList());
+    Send(QEvent::MouseButtonRelease, GetMiddle('b'));
+
+    Click('c');
+    Click('a', Qt::ControlModifier);
     m_grid.CopySelectedFiles();
     EXPECT_EQ(QApplication::clipboard()->mimeData()->urls().size(), 2);
-    const QByteArray list = QApplication::clipboard()->mimeData()->data("x-special/gnome-copied-files");
-    EXPECT_TRUE(list.startsWith("copy\nfile:///") && list.endsWith("/a.JPG")) << list.data();
+    for (const char* const type : {"x-special/gnome-copied-files", "x-special/mate-copied-files"}) {
+        const QByteArray list = QApplication::clipboard()->mimeData()->data(type);
+        EXPECT_TRUE(list.startsWith("copy\nfile:///") && list.endsWith("/a.JPG")) << type << list.data();
+    }
+}
+
+TEST_F(GridThreads, ScrollsWithAFinger)
+{
+    const std::unique_ptr<QPointingDevice> screen(QTest::createTouchDevice());
+    int dragCount = 0;
+    QObject::connect(&m_grid, &ThumbnailView::DragEnded, [&] { ++dragCount; });
+    const auto swipe = [&](const QPoint& from, const QPoint& to) {
+        QTest::touchEvent(&m_grid, screen.get()).press(0, from);
+        for (int i = 1; i <= 10; ++i) {
+            QTest::touchEvent(&m_grid, screen.get()).move(0, from + (to - from) * i / 10);
+            QTest::qWait(1);
+        }
+        QTest::touchEvent(&m_grid, screen.get()).release(0, to);
+    };
+    swipe(GetMiddle('f'), GetMiddle('b'));
+    EXPECT_EQ(GetState(), "f:f");
+    EXPECT_GT(m_area.verticalScrollBar()->value(), 200);
+    m_grid.setFullScreen(false);
+    m_area.resize(600, 274);
+    QTest::qWait(50);
+    m_area.horizontalScrollBar()->setValue(0);
+    swipe(GetMiddle('c'), GetMiddle('a'));
+    EXPECT_EQ(m_area.horizontalScrollBar()->value(), 2 * 192);
+    swipe(GetMiddle('a'), GetMiddle('a')); // what is there now
+    EXPECT_EQ(GetState(), "c:c");
+    EXPECT_EQ(dragCount, 0);
 }
 
 TEST_F(GridThreads, OpensOnlyAPictureThatIsDoubleClicked)

@@ -7,6 +7,7 @@
 #include "XpLocale.h"
 
 #include <QApplication>
+#include <QDrag>
 #include <QFile>
 #include <QLineEdit>
 #include <QTest>
@@ -57,7 +58,7 @@ TEST(FilePanel, OpensAllFilesWhoseNamesAreTyped)
     EXPECT_EQ(panel.selectedFiles(), files);
 }
 
-TEST(FilePanel, DeletesNothing)
+TEST(FilePanel, DeletesAndMovesNothing)
 {
     const ScratchFolder folder;
     FilePanel panel(nullptr, {}, ToQString(folder.Write("a.jpg", "")));
@@ -78,4 +79,11 @@ TEST(FilePanel, DeletesNothing)
     QTest::keyClick(list, Qt::Key_Delete);
     QTest::qWait(60);
     EXPECT_FALSE(isAsked);
+
+    QPoint place = list->visualRect(list->currentIndex()).center();
+    QTest::mousePress(list->viewport(), Qt::LeftButton, {}, place);
+    for (int i = 0; i < 2; ++i)
+        QTest::mouseMove(list->viewport(), place += QPoint(0, 2 * QApplication::startDragDistance()));
+    EXPECT_FALSE(list->findChild<QDrag*>());
+    QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, place);
 }

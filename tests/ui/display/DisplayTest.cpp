@@ -18,6 +18,7 @@
 
 #include <algorithm>
 #include <array>
+#include <csignal>
 #include <cstdlib>
 #include <filesystem>
 #include <memory>
@@ -398,6 +399,35 @@ TEST_F(Display, LeavesPicturesWhereTheyAreWhenTheButtonIsReleasedAsThePointerCom
                                 QStringList{"sleep", "0.02"});
         return countPictures() < left;
     }));
+}
+
+TEST_F(Display, HoldsNoPictureAfterAClickThatItWasTooBusyFor)
+{
+    const XpString shown = m_home / "2024/June";
+    const XpString other = m_home / "2024/May";
+    QImage picture(600, 400, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    for (const XpString& folder : {shown, other}) {
+        ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
+        ASSERT_TRUE(picture.save(ToQString(folder + "/a.jpg")));
+    }
+    const auto isRated = [&](const XpString& folder) {
+        Press("5");
+        return XpIsFile(folder + "/QMXLabelInfo.xml");
+    };
+    m_program.start(LUVARA, {shown.c_str()});
+    ASSERT_TRUE(WaitWithWindows([&] { return isRated(shown); }));
+
+    Do({"mousemove", "430", "218", "sleep", "0.1"});
+    kill(pid_t(m_program.processId()), SIGSTOP);
+    // By a hand that isn't quite still.
+    Do({"mousedown", "1", "mousemove_relative", "8", "0", "mouseup", "1", "mousemove_relative", "1", "0"});
+    kill(pid_t(m_program.processId()), SIGCONT);
+    // A picture that is still held would go to the folder.
+    Do(QStringList{"sleep", "0.5"} + MoveTo(100, 3) + QStringList{"sleep", "0.1"} + MoveTo(120, 3) +
+       QStringList{"sleep", "0.1", "click", "1"});
+    EXPECT_TRUE(WaitWithWindows([&] { return isRated(other); }));
+    EXPECT_TRUE(XpIsFile(shown + "/a.jpg"));
 }
 
 TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
