@@ -306,9 +306,9 @@ void ApplicationController::EndSession(QSessionManager& session)
             question->reject();
     });
     look.start(timeBetweenLooks);
+    // Qt ends the interaction with the answer. After a release(), MATE would take "Cancel" for a yes.
     if (!SettleSession())
         session.cancel();
-    session.release();
 }
 
 bool ApplicationController::SettleSession()

@@ -2,6 +2,7 @@
 #include "OpenImage.h"
 #include "RawFile.h"
 #include "ScratchFolder.h"
+#include "SessionManager.h"
 #include "Texts.h"
 #include "VmRenderRequest.h"
 #include "WaitWithWindows.h"
@@ -102,6 +103,16 @@ protected:
         return {"mousemove", QString::number(x), QString::number(home + row * rowHeight)};
     }
 
+    XpString MakeRawFile(int width = 64, int height = 48) const
+    {
+        const XpString path = m_home / "a.PNX";
+        RawFile raw(MakeVariedOptions(width, height));
+        raw.MakeRewritable();
+        raw.makerNote.Set(0xB02C, TagType::Long, {height, width});
+        EXPECT_TRUE(raw.Save(path.c_str()));
+        return path;
+    }
+
     const ScratchFolder m_home;
     QProcessEnvironment m_environment = QProcessEnvironment::systemEnvironment();
     QProcess m_server;
@@ -122,11 +133,7 @@ int GetRotation(const XpString& path)
 
 TEST_F(Display, ShowsAPictureThatIsTurnedAndSaved)
 {
-    const XpString path = m_home / "a.PNX";
-    RawFile raw({});
-    raw.MakeRewritable();
-    raw.makerNote.Set(0xB02C, TagType::Long, {48, 64});
-    ASSERT_TRUE(raw.Save(path.c_str()));
+    const XpString path = MakeRawFile();
     ASSERT_EQ(GetRotation(path), 0);
 
     m_program.start(LUVARA, {path.c_str()});
@@ -169,11 +176,7 @@ TEST_F(Display, KeepsStarsWhenTheDisplayClosesDuringAQuestion)
 
 TEST_F(Display, FinishesASaveWhenTheDisplayCloses)
 {
-    const XpString path = m_home / "a.PNX";
-    RawFile raw(MakeVariedOptions(6000, 4000));
-    raw.MakeRewritable();
-    raw.makerNote.Set(0xB02C, TagType::Long, {6000, 4000});
-    ASSERT_TRUE(raw.Save(path.c_str()));
+    const XpString path = MakeRawFile(6000, 4000);
     const uintmax_t size = std::filesystem::file_size(path.c_str());
     m_program.start(LUVARA, {path.c_str()});
     ASSERT_TRUE(WaitWithWindows([&] {
@@ -184,6 +187,33 @@ TEST_F(Display, FinishesASaveWhenTheDisplayCloses)
     EXPECT_EQ(std::filesystem::file_size(path.c_str()), size);
     CloseDisplay();
     EXPECT_GT(std::filesystem::file_size(path.c_str()), size); // with previews
+}
+
+// Some desktops end the session with the first answer that allows it.
+TEST_F(Display, KeepsTheSessionUntilChangesAreSaved)
+{
+    const XpString path = MakeRawFile();
+    const QString place = ToQString(m_home / "session");
+    SessionManager manager(place);
+    m_environment.insert("SESSION_MANAGER", "local/" + QSysInfo::machineHostName() + ":" + place);
+    m_program.setProcessEnvironment(m_environment);
+    m_program.start(LUVARA, {path.c_str()});
+    ASSERT_TRUE(WaitWithWindows([&] { return manager.m_hasProgram; }));
+
+    QList<bool> answers;
+    EXPECT_TRUE(WaitWithWindows([&] { // nothing changes before the picture is there
+        Press("ctrl+bracketright");
+        answers = manager.Ask([&] { Press("Escape"); });
+        manager.GoOn();
+        return answers != QList{false};
+    }));
+    EXPECT_EQ(answers, QList{true});
+    EXPECT_EQ(GetRotation(path), 0);
+    EXPECT_EQ(manager.Ask([&] { Press("Return"); }), QList{false});
+    EXPECT_GT(GetRotation(path), 0);
+    manager.End();
+    EXPECT_TRUE(WaitWithWindows([&] { return m_program.state() == QProcess::NotRunning; }));
+    EXPECT_EQ(m_program.exitStatus(), QProcess::NormalExit);
 }
 
 // GNOME's theme would let Return press what has the focus: the choice at the top of the dialog.
