@@ -31,7 +31,7 @@ XpResult BfNotification::Wait(int timeout)
         return XpErrFile;
     const auto isDecided = [this] {
         const BfNotificationManager* manager = BfGetNotificationManager();
-        return m_isAnswered || !manager || manager->IsTerminating();
+        return m_isAnswered || !manager || !manager->IsAsking();
     };
     if (!BfWaitUntil(isDecided, timeout))
         return XpErrSyncBusy;

@@ -65,7 +65,7 @@ void BfNotificationManager::Stop()
         const std::lock_guard lock(m_mutex);
         m_isTerminating = true;
     }
-    BfWakeWaiters();
+    StopAsking();
     for (Queue* queue : {&m_events, &m_questions}) {
         queue->arrived.notify_one();
         if (queue->thread.joinable())
@@ -73,6 +73,12 @@ void BfNotificationManager::Stop()
         // Nobody adds to it any more. What goes may be the last to hold a document, which posts.
         queue->notifications.clear();
     }
+}
+
+void BfNotificationManager::StopAsking()
+{
+    m_isAsking = false;
+    BfWakeWaiters();
 }
 
 void BfNotificationManager::Dispatch(Queue& queue)

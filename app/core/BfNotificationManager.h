@@ -45,6 +45,10 @@ public:
     // ends every wait for an answer with BF_PROMPT_CANCEL, and drops all that is posted, now and later.
     void Stop();
     bool IsTerminating() const { return m_isTerminating; }
+    // When there is nobody to answer any more: ends every wait for that, also later ones, with
+    // BF_PROMPT_CANCEL. All else goes on.
+    void StopAsking();
+    bool IsAsking() const { return m_isAsking; }
 
 private:
     // Deliveries share it with the list. Whoever drops the last hold deletes what was handed over.
@@ -73,6 +77,7 @@ private:
     Queue m_events;
     Queue m_questions; // the waitable ones
     std::atomic<bool> m_isTerminating = false;
+    std::atomic<bool> m_isAsking = true;
 };
 
 // Null when there is none: then BfPostNotification drops what it gets.

@@ -36,7 +36,7 @@ XpResult BfDocumentWriterImpl::Start(const XpSharedPtr<BfDocument>& document, co
     m_path = path;
     if (BfNotificationManager* const manager = BfGetNotificationManager())
         manager->AddObserver(this);
-    m_work.emplace(BfGetFileWork());
+    m_work = BfBeginFileWork();
     m_thread = XpThread::Create(Run, this);
     if (m_thread)
         return XpOK;

@@ -7,8 +7,8 @@
 #include "XpColorSpace.h"
 
 #include <functional>
+#include <memory>
 #include <mutex>
-#include <optional>
 
 class BfDocument;
 class BfDocumentWriter;
@@ -68,7 +68,7 @@ private:
     XpString m_path;
     bool m_isOtherCard = false; // with another picture under the path of the document's
     XpThread* m_thread = nullptr;
-    std::optional<XpUrgentWork::Run> m_work;
+    std::unique_ptr<XpUrgentWork::Run> m_work;
 
     std::mutex m_mutex; // keeps the next two for Update
     BfDocumentWriter* m_owner;

@@ -2,7 +2,6 @@
 
 #include "BfFileWork.h"
 
-#include <memory>
 #include <system_error>
 
 namespace {
@@ -21,11 +20,11 @@ XpResult BfJobThread::Start(std::function<void(const std::stop_token&)> job)
     }
     m_dialogStarted.SetState(false);
     try {
-        m_thread = std::thread([this, job = std::move(job), cancel = stop.get_token(),
-                                work = std::make_unique<XpUrgentWork::Run>(BfGetFileWork())] {
-            (void)m_dialogStarted.Wait(longestWait);
-            job(cancel);
-        });
+        m_thread =
+            std::thread([this, job = std::move(job), cancel = stop.get_token(), work = BfBeginFileWork()] {
+                (void)m_dialogStarted.Wait(longestWait);
+                job(cancel);
+            });
     } catch (const std::system_error&) {
         return XpErrSync;
     }

@@ -164,7 +164,7 @@ void MessageDialogController::reject()
 int MessageDialogController::_doModal()
 {
     const BfNotificationManager* const manager = BfGetNotificationManager();
-    return manager && manager->IsTerminating() ? int(BF_PROMPT_CANCEL) : exec();
+    return manager && !manager->IsAsking() ? int(BF_PROMPT_CANCEL) : exec();
 }
 
 int MessageDialogController::Answer(const BfNotificationWithPrompt& prompt)

@@ -385,6 +385,7 @@ void PrintDialogController::Print(const PrintTarget& target)
     ProgressDialogController progress(pictureCount ? ProgressJob::PrintSeveral : ProgressJob::Print,
                                       std::max(pictureCount, 1), this);
     m_job = &job;
+    m_fileWork = BfBeginFileWork();
     m_progress = &progress;
     m_isWhole = m_radioPrintType->checkedId();
     std::jthread indexThread; // ends before what it uses goes
@@ -421,6 +422,7 @@ bool PrintDialogController::AddPage(const PagePainter& paint)
 
 void PrintDialogController::FinishPrint()
 {
+    const std::unique_ptr<XpUrgentWork::Run> untilItIsPrinted = std::move(m_fileWork);
     if (!m_progress->_isAborted()) {
         m_progress->ShowPrinting();
         m_result = m_job->Finish([this] { return m_progress->_isAborted(); });

@@ -1,6 +1,7 @@
 #pragma once
 
 #include "BcLatestJob.h"
+#include "BfFileWork.h"
 #include "BfViewPrintPreview.h"
 #include "MainThread.h"
 #include "PrintJob.h"
@@ -99,6 +100,7 @@ private:
     // For the print thread.
     ProgressDialogController* m_progress = nullptr;
     PrintJob* m_job = nullptr;
+    std::unique_ptr<XpUrgentWork::Run> m_fileWork;
     bool m_isWhole = false;
     XpResult m_result = XpOK;
 

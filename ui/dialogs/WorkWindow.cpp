@@ -11,7 +11,6 @@
 #include <QTimer>
 
 #include <atomic>
-#include <memory>
 #include <thread>
 
 namespace {
@@ -46,7 +45,7 @@ void WorkWindow::Run(const std::function<void()>& work)
     std::atomic<bool> isDone = false;
     const QWidget* const dialog = QApplication::activeModalWidget(); // from which it was started
     QEventLoop events; // what the thread has called after all is forgotten with it
-    const std::jthread thread([&, underWay = std::make_unique<XpUrgentWork::Run>(BfGetFileWork())] {
+    const std::jthread thread([&, fileWork = BfBeginFileWork()] {
         work();
         isDone = true;
         BfWakeWaiters();

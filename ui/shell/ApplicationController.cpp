@@ -248,7 +248,7 @@ void ApplicationController::SaveAtOnce()
 {
     // Else the program is still starting, or ends already.
     if (ApplicationController* const self = GetInstance(); self && self->m_window && self->m_instance) {
-        BfGetNotificationManager()->Stop(); // whoever waits for an answer goes on without
+        BfGetNotificationManager()->StopAsking();
         self->m_instance.reset();
         self->m_window->StoreState();
         (void)BfGetApplication()->SaveConfiguration(GetConfigurationPath());
