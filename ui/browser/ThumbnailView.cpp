@@ -18,6 +18,7 @@
 #include <QMouseEvent>
 #include <QPainter>
 #include <QScrollBar>
+#include <QShortcut>
 #include <QUrl>
 
 #include <algorithm>
@@ -374,7 +375,9 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
         m_gesture = Gesture::Drag;
         // A release that the program was too busy for comes right after this move. A drag that began here
         // would never hear of it, and hold the pictures until the next click.
-        QTimer::singleShot(0, this, [this, time = uint32_t(event->timestamp())] {
+        auto* const escape = new QShortcut(Qt::Key_Escape, this, [this] { m_gesture = Gesture::None; });
+        QTimer::singleShot(0, this, [this, escape, time = uint32_t(event->timestamp())] {
+            delete escape;
             if (m_gesture == Gesture::Drag)
                 DragFiles(time);
         });

@@ -91,6 +91,9 @@ public:
         return QIdentityProxyModel::data(index, role);
     }
 
+    // Other programs would move the files away.
+    Qt::DropActions supportedDragActions() const override { return Qt::CopyAction; }
+
     FileIcons m_icons; // not in the panel, whose members go before the thread that uses them
 };
 
@@ -116,9 +119,10 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     for (QShortcut* const shortcut : findChildren<QShortcut*>())
         if (shortcut->key() == QKeySequence(QKeySequence::Delete))
             shortcut->setEnabled(false);
-    // It would move files that are dragged to a folder, without a question.
+    // It would move files that are dropped on a folder, without a question. Folders can be dragged to the
+    // places at the side.
     for (const char* const name : {"listView", "treeView"})
-        findChild<QAbstractItemView*>(name)->setDragEnabled(false);
+        findChild<QAbstractItemView*>(name)->setDragDropMode(QAbstractItemView::DragOnly);
     setLabelText(LookIn, GetText("SaveDialog/Folder"));
     setLabelText(FileName, GetText("SaveDialog/FileName"));
     setLabelText(FileType, GetText("RegisteredProgramsSettings/FileType"));

@@ -311,6 +311,15 @@ TEST_F(GridThreads, DragsTheSelectedFiles)
     QTest::qWait(10);
     EXPECT_EQ(files, QStringList());
     Send(QEvent::MouseButtonRelease, GetMiddle('b'));
+    // Escape ends the drag, also before it begins.
+    m_area.activateWindow();
+    ASSERT_TRUE(QTest::qWaitForWindowActive(&m_area));
+    Send(QEvent::MouseButtonPress, GetMiddle('a'));
+    Send(QEvent::MouseMove, GetMiddle('b'));
+    QTest::keyClick(&m_area, Qt::Key_Escape);
+    QTest::qWait(10);
+    EXPECT_EQ(files, QStringList());
+    Send(QEvent::MouseButtonRelease, GetMiddle('b'));
 
     Click('c');
     Click('a', Qt::ControlModifier);

@@ -7,7 +7,6 @@
 #include "XpLocale.h"
 
 #include <QApplication>
-#include <QDrag>
 #include <QFile>
 #include <QLineEdit>
 #include <QTest>
@@ -80,10 +79,6 @@ TEST(FilePanel, DeletesAndMovesNothing)
     QTest::qWait(60);
     EXPECT_FALSE(isAsked);
 
-    QPoint place = list->visualRect(list->currentIndex()).center();
-    QTest::mousePress(list->viewport(), Qt::LeftButton, {}, place);
-    for (int i = 0; i < 2; ++i)
-        QTest::mouseMove(list->viewport(), place += QPoint(0, 2 * QApplication::startDragDistance()));
-    EXPECT_FALSE(list->findChild<QDrag*>());
-    QTest::mouseRelease(list->viewport(), Qt::LeftButton, {}, place);
+    for (const char* const name : {"listView", "treeView"}) // neither its own files nor those of others
+        EXPECT_FALSE(panel.findChild<QWidget*>(name)->acceptDrops()) << name;
 }
