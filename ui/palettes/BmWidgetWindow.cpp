@@ -112,12 +112,12 @@ void BmWidgetWindow::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || event->position().y() > frameWidth + titleHeight)
         return;
-    m_grip = event->position().toPoint();
+    m_isHeld = true;
     // When the program was busy, the release comes right after this. The desktop would not hear of it, and
     // the window would follow the pointer until the next click. Where it moves no windows, the program does.
-    QTimer::singleShot(0, this, [this] {
-        if (m_grip && windowHandle()->startSystemMove())
-            m_grip.reset();
+    QTimer::singleShot(0, this, [this, grip = event->position().toPoint()] {
+        if (m_isHeld && !windowHandle()->startSystemMove())
+            m_grip = grip;
     });
 }
 
@@ -132,6 +132,7 @@ void BmWidgetWindow::mouseMoveEvent(QMouseEvent* event)
 
 void BmWidgetWindow::mouseReleaseEvent(QMouseEvent*)
 {
+    m_isHeld = false;
     m_grip.reset();
 }
 

@@ -44,5 +44,6 @@ private:
 
     BmWidgetView* const m_embeddedWidget;
     const XpString m_placeKey;
-    std::optional<QPoint> m_grip; // where the pointer holds the window
+    bool m_isHeld = false;        // by its title
+    std::optional<QPoint> m_grip; // where, if the desktop doesn't move it
 };

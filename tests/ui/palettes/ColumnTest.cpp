@@ -117,6 +117,7 @@ TEST_F(PaletteFrame, FloatsWhereTheUserLeftIt)
     const QPoint beside(450 - 16 - floating.width(), 100);
     EXPECT_EQ(floating.pos(), beside);
     QTest::mousePress(&floating, Qt::LeftButton, {}, onTitle);
+    QCoreApplication::processEvents(); // the desktop is asked first
     QTest::mouseMove(&floating, onTitle + QPoint(-30, 50));
     QTest::mouseRelease(&floating, Qt::LeftButton, {}, onTitle);
     const QPoint place = floating.pos();
