@@ -33,7 +33,7 @@ BfSlowWork BfRunSlowWork;
 // The thread on which the program started.
 bool BfIsMainThread();
 // Any thread. The calls run in turn, also while the program quits: one that shows something asks
-// BfNotificationManager::IsTerminating first.
+// BfNotificationManager::IsAsking first.
 void BfCallOnMainThread(std::function<void()> call);
 // Runs one waiting call, on the main thread; false when there is none.
 bool BfDispatchPostedNotifyEvent();
