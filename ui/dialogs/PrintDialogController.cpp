@@ -385,12 +385,12 @@ void PrintDialogController::Print(const PrintTarget& target)
     ProgressDialogController progress(pictureCount ? ProgressJob::PrintSeveral : ProgressJob::Print,
                                       std::max(pictureCount, 1), this);
     m_job = &job;
-    m_fileWork = BfBeginFileWork();
     m_progress = &progress;
     m_isWhole = m_radioPrintType->checkedId();
     std::jthread indexThread; // ends before what it uses goes
     // The progress dialog hears nothing before it runs.
     QTimer::singleShot(0, &progress, [&] {
+        m_fileWork = BfBeginFileWork(); // not before: showing the dialog may end the program
         if (m_index)
             indexThread = std::jthread([this] { PrintIndexPages(); });
         else if (pictureCount)
