@@ -60,7 +60,7 @@ const Need needs[] = {
       "XpReplaceFile.GivesANewFileTheUsualPermissions", "XpReplaceFile.LosesNeitherFileWhenItFails"}},
     // A test exchanges two of them, as when another card comes.
     {"way to exchange two folders, or to tell them apart when they were made in the same second",
-     {"BatchThreads.KeepTheirHandsOffOtherMemoryCards",
+     {"BatchThreads.KeepTheirHandsOffOtherMemoryCards", "BatchThreads.ReplaceNoPictureOfAnotherMemoryCard",
       "Browser.SelectsNothingOnAnotherCardThatWasSelectedOnTheFormerOne",
       "LabelInfo.AreNotWrittenBelowACardThatIsOut", "MoveFilesThreads.LeaveAnotherCardWithItsFilesAndMarks",
       "OtherVolume.GetsAllFromOneCardAndTakesNothingFromTheNext", "PreviewCache.TellsMemoryCardsApart",
