@@ -10,12 +10,15 @@
 #include "StoredVersions.h"
 #include "VersionIfd.h"
 #include "VmPNX.h"
+#include "VmSourceFile.h"
+#include "XpClaim.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpMakerNote.h"
 #include "XpPathText.h"
 #include "XpStreamFile.h"
 #include "XpTempFile.h"
+#include "XpTiffTagManager.h"
 
 #include <algorithm>
 #include <future>
@@ -38,6 +41,19 @@ WriterResult Write(XpFile& file, uint64_t place, std::span<const uint8_t> bytes)
 {
     const XpResult found = file.Seek(static_cast<int64_t>(place));
     return FileResult(found == XpOK ? file.Write(bytes.data(), static_cast<int64_t>(bytes.size())) : found);
+}
+
+bool AccessStars(XpAbstractFile& file, bool write, uint32_t* stars)
+{
+    return XpTiffTagManager::AccessRatingInPlace(&file, 0, write, stars, false) == XpOK;
+}
+
+// Nothing when there is no file, or no place for them.
+std::optional<uint32_t> ReadStars(const FileHandle& file)
+{
+    VmSourceFile source(file.get());
+    uint32_t stars = 0;
+    return file && AccessStars(source, false, &stars) ? std::optional(stars) : std::nullopt;
 }
 
 // Whatever keeps the target from being written, the user can only make room or choose another folder.
@@ -93,6 +109,7 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
 {
     if (const WriterResult result = CheckSamples())
         return result;
+    const std::optional<uint32_t> stars = ReadStars(m_original ? m_original : m_source);
     TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
     if (!m_header.ReadSource(source, *m_image))
         return WriterFailed;
@@ -127,6 +144,10 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
     // Servers don't replace a file that is open.
     m_source.reset();
     m_original.reset();
+    // Whoever gives stars in this program from now on waits, and writes them into the new file.
+    const XpClaim claim(XpGetFileNumber(m_place));
+    if (const WriterResult result = TakeNewStars(output, stars))
+        return result;
     return TargetResult(file.Replace(path.c_str()));
 }
 
@@ -138,7 +159,8 @@ bool CPNXWriter::HasReadError() const
 
 WriterResult CPNXWriter::OpenSource(const std::string& path)
 {
-    m_source.reset(XpOpenStream(path.c_str()));
+    m_place = {path.c_str(), XpGetFolderMark(XpGetDirectory(path.c_str()))};
+    m_source.reset(XpOpenStream(m_place.GetPath()));
     if (!m_source)
         return m_image->GetFormatVersion() == VmFormatVersion3100 ? WriterNotWritten : WriterFailed;
     // An image of the first generation may have been saved over its source since it was opened.
@@ -291,6 +313,22 @@ WriterResult CPNXWriter::WriteRest(XpFile& file)
     if (!Report(previewWritten) || !Report(written))
         return WriterNotDeveloped;
     return FileResult(file.Close());
+}
+
+WriterResult CPNXWriter::TakeNewStars(XpFile& file, std::optional<uint32_t> known)
+{
+    // Not from a copy: where files can only be read from start to end, that would take as long as the save.
+    FileHandle source(m_place.IsThere() ? fopen(m_place.GetPath(), "rbe") : nullptr);
+    std::optional<uint32_t> stars = ReadStars(source);
+    source.reset();
+    if (!stars || stars == known)
+        return WriterDone;
+    XpResult result = file.Open(XpOpenChange);
+    if (result == XpOK) {
+        (void)AccessStars(file, true, &*stars); // closing the file tells what fails
+        result = file.Close();
+    }
+    return TargetResult(result);
 }
 
 std::vector<std::vector<uint8_t>> CPNXWriter::VersionBlocks()

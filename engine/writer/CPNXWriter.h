@@ -4,10 +4,12 @@
 #include "FileHandle.h"
 #include "PXPixmapT.h"
 #include "WriterResult.h"
+#include "XpChosenFile.h"
 #include "XpString.h"
 
 #include <atomic>
 #include <cstdint>
+#include <optional>
 #include <string>
 #include <vector>
 
@@ -48,12 +50,16 @@ private:
     quor_velmic::WriterResult CopySamples(XpFile& file);
     // All that lies before and behind the samples.
     quor_velmic::WriterResult WriteRest(XpFile& file);
+    // Puts the stars into the new file that somebody has given the source since it was read, also on another
+    // computer. Right before the source is replaced: a server may need long for the new file.
+    quor_velmic::WriterResult TakeNewStars(XpFile& file, std::optional<uint32_t> known);
     // The directory of the versions and what follows it.
     std::vector<std::vector<uint8_t>> VersionBlocks();
     bool Report(double fraction) const;
 
     quor_velmic::VmPNX* m_image = nullptr;
     quor_velmic::IVmSaveCallback* m_callback = nullptr;
+    XpChosenFile m_place; // of the source
     quor_velmic::FileHandle m_source;
     quor_velmic::FileHandle m_original; // when the source is the conversion of a first-generation file
     CHeaderBuilder m_header;
