@@ -15,6 +15,7 @@
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpMakerNote.h"
+#include "XpMemoryFile.h"
 #include "XpPathText.h"
 #include "XpStreamFile.h"
 #include "XpTempFile.h"
@@ -41,19 +42,6 @@ WriterResult Write(XpFile& file, uint64_t place, std::span<const uint8_t> bytes)
 {
     const XpResult found = file.Seek(static_cast<int64_t>(place));
     return FileResult(found == XpOK ? file.Write(bytes.data(), static_cast<int64_t>(bytes.size())) : found);
-}
-
-bool AccessStars(XpAbstractFile& file, bool write, uint32_t* stars)
-{
-    return XpTiffTagManager::AccessRatingInPlace(&file, 0, write, stars, false) == XpOK;
-}
-
-// Nothing when there is no file, or no place for them.
-std::optional<uint32_t> ReadStars(const FileHandle& file)
-{
-    VmSourceFile source(file.get());
-    uint32_t stars = 0;
-    return file && AccessStars(source, false, &stars) ? std::optional(stars) : std::nullopt;
 }
 
 // Whatever keeps the target from being written, the user can only make room or choose another folder.
@@ -109,7 +97,6 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
 {
     if (const WriterResult result = CheckSamples())
         return result;
-    const std::optional<uint32_t> stars = ReadStars(m_original ? m_original : m_source);
     TIFFTagParser::TIFFSourceAccessorFILE source(m_source.get());
     if (!m_header.ReadSource(source, *m_image))
         return WriterFailed;
@@ -146,7 +133,8 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
     m_original.reset();
     // Whoever gives stars in this program from now on waits, and writes them into the new file.
     const XpClaim claim(XpGetFileNumber(m_place));
-    if (const WriterResult result = TakeNewStars(output, stars))
+    TakeNewStars();
+    if (const WriterResult result = WriteHeader(output))
         return result;
     return TargetResult(file.Replace(path.c_str()));
 }
@@ -306,29 +294,31 @@ WriterResult CPNXWriter::WriteRest(XpFile& file)
     if (!m_header.GetAppendix().empty())
         if (const WriterResult result = Write(file, place, m_header.GetAppendix()))
             return result;
+    return Report(previewWritten) && Report(written) ? WriterDone : WriterNotDeveloped;
+}
+
+WriterResult CPNXWriter::WriteHeader(XpFile& file)
+{
     if (const WriterResult result = Write(file, 0, m_header.GetHeader()))
         return result;
     if (const XpResult flushed = file.Flush(); flushed != XpOK)
         return TargetResult(flushed);
-    if (!Report(previewWritten) || !Report(written))
-        return WriterNotDeveloped;
     return FileResult(file.Close());
 }
 
-WriterResult CPNXWriter::TakeNewStars(XpFile& file, std::optional<uint32_t> known)
+void CPNXWriter::TakeNewStars()
 {
+    const auto access = [](XpAbstractFile& file, bool write, uint32_t* stars) {
+        return XpTiffTagManager::AccessRatingInPlace(&file, 0, write, stars, false) == XpOK;
+    };
     // Not from a copy: where files can only be read from start to end, that would take as long as the save.
-    FileHandle source(m_place.IsThere() ? fopen(m_place.GetPath(), "rbe") : nullptr);
-    std::optional<uint32_t> stars = ReadStars(source);
-    source.reset();
-    if (!stars || stars == known)
-        return WriterDone;
-    XpResult result = file.Open(XpOpenChange);
-    if (result == XpOK) {
-        (void)AccessStars(file, true, &*stars); // closing the file tells what fails
-        result = file.Close();
-    }
-    return TargetResult(result);
+    const FileHandle source(m_place.IsThere() ? fopen(m_place.GetPath(), "rbe") : nullptr);
+    VmSourceFile old(source.get());
+    const std::span<uint8_t> header = m_header.GetHeader();
+    XpMemoryFile fresh(reinterpret_cast<char*>(header.data()), int64_t(header.size()), false);
+    uint32_t stars = 0;
+    if (source && access(old, false, &stars))
+        (void)access(fresh, true, &stars);
 }
 
 std::vector<std::vector<uint8_t>> CPNXWriter::VersionBlocks()

@@ -9,7 +9,6 @@
 
 #include <atomic>
 #include <cstdint>
-#include <optional>
 #include <string>
 #include <vector>
 
@@ -48,11 +47,13 @@ private:
     // Makes all previews of a version that has been developed.
     quor_velmic::WriterResult EncodeVersion(int index, PXPixmapT picture);
     quor_velmic::WriterResult CopySamples(XpFile& file);
-    // All that lies before and behind the samples.
+    // All that lies behind the samples.
     quor_velmic::WriterResult WriteRest(XpFile& file);
-    // Puts the stars into the new file that somebody has given the source since it was read, also on another
-    // computer. Right before the source is replaced: a server may need long for the new file.
-    quor_velmic::WriterResult TakeNewStars(XpFile& file, std::optional<uint32_t> known);
+    // Puts the stars into the header that somebody has given the source since it was read, also on another
+    // computer.
+    void TakeNewStars();
+    // The last part of the file, which is closed then.
+    quor_velmic::WriterResult WriteHeader(XpFile& file);
     // The directory of the versions and what follows it.
     std::vector<std::vector<uint8_t>> VersionBlocks();
     bool Report(double fraction) const;
