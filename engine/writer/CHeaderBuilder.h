@@ -35,7 +35,7 @@ public:
     [[nodiscard]] bool PlaceAppendix(uint64_t place);
 
     // The samples follow, and the directory of the versions follows these.
-    std::span<const uint8_t> GetHeader() const { return m_header; }
+    std::span<uint8_t> GetHeader() { return m_header; }
     // The end of the file; mostly empty.
     std::span<const uint8_t> GetAppendix() const { return m_appendix; }
     // Where the previews belong: empty so far.

@@ -10,12 +10,16 @@
 #include "StoredVersions.h"
 #include "VersionIfd.h"
 #include "VmPNX.h"
+#include "VmSourceFile.h"
+#include "XpClaim.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpMakerNote.h"
+#include "XpMemoryFile.h"
 #include "XpPathText.h"
 #include "XpStreamFile.h"
 #include "XpTempFile.h"
+#include "XpTiffTagManager.h"
 
 #include <algorithm>
 #include <future>
@@ -127,6 +131,11 @@ WriterResult CPNXWriter::SaveTo(const std::string& path, const std::string& soft
     // Servers don't replace a file that is open.
     m_source.reset();
     m_original.reset();
+    // Whoever gives stars in this program from now on waits, and writes them into the new file.
+    const XpClaim claim(XpGetFileNumber(m_place));
+    TakeNewStars();
+    if (const WriterResult result = WriteHeader(output))
+        return result;
     return TargetResult(file.Replace(path.c_str()));
 }
 
@@ -138,7 +147,8 @@ bool CPNXWriter::HasReadError() const
 
 WriterResult CPNXWriter::OpenSource(const std::string& path)
 {
-    m_source.reset(XpOpenStream(path.c_str()));
+    m_place = {path.c_str(), XpGetFolderMark(XpGetDirectory(path.c_str()))};
+    m_source.reset(XpOpenStream(m_place.GetPath()));
     if (!m_source)
         return m_image->GetFormatVersion() == VmFormatVersion3100 ? WriterNotWritten : WriterFailed;
     // An image of the first generation may have been saved over its source since it was opened.
@@ -284,13 +294,31 @@ WriterResult CPNXWriter::WriteRest(XpFile& file)
     if (!m_header.GetAppendix().empty())
         if (const WriterResult result = Write(file, place, m_header.GetAppendix()))
             return result;
+    return Report(previewWritten) && Report(written) ? WriterDone : WriterNotDeveloped;
+}
+
+WriterResult CPNXWriter::WriteHeader(XpFile& file)
+{
     if (const WriterResult result = Write(file, 0, m_header.GetHeader()))
         return result;
     if (const XpResult flushed = file.Flush(); flushed != XpOK)
         return TargetResult(flushed);
-    if (!Report(previewWritten) || !Report(written))
-        return WriterNotDeveloped;
     return FileResult(file.Close());
+}
+
+void CPNXWriter::TakeNewStars()
+{
+    const auto access = [](XpAbstractFile& file, bool write, uint32_t* stars) {
+        return XpTiffTagManager::AccessRatingInPlace(&file, 0, write, stars, false) == XpOK;
+    };
+    // Not from a copy: where files can only be read from start to end, that would take as long as the save.
+    const FileHandle source(m_place.IsThere() ? fopen(m_place.GetPath(), "rbe") : nullptr);
+    VmSourceFile old(source.get());
+    const std::span<uint8_t> header = m_header.GetHeader();
+    XpMemoryFile fresh(reinterpret_cast<char*>(header.data()), int64_t(header.size()), false);
+    uint32_t stars = 0;
+    if (source && access(old, false, &stars))
+        (void)access(fresh, true, &stars);
 }
 
 std::vector<std::vector<uint8_t>> CPNXWriter::VersionBlocks()

@@ -4,6 +4,7 @@
 #include "FileHandle.h"
 #include "PXPixmapT.h"
 #include "WriterResult.h"
+#include "XpChosenFile.h"
 #include "XpString.h"
 
 #include <atomic>
@@ -46,14 +47,20 @@ private:
     // Makes all previews of a version that has been developed.
     quor_velmic::WriterResult EncodeVersion(int index, PXPixmapT picture);
     quor_velmic::WriterResult CopySamples(XpFile& file);
-    // All that lies before and behind the samples.
+    // All that lies behind the samples.
     quor_velmic::WriterResult WriteRest(XpFile& file);
+    // Puts the stars into the header that somebody has given the source since it was read, also on another
+    // computer.
+    void TakeNewStars();
+    // The last part of the file, which is closed then.
+    quor_velmic::WriterResult WriteHeader(XpFile& file);
     // The directory of the versions and what follows it.
     std::vector<std::vector<uint8_t>> VersionBlocks();
     bool Report(double fraction) const;
 
     quor_velmic::VmPNX* m_image = nullptr;
     quor_velmic::IVmSaveCallback* m_callback = nullptr;
+    XpChosenFile m_place; // of the source
     quor_velmic::FileHandle m_source;
     quor_velmic::FileHandle m_original; // when the source is the conversion of a first-generation file
     CHeaderBuilder m_header;

@@ -30,7 +30,7 @@ constexpr const char* createTables =
     " CreationTime VARCHAR(50),  ModificationTime VARCHAR(50),"
     " ModelName VARCHAR(50), LensName VARCHAR(50),"
     " ShutterSpeed VARCHAR(50),  Aperture VARCHAR(50),  ExposureBias VARCHAR(50), "
-    " ISOSpeedRatings VARCHAR(50), Rating VARCHAR(10));"
+    " ISOSpeedRatings VARCHAR(50), Rating VARCHAR(10), ChangeTime VARCHAR(20));"
     " CREATE TABLE DirectoryInfo("
     " RecordID INTEGER PRIMARY KEY AUTOINCREMENT NOT NULL,"
     " DirectoryName VARCHAR, NumberOfFiles VARCHAR(10), "
@@ -40,16 +40,17 @@ constexpr const char* insertFolder =
     " Identity) VALUES (?, ?, ?, ?, ?, ?)";
 constexpr const char* insertPicture =
     "INSERT INTO ImageInfo (FileName, FileType, ImageSize, CreationTime, ModificationTime,"
-    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings, Rating)"
-    " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
+    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings, Rating, ChangeTime)"
+    " VALUES (?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?, ?)";
 constexpr const char* selectPictures =
     "SELECT FileName, FileType, ImageSize, CreationTime, ModificationTime,"
-    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings, Rating FROM ImageInfo";
+    " ModelName, LensName, ShutterSpeed, Aperture, ExposureBias, ISOSpeedRatings, Rating, ChangeTime"
+    " FROM ImageInfo";
 
 // Those of the columns behind FileName.
-constexpr std::array<std::string_view, 11> propertyNames = {
+constexpr std::array<std::string_view, 12> propertyNames = {
     "File type",     "Image size", "Date taken",    "Date modified",    "Model Name", "Lens Name",
-    "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating", "Rating"};
+    "Shutter Speed", "Aperture",   "Exposure bias", "ISO speed rating", "Rating",     "Change time"};
 
 using KnownPictures = std::map<XpString, XpSharedPtr<const BcProperties>>;
 

@@ -14,6 +14,7 @@
 #include "XpTiffTagTexts.h"
 
 #include <algorithm>
+#include <string>
 
 namespace {
 
@@ -24,10 +25,18 @@ void LookAtFile(BcThumbnailItem& item)
     item.m_fileNumber = file ? file->number : 0;
 }
 
-bool HasChangedSince(const XpString& path, const XpDateTime& time)
+XpString GetChangeTime(const std::optional<XpFileFacts>& file)
 {
-    XpDateTime changed;
-    return XpFile(path).GetFileTime(&changed, nullptr, nullptr) != XpOK || !(changed < time);
+    return file ? XpString(std::to_string(file->changed)) : XpString();
+}
+
+// The times are those of a server, whose clock may be late: so it isn't enough that the file has changed
+// before it was read. Where they are whole seconds, it isn't enough either that it has the same one as then.
+bool HasChanged(const BcThumbnailItem& item, const XpDateTime& knownAt)
+{
+    const std::optional<XpFileFacts> file = XpGetFileFacts(item.GetPath());
+    return !file || !(GetChangeTime(file) == item.GetProperty("Change time")) ||
+           !(XpDateTime(time_t(file->changed / 1'000'000'000)) < knownAt);
 }
 
 // False when what was remembered of the picture still holds.
@@ -36,7 +45,7 @@ bool FillItem(BcThumbnailItem& item, const XpDateTime& knownAt)
     // Asked in this order: new stars are either still to be written, or have changed the file.
     const bool isKnown = !item.GetProperties()->empty() &&
                          !BcLabelInfo::GetInstance().AreStarsDue(item.GetPath()) &&
-                         !HasChangedSince(item.GetPath(), knownAt);
+                         !HasChanged(item, knownAt);
     if (isKnown)
         LookAtFile(item);
     else
@@ -56,6 +65,7 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
 {
     static const XpStringsManager noTable;
     const XpString& path = item.GetPath();
+    const XpString changeTime = GetChangeTime(XpGetFileFacts(path)); // what changes while it is read is newer
     XpStringsManagerList strings;
     if (BfGetStringsManager())
         strings.Add(BfGetStringsManager());
@@ -64,7 +74,7 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
     const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(path) : nullptr;
     if (codec && codec->GetLastError() == XpErrFileRead)
         return item.SetProperties(std::make_shared<BcProperties>()); // the next look may find them
-    std::map<XpString, XpString> texts;
+    std::map<XpString, XpString> texts{{"Change time", changeTime}};
     XpTiffTagStringsFacade(path, tags, strings, lensTable ? *lensTable : noTable).GetFileProperties(&texts);
 
     XpString& taken = texts["Date taken"];

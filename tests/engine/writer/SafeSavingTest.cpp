@@ -5,6 +5,7 @@
 #include "ScratchFolder.h"
 #include "VmEngine.h"
 #include "WriterResult.h"
+#include "XpImageIoKTF_RAW.h"
 
 #include <algorithm>
 #include <chrono>
@@ -12,6 +13,7 @@
 #include <functional>
 #include <sys/stat.h>
 #include <thread>
+#include <tuple>
 #include <unistd.h>
 #include <vector>
 
@@ -190,6 +192,44 @@ TEST(SafeSaving, TakesAllSamplesFromAFailingCardOrKeepsTheOldFile)
         EXPECT_TRUE(readSamples() == samples);
         EXPECT_EQ(folder.List(), "a.pnx ");
     }
+}
+
+// On another computer, or in the browser of this one.
+TEST(SafeSaving, KeepsStarsThatAreGivenMeanwhile)
+{
+    const auto rate = [](const XpString& path) {
+        return XpImageIoKTF_RAW(XpFileTypePNX).SetRating(path, 3) == XpOK;
+    };
+    const std::tuple<const char*, std::function<bool(const XpString&)>, uint32_t> cases[] = {
+        {"in place", rate, 3},
+        {"in a new file",
+         [&](const XpString& path) {
+             const XpString copy = path + ".copy";
+             std::filesystem::copy_file(path.c_str(), copy.c_str());
+             return rate(copy) && rename(copy, path) == 0;
+         },
+         3},
+        {"nowhere: the old file has gone", [](const XpString& path) { return unlink(path) == 0; }, 1},
+    };
+    for (const auto& [name, change, stars] : cases)
+        for (const char* target : {"a.pnx", "b.pnx"}) {
+            SCOPED_TRACE(testing::Message() << name << ", saved as " << target);
+            const ScratchFolder folder;
+            const XpString path = folder / "a.pnx";
+            RawFile raw = CameraFile();
+            raw.makerNote.Set(0x2002, TagType::Long, {1});
+            ASSERT_TRUE(raw.Save(path.c_str()));
+            ChildProcess saving([&] {
+                AtProgress callback([&](double fraction) { return fraction < 1 || change(path); });
+                return InitializeEngine() ? -1
+                                          : SaveAsPnx((folder / target).c_str(), path.c_str(), "Luvara",
+                                                      &OpenedFile(path).Image(), &callback);
+            });
+            EXPECT_EQ(saving.Wait(), WriterDone);
+            uint32_t found = 0;
+            EXPECT_EQ(XpImageIoKTF_RAW(XpFileTypePNX).GetRating(folder / target, &found), XpOK);
+            EXPECT_EQ(found, stars);
+        }
 }
 
 TEST(SafeSaving, HidesAPrivatePictureFromOthers)

@@ -45,6 +45,19 @@ extern "C" int fsync(int file)
     return -1;
 }
 
+// By so many seconds, this computer's clock is ahead of that of the disk.
+static std::atomic<time_t> clockLead = 0;
+
+extern "C" time_t time(time_t* result) noexcept
+{
+    timespec now{};
+    (void)clock_gettime(CLOCK_REALTIME_COARSE, &now);
+    now.tv_sec += clockLead;
+    if (result)
+        *result = now.tv_sec;
+    return now.tv_sec;
+}
+
 namespace {
 
 std::string MakePicture(const char* date, const char* model = "ZOR-9")
@@ -334,20 +347,25 @@ TEST_F(Browser, SelectsOnlyWhatIsSeen)
 
 TEST_F(Browser, OpensNoKnownPictureForItsStars)
 {
-    const ScratchFolder folder;
-    for (const char* name : {"a.PNX", "b.PNX"})
-        folder.Write(name, MakeRaw());
-    const auto setStars = [&](uint32_t stars) { // as another program does
-        return XpImageIo::CreateByPathname(folder / "a.PNX")->SetRating(folder / "a.PNX", stars);
-    };
-    ASSERT_EQ(setStars(3), XpOK);
     m_browser->SetSortKey(SORT_BY_NAME);
-    OpenUntilKnown(folder.GetPath(), "ab");
-    EXPECT_EQ(GetStars(0), 3);
-    Open("", "");
-    ASSERT_EQ(setStars(4), XpOK);
-    Open(folder.GetPath(), "ab");
-    EXPECT_EQ(GetStars(0), 4);
+    for (const time_t lead : {0, 300}) { // some servers' clocks are late
+        SCOPED_TRACE(lead);
+        clockLead = lead;
+        const ScratchFolder folder;
+        for (const char* name : {"a.PNX", "b.PNX"})
+            folder.Write(name, MakeRaw());
+        const auto setStars = [&](uint32_t stars) { // as another program does
+            return XpImageIo::CreateByPathname(folder / "a.PNX")->SetRating(folder / "a.PNX", stars);
+        };
+        ASSERT_EQ(setStars(3), XpOK);
+        OpenUntilKnown(folder.GetPath(), "ab");
+        EXPECT_EQ(GetStars(0), 3);
+        Open("", "");
+        ASSERT_EQ(setStars(4), XpOK);
+        Open(folder.GetPath(), "ab");
+        EXPECT_EQ(GetStars(0), 4);
+    }
+    clockLead = 0;
 }
 
 // The disk is busy with the stars of another picture.
