@@ -2,7 +2,6 @@
 
 #include "X11Atom.h"
 
-#include <QCursor>
 #include <QDragLeaveEvent>
 #include <QGuiApplication>
 #include <QMimeData>
@@ -29,12 +28,18 @@ FileDrag::FileDrag(QObject* source, uint32_t begin) : QDrag(source), m_begin(beg
 bool FileDrag::eventFilter(QObject* object, QEvent* event)
 {
     const QEvent::Type type = event->type();
-    if ((type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) && event->spontaneous())
-        m_time = static_cast<QMouseEvent*>(event)->timestamp();
-    else if (type == QEvent::DragEnter && object->isWindowType())
+    if ((type == QEvent::MouseMove || type == QEvent::MouseButtonRelease) && event->spontaneous()) {
+        const auto* const mouse = static_cast<const QMouseEvent*>(event);
+        m_place = mouse->globalPosition();
+        // Qt begins where the pointer is by then, and drops there if it hears of no move. With a display far
+        // away, the button may have been released earlier, above the picture.
+        if (type == QEvent::MouseButtonRelease && m_time == m_begin)
+            TellPlaceAgain();
+        m_time = mouse->timestamp();
+    } else if (type == QEvent::DragEnter && object->isWindowType()) {
         m_entered = m_time;
-    else if (type == QEvent::Drop && static_cast<QDropEvent*>(event)->mimeData() == mimeData() &&
-             m_time - m_entered < shortestStay) {
+    } else if (type == QEvent::Drop && static_cast<QDropEvent*>(event)->mimeData() == mimeData() &&
+               m_time - m_entered < shortestStay) {
         QDragLeaveEvent leave;
         QCoreApplication::sendEvent(object, &leave);
         return true;
@@ -45,8 +50,7 @@ bool FileDrag::eventFilter(QObject* object, QEvent* event)
 // As if the pointer had moved.
 void FileDrag::TellPlaceAgain()
 {
-    const QPoint place = QCursor::pos();
-    QMouseEvent move(QEvent::MouseMove, place, place, Qt::NoButton, QGuiApplication::mouseButtons(),
+    QMouseEvent move(QEvent::MouseMove, m_place, m_place, Qt::NoButton, QGuiApplication::mouseButtons(),
                      QGuiApplication::queryKeyboardModifiers());
     QCoreApplication::sendEvent(this, &move); // the drag, while it lasts, takes it from any object
 }

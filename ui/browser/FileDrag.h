@@ -1,6 +1,7 @@
 #pragma once
 
 #include <QAbstractNativeEventFilter>
+#include <QCursor>
 #include <QDrag>
 
 // Drags files to other programs. On X11, it answers these itself: GNOME asks for its Wayland programs with
@@ -18,6 +19,7 @@ private:
     void TellPlaceAgain();
 
     const uint32_t m_begin;
-    uint64_t m_time = m_begin; // of what the mouse did last, in ms
-    uint64_t m_entered = 0;    // when the drag came back to one of our windows
+    uint64_t m_time = m_begin;        // of what the mouse did last, in ms
+    QPointF m_place = QCursor::pos(); // where it did that
+    uint64_t m_entered = 0;           // when the drag came back to one of our windows
 };

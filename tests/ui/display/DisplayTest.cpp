@@ -460,6 +460,47 @@ TEST_F(Display, HoldsNoPictureAfterAClickThatItWasTooBusyFor)
     EXPECT_TRUE(XpIsFile(shown + "/a.jpg"));
 }
 
+// With a display far away, the drag begins when the button is released and the pointer has gone on.
+TEST_F(Display, DropsPicturesWhereTheButtonWasReleased)
+{
+    const XpString shown = m_home / "2024/June";
+    const XpString target = m_home / "2024/May";
+    for (const XpString& folder : {shown, target})
+        ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
+    QImage picture(600, 400, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(ToQString(shown + "/a.jpg")));
+    m_program.start(LUVARA, {shown.c_str()});
+    ASSERT_TRUE(WaitWithWindows([&] { // for the picture
+        Press("5");
+        return XpIsFile(shown + "/QMXLabelInfo.xml");
+    }));
+
+    const auto drag = [&](int dx, int dy, const QStringList& then) {
+        Do({"mousemove", "430", "218", "sleep", "0.1", "mousedown", "1", "sleep", "0.1"});
+        QProcess hand;
+        hand.setProcessEnvironment(m_environment);
+        hand.start("xdotool", QStringList{"sleep", "0.5", "mouseup", "1"} + then);
+        QTest::qWait(200);
+        // The program hears of the move, but the display answers nobody else until the hand has gone on.
+        xcb_connection_t* const display = xcb_connect(m_environment.value("DISPLAY").toLatin1(), nullptr);
+        xcb_grab_server(display);
+        xcb_warp_pointer(display, 0, 0, 0, 0, 0, 0, int16_t(dx), int16_t(dy));
+        xcb_flush(display);
+        QTest::qWait(600);
+        xcb_disconnect(display);
+        EXPECT_TRUE(hand.waitForFinished());
+        QTest::qWait(1000);
+    };
+    const QStringList toTarget = MoveTo(100, 3);
+    drag(8, 0, toTarget); // a click by a hand that isn't quite still
+    EXPECT_TRUE(XpIsFile(shown + "/a.jpg"));
+    EXPECT_TRUE(WaitWithWindows([&] {
+        drag(toTarget[1].toInt() - 430, toTarget[2].toInt() - 218, MoveTo(100, 1));
+        return XpIsFile(target + "/a.jpg");
+    }));
+}
+
 TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
 {
     for (int i = 100; i < 160; ++i)
