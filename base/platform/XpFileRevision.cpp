@@ -3,10 +3,9 @@
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
-#include <fcntl.h>
 #include <mutex>
+#include <optional>
 #include <set>
-#include <sys/stat.h>
 #include <utility>
 #include <vector>
 
@@ -19,15 +18,15 @@ std::vector<std::pair<XpString, XpString>> ownChanges; // in their order; guarde
 
 XpString XpGetFileRevision(const XpString& path)
 {
-    struct statx status;
-    if (statx(AT_FDCWD, path, 0, STATX_SIZE | STATX_MTIME | STATX_CTIME, &status) != 0)
+    const std::optional<XpFileFacts> file = XpGetFileFacts(path);
+    if (!file)
         return "";
     // Programs that write captions often give a file its old date back. The system's own time stays, but not
     // on memory cards: another one may have a file of the same size and date.
+    const int64_t date = XpIsInPlasmasPlaces(path) ? 0 : file->written; // comes later than the change there
     XpString revision;
-    revision.Format("%llx-%llx.%x-%llx.%x ", static_cast<unsigned long long>(status.stx_size),
-                    static_cast<unsigned long long>(status.stx_mtime.tv_sec), status.stx_mtime.tv_nsec,
-                    static_cast<unsigned long long>(status.stx_ctime.tv_sec), status.stx_ctime.tv_nsec);
+    revision.Format("%llx-%llx-%llx ", static_cast<unsigned long long>(file->size),
+                    static_cast<unsigned long long>(date), static_cast<unsigned long long>(file->changed));
     return revision + XpGetFolderMark(XpGetDirectory(path));
 }
 
@@ -35,6 +34,7 @@ XpOwnChange::XpOwnChange(const XpString& path) : m_path(path), m_before(XpGetFil
 
 void XpOwnChange::Note()
 {
+    XpNoteWrittenFile(m_path);
     const XpString now = XpGetFileRevision(m_path);
     const std::lock_guard lock(mutex);
     ownChanges.emplace_back(std::exchange(m_before, now), now);

@@ -99,9 +99,11 @@ XpResult XpTempFile::Replace(const XpString& target)
     }
     if (isTargetLost())
         KeepBeside(target);
-    if (result == XpOK)
-        m_path = "";
-    return result;
+    if (result != XpOK)
+        return result;
+    m_path = "";
+    XpNoteWrittenFile(target);
+    return XpOK;
 }
 
 void XpTempFile::KeepBeside(const XpString& target)
