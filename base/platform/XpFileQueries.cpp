@@ -9,15 +9,12 @@
 #include <array>
 #include <bit>
 #include <cerrno>
-#include <chrono>
 #include <climits>
 #include <cstdlib>
 #include <fcntl.h>
 #include <fstream>
 #include <linux/magic.h>
 #include <linux/msdos_fs.h>
-#include <map>
-#include <mutex>
 #include <sstream>
 #include <string>
 #include <string_view>
@@ -162,31 +159,6 @@ XpString DescribeFolder(const XpString& path, bool withChanges)
     return text;
 }
 
-// What this program has written in Plasma's places. The server is asked for a file's date every 30 s: until
-// then, it is the one before.
-struct OwnFile
-{
-    int64_t size = 0;
-    int64_t dateBefore = 0;
-    int64_t written = 0; // by this computer's clock
-};
-
-std::mutex ownFilesMutex;
-std::map<XpString, OwnFile> ownFiles; // by path; guarded by the mutex
-
-// The time of change there is when the server was last asked. The date tells more, but when that of an own
-// file comes, nobody has changed it.
-int64_t FindChangeInPlasmasPlaces(const XpString& path, int64_t size, int64_t date)
-{
-    constexpr int64_t leeway = 10'000'000'000; // for the server's clock
-    const std::lock_guard lock(ownFilesMutex);
-    const auto own = ownFiles.find(path);
-    return own != ownFiles.end() && size == own->second.size && date >= own->second.dateBefore &&
-                   date <= own->second.written + leeway
-               ? own->second.written
-               : date;
-}
-
 } // namespace
 
 bool XpIsFile(const XpString& path)
@@ -291,22 +263,11 @@ std::optional<XpFileFacts> XpGetFileFacts(const XpString& path)
     const auto toTime = [](const statx_timestamp& time) {
         return time.tv_sec * 1'000'000'000 + time.tv_nsec;
     };
-    const auto size = int64_t(status.stx_size);
     const int64_t written = toTime(status.stx_mtime);
     const int64_t born = status.stx_mask & STATX_BTIME ? toTime(status.stx_btime) : 0;
-    const int64_t changed =
-        XpIsInPlasmasPlaces(path) ? FindChangeInPlasmasPlaces(path, size, written) : toTime(status.stx_ctime);
-    return XpFileFacts{size, written, status.stx_ino, born, born ? born : changed, changed};
-}
-
-void XpNoteWrittenFile(const XpString& path)
-{
-    struct stat status;
-    if (!XpIsInPlasmasPlaces(path) || !Stat(path, &status))
-        return;
-    const std::chrono::nanoseconds now = std::chrono::system_clock::now().time_since_epoch();
-    const std::lock_guard lock(ownFilesMutex);
-    ownFiles[path] = {status.st_size, status.st_mtim.tv_sec * 1'000'000'000, now.count()};
+    const int64_t changed = XpIsInPlasmasPlaces(path) ? written : toTime(status.stx_ctime);
+    return XpFileFacts{int64_t(status.stx_size), written, status.stx_ino, born,
+                       born ? born : changed,    changed};
 }
 
 bool XpKeepsFileNumbers(const XpString& path)

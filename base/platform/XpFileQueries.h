@@ -51,8 +51,6 @@ struct XpFileFacts
 };
 // Nothing for what is missing, or no file.
 std::optional<XpFileFacts> XpGetFileFacts(const XpString& path);
-// For each file that this program has written: Plasma's places tell its new date only later.
-void XpNoteWrittenFile(const XpString& path);
 // False for memory cards and some shares, which number their files anew each time they are mounted.
 bool XpKeepsFileNumbers(const XpString& path);
 // False also for live systems, where a folder gets another number once something is written in it.
@@ -79,7 +77,8 @@ bool XpCanHoldName(const XpString& path);
 uint32_t XpGetVolumeType(const XpString& path);
 // Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.
 bool XpIsFatVolume(const XpString& path);
-// On a server that was opened in Plasma's file manager.
+// On a server that was opened in Plasma's file manager. There, the time of change is that when the server was
+// last asked, which happens every 30 s. Until then, a file that was written has the date that it had before.
 bool XpIsInPlasmasPlaces(const XpString& path);
 
 XpResult XpMakeDirectory(const XpString& path);

@@ -3,9 +3,12 @@
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
+#include <fcntl.h>
+#include <map>
 #include <mutex>
-#include <optional>
 #include <set>
+#include <sys/stat.h>
+#include <time.h>
 #include <utility>
 #include <vector>
 
@@ -14,20 +17,50 @@ namespace {
 std::mutex mutex;
 std::vector<std::pair<XpString, XpString>> ownChanges; // in their order; guarded by the mutex
 
+struct OwnFile
+{
+    int64_t dateBefore = 0;    // in seconds
+    statx_timestamp written{}; // by this computer's clock
+};
+std::map<XpString, OwnFile> ownFiles; // in Plasma's places, by path; guarded by the mutex
+
+// Only the date tells of changes there. When that of an own file comes, nobody has changed it.
+statx_timestamp FindChangeInPlasmasPlaces(const XpString& path, const statx_timestamp& date)
+{
+    constexpr int64_t leeway = 10; // for the server's clock
+    const std::lock_guard lock(mutex);
+    const auto own = ownFiles.find(path);
+    const bool isOwn = own != ownFiles.end() && date.tv_sec >= own->second.dateBefore &&
+                       date.tv_sec <= own->second.written.tv_sec + leeway;
+    return isOwn ? own->second.written : date;
+}
+
 } // namespace
 
 XpString XpGetFileRevision(const XpString& path)
 {
-    const std::optional<XpFileFacts> file = XpGetFileFacts(path);
-    if (!file)
+    struct statx status;
+    if (statx(AT_FDCWD, path, 0, STATX_SIZE | STATX_MTIME | STATX_CTIME, &status) != 0)
         return "";
+    if (XpIsInPlasmasPlaces(path))
+        status.stx_mtime = status.stx_ctime = FindChangeInPlasmasPlaces(path, status.stx_mtime);
     // Programs that write captions often give a file its old date back. The system's own time stays, but not
     // on memory cards: another one may have a file of the same size and date.
-    const int64_t date = XpIsInPlasmasPlaces(path) ? 0 : file->written; // comes later than the change there
     XpString revision;
-    revision.Format("%llx-%llx-%llx ", static_cast<unsigned long long>(file->size),
-                    static_cast<unsigned long long>(date), static_cast<unsigned long long>(file->changed));
+    revision.Format("%llx-%llx.%x-%llx.%x ", static_cast<unsigned long long>(status.stx_size),
+                    static_cast<unsigned long long>(status.stx_mtime.tv_sec), status.stx_mtime.tv_nsec,
+                    static_cast<unsigned long long>(status.stx_ctime.tv_sec), status.stx_ctime.tv_nsec);
     return revision + XpGetFolderMark(XpGetDirectory(path));
+}
+
+void XpNoteWrittenFile(const XpString& path)
+{
+    struct stat status;
+    timespec now;
+    if (!XpIsInPlasmasPlaces(path) || stat(path, &status) != 0 || clock_gettime(CLOCK_REALTIME, &now) != 0)
+        return;
+    const std::lock_guard lock(mutex);
+    ownFiles[path] = {status.st_mtim.tv_sec, {now.tv_sec, uint32_t(now.tv_nsec), {}}};
 }
 
 XpOwnChange::XpOwnChange(const XpString& path) : m_path(path), m_before(XpGetFileRevision(path)) {}

@@ -7,6 +7,9 @@
 // Another text as soon as anybody has written into the file, or has put another one into its place, also when
 // size and date are kept. Empty for what is missing.
 XpString XpGetFileRevision(const XpString& path);
+// For each file that this program has written: in Plasma's places, its new date comes only later, and would
+// pass for a change by others.
+void XpNoteWrittenFile(const XpString& path);
 
 // Lives while this program changes something in a file that others may have open, such as its stars.
 class [[nodiscard]] XpOwnChange

@@ -6,6 +6,7 @@
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
+#include "XpFileRevision.h"
 #include "XpFileTransfer.h"
 #include "XpFormatText.h"
 #include "XpPathText.h"
