@@ -16,7 +16,6 @@
 #include <array>
 #include <atomic>
 #include <cerrno>
-#include <chrono>
 #include <climits>
 #include <csignal>
 #include <cstdio>
@@ -424,20 +423,6 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
     return FlushName(destination) && (duplicate || RemoveCopied(source, destination));
 }
 
-// In Plasma's places, an SMB server keeps a file while anybody reads it, and only says that something went
-// wrong.
-int RenameOverReadFile(const XpString& name, const XpString& place)
-{
-    using namespace std::chrono;
-    const auto end = steady_clock::now() + seconds(5);
-    int error = RenameOver(name, place);
-    while (error == EIO && XpIsInPlasmasPlaces(place) && steady_clock::now() < end) {
-        std::this_thread::sleep_for(milliseconds(100));
-        error = RenameOver(name, place);
-    }
-    return error;
-}
-
 bool HasName(const XpString& temporary)
 {
     struct stat status;
@@ -451,7 +436,7 @@ int PutInPlace(const XpString& temporary, const XpString& place)
     const XpString name = hasName ? temporary : MakeTempPath(XpGetDirectory(place));
     if (const int error = hasName ? 0 : NameFile(temporary, name))
         return error;
-    const int error = RenameOverReadFile(name, place);
+    const int error = RenameOver(name, place);
     if (error != 0 && !hasName)
         (void)unlink(name);
     return error;
@@ -482,7 +467,8 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
         return FlushName(place) ? XpOK : XpErrFileCopyMove;
     // Without a name, it was made beside the target: another memory card has come to its place since.
     if (error != EXDEV || !HasName(temporary))
-        return FileErrorResult(error, XpErrFilePathNotFound, XpErrFileCopyMove);
+        return FileErrorResult(error, XpErrFilePathNotFound,
+                               error == EIO ? XpErrFileWrite : XpErrFileCopyMove);
     const XpString copy = MakeTempPath(XpGetDirectory(place));
     const XpResult result =
         CopyFile(temporary, copy, FlushToDisk) ? XpReplaceFile(copy, place) : XpResult(XpErrFileCopyMove);
