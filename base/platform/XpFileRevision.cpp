@@ -8,7 +8,6 @@
 #include <mutex>
 #include <set>
 #include <sys/stat.h>
-#include <time.h>
 #include <utility>
 #include <vector>
 
@@ -61,6 +60,13 @@ void XpNoteWrittenFile(const XpString& path)
         return;
     const std::lock_guard lock(mutex);
     ownFiles[path] = {status.st_mtim.tv_sec, {now.tv_sec, uint32_t(now.tv_nsec), {}}};
+}
+
+bool XpIsWrittenSince(const XpString& path, time_t time)
+{
+    const std::lock_guard lock(mutex);
+    const auto own = ownFiles.find(path);
+    return own != ownFiles.end() && own->second.written.tv_sec >= time;
 }
 
 XpOwnChange::XpOwnChange(const XpString& path) : m_path(path), m_before(XpGetFileRevision(path)) {}

@@ -53,6 +53,8 @@ TEST(XpFileRevision, TellsInPlasmasPlacesWhetherAnotherProgramHasWritten)
 
     ASSERT_EQ(XpWriteWholeFile(path, "PICTURE"), XpOK);
     setDate(-500);
+    EXPECT_TRUE(XpIsWrittenSince(path, std::time(nullptr) - 5)) << "its date doesn't tell yet";
+    EXPECT_FALSE(XpIsWrittenSince(path, std::time(nullptr) + 5));
     const XpString saved = XpGetFileRevision(path);
     {
         const XpOwnChange stars(path);

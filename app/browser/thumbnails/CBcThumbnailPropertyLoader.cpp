@@ -7,6 +7,7 @@
 #include "BfStringsManager.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpFileRevision.h"
 #include "XpForAll.h"
 #include "XpImageIo.h"
 #include "XpThread.h"
@@ -27,7 +28,8 @@ void LookAtFile(BcThumbnailItem& item)
 bool HasChangedSince(const XpString& path, const XpDateTime& time)
 {
     XpDateTime changed;
-    return XpFile(path).GetFileTime(&changed, nullptr, nullptr) != XpOK || !(changed < time);
+    return XpFile(path).GetFileTime(&changed, nullptr, nullptr) != XpOK || !(changed < time) ||
+           XpIsWrittenSince(path, time.ToTime_t());
 }
 
 // False when what was remembered of the picture still holds.
