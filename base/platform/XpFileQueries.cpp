@@ -263,10 +263,10 @@ std::optional<XpFileFacts> XpGetFileFacts(const XpString& path)
     const auto toTime = [](const statx_timestamp& time) {
         return time.tv_sec * 1'000'000'000 + time.tv_nsec;
     };
+    const int64_t written = toTime(status.stx_mtime);
     const int64_t born = status.stx_mask & STATX_BTIME ? toTime(status.stx_btime) : 0;
-    const int64_t changed = toTime(status.stx_ctime);
-    return XpFileFacts{int64_t(status.stx_size), toTime(status.stx_mtime),
-                       status.stx_ino,           born,
+    const int64_t changed = XpIsInPlasmasPlaces(path) ? written : toTime(status.stx_ctime);
+    return XpFileFacts{int64_t(status.stx_size), written, status.stx_ino, born,
                        born ? born : changed,    changed};
 }
 
@@ -364,6 +364,11 @@ uint32_t XpGetVolumeType(const XpString& path)
 bool XpIsFatVolume(const XpString& path)
 {
     return IsFat(XpGetVolumeType(path));
+}
+
+bool XpIsInPlasmasPlaces(const XpString& path)
+{
+    return path.Find("/kio-fuse-") >= 0;
 }
 
 XpResult XpMakeDirectory(const XpString& path)

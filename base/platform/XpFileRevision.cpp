@@ -4,6 +4,7 @@
 #include "XpPathText.h"
 
 #include <fcntl.h>
+#include <map>
 #include <mutex>
 #include <set>
 #include <sys/stat.h>
@@ -15,6 +16,24 @@ namespace {
 std::mutex mutex;
 std::vector<std::pair<XpString, XpString>> ownChanges; // in their order; guarded by the mutex
 
+struct OwnFile
+{
+    int64_t dateBefore = 0;    // in seconds
+    statx_timestamp written{}; // by this computer's clock
+};
+std::map<XpString, OwnFile> ownFiles; // in Plasma's places, by path; guarded by the mutex
+
+// Only the date tells of changes there. When that of an own file comes, nobody has changed it.
+statx_timestamp FindChangeInPlasmasPlaces(const XpString& path, const statx_timestamp& date)
+{
+    constexpr int64_t leeway = 10; // for the server's clock
+    const std::lock_guard lock(mutex);
+    const auto own = ownFiles.find(path);
+    const bool isOwn = own != ownFiles.end() && date.tv_sec >= own->second.dateBefore &&
+                       date.tv_sec <= own->second.written.tv_sec + leeway;
+    return isOwn ? own->second.written : date;
+}
+
 } // namespace
 
 XpString XpGetFileRevision(const XpString& path)
@@ -22,6 +41,8 @@ XpString XpGetFileRevision(const XpString& path)
     struct statx status;
     if (statx(AT_FDCWD, path, 0, STATX_SIZE | STATX_MTIME | STATX_CTIME, &status) != 0)
         return "";
+    if (XpIsInPlasmasPlaces(path))
+        status.stx_mtime = status.stx_ctime = FindChangeInPlasmasPlaces(path, status.stx_mtime);
     // Programs that write captions often give a file its old date back. The system's own time stays, but not
     // on memory cards: another one may have a file of the same size and date.
     XpString revision;
@@ -31,10 +52,28 @@ XpString XpGetFileRevision(const XpString& path)
     return revision + XpGetFolderMark(XpGetDirectory(path));
 }
 
+void XpNoteWrittenFile(const XpString& path)
+{
+    struct stat status;
+    timespec now;
+    if (!XpIsInPlasmasPlaces(path) || stat(path, &status) != 0 || clock_gettime(CLOCK_REALTIME, &now) != 0)
+        return;
+    const std::lock_guard lock(mutex);
+    ownFiles[path] = {status.st_mtim.tv_sec, {now.tv_sec, uint32_t(now.tv_nsec), {}}};
+}
+
+bool XpIsWrittenSince(const XpString& path, time_t time)
+{
+    const std::lock_guard lock(mutex);
+    const auto own = ownFiles.find(path);
+    return own != ownFiles.end() && own->second.written.tv_sec >= time;
+}
+
 XpOwnChange::XpOwnChange(const XpString& path) : m_path(path), m_before(XpGetFileRevision(path)) {}
 
 void XpOwnChange::Note()
 {
+    XpNoteWrittenFile(m_path);
     const XpString now = XpGetFileRevision(m_path);
     const std::lock_guard lock(mutex);
     ownChanges.emplace_back(std::exchange(m_before, now), now);

@@ -2,11 +2,18 @@
 
 #include "XpString.h"
 
+#include <ctime>
+
 // Tells what others write into a file from what this program does. Any thread may call all of this.
 
 // Another text as soon as anybody has written into the file, or has put another one into its place, also when
 // size and date are kept. Empty for what is missing.
 XpString XpGetFileRevision(const XpString& path);
+// For each file that this program has written: in Plasma's places, its new date comes only later, and would
+// pass for a change by others.
+void XpNoteWrittenFile(const XpString& path);
+// Whether that was at this time or later. Only known of files in Plasma's places: others tell it themselves.
+bool XpIsWrittenSince(const XpString& path, time_t time);
 
 // Lives while this program changes something in a file that others may have open, such as its stars.
 class [[nodiscard]] XpOwnChange

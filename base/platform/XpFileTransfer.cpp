@@ -486,7 +486,8 @@ XpResult XpReplaceFile(const XpString& temporary, const XpString& target)
         return FlushName(place) ? XpOK : XpErrFileCopyMove;
     // Without a name, it was made beside the target: another memory card has come to its place since.
     if (error != EXDEV || !HasName(temporary))
-        return FileErrorResult(error, XpErrFilePathNotFound, XpErrFileCopyMove);
+        return FileErrorResult(error, XpErrFilePathNotFound,
+                               error == EIO ? XpErrFileWrite : XpErrFileCopyMove);
     const XpString copy = MakeTempPath(XpGetDirectory(place));
     const XpResult result =
         CopyFile(temporary, copy, FlushToDisk) ? XpReplaceFile(copy, place) : XpResult(XpErrFileCopyMove);

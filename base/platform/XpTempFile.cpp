@@ -6,6 +6,7 @@
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
+#include "XpFileRevision.h"
 #include "XpFileTransfer.h"
 #include "XpFormatText.h"
 #include "XpPathText.h"
@@ -92,16 +93,22 @@ XpResult XpTempFile::Replace(const XpString& target)
     XpResult result = XpReplaceFile(m_path, target);
     // No volume with nameless files loses one.
     const auto isTargetLost = [&] { return result != XpOK && !m_nameless && !isNew && !IsWhole(target); };
-    // Its name is free again when nobody has it open any more.
-    for (int attempt = 0; attempt < 20 && XpIsFile(m_path) && isTargetLost(); ++attempt) {
+    // In Plasma's places, an SMB server keeps a file while anybody reads it, and only says that something
+    // went wrong.
+    const bool mayBeRead = !isNew && XpIsInPlasmasPlaces(target);
+    const auto isToRetry = [&] { return (mayBeRead && result == XpErrFileWrite) || isTargetLost(); };
+    // Elsewhere, its name is free again when nobody has it open any more.
+    for (int attempt = 0; attempt < (mayBeRead ? 50 : 20) && XpIsFile(m_path) && isToRetry(); ++attempt) {
         std::this_thread::sleep_for(std::chrono::milliseconds(100));
         result = XpReplaceFile(m_path, target);
     }
     if (isTargetLost())
         KeepBeside(target);
-    if (result == XpOK)
-        m_path = "";
-    return result;
+    if (result != XpOK)
+        return result;
+    m_path = "";
+    XpNoteWrittenFile(target);
+    return XpOK;
 }
 
 void XpTempFile::KeepBeside(const XpString& target)

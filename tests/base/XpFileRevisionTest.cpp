@@ -1,10 +1,14 @@
 #include "XpFileRevision.h"
 
 #include "ScratchFolder.h"
+#include "XpTempFile.h"
 
 #include <gtest/gtest.h>
 
 #include <chrono>
+#include <ctime>
+#include <fcntl.h>
+#include <sys/stat.h>
 #include <thread>
 
 // As raw files that were copied together, of which some get stars.
@@ -28,4 +32,38 @@ TEST(XpFileRevision, TellsOwnChangesAmongFilesThatWereWrittenInOneMoment)
         EXPECT_TRUE(XpIsOwnChange(before[i], XpGetFileRevision(folder / names[i].c_str()))) << names[i];
     folder.Write("0.KT2", "3 stars and a caption");
     EXPECT_FALSE(XpIsOwnChange(before[0], XpGetFileRevision(folder / "0.KT2")));
+}
+
+// There, the time of change is that when the server was last asked, and what was written gets its new date
+// later.
+TEST(XpFileRevision, TellsInPlasmasPlacesWhetherAnotherProgramHasWritten)
+{
+    const ScratchFolder folder;
+    const XpString path = folder.Write("kio-fuse-AbCdEf/smb/server/a.tif", "picture");
+    const auto setDate = [&](int secondsFromNow) {
+        const timespec date{std::time(nullptr) + secondsFromNow, 0};
+        const timespec dates[] = {date, date};
+        ASSERT_EQ(utimensat(AT_FDCWD, path, dates, 0), 0);
+    };
+    setDate(-500);
+    const XpString opened = XpGetFileRevision(path);
+    std::this_thread::sleep_for(std::chrono::milliseconds(20));
+    ASSERT_EQ(chmod(path, 0600), 0);
+    EXPECT_EQ(XpGetFileRevision(path), opened) << "nobody has written";
+
+    ASSERT_EQ(XpWriteWholeFile(path, "PICTURE"), XpOK);
+    setDate(-500);
+    EXPECT_TRUE(XpIsWrittenSince(path, std::time(nullptr) - 5)) << "its date doesn't tell yet";
+    EXPECT_FALSE(XpIsWrittenSince(path, std::time(nullptr) + 5));
+    const XpString saved = XpGetFileRevision(path);
+    {
+        const XpOwnChange stars(path);
+        folder.Write("kio-fuse-AbCdEf/smb/server/a.tif", "Picture");
+        setDate(-500);
+    }
+    setDate(-1);
+    const XpString rated = XpGetFileRevision(path);
+    EXPECT_TRUE(XpIsOwnChange(saved, rated));
+    setDate(60);
+    EXPECT_FALSE(XpIsOwnChange(rated, XpGetFileRevision(path)));
 }

@@ -259,6 +259,23 @@ TEST(XpTempFile, LosesNoOpenFileOnAServer)
     }
 }
 
+TEST(XpTempFile, WaitsInPlasmasPlacesUntilThePictureIsRead)
+{
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("kio-fuse-AbCdEf/a.jpg", "old");
+    FileServer server(folder.GetPath());
+    server.isKnown = false;
+    server.forbidsRenaming = true;
+    server.refusal = EIO;
+    Descriptor reader(open(picture, O_RDONLY | O_CLOEXEC));
+    const std::jthread closing([&] {
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        (void)reader.Close();
+    });
+    EXPECT_EQ(XpTempFile(folder.Write("kio-fuse-AbCdEf/.tmp", "new")).Replace(picture), XpOK);
+    EXPECT_EQ(ReadWholeFile(picture), "new");
+}
+
 // The old picture may have gone with its server: nobody knows until that is back.
 TEST(XpTempFile, StaysWhenItsServerGoes)
 {

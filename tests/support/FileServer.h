@@ -29,6 +29,7 @@ public:
 
     bool isKnown = true;          // as such a server
     bool forbidsRenaming = false; // as a program does that has the file open; it can't be deleted then
+    int refusal = EACCES;         // what is said then
     bool listsDeleted = true;     // until they are closed
     bool losesAnswers = false;
     bool vanishes = false; // once it has deleted the file: then the folder is called "... away"
@@ -81,7 +82,7 @@ private:
     int FindRefusal(const char* to)
     {
         if (IsLocked(to))
-            return EACCES;
+            return refusal;
         if (m_deleted && to == m_deletedPath && IsOpen(*m_deleted))
             return EACCES;
         if (m_deleted && to == m_deletedPath) {

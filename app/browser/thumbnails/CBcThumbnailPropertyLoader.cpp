@@ -7,6 +7,7 @@
 #include "BfStringsManager.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
+#include "XpFileRevision.h"
 #include "XpForAll.h"
 #include "XpImageIo.h"
 #include "XpThread.h"
@@ -36,7 +37,8 @@ bool HasChanged(const BcThumbnailItem& item, const XpDateTime& knownAt)
 {
     const std::optional<XpFileFacts> file = XpGetFileFacts(item.GetPath());
     return !file || !(GetChangeTime(file) == item.GetProperty("Change time")) ||
-           !(XpDateTime(time_t(file->changed / 1'000'000'000)) < knownAt);
+           !(XpDateTime(time_t(file->changed / 1'000'000'000)) < knownAt) ||
+           XpIsWrittenSince(item.GetPath(), knownAt.ToTime_t());
 }
 
 // False when what was remembered of the picture still holds.
