@@ -364,6 +364,7 @@ TEST_F(Browser, OpensNoKnownPictureForItsStars)
         ASSERT_EQ(setStars(4), XpOK);
         Open(folder.GetPath(), "ab");
         EXPECT_EQ(GetStars(0), 4);
+        Open("", ""); // or it is asked for once more when it goes
     }
     clockLead = 0;
 }
