@@ -212,11 +212,10 @@ void BcLabelInfo::Request(Job* job, const Work& work)
 {
     const std::lock_guard lock(m_mutex);
     m_changed.notify_all();
+    m_leaving.clear();
     if (job->requests++ > 0)
         return;
-    if (job->thread.joinable())
-        job->thread.join(); // it is only leaving
-    job->thread = std::thread([this, job, work, stop = m_stop.get_token()] {
+    job->thread = std::jthread([this, job, work, stop = m_stop.get_token()] {
         std::unique_lock lock(m_mutex);
         while (const int answered = job->requests) {
             lock.unlock();
@@ -224,6 +223,7 @@ void BcLabelInfo::Request(Job* job, const Work& work)
             lock.lock();
             job->requests -= answered;
         }
+        m_leaving.push_back(std::move(job->thread));
         m_changed.notify_all();
     });
 }
@@ -318,10 +318,7 @@ void BcLabelInfo::End()
         return folder.second.finding.requests + folder.second.saving.requests == 0;
     };
     m_changed.wait(lock, [&] { return std::ranges::all_of(m_folders, isDone); });
-    for (auto& [path, folder] : m_folders)
-        for (std::thread* const thread : {&folder.finding.thread, &folder.saving.thread})
-            if (thread->joinable())
-                thread->join();
+    m_leaving.clear();
 }
 
 void BcLabelInfo::Close()

@@ -99,7 +99,7 @@ private:
     struct Job
     {
         int requests = 0; // not answered yet
-        std::thread thread{};
+        std::jthread thread{};
     };
     struct Folder : BcPictureFolder
     {
@@ -130,4 +130,5 @@ private:
     std::stop_source m_stop;
     bool m_isSavingAtOnce = false; // whatever is due later
     std::condition_variable m_changed;
+    std::vector<std::jthread> m_leaving; // with nothing more to do: each keeps its memory until it is joined
 };
