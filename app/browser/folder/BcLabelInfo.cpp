@@ -134,9 +134,7 @@ void BcLabelInfo::HandOnAhead(const XpChosenFile& from, const XpString& to)
 void BcLabelInfo::SendAhead(const XpString& from, const XpString& to)
 {
     const std::optional<BcLabel> label = GetFolder(XpGetDirectory(from)).Lock()->Find(XpGetFileName(from));
-    Folder& folder = GetFolder(XpGetDirectory(to));
-    folder.Lock()->SendAhead(label.value_or(BcLabel()), XpGetFileName(to));
-    Wake(folder);
+    GetFolder(XpGetDirectory(to)).Lock()->SendAhead(label.value_or(BcLabel()), XpGetFileName(to));
 }
 
 void BcLabelInfo::Recognize(const XpString& path)
@@ -155,17 +153,18 @@ void BcLabelInfo::Confirm(const XpString& path)
     const XpString name = XpGetFileName(path);
     folder.Confirm(name);
     const std::optional<BcLabel> label = folder.Lock()->Find(name);
-    if (!label || (label->picture.content.IsRead() && !label->picture.isRateDue))
-        SaveSoon(folder); // there is nothing more to find out
-    else
-        Wake(folder);
+    if (!label)
+        return;
+    SaveWithNext(folder);
+    if (!label->picture.content.IsRead() || label->picture.isRateDue)
+        FindOut(folder);
 }
 
 void BcLabelInfo::LetGo(const XpString& path)
 {
     Folder& folder = GetFolder(XpGetDirectory(path));
-    folder.LetGo(XpGetFileName(path));
-    Wake(folder);
+    if (folder.LetGo(XpGetFileName(path)))
+        SaveWithNext(folder);
 }
 
 // Who works when
@@ -174,6 +173,11 @@ void BcLabelInfo::LetGo(const XpString& path)
 void BcLabelInfo::Wake(Folder& folder)
 {
     SaveSoon(folder);
+    FindOut(folder);
+}
+
+void BcLabelInfo::FindOut(Folder& folder)
+{
     Request(&folder.finding, [this, &folder](const std::stop_token& stop) {
         folder.FindOut(stop);
         SaveSoon(folder);
@@ -192,6 +196,16 @@ void BcLabelInfo::SaveSoon(Folder& folder, bool isAtEnd)
         folder.saveTime = std::min(folder.saveTime.value_or(time), time);
     }
     Request(&folder.saving, [this, &folder](const std::stop_token& stop) { SaveInTime(folder, stop); });
+}
+
+// What is no click goes along with the save that is due anyway: to ask for more takes long among thousands.
+void BcLabelInfo::SaveWithNext(Folder& folder)
+{
+    std::unique_lock lock(m_mutex);
+    if (folder.saveTime)
+        return;
+    lock.unlock();
+    SaveSoon(folder);
 }
 
 void BcLabelInfo::SaveInTime(Folder& folder, const std::stop_token& stop)
