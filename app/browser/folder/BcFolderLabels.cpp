@@ -3,6 +3,22 @@
 #include <algorithm>
 #include <ctime>
 
+namespace {
+
+// By which a picture may be known under another name, or in another file. Few share one.
+std::vector<size_t> GetSigns(const BcKnownPicture& picture)
+{
+    std::vector<size_t> signs;
+    for (const XpString& text : {picture.name, picture.content.pixels})
+        if (!text.IsEmpty())
+            signs.push_back(std::hash<std::string_view>()(text.GetView()));
+    if (picture.file.born)
+        signs.push_back(size_t(picture.file.born));
+    return signs;
+}
+
+} // namespace
+
 void BcFolderLabels::Entry::Take(const BcClicks& later)
 {
     clicks.Add(later);
@@ -65,9 +81,43 @@ bool BcFolderLabels::IsRateDue(const XpString& name) const
     return label && label->picture.isRateDue;
 }
 
+void BcFolderLabels::AddSigns(Entry& entry)
+{
+    for (const size_t sign : GetSigns(entry.label.picture))
+        m_signs.emplace(sign, &entry);
+}
+
+// The first that fits. Only one that shares a sign with the picture may.
+template <class Condition>
+BcFolderLabels::Entry* BcFolderLabels::FindEntry(const BcKnownPicture& picture, Condition fits)
+{
+    if (m_signs.empty())
+        std::ranges::for_each(m_entries, [this](Entry& entry) { AddSigns(entry); });
+    Entry* found = nullptr;
+    for (const size_t sign : GetSigns(picture)) {
+        const auto [first, end] = m_signs.equal_range(sign);
+        for (auto entry = first; entry != end; ++entry) {
+            if (entry->second == found || !fits(*entry->second))
+                continue;
+            if (found)
+                return &*std::ranges::find_if(m_entries, fits); // they are seldom several
+            found = entry->second;
+        }
+    }
+    return found;
+}
+
+BcFolderLabels::Entry* BcFolderLabels::FindExpected(const XpString& name)
+{
+    return FindEntry({.name = name}, [&](const Entry& entry) {
+        return entry.isExpected && entry.label.picture.name == name;
+    });
+}
+
 template <class Condition>
 void BcFolderLabels::Erase(Condition condition)
 {
+    m_signs.clear();
     std::erase_if(m_found, [&](const auto& found) { return condition(*found.second); });
     std::erase_if(m_entries, condition);
 }
@@ -119,7 +169,7 @@ void BcFolderLabels::SendAhead(const BcLabel& label, const XpString& name)
 void BcFolderLabels::Expect(Entry entry)
 {
     const BcKnownPicture& picture = entry.label.picture;
-    const auto former = std::ranges::find_if(m_entries, [&](const Entry& other) {
+    Entry* const former = FindEntry(picture, [&](const Entry& other) {
         const BcKnownPicture& known = other.label.picture;
         const bool hasOnlyName = known.file == XpFileFacts() && known.name == picture.name;
         // What comes was here before. What is here may be a copy of that.
@@ -128,12 +178,15 @@ void BcFolderLabels::Expect(Entry entry)
         return hasOnlyName ||
                (!other.isFound && !other.isExpected && (isBack || BcIsSameFile(known.file, picture.file)));
     });
-    if (former == m_entries.end()) {
+    if (!former) {
         m_entries.push_back(std::move(entry));
+        AddSigns(m_entries.back());
         return;
     }
-    if (!(picture.file == XpFileFacts() && picture.content == BcPictureContent()))
+    if (!(picture.file == XpFileFacts() && picture.content == BcPictureContent())) {
         former->label.picture = picture;
+        AddSigns(*former);
+    }
     former->Take(entry.clicks);
     former->isExpected |= entry.isExpected;
 }
@@ -142,12 +195,11 @@ bool BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file, cons
 {
     m_files.Add(name, file, &m_files);
     m_contents.erase(name);
-    const auto expected = std::ranges::find_if(
-        m_entries, [&](const Entry& entry) { return entry.isExpected && entry.label.picture.name == name; });
+    Entry* const expected = FindExpected(name);
     const auto found = m_found.find(name);
-    if (expected == m_entries.end() && found == m_found.end())
+    if (!expected && found == m_found.end())
         return false;
-    Entry* const entry = expected != m_entries.end() ? &*expected : found->second;
+    Entry* const entry = expected ? expected : found->second;
     BcKnownPicture& picture = entry->label.picture;
     if (!entry->isExpected)
         picture.content = content; // it was developed or turned
@@ -158,32 +210,35 @@ bool BcFolderLabels::Confirm(const XpString& name, const XpFileFacts& file, cons
     picture.seen = m_files.lastArrival;
     entry->isExpected = false;
     entry->isFound = true;
+    AddSigns(*entry);
     m_found[name] = entry;
     return Tell(name);
 }
 
-void BcFolderLabels::LetGo(const XpString& name)
+bool BcFolderLabels::LetGo(const XpString& name)
 {
-    Erase([&](const Entry& entry) { // it was sent ahead, and its picture will not come
+    const auto isLost = [&](const Entry& entry) { // it was sent ahead, and its picture will not come
         return entry.isExpected && entry.label.key.IsEmpty() && entry.label.picture.name == name;
-    });
+    };
+    if (FindEntry({.name = name}, isLost))
+        Erase(isLost);
     if (const auto clicks = m_clicks.extract(name))
         GetEntry(name).Take(clicks.mapped()); // or the next file with the name would get them
     const auto found = m_found.find(name);
-    for (Entry& entry : m_entries) {
-        const bool isThere = found != m_found.end() && found->second == &entry;
-        if (!isThere && !(entry.isExpected && entry.label.picture.name == name))
-            continue;
-        if (!entry.label.picture.missing)
-            entry.label.picture.missing = std::time(nullptr);
-        entry.clicks.isSaved |= entry.isExpected; // or no loss: their picture didn't come
-        entry.isFound = false;
-        entry.isExpected = false;
+    Entry* entry = found != m_found.end() ? found->second : FindExpected(name);
+    const bool isKnown = entry;
+    for (; entry; entry = FindExpected(name)) {
+        if (!entry->label.picture.missing)
+            entry->label.picture.missing = std::time(nullptr);
+        entry->clicks.isSaved |= entry->isExpected; // or no loss: their picture didn't come
+        entry->isFound = false;
+        entry->isExpected = false;
     }
     m_found.erase(name);
     m_told.erase(name);
     m_files.files.erase(name);
     m_contents.erase(name);
+    return isKnown;
 }
 
 // Looks and readings
@@ -227,6 +282,7 @@ bool BcFolderLabels::Locate()
 
 void BcFolderLabels::FindPictures()
 {
+    m_signs.clear();
     std::vector<Entry*> marked;
     std::vector<BcKnownPicture> pictures;
     for (Entry& entry : m_entries) {
@@ -311,6 +367,7 @@ BcFolderLabels::Entry& BcFolderLabels::GetEntry(const XpString& name)
         entry = &m_entries.emplace_back();
     if (entry->HasMarks())
         return *entry;
+    m_signs.clear();
     entry->label.picture = DescribeFile(name);
     return *entry;
 }
@@ -378,6 +435,7 @@ void BcFolderLabels::SetRateWritten(const XpString& name, xpint32 rate,
     if (!file)
         return;
     m_files.Add(name, *file, &m_files);
+    m_signs.clear();
     label.picture.file = *file;
     label.picture.file.arrived = 0;
 }

@@ -37,10 +37,10 @@ public:
     void SetRate(const XpString& name, xpint32 rate);
     void SetColors(const XpString& name, xpint32 color, xpint32 changed);
     // What the program does. A label may be sent ahead of its picture, and then waits for it alone. Confirm
-    // answers whether the picture has other marks now.
+    // answers whether the picture has other marks now, and LetGo whether it had any.
     void SendAhead(const BcLabel& label, const XpString& name);
     bool Confirm(const XpString& name, const XpFileFacts& file, const BcPictureContent& content);
-    void LetGo(const XpString& name);
+    bool LetGo(const XpString& name);
 
     // Looks and readings. Each is followed by Locate, which answers whether any picture has other marks now.
     const BcFolderFiles& GetFiles() const { return m_files; }
@@ -102,6 +102,10 @@ private:
         bool operator==(const Told&) const = default;
     };
 
+    void AddSigns(Entry& entry);
+    template <class Condition>
+    Entry* FindEntry(const BcKnownPicture& picture, Condition fits);
+    Entry* FindExpected(const XpString& name);
     template <class Condition>
     void Erase(Condition condition);
     void Click(const XpString& name, const BcClicks& later);
@@ -116,6 +120,9 @@ private:
     Entry& GetEntry(const XpString& name);
 
     std::list<Entry> m_entries;
+    // By names, pixels and births of their pictures, to find one among thousands. May lead to too many, never
+    // to too few: whoever changes a picture adds its new signs, or clears all until the next search.
+    std::multimap<size_t, Entry*> m_signs;
     std::map<XpString, Entry*> m_found; // by the names of their files; in doubt, those that they had
     // For the files that had these names then, until it is known which pictures they hold.
     std::map<XpString, NamedClicks> m_clicks;

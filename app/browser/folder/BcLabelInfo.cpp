@@ -134,9 +134,7 @@ void BcLabelInfo::HandOnAhead(const XpChosenFile& from, const XpString& to)
 void BcLabelInfo::SendAhead(const XpString& from, const XpString& to)
 {
     const std::optional<BcLabel> label = GetFolder(XpGetDirectory(from)).Lock()->Find(XpGetFileName(from));
-    Folder& folder = GetFolder(XpGetDirectory(to));
-    folder.Lock()->SendAhead(label.value_or(BcLabel()), XpGetFileName(to));
-    Wake(folder);
+    GetFolder(XpGetDirectory(to)).Lock()->SendAhead(label.value_or(BcLabel()), XpGetFileName(to));
 }
 
 void BcLabelInfo::Recognize(const XpString& path)
@@ -155,17 +153,18 @@ void BcLabelInfo::Confirm(const XpString& path)
     const XpString name = XpGetFileName(path);
     folder.Confirm(name);
     const std::optional<BcLabel> label = folder.Lock()->Find(name);
-    if (!label || (label->picture.content.IsRead() && !label->picture.isRateDue))
-        SaveSoon(folder); // there is nothing more to find out
-    else
-        Wake(folder);
+    if (!label)
+        return;
+    SaveWithNext(folder);
+    if (!label->picture.content.IsRead() || label->picture.isRateDue)
+        FindOut(folder);
 }
 
 void BcLabelInfo::LetGo(const XpString& path)
 {
     Folder& folder = GetFolder(XpGetDirectory(path));
-    folder.LetGo(XpGetFileName(path));
-    Wake(folder);
+    if (folder.LetGo(XpGetFileName(path)))
+        SaveWithNext(folder);
 }
 
 // Who works when
@@ -174,6 +173,11 @@ void BcLabelInfo::LetGo(const XpString& path)
 void BcLabelInfo::Wake(Folder& folder)
 {
     SaveSoon(folder);
+    FindOut(folder);
+}
+
+void BcLabelInfo::FindOut(Folder& folder)
+{
     Request(&folder.finding, [this, &folder](const std::stop_token& stop) {
         folder.FindOut(stop);
         SaveSoon(folder);
@@ -194,6 +198,16 @@ void BcLabelInfo::SaveSoon(Folder& folder, bool isAtEnd)
     Request(&folder.saving, [this, &folder](const std::stop_token& stop) { SaveInTime(folder, stop); });
 }
 
+// What is no click goes along with the save that is due anyway: to ask for more takes long among thousands.
+void BcLabelInfo::SaveWithNext(Folder& folder)
+{
+    std::unique_lock lock(m_mutex);
+    if (folder.saveTime)
+        return;
+    lock.unlock();
+    SaveSoon(folder);
+}
+
 void BcLabelInfo::SaveInTime(Folder& folder, const std::stop_token& stop)
 {
     std::unique_lock lock(m_mutex);
@@ -212,11 +226,10 @@ void BcLabelInfo::Request(Job* job, const Work& work)
 {
     const std::lock_guard lock(m_mutex);
     m_changed.notify_all();
+    m_leaving.clear();
     if (job->requests++ > 0)
         return;
-    if (job->thread.joinable())
-        job->thread.join(); // it is only leaving
-    job->thread = std::thread([this, job, work, stop = m_stop.get_token()] {
+    job->thread = std::jthread([this, job, work, stop = m_stop.get_token()] {
         std::unique_lock lock(m_mutex);
         while (const int answered = job->requests) {
             lock.unlock();
@@ -224,6 +237,7 @@ void BcLabelInfo::Request(Job* job, const Work& work)
             lock.lock();
             job->requests -= answered;
         }
+        m_leaving.push_back(std::move(job->thread));
         m_changed.notify_all();
     });
 }
@@ -318,10 +332,7 @@ void BcLabelInfo::End()
         return folder.second.finding.requests + folder.second.saving.requests == 0;
     };
     m_changed.wait(lock, [&] { return std::ranges::all_of(m_folders, isDone); });
-    for (auto& [path, folder] : m_folders)
-        for (std::thread* const thread : {&folder.finding.thread, &folder.saving.thread})
-            if (thread->joinable())
-                thread->join();
+    m_leaving.clear();
 }
 
 void BcLabelInfo::Close()

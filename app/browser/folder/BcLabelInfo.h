@@ -72,8 +72,8 @@ public:
     // file without them: Confirm follows, or LetGo.
     void HandOnAhead(const XpChosenFile& from, const XpString& to);
     // Before a file is copied or moved to a name that is free. Its marks wait there; once that folder is
-    // saved, no interruption leaves the file anywhere without them. Confirm follows when the file has
-    // arrived.
+    // saved, which is left to the caller, no interruption leaves the file anywhere without them. Confirm
+    // follows when the file has arrived.
     void SendAhead(const XpString& from, const XpString& to);
     // After a file was written anew, turned, or brought to this name: it holds the picture whose marks are
     // here.
@@ -99,7 +99,7 @@ private:
     struct Job
     {
         int requests = 0; // not answered yet
-        std::thread thread{};
+        std::jthread thread{};
     };
     struct Folder : BcPictureFolder
     {
@@ -119,7 +119,9 @@ private:
     Folder& GetFolder(const XpString& path);
     std::vector<Folder*> GetFolders();
     void Wake(Folder& folder);
+    void FindOut(Folder& folder);
     void SaveSoon(Folder& folder, bool isAtEnd = false);
+    void SaveWithNext(Folder& folder);
     void SaveInTime(Folder& folder, const std::stop_token& stop);
     XpResult SaveNow(Folder& folder);
     void Request(Job* job, const Work& work);
@@ -130,4 +132,5 @@ private:
     std::stop_source m_stop;
     bool m_isSavingAtOnce = false; // whatever is due later
     std::condition_variable m_changed;
+    std::vector<std::jthread> m_leaving; // with nothing more to do: each keeps its memory until it is joined
 };

@@ -302,14 +302,14 @@ void BcPictureFolder::Confirm(const XpString& name)
         BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
-void BcPictureFolder::LetGo(const XpString& name)
+bool BcPictureFolder::LetGo(const XpString& name)
 {
     const std::lock_guard looking(m_lookMutex);
     const std::lock_guard disk(m_diskMutex);
     if (m_disk.identity.IsEmpty())
         (void)CheckDisk();
     m_disk.isLeftToOthers = false;
-    Lock()->LetGo(name);
+    return Lock()->LetGo(name);
 }
 
 // Reading pictures and writing into them
@@ -318,6 +318,8 @@ void BcPictureFolder::LetGo(const XpString& name)
 // even have begun by then. Returns how many are known now.
 size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const std::stop_token& stop)
 {
+    if (names.empty())
+        return 0;
     const steady_clock::time_point end = steady_clock::now() + std::chrono::milliseconds(300);
     const std::map<XpString, XpFileFacts> files = Lock()->GetFiles().files;
     const int64_t timeShift = Lock()->GetFiles().timeShift;
@@ -393,7 +395,10 @@ void BcPictureFolder::FindOut(const std::stop_token& stop)
 {
     BcFolderLabels::Work before;
     while (!stop.stop_requested()) {
+        const auto begin = steady_clock::now();
         BcFolderLabels::Work work = Lock()->GetWork();
+        // While thousands of pictures are moved, there is more to do after each. That needs the labels, too.
+        std::this_thread::sleep_for(steady_clock::now() - begin);
         if (work == before)
             return; // there is none, or none that can be done
         bool isLeftToOthers = false;

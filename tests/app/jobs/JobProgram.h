@@ -1,5 +1,6 @@
 #pragma once
 
+#include "BcLabelInfo.h"
 #include "BfDocumentManager.h"
 #include "BfStringsManager.h"
 #include "EventLog.h"
@@ -25,6 +26,7 @@ struct JobProgram
     }
     ~JobProgram()
     {
+        BcLabelInfo::GetInstance().Close(); // or its threads would be missing in a copy of the process
         notifications.Stop();
         quor_velmic::TerminateEngine();
     }

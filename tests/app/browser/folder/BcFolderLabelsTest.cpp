@@ -4,6 +4,8 @@
 
 #include <gtest/gtest.h>
 
+#include <ctime>
+
 namespace {
 
 int GetMarks(const BcFolderLabels& labels, const char* name)
@@ -260,6 +262,45 @@ TEST(FolderLabels, CanOnlyBeLostWithAPictureThatArrives)
         (void)labels.Locate();
         EXPECT_EQ(GetMarks(labels, "1.JPG"), 30);
     }
+}
+
+// There and back again. Whoever asked all labels for each picture would take a hundred times as long for ten
+// times as many.
+TEST(FolderLabels, MoveAsQuicklyAmongThousands)
+{
+    const auto move = [](int count) {
+        std::vector<BcLabel> labels;
+        for (int i = 1; i <= count; ++i) {
+            const XpString number = std::to_string(i).c_str();
+            const XpFileFacts file{.size = i, .written = i, .number = uint64_t(i), .born = i};
+            labels.push_back({.picture = {number + ".JPG", file, {.pixels = number}}, .rate = i % 5 + 1});
+        }
+        BcFolderLabels here, there;
+        (void)here.Load(labels);
+        const std::clock_t start = std::clock();
+        for (const bool isBack : {false, true, false}) {
+            BcFolderLabels& from = isBack ? there : here;
+            BcFolderLabels& to = isBack ? here : there;
+            for (const BcLabel& label : labels)
+                to.SendAhead(label, label.picture.name);
+            if (isBack) { // they are saved once in a while
+                std::vector<BcLabel> saved = to.GetLabels();
+                for (BcLabel& label : saved)
+                    label.key = label.picture.name;
+                to.SetSaved(saved);
+                (void)to.Load(saved);
+            }
+            for (const BcLabel& label : labels) {
+                (void)to.Confirm(label.picture.name, label.picture.file, label.picture.content);
+                (void)from.LetGo(label.picture.name);
+            }
+        }
+        const std::clock_t time = std::clock() - start;
+        for (const BcLabel& label : labels)
+            EXPECT_EQ(GetMarks(there, label.picture.name), label.rate * 10);
+        return time;
+    };
+    EXPECT_LT(move(10'000), 40 * move(1000));
 }
 
 // Whoever moves the picture in that moment takes them along.

@@ -1303,3 +1303,19 @@ TEST(LabelInfoThreads, HandOnTheMarksOfAWholeBatch)
         EXPECT_EQ(ReadLabel(getPath("out/", i)), (i % 5 + 1) * 10 + 1) << i;
     BcLabelInfo::GetInstance().Close();
 }
+
+// A thread that has ended keeps its stack until somebody joins it.
+TEST(LabelInfoThreads, TakeNoMoreRoomWithEachFolder)
+{
+    const ScratchFolder folder;
+    const auto getSize = [] { // with all that is only reserved
+        size_t pages = 0;
+        std::ifstream("/proc/self/statm") >> pages;
+        return pages * size_t(sysconf(_SC_PAGESIZE));
+    };
+    const size_t before = getSize();
+    for (int i = 0; i < 1000; ++i) // each waits for its thread
+        EXPECT_EQ(BcLabelInfo::GetInstance().Save(folder / std::to_string(i).c_str()), XpOK);
+    EXPECT_LT(getSize(), before + (size_t(1) << 30));
+    BcLabelInfo::GetInstance().Close();
+}
