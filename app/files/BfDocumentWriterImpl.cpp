@@ -22,6 +22,15 @@ uint32_t ReadStars(const XpString& path)
     return stars;
 }
 
+XpSharedPtr<XpTiffTagManager> CopyWithStars(const XpTiffTagManager& tags, uint32_t stars)
+{
+    constexpr uint16_t tagStars = 0x2002;
+    auto copy = std::make_shared<XpTiffTagManager>(tags);
+    if (XpTiffTagIFD* const makerNote = copy->GetMakerNoteIFD())
+        makerNote->SetLong(tagStars, stars);
+    return copy;
+}
+
 } // namespace
 
 BfDocumentWriterImpl::BfDocumentWriterImpl(BfDocumentWriter* owner, bool updateDocument,
@@ -93,6 +102,9 @@ int BfDocumentWriterImpl::OnProgress(int percent)
     // What takes long with a raw file is its development, which has told of its own progress.
     if (m_document->GetFileKind() != BF_FILE_KIND_RAW)
         PostProgress(percent);
+    // The new file is complete, and about to take the old one's place.
+    if (percent == 100 && m_stars != noStars && XpIsSamePath(m_path, m_document->GetSourcePath()))
+        m_stars = ReadStars(m_path);
     return 0;
 }
 
@@ -164,10 +176,12 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
         picture.trailerSource = m_document->GetFilePath();
     // The tags are as old as the document. The browser may have given its file other stars since.
     const uint32_t stars = m_isOtherCard ? noStars : ReadStars(m_document->GetSourcePath());
+    if (picture.sourceTags && stars != noStars)
+        picture.sourceTags = CopyWithStars(*picture.sourceTags, stars);
+    m_stars = stars;
     const XpResult result = store(picture);
-    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
-    if (result == XpOK && stars != noStars && codec)
-        (void)codec->SetRating(m_path, stars);
+    if (result == XpOK && m_stars != stars && m_stars != noStars) // others were given during the save
+        (void)XpImageIo::CreateByPathname(m_path)->SetRating(m_path, m_stars);
     PostProgress(100);
     return result;
 }

@@ -67,6 +67,7 @@ private:
     const Picture m_picture;
     XpString m_path;
     bool m_isOtherCard = false; // with another picture under the path of the document's
+    uint32_t m_stars = 0;       // of the document's file, as last read
     XpThread* m_thread = nullptr;
     std::unique_ptr<XpUrgentWork::Run> m_work;
 

@@ -2,6 +2,7 @@
 
 #include "BfDocSummary.h"
 #include "BfStringsManager.h"
+#include "XpClaim.h"
 #include "XpColorSpace.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
@@ -34,6 +35,9 @@ XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
         result = closed;
     if (result != XpOK)
         return result;
+    // Whoever gives stars in this program from now on waits, and writes them into the new file. Saves under
+    // new names don't wait for each other.
+    const XpClaim claim(XpGetFileNumber(XpIsFile(target) ? target : temporary.GetPath()));
     return progress && progress->OnProgress(100) != 0 ? XpErrCancelled : temporary.Replace(target);
 }
 

@@ -1,5 +1,6 @@
 #include "Application.h"
 
+#include "BfDocumentWriterImplJPEG.h"
 #include "ChildProcess.h"
 #include "FileHandle.h"
 #include "OpenImage.h"
@@ -19,6 +20,7 @@
 #include <chrono>
 #include <cmath>
 #include <functional>
+#include <future>
 #include <stdexcept>
 #include <sys/stat.h>
 #include <thread>
@@ -112,6 +114,32 @@ struct Format
 };
 constexpr Format formats[] = {
     {BF_FILE_KIND_RAW, "b.pnx"}, {BF_FILE_KIND_JPEG, "b.jpg"}, {BF_FILE_KIND_TIFF, "b.tif"}};
+
+// While it saves a picture over its own file, somebody gives that three stars.
+class SaveWithNewStars : public BfDocumentWriterImplJPEG
+{
+public:
+    SaveWithNewStars(BfDocumentWriter* owner, int givenAt)
+        : BfDocumentWriterImplJPEG(owner, true, {XpColorSpaceSrgb, {}, 0, false, 90, 8}), m_givenAt(givenAt)
+    {
+    }
+    int OnProgress(int percent) override
+    {
+        const int result = BfDocumentWriterImplJPEG::OnProgress(percent);
+        if (percent < m_givenAt || m_giving.valid())
+            return result;
+        m_giving = std::async(std::launch::async, [path = GetPath()] {
+            return XpImageIo::CreateByPathname(path)->SetRating(path, 3);
+        });
+        (void)m_giving.wait_for(std::chrono::milliseconds(200)); // it may have to wait for the save
+        return result;
+    }
+    XpResult GetAnswer() { return m_giving.get(); }
+
+private:
+    const int m_givenAt;
+    std::future<XpResult> m_giving;
+};
 
 } // namespace
 
@@ -357,6 +385,30 @@ TEST(BfDocumentWriter, SavesNothingWhereADiskWas)
         EXPECT_EQ(Save(document, MakeWriter(format.type), folder / format.target), XpOK) << "elsewhere";
     }
     EXPECT_EQ(folder.List(), "b.jpg b.tif disk pulled out pulled out/a.tif ");
+}
+
+TEST(BfDocumentWriter, KeepsStarsThatAreGivenDuringASave)
+{
+    Application application;
+    const ScratchFolder folder;
+    RawFile raw = CameraFile();
+    raw.makerNote.Set(0x2002, TagType::Long, {1});
+    ASSERT_TRUE(raw.Save((folder / "a.pnx").c_str()));
+    const XpString path = folder / "b.jpg";
+    for (const int givenAt : {50, 100}) { // 100: the new file is about to take the place of the old one
+        SCOPED_TRACE(givenAt);
+        ASSERT_EQ(Save(application.Open(folder / "a.pnx"), MakeWriter(BF_FILE_KIND_JPEG), path), XpOK);
+        BfDocumentWriter owner(BF_FILE_KIND_NONE, true, XpColorSpaceSrgb, 0, 0, nullptr, 0, false);
+        auto save = std::make_unique<SaveWithNewStars>(&owner, givenAt);
+        ASSERT_EQ(save->Start(application.Open(path), path), XpOK);
+        save->Finish();
+        EXPECT_EQ(owner.GetResult(), XpOK);
+        EXPECT_EQ(save->GetAnswer(), XpOK);
+        application.notifications.RemoveAndDeleteObserver(std::move(save));
+        uint32_t stars = 0;
+        EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK);
+        EXPECT_EQ(stars, 3U);
+    }
 }
 
 // Another program puts files of the same size under each other's names.
