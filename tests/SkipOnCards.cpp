@@ -60,9 +60,10 @@ const Need needs[] = {
       "XpReplaceFile.GivesANewFileTheUsualPermissions", "XpReplaceFile.LosesNeitherFileWhenItFails"}},
     // A test exchanges two of them, as when another card comes.
     {"way to exchange two folders, or to tell them apart when they were made in the same second",
-     {"BatchThreads.KeepTheirHandsOffOtherMemoryCards",
+     {"BatchThreads.KeepTheirHandsOffOtherMemoryCards", "BatchThreads.ReplaceNoPictureOfAnotherMemoryCard",
       "Browser.SelectsNothingOnAnotherCardThatWasSelectedOnTheFormerOne",
-      "LabelInfo.AreNotWrittenBelowACardThatIsOut", "PreviewCache.TellsMemoryCardsApart",
+      "LabelInfo.AreNotWrittenBelowACardThatIsOut", "MoveFilesThreads.LeaveAnotherCardWithItsFilesAndMarks",
+      "OtherVolume.GetsAllFromOneCardAndTakesNothingFromTheNext", "PreviewCache.TellsMemoryCardsApart",
       "XpChosenFile.IsThereUntilAnotherFolderTakesItsPlace",
       "XpFinderTransfer.ReplacesOnlyItemsOfTheSameName"}},
     {"files with holes",

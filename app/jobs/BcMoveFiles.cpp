@@ -201,7 +201,7 @@ int BcMoveFiles::Transfer(File& file, const std::stop_token& cancel)
     if (result == XpOK) {
         file.areMarksAhead = false;
         BcLabelInfo::GetInstance().Confirm(file.target);
-        if (m_isMove)
+        if (m_isMove && !XpIsFile(file.source)) // another card may have a picture there
             BcLabelInfo::GetInstance().LetGo(file.source);
         return BC_PROBLEM_NONE;
     }

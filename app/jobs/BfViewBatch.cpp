@@ -159,7 +159,7 @@ void BfViewBatch::Save(bfFileResult& file, const std::stop_token& cancel) const
     file.problem = XpIsFile(target) ? BC_PROBLEM_NAME_TAKEN : BC_PROBLEM_NOT_SAVED;
 }
 
-void BfViewBatch::Write(bfFileResult& file, const XpString& target, const std::stop_token& cancel) const
+void BfViewBatch::Write(bfFileResult& file, const XpChosenFile& target, const std::stop_token& cancel) const
 {
     const auto& [source, name, version, targetName, isNameFree] = m_params.fileNameList[file.index];
     if (m_params.exportParams.GetType() == BF_FILE_KIND_RAW)

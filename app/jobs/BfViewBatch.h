@@ -44,7 +44,7 @@ private:
     XpString GetTarget(const bfFileResult& file) const;
     // On any thread, for several files at once.
     void Save(bfFileResult& file, const std::stop_token& cancel) const;
-    void Write(bfFileResult& file, const XpString& target, const std::stop_token& cancel) const;
+    void Write(bfFileResult& file, const XpChosenFile& target, const std::stop_token& cancel) const;
     void Tell(const bfFileResult& file);
     void CreateLog();
     void AppendToLog(const XpString& line);

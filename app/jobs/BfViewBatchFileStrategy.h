@@ -21,8 +21,8 @@ class IVmImage;
 class BfViewBatchFileStrategy
 {
 public:
-    BfViewBatchFileStrategy(const bfBatchParameters& job, const XpChosenFile& source, const XpString& target,
-                            xpint32 version)
+    BfViewBatchFileStrategy(const bfBatchParameters& job, const XpChosenFile& source,
+                            const XpChosenFile& target, xpint32 version)
         : m_job(job), m_source(source), m_target(target), m_version(version)
     {
     }
@@ -43,7 +43,7 @@ protected:
 
     const bfBatchParameters& m_job;
     const XpChosenFile& m_source;
-    const XpString& m_target;
+    const XpChosenFile& m_target;
     const xpint32 m_version;
 
 private:

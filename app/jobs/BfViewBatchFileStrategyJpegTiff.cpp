@@ -5,6 +5,7 @@
 #include "IVmImage.h"
 #include "MyClallbak.h"
 #include "VmPlanar.h"
+#include "XpFileQueries.h"
 #include "XpImageIoKTF_RAW.h"
 #include "bfBatchParameters.h"
 
@@ -32,6 +33,8 @@ bcProblem BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& 
         return BC_PROBLEM_NO_MEMORY;
     image.GetSourcePlanar()->Free(); // the next picture gets this memory
 
+    if (XpIsFile(m_target) && !m_target.IsThere())
+        return BC_PROBLEM_NAME_TAKEN; // another memory card has come meanwhile
     picture.pixmap = pixmap.get();
     picture.colorSpace = output.GetColorSpace();
     picture.orientation = image.GetRotation();

@@ -281,6 +281,23 @@ void RemoveAnything(const XpString& path)
         (void)XpRemoveDirectory(path, true);
 }
 
+// A path to an item that stays on its volume. When a memory card is pulled out, the usual path soon leads to
+// the next one, which has the same names.
+class HeldItem
+{
+public:
+    explicit HeldItem(const XpString& path)
+        : m_folder(open(XpJoinPath(XpGetDirectory(path), "."), O_PATH | O_DIRECTORY | O_CLOEXEC)),
+          m_path(XpJoinPath(GetNamelessPath(m_folder), XpGetFileName(path)))
+    {
+    }
+    operator const XpString&() const { return m_path; }
+
+private:
+    const Descriptor m_folder; // not the item: some servers go on listing what is deleted while it is open
+    const XpString m_path;
+};
+
 // Copies beside the destination, so that no half copy ever has its name. Empty when it fails.
 XpString CopyBeside(const XpString& source, const XpString& destination, const Flush& flush = FlushToDisk)
 {
@@ -341,9 +358,10 @@ XpResult CopyPath(const XpString& source, const XpString& destination, const Flu
 
 bool MoveToOtherVolume(const XpString& source, const XpString& destination)
 {
-    if (!CopyToFreePath(source, destination))
+    const HeldItem original(source);
+    if (!CopyToFreePath(original, destination))
         return false;
-    if (RemoveCopied(source, destination))
+    if (RemoveCopied(original, destination) || !Exists(original))
         return true;
     // A file that stays gives up its copy. A folder keeps it: a part of the original may be gone.
     (void)unlink(destination);
@@ -419,14 +437,15 @@ bool TransferInto(const XpString& source, const XpString& folder, bool duplicate
         return false; // it would go with the item that it replaces
     if (!duplicate && !LiesIn(folder, source) && ReplaceItem(source, destination))
         return true;
-    const XpString copy = CopyBeside(source, destination);
+    const HeldItem original(source);
+    const XpString copy = CopyBeside(original, destination);
     if (copy.IsEmpty())
         return false;
     if (!ReplaceItem(copy, destination)) {
         RemoveAnything(copy);
         return false;
     }
-    return FlushName(destination) && (duplicate || RemoveCopied(source, destination));
+    return FlushName(destination) && (duplicate || RemoveCopied(original, destination));
 }
 
 bool HasName(const XpString& temporary)

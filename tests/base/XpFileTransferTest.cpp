@@ -27,6 +27,8 @@
 #include <sys/xattr.h>
 #include <thread>
 #include <unistd.h>
+#include <utility>
+#include <vector>
 
 // For the tests that look: hears of each open file that is to be flushed to the disk, and may give an error.
 static std::function<int(int file)> flushObserver;
@@ -551,6 +553,52 @@ TEST_F(OtherVolume, TakesNoPictureWhenItFailsMeanwhile)
     EXPECT_EQ(XpMovePath(source, m_there / "a.jpg"), XpErrFileCopyMove);
     flushObserver = nullptr;
     EXPECT_EQ(ReadWholeFile(source), "picture");
+}
+
+// All memory cards have the same names, and come to the same place.
+TEST_F(OtherVolume, GetsAllFromOneCardAndTakesNothingFromTheNext)
+{
+    struct Case
+    {
+        const char* moved;
+        std::vector<const char*> files;
+    };
+    const Case cases[] = {{"1.jpg", {"1.jpg"}}, {"DCIM", {"DCIM/1.jpg", "DCIM/2.jpg"}}};
+    for (const auto& [moved, files] : cases)
+        for (const bool viaFinder : {false, true}) {
+            const ScratchFolder cards;
+            for (const char* card : {"card", "other card"})
+                for (const char* file : files)
+                    cards.Write(XpJoinPath(card, file), card[0] == 'c' ? "first" : "other");
+            const std::string before = cards.List();
+            bool isSwapped = false;
+            flushObserver = [&](int) { // the disk still takes the first file
+                if (!std::exchange(isSwapped, true))
+                    cards.SwapFolders("card", "other card");
+                return 0;
+            };
+            const XpString source = XpJoinPath(cards / "card", moved);
+            EXPECT_EQ(viaFinder ? XpFinderMoveFiles({source}, m_there.GetPath())
+                                : XpMovePath(source, m_there / moved),
+                      XpOK);
+            flushObserver = nullptr;
+            EXPECT_EQ(cards.List(), before.substr(0, before.find("other card/")));
+            EXPECT_EQ(ReadWholeFile(m_there / files.back()), "first");
+            std::filesystem::remove_all((m_there / moved).c_str());
+        }
+}
+
+// By another program, or by a server whose answer got lost.
+TEST_F(OtherVolume, KeepsAPictureWhoseOriginalIsDeletedMeanwhile)
+{
+    const XpString source = m_here.Write("a.jpg", "picture");
+    flushObserver = [&](int) {
+        (void)unlink(source);
+        return 0;
+    };
+    EXPECT_EQ(XpMovePath(source, m_there / "a.jpg"), XpOK);
+    flushObserver = nullptr;
+    EXPECT_EQ(ReadWholeFile(m_there / "a.jpg"), "picture");
 }
 
 TEST_F(OtherVolume, KeepsTheOriginalWhenItIsFull)

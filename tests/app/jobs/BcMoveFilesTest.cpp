@@ -3,6 +3,7 @@
 #include "ChildProcess.h"
 #include "JobProgram.h"
 #include "Labels.h"
+#include "XpFileQueries.h"
 
 #include <atomic>
 #include <cerrno>
@@ -236,6 +237,40 @@ TEST_F(MoveFilesThreads, StopAtOnceWhenTheDiskHangs)
     }
     EXPECT_EQ(m_to.List(), "1.JPG QMXLabelInfo.xml ");
     EXPECT_EQ(ReadLabel(m_to / "2.JPG"), -1);
+}
+
+// The user pulls a card out too early, and inserts the next one. Both have pictures of the same names.
+TEST_F(MoveFilesThreads, LeaveAnotherCardWithItsFilesAndMarks)
+{
+    const ScratchFolder disk("/dev/shm");
+    if (XpGetVolumeMark(disk.GetPath()) == XpGetVolumeMark(m_from.GetPath()))
+        GTEST_SKIP() << "needs two disks";
+    const std::vector<const char*> names = {"1.JPG", "2.JPG"};
+    for (const std::string card : {"card/", "other card/"})
+        for (const char* name : names)
+            GiveLabel(m_from.Write((card + name).c_str(), std::string(troubleLength, card[0])),
+                      card[0] == 'c' ? 2 : 5, 1);
+    (void)BcLabelInfo::GetInstance().Save();
+    bcMoveFileParameters job{{}, {}, disk.GetPath()};
+    for (const char* name : names)
+        job.filePathList.emplace_back(XpJoinPath(m_from / "card", name), XpGetFolderMark(m_from / "card"));
+    hangingCount = 0;
+    trouble = Hanging;
+    EXPECT_EQ(m_job.MoveFiles(job), XpOK);
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+    while (hangingCount == 0)
+        std::this_thread::yield();
+    m_from.SwapFolders("card", "other card");
+    BcLabelInfo::GetInstance().Open(m_from / "card"); // the browser shows it at once
+    trouble = None;
+    trouble.notify_all();
+    EXPECT_THAT(GetTexts(m_program.WaitFor(BF_NOTIFY_PROGRESS_END), BF_NOTIFY_SHOW_MESSAGE),
+                HasSubstr("“2.JPG” no longer exists"));
+    EXPECT_EQ(GetLabel(m_from / "card/1.JPG"), 51);
+    EXPECT_EQ(disk.List(), "1.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(ReadLabel(disk / "1.JPG"), 21);
+    for (const char* name : names)
+        EXPECT_EQ(ReadLabel(XpJoinPath(m_from / "card", name)), 51) << name;
 }
 
 TEST_F(MoveFilesThreads, BeginWithNoFileWhenTheyAreStoppedWhileItsMarksGoAhead)

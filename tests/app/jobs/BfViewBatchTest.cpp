@@ -1,5 +1,8 @@
 #include "BfViewBatch.h"
 
+#include "BfDocument.h"
+#include "BfViewBatchFileStrategyJpegTiff.h"
+#include "BfWorkOnFiles.h"
 #include "ChildProcess.h"
 #include "FirstGenerationFile.h"
 #include "JobProgram.h"
@@ -260,6 +263,25 @@ TEST_F(BatchThreads, KeepTheirHandsOffOtherMemoryCards)
     events = Run(job);
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_PROGRESS_LOG), HasSubstr("b.PNX was left out: another file"));
     EXPECT_EQ(ReadWholeFile(m_folder / "out/b.JPG"), "old");
+}
+
+// It came while the picture was developed.
+TEST_F(BatchThreads, ReplaceNoPictureOfAnotherMemoryCard)
+{
+    const bfBatchParameters job = MakeJob(2, {WriteRawFile(m_folder, "a.PNX")});
+    for (const char* name : {"card/a.JPG", "other card/a.JPG"})
+        m_folder.Write(name, name);
+    const XpChosenFile target(m_folder / "card/a.JPG", XpGetFolderMark(m_folder / "card"));
+    bfFileResult file;
+    file.document = BfDocument::Create(std::make_shared<BfDocSummary>(job.fileNameList[0].sourcePath));
+    const BfViewBatchFileStrategyJpegTiff strategy(job, job.fileNameList[0].sourcePath, target, -1);
+    m_folder.SwapFolders("card", "other card");
+    strategy.Run(file, {});
+    EXPECT_EQ(file.problem, BC_PROBLEM_NAME_TAKEN);
+    EXPECT_TRUE(ReadWholeFile(target.GetPath()) == "other card/a.JPG");
+    m_folder.SwapFolders("card", "other card");
+    strategy.Run(file, {});
+    EXPECT_EQ(file.problem, BC_PROBLEM_NONE);
 }
 
 TEST_F(BatchThreads, SaveNothingOnAnotherDiskThanTheChosenOne)
