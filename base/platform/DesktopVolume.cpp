@@ -49,8 +49,16 @@ bool RunGio(std::vector<const char*> arguments)
 
 bool DeletesToReplace(const XpString& path)
 {
-    constexpr std::array kinds = {webDav, phone, "gvfs/gphoto2", "gvfs/afp"};
+    constexpr std::array kinds = {phone, "gvfs/gphoto2", "gvfs/afp"};
     return std::ranges::any_of(kinds, [&](const char* kind) { return IsOn(kind, path); });
+}
+
+bool ReplaceOnWebDav(const XpString& source, const XpString& destination)
+{
+    struct statx file;
+    return IsOn(webDav, source) && IsOn(webDav, destination) && AskFor(source, &file) == 0 &&
+           S_ISREG(file.stx_mode) && RunGio({"copy", "--", source, destination}) &&
+           CheckWrittenFile(destination, int64_t(file.stx_size)) == XpOK && unlink(source) == 0;
 }
 
 std::optional<int> RenameOnDesktopVolume(const XpString& source, const XpString& destination)
@@ -82,7 +90,5 @@ std::optional<int> RenameOnDesktopVolume(const XpString& source, const XpString&
         return name == XpGetFileName(source) && RunGio({"move", "-C", "--", source, destination}) && hasCome()
                    ? 0
                    : EXDEV;
-    if (isFile && RunGio({"copy", "--", source, destination}) && hasCome() && unlink(source) == 0)
-        return 0;
-    return std::nullopt;
+    return ReplaceOnWebDav(source, destination) ? std::optional(0) : std::nullopt;
 }

@@ -411,7 +411,7 @@ int RenameOver(const XpString& name, const XpString& place)
     if ((DeletesToReplace(place) || (IsOnSmbServer(place) && IsOpenSomewhere(place))) &&
         !XpIsDirectory(place))
         return ReplaceInSteps(name, place);
-    return rename(name, place) == 0 ? 0 : errno;
+    return ReplaceOnWebDav(name, place) || rename(name, place) == 0 ? 0 : errno;
 }
 
 // The destination's item gives way only when the new one is complete, and in one step. Where the volume

@@ -332,6 +332,24 @@ TEST(RenameOnDesktopVolume, NeitherReplacesNorLosesAnything)
     }
 }
 
+TEST(ReplaceOnWebDav, LeavesToTheSystemWhatTheServerCannotDo)
+{
+    const ScratchFolder folder;
+    const XpString outside = folder.Write("x.jpg", "outside");
+    const XpString server = folder / "gvfs/dav:host=cloud";
+    const XpString picture = folder.Write("gvfs/dav:host=cloud/a.jpg", "picture");
+    const XpString taken = folder.Write("gvfs/dav:host=cloud/other/b.jpg", "taken");
+    const std::string before = folder.List();
+    EXPECT_FALSE(ReplaceOnWebDav(picture, folder / "new.jpg"));
+    EXPECT_FALSE(ReplaceOnWebDav(outside, server + "/new.jpg"));
+    EXPECT_FALSE(ReplaceOnWebDav(server + "/other", server + "/new"));
+    EXPECT_FALSE(ReplaceOnWebDav(picture, server + "/missing/a.jpg"));
+    EXPECT_EQ(folder.List(), before);
+    EXPECT_TRUE(ReplaceOnWebDav(picture, taken));
+    EXPECT_EQ(ReadWholeFile(taken), "picture");
+    EXPECT_FALSE(XpIsFile(picture));
+}
+
 // The cable comes out after some renamings, and is plugged in again later.
 TEST(XpTempFile, LeavesAWholePictureOnAPhone)
 {
