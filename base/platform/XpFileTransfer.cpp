@@ -1,11 +1,11 @@
 #include "XpFileTransfer.h"
 
 #include "Descriptor.h"
+#include "DesktopVolume.h"
 #include "FileContent.h"
 #include "FileError.h"
 #include "FolderList.h"
 #include "NamelessFile.h"
-#include "WebDav.h"
 #include "WrittenFile.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
@@ -27,6 +27,7 @@
 #include <functional>
 #include <linux/magic.h>
 #include <memory>
+#include <optional>
 #include <string>
 #include <sys/stat.h>
 #include <sys/xattr.h>
@@ -195,8 +196,8 @@ bool Exists(const XpString& path)
 // Renames within a volume. 0, or the error number: EEXIST when the destination is taken.
 int RenameToFreePath(const XpString& source, const XpString& destination)
 {
-    if (RenameOnWebDav(source, destination, false))
-        return 0;
+    if (const std::optional<int> error = RenameOnDesktopVolume(source, destination))
+        return *error;
     if (renameat2(AT_FDCWD, source, AT_FDCWD, destination, RENAME_NOREPLACE) == 0)
         return 0;
     if (errno != EINVAL && errno != ENOSYS)
@@ -383,29 +384,34 @@ bool IsOpenSomewhere(const XpString& path)
     return !file.IsOpen() || fcntl(file, F_SETLEASE, F_WRLCK) != 0;
 }
 
-// An open file can still get another name, which the user would find if all ended here. When it is deleted,
-// it stays listed until it is closed: then under a hidden one. A program that forbids all this also keeps the
-// system from deleting it.
-int ReplaceOpenFile(const XpString& name, const XpString& place)
+// For volumes that don't replace a file in one step. It can still get another name, which the user would find
+// if all ended here. What can't even do that stays.
+int ReplaceInSteps(const XpString& name, const XpString& place)
 {
     const XpString aside = XpFindFreePath(place);
     const bool isAside = RenameToFreePath(place, aside) == 0;
-    const int error = rename(name, place) == 0 ? 0 : errno;
-    if (isAside && error == 0) {
-        const XpString hidden = MakeTempPath(XpGetDirectory(place));
-        (void)unlink(rename(aside, hidden) == 0 ? hidden : aside);
-    } else if (isAside) {
+    if (!isAside && Exists(place))
+        return EACCES;
+    const int error = RenameToFreePath(name, place);
+    if (!isAside)
+        return error;
+    if (error != 0) {
         (void)RenameToFreePath(aside, place);
+        return error;
     }
-    return error;
+    // When an open file is deleted, it stays listed until it is closed: then under a hidden name.
+    const XpString hidden = MakeTempPath(XpGetDirectory(place));
+    (void)unlink(IsOnSmbServer(place) && rename(aside, hidden) == 0 ? hidden : aside);
+    return 0;
 }
 
 // 0, or the error number.
 int RenameOver(const XpString& name, const XpString& place)
 {
-    if (IsOnSmbServer(place) && !XpIsDirectory(place) && IsOpenSomewhere(place))
-        return ReplaceOpenFile(name, place);
-    return RenameOnWebDav(name, place, true) || rename(name, place) == 0 ? 0 : errno;
+    if ((DeletesToReplace(place) || (IsOnSmbServer(place) && IsOpenSomewhere(place))) &&
+        !XpIsDirectory(place))
+        return ReplaceInSteps(name, place);
+    return ReplaceOnWebDav(name, place) || rename(name, place) == 0 ? 0 : errno;
 }
 
 // The destination's item gives way only when the new one is complete, and in one step. Where the volume

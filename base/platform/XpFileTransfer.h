@@ -14,7 +14,7 @@
 // the target's permissions (or those of a new file) and then the target's name in one step. A target that
 // is a link stays one, and what it points to is replaced. After a failure the file still lies at its
 // temporary path, and the target is as before, unless a server has lost it: see XpTempFile::Replace.
-// An SMB server needs two steps for a target that is open. In between, that one is called like "IMG(1).JPG".
+// Phones, cameras and some servers need two steps. In between, the target is called like "IMG(1).JPG".
 XpResult XpReplaceFile(const XpString& temporary, const XpString& target);
 // The same for a file that the disk has, and a name in its folder that must be free. After a failure, it is
 // gone.

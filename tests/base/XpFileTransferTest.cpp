@@ -2,9 +2,9 @@
 
 #include "ChildProcess.h"
 #include "Descriptor.h"
+#include "DesktopVolume.h"
 #include "FileServer.h"
 #include "ScratchFolder.h"
-#include "WebDav.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -16,10 +16,12 @@
 #include <array>
 #include <cerrno>
 #include <chrono>
+#include <cstdlib>
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
 #include <functional>
+#include <optional>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
@@ -306,40 +308,105 @@ TEST(XpTempFile, LiesInTheFolderOfTheFileThatItReplaces)
     EXPECT_EQ(place.parent_path(), folder.GetPath().c_str());
 }
 
-// As the desktop calls such servers. This folder is none, but the desktop's program copies there, too.
-TEST(RenameOnWebDav, LeavesToTheSystemWhatTheServerCannotDo)
+// As the desktop calls such volumes. These folders are none, but its program renames there, too.
+TEST(RenameOnDesktopVolume, NeitherReplacesNorLosesAnything)
+{
+    const ScratchFolder folder;
+    const XpString outside = folder.Write("x.jpg", "outside");
+    for (const char* name : {"gvfs/dav:host=cloud/", "gvfs/mtp:host=phone/"}) {
+        const bool isPhone = name[5] == 'm';
+        const XpString volume = folder / name;
+        const XpString picture = folder.Write((XpString(name) + "a.jpg").c_str(), "picture");
+        const XpString taken = folder.Write((XpString(name) + "other/b.jpg").c_str(), "taken");
+        struct Case
+        {
+            XpString source, destination;
+            std::optional<int> expected;
+        };
+        const std::optional<int> byCopying = isPhone ? std::optional(EXDEV) : std::nullopt;
+        const Case refused[] = {
+            {picture, taken, EEXIST},
+            {picture, folder / "new.jpg", byCopying},
+            {outside, volume + "new.jpg", byCopying},
+            {picture, volume + "missing/a.jpg", byCopying},
+            {picture, volume + "-a.jpg", isPhone ? std::optional(EIO) : std::nullopt},
+            {volume + "missing", volume + "new", ENOENT},
+        };
+        const std::string before = folder.List();
+        for (const Case& each : refused)
+            EXPECT_EQ(RenameOnDesktopVolume(each.source, each.destination), each.expected)
+                << each.source.c_str() << " to " << each.destination.c_str();
+        EXPECT_EQ(folder.List(), before);
+        EXPECT_EQ(ReadWholeFile(taken), "taken");
+
+        const XpString odd = volume + "%41 \"a' \\ä.jpg";
+        EXPECT_EQ(RenameOnDesktopVolume(picture, odd), 0);
+        EXPECT_EQ(RenameOnDesktopVolume(odd, picture), 0);
+        EXPECT_EQ(RenameOnDesktopVolume(picture, volume + "other/a.jpg"), 0);
+        EXPECT_EQ(RenameOnDesktopVolume(volume + "other", volume + "new"), 0);
+        EXPECT_EQ(ReadWholeFile(volume + "new/a.jpg"), "picture");
+        EXPECT_FALSE(XpIsFile(picture));
+    }
+}
+
+TEST(ReplaceOnWebDav, LeavesToTheSystemWhatTheServerCannotDo)
 {
     const ScratchFolder folder;
     const XpString outside = folder.Write("x.jpg", "outside");
     const XpString server = folder / "gvfs/dav:host=cloud";
     const XpString picture = folder.Write("gvfs/dav:host=cloud/a.jpg", "picture");
     const XpString taken = folder.Write("gvfs/dav:host=cloud/other/b.jpg", "taken");
+    const std::string before = folder.List();
+    EXPECT_FALSE(ReplaceOnWebDav(picture, folder / "new.jpg"));
+    EXPECT_FALSE(ReplaceOnWebDav(outside, server + "/new.jpg"));
+    EXPECT_FALSE(ReplaceOnWebDav(server + "/other", server + "/new"));
+    EXPECT_FALSE(ReplaceOnWebDav(picture, server + "/missing/a.jpg"));
+    EXPECT_EQ(folder.List(), before);
+    EXPECT_TRUE(ReplaceOnWebDav(picture, taken));
+    EXPECT_EQ(ReadWholeFile(taken), "picture");
+    EXPECT_FALSE(XpIsFile(picture));
+}
+
+// The cable comes out after some renamings, and is plugged in again later.
+TEST(XpTempFile, LeavesAWholePictureOnAPhone)
+{
     struct Case
     {
-        XpString source;
-        XpString destination;
-        bool replaces;
+        bool hasGio; // the desktop's program
+        int renamings;
+        const char *picture, *aside, *temporary;
     };
-    const Case refused[] = {
-        {picture, taken, false},
-        {picture, folder / "new.jpg", true},
-        {outside, server + "/new.jpg", true},
-        {server + "/other", server + "/new", true},
-        {picture, server + "/missing/a.jpg", true},
+    const Case cases[] = {
+        {false, 0, "old", "", ""},
+        {true, 0, "old", "", "new"},
+        {true, 1, "", "old", "new"},
+        {true, 2, "new", "", ""},
     };
-    const std::string before = folder.List();
-    for (const Case& each : refused)
-        EXPECT_FALSE(RenameOnWebDav(each.source, each.destination, each.replaces))
-            << each.destination.c_str();
-    EXPECT_EQ(folder.List(), before);
-    EXPECT_EQ(ReadWholeFile(taken), "taken");
-
-    EXPECT_TRUE(RenameOnWebDav(picture, taken, true));
-    EXPECT_EQ(ReadWholeFile(taken), "picture");
-    EXPECT_TRUE(RenameOnWebDav(taken, picture, false));
-    EXPECT_EQ(ReadWholeFile(picture), "picture");
-    EXPECT_EQ(folder.List(),
-              "gvfs gvfs/dav:host=cloud gvfs/dav:host=cloud/a.jpg gvfs/dav:host=cloud/other x.jpg ");
+    for (const Case& c : cases) {
+        const ScratchFolder folder;
+        const XpString picture = folder.Write("gvfs/mtp:host=phone/a.jpg", "old");
+        const XpString temporary = folder.Write("gvfs/mtp:host=phone/.tmp", "new");
+        folder.Write("left", std::to_string(c.renamings) + "\n");
+        const XpString program = folder.Write("bin/gio", "#!/bin/sh\n"
+                                                         "cd \"${0%/*}/..\" && read -r left < left\n"
+                                                         "[ $left -gt 0 ] || mv gvfs away\n"
+                                                         "echo $((left - 1)) > left\n"
+                                                         "PATH=${PATH#*:} exec gio \"$@\"\n");
+        ASSERT_EQ(chmod(program, 0755), 0);
+        const int result = ChildProcess([&] {
+                               FileServer phone(folder.GetPath());
+                               phone.isKnown = false;
+                               phone.isPhone = true;
+                               const XpString path = (folder / "bin:") + std::getenv("PATH");
+                               (void)setenv("PATH", c.hasGio ? path.c_str() : "/", 1);
+                               return int(XpTempFile(temporary).Replace(picture));
+                           }).Wait();
+        (void)std::rename((folder / "away").c_str(), (folder / "gvfs").c_str());
+        EXPECT_EQ(result == XpOK, c.renamings == 2);
+        EXPECT_EQ(ReadWholeFile(picture), c.picture) << c.renamings;
+        EXPECT_EQ(ReadWholeFile(folder / "gvfs/mtp:host=phone/a(1).jpg"), c.aside) << c.renamings;
+        EXPECT_EQ(ReadWholeFile(temporary), c.temporary) << c.renamings;
+    }
 }
 
 TEST(XpMovePath, NeverReplacesAnything)

@@ -33,6 +33,7 @@ public:
     bool listsDeleted = true;     // until they are closed
     bool losesAnswers = false;
     bool vanishes = false; // once it has deleted the file: then the folder is called "... away"
+    bool isPhone = false;  // moves files, but gives them no names
 
     static const FileServer* FindFor(const char* path)
     {
@@ -48,6 +49,11 @@ public:
             (void)unlink(to);
             (void)next(s_server->m_folder.c_str(), (s_server->m_folder + " away").c_str());
             errno = EHOSTDOWN;
+            return -1;
+        }
+        if (s_server->isPhone) {
+            (void)unlink(to);
+            errno = EIO;
             return -1;
         }
         const int error = IsLocked(from) ? EBUSY : s_server->FindRefusal(to);
@@ -116,8 +122,9 @@ extern "C" int rename(const char* from, const char* to) noexcept
 
 extern "C" int renameat2(int from, const char* name, int to, const char* newName, unsigned flags) noexcept
 {
+    const FileServer* const server = FileServer::FindFor(name);
     errno = EBUSY;
-    return FileServer::IsLocked(name) || FileServer::IsTaken(newName)
+    return (server && server->isPhone) || FileServer::IsLocked(name) || FileServer::IsTaken(newName)
                ? -1
                : int(syscall(SYS_renameat2, from, name, to, newName, flags));
 }

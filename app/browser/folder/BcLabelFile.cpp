@@ -175,23 +175,42 @@ BcLabelFile::BcLabelFile(const XpString& folder, const XpString& place, size_t c
 {
 }
 
+XpString BcLabelFile::GetPath() const
+{
+    namespace fs = std::filesystem;
+    std::error_code error;
+    XpString path = m_path;
+    if (fs::symlink_status(path.c_str(), error).type() != fs::file_type::not_found)
+        return path;
+    XpString folder, title, extension;
+    XpSplitPath(path, &folder, &title, &extension);
+    for (int number = 1;; ++number) { // an older one may have stayed
+        XpString next;
+        next.Format("%s%s(%d)%s", folder.c_str(), title.c_str(), number, extension.c_str());
+        if (!is_regular_file(fs::symlink_status(next.c_str(), error)))
+            return path;
+        path = next;
+    }
+}
+
 // The file may come from anybody, on a memory card: what it leads to elsewhere is not touched.
 XpResult BcLabelFile::Read()
 {
     using std::filesystem::file_type;
     std::error_code error;
-    const file_type type = std::filesystem::symlink_status(m_path.c_str(), error).type();
+    const XpString path = GetPath();
+    const file_type type = std::filesystem::symlink_status(path.c_str(), error).type();
     if (type != file_type::regular && type != file_type::not_found && type != file_type::none)
         return XpErrFileAccessDenied;
     XpFile file;
-    XpResult result = type == file_type::not_found ? XpErrFileNotFound : file.Open(m_path, XpOpenRead);
+    XpResult result = type == file_type::not_found ? XpErrFileNotFound : file.Open(path, XpOpenRead);
     if (result == XpErrFilePathNotFound)
         return XpErrFileNotFound;
     if (result == XpOK && file.GetSize() > int64_t(largestFile))
         return XpErrFileNotSupported;
     if (result == XpOK)
         result = XpReadPropertyList(file, XpPropertyListKeys::Plain, m_entries);
-    m_isDamaged = result == XpErrIniLoad;
+    m_isDamaged = result == XpErrIniLoad && path == m_path;
     m_hash = HashText(XpWritePropertyList(m_entries));
     if (const XpString memory = GetMemoryPath(); XpIsFile(memory))
         (void)XpReadPropertyList(memory, XpPropertyListKeys::Plain, m_memory);

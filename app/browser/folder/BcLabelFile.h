@@ -50,7 +50,9 @@ public:
     explicit BcLabelFile(const XpString& folder, const XpString& place = "",
                          size_t comfortableSize = 32 << 20);
 
-    const XpString& GetPath() const { return m_path; }
+    // Where the labels are now. On phones and some servers, a file gets another name before the new one takes
+    // its place, and keeps that name when the cable comes out in between.
+    XpString GetPath() const;
     // XpErrFileNotFound without a file; XpErrIniLoad when it is damaged, and the next Write keeps it beside
     // the new one. After other errors there may be labels that can't be read now: nothing must be written.
     XpResult Read();

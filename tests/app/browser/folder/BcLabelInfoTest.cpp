@@ -878,6 +878,22 @@ TEST_F(LabelInfo, TellOnceWhereADamagedFileIsKept)
     EXPECT_EQ(ReadWholeFile(m_file + ".damaged"), "<plist><dict><key>1.JPG</key>");
 }
 
+// The cable of a phone came out while the file was replaced: twice, or there would be no older one.
+TEST_F(LabelInfo, AreFoundInAFileThatHasNotGotItsNameBack)
+{
+    for (const int rate : {2, 5}) {
+        GiveLabel(m_folder / "1.JPG", rate, 1);
+        EXPECT_EQ(m_labels.Save(), XpOK);
+        Rename("QMXLabelInfo.xml", rate == 2 ? "QMXLabelInfo(1).xml" : "QMXLabelInfo(2).xml");
+    }
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 51);
+    GiveLabel(m_folder / "2.JPG", 3, 0);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    fs::remove((m_folder / "QMXLabelInfo(2).xml").c_str());
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 51);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 30);
+}
+
 TEST_F(LabelInfo, UsesNoLinkAndNoPipe)
 {
     fs::create_directory_symlink(m_folder.GetPath().c_str(), (m_folder / "link").c_str());
