@@ -10,10 +10,13 @@
 #include "XpPathText.h"
 #include "XpPropertyList.h"
 #include "XpTempFile.h"
+#include "XpWriterLock.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <thread>
 
 namespace {
 
@@ -176,17 +179,29 @@ BcLabelFile::BcLabelFile(const XpString& folder, const XpString& place, size_t c
 }
 
 // The file may come from anybody, on a memory card: what it leads to elsewhere is not touched.
-XpResult BcLabelFile::Read()
+XpResult BcLabelFile::Open(XpFile& file) const
 {
     using std::filesystem::file_type;
     std::error_code error;
     const file_type type = std::filesystem::symlink_status(m_path.c_str(), error).type();
     if (type != file_type::regular && type != file_type::not_found && type != file_type::none)
         return XpErrFileAccessDenied;
-    XpFile file;
-    XpResult result = type == file_type::not_found ? XpErrFileNotFound : file.Open(m_path, XpOpenRead);
-    if (result == XpErrFilePathNotFound)
+    if (type == file_type::not_found)
         return XpErrFileNotFound;
+    XpAwaitLatest(m_path);
+    const XpResult result = file.Open(m_path, XpOpenRead);
+    return result == XpErrFilePathNotFound ? XpErrFileNotFound : result;
+}
+
+XpResult BcLabelFile::Read(bool wasThere)
+{
+    XpFile file;
+    XpResult result = Open(file);
+    // On servers, the old one may have to go before the new one gets its name.
+    for (int attempt = 0; attempt < 20 && wasThere && result == XpErrFileNotFound; ++attempt) {
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        result = Open(file);
+    }
     if (result == XpOK && file.GetSize() > int64_t(largestFile))
         return XpErrFileNotSupported;
     if (result == XpOK)

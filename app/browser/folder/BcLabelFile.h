@@ -6,6 +6,8 @@
 
 #include <optional>
 
+class XpFile;
+
 // Stars and colour labels that were given: all others stay.
 struct BcClicks
 {
@@ -53,7 +55,8 @@ public:
     const XpString& GetPath() const { return m_path; }
     // XpErrFileNotFound without a file; XpErrIniLoad when it is damaged, and the next Write keeps it beside
     // the new one. After other errors there may be labels that can't be read now: nothing must be written.
-    XpResult Read();
+    // One that was there before is given a second to come back: somebody may be replacing it.
+    XpResult Read(bool wasThere = false);
     std::vector<BcLabel> GetLabels() const;
     // Whether nobody has changed the file since.
     bool IsAsRemembered() const;
@@ -69,6 +72,7 @@ public:
     XpResult Write(std::vector<BcLabel>* labels, const XpString& look = "");
 
 private:
+    XpResult Open(XpFile& file) const;
     void PutInPlace(BcLabel* label);
     XpResult MakeRoom(std::vector<BcLabel>* labels);
     XpString GetMemoryPath() const;

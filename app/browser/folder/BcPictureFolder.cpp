@@ -11,6 +11,7 @@
 #include "XpMutex.h"
 #include "XpPathText.h"
 #include "XpSingleLock.h"
+#include "XpWriterLock.h"
 
 #include <algorithm>
 #include <atomic>
@@ -46,6 +47,12 @@ std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, con
     if (hasFailed)
         *hasFailed = result == XpErrFileRead;
     return result == XpOK && stars != UINT32_MAX ? std::optional(stars) : std::nullopt;
+}
+
+// Otherwise the label file may hold labels that can't be read now: those that were known stay.
+bool HoldsAll(XpResult read)
+{
+    return read == XpOK || read == XpErrIniLoad || read == XpErrFileNotFound;
 }
 
 } // namespace
@@ -157,13 +164,16 @@ std::optional<XpFileFacts> BcPictureFolder::Disk::Understand(std::optional<XpFil
 bool BcPictureFolder::ReadLabels()
 {
     BcLabelFile file(m_path, m_disk.mark);
-    m_disk.fileState = XpGetFileState(file.GetPath());
-    const XpResult result = file.Read();
+    const XpString state = XpGetFileState(file.GetPath());
+    const XpResult result = file.Read(!m_disk.fileState.IsEmpty());
     if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
                     BfMakeData(BfFormatString(result == XpErrIniLoad ? "Errors/File/LabelsDamaged"
                                                                      : "Errors/File/LabelsTooLarge",
                                               file.GetPath())));
+    if (!HoldsAll(result))
+        return !m_disk.isLeftToOthers;
+    m_disk.fileState = state;
     TakeLabels(file);
     return file.IsFromHere();
 }
@@ -451,11 +461,14 @@ XpResult BcPictureFolder::WriteLabels()
     XpMutex programs(lockName);
     const XpSingleLock programLock(&programs);
     BcLabelFile file(m_path, m_disk.mark);
-    const XpResult read = file.Read();
-    if (read != XpOK && read != XpErrIniLoad && read != XpErrFileNotFound)
-        return read; // it may hold labels that can't be read now
-    TakeLabels(file);
     m_disk.isLeftToOthers &= !Lock()->HasClicks();
+    std::optional<XpWriterLock> otherUsers;
+    if (!m_disk.isLeftToOthers)
+        otherUsers.emplace(file.GetPath());
+    const XpResult read = file.Read(!m_disk.fileState.IsEmpty());
+    if (!HoldsAll(read))
+        return read;
+    TakeLabels(file);
     std::vector<BcLabel> labels = Lock()->GetLabels();
     RememberLook();
     const XpString look = m_disk.lastLook ? m_disk.lastLook->Describe(Lock()->GetSeen().first) : "";

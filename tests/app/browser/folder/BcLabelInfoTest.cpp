@@ -1210,7 +1210,10 @@ TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
         }
         return 0;
     };
+    const ScratchFolder home; // of another user, or on another computer
     ChildProcess other([&] {
+        for (const char* folder : {"XDG_RUNTIME_DIR", "XDG_CONFIG_HOME"})
+            setenv(folder, home.GetPath(), 1);
         const int result = label("link/", 0);
         m_labels.Close();
         return result;

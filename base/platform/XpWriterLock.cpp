@@ -1,0 +1,75 @@
+#include "XpWriterLock.h"
+
+#include "Descriptor.h"
+#include "XpFileQueries.h"
+#include "XpPathText.h"
+
+#include <cerrno>
+#include <chrono>
+#include <fcntl.h>
+#include <linux/magic.h>
+#include <thread>
+#include <unistd.h>
+
+namespace {
+
+using std::chrono::steady_clock;
+
+constexpr std::chrono::milliseconds nextTry(20);
+constexpr std::chrono::seconds patience(2);
+
+// Only for reading: memory cards take long to close a file that could be written.
+bool Create(const XpString& path)
+{
+    return Descriptor(open(path, O_RDONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600)).IsOpen();
+}
+
+} // namespace
+
+// Clouds leave files with such names alone.
+XpWriterLock::XpWriterLock(const XpString& target)
+    : m_path(XpJoinPath(XpGetDirectory(target), ".~lock." + XpGetFileName(target)))
+{
+    XpString former;
+    auto start = steady_clock::now();
+    while (!(m_isHeld = Create(m_path)) && errno == EEXIST) {
+        std::this_thread::sleep_for(nextTry);
+        if (steady_clock::now() - start < patience)
+            continue;
+        const XpString state = XpGetFileState(m_path);
+        if (state == former) {
+            // Its owner is dead, as all find out who wait. The second one must not remove the lock of the first.
+            const XpWriterLock removal(m_path);
+            if (XpGetFileState(m_path) == state && unlink(m_path) != 0)
+                return;
+        }
+        former = state;
+        start = steady_clock::now();
+    }
+}
+
+XpWriterLock::~XpWriterLock()
+{
+    if (m_isHeld)
+        (void)unlink(m_path);
+}
+
+// The system keeps files of SMB servers open for a second after they were closed. Whoever opens one in that
+// time gets what it was before another computer replaced it, or hears that this can't be done. Once a file was
+// locked, it is really closed.
+void XpAwaitLatest(const XpString& path)
+{
+    const uint32_t type = XpGetVolumeType(path);
+    if (type != SMB2_SUPER_MAGIC && type != CIFS_SUPER_MAGIC)
+        return;
+    const auto end = steady_clock::now() + patience;
+    while (steady_clock::now() < end) {
+        const Descriptor file(open(path, O_RDONLY | O_NOFOLLOW | O_CLOEXEC)); // as nobody else does
+        struct flock whole = {.l_type = F_RDLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
+        if (file.IsOpen())
+            (void)fcntl(file, F_SETLK, &whole);
+        if (file.IsOpen() || errno != EINVAL)
+            return;
+        std::this_thread::sleep_for(nextTry);
+    }
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include "XpString.h"
+
+// An exclusive lock between all who write a file, also as other users and on other computers: an empty, hidden
+// file beside it, as long as somebody holds it. Whoever only reads takes no lock.
+//
+// Where no such file can be made, nobody waits. When its owner has died, the next one waits for some seconds,
+// and removes it.
+class [[nodiscard]] XpWriterLock
+{
+public:
+    explicit XpWriterLock(const XpString& target);
+    ~XpWriterLock();
+    XpWriterLock(const XpWriterLock&) = delete;
+    XpWriterLock& operator=(const XpWriterLock&) = delete;
+
+private:
+    const XpString m_path;
+    bool m_isHeld = false;
+};
+
+// Before a file is read that other computers write: waits until this one knows what the server has.
+void XpAwaitLatest(const XpString& path);
