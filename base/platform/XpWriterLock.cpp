@@ -16,12 +16,13 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds nextTry(20);
-constexpr std::chrono::seconds patience(2);
+constexpr std::chrono::seconds leastPatience(2);
 
-// Only for reading: memory cards take long to close a file that could be written.
-bool Create(const XpString& path)
+// 0, or the error number: EEXIST while somebody else has it.
+int Create(const XpString& path)
 {
-    return Descriptor(open(path, O_RDONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600)).IsOpen();
+    // Only for reading: memory cards take long to close a file that could be written.
+    return Descriptor(open(path, O_RDONLY | O_CREAT | O_EXCL | O_CLOEXEC, 0600)).IsOpen() ? 0 : errno;
 }
 
 } // namespace
@@ -30,9 +31,10 @@ bool Create(const XpString& path)
 XpWriterLock::XpWriterLock(const XpString& target)
     : m_path(XpJoinPath(XpGetDirectory(target), ".~lock." + XpGetFileName(target)))
 {
-    XpString former;
     auto start = steady_clock::now();
-    while (!(m_isHeld = Create(m_path)) && errno == EEXIST) {
+    int error = Create(m_path);
+    const auto patience = leastPatience + 20 * (steady_clock::now() - start); // its owner is as slow there
+    for (XpString former; error == EEXIST; error = Create(m_path)) {
         std::this_thread::sleep_for(nextTry);
         if (steady_clock::now() - start < patience)
             continue;
@@ -46,6 +48,7 @@ XpWriterLock::XpWriterLock(const XpString& target)
         former = state;
         start = steady_clock::now();
     }
+    m_isHeld = error == 0;
 }
 
 XpWriterLock::~XpWriterLock()
@@ -57,19 +60,19 @@ XpWriterLock::~XpWriterLock()
 // The system keeps files of SMB servers open for a second after they were closed. Whoever opens one in that
 // time gets what it was before another computer replaced it, or hears that this can't be done. Once a file was
 // locked, it is really closed.
-void XpAwaitLatest(const XpString& path)
+bool XpAwaitLatest(const XpString& path)
 {
     const uint32_t type = XpGetVolumeType(path);
     if (type != SMB2_SUPER_MAGIC && type != CIFS_SUPER_MAGIC)
-        return;
-    const auto end = steady_clock::now() + patience;
-    while (steady_clock::now() < end) {
+        return true;
+    for (const auto start = steady_clock::now(); steady_clock::now() - start < leastPatience;) {
         const Descriptor file(open(path, O_RDONLY | O_NOFOLLOW | O_CLOEXEC)); // as nobody else does
         struct flock whole = {.l_type = F_RDLCK, .l_whence = SEEK_SET, .l_start = 0, .l_len = 0, .l_pid = 0};
         if (file.IsOpen())
             (void)fcntl(file, F_SETLK, &whole);
         if (file.IsOpen() || errno != EINVAL)
-            return;
+            return true;
         std::this_thread::sleep_for(nextTry);
     }
+    return false;
 }

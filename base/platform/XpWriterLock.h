@@ -20,5 +20,6 @@ private:
     bool m_isHeld = false;
 };
 
-// Before a file is read that other computers write: waits until this one knows what the server has.
-void XpAwaitLatest(const XpString& path);
+// Before a file is read that other computers write: waits until this one gets what the server has. False when
+// that takes too long.
+[[nodiscard]] bool XpAwaitLatest(const XpString& path);

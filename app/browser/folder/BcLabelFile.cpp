@@ -188,7 +188,8 @@ XpResult BcLabelFile::Open(XpFile& file) const
         return XpErrFileAccessDenied;
     if (type == file_type::not_found)
         return XpErrFileNotFound;
-    XpAwaitLatest(m_path);
+    if (!XpAwaitLatest(m_path))
+        return XpErrFileRead;
     const XpResult result = file.Open(m_path, XpOpenRead);
     return result == XpErrFilePathNotFound ? XpErrFileNotFound : result;
 }

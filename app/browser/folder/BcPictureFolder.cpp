@@ -165,7 +165,7 @@ bool BcPictureFolder::ReadLabels()
 {
     BcLabelFile file(m_path, m_disk.mark);
     const XpString state = XpGetFileState(file.GetPath());
-    const XpResult result = file.Read(!m_disk.fileState.IsEmpty());
+    const XpResult result = file.Read(m_disk.hasLabelFile);
     if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
                     BfMakeData(BfFormatString(result == XpErrIniLoad ? "Errors/File/LabelsDamaged"
@@ -174,6 +174,7 @@ bool BcPictureFolder::ReadLabels()
     if (!HoldsAll(result))
         return !m_disk.isLeftToOthers;
     m_disk.fileState = state;
+    m_disk.hasLabelFile = result != XpErrFileNotFound;
     TakeLabels(file);
     return file.IsFromHere();
 }
@@ -465,7 +466,7 @@ XpResult BcPictureFolder::WriteLabels()
     std::optional<XpWriterLock> otherUsers;
     if (!m_disk.isLeftToOthers)
         otherUsers.emplace(file.GetPath());
-    const XpResult read = file.Read(!m_disk.fileState.IsEmpty());
+    const XpResult read = file.Read(m_disk.hasLabelFile);
     if (!HoldsAll(read))
         return read;
     TakeLabels(file);
@@ -473,11 +474,13 @@ XpResult BcPictureFolder::WriteLabels()
     RememberLook();
     const XpString look = m_disk.lastLook ? m_disk.lastLook->Describe(Lock()->GetSeen().first) : "";
     XpResult result = XpOK;
-    if (m_disk.isLeftToOthers)
+    if (m_disk.isLeftToOthers) {
         file.Remember(labels, look);
-    else if (!labels.empty() || read == XpOK)
+    } else if (!labels.empty() || read == XpOK) {
         result = file.Write(&labels, look);
-    m_disk.fileState = XpGetFileState(file.GetPath());
+        m_disk.fileState = XpGetFileState(file.GetPath());
+        m_disk.hasLabelFile = true;
+    }
     if (result == XpOK)
         Lock()->SetSaved(labels, !m_disk.isLeftToOthers);
     return result;

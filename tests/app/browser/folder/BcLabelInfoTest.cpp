@@ -1227,6 +1227,29 @@ TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
     }
 }
 
+// As when a server needs two steps to replace an open file.
+TEST_F(LabelInfo, AreKeptWhileTheirFileHasNoNameForAMoment)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 4);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    for (const bool isClicked : {false, true}) {
+        Rename("QMXLabelInfo.xml", "aside");
+        std::jthread server([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+            Rename("aside", "QMXLabelInfo.xml");
+        });
+        if (isClicked)
+            GiveLabel(m_folder / "2.JPG", 3, 0);
+        else
+            m_labels.Open(m_folder.GetPath());
+        EXPECT_EQ(m_labels.Save(), XpOK);
+        server.join();
+        EXPECT_EQ(GetLabel(m_folder / "1.JPG"), 54);
+    }
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 30);
+}
+
 TEST_F(LabelInfo, TellTheUserOnceEachTimeTheyCannotBeSavedAnyMore)
 {
     EventLog log;
