@@ -8,6 +8,7 @@
 #include <chrono>
 #include <fcntl.h>
 #include <linux/magic.h>
+#include <optional>
 #include <thread>
 #include <unistd.h>
 
@@ -34,15 +35,15 @@ XpWriterLock::XpWriterLock(const XpString& target)
     auto start = steady_clock::now();
     int error = Create(m_path);
     const auto patience = leastPatience + 20 * (steady_clock::now() - start); // its owner is as slow there
-    for (XpString former; error == EEXIST; error = Create(m_path)) {
+    for (std::optional<XpString> former; error == EEXIST; error = Create(m_path)) {
         std::this_thread::sleep_for(nextTry);
         if (steady_clock::now() - start < patience)
             continue;
         const XpString state = XpGetFileState(m_path);
-        if (state == former) {
-            // Its owner is dead, as all find out who wait. The second one must not remove the lock of the first.
+        if (former == state) {
+            // Its owner is dead, as all who wait find out. None must remove the lock of the next one.
             const XpWriterLock removal(m_path);
-            if (XpGetFileState(m_path) == state && unlink(m_path) != 0)
+            if (XpGetFileState(m_path) == state && unlink(m_path) != 0 && errno != ENOENT)
                 return;
         }
         former = state;
@@ -58,8 +59,8 @@ XpWriterLock::~XpWriterLock()
 }
 
 // The system keeps files of SMB servers open for a second after they were closed. Whoever opens one in that
-// time gets what it was before another computer replaced it, or hears that this can't be done. Once a file was
-// locked, it is really closed.
+// time gets what it was before another computer replaced it, or hears that this can't be done. Once a file
+// was locked, it is really closed.
 bool XpAwaitLatest(const XpString& path)
 {
     const uint32_t type = XpGetVolumeType(path);

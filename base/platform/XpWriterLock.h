@@ -2,8 +2,8 @@
 
 #include "XpString.h"
 
-// An exclusive lock between all who write a file, also as other users and on other computers: an empty, hidden
-// file beside it, as long as somebody holds it. Whoever only reads takes no lock.
+// An exclusive lock between all who write a file, also as other users and on other computers: an empty,
+// hidden file beside it, as long as somebody holds it. Whoever only reads takes no lock.
 //
 // Where no such file can be made, nobody waits. When its owner has died, the next one waits for some seconds,
 // and removes it.

@@ -13,7 +13,7 @@
 TEST(XpWriterLockThreads, LetsOneWriteAtATimeAndIsTakenFromTheDead)
 {
     const ScratchFolder folder;
-    folder.Write(".~lock.count", "");
+    folder.Write(".~lock.count", ""); // where XpWriterLock has it
     const XpString path = folder.Write("count", "0");
     {
         std::vector<std::jthread> writers;
