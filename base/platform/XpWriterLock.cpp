@@ -4,6 +4,7 @@
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 
+#include <algorithm>
 #include <cerrno>
 #include <chrono>
 #include <fcntl.h>
@@ -18,6 +19,7 @@ using std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds nextTry(20);
 constexpr std::chrono::seconds leastPatience(2);
+constexpr std::chrono::seconds mostPatience(10);
 
 // 0, or the error number: EEXIST while somebody else has it.
 int Create(const XpString& path)
@@ -34,16 +36,22 @@ XpWriterLock::XpWriterLock(const XpString& target)
 {
     auto start = steady_clock::now();
     int error = Create(m_path);
-    const auto patience = leastPatience + 20 * (steady_clock::now() - start); // its owner is as slow there
+    // On a slow server, its owner needs some forty times as long.
+    const auto patience =
+        std::clamp<steady_clock::duration>(40 * (steady_clock::now() - start), leastPatience, mostPatience);
     for (std::optional<XpString> former; error == EEXIST; error = Create(m_path)) {
         std::this_thread::sleep_for(nextTry);
         if (steady_clock::now() - start < patience)
             continue;
         const XpString state = XpGetFileState(m_path);
+        if (former == state && state.IsEmpty()) {
+            (void)unlink(m_path); // a link to nowhere
+            return;
+        }
         if (former == state) {
             // Its owner is dead, as all who wait find out. None must remove the lock of the next one.
             const XpWriterLock removal(m_path);
-            if (XpGetFileState(m_path) == state && unlink(m_path) != 0 && errno != ENOENT)
+            if (XpGetFileState(m_path) == state && unlink(m_path) != 0)
                 return;
         }
         former = state;

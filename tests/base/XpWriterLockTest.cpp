@@ -1,5 +1,5 @@
-#include "ScratchFolder.h"
 #include "XpWriterLock.h"
+#include "ScratchFolder.h"
 
 #include <gtest/gtest.h>
 

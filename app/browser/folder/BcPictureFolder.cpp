@@ -455,7 +455,7 @@ XpResult BcPictureFolder::WriteLabels()
     const auto number = XpGetFileNumber(m_path);
     if (!number)
         return XpErrFilePathNotFound;
-    // Keeps programs apart, by whatever path each of them reaches the folder.
+    // Keeps this user's programs apart, on all volumes, by whatever path each of them reaches the folder.
     XpString lockName;
     lockName.Format("Labels-%llx-%llx", static_cast<unsigned long long>(number->first),
                     static_cast<unsigned long long>(number->second));
@@ -463,7 +463,7 @@ XpResult BcPictureFolder::WriteLabels()
     const XpSingleLock programLock(&programs);
     BcLabelFile file(m_path, m_disk.mark);
     m_disk.isLeftToOthers &= !Lock()->HasClicks();
-    std::optional<XpWriterLock> otherUsers;
+    std::optional<XpWriterLock> otherUsers; // and computers, on volumes that can keep them apart
     if (!m_disk.isLeftToOthers)
         otherUsers.emplace(file.GetPath());
     const XpResult read = file.Read(m_disk.hasLabelFile);
