@@ -18,7 +18,7 @@ namespace {
 using std::chrono::steady_clock;
 
 constexpr std::chrono::milliseconds nextTry(20);
-constexpr std::chrono::seconds leastPatience(2);
+constexpr std::chrono::seconds leastPatience(3);
 constexpr std::chrono::seconds mostPatience(10);
 
 // 0, or the error number: EEXIST while somebody else has it.

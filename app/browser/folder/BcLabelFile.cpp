@@ -199,7 +199,7 @@ XpResult BcLabelFile::Read(bool wasThere)
     XpFile file;
     XpResult result = Open(file);
     // On servers, the old one may have to go before the new one gets its name.
-    for (int attempt = 0; attempt < 20 && wasThere && result == XpErrFileNotFound; ++attempt) {
+    for (int attempt = 0; attempt < 60 && wasThere && result == XpErrFileNotFound; ++attempt) {
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
         result = Open(file);
     }
