@@ -5,8 +5,8 @@
 // An exclusive lock between all who write a file, also as other users and on other computers: an empty,
 // hidden file beside it, as long as somebody holds it. Whoever only reads takes no lock.
 //
-// Where no such file can be made, nobody waits. When its owner has died, the next one waits for some seconds,
-// and removes it.
+// Where no such file can be made, nobody waits. One that a dead program has left is removed after half a
+// minute.
 class [[nodiscard]] XpWriterLock
 {
 public:
@@ -19,6 +19,9 @@ private:
     const XpString m_path;
     bool m_isHeld = false;
 };
+
+// Whether somebody has such a lock.
+bool XpIsBeingWritten(const XpString& path);
 
 // Before a file is read that other computers write: waits until this one gets what the server has. False when
 // that takes too long.

@@ -3,17 +3,25 @@
 
 #include <gtest/gtest.h>
 
+#include <atomic>
 #include <chrono>
 #include <cstdlib>
+#include <filesystem>
+#include <memory>
 #include <string>
 #include <thread>
 #include <vector>
+
+namespace fs = std::filesystem;
 
 // One of them has died while it had the lock.
 TEST(XpWriterLockThreads, LetsOneWriteAtATimeAndIsTakenFromTheDead)
 {
     const ScratchFolder folder;
     folder.Write(".~lock.count", ""); // where XpWriterLock has it
+    fs::last_write_time((folder / ".~lock.count").c_str(),
+                        fs::file_time_type::clock::now() - std::chrono::hours(1));
+    const auto start = std::chrono::steady_clock::now();
     const XpString path = folder.Write("count", "0");
     {
         std::vector<std::jthread> writers;
@@ -27,6 +35,7 @@ TEST(XpWriterLockThreads, LetsOneWriteAtATimeAndIsTakenFromTheDead)
                 }
             });
     }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9));
     EXPECT_EQ(ReadWholeFile(path), "80");
     EXPECT_EQ(folder.List(), "count ");
 }
@@ -37,4 +46,19 @@ TEST(XpWriterLock, WaitsForNobodyWhereItCannotBeMade)
     const auto start = std::chrono::steady_clock::now();
     const XpWriterLock lock(folder / "missing/count");
     EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+}
+
+TEST(XpWriterLockThreads, IsLeftToASlowOwner)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "count";
+    auto lock = std::make_unique<XpWriterLock>(path);
+    std::atomic<bool> isOver = false;
+    const std::jthread owner([&] {
+        std::this_thread::sleep_for(std::chrono::seconds(8)); // as a busy server needs
+        isOver = true;
+        lock.reset();
+    });
+    const XpWriterLock next(path);
+    EXPECT_TRUE(isOver);
 }
