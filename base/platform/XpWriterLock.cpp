@@ -82,8 +82,13 @@ bool XpIsBeingWritten(const XpString& path)
 bool XpAwaitLatest(const XpString& path)
 {
     const uint32_t type = XpGetVolumeType(path);
-    if (type != SMB2_SUPER_MAGIC && type != CIFS_SUPER_MAGIC)
+    if (type != SMB2_SUPER_MAGIC && type != CIFS_SUPER_MAGIC) {
+        // On servers that were opened in the file manager, the system would end the file where it ended a
+        // second ago.
+        struct statx status;
+        (void)statx(AT_FDCWD, path, AT_STATX_FORCE_SYNC, STATX_SIZE, &status);
         return true;
+    }
     // The system keeps files of SMB servers open for a second after they were closed. Whoever opens one in
     // that time gets what it was before another computer replaced it, or hears that this can't be done. Once
     // a file was locked, it is really closed.
