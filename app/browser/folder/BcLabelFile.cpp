@@ -199,7 +199,9 @@ XpResult BcLabelFile::Read(bool wasThere)
     XpFile file;
     XpResult result = Open(file);
     // On servers, the old one may have to go before the new one gets its name.
-    for (int attempt = 0; attempt < 60 && wasThere && result == XpErrFileNotFound; ++attempt) {
+    bool isAwaited = wasThere;
+    for (int attempt = 0; attempt < 60 && isAwaited && result == XpErrFileNotFound; ++attempt) {
+        isAwaited = XpIsBeingWritten(m_path);
         std::this_thread::sleep_for(std::chrono::milliseconds(50));
         result = Open(file);
     }

@@ -55,7 +55,7 @@ public:
     const XpString& GetPath() const { return m_path; }
     // XpErrFileNotFound without a file; XpErrIniLoad when it is damaged, and the next Write keeps it beside
     // the new one. After other errors there may be labels that can't be read now: nothing must be written.
-    // One that was there before is given three seconds to come back: somebody may be replacing it.
+    // One that was there before is given three seconds to come back while somebody replaces it.
     XpResult Read(bool wasThere = false);
     std::vector<BcLabel> GetLabels() const;
     // Whether nobody has changed the file since.
