@@ -10,10 +10,13 @@
 #include "XpPathText.h"
 #include "XpPropertyList.h"
 #include "XpTempFile.h"
+#include "XpWriterLock.h"
 
 #include <algorithm>
+#include <chrono>
 #include <cstdio>
 #include <filesystem>
+#include <thread>
 
 namespace {
 
@@ -175,7 +178,7 @@ BcLabelFile::BcLabelFile(const XpString& folder, const XpString& place, size_t c
 {
 }
 
-XpString BcLabelFile::GetPath() const
+XpString BcLabelFile::Find() const
 {
     namespace fs = std::filesystem;
     std::error_code error;
@@ -193,24 +196,46 @@ XpString BcLabelFile::GetPath() const
     }
 }
 
+XpString BcLabelFile::GetState() const
+{
+    return XpGetFileState(Find());
+}
+
 // The file may come from anybody, on a memory card: what it leads to elsewhere is not touched.
-XpResult BcLabelFile::Read()
+XpResult BcLabelFile::Open(const XpString& path, XpFile& file)
 {
     using std::filesystem::file_type;
     std::error_code error;
-    const XpString path = GetPath();
     const file_type type = std::filesystem::symlink_status(path.c_str(), error).type();
     if (type != file_type::regular && type != file_type::not_found && type != file_type::none)
         return XpErrFileAccessDenied;
-    XpFile file;
-    XpResult result = type == file_type::not_found ? XpErrFileNotFound : file.Open(path, XpOpenRead);
-    if (result == XpErrFilePathNotFound)
+    if (type == file_type::not_found)
         return XpErrFileNotFound;
+    if (!XpAwaitLatest(path))
+        return XpErrFileRead;
+    const XpResult result = file.Open(path, XpOpenRead);
+    return result == XpErrFilePathNotFound ? XpErrFileNotFound : result;
+}
+
+XpResult BcLabelFile::Read(bool wasThere)
+{
+    XpFile file;
+    XpResult result = Open(m_path, file);
+    // On servers, the old one may have to go before the new one gets its name.
+    bool isAwaited = wasThere;
+    for (int attempt = 0; attempt < 60 && isAwaited && result == XpErrFileNotFound; ++attempt) {
+        isAwaited = XpIsBeingWritten(m_path);
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+        result = Open(m_path, file);
+    }
+    const bool isAside = result == XpErrFileNotFound;
+    if (isAside)
+        result = Open(Find(), file);
     if (result == XpOK && file.GetSize() > int64_t(largestFile))
         return XpErrFileNotSupported;
     if (result == XpOK)
         result = XpReadPropertyList(file, XpPropertyListKeys::Plain, m_entries);
-    m_isDamaged = result == XpErrIniLoad && path == m_path;
+    m_isDamaged = result == XpErrIniLoad && !isAside;
     m_hash = HashText(XpWritePropertyList(m_entries));
     if (const XpString memory = GetMemoryPath(); XpIsFile(memory))
         (void)XpReadPropertyList(memory, XpPropertyListKeys::Plain, m_memory);

@@ -6,6 +6,8 @@
 
 #include <optional>
 
+class XpFile;
+
 // Stars and colour labels that were given: all others stay.
 struct BcClicks
 {
@@ -50,12 +52,13 @@ public:
     explicit BcLabelFile(const XpString& folder, const XpString& place = "",
                          size_t comfortableSize = 32 << 20);
 
-    // Where the labels are now. On phones and some servers, a file gets another name before the new one takes
-    // its place, and keeps that name when the cable comes out in between.
-    XpString GetPath() const;
+    const XpString& GetPath() const { return m_path; }
+    // Another text when anybody has written the labels.
+    XpString GetState() const;
     // XpErrFileNotFound without a file; XpErrIniLoad when it is damaged, and the next Write keeps it beside
     // the new one. After other errors there may be labels that can't be read now: nothing must be written.
-    XpResult Read();
+    // One that was there before is given three seconds to come back while somebody replaces it.
+    XpResult Read(bool wasThere = false);
     std::vector<BcLabel> GetLabels() const;
     // Whether nobody has changed the file since.
     bool IsAsRemembered() const;
@@ -71,6 +74,10 @@ public:
     XpResult Write(std::vector<BcLabel>* labels, const XpString& look = "");
 
 private:
+    // Where the labels are now. On phones and some servers, a file gets another name before the new one takes
+    // its place, and keeps that name when the cable comes out in between.
+    XpString Find() const;
+    static XpResult Open(const XpString& path, XpFile& file);
     void PutInPlace(BcLabel* label);
     XpResult MakeRoom(std::vector<BcLabel>* labels);
     XpString GetMemoryPath() const;

@@ -11,6 +11,7 @@
 #include "XpMutex.h"
 #include "XpPathText.h"
 #include "XpSingleLock.h"
+#include "XpWriterLock.h"
 
 #include <algorithm>
 #include <atomic>
@@ -46,6 +47,12 @@ std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, con
     if (hasFailed)
         *hasFailed = result == XpErrFileRead;
     return result == XpOK && stars != UINT32_MAX ? std::optional(stars) : std::nullopt;
+}
+
+// Otherwise the label file may hold labels that can't be read now: those that were known stay.
+bool HoldsAll(XpResult read)
+{
+    return read == XpOK || read == XpErrIniLoad || read == XpErrFileNotFound;
 }
 
 } // namespace
@@ -88,7 +95,7 @@ bool BcPictureFolder::IsHere(const Disk& disk, const XpString& identity) const
         return true;
     if (!(disk.mark == GetMark()))
         return false; // another card may have pictures of the same names, sizes and dates
-    if (!disk.fileState.IsEmpty() && disk.fileState == XpGetFileState(BcLabelFile(m_path).GetPath()))
+    if (!disk.fileState.IsEmpty() && disk.fileState == BcLabelFile(m_path).GetState())
         return true;
     const auto& files = disk.labels.GetFiles().files;
     for (int count = 0; const auto& [name, known] : files) {
@@ -134,7 +141,7 @@ bool BcPictureFolder::CheckDisk()
         m_disk.mark = GetMark();
     }
     m_disk.identity = identity;
-    if (!(XpGetFileState(BcLabelFile(m_path).GetPath()) == m_disk.fileState))
+    if (!(BcLabelFile(m_path).GetState() == m_disk.fileState))
         m_disk.isLeftToOthers = !ReadLabels();
     return true;
 }
@@ -157,13 +164,17 @@ std::optional<XpFileFacts> BcPictureFolder::Disk::Understand(std::optional<XpFil
 bool BcPictureFolder::ReadLabels()
 {
     BcLabelFile file(m_path, m_disk.mark);
-    m_disk.fileState = XpGetFileState(file.GetPath());
-    const XpResult result = file.Read();
+    const XpString state = file.GetState();
+    const XpResult result = file.Read(m_disk.hasLabelFile);
     if ((result == XpErrIniLoad || result == XpErrFileNotSupported) && !std::exchange(m_isDamageTold, true))
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
                     BfMakeData(BfFormatString(result == XpErrIniLoad ? "Errors/File/LabelsDamaged"
                                                                      : "Errors/File/LabelsTooLarge",
                                               file.GetPath())));
+    if (!HoldsAll(result))
+        return !m_disk.isLeftToOthers;
+    m_disk.fileState = state;
+    m_disk.hasLabelFile = result != XpErrFileNotFound;
     TakeLabels(file);
     return file.IsFromHere();
 }
@@ -449,27 +460,32 @@ XpResult BcPictureFolder::WriteLabels()
     const auto number = XpGetFileNumber(m_path);
     if (!number)
         return XpErrFilePathNotFound;
-    // Keeps programs apart, by whatever path each of them reaches the folder.
+    // Keeps this user's programs apart, on all volumes, by whatever path each of them reaches the folder.
     XpString lockName;
     lockName.Format("Labels-%llx-%llx", static_cast<unsigned long long>(number->first),
                     static_cast<unsigned long long>(number->second));
     XpMutex programs(lockName);
     const XpSingleLock programLock(&programs);
     BcLabelFile file(m_path, m_disk.mark);
-    const XpResult read = file.Read();
-    if (read != XpOK && read != XpErrIniLoad && read != XpErrFileNotFound)
-        return read; // it may hold labels that can't be read now
-    TakeLabels(file);
     m_disk.isLeftToOthers &= !Lock()->HasClicks();
+    std::optional<XpWriterLock> otherUsers; // and computers, on volumes that can keep them apart
+    if (!m_disk.isLeftToOthers)
+        otherUsers.emplace(file.GetPath());
+    const XpResult read = file.Read(m_disk.hasLabelFile);
+    if (!HoldsAll(read))
+        return read;
+    TakeLabels(file);
     std::vector<BcLabel> labels = Lock()->GetLabels();
     RememberLook();
     const XpString look = m_disk.lastLook ? m_disk.lastLook->Describe(Lock()->GetSeen().first) : "";
     XpResult result = XpOK;
-    if (m_disk.isLeftToOthers)
+    if (m_disk.isLeftToOthers) {
         file.Remember(labels, look);
-    else if (!labels.empty() || read == XpOK)
+    } else if (!labels.empty() || read == XpOK) {
         result = file.Write(&labels, look);
-    m_disk.fileState = XpGetFileState(file.GetPath());
+        m_disk.fileState = file.GetState();
+        m_disk.hasLabelFile = true;
+    }
     if (result == XpOK)
         Lock()->SetSaved(labels, !m_disk.isLeftToOthers);
     return result;

@@ -61,6 +61,7 @@ private:
         XpString identity;                     // of the folder; empty until somebody has looked
         XpString mark;                         // from GetMark
         XpString fileState;                    // of the label file, when it was read
+        bool hasLabelFile = false;             // as far as is known
         bool isLeftToOthers = false;           // who have written it since the user did anything here
         bool hasNumbers = false;               // the volume knows files by them
         std::optional<BcFolderFiles> lastLook; // at all files, also of an earlier run

@@ -12,6 +12,7 @@
 #include "ScratchFolder.h"
 #include "WaitFor.h"
 #include "XpImageIo.h"
+#include "XpWriterLock.h"
 
 #include <gtest/gtest.h>
 
@@ -25,6 +26,7 @@
 #include <iterator>
 #include <linux/magic.h>
 #include <list>
+#include <memory>
 #include <optional>
 #include <sstream>
 #include <sys/inotify.h>
@@ -1204,6 +1206,7 @@ TEST_F(LabelInfo, AreWholeWhereverAProgramIsKilled)
         EXPECT_TRUE(WaitFor([&] { return !(XpGetFileState(m_file) == before); }));
         std::this_thread::sleep_for(std::chrono::milliseconds(round));
         program.Kill();
+        fs::remove((m_folder / ".~lock.QMXLabelInfo.xml").c_str()); // the next one would wait for it
         for (int i = 0; i < count; ++i)
             ASSERT_EQ(ReadLabel(m_folder / name(i)), 57) << i;
         while (ReadLabel(m_folder / name(count)) == 57)
@@ -1226,7 +1229,10 @@ TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
         }
         return 0;
     };
+    const ScratchFolder home; // of another user, or on another computer
     ChildProcess other([&] {
+        for (const char* folder : {"XDG_RUNTIME_DIR", "XDG_CONFIG_HOME"})
+            setenv(folder, home.GetPath(), 1);
         const int result = label("link/", 0);
         m_labels.Close();
         return result;
@@ -1238,6 +1244,31 @@ TEST_F(LabelInfo, OfTwoProgramsAreBothKept)
         name.Format("%d.JPG", i);
         EXPECT_EQ(ReadLabel(m_folder / name), (i % 5 + 1) * 10) << i;
     }
+}
+
+// As when a server needs two steps to replace an open file.
+TEST_F(LabelInfo, AreKeptWhileTheirFileHasNoNameForAMoment)
+{
+    GiveLabel(m_folder / "1.JPG", 5, 4);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    for (const bool isClicked : {false, true}) {
+        auto writer = std::make_unique<XpWriterLock>(m_folder / "QMXLabelInfo.xml");
+        Rename("QMXLabelInfo.xml", "aside");
+        std::jthread server([&] {
+            std::this_thread::sleep_for(std::chrono::milliseconds(200));
+            Rename("aside", "QMXLabelInfo.xml");
+            writer.reset();
+        });
+        if (isClicked)
+            GiveLabel(m_folder / "2.JPG", 3, 0);
+        else
+            m_labels.Open(m_folder.GetPath());
+        EXPECT_EQ(m_labels.Save(), XpOK);
+        server.join();
+        EXPECT_EQ(GetLabel(m_folder / "1.JPG"), 54);
+    }
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 54);
+    EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 30);
 }
 
 TEST_F(LabelInfo, TellTheUserOnceEachTimeTheyCannotBeSavedAnyMore)

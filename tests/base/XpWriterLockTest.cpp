@@ -1,0 +1,64 @@
+#include "XpWriterLock.h"
+#include "ScratchFolder.h"
+
+#include <gtest/gtest.h>
+
+#include <atomic>
+#include <chrono>
+#include <cstdlib>
+#include <filesystem>
+#include <memory>
+#include <string>
+#include <thread>
+#include <vector>
+
+namespace fs = std::filesystem;
+
+// One of them has died while it had the lock.
+TEST(XpWriterLockThreads, LetsOneWriteAtATimeAndIsTakenFromTheDead)
+{
+    const ScratchFolder folder;
+    folder.Write(".~lock.count", ""); // where XpWriterLock has it
+    fs::last_write_time((folder / ".~lock.count").c_str(),
+                        fs::file_time_type::clock::now() - std::chrono::hours(1));
+    const auto start = std::chrono::steady_clock::now();
+    const XpString path = folder.Write("count", "0");
+    {
+        std::vector<std::jthread> writers;
+        for (int writer = 0; writer < 8; ++writer)
+            writers.emplace_back([&] {
+                for (int i = 0; i < 10; ++i) {
+                    const XpWriterLock lock(path);
+                    const int count = std::atoi(ReadWholeFile(path).c_str());
+                    std::this_thread::sleep_for(std::chrono::milliseconds(1));
+                    folder.Write("count", std::to_string(count + 1));
+                }
+            });
+    }
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(9));
+    EXPECT_EQ(ReadWholeFile(path), "80");
+    EXPECT_EQ(folder.List(), "count ");
+}
+
+TEST(XpWriterLock, WaitsForNobodyWhereItCannotBeMade)
+{
+    const ScratchFolder folder;
+    const auto start = std::chrono::steady_clock::now();
+    const XpWriterLock lock(folder / "missing/count");
+    EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(2));
+}
+
+TEST(XpWriterLockThreads, IsLeftToASlowOwner)
+{
+    const ScratchFolder folder;
+    const XpString path = folder / "count";
+    auto lock = std::make_unique<XpWriterLock>(path);
+    std::atomic<bool> isOver = false;
+    const std::jthread owner([&] {
+        std::this_thread::sleep_for(std::chrono::seconds(8)); // as a busy server needs
+        isOver = true;
+        lock.reset();
+    });
+    const XpWriterLock next(path);
+    EXPECT_TRUE(isOver);
+}
