@@ -17,6 +17,7 @@ namespace {
 
 constexpr const char* webDav = "gvfs/dav";
 constexpr const char* phone = "gvfs/mtp";
+constexpr const char* camera = "gvfs/gphoto2";
 
 bool IsOn(const char* kind, const XpString& path)
 {
@@ -49,8 +50,13 @@ bool RunGio(std::vector<const char*> arguments)
 
 bool DeletesToReplace(const XpString& path)
 {
-    constexpr std::array kinds = {phone, "gvfs/gphoto2", "gvfs/afp"};
+    constexpr std::array kinds = {phone, camera, "gvfs/afp"};
     return std::ranges::any_of(kinds, [&](const char* kind) { return IsOn(kind, path); });
+}
+
+bool IsOnCamera(const XpString& path)
+{
+    return IsOn(camera, path);
 }
 
 bool ReplaceOnWebDav(const XpString& source, const XpString& destination)

@@ -10,6 +10,9 @@
 // more: the new one still has its temporary name.
 bool DeletesToReplace(const XpString& path);
 
+// There, a file is deleted and sent anew when it was only opened for writing.
+bool IsOnCamera(const XpString& path);
+
 // A WebDAV server copies the new file over the old one itself, so that others hardly ever miss the name.
 // False when the system has to do it all the same. A full server may have lost the old file by then.
 bool ReplaceOnWebDav(const XpString& source, const XpString& destination);

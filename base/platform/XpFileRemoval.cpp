@@ -1,6 +1,7 @@
 #include "XpFileRemoval.h"
 
 #include "Descriptor.h"
+#include "DesktopVolume.h"
 #include "FileError.h"
 #include "FolderList.h"
 #include "NamelessFile.h"
@@ -145,6 +146,8 @@ bool XpIsDirectoryProtected(const XpString& folder)
 
 bool XpIsFileWritable(const XpString& path)
 {
+    if (IsOnCamera(path) && XpIsFile(path))
+        return access(path, W_OK) == 0;
     // Nobody appends to a file on a WebDAV server. Whether it's protected, only the server knows there.
     if (XpIsFile(path))
         return Descriptor(open(path, O_WRONLY | O_APPEND | O_CLOEXEC)).IsOpen() || errno == EOPNOTSUPP;
