@@ -143,8 +143,10 @@ TEST_F(Display, ShowsAPictureThatIsTurnedAndSaved)
         Press("ctrl+s");
         return GetRotation(path) > 0;
     }));
-    // When it was turned once more meanwhile, the program asks whether to save that too.
+    // When it was turned once more meanwhile, the program asks whether to save that too. On a busy computer,
+    // the toolkit seldom misses that the dialog has given the keyboard back, until somebody clicks.
     ASSERT_TRUE(WaitWithWindows([&] {
+        Do({"mousemove", "300", "600", "click", "1"});
         Press("ctrl+q");
         Press("Return");
         return m_program.waitForFinished(200) || m_program.state() == QProcess::NotRunning;
