@@ -366,6 +366,12 @@ bool XpIsFatVolume(const XpString& path)
     return IsFat(XpGetVolumeType(path));
 }
 
+bool XpIsOnSmbServer(const XpString& path)
+{
+    const uint32_t type = XpGetVolumeType(path);
+    return type == SMB2_SUPER_MAGIC || type == CIFS_SUPER_MAGIC;
+}
+
 bool XpIsInPlasmasPlaces(const XpString& path)
 {
     return path.Find("/kio-fuse-") >= 0;

@@ -77,6 +77,7 @@ bool XpCanHoldName(const XpString& path);
 uint32_t XpGetVolumeType(const XpString& path);
 // Whether the volume is one of a memory card, whose folders do not tell by their date that they changed.
 bool XpIsFatVolume(const XpString& path);
+bool XpIsOnSmbServer(const XpString& path);
 // On a server that was opened in Plasma's file manager. There, the time of change is that when the server was
 // last asked, which happens every 30 s. Until then, a file that was written has the date that it had before.
 bool XpIsInPlasmasPlaces(const XpString& path);

@@ -146,10 +146,10 @@ bool XpIsDirectoryProtected(const XpString& folder)
 
 bool XpIsFileWritable(const XpString& path)
 {
-    if (IsOnCamera(path) && XpIsFile(path))
+    if (!XpIsFile(path))
+        return XpIsDirectoryWritable(XpGetDirectory(path));
+    if (IsOnCamera(path))
         return access(path, W_OK) == 0;
     // Nobody appends to a file on a WebDAV server. Whether it's protected, only the server knows there.
-    if (XpIsFile(path))
-        return Descriptor(open(path, O_WRONLY | O_APPEND | O_CLOEXEC)).IsOpen() || errno == EOPNOTSUPP;
-    return XpIsDirectoryWritable(XpGetDirectory(path));
+    return Descriptor(open(path, O_WRONLY | O_APPEND | O_CLOEXEC)).IsOpen() || errno == EOPNOTSUPP;
 }

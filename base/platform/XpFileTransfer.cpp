@@ -368,14 +368,6 @@ bool MoveToOtherVolume(const XpString& source, const XpString& destination)
     return false;
 }
 
-// SMB servers refuse to replace a file that anybody has open. The system then deletes it and tries again, in
-// vain: the name stays taken until the file is closed.
-bool IsOnSmbServer(const XpString& path)
-{
-    const uint32_t type = XpGetVolumeType(path);
-    return type == SMB2_SUPER_MAGIC || type == CIFS_SUPER_MAGIC;
-}
-
 // On a server, also by another computer. Only then is there no lease for the file.
 bool IsOpenSomewhere(const XpString& path)
 {
@@ -401,14 +393,15 @@ int ReplaceInSteps(const XpString& name, const XpString& place)
     }
     // When an open file is deleted, it stays listed until it is closed: then under a hidden name.
     const XpString hidden = MakeTempPath(XpGetDirectory(place));
-    (void)unlink(IsOnSmbServer(place) && rename(aside, hidden) == 0 ? hidden : aside);
+    (void)unlink(XpIsOnSmbServer(place) && rename(aside, hidden) == 0 ? hidden : aside);
     return 0;
 }
 
-// 0, or the error number.
+// SMB servers refuse to replace a file that anybody has open. The system then deletes it and tries again, in
+// vain: the name stays taken until the file is closed. 0, or the error number.
 int RenameOver(const XpString& name, const XpString& place)
 {
-    if ((DeletesToReplace(place) || (IsOnSmbServer(place) && IsOpenSomewhere(place))) &&
+    if ((DeletesToReplace(place) || (XpIsOnSmbServer(place) && IsOpenSomewhere(place))) &&
         !XpIsDirectory(place))
         return ReplaceInSteps(name, place);
     return ReplaceOnWebDav(name, place) || rename(name, place) == 0 ? 0 : errno;

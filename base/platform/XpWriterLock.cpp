@@ -7,7 +7,6 @@
 #include <cerrno>
 #include <chrono>
 #include <fcntl.h>
-#include <linux/magic.h>
 #include <sys/stat.h>
 #include <thread>
 #include <unistd.h>
@@ -81,8 +80,7 @@ bool XpIsBeingWritten(const XpString& path)
 
 bool XpAwaitLatest(const XpString& path)
 {
-    const uint32_t type = XpGetVolumeType(path);
-    if (type != SMB2_SUPER_MAGIC && type != CIFS_SUPER_MAGIC) {
+    if (!XpIsOnSmbServer(path)) {
         // On servers that were opened in the file manager, the system would end the file where it ended a
         // second ago.
         struct statx status;
