@@ -192,12 +192,12 @@ TEST_F(Commands, DoNothingWhenTheirFileHasJustGone)
     BfGetConfiguration()->AddRegisteredApplication(editor);
     QMenu* const sendTo = BmApplication::Get().GetCommandAction(BmCommand::SendToMenu)->menu();
     emit sendTo->aboutToShow();
-    ASSERT_EQ(sendTo->actions().size(), 1);
+    ASSERT_FALSE(sendTo->isEmpty()); // it also has those of the desktop
     EXPECT_TRUE(Files().CloseAll());
     BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
     EXPECT_TRUE(close.isEnabled());
     close.trigger();
-    sendTo->actions().front()->trigger();
+    sendTo->actions().back()->trigger();
     EXPECT_TRUE(Files().GetFiles().empty());
 }
 
