@@ -91,8 +91,7 @@ extern "C" int fsync(int file)
 {
     if (trouble == Stopping) {
         BfPostEvent({}, BF_NOTIFY_PROGRESS_ABORT, BfMakeData(BF_COMMAND_MOVE_FILES));
-        // Is answered when the job has heard of that.
-        (void)BfAskUser(std::make_shared<BfNotificationInformation>(nullptr, bfNotificationCode(0), nullptr));
+        (void)PassingEventLog()->Take(); // when the job has heard of that
     }
     struct stat status;
     if (trouble == None || fstat(file, &status) != 0 || status.st_size != troubleLength)
