@@ -34,7 +34,7 @@ bool IsFound(int descriptor, const char* path)
 
 XpResult XpProcessLock::Lock(bool wait)
 {
-    const XpString folder = GetRunTimeFolder();
+    const XpString folder = m_folder.IsEmpty() ? GetRunTimeFolder() : m_folder;
     if (folder.IsEmpty())
         return XpErrSyncSemaphoreGone;
     const XpString path = folder + "/luvara-" + m_name + ".lock";
