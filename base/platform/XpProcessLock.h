@@ -22,6 +22,10 @@ public:
     XpResult Lock(bool wait);
     void Unlock();
 
+    // While it is held: a line that only the next owner gets, if this one dies with the lock.
+    void LeaveNote(const XpString& note) const;
+    XpString ReadNote() const;
+
 private:
     XpString m_name;
     XpString m_folder;
