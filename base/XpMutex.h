@@ -14,6 +14,7 @@ public:
 
     XpResult LockTimeout(int seconds) override;
     XpResult Unlock() override; // changes nothing when another thread holds it
+    const XpProcessLock& GetProcessLock() const { return m_processLock; } // for the owner
 
 private:
     std::thread::id m_owner;

@@ -377,6 +377,11 @@ bool XpIsInPlasmasPlaces(const XpString& path)
     return path.Find("/kio-fuse-") >= 0;
 }
 
+bool XpMayHaveMovedAside(const XpString& path)
+{
+    return path.Find("/gvfs/") >= 0 || XpIsInPlasmasPlaces(path) || XpIsOnSmbServer(path);
+}
+
 XpResult XpMakeDirectory(const XpString& path)
 {
     if (mkdir(path, 0755) == 0)

@@ -81,6 +81,9 @@ bool XpIsOnSmbServer(const XpString& path);
 // On a server that was opened in Plasma's file manager. There, the time of change is that when the server was
 // last asked, which happens every 30 s. Until then, a file that was written has the date that it had before.
 bool XpIsInPlasmasPlaces(const XpString& path);
+// Whether a file may have got a name like "IMG(1).JPG" to make room for a new one, and kept it: on SMB
+// servers, and on phones and servers that were opened in the desktop's file manager.
+bool XpMayHaveMovedAside(const XpString& path);
 
 XpResult XpMakeDirectory(const XpString& path);
 // Creates all missing folders of an absolute path. XpErrFileExists says that there was nothing left to

@@ -1,10 +1,14 @@
 #include "XpProcessLock.h"
 
 #include "XpStandardFolders.h"
+#include "XpTextFile.h"
 
 #include <cerrno>
+#include <cstdio>
 #include <cstdlib>
 #include <fcntl.h>
+#include <string>
+#include <string_view>
 #include <sys/file.h>
 #include <sys/stat.h>
 #include <unistd.h>
@@ -34,7 +38,7 @@ bool IsFound(int descriptor, const char* path)
 
 XpResult XpProcessLock::Lock(bool wait)
 {
-    const XpString folder = GetRunTimeFolder();
+    const XpString folder = m_folder.IsEmpty() ? GetRunTimeFolder() : m_folder;
     if (folder.IsEmpty())
         return XpErrSyncSemaphoreGone;
     const XpString path = folder + "/luvara-" + m_name + ".lock";
@@ -65,4 +69,16 @@ void XpProcessLock::Unlock()
         (void)unlink(m_path); // who waits for it makes a new one
     close(m_descriptor);
     m_descriptor = -1;
+}
+
+void XpProcessLock::LeaveNote(const XpString& note) const
+{
+    (void)dprintf(m_descriptor, "%s\n", note.c_str());
+}
+
+XpString XpProcessLock::ReadNote() const
+{
+    constexpr int64_t longest = 1000;
+    const std::string text = m_descriptor < 0 ? "" : XpReadTextFile(m_path, longest);
+    return XpString(std::string_view(text).substr(0, text.find('\n')));
 }

@@ -3,6 +3,7 @@
 #include "Descriptor.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
+#include "XpProcessLock.h"
 
 #include <cerrno>
 #include <chrono>
@@ -42,28 +43,33 @@ std::chrono::seconds GetTime(const XpString& path)
 
 } // namespace
 
-XpWriterLock::XpWriterLock(const XpString& target) : m_path(GetLockPath(target))
+XpWriterLock::XpWriterLock(const XpString& target, const XpProcessLock* programs)
+    : m_path(GetLockPath(target))
 {
+    const XpString left = programs ? programs->ReadNote() : "";
     int error = Create(m_path);
     XpString owner;
     auto start = steady_clock::now();
     for (auto lastCheck = start; error == EEXIST; error = Create(m_path)) {
         std::this_thread::sleep_for(nextTry);
         const XpString state = XpGetFileState(m_path);
+        const bool isLeft = !left.IsEmpty() && state == left;
         if (!(state == owner)) {
             owner = state;
             start = lastCheck = steady_clock::now();
-        } else if (steady_clock::now() - lastCheck > nextCheck) {
+        } else if (isLeft || steady_clock::now() - lastCheck > nextCheck) {
             // All who wait find out that its owner is dead. None must remove the lock of the next one.
             const XpWriterLock removal(m_path);
             lastCheck = steady_clock::now();
             const auto age = GetTime(removal.m_path) - GetTime(m_path); // as the volume's clock tells
-            const bool isDead = age > longestWrite || lastCheck - start > longestWrite;
+            const bool isDead = isLeft || age > longestWrite || lastCheck - start > longestWrite;
             if (isDead && XpGetFileState(m_path) == owner && unlink(m_path) != 0 && errno != ENOENT)
                 return;
         }
     }
     m_isHeld = error == 0;
+    if (m_isHeld && programs)
+        programs->LeaveNote(XpGetFileState(m_path));
 }
 
 XpWriterLock::~XpWriterLock()

@@ -2,15 +2,18 @@
 
 #include "XpString.h"
 
+class XpProcessLock;
+
 // An exclusive lock between all who write a file, also as other users and on other computers: an empty,
 // hidden file beside it, as long as somebody holds it. Whoever only reads takes no lock.
 //
 // Where no such file can be made, nobody waits. One that a dead program has left is removed after half a
-// minute.
+// minute; at once if `programs`, a lock that this user's programs on this computer take before, tells that it
+// was one of them.
 class [[nodiscard]] XpWriterLock
 {
 public:
-    explicit XpWriterLock(const XpString& target);
+    explicit XpWriterLock(const XpString& target, const XpProcessLock* programs = nullptr);
     ~XpWriterLock();
     XpWriterLock(const XpWriterLock&) = delete;
     XpWriterLock& operator=(const XpWriterLock&) = delete;

@@ -1,5 +1,9 @@
 #include "XpWriterLock.h"
+
+#include "ChildProcess.h"
 #include "ScratchFolder.h"
+#include "WaitFor.h"
+#include "XpProcessLock.h"
 
 #include <gtest/gtest.h>
 
@@ -10,6 +14,7 @@
 #include <memory>
 #include <string>
 #include <thread>
+#include <unistd.h>
 #include <vector>
 
 namespace fs = std::filesystem;
@@ -61,4 +66,36 @@ TEST(XpWriterLockThreads, IsLeftToASlowOwner)
     });
     const XpWriterLock next(path);
     EXPECT_TRUE(isOver);
+}
+
+// Whoever quits soon after a crash would else hear that his stars are not saved.
+TEST(XpWriterLock, IsTakenAtOnceFromADeadProgramOfThisUserOnly)
+{
+    for (const bool isOfOthers : {false, true}) {
+        const ScratchFolder folder;
+        const XpString path = folder / "count";
+        XpProcessLock programs("programs", folder.GetPath());
+        ChildProcess dead([&] {
+            (void)programs.Lock(true);
+            const XpWriterLock lock(path, &programs);
+            return pause();
+        });
+        ASSERT_TRUE(WaitFor([&] { return !ReadWholeFile(folder / "luvara-programs.lock").empty(); }));
+        dead.Kill();
+        std::atomic<bool> isOver = !isOfOthers;
+        std::jthread other;
+        if (isOfOthers) {
+            fs::remove((folder / ".~lock.count").c_str());
+            other = std::jthread([&, lock = std::make_shared<XpWriterLock>(path)]() mutable {
+                std::this_thread::sleep_for(std::chrono::seconds(2));
+                isOver = true;
+                lock.reset();
+            });
+        }
+        const auto start = std::chrono::steady_clock::now();
+        EXPECT_EQ(programs.Lock(false), XpOK);
+        const XpWriterLock next(path, &programs);
+        EXPECT_TRUE(isOver);
+        EXPECT_LT(std::chrono::steady_clock::now() - start, std::chrono::seconds(15));
+    }
 }

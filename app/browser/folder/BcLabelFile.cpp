@@ -190,8 +190,8 @@ XpString BcLabelFile::Find() const
     for (int number = 1;; ++number) { // an older one may have stayed
         XpString next;
         next.Format("%s%s(%d)%s", folder.c_str(), title.c_str(), number, extension.c_str());
-        if (!is_regular_file(fs::symlink_status(next.c_str(), error)))
-            return path;
+        if (!is_regular_file(fs::symlink_status(next.c_str(), error)) || !XpMayHaveMovedAside(next))
+            return path; // or the user's own copy has that name
         path = next;
     }
 }

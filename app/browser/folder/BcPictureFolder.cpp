@@ -470,7 +470,7 @@ XpResult BcPictureFolder::WriteLabels()
     m_disk.isLeftToOthers &= !Lock()->HasClicks();
     std::optional<XpWriterLock> otherUsers; // and computers, on volumes that can keep them apart
     if (!m_disk.isLeftToOthers)
-        otherUsers.emplace(file.GetPath());
+        otherUsers.emplace(file.GetPath(), &programs.GetProcessLock());
     const XpResult read = file.Read(m_disk.hasLabelFile);
     if (!HoldsAll(read))
         return read;

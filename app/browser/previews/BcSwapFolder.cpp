@@ -8,6 +8,7 @@
 #include "XpJpegWriter.h"
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
+#include "XpTempFile.h"
 
 namespace {
 
@@ -38,19 +39,27 @@ bool BcSwapFolder::Open()
     const XpString temporary = XpGetSpecialFolder(XpSpecialFolderTemporary, true);
     if (temporary.IsEmpty())
         return false;
-    XpString name;
-    XpResult result = XpErrSyncBusy;
-    for (int i = 1; result == XpErrSyncBusy; ++i) {
-        name.Format("%d", i);
-        m_lock = std::make_unique<XpProcessLock>("Cache-" + name);
-        result = m_lock->Lock(false);
+    const XpString place = XpJoinPath(temporary, "Cache");
+    XpDir others(place);
+    (void)others.BeginEnum(XpDirEnumDirectories, "");
+    while (const XpSharedPtr<XpAbstractFSObj> other = others.GetNextEntry()) {
+        BcSwapFolder left; // if its program is dead: then it goes with this object
+        if (left.Lock(temporary, other->GetFullPath()) == XpOK)
+            left.m_path = other->GetFullPath();
     }
-    const XpString path = XpJoinPath(XpJoinPath(temporary, "Cache"), name);
-    if (result != XpOK || (XpMakeDirectories(path) != XpOK && !XpIsDirectory(path)))
+    const XpString path = MakeTempPath(place);
+    (void)Lock(temporary, path); // without one, others may empty the folder, and pictures are made anew
+    if (XpMakeDirectories(path) != XpOK)
         return false;
     m_path = path;
-    Empty();
     return true;
+}
+
+// Beside the folders, where a home that several computers share has it for all of them.
+XpResult BcSwapFolder::Lock(const XpString& temporary, const XpString& path)
+{
+    m_lock = std::make_unique<XpProcessLock>("Cache-" + XpGetFileName(path), temporary);
+    return m_lock->Lock(false);
 }
 
 // Whatever else somebody may have put there stays.

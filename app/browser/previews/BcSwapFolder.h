@@ -16,7 +16,7 @@ public:
     BcSwapFolder(const BcSwapFolder&) = delete;
     BcSwapFolder& operator=(const BcSwapFolder&) = delete;
 
-    // Removes what a program that crashed has left there. False when there is no place for the folder.
+    // Removes what programs that crashed have left. False when there is no place for the folder.
     bool Open();
     // The number of bytes on the disk; 0, and no file, when it can't be written.
     int64_t Write(uint32_t number, const XpPixmapNSImageRGBA8& pixmap);
@@ -24,6 +24,7 @@ public:
     void Remove(uint32_t number);
 
 private:
+    XpResult Lock(const XpString& temporary, const XpString& path);
     XpString GetPath(uint32_t number) const;
     void Empty();
 

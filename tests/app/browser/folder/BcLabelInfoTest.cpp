@@ -46,6 +46,8 @@ std::atomic<const char*> unknownFile = nullptr;
 std::atomic<bool> isLiveSystem = false;
 // Which knows files by their names, sizes and dates only.
 std::atomic<bool> isMemoryCard = false;
+// Which moves an open file aside before it replaces it.
+std::atomic<bool> isSmbServer = false;
 
 // Taken by its own camera, in the same second as all others.
 std::string MakeJpeg(int grey, const char* camera, const char* subSecond = "")
@@ -302,6 +304,8 @@ extern "C" int statfs(const char* path, struct statfs* volume) noexcept
         volume->f_type = OVERLAYFS_SUPER_MAGIC;
     if (isMemoryCard)
         volume->f_type = MSDOS_SUPER_MAGIC;
+    if (isSmbServer)
+        volume->f_type = SMB2_SUPER_MAGIC;
     return result;
 }
 
@@ -880,7 +884,8 @@ TEST_F(LabelInfo, TellOnceWhereADamagedFileIsKept)
     EXPECT_EQ(ReadWholeFile(m_file + ".damaged"), "<plist><dict><key>1.JPG</key>");
 }
 
-// The cable of a phone came out while the file was replaced: twice, or there would be no older one.
+// The server has gone while the file was replaced: twice, or there would be no older one. On a disk, it is
+// somebody's old copy.
 TEST_F(LabelInfo, AreFoundInAFileThatHasNotGotItsNameBack)
 {
     for (const int rate : {2, 5}) {
@@ -888,12 +893,15 @@ TEST_F(LabelInfo, AreFoundInAFileThatHasNotGotItsNameBack)
         EXPECT_EQ(m_labels.Save(), XpOK);
         Rename("QMXLabelInfo.xml", rate == 2 ? "QMXLabelInfo(1).xml" : "QMXLabelInfo(2).xml");
     }
+    EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), -1);
+    isSmbServer = true;
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 51);
     GiveLabel(m_folder / "2.JPG", 3, 0);
     EXPECT_EQ(m_labels.Save(), XpOK);
     fs::remove((m_folder / "QMXLabelInfo(2).xml").c_str());
     EXPECT_EQ(ReadLabel(m_folder / "1.JPG"), 51);
     EXPECT_EQ(ReadLabel(m_folder / "2.JPG"), 30);
+    isSmbServer = false;
 }
 
 TEST_F(LabelInfo, UsesNoLinkAndNoPipe)

@@ -111,7 +111,9 @@ TEST_F(PreviewCache, TellsMemoryCardsApart)
 TEST_F(PreviewCache, KeepsApartFromOtherPrograms)
 {
     const ScratchFolder& home = m_home;
+    const fs::path folder = (home / "luvara/tmp/Cache").c_str();
     home.Write("luvara/tmp/Cache/1/7.jpg", "left by a crash");
+    home.Write("luvara/tmp/Cache/2/7.jpg", "by another one");
     home.Write("luvara/tmp/Cache/1/notes.txt", "not ours");
     XpPixmapNSImageRGBA8 small, large;
     ASSERT_EQ(small.Create(8, 8), XpOK);
@@ -119,18 +121,20 @@ TEST_F(PreviewCache, KeepsApartFromOtherPrograms)
     {
         BcSwapFolder one, other;
         ASSERT_TRUE(one.Open());
-        ASSERT_TRUE(other.Open());
         EXPECT_GT(one.Write(7, small), 0);
+        setenv("XDG_RUNTIME_DIR", m_folder.GetPath(), 1); // the other one runs on another computer
+        ASSERT_TRUE(other.Open());
         EXPECT_GT(other.Write(7, large), 0);
+        ASSERT_TRUE(one.Read(7));
         EXPECT_EQ(one.Read(7)->width, 8);
         EXPECT_EQ(other.Read(7)->width, 9);
         other.Remove(7);
         EXPECT_EQ(other.Read(7), nullptr);
     }
-    const fs::path folder = (home / "luvara/tmp/Cache").c_str();
     EXPECT_TRUE(fs::exists(folder / "1/notes.txt"));
     EXPECT_FALSE(fs::exists(folder / "1/7.jpg"));
-    EXPECT_FALSE(fs::exists(folder / "2"));
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder), {}), 1);
+    EXPECT_EQ(std::distance(fs::directory_iterator(folder.parent_path()), {}), 1) << "no lock stays";
 }
 
 // Without their files, only those pictures come back that lie in memory or on the disk.
@@ -184,6 +188,26 @@ TEST_F(PreviewCacheThreads, KeepWithinTheLimits)
         EXPECT_GE(found, c.least) << c.name;
         EXPECT_LE(found, c.most) << c.name;
     }
+}
+
+// Another computer with the same home may do that, where the server doesn't tell who still needs them.
+TEST_F(PreviewCacheThreads, MakeAnewWhatHasGoneFromTheDisk)
+{
+    const fs::path swapFolder = (m_home / "luvara/tmp/Cache").c_str();
+    const auto isSwapped = [&] {
+        return std::ranges::any_of(fs::recursive_directory_iterator(swapFolder),
+                                   [](const auto& entry) { return entry.path().extension() == ".jpg"; });
+    };
+    const XpString path = m_folder.Write("a.JPG", MakeJpeg(600, 400, 1, false));
+    BcPreviewCache cache(int64_t{408} * 272 * 4); // for this one alone
+    ASSERT_TRUE(WaitFor([&] { return fs::exists(swapFolder) && !fs::is_empty(swapFolder); }));
+    (void)cache.GetPreview(path);
+    ASSERT_TRUE(WaitFor([&] {
+        (void)cache.GetPreview(m_folder.Write("b.JPG", MakeJpeg(408, 30, 1, false)));
+        return isSwapped();
+    }));
+    fs::remove_all(swapFolder);
+    EXPECT_EQ(SizeOf(cache.GetPreview(path)), (XpSize{408, 272}));
 }
 
 TEST_F(PreviewCacheThreads, ManyMayAskForTheSameFiles)
