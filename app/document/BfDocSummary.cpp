@@ -1,6 +1,5 @@
 #include "BfDocSummary.h"
 
-#include "XpFileQueries.h"
 #include "XpFileRevision.h"
 #include "XpFileType.h"
 #include "XpPathText.h"
@@ -21,7 +20,7 @@ bfFileKind BfGetFileKind(const XpString& path)
 }
 
 BfDocSummary::BfDocSummary(const XpString& path)
-    : m_fileKind(BfGetFileKind(path)), m_filePath(path), m_sourcePath(path), m_place(XpFollowLinks(path)),
+    : m_fileKind(BfGetFileKind(path)), m_filePath(path), m_sourcePath(path), m_place(path),
       m_name(XpGetFileName(path)), m_origin(path)
 {
     m_versionStack.SetOwner(this);

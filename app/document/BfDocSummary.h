@@ -7,6 +7,7 @@
 #include "BfViewSettings.h"
 #include "XpChosenFile.h"
 #include "XpColorSpace.h"
+#include "XpFilePlace.h"
 #include "XpString.h"
 
 enum bfFileKind : int
@@ -38,11 +39,11 @@ public:
 
     int m_fileKind;
     XpString m_filePath;
-    XpString m_sourcePath;  // the file with the picture's data
-    const XpString m_place; // the same without any link in it: files that are written anew keep it
-    XpString m_name;        // for the user
-    XpString m_revision;    // as the file was read, or saved; empty before
-    XpChosenFile m_origin;  // the file that was read last
+    XpString m_sourcePath; // the file with the picture's data
+    const XpFilePlace m_place;
+    XpString m_name;       // for the user
+    XpString m_revision;   // as the file was read, or saved; empty before
+    XpChosenFile m_origin; // the file that was read last
 
     BfVersionStack m_versionStack;
     BfCommandHistory m_commandHistory;

@@ -52,7 +52,7 @@ void KeepState(BfDocument& document)
 }
 
 XpSharedPtr<BfDocSummary> FindPlace(const std::vector<XpSharedPtr<BfDocSummary>>& summaries,
-                                    const XpString& place)
+                                    const XpFilePlace& place)
 {
     const auto found = std::ranges::find_if(
         summaries, [&](const auto& summary) { return XpIsSamePlace(summary->m_place, place); });
@@ -261,7 +261,7 @@ XpSharedPtr<BfDocSummary> BfDocumentManager::FindSummary(const XpString& path) c
     const auto found = std::ranges::find(summaries, path, &BfDocSummary::m_sourcePath);
     if (found != summaries.end())
         return *found;
-    return summaries.empty() ? nullptr : FindPlace(summaries, XpFollowLinks(path));
+    return summaries.empty() ? nullptr : FindPlace(summaries, XpFilePlace(path));
 }
 
 XpSharedPtr<BfDocSummary> BfDocumentManager::GetSummaryAt(unsigned index) const

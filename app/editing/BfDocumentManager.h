@@ -42,7 +42,7 @@ public:
     // document current has closed the one before.
     XpSharedPtr<BfDocument> OpenDocument(const XpString& path, bool makeCurrent);
     // A tab for a file that is not read yet. Returns the one that the file has already, if there is one. Only
-    // asks the disk about names that differ from an open one in nothing but letter case.
+    // asks the disk where an open file may be this one by another path.
     XpSharedPtr<BfDocSummary> AddTab(const XpSharedPtr<BfDocSummary>& summary);
     // Keeps the state of the live document in its summary. False, and nothing has changed, when the document
     // is not the live one. A document that was never read to its end leaves the summary as it was.

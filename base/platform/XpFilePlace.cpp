@@ -37,9 +37,7 @@ bool IsListed(const XpString& folder, std::string_view name)
                           *entries, [&](const FolderEntry& entry) { return entry.name.GetView() == name; });
 }
 
-} // namespace
-
-bool XpIsSamePlace(const XpString& a, const XpString& b)
+bool IsSameSpelling(const XpString& a, const XpString& b)
 {
     if (a == b)
         return true;
@@ -57,4 +55,23 @@ bool XpIsSamePlace(const XpString& a, const XpString& b)
         start = end + 1;
     }
     return true;
+}
+
+// After an exchange of cards, the number may be that of another folder.
+bool IsFolderThere(const XpFilePlace& place)
+{
+    return place.folder && place.folder == XpGetFileNumber(XpGetDirectory(place.path));
+}
+
+} // namespace
+
+XpFilePlace::XpFilePlace(const XpString& wanted)
+    : path(XpFollowLinks(wanted)), folder(XpGetFileNumber(XpGetDirectory(path)))
+{
+}
+
+bool XpIsSamePlace(const XpFilePlace& a, const XpFilePlace& b)
+{
+    const bool isAlike = a.folder == b.folder && XpGetFileName(a.path) == XpGetFileName(b.path);
+    return IsSameSpelling(a.path, b.path) || (isAlike && IsFolderThere(a) && IsFolderThere(b));
 }

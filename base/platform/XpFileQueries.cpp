@@ -244,7 +244,7 @@ bool XpIsSamePath(const XpString& a, const XpString& b)
     const auto number = XpGetFileNumber(a);
     const auto other = XpGetFileNumber(b);
     // Some volumes give a file another number for each spelling of its name.
-    return number && other && (number == other || XpIsSamePlace(XpFollowLinks(a), XpFollowLinks(b)));
+    return number && other && (number == other || XpIsSamePlace(XpFilePlace(a), XpFilePlace(b)));
 }
 
 std::optional<std::pair<uint64_t, uint64_t>> XpGetFileNumber(const XpString& path)

@@ -237,9 +237,11 @@ std::vector<FolderOnDisk> FolderTree::ReadFolder(const XpString& path)
 
 void FolderTree::ReadVolumes()
 {
-    SetChildren(*m_volumes, ToFolders(m_places.listVolumes()));
-    for (const XpSharedPtr<FileSystemNode>& volume : m_volumes->children)
-        ReadAgain(GetIndex(*volume)); // another card may have taken its place
+    m_hand.Await([this] {
+        SetChildren(*m_volumes, ToFolders(m_places.listVolumes()));
+        for (const XpSharedPtr<FileSystemNode>& volume : m_volumes->children)
+            ReadAgain(GetIndex(*volume)); // another card may have taken its place
+    });
 }
 
 bool FolderTree::canFetchMore(const QModelIndex& parent) const
@@ -250,16 +252,22 @@ bool FolderTree::canFetchMore(const QModelIndex& parent) const
 void FolderTree::fetchMore(const QModelIndex& parent)
 {
     FileSystemNode& node = GetNode(parent);
-    node.state = FileSystemNode::BeingRead;
+    const bool isFirst = std::exchange(node.state, FileSystemNode::BeingRead) == FileSystemNode::Closed;
     const bool isUsers = node.kind == FileSystemNode::Users;
-    m_readers.start([this, isUsers, path = node.path, owner = node.weak_from_this()] {
-        CallOnMainThread(this, [this, owner, folders = isUsers ? ListUsers(m_places) : ReadFolder(path)] {
+    m_readers.start([this, isFirst, isUsers, path = node.path, owner = node.weak_from_this()] {
+        const auto show = [this, owner, folders = isUsers ? ListUsers(m_places) : ReadFolder(path)] {
             const XpSharedPtr<FileSystemNode> node = owner.lock();
             if (!node)
                 return;
             SetChildren(*node, folders);
             if (std::exchange(node->isOutdated, false))
                 fetchMore(GetIndex(*node));
+        };
+        CallOnMainThread(this, [this, isFirst, show] {
+            if (isFirst) // the user has just opened it
+                show();
+            else
+                m_hand.Await(show);
         });
     });
 }

@@ -3,6 +3,7 @@
 #include "BcLatestJob.h"
 #include "Descriptor.h"
 #include "FileSystemNode.h"
+#include "RestingHand.h"
 #include "XpSubfolderWatch.h"
 
 #include <QAbstractItemModel>
@@ -92,6 +93,7 @@ private:
     const Descriptor m_volumeEvents;
     QSocketNotifier m_volumeNotifier{m_volumeEvents, QSocketNotifier::Exception};
     QTimer m_volumePause;
+    RestingHand m_hand; // rows that come and go would move others away from under it
 
     XpSubfolderWatch m_watch; // of those that were read
     QSocketNotifier m_watchNotifier{m_watch.GetDescriptor(), QSocketNotifier::Read};

@@ -8,11 +8,14 @@
 #include <QAbstractButton>
 #include <QContextMenuEvent>
 #include <QMenu>
+#include <QTimer>
 #include <QVBoxLayout>
 
 #include <utility>
 
 namespace {
+
+constexpr int shortestLook = 300; // ms, before a click is meant for what is there
 
 // Screen readers say the title too: several palettes have an amount.
 void NameControls(QWidget& palette, const QString& title)
@@ -55,6 +58,12 @@ void BmWidgetView::SetOpen(bool isOpen)
     if (std::exchange(m_isOpen, isOpen) == isOpen)
         return;
     m_myView->setVisible(isOpen);
+    if (isOpen) { // where the next header has just been: a click for that would change the picture
+        m_myView->setAttribute(Qt::WA_TransparentForMouseEvents);
+        QTimer::singleShot(shortestLook, m_myView, [view = m_myView] {
+            view->setAttribute(Qt::WA_TransparentForMouseEvents, false);
+        });
+    }
     m_header->ShowState(isOpen, m_isFloating);
     emit Toggled(isOpen);
 }

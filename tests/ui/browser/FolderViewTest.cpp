@@ -6,7 +6,9 @@
 #include "FolderTree.h"
 #include "XpPathText.h"
 
+#include <QElapsedTimer>
 #include <QTreeView>
+#include <QWindow>
 
 #include <filesystem>
 #include <fstream>
@@ -153,6 +155,33 @@ TEST_F(FolderViewThreads, NoticeFoldersThatAreMade)
     EXPECT_FALSE(m_tree.hasChildren(GetSelected()));
     std::filesystem::create_directory((m_folder / "home/me/Pictures/2025/Alps").c_str());
     WaitFor([&] { return m_tree.hasChildren(GetSelected()); });
+}
+
+TEST_F(FolderViewThreads, KeepTheirPlacesUnderAHandThatIsBusy)
+{
+    Reveal("home/me/Pictures/2025");
+    const QModelIndex pictures = GetSelected().parent();
+    const QModelIndex card = m_tree.index(0, 0, m_tree.index(0, 0));
+    QWindow* const window = m_view.windowHandle();
+    const QPoint place(250, 580);
+    QTest::mousePress(window, Qt::LeftButton, {}, place);
+    std::filesystem::create_directory((m_folder / "home/me/Pictures/2023").c_str());
+    m_outline.expand(card); // by dragged pictures that rest on it
+    WaitFor([&] { return m_tree.rowCount(card) == 1; });
+    QTest::qWait(50);
+    EXPECT_EQ(m_tree.rowCount(pictures), 2);
+    QTest::mouseRelease(window, Qt::LeftButton, {}, place);
+    WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
+
+    QElapsedTimer time;
+    time.start();
+    QTest::mouseMove(window, place - QPoint(100, 0));
+    std::filesystem::create_directory((m_folder / "home/me/Pictures/2022").c_str());
+    WaitFor([&] { // also when the hand never rests
+        QTest::mouseMove(window, place - QPoint(int(time.elapsed() % 100), 0));
+        return m_tree.rowCount(pictures) == 4;
+    });
+    EXPECT_GE(time.elapsed(), 700);
 }
 
 // Without a watch for each: the system has only so many for all programs.

@@ -74,6 +74,15 @@ TEST_F(PaletteFrame, OpensAndCloses)
     EXPECT_EQ(GetMenu(&frame), (std::vector<QString>{"Open", "", "Float"}));
 }
 
+TEST_F(PaletteFrame, TakesNoClickThatWasMeantForTheNextHeader)
+{
+    frame.closePanel(); // opens it
+    QCoreApplication::sendPostedEvents(nullptr, QEvent::LayoutRequest);
+    const QPoint next(100, 37);
+    EXPECT_EQ(window.childAt(next), &frame);
+    EXPECT_TRUE(WaitWithWindows([&] { return palette->isAncestorOf(window.childAt(next)); }));
+}
+
 TEST_F(PaletteFrame, FloatsAndComesBackClosed)
 {
     frame.closePanel();
