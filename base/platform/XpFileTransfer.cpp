@@ -1,5 +1,6 @@
 #include "XpFileTransfer.h"
 
+#include "AccessList.h"
 #include "Descriptor.h"
 #include "DesktopVolume.h"
 #include "FileContent.h"
@@ -50,9 +51,6 @@ mode_t NewFilePermissions()
     return 0644;
 }
 
-// The rights of single users and groups, as the system stores them.
-constexpr const char* accessList = "system.posix_acl_access";
-
 std::vector<char> ReadAttribute(const XpString& path, const char* name)
 {
     const ssize_t size = getxattr(path, name, nullptr, 0);
@@ -64,15 +62,13 @@ std::vector<char> ReadAttribute(const XpString& path, const char* name)
 
 // A group that is not the original's gets no more than everybody has. The same holds where a list of single
 // rights cannot be kept, because the permissions of the group are then the most that anyone on it has.
-void TakePermissions(int file, const XpString& original, mode_t permissions, bool isSameGroup)
+void TakePermissions(int file, const AccessList& list, mode_t permissions, bool isSameGroup)
 {
-    const std::vector<char> list = ReadAttribute(original, accessList);
-    (void)fremovexattr(file, accessList); // from the folder, for new files
-    if (!isSameGroup || !list.empty())
+    if (list.GiveTo(file))
+        return;
+    if (!isSameGroup || !list.IsEmpty())
         permissions = (permissions & ~mode_t(070)) | ((permissions & 07) << 3);
     (void)fchmod(file, permissions);
-    if (isSameGroup && !list.empty())
-        (void)fsetxattr(file, accessList, list.data(), list.size(), 0);
 }
 
 // What programs attach to a file: the desktop keeps tags, ratings and comments there.
@@ -100,11 +96,14 @@ void TakePlaceOf(int file, const XpString& target)
         return;
     }
     // Some servers give files to nobody else, not even to those who have them.
-    const bool isSameGroup = fchown(file, old.st_uid, old.st_gid) == 0 ||
-                             fchown(file, uid_t(-1), old.st_gid) == 0 ||
-                             (fstat(file, &now) == 0 && now.st_gid == old.st_gid);
+    if (fchown(file, old.st_uid, old.st_gid) != 0)
+        (void)fchown(file, uid_t(-1), old.st_gid);
+    if (fstat(file, &now) != 0)
+        return;
     TakeAttributes(file, target);
-    TakePermissions(file, target, old.st_mode & 0777, isSameGroup);
+    AccessList list(target);
+    list.KeepOwner(old, now);
+    TakePermissions(file, list, old.st_mode & 0777, now.st_gid == old.st_gid);
 }
 
 bool FlushFolder(const XpString& path, const Flush& flush = FlushToDisk)
@@ -125,7 +124,7 @@ void MakeAlike(int copy, const XpString& original, const struct stat& status)
 {
     const timespec times[] = {status.st_atim, status.st_mtim};
     TakeAttributes(copy, original);
-    TakePermissions(copy, original, status.st_mode & 0777, true);
+    TakePermissions(copy, AccessList(original), status.st_mode & 0777, true);
     (void)futimens(copy, times);
 }
 
