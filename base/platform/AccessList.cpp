@@ -1,5 +1,7 @@
 #include "AccessList.h"
 
+#include "XpPathText.h"
+
 #include <array>
 #include <cstring>
 #include <linux/limits.h>
@@ -14,6 +16,7 @@ constexpr const char* listOfFile = "system.posix_acl_access";
 
 constexpr std::pair owner(uint16_t(ACL_USER_OBJ), uint32_t(ACL_UNDEFINED_ID));
 constexpr std::pair group(uint16_t(ACL_GROUP_OBJ), uint32_t(ACL_UNDEFINED_ID));
+constexpr std::pair mask(uint16_t(ACL_MASK), uint32_t(ACL_UNDEFINED_ID));
 constexpr std::pair others(uint16_t(ACL_OTHER), uint32_t(ACL_UNDEFINED_ID));
 
 } // namespace
@@ -21,6 +24,19 @@ constexpr std::pair others(uint16_t(ACL_OTHER), uint32_t(ACL_UNDEFINED_ID));
 AccessList::AccessList(const XpString& path)
 {
     Read(path, listOfFile);
+}
+
+AccessList::AccessList(const XpString& folder, mode_t permissions)
+{
+    Read(XpJoinPath(folder, "."), "system.posix_acl_default");
+    const auto& shared = m_rights.contains(mask) ? mask : group;
+    for (auto& [who, rights] : m_rights)
+        if (who == owner)
+            rights &= permissions >> 6;
+        else if (who == shared)
+            rights &= permissions >> 3;
+        else if (who == others)
+            rights &= permissions;
 }
 
 void AccessList::Read(const XpString& path, const char* name)

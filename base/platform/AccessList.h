@@ -13,6 +13,8 @@ class AccessList
 {
 public:
     explicit AccessList(const XpString& path);
+    // What a folder gives to a new item with these permissions. Where it does, the umask doesn't count.
+    AccessList(const XpString& folder, mode_t permissions);
 
     bool IsEmpty() const { return m_rights.empty(); }
     // For a file that takes the place of another, but has another owner or group: the former ones keep their

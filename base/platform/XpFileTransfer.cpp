@@ -92,7 +92,8 @@ void TakePlaceOf(int file, const XpString& target)
     struct stat old;
     struct stat now;
     if (stat(target, &old) != 0) {
-        (void)fchmod(file, NewFilePermissions());
+        if (!AccessList(XpGetDirectory(target), 0666).GiveTo(file))
+            (void)fchmod(file, NewFilePermissions());
         return;
     }
     // Some servers give files to nobody else, not even to those who have them.
@@ -120,11 +121,15 @@ bool FlushName(const XpString& path, const Flush& flush = FlushToDisk)
     return (!item.IsOpen() || flush(item)) && FlushFolder(XpGetDirectory(path), flush);
 }
 
-void MakeAlike(int copy, const XpString& original, const struct stat& status)
+void MakeAlike(int copy, const XpString& destination, const XpString& original, const struct stat& status)
 {
     const timespec times[] = {status.st_atim, status.st_mtim};
+    const mode_t permissions = status.st_mode & 0777;
     TakeAttributes(copy, original);
-    TakePermissions(copy, AccessList(original), status.st_mode & 0777, true);
+    AccessList list(XpGetDirectory(destination), permissions);
+    if (list.IsEmpty())
+        list = AccessList(original);
+    TakePermissions(copy, list, permissions, true);
     (void)futimens(copy, times);
 }
 
@@ -140,7 +145,7 @@ bool CopyFile(const XpString& source, const XpString& destination, const Flush& 
     struct stat copy;
     if (fstat(from, &original) != 0 || fstat(to, &copy) != 0 || original.st_size != copy.st_size)
         return false;
-    MakeAlike(to, source, original);
+    MakeAlike(to, destination, source, original);
     if (!flush(to))
         return false;
     return (nameless < 0 || NameFile(GetNamelessPath(to), destination) == 0) && to.Close() &&
@@ -169,7 +174,7 @@ bool CopyFolder(const XpString& source, const XpString& destination, const Flush
     struct stat original;
     if (!to.IsOpen() || fstat(from, &original) != 0)
         return false;
-    MakeAlike(to, source, original);
+    MakeAlike(to, destination, source, original);
     return flush(to);
 }
 

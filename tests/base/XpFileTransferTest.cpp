@@ -116,6 +116,38 @@ TEST(XpFileTransfer, KeepsWhatIsAttachedToAFile)
     EXPECT_EQ(ReadWholeFile(picture), "new");
 }
 
+// Families and studios share folders with lists of rights, which hold for all that is made there.
+TEST(XpFileTransfer, GivesNewFilesTheRightsOfASharedFolder)
+{
+    const ScratchFolder folder;
+    const ScratchFolder card;
+    // User 1234 may do all, and everybody else nothing.
+    constexpr int16_t rights[] = {2, 0,  1,  7,  -1, -1, 2,  7,  1234, 0,  4,
+                                  5, -1, -1, 16, 7,  -1, -1, 32, 0,    -1, -1};
+    if (setxattr(folder.GetPath(), "system.posix_acl_default", rights, sizeof(rights), 0) != 0)
+        GTEST_SKIP() << "this volume keeps no such lists";
+    const auto rightsOf = [&](const char* name) {
+        std::string list(100, '\0');
+        EXPECT_GT(getxattr(folder / name, "system.posix_acl_access", list.data(), list.size()), 0) << name;
+        return list;
+    };
+    // As the system does it by itself.
+    const auto expect = [&](const char* name, mode_t permissions) {
+        ASSERT_EQ(close(open(folder / "other", O_WRONLY | O_CREAT | O_EXCL, permissions)), 0);
+        EXPECT_TRUE(rightsOf(name) == rightsOf("other")) << name;
+        ASSERT_EQ(unlink(folder / "other"), 0);
+    };
+    EXPECT_EQ(XpWriteWholeFile(folder / "labels.xml", "new"), XpOK);
+    expect("labels.xml", 0666);
+    EXPECT_EQ(XpMakeDirectory(folder / "developed"), XpOK);
+    expect("developed", 0777);
+    for (const auto& [name, permissions] : {std::pair("public.jpg", 0644), {"private.jpg", 0600}}) {
+        ASSERT_EQ(chmod(card.Write(name, "picture"), mode_t(permissions)), 0);
+        EXPECT_EQ(XpCopyPath(card / name, folder / name), XpOK);
+        expect(name, mode_t(permissions));
+    }
+}
+
 TEST(XpReplaceFile, LocksNobodyOutOfAPictureThatAnotherUserSaves)
 {
     if (geteuid() != 0)
