@@ -1,5 +1,6 @@
 #include "XpFileQueries.h"
 
+#include "AccessList.h"
 #include "Descriptor.h"
 #include "NamelessFile.h"
 #include "XpFilePlace.h"
@@ -384,7 +385,9 @@ bool XpMayHaveMovedAside(const XpString& path)
 
 XpResult XpMakeDirectory(const XpString& path)
 {
-    if (mkdir(path, 0755) == 0)
+    // Whom a family lets into its folder, it lets into those below.
+    const bool isShared = !AccessList(XpGetDirectory(path), 0777).IsEmpty();
+    if (mkdir(path, isShared ? 0777 : 0755) == 0)
         return XpOK;
     switch (errno) {
     case EEXIST:

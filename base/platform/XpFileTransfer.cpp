@@ -1,5 +1,6 @@
 #include "XpFileTransfer.h"
 
+#include "AccessList.h"
 #include "Descriptor.h"
 #include "DesktopVolume.h"
 #include "FileContent.h"
@@ -50,9 +51,6 @@ mode_t NewFilePermissions()
     return 0644;
 }
 
-// The rights of single users and groups, as the system stores them.
-constexpr const char* accessList = "system.posix_acl_access";
-
 std::vector<char> ReadAttribute(const XpString& path, const char* name)
 {
     const ssize_t size = getxattr(path, name, nullptr, 0);
@@ -64,15 +62,13 @@ std::vector<char> ReadAttribute(const XpString& path, const char* name)
 
 // A group that is not the original's gets no more than everybody has. The same holds where a list of single
 // rights cannot be kept, because the permissions of the group are then the most that anyone on it has.
-void TakePermissions(int file, const XpString& original, mode_t permissions, bool isSameGroup)
+void TakePermissions(int file, const AccessList& list, mode_t permissions, bool isSameGroup)
 {
-    const std::vector<char> list = ReadAttribute(original, accessList);
-    (void)fremovexattr(file, accessList); // from the folder, for new files
-    if (!isSameGroup || !list.empty())
+    if (list.GiveTo(file))
+        return;
+    if (!isSameGroup || !list.IsEmpty())
         permissions = (permissions & ~mode_t(070)) | ((permissions & 07) << 3);
     (void)fchmod(file, permissions);
-    if (isSameGroup && !list.empty())
-        (void)fsetxattr(file, accessList, list.data(), list.size(), 0);
 }
 
 // What programs attach to a file: the desktop keeps tags, ratings and comments there.
@@ -96,15 +92,19 @@ void TakePlaceOf(int file, const XpString& target)
     struct stat old;
     struct stat now;
     if (stat(target, &old) != 0) {
-        (void)fchmod(file, NewFilePermissions());
+        if (!AccessList(XpGetDirectory(target), 0666).GiveTo(file))
+            (void)fchmod(file, NewFilePermissions());
         return;
     }
     // Some servers give files to nobody else, not even to those who have them.
-    const bool isSameGroup = fchown(file, old.st_uid, old.st_gid) == 0 ||
-                             fchown(file, uid_t(-1), old.st_gid) == 0 ||
-                             (fstat(file, &now) == 0 && now.st_gid == old.st_gid);
+    if (fchown(file, old.st_uid, old.st_gid) != 0)
+        (void)fchown(file, uid_t(-1), old.st_gid);
+    if (fstat(file, &now) != 0)
+        return;
     TakeAttributes(file, target);
-    TakePermissions(file, target, old.st_mode & 0777, isSameGroup);
+    AccessList list(target);
+    list.KeepOwner(old, now);
+    TakePermissions(file, list, old.st_mode & 0777, now.st_gid == old.st_gid);
 }
 
 bool FlushFolder(const XpString& path, const Flush& flush = FlushToDisk)
@@ -121,11 +121,15 @@ bool FlushName(const XpString& path, const Flush& flush = FlushToDisk)
     return (!item.IsOpen() || flush(item)) && FlushFolder(XpGetDirectory(path), flush);
 }
 
-void MakeAlike(int copy, const XpString& original, const struct stat& status)
+void MakeAlike(int copy, const XpString& destination, const XpString& original, const struct stat& status)
 {
     const timespec times[] = {status.st_atim, status.st_mtim};
+    const mode_t permissions = status.st_mode & 0777;
     TakeAttributes(copy, original);
-    TakePermissions(copy, original, status.st_mode & 0777, true);
+    AccessList list(XpGetDirectory(destination), permissions);
+    if (list.IsEmpty())
+        list = AccessList(original);
+    TakePermissions(copy, list, permissions, true);
     (void)futimens(copy, times);
 }
 
@@ -141,7 +145,7 @@ bool CopyFile(const XpString& source, const XpString& destination, const Flush& 
     struct stat copy;
     if (fstat(from, &original) != 0 || fstat(to, &copy) != 0 || original.st_size != copy.st_size)
         return false;
-    MakeAlike(to, source, original);
+    MakeAlike(to, destination, source, original);
     if (!flush(to))
         return false;
     return (nameless < 0 || NameFile(GetNamelessPath(to), destination) == 0) && to.Close() &&
@@ -170,7 +174,7 @@ bool CopyFolder(const XpString& source, const XpString& destination, const Flush
     struct stat original;
     if (!to.IsOpen() || fstat(from, &original) != 0)
         return false;
-    MakeAlike(to, source, original);
+    MakeAlike(to, destination, source, original);
     return flush(to);
 }
 

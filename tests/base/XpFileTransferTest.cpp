@@ -21,6 +21,7 @@
 #include <fcntl.h>
 #include <filesystem>
 #include <functional>
+#include <grp.h>
 #include <optional>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -113,6 +114,77 @@ TEST(XpFileTransfer, KeepsWhatIsAttachedToAFile)
     ASSERT_EQ(XpReplaceFile(folder.Write("new", "new"), picture), XpOK);
     expectKept(picture);
     EXPECT_EQ(ReadWholeFile(picture), "new");
+}
+
+// Families and studios share folders with lists of rights, which hold for all that is made there.
+TEST(XpFileTransfer, GivesNewFilesTheRightsOfASharedFolder)
+{
+    const ScratchFolder folder;
+    const ScratchFolder card;
+    // User 1234 may do all, and everybody else nothing.
+    constexpr int16_t rights[] = {2, 0,  1,  7,  -1, -1, 2,  7,  1234, 0,  4,
+                                  5, -1, -1, 16, 7,  -1, -1, 32, 0,    -1, -1};
+    if (setxattr(folder.GetPath(), "system.posix_acl_default", rights, sizeof(rights), 0) != 0)
+        GTEST_SKIP() << "this volume keeps no such lists";
+    const auto rightsOf = [&](const char* name) {
+        std::string list(100, '\0');
+        EXPECT_GT(getxattr(folder / name, "system.posix_acl_access", list.data(), list.size()), 0) << name;
+        return list;
+    };
+    // As the system does it by itself.
+    const auto expect = [&](const char* name, mode_t permissions) {
+        ASSERT_EQ(close(open(folder / "other", O_WRONLY | O_CREAT | O_EXCL, permissions)), 0);
+        EXPECT_TRUE(rightsOf(name) == rightsOf("other")) << name;
+        ASSERT_EQ(unlink(folder / "other"), 0);
+    };
+    EXPECT_EQ(XpWriteWholeFile(folder / "labels.xml", "new"), XpOK);
+    expect("labels.xml", 0666);
+    EXPECT_EQ(XpMakeDirectory(folder / "developed"), XpOK);
+    expect("developed", 0777);
+    for (const auto& [name, permissions] : {std::pair("public.jpg", 0644), {"private.jpg", 0600}}) {
+        ASSERT_EQ(chmod(card.Write(name, "picture"), mode_t(permissions)), 0);
+        EXPECT_EQ(XpCopyPath(card / name, folder / name), XpOK);
+        expect(name, mode_t(permissions));
+    }
+}
+
+TEST(XpReplaceFile, LocksNobodyOutOfAPictureThatAnotherUserSaves)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can make somebody else's file";
+    const ScratchFolder folder;
+    const XpString picture = folder.Write("a.jpg", "old");
+    // Group 1000 may write, too, and others nothing.
+    constexpr int16_t rights[] = {2, 0,    1, 6,  -1, -1, 4,  4,  -1, -1, 8,
+                                  6, 1000, 0, 16, 6,  -1, -1, 32, 0,  -1, -1};
+    if (setxattr(picture, "system.posix_acl_access", rights, sizeof(rights), 0) != 0)
+        GTEST_SKIP() << "this volume keeps no such lists";
+    ASSERT_EQ(chown(picture, 1001, 1001), 0);
+    ASSERT_EQ(chmod(folder.GetPath(), 0777), 0);
+    const auto runAs = [](uid_t user, gid_t group, gid_t otherGroup, const std::function<int()>& work) {
+        return ChildProcess(
+                   [&] { return setgroups(1, &otherGroup) || setgid(group) || setuid(user) ? -1 : work(); })
+            .Wait();
+    };
+    ASSERT_EQ(runAs(1002, 1002, 1000, [&] { return int(XpWriteWholeFile(picture, "new")); }), XpOK);
+    EXPECT_EQ(StatusOf(picture).st_uid, 1002u);
+    struct Case
+    {
+        const char* name;
+        uid_t user;
+        gid_t group;
+        int rights;
+    };
+    const Case cases[] = {{"former owner", 1001, 1009, R_OK | W_OK},
+                          {"somebody of the family", 1003, 1000, R_OK | W_OK},
+                          {"somebody of the former owner's group", 1003, 1001, R_OK},
+                          {"somebody of the new owner's group", 1003, 1002, 0},
+                          {"stranger", 1003, 1003, 0}};
+    const auto findRights = [&] {
+        return (access(picture, R_OK) == 0 ? R_OK : 0) | (access(picture, W_OK) == 0 ? W_OK : 0);
+    };
+    for (const Case& c : cases)
+        EXPECT_EQ(runAs(c.user, c.group, c.group, findRights), c.rights) << c.name;
 }
 
 TEST(XpReplaceFile, GivesANewFileTheUsualPermissions)

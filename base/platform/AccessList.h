@@ -1,0 +1,31 @@
+#pragma once
+
+#include "XpString.h"
+
+#include <cstdint>
+#include <map>
+#include <sys/stat.h>
+#include <utility>
+
+// What single users and groups may do with a file. Families and studios give such lists to the folders that
+// they share. Empty where there is none, as on memory cards.
+class AccessList
+{
+public:
+    explicit AccessList(const XpString& path);
+    // What a folder gives to a new item with these permissions. Where it does, the umask doesn't count.
+    AccessList(const XpString& folder, mode_t permissions);
+
+    bool IsEmpty() const { return m_rights.empty(); }
+    // For a file that takes the place of another, but has another owner or group: the former ones keep their
+    // rights by name.
+    void KeepOwner(const struct stat& former, const struct stat& now);
+    // Sets the permissions, too. False when there is nothing to give. Then the file has no list any more,
+    // either: a new one may have got it from its folder.
+    bool GiveTo(int file) const;
+
+private:
+    void Read(const XpString& path, const char* name);
+
+    std::map<std::pair<uint16_t, uint32_t>, mode_t> m_rights; // by kind and number, as the system wants them
+};
