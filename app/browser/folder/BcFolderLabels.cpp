@@ -435,9 +435,10 @@ void BcFolderLabels::SetRateWritten(const XpString& name, xpint32 rate,
     if (!file)
         return;
     m_files.Add(name, *file, &m_files);
-    m_signs.clear();
     label.picture.file = *file;
     label.picture.file.arrived = 0;
+    if (!m_signs.empty()) // or the next search adds those of all
+        AddSigns(*found->second);
 }
 
 // The label file
