@@ -66,6 +66,33 @@ TEST(FolderLabels, GoToAFileThatWasRenamedRightBeforeTheClick)
     }
 }
 
+// The folder had no marks yet, or the file had just come.
+TEST(FolderLabels, GoToTheFileThatWasShownThoughItsOldNameIsNotKnown)
+{
+    const XpFileFacts shown{.size = 1, .written = 1, .number = 7, .born = 1};
+    struct Case
+    {
+        const char* what;
+        const char* name;
+        XpFileFacts file;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"renamed", "2.JPG", shown, "2.JPG"},
+        {"saved anew", "1.JPG", {.size = 2, .written = 2, .number = 8, .born = 2}, "1.JPG"},
+        {"another one with its number", "2.JPG", {.size = 2, .written = 2, .number = 7, .born = 2}, "1.JPG"},
+    };
+    for (const Case& c : cases) {
+        BcFolderFiles now;
+        now.Add(c.name, c.file, nullptr);
+        BcFolderLabels labels;
+        labels.SetRate("1.JPG", 5, shown);
+        labels.SetFiles(now, {"1.JPG"});
+        (void)labels.Locate();
+        EXPECT_EQ(GetMarks(labels, c.expected), 50) << c.what;
+    }
+}
+
 // On a busy computer, nobody had looked at the folder since the click. Then all were renumbered.
 TEST(FolderLabels, AreSavedForTheFileThatWasClicked)
 {
