@@ -124,22 +124,23 @@ void BcFolderLabels::Erase(Condition condition)
 
 // What the user and the program do
 
-void BcFolderLabels::SetRate(const XpString& name, xpint32 rate)
+void BcFolderLabels::SetRate(const XpString& name, xpint32 rate, const XpFileFacts& shown)
 {
-    Click(name, {.rate = rate});
+    Click(name, {.rate = rate}, shown);
 }
 
-void BcFolderLabels::SetColors(const XpString& name, xpint32 color, xpint32 changed)
+void BcFolderLabels::SetColors(const XpString& name, xpint32 color, xpint32 changed, const XpFileFacts& shown)
 {
-    Click(name, {.rate = {}, .color = color, .changedColors = changed});
+    Click(name, {.rate = {}, .color = color, .changedColors = changed}, shown);
 }
 
-void BcFolderLabels::Click(const XpString& name, const BcClicks& later)
+void BcFolderLabels::Click(const XpString& name, const BcClicks& later, const XpFileFacts& shown)
 {
     NamedClicks& clicks = m_clicks[name];
     clicks.Add(later);
     clicks.isSeen = clicks.isBeingSaved = false;
     clicks.picture = DescribeFile(name);
+    clicks.shown = shown;
     (void)Tell(name); // who clicks does it
 }
 
@@ -381,11 +382,25 @@ BcKnownPicture BcFolderLabels::DescribeFile(const XpString& name) const
     return picture;
 }
 
+// The name that the file has now, where the volume knows it by its number. While another one has the old
+// name, that may be the same picture, saved anew.
+XpString BcFolderLabels::FindShown(const XpString& name, const XpFileFacts& shown) const
+{
+    if (!shown.number || !m_files.isComplete || m_files.files.contains(name))
+        return name;
+    const auto renamed = std::ranges::find_if(m_files.files, [&](const auto& file) {
+        const XpFileFacts& now = file.second;
+        return now.number == shown.number && (now.IsUntouchedSince(shown) || BcIsSameFile(shown, now));
+    });
+    return renamed != m_files.files.end() ? renamed->first : name;
+}
+
 bool BcFolderLabels::TakeClicks(bool withUnseen)
 {
     bool isAnyGone = false;
     std::erase_if(m_clicks, [&](const auto& click) {
-        const auto& [name, clicks] = click;
+        const NamedClicks& clicks = click.second;
+        const XpString name = FindShown(click.first, clicks.shown);
         if ((!clicks.isSeen && !withUnseen) || IsInDoubt(name))
             return false;
         Entry& entry = GetEntry(name);
@@ -435,9 +450,10 @@ void BcFolderLabels::SetRateWritten(const XpString& name, xpint32 rate,
     if (!file)
         return;
     m_files.Add(name, *file, &m_files);
-    m_signs.clear();
     label.picture.file = *file;
     label.picture.file.arrived = 0;
+    if (!m_signs.empty()) // or the next search adds those of all
+        AddSigns(*found->second);
 }
 
 // The label file

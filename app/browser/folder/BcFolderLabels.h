@@ -33,9 +33,9 @@ public:
         return m_files.IsUntouched(name, file) && !IsInDoubt(name) && !m_clicks.contains(name);
     }
 
-    // What the user does.
-    void SetRate(const XpString& name, xpint32 rate);
-    void SetColors(const XpString& name, xpint32 color, xpint32 changed);
+    // What the user does to the file that was shown under this name. Another program may have renamed it.
+    void SetRate(const XpString& name, xpint32 rate, const XpFileFacts& shown = {});
+    void SetColors(const XpString& name, xpint32 color, xpint32 changed, const XpFileFacts& shown = {});
     // What the program does. A label may be sent ahead of its picture, and then waits for it alone. Confirm
     // answers whether the picture has other marks now, and LetGo whether it had any.
     void SendAhead(const BcLabel& label, const XpString& name);
@@ -90,6 +90,7 @@ private:
     struct NamedClicks : BcClicks
     {
         BcKnownPicture picture{}; // that the user saw; none for those of an earlier run
+        XpFileFacts shown{};      // its file, as far as the grid knew it
         bool isSeen = false;
         bool isBeingSaved = false;
     };
@@ -108,7 +109,7 @@ private:
     Entry* FindExpected(const XpString& name);
     template <class Condition>
     void Erase(Condition condition);
-    void Click(const XpString& name, const BcClicks& later);
+    void Click(const XpString& name, const BcClicks& later, const XpFileFacts& shown);
     bool Tell(const XpString& name); // whether it has other marks than were told
     void Expect(Entry entry);
     void FindPictures();
@@ -116,6 +117,7 @@ private:
     bool IsInDoubt(const XpString& name) const;
     // But those in doubt. Answers whether some are for a file that isn't there any more.
     bool TakeClicks(bool withUnseen);
+    XpString FindShown(const XpString& name, const XpFileFacts& shown) const;
     BcKnownPicture DescribeFile(const XpString& name) const;
     Entry& GetEntry(const XpString& name);
 

@@ -74,17 +74,17 @@ bool BcLabelInfo::AreStarsDue(const XpString& path)
 
 // What the user and the program do
 
-void BcLabelInfo::SetRate(const XpString& path, xpint8u rate)
+void BcLabelInfo::SetRate(const XpString& path, xpint8u rate, const XpFileFacts& shown)
 {
     Folder& folder = GetFolder(XpGetDirectory(path));
-    folder.Lock()->SetRate(XpGetFileName(path), rate);
+    folder.Lock()->SetRate(XpGetFileName(path), rate, shown);
     Wake(folder);
 }
 
-void BcLabelInfo::SetColors(const XpString& path, xpint8u color, xpint8u changed)
+void BcLabelInfo::SetColors(const XpString& path, xpint8u color, xpint8u changed, const XpFileFacts& shown)
 {
     Folder& folder = GetFolder(XpGetDirectory(path));
-    folder.Lock()->SetColors(XpGetFileName(path), color, changed);
+    folder.Lock()->SetColors(XpGetFileName(path), color, changed, shown);
     Wake(folder);
 }
 

@@ -55,10 +55,11 @@ public:
     // Whether the user has given stars that may still have to go into the picture's file.
     bool AreStarsDue(const XpString& path);
 
-    // The stars also go into the picture's file, if that has a place for them.
-    void SetRate(const XpString& path, xpint8u rate);
+    // For the file that was shown to the user under this path, if that is known: another program may have
+    // renamed it. The stars also go into the picture's file, if that has a place for them.
+    void SetRate(const XpString& path, xpint8u rate, const XpFileFacts& shown = {});
     // Only the changed bits.
-    void SetColors(const XpString& path, xpint8u color, xpint8u changed);
+    void SetColors(const XpString& path, xpint8u color, xpint8u changed, const XpFileFacts& shown = {});
 
     // What the program does to files itself:
 

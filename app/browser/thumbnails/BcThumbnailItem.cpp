@@ -67,6 +67,18 @@ XpDateTime BcThumbnailItem::GetDateTaken() const
     return m_dateTaken;
 }
 
+void BcThumbnailItem::SetShownFile(const XpFileFacts& file)
+{
+    const std::lock_guard lock(m_mutex);
+    m_shownFile = file;
+}
+
+XpFileFacts BcThumbnailItem::GetShownFile() const
+{
+    const std::lock_guard lock(m_mutex);
+    return m_shownFile;
+}
+
 BcMarks BcThumbnailItem::GetMarks() const
 {
     int stars = m_starsInFile; // read first: so no later click is taken back below
@@ -92,7 +104,7 @@ void BcThumbnailItem::SetRating(xpint32 rating)
         if (BcLbViewController* lightbox = BfGetLightboxViewController(); lightbox && m_bCurrent)
             lightbox->ExpectOwnWrite();
     }
-    BcLabelInfo::GetInstance().SetRate(m_path, stars);
+    BcLabelInfo::GetInstance().SetRate(m_path, stars, GetShownFile());
     m_arrangedMarks = GetMarks();
     BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
@@ -101,7 +113,7 @@ void BcThumbnailItem::SetLabels(xpint32 labels)
 {
     const std::lock_guard lock(m_arrangementMutex);
     const auto changed = xpint8u((labels ^ GetLabels()) & BcAllLabelBits);
-    BcLabelInfo::GetInstance().SetColors(m_path, xpint8u(labels & BcAllLabelBits), changed);
+    BcLabelInfo::GetInstance().SetColors(m_path, xpint8u(labels & BcAllLabelBits), changed, GetShownFile());
     m_arrangedMarks = GetMarks();
     BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }

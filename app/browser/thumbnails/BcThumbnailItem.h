@@ -4,6 +4,7 @@
 #include "CBcDBManager.h"
 #include "CBcPixmapButton.h"
 #include "XpChosenFile.h"
+#include "XpFileQueries.h"
 
 #include <array>
 #include <atomic>
@@ -49,6 +50,9 @@ public:
     void SetProperties(XpSharedPtr<const BcProperties> properties);
     // The property "Date taken"; invalid when it is no date.
     XpDateTime GetDateTaken() const;
+    // As it was when it was read. What the user does is for this file, also when another program has renamed
+    // it.
+    void SetShownFile(const XpFileFacts& file);
 
     // As they are now: BcLabelInfo keeps them, and the item doesn't. Stars that the picture's file holds come
     // before those of the folder's label file.
@@ -111,6 +115,7 @@ public:
 
 private:
     bool Rotate(int quarterTurns);
+    XpFileFacts GetShownFile() const;
 
     const XpChosenFile m_path;
     const XpString m_fileName;
@@ -125,6 +130,7 @@ private:
     mutable std::mutex m_mutex; // guards what follows
     XpSharedPtr<const BcProperties> m_properties;
     XpDateTime m_dateTaken;
+    XpFileFacts m_shownFile;
     XpWeakPtr<const BcPreview> m_preview;
     bool m_isPreviewOutdated = false;
     bool m_isDamaged = false; // the broken file: looking again is in vain

@@ -24,6 +24,8 @@ void LookAtFile(BcThumbnailItem& item)
     const std::optional<XpFileFacts> file = XpGetFileFacts(item.GetPath());
     item.m_fileSize = file ? file->size : -1;
     item.m_fileNumber = file ? file->number : 0;
+    if (file)
+        item.SetShownFile(*file);
 }
 
 XpString GetChangeTime(const std::optional<XpFileFacts>& file)

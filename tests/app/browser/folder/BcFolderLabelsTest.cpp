@@ -66,6 +66,33 @@ TEST(FolderLabels, GoToAFileThatWasRenamedRightBeforeTheClick)
     }
 }
 
+// The folder had no marks yet, or the file had just come.
+TEST(FolderLabels, GoToTheFileThatWasShownThoughItsOldNameIsNotKnown)
+{
+    const XpFileFacts shown{.size = 1, .written = 1, .number = 7, .born = 1};
+    struct Case
+    {
+        const char* what;
+        const char* name;
+        XpFileFacts file;
+        const char* expected;
+    };
+    const Case cases[] = {
+        {"renamed", "2.JPG", shown, "2.JPG"},
+        {"saved anew", "1.JPG", {.size = 2, .written = 2, .number = 8, .born = 2}, "1.JPG"},
+        {"another one with its number", "2.JPG", {.size = 2, .written = 2, .number = 7, .born = 2}, "1.JPG"},
+    };
+    for (const Case& c : cases) {
+        BcFolderFiles now;
+        now.Add(c.name, c.file, nullptr);
+        BcFolderLabels labels;
+        labels.SetRate("1.JPG", 5, shown);
+        labels.SetFiles(now, {"1.JPG"});
+        (void)labels.Locate();
+        EXPECT_EQ(GetMarks(labels, c.expected), 50) << c.what;
+    }
+}
+
 // On a busy computer, nobody had looked at the folder since the click. Then all were renumbered.
 TEST(FolderLabels, AreSavedForTheFileThatWasClicked)
 {
@@ -292,6 +319,7 @@ TEST(FolderLabels, MoveAsQuicklyAmongThousands)
             }
             for (const BcLabel& label : labels) {
                 (void)to.Confirm(label.picture.name, label.picture.file, label.picture.content);
+                to.SetRateWritten(label.picture.name, label.rate, label.picture.file);
                 (void)from.LetGo(label.picture.name);
             }
         }
@@ -301,6 +329,28 @@ TEST(FolderLabels, MoveAsQuicklyAmongThousands)
         return time;
     };
     EXPECT_LT(move(10'000), 40 * move(1000));
+}
+
+TEST(FolderLabels, AreFoundAfterStarsWereWrittenIntoOnePicture)
+{
+    const XpFileFacts before{.size = 1, .written = 1, .number = 1, .born = 1};
+    const XpFileFacts written{.size = 1, .written = 2, .number = 2, .born = 2};
+    for (const bool wasAnySearched : {true, false}) {
+        BcFolderFiles files;
+        files.Add("1.PNX", before, nullptr);
+        BcFolderLabels labels;
+        (void)labels.Load({{.picture = {"1.PNX", before}, .rate = 5}});
+        labels.SendAhead({.picture = {}, .rate = 3}, "2.PNX");
+        labels.SetFiles(files, {"1.PNX"});
+        (void)labels.Locate();
+        if (wasAnySearched)
+            (void)labels.LetGo("3.PNX");
+        labels.SetRateWritten("1.PNX", 5, written);
+        (void)labels.LetGo("1.PNX");
+        labels.SendAhead({.picture = {"1.PNX", written}, .rate = 5}, "4.PNX"); // it comes back
+        (void)labels.LetGo("2.PNX");                                           // and this one never came
+        EXPECT_EQ(labels.GetLabels().size(), 1U);
+    }
 }
 
 // Whoever moves the picture in that moment takes them along.

@@ -837,6 +837,24 @@ TEST_F(Browser, ShowsMarksWithTheirPicturesWhateverOtherProgramsDo)
     EXPECT_EQ(ReadLabel(m_folder / "e.JPG"), 56);
 }
 
+// As import programs do within a second of its arrival. The grid still shows its old name.
+TEST_F(Browser, GivesAStarToThePictureThatHasJustBeenRenamed)
+{
+    Open(m_folder.GetPath(), "bdac");
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    const auto item = m_browser->GetItem(2);
+    fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "e.JPG").c_str());
+    item->SetRating(3);
+    EXPECT_TRUE(::WaitFor([&] { return GetLabel(m_folder / "e.JPG") == 30; }));
+
+    EXPECT_TRUE(::WaitFor([&] { return item->m_fileNumber == 0; })) << "known to the browser";
+    item->SetLabels(4);
+    EXPECT_TRUE(::WaitFor([&] { return GetLabel(m_folder / "e.JPG") == 34; }));
+    m_folder.Write("a.JPG", MakePicture("2024:01:05 00:00:00"));
+    labels.Follow(m_folder.GetPath(), {"a.JPG"});
+    EXPECT_EQ(GetLabel(m_folder / "a.JPG"), -1);
+}
+
 TEST_F(Browser, KeepsAFileThatIsWrittenAnewWhileTheProgramIsBusy)
 {
     Open(m_folder.GetPath(), "bdac");
