@@ -73,7 +73,8 @@ struct FolderTree::Way
     XpString target;
     std::vector<FolderOnDisk> users;
     bool isBelowUsers = false;
-    // What is in each folder between the top and the target.
+    XpString start; // a user's folder or a disk; empty when there is none
+    // What is in each folder from there to the target.
     std::vector<std::vector<FolderOnDisk>> levels;
 
     Way(FolderTree& tree, const std::vector<FolderOnDisk>& volumes, const XpString& path)
@@ -83,6 +84,8 @@ struct FolderTree::Way
         isBelowUsers = folder;
         if (!folder)
             folder = FindWayTo(target, volumes);
+        if (folder)
+            start = folder->path;
         while (folder && !(folder->path == target)) {
             levels.push_back(tree.ReadFolder(folder->path));
             folder = FindWayTo(target, levels.back());
@@ -163,14 +166,15 @@ void FolderTree::ShowWay(const Way& way)
         node = next ? next->get() : nullptr;
     };
     descend();
+    if (node && !(node->path == way.start)) // its disk isn't shown yet, or has come since
+        node = nullptr;
     for (const std::vector<FolderOnDisk>& folders : way.levels) {
         if (!node)
             break;
         SetChildren(*node, folders);
         descend();
     }
-    // A volume that came after the search would be the end of an empty way.
-    emit FolderFound(node && node->path == way.target ? GetIndex(*node) : QModelIndex());
+    emit FolderFound(node ? GetIndex(*node) : QModelIndex());
 }
 
 // The user's home is also on a disk.

@@ -7,6 +7,7 @@
 #include "XpPathText.h"
 
 #include <QElapsedTimer>
+#include <QSignalSpy>
 #include <QTreeView>
 #include <QWindow>
 
@@ -316,6 +317,19 @@ TEST_F(FolderViewThreads, FollowACardThatComesAndGoes)
     m_tree.ReadVolumes();
     EXPECT_EQ(GetSelectedFolder(), m_folder / "disk");
     EXPECT_FALSE(m_outline.isExpanded(m_tree.index(1, 0)));
+}
+
+// It lies in a folder of the system's disk, which is always there.
+TEST_F(FolderViewThreads, WaitForACardThatIsNotAmongTheDisksYet)
+{
+    std::vector<XpString> volumes{m_folder.GetPath()};
+    FolderTree tree({[&] { return volumes; }, m_folder / "home", m_folder / "home/me"});
+    volumes.push_back(m_folder / "card");
+    QSignalSpy found(&tree, &FolderTree::FolderFound);
+    tree.Find(m_folder / "card/DCIM");
+    WaitFor([&] { return !found.isEmpty(); });
+    EXPECT_FALSE(found[0][0].toModelIndex().isValid());
+    EXPECT_EQ(tree.rowCount(tree.index(0, 0, tree.index(0, 0))), 0);
 }
 
 // As a disk that is slower than the program.
