@@ -104,7 +104,8 @@ void TakePlaceOf(int file, const XpString& target)
     TakeAttributes(file, target);
     AccessList list(target);
     list.KeepOwner(old, now);
-    TakePermissions(file, list, old.st_mode & 0777, now.st_gid == old.st_gid);
+    const bool keepsGroup = now.st_gid == old.st_gid || AccessList(XpGetDirectory(target), 0777).HidesNames();
+    TakePermissions(file, list, old.st_mode & 0777, keepsGroup);
 }
 
 bool FlushFolder(const XpString& path, const Flush& flush = FlushToDisk)
