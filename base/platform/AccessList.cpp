@@ -2,12 +2,15 @@
 
 #include "XpPathText.h"
 
+#include <algorithm>
 #include <array>
 #include <cstring>
+#include <endian.h>
 #include <linux/limits.h>
 #include <linux/posix_acl.h>
 #include <linux/posix_acl_xattr.h>
 #include <string>
+#include <string_view>
 #include <sys/xattr.h>
 
 namespace {
@@ -37,6 +40,9 @@ AccessList::AccessList(const XpString& folder, mode_t permissions)
             rights &= permissions >> 3;
         else if (who == others)
             rights &= permissions;
+    if (IsEmpty())
+        ReadOnNfs(XpJoinPath(folder, "."));
+    m_hidden &= permissions;
 }
 
 void AccessList::Read(const XpString& path, const char* name)
@@ -48,6 +54,31 @@ void AccessList::Read(const XpString& path, const char* name)
          at += sizeof(entry)) {
         std::memcpy(&entry, &value[at], sizeof(entry));
         m_rights[{entry.e_tag, entry.e_id}] = entry.e_perm;
+    }
+}
+
+// Each entry has four numbers, which begin with their highest byte, and a name that is filled up to whole
+// numbers.
+void AccessList::ReadOnNfs(const XpString& folder)
+{
+    constexpr uint32_t forNewItems = 8, mayRead = 1, mayWrite = 2, mayExecute = 0x20;
+    std::array<char, XATTR_SIZE_MAX> value;
+    const ssize_t size = getxattr(folder, "system.nfs4_acl", value.data(), value.size());
+    const std::string_view list(value.data(), size_t(std::max<ssize_t>(size, 0)));
+    std::array<uint32_t, 4> entry;
+    for (size_t at = 4; at + sizeof(entry) <= list.size(); at += sizeof(entry) + (entry[3] + 3) / 4 * 4) {
+        std::memcpy(&entry, &list[at], sizeof(entry));
+        for (uint32_t& number : entry)
+            number = be32toh(number);
+        const auto [isDenial, flags, allowed, length] = entry;
+        if (isDenial || !(flags & forNewItems))
+            continue;
+        const std::string_view name = list.substr(at + sizeof(entry), length);
+        const int place = name == "OWNER@" ? 6 : name == "EVERYONE@" ? 0 : 3;
+        const int rights =
+            (allowed & mayRead ? 4 : 0) | (allowed & mayWrite ? 2 : 0) | (allowed & mayExecute ? 1 : 0);
+        m_hidden |= mode_t(rights << place);
+        m_hidesNames |= place == 3 && name != "GROUP@";
     }
 }
 
@@ -70,6 +101,8 @@ void AccessList::KeepOwner(const struct stat& former, const struct stat& now)
 
 bool AccessList::GiveTo(int file) const
 {
+    if (m_hidden != 0)
+        return fchmod(file, m_hidden) == 0;
     if (IsEmpty()) {
         (void)fremovexattr(file, listOfFile);
         return false;

@@ -16,7 +16,10 @@ public:
     // What a folder gives to a new item with these permissions. Where it does, the umask doesn't count.
     AccessList(const XpString& folder, mode_t permissions);
 
-    bool IsEmpty() const { return m_rights.empty(); }
+    bool IsEmpty() const { return m_rights.empty() && m_hidden == 0; }
+    // Whether new items have others than their owner and group on a list that nobody sees. The permissions of
+    // the group are then the most that any of them has.
+    bool HidesNames() const { return m_hidesNames; }
     // For a file that takes the place of another, but has another owner or group: the former ones keep their
     // rights by name.
     void KeepOwner(const struct stat& former, const struct stat& now);
@@ -26,6 +29,10 @@ public:
 
 private:
     void Read(const XpString& path, const char* name);
+    void ReadOnNfs(const XpString& folder);
 
     std::map<std::pair<uint16_t, uint32_t>, mode_t> m_rights; // by kind and number, as the system wants them
+    // On NFS 4, new items get the list of their folder from the server, and only lack these permissions.
+    mode_t m_hidden = 0;
+    bool m_hidesNames = false;
 };

@@ -54,6 +54,11 @@ bool DeletesToReplace(const XpString& path)
     return std::ranges::any_of(kinds, [&](const char* kind) { return IsOn(kind, path); });
 }
 
+bool IsOnPhone(const XpString& path)
+{
+    return IsOn(phone, path) || IsOn(camera, path);
+}
+
 bool IsOnCamera(const XpString& path)
 {
     return IsOn(camera, path);

@@ -10,6 +10,8 @@
 // more: the new one still has its temporary name.
 bool DeletesToReplace(const XpString& path);
 
+bool IsOnPhone(const XpString& path); // or on a camera
+
 // There, a file is deleted and sent anew when it was only opened for writing.
 bool IsOnCamera(const XpString& path);
 

@@ -86,16 +86,19 @@ void TakeAttributes(int file, const XpString& original)
     }
 }
 
+void TakeNewPermissions(int file, const XpString& folder)
+{
+    if (!AccessList(folder, 0666).GiveTo(file))
+        (void)fchmod(file, NewFilePermissions());
+}
+
 // Memory cards keep neither rights nor attributes, and are no reason to refuse a file.
 void TakePlaceOf(int file, const XpString& target)
 {
     struct stat old;
     struct stat now;
-    if (stat(target, &old) != 0) {
-        if (!AccessList(XpGetDirectory(target), 0666).GiveTo(file))
-            (void)fchmod(file, NewFilePermissions());
-        return;
-    }
+    if (stat(target, &old) != 0)
+        return TakeNewPermissions(file, XpGetDirectory(target));
     // Some servers give files to nobody else, not even to those who have them.
     if (fchown(file, old.st_uid, old.st_gid) != 0)
         (void)fchown(file, uid_t(-1), old.st_gid);
@@ -104,7 +107,8 @@ void TakePlaceOf(int file, const XpString& target)
     TakeAttributes(file, target);
     AccessList list(target);
     list.KeepOwner(old, now);
-    TakePermissions(file, list, old.st_mode & 0777, now.st_gid == old.st_gid);
+    const bool keepsGroup = now.st_gid == old.st_gid || AccessList(XpGetDirectory(target), 0777).HidesNames();
+    TakePermissions(file, list, old.st_mode & 0777, keepsGroup);
 }
 
 bool FlushFolder(const XpString& path, const Flush& flush = FlushToDisk)
@@ -121,6 +125,15 @@ bool FlushName(const XpString& path, const Flush& flush = FlushToDisk)
     return (!item.IsOpen() || flush(item)) && FlushFolder(XpGetDirectory(path), flush);
 }
 
+// Phones, memory cards and many servers know none. Then the system may show each file as one for this user
+// alone, mostly as a program, which no picture is.
+bool HasPermissions(const XpString& path, const struct stat& status)
+{
+    const mode_t shown = S_ISREG(status.st_mode) ? status.st_mode & 0777 : 0;
+    return !(shown == 0700 && !XpKeepsFileNumbers(path)) &&
+           !(shown == 0600 && IsOnPhone(XpFollowLinks(path)));
+}
+
 void MakeAlike(int copy, const XpString& destination, const XpString& original, const struct stat& status)
 {
     const timespec times[] = {status.st_atim, status.st_mtim};
@@ -129,7 +142,10 @@ void MakeAlike(int copy, const XpString& destination, const XpString& original, 
     AccessList list(XpGetDirectory(destination), permissions);
     if (list.IsEmpty())
         list = AccessList(original);
-    TakePermissions(copy, list, permissions, true);
+    if (HasPermissions(original, status))
+        TakePermissions(copy, list, permissions, true);
+    else
+        TakeNewPermissions(copy, XpGetDirectory(destination));
     (void)futimens(copy, times);
 }
 

@@ -22,8 +22,8 @@ XpResult XpPlaceFile(const XpString& temporary, const XpString& target);
 
 // These never replace anything: an existing destination gives XpErrFileCopyMove. Folders go with their
 // content; times and permissions are kept, but a folder that is shared by a list of rights gives its own to
-// copies. When they return, the disk has all. Only what was moved within a volume may have its old name again
-// after a power cut.
+// copies, and a file from a volume that knows no permissions gets those of a new one. When they return, the
+// disk has all. Only what was moved within a volume may have its old name again after a power cut.
 XpResult XpCopyPath(const XpString& source, const XpString& destination);
 XpResult XpMovePath(const XpString& source, const XpString& destination);
 // As XpCopyPath, for several files to the same disk: returns when this one is written or has failed, so that
