@@ -53,7 +53,7 @@ void BcThumbnailFilter::Apply(xpint32 code, const XpString& name)
 
 bool BcThumbnailFilter::Passes(const BcThumbnailItem& item) const
 {
-    return PassesRating(item) && (m_labels == 0 || (item.GetLabels() & m_labels)) &&
+    return PassesRating(item) && (m_labels == 0 || (item.GetFilteredMarks().labels & m_labels)) &&
            (!m_isRawOnly || XpGetPictureKind(item.GetPath()) == XpPictureKind::Raw);
 }
 
@@ -62,9 +62,9 @@ bool BcThumbnailFilter::PassesRating(const BcThumbnailItem& item) const
     if (m_rating == FILTER_RATING_ANY)
         return true;
     if (m_rating >= FILTER_UNRATED && m_rating <= FILTER_RATING_EXACT_5)
-        return item.GetRating() == m_rating - FILTER_UNRATED;
+        return item.GetFilteredMarks().rating == m_rating - FILTER_UNRATED;
     if (m_rating >= FILTER_RATING_AT_LEAST_1 && m_rating <= FILTER_RATING_AT_LEAST_4)
-        return item.GetRating() > m_rating - FILTER_RATING_AT_LEAST_1;
+        return item.GetFilteredMarks().rating > m_rating - FILTER_RATING_AT_LEAST_1;
     if (m_rating != FILTER_MODEL_NAME && m_rating != FILTER_LENS_NAME)
         return false;
     const bool isModel = m_rating == FILTER_MODEL_NAME;
@@ -105,6 +105,8 @@ void SortThumbnailItems(BcThumbnailItems& items, xpint32 sortKey, bool isAscendi
     case SORT_BY_MODEL:
         return sortByText("Model Name");
     case SORT_BY_RATING:
-        return SortBy(items, isAscending, std::mem_fn(&BcThumbnailItem::GetRating), std::less());
+        return SortBy(
+            items, isAscending, [](const BcThumbnailItem& item) { return item.GetSortedMarks().rating; },
+            std::less());
     }
 }

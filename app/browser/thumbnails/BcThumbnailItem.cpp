@@ -105,7 +105,7 @@ void BcThumbnailItem::SetRating(xpint32 rating)
             lightbox->ExpectOwnWrite();
     }
     BcLabelInfo::GetInstance().SetRate(m_path, stars, GetShownFile());
-    m_arrangedMarks = GetMarks();
+    m_knownMarks = GetMarks();
     BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
@@ -114,20 +114,37 @@ void BcThumbnailItem::SetLabels(xpint32 labels)
     const std::lock_guard lock(m_arrangementMutex);
     const auto changed = xpint8u((labels ^ GetLabels()) & BcAllLabelBits);
     BcLabelInfo::GetInstance().SetColors(m_path, xpint8u(labels & BcAllLabelBits), changed, GetShownFile());
-    m_arrangedMarks = GetMarks();
+    m_knownMarks = GetMarks();
     BfPostEvent({}, BF_NOTIFY_BROWSER_RATING_CHANGED);
 }
 
-void BcThumbnailItem::ArrangeMarks()
+BcMarks BcThumbnailItem::GetFilteredMarks() const
 {
     const std::lock_guard lock(m_arrangementMutex);
-    m_arrangedMarks = GetMarks();
+    return m_filteredMarks;
+}
+
+BcMarks BcThumbnailItem::GetSortedMarks() const
+{
+    const std::lock_guard lock(m_arrangementMutex);
+    return m_sortedMarks;
+}
+
+void BcThumbnailItem::ArrangeMarks(bool isFilterNew, bool isOrderNew)
+{
+    const std::lock_guard lock(m_arrangementMutex);
+    const BcMarks former = std::exchange(m_knownMarks, GetMarks());
+    const bool isChanged = !(m_knownMarks == former);
+    if (isFilterNew || isChanged)
+        m_filteredMarks = m_knownMarks;
+    if (isFilterNew || isOrderNew || isChanged)
+        m_sortedMarks = m_knownMarks;
 }
 
 bool BcThumbnailItem::AreMarksArranged() const
 {
     const std::lock_guard lock(m_arrangementMutex);
-    return m_arrangedMarks == GetMarks();
+    return m_knownMarks == GetMarks();
 }
 
 bool BcThumbnailItem::CanRotate() const

@@ -62,10 +62,12 @@ public:
     // For what the user does. BF_NOTIFY_BROWSER_RATING_CHANGED tells of it.
     void SetRating(xpint32 rating);
     void SetLabels(xpint32 labels); // bits
-    // Notes the marks by which it is filtered and sorted now, and tells whether it still has them. What the
-    // user clicks is noted, too, so that no picture moves away under the pointer.
-    void ArrangeMarks();
-    bool AreMarksArranged() const;
+    // By which it is filtered and sorted: the marks that it had when the user chose that. What he clicks
+    // since then doesn't count, so that no picture moves away under the pointer. What others change does.
+    BcMarks GetFilteredMarks() const;
+    BcMarks GetSortedMarks() const;
+    void ArrangeMarks(bool isFilterNew, bool isOrderNew);
+    bool AreMarksArranged() const; // and others have changed none since
 
     // Turns the picture in its file by a quarter. False when that isn't possible.
     bool RotateLeft() { return Rotate(1); }
@@ -125,7 +127,9 @@ private:
 
     // Held while the user's click changes the marks: nobody may compare them before it is noted.
     mutable std::mutex m_arrangementMutex;
-    BcMarks m_arrangedMarks;
+    BcMarks m_filteredMarks;
+    BcMarks m_sortedMarks;
+    BcMarks m_knownMarks; // when they were arranged, with the user's clicks since then
 
     mutable std::mutex m_mutex; // guards what follows
     XpSharedPtr<const BcProperties> m_properties;

@@ -104,7 +104,7 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     }
     // First of all: what changes from now on is told, and compared with these.
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
-        item->ArrangeMarks();
+        item->ArrangeMarks(isFilterNew, wishes.isOrderChanged);
     if (isFilterNeeded) {
         for (const XpSharedPtr<BcThumbnailItem>& item : items)
             item->m_bPassing = m_filter.Passes(*item);

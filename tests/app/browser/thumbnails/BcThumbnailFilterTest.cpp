@@ -38,6 +38,7 @@ BcThumbnailItems ThumbnailFilter::MakeItems(const std::vector<Picture>& pictures
         const XpString path = m_folder / picture.name;
         items.push_back(std::make_shared<BcThumbnailItem>(path, xpint32(items.size()), nullptr, nullptr));
         GiveLabel(path, picture.rating, picture.labels);
+        items.back()->ArrangeMarks(true, true);
         items.back()->SetProperties(std::make_shared<const BcProperties>(
             BcProperties{{"Model Name", picture.model}, {"Lens Name", ""}, {"Date taken", picture.date}}));
     }

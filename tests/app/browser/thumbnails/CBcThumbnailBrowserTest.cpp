@@ -276,6 +276,8 @@ TEST_F(Browser, LeavesWhatTheUserMarksUnderThePointer)
     EXPECT_TRUE(Shows("cab"));
     GiveLabel(m_folder / "d.JPG", 0, 4); // from elsewhere
     tell();
+    EXPECT_TRUE(Shows("cadb"));
+    m_browser->SetFilter(FILTER_LABEL_RED); // again
     EXPECT_TRUE(Shows("cdb"));
     m_manager.Stop();
 }
@@ -299,7 +301,7 @@ TEST_F(Browser, KeepsWhatIsSelectedWhateverHappensOnTheDisk)
 
     m_browser->SetCurrentItem(1); // the user goes on
     m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00"));
-    EXPECT_TRUE(Shows("0be"));
+    EXPECT_TRUE(Shows("0bde")); // the rated one stays under the pointer
     EXPECT_EQ(GetCurrent() + GetSelected(), "bb");
     m_browser->SetFilter(FILTER_RATING_AT_LEAST_1);
     EXPECT_TRUE(Shows("dzc"));
