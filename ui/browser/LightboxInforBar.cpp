@@ -1,5 +1,6 @@
 #include "LightboxInforBar.h"
 
+#include "CBcThumbnailBrowser.h"
 #include "Look.h"
 #include "PaintPixmapButton.h"
 #include "Texts.h"
@@ -92,6 +93,8 @@ void LightboxInforBar::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || !m_currentItem || !m_currentItem->m_bListed)
         return;
+    if (const XpSharedPtr<BcThumbnailItem> chosen = BfGetThumbnailBrowser()->ChooseCurrentItem())
+        m_currentItem = chosen;
     const auto findButton = [&](const auto& buttons, int fromRight) {
         for (int i = 0; const CBcPixmapButton& button : buttons)
             if (GetPlace(button, fromRight, i++).contains(event->position().toPoint()))

@@ -26,6 +26,7 @@
 namespace {
 
 constexpr int dragDistance = 5;
+constexpr int reactionTime = 200; // ms: nobody clicks so soon after what he sees
 constexpr double dragOpacity = 0.5;
 // A band scrolls the grid where the pointer is nearer to the edge, or outside.
 constexpr int edgeWidth = 16;
@@ -65,6 +66,7 @@ ThumbnailView::ThumbnailView(QAbstractScrollArea& area) : QWidget(&area), m_area
     ThumbnailAccess::Install();
     setPalette(Look::GetCanvasPalette());
     setAttribute(Qt::WA_OpaquePaintEvent);
+    setMouseTracking(true);
     for (const QScrollBar* const bar : {area.horizontalScrollBar(), area.verticalScrollBar()})
         connect(bar, &QScrollBar::actionTriggered, this, [this] { m_isOpening = false; });
     connect(&m_edgeTimer, &QTimer::timeout, this, &ThumbnailView::ScrollAtEdge);
@@ -89,6 +91,7 @@ void ThumbnailView::Refresh()
     }
     if (m_isFolderNew.exchange(false)) {
         m_isOpening = true;
+        m_browser->KeepStill(false);
         if (m_filterBar) {
             m_filterBar->resetControls();
             m_filterBar->setDrawModelLensName(true);
@@ -100,6 +103,12 @@ void ThumbnailView::Refresh()
     };
     const int formerPart = getSeenPart();
     const bool isListNew = m_items.lock() != state.displayedItems;
+    if (isListNew) {
+        m_formerPlaces.clear();
+        for (const ThumbnailCell& cell : m_cells)
+            m_formerPlaces.emplace_back(GetPlaceOnScreen(cell.GetItem()), cell.GetItem());
+        m_sinceMove.start();
+    }
     m_items = state.displayedItems;
     m_current = state.currentItem;
     if (state.folder.displayed != m_info.GetItemCount())
@@ -291,10 +300,36 @@ void ThumbnailView::paintEvent(QPaintEvent* event)
 
 // Mouse
 
+// Pictures that arrive would move others away from under the pointer.
+void ThumbnailView::KeepStill()
+{
+    if (m_isOpening)
+        return;
+    m_browser->KeepStill(true);
+    if (!std::exchange(m_isWaiting, true))
+        m_hand.Await([this] {
+            m_isWaiting = false;
+            m_browser->KeepStill(false);
+        });
+}
+
+// How far the picture has just moved that was there before: that is the one that the user means.
+QPoint ThumbnailView::FindMove(const QPoint& point)
+{
+    const auto former =
+        std::ranges::find_if(m_formerPlaces, [&](const auto& each) { return each.first.contains(point); });
+    if (former == m_formerPlaces.end() || m_sinceMove.hasExpired(reactionTime))
+        return {};
+    if (GetPlaceOnScreen(former->second).isEmpty())
+        ShowItem(former->second);
+    const QRect place = GetPlaceOnScreen(former->second);
+    return place.isEmpty() ? QPoint() : place.topLeft() - former->first.topLeft();
+}
+
 XpPoint ThumbnailView::ToGrid(const QPoint& point) const
 {
-    const QPoint offset = GetOffset();
-    return {point.x() + offset.x(), point.y() + offset.y()};
+    const QPoint place = point + GetOffset() + m_move;
+    return {place.x(), place.y()};
 }
 
 // What the user sees there: a picture with its caption, which ends with the stars and labels. The browser's
@@ -311,6 +346,7 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     if (!isLeft && event->button() != Qt::RightButton)
         return event->ignore();
     m_isOpening = false;
+    m_move = FindMove(event->position().toPoint());
     m_start = ToGrid(event->position().toPoint());
     m_gesture = Gesture::None;
     m_isDoubleClick = false;
@@ -354,6 +390,7 @@ void ThumbnailView::mouseDoubleClickEvent(QMouseEvent* event)
 
 void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
 {
+    m_formerPlaces.clear(); // he comes to what is there now
     m_pointer = event->position().toPoint();
     const XpPoint point = ToGrid(m_pointer);
     if (m_gesture == Gesture::Band)

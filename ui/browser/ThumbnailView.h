@@ -3,11 +3,13 @@
 #include "CBcThumbnailBrowser.h"
 #include "CBcThumbnailBrowserInfo.h"
 #include "MainThread.h"
+#include "RestingHand.h"
 #include "ThumbnailCell.h"
 #include "ThumbnailPictures.h"
 #include "ThumbnailSelection.h"
 #include "ViewPeer.h"
 
+#include <QElapsedTimer>
 #include <QTimer>
 #include <QWidget>
 
@@ -90,6 +92,8 @@ private:
     XpRect GetVisibleArea() const;
     void ShowItem(const Item& item);
 
+    void KeepStill();
+    QPoint FindMove(const QPoint& point);
     XpPoint ToGrid(const QPoint& point) const;
     Item FindItem(const XpPoint& point) const;
     void SelectPressed();
@@ -107,21 +111,26 @@ private:
     XpWeakPtr<const BcThumbnailItems> m_items;
     XpWeakPtr<BcThumbnailItem> m_current; // at the last refresh
     CBcThumbnailBrowserInfo m_info;
-    std::vector<ThumbnailCell> m_cells;    // on the screen
-    xpint32 m_firstCell = 0;               // which of the list is the first of them
-    bool m_isScrollWanted = false;         // to the current picture, at the next refresh
-    unsigned m_arrangement = 0;            // of the pictures, as it was shown last
+    std::vector<ThumbnailCell> m_cells;                 // on the screen
+    xpint32 m_firstCell = 0;                            // which of the list is the first of them
+    bool m_isScrollWanted = false;                      // to the current picture, at the next refresh
+    unsigned m_arrangement = 0;                         // of the pictures, as it was shown last
+    std::vector<std::pair<QRect, Item>> m_formerPlaces; // on the screen, before there was another list
+    QElapsedTimer m_sinceMove;
     XpWeakPtr<BcThumbnailItem> m_toldItem; // the current picture, as screen readers know it
     std::atomic<bool> m_isFolderNew = false;
     bool m_isOpening = false;   // the folder loads, and the user hasn't moved in it yet
     bool m_wasSelected = false; // any picture, when the commands were asked last
     bool m_wasRawSelected = false;
 
+    RestingHand m_hand{[this] { KeepStill(); }};
+    bool m_isWaiting = false; // until it rests
     Gesture m_gesture = Gesture::None;
     bool m_isDoubleClick = false;
     Qt::KeyboardModifiers m_keys; // Shift and Ctrl, which extend the selection
     bool m_isRemoval = false;     // of a selected one, unless Ctrl is held to drag a copy of it
     BcThumbnailItems m_selected;  // before the band
+    QPoint m_move;                // of the pictures, which he hadn't seen when the gesture began
     XpPoint m_start;              // of the gesture, in the grid
     Item m_pressed;               // the picture that was there then
     QPoint m_pointer;             // in the view, while there is a band

@@ -8,12 +8,12 @@
 namespace {
 
 constexpr int timeBetweenTries = 100; // ms
-constexpr int shortestRest = 700;     // ms
-constexpr int longestWaiting = 3000;  // ms
+constexpr int longestRest = 1000;     // ms
+constexpr int longestWaiting = 6000;  // ms
 
 } // namespace
 
-RestingHand::RestingHand()
+RestingHand::RestingHand(std::function<void()> work) : m_work(std::move(work))
 {
     m_pause.setSingleShot(true);
     m_pause.setInterval(timeBetweenTries);
@@ -31,11 +31,13 @@ void RestingHand::Await(std::function<void()> change)
 
 void RestingHand::MakeChanges()
 {
-    const bool isMoving = m_moved.isValid() && !m_moved.hasExpired(shortestRest);
+    // Who never rests for long sees them, too: in the end at once.
+    const qint64 enoughRest = longestRest - longestRest * m_waiting.elapsed() / longestWaiting;
+    const bool isMoving = m_moved.isValid() && m_moved.elapsed() < enoughRest;
     // Another program may get the release: the toolkit then believes in a held button until the next click,
     // while each move tells the truth. Of a drag that was cancelled, only the toolkit knows.
     const bool isHolding = m_isHolding && QGuiApplication::mouseButtons() != Qt::NoButton;
-    if (isHolding || (isMoving && !m_waiting.hasExpired(longestWaiting)))
+    if (isHolding || isMoving)
         return m_pause.start();
     for (const std::function<void()>& change : std::exchange(m_changes, {}))
         change();
@@ -45,12 +47,12 @@ bool RestingHand::eventFilter(QObject*, QEvent* event)
 {
     switch (event->type()) {
     case QEvent::MouseMove:
-        m_moved.start();
-        [[fallthrough]];
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease:
+        m_moved.start();
         m_isHolding = static_cast<const QMouseEvent*>(event)->buttons() != Qt::NoButton;
+        m_work();
         break;
     default:
         break;

@@ -8,12 +8,13 @@
 #include <vector>
 
 // For lists that also change by themselves: a click or a drop must reach what the user has seen. It holds
-// changes back while he keeps a mouse button down, and while he has just moved the pointer, but then for no
-// more than 3 s.
+// changes back while he keeps a mouse button down, and until he has left the mouse alone for a second; for
+// less, the longer they wait.
 class RestingHand : public QObject
 {
 public:
-    RestingHand();
+    // Tells at each move and click that the hand is at work, in any window.
+    explicit RestingHand(std::function<void()> work = [] {});
 
     // Makes the change now, or after those before it as soon as the hand rests.
     void Await(std::function<void()> change);
@@ -22,6 +23,7 @@ private:
     bool eventFilter(QObject* object, QEvent* event) override;
     void MakeChanges();
 
+    const std::function<void()> m_work;
     std::vector<std::function<void()>> m_changes;
     QElapsedTimer m_waiting; // since the first of them came
     QElapsedTimer m_moved;

@@ -74,6 +74,10 @@ public:
     // Where the one that it was made of is selected, the new one is from now on.
     void AddFile(const XpString& path, const XpString& original = {});
 
+    // While the user's hand is at work, what is shown stays where it is: what other programs do comes in
+    // later, or as soon as he changes the list himself.
+    void KeepStill(bool isStill);
+
     // The part of the displayed list that the grid shows. The last one belongs to it. Never waits.
     void SetVisibleRange(xpint32 first, xpint32 last) { m_imageLoader.SetVisibleRange(first, last); }
 
@@ -114,6 +118,8 @@ public:
     // folder is read again until it is there.
     XpSharedPtr<BcThumbnailItem> GetCurrentItem() const;
     xpint32 GetCurrentIndex() const; // -1 when there is none
+    // For what the user is about to do to it: it stays current, whatever arrives while the folder loads.
+    XpSharedPtr<BcThumbnailItem> ChooseCurrentItem();
     // Also makes it the only selected one. A negative index stands for none; one behind the list does
     // nothing.
     void SetCurrentItem(xpint32 index);
@@ -168,6 +174,9 @@ private:
         bool isSummaryChanged = false; // pictures have gone
         bool isUrgent = false;
         std::optional<Clock::time_point> since;
+
+        bool IsByUser() const { return !filterChanges.empty() || isOrderChanged; } // or a new folder
+        bool CanWait() const { return !IsByUser() && (isListChanged || areMarksNew || areFilesLost); }
     };
 
     void BuildItemList(const XpSharedPtr<const BcFolderContent>& content);
@@ -200,6 +209,7 @@ private:
     void SelectWhatIsLeft(const BcThumbnailItems& former);
     void SelectAtBeginning();
     BcThumbnailItems ChooseSelection();
+    void KeepCurrent();
     void Select(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current);
     void SelectForUser(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current);
     void AnnounceCurrentItem();
@@ -233,6 +243,8 @@ private:
     // Until then the first one is current, whatever arrives while the folder loads, unless another is
     // awaited.
     bool m_isCurrentChosen = false;
+    XpWeakPtr<BcThumbnailItem> m_formerItem; // that was current until then, without being chosen
+    Clock::time_point m_formerTime;
     // What was selected when the list was emptied: by a filter, or because the folder is read again.
     XpString m_lastCurrentPath;
     std::set<XpString> m_lastSelectedPaths; // with the current one
@@ -249,8 +261,9 @@ private:
     std::atomic<xpint32> m_sortKey = SORT_BY_FOLDER;
     std::atomic<bool> m_isSortAscending = true;
     BcThumbnailFilter m_filter; // the worker's own
-    std::mutex m_wishMutex;     // guards the next two
+    std::mutex m_wishMutex;     // guards the next three
     Wishes m_wishes;
+    bool m_isStill = false;
     bool m_isEnding = false;
     std::condition_variable m_wished;
     std::thread m_sortThread;

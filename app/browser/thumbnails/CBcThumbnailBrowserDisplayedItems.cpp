@@ -1,3 +1,4 @@
+#include "BfOperationSettings.h"
 #include "CBcThumbnailBrowser.h"
 #include "XpSingleLock.h"
 
@@ -45,11 +46,19 @@ void CBcThumbnailBrowser::WakeWorker(const std::function<void(Wishes&)>& wish, b
 {
     const std::lock_guard lock(m_wishMutex);
     wish(m_wishes);
-    const bool isNews = !m_wishes.since || (isUrgent && !m_wishes.isUrgent);
+    const bool isNews = !m_wishes.since || (isUrgent && !m_wishes.isUrgent) || m_wishes.IsByUser();
     if (!m_wishes.since)
         m_wishes.since = Clock::now();
     m_wishes.isUrgent |= isUrgent;
     if (isNews)
+        m_wished.notify_one();
+}
+
+void CBcThumbnailBrowser::KeepStill(bool isStill)
+{
+    const std::lock_guard lock(m_wishMutex);
+    m_isStill = isStill;
+    if (!isStill)
         m_wished.notify_one();
 }
 
@@ -61,9 +70,11 @@ void CBcThumbnailBrowser::FilterSortWorker()
         if (m_wishes.since)
             m_wished.wait_until(lock, *m_wishes.since + loadingPeriod,
                                 [this] { return m_isEnding || m_wishes.isUrgent; });
+        m_wished.wait(lock, [this] { return m_isEnding || !m_isStill || !m_wishes.CanWait(); });
         if (m_isEnding)
             return;
         Wishes wishes = std::exchange(m_wishes, {});
+        m_isStill &= !wishes.IsByUser();
         lock.unlock();
         wishes.isListChanged |= wishes.areMarksNew && !AreMarksArranged();
         UpdateDisplayedItems(wishes);
@@ -142,11 +153,17 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
         std::exchange(m_displayedItems, std::make_shared<const BcThumbnailItems>(std::move(items)));
     if (m_displayedItems->empty())
         RememberSelection();
-    if (former->empty() || !m_isCurrentChosen)
+    const bool isRead = m_folderState == BC_FOLDER_LOADED;
+    // Until then the lightbox shows the same one, and not each that comes first for a moment.
+    const bool isShown = m_currentItem && !isRead && BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX;
+    if (former->empty() || !(m_isCurrentChosen || isShown)) {
+        m_formerItem = m_currentItem;
+        m_formerTime = Clock::now();
         SelectAtBeginning();
-    else
+    } else {
         SelectWhatIsLeft(*former);
-    m_isCurrentChosen |= m_folderState == BC_FOLDER_LOADED;
+    }
+    m_isCurrentChosen |= isRead;
 }
 
 // With the list lock held. The developed picture takes the place of the one from the camera, for whoever goes

@@ -134,6 +134,7 @@ void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
         InstallDisplayedItems(*m_displayedItems);
     }
     AnnounceCurrentItem();
+    KeepStill(false);
     const bool isLoading = GetFolderStatus().state == BC_FOLDER_LOADING; // that may have been the last ones
     WakeWorker([=](Wishes& wishes) {
         wishes.isSummaryChanged = true;

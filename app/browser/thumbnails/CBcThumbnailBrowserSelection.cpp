@@ -8,6 +8,9 @@
 
 namespace {
 
+// Nobody presses a key so soon after what he sees.
+constexpr auto reactionTime = std::chrono::milliseconds(250);
+
 bool IsRaw(const XpSharedPtr<BcThumbnailItem>& item)
 {
     return XpGetPictureKind(item->GetPath()) == XpPictureKind::Raw;
@@ -21,12 +24,35 @@ BcThumbnailItems CBcThumbnailBrowser::GetSelectedItems() const
     return m_selectedItems;
 }
 
-// For what the user does to it: the next key must meet the same pictures, whatever arrives meanwhile.
+// For what the user does to it: he means the picture that he has seen, and the next key must meet the same
+// ones, whatever arrives meanwhile.
 BcThumbnailItems CBcThumbnailBrowser::ChooseSelection()
 {
+    XpSharedPtr<BcThumbnailItem> former;
+    {
+        const XpSingleLock lock(&m_listLock);
+        if (Clock::now() - m_formerTime < reactionTime)
+            former = m_formerItem.lock();
+    }
+    if (former)
+        SetSelection({former});
     const XpSingleLock lock(&m_listLock);
-    m_isCurrentChosen |= !m_selectedItems.empty();
+    if (!m_selectedItems.empty())
+        KeepCurrent();
     return m_selectedItems;
+}
+
+// With the list lock held, when the user has done something with it.
+void CBcThumbnailBrowser::KeepCurrent()
+{
+    m_isCurrentChosen = true;
+    m_formerItem.reset();
+}
+
+XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::ChooseCurrentItem()
+{
+    (void)ChooseSelection();
+    return GetCurrentItem();
 }
 
 XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::GetLastSelectedItem() const
@@ -59,7 +85,7 @@ void CBcThumbnailBrowser::Select(BcThumbnailItems items, XpSharedPtr<BcThumbnail
 // With the list lock held. What the user wants stays selected, whatever is made of it.
 void CBcThumbnailBrowser::SelectForUser(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current)
 {
-    m_isCurrentChosen = true;
+    KeepCurrent();
     ForgetSuccessors();
     Select(std::move(items), std::move(current));
 }
@@ -93,7 +119,7 @@ bool CBcThumbnailBrowser::AddToSelection(const XpSharedPtr<BcThumbnailItem>& ite
     if (!item || item->m_displayIndex < 0 || item->m_bSelected || m_isOnlyCurrentSelected)
         return false;
     item->m_bSelected = true;
-    m_isCurrentChosen = true;
+    KeepCurrent();
     m_selectedItems.push_back(item);
     m_isRawSelected = m_isRawSelected || IsRaw(item);
     return true;
@@ -125,7 +151,8 @@ void CBcThumbnailBrowser::ClearSelection()
 void CBcThumbnailBrowser::DeselectAllButCurrent()
 {
     const XpSingleLock lock(&m_listLock);
-    m_isCurrentChosen |= m_currentItem != nullptr;
+    if (m_currentItem)
+        KeepCurrent();
     Select({m_currentItem}, m_currentItem);
 }
 

@@ -460,6 +460,30 @@ TEST_F(GridThreads, ShowsAllOfTheCurrentPictureWhenOthersPushItToTheEdge)
     WaitFor([&] { return m_area.horizontalScrollBar()->value() > 0; });
 }
 
+TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
+{
+    m_browser.SetSortKey(SORT_BY_NAME);
+    const auto add = [&](const std::string& name) {
+        m_browser.AddFile(WritePicture(("pictures/" + name + ".JPG").c_str(), 204, 152));
+        return [this, name] { return m_grid.GetItemOnScreen(0)->GetFileName() == XpString(name + ".JPG"); };
+    };
+    // Others have moved just before the click. On a busy computer it may come too late.
+    const auto clickAtOnce = [&](const std::string& name) {
+        const auto seen = m_grid.GetItemOnScreen(1);
+        WaitFor(add(name));
+        Click('b');
+        return m_browser.GetCurrentItem() == seen;
+    };
+    EXPECT_TRUE(clickAtOnce("3") || clickAtOnce("2") || clickAtOnce("1"));
+
+    QTest::qWait(1000);
+    QTest::mouseMove(&m_grid, GetMiddle('c'));
+    const auto isThere = add("0");
+    QTest::qWait(300);
+    EXPECT_FALSE(isThere());
+    WaitFor(isThere);
+}
+
 // As when another program renames it, or the user has saved it with another name.
 TEST_F(GridThreads, ShowsWhatIsCurrentInsteadOfThePictureThatWas)
 {

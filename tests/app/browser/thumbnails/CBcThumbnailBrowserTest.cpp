@@ -3,6 +3,7 @@
 #include "BcPreviewCache.h"
 #include "BfDocSummary.h"
 #include "BfDocumentManager.h"
+#include "BfOperationSettings.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
 #include "BfView.h"
@@ -96,15 +97,16 @@ private:
     const int m_watch;
 };
 
-// Holds back all that is loaded from c.JPG on.
+// Holds back all that is loaded from a picture on.
 class Gate : public IBfNotificationObserver
 {
 public:
+    explicit Gate(const char* name = "c.JPG") : m_name(name) {}
     void Update(const XpSharedPtr<BfNotification>& notification) override
     {
         const auto* item = notification->GetValueOf<XpSharedPtr<BcThumbnailItem>>();
         if (item && notification->GetCode() == BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED &&
-            (*item)->GetFileName() == "c.JPG")
+            (*item)->GetFileName() == m_name)
             m_isOpen.wait(false);
     }
     void Open()
@@ -115,6 +117,7 @@ public:
     void Close() { m_isOpen.clear(); }
 
 private:
+    const char* const m_name;
     std::atomic_flag m_isOpen;
 };
 
@@ -658,6 +661,54 @@ TEST_F(Browser, KeepsWhatTheUserHasTouchedWhileTheFolderLoads)
         gate.Close();
     }
     m_manager.Stop();
+}
+
+TEST_F(Browser, ShowsOnePictureInTheLightboxWhileTheFolderLoads)
+{
+    BfOperationSettings settings;
+    settings.SetViewMode(BF_VIEW_MODE_LIGHTBOX);
+    Gate gates[] = {Gate("c.JPG"), Gate("d.JPG")};
+    for (Gate& gate : gates)
+        m_manager.AddObserver(&gate);
+    m_browser->SetSortAscending(false);
+    const auto load = [&] {
+        Open("", "");
+        for (Gate& gate : gates)
+            gate.Close();
+        m_browser->SetFolder(m_folder.GetPath());
+        EXPECT_TRUE(Shows("ab"));
+        gates[0].Open();
+        EXPECT_TRUE(Shows("cab"));
+        EXPECT_EQ(GetCurrent(), "a");
+        gates[1].Open();
+        EXPECT_TRUE(Shows("cadb"));
+        EXPECT_EQ(GetCurrent(), "c");
+    };
+    load();
+    // A key that comes just then was meant for the one before. On a busy computer it may come later.
+    const auto press = [&] {
+        load();
+        m_browser->ApplyRatingToSelection(3);
+        return GetCurrent() == "a" && m_browser->GetItem(1)->GetRating() == 3;
+    };
+    EXPECT_TRUE(press() || press() || press());
+    m_manager.Stop();
+}
+
+TEST_F(Browser, TakesNewPicturesInWhenTheHandRests)
+{
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->KeepStill(true);
+    m_folder.Write("0.JPG", MakePicture("2023:01:01 00:00:00"));
+    EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().loaded == 5; }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    EXPECT_EQ(GetDisplayed(), "bdac");
+    m_browser->KeepStill(false);
+    EXPECT_TRUE(Shows("0bdac"));
+
+    m_browser->KeepStill(true);
+    m_browser->SetSortAscending(false); // what the user asks for comes at once
+    EXPECT_TRUE(Shows("cadb0"));
 }
 
 TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
