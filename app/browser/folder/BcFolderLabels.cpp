@@ -256,6 +256,46 @@ void BcFolderLabels::SetFiles(BcFolderFiles files, const std::set<XpString>& see
     m_files = std::move(files);
     for (auto& [name, clicks] : m_clicks)
         clicks.isSeen |= seen.contains(name);
+    if (m_files.isComplete)
+        FollowClicks();
+}
+
+// Whether the window knew another file by the name than the last look, where the volume numbers its files.
+bool BcFolderLabels::IsForOtherFile(const XpString& name, const NamedClicks& clicks) const
+{
+    const auto& files = m_files.files;
+    const auto file = files.find(name);
+    return clicks.shown.number && !files.empty() && files.begin()->second.number &&
+           (file == files.end() || file->second.number != clicks.shown.number);
+}
+
+// To the names that their files have now. One that isn't there any more was deleted, or saved anew.
+void BcFolderLabels::FollowClicks()
+{
+    std::vector<XpString> lost;
+    for (const auto& [name, clicks] : m_clicks)
+        if (clicks.isSeen && IsForOtherFile(name, clicks))
+            lost.push_back(name);
+    if (lost.empty())
+        return;
+    std::map<uint64_t, XpString> names;
+    for (const auto& [name, file] : m_files.files)
+        names.emplace(file.number, name);
+    std::vector<std::pair<XpString, NamedClicks>> found; // first all leave, as files may have exchanged names
+    for (const XpString& name : lost) {
+        const XpFileFacts shown = m_clicks[name].shown;
+        const auto now = names.find(shown.number);
+        if (now == names.end())
+            continue;
+        const XpFileFacts& file = m_files.files.at(now->second);
+        if (file.IsUntouchedSince(shown) || BcIsSameFile(shown, file))
+            found.emplace_back(now->second, m_clicks.extract(name).mapped());
+    }
+    for (auto& [name, clicks] : found) {
+        clicks.Add(m_clicks[name]); // what the user did when the window knew the new name
+        clicks.isBeingSaved = false;
+        m_clicks[name] = clicks;
+    }
 }
 
 bool BcFolderLabels::SetContent(const XpString& name, const XpFileFacts& file,
@@ -382,26 +422,13 @@ BcKnownPicture BcFolderLabels::DescribeFile(const XpString& name) const
     return picture;
 }
 
-// The name that the file has now, where the volume knows it by its number. While another one has the old
-// name, that may be the same picture, saved anew.
-XpString BcFolderLabels::FindShown(const XpString& name, const XpFileFacts& shown) const
-{
-    if (!shown.number || !m_files.isComplete || m_files.files.contains(name))
-        return name;
-    const auto renamed = std::ranges::find_if(m_files.files, [&](const auto& file) {
-        const XpFileFacts& now = file.second;
-        return now.number == shown.number && (now.IsUntouchedSince(shown) || BcIsSameFile(shown, now));
-    });
-    return renamed != m_files.files.end() ? renamed->first : name;
-}
-
 bool BcFolderLabels::TakeClicks(bool withUnseen)
 {
     bool isAnyGone = false;
     std::erase_if(m_clicks, [&](const auto& click) {
-        const NamedClicks& clicks = click.second;
-        const XpString name = FindShown(click.first, clicks.shown);
-        if ((!clicks.isSeen && !withUnseen) || IsInDoubt(name))
+        const auto& [name, clicks] = click;
+        const bool isDoubtful = !clicks.isSeen && (!withUnseen || IsForOtherFile(name, clicks));
+        if (isDoubtful || IsInDoubt(name))
             return false;
         Entry& entry = GetEntry(name);
         const bool isGone = !entry.HasMarks() && !(clicks.picture.file == XpFileFacts()) &&

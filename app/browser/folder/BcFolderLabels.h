@@ -111,13 +111,14 @@ private:
     void Erase(Condition condition);
     void Click(const XpString& name, const BcClicks& later, const XpFileFacts& shown);
     bool Tell(const XpString& name); // whether it has other marks than were told
+    bool IsForOtherFile(const XpString& name, const NamedClicks& clicks) const;
+    void FollowClicks();
     void Expect(Entry entry);
     void FindPictures();
     void Remember(const BcWhereabouts& found, BcKnownPicture* picture) const;
     bool IsInDoubt(const XpString& name) const;
     // But those in doubt. Answers whether some are for a file that isn't there any more.
     bool TakeClicks(bool withUnseen);
-    XpString FindShown(const XpString& name, const XpFileFacts& shown) const;
     BcKnownPicture DescribeFile(const XpString& name) const;
     Entry& GetEntry(const XpString& name);
 

@@ -93,6 +93,88 @@ TEST(FolderLabels, GoToTheFileThatWasShownThoughItsOldNameIsNotKnown)
     }
 }
 
+// Import programs rename each picture, and the next one gets the old name. Or pictures exchange theirs.
+TEST(FolderLabels, GoToTheFilesThatWereShownThoughOthersHaveTheirNames)
+{
+    const XpFileFacts first{.size = 1, .written = 1, .number = 7, .born = 1};
+    const XpFileFacts second{.size = 2, .written = 2, .number = 8, .born = 2};
+    const XpFileFacts third{.size = 3, .written = 3, .number = 9, .born = 3};
+    struct Case
+    {
+        const char* what;
+        std::map<XpString, XpFileFacts> seen, shown, now;
+        std::map<XpString, int> expected; // 3 stars for the first, 4 for the second
+    };
+    const Case cases[] = {
+        {"next one",
+         {},
+         {{"1.JPG", first}},
+         {{"1.JPG", second}, {"2.JPG", first}},
+         {{"1.JPG", 0}, {"2.JPG", 30}}},
+        {"exchanged",
+         {{"1.JPG", first}, {"2.JPG", second}},
+         {{"1.JPG", first}, {"2.JPG", second}},
+         {{"1.JPG", second}, {"2.JPG", first}},
+         {{"1.JPG", 40}, {"2.JPG", 30}}},
+        {"renumbered",
+         {{"1.JPG", first}, {"2.JPG", second}, {"3.JPG", third}},
+         {{"1.JPG", first}, {"2.JPG", second}},
+         {{"2.JPG", first}, {"3.JPG", second}, {"4.JPG", third}},
+         {{"2.JPG", 30}, {"3.JPG", 40}, {"4.JPG", 0}}},
+        {"later of two",
+         {{"1.JPG", first}},
+         {{"1.JPG", second}},
+         {{"2.JPG", first}, {"3.JPG", second}},
+         {{"2.JPG", 0}, {"3.JPG", 40}}},
+    };
+    for (const Case& c : cases) {
+        BcFolderFiles before, now;
+        for (const auto& [name, file] : c.seen)
+            before.Add(name, file, nullptr);
+        std::set<XpString> names;
+        for (const auto& [name, file] : c.now) {
+            now.Add(name, file, &before);
+            names.insert(name);
+        }
+        BcFolderLabels labels;
+        labels.SetFiles(before, {});
+        (void)labels.Locate();
+        for (const auto& [name, file] : c.shown) {
+            labels.SetRate(name, file == first ? 3 : 4, file);
+            names.insert(name);
+        }
+        labels.SetFiles(now, names);
+        (void)labels.Locate();
+        for (const auto& [name, marks] : c.expected)
+            EXPECT_EQ(GetMarks(labels, name.c_str()), marks) << c.what << ", " << name.c_str();
+    }
+}
+
+// A server may need longer for a look than the labels wait to be saved.
+TEST(FolderLabels, StayWhereTheyWereGivenUntilSomebodyLooks)
+{
+    const XpFileFacts file{.size = 1, .written = 1, .number = 7, .born = 1};
+    for (const char* const seenLast : {"1.JPG", "2.JPG"}) { // by the labels; the window has the other name
+        const char* const clicked = *seenLast == '1' ? "2.JPG" : "1.JPG";
+        BcFolderFiles before, now;
+        before.Add(seenLast, file, nullptr);
+        now.Add("2.JPG", file, &before);
+        BcFolderLabels labels;
+        labels.SendAhead({.picture = {}, .rate = 2, .color = 4}, seenLast);
+        labels.SetFiles(before, {seenLast});
+        (void)labels.Confirm(seenLast, file, {});
+        labels.SetRate(clicked, 5, file);
+        const ScratchFolder folder;
+        Save(labels, folder);
+        EXPECT_EQ(GetMarks(labels, clicked), 50);
+        EXPECT_EQ(GetMarks(labels, seenLast), 24);
+        labels.SetFiles(now, {"1.JPG", "2.JPG"});
+        (void)labels.Locate();
+        EXPECT_EQ(GetMarks(labels, "2.JPG"), 54) << seenLast;
+        EXPECT_EQ(GetMarks(labels, "1.JPG"), 0) << seenLast;
+    }
+}
+
 // On a busy computer, nobody had looked at the folder since the click. Then all were renumbered.
 TEST(FolderLabels, AreSavedForTheFileThatWasClicked)
 {
