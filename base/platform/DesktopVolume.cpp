@@ -54,9 +54,10 @@ bool DeletesToReplace(const XpString& path)
     return std::ranges::any_of(kinds, [&](const char* kind) { return IsOn(kind, path); });
 }
 
-bool IsOnPhone(const XpString& path)
+bool ShowsPermissions(const XpString& path)
 {
-    return IsOn(phone, path) || IsOn(camera, path);
+    constexpr std::array kinds = {phone, camera, webDav, "gvfs/smb"};
+    return std::ranges::none_of(kinds, [&](const char* kind) { return IsOn(kind, path); });
 }
 
 bool IsOnCamera(const XpString& path)

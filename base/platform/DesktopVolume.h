@@ -10,7 +10,9 @@
 // more: the new one still has its temporary name.
 bool DeletesToReplace(const XpString& path);
 
-bool IsOnPhone(const XpString& path); // or on a camera
+// Phones, cameras and some servers don't tell who may do what. Each file then looks like one for this user
+// alone.
+bool ShowsPermissions(const XpString& path);
 
 // There, a file is deleted and sent anew when it was only opened for writing.
 bool IsOnCamera(const XpString& path);

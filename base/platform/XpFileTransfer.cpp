@@ -125,13 +125,12 @@ bool FlushName(const XpString& path, const Flush& flush = FlushToDisk)
     return (!item.IsOpen() || flush(item)) && FlushFolder(XpGetDirectory(path), flush);
 }
 
-// Phones, memory cards and many servers know none. Then the system may show each file as one for this user
-// alone, mostly as a program, which no picture is.
+// Where there are none, the system may show each file as one for this user alone. On a disk, and on servers
+// that keep permissions, such a file is private.
 bool HasPermissions(const XpString& path, const struct stat& status)
 {
-    const mode_t shown = S_ISREG(status.st_mode) ? status.st_mode & 0777 : 0;
-    return !(shown == 0700 && !XpKeepsFileNumbers(path)) &&
-           !(shown == 0600 && IsOnPhone(XpFollowLinks(path)));
+    const bool isForUserAlone = S_ISREG(status.st_mode) && (status.st_mode & 0677) == 0600;
+    return !isForUserAlone || (!XpIsFatVolume(path) && ShowsPermissions(XpFollowLinks(path)));
 }
 
 void MakeAlike(int copy, const XpString& destination, const XpString& original, const struct stat& status)

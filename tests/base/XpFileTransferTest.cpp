@@ -148,6 +148,31 @@ TEST(XpFileTransfer, GivesNewFilesTheRightsOfASharedFolder)
     }
 }
 
+// Phones and some servers show every file as one for this user alone.
+TEST(XpFileTransfer, OpensOnlyCopiesOfPicturesThatAreNotReallyPrivate)
+{
+    const ScratchFolder folder;
+    const mode_t usual = StatusOf(folder.Write("new", "")).st_mode & 0777;
+    struct Case
+    {
+        const char* picture;
+        mode_t shown;
+        mode_t expected;
+    };
+    const Case cases[] = {{"disk/a.jpg", 0700, 0700},
+                          {"gvfs/ftp:host=server/a.jpg", 0700, 0700},
+                          {"gvfs/mtp:host=phone/a.jpg", 0600, usual},
+                          {"gvfs/mtp:host=phone/protected.jpg", 0400, 0400},
+                          {"gvfs/smb-share:server=home/a.jpg", 0700, usual}};
+    for (const Case& c : cases) {
+        const XpString picture = folder.Write(c.picture, "picture");
+        ASSERT_EQ(chmod(picture, c.shown), 0);
+        EXPECT_EQ(XpCopyPath(picture, folder / "copy.jpg"), XpOK) << c.picture;
+        EXPECT_EQ(StatusOf(folder / "copy.jpg").st_mode & 0777, c.expected) << c.picture;
+        ASSERT_EQ(unlink(folder / "copy.jpg"), 0);
+    }
+}
+
 TEST(XpReplaceFile, LocksNobodyOutOfAPictureThatAnotherUserSaves)
 {
     if (geteuid() != 0)
