@@ -254,6 +254,17 @@ TEST_F(GridThreads, SelectsWithARubberBand)
     EXPECT_EQ(GetState(), "h:hab");
 }
 
+// As when a question has come while the button was held.
+TEST_F(GridThreads, SelectsNothingMoreWhenItHasMissedTheRelease)
+{
+    Click('a');
+    Send(QEvent::MouseButtonPress, GetCaption('a') + QPoint(0, 60));
+    const QPoint place = GetMiddle('f');
+    QMouseEvent move(QEvent::MouseMove, place, m_grid.mapToGlobal(place), Qt::NoButton, Qt::NoButton, {});
+    QApplication::sendEvent(&m_grid, &move);
+    EXPECT_EQ(GetState(), "a:a");
+}
+
 TEST_F(GridThreads, ScrollsWithARubberBandAtTheEdge)
 {
     const QScrollBar& place = *m_area.verticalScrollBar();
