@@ -172,10 +172,11 @@ private:
         bool areMarksNew = false;      // of some pictures
         bool areFilesLost = false;     // m_lostFiles
         bool isSummaryChanged = false; // pictures have gone
+        bool isOwnWork = false;        // the user has opened a folder, or written or removed files
         bool isUrgent = false;
         std::optional<Clock::time_point> since;
 
-        bool IsByUser() const { return !filterChanges.empty() || isOrderChanged; } // or a new folder
+        bool IsByUser() const { return !filterChanges.empty() || isOrderChanged || isOwnWork; }
         bool CanWait() const { return !IsByUser() && (isListChanged || areMarksNew || areFilesLost); }
     };
 

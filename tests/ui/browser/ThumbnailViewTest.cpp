@@ -475,7 +475,7 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
 {
     m_browser.SetSortKey(SORT_BY_NAME);
     const auto add = [&](const std::string& name) {
-        m_browser.AddFile(WritePicture(("pictures/" + name + ".JPG").c_str(), 204, 152));
+        (void)WritePicture(("pictures/" + name + ".JPG").c_str(), 204, 152);
         return [this, name] { return m_grid.GetItemOnScreen(0)->GetFileName() == XpString(name + ".JPG"); };
     };
     // Others have moved just before the click. On a busy computer it may come too late.

@@ -706,9 +706,13 @@ TEST_F(Browser, TakesNewPicturesInWhenTheHandRests)
     m_browser->KeepStill(false);
     EXPECT_TRUE(Shows("0bdac"));
 
+    // What the user does comes at once.
     m_browser->KeepStill(true);
-    m_browser->SetSortAscending(false); // what the user asks for comes at once
+    m_browser->SetSortAscending(false);
     EXPECT_TRUE(Shows("cadb0"));
+    m_browser->KeepStill(true);
+    m_browser->AddFile(m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00")));
+    EXPECT_TRUE(Shows("ecadb0"));
 }
 
 TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
