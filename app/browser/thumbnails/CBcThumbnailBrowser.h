@@ -75,7 +75,8 @@ public:
     void AddFile(const XpString& path, const XpString& original = {});
 
     // While the user's hand is at work, what is shown stays where it is: what other programs do comes in
-    // later, or as soon as he changes the list himself.
+    // later, or as soon as he changes the list himself. A folder that is read in its own order goes on to
+    // appear.
     void KeepStill(bool isStill);
 
     // The part of the displayed list that the grid shows. The last one belongs to it. Never waits.

@@ -715,6 +715,20 @@ TEST_F(Browser, TakesNewPicturesInWhenTheHandRests)
     EXPECT_TRUE(Shows("ecadb0"));
 }
 
+TEST_F(Browser, GoesOnToShowAFolderWhileTheHandMoves)
+{
+    Gate gate;
+    m_manager.AddObserver(&gate);
+    m_browser->SetSortKey(SORT_BY_FOLDER);
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(Shows("ab"));
+    m_browser->SetCurrentItem(1);
+    m_browser->KeepStill(true);
+    gate.Open();
+    EXPECT_TRUE(Shows("abcd"));
+    m_manager.Stop();
+}
+
 TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
 {
     Open(m_folder.GetPath(), "bdac");
