@@ -628,6 +628,15 @@ TEST_F(Browser, MakesNoOtherPictureCurrentWhileItReadsTheFolderAgain)
     gate.Open();
     EXPECT_TRUE(Shows("bdac"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
+
+    m_browser->SetSelection({m_browser->GetItem(2), m_browser->GetItem(3)});
+    gate.Close();
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(Shows("ba"));
+    gate.Open();
+    EXPECT_TRUE(Shows("bdac"));
+    m_browser->ApplyRatingToSelection(3); // at once
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aac");
     m_manager.Stop();
 }
 
