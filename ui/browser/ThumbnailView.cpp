@@ -391,6 +391,8 @@ void ThumbnailView::mouseDoubleClickEvent(QMouseEvent* event)
 void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
 {
     m_formerPlaces.clear(); // he comes to what is there now
+    if (event->buttons() == Qt::NoButton)
+        return; // a question may have taken the release
     m_pointer = event->position().toPoint();
     const XpPoint point = ToGrid(m_pointer);
     if (m_gesture == Gesture::Band)

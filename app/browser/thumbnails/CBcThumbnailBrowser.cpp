@@ -97,7 +97,7 @@ void CBcThumbnailBrowser::SetFolder(const XpString& path)
     m_imageLoader.SetEnabled(false);
     TellOwner(BF_NOTIFY_BROWSER_CLEARED);
     AnnounceCurrentItem();
-    WakeWorker([](Wishes&) {});
+    WakeWorker([](Wishes& wishes) { wishes.isOwnWork = true; });
     if (!path.IsEmpty())
         m_dbManager.Open(path);
 }
@@ -238,8 +238,10 @@ void CBcThumbnailBrowser::AddFile(const XpString& path, const XpString& original
     }
     if (written.isNew)
         AddLoadedItem(written.item);
-    else if (!original.IsEmpty())
-        WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; });
+    WakeWorker([&](Wishes& wishes) {
+        wishes.isOwnWork = true;
+        wishes.isListChanged |= !original.IsEmpty();
+    });
 }
 
 // What other programs do

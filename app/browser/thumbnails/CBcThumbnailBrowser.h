@@ -75,7 +75,8 @@ public:
     void AddFile(const XpString& path, const XpString& original = {});
 
     // While the user's hand is at work, what is shown stays where it is: what other programs do comes in
-    // later, or as soon as he changes the list himself.
+    // later, or as soon as he changes the list himself. A folder that is read in its own order goes on to
+    // appear.
     void KeepStill(bool isStill);
 
     // The part of the displayed list that the grid shows. The last one belongs to it. Never waits.
@@ -172,10 +173,11 @@ private:
         bool areMarksNew = false;      // of some pictures
         bool areFilesLost = false;     // m_lostFiles
         bool isSummaryChanged = false; // pictures have gone
+        bool isOwnWork = false;        // the user has opened a folder, or written or removed files
         bool isUrgent = false;
         std::optional<Clock::time_point> since;
 
-        bool IsByUser() const { return !filterChanges.empty() || isOrderChanged; } // or a new folder
+        bool IsByUser() const { return !filterChanges.empty() || isOrderChanged || isOwnWork; }
         bool CanWait() const { return !IsByUser() && (isListChanged || areMarksNew || areFilesLost); }
     };
 

@@ -56,6 +56,9 @@ void CBcThumbnailBrowser::WakeWorker(const std::function<void(Wishes&)>& wish, b
 
 void CBcThumbnailBrowser::KeepStill(bool isStill)
 {
+    // Pictures that are read come behind the others then, and move none.
+    if (m_sortKey == SORT_BY_FOLDER && m_isSortAscending)
+        isStill &= GetFolderStatus().state != BC_FOLDER_LOADING;
     const std::lock_guard lock(m_wishMutex);
     m_isStill = isStill;
     if (!isStill)
@@ -157,9 +160,12 @@ void CBcThumbnailBrowser::InstallDisplayedItems(BcThumbnailItems items)
     // Until then the lightbox shows the same one, and not each that comes first for a moment.
     const bool isShown = m_currentItem && !isRead && BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX;
     if (former->empty() || !(m_isCurrentChosen || isShown)) {
-        m_formerItem = m_currentItem;
-        m_formerTime = Clock::now();
+        const XpSharedPtr<BcThumbnailItem> seen = m_currentItem;
         SelectAtBeginning();
+        if (seen != m_currentItem) {
+            m_formerItem = seen;
+            m_formerTime = Clock::now();
+        }
     } else {
         SelectWhatIsLeft(*former);
     }

@@ -134,10 +134,9 @@ void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
         InstallDisplayedItems(*m_displayedItems);
     }
     AnnounceCurrentItem();
-    KeepStill(false);
     const bool isLoading = GetFolderStatus().state == BC_FOLDER_LOADING; // that may have been the last ones
     WakeWorker([=](Wishes& wishes) {
-        wishes.isSummaryChanged = true;
+        wishes.isSummaryChanged = wishes.isOwnWork = true;
         wishes.isListChanged |= isLoading;
     });
 }

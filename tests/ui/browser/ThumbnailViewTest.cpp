@@ -254,6 +254,17 @@ TEST_F(GridThreads, SelectsWithARubberBand)
     EXPECT_EQ(GetState(), "h:hab");
 }
 
+// As when a question has come while the button was held.
+TEST_F(GridThreads, SelectsNothingMoreWhenItHasMissedTheRelease)
+{
+    Click('a');
+    Send(QEvent::MouseButtonPress, GetCaption('a') + QPoint(0, 60));
+    const QPoint place = GetMiddle('f');
+    QMouseEvent move(QEvent::MouseMove, place, m_grid.mapToGlobal(place), Qt::NoButton, Qt::NoButton, {});
+    QApplication::sendEvent(&m_grid, &move);
+    EXPECT_EQ(GetState(), "a:a");
+}
+
 TEST_F(GridThreads, ScrollsWithARubberBandAtTheEdge)
 {
     const QScrollBar& place = *m_area.verticalScrollBar();
@@ -464,7 +475,7 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
 {
     m_browser.SetSortKey(SORT_BY_NAME);
     const auto add = [&](const std::string& name) {
-        m_browser.AddFile(WritePicture(("pictures/" + name + ".JPG").c_str(), 204, 152));
+        (void)WritePicture(("pictures/" + name + ".JPG").c_str(), 204, 152);
         return [this, name] { return m_grid.GetItemOnScreen(0)->GetFileName() == XpString(name + ".JPG"); };
     };
     // Others have moved just before the click. On a busy computer it may come too late.

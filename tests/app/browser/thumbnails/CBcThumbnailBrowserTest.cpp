@@ -628,6 +628,15 @@ TEST_F(Browser, MakesNoOtherPictureCurrentWhileItReadsTheFolderAgain)
     gate.Open();
     EXPECT_TRUE(Shows("bdac"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
+
+    m_browser->SetSelection({m_browser->GetItem(2), m_browser->GetItem(3)});
+    gate.Close();
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(Shows("ba"));
+    gate.Open();
+    EXPECT_TRUE(Shows("bdac"));
+    m_browser->ApplyRatingToSelection(3); // at once
+    EXPECT_EQ(GetCurrent() + GetSelected(), "aac");
     m_manager.Stop();
 }
 
@@ -706,9 +715,27 @@ TEST_F(Browser, TakesNewPicturesInWhenTheHandRests)
     m_browser->KeepStill(false);
     EXPECT_TRUE(Shows("0bdac"));
 
+    // What the user does comes at once.
     m_browser->KeepStill(true);
-    m_browser->SetSortAscending(false); // what the user asks for comes at once
+    m_browser->SetSortAscending(false);
     EXPECT_TRUE(Shows("cadb0"));
+    m_browser->KeepStill(true);
+    m_browser->AddFile(m_folder.Write("e.JPG", MakePicture("2024:01:05 00:00:00")));
+    EXPECT_TRUE(Shows("ecadb0"));
+}
+
+TEST_F(Browser, GoesOnToShowAFolderWhileTheHandMoves)
+{
+    Gate gate;
+    m_manager.AddObserver(&gate);
+    m_browser->SetSortKey(SORT_BY_FOLDER);
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(Shows("ab"));
+    m_browser->SetCurrentItem(1);
+    m_browser->KeepStill(true);
+    gate.Open();
+    EXPECT_TRUE(Shows("abcd"));
+    m_manager.Stop();
 }
 
 TEST_F(Browser, DeletesOnlyWhenTheUserSaysYes)
