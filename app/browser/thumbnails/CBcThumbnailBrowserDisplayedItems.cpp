@@ -57,7 +57,7 @@ void CBcThumbnailBrowser::WakeWorker(const std::function<void(Wishes&)>& wish, b
 void CBcThumbnailBrowser::KeepStill(bool isStill)
 {
     // Pictures that are read come behind the others then, and move none.
-    if (m_sortKey == SORT_BY_FOLDER && m_isSortAscending)
+    if (m_sortKey == SORT_BY_FOLDER)
         isStill &= GetFolderStatus().state != BC_FOLDER_LOADING;
     const std::lock_guard lock(m_wishMutex);
     m_isStill = isStill;
