@@ -293,7 +293,7 @@ void BcFolderLabels::FollowClicks()
     }
     for (auto& [name, clicks] : found) {
         clicks.Add(m_clicks[name]); // what the user did when the window knew the new name
-        clicks.isBeingSaved = false;
+        clicks.isSaved = clicks.isBeingSaved = false;
         m_clicks[name] = clicks;
     }
 }

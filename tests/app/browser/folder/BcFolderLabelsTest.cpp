@@ -175,6 +175,34 @@ TEST(FolderLabels, StayWhereTheyWereGivenUntilSomebodyLooks)
     }
 }
 
+// Until it is read, it may be the marked one that has gone: so the label file has the click under its name.
+TEST(FolderLabels, StayWithARenamedPictureWhenTheyAreReadAgain)
+{
+    const XpFileFacts file{.size = 1, .written = 1, .number = 7, .born = 1};
+    const XpFileFacts gone{.size = 2, .written = 2, .number = 8, .born = 2};
+    BcFolderFiles none, before, now;
+    before.Add("1.JPG", file, &none);
+    now.Add("2.JPG", file, &before);
+    const ScratchFolder folder;
+    BcFolderLabels labels;
+    (void)labels.Load({{.picture = {"3.JPG", gone, {.pixels = "sea", .taken = "1"}}, .rate = 2}});
+    labels.SetFiles(before, {});
+    (void)labels.Locate();
+    labels.SetRate("1.JPG", 5, file);
+    Save(labels, folder);
+    labels.SetFiles(now, {"1.JPG", "2.JPG"});
+    (void)labels.Locate();
+    EXPECT_TRUE(labels.HasClicks());
+    for (int i = 0; i < 2; ++i) {
+        BcLabelFile stored(folder.GetPath());
+        ASSERT_EQ(stored.Read(), XpOK);
+        (void)labels.Load(stored.GetLabels());
+        EXPECT_EQ(GetMarks(labels, "2.JPG"), 50);
+        EXPECT_EQ(GetMarks(labels, "1.JPG"), 0);
+        Save(labels, folder);
+    }
+}
+
 // On a busy computer, nobody had looked at the folder since the click. Then all were renumbered.
 TEST(FolderLabels, AreSavedForTheFileThatWasClicked)
 {
