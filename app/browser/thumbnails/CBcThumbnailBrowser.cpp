@@ -151,14 +151,14 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
         if (content->isReadable && !(m_folderMark == m_lastSelectedMark))
             m_lastSelectedPaths.clear();
     }
+    // A new folder begins without a filter, but for that of raw files.
+    WakeWorker([](Wishes& wishes) { wishes.filterChanges.push_back({FILTER_NONE, ""}); });
     m_propertyLoader.Request(content, std::move(items));
     m_watching.Start([this, content](const std::stop_token& stop) { FollowFolder(*content, stop); });
     if (!(GetFolder() == content->folder)) {
         m_propertyLoader.Stop();
         m_watching.Stop();
     }
-    // A new folder begins without a filter, but for that of raw files.
-    WakeWorker([](Wishes& wishes) { wishes.filterChanges.push_back({FILTER_NONE, ""}); });
 }
 
 void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item)

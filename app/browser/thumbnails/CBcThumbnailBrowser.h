@@ -175,10 +175,14 @@ private:
         bool isSummaryChanged = false; // pictures have gone
         bool isOwnWork = false;        // the user has opened a folder, or written or removed files
         bool isUrgent = false;
+        bool hasWaited = false; // until the hand rested, though it may move again by now
         std::optional<Clock::time_point> since;
 
         bool IsByUser() const { return !filterChanges.empty() || isOrderChanged || isOwnWork; }
-        bool CanWait() const { return !IsByUser() && (isListChanged || areMarksNew || areFilesLost); }
+        bool CanWait() const
+        {
+            return !IsByUser() && !hasWaited && (isListChanged || areMarksNew || areFilesLost);
+        }
     };
 
     void BuildItemList(const XpSharedPtr<const BcFolderContent>& content);

@@ -61,8 +61,10 @@ void CBcThumbnailBrowser::KeepStill(bool isStill)
         isStill &= GetFolderStatus().state != BC_FOLDER_LOADING;
     const std::lock_guard lock(m_wishMutex);
     m_isStill = isStill;
-    if (!isStill)
-        m_wished.notify_one();
+    if (isStill)
+        return;
+    m_wishes.hasWaited |= m_wishes.since.has_value();
+    m_wished.notify_one();
 }
 
 void CBcThumbnailBrowser::FilterSortWorker()

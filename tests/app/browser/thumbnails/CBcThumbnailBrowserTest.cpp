@@ -713,6 +713,7 @@ TEST_F(Browser, TakesNewPicturesInWhenTheHandRests)
     std::this_thread::sleep_for(std::chrono::milliseconds(200));
     EXPECT_EQ(GetDisplayed(), "bdac");
     m_browser->KeepStill(false);
+    m_browser->KeepStill(true); // it may move again at once
     EXPECT_TRUE(Shows("0bdac"));
 
     // What the user does comes at once.
