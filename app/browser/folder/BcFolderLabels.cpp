@@ -138,6 +138,7 @@ void BcFolderLabels::Click(const XpString& name, const BcClicks& later, const Xp
 {
     NamedClicks& clicks = m_clicks[name];
     clicks.Add(later);
+    clicks.order = ++m_lastClick;
     clicks.isSeen = clicks.isBeingSaved = false;
     clicks.picture = DescribeFile(name);
     clicks.shown = shown;
@@ -292,8 +293,13 @@ void BcFolderLabels::FollowClicks()
             found.emplace_back(now->second, m_clicks.extract(name).mapped());
     }
     for (auto& [name, clicks] : found) {
-        clicks.Add(m_clicks[name]); // what the user did when the window knew the new name
-        clicks.isSaved = clicks.isBeingSaved = false;
+        // The window may have known the old name still, or the new one already.
+        auto [all, later] = std::ranges::minmax({clicks, m_clicks[name]}, {}, &NamedClicks::order);
+        all.Add(later);
+        all.isSaved = false;
+        static_cast<BcClicks&>(clicks) = all;
+        clicks.order = later.order;
+        clicks.isBeingSaved = false;
         m_clicks[name] = clicks;
     }
 }

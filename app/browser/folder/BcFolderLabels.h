@@ -91,6 +91,7 @@ private:
     {
         BcKnownPicture picture{}; // that the user saw; none for those of an earlier run
         XpFileFacts shown{};      // its file, as far as the grid knew it
+        int64_t order = 0;        // grows with each click
         bool isSeen = false;
         bool isBeingSaved = false;
     };
@@ -134,4 +135,5 @@ private:
     std::map<XpString, BcPictureContent> m_contents; // of files as they are now
     std::set<XpString> m_questions;
     int64_t m_lastSaving = 0;
+    int64_t m_lastClick = 0;
 };

@@ -201,6 +201,10 @@ TEST(FolderLabels, StayWithARenamedPictureWhenTheyAreReadAgain)
         EXPECT_EQ(GetMarks(labels, "1.JPG"), 0);
         Save(labels, folder);
     }
+    labels.SetRate("1.JPG", 3, file); // the window still has the old name
+    labels.SetFiles(now, {"1.JPG", "2.JPG"});
+    (void)labels.Locate();
+    EXPECT_EQ(GetMarks(labels, "2.JPG"), 30);
 }
 
 // On a busy computer, nobody had looked at the folder since the click. Then all were renumbered.
