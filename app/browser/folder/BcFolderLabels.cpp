@@ -399,8 +399,11 @@ void BcFolderLabels::Remember(const BcWhereabouts& found, BcKnownPicture* pictur
         } else if (changed) {
             picture->file.changed = changed; // until it is read again
         }
-    } else if (found.state == BcWhereabouts::Gone && !(picture->file == XpFileFacts()) && !picture->missing) {
-        picture->missing = std::time(nullptr);
+    } else if (found.state == BcWhereabouts::Gone && !(picture->file == XpFileFacts())) {
+        picture->isNameFree =
+            (picture->isNameFree || !picture->missing) && !m_files.files.contains(picture->name);
+        if (!picture->missing)
+            picture->missing = std::time(nullptr);
     }
 }
 
