@@ -264,10 +264,16 @@ void BcFolderLabels::SetFiles(BcFolderFiles files, const std::set<XpString>& see
 // Whether the window knew another file by the name than the last look, where the volume numbers its files.
 bool BcFolderLabels::IsForOtherFile(const XpString& name, const NamedClicks& clicks) const
 {
+    const XpFileFacts& shown = clicks.shown;
     const auto& files = m_files.files;
+    if (!shown.number || files.empty() || !files.begin()->second.number)
+        return false;
     const auto file = files.find(name);
-    return clicks.shown.number && !files.empty() && files.begin()->second.number &&
-           (file == files.end() || file->second.number != clicks.shown.number);
+    if (file == files.end())
+        return true;
+    // Pictures that were restored from a backup have the numbers of others.
+    const bool mayBeRestored = !shown.born && file->second.IsUntouchedSince(shown);
+    return file->second.number != shown.number && !mayBeRestored;
 }
 
 // To the names that their files have now. One that isn't there any more was deleted, or saved anew.
@@ -289,7 +295,7 @@ void BcFolderLabels::FollowClicks()
         if (now == names.end())
             continue;
         const XpFileFacts& file = m_files.files.at(now->second);
-        if (file.IsUntouchedSince(shown) || BcIsSameFile(shown, file))
+        if (shown.born ? file.born == shown.born : file.IsUntouchedSince(shown)) // or it only has its number
             found.emplace_back(now->second, m_clicks.extract(name).mapped());
     }
     for (auto& [name, clicks] : found) {
@@ -393,8 +399,11 @@ void BcFolderLabels::Remember(const BcWhereabouts& found, BcKnownPicture* pictur
         } else if (changed) {
             picture->file.changed = changed; // until it is read again
         }
-    } else if (found.state == BcWhereabouts::Gone && !(picture->file == XpFileFacts()) && !picture->missing) {
-        picture->missing = std::time(nullptr);
+    } else if (found.state == BcWhereabouts::Gone && !(picture->file == XpFileFacts())) {
+        picture->isNameFree =
+            (picture->isNameFree || !picture->missing) && !m_files.files.contains(picture->name);
+        if (!picture->missing)
+            picture->missing = std::time(nullptr);
     }
 }
 

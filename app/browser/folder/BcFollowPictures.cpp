@@ -34,6 +34,22 @@ bool IsOtherFile(const XpFileFacts& then, const XpFileFacts& now)
     return Differ(then.number, now.number) || Differ(then.born, now.born);
 }
 
+constexpr int64_t minute = 60'000'000'000;
+
+// Than the next one of a burst, which may have the same moment: that comes to the folder within a minute.
+bool IsMadeLater(const XpFileFacts& then, const XpFileFacts& now)
+{
+    const bool areBirthsKnown = then.born && now.born;
+    return (areBirthsKnown ? now.born - then.born : now.written - then.written) > minute;
+}
+
+// Scripts write an edited picture beside the other one, and then give it that one's name.
+bool WasTemporary(const XpFileFacts& file)
+{
+    const int64_t age = file.changed - file.born; // less than nothing when the clock was set back
+    return file.number && file.born && age >= 0 && age < minute;
+}
+
 // By which a volume knows its files: numbers, or the times of their births. Some know only how they look.
 uint64_t GetIdentity(const XpFileFacts& file)
 {
@@ -307,16 +323,21 @@ Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) con
 
 Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const
 {
+    const XpFileFacts& file = GetFile(name);
+    const bool isMadeLater = IsMadeLater(picture.file, file) && (!picture.missing || picture.isNameFree);
+    const bool wasBeside = WasBeside(picture, name) && !WasTemporary(file);
+    if (wasBeside && !isMadeLater)
+        return No;
     const BcPictureContent* const now = Ask(name);
     if (!now || now->pixels.IsEmpty())
-        return Unknown; // it may still be on its way
-    const XpFileFacts& file = GetFile(name);
+        return Unknown;                                   // it may still be on its way
     const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
     const bool isOfItsMoment = Agree(picture.content.taken, now->taken) &&
-                               picture.content.frame == now->frame && (isAwaited || !now->frame.IsEmpty());
+                               picture.content.frame == now->frame &&
+                               (isAwaited || isMadeLater || !now->frame.IsEmpty());
     // On a memory card, the next one of a burst has the same date, and may have got the name.
     const bool mayBeNext = Agree(picture.file.born, file.born) && file.written == picture.file.written;
-    const bool isDoubtful = picture.missing || mayBeNext;
+    const bool isDoubtful = picture.missing || mayBeNext || wasBeside;
     return (isOfItsMoment || !isDoubtful) && MayBeEdited(picture.content, *now) ? Yes : No;
 }
 
@@ -351,9 +372,10 @@ void Search::Try(size_t picture, const XpString& name, Fits fits)
 {
     const BcKnownPicture& known = m_pictures[picture];
     // What has the picture's name, and looks the same, is the picture, whatever its number and times say:
-    // they may come from elsewhere, with the label file.
-    const bool isProof = fits == &Search::HasItsPixelsAndMoment && HasItsName(known, name);
-    const bool isOther = m_taken.contains(name) || (!isProof && WasBeside(known, name));
+    // they may come from elsewhere, with the label file. And what is edited may have been written beside it.
+    const bool mayHaveBeenBeside =
+        (fits == &Search::HasItsPixelsAndMoment && HasItsName(known, name)) || fits == &Search::IsWrittenAnew;
+    const bool isOther = m_taken.contains(name) || (!mayHaveBeenBeside && WasBeside(known, name));
     const Answer answer = isOther ? No : (this->*fits)(known, name);
     if (answer != No)
         Claim(picture, name, answer == Yes ? BcWhereabouts::Found : BcWhereabouts::Open);

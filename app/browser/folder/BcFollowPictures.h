@@ -15,7 +15,8 @@ struct BcKnownPicture
     BcPictureContent content{};
     int64_t seen = 0;    // the arrival of the last picture that lay beside it then, or was compared with it
     int64_t missing = 0; // the second in which it was found missing, until it is there again
-    bool isRateDue = false; // its file may have a place for its stars, and not hold them yet
+    bool isRateDue = false;  // its file may have a place for its stars, and not hold them yet
+    bool isNameFree = false; // while it is missing: no other file has had its name since
 
     bool operator==(const BcKnownPicture&) const = default;
     // On other computers, files have other numbers and times.
@@ -66,6 +67,6 @@ using BcAskForContent = std::function<const BcPictureContent*(const XpString& na
 // In doubt, a picture stays with its name: it leaves that only when it is proven that another one has it now.
 //
 // Nothing is ever handed to a picture that was there all along under another name: the copy beside a picture
-// that is deleted isn't that picture.
+// that is deleted isn't that picture. But scripts write the edited picture there, and then give it the name.
 std::vector<BcWhereabouts> BcFollowPictures(const std::vector<BcKnownPicture>& pictures,
                                             const BcFolderFiles& folder, const BcAskForContent& ask);

@@ -99,6 +99,13 @@ TEST(FolderLabels, GoToTheFilesThatWereShownThoughOthersHaveTheirNames)
     const XpFileFacts first{.size = 1, .written = 1, .number = 7, .born = 1};
     const XpFileFacts second{.size = 2, .written = 2, .number = 8, .born = 2};
     const XpFileFacts third{.size = 3, .written = 3, .number = 9, .born = 3};
+    // Raw files of a burst, copied back from a backup.
+    const XpFileFacts restored{.size = 1, .written = 1, .number = 8, .born = 4};
+    const XpFileFacts restoredNext{.size = 1, .written = 1, .number = 7, .born = 5};
+    const auto forgetBirth = [](XpFileFacts file) { // as on a server
+        file.born = 0;
+        return file;
+    };
     struct Case
     {
         const char* what;
@@ -126,6 +133,16 @@ TEST(FolderLabels, GoToTheFilesThatWereShownThoughOthersHaveTheirNames)
          {{"1.JPG", second}},
          {{"2.JPG", first}, {"3.JPG", second}},
          {{"2.JPG", 0}, {"3.JPG", 40}}},
+        {"restored",
+         {{"1.JPG", first}},
+         {{"1.JPG", first}},
+         {{"1.JPG", restored}, {"2.JPG", restoredNext}},
+         {{"1.JPG", 30}, {"2.JPG", 0}}},
+        {"restored on a server",
+         {},
+         {{"1.JPG", forgetBirth(first)}},
+         {{"1.JPG", forgetBirth(restored)}, {"2.JPG", forgetBirth(restoredNext)}},
+         {{"1.JPG", 30}, {"2.JPG", 0}}},
     };
     for (const Case& c : cases) {
         BcFolderFiles before, now;
@@ -140,7 +157,7 @@ TEST(FolderLabels, GoToTheFilesThatWereShownThoughOthersHaveTheirNames)
         labels.SetFiles(before, {});
         (void)labels.Locate();
         for (const auto& [name, file] : c.shown) {
-            labels.SetRate(name, file == first ? 3 : 4, file);
+            labels.SetRate(name, file.number == first.number ? 3 : 4, file);
             names.insert(name);
         }
         labels.SetFiles(now, names);

@@ -36,7 +36,7 @@ public:
 
     void Write(const std::string& name, const Shot& shot, bool isNewFile, bool keepsDate) override
     {
-        Wait();
+        Wait(m_wasOpened ? 100 : quick);
         File& file = m_files[name];
         const int64_t before = file.facts.written;
         if (isNewFile)
@@ -76,7 +76,7 @@ public:
         m_volume = Volume(m_random() % (hasBurst ? 2 : 5));
         std::erase_if(m_files, [](const auto& file) { return file.first.starts_with("out/"); });
         for (auto& [name, file] : m_files) {
-            Wait();
+            Wait(quick);
             Recreate(file, file.facts.written);
         }
         Restart();
@@ -100,7 +100,7 @@ public:
         for (auto& [name, file] : m_files) {
             if (name.starts_with("out/"))
                 continue;
-            Wait();
+            Wait(quick);
             if (areNew)
                 Recreate(file, file.facts.written);
             if (!keepsDates)
@@ -144,6 +144,7 @@ public:
         Wait();
         LookAtFiles();
         ReadPictures(true);
+        m_now += 60 * second; // so does the user
     }
     void Restart() override
     {
@@ -258,7 +259,10 @@ private:
             m_lastLook.emplace().Remember(m_savedLook);
         (void)m_labels.Load(labels);
     }
-    void Wait() { m_now += int64_t(m_random() % 100 + 1) * second + m_random() % second; }
+    void Wait(unsigned longest = 100)
+    {
+        m_now += int64_t(m_random() % longest + 1) * second + m_random() % second;
+    }
     int64_t Round(int64_t time) const
     {
         const int64_t step = m_volume == Volume::Card ? 2 * second : m_volume == Volume::Nas ? second : 1;
@@ -305,6 +309,8 @@ private:
         content.isPlain = !shot.pixels;
         return content;
     }
+
+    static constexpr unsigned quick = 4; // a burst comes, and is copied, within a minute
 
     struct Home
     {
@@ -450,6 +456,45 @@ TEST(FollowPictures, GiveNothingToAPictureThatComesBackUnderTheNameOfAnother)
         BcFollowPictures({{"1.JPG", marked, {.pixels = "a", .taken = "today"}, one.lastArrival}}, exchanged,
                          [&](const XpString&) { return &content; });
     EXPECT_EQ(found.front().state, BcWhereabouts::Gone);
+}
+
+// They write the edited picture beside the other one, or where that was, and the program sees each step.
+TEST(FollowPictures, FindWhatAScriptHasMadeOfThem)
+{
+    struct Case
+    {
+        const char* name;
+        BcPictureContent now;
+        int64_t born, named; // after the picture
+        bool isMissing, isNameFree, isSame;
+    };
+    constexpr int64_t hour = 3600 * second;
+    const BcPictureContent edited{.pixels = "b", .taken = "today"}, withoutDate{.pixels = "b"};
+    const Case cases[] = {
+        {"renamed", edited, hour, hour + hour, false, false, true},
+        {"the next of its burst", edited, 5 * second, hour, false, false, false},
+        {"renamed, all tags dropped", withoutDate, hour, hour + second, false, false, true},
+        {"a scan that was there all along", withoutDate, hour, hour + hour, false, false, false},
+        {"the original moved away", edited, hour, hour, true, true, true},
+        {"another one had its name since", edited, hour, hour, true, false, false},
+    };
+    const XpFileFacts file{.size = 1, .written = start, .number = 1, .born = start, .changed = start};
+    for (const Case& c : cases) {
+        const int64_t born = start + c.born;
+        const XpFileFacts later{
+            .size = 2, .written = born, .number = 2, .born = born, .changed = start + c.named};
+        BcFolderFiles before, folder;
+        if (!c.isMissing) {
+            before.Add("1.JPG", file, nullptr);
+            before.Add("tmp.JPG", later, nullptr);
+        }
+        folder.Add("1.JPG", later, &before);
+        BcKnownPicture picture{"1.JPG", file, {.pixels = "a", .taken = "today"}, before.lastArrival};
+        picture.missing = c.isMissing;
+        picture.isNameFree = c.isNameFree;
+        const auto found = BcFollowPictures({picture}, folder, [&](const XpString&) { return &c.now; });
+        EXPECT_EQ(found.front().state, c.isSame ? BcWhereabouts::Found : BcWhereabouts::Gone) << c.name;
+    }
 }
 
 // As when a folder is copied to a memory card.

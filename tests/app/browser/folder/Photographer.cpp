@@ -250,7 +250,12 @@ void Photographer::Copy(const std::string& name)
 {
     const Picture& picture = m_pictures[name];
     const std::string copy = ChooseNameForNewFile(GetExtension(name));
-    if (picture.isTouched || HasTwinOutside(name, picture.shot))
+    // With the name of one that has gone and was taken in the same second, it may as well be that one,
+    // edited.
+    const bool mayBeOther = std::ranges::any_of(m_pictures, [&](const auto& other) {
+        return other.second.lastName == copy && other.second.shot.moment == picture.shot.moment;
+    });
+    if (picture.isTouched || mayBeOther || HasTwinOutside(name, picture.shot))
         return;
     Note(copy + " is a copy of " + name);
     m_world.Copy(name, copy, Roll(2));
@@ -283,6 +288,34 @@ void Photographer::ChangePixels(const std::string& name)
         return;
     picture.shot.pixels = ++m_lastShot;
     Rewrite("pixels", name, Roll(2));
+}
+
+// It writes the edited picture beside the other one, or where that was, and the program sees that.
+void Photographer::EditByScript(const std::string& name)
+{
+    Picture& picture = m_pictures[name];
+    Shot edited = picture.shot;
+    edited.pixels = ++m_lastShot;
+    const std::string between = "edited" + edited.extension;
+    const std::string original = "out/" + std::to_string(m_lastShot) + edited.extension;
+    if (picture.shot.IsRaw() || !picture.shot.moment || !picture.shot.pixels || picture.isTouched)
+        return;
+    const bool keepsOriginal = Roll(2);
+    Note("a script edits " + name + (keepsOriginal ? " and keeps the original" : " beside it"));
+    m_world.SetClock(24); // it came yesterday
+    if (keepsOriginal)
+        m_world.Rename(name, original);
+    else
+        m_world.Write(between, edited, true, false);
+    m_world.Glance();
+    if (keepsOriginal)
+        m_world.Write(name, edited, true, false);
+    else
+        m_world.Rename(between, name);
+    m_world.Look();
+    if (keepsOriginal)
+        m_pictures[original] = {picture.shot, 0, true, picture.shot, false, false, true};
+    picture.shot = picture.before = edited;
 }
 
 // The clock of the camera was wrong. Now each picture says that it was taken when the next one was.
@@ -358,7 +391,7 @@ void Photographer::DoSomething()
     if (name.empty())
         return;
     const std::string extension = GetExtension(name);
-    switch (Roll(14)) {
+    switch (Roll(15)) {
     case 0:
     case 1:
         return Move(name, ChooseNameForMoved(extension));
@@ -382,6 +415,8 @@ void Photographer::DoSomething()
         return Take(extension);
     case 12:
         return CorrectDates();
+    case 13:
+        return EditByScript(name);
     default:
         return SaveRaw(name);
     }

@@ -102,6 +102,7 @@ private:
     void Copy(const std::string& name);
     void WriteTags(const std::string& name);
     void ChangePixels(const std::string& name);
+    void EditByScript(const std::string& name);
     void CorrectDates();
     void Rewrite(const char* part, const std::string& name, bool isNewFile);
     void Take(const std::string& extension);
