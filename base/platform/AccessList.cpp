@@ -12,6 +12,7 @@
 #include <string>
 #include <string_view>
 #include <sys/xattr.h>
+#include <unistd.h>
 
 namespace {
 
@@ -32,6 +33,7 @@ AccessList::AccessList(const XpString& path)
 AccessList::AccessList(const XpString& folder, mode_t permissions)
 {
     Read(XpJoinPath(folder, "."), "system.posix_acl_default");
+    AddOwner(XpJoinPath(folder, "."));
     const auto& shared = m_rights.contains(mask) ? mask : group;
     for (auto& [who, rights] : m_rights)
         if (who == owner)
@@ -55,6 +57,22 @@ void AccessList::Read(const XpString& path, const char* name)
         std::memcpy(&entry, &value[at], sizeof(entry));
         m_rights[{entry.e_tag, entry.e_id}] = entry.e_perm;
     }
+}
+
+// Who shares a private folder may not be on its list: that only names the others. Root needs no list.
+void AccessList::AddOwner(const XpString& folder)
+{
+    struct stat status;
+    if (m_rights.empty() || stat(folder, &status) != 0 || status.st_uid == geteuid() || status.st_uid == 0 ||
+        m_rights.contains({ACL_USER, status.st_uid}))
+        return;
+    // The mask limits all but the item's owner. It gets wider for this one, and nobody else gains by that.
+    const mode_t most = m_rights.try_emplace(mask, m_rights[group]).first->second;
+    for (auto& [who, rights] : m_rights)
+        if (who != owner && who != others)
+            rights &= most;
+    m_rights[mask] |= m_rights[owner];
+    m_rights[{ACL_USER, status.st_uid}] = m_rights[owner];
 }
 
 // Each entry has four numbers, which begin with their highest byte, and a name that is filled up to whole

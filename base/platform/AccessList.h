@@ -13,7 +13,8 @@ class AccessList
 {
 public:
     explicit AccessList(const XpString& path);
-    // What a folder gives to a new item with these permissions. Where it does, the umask doesn't count.
+    // What a folder gives to a new item with these permissions. Where it does, the umask doesn't count, and
+    // the folder's owner may do what the item's owner may.
     AccessList(const XpString& folder, mode_t permissions);
 
     bool IsEmpty() const { return m_rights.empty() && m_hidden == 0; }
@@ -29,6 +30,7 @@ public:
 
 private:
     void Read(const XpString& path, const char* name);
+    void AddOwner(const XpString& folder);
     void ReadOnNfs(const XpString& folder);
 
     std::map<std::pair<uint16_t, uint32_t>, mode_t> m_rights; // by kind and number, as the system wants them
