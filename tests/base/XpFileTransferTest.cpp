@@ -190,12 +190,16 @@ TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
         }
         const auto work = [&] {
             return XpWriteWholeFile(folder / "labels.xml", "new") ||
+                   XpMakeDirectories(folder / "developed/web") ||
+                   XpWriteWholeFile(folder / "developed/web/a.jpg", "new") ||
                    XpCopyPath(card / "public.jpg", folder / "public.jpg") ||
                    XpCopyPath(card / "private.jpg", folder / "private.jpg");
         };
         ASSERT_EQ(RunAs(ben, ben, ben, work), 0);
-        for (const auto& [name, rights] :
-             {std::pair("labels.xml", R_OK | W_OK), {"public.jpg", R_OK}, {"private.jpg", 0}}) {
+        for (const auto& [name, rights] : {std::pair("labels.xml", R_OK | W_OK),
+                                           {"developed/web/a.jpg", R_OK | W_OK},
+                                           {"public.jpg", R_OK},
+                                           {"private.jpg", 0}}) {
             SCOPED_TRACE(std::string(c.name) + ": " + name);
             const auto findRights = [&, name = name] { return FindRights(folder / name); };
             EXPECT_EQ(RunAs(anna, anna, anna, findRights), rights);
@@ -204,6 +208,22 @@ TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
             EXPECT_EQ(RunAs(stranger, stranger, stranger, findRights), 0);
         }
     }
+}
+
+// Somebody who isn't in the studio makes a folder there: what comes into it is still for all of them.
+TEST(XpMakeDirectory, HandsOnTheGroupOfASharedFolder)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can make somebody else's folder";
+    const ScratchFolder folder;
+    constexpr int16_t rights[] = {2, 0, 1, 7, -1, -1, 4, 7, -1, -1, 32, 0, -1, -1};
+    if (setxattr(folder.GetPath(), "system.posix_acl_default", rights, sizeof(rights), 0) != 0)
+        GTEST_SKIP() << "this volume keeps no such lists";
+    ASSERT_EQ(chown(folder.GetPath(), 1001, 1000), 0);
+    ASSERT_EQ(chmod(folder.GetPath(), 02777), 0);
+    ASSERT_EQ(RunAs(1002, 1002, 1002, [&] { return int(XpMakeDirectory(folder / "developed")); }), XpOK);
+    EXPECT_EQ(StatusOf(folder / "developed").st_gid, 1000u);
+    EXPECT_TRUE(StatusOf(folder / "developed").st_mode & S_ISGID);
 }
 
 // Phones and some servers show every file as one for this user alone.
