@@ -12,10 +12,12 @@
 #include <string>
 #include <string_view>
 #include <sys/xattr.h>
+#include <unistd.h>
 
 namespace {
 
 constexpr const char* listOfFile = "system.posix_acl_access";
+constexpr const char* listForNewItems = "system.posix_acl_default";
 
 constexpr std::pair owner(uint16_t(ACL_USER_OBJ), uint32_t(ACL_UNDEFINED_ID));
 constexpr std::pair group(uint16_t(ACL_GROUP_OBJ), uint32_t(ACL_UNDEFINED_ID));
@@ -31,7 +33,8 @@ AccessList::AccessList(const XpString& path)
 
 AccessList::AccessList(const XpString& folder, mode_t permissions)
 {
-    Read(XpJoinPath(folder, "."), "system.posix_acl_default");
+    Read(XpJoinPath(folder, "."), listForNewItems);
+    AddOwner(XpJoinPath(folder, "."));
     const auto& shared = m_rights.contains(mask) ? mask : group;
     for (auto& [who, rights] : m_rights)
         if (who == owner)
@@ -55,6 +58,22 @@ void AccessList::Read(const XpString& path, const char* name)
         std::memcpy(&entry, &value[at], sizeof(entry));
         m_rights[{entry.e_tag, entry.e_id}] = entry.e_perm;
     }
+}
+
+// Who shares a private folder may not be on its list: that only names the others. Root needs no list.
+void AccessList::AddOwner(const XpString& folder)
+{
+    struct stat status;
+    if (m_rights.empty() || stat(folder, &status) != 0 || status.st_uid == geteuid() || status.st_uid == 0 ||
+        m_rights.contains({ACL_USER, status.st_uid}))
+        return;
+    // The mask limits all but the item's owner. It gets wider for this one, and nobody else gains by that.
+    const mode_t most = m_rights.try_emplace(mask, m_rights[group]).first->second;
+    for (auto& [who, rights] : m_rights)
+        if (who != owner && who != others)
+            rights &= most;
+    m_rights[mask] |= m_rights[owner];
+    m_rights[{ACL_USER, status.st_uid}] = m_rights[owner];
 }
 
 // Each entry has four numbers, which begin with their highest byte, and a name that is filled up to whole
@@ -107,6 +126,24 @@ bool AccessList::GiveTo(int file) const
         (void)fremovexattr(file, listOfFile);
         return false;
     }
+    const std::string stored = Store();
+    return fsetxattr(file, listOfFile, stored.data(), stored.size(), 0) == 0;
+}
+
+void AccessList::GiveToFolder(const XpString& path) const
+{
+    // The system has given it all but the owner of the folder above. A folder that hands on its group lets
+    // him in with that, and may lose it with a new list.
+    struct stat status;
+    if (AccessList(path, 0777).m_rights == m_rights || stat(path, &status) != 0 || status.st_mode & S_ISGID)
+        return;
+    const std::string stored = Store();
+    for (const char* name : {listForNewItems, listOfFile})
+        (void)lsetxattr(path, name, stored.data(), stored.size(), 0);
+}
+
+std::string AccessList::Store() const
+{
     std::string stored;
     const auto append = [&](const auto& part) {
         stored.append(reinterpret_cast<const char*>(&part), sizeof(part));
@@ -114,5 +151,5 @@ bool AccessList::GiveTo(int file) const
     append(posix_acl_xattr_header{POSIX_ACL_XATTR_VERSION});
     for (const auto& [who, rights] : m_rights)
         append(posix_acl_xattr_entry{who.first, uint16_t(rights), who.second});
-    return fsetxattr(file, listOfFile, stored.data(), stored.size(), 0) == 0;
+    return stored;
 }

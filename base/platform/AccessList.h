@@ -4,6 +4,7 @@
 
 #include <cstdint>
 #include <map>
+#include <string>
 #include <sys/stat.h>
 #include <utility>
 
@@ -13,7 +14,8 @@ class AccessList
 {
 public:
     explicit AccessList(const XpString& path);
-    // What a folder gives to a new item with these permissions. Where it does, the umask doesn't count.
+    // What a folder gives to a new item with these permissions. Where it does, the umask doesn't count, and
+    // the folder's owner may do what the item's owner may.
     AccessList(const XpString& folder, mode_t permissions);
 
     bool IsEmpty() const { return m_rights.empty() && m_hidden == 0; }
@@ -26,10 +28,14 @@ public:
     // Sets the permissions, too. False when there is nothing to give. Then the file has no list any more,
     // either: a new one may have got it from its folder.
     bool GiveTo(int file) const;
+    // For one that was just made, and for all that will be made there.
+    void GiveToFolder(const XpString& path) const;
 
 private:
     void Read(const XpString& path, const char* name);
+    void AddOwner(const XpString& folder);
     void ReadOnNfs(const XpString& folder);
+    std::string Store() const;
 
     std::map<std::pair<uint16_t, uint32_t>, mode_t> m_rights; // by kind and number, as the system wants them
     // On NFS 4, new items get the list of their folder from the server, and only lack these permissions.

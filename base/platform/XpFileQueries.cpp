@@ -386,9 +386,11 @@ bool XpMayHaveMovedAside(const XpString& path)
 XpResult XpMakeDirectory(const XpString& path)
 {
     // Whom a family lets into its folder, it lets into those below.
-    const bool isShared = !AccessList(XpGetDirectory(path), 0777).IsEmpty();
-    if (mkdir(path, isShared ? 0777 : 0755) == 0)
+    const AccessList list(XpGetDirectory(path), 0777);
+    if (mkdir(path, list.IsEmpty() ? 0755 : 0777) == 0) {
+        list.GiveToFolder(path);
         return XpOK;
+    }
     switch (errno) {
     case EEXIST:
         return XpErrFileExists;

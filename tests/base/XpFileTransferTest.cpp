@@ -56,6 +56,19 @@ mode_t PermissionsOf(const XpString& path)
     return StatusOf(path).st_mode & 0777;
 }
 
+// Only root can do so.
+int RunAs(uid_t user, gid_t group, gid_t otherGroup, const std::function<int()>& work)
+{
+    return ChildProcess(
+               [&] { return setgroups(1, &otherGroup) || setgid(group) || setuid(user) ? -1 : work(); })
+        .Wait();
+}
+
+int FindRights(const XpString& path)
+{
+    return (access(path, R_OK) == 0 ? R_OK : 0) | (access(path, W_OK) == 0 ? W_OK : 0);
+}
+
 // A folder on another volume than the usual ones, if this machine has one.
 class OtherVolume : public testing::Test
 {
@@ -150,6 +163,71 @@ TEST(XpFileTransfer, GivesNewFilesTheRightsOfASharedFolder)
     }
 }
 
+// Who shares a private folder may not be on its list: that only names the others.
+TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can make somebody else's file";
+    constexpr uid_t anna = 1001, ben = 1002, stranger = 1003;
+    struct Case
+    {
+        const char* name;
+        std::vector<int16_t> list;
+        int groupRights;
+    };
+    const Case cases[] = {
+        {"Ben may do all", {2, 0, 1, 7, -1, -1, 2, 7, ben, 0, 4, 0, -1, -1, 16, 7, -1, -1, 32, 0, -1, -1}, 0},
+        {"the group may only read", {2, 0, 1, 7, -1, -1, 4, 7, -1, -1, 16, 5, -1, -1, 32, 0, -1, -1}, R_OK},
+        {"nobody is named", {2, 0, 1, 7, -1, -1, 4, 0, -1, -1, 32, 0, -1, -1}, 0}};
+    for (const Case& c : cases) {
+        const ScratchFolder folder;
+        const ScratchFolder card;
+        if (setxattr(folder.GetPath(), "system.posix_acl_default", c.list.data(), c.list.size() * 2, 0) != 0)
+            GTEST_SKIP() << "this volume keeps no such lists";
+        ASSERT_EQ(chmod(folder.GetPath(), 0777), 0);
+        ASSERT_EQ(chown(folder.GetPath(), anna, anna), 0);
+        for (const auto& [name, permissions] : {std::pair("public.jpg", 0644), {"private.jpg", 0600}}) {
+            ASSERT_EQ(chmod(card.Write(name, "picture"), mode_t(permissions)), 0);
+            ASSERT_EQ(chown(card / name, ben, ben), 0);
+        }
+        const auto work = [&] {
+            return XpWriteWholeFile(folder / "labels.xml", "new") ||
+                   XpMakeDirectories(folder / "developed/web") ||
+                   XpWriteWholeFile(folder / "developed/web/a.jpg", "new") ||
+                   XpCopyPath(card / "public.jpg", folder / "public.jpg") ||
+                   XpCopyPath(card / "private.jpg", folder / "private.jpg");
+        };
+        ASSERT_EQ(RunAs(ben, ben, ben, work), 0);
+        for (const auto& [name, rights] : {std::pair("labels.xml", R_OK | W_OK),
+                                           {"developed/web/a.jpg", R_OK | W_OK},
+                                           {"public.jpg", R_OK},
+                                           {"private.jpg", 0}}) {
+            SCOPED_TRACE(std::string(c.name) + ": " + name);
+            const auto findRights = [&, name = name] { return FindRights(folder / name); };
+            EXPECT_EQ(RunAs(anna, anna, anna, findRights), rights);
+            EXPECT_EQ(RunAs(ben, ben, ben, findRights), R_OK | W_OK);
+            EXPECT_EQ(RunAs(stranger, ben, ben, findRights), rights & c.groupRights);
+            EXPECT_EQ(RunAs(stranger, stranger, stranger, findRights), 0);
+        }
+    }
+}
+
+// Somebody who isn't in the studio makes a folder there: what comes into it is still for all of them.
+TEST(XpMakeDirectory, HandsOnTheGroupOfASharedFolder)
+{
+    if (geteuid() != 0)
+        GTEST_SKIP() << "only root can make somebody else's folder";
+    const ScratchFolder folder;
+    constexpr int16_t rights[] = {2, 0, 1, 7, -1, -1, 4, 7, -1, -1, 32, 0, -1, -1};
+    if (setxattr(folder.GetPath(), "system.posix_acl_default", rights, sizeof(rights), 0) != 0)
+        GTEST_SKIP() << "this volume keeps no such lists";
+    ASSERT_EQ(chown(folder.GetPath(), 1001, 1000), 0);
+    ASSERT_EQ(chmod(folder.GetPath(), 02777), 0);
+    ASSERT_EQ(RunAs(1002, 1002, 1002, [&] { return int(XpMakeDirectory(folder / "developed")); }), XpOK);
+    EXPECT_EQ(StatusOf(folder / "developed").st_gid, 1000u);
+    EXPECT_TRUE(StatusOf(folder / "developed").st_mode & S_ISGID);
+}
+
 // Phones and some servers show every file as one for this user alone.
 TEST(XpFileTransfer, OpensOnlyCopiesOfPicturesThatAreNotReallyPrivate)
 {
@@ -188,12 +266,7 @@ TEST(XpReplaceFile, LocksNobodyOutOfAPictureThatAnotherUserSaves)
         GTEST_SKIP() << "this volume keeps no such lists";
     ASSERT_EQ(chown(picture, 1001, 1001), 0);
     ASSERT_EQ(chmod(folder.GetPath(), 0777), 0);
-    const auto runAs = [](uid_t user, gid_t group, gid_t otherGroup, const std::function<int()>& work) {
-        return ChildProcess(
-                   [&] { return setgroups(1, &otherGroup) || setgid(group) || setuid(user) ? -1 : work(); })
-            .Wait();
-    };
-    ASSERT_EQ(runAs(1002, 1002, 1000, [&] { return int(XpWriteWholeFile(picture, "new")); }), XpOK);
+    ASSERT_EQ(RunAs(1002, 1002, 1000, [&] { return int(XpWriteWholeFile(picture, "new")); }), XpOK);
     EXPECT_EQ(StatusOf(picture).st_uid, 1002u);
     struct Case
     {
@@ -207,11 +280,8 @@ TEST(XpReplaceFile, LocksNobodyOutOfAPictureThatAnotherUserSaves)
                           {"somebody of the former owner's group", 1003, 1001, R_OK},
                           {"somebody of the new owner's group", 1003, 1002, 0},
                           {"stranger", 1003, 1003, 0}};
-    const auto findRights = [&] {
-        return (access(picture, R_OK) == 0 ? R_OK : 0) | (access(picture, W_OK) == 0 ? W_OK : 0);
-    };
     for (const Case& c : cases)
-        EXPECT_EQ(runAs(c.user, c.group, c.group, findRights), c.rights) << c.name;
+        EXPECT_EQ(RunAs(c.user, c.group, c.group, [&] { return FindRights(picture); }), c.rights) << c.name;
 }
 
 TEST(XpReplaceFile, GivesANewFileTheUsualPermissions)
