@@ -324,19 +324,19 @@ Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) con
 Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    const bool isMadeLater = IsMadeLater(picture.file, file) && (!picture.missing || picture.isNameFree);
     const bool wasBeside = WasBeside(picture, name) && !WasTemporary(file);
-    if (wasBeside && !isMadeLater)
+    if (wasBeside && !IsMadeLater(picture.file, file))
         return No;
     const BcPictureContent* const now = Ask(name);
     if (!now || now->pixels.IsEmpty())
         return Unknown;                                   // it may still be on its way
     const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
+    // The next one of a burst may have got the name. On a memory card, it has the same date.
+    const bool mayBeNext = (Agree(picture.file.born, file.born) && file.written == picture.file.written) ||
+                           (picture.missing && !picture.isNameFree);
     const bool isOfItsMoment = Agree(picture.content.taken, now->taken) &&
                                picture.content.frame == now->frame &&
-                               (isAwaited || isMadeLater || !now->frame.IsEmpty());
-    // On a memory card, the next one of a burst has the same date, and may have got the name.
-    const bool mayBeNext = Agree(picture.file.born, file.born) && file.written == picture.file.written;
+                               (isAwaited || !mayBeNext || !now->frame.IsEmpty());
     const bool isDoubtful = picture.missing || mayBeNext || wasBeside;
     return (isOfItsMoment || !isDoubtful) && MayBeEdited(picture.content, *now) ? Yes : No;
 }
