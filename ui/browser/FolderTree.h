@@ -93,7 +93,7 @@ private:
     const Descriptor m_volumeEvents;
     QSocketNotifier m_volumeNotifier{m_volumeEvents, QSocketNotifier::Exception};
     QTimer m_volumePause;
-    RestingHand m_hand; // rows that come and go would move others away from under it
+    RestingHand m_hand{RestingHand::Released}; // rows that come and go would lead a drag astray
 
     XpSubfolderWatch m_watch; // of those that were read
     QSocketNotifier m_watchNotifier{m_watch.GetDescriptor(), QSocketNotifier::Read};

@@ -174,15 +174,15 @@ TEST_F(FolderViewThreads, KeepTheirPlacesUnderAHandThatIsBusy)
     QTest::mouseRelease(window, Qt::LeftButton, {}, place);
     WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
 
+    // Only drags need them to stand still.
     QElapsedTimer time;
     time.start();
-    QTest::mouseMove(window, place - QPoint(100, 0));
     std::filesystem::create_directory((m_folder / "home/me/Pictures/2022").c_str());
-    WaitFor([&] { // also when the hand never rests
+    WaitFor([&] {
         QTest::mouseMove(window, place - QPoint(int(time.elapsed() % 100), 0));
         return m_tree.rowCount(pictures) == 4;
     });
-    EXPECT_GE(time.elapsed(), 700);
+    EXPECT_LT(time.elapsed(), 2000);
 }
 
 // Without a watch for each: the system has only so many for all programs.
