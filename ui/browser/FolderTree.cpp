@@ -143,17 +143,18 @@ void FolderTree::Search(const std::vector<XpString>& candidates, bool isShown)
 {
     const FolderList volumes = ToFolders(m_places.listVolumes());
     m_search.Start([this, candidates, isShown, volumes](const std::stop_token& stop) {
-        const auto report = [&](std::function<void()> act) {
-            CallOnMainThread(this, [stop, act = std::move(act)] {
+        const auto unlessStopped = [&](std::function<void()> act) {
+            return [stop, act = std::move(act)] {
                 if (!stop.stop_requested())
                     act();
-            });
+            };
         };
         const auto existing = std::ranges::find_if(candidates, XpIsDirectory);
         const XpString target = existing != candidates.end() ? *existing : candidates.front();
         if (!isShown)
-            report([this, target] { emit FolderChosen(target); });
-        report([this, way = Way(*this, volumes, target)] { ShowWay(way); });
+            CallOnMainThread(this, unlessStopped([this, target] { emit FolderChosen(target); }));
+        const auto show = unlessStopped([this, way = Way(*this, volumes, target)] { ShowWay(way); });
+        CallOnMainThread(this, [this, show] { m_hand.Await(show); });
     });
 }
 

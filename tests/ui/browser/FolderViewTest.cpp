@@ -167,6 +167,7 @@ TEST_F(FolderViewThreads, KeepTheirPlacesUnderAHandThatIsBusy)
     const QPoint place(250, 580);
     QTest::mousePress(window, Qt::LeftButton, {}, place);
     std::filesystem::create_directory((m_folder / "home/me/Pictures/2023").c_str());
+    m_view.refreshFolder();
     m_outline.expand(card); // by dragged pictures that rest on it
     WaitFor([&] { return m_tree.rowCount(card) == 1; });
     QTest::qWait(50);
