@@ -312,9 +312,11 @@ Figures RunProgram(Clock::time_point start, const QString& file)
     const auto row = std::ranges::find(rows, int{BF_COMMAND_DEVELOP_EXPOSURE}, &PaletteRow::GetTag);
     if (row == rows.end())
         std::abort();
-    // Its palette is closed at first.
-    qobject_cast<BmWidgetView*>((*row)->parentWidget()->parentWidget())->closePanel();
-    QApplication::processEvents(); // gives it its place
+    // Its palette is closed at first, and takes no clicks right after it was opened.
+    const QWidget& palette = *(*row)->parentWidget();
+    qobject_cast<BmWidgetView*>(palette.parentWidget())->closePanel();
+    application.RunUntil(palette,
+                         [&](bool) { return !palette.testAttribute(Qt::WA_TransparentForMouseEvents); });
     PaletteSlider& slider = *(*row)->slider;
     std::vector<double> first;
     std::vector<double> complete;

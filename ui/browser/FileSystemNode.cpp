@@ -29,16 +29,16 @@ bool IsLastFolder(const XpString& folder)
     return isLast;
 }
 
-std::vector<FolderOnDisk> ListFolders(const XpString& folder)
+FolderList ListFolders(const XpString& folder)
 {
-    std::vector<FolderOnDisk> folders;
+    FolderList list{std::chrono::steady_clock::now(), {}};
     VisitFolders(folder.c_str(), [&](const std::filesystem::path& path) {
         if (path.extension() != ".app") // programs
-            folders.push_back({path.c_str(), IsLastFolder(path.c_str())});
+            list.folders.push_back({path.c_str(), IsLastFolder(path.c_str())});
         return true;
     });
-    std::ranges::sort(folders, {}, [](const FolderOnDisk& each) { return each.path.GetView(); });
-    return folders;
+    std::ranges::sort(list.folders, {}, [](const FolderOnDisk& each) { return each.path.GetView(); });
+    return list;
 }
 
 bool IsInFolder(const XpString& path, const XpString& folder)

@@ -3,6 +3,7 @@
 #include "XpSharedPtr.h"
 #include "XpString.h"
 
+#include <chrono>
 #include <vector>
 
 // One folder of the folder tree, with the folders inside it as they were when it was opened. It belongs to
@@ -32,6 +33,7 @@ struct FileSystemNode : std::enable_shared_from_this<FileSystemNode>
 
     FileSystemNode* parent = nullptr;
     std::vector<XpSharedPtr<FileSystemNode>> children;
+    std::chrono::steady_clock::time_point listTime; // of the list that they are from
 };
 
 // What the disk says of a folder in a folder.
@@ -41,9 +43,15 @@ struct FolderOnDisk
     bool isLastFolder = false;
 };
 
+struct FolderList
+{
+    std::chrono::steady_clock::time_point time; // when its reading began
+    std::vector<FolderOnDisk> folders;
+};
+
 // The visible folders inside a folder, by name; links to folders count. Nothing when it can't be read. Not
 // for the main thread: the disk may be slow, or hang.
-std::vector<FolderOnDisk> ListFolders(const XpString& folder);
+FolderList ListFolders(const XpString& folder);
 // Whether it has none inside. This one may hang too.
 bool IsLastFolder(const XpString& folder);
 

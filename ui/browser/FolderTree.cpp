@@ -19,21 +19,21 @@ constexpr int volumeDelay = 300; // ms
 // Disks may hang for good, so the others get threads of their own.
 constexpr int mostReaders = 32;
 
-std::vector<FolderOnDisk> ListUsers(const FolderTree::Places& places)
+FolderList ListUsers(const FolderTree::Places& places)
 {
-    std::vector<FolderOnDisk> users = ListFolders(places.users);
-    std::erase_if(users, [&](const FolderOnDisk& folder) { return folder.path == places.home; });
-    users.insert(users.begin(), {places.home, false});
+    FolderList users = ListFolders(places.users);
+    std::erase_if(users.folders, [&](const FolderOnDisk& folder) { return folder.path == places.home; });
+    users.folders.insert(users.folders.begin(), {places.home, false});
     return users;
 }
 
 // They are not asked what they hold: that would wake sleeping disks.
-std::vector<FolderOnDisk> ToFolders(const std::vector<XpString>& volumes)
+FolderList ToFolders(const std::vector<XpString>& volumes)
 {
-    std::vector<FolderOnDisk> folders;
+    FolderList list{std::chrono::steady_clock::now(), {}};
     for (const XpString& path : volumes)
-        folders.push_back({path, false});
-    return folders;
+        list.folders.push_back({path, false});
+    return list;
 }
 
 const XpString& GetPathOf(const FolderOnDisk& folder)
@@ -71,24 +71,24 @@ FileSystemNode::Kind GetChildKind(FileSystemNode::Kind kind)
 struct FolderTree::Way
 {
     XpString target;
-    std::vector<FolderOnDisk> users;
+    FolderList users;
     bool isBelowUsers = false;
     XpString start; // a user's folder or a disk; empty when there is none
     // What is in each folder from there to the target.
-    std::vector<std::vector<FolderOnDisk>> levels;
+    std::vector<FolderList> levels;
 
-    Way(FolderTree& tree, const std::vector<FolderOnDisk>& volumes, const XpString& path)
+    Way(FolderTree& tree, const FolderList& volumes, const XpString& path)
         : target(path), users(ListUsers(tree.m_places))
     {
-        const FolderOnDisk* folder = FindWayTo(target, users);
+        const FolderOnDisk* folder = FindWayTo(target, users.folders);
         isBelowUsers = folder;
         if (!folder)
-            folder = FindWayTo(target, volumes);
+            folder = FindWayTo(target, volumes.folders);
         if (folder)
             start = folder->path;
         while (folder && !(folder->path == target)) {
             levels.push_back(tree.ReadFolder(folder->path));
-            folder = FindWayTo(target, levels.back());
+            folder = FindWayTo(target, levels.back().folders);
         }
     }
 };
@@ -141,19 +141,20 @@ void FolderTree::Find(const XpString& folder)
 
 void FolderTree::Search(const std::vector<XpString>& candidates, bool isShown)
 {
-    const std::vector<FolderOnDisk> volumes = ToFolders(m_places.listVolumes());
+    const FolderList volumes = ToFolders(m_places.listVolumes());
     m_search.Start([this, candidates, isShown, volumes](const std::stop_token& stop) {
-        const auto report = [&](std::function<void()> act) {
-            CallOnMainThread(this, [stop, act = std::move(act)] {
+        const auto unlessStopped = [&](std::function<void()> act) {
+            return [stop, act = std::move(act)] {
                 if (!stop.stop_requested())
                     act();
-            });
+            };
         };
         const auto existing = std::ranges::find_if(candidates, XpIsDirectory);
         const XpString target = existing != candidates.end() ? *existing : candidates.front();
         if (!isShown)
-            report([this, target] { emit FolderChosen(target); });
-        report([this, way = Way(*this, volumes, target)] { ShowWay(way); });
+            CallOnMainThread(this, unlessStopped([this, target] { emit FolderChosen(target); }));
+        const auto show = unlessStopped([this, way = Way(*this, volumes, target)] { ShowWay(way); });
+        CallOnMainThread(this, [this, show] { m_hand.Await(show); });
     });
 }
 
@@ -168,10 +169,10 @@ void FolderTree::ShowWay(const Way& way)
     descend();
     if (node && !(node->path == way.start)) // its disk isn't shown yet, or has come since
         node = nullptr;
-    for (const std::vector<FolderOnDisk>& folders : way.levels) {
+    for (const FolderList& list : way.levels) {
         if (!node)
             break;
-        SetChildren(*node, folders);
+        SetChildren(*node, list);
         descend();
     }
     emit FolderFound(node ? GetIndex(*node) : QModelIndex());
@@ -233,7 +234,7 @@ void FolderTree::AskWhetherLast(const XpString& folder)
     });
 }
 
-std::vector<FolderOnDisk> FolderTree::ReadFolder(const XpString& path)
+FolderList FolderTree::ReadFolder(const XpString& path)
 {
     m_watch.Add(path);
     return ListFolders(path);
@@ -259,11 +260,11 @@ void FolderTree::fetchMore(const QModelIndex& parent)
     const bool isFirst = std::exchange(node.state, FileSystemNode::BeingRead) == FileSystemNode::Closed;
     const bool isUsers = node.kind == FileSystemNode::Users;
     m_readers.start([this, isFirst, isUsers, path = node.path, owner = node.weak_from_this()] {
-        const auto show = [this, owner, folders = isUsers ? ListUsers(m_places) : ReadFolder(path)] {
+        const auto show = [this, owner, list = isUsers ? ListUsers(m_places) : ReadFolder(path)] {
             const XpSharedPtr<FileSystemNode> node = owner.lock();
             if (!node)
                 return;
-            SetChildren(*node, folders);
+            SetChildren(*node, list);
             if (std::exchange(node->isOutdated, false))
                 fetchMore(GetIndex(*node));
         };
@@ -286,8 +287,12 @@ void FolderTree::ReadAgain(const QModelIndex& folder)
 }
 
 // Those that were there stay, with all that is below them. Both lists have the same order.
-void FolderTree::SetChildren(FileSystemNode& node, const std::vector<FolderOnDisk>& folders)
+void FolderTree::SetChildren(FileSystemNode& node, const FolderList& list)
 {
+    if (list.time < node.listTime)
+        return; // several are read side by side, and some wait for a slow disk or for the hand
+    node.listTime = list.time;
+    const std::vector<FolderOnDisk>& folders = list.folders;
     const QModelIndex index = GetIndex(node);
     auto& children = node.children;
     node.state = FileSystemNode::Read;

@@ -71,13 +71,13 @@ private:
 
     void Search(const std::vector<XpString>& candidates, bool isShown);
     FileSystemNode* AddTopNode(FileSystemNode::Kind kind);
-    std::vector<FolderOnDisk> ReadFolder(const XpString& path);
+    FolderList ReadFolder(const XpString& path);
     void ShowWay(const Way& way);
     void FollowChanges();
     void FollowClosed();
     void AskWhetherLast(const XpString& folder);
     std::vector<FileSystemNode*> FindNodes(const XpString& path) const;
-    void SetChildren(FileSystemNode& node, const std::vector<FolderOnDisk>& folders);
+    void SetChildren(FileSystemNode& node, const FolderList& list);
     void UpdateArrows(const QModelIndex& index);
 
     FileSystemNode& GetNode(const QModelIndex& index) const;
@@ -93,7 +93,7 @@ private:
     const Descriptor m_volumeEvents;
     QSocketNotifier m_volumeNotifier{m_volumeEvents, QSocketNotifier::Exception};
     QTimer m_volumePause;
-    RestingHand m_hand; // rows that come and go would move others away from under it
+    RestingHand m_hand{RestingHand::Released}; // rows that come and go would lead a drag astray
 
     XpSubfolderWatch m_watch; // of those that were read
     QSocketNotifier m_watchNotifier{m_watch.GetDescriptor(), QSocketNotifier::Read};

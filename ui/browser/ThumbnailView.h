@@ -123,7 +123,7 @@ private:
     bool m_wasSelected = false; // any picture, when the commands were asked last
     bool m_wasRawSelected = false;
 
-    RestingHand m_hand{[this] { KeepStill(); }};
+    RestingHand m_hand{RestingHand::Still, [this] { KeepStill(); }};
     bool m_isWaiting = false; // until it rests
     Gesture m_gesture = Gesture::None;
     bool m_isDoubleClick = false;

@@ -13,7 +13,7 @@ constexpr int longestWaiting = 6000;  // ms
 
 } // namespace
 
-RestingHand::RestingHand(std::function<void()> work) : m_work(std::move(work))
+RestingHand::RestingHand(Rest rest, std::function<void()> work) : m_rest(rest), m_work(std::move(work))
 {
     m_pause.setSingleShot(true);
     m_pause.setInterval(timeBetweenTries);
@@ -33,7 +33,7 @@ void RestingHand::MakeChanges()
 {
     // Who never rests for long sees them, too: in the end at once.
     const qint64 enoughRest = longestRest - longestRest * m_waiting.elapsed() / longestWaiting;
-    const bool isMoving = m_moved.isValid() && m_moved.elapsed() < enoughRest;
+    const bool isMoving = m_rest == Still && m_moved.isValid() && m_moved.elapsed() < enoughRest;
     // Another program may get the release: the toolkit then believes in a held button until the next click,
     // while each move tells the truth. Of a drag that was cancelled, only the toolkit knows.
     const bool isHolding = m_isHolding && QGuiApplication::mouseButtons() != Qt::NoButton;
@@ -52,7 +52,8 @@ bool RestingHand::eventFilter(QObject*, QEvent* event)
     case QEvent::MouseButtonRelease:
         m_moved.start();
         m_isHolding = static_cast<const QMouseEvent*>(event)->buttons() != Qt::NoButton;
-        m_work();
+        if (m_work)
+            m_work();
         break;
     default:
         break;

@@ -8,13 +8,17 @@
 #include <vector>
 
 // For lists that also change by themselves: a click or a drop must reach what the user has seen. It holds
-// changes back while he keeps a mouse button down, and until he has left the mouse alone for a second; for
-// less, the longer they wait.
+// changes back until his hand rests.
 class RestingHand : public QObject
 {
 public:
+    enum Rest
+    {
+        Released, // no mouse button is down
+        Still,    // nor has the mouse moved for a second; for less, the longer changes wait
+    };
     // Tells at each move and click that the hand is at work, in any window.
-    explicit RestingHand(std::function<void()> work = [] {});
+    explicit RestingHand(Rest rest, std::function<void()> work = {});
 
     // Makes the change now, or after those before it as soon as the hand rests.
     void Await(std::function<void()> change);
@@ -23,6 +27,7 @@ private:
     bool eventFilter(QObject* object, QEvent* event) override;
     void MakeChanges();
 
+    const Rest m_rest;
     const std::function<void()> m_work;
     std::vector<std::function<void()>> m_changes;
     QElapsedTimer m_waiting; // since the first of them came

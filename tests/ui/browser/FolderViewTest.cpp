@@ -73,10 +73,10 @@ TEST(ListFolders, LeavesOutWhatIsNoFolderForPictures)
     std::filesystem::create_directory_symlink((folder / "nowhere").c_str(), (folder / "loose").c_str());
 
     std::string found;
-    for (const FolderOnDisk& each : ListFolders(folder.GetPath()))
+    for (const FolderOnDisk& each : ListFolders(folder.GetPath()).folders)
         found += std::string(XpGetFileName(each.path)) + (each.isLastFolder ? " " : "> ");
     EXPECT_EQ(found, "a b> d> link> ");
-    EXPECT_TRUE(ListFolders(folder / "nowhere").empty());
+    EXPECT_TRUE(ListFolders(folder / "nowhere").folders.empty());
 }
 
 TEST_F(FolderViewThreads, ShowTheFolderOfTheLastTime)
@@ -167,6 +167,7 @@ TEST_F(FolderViewThreads, KeepTheirPlacesUnderAHandThatIsBusy)
     const QPoint place(250, 580);
     QTest::mousePress(window, Qt::LeftButton, {}, place);
     std::filesystem::create_directory((m_folder / "home/me/Pictures/2023").c_str());
+    m_view.refreshFolder();
     m_outline.expand(card); // by dragged pictures that rest on it
     WaitFor([&] { return m_tree.rowCount(card) == 1; });
     QTest::qWait(50);
@@ -174,15 +175,30 @@ TEST_F(FolderViewThreads, KeepTheirPlacesUnderAHandThatIsBusy)
     QTest::mouseRelease(window, Qt::LeftButton, {}, place);
     WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
 
+    // Only drags need them to stand still.
     QElapsedTimer time;
     time.start();
-    QTest::mouseMove(window, place - QPoint(100, 0));
     std::filesystem::create_directory((m_folder / "home/me/Pictures/2022").c_str());
-    WaitFor([&] { // also when the hand never rests
+    WaitFor([&] {
         QTest::mouseMove(window, place - QPoint(int(time.elapsed() % 100), 0));
         return m_tree.rowCount(pictures) == 4;
     });
-    EXPECT_GE(time.elapsed(), 700);
+    EXPECT_LT(time.elapsed(), 2000);
+}
+
+TEST_F(FolderViewThreads, KeepNewFoldersWhenAnOlderListComesLate)
+{
+    for (int i = 0; i < 3000; ++i) // which take long to read
+        std::filesystem::create_directories((m_folder / "home/me/Pictures/2024/").GetString() +
+                                            std::to_string(i));
+    Reveal("home/me/Pictures/2025");
+    const QModelIndex pictures = GetSelected().parent();
+    m_view.expandFolder(m_folder / "home/me/Pictures/2024/0");
+    QTest::qWait(5);
+    std::filesystem::create_directory((m_folder / "home/me/Pictures/2026").c_str());
+    WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
+    WaitFor([&] { return GetSelectedFolder() == m_folder / "home/me/Pictures/2024/0"; });
+    EXPECT_EQ(m_tree.rowCount(pictures), 3);
 }
 
 // Without a watch for each: the system has only so many for all programs.

@@ -492,7 +492,10 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
     const auto isThere = add("0");
     QTest::qWait(300);
     EXPECT_FALSE(isThere());
-    WaitFor(isThere);
+    WaitFor([&, step = 0]() mutable { // also when the hand never rests
+        QTest::mouseMove(&m_grid, GetMiddle('c') + QPoint(step = !step, 0));
+        return isThere();
+    });
 }
 
 // As when another program renames it, or the user has saved it with another name.
