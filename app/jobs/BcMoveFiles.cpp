@@ -207,6 +207,8 @@ int BcMoveFiles::Transfer(File& file, const std::stop_token& cancel)
     }
     if (cancel.stop_requested())
         return BC_PROBLEM_NOT_COPIED; // nobody asks why
+    if (result == XpErrFileAlreadyOpen)
+        return BC_PROBLEM_BEING_WRITTEN;
     if (IsTaken(file.target))
         return BC_PROBLEM_NAME_TAKEN;
     if (IsTooLargeFor(m_targetFolder, file.source))

@@ -8,6 +8,7 @@
 #include "FolderList.h"
 #include "NamelessFile.h"
 #include "WrittenFile.h"
+#include "XpClaim.h"
 #include "XpFileQueries.h"
 #include "XpFileRemoval.h"
 #include "XpPathText.h"
@@ -387,12 +388,28 @@ bool MoveToOtherVolume(const XpString& source, const XpString& destination)
     return false;
 }
 
-// On a server, also by another computer. Only then is there no lease for the file.
-bool IsOpenSomewhere(const XpString& path)
+// The system gives no lease while anybody else has the file open: for writing (F_RDLCK), or at all (F_WRLCK).
+bool CanLease(int file, int type)
 {
     (void)std::signal(SIGIO, SIG_IGN); // whoever opens a leased file sends it, and it would end the program
+    return fcntl(file, F_SETLEASE, type) == 0;
+}
+
+// On a server, also by another computer.
+bool IsOpenSomewhere(const XpString& path)
+{
     const Descriptor file(open(path, O_RDONLY | O_CLOEXEC));
-    return !file.IsOpen() || fcntl(file, F_SETLEASE, F_WRLCK) != 0;
+    return !file.IsOpen() || !CanLease(file, F_WRLCK);
+}
+
+// By another program, as far as the system tells: some servers give no lease for any file.
+bool IsBeingWritten(const XpString& path)
+{
+    if (XpIsOnSmbServer(path) || XpGetVolumeType(path) == NFS_SUPER_MAGIC)
+        return false;
+    const XpClaim claim(XpGetFileNumber(path)); // this program may just put a star into it
+    const Descriptor file(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));
+    return file.IsOpen() && !CanLease(file, F_RDLCK) && errno == EAGAIN;
 }
 
 // For volumes that don't replace a file in one step. It can still get another name, which the user would find
@@ -554,6 +571,8 @@ XpResult XpMovePath(const XpString& source, const XpString& destination)
     int error = RenameToFreePath(source, destination);
     if (error == EEXIST && MayBeSameEntry(source, destination))
         error = RenameInTwoSteps(source, destination);
+    if (error == EXDEV && IsBeingWritten(source))
+        return XpErrFileAlreadyOpen; // the copy would lack the rest
     const bool moved = error == EXDEV ? MoveToOtherVolume(source, destination) : error == 0;
     // There, the old name would lead to the same place on the card as the new one.
     if (error == 0 && XpGetVolumeType(destination) == MSDOS_SUPER_MAGIC &&

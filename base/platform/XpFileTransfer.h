@@ -25,6 +25,7 @@ XpResult XpPlaceFile(const XpString& temporary, const XpString& target);
 // copies, and a file from a volume that knows no permissions gets those of a new one. When they return, the
 // disk has all. Only what was moved within a volume may have its old name again after a power cut.
 XpResult XpCopyPath(const XpString& source, const XpString& destination);
+// A file that another program still writes doesn't go to another volume: XpErrFileAlreadyOpen.
 XpResult XpMovePath(const XpString& source, const XpString& destination);
 // As XpCopyPath, for several files to the same disk: returns when this one is written or has failed, so that
 // the next can be copied while the disk still takes it. When the user stops, nobody waits for the disk: a

@@ -5,6 +5,7 @@
 #include "DesktopVolume.h"
 #include "FileServer.h"
 #include "ScratchFolder.h"
+#include "XpClaim.h"
 #include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
@@ -23,6 +24,7 @@
 #include <functional>
 #include <grp.h>
 #include <optional>
+#include <semaphore>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
@@ -801,6 +803,44 @@ TEST_F(OtherVolume, KeepsAPictureWhoseOriginalIsDeletedMeanwhile)
     EXPECT_EQ(XpMovePath(source, m_there / "a.jpg"), XpOK);
     flushObserver = nullptr;
     EXPECT_EQ(ReadWholeFile(m_there / "a.jpg"), "picture");
+}
+
+TEST_F(OtherVolume, GetsNoHalfPictureWhileItIsScanned)
+{
+    const XpString picture = m_here.Write("a.tif", "half");
+    const Descriptor viewer(open(picture, O_RDONLY | O_CLOEXEC)); // is no obstacle
+    Descriptor scanner(open(picture, O_WRONLY | O_APPEND | O_CLOEXEC));
+    EXPECT_EQ(XpMovePath(picture, m_there / "a.tif"), XpErrFileAlreadyOpen);
+    EXPECT_EQ(m_there.List(), "");
+    EXPECT_EQ(XpMovePath(picture, m_here / "b.tif"), XpOK); // the rest follows
+    EXPECT_EQ(write(scanner, " rest", 5), 5);
+    EXPECT_TRUE(scanner.Close());
+    EXPECT_EQ(XpMovePath(m_here / "b.tif", m_there / "b.tif"), XpOK);
+    EXPECT_EQ(ReadWholeFile(m_there / "b.tif"), "half rest");
+    EXPECT_EQ(m_here.List(), "");
+}
+
+TEST_F(OtherVolume, GetsAPictureThatHasJustBeenRated)
+{
+    const XpString picture = m_here.Write("a.jpg", "picture");
+    std::binary_semaphore hasBegun(0);
+    const std::jthread rating([&] {
+        const XpClaim claim(XpGetFileNumber(picture));
+        const Descriptor file(open(picture, O_RDWR | O_CLOEXEC));
+        hasBegun.release();
+        std::this_thread::sleep_for(std::chrono::milliseconds(50));
+    });
+    hasBegun.acquire();
+    EXPECT_EQ(XpMovePath(picture, m_there / "a.jpg"), XpOK);
+}
+
+// They may say of every file what the system says here.
+TEST_F(OtherVolume, GetsPicturesFromServersThatGiveNoLeases)
+{
+    const XpString picture = m_here.Write("a.jpg", "picture");
+    const FileServer server(m_here.GetPath());
+    const Descriptor writer(open(picture, O_WRONLY | O_CLOEXEC));
+    EXPECT_EQ(XpMovePath(picture, m_there / "a.jpg"), XpOK);
 }
 
 TEST_F(OtherVolume, KeepsTheOriginalWhenItIsFull)

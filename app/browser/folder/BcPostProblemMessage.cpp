@@ -72,6 +72,7 @@ std::optional<XpString> BcDescribeProblems(const BcProblems& problems)
         "Errors/File/FolderReadOnly",
         "Errors/File/OnlyCopies",
         "Errors/File/NameRefused",
+        "Errors/File/BeingWritten",
     };
     static_assert(std::size(keys) == BC_PROBLEM_COUNT);
     std::optional<XpString> message;

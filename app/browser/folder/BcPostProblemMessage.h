@@ -33,7 +33,8 @@ enum bcProblem : int
     BC_PROBLEM_FOLDER_READ_ONLY = 19, // so that nothing comes into it
     BC_PROBLEM_ONLY_COPIES = 20,      // nothing goes away from it
     // For the files again.
-    BC_PROBLEM_NAME_REFUSED = 21, // by the disk to which they go
+    BC_PROBLEM_NAME_REFUSED = 21,  // by the disk to which they go
+    BC_PROBLEM_BEING_WRITTEN = 22, // by another program
     BC_PROBLEM_COUNT
 };
 

@@ -1,12 +1,14 @@
 #include "BcMoveFiles.h"
 
 #include "ChildProcess.h"
+#include "Descriptor.h"
 #include "JobProgram.h"
 #include "Labels.h"
 #include "XpFileQueries.h"
 
 #include <atomic>
 #include <cerrno>
+#include <fcntl.h>
 #include <filesystem>
 #include <gmock/gmock.h>
 #include <sys/stat.h>
@@ -185,6 +187,20 @@ TEST_F(MoveFilesThreads, SayWhyTheyLeaveFiles)
     EXPECT_THAT(GetCodes(m_program.WaitFor(BF_NOTIFY_PROGRESS_END)),
                 ElementsAre(BF_NOTIFY_PROGRESS_ABORT, started, end));
     EXPECT_EQ(ReadLabel(m_from / "2.JPG"), 24);
+}
+
+TEST_F(MoveFilesThreads, LeaveTheOneThatIsStillScanned)
+{
+    const ScratchFolder disk("/dev/shm");
+    if (XpGetVolumeMark(disk.GetPath()) == XpGetVolumeMark(m_from.GetPath()))
+        GTEST_SKIP() << "needs two disks";
+    const Descriptor scanner(open(m_from / "2.JPG", O_WRONLY | O_CLOEXEC));
+    EXPECT_EQ(m_job.MoveFiles(MakeJob(m_from, disk, {"1.JPG", "2.JPG", "3.JPG"})), XpOK);
+    EXPECT_THAT(GetTexts(WaitForEnd(), BF_NOTIFY_SHOW_MESSAGE), HasSubstr("“2.JPG” is still being written"));
+    EXPECT_EQ(m_from.List(), "2.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(disk.List(), "1.JPG 3.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(ReadLabel(m_from / "2.JPG"), 24);
+    EXPECT_EQ(ReadLabel(disk / "2.JPG"), -1);
 }
 
 TEST_F(MoveFilesThreads, BringTheOthersFromAFailingDisk)
