@@ -25,6 +25,7 @@
 #include <grp.h>
 #include <optional>
 #include <semaphore>
+#include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
@@ -841,6 +842,18 @@ TEST_F(OtherVolume, GetsPicturesFromServersThatGiveNoLeases)
     const FileServer server(m_here.GetPath());
     const Descriptor writer(open(picture, O_WRONLY | O_CLOEXEC));
     EXPECT_EQ(XpMovePath(picture, m_there / "a.jpg"), XpOK);
+}
+
+// It sends the whole file each time.
+TEST_F(OtherVolume, GetsEachPictureOfACameraOnce)
+{
+    const XpString picture = m_here.Write("gvfs/gphoto2:host=camera/a.jpg", "picture");
+    const Descriptor events(inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
+    ASSERT_GE(inotify_add_watch(events, picture, IN_OPEN | IN_CLOSE), 0);
+    EXPECT_EQ(XpMovePath(picture, m_there / "a.jpg"), XpOK);
+    std::array<inotify_event, 10> found{};
+    ASSERT_GT(read(events, found.data(), sizeof(found)), 0);
+    EXPECT_EQ(std::ranges::count(found, uint32_t(IN_OPEN), &inotify_event::mask), 1);
 }
 
 TEST_F(OtherVolume, KeepsTheOriginalWhenItIsFull)
