@@ -21,11 +21,14 @@
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <grp.h>
 #include <optional>
+#include <sched.h>
 #include <semaphore>
 #include <sys/inotify.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
@@ -211,6 +214,30 @@ TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
             EXPECT_EQ(RunAs(stranger, stranger, stranger, findRights), 0);
         }
     }
+}
+
+// It knows only the user who has started it, and not the folder's owner.
+TEST(XpFileTransfer, LetsNoStrangerIntoWhatASandboxPutsIntoASharedFolder)
+{
+    constexpr uid_t anna = 1001, ben = 1002, stranger = 1003;
+    const auto enterSandbox = [] {
+        (void)prctl(PR_SET_DUMPABLE, 1); // who was root can't write the next file otherwise
+        const std::string user = std::to_string(geteuid());
+        const bool isInside = unshare(CLONE_NEWUSER) == 0;
+        std::ofstream users("/proc/self/uid_map");
+        return isInside && users << user + " " + user + " 1\n" << std::flush ? 0 : -1;
+    };
+    if (geteuid() != 0 || RunAs(ben, ben, ben, enterSandbox) != 0)
+        GTEST_SKIP() << "only root can make somebody else's file, and not everywhere a sandbox";
+    const ScratchFolder folder;
+    constexpr int16_t rights[] = {2, 0, 1, 7, -1, -1, 4, 0, -1, -1, 32, 0, -1, -1};
+    if (setxattr(folder.GetPath(), "system.posix_acl_default", rights, sizeof(rights), 0) != 0)
+        GTEST_SKIP() << "this volume keeps no such lists";
+    ASSERT_EQ(chmod(folder.GetPath(), 0777), 0);
+    ASSERT_EQ(chown(folder.GetPath(), anna, anna), 0);
+    const auto work = [&] { return enterSandbox() || XpWriteWholeFile(folder / "a.jpg", "new"); };
+    ASSERT_EQ(RunAs(ben, ben, ben, work), 0);
+    EXPECT_EQ(RunAs(stranger, stranger, stranger, [&] { return FindRights(folder / "a.jpg"); }), 0);
 }
 
 // Somebody who isn't in the studio makes a folder there: what comes into it is still for all of them.
