@@ -134,10 +134,11 @@ bool AccessList::GiveTo(int file) const
 
 void AccessList::GiveToFolder(const XpString& path) const
 {
-    // The system has given it all but the owner of the folder above. A folder that hands on its group lets
-    // him in with that, and may lose it with a new list.
+    // The system has given it all but the owner of the folder above. A folder that hands on its group may not
+    // do so any more with a new list. Where the group has rights, it lets him in with them.
     struct stat status;
-    if (AccessList(path, 0777).m_rights == m_rights || stat(path, &status) != 0 || status.st_mode & S_ISGID)
+    if (m_rights.empty() || AccessList(path, 0777).m_rights == m_rights || stat(path, &status) != 0 ||
+        (status.st_mode & S_ISGID && m_rights.at(group) != 0))
         return;
     const std::string stored = Store();
     for (const char* name : {listForNewItems, listOfFile})

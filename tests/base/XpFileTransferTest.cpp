@@ -188,7 +188,8 @@ TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
         const ScratchFolder card;
         if (setxattr(folder.GetPath(), "system.posix_acl_default", c.list.data(), c.list.size() * 2, 0) != 0)
             GTEST_SKIP() << "this volume keeps no such lists";
-        ASSERT_EQ(chmod(folder.GetPath(), 0777), 0);
+        // A group without rights may be handed on, too: a folder takes that over from the one above.
+        ASSERT_EQ(chmod(folder.GetPath(), c.groupRights ? 0777 : 02777), 0);
         ASSERT_EQ(chown(folder.GetPath(), anna, anna), 0);
         for (const auto& [name, permissions] : {std::pair("public.jpg", 0644), {"private.jpg", 0600}}) {
             ASSERT_EQ(chmod(card.Write(name, "picture"), mode_t(permissions)), 0);
