@@ -19,6 +19,8 @@ namespace {
 constexpr const char* listOfFile = "system.posix_acl_access";
 constexpr const char* listForNewItems = "system.posix_acl_default";
 
+constexpr uid_t nobody = 65534; // also stands for all whom a sandbox doesn't know, and can't put on a list
+
 constexpr std::pair owner(uint16_t(ACL_USER_OBJ), uint32_t(ACL_UNDEFINED_ID));
 constexpr std::pair group(uint16_t(ACL_GROUP_OBJ), uint32_t(ACL_UNDEFINED_ID));
 constexpr std::pair mask(uint16_t(ACL_MASK), uint32_t(ACL_UNDEFINED_ID));
@@ -65,7 +67,7 @@ void AccessList::AddOwner(const XpString& folder)
 {
     struct stat status;
     if (m_rights.empty() || stat(folder, &status) != 0 || status.st_uid == geteuid() || status.st_uid == 0 ||
-        m_rights.contains({ACL_USER, status.st_uid}))
+        status.st_uid == nobody || m_rights.contains({ACL_USER, status.st_uid}))
         return;
     // The mask limits all but the item's owner. It gets wider for this one, and nobody else gains by that.
     const mode_t most = m_rights.try_emplace(mask, m_rights[group]).first->second;
@@ -132,10 +134,11 @@ bool AccessList::GiveTo(int file) const
 
 void AccessList::GiveToFolder(const XpString& path) const
 {
-    // The system has given it all but the owner of the folder above. A folder that hands on its group lets
-    // him in with that, and may lose it with a new list.
+    // The system has given it all but the owner of the folder above. A folder that hands on its group may not
+    // do so any more with a new list. Where the group has rights, it lets him in with them.
     struct stat status;
-    if (AccessList(path, 0777).m_rights == m_rights || stat(path, &status) != 0 || status.st_mode & S_ISGID)
+    if (m_rights.empty() || AccessList(path, 0777).m_rights == m_rights || stat(path, &status) != 0 ||
+        (status.st_mode & S_ISGID && m_rights.at(group) != 0))
         return;
     const std::string stored = Store();
     for (const char* name : {listForNewItems, listOfFile})

@@ -402,10 +402,11 @@ bool IsOpenSomewhere(const XpString& path)
     return !file.IsOpen() || !CanLease(file, F_WRLCK);
 }
 
-// By another program, as far as the system tells: some servers give no lease for any file.
+// By another program, as far as the system tells: some servers give no lease for any file, and a camera sends
+// all of it to whoever opens it.
 bool IsBeingWritten(const XpString& path)
 {
-    if (XpIsOnSmbServer(path) || XpGetVolumeType(path) == NFS_SUPER_MAGIC)
+    if (IsOnCamera(path) || XpIsOnSmbServer(path) || XpGetVolumeType(path) == NFS_SUPER_MAGIC)
         return false;
     const XpClaim claim(XpGetFileNumber(path)); // this program may just put a star into it
     const Descriptor file(open(path, O_RDONLY | O_NOFOLLOW | O_NONBLOCK | O_CLOEXEC));

@@ -21,10 +21,14 @@
 #include <cstring>
 #include <fcntl.h>
 #include <filesystem>
+#include <fstream>
 #include <functional>
 #include <grp.h>
 #include <optional>
+#include <sched.h>
 #include <semaphore>
+#include <sys/inotify.h>
+#include <sys/prctl.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
 #include <sys/xattr.h>
@@ -184,7 +188,8 @@ TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
         const ScratchFolder card;
         if (setxattr(folder.GetPath(), "system.posix_acl_default", c.list.data(), c.list.size() * 2, 0) != 0)
             GTEST_SKIP() << "this volume keeps no such lists";
-        ASSERT_EQ(chmod(folder.GetPath(), 0777), 0);
+        // A group without rights may be handed on, too: a folder takes that over from the one above.
+        ASSERT_EQ(chmod(folder.GetPath(), c.groupRights ? 0777 : 02777), 0);
         ASSERT_EQ(chown(folder.GetPath(), anna, anna), 0);
         for (const auto& [name, permissions] : {std::pair("public.jpg", 0644), {"private.jpg", 0600}}) {
             ASSERT_EQ(chmod(card.Write(name, "picture"), mode_t(permissions)), 0);
@@ -210,6 +215,30 @@ TEST(XpFileTransfer, LetsTheOwnerOfASharedFolderUseWhatOthersPutThere)
             EXPECT_EQ(RunAs(stranger, stranger, stranger, findRights), 0);
         }
     }
+}
+
+// It knows only the user who has started it, and not the folder's owner.
+TEST(XpFileTransfer, LetsNoStrangerIntoWhatASandboxPutsIntoASharedFolder)
+{
+    constexpr uid_t anna = 1001, ben = 1002, stranger = 1003;
+    const auto enterSandbox = [] {
+        (void)prctl(PR_SET_DUMPABLE, 1); // who was root can't write the next file otherwise
+        const std::string user = std::to_string(geteuid());
+        const bool isInside = unshare(CLONE_NEWUSER) == 0;
+        std::ofstream users("/proc/self/uid_map");
+        return isInside && users << user + " " + user + " 1\n" << std::flush ? 0 : -1;
+    };
+    if (geteuid() != 0 || RunAs(ben, ben, ben, enterSandbox) != 0)
+        GTEST_SKIP() << "only root can make somebody else's file, and not everywhere a sandbox";
+    const ScratchFolder folder;
+    constexpr int16_t rights[] = {2, 0, 1, 7, -1, -1, 4, 0, -1, -1, 32, 0, -1, -1};
+    if (setxattr(folder.GetPath(), "system.posix_acl_default", rights, sizeof(rights), 0) != 0)
+        GTEST_SKIP() << "this volume keeps no such lists";
+    ASSERT_EQ(chmod(folder.GetPath(), 0777), 0);
+    ASSERT_EQ(chown(folder.GetPath(), anna, anna), 0);
+    const auto work = [&] { return enterSandbox() || XpWriteWholeFile(folder / "a.jpg", "new"); };
+    ASSERT_EQ(RunAs(ben, ben, ben, work), 0);
+    EXPECT_EQ(RunAs(stranger, stranger, stranger, [&] { return FindRights(folder / "a.jpg"); }), 0);
 }
 
 // Somebody who isn't in the studio makes a folder there: what comes into it is still for all of them.
@@ -841,6 +870,18 @@ TEST_F(OtherVolume, GetsPicturesFromServersThatGiveNoLeases)
     const FileServer server(m_here.GetPath());
     const Descriptor writer(open(picture, O_WRONLY | O_CLOEXEC));
     EXPECT_EQ(XpMovePath(picture, m_there / "a.jpg"), XpOK);
+}
+
+// It sends the whole file each time.
+TEST_F(OtherVolume, GetsEachPictureOfACameraOnce)
+{
+    const XpString picture = m_here.Write("gvfs/gphoto2:host=camera/a.jpg", "picture");
+    const Descriptor events(inotify_init1(IN_NONBLOCK | IN_CLOEXEC));
+    ASSERT_GE(inotify_add_watch(events, picture, IN_OPEN | IN_CLOSE), 0);
+    EXPECT_EQ(XpMovePath(picture, m_there / "a.jpg"), XpOK);
+    std::array<inotify_event, 10> found{};
+    ASSERT_GT(read(events, found.data(), sizeof(found)), 0);
+    EXPECT_EQ(std::ranges::count(found, uint32_t(IN_OPEN), &inotify_event::mask), 1);
 }
 
 TEST_F(OtherVolume, KeepsTheOriginalWhenItIsFull)
