@@ -55,7 +55,7 @@ bool IsMadeLater(const XpFileFacts& then, const XpFileFacts& now)
 bool WasTemporary(const XpFileFacts& file)
 {
     const int64_t age = file.changed - file.born; // less than nothing when the clock was set back
-    return file.number && file.born && age >= 0 && age < minute && !MayBeCopied({}, file);
+    return file.number && file.born && age >= 0 && age < minute;
 }
 
 // By which a volume knows its files: numbers, or the times of their births. Some know only how they look.
