@@ -36,11 +36,19 @@ bool IsOtherFile(const XpFileFacts& then, const XpFileFacts& now)
 
 constexpr int64_t minute = 60'000'000'000;
 
-// Than the next one of a burst, which may have the same moment: that comes to the folder within a minute.
+// As the next one of a burst, which may have the same moment. Whoever copies a picture keeps its date, which
+// a memory card rounds down. Without births, only the date of the other one tells that.
+bool MayBeCopied(const XpFileFacts& then, const XpFileFacts& now)
+{
+    constexpr int64_t step = 2'000'000'000;
+    return now.born ? now.written < now.born - step : now.written - then.written <= minute;
+}
+
+// Those that come to the folder together mostly do so within a minute.
 bool IsMadeLater(const XpFileFacts& then, const XpFileFacts& now)
 {
     const bool areBirthsKnown = then.born && now.born;
-    return (areBirthsKnown ? now.born - then.born : now.written - then.written) > minute;
+    return (!areBirthsKnown || now.born - then.born > minute) && !MayBeCopied(then, now);
 }
 
 // Scripts write an edited picture beside the other one, and then give it that one's name.
@@ -325,7 +333,7 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
 {
     const XpFileFacts& file = GetFile(name);
     const bool wasBeside = WasBeside(picture, name) && !WasTemporary(file);
-    if (wasBeside && !IsMadeLater(picture.file, file))
+    if (wasBeside && (picture.missing || !IsMadeLater(picture.file, file)))
         return No;
     const BcPictureContent* const now = Ask(name);
     if (!now || now->pixels.IsEmpty())
@@ -333,7 +341,7 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
     const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
     // The next one of a burst may have got the name. On a memory card, it has the same date.
     const bool mayBeNext = (Agree(picture.file.born, file.born) && file.written == picture.file.written) ||
-                           (picture.missing && !picture.isNameFree);
+                           (picture.missing && (!picture.isNameFree || MayBeCopied(picture.file, file)));
     const bool isOfItsMoment = Agree(picture.content.taken, now->taken) &&
                                picture.content.frame == now->frame &&
                                (isAwaited || !mayBeNext || !now->frame.IsEmpty());

@@ -497,6 +497,47 @@ TEST(FollowPictures, FindWhatAScriptHasMadeOfThem)
     }
 }
 
+// Whoever deletes a picture, and numbers the others anew, has edited none.
+TEST(FollowPictures, GiveNothingToTheNextOneThatGetsTheName)
+{
+    struct Case
+    {
+        const char* name;
+        BcPictureContent now;
+        int64_t written, born, named; // after the picture
+        bool wasBeside, isMissing;
+    };
+    constexpr int64_t hour = 3600 * second;
+    const BcPictureContent burst{.pixels = "b", .taken = "today"};
+    const BcPictureContent edited{.pixels = "b", .taken = "today", .frame = "17"};
+    const Case cases[] = {
+        {"of a burst that a cloud has brought in an hour", burst, 1, hour, hour + hour, true, false},
+        {"of a burst, from another computer", burst, 1, hour, hour, false, true},
+        {"an edited one, after the original was deleted", edited, hour, hour, hour + hour, true, true},
+    };
+    for (const Case& c : cases)
+        for (const bool areBirthsKnown : {true, false}) {
+            const int64_t born = areBirthsKnown ? start : 0;
+            const XpFileFacts file{.size = 1, .written = start - hour, .number = 1, .born = born};
+            const XpFileFacts next{.size = 2,
+                                   .written = file.written + c.written,
+                                   .number = 2,
+                                   .born = born ? born + c.born : 0,
+                                   .changed = start + c.named};
+            BcFolderFiles before, folder;
+            if (!c.isMissing)
+                before.Add("1.JPG", file, nullptr);
+            if (c.wasBeside)
+                before.Add("2.JPG", next, nullptr);
+            folder.Add("1.JPG", next, &before);
+            BcKnownPicture picture{"1.JPG", file, c.now, before.lastArrival};
+            picture.content.pixels = "a";
+            picture.missing = picture.isNameFree = c.isMissing;
+            const auto found = BcFollowPictures({picture}, folder, [&](const XpString&) { return &c.now; });
+            EXPECT_EQ(found.front().state, BcWhereabouts::Gone) << c.name << ", births " << areBirthsKnown;
+        }
+}
+
 // As when a folder is copied to a memory card.
 TEST(FollowPictures, LeaveThemWhereTheyAreThoughOthersWereBornInTheSameMoment)
 {
