@@ -77,12 +77,24 @@ void BcOutlineView::expandSelectedItem()
 void BcOutlineView::mousePressEvent(QMouseEvent* event)
 {
     const QModelIndex folder = indexAt(event->position().toPoint());
+    m_pressedItem = folder;
     if (event->button() != Qt::LeftButton || !folder.isValid())
         return;
     const bool wasSelected = selectionModel()->isSelected(folder);
     QTreeView::mousePressEvent(event);
     if (wasSelected)
         emit ClickedAgain();
+}
+
+// The second click means the folder of the first, though another may have come to its place.
+void BcOutlineView::mouseDoubleClickEvent(QMouseEvent* event)
+{
+    if (!m_pressedItem.isValid())
+        return;
+    const QPointF place(event->position().x(), visualRect(m_pressedItem).center().y());
+    QMouseEvent atFolder(event->type(), place, event->globalPosition(), event->button(), event->buttons(),
+                         event->modifiers());
+    QTreeView::mouseDoubleClickEvent(&atFolder);
 }
 
 void BcOutlineView::contextMenuEvent(QContextMenuEvent* event)

@@ -26,6 +26,7 @@ signals:
 
 protected:
     void mousePressEvent(QMouseEvent* event) override;
+    void mouseDoubleClickEvent(QMouseEvent* event) override;
     void contextMenuEvent(QContextMenuEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void dragEnterEvent(QDragEnterEvent* event) override;
@@ -42,6 +43,7 @@ private:
     void FindDropTarget();
     void SetDropTarget(const QModelIndex& folder);
 
+    QPersistentModelIndex m_pressedItem;
     QPersistentModelIndex m_clickedItem; // by the last right click
     BcThumbnailItems m_acceptItems;      // that are being dragged
     QPoint m_dragPosition;

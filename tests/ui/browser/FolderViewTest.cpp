@@ -186,6 +186,22 @@ TEST_F(FolderViewThreads, KeepTheirPlacesUnderAHandThatIsBusy)
     EXPECT_LT(time.elapsed(), 2000);
 }
 
+// As one on a server that is only seen when the first click brings the window back.
+TEST_F(FolderViewThreads, OpenWhatIsDoubleClickedThoughAFolderComesAboveIt)
+{
+    Reveal("home/me/Pictures/2025");
+    const QPersistentModelIndex year = GetSelected().siblingAtRow(0);
+    const QPoint place = m_outline.visualRect(year).center();
+    Click(year);
+    std::filesystem::create_directory((m_folder / "home/me/Pictures/2023").c_str());
+    WaitFor([&] { return year.row() == 1; });
+    QMouseEvent secondPress(QEvent::MouseButtonDblClick, place, m_outline.viewport()->mapToGlobal(place),
+                            Qt::LeftButton, Qt::LeftButton, Qt::NoModifier);
+    QApplication::sendEvent(m_outline.viewport(), &secondPress);
+    EXPECT_TRUE(m_outline.isExpanded(year));
+    EXPECT_EQ(GetShownFolder(), m_folder / "home/me/Pictures/2024");
+}
+
 TEST_F(FolderViewThreads, KeepNewFoldersWhenAnOlderListComesLate)
 {
     for (int i = 0; i < 3000; ++i) // which take long to read
