@@ -337,11 +337,11 @@ Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name
         return No;
     const BcPictureContent* const now = Ask(name);
     if (!now || now->pixels.IsEmpty())
-        return Unknown;                                   // it may still be on its way
-    const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
+        return Unknown; // it may still be on its way
     // The next one of a burst may have got the name. On a memory card, it has the same date.
     const bool mayBeNext = (Agree(picture.file.born, file.born) && file.written == picture.file.written) ||
                            (picture.missing && (!picture.isNameFree || MayBeCopied(picture.file, file)));
+    const bool isAwaited = picture.file == XpFileFacts(); // it is made of another one
     const bool isOfItsMoment = Agree(picture.content.taken, now->taken) &&
                                picture.content.frame == now->frame &&
                                (isAwaited || !mayBeNext || !now->frame.IsEmpty());
