@@ -51,11 +51,13 @@ bool IsMadeLater(const XpFileFacts& then, const XpFileFacts& now)
     return (!areBirthsKnown || now.born - then.born > minute) && !MayBeCopied(then, now);
 }
 
-// Scripts write an edited picture beside the other one, and then give it that one's name.
-bool WasTemporary(const XpFileFacts& file)
+// Scripts write an edited picture beside the other one, and then give it that one's name. Those that were
+// copied to the folder together a moment ago are as young.
+bool WasTemporary(const XpFileFacts& then, const XpFileFacts& now)
 {
-    const int64_t age = file.changed - file.born; // less than nothing when the clock was set back
-    return file.number && file.born && age >= 0 && age < minute;
+    const int64_t age = now.changed - now.born; // less than nothing when the clock was set back
+    const bool cameTogether = now.born - then.born <= minute && MayBeCopied(then, now);
+    return now.number && now.born && age >= 0 && age < minute && !cameTogether;
 }
 
 // By which a volume knows its files: numbers, or the times of their births. Some know only how they look.
@@ -332,7 +334,7 @@ Answer Search::IsEdited(const BcKnownPicture& picture, const XpString& name) con
 Answer Search::IsWrittenAnew(const BcKnownPicture& picture, const XpString& name) const
 {
     const XpFileFacts& file = GetFile(name);
-    const bool wasBeside = WasBeside(picture, name) && !WasTemporary(file);
+    const bool wasBeside = WasBeside(picture, name) && !WasTemporary(picture.file, file);
     if (wasBeside && (picture.missing || !IsMadeLater(picture.file, file)))
         return No;
     const BcPictureContent* const now = Ask(name);

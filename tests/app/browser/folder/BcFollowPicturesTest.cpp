@@ -508,10 +508,11 @@ TEST(FollowPictures, GiveNothingToTheNextOneThatGetsTheName)
         bool wasBeside, isMissing;
     };
     constexpr int64_t hour = 3600 * second;
-    const BcPictureContent burst{.pixels = "b", .taken = "today"};
+    const BcPictureContent burst{.pixels = "b", .taken = "today"}, scan{.pixels = "b"};
     const BcPictureContent edited{.pixels = "b", .taken = "today", .frame = "17"};
     const Case cases[] = {
         {"of a burst that a cloud has brought in an hour", burst, 1, hour, hour + hour, true, false},
+        {"of scans that were copied a moment ago", scan, -hour, second, 9 * second, true, false},
         {"of a burst, from another computer", burst, 1, hour, hour, false, true},
         {"an edited one, after the original was deleted", edited, hour, hour, hour + hour, true, true},
     };
