@@ -393,6 +393,7 @@ void BcFolderLabels::Remember(const BcWhereabouts& found, BcKnownPicture* pictur
         picture->file = m_files.files.at(found.name);
         picture->file.arrived = 0;
         picture->missing = 0;
+        picture->isNameFree = false;
         if (const auto content = m_contents.find(found.name);
             content != m_contents.end() && content->second.IsRead()) {
             picture->content = content->second;
