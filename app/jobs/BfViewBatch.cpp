@@ -118,7 +118,9 @@ void BfViewBatch::RunBatch(const std::stop_token& cancel)
         sources, cancel, [&](bfFileResult& file) { Save(file, cancel); },
         [&](const bfFileResult& file) {
             Tell(file);
-            problems[file.problem].push_back(sources[file.index]);
+            // Its new place is write-protected, not the picture.
+            const int problem = file.problem == BC_PROBLEM_READ_ONLY ? BC_PROBLEM_NOT_SAVED : file.problem;
+            problems[problem].push_back(sources[file.index]);
         });
     for (size_t i = begun; i < sources.size(); ++i)
         PostLogLine(BfFormatString("Messages/Batch/SkipProcessing", XpGetFileName(sources[i])));

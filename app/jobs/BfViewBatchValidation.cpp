@@ -107,7 +107,7 @@ bool BfViewBatch::CheckFolder(const XpString& folder)
     if (result == XpOK || XpIsDirectory(folder))
         return true;
     Warn(result == XpErrFileInvalidArg ? BfFormatString("Errors/File/NameRefused/Target", folder)
-                                       : BfGetErrorString(result, folder));
+                                       : BfGetErrorString(XpErrFileMakeDir, folder));
     return false;
 }
 

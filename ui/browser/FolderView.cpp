@@ -265,7 +265,7 @@ void FolderView::FinishDrag()
         isSameFolder = XpIsSamePath(drop.folder, BfGetFolderViewController()->GetFolder());
     });
     if (isSameFolder)
-        return ShowWarning(drop.pictures.size() == 1 ? "Errors/File/CopyAFile" : "Errors/File/CopyFiles");
+        return ShowWarning("Errors/File/CopyAFile");
 
     bcMoveFileParameters job;
     job.dstFolder = drop.folder;

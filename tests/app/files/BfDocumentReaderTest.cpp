@@ -320,8 +320,8 @@ TEST(BfDocumentReader, SaysWhyAFileDoesNotOpen)
     const Case cases[] = {
         {folder.Write("a.pnx", "no raw file"), XpErrImageUnsupported, "could not be read as a picture"},
         {folder.Write("a.tif", "no TIFF file"), XpErrImageUnsupported, "could not be read as a picture"},
-        {folder / "gone.pnx", XpErrFileNotFound, "gone.pnx” no longer exists"},
-        {folder / "gone.jpg", XpErrFileNotFound, "gone.jpg” no longer exists"},
+        {folder / "gone.pnx", XpErrFileNotFound, "gone.pnx” cannot be found"},
+        {folder / "gone.jpg", XpErrFileNotFound, "gone.jpg” cannot be found"},
         {WriteBytes(folder, "half.tif", half), XpErrFileEndOfFile, "ends too early"},
         {folder.Write("halfAtEnd.tif", bytes.substr(0, bytes.size() / 2)), XpErrFileEndOfFile,
          "ends too early"},

@@ -317,7 +317,7 @@ TEST_F(BatchThreads, LeaveWriteProtectedFilesAlone)
         fs::permissions(target.c_str(), fs::perms::owner_read);
         const auto events = Run(MakeJob(type, {source}));
         EXPECT_THAT(GetTexts(events, BF_NOTIFY_PROGRESS_LOG), HasSubstr("write-protected"));
-        EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("write-protected"));
+        EXPECT_THAT(GetTexts(events, BF_NOTIFY_SHOW_MESSAGE), HasSubstr("“a.PNX” could not be saved"));
         EXPECT_EQ(ReadWholeFile(target), "old");
     }
 }
