@@ -2,6 +2,7 @@
 
 #include "BfStringsManager.h"
 #include "FocusFrame.h"
+#include "IBmApplication.h"
 #include "Icons.h"
 #include "TextLabel.h"
 #include "Texts.h"
@@ -208,6 +209,7 @@ void FilterBarView::ShowChoice()
     clearButton->setEnabled(IsFilterOn());
     ShowCount(m_folder);
     update();
+    BmCheckCommandUI(); // the menus tick the same filters
 }
 
 void FilterBarView::ShowCount(const BcFolderStatus& folder)

@@ -61,6 +61,7 @@ void NumberField::Take()
     setText(m_shown); // until the number's own form is shown; also ends the modification
     if (number)
         emit NumberEntered(*number);
+    BmCheckCommandUI(); // there may be nothing to save any more
 }
 
 void NumberField::focusInEvent(QFocusEvent* event)

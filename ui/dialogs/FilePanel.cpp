@@ -112,8 +112,14 @@ FilePanel::FilePanel(QWidget* parent, const QString& title, const QString& start
     findChild<QWidget*>("sidebar")->setMinimumWidth(placesWidth);
     // The toolkit selects the files whose names are typed, but loses some of them where a list is shown in
     // another form. Without a selection it reads the names.
-    connect(findChild<QLineEdit*>("fileNameEdit"), &QLineEdit::textEdited, this,
-            [this] { findChild<QTreeView*>("treeView")->clearSelection(); });
+    auto* const name = findChild<QLineEdit*>("fileNameEdit");
+    auto* const list = findChild<QTreeView*>("treeView");
+    connect(name, &QLineEdit::textEdited, list, &QTreeView::clearSelection);
+    // Among names with quotation marks, it finds an empty one, and selects the shown folder for it.
+    connect(name, &QLineEdit::textChanged, list, [list] {
+        list->selectionModel()->select(list->rootIndex(),
+                                       QItemSelectionModel::Deselect | QItemSelectionModel::Rows);
+    });
     // The toolkit would not move files to the Trash.
     findChild<QAction*>("qt_delete_action")->setVisible(false);
     for (QShortcut* const shortcut : findChildren<QShortcut*>())

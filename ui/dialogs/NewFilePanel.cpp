@@ -8,9 +8,13 @@
 #include "XpPathText.h"
 #include "XpStandardFolders.h"
 
+#include <QAbstractItemDelegate>
+#include <QApplication>
 #include <QDialogButtonBox>
+#include <QFileSystemModel>
 #include <QLineEdit>
 #include <QPushButton>
+#include <QTreeView>
 
 namespace {
 
@@ -48,6 +52,20 @@ NewFilePanel::NewFilePanel(QWidget* parent, const QString& title, const XpString
     setDirectory(QDir(wanted).exists() ? wanted
                                        : ToQString(XpGetSpecialFolder(XpSpecialFolderPictures, true)));
     m_name = findChild<QLineEdit*>("fileNameEdit");
+    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
+        if (now == m_name)
+            EnterMarkedFolder(); // typing takes the mark away
+    });
+    for (const char* const name : {"listView", "treeView"}) {
+        auto* const list = findChild<QAbstractItemView*>(name);
+        connect(list->itemDelegate(), &QAbstractItemDelegate::closeEditor, this,
+                [this, list](QWidget*, QAbstractItemDelegate::EndEditHint hint) {
+                    if (hint == QAbstractItemDelegate::RevertModelCache)
+                        list->clearSelection(); // the user doesn't want the new folder after all
+                    else
+                        EnterMarkedFolder();
+                });
+    }
 }
 
 void NewFilePanel::LetWaitForName(QPushButton* button)
@@ -62,6 +80,18 @@ bool NewFilePanel::HasName() const
 {
     const QString typed = m_name->text();
     return typed.endsWith('/') || !ToQString(XpGetFileTitle(ToXpString(typed))).trimmed().isEmpty();
+}
+
+bool NewFilePanel::EnterMarkedFolder()
+{
+    // The toolkit also selects what has the typed name, but doesn't make it current.
+    auto* const list = findChild<QTreeView*>("treeView");
+    const QModelIndex marked = list->currentIndex();
+    if (!list->selectionModel()->isSelected(marked) ||
+        !QFileInfo(marked.data(QFileSystemModel::FilePathRole).toString()).isDir())
+        return false;
+    emit list->activated(marked); // as a double click does
+    return true;
 }
 
 XpString NewFilePanel::GetTypedPath() const
@@ -87,7 +117,7 @@ bool NewFilePanel::MayReplace(const XpString& path) const
 
 void NewFilePanel::accept()
 {
-    if (!HasName())
+    if (EnterMarkedFolder() || !HasName())
         return;
     if (const XpString folder = GetTypedPath(); XpIsDirectory(folder)) {
         setDirectory(ToQString(folder));

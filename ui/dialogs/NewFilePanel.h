@@ -31,6 +31,8 @@ protected:
 private:
     bool HasName() const;
     XpString GetTypedPath() const;
+    // Goes into the folder that the user has marked: he means to save there. False when there is none.
+    bool EnterMarkedFolder();
 };
 
 // Lets the user choose a file to write, beginning with the proposed path. The extension (".pdf") is added to

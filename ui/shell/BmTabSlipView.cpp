@@ -66,7 +66,8 @@ void BmTabSlipView::Show(const std::vector<Summary>& files, const Summary& curre
     while (count() < int(files.size()))
         addTab({});
     for (int i = 0; i < count(); ++i) {
-        setTabText(i, GetTabText(*files[size_t(i)]));
+        if (const QString text = GetTabText(*files[size_t(i)]); text != tabText(i))
+            setTabText(i, text); // which lays out all tabs
         tabButton(i, RightSide)->setAccessibleName(GetText("Menu/File/Close") + ": " + tabText(i));
         setTabToolTip(i, Qt::convertFromPlainText(ToQString(files[size_t(i)]->m_sourcePath)));
     }

@@ -1,9 +1,28 @@
 #include "NumberField.h"
 
+#include "IBmApplication.h"
 #include "XpLocale.h"
 
 #include <QTest>
 #include <gtest/gtest.h>
+
+namespace {
+
+// Counts how often commands are asked whether they are enabled.
+class Application : public IBmApplication
+{
+public:
+    void _checkCommandUI() override { ++m_checks; }
+    BfViewDevelopment* getBfViewDevelopment() override { return nullptr; }
+    QByteArray getcolorspace() override { return {}; }
+    QAction* GetCommandAction(BmCommand) override { return nullptr; }
+    void changeViewMode(int, bool) override {}
+    void OpenFiles(const QStringList&, const QString&) override {}
+
+    int m_checks = 0;
+};
+
+} // namespace
 
 TEST(NumberField, ReadsTheNumberBeforeTheUnit)
 {
@@ -55,6 +74,20 @@ TEST(NumberField, TellsOnlyWhatWasTyped)
     QTest::keyClick(&field, Qt::Key_Return);
     EXPECT_EQ(numbers.size(), 2);
     EXPECT_EQ(field.text(), "+0.33EV");
+}
+
+// "Save" is there from the first key on, and has nothing to save after that.
+TEST(NumberField, TellsTheCommandsWhenNoNumberWasTyped)
+{
+    Application application;
+    NumberField field;
+    field.ShowText("+0.33EV");
+    for (const int key : {Qt::Key_Return, Qt::Key_Escape}) {
+        QTest::keyClicks(&field, "x");
+        application.m_checks = 0;
+        QTest::keyClick(&field, Qt::Key(key));
+        EXPECT_EQ(application.m_checks, 1);
+    }
 }
 
 // Its sign, its parts and the unit are words of their own.

@@ -7,8 +7,10 @@
 #include "XpLocale.h"
 
 #include <QApplication>
+#include <QDialogButtonBox>
 #include <QFile>
 #include <QLineEdit>
+#include <QPushButton>
 #include <QTest>
 #include <QTimer>
 #include <QTreeView>
@@ -55,6 +57,26 @@ TEST(FilePanel, OpensAllFilesWhoseNamesAreTyped)
     ASSERT_TRUE(WaitWithWindows([&] { return name->hasFocus(); }));
     QTest::keyClicks(name, "\"a b.jpg\" \"de.jpg\"");
     EXPECT_EQ(panel.selectedFiles(), files);
+}
+
+TEST(FilePanel, OpensAllFilesThatAreClicked)
+{
+    const ScratchFolder folder;
+    const QStringList files{ToQString(folder.Write("5\"x7.jpg", "")), ToQString(folder.Write("a.jpg", ""))};
+    FilePanel panel(nullptr, {}, ToQString(folder.GetPath()));
+    panel.setFileMode(QFileDialog::ExistingFiles);
+    panel.show();
+    auto* const list = panel.findChild<QTreeView*>("treeView");
+    ASSERT_TRUE(WaitWithWindows([&] { return list->model()->rowCount(list->rootIndex()) == files.size(); }));
+    panel.activateWindow();
+    list->setFocus();
+    ASSERT_TRUE(WaitWithWindows([&] { return list->hasFocus(); }));
+    list->selectAll();
+    panel.findChild<QDialogButtonBox*>()->button(QDialogButtonBox::Open)->click();
+    EXPECT_FALSE(panel.isVisible());
+    QStringList opened = panel.selectedFiles();
+    opened.sort();
+    EXPECT_EQ(opened, files);
 }
 
 TEST(FilePanel, DeletesAndMovesNothing)

@@ -149,6 +149,66 @@ TEST_F(SavePanelThreads, TakeNamesAsTheyWereTyped)
     }
 }
 
+TEST_F(SavePanelThreads, SaveIntoTheMarkedFolder)
+{
+    const auto document = Open(WritePicture("a.jpg"));
+    m_folder.Write("sub/file", "");
+    m_folder.Write("sub/b.JPG", "");
+    const auto makeFolder = [](SavePanel& panel, Qt::Key key) {
+        Press(panel, GetText("SaveDialog/NewFolder"));
+        auto* const name = qobject_cast<QLineEdit*>(QApplication::focusWidget());
+        ASSERT_TRUE(name);
+        QTest::keyClicks(name, "new");
+        QTest::keyClick(name, key);
+    };
+    const auto mark = [](SavePanel& panel, const char* name) {
+        auto* const list = panel.findChild<QTreeView*>("treeView");
+        list->setFocus();
+        EXPECT_TRUE(WaitWithWindows([&] {
+            const QModelIndex first = list->model()->index(0, 0, list->rootIndex());
+            list->setCurrentIndex(list->model()->match(first, Qt::DisplayRole, name).value(0));
+            return list->currentIndex().isValid();
+        }));
+    };
+    const struct
+    {
+        const char* name;
+        std::function<void(SavePanel&)> act;
+        const char* written;
+    } cases[] = {
+        {"made, but not wanted", [&](SavePanel& panel) { makeFolder(panel, Qt::Key_Escape); }, "a(1).jpg"},
+        {"made", [&](SavePanel& panel) { makeFolder(panel, Qt::Key_Return); }, "new/a.jpg"},
+        {"marked", [&](SavePanel& panel) { mark(panel, "sub"); }, "sub/a.jpg"},
+        {"marked before the name is changed",
+         [&](SavePanel& panel) {
+             mark(panel, "sub");
+             QTest::mouseClick(&GetName(panel), Qt::LeftButton, {}, {2, 8});
+             QTest::qWait(1);
+             QTest::keyClicks(&GetName(panel), "c");
+         },
+         "sub/ca.jpg"},
+        {"typed in part",
+         [&](SavePanel& panel) {
+             GetName(panel).selectAll();
+             QTest::keyClicks(&GetName(panel), "sub2");
+         },
+         "sub2.JPG"},
+    };
+    for (const auto& [name, act, written] : cases) {
+        SavePanel panel(document, true, nullptr);
+        panel.show();
+        panel.activateWindow();
+        GetName(panel).setFocus();
+        EXPECT_TRUE(WaitWithWindows([&] { return GetName(panel).hasFocus(); }));
+        act(panel);
+        QTest::qWait(1);
+        for (int i = 0; i < 2 && panel.isVisible(); ++i) // the first may only go there
+            Press(panel, GetText("SaveDialog/Save"));
+        EXPECT_FALSE(panel.isVisible()) << name;
+        EXPECT_EQ(panel.GetTarget().path, m_folder / written) << name;
+    }
+}
+
 // A picture named ".JPG" would never be seen again.
 TEST_F(SavePanelThreads, WaitForAName)
 {

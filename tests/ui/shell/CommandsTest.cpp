@@ -317,6 +317,23 @@ TEST_F(Commands, TakeTheDigitsOfAllKeyboards)
     EXPECT_FALSE(BfGetLightboxViewController()->GetDocument()->GetLayout().fit);
 }
 
+TEST_F(Commands, TickTheFiltersThatAreOn)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    (void)MakeRawFile("a.PNX");
+    Start({});
+    BmGetWindow().ShowFolder(m_folder.GetPath());
+    const QAction& rawOnly = *BmApplication::Get().GetCommandAction(BmCommand::RawFilesOnly);
+    WaitFor([&] { return BfGetThumbnailBrowser()->GetCurrentItem() && rawOnly.isEnabled(); });
+    const auto buttons = BmGetWindow().findChildren<QAbstractButton*>();
+    QAbstractButton* const button =
+        *std::ranges::find(buttons, GetText("MenuThumbnail/View/RawFileFilter"), &QWidget::accessibleName);
+    for (const bool isOn : {true, false}) {
+        button->click();
+        WaitFor([&] { return rawOnly.isChecked() == isOn; });
+    }
+}
+
 // "luvara FOLDER" while the program runs.
 TEST_F(Commands, ShowAFolderInTheBrowser)
 {

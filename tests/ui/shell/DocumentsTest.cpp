@@ -1099,6 +1099,28 @@ TEST(Tabs, StayWhereTheyAreClicked)
     EXPECT_TRUE(tabs.isTabVisible(0));
 }
 
+// Each movement of a slider shows them.
+TEST(Tabs, AreLaidOutOnceForAllFiles)
+{
+    struct CountedTabs : BmTabSlipView
+    {
+        void tabLayoutChange() override { ++m_count; }
+        int m_count = 0;
+    };
+    std::vector<BmTabSlipView::Summary> files;
+    for (int i = 0; i < 60; ++i) {
+        files.push_back(std::make_shared<BfDocSummary>("a & b.PNX"));
+        files.back()->m_name = "a & b.PNX";
+    }
+    CountedTabs tabs;
+    tabs.resize(1000, 28);
+    tabs.show();
+    tabs.Show(files, files[0]);
+    tabs.m_count = 0;
+    tabs.Show(files, files[1]);
+    EXPECT_LE(tabs.m_count, 2);
+}
+
 TEST(Tabs, ChangeByKeyRoundTheEnd)
 {
     std::vector<BmTabSlipView::Summary> files;
