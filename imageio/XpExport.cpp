@@ -209,7 +209,7 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     SetColors(ifd0, exif, picture.isSrgb);
 
     if (XpTiffTagIFD* makerNote = tags.GetMakerNoteIFD()) {
-        RemoveTags(*makerNote, {0x0002, 0x0080, 0x0088, 0x0089, 0xB028});
+        RemoveTags(*makerNote, {0x0002, 0x0080, 0x0088, 0x0089, 0x2001, 0xB028});
         const XpTiffTagData* record = makerNote->FindTag(0x3000);
         if (record && !MakerTag3000MatchesSize(picture.size, *record))
             makerNote->RemoveTag(0x3000);

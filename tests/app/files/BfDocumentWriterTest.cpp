@@ -411,6 +411,31 @@ TEST(BfDocumentWriter, KeepsStarsThatAreGivenDuringASave)
     }
 }
 
+// JPEG files hold a large preview in the maker note, which has to be short to be read.
+TEST(BfDocumentWriter, KeepsStarsFromFormatToFormat)
+{
+    Application application;
+    const ScratchFolder folder;
+    RawFileOptions options;
+    options.width = rawWidth;
+    options.height = rawHeight;
+    for (int i = 0; i < rawWidth * rawHeight; ++i)
+        options.mosaic.push_back(uint16_t(1000 + i * 7919 % 9000)); // makes for large files
+    RawFile raw(options);
+    raw.MakeRewritable();
+    raw.makerNote.Set(0x2002, TagType::Long, {4});
+    ASSERT_TRUE(raw.Save((folder / "a.pnx").c_str()));
+    XpString source = folder / "a.pnx";
+    for (const char* name : {"b.jpg", "c.tif", "d.tif", "e.jpg"}) {
+        const XpString path = folder / name;
+        ASSERT_EQ(Save(application.Open(source), MakeWriter(BfGetFileKind(path)), path), XpOK);
+        uint32_t stars = 0;
+        EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK) << name;
+        EXPECT_EQ(stars, 4U) << name;
+        source = path;
+    }
+}
+
 // Another program puts files of the same size under each other's names.
 TEST(BfDocumentWriter, NeverWritesTheSamplesOfAnotherPicture)
 {
