@@ -113,6 +113,21 @@ void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
     ifd.SetAscii(tag, ifd.HasTag(tag) ? ifd.GetAscii(tag) : XpString(otherwise));
 }
 
+// Pointers to directories that could not be read, and values without content: other programs refuse files
+// with some of them.
+void RemoveEmptyTags(XpTiffTagIFD& ifd)
+{
+    for (int32_t i = ifd.GetTagCount() - 1; i >= 0; --i) {
+        const XpTiffTagData& data = *ifd.GetTagAt(i);
+        const auto* const pointer =
+            data.GetType() == XpTiffTagIFDs ? static_cast<const XpTiffTagDataIFD*>(&data) : nullptr;
+        for (int32_t k = 0; pointer && k < pointer->GetIFDCount(); ++k)
+            RemoveEmptyTags(*pointer->GetIFD(k));
+        if (pointer ? pointer->GetIFDCount() == 0 : data.GetCount() == 0)
+            ifd.RemoveTagAt(i);
+    }
+}
+
 void SetColors(XpTiffTagIFD& ifd0, XpTiffTagIFD& exif, bool isSrgb)
 {
     exif.SetShort(40961, isSrgb ? 1 : 65535);
@@ -186,6 +201,7 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     // Its layers, which show the picture as it was.
     ifd0.RemoveTag(37724);
     RemovePixelTags(ifd0);
+    RemoveEmptyTags(ifd0);
     if (picture.quarterTurns >= 0 && picture.quarterTurns < 4)
         ifd0.SetShort(274, XpMakeOrientation(picture.quarterTurns));
     ifd0.SetAscii(305, picture.software);
@@ -255,7 +271,9 @@ void UpdateForeignData(XpTiffTagIFD& ifd0, std::span<XpForeignSegment> segments)
     if (const XpTiffTagData* const data = ifd0.FindTag(resourcesPlace.tag)) {
         std::vector<unsigned char> resources(data->GetRawData(), data->GetRawData() + data->GetRawDataSize());
         RemoveThumbnails(resources, 0);
-        if (int64_t(resources.size()) != data->GetRawDataSize())
+        if (resources.empty())
+            ifd0.RemoveTag(resourcesPlace.tag);
+        else if (int64_t(resources.size()) != data->GetRawDataSize())
             ifd0.AddTag(MakeBytesTag(resourcesPlace.tag, resources));
     }
     for (XpForeignSegment& segment : segments) {
