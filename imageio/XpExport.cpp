@@ -8,6 +8,7 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 
 namespace {
 
@@ -103,6 +104,28 @@ void RemoveThumbnails(std::vector<unsigned char>& bytes, size_t place)
         else
             place = size_t(end);
     }
+}
+
+// XMP that is too long for one segment goes on in others. They name it, and their place in it.
+std::vector<unsigned char> ReadMoreXmp(const XpForeignSegments& segments, std::span<const unsigned char> xmp)
+{
+    constexpr std::string_view name("http://ns.adobe.com/xmp/extension/\0", 35);
+    constexpr size_t idLength = 32;
+    constexpr size_t header = name.size() + idLength + 8;
+    std::map<uint32_t, std::span<const unsigned char>> parts;
+    for (const XpForeignSegment& segment : segments) {
+        const std::span bytes(segment.bytes);
+        if (bytes.size() <= header || !std::equal(name.begin(), name.end(), bytes.begin()))
+            continue;
+        const auto id = bytes.subspan(name.size(), idLength);
+        if (std::search(xmp.begin(), xmp.end(), id.begin(), id.end()) != xmp.end())
+            parts[XpReadTiffNumber<uint32_t>(&bytes[header - 4], true)] = bytes.subspan(header);
+    }
+    std::vector<unsigned char> more;
+    for (const auto& [place, bytes] : parts)
+        if (place == more.size())
+            more.insert(more.end(), bytes.begin(), bytes.end());
+    return more;
 }
 
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
@@ -242,6 +265,8 @@ void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0)
                              segment.bytes.end());
         if (bytes.empty() || ifd0.HasTag(place.tag))
             continue;
+        if (place.tag == tagXmp)
+            XpJoinXmp(&bytes, ReadMoreXmp(segments, bytes));
         ifd0.AddTag(MakeBytesTag(place.tag, bytes));
     }
 }
@@ -251,13 +276,16 @@ void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     for (const ForeignPlace& place : foreignPlaces) {
         const XpTiffTagData* const data = ifd0.FindTag(place.tag);
         const auto isHere = [&](const XpForeignSegment& segment) { return IsAt(segment, place); };
-        if (!data || data->GetRawDataSize() + int64_t(place.header.size()) > XpJpeg::largestSegment ||
-            std::ranges::any_of(*segments, isHere))
+        if (!data || std::ranges::any_of(*segments, isHere))
             continue;
-        XpForeignSegment segment{place.marker, {place.header.begin(), place.header.end()}};
-        segment.bytes.insert(segment.bytes.end(), data->GetRawData(),
-                             data->GetRawData() + data->GetRawDataSize());
-        segments->push_back(std::move(segment));
+        std::vector<unsigned char> bytes(data->GetRawData(), data->GetRawData() + data->GetRawDataSize());
+        const size_t room = size_t(XpJpeg::largestSegment) - place.header.size();
+        if (place.tag == tagXmp)
+            XpShortenXmp(&bytes, room);
+        if (bytes.size() > room)
+            continue;
+        bytes.insert(bytes.begin(), place.header.begin(), place.header.end());
+        segments->push_back({place.marker, std::move(bytes)});
         ifd0.RemoveTag(place.tag);
     }
     MoveCaptions(ifd0, segments);

@@ -660,6 +660,46 @@ TEST(BfDocumentWriter, KeepsTheFilmOfAMovingPicture)
     }
 }
 
+// An editor's history can be longer than the segments of JPEG files.
+TEST(BfDocumentWriter, KeepsTitlesBesideALongHistory)
+{
+    std::string history;
+    for (int i = 0; i < 5000; ++i)
+        history += "<rdf:li>changed a little</rdf:li>";
+    const std::string xmp =
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+        "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+        "<rdf:Description xmlns:dc='http://purl.org/dc/elements/1.1/' xmlns:g='elsewhere'>"
+        "<g:History><rdf:Seq>" +
+        history +
+        "</rdf:Seq></g:History><dc:title>In the wood</dc:title></rdf:Description></rdf:RDF></x:xmpmeta>";
+    XpTiffTagManager tags;
+    tags.Clear();
+    tags.GetRoot()
+        ->AddIFD(std::make_unique<XpTiffTagIFD>())
+        ->SetUndefined(700, xmp.data(), int32_t(xmp.size()));
+    XpPixmapRGB8 pixels;
+    ASSERT_EQ(pixels.CreateZeroed(60, 40), XpOK);
+    XpMemoryFile tif;
+    XpRect crop;
+    ASSERT_EQ(XpImageIoTiff(false, 8, "Editor")
+                  .Save(&pixels, std::make_shared<XpTiffTagManager>(tags), &tif, nullptr, &crop, 0, nullptr,
+                        nullptr),
+              XpOK);
+    Application application;
+    const ScratchFolder folder;
+    folder.Write("a.tif", {tif.GetBuffer(), size_t(tif.GetSize())});
+    XpString source = folder / "a.tif";
+    for (const char* name : {"b.jpg", "c.jpg", "d.tif"}) {
+        const XpString path = folder / name;
+        ASSERT_EQ(Save(application.Open(source), MakeWriter(BfGetFileKind(path)), path), XpOK);
+        EXPECT_NE(ReadWholeFile(path).find("<dc:title>In the wood</dc:title></rdf:Description></rdf:RDF>"),
+                  std::string::npos)
+            << name;
+        source = path;
+    }
+}
+
 TEST(BfDocumentWriter, SaysWhatTheColoursMean)
 {
     struct Case

@@ -1,0 +1,75 @@
+#include "XpXmp.h"
+
+#include <gtest/gtest.h>
+
+namespace {
+
+std::vector<unsigned char> Bytes(const std::string& text)
+{
+    return {text.begin(), text.end()};
+}
+
+std::string Text(const std::vector<unsigned char>& bytes)
+{
+    return {bytes.begin(), bytes.end()};
+}
+
+// A packet with one description, as editors write it, and zeros behind it.
+std::string Packet(const std::string& attributes, const std::string& elements)
+{
+    return "<?xpacket begin='' id='W5M0MpCehiHzreSzNTczkc9d'?><x:xmpmeta xmlns:x=\"adobe:ns:meta/\">"
+           "<rdf:RDF xmlns:rdf=\"http://www.w3.org/1999/02/22-rdf-syntax-ns#\">"
+           "<rdf:Description rdf:about='' xmlns:dc=\"http://purl.org/dc/elements/1.1/\" "
+           "xmlns:xmp='http://ns.adobe.com/xap/1.0/' xmlns:g='http://ns.adobe.com/xap/1.0/g/img/'" +
+           attributes + ">" + elements + "</rdf:Description></rdf:RDF></x:xmpmeta><?xpacket end='w'?>" +
+           std::string(3, '\0');
+}
+
+const std::string caption = "<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>" +
+                            std::string(5000, 'c') + "\xE9</rdf:li></rdf:Alt></dc:description>";
+
+} // namespace
+
+TEST(XpXmp, LeavesOutHistoriesBeforeTitles)
+{
+    std::string history = "<xmp:History><rdf:Seq>";
+    for (int i = 0; i < 1000; ++i)
+        history += "<rdf:li>saved</rdf:li>";
+    history += "</rdf:Seq></xmp:History>";
+    const std::string settings = "<g:Settings>" + std::string(2000, 's') + "</g:Settings>";
+    const std::string all = Packet(" xmp:Rating='5'", history + caption + settings);
+    struct Case
+    {
+        size_t size;
+        std::string rest;
+    };
+    const Case cases[] = {
+        {all.size(), all},
+        {all.size() - 1, Packet(" xmp:Rating='5'", caption + settings)},
+        {7000, Packet(" xmp:Rating='5'", caption)},
+        {1000, Packet("", "")},
+    };
+    for (const Case& c : cases) {
+        std::vector<unsigned char> xmp = Bytes(all);
+        XpShortenXmp(&xmp, c.size);
+        EXPECT_TRUE(Text(xmp) == c.rest) << c.size;
+    }
+}
+
+TEST(XpXmp, JoinsWhatIsInTwoParts)
+{
+    const std::string note = " xmlns:n='http://ns.adobe.com/xmp/note/'";
+    const std::string first = Packet(note + " n:HasExtendedXMP='0123'", "<xmp:Label>Red</xmp:Label>");
+    const std::string second = Packet("", caption);
+    std::vector<unsigned char> xmp = Bytes(first);
+    XpJoinXmp(&xmp, Bytes(second.substr(0, second.size() / 2)));
+    EXPECT_EQ(Text(xmp), first) << "a part is missing";
+    XpJoinXmp(&xmp, Bytes("<rdf:RDF xmlns:g='elsewhere'><g:x/></rdf:RDF>"));
+    EXPECT_EQ(Text(xmp), first) << "nobody could read it";
+
+    XpJoinXmp(&xmp, Bytes(second));
+    const size_t start = second.find("<rdf:Description"), end = second.find("</rdf:RDF>");
+    std::string joined = Packet(note, "<xmp:Label>Red</xmp:Label>");
+    joined.insert(joined.find("</rdf:RDF>"), second.substr(start, end - start));
+    EXPECT_EQ(Text(xmp), joined);
+}
