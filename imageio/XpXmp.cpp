@@ -310,6 +310,18 @@ XpResult XpUpdateXmpOrientation(XpAbstractFile* file, int64_t offset, int64_t he
     return XpOK;
 }
 
+void XpForgetXmpPictures(std::vector<unsigned char>* xmp)
+{
+    constexpr size_t shortest = 1000; // letters that tell a picture
+    PropertyFinder finder(AsText(*xmp));
+    if (!finder.Read())
+        return xmp->clear(); // nobody knows what is in there
+    std::erase_if(finder.properties, [](const Property& property) {
+        return property.longestValue < shortest || IsDescription(property);
+    });
+    Remove(xmp, std::move(finder.properties));
+}
+
 void XpShortenXmp(std::vector<unsigned char>* xmp, size_t size)
 {
     PropertyFinder finder(AsText(*xmp));

@@ -25,10 +25,55 @@ std::string Packet(const std::string& attributes, const std::string& elements)
            std::string(3, '\0');
 }
 
+const std::string picture(4000, 'A');
+const std::string lines = [] {
+    std::string text;
+    for (int i = 0; i < 60; ++i)
+        text += std::string(76, '/') + "&#xA;";
+    return text;
+}();
 const std::string caption = "<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>" +
                             std::string(5000, 'c') + "\xE9</rdf:li></rdf:Alt></dc:description>";
 
 } // namespace
+
+TEST(XpXmp, ForgetsPicturesAndKeepsTexts)
+{
+    std::string keywords = "<dc:subject><rdf:Bag>";
+    for (int i = 0; i < 500; ++i)
+        keywords += "<rdf:li>Elk</rdf:li>";
+    keywords += "</rdf:Bag></dc:subject>";
+    const std::string rating = " xmp:Rating='5'", named = "<xmp:Label>Red</xmp:Label>";
+    struct Case
+    {
+        const char* name;
+        std::string attribute;
+        std::string element;
+    };
+    const Case cases[] = {
+        {"nothing", "", ""},
+        {"an element", "",
+         "<xmp:Thumbnails><rdf:Alt><rdf:li rdf:parseType='Resource'><g:image>" + picture +
+             "</g:image><g:width>9</g:width></rdf:li></rdf:Alt></xmp:Thumbnails>"},
+        {"lines", "", "<g:image>\n" + lines + "</g:image>"},
+        {"an attribute inside", "", "<xmp:Thumbnails><rdf:li g:image=\"" + picture + "\"/></xmp:Thumbnails>"},
+        {"an attribute", "\n g:image = '" + picture + "'", ""},
+        {"an empty element", "", "<g:x g:image='" + lines + "'/>"},
+    };
+    for (const Case& c : cases) {
+        std::vector<unsigned char> xmp =
+            Bytes(Packet(rating + c.attribute, caption + c.element + keywords + named));
+        XpForgetXmpPictures(&xmp);
+        EXPECT_TRUE(Text(xmp) == Packet(rating, caption + keywords + named)) << c.name;
+    }
+    const std::string entity =
+        "<!DOCTYPE x [<!ENTITY e \"" + picture + "\">]>" + Packet("", "<g:x>&e;</g:x>");
+    for (const std::string& unclear : {Packet("", "<g:image>" + picture + "</image>"), entity}) {
+        std::vector<unsigned char> xmp = Bytes(unclear);
+        XpForgetXmpPictures(&xmp);
+        EXPECT_TRUE(xmp.empty()) << "nobody knows what is in there";
+    }
+}
 
 TEST(XpXmp, LeavesOutHistoriesBeforeTitles)
 {
