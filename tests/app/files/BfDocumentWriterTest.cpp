@@ -721,6 +721,7 @@ TEST(BfDocumentWriter, TakesOnlyTextsAlongWithATrimmedPicture)
                                             captions(120, "An elk")};
 
     const XpRect part(10, 10, 60, 40);
+    const XpRect all(0, 0, 120, 80);
     struct Case
     {
         const char* from;
@@ -730,7 +731,7 @@ TEST(BfDocumentWriter, TakesOnlyTextsAlongWithATrimmedPicture)
     const Case cases[] = {
         {"a.jpg", "whole.tif", nullptr}, {"a.jpg", "b.jpg", &part},     {"a.jpg", "b.tif", &part},
         {"whole.tif", "c.jpg", &part},   {"whole.tif", "c.tif", &part}, {"a.jpg", "whole.jpg", nullptr},
-        {"a.jpg", "a.jpg", &part},
+        {"a.jpg", "all.jpg", &all},      {"a.jpg", "a.jpg", &part},
     };
     for (const Case& c : cases) {
         SCOPED_TRACE(std::string(c.from) + " to " + c.to);
@@ -740,7 +741,7 @@ TEST(BfDocumentWriter, TakesOnlyTextsAlongWithATrimmedPicture)
         const std::string file = ReadWholeFile(folder / c.to);
         for (const std::string& text : texts)
             EXPECT_NE(file.find(text), std::string::npos) << text;
-        EXPECT_EQ(file.find(hidden.substr(0, 500)) == std::string::npos, c.trim != nullptr);
+        EXPECT_EQ(file.find(hidden.substr(0, 500)) == std::string::npos, c.trim == &part);
         EXPECT_EQ(file.find(credentials.substr(4, 20)), std::string::npos) << "they vouch for other pixels";
         EXPECT_TRUE(application.Open(folder / c.to));
     }
