@@ -45,9 +45,8 @@ public:
     // text is none: zeros often do.
     bool Read()
     {
-        // Of what isn't ASCII only the length matters, and captions are not always the UTF-8 that they should
-        // be.
-        m_parser.reset(XML_ParserCreateNS("ISO-8859-1", '|'));
+        m_parser.reset(XML_ParserCreateNS("bytes", '|'));
+        XML_SetUnknownEncodingHandler(m_parser.get(), TakeBytesForLetters, nullptr);
         XML_SetReturnNSTriplet(m_parser.get(), true);
         XML_SetUserData(m_parser.get(), this);
         // Nobody declares entities in XMP. Without them, all that is told stands in the text itself.
@@ -99,11 +98,25 @@ private:
         void operator()(XML_Parser parser) const { XML_ParserFree(parser); }
     };
 
+    // Of what isn't ASCII only the length matters, and captions are not always the UTF-8 that they should be:
+    // people paste control characters, too. Zeros stay a fault. They follow the text, or show that it is
+    // UTF-16, in which single bytes mean nothing.
+    static int TakeBytesForLetters(void*, const char*, XML_Encoding* bytes)
+    {
+        constexpr int anyLetter = 0xE9;
+        for (int i = 0; i < 256; ++i) {
+            const bool isControl = i > 0 && i < ' ' && spaces.find(char(i)) == spaces.npos;
+            bytes->map[i] = isControl || i >= 128 ? anyLetter : i;
+        }
+        return XML_STATUS_OK;
+    }
+
     // The parser tells the names, but not where in the tag they stand. Those of namespaces it leaves out.
     std::vector<Attribute> FindAttributes(const char** names) const
     {
         std::vector<Attribute> attributes;
-        for (size_t at = m_xmp.find_first_of(spaces, GetPosition() - m_start); *names;) {
+        for (size_t at = GetPosition() - m_start; *names;) {
+            at = m_xmp.find_first_of(spaces, at);
             const size_t open = m_xmp.find_first_of("\"'", at);
             const size_t close = m_xmp.find(m_xmp[open], open + 1);
             const size_t name = m_xmp.find_first_not_of(spaces, at);
@@ -176,10 +189,34 @@ private:
     std::vector<size_t> m_places;
 };
 
+// Titles, captions, keywords and rights, which may be long.
+bool IsDescription(std::string_view property)
+{
+    constexpr std::string_view names[] = {
+        "http://purl.org/dc/",
+        "http://iptc.org/std/Iptc4xmp",
+        "http://ns.adobe.com/xap/1.0/rights/|",
+        "http://ns.adobe.com/lightroom/1.0/|",
+        "http://ns.adobe.com/photoshop/1.0/|Headline",
+        "http://ns.adobe.com/photoshop/1.0/|Instructions",
+        "http://ns.adobe.com/tiff/1.0/|ImageDescription",
+        "http://ns.adobe.com/exif/1.0/|UserComment",
+        "http://ns.acdsee.com/iptc/1.0/|",
+    };
+    return std::ranges::any_of(names, [&](std::string_view name) { return property.starts_with(name); });
+}
+
 // What is said about a picture: the attributes and elements of its descriptions.
 struct Property
 {
-    std::string name;
+    Property(std::string_view name, size_t from, size_t to, size_t value)
+        : isDescription(IsDescription(name)), isLink(IsName(name, moreName)), start(from), end(to),
+          longestValue(value)
+    {
+    }
+
+    bool isDescription;
+    bool isLink; // to a second text
     size_t start;
     size_t end;
     size_t longestValue; // of it and of those inside
@@ -200,11 +237,11 @@ private:
             m_listDepth = GetDepth();
         const int depth = m_listDepth > 0 ? GetDepth() - m_listDepth : 0;
         if (depth == propertyDepth)
-            properties.push_back({std::string(name), GetPosition(), GetEnd(), 0});
+            properties.emplace_back(name, GetPosition(), GetEnd(), 0);
         for (const Attribute& attribute : attributes) {
             if (depth == propertyDepth - 1 && !attribute.name.starts_with(rdf))
-                properties.push_back({std::string(attribute.name), attribute.start,
-                                      attribute.value + attribute.length + 1, attribute.length});
+                properties.emplace_back(attribute.name, attribute.start,
+                                        attribute.value + attribute.length + 1, attribute.length);
             else if (depth >= propertyDepth)
                 Measure(attribute.length);
         }
@@ -239,26 +276,15 @@ private:
 
 void Remove(std::vector<unsigned char>* xmp, std::vector<Property> properties)
 {
-    std::ranges::sort(properties, std::greater(), &Property::start);
-    for (const Property& property : properties)
-        xmp->erase(xmp->begin() + ptrdiff_t(property.start), xmp->begin() + ptrdiff_t(property.end));
-}
-
-// Titles, captions, keywords and rights, which may be long.
-bool IsDescription(const Property& property)
-{
-    constexpr std::string_view names[] = {
-        "http://purl.org/dc/",
-        "http://iptc.org/std/Iptc4xmp",
-        "http://ns.adobe.com/xap/1.0/rights/|",
-        "http://ns.adobe.com/lightroom/1.0/|",
-        "http://ns.adobe.com/photoshop/1.0/|Headline",
-        "http://ns.adobe.com/photoshop/1.0/|Instructions",
-        "http://ns.adobe.com/tiff/1.0/|ImageDescription",
-        "http://ns.adobe.com/exif/1.0/|UserComment",
-        "http://ns.acdsee.com/iptc/1.0/|",
-    };
-    return std::ranges::any_of(names, [&](std::string_view name) { return property.name.starts_with(name); });
+    std::ranges::sort(properties, {}, &Property::start);
+    std::vector<unsigned char> rest;
+    auto next = xmp->begin();
+    for (const Property& property : properties) {
+        rest.insert(rest.end(), next, xmp->begin() + ptrdiff_t(property.start));
+        next = xmp->begin() + ptrdiff_t(property.end);
+    }
+    rest.insert(rest.end(), next, xmp->end());
+    *xmp = std::move(rest);
 }
 
 std::string_view AsText(std::span<const unsigned char> bytes)
@@ -317,7 +343,7 @@ void XpForgetXmpPictures(std::vector<unsigned char>* xmp)
     if (!finder.Read())
         return xmp->clear(); // nobody knows what is in there
     std::erase_if(finder.properties, [](const Property& property) {
-        return property.longestValue < shortest || IsDescription(property);
+        return property.longestValue < shortest || property.isDescription;
     });
     Remove(xmp, std::move(finder.properties));
 }
@@ -329,7 +355,7 @@ void XpShortenXmp(std::vector<unsigned char>* xmp, size_t size)
         return;
     std::vector<Property>& properties = finder.properties;
     std::ranges::sort(properties, std::greater(), [](const Property& property) {
-        return std::pair(!IsDescription(property), property.end - property.start);
+        return std::pair(!property.isDescription, property.end - property.start);
     });
     auto last = properties.begin();
     for (size_t rest = xmp->size(); rest > size && last != properties.end(); ++last)
@@ -353,8 +379,7 @@ void XpJoinXmp(std::vector<unsigned char>* xmp, std::span<const unsigned char> m
     PropertyFinder finder(AsText(joined));
     if (!finder.Read())
         return;
-    std::erase_if(finder.properties,
-                  [](const Property& property) { return !IsName(property.name, moreName); });
+    std::erase_if(finder.properties, [](const Property& property) { return !property.isLink; });
     Remove(&joined, std::move(finder.properties));
     *xmp = std::move(joined);
 }

@@ -33,7 +33,7 @@ const std::string lines = [] {
     return text;
 }();
 const std::string caption = "<dc:description><rdf:Alt><rdf:li xml:lang='x-default'>" +
-                            std::string(5000, 'c') + "\xE9</rdf:li></rdf:Alt></dc:description>";
+                            std::string(5000, 'c') + "\xE9\x0B</rdf:li></rdf:Alt></dc:description>";
 
 } // namespace
 
@@ -68,7 +68,12 @@ TEST(XpXmp, ForgetsPicturesAndKeepsTexts)
     }
     const std::string entity =
         "<!DOCTYPE x [<!ENTITY e \"" + picture + "\">]>" + Packet("", "<g:x>&e;</g:x>");
-    for (const std::string& unclear : {Packet("", "<g:image>" + picture + "</image>"), entity}) {
+    std::string wide; // UTF-16 with a name of the bytes of a tabulator and a quotation mark
+    for (const char letter : Packet("", "<NN g='" + picture + "'/>"))
+        wide += {letter, '\0'};
+    const size_t name = wide.find(std::string("N\0N\0", 4));
+    wide.replace(name, 4, "\x09\1\x27\1");
+    for (const std::string& unclear : {Packet("", "<g:image>" + picture + "</image>"), entity, wide}) {
         std::vector<unsigned char> xmp = Bytes(unclear);
         XpForgetXmpPictures(&xmp);
         EXPECT_TRUE(xmp.empty()) << "nobody knows what is in there";
