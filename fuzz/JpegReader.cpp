@@ -1,6 +1,7 @@
 // Reads the input as a JPEG file, and writes a TIFF and a JPEG file with all that it holds beside its pixels.
 // Start it with a folder of small ones, such as `cjpeg` writes.
 
+#include "XpExport.h"
 #include "XpImageIoJpeg.h"
 #include "XpImageIoJpegYCbCr.h"
 #include "XpImageIoTiff.h"
@@ -31,8 +32,10 @@ extern "C" int LLVMFuzzerTestOneInput(const uint8_t* input, size_t size)
     XpPixmapYCbCr8 forJpeg; // of a shape whose preview is small
     XpMemoryFile output, jpeg;
     XpRect crop, jpegCrop;
-    const auto tags = codec.GetTiffTagManager(&file, 0);
-    const XpForeignSegments segments = ReadForeignSegments(&file, 0);
+    auto tags = codec.GetTiffTagManager(&file, 0);
+    XpForeignSegments segments = ReadForeignSegments(&file, 0);
+    if (size % 2)
+        ForgetPictures(&tags, &segments);
     if (picture.CreateZeroed(16, 16) != XpOK ||
         XpImageIoTiff(false, 8, "fuzz")
                 .Save(&picture, tags, &output, nullptr, &crop, 0, nullptr, nullptr, segments) != XpOK ||

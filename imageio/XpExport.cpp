@@ -8,11 +8,14 @@
 
 #include <algorithm>
 #include <cstdlib>
+#include <map>
 
 namespace {
 
 constexpr uint16_t tagXmp = 700;
+constexpr uint16_t tagCaptions = 33723;
 constexpr uint16_t tagExif = 34665;
+constexpr uint16_t tagMakerNote = 37500;
 constexpr uint16_t tagDateTimeOriginal = 36867;
 constexpr uint16_t tagDateTimeDigitized = 36868;
 
@@ -44,22 +47,22 @@ std::unique_ptr<XpTiffTagData> MakeBytesTag(uint16_t tag, const std::vector<unsi
     return data;
 }
 
+constexpr unsigned char captionMark = 0x1C; // before each
+
 // Some programs have written them as numbers of the other order.
 std::vector<unsigned char> ReadCaptions(const XpTiffTagData& data)
 {
-    constexpr unsigned char firstByte = 0x1C;
     constexpr ptrdiff_t numberSize = 4;
     std::vector<unsigned char> bytes(data.GetRawData(), data.GetRawData() + data.GetRawDataSize());
-    if (bytes.size() % numberSize == 0 && !bytes.empty() && bytes[0] != firstByte)
+    if (bytes.size() % numberSize == 0 && !bytes.empty() && bytes[0] != captionMark)
         for (auto number = bytes.begin(); number != bytes.end(); number += numberSize)
             std::reverse(number, number + numberSize);
-    return !bytes.empty() && bytes[0] == firstByte ? bytes : std::vector<unsigned char>();
+    return !bytes.empty() && bytes[0] == captionMark ? bytes : std::vector<unsigned char>();
 }
 
 // TIFF files have a tag for captions and keywords (IPTC), JPEG files a resource among those of editors.
 void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
 {
-    constexpr uint16_t tagCaptions = 33723;
     constexpr std::string_view resource("8BIM\4\4\0\0", 8);
     const XpTiffTagData* const data = ifd0.FindTag(tagCaptions);
     const std::vector<unsigned char> captions = data ? ReadCaptions(*data) : std::vector<unsigned char>();
@@ -84,8 +87,10 @@ void MoveCaptions(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     ifd0.RemoveTag(tagCaptions);
 }
 
-// The resources of editors from this place on, without small copies of the picture: they show it as it was.
-void RemoveThumbnails(std::vector<unsigned char>& bytes, size_t place)
+// The resources of editors from this place on, without those that aren't wanted. Answers how many bytes could
+// be read.
+size_t KeepResources(std::vector<unsigned char>& bytes, size_t place,
+                     bool (*isWanted)(int id, std::span<unsigned char> content))
 {
     constexpr std::string_view mark = "8BIM";
     constexpr size_t shortest = 12;
@@ -97,12 +102,119 @@ void RemoveThumbnails(std::vector<unsigned char>& bytes, size_t place)
             length + 4 <= bytes.size() ? XpReadTiffNumber<uint32_t>(&bytes[length], true) : INT64_MAX / 2;
         const int64_t end = int64_t(length) + 4 + size + size % 2;
         if (end > int64_t(bytes.size()))
-            return; // it goes on in the next segment
-        if (id == 1033 || id == 1036)
-            bytes.erase(bytes.begin() + ptrdiff_t(place), bytes.begin() + end);
-        else
+            break; // it goes on in the next segment
+        if (isWanted(id, std::span(bytes).subspan(length + 4, size_t(size))))
             place = size_t(end);
+        else
+            bytes.erase(bytes.begin() + ptrdiff_t(place), bytes.begin() + end);
     }
+    return place;
+}
+
+// Small copies of the picture show it as it was.
+void RemoveThumbnails(std::vector<unsigned char>& bytes, size_t place)
+{
+    (void)KeepResources(bytes, place, [](int id, auto) { return id != 1033 && id != 1036; });
+}
+
+// Captions and keywords without the preview that some programs put among them. Zeros fill up the space.
+void ForgetPreview(std::span<unsigned char> captions)
+{
+    constexpr int firstOfPreview = 200;
+    size_t kept = 0;
+    for (size_t place = 0; place + 5 <= captions.size() && captions[place] == captionMark;) {
+        const unsigned char* const entry = &captions[place];
+        size_t header = 5;
+        size_t length = size_t(entry[3] << 8 | entry[4]);
+        if (length == 0x8004 && place + 9 <= captions.size()) { // the length of a long one follows
+            header = 9;
+            length = XpReadTiffNumber<uint32_t>(entry + 5, true);
+        }
+        if (header + length > captions.size() - place)
+            break;
+        if (entry[1] <= 2 && entry[2] < firstOfPreview) {
+            std::copy_n(entry, header + length, &captions[kept]);
+            kept += header + length;
+        }
+        place += header + length;
+    }
+    std::ranges::fill(captions.subspan(kept), static_cast<unsigned char>(0));
+}
+
+// What is left of a block without the pictures in it; nothing of one that nobody here knows.
+std::vector<unsigned char> ForgetPictures(const XpTiffTagData& data)
+{
+    std::vector<unsigned char> bytes(data.GetRawData(), data.GetRawData() + data.GetRawDataSize());
+    switch (data.GetTag()) {
+    case tagXmp:
+        XpForgetXmpPictures(&bytes);
+        return bytes;
+    case tagCaptions:
+        bytes = ReadCaptions(data);
+        ForgetPreview(bytes);
+        return bytes;
+    case resourcesPlace.tag:
+        bytes.resize(KeepResources(bytes, 0, [](int id, std::span<unsigned char> content) {
+            constexpr int captions = 1028, hasCopyright = 1034, address = 1035;
+            if (id == captions)
+                ForgetPreview(content);
+            return id == captions || id == hasCopyright || id == address;
+        }));
+        return bytes;
+    default:
+        return {};
+    }
+}
+
+bool IsText(const XpTiffTagData& data)
+{
+    constexpr uint16_t texts[] = {37510, 40091, 40092, 40093, 40094, 40095}; // whose type doesn't tell
+    constexpr uint16_t others[] = {tagXmp, tagCaptions, resourcesPlace.tag, tagMakerNote};
+    const auto isIn = [&](const auto& tags) {
+        return std::ranges::find(tags, data.GetTag()) != std::end(tags);
+    };
+    const bool isTyped = data.GetType() == XpTiffTagAscii || data.GetType() == XpTiffTagUtf8;
+    return isIn(texts) || (isTyped && !isIn(others));
+}
+
+void ForgetPictures(XpTiffTagIFD& ifd)
+{
+    constexpr int64_t shortest = 1000; // bytes that tell a picture
+    for (int32_t i = ifd.GetTagCount() - 1; i >= 0; --i) {
+        const XpTiffTagData& data = *ifd.GetTagAt(i);
+        if (data.GetType() == XpTiffTagIFDs) {
+            const auto& pointer = static_cast<const XpTiffTagDataIFD&>(data);
+            for (int32_t k = 0; k < pointer.GetIFDCount(); ++k)
+                ForgetPictures(*pointer.GetIFD(k));
+        } else if (data.GetRawDataSize() >= shortest && !IsText(data)) {
+            if (const std::vector<unsigned char> rest = ForgetPictures(data); rest.empty())
+                ifd.RemoveTagAt(i);
+            else
+                ifd.AddTag(MakeBytesTag(data.GetTag(), rest));
+        }
+    }
+}
+
+// XMP that is too long for one segment goes on in others. They name it, and their place in it.
+std::vector<unsigned char> ReadMoreXmp(const XpForeignSegments& segments, std::span<const unsigned char> xmp)
+{
+    constexpr std::string_view name("http://ns.adobe.com/xmp/extension/\0", 35);
+    constexpr size_t idLength = 32;
+    constexpr size_t header = name.size() + idLength + 8;
+    std::map<uint32_t, std::span<const unsigned char>> parts;
+    for (const XpForeignSegment& segment : segments) {
+        const std::span bytes(segment.bytes);
+        if (bytes.size() <= header || !std::equal(name.begin(), name.end(), bytes.begin()))
+            continue;
+        const auto id = bytes.subspan(name.size(), idLength);
+        if (std::search(xmp.begin(), xmp.end(), id.begin(), id.end()) != xmp.end())
+            parts[XpReadTiffNumber<uint32_t>(&bytes[header - 4], true)] = bytes.subspan(header);
+    }
+    std::vector<unsigned char> more;
+    for (const auto& [place, bytes] : parts)
+        if (place == more.size())
+            more.insert(more.end(), bytes.begin(), bytes.end());
+    return more;
 }
 
 // The source's text, or another when it has no such tag. A tag of another type becomes an empty text.
@@ -111,6 +223,21 @@ void KeepText(XpTiffTagIFD& ifd, uint16_t tag, const char* otherwise)
     if (const XpTiffTagData* const data = ifd.FindTag(tag); data && data->GetType() == XpTiffTagUtf8)
         return;
     ifd.SetAscii(tag, ifd.HasTag(tag) ? ifd.GetAscii(tag) : XpString(otherwise));
+}
+
+// Pointers to directories that could not be read, and values without content: other programs refuse files
+// with some of them.
+void RemoveEmptyTags(XpTiffTagIFD& ifd)
+{
+    for (int32_t i = ifd.GetTagCount() - 1; i >= 0; --i) {
+        const XpTiffTagData& data = *ifd.GetTagAt(i);
+        const auto* const pointer =
+            data.GetType() == XpTiffTagIFDs ? static_cast<const XpTiffTagDataIFD*>(&data) : nullptr;
+        for (int32_t k = 0; pointer && k < pointer->GetIFDCount(); ++k)
+            RemoveEmptyTags(*pointer->GetIFD(k));
+        if (pointer ? pointer->GetIFDCount() == 0 : data.GetCount() == 0)
+            ifd.RemoveTagAt(i);
+    }
 }
 
 void SetColors(XpTiffTagIFD& ifd0, XpTiffTagIFD& exif, bool isSrgb)
@@ -183,9 +310,10 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     XpTiffTagIFD& ifd0 = *tags.GetIFD(0);
     // The source's raw data, previews, private data and colour profile.
     RemoveTags(ifd0, {330, 513, 514, 34675, 50740});
-    // Its layers, which show the picture as it was.
-    ifd0.RemoveTag(37724);
+    // Its layers, which show the picture as it was, and its credentials, which vouch for the old pixels.
+    RemoveTags(ifd0, {37724, 52545});
     RemovePixelTags(ifd0);
+    RemoveEmptyTags(ifd0);
     if (picture.quarterTurns >= 0 && picture.quarterTurns < 4)
         ifd0.SetShort(274, XpMakeOrientation(picture.quarterTurns));
     ifd0.SetAscii(305, picture.software);
@@ -209,7 +337,7 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture)
     SetColors(ifd0, exif, picture.isSrgb);
 
     if (XpTiffTagIFD* makerNote = tags.GetMakerNoteIFD()) {
-        RemoveTags(*makerNote, {0x0002, 0x0080, 0x0088, 0x0089, 0xB028});
+        RemoveTags(*makerNote, {0x0002, 0x0080, 0x0088, 0x0089, 0x2001, 0xB028});
         const XpTiffTagData* record = makerNote->FindTag(0x3000);
         if (record && !MakerTag3000MatchesSize(picture.size, *record))
             makerNote->RemoveTag(0x3000);
@@ -226,6 +354,8 @@ void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0)
                              segment.bytes.end());
         if (bytes.empty() || ifd0.HasTag(place.tag))
             continue;
+        if (place.tag == tagXmp)
+            XpJoinXmp(&bytes, ReadMoreXmp(segments, bytes));
         ifd0.AddTag(MakeBytesTag(place.tag, bytes));
     }
 }
@@ -235,16 +365,36 @@ void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments)
     for (const ForeignPlace& place : foreignPlaces) {
         const XpTiffTagData* const data = ifd0.FindTag(place.tag);
         const auto isHere = [&](const XpForeignSegment& segment) { return IsAt(segment, place); };
-        if (!data || data->GetRawDataSize() + int64_t(place.header.size()) > XpJpeg::largestSegment ||
-            std::ranges::any_of(*segments, isHere))
+        if (!data || std::ranges::any_of(*segments, isHere))
             continue;
-        XpForeignSegment segment{place.marker, {place.header.begin(), place.header.end()}};
-        segment.bytes.insert(segment.bytes.end(), data->GetRawData(),
-                             data->GetRawData() + data->GetRawDataSize());
-        segments->push_back(std::move(segment));
+        std::vector<unsigned char> bytes(data->GetRawData(), data->GetRawData() + data->GetRawDataSize());
+        const size_t room = size_t(XpJpeg::largestSegment) - place.header.size();
+        if (place.tag == tagXmp)
+            XpShortenXmp(&bytes, room);
+        if (bytes.size() > room)
+            continue;
+        bytes.insert(bytes.begin(), place.header.begin(), place.header.end());
+        segments->push_back({place.marker, std::move(bytes)});
         ifd0.RemoveTag(place.tag);
     }
     MoveCaptions(ifd0, segments);
+}
+
+void ForgetPictures(XpSharedPtr<XpTiffTagManager>* tags, XpForeignSegments* segments)
+{
+    auto known = *tags ? std::make_shared<XpTiffTagManager>(**tags) : std::make_shared<XpTiffTagManager>();
+    if (!known->GetIFD(0)) {
+        known->Clear();
+        known->GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    }
+    for (const ForeignPlace& place : foreignPlaces)
+        if (std::ranges::any_of(*segments, [&](const auto& segment) { return IsAt(segment, place); }))
+            known->GetIFD(0)->RemoveTag(place.tag);
+    MoveToTags(*segments, *known->GetIFD(0));
+    std::erase_if(*segments, [](const auto& segment) { return segment.marker != XpJpeg::comment; });
+    for (int32_t i = 0; i < known->GetIFDCount(); ++i)
+        ForgetPictures(*known->GetIFD(i));
+    *tags = std::move(known);
 }
 
 void UpdateForeignData(XpTiffTagIFD& ifd0, std::span<XpForeignSegment> segments)
@@ -255,7 +405,9 @@ void UpdateForeignData(XpTiffTagIFD& ifd0, std::span<XpForeignSegment> segments)
     if (const XpTiffTagData* const data = ifd0.FindTag(resourcesPlace.tag)) {
         std::vector<unsigned char> resources(data->GetRawData(), data->GetRawData() + data->GetRawDataSize());
         RemoveThumbnails(resources, 0);
-        if (int64_t(resources.size()) != data->GetRawDataSize())
+        if (resources.empty())
+            ifd0.RemoveTag(resourcesPlace.tag);
+        else if (int64_t(resources.size()) != data->GetRawDataSize())
             ifd0.AddTag(MakeBytesTag(resourcesPlace.tag, resources));
     }
     for (XpForeignSegment& segment : segments) {

@@ -85,6 +85,9 @@ void UpdateExportTags(XpTiffTagManager& tags, const XpExportedPicture& picture);
 void MoveToTags(const XpForeignSegments& segments, XpTiffTagIFD& ifd0);
 void MoveToSegments(XpTiffTagIFD& ifd0, XpForeignSegments* segments);
 
+// A part of a picture takes along only what is known to be text or numbers: anything else may show the rest.
+void ForgetPictures(XpSharedPtr<XpTiffTagManager>* tags, XpForeignSegments* segments);
+
 // What editors say in these about the old picture is brought up to date: the orientation in XMP, which others
 // believe, follows that of the tags, and small copies go.
 void UpdateForeignData(XpTiffTagIFD& ifd0, std::span<XpForeignSegment> segments = {});

@@ -72,7 +72,9 @@ XpForeignSegments ReadForeignSegments(XpAbstractFile* file, int64_t offset)
     if (ReadJpegSegments(file, offset, &segments) != XpOK)
         return foreign;
     for (const XpJpegSegment& segment : segments) {
-        if ((!IsApplications(segment.marker) && segment.marker != XpJpeg::comment) ||
+        // Credentials vouch for the old pixels.
+        const bool hasCredentials = segment.marker == XpJpeg::app0 + 11 && segment.name.starts_with("JP");
+        if ((!IsApplications(segment.marker) && segment.marker != XpJpeg::comment) || hasCredentials ||
             std::ranges::find(own, segment.name) != std::end(own))
             continue;
         std::vector<unsigned char> bytes(size_t(segment.length));

@@ -5,6 +5,7 @@
 
 #include <algorithm>
 #include <expat.h>
+#include <functional>
 #include <memory>
 #include <string>
 #include <string_view>
@@ -20,45 +21,76 @@ constexpr std::string_view spaces = " \t\r\n";
 // Names as the parser tells them: the namespace, and then a "|", the name, and maybe another "|" with the
 // prefix.
 constexpr std::string_view orientationName = "http://ns.adobe.com/tiff/1.0/|Orientation";
+constexpr std::string_view rdf = "http://www.w3.org/1999/02/22-rdf-syntax-ns#|";
 constexpr std::string_view valueName = "http://www.w3.org/1999/02/22-rdf-syntax-ns#|value";
+constexpr std::string_view listName = "http://www.w3.org/1999/02/22-rdf-syntax-ns#|RDF"; // of descriptions
+constexpr std::string_view moreName = "http://ns.adobe.com/xmp/note/|HasExtendedXMP";
 
 bool IsName(std::string_view name, std::string_view wanted)
 {
     return name.starts_with(wanted) && (name.size() == wanted.size() || name[wanted.size()] == '|');
 }
 
-// Finds the digits that tell the orientation. They are the content of an element or of an attribute, or,
-// where something else is said about them, of a value inside.
-class OrientationFinder
+// Tells where the elements and attributes of XMP stand in it.
+class XmpReader
 {
 public:
-    explicit OrientationFinder(std::string_view xmp)
+    explicit XmpReader(std::string_view xmp)
         : m_xmp(xmp.substr(std::min(xmp.find('<'), xmp.size()))), m_start(xmp.size() - m_xmp.size())
     {
     }
+    virtual ~XmpReader() = default;
 
-    std::vector<size_t> Find()
+    // False for a fault inside of it. What stands before one has been told all the same, and what follows the
+    // text is none: zeros often do.
+    bool Read()
     {
-        // Of what isn't ASCII only the length matters, and captions are not always the UTF-8 that they should
-        // be.
-        m_parser.reset(XML_ParserCreateNS("ISO-8859-1", '|'));
+        m_parser.reset(XML_ParserCreateNS("bytes", '|'));
+        XML_SetUnknownEncodingHandler(m_parser.get(), TakeBytesForLetters, nullptr);
         XML_SetReturnNSTriplet(m_parser.get(), true);
         XML_SetUserData(m_parser.get(), this);
+        // Nobody declares entities in XMP. Without them, all that is told stands in the text itself.
+        XML_SetStartDoctypeDeclHandler(
+            m_parser.get(), [](void* self, const char*, const char*, const char*, int) {
+                (void)XML_StopParser(static_cast<XmpReader*>(self)->m_parser.get(), false);
+            });
         XML_SetElementHandler(
             m_parser.get(),
             [](void* self, const char* name, const char** attributes) {
-                static_cast<OrientationFinder*>(self)->Begin(name, attributes);
+                auto& reader = *static_cast<XmpReader*>(self);
+                ++reader.m_depth;
+                reader.Begin(name, reader.FindAttributes(attributes));
             },
-            [](void* self, const char*) { static_cast<OrientationFinder*>(self)->End(); });
+            [](void* self, const char*) {
+                auto& reader = *static_cast<XmpReader*>(self);
+                reader.End();
+                reader.m_isWhole = --reader.m_depth == 0;
+            });
         XML_SetCharacterDataHandler(m_parser.get(), [](void* self, const char*, int length) {
-            auto& finder = *static_cast<OrientationFinder*>(self);
-            if (finder.m_isValue)
-                finder.Add(finder.GetPosition(), size_t(length));
+            auto& reader = *static_cast<XmpReader*>(self);
+            reader.Text(reader.GetPosition(), size_t(length));
         });
-        // What stands before a fault counts: zeros often follow the text.
         (void)XML_Parse(m_parser.get(), m_xmp.data(), int(m_xmp.size()), true);
-        return std::move(m_places);
+        return m_isWhole;
     }
+
+protected:
+    struct Attribute
+    {
+        std::string_view name;
+        size_t start; // with the space before its name
+        size_t value;
+        size_t length; // of the value
+    };
+
+    virtual void Begin(std::string_view name, const std::vector<Attribute>& attributes) = 0;
+    virtual void End() = 0;
+    virtual void Text(size_t, size_t) {}
+
+    int GetDepth() const { return m_depth; } // of the element, from 1 on
+    // Of the tag or text that is told, in what was given.
+    size_t GetPosition() const { return m_start + size_t(XML_GetCurrentByteIndex(m_parser.get())); }
+    size_t GetEnd() const { return GetPosition() + size_t(XML_GetCurrentByteCount(m_parser.get())); }
 
 private:
     struct FreeParser
@@ -66,63 +98,194 @@ private:
         void operator()(XML_Parser parser) const { XML_ParserFree(parser); }
     };
 
-    void Begin(std::string_view name, const char** attributes)
+    // Of what isn't ASCII only the length matters, and captions are not always the UTF-8 that they should be:
+    // people paste control characters, too. Zeros stay a fault. They follow the text, or show that it is
+    // UTF-16, in which single bytes mean nothing.
+    static int TakeBytesForLetters(void*, const char*, XML_Encoding* bytes)
     {
-        ++m_depth;
-        const bool isOrientation = IsName(name, orientationName);
-        if (isOrientation && m_orientationDepth == 0)
-            m_orientationDepth = m_depth;
-        m_isValue = isOrientation || IsValue(name);
-        for (; *attributes; attributes += 2)
-            if (IsName(*attributes, orientationName) || IsValue(*attributes))
-                AddAttribute(*attributes);
+        constexpr int anyLetter = 0xE9;
+        for (int i = 0; i < 256; ++i) {
+            const bool isControl = i > 0 && i < ' ' && spaces.find(char(i)) == spaces.npos;
+            bytes->map[i] = isControl || i >= 128 ? anyLetter : i;
+        }
+        return XML_STATUS_OK;
     }
 
-    void End()
+    // The parser tells the names, but not where in the tag they stand. Those of namespaces it leaves out.
+    std::vector<Attribute> FindAttributes(const char** names) const
     {
-        if (m_depth-- == m_orientationDepth)
-            m_orientationDepth = 0;
-        m_isValue = false;
-    }
-
-    bool IsValue(std::string_view name) const { return m_orientationDepth > 0 && IsName(name, valueName); }
-    size_t GetPosition() const { return size_t(XML_GetCurrentByteIndex(m_parser.get())); }
-
-    // The parser doesn't tell where in the tag it stands.
-    void AddAttribute(std::string_view name)
-    {
-        const size_t prefix = name.rfind('|') + 1;
-        const size_t local = name.find('|') + 1;
-        const std::string written =
-            std::string(name.substr(prefix)) + ":" + std::string(name.substr(local, prefix - 1 - local));
-        const size_t end = GetPosition() + size_t(XML_GetCurrentByteCount(m_parser.get()));
-        for (size_t at = m_xmp.find_first_of(spaces, GetPosition()); at < end;) {
-            at = m_xmp.find_first_not_of(spaces, at);
+        std::vector<Attribute> attributes;
+        for (size_t at = GetPosition() - m_start; *names;) {
+            at = m_xmp.find_first_of(spaces, at);
             const size_t open = m_xmp.find_first_of("\"'", at);
-            if (open >= end)
-                return;
             const size_t close = m_xmp.find(m_xmp[open], open + 1);
-            if (m_xmp.substr(at, m_xmp.find_first_of(" \t\r\n=", at) - at) == written)
-                return Add(open + 1, close - open - 1);
+            const size_t name = m_xmp.find_first_not_of(spaces, at);
+            if (m_xmp.substr(name, m_xmp.find_first_of(" \t\r\n=:", name) - name) != "xmlns") {
+                attributes.push_back({*names, m_start + at, m_start + open + 1, close - open - 1});
+                names += 2;
+            }
             at = close + 1;
         }
-    }
-
-    void Add(size_t position, size_t length)
-    {
-        const size_t digit = m_xmp.find_first_not_of(spaces, position);
-        if (digit < position + length && m_xmp[digit] >= '1' && m_xmp[digit] <= '8')
-            m_places.push_back(m_start + digit);
+        return attributes;
     }
 
     const std::string_view m_xmp;
     const size_t m_start; // of the text in what was given
     std::unique_ptr<XML_ParserStruct, FreeParser> m_parser;
-    int m_depth = 0;            // of elements
+    int m_depth = 0;
+    bool m_isWhole = false;
+};
+
+// Finds the digits that tell the orientation. They are the content of an element or of an attribute, or,
+// where something else is said about them, of a value inside.
+class OrientationFinder : public XmpReader
+{
+public:
+    explicit OrientationFinder(std::string_view xmp) : XmpReader(xmp), m_xmp(xmp) {}
+
+    std::vector<size_t> Find()
+    {
+        (void)Read();
+        return std::move(m_places);
+    }
+
+private:
+    void Begin(std::string_view name, const std::vector<Attribute>& attributes) override
+    {
+        const bool isOrientation = IsName(name, orientationName);
+        if (isOrientation && m_orientationDepth == 0)
+            m_orientationDepth = GetDepth();
+        m_isValue = isOrientation || IsValue(name);
+        for (const Attribute& attribute : attributes)
+            if (IsName(attribute.name, orientationName) || IsValue(attribute.name))
+                Add(attribute.value, attribute.length);
+    }
+
+    void End() override
+    {
+        if (GetDepth() == m_orientationDepth)
+            m_orientationDepth = 0;
+        m_isValue = false;
+    }
+
+    void Text(size_t position, size_t length) override
+    {
+        if (m_isValue)
+            Add(position, length);
+    }
+
+    bool IsValue(std::string_view name) const { return m_orientationDepth > 0 && IsName(name, valueName); }
+
+    void Add(size_t position, size_t length)
+    {
+        const size_t digit = m_xmp.find_first_not_of(spaces, position);
+        if (digit < position + length && m_xmp[digit] >= '1' && m_xmp[digit] <= '8')
+            m_places.push_back(digit);
+    }
+
+    const std::string_view m_xmp;
     int m_orientationDepth = 0; // 0 outside of one
     bool m_isValue = false;
     std::vector<size_t> m_places;
 };
+
+// Titles, captions, keywords and rights, which may be long.
+bool IsDescription(std::string_view property)
+{
+    constexpr std::string_view names[] = {
+        "http://purl.org/dc/",
+        "http://iptc.org/std/Iptc4xmp",
+        "http://ns.adobe.com/xap/1.0/rights/|",
+        "http://ns.adobe.com/lightroom/1.0/|",
+        "http://ns.adobe.com/photoshop/1.0/|Headline",
+        "http://ns.adobe.com/photoshop/1.0/|Instructions",
+        "http://ns.adobe.com/tiff/1.0/|ImageDescription",
+        "http://ns.adobe.com/exif/1.0/|UserComment",
+        "http://ns.acdsee.com/iptc/1.0/|",
+    };
+    return std::ranges::any_of(names, [&](std::string_view name) { return property.starts_with(name); });
+}
+
+// What is said about a picture: the attributes and elements of its descriptions.
+struct Property
+{
+    Property(std::string_view name, size_t from, size_t to, size_t value)
+        : isDescription(IsDescription(name)), isLink(IsName(name, moreName)), start(from), end(to),
+          longestValue(value)
+    {
+    }
+
+    bool isDescription;
+    bool isLink; // to a second text
+    size_t start;
+    size_t end;
+    size_t longestValue; // of it and of those inside
+};
+
+class PropertyFinder : public XmpReader
+{
+public:
+    using XmpReader::XmpReader;
+
+    std::vector<Property> properties;
+
+private:
+    void Begin(std::string_view name, const std::vector<Attribute>& attributes) override
+    {
+        MeasureText();
+        if (m_listDepth == 0 && IsName(name, listName))
+            m_listDepth = GetDepth();
+        const int depth = m_listDepth > 0 ? GetDepth() - m_listDepth : 0;
+        if (depth == propertyDepth)
+            properties.emplace_back(name, GetPosition(), GetEnd(), 0);
+        for (const Attribute& attribute : attributes) {
+            if (depth == propertyDepth - 1 && !attribute.name.starts_with(rdf))
+                properties.emplace_back(attribute.name, attribute.start,
+                                        attribute.value + attribute.length + 1, attribute.length);
+            else if (depth >= propertyDepth)
+                Measure(attribute.length);
+        }
+        m_isInside = depth >= propertyDepth;
+    }
+
+    void End() override
+    {
+        MeasureText();
+        if (m_isInside)
+            properties.back().end = GetEnd();
+        m_isInside = m_listDepth > 0 && GetDepth() - m_listDepth > propertyDepth;
+    }
+
+    void MeasureText()
+    {
+        if (m_isInside)
+            Measure(GetPosition() - m_tagEnd);
+        m_tagEnd = GetEnd();
+    }
+
+    void Measure(size_t length)
+    {
+        properties.back().longestValue = std::max(properties.back().longestValue, length);
+    }
+
+    static constexpr int propertyDepth = 2; // in the list of descriptions
+    int m_listDepth = 0;
+    bool m_isInside = false; // of an element that is a property
+    size_t m_tagEnd = 0;     // of the last one
+};
+
+void Remove(std::vector<unsigned char>* xmp, std::vector<Property> properties)
+{
+    std::ranges::sort(properties, {}, &Property::start);
+    std::vector<unsigned char> rest;
+    auto next = xmp->begin();
+    for (const Property& property : properties) {
+        rest.insert(rest.end(), next, xmp->begin() + ptrdiff_t(property.start));
+        next = xmp->begin() + ptrdiff_t(property.end);
+    }
+    rest.insert(rest.end(), next, xmp->end());
+    *xmp = std::move(rest);
+}
 
 std::string_view AsText(std::span<const unsigned char> bytes)
 {
@@ -171,4 +334,52 @@ XpResult XpUpdateXmpOrientation(XpAbstractFile* file, int64_t offset, int64_t he
                 return result;
     }
     return XpOK;
+}
+
+void XpForgetXmpPictures(std::vector<unsigned char>* xmp)
+{
+    constexpr size_t shortest = 1000; // letters that tell a picture
+    PropertyFinder finder(AsText(*xmp));
+    if (!finder.Read())
+        return xmp->clear(); // nobody knows what is in there
+    std::erase_if(finder.properties, [](const Property& property) {
+        return property.longestValue < shortest || property.isDescription;
+    });
+    Remove(xmp, std::move(finder.properties));
+}
+
+void XpShortenXmp(std::vector<unsigned char>* xmp, size_t size)
+{
+    PropertyFinder finder(AsText(*xmp));
+    if (xmp->size() <= size || !finder.Read())
+        return;
+    std::vector<Property>& properties = finder.properties;
+    std::ranges::sort(properties, std::greater(), [](const Property& property) {
+        return std::pair(!property.isDescription, property.end - property.start);
+    });
+    auto last = properties.begin();
+    for (size_t rest = xmp->size(); rest > size && last != properties.end(); ++last)
+        rest -= last->end - last->start;
+    properties.erase(last, properties.end());
+    Remove(xmp, std::move(properties));
+}
+
+void XpJoinXmp(std::vector<unsigned char>* xmp, std::span<const unsigned char> more)
+{
+    constexpr std::string_view listStart = "<rdf:RDF", listEnd = "</rdf:RDF>";
+    const std::string_view text = AsText(more);
+    const size_t start = text.find('>', std::min(text.find(listStart), text.size()));
+    const size_t end = text.rfind(listEnd);
+    const size_t place = AsText(*xmp).rfind(listEnd);
+    if (start == text.npos || end == text.npos || end < start || place == text.npos)
+        return;
+    std::vector<unsigned char> joined(xmp->begin(), xmp->begin() + ptrdiff_t(place));
+    joined.insert(joined.end(), more.begin() + ptrdiff_t(start + 1), more.begin() + ptrdiff_t(end));
+    joined.insert(joined.end(), xmp->begin() + ptrdiff_t(place), xmp->end());
+    PropertyFinder finder(AsText(joined));
+    if (!finder.Read())
+        return;
+    std::erase_if(finder.properties, [](const Property& property) { return !property.isLink; });
+    Remove(&joined, std::move(finder.properties));
+    *xmp = std::move(joined);
 }

@@ -4,6 +4,7 @@
 #include "BfDocumentReader.h"
 #include "BfDocumentWriter.h"
 #include "BfStringsManager.h"
+#include "XpExport.h"
 #include "XpFileQueries.h"
 #include "XpJpegTrailer.h"
 #include "XpPathText.h"
@@ -167,13 +168,17 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     picture.rectangle = m_picture.rectangle;
     picture.rectangle.RotateQuadrantInverse(picture.orientation, isSideways ? pixmap->height : pixmap->width,
                                             isSideways ? pixmap->width : pixmap->height);
-    // A smaller copy is to be small: it goes without the film.
-    const bool isSmallerCopy = !m_updateDocument && !picture.trim && !picture.rectangle.IsRectEmpty() &&
-                               picture.rectangle.Width() < pixmap->width;
-    if (isSmallerCopy)
+    // A smaller copy is to be small: it goes without the film. A trimmed picture goes without all that may
+    // show what was cut away.
+    const bool isSmaller = !picture.rectangle.IsRectEmpty() && (picture.rectangle.Width() < pixmap->width ||
+                                                                picture.rectangle.Height() < pixmap->height);
+    const bool isTrimmed = isSmaller && picture.trim;
+    if (isTrimmed || (isSmaller && !m_updateDocument))
         ForgetFilm(&picture.foreign);
     else if (m_document->GetFileKind() == BF_FILE_KIND_JPEG && !m_isOtherCard)
         picture.trailerSource = m_document->GetFilePath();
+    if (isTrimmed)
+        ForgetPictures(&picture.sourceTags, &picture.foreign);
     // The tags are as old as the document. The browser may have given its file other stars since.
     const uint32_t stars = m_isOtherCard ? noStars : ReadStars(m_document->GetSourcePath());
     if (picture.sourceTags && stars != noStars)

@@ -155,6 +155,29 @@ TEST(XpImageIoTiff, WritesWhatItAndOthersRead)
     }
 }
 
+// As a maker note that could not be read. Many programs share the reader that would refuse the file.
+TEST(XpImageIoTiff, WritesNoEmptyTags)
+{
+    const auto tags = MakeSourceTags({60, 40});
+    tags->GetExifIFD()->AddTag(std::make_unique<XpTiffTagDataIFD>(uint16_t{37500}, 1));
+    tags->GetExifIFD()->SetUndefined(37510, nullptr, 0);
+    const std::string thumbnail("8BIM\4\x0C\0\0\0\0\0\5small\0", 18);
+    tags->GetIFD(0)->SetUndefined(34377, thumbnail.data(), int32_t(thumbnail.size()));
+    XpPixmapRGB8 picture;
+    FillQuarters(picture, {60, 40});
+    const ScratchFolder folder;
+    const XpString path = folder / "a.tif";
+    const auto output = OpenFor(path, XpOpenWrite);
+    XpRect crop;
+    ASSERT_EQ(XpImageIoTiff(false, 8, software)
+                  .Save(&picture, tags, output.get(), nullptr, &crop, 0, nullptr, nullptr),
+              XpOK);
+    ASSERT_EQ(output->Close(), XpOK);
+    const std::string info = Output(std::string("tiffinfo ") + path.c_str());
+    EXPECT_THAT(info, HasSubstr("ExposureTime"));
+    EXPECT_THAT(info, Not(HasSubstr("Null count")));
+}
+
 TEST(XpImageIoTiff, WritesThePartThatIsAskedFor)
 {
     XpPixmapRGB8 picture;

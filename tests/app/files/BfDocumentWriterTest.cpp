@@ -67,6 +67,13 @@ std::vector<uint8_t> Gradient(int width, int height)
     return rgb;
 }
 
+// Of a JPEG file.
+std::string Segment(char marker, const std::string& content)
+{
+    const size_t length = content.size() + 2;
+    return std::string{'\xFF', marker, char(length >> 8), char(length)} + content;
+}
+
 XpPoint PlaceInGradient(const uint16_t* pixel, int width, int height)
 {
     return {((pixel[0] >> 8) - 64) * width / 128, ((pixel[1] >> 8) - 64) * height / 128};
@@ -411,6 +418,31 @@ TEST(BfDocumentWriter, KeepsStarsThatAreGivenDuringASave)
     }
 }
 
+// JPEG files hold a large preview in the maker note, which has to be short to be read.
+TEST(BfDocumentWriter, KeepsStarsFromFormatToFormat)
+{
+    Application application;
+    const ScratchFolder folder;
+    RawFileOptions options;
+    options.width = rawWidth;
+    options.height = rawHeight;
+    for (int i = 0; i < rawWidth * rawHeight; ++i)
+        options.mosaic.push_back(uint16_t(1000 + i * 7919 % 9000)); // makes for large files
+    RawFile raw(options);
+    raw.MakeRewritable();
+    raw.makerNote.Set(0x2002, TagType::Long, {4});
+    ASSERT_TRUE(raw.Save((folder / "a.pnx").c_str()));
+    XpString source = folder / "a.pnx";
+    for (const char* name : {"b.jpg", "c.tif", "d.tif", "e.jpg"}) {
+        const XpString path = folder / name;
+        ASSERT_EQ(Save(application.Open(source), MakeWriter(BfGetFileKind(path)), path), XpOK);
+        uint32_t stars = 0;
+        EXPECT_EQ(XpImageIo::CreateByPathname(path)->GetRating(path, &stars), XpOK) << name;
+        EXPECT_EQ(stars, 4U) << name;
+        source = path;
+    }
+}
+
 // Another program puts files of the same size under each other's names.
 TEST(BfDocumentWriter, NeverWritesTheSamplesOfAnotherPicture)
 {
@@ -479,20 +511,16 @@ TEST(BfDocumentWriter, WritesTheAreaThatTheUserDrew)
 // Titles, keywords and comments that other programs have put into a picture.
 TEST(BfDocumentWriter, TakesAlongWhatOtherProgramsHaveStored)
 {
-    const auto segment = [](char marker, const std::string& content) {
-        const size_t length = content.size() + 2;
-        return std::string{'\xFF', marker, char(length >> 8), char(length)} + content;
-    };
-    const std::string comment = segment('\xFE', "A comment");
+    const std::string comment = Segment('\xFE', "A comment");
     const std::string title =
-        segment('\xE1', std::string("http://ns.adobe.com/xap/1.0/\0<x:xmpmeta>A title</x:xmpmeta>", 59));
+        Segment('\xE1', std::string("http://ns.adobe.com/xap/1.0/\0<x:xmpmeta>A title</x:xmpmeta>", 59));
     const std::string secondTitle =
-        segment('\xE1', std::string("http://ns.adobe.com/xap/1.0/\0<x:xmpmeta/>", 41));
-    const std::string keyword = segment('\xED', std::string("Photoshop 3.0\0"
+        Segment('\xE1', std::string("http://ns.adobe.com/xap/1.0/\0<x:xmpmeta/>", 41));
+    const std::string keyword = Segment('\xED', std::string("Photoshop 3.0\0"
                                                             "8BIM\4\4\0\0\0\0\0\10\x1C\2\x19\0\3Elk",
                                                             34));
-    const std::string unknown = segment('\xEB', std::string(65533, 'j'));
-    const std::string coding = segment('\xEE', std::string("Adobe\0\x64\0\0\0\0\1", 12));
+    const std::string unknown = Segment('\xEB', std::string(65533, 'j'));
+    const std::string coding = Segment('\xEE', std::string("Adobe\0\x64\0\0\0\0\1", 12));
     const std::vector<uint8_t> encoded = EncodeJpeg(Gradient(60, 40), 60, 40, 90);
     std::string bytes(encoded.begin(), encoded.end());
     bytes.insert(2, comment + title + coding + secondTitle + keyword + unknown);
@@ -632,6 +660,130 @@ TEST(BfDocumentWriter, KeepsTheFilmOfAMovingPicture)
         EXPECT_EQ(written.find(promise) != std::string::npos, c.isKept);
         EXPECT_NE(written.find("Length=\"9000\""), std::string::npos) << "the rest of the segment stays";
         EXPECT_TRUE(application.Open(folder / c.target));
+    }
+}
+
+// Who trims a picture before he gives it away believes that the rest is gone.
+TEST(BfDocumentWriter, TakesOnlyTextsAlongWithATrimmedPicture)
+{
+    const std::string hidden(2000, 'q'); // stands for a picture
+    const std::string xmpName("http://ns.adobe.com/xap/1.0/\0", 29);
+    const std::string id(32, 'D');
+    const auto xmp = [](const std::string& inside) {
+        return "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+               "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+               "<rdf:Description xmlns:dc='http://purl.org/dc/elements/1.1/' xmlns:g='elsewhere' " +
+               inside + "</rdf:Description></rdf:RDF></x:xmpmeta>";
+    };
+    const std::string more = xmp("g:depth='" + hidden + "'><dc:title>In the wood</dc:title>");
+    const auto captions = [](int number, const std::string& text) {
+        return std::string{'\x1C', 2, char(number), char(text.size() >> 8), char(text.size())} + text;
+    };
+    const std::string preview = std::string("\x1C\2\xCA\x80\4\0\0\7\xD0", 9) + hidden;
+    const std::string block = captions(25, "Elk") + preview + captions(120, "An elk");
+    const auto resource = [](int number, const std::string& bytes) {
+        return std::string("8BIM") + char(number >> 8) + char(number) + std::string(4, '\0') +
+               char(bytes.size() >> 8) + char(bytes.size()) + bytes + std::string(bytes.size() % 2, '\0');
+    };
+    XpTiffTagManager tags;
+    tags.Clear();
+    XpTiffTagIFD& ifd0 = *tags.GetRoot()->AddIFD(std::make_unique<XpTiffTagIFD>());
+    ifd0.SetAscii(315, ("The artist" + std::string(2000, ' ') + "of the elk").c_str());
+    ifd0.SetUndefined(50828, hidden.data(), int32_t(hidden.size()));
+    auto exif = std::make_unique<XpTiffTagDataIFD>(uint16_t{34665});
+    XpTiffTagIFD& details = *exif->AddIFD(std::make_unique<XpTiffTagIFD>());
+    details.SetUndefined(37500, ("Other" + hidden).data(), 1900); // the record of another maker
+    details.SetAscii(42036, "The lens");
+    ifd0.AddTag(std::move(exif));
+    XpMemoryFile written;
+    const int64_t size = tags.Write(&written);
+
+    const std::string credentials = Segment('\xEB', "JP\2\x11" + hidden);
+    const std::vector<uint8_t> jpeg = EncodeJpeg(Gradient(120, 80), 120, 80, 90);
+    std::string bytes(jpeg.begin(), jpeg.end());
+    bytes.erase(2, 2 + size_t(bytes[4]) * 256 + static_cast<unsigned char>(bytes[5])); // its tags
+    bytes.insert(
+        2, Segment('\xE1', std::string("Exif\0\0", 6) + std::string(written.GetBuffer(), size_t(size))) +
+               Segment('\xE1', xmpName + xmp("g:next='" + id + "'><g:small>" + hidden +
+                                             "</g:small><dc:creator>The author</dc:creator>")) +
+               Segment('\xE1', std::string("http://ns.adobe.com/xmp/extension/\0", 35) + id +
+                                   std::string{0, 0, char(more.size() >> 8), char(more.size()), 0, 0, 0, 0} +
+                                   more) +
+               Segment('\xE3', "\xFF\xD8\xFF" + hidden) + credentials +
+               Segment('\xED', std::string("Photoshop 3.0\0", 14) + resource(1058, hidden) +
+                                   resource(1028, block) + resource(1034, "\1")) +
+               Segment('\xFE', "A comment"));
+    Application application;
+    const ScratchFolder folder;
+    folder.Write("a.jpg", bytes + "film" + hidden);
+    const std::vector<std::string> texts = {"The artist",           "of the elk",  "The lens",
+                                            "The author",           "In the wood", captions(25, "Elk"),
+                                            captions(120, "An elk")};
+
+    const XpRect part(10, 10, 60, 40);
+    const XpRect all(0, 0, 120, 80);
+    struct Case
+    {
+        const char* from;
+        const char* to;
+        const XpRect* trim;
+    };
+    const Case cases[] = {
+        {"a.jpg", "whole.tif", nullptr}, {"a.jpg", "b.jpg", &part},     {"a.jpg", "b.tif", &part},
+        {"whole.tif", "c.jpg", &part},   {"whole.tif", "c.tif", &part}, {"a.jpg", "whole.jpg", nullptr},
+        {"a.jpg", "all.jpg", &all},      {"a.jpg", "a.jpg", &part},
+    };
+    for (const Case& c : cases) {
+        SCOPED_TRACE(std::string(c.from) + " to " + c.to);
+        const auto writer = std::make_shared<BfDocumentWriter>(BfGetFileKind(c.to), false, XpColorSpaceSrgb,
+                                                               90, 8, c.trim, 0, c.trim != nullptr);
+        ASSERT_EQ(Save(application.Open(folder / c.from), writer, folder / c.to), XpOK);
+        const std::string file = ReadWholeFile(folder / c.to);
+        for (const std::string& text : texts)
+            EXPECT_NE(file.find(text), std::string::npos) << text;
+        EXPECT_EQ(file.find(hidden.substr(0, 500)) == std::string::npos, c.trim == &part);
+        EXPECT_EQ(file.find(credentials.substr(4, 20)), std::string::npos) << "they vouch for other pixels";
+        EXPECT_TRUE(application.Open(folder / c.to));
+    }
+}
+
+// An editor's history can be longer than the segments of JPEG files.
+TEST(BfDocumentWriter, KeepsTitlesBesideALongHistory)
+{
+    std::string history;
+    for (int i = 0; i < 5000; ++i)
+        history += "<rdf:li>changed a little</rdf:li>";
+    const std::string xmp =
+        "<x:xmpmeta xmlns:x='adobe:ns:meta/'><rdf:RDF "
+        "xmlns:rdf='http://www.w3.org/1999/02/22-rdf-syntax-ns#'>"
+        "<rdf:Description xmlns:dc='http://purl.org/dc/elements/1.1/' xmlns:g='elsewhere'>"
+        "<g:History><rdf:Seq>" +
+        history +
+        "</rdf:Seq></g:History><dc:title>In the wood</dc:title></rdf:Description></rdf:RDF></x:xmpmeta>";
+    XpTiffTagManager tags;
+    tags.Clear();
+    tags.GetRoot()
+        ->AddIFD(std::make_unique<XpTiffTagIFD>())
+        ->SetUndefined(700, xmp.data(), int32_t(xmp.size()));
+    XpPixmapRGB8 pixels;
+    ASSERT_EQ(pixels.CreateZeroed(60, 40), XpOK);
+    XpMemoryFile tif;
+    XpRect crop;
+    ASSERT_EQ(XpImageIoTiff(false, 8, "Editor")
+                  .Save(&pixels, std::make_shared<XpTiffTagManager>(tags), &tif, nullptr, &crop, 0, nullptr,
+                        nullptr),
+              XpOK);
+    Application application;
+    const ScratchFolder folder;
+    folder.Write("a.tif", {tif.GetBuffer(), size_t(tif.GetSize())});
+    XpString source = folder / "a.tif";
+    for (const char* name : {"b.jpg", "c.jpg", "d.tif"}) {
+        const XpString path = folder / name;
+        ASSERT_EQ(Save(application.Open(source), MakeWriter(BfGetFileKind(path)), path), XpOK);
+        EXPECT_NE(ReadWholeFile(path).find("<dc:title>In the wood</dc:title></rdf:Description></rdf:RDF>"),
+                  std::string::npos)
+            << name;
+        source = path;
     }
 }
 
