@@ -152,6 +152,7 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
             ForgetSelection();
         SelectEdited();
     }
+    ShowCurrentItem();
     // A new folder begins without a filter, but for that of raw files.
     WakeWorker([](Wishes& wishes) { wishes.filterChanges.push_back({FILTER_NONE, ""}); });
     m_propertyLoader.Request(content, std::move(items));

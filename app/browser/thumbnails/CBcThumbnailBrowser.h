@@ -217,6 +217,7 @@ private:
     void RememberSelection();
     void SelectWhatIsLeft(const BcThumbnailItems& former);
     void SelectAtBeginning();
+    bool IsCurrentAwaited() const;
     void SelectEdited();
     void ForgetSelection();
     BcThumbnailItems ChooseSelection();

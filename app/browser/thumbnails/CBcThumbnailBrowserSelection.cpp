@@ -219,10 +219,17 @@ void CBcThumbnailBrowser::ForgetSelection()
 void CBcThumbnailBrowser::ShowCurrentItem()
 {
     const std::lock_guard lock(m_showMutex);
-    const XpSharedPtr<BcThumbnailItem> current = GetCurrentItem();
+    XpString path;
+    {
+        const XpSingleLock listLock(&m_listLock);
+        if (m_currentItem)
+            path = m_currentItem->GetPath();
+        else if (IsCurrentAwaited()) // which takes long in a slow folder
+            path = m_lastCurrentPath;
+    }
     BcLbViewController* lightbox = BfGetLightboxViewController();
-    if (lightbox && (!current || BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX))
-        lightbox->SetCurrentFile(current ? current->GetPath() : XpString());
+    if (lightbox && (path.IsEmpty() || BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX))
+        lightbox->SetCurrentFile(path);
 }
 
 void CBcThumbnailBrowser::AnnounceCurrentItem()

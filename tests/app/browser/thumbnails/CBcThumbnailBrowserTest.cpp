@@ -1,5 +1,7 @@
 #include "CBcThumbnailBrowser.h"
 
+#include "BcLbDocument.h"
+#include "BcLbViewController.h"
 #include "BcPreviewCache.h"
 #include "BfDocSummary.h"
 #include "BfDocumentManager.h"
@@ -1043,6 +1045,26 @@ TEST_F(Browser, GoesOnWithThePictureOfTheEditLayout)
         EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_LOADED; }));
         EXPECT_EQ(GetCurrent() + GetSelected(), expected) << name;
     }
+}
+
+// In a slow folder, the preview would be empty for long.
+TEST_F(Browser, ShowsThePictureOfTheEditLayoutBeforeItIsListed)
+{
+    BcLbViewController lightbox;
+    BfOperationSettings settings;
+    settings.SetViewMode(BF_VIEW_MODE_LIGHTBOX);
+    Gate gate;
+    m_manager.AddObserver(&gate);
+    const XpString edited = m_folder / "c.JPG";
+    m_browser->ReturnFrom(edited);
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(
+        WaitFor([&] { return lightbox.GetDocument() && lightbox.GetDocument()->GetFilePath() == edited; }));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "");
+    gate.Open();
+    EXPECT_TRUE(Shows("bdac"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
+    m_manager.Stop();
 }
 
 class BrowserThreads : public Browser
