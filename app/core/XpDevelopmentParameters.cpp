@@ -4,6 +4,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 using quor_velmic::VmCurvePoint;
 using quor_velmic::VmToneCurve;
@@ -309,14 +310,8 @@ void XpDevelopmentParameters::LoadCurve(const XpIniElement& parent, VmToneCurve&
             break;
         points.push_back({point[0], point[1]});
     }
-    if (points.size() < 2)
-        return;
-
-    curve.Reset();
-    curve.SetPoint(0, points.front());
-    for (size_t i = 1; i + 1 < points.size(); ++i)
-        curve.AddPoint(points[i]);
-    curve.SetPoint(unsigned(curve.GetPointCount() - 1), points.back());
+    if (points.size() >= 2)
+        curve.SetPoints(std::move(points));
 }
 
 int XpDevelopmentParameters::GetSetting(Setting setting) const

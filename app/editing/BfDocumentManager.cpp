@@ -211,7 +211,7 @@ XpSharedPtr<BfDocument> BfDocumentManager::OpenDocument(const XpString& path, bo
     document->SetOpen(false); // until it has been read: before that it has no state to keep
     document->SetReader(reader);
     if (makeCurrent) {
-        m_currentFolder = XpGetDirectory(path);
+        m_currentPath = path;
         BfDocument::SetCurrent(document);
     }
     return document;

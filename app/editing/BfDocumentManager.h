@@ -81,8 +81,9 @@ public:
     // For the preferences of the engine: develops the live document again if it is a raw file.
     void RedevelopCurrentDocument();
 
-    // The folder of the last document made current, with "/" at its end.
-    const XpString& GetCurrentFolder() const { return m_currentFolder; }
+    // Of the last document made current, which may be closed by now; or of the new file that it was saved as.
+    const XpString& GetCurrentPath() const { return m_currentPath; }
+    void SetCurrentPath(const XpString& path) { m_currentPath = path; }
 
     void Update(const XpSharedPtr<BfNotification>&) override {}
 
@@ -94,7 +95,7 @@ private:
 
     Summaries m_summaries;               // in the order in which they were opened
     mutable std::mutex m_summariesMutex; // held when the main thread changes them, or another one reads them
-    XpString m_currentFolder;
+    XpString m_currentPath;
 };
 
 inline BfDocumentManager* BfGetDocumentManager() // null when there is none

@@ -120,10 +120,8 @@ void BfViewInformation::Update(const XpSharedPtr<BfNotification>& notification)
         if (document != GetDocument())
             return;
         break;
-    case BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED:
-        ClearRows();
-        return;
     case BF_NOTIFY_FILE_SAVED:
+    case BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED:
     case BF_NOTIFY_BROWSER_CURRENT_ITEM_CHANGED:
     case BF_NOTIFY_VIEW_MODE_CHANGED:
     case BF_NOTIFY_BROWSER_ITEMS_ROTATED:

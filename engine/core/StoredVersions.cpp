@@ -3,6 +3,7 @@
 #include "TIFFTagParser.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace quor_velmic {
 namespace {
@@ -14,39 +15,23 @@ constexpr uint32_t mostVersions = 256;
 constexpr int largestCoordinate = 511;
 constexpr size_t longestText = 19;
 
-// The curve starts as a straight line; the file's points move its ends or come in between, and an end that
-// the file doesn't give goes.
+// A straight line gives the ends that a curve of less than two points lacks.
 void ReadToneCurve(const TIFFIFD& version, uint16_t tagX, uint16_t tagY, VmToneCurve& curve)
 {
-    bool hasStart = false;
-    bool hasEnd = false;
+    std::vector<VmCurvePoint> points;
     const uint32_t count =
         std::min({version.GetCount(tagX), version.GetCount(tagY), uint32_t{largestCoordinate + 1}});
     for (uint32_t i = 0; i < count; ++i) {
         const int x = version.GetUnsigned(tagX, i);
         const int y = version.GetUnsigned(tagY, i);
-        if (x < 0 || x > largestCoordinate || y < 0 || y > largestCoordinate)
-            continue;
-        const VmCurvePoint point{x / double{largestCoordinate}, y / double{largestCoordinate}};
-        if (x == 0) {
-            curve.SetPoint(0, point);
-            hasStart = true;
-        } else if (x == largestCoordinate) {
-            int last = curve.GetPointCount() - 1;
-            while (last >= 0 && curve.GetPoint(last)->x != 1)
-                --last;
-            if (last >= 0)
-                curve.SetPoint(last, point);
-            hasEnd = true;
-        } else {
-            curve.AddPoint(point);
-        }
+        if (x >= 0 && x <= largestCoordinate && y >= 0 && y <= largestCoordinate)
+            points.push_back({x / double{largestCoordinate}, y / double{largestCoordinate}});
     }
-    for (int i = curve.GetPointCount() - 1; i >= 0 && curve.GetPointCount() >= 3; --i) {
-        const double x = curve.GetPoint(i)->x;
-        if ((x == 0 && !hasStart) || (x == 1 && !hasEnd))
-            curve.RemovePoint(i);
-    }
+    if (points.empty() || (points.size() == 1 && points[0].x > 0))
+        points.insert(points.begin(), {0, 0});
+    if (points.size() == 1)
+        points.push_back({1, 1});
+    curve.SetPoints(std::move(points));
 }
 
 std::string ReadText(const TIFFIFD& version, uint16_t tag)

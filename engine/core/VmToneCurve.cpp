@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <new>
+#include <utility>
 
 namespace quor_velmic {
 namespace {
@@ -108,6 +109,13 @@ int VmToneCurve::AddPoint(const VmCurvePoint& point)
     m_points.insert(place, added);
     BuildBezierPoints();
     return static_cast<int>(index);
+}
+
+void VmToneCurve::SetPoints(std::vector<VmCurvePoint> points)
+{
+    std::ranges::stable_sort(points, {}, &VmCurvePoint::x);
+    m_points = std::move(points);
+    BuildBezierPoints();
 }
 
 void VmToneCurve::SetPoint(unsigned i, const VmCurvePoint& point)

@@ -36,6 +36,8 @@ public:
     // Inserts a point in x order and returns its index. A point on the x of another one is moved aside by 1 %
     // of the gap to its neighbour.
     int AddPoint(const VmCurvePoint& point);
+    // At least two points that were stored. Of those at one x, the first stays the first.
+    void SetPoints(std::vector<VmCurvePoint> points);
     // These two ignore an index that is not below the count.
     void SetPoint(unsigned i, const VmCurvePoint& point);
     void RemovePoint(unsigned i);

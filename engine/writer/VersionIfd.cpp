@@ -75,8 +75,11 @@ std::vector<IfdEntry> Entries(const VmUserParameter& settings)
     for (const VmToneCurve& curve : settings.toneCurves) {
         std::vector<int32_t> x;
         std::vector<int32_t> y;
+        // Each point gets an x of its own: older readers exchange two that share one.
+        int32_t highest = largestCoordinate - curve.GetPointCount();
         for (const VmCurvePoint& point : curve.GetPoints()) {
-            x.push_back(ToCoordinate(point.x));
+            const int32_t lowest = x.empty() ? 0 : x.back() + 1;
+            x.push_back(std::max(lowest, std::min(ToCoordinate(point.x), ++highest)));
             y.push_back(ToCoordinate(point.y));
         }
         entries.push_back(Numbers(tag, TIFF_SHORT, x));

@@ -131,7 +131,7 @@ void ThumbnailBrowserScrollView::ShowState(const BcFolderStatus& folder, EmptyVi
     const auto show = [&](const char* icon, const char* text, const QString& advice, const QString& button) {
         view.Show(icon, GetText(text), advice, button);
     };
-    view.setVisible(folder.displayed == 0 && folder.state != BC_FOLDER_LOADING);
+    view.setVisible(folder.displayed == 0 && folder.state > BC_FOLDER_LOADING);
     if (view.isHidden())
         return;
     if (folder.state == BC_FOLDER_NOT_READABLE)

@@ -152,7 +152,9 @@ XpResult BmDocument::Write(const XpSharedPtr<BfDocument>& document, const BmSave
         return WriteFile(document, target, into);
     SendLabelsAhead(document->GetSummary()->m_origin, target.path);
     const XpResult result = WriteFile(document, target, into);
-    if (result != XpOK)
+    if (result == XpOK)
+        BfGetDocumentManager()->SetCurrentPath(target.path);
+    else
         TakeLabelsBack(target.path);
     return result;
 }

@@ -117,7 +117,7 @@ bool BmDocumentController::IsEdited(const Summary& file)
 
 void BmDocumentController::AskForFiles()
 {
-    XpString folder = BfGetDocumentManager()->GetCurrentFolder();
+    XpString folder = XpGetDirectory(BfGetDocumentManager()->GetCurrentPath());
     if (folder.IsEmpty())
         folder = BfGetFolderViewController()->GetFolder();
     if (folder.IsEmpty())

@@ -156,10 +156,13 @@ void BmWindowController::ShowLayout(int viewMode)
 
 void BmWindowController::ShowFolderOfDocument()
 {
-    XpString folder = BfGetDocumentManager()->GetCurrentFolder();
+    const XpString picture = BfGetDocumentManager()->GetCurrentPath();
+    XpString folder = XpGetDirectory(picture);
     XpRemoveTrailingSlash(folder);
     if (m_browser && !folder.IsEmpty() && !(folder == BfGetFolderViewController()->GetFolder()))
         m_browser->expandFolder(folder);
+    if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
+        browser->ReturnFrom(picture);
 }
 
 void BmWindowController::ShowFolder(const XpString& path)

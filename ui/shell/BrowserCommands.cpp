@@ -148,10 +148,10 @@ bool HasRawPicture()
 
 void Open(int)
 {
+    const XpSharedPtr<BcThumbnailItem> picture = Browser().ChooseCurrentItem();
     QStringList paths;
     for (const XpSharedPtr<BcThumbnailItem>& item : GetSelectionToOpen())
         paths << ToQString(item->GetPath());
-    const XpSharedPtr<BcThumbnailItem> picture = Current();
     if (!paths.isEmpty())
         BmGetDocumentController()->OpenFiles(paths, picture ? ToQString(picture->GetPath()) : QString());
 }

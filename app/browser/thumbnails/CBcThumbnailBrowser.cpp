@@ -113,7 +113,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_watching.Stop(); // what it has seen belongs to the former list, though the folder may be the same
     InstallDisplayedItems({});
     if (!(folder == m_folder))
-        m_lastSelectedPaths.clear();
+        ForgetSelection();
     for (const auto& [path, item] : m_allItems)
         item->m_bListed = false;
     m_lostFiles.clear();
@@ -149,8 +149,10 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
         ReplaceItems(content->folder, state, items);
         m_folderMark = content->folderMark;
         if (content->isReadable && !(m_folderMark == m_lastSelectedMark))
-            m_lastSelectedPaths.clear();
+            ForgetSelection();
+        SelectEdited();
     }
+    ShowCurrentItem();
     // A new folder begins without a filter, but for that of raw files.
     WakeWorker([](Wishes& wishes) { wishes.filterChanges.push_back({FILTER_NONE, ""}); });
     m_propertyLoader.Request(content, std::move(items));

@@ -124,6 +124,9 @@ public:
     // Also makes it the only selected one. A negative index stands for none; one behind the list does
     // nothing.
     void SetCurrentItem(xpint32 index);
+    // For the picture of the edit layout that the user leaves: it becomes current as soon as its folder is
+    // there, unless he has chosen one in this folder.
+    void ReturnFrom(const XpString& path);
     // For a lightbox that has just appeared. Later the browser tells it each time.
     void ShowCurrentItem();
 
@@ -214,6 +217,9 @@ private:
     void RememberSelection();
     void SelectWhatIsLeft(const BcThumbnailItems& former);
     void SelectAtBeginning();
+    bool IsCurrentAwaited() const;
+    void SelectEdited();
+    void ForgetSelection();
     BcThumbnailItems ChooseSelection();
     void KeepCurrent();
     void Select(BcThumbnailItems items, XpSharedPtr<BcThumbnailItem> current);
@@ -255,6 +261,8 @@ private:
     XpString m_lastCurrentPath;
     std::set<XpString> m_lastSelectedPaths; // with the current one
     XpString m_lastSelectedMark;            // of their folder: another card has the same names
+    XpString m_editedPath;                  // from ReturnFrom, until its folder is listed
+    bool m_hasUserChosen = false;           // a picture of this folder
     bool m_isCurrentNew = false;            // and still to be announced
     std::vector<XpString> m_modelNames;
     std::vector<XpString> m_lensNames;

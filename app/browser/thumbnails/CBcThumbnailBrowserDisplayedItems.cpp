@@ -243,13 +243,18 @@ void CBcThumbnailBrowser::SelectAtBeginning()
                 if (item->GetPath() == m_lastCurrentPath)
                     current = item;
             }
-    const bool isAwaited = m_folderState == BC_FOLDER_LOADING && !m_lastSelectedPaths.empty() &&
-                           m_allItems.contains(m_lastCurrentPath);
     if (!current) {
-        current = isAwaited ? nullptr : GetItem(0);
+        current = IsCurrentAwaited() ? nullptr : GetItem(0);
         selected = {current};
     }
     Select(std::move(selected), current);
+}
+
+// With the list lock held.
+bool CBcThumbnailBrowser::IsCurrentAwaited() const
+{
+    return m_folderState == BC_FOLDER_LOADING && !m_lastSelectedPaths.empty() &&
+           m_allItems.contains(m_lastCurrentPath);
 }
 
 // With the list lock held. The current one stays current while it is displayed. When its file has gone, the

@@ -5,6 +5,7 @@
 #include "XpSingleLock.h"
 
 #include <algorithm>
+#include <utility>
 
 namespace {
 
@@ -45,7 +46,7 @@ BcThumbnailItems CBcThumbnailBrowser::ChooseSelection()
 // With the list lock held, when the user has done something with it.
 void CBcThumbnailBrowser::KeepCurrent()
 {
-    m_isCurrentChosen = true;
+    m_isCurrentChosen = m_hasUserChosen = true;
     m_formerItem.reset();
 }
 
@@ -180,13 +181,55 @@ void CBcThumbnailBrowser::SetCurrentItem(xpint32 index)
     AnnounceCurrentItem();
 }
 
+void CBcThumbnailBrowser::ReturnFrom(const XpString& path)
+{
+    {
+        const XpSingleLock lock(&m_listLock);
+        m_editedPath = path;
+        SelectEdited();
+        if (!m_isCurrentNew)
+            return;
+    }
+    AnnounceCurrentItem();
+}
+
+// With the list lock held. While the folder loads, it is awaited as what was selected before.
+void CBcThumbnailBrowser::SelectEdited()
+{
+    const auto edited = m_allItems.find(m_editedPath);
+    if (edited == m_allItems.end())
+        return;
+    const XpString path = std::exchange(m_editedPath, {});
+    const bool isHidden = m_folderState == BC_FOLDER_LOADED && edited->second->m_displayIndex < 0;
+    if (m_hasUserChosen || isHidden)
+        return;
+    m_lastCurrentPath = path;
+    m_lastSelectedPaths = {path};
+    m_lastSelectedMark = m_folderMark;
+    SelectAtBeginning();
+}
+
+// With the list lock held, when there is another folder.
+void CBcThumbnailBrowser::ForgetSelection()
+{
+    m_lastSelectedPaths.clear();
+    m_hasUserChosen = false;
+}
+
 void CBcThumbnailBrowser::ShowCurrentItem()
 {
     const std::lock_guard lock(m_showMutex);
-    const XpSharedPtr<BcThumbnailItem> current = GetCurrentItem();
+    XpString path;
+    {
+        const XpSingleLock listLock(&m_listLock);
+        if (m_currentItem)
+            path = m_currentItem->GetPath();
+        else if (IsCurrentAwaited()) // which takes long in a slow folder
+            path = m_lastCurrentPath;
+    }
     BcLbViewController* lightbox = BfGetLightboxViewController();
-    if (lightbox && (!current || BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX))
-        lightbox->SetCurrentFile(current ? current->GetPath() : XpString());
+    if (lightbox && (path.IsEmpty() || BfGetViewMode() == BF_VIEW_MODE_LIGHTBOX))
+        lightbox->SetCurrentFile(path);
 }
 
 void CBcThumbnailBrowser::AnnounceCurrentItem()

@@ -37,6 +37,7 @@ BfDevelopmentParameters MakeSettings()
     block.toneCurves[2].SetPoint(0, {0, 0.125});
     block.toneCurves[3].AddPoint({0.5, 0.25});
     block.toneCurves[3].AddPoint({0.75, 0.5});
+    block.toneCurves[3].SetPoint(2, {0.5, 0.375}); // the palette lets them come so close
     block.shadingCorrection.Set(70, 20, 30);
     settings.SetNrOption(2);
     return settings;

@@ -58,6 +58,8 @@ TEST_F(InformationThreads, ListThePictureOfTheLayout)
     XpDateTime date;
     EXPECT_TRUE(date.Parse("2024:09:21 17:42:08", "%04d:%02d:%02d %02d:%02d:%02d"));
     EXPECT_EQ(Await("InformationPanel/3"), date.GetLocaleString());
+    Post(BF_NOTIFY_BROWSER_ITEM_INFO_CHANGED); // the browser, which nobody sees, has another folder
+    EXPECT_EQ(Await("InformationPanel/3"), date.GetLocaleString());
     Post(BF_NOTIFY_DOCUMENT_CLOSED, m_document);
     EXPECT_THAT(m_information->GetRows(), IsEmpty());
 

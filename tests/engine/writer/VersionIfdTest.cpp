@@ -18,6 +18,20 @@ TEST(VersionIfd, KnowsCopiedCurvesAgain)
     EXPECT_TRUE(PNXWriter::AreStoredAlike(settings, copied));
 }
 
+// Or those that add one point after the other would exchange them, and turn the curve round.
+TEST(VersionIfd, StoresNoTwoPointsAtOnePlace)
+{
+    quor_velmic::VmUserParameter settings;
+    settings.toneCurves[0].SetPoints(
+        {{0, 0}, {0.0005, 0.1}, {0.5, 0.2}, {0.501, 0.8}, {0.9995, 0.9}, {1, 1}});
+    const std::vector<uint8_t> block = PNXWriter::VersionBlock(settings, {});
+    TIFFTagParser::TIFFSourceAccessorMemory source(block);
+    PNXWriter::TagTable version;
+    ASSERT_TRUE(version.Read(source, 0));
+    EXPECT_EQ(version.Find(0x9000)->value,
+              quor_velmic::Numbers(0x9000, quor_velmic::TIFF_SHORT, {0, 1, 256, 257, 510, 511}).value);
+}
+
 // Other programs read these numbers in 16 bits.
 TEST(VersionIfd, StoresTheShadingInShortNumbers)
 {

@@ -558,6 +558,8 @@ TEST_F(GridThreads, SaysWhyThereIsNothing)
     m_browser.SetFolder(m_folder / "missing");
     WaitFor([&] { return empty.isVisible(); });
     EXPECT_FALSE(empty.findChild<QPushButton*>()->isVisible());
+    m_browser.SetFolder(""); // as at the start, until the disk of the last folder is awake
+    WaitFor([&] { return !empty.isVisible(); });
 }
 
 TEST(ThumbnailCell, LeavesOutTheMiddleOfLongCaptions)

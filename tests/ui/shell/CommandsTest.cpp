@@ -520,6 +520,53 @@ TEST_F(Commands, TakePicturesInTheOrderOfTheGrid)
     EXPECT_EQ(order, "a.PNXc.PNXa.PNXc.PNX");
 }
 
+// Or "Delete" would ask about the first one of its folder.
+TEST_F(Commands, FindThePictureThatWasOpenedFromOutside)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    const XpString pictures[] = {MakeRawFile("a.PNX"), MakeRawFile("b.PNX"), MakeRawFile("c.PNX")};
+    Start({ToQString(pictures[1])});
+    const auto expectCurrent = [&](const XpString& picture) {
+        BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+        const CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+        WaitFor([&] { return browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
+        WaitFor([&] { return browser.GetCurrentItem() && browser.GetCurrentItem()->GetPath() == picture; });
+    };
+    expectCurrent(pictures[1]);
+    Files().OpenFiles({ToQString(pictures[2])});
+    EXPECT_TRUE(Files().CloseAll());
+    expectCurrent(pictures[2]);
+    BrowserCommands::Open(0); // by which the user chooses it
+    Files().OpenFiles({ToQString(pictures[0])});
+    expectCurrent(pictures[2]);
+}
+
+TEST_F(Commands, GoOnWithTheDevelopedPicture)
+{
+    m_parts.makeBrowser = BmMakeParts().makeBrowser;
+    (void)MakeRawFile("a.PNX");
+    const XpString next = MakeRawFile("z.PNX");
+    Start({ToQString(MakeRawFile("old.KT2"))});
+    const CBcThumbnailBrowser& browser = *BfGetThumbnailBrowser();
+    const auto isCurrent = [&](const char* name) {
+        const XpSharedPtr<BcThumbnailItem> current = browser.GetCurrentItem();
+        return current && current->GetFileName() == name;
+    };
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+    WaitFor([&] { return isCurrent("old.KT2") && browser.GetFolderStatus().state == BC_FOLDER_LOADED; });
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
+    SetExposure(60);
+    m_answers = {"Save", "Save"}; // as a new file
+    EXPECT_TRUE(Files().Close(File(0)));
+    WaitFor([&] { return isCurrent("old.PNX"); });
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+    EXPECT_TRUE(isCurrent("old.PNX"));
+    Files().OpenFiles({ToQString(next)});
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+    EXPECT_TRUE(isCurrent("z.PNX")); // he has chosen none in the grid
+}
+
 // Another thread filters the folder while the menus ask for the current picture.
 TEST_F(Commands, FindNoPictureWhenItHasJustGone)
 {

@@ -1,5 +1,7 @@
 #include "CBcThumbnailBrowser.h"
 
+#include "BcLbDocument.h"
+#include "BcLbViewController.h"
 #include "BcPreviewCache.h"
 #include "BfDocSummary.h"
 #include "BfDocumentManager.h"
@@ -1005,6 +1007,64 @@ TEST_F(Browser, SelectsWhatWasMadeOfTheSelectedPicture)
         EXPECT_TRUE(WaitFor([&] { return GetCurrent() + GetSelected() == c.expected; }))
             << c.selected << ": " << GetCurrent() << GetSelected();
     }
+}
+
+// The next key would meet another one than the user has just seen.
+TEST_F(Browser, GoesOnWithThePictureOfTheEditLayout)
+{
+    const XpString edited = m_folder / "a.JPG";
+    const auto open = [&] { Open(m_folder.GetPath(), "bdac"); };
+    const struct
+    {
+        const char* name;
+        std::function<void()> act;
+        const char* expected; // the current one, and all selected ones
+    } cases[] = {
+        {"nothing chosen", [&] { open(), m_browser->ReturnFrom(edited); }, "aa"},
+        {"another folder before", [&] { m_browser->ReturnFrom(edited), open(); }, "aa"},
+        {"still loading", [&] { m_browser->SetFolder(m_folder.GetPath()), m_browser->ReturnFrom(edited); },
+         "aa"},
+        {"another one chosen", [&] { open(), m_browser->SetCurrentItem(3), m_browser->ReturnFrom(edited); },
+         "cc"},
+        {"read again since",
+         [&] { open(), m_browser->SetCurrentItem(3), open(), m_browser->ReturnFrom(edited); }, "cc"},
+        {"hidden",
+         [&] {
+             open();
+             m_browser->ReturnFrom(m_folder / "c.JPG");
+             m_browser->SetFilter(FILTER_UNRATED);
+             ASSERT_TRUE(Shows("bdc"));
+             m_browser->ReturnFrom(edited);
+         },
+         "cc"},
+    };
+    GiveLabel(edited, 3, 0);
+    for (const auto& [name, act, expected] : cases) {
+        Open(m_home.GetPath(), "");
+        act();
+        EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().state == BC_FOLDER_LOADED; }));
+        EXPECT_EQ(GetCurrent() + GetSelected(), expected) << name;
+    }
+}
+
+// In a slow folder, the preview would be empty for long.
+TEST_F(Browser, ShowsThePictureOfTheEditLayoutBeforeItIsListed)
+{
+    BcLbViewController lightbox;
+    BfOperationSettings settings;
+    settings.SetViewMode(BF_VIEW_MODE_LIGHTBOX);
+    Gate gate;
+    m_manager.AddObserver(&gate);
+    const XpString edited = m_folder / "c.JPG";
+    m_browser->ReturnFrom(edited);
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(
+        WaitFor([&] { return lightbox.GetDocument() && lightbox.GetDocument()->GetFilePath() == edited; }));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "");
+    gate.Open();
+    EXPECT_TRUE(Shows("bdac"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
+    m_manager.Stop();
 }
 
 class BrowserThreads : public Browser
