@@ -161,16 +161,21 @@ void BmView::FollowGeometry()
         UpdateVisibleRect();
 }
 
+XpSize BmView::GetVisibleSize(double scale) const
+{
+    const XpSize image = m_view->GetImageRect().Size();
+    const QSize pane = GetPaneSize();
+    return {std::min(image.w, xpint32(std::ceil(pane.width() / scale))),
+            std::min(image.h, xpint32(std::ceil(pane.height() / scale)))};
+}
+
 void BmView::UpdateVisibleRect()
 {
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     const XpRect image = m_view->GetImageRect();
     if (m_view->GetImageIndex() == 0 && document && !image.IsRectEmpty()) {
-        const double scale = document->GetViewSettings()->GetScale();
-        const QSize pane = GetPaneSize();
         const XpRect old = m_view->GetVisibleRect();
-        const XpSize size{std::min(image.Width(), xpint32(std::ceil(pane.width() / scale))),
-                          std::min(image.Height(), xpint32(std::ceil(pane.height() / scale)))};
+        const XpSize size = GetVisibleSize(document->GetViewSettings()->GetScale());
         m_view->SetVisibleRect(XpRect({Centre(old.left, old.right, size.w, image.left, image.right),
                                        Centre(old.top, old.bottom, size.h, image.top, image.bottom)},
                                       size));
@@ -179,10 +184,9 @@ void BmView::UpdateVisibleRect()
     AskForPixel(); // another one lies below the pointer now
 }
 
-void BmView::ScrollTo(xpint32 left, xpint32 top)
+void BmView::ScrollTo(xpint32 left, xpint32 top, const XpSize& size)
 {
     const XpRect image = m_view->GetImageRect();
-    const XpSize size = m_view->GetVisibleRect().Size();
     m_view->SetVisibleRect(XpRect({std::clamp(left, image.left, std::max(image.left, image.right - size.w)),
                                    std::clamp(top, image.top, std::max(image.top, image.bottom - size.h))},
                                   size));
@@ -341,7 +345,8 @@ void BmView::mouseMoveEvent(QMouseEvent* event)
         return;
     const double scale = document->GetViewSettings()->GetScale();
     ScrollTo(m_startRect.left - xpint32(std::lround((m_end.x() - m_start.x()) / scale)),
-             m_startRect.top - xpint32(std::lround((m_end.y() - m_start.y()) / scale)));
+             m_startRect.top - xpint32(std::lround((m_end.y() - m_start.y()) / scale)),
+             m_view->GetVisibleRect().Size());
 }
 
 void BmView::mouseReleaseEvent(QMouseEvent* event)
@@ -375,14 +380,28 @@ void BmView::FinishFrame(bool isZoomingOut)
     }
 }
 
+// What is under the pointer stays there: that is what the user wants to see.
 void BmView::wheelEvent(QWheelEvent* event)
 {
-    m_wheel += event->angleDelta().y();
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
+    if (!document)
+        return;
+    const BfViewSettings& settings = *document->GetViewSettings();
+    const double oldScale = settings.GetScale();
+    const QPoint pointer = ToPane(event->position());
+    const XpPoint point = ToPicture(pointer);
+    m_wheel += event->angleDelta().y();
     for (; m_wheel >= wheelStep; m_wheel -= wheelStep)
         BfGetDocumentController()->ZoomIn(document);
     for (; m_wheel <= -wheelStep; m_wheel += wheelStep)
         BfGetDocumentController()->ZoomOut(document);
+    const double scale = settings.GetScale();
+    if (scale == oldScale)
+        return;
+    const XpRect image = m_view->GetImageRect();
+    ScrollTo(image.left + xpint32(std::lround(point.x / oldScale - pointer.x() / scale)),
+             image.top + xpint32(std::lround(point.y / oldScale - pointer.y() / scale)),
+             GetVisibleSize(scale));
 }
 
 void BmView::keyPressEvent(QKeyEvent* event)
@@ -405,7 +424,7 @@ void BmView::keyPressEvent(QKeyEvent* event)
         const double scale = document->GetViewSettings()->GetScale();
         const XpRect visible = m_view->GetVisibleRect();
         ScrollTo(visible.left + xpint32(std::lround(arrow.x / scale)),
-                 visible.top + xpint32(std::lround(arrow.y / scale)));
+                 visible.top + xpint32(std::lround(arrow.y / scale)), visible.Size());
         return;
     }
     QWidget::keyPressEvent(event);

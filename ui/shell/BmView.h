@@ -61,8 +61,9 @@ private:
 
     void Fit();
     void FollowGeometry();
+    XpSize GetVisibleSize(double scale) const; // in pixels of the picture
     void UpdateVisibleRect();
-    void ScrollTo(xpint32 left, xpint32 top);
+    void ScrollTo(xpint32 left, xpint32 top, const XpSize& size);
     void UpdatePicture();
     void ShowTiles();
     XpSharedPtr<BfPixmap> GetRoughPicture(BfDocument& document) const;
@@ -77,7 +78,7 @@ private:
     XpRect m_startRect; // that was visible
     // It has moved here. underMouse() doesn't always know when the layout changes below the pointer.
     bool m_isPointerHere = false;
-    int m_wheel = 0;    // smaller turns than one step
+    int m_wheel = 0; // smaller turns than one step
 
     // A rough picture and a complete one are shown at once. The tiles in between arrive in quick succession,
     // and the picture is made anew for several of them.

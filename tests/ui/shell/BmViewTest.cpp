@@ -52,10 +52,10 @@ protected:
         QMouseEvent move(QEvent::MouseMove, to, m_view->mapToGlobal(to), Qt::NoButton, Qt::NoButton, {});
         QApplication::sendEvent(m_view, &move);
     }
-    void TurnWheel(int delta) const
+    void TurnWheel(int delta, const QPoint& at = {50, 50}) const
     {
-        QWheelEvent event({50, 50}, m_view->mapToGlobal(QPointF(50, 50)), {}, {0, delta}, {}, {},
-                          Qt::NoScrollPhase, false);
+        QWheelEvent event(at, m_view->mapToGlobal(QPointF(at)), {}, {0, delta}, {}, {}, Qt::NoScrollPhase,
+                          false);
         QApplication::sendEvent(m_view, &event);
     }
 
@@ -115,6 +115,23 @@ TEST_F(PictureView, FollowsHandAndMagnifier)
     Drag({100, 100}, {100 + m_view->width() / 4, 110});
     EXPECT_NEAR(m_settings->GetScale(), 2, 0.05);
     BfGetOperationSettings()->SetTool(BF_TOOL_HAND);
+}
+
+TEST_F(PictureView, KeepsThePixelBelowThePointerWhileItZooms)
+{
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    const QPoint pointer(m_view->width() / 4, m_view->height() / 3);
+    const XpPoint pixel{GetVisible().left + pointer.x(), GetVisible().top + pointer.y()};
+    for (const int delta : {120, 240, -240, -240, 120}) {
+        TurnWheel(delta, pointer);
+        const double scale = m_settings->GetScale();
+        const XpRect visible = GetVisible();
+        EXPECT_NEAR((pixel.x - visible.left) * scale, pointer.x(), 4) << scale;
+        EXPECT_NEAR((pixel.y - visible.top) * scale, pointer.y(), 4) << scale;
+        QTest::qWait(20);
+        EXPECT_EQ(GetVisible(), visible) << "the view sees to its size";
+    }
 }
 
 TEST_F(PictureView, KnowsThePointerThatNeverEntered)
