@@ -47,7 +47,7 @@ xpint32 Centre(xpint32 oldFrom, xpint32 oldTo, xpint32 length, xpint32 pictureFr
 
 } // namespace
 
-BmView::BmView(int imageIndex, QWidget* parent) : QWidget(parent)
+BmView::BmView(int imageIndex, QWidget* parent) : DragView(parent)
 {
     setPalette(Look::GetCanvasPalette());
     setAttribute(Qt::WA_OpaquePaintEvent);
@@ -283,7 +283,7 @@ void BmView::paintEvent(QPaintEvent*)
     if (!picture.image.isNull())
         painter.drawImage(picture.place, picture.image);
 
-    if (m_gesture == Gesture::Frame && GetPickMode() != BF_PICK_GRAY_POINT) {
+    if (IsFraming() && GetPickMode() != BF_PICK_GRAY_POINT) {
         const QRect frame = QRect(m_start, m_end).normalized();
         painter.setPen(Look::edge);
         painter.drawRect(frame.adjusted(1, 1, -1, -1));
@@ -305,12 +305,29 @@ int BmView::GetPickMode() const
     return document ? document->GetViewSettings()->GetPickMode() : BF_PICK_NONE;
 }
 
-void BmView::UpdateCursor()
+bool BmView::IsPicking() const
 {
     const int pickMode = GetPickMode();
+    return pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA;
+}
+
+// Not any more when Escape has ended the picking meanwhile.
+bool BmView::IsFraming() const
+{
+    return m_gesture == Gesture::Frame && m_isPicking == IsPicking();
+}
+
+void BmView::FollowTool()
+{
+    UpdateCursor();
+    update();
+}
+
+void BmView::UpdateCursor()
+{
     if (!m_view->GetOpenDocument())
         unsetCursor();
-    else if (pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA)
+    else if (IsPicking())
         setCursor(Icons::GetCursor("cursor-pick"));
     else if (BfGetOperationSettings()->GetTool() == BF_TOOL_ZOOM)
         setCursor(Qt::CrossCursor);
@@ -322,9 +339,8 @@ void BmView::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || !m_view->GetOpenDocument())
         return;
-    const int pickMode = GetPickMode();
-    const bool isPicking = pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA;
-    const bool isScrolling = !isPicking && BfGetOperationSettings()->GetTool() != BF_TOOL_ZOOM;
+    m_isPicking = IsPicking();
+    const bool isScrolling = !m_isPicking && BfGetOperationSettings()->GetTool() != BF_TOOL_ZOOM;
     m_gesture = isScrolling ? Gesture::Scroll : Gesture::Frame;
     m_start = m_end = ToPane(event->position());
     m_startRect = m_view->GetVisibleRect();
@@ -353,12 +369,16 @@ void BmView::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return;
-    const Gesture gesture = std::exchange(m_gesture, Gesture::None);
     m_end = ToPane(event->position());
-    if (gesture == Gesture::Frame && m_view->GetOpenDocument())
+    if (IsFraming() && m_view->GetOpenDocument())
         FinishFrame(event->modifiers() & Qt::ControlModifier);
-    UpdateCursor();
-    update();
+    EndDrag();
+}
+
+void BmView::EndDrag()
+{
+    if (std::exchange(m_gesture, Gesture::None) != Gesture::None)
+        FollowTool();
 }
 
 void BmView::FinishFrame(bool isZoomingOut)
@@ -427,7 +447,7 @@ void BmView::keyPressEvent(QKeyEvent* event)
                  visible.top + xpint32(std::lround(arrow.y / scale)), visible.Size());
         return;
     }
-    QWidget::keyPressEvent(event);
+    DragView::keyPressEvent(event);
 }
 
 bool BmView::IsPointerOnPicture() const

@@ -165,6 +165,29 @@ TEST_F(PictureView, TellsWhichPixelComesBelowThePointer)
     });
 }
 
+TEST_F(PictureView, EndsADragWhoseReleaseWentToADialog)
+{
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    const XpRect before = GetVisible();
+    QTest::mousePress(m_view, Qt::LeftButton, {}, {300, 300});
+    MovePointer({200, 200});
+    EXPECT_EQ(GetVisible(), before);
+}
+
+TEST_F(PictureView, LeavesAGreyAreaWhosePickingHasEnded)
+{
+    const double scale = m_settings->GetScale();
+    BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
+    WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
+    model.StartGrayPick(true);
+    QTest::mousePress(m_view, Qt::LeftButton, {}, {300, 300});
+    QTest::keyClick(&BmGetWindow(), Qt::Key_Escape);
+    QTest::mouseRelease(m_view, Qt::LeftButton, {}, {350, 350});
+    EXPECT_EQ(m_settings->GetScale(), scale);
+    EXPECT_FALSE(BmDocumentController::current_doc()->GetCommandHistory()->CanUndo());
+}
+
 TEST_F(PictureView, PicksGreyPoints)
 {
     BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
