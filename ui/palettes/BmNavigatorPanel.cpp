@@ -31,7 +31,6 @@ xpint32 Move(xpint32 start, double distance, xpint32 length, xpint32 from, xpint
 
 BmNavigatorPanel::BmNavigatorPanel(QWidget* view) : DragView(view)
 {
-    setAttribute(Qt::WA_NoMousePropagation); // the view would scroll, too
     setMouseTracking(true);
     hide();
     view->installEventFilter(this);

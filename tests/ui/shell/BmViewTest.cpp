@@ -20,6 +20,7 @@ protected:
         RawFile raw(options);
         raw.AddWhiteBalancePresets();
         EXPECT_TRUE(raw.Save((m_folder / "a.PNX").c_str()));
+        m_parts.makeNavigator = BmMakeParts().makeNavigator;
         Start({ToQString(m_folder / "a.PNX")});
         m_view = BmGetWindow().findChild<BmView*>();
         m_settings = BmDocumentController::current_doc()->GetViewSettings();
@@ -54,9 +55,12 @@ protected:
     }
     void TurnWheel(int delta, const QPoint& at = {50, 50}) const
     {
-        QWheelEvent event(at, m_view->mapToGlobal(QPointF(at)), {}, {0, delta}, {}, {}, Qt::NoScrollPhase,
-                          false);
-        QApplication::sendEvent(m_view, &event);
+        QWidget* const child = m_view->childAt(at);
+        QWidget* const target = child ? child : m_view;
+        QWheelEvent event(target->mapFrom(m_view, at), m_view->mapToGlobal(at), {}, {0, delta}, {}, {},
+                          Qt::NoScrollPhase, false);
+        QSpontaneKeyEvent::setSpontaneous(&event); // else it goes no further than to the target
+        qApp->notify(target, &event);
     }
 
     BmView* m_view = nullptr;
@@ -121,16 +125,21 @@ TEST_F(PictureView, KeepsThePixelBelowThePointerWhileItZooms)
 {
     TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
     WaitFor([this] { return GetVisible().Size() == GetSize(); });
-    const QPoint pointer(m_view->width() / 4, m_view->height() / 3);
-    const XpPoint pixel{GetVisible().left + pointer.x(), GetVisible().top + pointer.y()};
-    for (const int delta : {120, 240, -240, -240, 120}) {
-        TurnWheel(delta, pointer);
-        const double scale = m_settings->GetScale();
-        const XpRect visible = GetVisible();
-        EXPECT_NEAR((pixel.x - visible.left) * scale, pointer.x(), 4) << scale;
-        EXPECT_NEAR((pixel.y - visible.top) * scale, pointer.y(), 4) << scale;
-        QTest::qWait(20);
-        EXPECT_EQ(GetVisible(), visible) << "the view sees to its size";
+    const QPoint onNavigator(m_view->width() - 30, 30);
+    WaitFor([&] { return m_view->childAt(onNavigator) != nullptr; });
+    for (const QPoint& pointer : {QPoint(m_view->width() / 4, m_view->height() / 3), onNavigator}) {
+        const XpPoint pixel{GetVisible().left + pointer.x(), GetVisible().top + pointer.y()};
+        for (const int delta : {120, 240, -240, -240, 120}) {
+            const double oldScale = m_settings->GetScale();
+            TurnWheel(delta, pointer);
+            const double scale = m_settings->GetScale();
+            EXPECT_EQ(scale > oldScale, delta > 0);
+            const XpRect visible = GetVisible();
+            EXPECT_NEAR((pixel.x - visible.left) * scale, pointer.x(), 4) << scale;
+            EXPECT_NEAR((pixel.y - visible.top) * scale, pointer.y(), 4) << scale;
+            QTest::qWait(20);
+            EXPECT_EQ(GetVisible(), visible) << "the view sees to its size";
+        }
     }
 }
 
