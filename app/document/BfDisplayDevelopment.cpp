@@ -136,7 +136,7 @@ void BfDisplayDevelopment::ShowRoughPicture(const Result& result)
     PostToOne(result.document, BF_NOTIFY_RENDERING_COMPLETED);
     BfPostEvent(result.document, BF_NOTIFY_NAVIGATOR_IMAGE_UPDATED);
     if (m_version) {
-        m_version->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
+        m_version->GetLook()->MakeThumbnail(result.planes, result.planeRect, result.imageRect);
         BfPostEvent(result.document, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
     }
     PostToOne(result.document, BF_NOTIFY_HISTOGRAM_UPDATED);

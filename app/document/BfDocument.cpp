@@ -209,8 +209,10 @@ void BfDocument::StartDisplay()
     m_display = std::make_unique<BfDisplayDevelopment>(*this, image);
     // Before the start: a small picture may be finished before that returns.
     m_isRendering = true;
-    if (m_display->Start())
+    if (m_display->Start()) {
+        StartOutdatedThumbnails(); // of a version that was left before it had its picture
         return;
+    }
     m_isRendering = false;
     m_display.reset();
 }
@@ -254,14 +256,27 @@ void BfDocument::StartVersionThumbnails()
 {
     const std::lock_guard guard(m_renderingLock);
     m_versionThumbnails.clear();
+    const BfVersionStack versions = *GetVersionStack();
+    for (unsigned i = 0; i < versions.GetCount(); ++i)
+        versions.GetAt(i)->ClearPreview(); // the file may hold another picture since
+    StartOutdatedThumbnails();
+}
+
+void BfDocument::StartOutdatedThumbnails()
+{
     const auto image = GetEngineImage();
     if (!image)
         return;
+    std::erase_if(m_versionThumbnails,
+                  [](const auto& thumbnail) { return !thumbnail->GetLook()->IsOutdated(); });
     const BfVersionStack versions = *GetVersionStack();
     for (unsigned i = 0; i < versions.GetCount(); ++i) {
-        if (versions.GetIdAt(i) == versions.GetEditedId())
+        const XpSharedPtr<BfVersionData> version = versions.GetAt(i);
+        const XpSharedPtr<BfVersionLook> look = version->GetLook();
+        const bool isUnderWay = std::ranges::count(m_versionThumbnails, look, &BfVersionThumbnail::GetLook);
+        if (version->GetId() == versions.GetEditedId() || !look->IsOutdated() || isUnderWay)
             continue;
-        m_versionThumbnails.push_back(std::make_unique<BfVersionThumbnail>(*this, versions.GetAt(i)));
+        m_versionThumbnails.push_back(std::make_unique<BfVersionThumbnail>(*this, version));
         m_versionThumbnails.back()->Start(*image);
     }
 }

@@ -166,8 +166,9 @@ private:
     void SetRoughPicture(std::function<void()> fill);
     bool IsRoughPictureWaiting() const;
     void FillDisplay();  // with the render-result lock held for writing
-    void StartDisplay(); // these two with the rendering lock held
+    void StartDisplay(); // these three with the rendering lock held
     bool EndDisplay();
+    void StartOutdatedThumbnails();
     std::stop_token GetOutputStop() const;
 
     std::atomic<bool> m_isOpen = true;

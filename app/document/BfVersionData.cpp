@@ -1,20 +1,11 @@
 #include "BfVersionData.h"
 
-#include "BfDisplayPixels.h"
 #include "IVmImage.h"
-#include "XpResize.h"
-#include "XpSrgbConversion.h"
-
-namespace {
-
-constexpr XpSize thumbnailSize{48, 32};
-
-} // namespace
 
 BfVersionData::BfVersionData(const BfVersionData& other) : m_id(other.m_id), m_parameters(other.m_parameters)
 {
     const std::lock_guard guard(other.m_lock);
-    m_thumbnail = other.m_thumbnail;
+    m_look = other.m_look;
     m_preview = other.m_preview;
     m_modified = other.m_modified;
 }
@@ -49,35 +40,10 @@ void BfVersionData::SetModified(const XpDateTime& date)
     m_modified = date;
 }
 
-XpSharedPtr<XpPixmapNSImageRGBA8> BfVersionData::GetThumbnail() const
+XpSharedPtr<BfVersionLook> BfVersionData::GetLook() const
 {
     const std::lock_guard guard(m_lock);
-    return m_thumbnail;
-}
-
-void BfVersionData::MakeThumbnail(const XpPixmapNSImageRGBA8* source)
-{
-    if (!source || !source->buffer)
-        return;
-    XpSize size;
-    XpFitSize(source->width, source->height, thumbnailSize.w, thumbnailSize.h, size.w, size.h);
-    auto thumbnail = std::make_shared<XpPixmapNSImageRGBA8>();
-    if (thumbnail->Create(size.w, size.h) != XpOK || ResizePixmap(thumbnail.get(), source) != XpOK)
-        return;
-    const std::lock_guard guard(m_lock);
-    m_thumbnail.swap(thumbnail);
-}
-
-void BfVersionData::MakeThumbnail(const quor_velmic::VmPlanarSet* planes,
-                                  const quor_velmic::VmRectT<int>& planeRect,
-                                  const quor_velmic::VmRectT<int>& imageRect)
-{
-    XpPixmapNSImageRGBA8 picture;
-    if (picture.Create(imageRect.GetWidth(), imageRect.GetHeight()) != XpOK)
-        return;
-    CopyPlanesToPixmapArea(&picture, 0, planes, planeRect, imageRect, imageRect, nullptr);
-    ConvertWorkingSpaceToSrgb(&picture);
-    MakeThumbnail(&picture);
+    return m_look;
 }
 
 XpSharedPtr<XpPixmapNSImageRGBA8> BfVersionData::GetPreview() const
@@ -97,7 +63,9 @@ void BfVersionData::SetPreview(const XpPixmapNSImageRGBA8* picture)
 
 void BfVersionData::ClearPreview()
 {
-    XpSharedPtr<XpPixmapNSImageRGBA8> former; // goes without the lock
+    auto look = std::make_shared<BfVersionLook>(GetThumbnail());
+    XpSharedPtr<XpPixmapNSImageRGBA8> former; // these go without the lock
     const std::lock_guard guard(m_lock);
+    m_look.swap(look);
     m_preview.swap(former);
 }

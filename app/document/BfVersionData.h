@@ -1,7 +1,7 @@
 #pragma once
 
 #include "BfDevelopmentParameters.h"
-#include "VmRectT.h"
+#include "BfVersionLook.h"
 #include "XpDateTime.h"
 #include "XpPixmap.h"
 #include "XpSharedPtr.h"
@@ -10,12 +10,10 @@
 
 namespace quor_velmic {
 class IVmImage;
-class VmPlanarSet;
-} // namespace quor_velmic
+}
 
-// One development version of a raw file: its settings and how it looks. The engine makes the thumbnail while
-// windows draw it, so a leaf lock guards pictures and date. The settings change under the document's write
-// lock.
+// One development version of a raw file: its settings and how it looks. A leaf lock guards pictures and date.
+// The settings change under the document's write lock.
 class BfVersionData
 {
 public:
@@ -35,17 +33,15 @@ public:
     // Takes over the version at this place of the file; the place becomes its id.
     void Set(quor_velmic::IVmImage& image, xpint32 id);
 
-    // At most 48 x 32 pixels in sRGB; empty until it has been developed. What was handed out never changes.
-    XpSharedPtr<XpPixmapNSImageRGBA8> GetThumbnail() const;
-    // From any picture in sRGB; null, and one that is too narrow, changes nothing.
-    void MakeThumbnail(const XpPixmapNSImageRGBA8* source);
-    // From a result of the engine that shows the whole picture.
-    void MakeThumbnail(const quor_velmic::VmPlanarSet* planes, const quor_velmic::VmRectT<int>& planeRect,
-                       const quor_velmic::VmRectT<int>& imageRect);
+    // Copies share it, until the settings of one of them change.
+    XpSharedPtr<BfVersionLook> GetLook() const;
+    XpSharedPtr<XpPixmapNSImageRGBA8> GetThumbnail() const { return GetLook()->GetThumbnail(); }
+    void MakeThumbnail(const XpPixmapNSImageRGBA8* source) { GetLook()->MakeThumbnail(source); }
 
     // The developed picture of the version as it was left; empty when its settings have changed since.
     XpSharedPtr<XpPixmapNSImageRGBA8> GetPreview() const;
     void SetPreview(const XpPixmapNSImageRGBA8* picture); // null changes nothing
+    // For whoever changes the settings: from now on the thumbnail is outdated, too.
     void ClearPreview();
 
     XpSharedPtr<BfVersionData> Clone() const;
@@ -59,7 +55,7 @@ private:
     BfDevelopmentParameters m_parameters;
 
     mutable std::mutex m_lock; // guards what follows
-    XpSharedPtr<XpPixmapNSImageRGBA8> m_thumbnail;
+    XpSharedPtr<BfVersionLook> m_look = std::make_shared<BfVersionLook>();
     XpSharedPtr<XpPixmapNSImageRGBA8> m_preview;
     XpDateTime m_modified;
 };

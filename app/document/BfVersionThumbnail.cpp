@@ -24,6 +24,6 @@ void BfVersionThumbnail::OnCompleteRendering(VmHandle, uint32_t, const VmPlanarS
     const auto current = BfDocument::GetCurrent();
     if (current && current.get() != &m_document)
         return;
-    m_version->MakeThumbnail(planes, *rectInSet, *rectInImage);
+    m_look->MakeThumbnail(planes, *rectInSet, *rectInImage);
     BfPostEvent(current, BF_NOTIFY_VERSION_THUMBNAIL_UPDATED);
 }

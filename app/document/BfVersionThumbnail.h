@@ -17,6 +17,7 @@ public:
 
     // Without a picture the version just has no thumbnail.
     void Start(quor_velmic::IVmImage& image);
+    const XpSharedPtr<BfVersionLook>& GetLook() const { return m_look; }
 
 private:
     void OnCompleteRendering(quor_velmic::VmHandle handle, uint32_t mode,
@@ -28,5 +29,6 @@ private:
 
     const BfDocument& m_document;
     const XpSharedPtr<BfVersionData> m_version;
+    const XpSharedPtr<BfVersionLook> m_look = m_version->GetLook(); // of its present settings
     BfEngineRequest m_request;
 };

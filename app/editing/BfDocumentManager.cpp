@@ -45,6 +45,7 @@ void KeepState(BfDocument& document)
     summary.m_bModified = summary.m_bModified || summary.m_commandHistory.IsEdited();
     summary.m_orientation = information.GetOrientation();
     summary.m_aspectMode = information.GetAspectMode();
+    summary.m_displayColorSpace = information.GetDisplayColorSpace();
     summary.m_fullImageRect = image.GetImageRect(BF_RESOLUTION_FULL);
     summary.m_smallImageRect = image.GetImageRect(BF_RESOLUTION_SMALL);
     summary.m_previewImageRect = image.GetImageRect(BF_RESOLUTION_PREVIEW);

@@ -212,17 +212,13 @@ void BfDocumentReader::RestoreState()
         }
         image.SetDevelopmentParameters(summary.m_parameters);
         summary.m_viewSettings.SetTwoPane(false);
+        information.SetDisplayColorSpace(summary.m_displayColorSpace);
+        return;
     }
 
     const BfConfiguration* const configuration = BfGetConfiguration();
-    if (const XpColorSpace working =
-            configuration ? configuration->GetWorkingColorSpace() : XpColorSpaceUnknown) {
-        if (!summary.m_bClosedBefore)
-            summary.m_displayColorSpace = working;
-        information.SetDisplayColorSpace(summary.m_displayColorSpace);
-    } else {
-        information.SetDisplayColorSpace(information.GetColorSpace());
-    }
+    const XpColorSpace working = configuration ? configuration->GetWorkingColorSpace() : XpColorSpaceUnknown;
+    information.SetDisplayColorSpace(working ? working : information.GetColorSpace());
 }
 
 void BfDocumentReader::ShowRequestedVersion()

@@ -5,7 +5,6 @@
 #include "ScreenColors.h"
 #include "ToQRect.h"
 
-#include <QMouseEvent>
 #include <QPainter>
 
 #include <algorithm>
@@ -18,7 +17,7 @@ constexpr int farEdge = 4;
 
 } // namespace
 
-NavigatorLbView::NavigatorLbView(QWidget* pane) : QWidget(pane)
+NavigatorLbView::NavigatorLbView(QWidget* pane) : DragView(pane)
 {
     setMouseTracking(true);
     hide();
@@ -86,11 +85,6 @@ void NavigatorLbView::mouseReleaseEvent(QMouseEvent* event)
 {
     m_bIsMoving = false;
     ShowPointer(event->position());
-}
-
-void NavigatorLbView::hideEvent(QHideEvent*)
-{
-    m_bIsMoving = false;
 }
 
 void NavigatorLbView::ShowPointer(const QPointF& position)

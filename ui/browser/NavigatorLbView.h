@@ -1,17 +1,17 @@
 #pragma once
 
 #include "BcLbViewNavigator.h"
+#include "DragView.h"
 #include "MainThread.h"
 #include "ViewPeer.h"
 
 #include <QImage>
-#include <QWidget>
 
 class BfPixmap;
 
 // The whole picture, small, in the lower right corner of the large preview. A frame shows what is seen there,
 // and the user drags it. It is there while a part of the picture is hidden, if the user wants it.
-class NavigatorLbView : public QWidget, private IUIPlugOwner
+class NavigatorLbView : public DragView, private IUIPlugOwner
 {
     Q_OBJECT
 
@@ -26,7 +26,7 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
+    void EndDrag() override { m_bIsMoving = false; }
 
 private:
     void UpdateUI() override { m_refresh.Request(); }

@@ -17,9 +17,11 @@ BmEditScrollView::BmEditScrollView(BmEditPanelView* column)
     setWidgetResizable(true);
     setWidget(column);
     for (BmWidgetView* const frame : column->GetFrames())
-        connect(frame, &BmWidgetView::Toggled, this, [this, frame](bool isOpen) {
+        connect(frame, &BmWidgetView::Toggled, this, [this, frame, column](bool isOpen) {
             if (isOpen)
                 Reveal(*frame);
+            if (verticalScrollBar()->maximum() > 0) // the column may scroll by itself, with all palettes
+                std::ranges::for_each(column->GetFrames(), &BmWidgetView::RefuseClicks);
         });
 }
 

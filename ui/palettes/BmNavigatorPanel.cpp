@@ -4,7 +4,6 @@
 #include "Overlay.h"
 #include "ScreenColors.h"
 
-#include <QMouseEvent>
 #include <QPainter>
 
 #include <algorithm>
@@ -30,9 +29,8 @@ xpint32 Move(xpint32 start, double distance, xpint32 length, xpint32 from, xpint
 
 } // namespace
 
-BmNavigatorPanel::BmNavigatorPanel(QWidget* view) : QWidget(view)
+BmNavigatorPanel::BmNavigatorPanel(QWidget* view) : DragView(view)
 {
-    setAttribute(Qt::WA_NoMousePropagation); // the view would scroll, too
     setMouseTracking(true);
     hide();
     view->installEventFilter(this);
@@ -115,7 +113,7 @@ bool BmNavigatorPanel::eventFilter(QObject* object, QEvent* event)
 {
     if (event->type() == QEvent::Resize && !isHidden())
         Place();
-    return QWidget::eventFilter(object, event);
+    return DragView::eventFilter(object, event);
 }
 
 QRect BmNavigatorPanel::GetPicturePlace() const
@@ -176,11 +174,6 @@ void BmNavigatorPanel::mouseReleaseEvent(QMouseEvent* event)
         return;
     EndDrag();
     ShowPointer(event->position());
-}
-
-void BmNavigatorPanel::hideEvent(QHideEvent*)
-{
-    EndDrag();
 }
 
 void BmNavigatorPanel::EndDrag()

@@ -2,18 +2,18 @@
 
 #include "BfViewNavigator.h"
 #include "BmPanePicture.h"
+#include "DragView.h"
 #include "IBmNavigatorPanel.h"
 #include "MainThread.h"
 #include "ViewPeer.h"
 
 #include <QImage>
-#include <QWidget>
 
 class XpDisplayImage;
 
 // The whole picture, small, in the upper right corner of its view. What the view shows is framed, and the
 // view follows when the user drags the frame.
-class BmNavigatorPanel : public QWidget, public IBmNavigatorPanel, private IUIPlugOwner
+class BmNavigatorPanel : public DragView, public IBmNavigatorPanel, private IUIPlugOwner
 {
     Q_OBJECT
 
@@ -29,7 +29,7 @@ protected:
     void mousePressEvent(QMouseEvent* event) override;
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
+    void EndDrag() override;
 
 private:
     // What the small picture was made from.
@@ -51,7 +51,6 @@ private:
 
     QRect GetPicturePlace() const;
     QRectF calcFrameRect() const; // around what the view shows
-    void EndDrag();
     void ShowPointer(const QPointF& position);
 
     bool m_showStatus = false;

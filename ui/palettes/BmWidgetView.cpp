@@ -8,7 +8,6 @@
 #include <QAbstractButton>
 #include <QContextMenuEvent>
 #include <QMenu>
-#include <QTimer>
 #include <QVBoxLayout>
 
 #include <utility>
@@ -42,6 +41,10 @@ BmWidgetView::BmWidgetView(const QString& title, DevPaletteView* view)
     layout->addWidget(view);
     view->hide();
     NameControls(*view, title);
+    m_look.setSingleShot(true);
+    m_look.setInterval(shortestLook);
+    connect(&m_look, &QTimer::timeout, view,
+            [view] { view->setAttribute(Qt::WA_TransparentForMouseEvents, false); });
     connect(m_header, &PaletteHeader::Toggled, this, &BmWidgetView::closePanel);
     connect(m_header, &PaletteHeader::Floated, this, &BmWidgetView::floatPanel);
     connect(m_floatingWindow, &BmWidgetWindow::Docked, this, &BmWidgetView::floatPanel);
@@ -58,14 +61,24 @@ void BmWidgetView::SetOpen(bool isOpen)
     if (std::exchange(m_isOpen, isOpen) == isOpen)
         return;
     m_myView->setVisible(isOpen);
-    if (isOpen) { // where the next header has just been: a click for that would change the picture
-        m_myView->setAttribute(Qt::WA_TransparentForMouseEvents);
-        QTimer::singleShot(shortestLook, m_myView, [view = m_myView] {
-            view->setAttribute(Qt::WA_TransparentForMouseEvents, false);
-        });
-    }
+    if (isOpen)
+        RefuseClicks();
     m_header->ShowState(isOpen, m_isFloating);
     emit Toggled(isOpen);
+}
+
+// Others have opened or closed above.
+void BmWidgetView::moveEvent(QMoveEvent*)
+{
+    RefuseClicks();
+}
+
+void BmWidgetView::RefuseClicks()
+{
+    if (m_isFloating)
+        return;
+    m_myView->setAttribute(Qt::WA_TransparentForMouseEvents);
+    m_look.start();
 }
 
 void BmWidgetView::floatPanel()

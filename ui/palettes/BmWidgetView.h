@@ -1,5 +1,6 @@
 #pragma once
 
+#include <QTimer>
 #include <QWidget>
 
 class BmWidgetWindow;
@@ -26,6 +27,9 @@ public:
     // Docked and closed; the place where it floated is forgotten.
     void resetPalette();
 
+    // For a moment: something else has just been there, and a click for that would change the picture.
+    void RefuseClicks();
+
     void setHiddenIfFloating(bool isHidden);
     // Disables the palette, but neither the header nor what the palette has disabled itself.
     void _enableControls(bool isEnabled);
@@ -35,6 +39,7 @@ signals:
 
 protected:
     void contextMenuEvent(QContextMenuEvent* event) override;
+    void moveEvent(QMoveEvent* event) override;
 
 private:
     void SetOpen(bool isOpen);
@@ -44,4 +49,5 @@ private:
     BmWidgetWindow* m_floatingWindow;
     bool m_isOpen = false;
     bool m_isFloating = false;
+    QTimer m_look; // while it refuses clicks
 };

@@ -8,7 +8,6 @@
 #include "ScreenColors.h"
 #include "ToneCurvePath.h"
 
-#include <QMouseEvent>
 #include <QPainter>
 
 #include <algorithm>
@@ -33,7 +32,7 @@ double Limit(double value, double lowest, double highest)
 
 } // namespace
 
-ToneCurveView::ToneCurveView(QWidget* parent) : QWidget(parent)
+ToneCurveView::ToneCurveView(QWidget* parent) : DragView(parent)
 {
     setFixedSize(plotSize + 2 * margin, plotSize + 2 * margin);
     setMouseTracking(true);
@@ -184,12 +183,12 @@ bool ToneCurveView::IsDragging()
 {
     const XpSharedPtr<BfDocument> document = m_drag ? m_pViewDevelopment->GetDocument() : nullptr;
     if (m_drag && (!document || document != m_document.lock()))
-        DropDrag();
+        EndDrag();
     return m_drag;
 }
 
 // What the model has got so far stays.
-void ToneCurveView::DropDrag()
+void ToneCurveView::EndDrag()
 {
     if (!std::exchange(m_drag, false))
         return;
@@ -201,16 +200,11 @@ void ToneCurveView::DropDrag()
     update();
 }
 
-void ToneCurveView::hideEvent(QHideEvent*)
-{
-    DropDrag();
-}
-
 void ToneCurveView::changeEvent(QEvent* event)
 {
     if (event->type() == QEvent::EnabledChange && !isEnabled())
-        DropDrag();
-    QWidget::changeEvent(event);
+        EndDrag();
+    DragView::changeEvent(event);
 }
 
 void ToneCurveView::SetLimits(double distance)

@@ -1,12 +1,12 @@
 #pragma once
 
+#include "DragView.h"
 #include "MainThread.h"
 #include "VmToneCurve.h"
 #include "XpSharedPtr.h"
 
 #include <QTimer>
 #include <QTransform>
-#include <QWidget>
 
 #include <vector>
 
@@ -20,7 +20,7 @@ class BfViewDevelopment;
 //
 // It works on a copy of the curve. The model gets it when the user pauses, and at the end of the drag, which
 // is one step of the history.
-class ToneCurveView : public QWidget
+class ToneCurveView : public DragView
 {
     Q_OBJECT
 
@@ -40,7 +40,7 @@ protected:
     void mouseMoveEvent(QMouseEvent* event) override;
     void mouseReleaseEvent(QMouseEvent* event) override;
     void leaveEvent(QEvent* event) override;
-    void hideEvent(QHideEvent* event) override;
+    void EndDrag() override;
     void changeEvent(QEvent* event) override;
 
 private:
@@ -62,7 +62,6 @@ private:
     int FindHandle(const Point& point) const; // the end point that it moves, or -1
 
     bool IsDragging();
-    void DropDrag();
     void SetLimits(double distance);
     void MovePoint(Point point);
     void ShowPointer(const QPointF& position);

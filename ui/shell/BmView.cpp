@@ -47,7 +47,7 @@ xpint32 Centre(xpint32 oldFrom, xpint32 oldTo, xpint32 length, xpint32 pictureFr
 
 } // namespace
 
-BmView::BmView(int imageIndex, QWidget* parent) : QWidget(parent)
+BmView::BmView(int imageIndex, QWidget* parent) : DragView(parent)
 {
     setPalette(Look::GetCanvasPalette());
     setAttribute(Qt::WA_OpaquePaintEvent);
@@ -161,16 +161,21 @@ void BmView::FollowGeometry()
         UpdateVisibleRect();
 }
 
+XpSize BmView::GetVisibleSize(double scale) const
+{
+    const XpSize image = m_view->GetImageRect().Size();
+    const QSize pane = GetPaneSize();
+    return {std::min(image.w, xpint32(std::ceil(pane.width() / scale))),
+            std::min(image.h, xpint32(std::ceil(pane.height() / scale)))};
+}
+
 void BmView::UpdateVisibleRect()
 {
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     const XpRect image = m_view->GetImageRect();
     if (m_view->GetImageIndex() == 0 && document && !image.IsRectEmpty()) {
-        const double scale = document->GetViewSettings()->GetScale();
-        const QSize pane = GetPaneSize();
         const XpRect old = m_view->GetVisibleRect();
-        const XpSize size{std::min(image.Width(), xpint32(std::ceil(pane.width() / scale))),
-                          std::min(image.Height(), xpint32(std::ceil(pane.height() / scale)))};
+        const XpSize size = GetVisibleSize(document->GetViewSettings()->GetScale());
         m_view->SetVisibleRect(XpRect({Centre(old.left, old.right, size.w, image.left, image.right),
                                        Centre(old.top, old.bottom, size.h, image.top, image.bottom)},
                                       size));
@@ -179,10 +184,9 @@ void BmView::UpdateVisibleRect()
     AskForPixel(); // another one lies below the pointer now
 }
 
-void BmView::ScrollTo(xpint32 left, xpint32 top)
+void BmView::ScrollTo(xpint32 left, xpint32 top, const XpSize& size)
 {
     const XpRect image = m_view->GetImageRect();
-    const XpSize size = m_view->GetVisibleRect().Size();
     m_view->SetVisibleRect(XpRect({std::clamp(left, image.left, std::max(image.left, image.right - size.w)),
                                    std::clamp(top, image.top, std::max(image.top, image.bottom - size.h))},
                                   size));
@@ -279,7 +283,7 @@ void BmView::paintEvent(QPaintEvent*)
     if (!picture.image.isNull())
         painter.drawImage(picture.place, picture.image);
 
-    if (m_gesture == Gesture::Frame && GetPickMode() != BF_PICK_GRAY_POINT) {
+    if (IsFraming() && GetPickMode() != BF_PICK_GRAY_POINT) {
         const QRect frame = QRect(m_start, m_end).normalized();
         painter.setPen(Look::edge);
         painter.drawRect(frame.adjusted(1, 1, -1, -1));
@@ -301,12 +305,29 @@ int BmView::GetPickMode() const
     return document ? document->GetViewSettings()->GetPickMode() : BF_PICK_NONE;
 }
 
-void BmView::UpdateCursor()
+bool BmView::IsPicking() const
 {
     const int pickMode = GetPickMode();
+    return pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA;
+}
+
+// Not any more when Escape has ended the picking meanwhile.
+bool BmView::IsFraming() const
+{
+    return m_gesture == Gesture::Frame && m_isPicking == IsPicking();
+}
+
+void BmView::FollowTool()
+{
+    UpdateCursor();
+    update();
+}
+
+void BmView::UpdateCursor()
+{
     if (!m_view->GetOpenDocument())
         unsetCursor();
-    else if (pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA)
+    else if (IsPicking())
         setCursor(Icons::GetCursor("cursor-pick"));
     else if (BfGetOperationSettings()->GetTool() == BF_TOOL_ZOOM)
         setCursor(Qt::CrossCursor);
@@ -318,9 +339,8 @@ void BmView::mousePressEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton || !m_view->GetOpenDocument())
         return;
-    const int pickMode = GetPickMode();
-    const bool isPicking = pickMode == BF_PICK_GRAY_POINT || pickMode == BF_PICK_GRAY_AREA;
-    const bool isScrolling = !isPicking && BfGetOperationSettings()->GetTool() != BF_TOOL_ZOOM;
+    m_isPicking = IsPicking();
+    const bool isScrolling = !m_isPicking && BfGetOperationSettings()->GetTool() != BF_TOOL_ZOOM;
     m_gesture = isScrolling ? Gesture::Scroll : Gesture::Frame;
     m_start = m_end = ToPane(event->position());
     m_startRect = m_view->GetVisibleRect();
@@ -341,19 +361,24 @@ void BmView::mouseMoveEvent(QMouseEvent* event)
         return;
     const double scale = document->GetViewSettings()->GetScale();
     ScrollTo(m_startRect.left - xpint32(std::lround((m_end.x() - m_start.x()) / scale)),
-             m_startRect.top - xpint32(std::lround((m_end.y() - m_start.y()) / scale)));
+             m_startRect.top - xpint32(std::lround((m_end.y() - m_start.y()) / scale)),
+             m_view->GetVisibleRect().Size());
 }
 
 void BmView::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return;
-    const Gesture gesture = std::exchange(m_gesture, Gesture::None);
     m_end = ToPane(event->position());
-    if (gesture == Gesture::Frame && m_view->GetOpenDocument())
+    if (IsFraming() && m_view->GetOpenDocument())
         FinishFrame(event->modifiers() & Qt::ControlModifier);
-    UpdateCursor();
-    update();
+    EndDrag();
+}
+
+void BmView::EndDrag()
+{
+    if (std::exchange(m_gesture, Gesture::None) != Gesture::None)
+        FollowTool();
 }
 
 void BmView::FinishFrame(bool isZoomingOut)
@@ -375,14 +400,28 @@ void BmView::FinishFrame(bool isZoomingOut)
     }
 }
 
+// What is under the pointer stays there: that is what the user wants to see.
 void BmView::wheelEvent(QWheelEvent* event)
 {
-    m_wheel += event->angleDelta().y();
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
+    if (!document)
+        return;
+    const BfViewSettings& settings = *document->GetViewSettings();
+    const double oldScale = settings.GetScale();
+    const QPoint pointer = ToPane(event->position());
+    const XpPoint point = ToPicture(pointer);
+    m_wheel += event->angleDelta().y();
     for (; m_wheel >= wheelStep; m_wheel -= wheelStep)
         BfGetDocumentController()->ZoomIn(document);
     for (; m_wheel <= -wheelStep; m_wheel += wheelStep)
         BfGetDocumentController()->ZoomOut(document);
+    const double scale = settings.GetScale();
+    if (scale == oldScale)
+        return;
+    const XpRect image = m_view->GetImageRect();
+    ScrollTo(image.left + xpint32(std::lround(point.x / oldScale - pointer.x() / scale)),
+             image.top + xpint32(std::lround(point.y / oldScale - pointer.y() / scale)),
+             GetVisibleSize(scale));
 }
 
 void BmView::keyPressEvent(QKeyEvent* event)
@@ -405,10 +444,10 @@ void BmView::keyPressEvent(QKeyEvent* event)
         const double scale = document->GetViewSettings()->GetScale();
         const XpRect visible = m_view->GetVisibleRect();
         ScrollTo(visible.left + xpint32(std::lround(arrow.x / scale)),
-                 visible.top + xpint32(std::lround(arrow.y / scale)));
+                 visible.top + xpint32(std::lround(arrow.y / scale)), visible.Size());
         return;
     }
-    QWidget::keyPressEvent(event);
+    DragView::keyPressEvent(event);
 }
 
 bool BmView::IsPointerOnPicture() const

@@ -2,15 +2,15 @@
 
 #include "BfViewImage.h"
 #include "BmPanePicture.h"
+#include "DragView.h"
 #include "MainThread.h"
 #include "ViewPeer.h"
 
 #include <QTimer>
-#include <QWidget>
 
 // The picture of the edit layout, with its mouse tools; in the compare view a second one shows the copy. It
 // owns the size of what is visible, the document controller its centre.
-class BmView : public QWidget, private IUIPlugOwner
+class BmView : public DragView, private IUIPlugOwner
 {
     Q_OBJECT
 
@@ -35,6 +35,7 @@ protected:
     void wheelEvent(QWheelEvent* event) override;
     void keyPressEvent(QKeyEvent* event) override;
     void leaveEvent(QEvent* event) override;
+    void EndDrag() override;
 
 private:
     enum class Gesture
@@ -61,23 +62,28 @@ private:
 
     void Fit();
     void FollowGeometry();
+    XpSize GetVisibleSize(double scale) const; // in pixels of the picture
     void UpdateVisibleRect();
-    void ScrollTo(xpint32 left, xpint32 top);
+    void ScrollTo(xpint32 left, xpint32 top, const XpSize& size);
     void UpdatePicture();
     void ShowTiles();
     XpSharedPtr<BfPixmap> GetRoughPicture(BfDocument& document) const;
     bool ShowRough(BfDocument& document, const XpSharedPtr<BfPixmap>& rough);
+    void FollowTool();
     void UpdateCursor();
     int GetPickMode() const;
+    bool IsPicking() const;
+    bool IsFraming() const;
     void FinishFrame(bool isZoomingOut);
 
     Gesture m_gesture = Gesture::None;
-    QPoint m_start;     // of the gesture
+    bool m_isPicking = false; // when the gesture began
+    QPoint m_start;
     QPoint m_end;       // where it is now
     XpRect m_startRect; // that was visible
     // It has moved here. underMouse() doesn't always know when the layout changes below the pointer.
     bool m_isPointerHere = false;
-    int m_wheel = 0;    // smaller turns than one step
+    int m_wheel = 0; // smaller turns than one step
 
     // A rough picture and a complete one are shown at once. The tiles in between arrive in quick succession,
     // and the picture is made anew for several of them.
@@ -85,7 +91,7 @@ private:
     XpWeakPtr<BfPixmap> m_rough; // the last one that was there
     QueuedRefresh m_geometryChanged{this, [this] { FollowGeometry(); }};
     QueuedRefresh m_fitWanted{this, [this] { Fit(); }};
-    QueuedRefresh m_toolChanged{this, [this] { UpdateCursor(); }};
+    QueuedRefresh m_toolChanged{this, [this] { FollowTool(); }};
     QueuedRefresh m_pixelsChanged{this, [this] { ShowTiles(); }};
     // At once: an update would wait until no event is left, and each tile brings some.
     QueuedRefresh m_pictureMade{this, [this] { repaint(); }};

@@ -122,6 +122,21 @@ TEST_F(BfDocumentManagerThreads, KeepsTheStateOfATabWhileAnotherIsLive)
     EXPECT_EQ(document->GetImageInformation()->GetOrientation(), 0);
 }
 
+TEST_F(BfDocumentManagerThreads, KeepsTheColourSpaceInWhichATabIsShown)
+{
+    const XpString path = WriteJpeg("a.jpg");
+    const XpString other = WriteJpeg("b.jpg");
+    // That of new pictures, which the user may change meanwhile; 0 stands for their own one.
+    for (const XpColorSpace preferred : {XpColorSpaceUnknown, XpColorSpaceSrgb, XpColorSpaceUnknown}) {
+        m_program.configuration.SetWorkingColorSpace(preferred);
+        const XpSharedPtr<BfDocument> document = Open(path);
+        EXPECT_EQ(document->GetImageInformation()->GetDisplayColorSpace(),
+                  document->GetSummary()->m_bClosedBefore ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb);
+        m_program.controller.SetDisplayColorSpace(document, XpColorSpaceAdobeRgb);
+        Open(other);
+    }
+}
+
 TEST_F(BfDocumentManagerThreads, LeavesTheOpenPictureAloneWhenAFileIsOfNoKnownKind)
 {
     const XpSharedPtr<BfDocument> document = Open(WriteJpeg("a.jpg"));

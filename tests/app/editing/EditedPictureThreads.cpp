@@ -13,7 +13,9 @@
 #include "VmEngine.h"
 #include "VmPNX.h"
 #include "VmRenderRequest.h"
+#include "WaitFor.h"
 #include "XpImageIo.h"
+#include "XpSingleLock.h"
 
 #include <gtest/gtest.h>
 #include <malloc.h>
@@ -100,6 +102,35 @@ protected:
     Program m_program;
     XpSharedPtr<BfDocument> m_document;
 };
+
+TEST_F(EditedPictureThreads, HasThumbnailsOfItsVersionsAsTheyWereLeft)
+{
+    ASSERT_NO_FATAL_FAILURE(Open());
+    const BfVersionStack& versions = *m_document->GetVersionStack();
+    const auto getBrightness = [&](xpint32 id) {
+        const auto thumbnail = versions.Find(id)->GetThumbnail();
+        return thumbnail ? thumbnail->Row(thumbnail->height / 2)[4 * (thumbnail->width / 2) + 1] : -1;
+    };
+    ASSERT_TRUE(WaitFor([&] { return getBrightness(0) >= 0 && getBrightness(1) >= 0; }));
+    const int asShot = getBrightness(0);
+
+    // Each is left before the picture of its last change is there.
+    {
+        const XpSingleLock operation(m_document->GetOperationLock());
+        Drag(&VmUserParameter::Exposure, BF_COMMAND_DEVELOP_EXPOSURE, {-100, -200});
+        BfExecuteCommand(std::make_shared<BfCommandVersionAdd>(m_document, 1));
+    }
+    ASSERT_EQ(versions.GetEditedId(), 2);
+    EXPECT_TRUE(WaitFor([&] { return getBrightness(1) < asShot && getBrightness(2) < asShot; }));
+    {
+        const XpSingleLock operation(m_document->GetOperationLock());
+        Drag(&VmUserParameter::Exposure, BF_COMMAND_DEVELOP_EXPOSURE, {100, 200});
+        m_program.controller.EditVersion(m_document, 0);
+    }
+    EXPECT_TRUE(WaitFor([&] { return getBrightness(2) > asShot; }));
+    EXPECT_LT(getBrightness(1), asShot);
+    EXPECT_EQ(getBrightness(0), asShot);
+}
 
 TEST_F(EditedPictureThreads, IsAsItWasLeftWhenItOpensAgain)
 {

@@ -274,6 +274,32 @@ TEST_F(Column, BeginsEachPictureWithItsLuminance)
     EXPECT_EQ(menu->currentIndex(), 0);
 }
 
+TEST_F(Column, TakesNoClickWhereAnotherPaletteHasJustBeen)
+{
+    const auto takesClicks = [&](size_t i) {
+        const QWidget& palette = *frames[i]->getView();
+        return palette.isAncestorOf(column.childAt(palette.mapTo(&column, QPoint(2, 2))));
+    };
+    panel.resize(325, 3000);
+    for (const size_t i : {0, 1, 2})
+        frames[i]->closePanel(); // opens it
+    EXPECT_TRUE(WaitWithWindows([&] { return takesClicks(0) && takesClicks(1) && takesClicks(2); }));
+    const int place = frames[2]->y();
+    frames[1]->closePanel();
+    while (frames[2]->y() == place)
+        QCoreApplication::sendPostedEvents(); // but no timer
+    EXPECT_TRUE(takesClicks(0));
+    EXPECT_FALSE(takesClicks(2));
+    EXPECT_TRUE(WaitWithWindows([&] { return takesClicks(2); }));
+
+    panel.resize(325, 700);
+    frames[11]->closePanel(); // opens the tone curve, and the column scrolls
+    EXPECT_FALSE(takesClicks(0));
+    EXPECT_TRUE(WaitWithWindows([&] { return takesClicks(0); }));
+    frames[11]->closePanel();
+    EXPECT_FALSE(takesClicks(0));
+}
+
 TEST_F(Column, ShowsWhatTheUserOpens)
 {
     panel.resize(325, 700);

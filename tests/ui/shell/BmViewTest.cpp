@@ -20,6 +20,7 @@ protected:
         RawFile raw(options);
         raw.AddWhiteBalancePresets();
         EXPECT_TRUE(raw.Save((m_folder / "a.PNX").c_str()));
+        m_parts.makeNavigator = BmMakeParts().makeNavigator;
         Start({ToQString(m_folder / "a.PNX")});
         m_view = BmGetWindow().findChild<BmView*>();
         m_settings = BmDocumentController::current_doc()->GetViewSettings();
@@ -52,11 +53,14 @@ protected:
         QMouseEvent move(QEvent::MouseMove, to, m_view->mapToGlobal(to), Qt::NoButton, Qt::NoButton, {});
         QApplication::sendEvent(m_view, &move);
     }
-    void TurnWheel(int delta) const
+    void TurnWheel(int delta, const QPoint& at = {50, 50}) const
     {
-        QWheelEvent event({50, 50}, m_view->mapToGlobal(QPointF(50, 50)), {}, {0, delta}, {}, {},
+        QWidget* const child = m_view->childAt(at);
+        QWidget* const target = child ? child : m_view;
+        QWheelEvent event(target->mapFrom(m_view, at), m_view->mapToGlobal(at), {}, {0, delta}, {}, {},
                           Qt::NoScrollPhase, false);
-        QApplication::sendEvent(m_view, &event);
+        QSpontaneKeyEvent::setSpontaneous(&event); // else it goes no further than to the target
+        qApp->notify(target, &event);
     }
 
     BmView* m_view = nullptr;
@@ -117,6 +121,28 @@ TEST_F(PictureView, FollowsHandAndMagnifier)
     BfGetOperationSettings()->SetTool(BF_TOOL_HAND);
 }
 
+TEST_F(PictureView, KeepsThePixelBelowThePointerWhileItZooms)
+{
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    const QPoint onNavigator(m_view->width() - 30, 30);
+    WaitFor([&] { return m_view->childAt(onNavigator) != nullptr; });
+    for (const QPoint& pointer : {QPoint(m_view->width() / 4, m_view->height() / 3), onNavigator}) {
+        const XpPoint pixel{GetVisible().left + pointer.x(), GetVisible().top + pointer.y()};
+        for (const int delta : {120, 240, -240, -240, 120}) {
+            const double oldScale = m_settings->GetScale();
+            TurnWheel(delta, pointer);
+            const double scale = m_settings->GetScale();
+            EXPECT_EQ(scale > oldScale, delta > 0);
+            const XpRect visible = GetVisible();
+            EXPECT_NEAR((pixel.x - visible.left) * scale, pointer.x(), 4) << scale;
+            EXPECT_NEAR((pixel.y - visible.top) * scale, pointer.y(), 4) << scale;
+            QTest::qWait(20);
+            EXPECT_EQ(GetVisible(), visible) << "the view sees to its size";
+        }
+    }
+}
+
 TEST_F(PictureView, KnowsThePointerThatNeverEntered)
 {
     const QPoint middle = m_view->rect().center();
@@ -146,6 +172,29 @@ TEST_F(PictureView, TellsWhichPixelComesBelowThePointer)
                    pixel->point == XpPoint{GetVisible().left + pointer.x(), GetVisible().top + pointer.y()};
         });
     });
+}
+
+TEST_F(PictureView, EndsADragWhoseReleaseWentToADialog)
+{
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    const XpRect before = GetVisible();
+    QTest::mousePress(m_view, Qt::LeftButton, {}, {300, 300});
+    MovePointer({200, 200});
+    EXPECT_EQ(GetVisible(), before);
+}
+
+TEST_F(PictureView, LeavesAGreyAreaWhosePickingHasEnded)
+{
+    const double scale = m_settings->GetScale();
+    BfViewDevelopment& model = *BmApplication::Get().getBfViewDevelopment();
+    WaitFor([&] { return model.GetDocument() == BmDocumentController::current_doc(); });
+    model.StartGrayPick(true);
+    QTest::mousePress(m_view, Qt::LeftButton, {}, {300, 300});
+    QTest::keyClick(&BmGetWindow(), Qt::Key_Escape);
+    QTest::mouseRelease(m_view, Qt::LeftButton, {}, {350, 350});
+    EXPECT_EQ(m_settings->GetScale(), scale);
+    EXPECT_FALSE(BmDocumentController::current_doc()->GetCommandHistory()->CanUndo());
 }
 
 TEST_F(PictureView, PicksGreyPoints)
