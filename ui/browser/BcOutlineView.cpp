@@ -17,6 +17,8 @@
 #include <QTextDocument>
 #include <QToolTip>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int openingDelay = 700; // ms that a drag rests on a folder
@@ -67,7 +69,7 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
     m_reaction.setInterval(reactionTime);
     connect(&m_reaction, &QTimer::timeout, this, &BcOutlineView::SeeAnew);
     connect(this, &QTreeView::expanded, &m_reaction, qOverload<>(&QTimer::start));
-    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &BcOutlineView::ForgetFoldersOutOfSight);
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &BcOutlineView::HoldDropTarget);
     new FocusFrame(this);
 }
 
@@ -177,13 +179,16 @@ void BcOutlineView::rowsInserted(const QModelIndex& parent, int first, int last)
     m_reaction.start();
 }
 
-// Who lets the folders scroll on and on no longer means the one where that began.
-void BcOutlineView::ForgetFoldersOutOfSight()
+// While folders scroll below a resting pointer, the one where that began holds as long as it is in sight,
+// then none. Who moves on to another place means what is there.
+void BcOutlineView::HoldDropTarget()
 {
     m_reaction.start();
-    for (QPersistentModelIndex& folder : m_seenFolders)
-        if (!viewport()->rect().intersects(visualRect(folder)))
-            folder = QModelIndex();
+    const QModelIndexList folders = GetFoldersInSight();
+    m_seenFolders = QList<QPersistentModelIndex>(folders.begin(), folders.end());
+    const QPersistentModelIndex held =
+        folders.contains(m_dropTarget) ? m_dropTarget : QPersistentModelIndex();
+    std::ranges::replace(m_seenFolders, QPersistentModelIndex(indexAt(m_dragPosition)), held);
     if (m_isWelcome)
         FindDropTarget();
 }

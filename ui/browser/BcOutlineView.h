@@ -44,7 +44,7 @@ protected:
                                                          const QEvent* event) const override;
 
 private:
-    void ForgetFoldersOutOfSight();
+    void HoldDropTarget();
     void SeeAnew();
     void FindDropTarget();
     void SetDropTarget(const QModelIndex& folder);
