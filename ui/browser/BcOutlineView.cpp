@@ -10,15 +10,20 @@
 #include "ThumbnailView.h"
 
 #include <QDragMoveEvent>
+#include <QGuiApplication>
 #include <QMenu>
 #include <QPainter>
 #include <QScrollBar>
 #include <QTextDocument>
 #include <QToolTip>
 
+#include <algorithm>
+
 namespace {
 
 constexpr int openingDelay = 700; // ms that a drag rests on a folder
+constexpr int reactionTime = 250; // ms
+constexpr int scrollMargin = 8;   // less than half a row, so that a drag can rest on the first and the last
 constexpr int levelIndentation = 16;
 constexpr int chevronMargin = 4;
 
@@ -33,9 +38,9 @@ BcThumbnailItems FindDraggedPictures(const QDropEvent& event)
     return pictures;
 }
 
-bool IsCopy(const QDropEvent& event)
+bool IsCopy(Qt::KeyboardModifiers keys)
 {
-    return event.modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
+    return keys & (Qt::ShiftModifier | Qt::ControlModifier);
 }
 
 } // namespace
@@ -53,16 +58,18 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
     setItemDelegate(new ImageAndTextCell(this));
     setAcceptDrops(true);
     setDropIndicatorShown(false); // the row itself shows it
+    setAutoScrollMargin(scrollMargin);
     m_openingPause.setSingleShot(true);
     m_openingPause.setInterval(openingDelay);
     connect(&m_openingPause, &QTimer::timeout, this, [this] { // the toolkit would also close open ones
         if (!m_acceptItems.empty())
             expand(indexAt(m_dragPosition));
     });
-    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, [this] {
-        if (m_dropTarget.isValid()) // else nothing can be dropped before the pointer moves again
-            FindDropTarget();
-    });
+    m_reaction.setSingleShot(true);
+    m_reaction.setInterval(reactionTime);
+    connect(&m_reaction, &QTimer::timeout, this, &BcOutlineView::SeeAnew);
+    connect(this, &QTreeView::expanded, &m_reaction, qOverload<>(&QTimer::start));
+    connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &BcOutlineView::HoldDropTarget);
     new FocusFrame(this);
 }
 
@@ -72,6 +79,15 @@ void BcOutlineView::expandSelectedItem()
         setCurrentIndex(m_clickedItem);
     expand(m_clickedItem);
     m_clickedItem = QModelIndex();
+}
+
+QModelIndexList BcOutlineView::GetFoldersInSight() const
+{
+    QModelIndexList folders;
+    for (QModelIndex folder = indexAt({});
+         folder.isValid() && visualRect(folder).top() < viewport()->height(); folder = indexBelow(folder))
+        folders << folder;
+    return folders;
 }
 
 void BcOutlineView::mousePressEvent(QMouseEvent* event)
@@ -139,6 +155,8 @@ void BcOutlineView::dragEnterEvent(QDragEnterEvent* event)
     if (m_acceptItems.empty())
         return event->ignore();
     setState(DraggingState); // so that it goes on scrolling while the pointer rests near an edge
+    m_isCopy = false;
+    SeeAnew();
     event->acceptProposedAction();
 }
 
@@ -146,15 +164,48 @@ void BcOutlineView::dragMoveEvent(QDragMoveEvent* event)
 {
     QTreeView::dragMoveEvent(event); // scrolls
     m_dragPosition = event->position().toPoint();
-    m_isCopy = IsCopy(*event);
+    if (IsCopy(event->modifiers()))
+        m_isCopy = true;
+    else if (m_isCopy && !m_reaction.isActive())
+        m_reaction.start();
     FindDropTarget();
-    event->setAccepted(m_dropTarget.isValid());
+    m_isWelcome = m_dropTarget.isValid() || m_reaction.isActive();
+    event->setAccepted(m_isWelcome);
+}
+
+void BcOutlineView::rowsInserted(const QModelIndex& parent, int first, int last)
+{
+    QTreeView::rowsInserted(parent, first, last);
+    m_reaction.start();
+}
+
+// While folders scroll below a resting pointer, the one where that began holds as long as it is in sight,
+// then none. Who moves on to another place means what is there.
+void BcOutlineView::HoldDropTarget()
+{
+    m_reaction.start();
+    const QModelIndexList folders = GetFoldersInSight();
+    m_seenFolders = QList<QPersistentModelIndex>(folders.begin(), folders.end());
+    const QPersistentModelIndex held =
+        folders.contains(m_dropTarget) ? m_dropTarget : QPersistentModelIndex();
+    std::ranges::replace(m_seenFolders, QPersistentModelIndex(indexAt(m_dragPosition)), held);
+    if (m_isWelcome)
+        FindDropTarget();
+}
+
+void BcOutlineView::SeeAnew()
+{
+    const QModelIndexList folders = GetFoldersInSight();
+    m_seenFolders = QList<QPersistentModelIndex>(folders.begin(), folders.end());
+    m_isCopy = m_isCopy && IsCopy(QGuiApplication::queryKeyboardModifiers());
+    if (m_isWelcome)
+        FindDropTarget();
 }
 
 void BcOutlineView::FindDropTarget()
 {
     m_openingPause.start();
-    const QModelIndex folder = indexAt(m_dragPosition);
+    const QModelIndex folder = m_seenFolders.value(m_dragPosition.y() / rowHeight(model()->index(0, 0)));
     const bool isPossible = !m_acceptItems.empty() && folder.flags() & Qt::ItemIsDropEnabled;
     SetDropTarget(isPossible ? folder : QModelIndex());
     // Originals would be moved without another word, and the dragged picture hides the names.
@@ -169,6 +220,7 @@ void BcOutlineView::FindDropTarget()
 void BcOutlineView::dragLeaveEvent(QDragLeaveEvent* event)
 {
     QTreeView::dragLeaveEvent(event);
+    m_isWelcome = false;
     SetDropTarget({});
     m_acceptItems.clear();
     QToolTip::hideText();
@@ -178,6 +230,7 @@ void BcOutlineView::dropEvent(QDropEvent* event)
 {
     const QModelIndex folder = m_dropTarget;
     const BcThumbnailItems pictures = std::exchange(m_acceptItems, {});
+    m_isWelcome = false;
     SetDropTarget({});
     QToolTip::hideText();
     stopAutoScroll();
@@ -185,7 +238,7 @@ void BcOutlineView::dropEvent(QDropEvent* event)
     if (!folder.isValid() || pictures.empty())
         return event->ignore();
     event->acceptProposedAction();
-    emit Dropped(pictures, folder, IsCopy(*event));
+    emit Dropped(pictures, folder, m_isCopy || IsCopy(event->modifiers()));
 }
 
 void BcOutlineView::SetDropTarget(const QModelIndex& folder)

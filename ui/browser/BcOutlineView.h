@@ -7,7 +7,8 @@
 
 // The tree view of the folders. A press beside the rows changes nothing. It has the keys only after Tab:
 // arrows then choose, open and close folders. Pictures of the browser can be dropped on a folder; beside the
-// pointer stands what will happen to them.
+// pointer stands what will happen to them. That still holds for a moment when folders move by themselves or a
+// key is let go: nobody answers at once to what he sees.
 class BcOutlineView : public QTreeView
 {
     Q_OBJECT
@@ -17,6 +18,8 @@ public:
 
     // Shows and opens the folder on which the context menu was asked for.
     void expandSelectedItem();
+
+    QModelIndexList GetFoldersInSight() const;
 
 signals:
     // On the folder that was selected before.
@@ -33,6 +36,7 @@ protected:
     void dragMoveEvent(QDragMoveEvent* event) override;
     void dragLeaveEvent(QDragLeaveEvent* event) override;
     void dropEvent(QDropEvent* event) override;
+    void rowsInserted(const QModelIndex& parent, int first, int last) override;
     void drawRow(QPainter* painter, const QStyleOptionViewItem& option,
                  const QModelIndex& index) const override;
     void drawBranches(QPainter* painter, const QRect& rect, const QModelIndex& index) const override;
@@ -40,6 +44,8 @@ protected:
                                                          const QEvent* event) const override;
 
 private:
+    void HoldDropTarget();
+    void SeeAnew();
     void FindDropTarget();
     void SetDropTarget(const QModelIndex& folder);
 
@@ -47,7 +53,10 @@ private:
     QPersistentModelIndex m_clickedItem; // by the last right click
     BcThumbnailItems m_acceptItems;      // that are being dragged
     QPoint m_dragPosition;
-    QTimer m_openingPause; // until the folder there opens
+    QTimer m_openingPause;                      // until the folder there opens
+    QTimer m_reaction;                          // until the user means what he sees now
+    QList<QPersistentModelIndex> m_seenFolders; // that he means until then, row by row
     bool m_isCopy = false;
-    QPersistentModelIndex m_dropTarget; // the folder there
+    QPersistentModelIndex m_dropTarget;
+    bool m_isWelcome = false; // what the toolkit was told, which asks only when the pointer moves
 };

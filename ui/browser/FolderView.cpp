@@ -217,12 +217,7 @@ void FolderView::ReadOpenFolders()
 
 void FolderView::TellWhatIsInSight()
 {
-    QModelIndexList folders;
-    for (QModelIndex folder = m_outline->indexAt({});
-         folder.isValid() && m_outline->visualRect(folder).top() < m_outline->viewport()->height();
-         folder = m_outline->indexBelow(folder))
-        folders << folder;
-    m_tree->SetInSight(folders);
+    m_tree->SetInSight(m_outline->GetFoldersInSight());
 }
 
 void FolderView::SelectNeighbour(bool isAbove)

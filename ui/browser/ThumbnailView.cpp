@@ -53,7 +53,7 @@ QMimeData* ListFiles(const BcThumbnailItems& items)
 {
     QList<QUrl> files;
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
-        files << QUrl::fromLocalFile(ToQString(item->GetPath()));
+        files << ToFileUrl(item->GetPath());
     auto* const list = new QMimeData; // whoever gets it owns it
     list->setUrls(files);
     return list;

@@ -4,6 +4,7 @@
 #include "BfStringsManager.h"
 
 #include <QRegularExpression>
+#include <QUrl>
 
 #include <algorithm>
 #include <string_view>
@@ -91,6 +92,18 @@ XpString ToXpString(const QString& text)
     }
     result += text.mid(done).toUtf8();
     return {result.constData()};
+}
+
+QUrl ToFileUrl(const XpString& path)
+{
+    constexpr char plainMarks[] = "/!$&'()*+,;=:@[]"; // as QUrl has them: a URL may be pasted as text
+    return QUrl::fromEncoded("file://" + QByteArray(path).toPercentEncoding(plainMarks));
+}
+
+QString GetPathOfFileUrl(const QByteArray& url)
+{
+    const QByteArray path = url.mid(url.indexOf('/', qstrlen("file://"))); // a host may stand before it
+    return ToQString(QByteArray::fromPercentEncoding(path).constData());
 }
 
 QString GetText(const char* key)

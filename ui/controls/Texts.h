@@ -7,9 +7,14 @@
 #include <utility>
 
 class BcProperties;
+class QUrl;
 
 QString ToQString(const XpString& text);
 XpString ToXpString(const QString& text);
+
+// Files as other programs name them ("file:///a%20b"). QUrl alone loses names that are no UTF-8.
+QUrl ToFileUrl(const XpString& path);
+QString GetPathOfFileUrl(const QByteArray& url);
 
 // A text that users see, by its key in Strings.xml ("Strings/Cancel"). The second form is for sections with
 // an entry "Other". An "&" stands before the letter that chooses an entry in its menu; only menus show it.

@@ -19,7 +19,7 @@ QStringList GetFiles(const QMimeData& data)
     QStringList paths;
     for (const QUrl& url : data.urls())
         if (url.isLocalFile())
-            paths << url.toLocalFile();
+            paths << GetPathOfFileUrl(url.toEncoded());
     return paths;
 }
 

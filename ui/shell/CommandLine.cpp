@@ -9,17 +9,15 @@
 
 QStringList GetPaths(int argumentCount, const char* const* arguments)
 {
-    static constexpr char scheme[] = "file://";
     std::error_code error;
-    const QByteArray here = std::filesystem::current_path(error).c_str();
+    const QString here = ToQString(std::filesystem::current_path(error).c_str());
     QStringList paths;
     for (int i = 1; i < argumentCount; ++i) {
-        QByteArray name = arguments[i];
-        if (name.startsWith(scheme)) // a host may follow
-            name = QByteArray::fromPercentEncoding(name.mid(name.indexOf('/', sizeof scheme - 1)));
+        const QByteArray argument = arguments[i];
+        QString name = argument.startsWith("file://") ? GetPathOfFileUrl(argument) : ToQString(arguments[i]);
         if (!name.startsWith('/'))
             name.prepend(here + '/');
-        paths << QDir::cleanPath(ToQString(XpString(name.constData()))); // without "." for the present folder
+        paths << QDir::cleanPath(name); // without "." for the present folder
     }
     return paths;
 }

@@ -18,24 +18,43 @@
 #include "XpPathText.h"
 
 #include <QApplication>
-#include <QProcess>
 
 #include <algorithm>
+#include <csignal>
+#include <spawn.h>
+#include <sys/wait.h>
+#include <thread>
 
 namespace {
 
-// On its own: it goes on when this program ends.
+// On its own: it goes on when this program ends. The toolkit would change names that are no UTF-8.
+bool Start(const std::vector<XpString>& words)
+{
+    std::vector<char*> command;
+    for (const XpString& word : words)
+        command.push_back(const_cast<char*>(word.c_str()));
+    command.push_back(nullptr);
+    sigset_t ignored; // by this program alone
+    (void)sigemptyset(&ignored);
+    (void)sigaddset(&ignored, SIGPIPE);
+    posix_spawnattr_t attributes;
+    (void)posix_spawnattr_init(&attributes);
+    (void)posix_spawnattr_setflags(&attributes, POSIX_SPAWN_SETSID | POSIX_SPAWN_SETSIGDEF);
+    (void)posix_spawnattr_setsigdefault(&attributes, &ignored);
+    pid_t process = 0;
+    const int error = posix_spawnp(&process, command[0], nullptr, &attributes, command.data(), environ);
+    (void)posix_spawnattr_destroy(&attributes);
+    if (error == 0)
+        std::thread([process] { (void)waitpid(process, nullptr, 0); }).detach(); // else a zombie stays
+    return error == 0;
+}
+
 void StartApplication(const BfExportParameters& application, const std::vector<XpString>& files)
 {
     if (files.empty())
         return;
     const auto commands = MakeStartCommands(application.GetPath(), files);
-    const bool isStarted = !commands.empty() && std::ranges::all_of(commands, [](const auto& words) {
-        QStringList command;
-        for (const XpString& word : words)
-            command << ToQString(word);
-        return QProcess::startDetached(command.takeFirst(), command);
-    });
+    const bool isStarted = !commands.empty() && std::ranges::all_of(commands, Start);
     if (!isStarted)
         MessageDialogController(
             ToQString(BfFormatString("Errors/RegisteredPrograms/NotStarted", application.GetName())),

@@ -1,5 +1,6 @@
 #include "Texts.h"
 
+#include <QUrl>
 #include <gtest/gtest.h>
 
 TEST(Texts, KeepTheNamesOfOldFiles)
@@ -18,5 +19,8 @@ TEST(Texts, KeepTheNamesOfOldFiles)
         const QString shown = ToQString(name);
         EXPECT_EQ(shown.size(), length) << name;
         EXPECT_EQ(ToXpString(shown), name);
+        const QByteArray url = ToFileUrl(XpString("/a (b)/") + name).toEncoded();
+        EXPECT_TRUE(url.startsWith("file:///a%20(b)/")) << url.data();
+        EXPECT_EQ(GetPathOfFileUrl(url), "/a (b)/" + shown);
     }
 }

@@ -377,7 +377,7 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
 {
     const XpString shown = m_home / "2024/June";
     const XpString target = m_home / "2024/May";
-    for (const XpString& folder : {shown, target})
+    for (const XpString& folder : {shown + "/inner", target})
         ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
     const struct
     {
@@ -386,6 +386,7 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
     } cases[] = {
         {"rests on the open folder", MoveTo(120, 1) + QStringList{"sleep", "1"} + MoveTo(100, 3)},
         {"runs into the tool tip", MoveTo(100, 2) + QStringList{"sleep", "0.1"} + MoveTo(120, 3)},
+        {"steps off a folder as it opens", MoveTo(120, 2) + QStringList{"sleep", "0.72"} + MoveTo(120, 3)},
     };
     QImage picture(600, 400, QImage::Format_RGB32);
     picture.fill(Qt::red);
@@ -395,6 +396,24 @@ TEST_F(Display, MovesDraggedPicturesToTheFolderBelowThePointer)
     m_program.start(LUVARA, {shown.c_str()});
     for (const auto& each : cases)
         EXPECT_TRUE(Drag(each.way, target + "/" + each.name + ".jpg")) << each.name;
+}
+
+// The tool tip has just said so.
+TEST_F(Display, CopiesPicturesThoughTheKeyIsReleasedBeforeTheButton)
+{
+    const XpString shown = m_home / "2024/June";
+    const XpString target = m_home / "2024/May";
+    for (const XpString& folder : {shown, target})
+        ASSERT_TRUE(std::filesystem::create_directories(folder.c_str()));
+    QImage picture(600, 400, QImage::Format_RGB32);
+    picture.fill(Qt::red);
+    ASSERT_TRUE(picture.save(ToQString(shown + "/a.jpg")));
+
+    m_program.start(LUVARA, {shown.c_str()});
+    EXPECT_TRUE(Drag(QStringList{"keydown", "ctrl"} + MoveTo(120, 3) +
+                         QStringList{"sleep", "0.3", "keyup", "ctrl", "mousemove_relative", "1", "0"},
+                     target + "/a.jpg"));
+    EXPECT_TRUE(XpIsFile(shown + "/a.jpg"));
 }
 
 // As GNOME does after the button was released above another program.
@@ -511,11 +530,16 @@ TEST_F(Display, ScrollsToFoldersThatAreOutOfSightWhilePicturesAreDragged)
     ASSERT_TRUE(std::filesystem::create_directory(shown.c_str()));
     QImage picture(600, 400, QImage::Format_RGB32);
     picture.fill(Qt::red);
-    ASSERT_TRUE(picture.save(ToQString(shown + "/a.jpg")));
+    for (const char* name : {"/a.jpg", "/b.jpg"})
+        ASSERT_TRUE(picture.save(ToQString(shown + name)));
 
     m_program.start(LUVARA, {shown.c_str()});
-    const QStringList rest{"mousemove", "120", "110", "mousemove", "120", "98", "sleep", "3"};
+    const QStringList rest{"mousemove", "120", "110", "mousemove", "120", "90", "sleep", "3"};
     EXPECT_TRUE(Drag(rest + MoveTo(120, 1), m_home / "100/a.jpg"));
+    // The lowest one moves up as soon as a drag is there.
+    const XpString lowest = m_home / std::to_string(129 - XpListVolumes().size()).c_str();
+    EXPECT_TRUE(
+        Drag({"mousemove", "120", "780", "mousemove", "120", "796", "sleep", "0.4"}, lowest + "/b.jpg"));
 }
 
 } // namespace

@@ -7,6 +7,7 @@
 #include "BfOperationSettings.h"
 #include "BfShell.h"
 #include "BfStringsManager.h"
+#include "BmEditView.h"
 #include "BmTabSlipView.h"
 #include "BmWidgetView.h"
 #include "CBcThumbnailPropertyLoader.h"
@@ -28,10 +29,13 @@
 #include "XpPathText.h"
 
 #include <QContextMenuEvent>
+#include <QDropEvent>
 #include <QLabel>
 #include <QLineEdit>
 #include <QListWidget>
+#include <QMimeData>
 #include <QScrollBar>
+#include <QUrl>
 #include <QWindow>
 
 #include <algorithm>
@@ -894,6 +898,19 @@ TEST_F(Documents, OpenAfterThoseThatAreBeingOpened)
     EXPECT_EQ(Files().GetChosen()->m_sourcePath, first);
     WaitFor([&] { return Files().GetChosen()->m_sourcePath == second; });
     EXPECT_TRUE(IsOpen(first));
+}
+
+TEST_F(Documents, OpenWhenOldFilesAreDropped)
+{
+    const XpString path = MakeRawFile("caf\xE9.PNX");
+    Start({});
+    QMimeData files;
+    files.setUrls({ToFileUrl(path)});
+    QDragEnterEvent enter({20, 20}, Qt::CopyAction, &files, Qt::LeftButton, {});
+    QDropEvent drop({20, 20}, Qt::CopyAction, &files, Qt::LeftButton, {});
+    for (QEvent* const event : std::initializer_list<QEvent*>{&enter, &drop})
+        QApplication::sendEvent(BmGetWindow().findChild<BmEditView*>(), event);
+    EXPECT_TRUE(IsOpen(path));
 }
 
 TEST_F(Documents, AreLeftBeforeTheyAreRead)

@@ -88,7 +88,7 @@ TEST(SendToApplicationThreads, GivesItNewFiles)
         EncodeJpeg(std::vector<uint8_t>(size_t{300} * 200 * 3, 90), 300, 200, 90);
     const std::string content(reinterpret_cast<const char*>(file.data()), file.size());
     const XpString picture = folder.Write("a $(b).jpg", content);
-    const XpString other = folder.Write("c.jpg", content);
+    const XpString other = folder.Write("caf\xE9.jpg", content);
 
     BfCreateApplication();
     BfGetConfiguration()->SetExportDirPath(folder / "copies"); // which the user then has made
@@ -101,7 +101,7 @@ TEST(SendToApplicationThreads, GivesItNewFiles)
     SendToApplication({other, folder / "missing.jpg", picture}, application, nullptr);
     const XpString output = script + ".out";
     EXPECT_TRUE(WaitWithWindows([&] { return XpIsFile(output); }));
-    const XpString sent[] = {folder / "copies/c.TIF", folder / "copies/a $(b).TIF"};
+    const XpString sent[] = {folder / "copies/caf\xE9.TIF", folder / "copies/a $(b).TIF"};
     EXPECT_EQ(ReadWholeFile(output), std::string(sent[0] + "\n" + sent[1] + "\n"));
     EXPECT_TRUE(XpIsFile(sent[0]) && XpIsFile(sent[1]));
 
@@ -114,7 +114,7 @@ TEST(SendToApplicationThreads, GivesItNewFiles)
     });
     SendToApplication({other, picture}, application, nullptr);
     EXPECT_NE(question.find("not saved yet: a $(b).jpg"), std::string::npos) << question;
-    EXPECT_FALSE(XpIsFile(folder / "copies/c(1).TIF"));
+    EXPECT_FALSE(XpIsFile(folder / "copies/caf\xE9(1).TIF"));
     BfSetMessageDialog({});
     BfDestroyApplication();
 }
