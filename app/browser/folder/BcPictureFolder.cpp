@@ -4,7 +4,7 @@
 #include "BfNotificationManager.h"
 #include "BfStringsManager.h"
 #include "ListFolderFiles.h"
-#include "XpFileRemoval.h"
+#include "XpFileQueries.h"
 #include "XpFolderHold.h"
 #include "XpForAll.h"
 #include "XpImageIo.h"
@@ -366,6 +366,9 @@ std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name)
 void BcPictureFolder::WriteStars(const XpString& name)
 {
     const XpString path = XpJoinPath(m_path, name);
+    // Cameras protect the best pictures. Their stars stay due until they can be written.
+    if (XpIsPathReadOnly(path))
+        return;
     const std::optional<BcLabel> before = Lock()->Find(name);
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
     bool hasFailed = false;
@@ -393,13 +396,9 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const std::optional<BcLabel> after = Lock()->Find(name);
     if (!after || !(after->picture.file == label->picture.file))
         return LookAtFiles(disk, {name}, true);
-    if (!isWritten && !XpIsPathReadOnly(path))
+    if (!isWritten)
         return; // the disk is full, or has gone: they stay due
-    if (!isWritten && XpIsDirectoryWritable(m_path) &&
-        !std::exchange(m_isProtectionTold, true)) // once is enough for somebody who rates a hundred
-        BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
-    const std::optional<XpFileFacts> written = isWritten ? GetFacts(m_disk, name) : std::nullopt;
-    Lock()->SetRateWritten(name, label->rate, written);
+    Lock()->SetRateWritten(name, label->rate, GetFacts(m_disk, name));
 }
 
 void BcPictureFolder::FindOut(const std::stop_token& stop)

@@ -89,9 +89,8 @@ private:
     std::mutex m_diskMutex; // only its holder changes what is known of the disk
     std::mutex m_labelMutex;
     Disk m_disk;
-    unsigned m_diskCount = 0;        // of those that came in the place of another one
-    std::list<Disk> m_elsewhere;     // with clicks that wait for their disk
-    bool m_isFailureTold = false;    // to the user, as the next ones
-    bool m_isDamageTold = false;     // of the label file
-    bool m_isProtectionTold = false; // of pictures that can't hold their stars
+    unsigned m_diskCount = 0;     // of those that came in the place of another one
+    std::list<Disk> m_elsewhere;  // with clicks that wait for their disk
+    bool m_isFailureTold = false; // to the user, as the next ones
+    bool m_isDamageTold = false;  // of the label file
 };

@@ -46,10 +46,9 @@ bool HasChanged(const BcThumbnailItem& item, const XpDateTime& knownAt)
 // False when what was remembered of the picture still holds.
 bool FillItem(BcThumbnailItem& item, const XpDateTime& knownAt)
 {
-    // Asked in this order: new stars are either still to be written, or have changed the file.
-    const bool isKnown = !item.GetProperties()->empty() &&
-                         !BcLabelInfo::GetInstance().AreStarsDue(item.GetPath()) &&
-                         !HasChanged(item, knownAt);
+    // In this order: new stars are either still to be written, and taken here, or have changed the file.
+    (void)item.GetMarks();
+    const bool isKnown = !item.GetProperties()->empty() && !HasChanged(item, knownAt);
     if (isKnown)
         LookAtFile(item);
     else
