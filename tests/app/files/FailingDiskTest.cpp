@@ -53,6 +53,32 @@ TEST(FailingDisk, LetsNoHalfPictureOpen)
     }
 }
 
+// The next look would find all.
+TEST(FailingDisk, LetsAPictureOpenWholeOrNotAtAll)
+{
+    const std::pair<const char*, std::string> files[] = {
+        {"a.jpg", AsText(EncodeJpeg(grey, 600, 400, 90))},
+        {"a.tif", AsText(EncodeTiff(grey, 600, 400))},
+        {"a.pnx", MakeRaw()},
+    };
+    Application application;
+    const ScratchFolder folder;
+    for (const auto& [name, bytes] : files) {
+        const XpString path = folder.Write(name, bytes);
+        for (int after = 0;; ++after) {
+            SCOPED_TRACE(std::string(name) + " after " + std::to_string(after));
+            const FailingOpening disk(path, after);
+            const XpSharedPtr<BfDocument> document = application.Open(path);
+            EXPECT_EQ(application.log.TakeMessages().size(), document ? 0U : 1U);
+            if (document) {
+                EXPECT_TRUE(document->GetImageInformation()->GetTagManager());
+            }
+            if (!disk.HasFailed())
+                break;
+        }
+    }
+}
+
 TEST(FailingDisk, LetsNoSaveLoseWhatCantBeRead)
 {
     const std::string film(200000, 'f');
