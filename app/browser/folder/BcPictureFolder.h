@@ -45,7 +45,7 @@ public:
     void Follow(const std::set<XpString>& names, const std::stop_token& stop);
     void Confirm(const XpString& name);
     bool LetGo(const XpString& name); // whether it had marks
-    std::optional<xpint8u> ReadStars(const XpString& name);
+    std::optional<xpint8u> ReadStars(const XpString& name, bool* hasFailed);
 
     // Finds out what belongs to the clicks, and writes stars into the pictures that have a place for them.
     void FindOut(const std::stop_token& stop);

@@ -79,6 +79,25 @@ TEST(FailingDisk, LetsAPictureOpenWholeOrNotAtAll)
     }
 }
 
+// They are read again after a save, and would be missing in the next one.
+TEST(FailingDisk, LeavesADocumentItsTags)
+{
+    Application application;
+    const ScratchFolder folder;
+    const XpString path = folder.Write("a.jpg", AsText(EncodeJpeg(grey, 600, 400, 90)));
+    const XpSharedPtr<BfDocument> document = application.Open(path);
+    ASSERT_TRUE(document);
+    for (int after = 0;; ++after) {
+        const FailingOpening disk(path, after);
+        const auto writer = std::make_shared<BfDocumentWriter>(BF_FILE_KIND_JPEG, true, XpColorSpaceSrgb, 90,
+                                                               8, nullptr, 0, false);
+        (void)Save(document, writer, path);
+        EXPECT_TRUE(document->GetImageInformation()->GetTagManager()) << after;
+        if (!disk.HasFailed())
+            break;
+    }
+}
+
 TEST(FailingDisk, LetsNoSaveLoseWhatCantBeRead)
 {
     const std::string film(200000, 'f');

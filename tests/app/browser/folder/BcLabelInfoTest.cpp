@@ -18,6 +18,7 @@
 
 #include <array>
 #include <atomic>
+#include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -42,6 +43,8 @@ namespace fs = std::filesystem;
 
 // What a server doesn't tell yet.
 std::atomic<const char*> unknownFile = nullptr;
+// And what it can't tell this time.
+std::atomic<const char*> failingFile = nullptr;
 // All folders have one number there.
 std::atomic<bool> isLiveSystem = false;
 // Which knows files by their names, sizes and dates only.
@@ -289,6 +292,10 @@ extern "C" int statx(int folder, const char* path, int flags, unsigned wanted, s
 {
     for (const char* file = unknownFile; file && std::strcmp(path, file) == 0; file = unknownFile)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    if (const char* const file = failingFile; file && std::strcmp(path, file) == 0) {
+        errno = EIO;
+        return -1;
+    }
     const int result = int(syscall(SYS_statx, folder, path, flags, wanted, facts));
     if (isMemoryCard) {
         facts->stx_mask &= ~unsigned{STATX_BTIME};
@@ -838,6 +845,18 @@ TEST_F(LabelInfo, AreToldWhileTheDiskDoesNotAnswerForAPictureThatIsTurned)
     const auto painting = std::async(std::launch::async, [&] { return GetLabel(path); });
     EXPECT_EQ(painting.wait_for(std::chrono::seconds(5)), std::future_status::ready);
     unknownFile = nullptr;
+}
+
+// Who moves it then would leave them behind.
+TEST_F(LabelInfo, StayWithAPictureWhenALookAtItFails)
+{
+    const XpString path = m_folder / "1.JPG";
+    GiveLabel(path, 5, 0);
+    EXPECT_EQ(ReadLabel(path), 50);
+    failingFile = path.c_str();
+    m_labels.Follow(m_folder.GetPath(), {});
+    failingFile = nullptr;
+    EXPECT_EQ(GetLabel(path), 50);
 }
 
 // And other programs rename it at once.

@@ -225,6 +225,27 @@ TEST_F(ThumbnailItem, IsLookedAtAgainWhenItsDiskHasFailed)
     }
 }
 
+// A server hiccups, or another program just replaces the file.
+TEST_F(ThumbnailItem, RemembersNothingWrongAfterAFailedLook)
+{
+    const auto describe = [](const BcThumbnailItem& item) {
+        return item.GetProperty("Date taken") + " " + item.GetProperty("Rating");
+    };
+    for (const auto& item : {MakeItem("a.JPG", MakeJpeg(600, 400)), MakeItem("a.PNX", MakeRaw())}) {
+        fs::last_write_time(item->GetPath().c_str(),
+                            fs::file_time_type::clock::now() - std::chrono::hours(1));
+        CBcThumbnailPropertyLoader::LoadItem(*item);
+        const XpString whole = describe(*item);
+        for (int after = 0;; ++after) {
+            const FailingOpening disk(item->GetPath(), after);
+            CBcThumbnailPropertyLoader::LoadItem(*item);
+            EXPECT_TRUE(item->GetProperties()->empty() || describe(*item) == whole) << after;
+            if (!disk.HasFailed())
+                break;
+        }
+    }
+}
+
 TEST_F(ThumbnailItem, HasTheBestDateThatIsKnown)
 {
     const auto makeScan = [](const char* taken, const char* dateTime) {
