@@ -1187,6 +1187,31 @@ TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
     EXPECT_EQ(m_labels.ReadStars(path), 2);
 }
 
+// Given by the camera, or by the user long ago: a colour label says nothing of them.
+TEST_F(LabelInfo, LeaveThePictureItsStarsWhenItIsMovedBack)
+{
+    const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
+    const XpString elsewhere = m_folder / "a/1.PNX";
+    fs::create_directories((m_folder / "a").c_str());
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    ASSERT_EQ(codec->SetRating(path, 2), XpOK);
+    m_labels.SetColors(path, 4, BcAllLabelBits);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    for (const auto& [from, to] : {std::pair(path, elsewhere), {elsewhere, path}}) {
+        m_labels.SendAhead(from, to);
+        EXPECT_EQ(m_labels.Save(XpGetDirectory(to)), XpOK);
+        fs::rename(from.c_str(), to.c_str());
+        m_labels.Confirm(to);
+        m_labels.LetGo(from);
+    }
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(path); }));
+    uint32_t stars = 0;
+    EXPECT_EQ(codec->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 2U);
+    EXPECT_EQ(ReadLabel(path), 4);
+}
+
 TEST_F(LabelInfo, AreWrittenIntoThePictureOnceItsDiskAllowsThat)
 {
     const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
