@@ -343,9 +343,9 @@ size_t MeasureCharacter(std::string_view text)
         character = character << 6 | (byte(i) & 0x3f);
     }
     constexpr uint32_t firstOfLength[] = {0, 0, 0x80, 0x800, 0x10000};
-    const bool isAllowed = first >= 0xc2 && character >= firstOfLength[length] && character <= 0x10ffff &&
-                           (character < 0xd800 || character > 0xdfff) && character != 0xfffe &&
-                           character != 0xffff;
+    const bool isAllowed = first >= 0xc2 && first <= 0xf4 && character >= firstOfLength[length] &&
+                           character <= 0x10ffff && (character < 0xd800 || character > 0xdfff) &&
+                           character != 0xfffe && character != 0xffff;
     return isAllowed ? length : 0;
 }
 

@@ -72,10 +72,12 @@ auto XpImageIo::ReadFile(const XpString& path, const Operation& operation)
     const XpResult opened = file.Open(XpOpenRead, XpNoLock);
     if constexpr (std::is_same_v<Answer, XpResult>) {
         const XpResult result = opened == XpOK ? operation(&file) : opened;
+        m_hasReadError = opened != XpOK || file.HasReadError();
         return file.HasReadError() ? XpErrFileRead : result;
     } else {
         m_lastError = opened;
         Answer answer = opened == XpOK ? operation(&file) : Answer();
+        m_hasReadError = opened != XpOK || file.HasReadError();
         if (!file.HasReadError())
             return answer;
         m_lastError = XpErrFileRead;

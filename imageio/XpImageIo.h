@@ -39,6 +39,9 @@ public:
     virtual ~XpImageIo() = default;
 
     XpResult GetLastError() const { return m_lastError; }
+    // Whether the last file couldn't be opened, or a part of it not read. That says nothing of what it holds:
+    // a moment later it may tell all.
+    bool HasReadError() const { return m_hasReadError; }
     // Whether a part of the last picture was missing in its file, or damaged.
     bool IsIncomplete() const { return m_isIncomplete; }
 
@@ -123,6 +126,7 @@ protected:
     XpResult ChangeFile(const XpString& path, const std::function<XpResult(XpAbstractFile*)>& change);
 
     XpResult m_lastError = XpOK;
+    bool m_hasReadError = false;
     bool m_isIncomplete = false;
     std::stop_token m_stop;
 

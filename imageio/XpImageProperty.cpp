@@ -65,7 +65,8 @@ bool XpImageProperty::Open(const XpString& path)
     m_found.orientation = nothing;
     m_found.fileType = kind == XpPictureKind::Jpeg ? XpFileTypeJpegFamily : XpGetFileTypeCode(path);
     XpFile file(path);
-    if (file.Open(XpOpenRead, XpNoLock) != XpOK)
+    m_hasReadError = file.Open(XpOpenRead, XpNoLock) != XpOK;
+    if (m_hasReadError)
         return false;
     const bool isRead = kind == XpPictureKind::Raw    ? ReadRaw(file)
                         : kind == XpPictureKind::Tiff ? ReadTiff(file, path)

@@ -41,7 +41,8 @@ std::unique_ptr<XpTiffTagData> MakeTag(uint16_t tag, XpTiffTagType type, uint32_
 
 XpTiffTagIFD::XpTiffTagIFD(const XpTiffTagIFD& other)
     : hasRelativeOffsets(other.hasRelativeOffsets), isMakerNote(other.isMakerNote),
-      hasCamHeader(other.hasCamHeader), makerNoteHeaderByte(other.makerNoteHeaderByte), offset(other.offset)
+      hasCamHeader(other.hasCamHeader), makerNoteHeaderByte(other.makerNoteHeaderByte),
+      isCutOff(other.isCutOff), offset(other.offset)
 {
     for (const auto& data : other.m_tags)
         m_tags.push_back(data->Clone());

@@ -55,7 +55,7 @@ const Need needs[] = {
       "MoveFilesFromAProtectedCard.SaysThatNothingWasMovedAndCopyingWorks",
       "SafeSaving.HidesAPrivatePictureFromOthers", "SafeSaving.KeepsTheOldFileWhenSavingFails",
       "SaveSettingsThreads.LeaveWriteProtectedFilesAlone", "StandardFolders.KeepTemporaryFilesFromOtherUsers",
-      "ThumbnailItem.TellsOnceThatFilesKeepTheirStars", "TrashTest.LeavesFilesThatItCannotMove",
+      "ThumbnailItem.KeepsTheStarsOfWriteProtectedFiles", "TrashTest.LeavesFilesThatItCannotMove",
       "XpFileQueries.AnswerForTheUserWhoAsks", "XpIsDirectoryWritable.LeavesTheFolderAsItIs",
       "XpReplaceFile.GivesANewFileTheUsualPermissions", "XpReplaceFile.LosesNeitherFileWhenItFails"}},
     // A test exchanges two of them, as when another card comes.

@@ -11,7 +11,6 @@
 #include "VmPlanar.h"
 #include "VmRows.h"
 #include "XpColorTransform.h"
-#include "XpFile.h"
 #include "XpFileQueries.h"
 #include "XpPathText.h"
 #include "XpSingleLock.h"
@@ -136,9 +135,10 @@ XpResult BfDocumentReader::ReadDocument()
 
 XpResult BfDocumentReader::OpenEngineImage(XpImageIoProgressCallback* progress, File& file) const
 {
-    const quor_velmic::FileHandle source(XpOpenStream(m_document->GetFilePath()));
+    XpResult opened = XpOK;
+    const quor_velmic::FileHandle source(XpOpenStream(m_document->GetFilePath(), &opened));
     if (!source)
-        return XpFile(m_document->GetFilePath()).Open(XpOpenRead); // tells why
+        return opened;
     std::unique_ptr<quor_velmic::IVmImage> image;
     const quor_velmic::error code =
         LoadImage(source.get(), m_document->GetFileKind(), m_stop.get_token(), &image);

@@ -11,8 +11,8 @@ XpResult BfDocumentReaderKTF::DoRead(XpImageIoProgressCallback* progress, File& 
     file.orientation = file.image->GetRotation();
     XpImageIoKTF_RAW codec;
     file.tags = codec.GetTiffTagManager(GetDocument()->GetFilePath());
-    if (codec.GetLastError() == XpErrFileRead)
-        return XpErrFileRead;
+    if (codec.HasReadError())
+        return codec.GetLastError();
     if (file.tags)
         file.colorSpace = file.tags->IsColorSpaceUncalibrated() ? XpColorSpaceAdobeRgb : XpColorSpaceSrgb;
     return XpOK;

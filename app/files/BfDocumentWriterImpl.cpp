@@ -240,5 +240,6 @@ XpString BfDocumentWriterImpl::Explain(XpResult result) const
 void BfDocumentWriterImpl::UpdateDocument()
 {
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(m_path);
-    m_document->GetImageInformation()->SetTagManager(codec ? codec->GetTiffTagManager(m_path) : nullptr);
+    if (const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(m_path) : nullptr)
+        m_document->GetImageInformation()->SetTagManager(tags);
 }

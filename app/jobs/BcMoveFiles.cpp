@@ -121,7 +121,8 @@ size_t BcMoveFiles::SendMarksAhead(size_t first)
     size_t next = first;
     do {
         File& file = m_files[next++];
-        file.areMarksAhead = FindObstacle(file) == BC_PROBLEM_NONE;
+        file.obstacle = FindObstacle(file);
+        file.areMarksAhead = file.obstacle == BC_PROBLEM_NONE;
         if (file.areMarksAhead) {
             labels.LetGo(file.target); // what waits there is another picture's
             labels.SendAhead(file.source, file.target);
@@ -144,7 +145,8 @@ void BcMoveFiles::BeginFrom(size_t first, size_t end, const std::stop_token& can
         if (!file.copy.valid()) {
             if (std::any_of(&m_files[first], &file, hasSameName))
                 return; // the first one gets it
-            file.obstacle = FindObstacle(file);
+            if (file.areMarksAhead) // or it would go without them
+                file.obstacle = FindObstacle(file);
             if (m_isMove || file.obstacle != BC_PROBLEM_NONE)
                 return;
             file.copy = XpBeginCopy(file.source, file.target, cancel);

@@ -43,7 +43,7 @@ private:
         XpString target;
         XpSharedPtr<BcThumbnailItem> item; // may be empty
         bool areMarksAhead = false;        // they wait for the file where it goes
-        int obstacle = 0;                  // found when its turn came
+        int obstacle = 0;                  // found before its marks go, or when its turn comes
         std::future<XpResult> copy;        // while it is under way
     };
 

@@ -20,7 +20,7 @@ bcProblem BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& 
     BfPictureFile picture;
     XpImageIoKTF_RAW codec;
     picture.sourceTags = codec.GetTiffTagManager(m_source);
-    if (codec.GetLastError() == XpErrFileRead)
+    if (codec.HasReadError())
         return BC_PROBLEM_NOT_READABLE;
     const auto crop = image.GetCropRect();
     const XpRect frame = ComputeAspectRect(ComputeAspectClass(picture.sourceTags),

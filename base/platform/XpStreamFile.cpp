@@ -1,18 +1,22 @@
 #include "XpStreamFile.h"
 
 #include "FileContent.h"
+#include "FileError.h"
 
 #include <cerrno>
 #include <unistd.h>
 
-std::FILE* XpOpenStream(const XpString& path)
+std::FILE* XpOpenStream(const XpString& path, XpResult* result)
 {
-    std::FILE* const stream = fopen(path, "rbe");
-    if (!stream || !IsSentInOrder(fileno(stream)))
-        return stream;
-    (void)fclose(stream);
-    const int copy = OpenCopy(path);
-    return copy >= 0 ? fdopen(copy, "rb") : nullptr;
+    std::FILE* stream = fopen(path, "rbe");
+    if (stream && IsSentInOrder(fileno(stream))) {
+        (void)fclose(stream);
+        const int copy = OpenCopy(path);
+        stream = copy >= 0 ? fdopen(copy, "rb") : nullptr;
+    }
+    if (result)
+        *result = stream ? XpOK : FileErrorResult(errno, XpErrFileNotFound, XpErrFileOpenFailed);
+    return stream;
 }
 
 bool XpIsFileStream(std::FILE* stream)

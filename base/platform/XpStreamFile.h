@@ -8,7 +8,8 @@
 #include <cstdio>
 
 // For reading in any order. A copy of the file where its server or camera sends it from start to end only.
-std::FILE* XpOpenStream(const XpString& path);
+// `result`, which may be null, tells why there is none: when asked later, the file may be there again.
+std::FILE* XpOpenStream(const XpString& path, XpResult* result = nullptr);
 
 // Whether the stream is that of a file, rather than of memory.
 bool XpIsFileStream(std::FILE* stream);

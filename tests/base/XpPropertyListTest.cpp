@@ -162,7 +162,9 @@ TEST(XpPropertyList, KeepsOddKeysApart)
                                 "\xc3",
                                 "\xc3\xbc",
                                 "\xef\xbf",
-                                "&\xff"};
+                                "&\xff",
+                                "\xf5\x80\x80\x80",
+                                "\xfa\x97\xb2\xb6"};
     const ScratchFolder folder;
     const XpString path = folder / "keys.xml";
     XpIniDict root;
@@ -176,7 +178,7 @@ TEST(XpPropertyList, KeepsOddKeysApart)
     const XpString script = folder.Write("check.py", R"(
 import plistlib, sys
 root = plistlib.load(open(sys.argv[1], "rb"))
-assert len(root) == 10 and "\u00fc" in root
+assert len(root) == 12 and "\u00fc" in root
 )");
     EXPECT_EQ(std::system("python3 " + script + " " + path), 0);
 }

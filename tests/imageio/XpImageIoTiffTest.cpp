@@ -327,6 +327,25 @@ TEST(XpImageIoTiff, ReadsThePictureAndNotItsSmallCopy)
     }
 }
 
+TEST(XpImageIoTiff, TellsThatOnlyItsSmallCopyHasArrived)
+{
+    std::string file = Picture().Write(std::vector<unsigned char>(6),
+                                       [](TagSet& tags) { tags.Set(254, TagType::Long, {1}); });
+    const auto next = ptrdiff_t(10 + file[8] * 12); // behind the entries of its directory
+    file.replace(size_t(next), 1, 1, char(file.size()));
+    TagSet tags;
+    for (const auto& [tag, value] : {std::pair(256, 60), {257, 40}, {262, 2}, {273, 8}, {277, 3}})
+        tags.Set(uint16_t(tag), TagType::Long, {value});
+    tags.Set(258, TagType::Short, {8, 8, 8}); // behind the entries: they are lost
+    ByteWriter picture(false);
+    tags.Write(picture, uint32_t(file.size()));
+    file.append(picture.Bytes().begin(), picture.Bytes().end() - 2);
+    FileOf cutOff(file);
+    XpImageIoTiff codec;
+    EXPECT_FALSE(codec.Load(&cutOff, 0, 1, nullptr, true, true));
+    EXPECT_EQ(codec.GetLastError(), XpErrFileEndOfFile);
+}
+
 TEST(XpImageIoTiff, RefusesASmallFileThatTakesHours)
 {
     // Many strips share their bytes.

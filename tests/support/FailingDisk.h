@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
+#include <cstdarg>
 #include <cstdio>
 #include <dlfcn.h>
 #include <fcntl.h>
@@ -12,8 +13,10 @@
 #include <sys/syscall.h>
 #include <unistd.h>
 
-// While it lives, no byte of a file can be read from a position on, as on a bad card. It takes the place of
-// two functions of the system's library: one source file of a test program may include this.
+// These take the place of functions of the system's library: one source file of a test program may include
+// this.
+
+// While it lives, no byte of a file can be read from a position on, as on a bad card.
 class FailingDisk
 {
 public:
@@ -69,6 +72,41 @@ private:
     ino_t m_number = 0;
 };
 
+// A file can't be opened once, after so many other times, as while a server hiccups.
+class FailingOpening
+{
+public:
+    FailingOpening(const XpString& path, int after) : m_path(path), m_left(after) { s_opening = this; }
+    ~FailingOpening() { s_opening = nullptr; }
+    FailingOpening(const FailingOpening&) = delete;
+    FailingOpening& operator=(const FailingOpening&) = delete;
+
+    bool HasFailed() const { return m_left < 0; }
+    static bool Fails(const char* path)
+    {
+        FailingOpening* const opening = s_opening;
+        const bool fails = opening && opening->m_path == path && opening->m_left-- == 0;
+        if (fails)
+            errno = EIO;
+        return fails;
+    }
+
+private:
+    static inline std::atomic<FailingOpening*> s_opening = nullptr;
+
+    const XpString m_path;
+    std::atomic<int> m_left;
+};
+
+extern "C" int open(const char* path, int flags, ...)
+{
+    va_list rest;
+    va_start(rest, flags);
+    const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(rest, mode_t) : 0;
+    va_end(rest);
+    return FailingOpening::Fails(path) ? -1 : openat(AT_FDCWD, path, flags, mode);
+}
+
 extern "C" ssize_t read(int file, void* buffer, size_t count)
 {
     return FailingDisk::Read(file, buffer, count);
@@ -78,6 +116,8 @@ extern "C" ssize_t read(int file, void* buffer, size_t count)
 extern "C" FILE* fopen(const char* path, const char* mode)
 {
     static const auto next = reinterpret_cast<FILE* (*)(const char*, const char*)>(dlsym(RTLD_NEXT, "fopen"));
+    if (FailingOpening::Fails(path))
+        return nullptr;
     if (!FailingDisk::Has(path))
         return next(path, mode);
     return fopencookie(reinterpret_cast<void*>(intptr_t{open(path, O_RDONLY)}), "r",

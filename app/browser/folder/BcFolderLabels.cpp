@@ -19,11 +19,12 @@ std::vector<size_t> GetSigns(const BcKnownPicture& picture)
 
 } // namespace
 
-void BcFolderLabels::Entry::Take(const BcClicks& later)
+void BcFolderLabels::Entry::Take(const BcClicks& later, bool isRateDue)
 {
     clicks.Add(later);
     later.PutInto(&label.rate, &label.color);
-    label.picture.isRateDue |= later.rate.has_value();
+    if (later.rate)
+        label.picture.isRateDue = isRateDue;
     isBeingSaved = false;
 }
 
@@ -189,7 +190,7 @@ void BcFolderLabels::Expect(Entry entry)
         former->label.picture = picture;
         AddSigns(*former);
     }
-    former->Take(entry.clicks);
+    former->Take(entry.clicks, picture.isRateDue);
     former->isExpected |= entry.isExpected;
 }
 
@@ -551,7 +552,7 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
         entry.label.picture = known->second->label.picture;
         entry.label.stored = known->second->label.stored;
         entry.isExpected = known->second->isExpected;
-        entry.Take(std::exchange(known->second->clicks, {}));
+        entry.Take(std::exchange(known->second->clicks, {}), entry.label.picture.isRateDue);
     }
     std::erase_if(m_clicks, [](const auto& click) { return click.second.IsEmpty(); });
     FindPictures();
@@ -561,7 +562,7 @@ bool BcFolderLabels::Load(const std::vector<BcLabel>& labels)
         const BcKnownPicture& picture = entry.label.picture;
         const auto same = m_found.find(picture.name);
         if (same != m_found.end() && !picture.missing) {
-            same->second->Take(entry.clicks);
+            same->second->Take(entry.clicks, picture.isRateDue);
             continue;
         }
         entry.label.key = "";

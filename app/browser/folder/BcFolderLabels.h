@@ -85,7 +85,8 @@ private:
         bool isBeingSaved = false; // with all clicks
 
         bool HasMarks() const { return label.rate || label.color || label.picture.isRateDue; }
-        void Take(const BcClicks& later);
+        // The stars of another entry may be older than those in the picture's file: then they aren't due.
+        void Take(const BcClicks& later, bool isRateDue = true);
     };
     struct NamedClicks : BcClicks
     {

@@ -62,9 +62,9 @@ XpResult BcLabelInfo::GetRateAndColor(const XpString& path, xpint8u* rate, xpint
     return isKnown ? XpOK : XpErrIni;
 }
 
-std::optional<xpint8u> BcLabelInfo::ReadStars(const XpString& path)
+std::optional<xpint8u> BcLabelInfo::ReadStars(const XpString& path, bool* hasFailed)
 {
-    return GetFolder(XpGetDirectory(path)).ReadStars(XpGetFileName(path));
+    return GetFolder(XpGetDirectory(path)).ReadStars(XpGetFileName(path), hasFailed);
 }
 
 bool BcLabelInfo::AreStarsDue(const XpString& path)

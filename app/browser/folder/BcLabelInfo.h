@@ -50,8 +50,9 @@ public:
     // XpErrIni, and 0, for a picture without marks, or whose marks aren't found yet.
     XpResult GetRateAndColor(const XpString& path, xpint8u* rate, xpint8u* color);
     // The stars that the picture's file holds itself, or will in a moment: they come before those of the
-    // label file. Opens the file. Nothing when it has no place for them.
-    std::optional<xpint8u> ReadStars(const XpString& path);
+    // label file. Opens the file. Nothing when it has no place for them, or couldn't be read, which
+    // `hasFailed` tells unless it is null.
+    std::optional<xpint8u> ReadStars(const XpString& path, bool* hasFailed = nullptr);
     // Whether the user has given stars that may still have to go into the picture's file.
     bool AreStarsDue(const XpString& path);
 

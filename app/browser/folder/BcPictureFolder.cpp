@@ -4,7 +4,7 @@
 #include "BfNotificationManager.h"
 #include "BfStringsManager.h"
 #include "ListFolderFiles.h"
-#include "XpFileRemoval.h"
+#include "XpFileQueries.h"
 #include "XpFolderHold.h"
 #include "XpForAll.h"
 #include "XpImageIo.h"
@@ -38,14 +38,14 @@ std::optional<std::set<XpString>> ListNames(const XpString& folder)
 }
 
 // Nothing when the file has no place for them, or a camera has left that empty. `hasFailed`, which may be
-// null, tells whether the disk couldn't read it.
+// null, tells whether it couldn't be read.
 std::optional<uint32_t> ReadStoredStars(const XpSharedPtr<XpImageIo>& codec, const XpString& path,
-                                        bool* hasFailed = nullptr)
+                                        bool* hasFailed)
 {
     uint32_t stars = UINT32_MAX;
     const XpResult result = codec ? codec->GetRating(path, &stars) : XpErrImageUnsupported;
     if (hasFailed)
-        *hasFailed = result == XpErrFileRead;
+        *hasFailed = codec && codec->HasReadError();
     return result == XpOK && stars != UINT32_MAX ? std::optional(stars) : std::nullopt;
 }
 
@@ -246,6 +246,8 @@ void BcPictureFolder::LookAtFiles(std::unique_lock<std::mutex>& disk,
     for (size_t i = 0; i < unseen.size(); ++i)
         if (const std::optional<XpFileFacts> file = m_disk.Understand(facts[i]))
             seen.emplace(unseen[i], *file);
+        else if (isComplete && known.contains(unseen[i])) // it is listed: its disk has failed for a moment
+            others.emplace(unseen[i], known.at(unseen[i]));
     for (const XpString& name : names)
         if (!looked.contains(name))
             others.emplace(name, known.at(name));
@@ -351,11 +353,12 @@ size_t BcPictureFolder::ReadPictures(const std::vector<XpString>& names, const s
     return count;
 }
 
-std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name)
+std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name, bool* hasFailed)
 {
     const XpString path = XpJoinPath(m_path, name);
     const bool wasDue = Lock()->IsRateDue(name); // and may be written while the file is read
-    const std::optional<uint32_t> stored = ReadStoredStars(XpImageIo::CreateByPathname(path), path);
+    const std::optional<uint32_t> stored =
+        ReadStoredStars(XpImageIo::CreateByPathname(path), path, hasFailed);
     if (!stored)
         return {};
     const std::optional<BcLabel> label = Lock()->Find(name);
@@ -366,12 +369,13 @@ std::optional<xpint8u> BcPictureFolder::ReadStars(const XpString& name)
 void BcPictureFolder::WriteStars(const XpString& name)
 {
     const XpString path = XpJoinPath(m_path, name);
+    // Cameras protect the best pictures. Their stars stay due until they can be written.
+    if (XpIsPathReadOnly(path))
+        return;
     const std::optional<BcLabel> before = Lock()->Find(name);
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
     bool hasFailed = false;
     const std::optional<uint32_t> stored = ReadStoredStars(codec, path, &hasFailed); // which may take long
-    if (hasFailed)
-        return; // they stay due
 
     std::unique_lock looking(m_lookMutex);
     std::unique_lock disk(m_diskMutex);
@@ -381,6 +385,8 @@ void BcPictureFolder::WriteStars(const XpString& name)
         return;
     if (!file || !file->IsUntouchedSince(before->picture.file)) // or another picture
         return LookAtFiles(disk, {name}, true);
+    if (hasFailed)
+        return; // they stay due
     if (!stored || *stored == uint32_t(label->rate))
         return Lock()->SetRateWritten(name, label->rate, {});
 
@@ -393,13 +399,9 @@ void BcPictureFolder::WriteStars(const XpString& name)
     const std::optional<BcLabel> after = Lock()->Find(name);
     if (!after || !(after->picture.file == label->picture.file))
         return LookAtFiles(disk, {name}, true);
-    if (!isWritten && !XpIsPathReadOnly(path))
+    if (!isWritten)
         return; // the disk is full, or has gone: they stay due
-    if (!isWritten && XpIsDirectoryWritable(m_path) &&
-        !std::exchange(m_isProtectionTold, true)) // once is enough for somebody who rates a hundred
-        BcPostProblemMessage({{BC_PROBLEM_READ_ONLY, {}}});
-    const std::optional<XpFileFacts> written = isWritten ? GetFacts(m_disk, name) : std::nullopt;
-    Lock()->SetRateWritten(name, label->rate, written);
+    Lock()->SetRateWritten(name, label->rate, GetFacts(m_disk, name));
 }
 
 void BcPictureFolder::FindOut(const std::stop_token& stop)

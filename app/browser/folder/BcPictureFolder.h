@@ -45,7 +45,7 @@ public:
     void Follow(const std::set<XpString>& names, const std::stop_token& stop);
     void Confirm(const XpString& name);
     bool LetGo(const XpString& name); // whether it had marks
-    std::optional<xpint8u> ReadStars(const XpString& name);
+    std::optional<xpint8u> ReadStars(const XpString& name, bool* hasFailed);
 
     // Finds out what belongs to the clicks, and writes stars into the pictures that have a place for them.
     void FindOut(const std::stop_token& stop);
@@ -89,9 +89,8 @@ private:
     std::mutex m_diskMutex; // only its holder changes what is known of the disk
     std::mutex m_labelMutex;
     Disk m_disk;
-    unsigned m_diskCount = 0;        // of those that came in the place of another one
-    std::list<Disk> m_elsewhere;     // with clicks that wait for their disk
-    bool m_isFailureTold = false;    // to the user, as the next ones
-    bool m_isDamageTold = false;     // of the label file
-    bool m_isProtectionTold = false; // of pictures that can't hold their stars
+    unsigned m_diskCount = 0;     // of those that came in the place of another one
+    std::list<Disk> m_elsewhere;  // with clicks that wait for their disk
+    bool m_isFailureTold = false; // to the user, as the next ones
+    bool m_isDamageTold = false;  // of the label file
 };

@@ -92,10 +92,10 @@ KnownPictures ReadCache(const XpString& folder, XpDateTime* knownAt)
     BcSQLite3Statement version(db, "PRAGMA user_version");
     if (!version.Next())
         return known;
-    uint32_t seconds = 0;
+    int32_t seconds = 0; // as SQLite keeps it, negative from 2038 on
     const std::string_view text = version.GetText(0);
     (void)std::from_chars(text.begin(), text.end(), seconds);
-    *knownAt = XpDateTime(time_t(seconds));
+    *knownAt = XpDateTime(time_t(uint32_t(seconds)));
     if (XpDateTime::GetCurrentTime() < *knownAt)
         return known; // the clock was set back: changes would look older than they are
 

@@ -64,7 +64,7 @@ bool BcLbDocument::LoadProperties(bool force)
     XpImageProperty file;
     if (!file.Open(m_path)) {
         const XpResult opened = XpFile(m_path).Open(XpOpenRead, XpNoLock);
-        Fail(file.HasReadError() ? XpErrFileRead : opened != XpOK ? opened : XpErrImageCodec);
+        Fail(opened != XpOK ? opened : file.HasReadError() ? XpErrFileRead : XpErrImageCodec);
         return false;
     }
     Properties properties;

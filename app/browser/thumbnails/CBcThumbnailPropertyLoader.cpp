@@ -46,10 +46,9 @@ bool HasChanged(const BcThumbnailItem& item, const XpDateTime& knownAt)
 // False when what was remembered of the picture still holds.
 bool FillItem(BcThumbnailItem& item, const XpDateTime& knownAt)
 {
-    // Asked in this order: new stars are either still to be written, or have changed the file.
-    const bool isKnown = !item.GetProperties()->empty() &&
-                         !BcLabelInfo::GetInstance().AreStarsDue(item.GetPath()) &&
-                         !HasChanged(item, knownAt);
+    // In this order: new stars are either still to be written, and taken here, or have changed the file.
+    (void)item.GetMarks();
+    const bool isKnown = !item.GetProperties()->empty() && !HasChanged(item, knownAt);
     if (isKnown)
         LookAtFile(item);
     else
@@ -76,7 +75,9 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
     const XpStringsManager* lensTable = BfGetLensTable();
     const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
     const XpSharedPtr<XpTiffTagManager> tags = codec ? codec->GetTiffTagManager(path) : nullptr;
-    if (codec && codec->GetLastError() == XpErrFileRead)
+    bool hasFailed = false;
+    const std::optional<xpint8u> stars = BcLabelInfo::GetInstance().ReadStars(path, &hasFailed);
+    if ((hasFailed || (codec && codec->HasReadError())) && !item.m_bBroken)
         return item.SetProperties(std::make_shared<BcProperties>()); // the next look may find them
     std::map<XpString, XpString> texts{{"Change time", changeTime}};
     XpTiffTagStringsFacade(path, tags, strings, lensTable ? *lensTable : noTable).GetFileProperties(&texts);
@@ -88,7 +89,7 @@ void CBcThumbnailPropertyLoader::LoadItemProperties(BcThumbnailItem& item)
         modified = changed.Format();
     if (!XpIsExifDate(taken))
         taken = modified;
-    if (const std::optional<xpint8u> stars = BcLabelInfo::GetInstance().ReadStars(path))
+    if (stars)
         texts["Rating"].Format("%d", *stars);
     auto properties = std::make_shared<BcProperties>();
     properties->Reserve(std::size(BcProperties::names));

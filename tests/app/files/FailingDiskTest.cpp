@@ -53,6 +53,51 @@ TEST(FailingDisk, LetsNoHalfPictureOpen)
     }
 }
 
+// The next look would find all.
+TEST(FailingDisk, LetsAPictureOpenWholeOrNotAtAll)
+{
+    const std::pair<const char*, std::string> files[] = {
+        {"a.jpg", AsText(EncodeJpeg(grey, 600, 400, 90))},
+        {"a.tif", AsText(EncodeTiff(grey, 600, 400))},
+        {"a.pnx", MakeRaw()},
+    };
+    Application application;
+    const ScratchFolder folder;
+    for (const auto& [name, bytes] : files) {
+        const XpString path = folder.Write(name, bytes);
+        for (int after = 0;; ++after) {
+            SCOPED_TRACE(std::string(name) + " after " + std::to_string(after));
+            const FailingOpening disk(path, after);
+            const XpSharedPtr<BfDocument> document = application.Open(path);
+            EXPECT_EQ(application.log.TakeMessages().size(), document ? 0U : 1U);
+            if (document) {
+                EXPECT_TRUE(document->GetImageInformation()->GetTagManager());
+            }
+            if (!disk.HasFailed())
+                break;
+        }
+    }
+}
+
+// They are read again after a save, and would be missing in the next one.
+TEST(FailingDisk, LeavesADocumentItsTags)
+{
+    Application application;
+    const ScratchFolder folder;
+    const XpString path = folder.Write("a.jpg", AsText(EncodeJpeg(grey, 600, 400, 90)));
+    const XpSharedPtr<BfDocument> document = application.Open(path);
+    ASSERT_TRUE(document);
+    for (int after = 0;; ++after) {
+        const FailingOpening disk(path, after);
+        const auto writer = std::make_shared<BfDocumentWriter>(BF_FILE_KIND_JPEG, true, XpColorSpaceSrgb, 90,
+                                                               8, nullptr, 0, false);
+        (void)Save(document, writer, path);
+        EXPECT_TRUE(document->GetImageInformation()->GetTagManager()) << after;
+        if (!disk.HasFailed())
+            break;
+    }
+}
+
 TEST(FailingDisk, LetsNoSaveLoseWhatCantBeRead)
 {
     const std::string film(200000, 'f');

@@ -227,6 +227,26 @@ TEST_F(MoveFilesThreads, TellOfACopyThatTheDiskHasLost)
     EXPECT_EQ(ReadLabel(m_to / "2.JPG"), -1);
 }
 
+// Its marks haven't gone ahead: the name was taken then.
+TEST_F(MoveFilesThreads, LeaveAFileWhoseNameGetsFreeMeanwhile)
+{
+    GiveLabel(m_from.Write("1.JPG", std::string(troubleLength, 'x')), 1, 4);
+    m_to.Write("2.JPG", "other");
+    hangingCount = 0;
+    trouble = Hanging;
+    EXPECT_EQ(m_job.CopyFiles(MakeJob(m_from, m_to, {"1.JPG", "2.JPG"})), XpOK);
+    BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+    while (hangingCount == 0)
+        std::this_thread::yield();
+    fs::remove((m_to / "2.JPG").c_str());
+    trouble = None;
+    trouble.notify_all();
+    EXPECT_THAT(GetTexts(m_program.WaitFor(BF_NOTIFY_PROGRESS_END), BF_NOTIFY_SHOW_MESSAGE),
+                HasSubstr("“2.JPG” was left out"));
+    EXPECT_EQ(m_to.List(), "1.JPG QMXLabelInfo.xml ");
+    EXPECT_EQ(ReadLabel(m_to / "1.JPG"), 14);
+}
+
 // As a server that has gone, or a slow memory card.
 TEST_F(MoveFilesThreads, StopAtOnceWhenTheDiskHangs)
 {

@@ -2,6 +2,8 @@
 #include "BfViewBatch.h"
 #include "JobProgram.h"
 #include "XpFileQueries.h"
+#include "XpFileRemoval.h"
+#include "XpImageProperty.h"
 
 #include <cerrno>
 #include <cstdarg>
@@ -17,6 +19,9 @@ namespace {
 
 // As the system refuses names with colons on a card, which also has no nameless files.
 std::atomic<bool> isOnCard = false;
+
+// Until a picture can't be opened once.
+std::atomic<int> openingsLeft = -1;
 
 class MemoryCardThreads : public testing::Test
 {
@@ -38,6 +43,10 @@ extern "C" int open(const char* path, int flags, ...)
     const mode_t mode = flags & (O_CREAT | O_TMPFILE) ? va_arg(rest, mode_t) : 0;
     va_end(rest);
     const bool isNameless = (flags & O_TMPFILE) == O_TMPFILE;
+    if (std::strstr(path, "/hiccup.PNX") && openingsLeft-- == 0) {
+        errno = EIO;
+        return -1;
+    }
     if (isOnCard && (isNameless || (flags & O_CREAT && std::strchr(path, ':')))) {
         errno = isNameless ? EOPNOTSUPP : EINVAL;
         return -1;
@@ -78,4 +87,31 @@ TEST_F(MemoryCardThreads, GetsTheOtherDevelopedPicturesWhenItCannotHoldAName)
     EXPECT_THAT(GetTexts(events, BF_NOTIFY_PROGRESS_LOG),
                 HasSubstr("a.PNX was left out: the disk or memory card cannot hold its new name\n"));
     EXPECT_THAT(m_card.List(), AllOf(HasSubstr("b.JPG "), Not(HasSubstr("18:30"))));
+}
+
+TEST_F(MemoryCardThreads, GetsNoExportWithoutTheDataOfItsCamera)
+{
+    RawFile raw({});
+    raw.MakeRewritable();
+    raw.header.SetText(272, "ZOR-9");
+    ASSERT_TRUE(raw.Save((m_from / "hiccup.PNX").c_str()));
+    bfBatchParameters job;
+    job.targetFolder = m_card.GetPath();
+    job.exportParams.SetType(2);
+    job.fileNameList = {{m_from / "hiccup.PNX", "a"}};
+    BfViewBatch::BuildTargetPaths(job);
+    bool hasFailed = true;
+    for (int after = 0; hasFailed; ++after) {
+        openingsLeft = after;
+        BfViewBatch batch;
+        EXPECT_EQ(batch.StartBatch(job), XpOK);
+        BfPostEvent({}, BF_NOTIFY_PROGRESS_START);
+        (void)m_program.WaitFor(BF_NOTIFY_BATCH_COMPLETE);
+        hasFailed = openingsLeft < 0;
+        XpImageProperty picture;
+        if (picture.Open(m_card / "a.JPG")) {
+            EXPECT_STREQ(picture.GetModel(), "ZOR-9") << after;
+        }
+        (void)XpUnlink(m_card / "a.JPG");
+    }
 }

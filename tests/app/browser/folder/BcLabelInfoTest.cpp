@@ -18,6 +18,7 @@
 
 #include <array>
 #include <atomic>
+#include <cerrno>
 #include <cstring>
 #include <filesystem>
 #include <fstream>
@@ -42,6 +43,8 @@ namespace fs = std::filesystem;
 
 // What a server doesn't tell yet.
 std::atomic<const char*> unknownFile = nullptr;
+// And what it can't tell this time.
+std::atomic<const char*> failingFile = nullptr;
 // All folders have one number there.
 std::atomic<bool> isLiveSystem = false;
 // Which knows files by their names, sizes and dates only.
@@ -289,6 +292,10 @@ extern "C" int statx(int folder, const char* path, int flags, unsigned wanted, s
 {
     for (const char* file = unknownFile; file && std::strcmp(path, file) == 0; file = unknownFile)
         std::this_thread::sleep_for(std::chrono::milliseconds(10));
+    if (const char* const file = failingFile; file && std::strcmp(path, file) == 0) {
+        errno = EIO;
+        return -1;
+    }
     const int result = int(syscall(SYS_statx, folder, path, flags, wanted, facts));
     if (isMemoryCard) {
         facts->stx_mask &= ~unsigned{STATX_BTIME};
@@ -840,6 +847,18 @@ TEST_F(LabelInfo, AreToldWhileTheDiskDoesNotAnswerForAPictureThatIsTurned)
     unknownFile = nullptr;
 }
 
+// Who moves it then would leave them behind.
+TEST_F(LabelInfo, StayWithAPictureWhenALookAtItFails)
+{
+    const XpString path = m_folder / "1.JPG";
+    GiveLabel(path, 5, 0);
+    EXPECT_EQ(ReadLabel(path), 50);
+    failingFile = path.c_str();
+    m_labels.Follow(m_folder.GetPath(), {});
+    failingFile = nullptr;
+    EXPECT_EQ(GetLabel(path), 50);
+}
+
 // And other programs rename it at once.
 TEST_F(LabelInfo, GivenRightBeforeAPictureIsTurnedStayWithIt)
 {
@@ -1166,6 +1185,31 @@ TEST_F(LabelInfo, AreWrittenIntoThePictureOnce)
     (void)ReadLabel(path);
     EXPECT_EQ(m_labels.Save(), XpOK);
     EXPECT_EQ(m_labels.ReadStars(path), 2);
+}
+
+// Given by the camera, or by the user long ago: a colour label says nothing of them.
+TEST_F(LabelInfo, LeaveThePictureItsStarsWhenItIsMovedBack)
+{
+    const XpString path = m_folder.Write("1.PNX", MakeRaw(false));
+    const XpString elsewhere = m_folder / "a/1.PNX";
+    fs::create_directories((m_folder / "a").c_str());
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    ASSERT_EQ(codec->SetRating(path, 2), XpOK);
+    m_labels.SetColors(path, 4, BcAllLabelBits);
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    for (const auto& [from, to] : {std::pair(path, elsewhere), {elsewhere, path}}) {
+        m_labels.SendAhead(from, to);
+        EXPECT_EQ(m_labels.Save(XpGetDirectory(to)), XpOK);
+        fs::rename(from.c_str(), to.c_str());
+        m_labels.Confirm(to);
+        m_labels.LetGo(from);
+    }
+    EXPECT_EQ(m_labels.Save(), XpOK);
+    EXPECT_TRUE(WaitFor([&] { return !m_labels.AreStarsDue(path); }));
+    uint32_t stars = 0;
+    EXPECT_EQ(codec->GetRating(path, &stars), XpOK);
+    EXPECT_EQ(stars, 2U);
+    EXPECT_EQ(ReadLabel(path), 4);
 }
 
 TEST_F(LabelInfo, AreWrittenIntoThePictureOnceItsDiskAllowsThat)

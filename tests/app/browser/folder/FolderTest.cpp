@@ -88,9 +88,11 @@ TEST_F(Cache, KnowsThePicturesThatAreStillThere)
     EXPECT_EQ(GetLenses(), "-\n" + lens + "-\n");
     EXPECT_EQ(CBcDBManager::ReadFolder(m_folder.GetPath()).knownAt, content.knownAt);
 
-    content.knownAt = XpDateTime(time(nullptr) + 1000); // the clock was set back since
+    constexpr time_t in2100 = 4102444800; // the clock was set back since
+    content.knownAt = XpDateTime(in2100);
     ASSERT_TRUE(CBcDBManager::WriteFolder(content));
     EXPECT_EQ(GetLenses(), "-\n-\n-\n");
+    EXPECT_EQ(CBcDBManager::ReadFolder(m_folder.GetPath()).knownAt, content.knownAt);
 }
 
 TEST_F(Cache, KnowsNothingOfAnotherFolderAtTheSamePath)

@@ -10,7 +10,6 @@
 #include "CBcThumbnailImageLoader.h"
 #include "CBcThumbnailPropertyLoader.h"
 #include "CameraPictures.h"
-#include "ChildProcess.h"
 #include "EventLog.h"
 #include "FailingDisk.h"
 #include "Hang.h"
@@ -134,27 +133,27 @@ TEST_F(ThumbnailItem, ShowsStarsThatAreStillToBeWritten)
     EXPECT_EQ(item.GetRating(), 3);
 }
 
-TEST_F(ThumbnailItem, TellsOnceThatFilesKeepTheirStars)
+// Cameras protect those that their owner marks there.
+TEST_F(ThumbnailItem, KeepsTheStarsOfWriteProtectedFiles)
 {
-    const auto first = MakeItem("a.PNX", MakeRaw());
-    const auto second = MakeItem("b.PNX", MakeRaw());
-    const auto third = MakeItem("c.JPG", MakeJpeg(60, 40)); // has no place for them
-    fs::permissions(m_folder.GetPath().c_str(), fs::perms::all);
-    for (const auto& item : {first, second})
-        fs::permissions(item->GetPath().c_str(), fs::perms(0444));
-    ChildProcess user([&] {
-        ChildProcess::GiveUpRoot();
-        EventLog log;
-        BfNotificationManager manager;
-        manager.AddObserver(&log);
-        for (const auto& item : {third, first, second, first})
-            item->SetRating(3);
-        (void)BcLabelInfo::GetInstance().Save();
-        const std::vector<int> codes = log.TakeCodes();
-        return int(std::ranges::count(codes, int(BF_NOTIFY_SHOW_MESSAGE)));
-    });
-    EXPECT_EQ(user.Wait(), 1);
-    EXPECT_EQ(ReadRating(first->GetPath()), 0u);
+    EventLog log;
+    BfNotificationManager manager;
+    manager.AddObserver(&log);
+    const auto item = MakeItem("a.PNX", MakeRaw());
+    const char* const path = item->GetPath();
+    fs::permissions(path, fs::perms(0444));
+    BcLabelInfo& labels = BcLabelInfo::GetInstance();
+    item->SetRating(3);
+    EXPECT_EQ(labels.Save(), XpOK);
+    const auto shownAgain = MakeItem("a.PNX");
+    CBcThumbnailPropertyLoader::LoadItem(*shownAgain);
+    EXPECT_EQ(shownAgain->GetRating(), 3);
+    EXPECT_EQ(ReadRating(path), 0U);
+    EXPECT_EQ(std::ranges::count(log.TakeCodes(), int{BF_NOTIFY_SHOW_MESSAGE}), 0);
+
+    fs::permissions(path, fs::perms(0644));
+    labels.Follow(m_folder.GetPath(), {"a.PNX"});
+    EXPECT_TRUE(WaitFor([&] { return ReadRating(path) == 3; }));
 }
 
 TEST_F(ThumbnailItem, TurnsThePictureInItsFile)
@@ -223,6 +222,27 @@ TEST_F(ThumbnailItem, IsLookedAtAgainWhenItsDiskHasFailed)
         EXPECT_FALSE(item->m_bBroken);
         CBcThumbnailPropertyLoader::LoadItem(*item);
         EXPECT_GT(item->GetDateTaken().GetYear(), 2000);
+    }
+}
+
+// A server hiccups, or another program just replaces the file.
+TEST_F(ThumbnailItem, RemembersNothingWrongAfterAFailedLook)
+{
+    const auto describe = [](const BcThumbnailItem& item) {
+        return item.GetProperty("Date taken") + " " + item.GetProperty("Rating");
+    };
+    for (const auto& item : {MakeItem("a.JPG", MakeJpeg(600, 400)), MakeItem("a.PNX", MakeRaw())}) {
+        fs::last_write_time(item->GetPath().c_str(),
+                            fs::file_time_type::clock::now() - std::chrono::hours(1));
+        CBcThumbnailPropertyLoader::LoadItem(*item);
+        const XpString whole = describe(*item);
+        for (int after = 0;; ++after) {
+            const FailingOpening disk(item->GetPath(), after);
+            CBcThumbnailPropertyLoader::LoadItem(*item);
+            EXPECT_TRUE(item->GetProperties()->empty() || describe(*item) == whole) << after;
+            if (!disk.HasFailed())
+                break;
+        }
     }
 }
 
