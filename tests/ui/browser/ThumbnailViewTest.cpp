@@ -1,5 +1,6 @@
 #include "ThumbnailView.h"
 #include "BfOperationSettings.h"
+#include "BfShell.h"
 #include "BfThumbnailLayout.h"
 #include "BrowserCore.h"
 #include "CBcThumbnailBrowser.h"
@@ -16,6 +17,8 @@
 #include <QPushButton>
 #include <QScrollBar>
 #include <QUrl>
+
+#include <filesystem>
 
 namespace {
 
@@ -41,13 +44,18 @@ protected:
     {
         for (char name = 'a'; name <= 'j'; ++name)
             (void)WritePicture((std::string("pictures/") + name + ".JPG").c_str(), 204, 152);
+        BfSetMainThreadWaker([] { CallOnMainThread(qApp, BfRunWaitingCalls); });
         m_grid.setFilterBar(&m_filterBar);
         m_grid.setFullScreen(true);
         m_area.resize(1012, 612);
         m_area.show();
         Open(m_folder / "pictures");
     }
-    ~GridThreads() override { BfSetThumbnailLayout(false); }
+    ~GridThreads() override
+    {
+        BfSetMainThreadWaker({});
+        BfSetThumbnailLayout(false);
+    }
 
     // With the thumbnails of the first two rows.
     void Open(const XpString& folder)
@@ -482,8 +490,13 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
     const auto clickAtOnce = [&](const std::string& name) {
         const auto seen = m_grid.GetItemOnScreen(1);
         WaitFor(add(name));
+        QTest::mouseMove(&m_grid, GetMiddle('b') + QPoint(1, 0)); // by a hand that isn't quite still
         Click('b');
-        return m_browser.GetCurrentItem() == seen;
+        const bool isSeen = m_browser.GetCurrentItem() == seen;
+        QTest::qWait(250);
+        QTest::mouseDClick(&m_grid, Qt::LeftButton, {}, GetMiddle('b'));
+        QTest::mouseRelease(&m_grid, Qt::LeftButton, {}, GetMiddle('b'));
+        return isSeen && m_browser.GetCurrentItem() == seen;
     };
     EXPECT_TRUE(clickAtOnce("3") || clickAtOnce("2") || clickAtOnce("1"));
 
@@ -496,6 +509,28 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
         QTest::mouseMove(&m_grid, GetMiddle('c') + QPoint(step = !step, 0));
         return isThere();
     });
+}
+
+TEST_F(GridThreads, GivesNothingToTheNextPictureWhenTheClickedOneHasJustGone)
+{
+    const QPoint thirdStar(30 + 37 + 2 * 15 + 6, 30 + 152 + 19 + 75 + 6);
+    const auto clickAtOnce = [&] {
+        const auto next = m_grid.GetItemOnScreen(1);
+        std::filesystem::remove(m_grid.GetItemOnScreen(0)->GetPath().c_str());
+        WaitFor([&] { return m_grid.GetItemOnScreen(0) == next; });
+        QTest::mouseClick(&m_grid, Qt::RightButton, {}, thirdStar);
+        QContextMenuEvent menu(QContextMenuEvent::Mouse, thirdStar, m_grid.mapToGlobal(thirdStar));
+        QApplication::sendEvent(&m_grid, &menu);
+        const bool hasMenu = QApplication::activePopupWidget();
+        if (hasMenu)
+            QApplication::activePopupWidget()->close();
+        QTest::mouseClick(&m_grid, Qt::LeftButton, {}, thirdStar);
+        QTest::qWait(250);
+        QTest::mouseDClick(&m_grid, Qt::LeftButton, {}, thirdStar);
+        QTest::mouseRelease(&m_grid, Qt::LeftButton, {}, thirdStar);
+        return !hasMenu && next->GetRating() == 0;
+    };
+    EXPECT_TRUE(clickAtOnce() || clickAtOnce() || clickAtOnce());
 }
 
 // As when another program renames it, or the user has saved it with another name.
