@@ -7,12 +7,14 @@
 #include "EmptyView.h"
 #include "FilterBarView.h"
 #include "IBmApplication.h"
+#include "LightboxInforBar.h"
 #include "Look.h"
 #include "ThumbnailBrowserScrollView.h"
 
 #include <QAccessible>
 #include <QClipboard>
 #include <QDrag>
+#include <QMenu>
 #include <QMimeData>
 #include <QPushButton>
 #include <QScrollBar>
@@ -514,10 +516,15 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
 TEST_F(GridThreads, GivesNothingToTheNextPictureWhenTheClickedOneHasJustGone)
 {
     const QPoint thirdStar(30 + 37 + 2 * 15 + 6, 30 + 152 + 19 + 75 + 6);
+    LightboxInforBar bar;
+    bar.resize(800, 30);
+    const QPoint thirdStarOfBar(746, 15);
     const auto clickAtOnce = [&] {
         const auto next = m_grid.GetItemOnScreen(1);
         std::filesystem::remove(m_grid.GetItemOnScreen(0)->GetPath().c_str());
         WaitFor([&] { return m_grid.GetItemOnScreen(0) == next; });
+        bar.setCurrentThumbnailItem(next);
+        QTest::mouseClick(&bar, Qt::LeftButton, {}, thirdStarOfBar);
         QTest::mouseClick(&m_grid, Qt::RightButton, {}, thirdStar);
         QContextMenuEvent menu(QContextMenuEvent::Mouse, thirdStar, m_grid.mapToGlobal(thirdStar));
         QApplication::sendEvent(&m_grid, &menu);
@@ -525,12 +532,27 @@ TEST_F(GridThreads, GivesNothingToTheNextPictureWhenTheClickedOneHasJustGone)
         if (hasMenu)
             QApplication::activePopupWidget()->close();
         QTest::mouseClick(&m_grid, Qt::LeftButton, {}, thirdStar);
-        QTest::qWait(250);
+        QTest::qWait(300);
+        QTest::mouseDClick(&bar, Qt::LeftButton, {}, thirdStarOfBar);
         QTest::mouseDClick(&m_grid, Qt::LeftButton, {}, thirdStar);
         QTest::mouseRelease(&m_grid, Qt::LeftButton, {}, thirdStar);
         return !hasMenu && next->GetRating() == 0;
     };
     EXPECT_TRUE(clickAtOnce() || clickAtOnce() || clickAtOnce());
+}
+
+TEST_F(GridThreads, KeepsWhatAMenuIsFor)
+{
+    Click('a');
+    QTest::qWait(1000);
+    QMenu menu;
+    menu.addAction("");
+    menu.popup({});
+    std::filesystem::remove((m_folder / "pictures/a.JPG").c_str());
+    QTest::qWait(1500);
+    EXPECT_EQ(GetState(), "a:a");
+    menu.close();
+    WaitFor([&] { return GetState() == "b:b"; });
 }
 
 // As when another program renames it, or the user has saved it with another name.
