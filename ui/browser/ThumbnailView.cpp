@@ -261,6 +261,8 @@ QRect ThumbnailView::ShowCurrentItem()
 
 void ThumbnailView::ShowItem(const Item& item)
 {
+    if (m_gesture == Gesture::Band)
+        return; // it would touch other pictures then
     const xpint32 index = item->m_displayIndex;
     if (index < 0 || index >= m_info.GetItemCount())
         return;
@@ -450,6 +452,8 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
 // The further outside the pointer is, the faster.
 void ThumbnailView::ScrollAtEdge()
 {
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
+        return EndBand(); // the question or the menu gets the release
     const auto findStep = [](int pointer, int length) {
         const int step = pointer - std::clamp(pointer, edgeWidth, std::max(edgeWidth, length - edgeWidth));
         return std::clamp(step, -fastestStep, fastestStep);
@@ -494,14 +498,20 @@ void ThumbnailView::UpdateBand(const XpRect& band)
     }
 }
 
+void ThumbnailView::EndBand()
+{
+    m_gesture = Gesture::None;
+    m_edgeTimer.stop();
+    UpdateBand({});
+    m_selected.clear();
+}
+
 void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return event->ignore();
-    const Gesture gesture = std::exchange(m_gesture, Gesture::None);
-    m_edgeTimer.stop();
-    UpdateBand({});
-    m_selected.clear();
+    const Gesture gesture = m_gesture;
+    EndBand();
     if (gesture == Gesture::BesideImage && m_pressed)
         SelectPressed(); // it could have become a band until now
     const bool isOnPicture = m_pressed && (gesture == Gesture::OnImage || gesture == Gesture::BesideImage);

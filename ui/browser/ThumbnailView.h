@@ -110,6 +110,7 @@ private:
     void ScrollAtEdge();
     void ScrollBy(int dx, int dy);
     void UpdateBand(const XpRect& band);
+    void EndBand();
     void DragFiles(uint32_t time);
 
     QAbstractScrollArea& m_area;

@@ -13,11 +13,13 @@
 
 #include <QAccessible>
 #include <QClipboard>
+#include <QDialog>
 #include <QDrag>
 #include <QMenu>
 #include <QMimeData>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QTimer>
 #include <QUrl>
 
 #include <filesystem>
@@ -282,12 +284,34 @@ TEST_F(GridThreads, ScrollsWithARubberBandAtTheEdge)
     Send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
     WaitFor([&] { return place.value() == place.maximum(); });
     EXPECT_EQ(GetState(), "a:abefij");
+    m_grid.scrollToCurrentItem(); // as keys do that change pictures
+    EXPECT_EQ(GetState(), "a:abefij");
     Send(QEvent::MouseMove, {GetMiddle('b').x(), -100});
     WaitFor([&] { return place.value() == 0; });
     EXPECT_EQ(GetState(), "a:a");
     Send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
     Send(QEvent::MouseButtonRelease, {GetMiddle('b').x(), m_grid.height() - 1});
     QTest::qWait(50);
+    EXPECT_EQ(place.value(), 0);
+}
+
+// The question gets the release.
+TEST_F(GridThreads, EndsTheRubberBandWhenAQuestionOpens)
+{
+    const QScrollBar& place = *m_area.verticalScrollBar();
+    Send(QEvent::MouseButtonPress, {5, 5});
+    Send(QEvent::MouseMove, GetMiddle('b'));
+    Send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
+    const std::string state = GetState();
+    QDialog question;
+    question.setModal(true);
+    question.show();
+    bool isLater = false;
+    QTimer::singleShot(100, &question, [&] { isLater = true; });
+    WaitFor([&] { return isLater; });
+    question.close();
+    Send(QEvent::MouseMove, GetMiddle('d'));
+    EXPECT_EQ(GetState(), state);
     EXPECT_EQ(place.value(), 0);
 }
 
