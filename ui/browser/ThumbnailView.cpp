@@ -68,7 +68,10 @@ ThumbnailView::ThumbnailView(QAbstractScrollArea& area) : QWidget(&area), m_area
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     for (const QScrollBar* const bar : {area.horizontalScrollBar(), area.verticalScrollBar()})
-        connect(bar, &QScrollBar::actionTriggered, this, [this] { m_isOpening = false; });
+        connect(bar, &QScrollBar::actionTriggered, this, [this] {
+            m_isOpening = false;
+            ForgetPlaces();
+        });
     connect(&m_edgeTimer, &QTimer::timeout, this, &ThumbnailView::ScrollAtEdge);
 }
 
@@ -96,8 +99,7 @@ void ThumbnailView::Refresh()
     }
     if (m_isFolderNew.exchange(false)) {
         m_isOpening = true;
-        for (std::vector<Place>& places : m_formerPlaces)
-            places.clear(); // nobody means pictures of the former folder
+        ForgetPlaces();
         m_browser->KeepStill(false);
         if (m_filterBar) {
             m_filterBar->resetControls();
@@ -321,6 +323,14 @@ std::vector<ThumbnailView::Place> ThumbnailView::GetPlaces() const
     for (int i = 0; i < GetCountOnScreen(); ++i)
         places.emplace_back(GetPlaceOnScreen(i), GetItemOnScreen(i));
     return places;
+}
+
+// The user has scrolled or chosen another folder, and means what comes then.
+void ThumbnailView::ForgetPlaces()
+{
+    m_aim = {};
+    for (std::vector<Place>& places : m_formerPlaces)
+        places.clear();
 }
 
 // The user means the picture that he has seen there.

@@ -101,6 +101,7 @@ private:
 
     void KeepStill();
     std::vector<Place> GetPlaces() const;
+    void ForgetPlaces();
     void Aim(const QPoint& point);
     std::optional<QPoint> FindMove();
     XpPoint ToGrid(const QPoint& point) const;

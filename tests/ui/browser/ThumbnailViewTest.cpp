@@ -565,6 +565,29 @@ TEST_F(GridThreads, GivesNothingToTheNextPictureWhenTheClickedOneHasJustGone)
     EXPECT_TRUE(clickAtOnce() || clickAtOnce() || clickAtOnce());
 }
 
+TEST_F(GridThreads, SkipsNoPictureWhenTheCurrentOneHasJustGone)
+{
+    const auto pressAtOnce = [&] {
+        m_browser.SetCurrentItem(0);
+        const auto next = m_grid.GetItemOnScreen(1);
+        std::filesystem::remove(m_grid.GetItemOnScreen(0)->GetPath().c_str());
+        WaitFor([&] { return m_grid.GetItemOnScreen(0) == next; });
+        m_grid.receiveKeyDown(right);
+        return m_browser.GetCurrentItem() == next;
+    };
+    EXPECT_TRUE(pressAtOnce() || pressAtOnce() || pressAtOnce());
+}
+
+TEST_F(GridThreads, MeansWhatTheUserHasScrolledToBetweenTwoClicks)
+{
+    QTest::qWait(300); // the pictures have just come
+    Click('a');
+    m_area.verticalScrollBar()->triggerAction(QAbstractSlider::SliderToMaximum);
+    Send(QEvent::MouseButtonDblClick, GetMiddle('a'));
+    EXPECT_EQ(GetState(), "e:e");
+    Send(QEvent::MouseButtonRelease, GetMiddle('a'));
+}
+
 TEST_F(GridThreads, KeepsWhatAMenuIsFor)
 {
     Click('a');
