@@ -91,10 +91,15 @@ void LightboxInforBar::paintEvent(QPaintEvent*)
 
 void LightboxInforBar::mousePressEvent(QMouseEvent* event)
 {
-    if (event->button() != Qt::LeftButton || !m_currentItem || !m_currentItem->m_bListed)
+    if (event->button() != Qt::LeftButton || !m_currentItem)
         return;
-    if (const XpSharedPtr<BcThumbnailItem> chosen = BfGetThumbnailBrowser()->ChooseCurrentItem())
-        m_currentItem = chosen;
+    const XpSharedPtr<BcThumbnailItem> chosen =
+        m_currentItem->m_bListed ? BfGetThumbnailBrowser()->ChooseCurrentItem() : nullptr;
+    if (event->type() != QEvent::MouseButtonDblClick) // a second click isn't for the next one either
+        m_hasMissed = !chosen;
+    if (!chosen || m_hasMissed)
+        return;
+    m_currentItem = chosen;
     const auto findButton = [&](const auto& buttons, int fromRight) {
         for (int i = 0; const CBcPixmapButton& button : buttons)
             if (GetPlace(button, fromRight, i++).contains(event->position().toPoint()))

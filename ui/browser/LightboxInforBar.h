@@ -24,4 +24,5 @@ private:
     QRect GetPlace(const CBcPixmapButton& button, int fromRight, int index) const;
 
     XpSharedPtr<BcThumbnailItem> m_currentItem;
+    bool m_hasMissed = false; // the picture of the last click had just gone
 };

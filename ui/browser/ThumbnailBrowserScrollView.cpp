@@ -111,8 +111,10 @@ bool ThumbnailBrowserScrollView::ScrollByKey(int key)
 
 void ThumbnailBrowserScrollView::contextMenuEvent(QContextMenuEvent* event)
 {
+    // The key means the current picture, wherever the pointer is.
+    const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
     IBmApplication* const application = BmGetApplication();
-    if (!application)
+    if (!application || (!isByKey && m_browserView->HasMissed()))
         return;
     if (!m_contextMenu) {
         m_contextMenu = new QMenu(this);
@@ -120,8 +122,6 @@ void ThumbnailBrowserScrollView::contextMenuEvent(QContextMenuEvent* event)
             m_contextMenu->addAction(command ? application->GetCommandAction(*command)
                                              : m_contextMenu->addSeparator());
     }
-    // The key means the current picture, wherever the pointer is.
-    const bool isByKey = event->reason() == QContextMenuEvent::Keyboard;
     m_contextMenu->popup(isByKey ? m_browserView->mapToGlobal(m_browserView->ShowCurrentItem().center())
                                  : event->globalPos());
 }

@@ -91,7 +91,9 @@ ThumbnailSelection::Item ThumbnailSelection::PressKey(int code, xpint32 columnCo
 ThumbnailSelection::Item ThumbnailSelection::Move(xpint32 step)
 {
     const xpint32 current = m_browser.GetCurrentIndex();
-    const xpint32 target = current + step;
+    // When another program has just taken away what was selected, the next one is already here.
+    const bool isNextHere = step > 0 && m_browser.GetSelectedItems().empty();
+    const xpint32 target = current + step - isNextHere;
     if (current >= 0 && target >= 0 && target < m_browser.GetItemCount()) {
         m_browser.SetCurrentItem(target);
         return m_browser.GetCurrentItem();

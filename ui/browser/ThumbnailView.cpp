@@ -26,7 +26,7 @@
 namespace {
 
 constexpr int dragDistance = 5;
-constexpr int reactionTime = 200; // ms: nobody clicks so soon after what he sees
+constexpr std::chrono::milliseconds reactionTime(200); // nobody clicks so soon after what he sees
 constexpr double dragOpacity = 0.5;
 // A band scrolls the grid where the pointer is nearer to the edge, or outside.
 constexpr int edgeWidth = 16;
@@ -68,7 +68,10 @@ ThumbnailView::ThumbnailView(QAbstractScrollArea& area) : QWidget(&area), m_area
     setAttribute(Qt::WA_OpaquePaintEvent);
     setMouseTracking(true);
     for (const QScrollBar* const bar : {area.horizontalScrollBar(), area.verticalScrollBar()})
-        connect(bar, &QScrollBar::actionTriggered, this, [this] { m_isOpening = false; });
+        connect(bar, &QScrollBar::actionTriggered, this, [this] {
+            m_isOpening = false;
+            ForgetPlaces();
+        });
     connect(&m_edgeTimer, &QTimer::timeout, this, &ThumbnailView::ScrollAtEdge);
 }
 
@@ -89,8 +92,14 @@ void ThumbnailView::Refresh()
         QTimer::singleShot(1, this, [this] { Refresh(); });
         return;
     }
+    const bool isListNew = m_items.lock() != state.displayedItems;
+    if (isListNew) {
+        m_formerPlaces.push_back(GetPlaces());
+        QTimer::singleShot(reactionTime, this, [this] { m_formerPlaces.pop_front(); });
+    }
     if (m_isFolderNew.exchange(false)) {
         m_isOpening = true;
+        ForgetPlaces();
         m_browser->KeepStill(false);
         if (m_filterBar) {
             m_filterBar->resetControls();
@@ -102,13 +111,6 @@ void ThumbnailView::Refresh()
         return place.width() * place.height();
     };
     const int formerPart = getSeenPart();
-    const bool isListNew = m_items.lock() != state.displayedItems;
-    if (isListNew) {
-        m_formerPlaces.clear();
-        for (const ThumbnailCell& cell : m_cells)
-            m_formerPlaces.emplace_back(GetPlaceOnScreen(cell.GetItem()), cell.GetItem());
-        m_sinceMove.start();
-    }
     m_items = state.displayedItems;
     m_current = state.currentItem;
     if (state.folder.displayed != m_info.GetItemCount())
@@ -261,6 +263,8 @@ QRect ThumbnailView::ShowCurrentItem()
 
 void ThumbnailView::ShowItem(const Item& item)
 {
+    if (m_gesture == Gesture::Band)
+        return; // it would touch other pictures then
     const xpint32 index = item->m_displayIndex;
     if (index < 0 || index >= m_info.GetItemCount())
         return;
@@ -313,17 +317,42 @@ void ThumbnailView::KeepStill()
         });
 }
 
-// How far the picture has just moved that was there before: that is the one that the user means.
-QPoint ThumbnailView::FindMove(const QPoint& point)
+std::vector<ThumbnailView::Place> ThumbnailView::GetPlaces() const
 {
-    const auto former =
-        std::ranges::find_if(m_formerPlaces, [&](const auto& each) { return each.first.contains(point); });
-    if (former == m_formerPlaces.end() || m_sinceMove.hasExpired(reactionTime))
-        return {};
-    if (GetPlaceOnScreen(former->second).isEmpty())
-        ShowItem(former->second);
-    const QRect place = GetPlaceOnScreen(former->second);
-    return place.isEmpty() ? QPoint() : place.topLeft() - former->first.topLeft();
+    std::vector<Place> places;
+    for (int i = 0; i < GetCountOnScreen(); ++i)
+        places.emplace_back(GetPlaceOnScreen(i), GetItemOnScreen(i));
+    return places;
+}
+
+// The user has scrolled or chosen another folder, and means what comes then.
+void ThumbnailView::ForgetPlaces()
+{
+    m_aim = {};
+    for (std::vector<Place>& places : m_formerPlaces)
+        places.clear();
+}
+
+// The user means the picture that he has seen there.
+void ThumbnailView::Aim(const QPoint& point)
+{
+    const std::vector<Place> places = m_formerPlaces.empty() ? GetPlaces() : m_formerPlaces.front();
+    const auto seen =
+        std::ranges::find_if(places, [&](const Place& each) { return each.first.contains(point); });
+    m_aim = seen != places.end() ? *seen : Place();
+    m_sinceAim.start();
+}
+
+// How far it has moved since. Nothing when it has gone.
+std::optional<QPoint> ThumbnailView::FindMove()
+{
+    const auto& [seen, item] = m_aim;
+    if (!item)
+        return QPoint();
+    if (GetPlaceOnScreen(item).isEmpty())
+        ShowItem(item);
+    const QRect place = GetPlaceOnScreen(item);
+    return place.isEmpty() ? std::nullopt : std::optional(place.topLeft() - seen.topLeft());
 }
 
 XpPoint ThumbnailView::ToGrid(const QPoint& point) const
@@ -346,9 +375,17 @@ void ThumbnailView::mousePressEvent(QMouseEvent* event)
     if (!isLeft && event->button() != Qt::RightButton)
         return event->ignore();
     m_isOpening = false;
-    m_move = FindMove(event->position().toPoint());
-    m_start = ToGrid(event->position().toPoint());
     m_gesture = Gesture::None;
+    // A second click means the same picture as the first.
+    if (event->type() != QEvent::MouseButtonDblClick ||
+        m_sinceAim.hasExpired(QApplication::doubleClickInterval()))
+        Aim(event->position().toPoint());
+    const std::optional<QPoint> move = FindMove();
+    m_hasMissed = !move;
+    if (m_hasMissed)
+        return;
+    m_move = *move;
+    m_start = ToGrid(event->position().toPoint());
     m_isDoubleClick = false;
     m_keys = event->modifiers() & (Qt::ShiftModifier | Qt::ControlModifier);
     m_pressed = FindItem(m_start);
@@ -390,7 +427,6 @@ void ThumbnailView::mouseDoubleClickEvent(QMouseEvent* event)
 
 void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
 {
-    m_formerPlaces.clear(); // he comes to what is there now
     if (event->buttons() == Qt::NoButton)
         return; // a question may have taken the release
     m_pointer = event->position().toPoint();
@@ -426,6 +462,8 @@ void ThumbnailView::mouseMoveEvent(QMouseEvent* event)
 // The further outside the pointer is, the faster.
 void ThumbnailView::ScrollAtEdge()
 {
+    if (QApplication::activeModalWidget() || QApplication::activePopupWidget())
+        return EndBand(); // the question or the menu gets the release
     const auto findStep = [](int pointer, int length) {
         const int step = pointer - std::clamp(pointer, edgeWidth, std::max(edgeWidth, length - edgeWidth));
         return std::clamp(step, -fastestStep, fastestStep);
@@ -470,14 +508,20 @@ void ThumbnailView::UpdateBand(const XpRect& band)
     }
 }
 
+void ThumbnailView::EndBand()
+{
+    m_gesture = Gesture::None;
+    m_edgeTimer.stop();
+    UpdateBand({});
+    m_selected.clear();
+}
+
 void ThumbnailView::mouseReleaseEvent(QMouseEvent* event)
 {
     if (event->button() != Qt::LeftButton)
         return event->ignore();
-    const Gesture gesture = std::exchange(m_gesture, Gesture::None);
-    m_edgeTimer.stop();
-    UpdateBand({});
-    m_selected.clear();
+    const Gesture gesture = m_gesture;
+    EndBand();
     if (gesture == Gesture::BesideImage && m_pressed)
         SelectPressed(); // it could have become a band until now
     const bool isOnPicture = m_pressed && (gesture == Gesture::OnImage || gesture == Gesture::BesideImage);

@@ -13,6 +13,9 @@
 #include <QTimer>
 #include <QWidget>
 
+#include <deque>
+#include <optional>
+
 class FilterBarView;
 class LightboxInforBar;
 class QAbstractScrollArea;
@@ -50,6 +53,9 @@ public:
     XpSharedPtr<BcThumbnailItem> GetItemOnScreen(int index) const;
     QRect GetPlaceOnScreen(int index) const; // in the view
 
+    // The picture that was clicked had just gone.
+    bool HasMissed() const { return m_hasMissed; }
+
     // The scroll bars were moved by so much.
     void ScrollContents(int dx, int dy);
 
@@ -69,6 +75,7 @@ protected:
 
 private:
     using Item = XpSharedPtr<BcThumbnailItem>;
+    using Place = std::pair<QRect, Item>; // in the view
     enum class Gesture
     {
         None,
@@ -93,7 +100,10 @@ private:
     void ShowItem(const Item& item);
 
     void KeepStill();
-    QPoint FindMove(const QPoint& point);
+    std::vector<Place> GetPlaces() const;
+    void ForgetPlaces();
+    void Aim(const QPoint& point);
+    std::optional<QPoint> FindMove();
     XpPoint ToGrid(const QPoint& point) const;
     Item FindItem(const XpPoint& point) const;
     void SelectPressed();
@@ -101,6 +111,7 @@ private:
     void ScrollAtEdge();
     void ScrollBy(int dx, int dy);
     void UpdateBand(const XpRect& band);
+    void EndBand();
     void DragFiles(uint32_t time);
 
     QAbstractScrollArea& m_area;
@@ -111,13 +122,12 @@ private:
     XpWeakPtr<const BcThumbnailItems> m_items;
     XpWeakPtr<BcThumbnailItem> m_current; // at the last refresh
     CBcThumbnailBrowserInfo m_info;
-    std::vector<ThumbnailCell> m_cells;                 // on the screen
-    xpint32 m_firstCell = 0;                            // which of the list is the first of them
-    bool m_isScrollWanted = false;                      // to the current picture, at the next refresh
-    unsigned m_arrangement = 0;                         // of the pictures, as it was shown last
-    std::vector<std::pair<QRect, Item>> m_formerPlaces; // on the screen, before there was another list
-    QElapsedTimer m_sinceMove;
-    XpWeakPtr<BcThumbnailItem> m_toldItem; // the current picture, as screen readers know it
+    std::vector<ThumbnailCell> m_cells;            // on the screen
+    xpint32 m_firstCell = 0;                       // which of the list is the first of them
+    bool m_isScrollWanted = false;                 // to the current picture, at the next refresh
+    unsigned m_arrangement = 0;                    // of the pictures, as it was shown last
+    std::deque<std::vector<Place>> m_formerPlaces; // before each change that the user can't have seen yet
+    XpWeakPtr<BcThumbnailItem> m_toldItem;         // the current picture, as screen readers know it
     std::atomic<bool> m_isFolderNew = false;
     bool m_isOpening = false;   // the folder loads, and the user hasn't moved in it yet
     bool m_wasSelected = false; // any picture, when the commands were asked last
@@ -130,10 +140,13 @@ private:
     Qt::KeyboardModifiers m_keys; // Shift and Ctrl, which extend the selection
     bool m_isRemoval = false;     // of a selected one, unless Ctrl is held to drag a copy of it
     BcThumbnailItems m_selected;  // before the band
-    QPoint m_move;                // of the pictures, which he hadn't seen when the gesture began
-    XpPoint m_start;              // of the gesture, in the grid
-    Item m_pressed;               // the picture that was there then
-    QPoint m_pointer;             // in the view, while there is a band
+    Place m_aim;                  // what he has clicked, and where he saw it
+    QElapsedTimer m_sinceAim;
+    bool m_hasMissed = false;
+    QPoint m_move;    // of that picture, which he hadn't seen when the gesture began
+    XpPoint m_start;  // of the gesture, in the grid
+    Item m_pressed;   // the picture that was there then
+    QPoint m_pointer; // in the view, while there is a band
     XpRect m_band;
     QTimer m_edgeTimer;
 

@@ -1,7 +1,8 @@
 #include "RestingHand.h"
 
-#include <QGuiApplication>
+#include <QApplication>
 #include <QMouseEvent>
+#include <QWidget>
 
 #include <utility>
 
@@ -37,26 +38,30 @@ void RestingHand::MakeChanges()
     // Another program may get the release: the toolkit then believes in a held button until the next click,
     // while each move tells the truth. Of a drag that was cancelled, only the toolkit knows.
     const bool isHolding = m_isHolding && QGuiApplication::mouseButtons() != Qt::NoButton;
-    if (isHolding || isMoving)
+    if (isHolding || isMoving || QApplication::activePopupWidget())
         return m_pause.start();
     for (const std::function<void()>& change : std::exchange(m_changes, {}))
         change();
 }
 
-bool RestingHand::eventFilter(QObject*, QEvent* event)
+bool RestingHand::eventFilter(QObject* object, QEvent* event)
 {
     switch (event->type()) {
     case QEvent::MouseMove:
     case QEvent::MouseButtonPress:
     case QEvent::MouseButtonDblClick:
     case QEvent::MouseButtonRelease:
-        m_moved.start();
         m_isHolding = static_cast<const QMouseEvent*>(event)->buttons() != Qt::NoButton;
-        if (m_work)
-            m_work();
+        break;
+    case QEvent::Show: // of a menu, perhaps by a key
+        if (!object->isWidgetType() || static_cast<const QWidget*>(object)->windowType() != Qt::Popup)
+            return false;
         break;
     default:
-        break;
+        return false;
     }
+    m_moved.start();
+    if (m_work)
+        m_work();
     return false;
 }

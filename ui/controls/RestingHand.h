@@ -7,8 +7,8 @@
 #include <functional>
 #include <vector>
 
-// For lists that also change by themselves: a click or a drop must reach what the user has seen. It holds
-// changes back until his hand rests.
+// For lists that also change by themselves: a click, a drop or what is chosen from a menu must reach what the
+// user has seen. It holds changes back until his hand rests and no menu is open.
 class RestingHand : public QObject
 {
 public:
@@ -17,7 +17,7 @@ public:
         Released, // no mouse button is down
         Still,    // nor has the mouse moved for a second; for less, the longer changes wait
     };
-    // Tells at each move and click that the hand is at work, in any window.
+    // Tells at each move, click and menu that the hand is at work, in any window.
     explicit RestingHand(Rest rest, std::function<void()> work = {});
 
     // Makes the change now, or after those before it as soon as the hand rests.

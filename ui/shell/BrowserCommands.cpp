@@ -172,7 +172,8 @@ bool CanSaveSeveral()
 
 void SaveSeveral(int)
 {
-    BmGetWindow().GetParts().saveSeveral(GetSelectionAsShown(), &BmGetWindow());
+    if (const BcThumbnailItems pictures = GetSelectionAsShown(); !pictures.empty())
+        BmGetWindow().GetParts().saveSeveral(pictures, &BmGetWindow());
 }
 
 bool CanPrint()

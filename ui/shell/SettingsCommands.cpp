@@ -40,7 +40,7 @@ void Apply(const std::optional<BfDevelopmentParameters>& settings, const std::ve
 {
     if (settings && IsInEditLayout())
         BmApplication::Get().getBfViewDevelopment()->ApplyParameters(*settings);
-    else if (settings)
+    else if (settings && !files.empty())
         ApplySettingsToFiles(BmApplication::Get().GetSettingsWriter(), files, *settings, &BmGetWindow());
 }
 

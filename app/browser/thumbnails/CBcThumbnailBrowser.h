@@ -100,7 +100,8 @@ public:
     xpint32 GetSortKey() const { return m_sortKey; }
     bool IsSortAscending() const { return m_isSortAscending; }
 
-    // The selected items, in the order of selecting. They are marked as selected, and no others are.
+    // The selected items, in the order of selecting. They are marked as selected, and no others are. None for
+    // a moment when another program has taken away what was selected: nobody can mean the next one yet.
     BcThumbnailItems GetSelectedItems() const;
     // While nobody sees the others, only the current one is selected, whatever is asked for.
     void SelectOnlyCurrent(bool isOnly);
@@ -120,6 +121,7 @@ public:
     XpSharedPtr<BcThumbnailItem> GetCurrentItem() const;
     xpint32 GetCurrentIndex() const; // -1 when there is none
     // For what the user is about to do to it: it stays current, whatever arrives while the folder loads.
+    // Empty when nothing is selected.
     XpSharedPtr<BcThumbnailItem> ChooseCurrentItem();
     // Also makes it the only selected one. A negative index stands for none; one behind the list does
     // nothing.
@@ -257,6 +259,7 @@ private:
     bool m_isCurrentChosen = false;
     XpWeakPtr<BcThumbnailItem> m_formerItem; // that was current until then, without being chosen
     Clock::time_point m_formerTime;
+    Clock::time_point m_lossTime; // when another program took away all that was selected
     // What was selected when the list was emptied: by a filter, or because the folder is read again.
     XpString m_lastCurrentPath;
     std::set<XpString> m_lastSelectedPaths; // with the current one

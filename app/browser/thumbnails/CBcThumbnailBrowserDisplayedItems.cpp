@@ -273,6 +273,8 @@ void CBcThumbnailBrowser::SelectWhatIsLeft(const BcThumbnailItems& former)
         const auto next = xpint32(std::count_if(former.begin(), place, isDisplayed));
         current = isGone && !selected.empty() ? *std::ranges::min_element(selected, {}, getIndex)
                                               : GetItem(std::min(next, GetItemCount() - 1));
+        if (isGone && selected.empty())
+            m_lossTime = Clock::now();
         if (!isGone)
             selected.clear();
     }

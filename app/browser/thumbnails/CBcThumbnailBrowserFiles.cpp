@@ -132,6 +132,7 @@ void CBcThumbnailBrowser::RemoveItems(const BcThumbnailItems& items)
         const XpSingleLock lock(&m_listLock);
         TakeFromLists(items);
         InstallDisplayedItems(*m_displayedItems);
+        m_lossTime = {}; // the user goes on with the next one
     }
     AnnounceCurrentItem();
     const bool isLoading = GetFolderStatus().state == BC_FOLDER_LOADING; // that may have been the last ones

@@ -22,7 +22,7 @@ bool IsRaw(const XpSharedPtr<BcThumbnailItem>& item)
 BcThumbnailItems CBcThumbnailBrowser::GetSelectedItems() const
 {
     const XpSingleLock lock(&m_listLock);
-    return m_selectedItems;
+    return Clock::now() - m_lossTime < reactionTime ? BcThumbnailItems() : m_selectedItems;
 }
 
 // For what the user does to it: he means the picture that he has seen, and the next key must meet the same
@@ -38,9 +38,10 @@ BcThumbnailItems CBcThumbnailBrowser::ChooseSelection()
     if (former)
         SetSelection({former});
     const XpSingleLock lock(&m_listLock);
-    if (!m_selectedItems.empty())
+    BcThumbnailItems items = GetSelectedItems();
+    if (!items.empty())
         KeepCurrent();
-    return m_selectedItems;
+    return items;
 }
 
 // With the list lock held, when the user has done something with it.
@@ -48,12 +49,12 @@ void CBcThumbnailBrowser::KeepCurrent()
 {
     m_isCurrentChosen = m_hasUserChosen = true;
     m_formerItem.reset();
+    m_lossTime = {};
 }
 
 XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::ChooseCurrentItem()
 {
-    (void)ChooseSelection();
-    return GetCurrentItem();
+    return ChooseSelection().empty() ? nullptr : GetCurrentItem();
 }
 
 XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::GetLastSelectedItem() const

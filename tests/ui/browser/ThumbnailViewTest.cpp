@@ -1,21 +1,28 @@
 #include "ThumbnailView.h"
 #include "BfOperationSettings.h"
+#include "BfShell.h"
 #include "BfThumbnailLayout.h"
 #include "BrowserCore.h"
 #include "CBcThumbnailBrowser.h"
 #include "EmptyView.h"
 #include "FilterBarView.h"
 #include "IBmApplication.h"
+#include "LightboxInforBar.h"
 #include "Look.h"
 #include "ThumbnailBrowserScrollView.h"
 
 #include <QAccessible>
 #include <QClipboard>
+#include <QDialog>
 #include <QDrag>
+#include <QMenu>
 #include <QMimeData>
 #include <QPushButton>
 #include <QScrollBar>
+#include <QTimer>
 #include <QUrl>
+
+#include <filesystem>
 
 namespace {
 
@@ -41,13 +48,18 @@ protected:
     {
         for (char name = 'a'; name <= 'j'; ++name)
             (void)WritePicture((std::string("pictures/") + name + ".JPG").c_str(), 204, 152);
+        BfSetMainThreadWaker([] { CallOnMainThread(qApp, BfRunWaitingCalls); });
         m_grid.setFilterBar(&m_filterBar);
         m_grid.setFullScreen(true);
         m_area.resize(1012, 612);
         m_area.show();
         Open(m_folder / "pictures");
     }
-    ~GridThreads() override { BfSetThumbnailLayout(false); }
+    ~GridThreads() override
+    {
+        BfSetMainThreadWaker({});
+        BfSetThumbnailLayout(false);
+    }
 
     // With the thumbnails of the first two rows.
     void Open(const XpString& folder)
@@ -272,12 +284,34 @@ TEST_F(GridThreads, ScrollsWithARubberBandAtTheEdge)
     Send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
     WaitFor([&] { return place.value() == place.maximum(); });
     EXPECT_EQ(GetState(), "a:abefij");
+    m_grid.scrollToCurrentItem(); // as keys do that change pictures
+    EXPECT_EQ(GetState(), "a:abefij");
     Send(QEvent::MouseMove, {GetMiddle('b').x(), -100});
     WaitFor([&] { return place.value() == 0; });
     EXPECT_EQ(GetState(), "a:a");
     Send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
     Send(QEvent::MouseButtonRelease, {GetMiddle('b').x(), m_grid.height() - 1});
     QTest::qWait(50);
+    EXPECT_EQ(place.value(), 0);
+}
+
+// The question gets the release.
+TEST_F(GridThreads, EndsTheRubberBandWhenAQuestionOpens)
+{
+    const QScrollBar& place = *m_area.verticalScrollBar();
+    Send(QEvent::MouseButtonPress, {5, 5});
+    Send(QEvent::MouseMove, GetMiddle('b'));
+    Send(QEvent::MouseMove, {GetMiddle('b').x(), m_grid.height() - 1});
+    const std::string state = GetState();
+    QDialog question;
+    question.setModal(true);
+    question.show();
+    bool isLater = false;
+    QTimer::singleShot(100, &question, [&] { isLater = true; });
+    WaitFor([&] { return isLater; });
+    question.close();
+    Send(QEvent::MouseMove, GetMiddle('d'));
+    EXPECT_EQ(GetState(), state);
     EXPECT_EQ(place.value(), 0);
 }
 
@@ -482,8 +516,13 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
     const auto clickAtOnce = [&](const std::string& name) {
         const auto seen = m_grid.GetItemOnScreen(1);
         WaitFor(add(name));
+        QTest::mouseMove(&m_grid, GetMiddle('b') + QPoint(1, 0)); // by a hand that isn't quite still
         Click('b');
-        return m_browser.GetCurrentItem() == seen;
+        const bool isSeen = m_browser.GetCurrentItem() == seen;
+        QTest::qWait(250);
+        QTest::mouseDClick(&m_grid, Qt::LeftButton, {}, GetMiddle('b'));
+        QTest::mouseRelease(&m_grid, Qt::LeftButton, {}, GetMiddle('b'));
+        return isSeen && m_browser.GetCurrentItem() == seen;
     };
     EXPECT_TRUE(clickAtOnce("3") || clickAtOnce("2") || clickAtOnce("1"));
 
@@ -496,6 +535,71 @@ TEST_F(GridThreads, MeansThePictureThatTheUserHasSeen)
         QTest::mouseMove(&m_grid, GetMiddle('c') + QPoint(step = !step, 0));
         return isThere();
     });
+}
+
+TEST_F(GridThreads, GivesNothingToTheNextPictureWhenTheClickedOneHasJustGone)
+{
+    const QPoint thirdStar(30 + 37 + 2 * 15 + 6, 30 + 152 + 19 + 75 + 6);
+    LightboxInforBar bar;
+    bar.resize(800, 30);
+    const QPoint thirdStarOfBar(746, 15);
+    const auto clickAtOnce = [&] {
+        const auto next = m_grid.GetItemOnScreen(1);
+        std::filesystem::remove(m_grid.GetItemOnScreen(0)->GetPath().c_str());
+        WaitFor([&] { return m_grid.GetItemOnScreen(0) == next; });
+        bar.setCurrentThumbnailItem(next);
+        QTest::mouseClick(&bar, Qt::LeftButton, {}, thirdStarOfBar);
+        QTest::mouseClick(&m_grid, Qt::RightButton, {}, thirdStar);
+        QContextMenuEvent menu(QContextMenuEvent::Mouse, thirdStar, m_grid.mapToGlobal(thirdStar));
+        QApplication::sendEvent(&m_grid, &menu);
+        const bool hasMenu = QApplication::activePopupWidget();
+        if (hasMenu)
+            QApplication::activePopupWidget()->close();
+        QTest::mouseClick(&m_grid, Qt::LeftButton, {}, thirdStar);
+        QTest::qWait(300);
+        QTest::mouseDClick(&bar, Qt::LeftButton, {}, thirdStarOfBar);
+        QTest::mouseDClick(&m_grid, Qt::LeftButton, {}, thirdStar);
+        QTest::mouseRelease(&m_grid, Qt::LeftButton, {}, thirdStar);
+        return !hasMenu && next->GetRating() == 0;
+    };
+    EXPECT_TRUE(clickAtOnce() || clickAtOnce() || clickAtOnce());
+}
+
+TEST_F(GridThreads, SkipsNoPictureWhenTheCurrentOneHasJustGone)
+{
+    const auto pressAtOnce = [&] {
+        m_browser.SetCurrentItem(0);
+        const auto next = m_grid.GetItemOnScreen(1);
+        std::filesystem::remove(m_grid.GetItemOnScreen(0)->GetPath().c_str());
+        WaitFor([&] { return m_grid.GetItemOnScreen(0) == next; });
+        m_grid.receiveKeyDown(right);
+        return m_browser.GetCurrentItem() == next;
+    };
+    EXPECT_TRUE(pressAtOnce() || pressAtOnce() || pressAtOnce());
+}
+
+TEST_F(GridThreads, MeansWhatTheUserHasScrolledToBetweenTwoClicks)
+{
+    QTest::qWait(300); // the pictures have just come
+    Click('a');
+    m_area.verticalScrollBar()->triggerAction(QAbstractSlider::SliderToMaximum);
+    Send(QEvent::MouseButtonDblClick, GetMiddle('a'));
+    EXPECT_EQ(GetState(), "e:e");
+    Send(QEvent::MouseButtonRelease, GetMiddle('a'));
+}
+
+TEST_F(GridThreads, KeepsWhatAMenuIsFor)
+{
+    Click('a');
+    QTest::qWait(1000);
+    QMenu menu;
+    menu.addAction("");
+    menu.popup({});
+    std::filesystem::remove((m_folder / "pictures/a.JPG").c_str());
+    QTest::qWait(1500);
+    EXPECT_EQ(GetState(), "a:a");
+    menu.close();
+    WaitFor([&] { return GetState() == "b:b"; });
 }
 
 // As when another program renames it, or the user has saved it with another name.

@@ -706,6 +706,43 @@ TEST_F(Browser, ShowsOnePictureInTheLightboxWhileTheFolderLoads)
     m_manager.Stop();
 }
 
+// Nobody can mean it yet. On a busy computer, the key may come later.
+TEST_F(Browser, GivesNoStarsToTheNextPictureWhenAnotherProgramTakesThemFromTheUser)
+{
+    const struct
+    {
+        const char* name;
+        const char* selected;
+        std::function<void()> act;
+        const char* displayed;
+        const char* rated;
+    } cases[] = {
+        {"the picture has gone", "d", [&] { fs::remove((m_folder / "d.JPG").c_str()); }, "bac", ""},
+        {"one of several has gone", "dc", [&] { fs::remove((m_folder / "d.JPG").c_str()); }, "bac", "c"},
+        {"the user has deleted it", "d", [&] { m_browser->DeleteFiles(true); }, "bac", "a"},
+        {"the user has hidden it", "d", [&] { m_browser->SetFilter(FILTER_RATING_EXACT_5); }, "c", "c"},
+    };
+    const std::string picture = MakePicture("2024:01:02 00:00:00");
+    for (const auto& [name, selected, act, displayed, rated] : cases) {
+        const auto press = [&] {
+            m_folder.Write("d.JPG", picture);
+            Open("", "");
+            Open(m_folder.GetPath(), "bdac");
+            for (const auto& item : *m_browser->GetDisplayedItems())
+                item->SetRating(item->GetFileName() == "c.JPG" ? 5 : 0);
+            m_browser->SetCurrentItem(1);
+            SelectItems(selected);
+            act();
+            EXPECT_TRUE(Shows(displayed)) << name;
+            m_browser->ApplyRatingToSelection(3);
+            BcThumbnailItems items = *m_browser->GetDisplayedItems();
+            std::erase_if(items, [](const auto& item) { return item->GetRating() != 3; });
+            return GetNames(items) == rated;
+        };
+        EXPECT_TRUE(press() || press() || press()) << name;
+    }
+}
+
 TEST_F(Browser, TakesNewPicturesInWhenTheHandRests)
 {
     Open(m_folder.GetPath(), "bdac");
