@@ -2,10 +2,11 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
-#include <QEvent>
+#include <QKeyEvent>
 #include <QThread>
 #include <QVariant>
 #include <QWidget>
+#include <QWindow>
 
 #include <algorithm>
 #include <climits>
@@ -65,10 +66,44 @@ bool BusyWatch::eventFilter(QObject* receiver, QEvent* event)
     else if (isDialog && event->type() == QEvent::Hide && GetCaller(*receiver) < level)
         m_caller = std::min(m_caller, GetCaller(*receiver));
 
-    if (!IsStray(receiver, *event))
+    if (!IsSecondClickElsewhere(receiver, *event) && !IsHeldAnswer(*event) && !IsStray(receiver, *event))
         return false;
     event->accept(); // else a key would be looked for among the shortcuts
     return true;
+}
+
+// Whoever double-clicks a button or a menu means neither what it opens nor what lies behind it.
+bool BusyWatch::IsSecondClickElsewhere(QObject* receiver, const QEvent& event)
+{
+    if (!receiver->isWindowType())
+        return false;
+    if (event.type() == QEvent::MouseButtonDblClick)
+        return m_clicked && *m_clicked != receiver && !QApplication::activePopupWidget();
+    if (event.type() != QEvent::MouseButtonPress)
+        return false;
+    const auto& click = static_cast<const QMouseEvent&>(event);
+    if (click.flags() & Qt::MouseEventCreatedDoubleClick)
+        return false; // comes once more, as the second one
+    m_clicked.reset();
+    const QRect window({}, static_cast<const QWindow*>(receiver)->size());
+    if (window.contains(click.position().toPoint())) // an open menu gets the clicks beside it, too
+        m_clicked = receiver;
+    return false;
+}
+
+// Whoever holds a key has seen nothing of what opens meanwhile.
+bool BusyWatch::IsHeldAnswer(const QEvent& event)
+{
+    if (event.type() == QEvent::KeyRelease)
+        m_keyReleased = static_cast<const QKeyEvent&>(event).timestamp();
+    if (event.type() != QEvent::KeyPress && event.type() != QEvent::ShortcutOverride)
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    const bool isAnswer =
+        key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Escape;
+    // X11 releases a held key and presses it again in the same moment. While Qt has only got the first half
+    // of that, it takes the other one for a new key.
+    return isAnswer && (key.isAutoRepeat() || (key.timestamp() && key.timestamp() == m_keyReleased));
 }
 
 // What the user does to a window that has to wait.

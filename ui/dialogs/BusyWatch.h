@@ -1,6 +1,9 @@
 #pragma once
 
 #include <QObject>
+#include <QPointer>
+
+#include <optional>
 
 // Knows when somebody on the main thread waits: for a dialog, or for work that another thread does. Until he
 // goes on, nothing else may begin: it could change, close or replace the picture that he is about to use.
@@ -32,10 +35,14 @@ protected:
 private:
     BusyWatch();
 
+    bool IsSecondClickElsewhere(QObject* receiver, const QEvent& event);
+    bool IsHeldAnswer(const QEvent& event);
     bool IsStray(const QObject* receiver, const QEvent& event) const;
 
     int m_caller; // the level of the event loop that waits for a dialog which has closed already
     int m_workCount = 0;
+    quint64 m_keyReleased = 0;                  // when, by the clock of all events
+    std::optional<QPointer<QObject>> m_clicked; // the window of the last first click
 };
 
 inline bool IsWindowBusy()

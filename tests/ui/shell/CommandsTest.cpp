@@ -352,7 +352,8 @@ TEST_F(Commands, LeaveReturnToAnOpenList)
     EXPECT_FALSE(QApplication::activePopupWidget());
     EXPECT_EQ(list.currentText(), "Unrated");
     EXPECT_EQ(openCount, 0);
-    QTest::keyClick(window, Qt::Key_Return);
+    constexpr int pause = 2; // ms; or the key would be held
+    QTest::keyClick(window, Qt::Key_Return, {}, pause);
     EXPECT_EQ(openCount, 1);
 }
 
