@@ -94,16 +94,17 @@ bool BusyWatch::IsSecondClickElsewhere(QObject* receiver, const QEvent& event)
 // Whoever holds a key has seen nothing of what opens meanwhile.
 bool BusyWatch::IsHeldAnswer(const QEvent& event)
 {
-    if (event.type() == QEvent::KeyRelease)
-        m_keyReleased = static_cast<const QKeyEvent&>(event).timestamp();
-    if (event.type() != QEvent::KeyPress && event.type() != QEvent::ShortcutOverride)
+    const bool isRelease = event.type() == QEvent::KeyRelease;
+    if (!isRelease && event.type() != QEvent::KeyPress && event.type() != QEvent::ShortcutOverride)
         return false;
     const auto& key = static_cast<const QKeyEvent&>(event);
-    const bool isAnswer =
-        key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter || key.key() == Qt::Key_Escape;
+    if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter && key.key() != Qt::Key_Escape)
+        return false;
+    if (isRelease)
+        m_answerReleased = key.timestamp();
     // X11 releases a held key and presses it again in the same moment. While Qt has only got the first half
     // of that, it takes the other one for a new key.
-    return isAnswer && (key.isAutoRepeat() || (key.timestamp() && key.timestamp() == m_keyReleased));
+    return !isRelease && (key.isAutoRepeat() || (key.timestamp() && key.timestamp() == m_answerReleased));
 }
 
 // What the user does to a window that has to wait.

@@ -10,7 +10,7 @@
 //
 // Qt keeps the mouse from the windows behind a dialog, but neither their shortcuts, nor what the user does in
 // the moment after the dialog has closed, while its event loop still brings events. This keeps both from
-// them.
+// them. It also keeps second clicks and held keys from what has opened or come to light since the first.
 class BusyWatch : public QObject
 {
     Q_OBJECT
@@ -41,7 +41,7 @@ private:
 
     int m_caller; // the level of the event loop that waits for a dialog which has closed already
     int m_workCount = 0;
-    quint64 m_keyReleased = 0;                  // when, by the clock of all events
+    quint64 m_answerReleased = 0;               // when Return or Escape was, by the clock of all events
     std::optional<QPointer<QObject>> m_clicked; // the window of the last first click
 };
 
