@@ -10,6 +10,9 @@
 
 #include <algorithm>
 #include <climits>
+#include <cstdlib>
+#include <memory>
+#include <xcb/xcb.h>
 
 namespace {
 
@@ -29,6 +32,28 @@ bool IsPartOf(const QObject* part, const QWidget* window)
     while (part && !part->isWidgetType())
         part = part->parent();
     return part && static_cast<const QWidget*>(part)->window() == window;
+}
+
+// When one dialog follows another, the main window has the keyboard for a moment. Qt passes it on to the new
+// dialog, and if that closes before it gets it, never learns that the window still has it. The server knows.
+void TellWhoHasKeyboard()
+{
+    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    xcb_connection_t* const connection = x11 ? x11->connection() : nullptr;
+    if (!connection)
+        return;
+    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), std::free);
+    if (!reply || !QWidget::find(reply->focus))
+        return; // another program has it
+    const struct
+    {
+        xcb_focus_in_event_t event;
+        uint32_t rest[5];
+    } news = {{XCB_FOCUS_IN, XCB_NOTIFY_DETAIL_NONLINEAR, 0, reply->focus, XCB_NOTIFY_MODE_NORMAL, {}}, {}};
+    xcb_send_event(connection, false, reply->focus, XCB_EVENT_MASK_NO_EVENT,
+                   reinterpret_cast<const char*>(&news));
+    xcb_flush(connection);
 }
 
 } // namespace
@@ -65,6 +90,9 @@ bool BusyWatch::eventFilter(QObject* receiver, QEvent* event)
         receiver->setProperty(callerProperty, level);
     else if (isDialog && event->type() == QEvent::Hide && GetCaller(*receiver) < level)
         m_caller = std::min(m_caller, GetCaller(*receiver));
+
+    if (isDialog && event->type() == QEvent::Hide)
+        TellWhoHasKeyboard();
 
     if (!IsSecondClickElsewhere(receiver, *event) && !IsHeldAnswer(*event) && !IsStray(receiver, *event))
         return false;
