@@ -23,8 +23,8 @@
 #include "XpPathText.h"
 #include "XpUserDefaults.h"
 
+#include <QApplication>
 #include <QCloseEvent>
-#include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QMenuBar>
 #include <QScreen>
@@ -114,6 +114,12 @@ void BmWindowController::Connect()
             [this](const QStringList& paths) { m_files.OpenFiles(paths); });
     connect(m_editView->GetTabs(), &BmTabSlipView::Chosen, &m_files, &BmDocumentController::Choose);
     connect(m_editView->GetTabs(), &BmTabSlipView::CloseClicked, &m_files, &BmDocumentController::Close);
+    // A control that is disabled or hidden may leave the keys to nobody.
+    const auto takeKeys = [picture = m_editView->GetPicture()] {
+        if (!QApplication::focusWidget() && picture->isActiveWindow() && picture->isVisible())
+            picture->setFocus();
+    };
+    connect(qApp, &QApplication::focusChanged, m_editView->GetPicture(), takeKeys, Qt::QueuedConnection);
     for (BmView* const pane : {m_editView->GetPicture(), m_editView->GetCopy()})
         connect(pane, &BmView::PointerLeft, this, [this] { ShowReadout(); });
 }
