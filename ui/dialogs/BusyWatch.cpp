@@ -2,17 +2,13 @@
 
 #include <QAbstractEventDispatcher>
 #include <QApplication>
-#include <QKeyEvent>
+#include <QEvent>
 #include <QThread>
 #include <QVariant>
 #include <QWidget>
-#include <QWindow>
 
 #include <algorithm>
 #include <climits>
-#include <cstdlib>
-#include <memory>
-#include <xcb/xcb.h>
 
 namespace {
 
@@ -32,28 +28,6 @@ bool IsPartOf(const QObject* part, const QWidget* window)
     while (part && !part->isWidgetType())
         part = part->parent();
     return part && static_cast<const QWidget*>(part)->window() == window;
-}
-
-// When one dialog follows another, the main window has the keyboard for a moment. Qt passes it on to the new
-// dialog, and if that closes before it gets it, never learns that the window still has it. The server knows.
-void TellWhoHasKeyboard()
-{
-    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
-    xcb_connection_t* const connection = x11 ? x11->connection() : nullptr;
-    if (!connection)
-        return;
-    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
-        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), std::free);
-    if (!reply || !QWidget::find(reply->focus))
-        return; // another program has it
-    const struct
-    {
-        xcb_focus_in_event_t event;
-        uint32_t rest[5];
-    } news = {{XCB_FOCUS_IN, XCB_NOTIFY_DETAIL_NONLINEAR, 0, reply->focus, XCB_NOTIFY_MODE_NORMAL, {}}, {}};
-    xcb_send_event(connection, false, reply->focus, XCB_EVENT_MASK_NO_EVENT,
-                   reinterpret_cast<const char*>(&news));
-    xcb_flush(connection);
 }
 
 } // namespace
@@ -91,48 +65,10 @@ bool BusyWatch::eventFilter(QObject* receiver, QEvent* event)
     else if (isDialog && event->type() == QEvent::Hide && GetCaller(*receiver) < level)
         m_caller = std::min(m_caller, GetCaller(*receiver));
 
-    if (isDialog && event->type() == QEvent::Hide)
-        TellWhoHasKeyboard();
-
-    if (!IsSecondClickElsewhere(receiver, *event) && !IsHeldAnswer(*event) && !IsStray(receiver, *event))
+    if (!IsStray(receiver, *event))
         return false;
     event->accept(); // else a key would be looked for among the shortcuts
     return true;
-}
-
-// Whoever double-clicks a button or a menu means neither what it opens nor what lies behind it.
-bool BusyWatch::IsSecondClickElsewhere(QObject* receiver, const QEvent& event)
-{
-    if (!receiver->isWindowType())
-        return false;
-    if (event.type() == QEvent::MouseButtonDblClick)
-        return m_clicked && *m_clicked != receiver && !QApplication::activePopupWidget();
-    if (event.type() != QEvent::MouseButtonPress)
-        return false;
-    const auto& click = static_cast<const QMouseEvent&>(event);
-    if (click.flags() & Qt::MouseEventCreatedDoubleClick)
-        return false; // comes once more, as the second one
-    m_clicked.reset();
-    const QRect window({}, static_cast<const QWindow*>(receiver)->size());
-    if (window.contains(click.position().toPoint())) // an open menu gets the clicks beside it, too
-        m_clicked = receiver;
-    return false;
-}
-
-// Whoever holds a key has seen nothing of what opens meanwhile.
-bool BusyWatch::IsHeldAnswer(const QEvent& event)
-{
-    const bool isRelease = event.type() == QEvent::KeyRelease;
-    if (!isRelease && event.type() != QEvent::KeyPress && event.type() != QEvent::ShortcutOverride)
-        return false;
-    const auto& key = static_cast<const QKeyEvent&>(event);
-    if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter && key.key() != Qt::Key_Escape)
-        return false;
-    if (isRelease)
-        m_answerReleased = key.timestamp();
-    // X11 releases a held key and presses it again in the same moment. While Qt has only got the first half
-    // of that, it takes the other one for a new key.
-    return !isRelease && (key.isAutoRepeat() || (key.timestamp() && key.timestamp() == m_answerReleased));
 }
 
 // What the user does to a window that has to wait.

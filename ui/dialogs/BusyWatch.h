@@ -1,16 +1,13 @@
 #pragma once
 
 #include <QObject>
-#include <QPointer>
-
-#include <optional>
 
 // Knows when somebody on the main thread waits: for a dialog, or for work that another thread does. Until he
 // goes on, nothing else may begin: it could change, close or replace the picture that he is about to use.
 //
 // Qt keeps the mouse from the windows behind a dialog, but neither their shortcuts, nor what the user does in
 // the moment after the dialog has closed, while its event loop still brings events. This keeps both from
-// them. It also keeps second clicks and held keys from what has opened or come to light since the first.
+// them.
 class BusyWatch : public QObject
 {
     Q_OBJECT
@@ -35,14 +32,10 @@ protected:
 private:
     BusyWatch();
 
-    bool IsSecondClickElsewhere(QObject* receiver, const QEvent& event);
-    bool IsHeldAnswer(const QEvent& event);
     bool IsStray(const QObject* receiver, const QEvent& event) const;
 
     int m_caller; // the level of the event loop that waits for a dialog which has closed already
     int m_workCount = 0;
-    quint64 m_answerReleased = 0;               // when Return or Escape was, by the clock of all events
-    std::optional<QPointer<QObject>> m_clicked; // the window of the last first click
 };
 
 inline bool IsWindowBusy()

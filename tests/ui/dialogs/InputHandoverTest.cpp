@@ -1,4 +1,4 @@
-#include "BusyWatch.h"
+#include "InputHandover.h"
 #include "WaitWithWindows.h"
 
 #include <QLineEdit>
@@ -14,7 +14,6 @@ class TwoWindows : public testing::Test
 protected:
     TwoWindows()
     {
-        (void)BusyWatch::Get();
         for (auto* const window : {&m_next, &m_question}) {
             auto* const button = new QPushButton;
             (new QVBoxLayout(window))->addWidget(button);
@@ -51,6 +50,7 @@ protected:
         }
     }
 
+    InputHandover m_input;
     QWidget m_next;
     QLineEdit m_field;
     QWidget m_question;
