@@ -81,7 +81,7 @@ bool InputHandover::IsHeldAnswer(const QEvent& event)
         return false;
     if (isRelease)
         m_answerReleased = key.timestamp();
-    // X11 releases a held key and presses it again in the same moment. While Qt has only got the first half
-    // of that, it takes the other one for a new key.
-    return !isRelease && (key.isAutoRepeat() || (key.timestamp() && key.timestamp() == m_answerReleased));
+    // A held key is released and pressed again in the same moment. Qt sees that only when it has got both,
+    // and goes on seeing it when another program has got the last release.
+    return !isRelease && key.timestamp() && key.timestamp() == m_answerReleased;
 }

@@ -78,6 +78,11 @@ TEST_F(TwoWindows, AreNotAnsweredByKeysThatAreHeld)
     ASSERT_TRUE(WaitWithWindows([&] { return GetButton(m_next)->hasFocus(); }));
     Hold(m_next, Qt::Key_Return, "\r");
     EXPECT_EQ(m_clickCount, 0);
+    // Another program has got the release, and Qt takes the next press for held.
+    QKeyEvent press(QEvent::KeyPress, Qt::Key_Return, {}, "\r", true);
+    press.setTimestamp(12'000);
+    QCoreApplication::sendEvent(m_next.windowHandle(), &press);
+    EXPECT_EQ(m_clickCount, 1);
     m_field.setFocus();
     Hold(m_next, Qt::Key_5, "5");
     Hold(m_next, Qt::Key_Left);
