@@ -395,6 +395,11 @@ TEST_F(Commands, GiveTheKeysToThePictureWhenTheirControlIsDisabledOrHidden)
         change(false);
         WaitFor(isForPicture);
     }
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+    QWidget* const browser = BmGetWindow().GetBrowser()->GetWidget();
+    browser->setFocus();
+    browser->clearFocus();
+    WaitFor([&] { return browser->hasFocus(); });
 }
 
 // As on a German keyboard, where "[" lies on the key 8.
