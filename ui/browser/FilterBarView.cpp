@@ -175,6 +175,7 @@ void FilterBarView::comboBoxSelectionDidChange()
 
 void FilterBarView::btClearPressed()
 {
+    clearButton->clearFocus(); // or the next button would get it, and with it Return
     resetControls();
     if (CBcThumbnailBrowser* const browser = BfGetThumbnailBrowser())
         browser->ClearFilter();

@@ -483,8 +483,9 @@ void LuvaraStyle::drawControl(ControlElement element, const QStyleOption* option
         }
         break;
     case CE_MenuBarItem: {
-        const bool isOpen = Has(option, State_Selected) && Has(option, State_Sunken);
-        painter->fillRect(option->rect, isOpen ? Look::pressed : Look::panel);
+        const bool hasKeys = widget && widget->hasFocus(); // after Alt
+        const bool isChosen = Has(option, State_Selected) && (Has(option, State_Sunken) || hasKeys);
+        painter->fillRect(option->rect, isChosen ? Look::pressed : Look::panel);
         return QCommonStyle::drawControl(element, option, painter, widget); // the text alone
     }
     case CE_MenuBarEmptyArea:

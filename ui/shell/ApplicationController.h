@@ -4,6 +4,7 @@
 #include "BmParts.h"
 #include "BusyWatch.h"
 #include "IUIPlugOwner.h"
+#include "InputHandover.h"
 
 #include <QObject>
 #include <QStringList>
@@ -60,6 +61,7 @@ private:
 
     const BmParts m_parts;
     const Core m_core;
+    InputHandover m_input;
     std::unique_ptr<UIPlugBinding> m_plug;
     std::unique_ptr<BmApplication> m_application;
     std::unique_ptr<BmDocumentController> m_files;

@@ -10,6 +10,7 @@
 #include "Texts.h"
 #include "XpStandardFolders.h"
 
+#include <QAbstractButton>
 #include <QAbstractSpinBox>
 #include <QApplication>
 #include <QClipboard>
@@ -17,6 +18,7 @@
 #include <QFile>
 #include <QKeyEvent>
 #include <QLineEdit>
+#include <QMenuBar>
 #include <QTreeView>
 
 namespace {
@@ -28,11 +30,18 @@ bool IsTextField(const QWidget* widget)
            (menuButton && menuButton->isEditable());
 }
 
+bool UsesReturn(const QWidget* widget)
+{
+    return IsTextField(widget) || qobject_cast<const QAbstractButton*>(widget) ||
+           qobject_cast<const QMenuBar*>(widget);
+}
+
 // Lists where there is nothing to choose leave them to the pictures.
 bool UsesArrows(const QWidget* widget)
 {
     const auto* const list = qobject_cast<const QTreeView*>(widget);
-    return IsTextField(widget) || (list && list->selectionMode() != QTreeView::NoSelection);
+    return IsTextField(widget) || qobject_cast<const QMenuBar*>(widget) ||
+           (list && list->selectionMode() != QTreeView::NoSelection);
 }
 
 // Whoever clicks on what floats above the window still means its pictures.
@@ -187,11 +196,11 @@ bool BmApplication::eventFilter(QObject* object, QEvent* event)
     if (type == QEvent::ShortcutOverride) {
         const auto ofOtherKeys = Qt::GroupSwitchModifier | Qt::KeypadModifier;
         m_pressedKeys = QKeyCombination(key.modifiers() & ~ofOtherKeys, Qt::Key(key.key()));
-        // Text fields claim all keys that they use, but not Return. Neither do open lists: they close right
-        // now, and the key would go on to the window.
+        // Text fields claim all keys that they use, but not Return. Neither do buttons, nor open lists: they
+        // close right now, and the key would go on to the window.
         const bool isReturn = key.key() == Qt::Key_Return || key.key() == Qt::Key_Enter;
-        event->setAccepted(isReturn && (IsTextField(focus) || QApplication::activePopupWidget()));
-        return (event->isAccepted() && IsTextField(focus)) || IsForPicture(key, focus);
+        event->setAccepted(isReturn && (UsesReturn(focus) || QApplication::activePopupWidget()));
+        return (event->isAccepted() && UsesReturn(focus)) || IsForPicture(key, focus);
     }
     if (key.key() == Qt::Key_Escape && EndPicking())
         return true;

@@ -8,6 +8,8 @@
 #include "PendingInput.h"
 #include "Texts.h"
 
+#include <QApplication>
+#include <QKeyEvent>
 #include <QMenuBar>
 
 #include <algorithm>
@@ -94,8 +96,16 @@ QMenu* BmCommandActions::AddSubmenu(QMenu* menu, const BmCommandRow& row)
 
 void BmCommandActions::FillMenuBar(QMenuBar* bar) const
 {
-    for (const auto& menu : m_menus)
+    // Escape closes a menu, but Qt would leave the keys to the bar until it is pressed once more.
+    const auto leave = [bar] {
+        QKeyEvent escape(QEvent::KeyPress, Qt::Key_Escape, Qt::NoModifier);
+        if (bar->hasFocus() && !QApplication::activePopupWidget())
+            static_cast<QObject*>(bar)->event(&escape);
+    };
+    for (const auto& menu : m_menus) {
         bar->addMenu(menu.get());
+        QObject::connect(menu.get(), &QMenu::aboutToHide, bar, leave, Qt::QueuedConnection);
+    }
 }
 
 bool BmCommandActions::PressKeys(const QKeySequence& keys) const

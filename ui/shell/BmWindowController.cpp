@@ -23,8 +23,8 @@
 #include "XpPathText.h"
 #include "XpUserDefaults.h"
 
+#include <QApplication>
 #include <QCloseEvent>
-#include <QGuiApplication>
 #include <QHBoxLayout>
 #include <QMenuBar>
 #include <QScreen>
@@ -114,6 +114,15 @@ void BmWindowController::Connect()
             [this](const QStringList& paths) { m_files.OpenFiles(paths); });
     connect(m_editView->GetTabs(), &BmTabSlipView::Chosen, &m_files, &BmDocumentController::Choose);
     connect(m_editView->GetTabs(), &BmTabSlipView::CloseClicked, &m_files, &BmDocumentController::Close);
+    // A control that is disabled or hidden may leave the keys to nobody.
+    const auto takeKeys = [this] {
+        QWidget* const picture = m_editView->GetPicture();
+        QWidget* const shown =
+            m_browser && m_browser->GetWidget()->isVisible() ? m_browser->GetWidget() : picture;
+        if (!QApplication::focusWidget() && isActiveWindow() && shown->isVisible())
+            shown->setFocus();
+    };
+    connect(qApp, &QApplication::focusChanged, this, takeKeys, Qt::QueuedConnection);
     for (BmView* const pane : {m_editView->GetPicture(), m_editView->GetCopy()})
         connect(pane, &BmView::PointerLeft, this, [this] { ShowReadout(); });
 }

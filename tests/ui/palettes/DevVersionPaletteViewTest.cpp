@@ -171,3 +171,13 @@ TEST_F(VersionPaletteThreads, MakeAndDeleteVersions)
     EXPECT_EQ(versions.GetCount(), 3u);
     EXPECT_EQ(history.GetUndoCount(), 4);
 }
+
+TEST_F(VersionPaletteThreads, DeleteOneVersionWithADoubleClick)
+{
+    Click(2);
+    QToolButton* const button = palette.findChildren<QToolButton*>().back();
+    QTest::mouseClick(button, Qt::LeftButton);
+    QTest::mouseDClick(button, Qt::LeftButton);
+    QTest::mouseRelease(button, Qt::LeftButton);
+    EXPECT_EQ(versions.GetCount(), 2u);
+}

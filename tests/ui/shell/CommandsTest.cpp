@@ -10,6 +10,7 @@
 #include "EditCommands.h"
 #include "IBmBrowserView.h"
 #include "OpenDialog.h"
+#include "PaletteSlider.h"
 #include "Program.h"
 #include "SettingsCommands.h"
 #include "SettingsTransfer.h"
@@ -135,15 +136,20 @@ int CountAccent(QWidget& control)
     return count;
 }
 
+void OpenPalettes()
+{
+    for (BmWidgetView* const frame : BmGetWindow().findChildren<BmWidgetView*>())
+        if (frame->isClose())
+            frame->closePanel();
+}
+
 TEST_F(Commands, ShowWhichControlHasTheKeys)
 {
     m_parts = BmMakeParts();
     Start({ToQString(MakeRawFile("a.PNX"))});
     BmGetWindow().activateWindow();
     WaitFor([] { return BmGetWindow().isActiveWindow(); });
-    for (BmWidgetView* const frame : BmGetWindow().findChildren<BmWidgetView*>())
-        if (frame->isClose())
-            frame->closePanel();
+    OpenPalettes();
     int count = 0;
     for (const int viewMode : {BF_VIEW_MODE_THUMBNAIL, BF_VIEW_MODE_EDIT}) {
         BmGetWindow().changeViewMode(viewMode, false);
@@ -265,6 +271,8 @@ TEST_F(Commands, LeaveTheArrowsToTheBrowser)
     browser->codes.clear();
     browser->setFocus(); // a text field
     QTest::keyClick(browser, Qt::Key_Left);
+    BmGetWindow().menuBar()->setFocus(); // as after Alt
+    QTest::keyClick(BmGetWindow().menuBar(), Qt::Key_Left);
     BmGetWindow().changeViewMode(BF_VIEW_MODE_EDIT, false);
     QTest::keyClick(&BmGetWindow(), Qt::Key_Left);
     EXPECT_TRUE(browser->codes.empty());
@@ -369,8 +377,46 @@ TEST_F(Commands, LeaveReturnToAnOpenList)
     EXPECT_FALSE(QApplication::activePopupWidget());
     EXPECT_EQ(list.currentText(), "Unrated");
     EXPECT_EQ(openCount, 0);
+    constexpr int pause = 2; // ms; or the key would be held
+    QTest::qWait(pause);
     QTest::keyClick(window, Qt::Key_Return);
     EXPECT_EQ(openCount, 1);
+
+    QPushButton clear(&BmGetWindow());
+    int clearCount = 0;
+    QObject::connect(&clear, &QPushButton::clicked, [&] { ++clearCount; });
+    clear.show();
+    clear.setFocus();
+    QTest::qWait(pause);
+    QTest::keyClick(window, Qt::Key_Return);
+    EXPECT_EQ(clearCount, 1);
+    EXPECT_EQ(openCount, 1);
+}
+
+TEST_F(Commands, GiveTheKeysToThePictureWhenTheirControlIsDisabledOrHidden)
+{
+    m_parts = BmMakeParts();
+    Start({ToQString(MakeRawFile("a.PNX"))});
+    BmGetWindow().activateWindow();
+    WaitFor([] { return BmGetWindow().isActiveWindow(); });
+    OpenPalettes();
+    const auto isForPicture = [] { return qobject_cast<BmView*>(QApplication::focusWidget()) != nullptr; };
+    const std::function<void(bool)> changes[] = {
+        [](bool isThere) { BmGetWindow()._enablePalettesByAsShot(!isThere); },
+        [](bool isThere) { BmGetWindow()._setHidePalettes(!isThere); },
+    };
+    for (const auto& change : changes) {
+        change(true);
+        BmGetWindow().findChild<PaletteSlider*>()->setFocus();
+        WaitFor([&] { return !isForPicture(); });
+        change(false);
+        WaitFor(isForPicture);
+    }
+    BmGetWindow().changeViewMode(BF_VIEW_MODE_THUMBNAIL, false);
+    QWidget* const browser = BmGetWindow().GetBrowser()->GetWidget();
+    browser->setFocus();
+    browser->clearFocus();
+    WaitFor([&] { return browser->hasFocus(); });
 }
 
 // As on a German keyboard, where "[" lies on the key 8.

@@ -1,0 +1,87 @@
+#include "InputHandover.h"
+
+#include <QApplication>
+#include <QKeyEvent>
+#include <QWidget>
+#include <QWindow>
+
+#include <cstdlib>
+#include <memory>
+#include <xcb/xcb.h>
+
+namespace {
+
+// When one dialog follows another, the main window has the keyboard for a moment. Qt passes it on to the new
+// dialog, and if that closes before it gets it, never learns that the window still has it. The server knows.
+void TellWhoHasKeyboard()
+{
+    const auto* const x11 = qApp->nativeInterface<QNativeInterface::QX11Application>();
+    xcb_connection_t* const connection = x11 ? x11->connection() : nullptr;
+    if (!connection)
+        return;
+    const std::unique_ptr<xcb_get_input_focus_reply_t, decltype(&std::free)> reply(
+        xcb_get_input_focus_reply(connection, xcb_get_input_focus(connection), nullptr), std::free);
+    if (!reply || !QWidget::find(reply->focus))
+        return; // another program has it
+    const struct
+    {
+        xcb_focus_in_event_t event;
+        uint32_t rest[5];
+    } news = {{XCB_FOCUS_IN, XCB_NOTIFY_DETAIL_NONLINEAR, 0, reply->focus, XCB_NOTIFY_MODE_NORMAL, {}}, {}};
+    xcb_send_event(connection, false, reply->focus, XCB_EVENT_MASK_NO_EVENT,
+                   reinterpret_cast<const char*>(&news));
+    xcb_flush(connection);
+}
+
+} // namespace
+
+InputHandover::InputHandover()
+{
+    qApp->installEventFilter(this);
+}
+
+bool InputHandover::eventFilter(QObject* receiver, QEvent* event)
+{
+    if (event->type() == QEvent::Hide && receiver->isWidgetType() &&
+        static_cast<QWidget*>(receiver)->isModal())
+        TellWhoHasKeyboard();
+    if (!IsSecondClickElsewhere(receiver, *event) && !IsHeldAnswer(*event))
+        return false;
+    event->accept(); // else a key would be looked for among the shortcuts
+    return true;
+}
+
+// Whoever double-clicks a button or a menu means neither what it opens nor what lies behind it.
+bool InputHandover::IsSecondClickElsewhere(QObject* receiver, const QEvent& event)
+{
+    if (!receiver->isWindowType())
+        return false;
+    if (event.type() == QEvent::MouseButtonDblClick)
+        return m_clicked && *m_clicked != receiver && !QApplication::activePopupWidget();
+    if (event.type() != QEvent::MouseButtonPress)
+        return false;
+    const auto& click = static_cast<const QMouseEvent&>(event);
+    if (click.flags() & Qt::MouseEventCreatedDoubleClick)
+        return false; // comes once more, as the second one
+    m_clicked.reset();
+    const QRect window({}, static_cast<const QWindow*>(receiver)->size());
+    if (window.contains(click.position().toPoint())) // an open menu gets the clicks beside it, too
+        m_clicked = receiver;
+    return false;
+}
+
+// Whoever holds a key has seen nothing of what opens meanwhile.
+bool InputHandover::IsHeldAnswer(const QEvent& event)
+{
+    const bool isRelease = event.type() == QEvent::KeyRelease;
+    if (!isRelease && event.type() != QEvent::KeyPress && event.type() != QEvent::ShortcutOverride)
+        return false;
+    const auto& key = static_cast<const QKeyEvent&>(event);
+    if (key.key() != Qt::Key_Return && key.key() != Qt::Key_Enter && key.key() != Qt::Key_Escape)
+        return false;
+    if (isRelease)
+        m_answerReleased = key.timestamp();
+    // A held key is released and pressed again in the same moment. Qt sees that only when it has got both,
+    // and goes on seeing it when another program has got the last release.
+    return !isRelease && key.timestamp() && key.timestamp() == m_answerReleased;
+}

@@ -1,0 +1,24 @@
+#pragma once
+
+#include <QObject>
+#include <QPointer>
+
+#include <optional>
+
+// When one window follows another, nobody has read the new one yet: a second click and a held key stay with
+// the window where they began. The keyboard goes on to the new one.
+class InputHandover : public QObject
+{
+public:
+    InputHandover();
+
+protected:
+    bool eventFilter(QObject* receiver, QEvent* event) override;
+
+private:
+    bool IsSecondClickElsewhere(QObject* receiver, const QEvent& event);
+    bool IsHeldAnswer(const QEvent& event);
+
+    quint64 m_answerReleased = 0;               // when Return or Escape was, by the clock of all events
+    std::optional<QPointer<QObject>> m_clicked; // the window of the last first click
+};
