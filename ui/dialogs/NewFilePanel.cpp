@@ -64,6 +64,7 @@ NewFilePanel::NewFilePanel(QWidget* parent, const QString& title, const XpString
                         list->clearSelection(); // the user doesn't want the new folder after all
                     else
                         EnterMarkedFolder();
+                    m_name->setFocus(); // the list would keep the next Return
                 });
     }
 }

@@ -160,6 +160,7 @@ TEST_F(SavePanelThreads, SaveIntoTheMarkedFolder)
         ASSERT_TRUE(name);
         QTest::keyClicks(name, "new");
         QTest::keyClick(name, key);
+        EXPECT_TRUE(WaitWithWindows([&] { return GetName(panel).hasFocus(); })) << "for the next Return";
     };
     const auto mark = [](SavePanel& panel, const char* name) {
         auto* const list = panel.findChild<QTreeView*>("treeView");
