@@ -60,6 +60,8 @@ void BmWidgetView::SetOpen(bool isOpen)
 {
     if (std::exchange(m_isOpen, isOpen) == isOpen)
         return;
+    if (QWidget* const focus = m_myView->focusWidget(); focus && focus->hasFocus())
+        focus->clearFocus(); // the toolkit would give it to the next palette
     m_myView->setVisible(isOpen);
     if (isOpen)
         RefuseClicks();

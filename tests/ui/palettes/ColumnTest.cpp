@@ -83,6 +83,17 @@ TEST_F(PaletteFrame, TakesNoClickThatWasMeantForTheNextHeader)
     EXPECT_TRUE(WaitWithWindows([&] { return palette->isAncestorOf(window.childAt(next)); }));
 }
 
+TEST_F(PaletteFrame, LeavesTheKeysToNoOtherPaletteWhenItCloses)
+{
+    frame.closePanel(); // opens it
+    window.activateWindow();
+    auto* const field = palette->findChild<NumberField*>();
+    field->setFocus();
+    EXPECT_TRUE(WaitWithWindows([&] { return field->hasFocus(); }));
+    frame.closePanel();
+    EXPECT_EQ(QApplication::focusWidget(), nullptr); // the picture takes them
+}
+
 TEST_F(PaletteFrame, FloatsAndComesBackClosed)
 {
     frame.closePanel();
