@@ -57,6 +57,7 @@ void NumberField::Take()
 {
     if (!isModified())
         return;
+    m_isFirstClick = true; // a button may have taken it and left the focus here
     const std::optional<double> number = ReadNumber(text());
     setText(m_shown); // until the number's own form is shown; also ends the modification
     if (number)
@@ -67,8 +68,8 @@ void NumberField::Take()
 void NumberField::focusInEvent(QFocusEvent* event)
 {
     QLineEdit::focusInEvent(event);
-    m_selectOnRelease = event->reason() == Qt::MouseFocusReason;
-    if (!m_selectOnRelease)
+    m_isFirstClick = true;
+    if (event->reason() != Qt::MouseFocusReason)
         SelectNumber();
 }
 
@@ -90,7 +91,7 @@ void NumberField::keyPressEvent(QKeyEvent* event)
 void NumberField::mouseReleaseEvent(QMouseEvent* event)
 {
     QLineEdit::mouseReleaseEvent(event);
-    if (std::exchange(m_selectOnRelease, false) && !hasSelectedText())
+    if (std::exchange(m_isFirstClick, false) && !isModified() && !hasSelectedText())
         SelectNumber();
 }
 

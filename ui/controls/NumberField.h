@@ -38,5 +38,5 @@ private:
     void SelectNumber();
 
     QString m_shown;
-    bool m_selectOnRelease = false;
+    bool m_isFirstClick = false; // since the user came, or a number was taken
 };

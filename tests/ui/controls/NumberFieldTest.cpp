@@ -3,6 +3,7 @@
 #include "IBmApplication.h"
 #include "XpLocale.h"
 
+#include <QFocusEvent>
 #include <QTest>
 #include <gtest/gtest.h>
 
@@ -88,6 +89,29 @@ TEST(NumberField, TellsTheCommandsWhenNoNumberWasTyped)
         QTest::keyClick(&field, Qt::Key(key));
         EXPECT_EQ(application.m_checks, 1);
     }
+}
+
+// Typed behind the unit, it would be no number, and lost.
+TEST(NumberField, LetsAClickBeginTheNextNumber)
+{
+    NumberField field;
+    field.resize(60, 22);
+    field.ShowText("+0.61EV");
+    const auto click = [&] {
+        QTest::mouseClick(&field, Qt::LeftButton, {}, {58, 11});
+        return field.selectedText();
+    };
+    QTest::keyClicks(&field, "1");
+    field.Take(); // for a button that leaves the focus here
+    EXPECT_EQ(click(), "+0.61");
+    EXPECT_EQ(click(), "") << "who clicks once more means the place";
+
+    QFocusEvent back(QEvent::FocusIn, Qt::ActiveWindowFocusReason); // to a floating palette
+    QCoreApplication::sendEvent(&field, &back);
+    EXPECT_EQ(click(), "+0.61");
+    QCoreApplication::sendEvent(&field, &back);
+    QTest::keyClicks(&field, "12");
+    EXPECT_EQ(click(), "") << "who is typing, too";
 }
 
 // Its sign, its parts and the unit are words of their own.
