@@ -40,6 +40,14 @@ private:
     const char* const m_extension;
 };
 
+// A folder that was there before keeps its name, and the new one doesn't get it. The user means the old one.
+void MarkFolder(QAbstractItemView& list, const QString& name)
+{
+    const QModelIndex first = list.model()->index(0, 0, list.rootIndex());
+    for (const QModelIndex& folder : list.model()->match(first, Qt::DisplayRole, name, 1, Qt::MatchExactly))
+        list.setCurrentIndex(folder);
+}
+
 } // namespace
 
 NewFilePanel::NewFilePanel(QWidget* parent, const QString& title, const XpString& folder)
@@ -59,11 +67,13 @@ NewFilePanel::NewFilePanel(QWidget* parent, const QString& title, const XpString
     for (const char* const name : {"listView", "treeView"}) {
         auto* const list = findChild<QAbstractItemView*>(name);
         connect(list->itemDelegate(), &QAbstractItemDelegate::closeEditor, this,
-                [this, list](QWidget*, QAbstractItemDelegate::EndEditHint hint) {
-                    if (hint == QAbstractItemDelegate::RevertModelCache)
+                [this, list](QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
+                    if (hint == QAbstractItemDelegate::RevertModelCache) {
                         list->clearSelection(); // the user doesn't want the new folder after all
-                    else
+                    } else {
+                        MarkFolder(*list, qobject_cast<QLineEdit*>(editor)->text());
                         EnterMarkedFolder();
+                    }
                     m_name->setFocus(); // the list would keep the next Return
                 });
     }

@@ -154,11 +154,11 @@ TEST_F(SavePanelThreads, SaveIntoTheMarkedFolder)
     const auto document = Open(WritePicture("a.jpg"));
     m_folder.Write("sub/file", "");
     m_folder.Write("sub/b.JPG", "");
-    const auto makeFolder = [](SavePanel& panel, Qt::Key key) {
+    const auto makeFolder = [](SavePanel& panel, const char* typed, Qt::Key key) {
         Press(panel, GetText("SaveDialog/NewFolder"));
         auto* const name = qobject_cast<QLineEdit*>(QApplication::focusWidget());
         ASSERT_TRUE(name);
-        QTest::keyClicks(name, "new");
+        QTest::keyClicks(name, typed);
         QTest::keyClick(name, key);
         EXPECT_TRUE(WaitWithWindows([&] { return GetName(panel).hasFocus(); })) << "for the next Return";
     };
@@ -177,8 +177,10 @@ TEST_F(SavePanelThreads, SaveIntoTheMarkedFolder)
         std::function<void(SavePanel&)> act;
         const char* written;
     } cases[] = {
-        {"made, but not wanted", [&](SavePanel& panel) { makeFolder(panel, Qt::Key_Escape); }, "a(1).jpg"},
-        {"made", [&](SavePanel& panel) { makeFolder(panel, Qt::Key_Return); }, "new/a.jpg"},
+        {"made, but not wanted", [&](SavePanel& panel) { makeFolder(panel, "new", Qt::Key_Escape); },
+         "a(1).jpg"},
+        {"made", [&](SavePanel& panel) { makeFolder(panel, "new", Qt::Key_Return); }, "new/a.jpg"},
+        {"there before", [&](SavePanel& panel) { makeFolder(panel, "sub", Qt::Key_Return); }, "sub/a.jpg"},
         {"marked", [&](SavePanel& panel) { mark(panel, "sub"); }, "sub/a.jpg"},
         {"marked before the name is changed",
          [&](SavePanel& panel) {
