@@ -60,13 +60,13 @@ NewFilePanel::NewFilePanel(QWidget* parent, const QString& title, const XpString
     setDirectory(QDir(wanted).exists() ? wanted
                                        : ToQString(XpGetSpecialFolder(XpSpecialFolderPictures, true)));
     m_name = findChild<QLineEdit*>("fileNameEdit");
-    connect(qApp, &QApplication::focusChanged, this, [this](const QWidget*, const QWidget* now) {
+    connect(qApp, &QApplication::focusChanged, &m_life, [this](const QWidget*, const QWidget* now) {
         if (now == m_name)
             EnterMarkedFolder(); // typing takes the mark away
     });
     for (const char* const name : {"listView", "treeView"}) {
         auto* const list = findChild<QAbstractItemView*>(name);
-        connect(list->itemDelegate(), &QAbstractItemDelegate::closeEditor, this,
+        connect(list->itemDelegate(), &QAbstractItemDelegate::closeEditor, &m_life,
                 [this, list](QWidget* editor, QAbstractItemDelegate::EndEditHint hint) {
                     if (hint == QAbstractItemDelegate::RevertModelCache) {
                         list->clearSelection(); // the user doesn't want the new folder after all

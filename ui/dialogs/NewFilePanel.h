@@ -33,6 +33,8 @@ private:
     XpString GetTypedPath() const;
     // Goes into the folder that the user has marked: he means to save there. False when there is none.
     bool EnterMarkedFolder();
+
+    QObject m_life; // ends before the toolkit's dialog, which still moves the focus then
 };
 
 // Lets the user choose a file to write, beginning with the proposed path. The extension (".pdf") is added to
