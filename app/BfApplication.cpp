@@ -1,12 +1,14 @@
 #include "BfApplication.h"
 
 #include "BcFolderViewController.h"
+#include "BcLabelInfo.h"
 #include "BcLbViewController.h"
 #include "BcPreviewCache.h"
 #include "BfConfiguration.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
+#include "BfDocumentWriter.h"
 #include "BfLensTable.h"
 #include "BfOperationSettings.h"
 #include "BfPriorityThreadGroupManager.h"
@@ -69,6 +71,11 @@ BfApplication::BfApplication() : m_parts(std::make_unique<Parts>())
     XpTempFile::SetKeptFileObserver([](const XpString& target, const XpString& kept) {
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
                     BfMakeData(BfFormatString("Errors/File/KeptBeside", XpGetFileName(target), kept)));
+    });
+    BfDocumentWriter::SetStarReader([](const XpString& path) {
+        BcLabelInfo& labels = BcLabelInfo::GetInstance();
+        labels.Recognize(path); // the browser may not have been in this folder
+        return labels.ReadStars(path);
     });
     // The first observers are the last to be asked.
     m_parts->notificationManager.AddObserver(this);
