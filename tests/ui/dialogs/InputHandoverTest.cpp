@@ -63,7 +63,8 @@ TEST_F(TwoWindows, KeepASecondClickFromWhatComesNext)
 {
     Click(m_question, 10'000);
     EXPECT_FALSE(m_question.isVisible());
-    Click(m_next, 10'150);
+    for (const int time : {10'150, 10'300, 10'450})
+        Click(m_next, time);
     EXPECT_EQ(m_clickCount, 0);
     Click(m_next, 12'000);
     Click(m_next, 12'150); // on purpose: both were meant for it
