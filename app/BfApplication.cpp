@@ -72,11 +72,8 @@ BfApplication::BfApplication() : m_parts(std::make_unique<Parts>())
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
                     BfMakeData(BfFormatString("Errors/File/KeptBeside", XpGetFileName(target), kept)));
     });
-    BfDocumentWriter::SetStarReader([](const XpString& path) {
-        BcLabelInfo& labels = BcLabelInfo::GetInstance();
-        labels.Recognize(path); // the browser may not have been in this folder
-        return labels.ReadStars(path);
-    });
+    BfDocumentWriter::SetStarReader(
+        [](const XpString& path) { return BcLabelInfo::GetInstance().ReadStars(path); });
     // The first observers are the last to be asked.
     m_parts->notificationManager.AddObserver(this);
     m_parts->notificationManager.AddObserver(&m_parts->documentManager);
