@@ -67,8 +67,8 @@ bool InputHandover::IsNextClickElsewhere(QObject* receiver, const QEvent& event)
     const bool isNext = IsNextClick(click);
     if (click.flags() & Qt::MouseEventCreatedDoubleClick)
         return false; // comes once more, as the second one
-    if (isNext)
-        return isElsewhere;
+    if (isNext && isElsewhere)
+        return true;
     m_clicked.reset();
     const QRect window({}, static_cast<const QWindow*>(receiver)->size());
     if (window.contains(click.position().toPoint())) // an open menu gets the clicks beside it, too

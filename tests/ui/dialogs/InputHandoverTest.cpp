@@ -71,6 +71,29 @@ TEST_F(TwoWindows, KeepASecondClickFromWhatComesNext)
     EXPECT_EQ(m_clickCount, 2);
 }
 
+// The menu has opened below the pointer.
+TEST_F(TwoWindows, KeepASecondClickInAMenuFromWhatLiesBehindIt)
+{
+    const QPoint place = GetButton(m_next)->geometry().center();
+    const QPoint onScreen = m_next.mapToGlobal(place);
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+        qt_handleMouseEvent(m_next.windowHandle(), place, onScreen,
+                            type == QEvent::MouseButtonPress ? Qt::RightButton : Qt::NoButton,
+                            Qt::RightButton, type, {}, 10'000);
+    QCoreApplication::processEvents();
+    QWidget menu(nullptr, Qt::Popup);
+    auto* const choice = new QPushButton;
+    (new QVBoxLayout(&menu))->addWidget(choice);
+    QObject::connect(choice, &QPushButton::clicked, &menu, &QWidget::close);
+    menu.show();
+    menu.move(onScreen - choice->geometry().center());
+    QCoreApplication::processEvents();
+    Click(menu, 10'300);
+    EXPECT_FALSE(menu.isVisible());
+    Click(m_next, 10'450);
+    EXPECT_EQ(m_clickCount, 0);
+}
+
 TEST_F(TwoWindows, AreNotAnsweredByKeysThatAreHeld)
 {
     m_next.activateWindow();
