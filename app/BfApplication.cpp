@@ -1,12 +1,14 @@
 #include "BfApplication.h"
 
 #include "BcFolderViewController.h"
+#include "BcLabelInfo.h"
 #include "BcLbViewController.h"
 #include "BcPreviewCache.h"
 #include "BfConfiguration.h"
 #include "BfDocument.h"
 #include "BfDocumentController.h"
 #include "BfDocumentManager.h"
+#include "BfDocumentWriter.h"
 #include "BfLensTable.h"
 #include "BfOperationSettings.h"
 #include "BfPriorityThreadGroupManager.h"
@@ -70,6 +72,8 @@ BfApplication::BfApplication() : m_parts(std::make_unique<Parts>())
         BfPostEvent({}, BF_NOTIFY_SHOW_MESSAGE,
                     BfMakeData(BfFormatString("Errors/File/KeptBeside", XpGetFileName(target), kept)));
     });
+    BfDocumentWriter::SetStarReader(
+        [](const XpString& path) { return BcLabelInfo::GetInstance().ReadStars(path); });
     // The first observers are the last to be asked.
     m_parts->notificationManager.AddObserver(this);
     m_parts->notificationManager.AddObserver(&m_parts->documentManager);

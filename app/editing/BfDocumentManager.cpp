@@ -111,9 +111,10 @@ bool MayLoseExtras(const BfDocSummary& document)
     bool isRead = true;
     BfRunSlowWork(BfGetString("Messages/DocumentWrite/Name"), [&] {
         XpFile file(path);
-        if (file.Open(XpOpenRead, XpNoLock) == XpOK)
+        const XpResult opened = file.Open(XpOpenRead, XpNoLock);
+        if (opened == XpOK)
             extras = XpFileExtras::Find(&file);
-        isRead = !file.HasReadError();
+        isRead = opened == XpOK ? !file.HasReadError() : opened == XpErrFileNotFound; // then nothing is lost
     });
     if (!isRead) {
         (void)BfAskUser(BfMakePrompt<BfNotificationError>(

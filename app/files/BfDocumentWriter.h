@@ -6,7 +6,9 @@
 #include "XpSharedPtr.h"
 #include "XpString.h"
 
+#include <functional>
 #include <memory>
+#include <optional>
 
 class BfDocument;
 class BfDocumentWriterImpl;
@@ -46,6 +48,11 @@ public:
     XpResult Store(const XpSharedPtr<BfDocument>& document, const XpString& path);
     // The target; empty before Store.
     XpString GetPath() const;
+
+    // Who knows the stars of a picture that go into the new file: also those that its own file can't take.
+    // Without it, that file tells. Set before the first save.
+    using StarReader = std::function<std::optional<uint32_t>(const XpString& path)>;
+    static void SetStarReader(const StarReader& reader);
 
 private:
     std::unique_ptr<BfDocumentWriterImpl> m_impl;

@@ -13,26 +13,21 @@
 
 namespace {
 
-constexpr uint32_t noStars = ~0U; // the file has no place for them
-
-uint32_t ReadStars(const XpString& path)
+std::optional<uint32_t> ReadStoredStars(const XpString& path)
 {
-    uint32_t stars = noStars;
-    if (const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path))
-        (void)codec->GetRating(path, &stars);
-    return stars;
+    uint32_t stars = 0;
+    const XpSharedPtr<XpImageIo> codec = XpImageIo::CreateByPathname(path);
+    return codec && codec->GetRating(path, &stars) == XpOK ? std::optional(stars) : std::nullopt;
 }
 
-XpSharedPtr<XpTiffTagManager> CopyWithStars(const XpTiffTagManager& tags, uint32_t stars)
-{
-    constexpr uint16_t tagStars = 0x2002;
-    auto copy = std::make_shared<XpTiffTagManager>(tags);
-    if (XpTiffTagIFD* const makerNote = copy->GetMakerNoteIFD())
-        makerNote->SetLong(tagStars, stars);
-    return copy;
-}
+BfDocumentWriter::StarReader readStars = ReadStoredStars;
 
 } // namespace
+
+void BfDocumentWriter::SetStarReader(const StarReader& reader)
+{
+    readStars = reader;
+}
 
 BfDocumentWriterImpl::BfDocumentWriterImpl(BfDocumentWriter* owner, bool updateDocument,
                                            const Picture& picture)
@@ -104,8 +99,8 @@ int BfDocumentWriterImpl::OnProgress(int percent)
     if (m_document->GetFileKind() != BF_FILE_KIND_RAW)
         PostProgress(percent);
     // The new file is complete, and about to take the old one's place.
-    if (percent == 100 && m_stars != noStars && XpIsSamePath(m_path, m_document->GetSourcePath()))
-        m_stars = ReadStars(m_path);
+    if (percent == 100 && m_stars && XpIsSamePath(m_path, m_document->GetSourcePath()))
+        m_stars = readStars(m_path);
     return 0;
 }
 
@@ -180,13 +175,11 @@ XpResult BfDocumentWriterImpl::WritePicture(bfPixmapType type,
     if (isTrimmed)
         ForgetPictures(&picture.sourceTags, &picture.foreign);
     // The tags are as old as the document. The browser may have given its file other stars since.
-    const uint32_t stars = m_isOtherCard ? noStars : ReadStars(m_document->GetSourcePath());
-    if (picture.sourceTags && stars != noStars)
-        picture.sourceTags = CopyWithStars(*picture.sourceTags, stars);
-    m_stars = stars;
+    if (!m_isOtherCard)
+        m_stars = picture.stars = readStars(m_document->GetSourcePath());
     const XpResult result = store(picture);
-    if (result == XpOK && m_stars != stars && m_stars != noStars) // others were given during the save
-        (void)XpImageIo::CreateByPathname(m_path)->SetRating(m_path, m_stars);
+    if (result == XpOK && m_stars && m_stars != picture.stars) // others were given during the save
+        (void)XpImageIo::CreateByPathname(m_path)->SetRating(m_path, *m_stars);
     PostProgress(100);
     return result;
 }

@@ -9,6 +9,7 @@
 #include <functional>
 #include <memory>
 #include <mutex>
+#include <optional>
 
 class BfDocument;
 class BfDocumentWriter;
@@ -66,8 +67,8 @@ private:
     const bool m_updateDocument;
     const Picture m_picture;
     XpString m_path;
-    bool m_isOtherCard = false; // with another picture under the path of the document's
-    uint32_t m_stars = 0;       // of the document's file, as last read
+    bool m_isOtherCard = false;      // with another picture under the path of the document's
+    std::optional<uint32_t> m_stars; // of the document's file, as last read
     XpThread* m_thread = nullptr;
     std::unique_ptr<XpUrgentWork::Run> m_work;
 

@@ -41,6 +41,17 @@ XpResult Replace(const XpString& target, XpImageIoProgressCallback* progress,
     return progress && progress->OnProgress(100) != 0 ? XpErrCancelled : temporary.Replace(target);
 }
 
+XpSharedPtr<XpTiffTagManager> MakeTags(const BfPictureFile& picture)
+{
+    constexpr uint16_t tagStars = 0x2002;
+    if (!picture.sourceTags || !picture.stars)
+        return picture.sourceTags;
+    auto tags = std::make_shared<XpTiffTagManager>(*picture.sourceTags);
+    if (XpTiffTagIFD* const makerNote = tags->GetMakerNoteIFD())
+        makerNote->SetLong(tagStars, *picture.stars);
+    return tags;
+}
+
 // Calls write(profile, crop, resizeTo) with what the codecs want to know about the picture. The profile is
 // null for sRGB, which everybody expects of a picture without any.
 template <class Write>
@@ -82,7 +93,7 @@ XpResult BfWriteJpegFile(const XpString& target, const BfPictureFile& picture, i
     return Replace(target, progress, [&](XpFile& file) {
         const XpResult result = WriteWith(picture, [&](XpFile* profile, XpRect* crop,
                                                        const XpRect* resizeTo) {
-            return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
+            return codec.Save(picture.pixmap, MakeTags(picture), &file, progress, crop, picture.orientation,
                               profile, picture.trim, resizeTo, picture.foreign, picture.isIntoSource);
         });
         if (result != XpOK || !XpIsFile(picture.trailerSource)) // it may have been deleted since
@@ -100,7 +111,7 @@ XpResult BfWriteTiffFile(const XpString& target, const BfPictureFile& picture, i
                         BfGetString("Strings/ApplicationName"));
     return Replace(target, progress, [&](XpFile& file) {
         return WriteWith(picture, [&](XpFile* profile, XpRect* crop, const XpRect* resizeTo) {
-            return codec.Save(picture.pixmap, picture.sourceTags, &file, progress, crop, picture.orientation,
+            return codec.Save(picture.pixmap, MakeTags(picture), &file, progress, crop, picture.orientation,
                               profile, resizeTo, picture.foreign, picture.isIntoSource);
         });
     });

@@ -8,6 +8,8 @@
 #include "XpSharedPtr.h"
 #include "XpString.h"
 
+#include <optional>
+
 // How developed pictures become JPEG and TIFF files, for everybody who writes such: saves, the batch,
 // printing. No document is needed.
 
@@ -16,6 +18,7 @@ struct BfPictureFile
 {
     const XpPixmapBase* pixmap = nullptr;       // as developed, not turned
     XpSharedPtr<XpTiffTagManager> sourceTags;   // of the file that it was developed from; may be empty
+    std::optional<uint32_t> stars;              // in place of those in the tags, which may be older
     XpForeignSegments foreign;                  // of that file, when it is a JPEG file
     XpString trailerSource;                     // the JPEG file whose film or captions follow the picture
     XpColorSpace colorSpace = XpColorSpaceSrgb; // of the pixels

@@ -1,5 +1,6 @@
 #include "BfViewBatchFileStrategyJpegTiff.h"
 
+#include "BcLabelInfo.h"
 #include "BfDocument.h"
 #include "BfPictureFile.h"
 #include "IVmImage.h"
@@ -22,6 +23,7 @@ bcProblem BfViewBatchFileStrategyJpegTiff::Write(const XpSharedPtr<BfDocument>& 
     picture.sourceTags = codec.GetTiffTagManager(m_source);
     if (codec.HasReadError())
         return BC_PROBLEM_NOT_READABLE;
+    picture.stars = BcLabelInfo::GetInstance().ReadStars(m_source); // also those that its file can't take
     const auto crop = image.GetCropRect();
     const XpRect frame = ComputeAspectRect(ComputeAspectClass(picture.sourceTags),
                                            {crop.left, crop.top, crop.right + 1, crop.bottom + 1});

@@ -4,6 +4,7 @@
 #include "XpString.h"
 
 #include <chrono>
+#include <utility>
 #include <vector>
 
 // One folder of the folder tree, with the folders inside it as they were when it was opened. It belongs to
@@ -34,6 +35,16 @@ struct FileSystemNode : std::enable_shared_from_this<FileSystemNode>
     FileSystemNode* parent = nullptr;
     std::vector<XpSharedPtr<FileSystemNode>> children;
     std::chrono::steady_clock::time_point listTime; // of the list that they are from
+    std::chrono::steady_clock::time_point lastTime; // when isLastFolder was looked for
+
+    // Unless that was looked for before what is known. Answers whether it is new.
+    bool SetLastFolder(bool isLast, std::chrono::steady_clock::time_point time)
+    {
+        if (time < lastTime)
+            return false;
+        lastTime = time;
+        return std::exchange(isLastFolder, isLast) != isLast;
+    }
 };
 
 // What the disk says of a folder in a folder.

@@ -227,9 +227,10 @@ void FolderTree::FollowClosed()
 
 void FolderTree::AskWhetherLast(const XpString& folder)
 {
-    CallOnMainThread(this, [this, folder, isLast = IsLastFolder(folder)] {
+    const auto time = std::chrono::steady_clock::now();
+    CallOnMainThread(this, [this, folder, time, isLast = IsLastFolder(folder)] {
         for (FileSystemNode* const node : FindNodes(folder))
-            if (std::exchange(node->isLastFolder, isLast) != isLast)
+            if (node->SetLastFolder(isLast, time))
                 UpdateArrows(GetIndex(*node->parent));
     });
 }
@@ -316,7 +317,10 @@ void FolderTree::SetChildren(FileSystemNode& node, const FolderList& list)
             children.insert(children.begin() + ptrdiff_t(row), child);
             endInsertRows();
         }
-        children[row]->isLastFolder = folders[row].isLastFolder;
+        FileSystemNode& child = *children[row];
+        (void)child.SetLastFolder(folders[row].isLastFolder, list.time);
+        if (child.state == FileSystemNode::Read && child.children.empty())
+            ReadAgain(GetIndex(child)); // another folder may have taken its place
     }
     UpdateArrows(index);
 }

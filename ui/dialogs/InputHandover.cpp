@@ -2,11 +2,13 @@
 
 #include <QApplication>
 #include <QKeyEvent>
+#include <QStyleHints>
 #include <QWidget>
 #include <QWindow>
 
 #include <cstdlib>
 #include <memory>
+#include <utility>
 #include <xcb/xcb.h>
 
 namespace {
@@ -45,29 +47,44 @@ bool InputHandover::eventFilter(QObject* receiver, QEvent* event)
     if (event->type() == QEvent::Hide && receiver->isWidgetType() &&
         static_cast<QWidget*>(receiver)->isModal())
         TellWhoHasKeyboard();
-    if (!IsSecondClickElsewhere(receiver, *event) && !IsHeldAnswer(*event))
+    if (!IsNextClickElsewhere(receiver, *event) && !IsHeldAnswer(*event))
         return false;
     event->accept(); // else a key would be looked for among the shortcuts
     return true;
 }
 
 // Whoever double-clicks a button or a menu means neither what it opens nor what lies behind it.
-bool InputHandover::IsSecondClickElsewhere(QObject* receiver, const QEvent& event)
+bool InputHandover::IsNextClickElsewhere(QObject* receiver, const QEvent& event)
 {
     if (!receiver->isWindowType())
         return false;
+    const bool isElsewhere = m_clicked && *m_clicked != receiver && !QApplication::activePopupWidget();
     if (event.type() == QEvent::MouseButtonDblClick)
-        return m_clicked && *m_clicked != receiver && !QApplication::activePopupWidget();
+        return isElsewhere;
     if (event.type() != QEvent::MouseButtonPress)
         return false;
     const auto& click = static_cast<const QMouseEvent&>(event);
+    const bool isNext = IsNextClick(click);
     if (click.flags() & Qt::MouseEventCreatedDoubleClick)
         return false; // comes once more, as the second one
+    if (isNext && isElsewhere)
+        return true;
     m_clicked.reset();
     const QRect window({}, static_cast<const QWindow*>(receiver)->size());
     if (window.contains(click.position().toPoint())) // an open menu gets the clicks beside it, too
         m_clicked = receiver;
     return false;
+}
+
+// Qt only counts to two: it takes the third quick click for a first one.
+bool InputHandover::IsNextClick(const QMouseEvent& click)
+{
+    const QStyleHints& hints = *QGuiApplication::styleHints();
+    const QPointF place = click.globalPosition();
+    const quint64 pause = click.timestamp() - std::exchange(m_clickTime, click.timestamp());
+    const QPointF way = place - std::exchange(m_clickPlace, place);
+    return pause < quint64(hints.mouseDoubleClickInterval()) &&
+           way.manhattanLength() <= hints.mouseDoubleClickDistance();
 }
 
 // Whoever holds a key has seen nothing of what opens meanwhile.

@@ -6,6 +6,7 @@
 #include "BfViewBatch.h"
 #include "DialogForm.h"
 #include "FilePanel.h"
+#include "FirstClickOnly.h"
 #include "Look.h"
 #include "RegisterApplicationSettingsWindow.h"
 #include "TextLabel.h"
@@ -76,6 +77,7 @@ RegisteredApplicationTab::RegisteredApplicationTab(QWidget* parent)
     connect(m_buttonAdd, &QPushButton::clicked, this, &RegisteredApplicationTab::receiveAdd);
     connect(m_buttonEdit, &QPushButton::clicked, this, &RegisteredApplicationTab::receiveEdit);
     connect(m_buttonDelete, &QPushButton::clicked, this, &RegisteredApplicationTab::receiveDelete);
+    new FirstClickOnly(m_buttonDelete);
     connect(browse, &QPushButton::clicked, this, &RegisteredApplicationTab::receiveSelectTargetFolder);
     connect(m_textTargetFolder, &QLineEdit::textEdited, this, [this] { _setModified(); });
     connect(m_textTargetFolder, &QLineEdit::editingFinished, this,

@@ -1,12 +1,12 @@
 #include "DevVersionPaletteView.h"
 
 #include "BfDocument.h"
+#include "FirstClickOnly.h"
 #include "IBmWindowController.h"
 #include "IconButton.h"
 #include "Texts.h"
 #include "VersionStackView.h"
 
-#include <QEvent>
 #include <QHBoxLayout>
 #include <QPushButton>
 
@@ -43,14 +43,8 @@ DevVersionPaletteView::DevVersionPaletteView()
     submitOnClick(m_btnCreate, &BfViewDevelopment::AddVersion);
     submitOnClick(m_btnCurrent, &BfViewDevelopment::ChangeCurrentVersion);
     submitOnClick(m_btnDelete, &BfViewDevelopment::DeleteVersion);
-    m_btnDelete->installEventFilter(this);
+    new FirstClickOnly(m_btnDelete);
     _initialize(m_view.Get());
-}
-
-// A double click on "Delete" means the selected version, and not the next one, too.
-bool DevVersionPaletteView::eventFilter(QObject*, QEvent* event)
-{
-    return event->type() == QEvent::MouseButtonDblClick;
 }
 
 void DevVersionPaletteView::EditVersion(xpint32 id)

@@ -19,9 +19,6 @@ class DevVersionPaletteView : public DevPaletteView, private IUIPlugOwner
 public:
     DevVersionPaletteView();
 
-protected:
-    bool eventFilter(QObject* object, QEvent* event) override;
-
 private:
     void UpdateUI() override { m_refresh.Request(); }
 

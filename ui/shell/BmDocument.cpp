@@ -48,6 +48,16 @@ void FindLabels(const std::vector<XpString>& paths)
     });
 }
 
+// A copy takes the stars along. Only a protected file can't tell them itself, and the browser may not have
+// been in its folder.
+void FindStars(const XpString& path)
+{
+    BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] {
+        if (XpIsPathReadOnly(path))
+            BcLabelInfo::GetInstance().Recognize(path);
+    });
+}
+
 void ConfirmLabels(const XpString& path)
 {
     BfRunSlowWork(BfGetString("Messages/SaveLabels/Name"), [&] { BcLabelInfo::GetInstance().Confirm(path); });
@@ -165,6 +175,8 @@ XpResult BmDocument::WriteFile(const XpSharedPtr<BfDocument>& document, const Bm
     if (isOwnFile && !BfDocumentManager::MayReplace(*document->GetSummary()))
         return XpErrCancelled;
     FindLabels({target.path});
+    if (into == Into::Copy)
+        FindStars(document->GetSourcePath());
     const BfExportParameters& parameters = target.parameters;
     const XpRect* const rect = parameters.m_targetRect.IsRectEmpty() ? nullptr : &parameters.m_targetRect;
     const XpColorSpace colorSpace = parameters.GetColorSpace();

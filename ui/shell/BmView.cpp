@@ -343,14 +343,14 @@ void BmView::mousePressEvent(QMouseEvent* event)
     const bool isScrolling = !m_isPicking && BfGetOperationSettings()->GetTool() != BF_TOOL_ZOOM;
     m_gesture = isScrolling ? Gesture::Scroll : Gesture::Frame;
     m_start = m_end = ToPane(event->position());
-    m_startRect = m_view->GetVisibleRect();
+    m_startRect = m_pulledRect = m_view->GetVisibleRect();
     UpdateCursor();
 }
 
 void BmView::mouseMoveEvent(QMouseEvent* event)
 {
     m_isPointerHere = true;
-    m_end = ToPane(event->position());
+    const QPoint before = std::exchange(m_end, ToPane(event->position()));
     const XpSharedPtr<BfDocument> document = m_view->GetOpenDocument();
     if (!document)
         return;
@@ -359,10 +359,15 @@ void BmView::mouseMoveEvent(QMouseEvent* event)
         update();
     if (m_gesture != Gesture::Scroll)
         return;
+    const XpRect visible = m_view->GetVisibleRect();
+    if (!(visible == m_pulledRect)) { // the wheel or a key has moved it, too
+        m_start = before;
+        m_startRect = visible;
+    }
     const double scale = document->GetViewSettings()->GetScale();
     ScrollTo(m_startRect.left - xpint32(std::lround((m_end.x() - m_start.x()) / scale)),
-             m_startRect.top - xpint32(std::lround((m_end.y() - m_start.y()) / scale)),
-             m_view->GetVisibleRect().Size());
+             m_startRect.top - xpint32(std::lround((m_end.y() - m_start.y()) / scale)), visible.Size());
+    m_pulledRect = m_view->GetVisibleRect();
 }
 
 void BmView::mouseReleaseEvent(QMouseEvent* event)

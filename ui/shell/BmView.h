@@ -79,8 +79,9 @@ private:
     Gesture m_gesture = Gesture::None;
     bool m_isPicking = false; // when the gesture began
     QPoint m_start;
-    QPoint m_end;       // where it is now
-    XpRect m_startRect; // that was visible
+    QPoint m_end;        // where it is now
+    XpRect m_startRect;  // that was visible
+    XpRect m_pulledRect; // as the hand has last moved it
     // It has moved here. underMouse() doesn't always know when the layout changes below the pointer.
     bool m_isPointerHere = false;
     int m_wheel = 0; // smaller turns than one step

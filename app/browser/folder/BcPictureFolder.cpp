@@ -401,7 +401,8 @@ void BcPictureFolder::WriteStars(const XpString& name)
         return LookAtFiles(disk, {name}, true);
     if (!isWritten)
         return; // the disk is full, or has gone: they stay due
-    Lock()->SetRateWritten(name, label->rate, GetFacts(m_disk, name));
+    const std::optional<XpFileFacts> written = GetFacts(m_disk, name); // not while the labels are locked
+    Lock()->SetRateWritten(name, label->rate, written);
 }
 
 void BcPictureFolder::FindOut(const std::stop_token& stop)

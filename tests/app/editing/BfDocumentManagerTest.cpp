@@ -6,6 +6,7 @@
 #include "BfDocumentReader.h"
 #include "BfDocumentWriter.h"
 #include "BfShell.h"
+#include "FailingDisk.h"
 #include "PictureFile.h"
 #include "Program.h"
 #include "RawFile.h"
@@ -324,6 +325,19 @@ TEST_F(BfDocumentManagerThreads, AsksBeforeASaveLosesAPartOfTheFile)
         EXPECT_EQ(m_manager.CloseSummary(saved, {}), XpOK);
         EXPECT_TRUE(m_program.log.TakeMessages().empty()) << "nothing is lost by now";
     }
+}
+
+TEST_F(BfDocumentManagerThreads, ReplacesNoFileThatItCouldNotLookInto)
+{
+    const XpSharedPtr<BfDocSummary> tab = TurnAndLeave(WriteJpeg("a.jpg"), WriteJpeg("b.jpg"));
+    (void)m_program.log.TakeMessages();
+    {
+        const FailingOpening opening(tab->m_sourcePath, 0);
+        EXPECT_FALSE(BfDocumentManager::MayReplace(*tab));
+        EXPECT_TRUE(opening.HasFailed());
+    }
+    EXPECT_EQ(m_program.log.TakeMessages().size(), 1u);
+    EXPECT_TRUE(BfDocumentManager::MayReplace(*tab));
 }
 
 TEST_F(BfDocumentManagerThreads, KeepsTheChangesOfATabFromAnotherPictureThatTookItsName)

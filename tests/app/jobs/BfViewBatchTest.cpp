@@ -124,6 +124,26 @@ TEST_F(BatchThreads, WriteALogThatNobodyElseRules)
     EXPECT_EQ(ReadWholeFile(other), "content");
 }
 
+TEST_F(BatchThreads, TakeStarsAlongThatAProtectedFileCantTake)
+{
+    RawFileOptions options;
+    options.width = 320;
+    options.height = 240;
+    RawFile raw(options);
+    raw.makerNote.Set(0x2002, TagType::Long, {1});
+    const XpString path = m_folder / "a.PNX";
+    ASSERT_TRUE(raw.Save(path.c_str()));
+    fs::permissions(path.c_str(), fs::perms::owner_read);
+    GiveLabel(path, 4, 0);
+    for (const int type : {2, 3}) {
+        (void)Run(MakeJob(type, {path}));
+        const XpString picture = m_folder / (type == 2 ? "out/a.JPG" : "out/a.TIF");
+        uint32_t stars = 0;
+        EXPECT_EQ(XpImageIo::CreateByPathname(picture)->GetRating(picture, &stars), XpOK);
+        EXPECT_EQ(stars, 4U);
+    }
+}
+
 TEST_F(BatchThreads, KeepTheCamerasFrameAndTurnThePictureByItsTag)
 {
     RawFileOptions options;

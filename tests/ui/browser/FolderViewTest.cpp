@@ -186,6 +186,40 @@ TEST_F(FolderViewThreads, KeepTheirPlacesUnderAHandThatIsBusy)
     EXPECT_LT(time.elapsed(), 2000);
 }
 
+TEST_F(FolderViewThreads, KeepAnArrowThatIsNewerThanAListThatWaitsForTheHand)
+{
+    Reveal("home/me/Pictures/2025");
+    const QModelIndex pictures = GetSelected().parent();
+    const QPersistentModelIndex year = GetSelected();
+    QTest::qWait(300); // until it is watched
+    QWindow* const window = m_view.windowHandle();
+    const QPoint place(250, 580);
+    QTest::mousePress(window, Qt::LeftButton, {}, place);
+    std::filesystem::create_directory((m_folder / "home/me/Pictures/2026").c_str());
+    QTest::qWait(100);
+    EXPECT_FALSE(m_tree.hasChildren(year));
+    std::filesystem::create_directory((m_folder / "home/me/Pictures/2025/Alps").c_str());
+    WaitFor([&] { return m_tree.hasChildren(year); });
+    QTest::mouseRelease(window, Qt::LeftButton, {}, place);
+    WaitFor([&] { return m_tree.rowCount(pictures) == 3; });
+    EXPECT_TRUE(m_tree.hasChildren(year));
+}
+
+TEST_F(FolderViewThreads, SeeWhatTakesThePlaceOfAnEmptyFolder)
+{
+    Reveal("home/me/Pictures/2024/Alps");
+    const QPersistentModelIndex year = GetSelected().parent();
+    std::filesystem::remove((m_folder / "home/me/Pictures/2024/Alps").c_str());
+    WaitFor([&] { return !m_tree.hasChildren(year); });
+    for (const char* path : {"other", "other/Alps"}) {
+        std::filesystem::create_directories((m_folder / path).c_str());
+        std::filesystem::rename((m_folder / "other").c_str(), (m_folder / "home/me/Pictures/2024").c_str());
+        QTest::qWait(100);
+    }
+    WaitFor([&] { return m_tree.hasChildren(year); });
+    EXPECT_TRUE(year.isValid());
+}
+
 // As one on a server that is only seen when the first click brings the window back.
 TEST_F(FolderViewThreads, OpenWhatIsDoubleClickedThoughAFolderComesAboveIt)
 {

@@ -63,11 +63,35 @@ TEST_F(TwoWindows, KeepASecondClickFromWhatComesNext)
 {
     Click(m_question, 10'000);
     EXPECT_FALSE(m_question.isVisible());
-    Click(m_next, 10'150);
+    for (const int time : {10'150, 10'300, 10'450})
+        Click(m_next, time);
     EXPECT_EQ(m_clickCount, 0);
     Click(m_next, 12'000);
     Click(m_next, 12'150); // on purpose: both were meant for it
     EXPECT_EQ(m_clickCount, 2);
+}
+
+// The menu has opened below the pointer.
+TEST_F(TwoWindows, KeepASecondClickInAMenuFromWhatLiesBehindIt)
+{
+    const QPoint place = GetButton(m_next)->geometry().center();
+    const QPoint onScreen = m_next.mapToGlobal(place);
+    for (const auto type : {QEvent::MouseButtonPress, QEvent::MouseButtonRelease})
+        qt_handleMouseEvent(m_next.windowHandle(), place, onScreen,
+                            type == QEvent::MouseButtonPress ? Qt::RightButton : Qt::NoButton,
+                            Qt::RightButton, type, {}, 10'000);
+    QCoreApplication::processEvents();
+    QWidget menu(nullptr, Qt::Popup);
+    auto* const choice = new QPushButton;
+    (new QVBoxLayout(&menu))->addWidget(choice);
+    QObject::connect(choice, &QPushButton::clicked, &menu, &QWidget::close);
+    menu.show();
+    menu.move(onScreen - choice->geometry().center());
+    QCoreApplication::processEvents();
+    Click(menu, 10'300);
+    EXPECT_FALSE(menu.isVisible());
+    Click(m_next, 10'450);
+    EXPECT_EQ(m_clickCount, 0);
 }
 
 TEST_F(TwoWindows, AreNotAnsweredByKeysThatAreHeld)

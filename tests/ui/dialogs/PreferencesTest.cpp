@@ -121,7 +121,10 @@ TEST_F(Preferences, KeepUpToThreeApplications)
     Choose(dialog, "Edit…");
     EXPECT_EQ(table.topLevelItem(1)->text(1), "TIFF, 8 bits, sRGB");
     table.setCurrentItem(table.topLevelItem(0));
-    Choose(dialog, "Delete");
+    QPushButton& remove = Find(dialog, "Delete");
+    QTest::mouseClick(&remove, Qt::LeftButton);
+    QTest::mouseDClick(&remove, Qt::LeftButton); // means no other one
+    QTest::mouseRelease(&remove, Qt::LeftButton);
     EXPECT_TRUE(Find(dialog, "Add…").isEnabled());
 
     EXPECT_EQ(m_configuration.GetRegisteredApplicationCount(), 0);

@@ -143,6 +143,30 @@ TEST_F(PictureView, KeepsThePixelBelowThePointerWhileItZooms)
     }
 }
 
+TEST_F(PictureView, GoesOnWithTheHandFromWhereItWasZoomedTo)
+{
+    TriggerAndWait(BmCommand::ActualPixels, BF_ZOOM_ACTUAL_PIXELS);
+    WaitFor([this] { return GetVisible().Size() == GetSize(); });
+    const auto pull = [this](const QPoint& to) {
+        QMouseEvent move(QEvent::MouseMove, to, m_view->mapToGlobal(to), Qt::NoButton, Qt::LeftButton, {});
+        QApplication::sendEvent(m_view, &move);
+    };
+    QTest::mousePress(m_view, Qt::LeftButton, {}, {300, 300});
+    pull({260, 330});
+    for (const int delta : {120, -120}) {
+        TurnWheel(delta, {260, 330});
+        QTest::qWait(20);
+        const XpRect before = GetVisible();
+        pull({260, 330});
+        EXPECT_EQ(GetVisible(), before);
+        pull({240, 330});
+        EXPECT_EQ(GetVisible().left, before.left + int(20 / m_settings->GetScale()));
+        pull({260, 330});
+        EXPECT_EQ(GetVisible(), before);
+    }
+    QTest::mouseRelease(m_view, Qt::LeftButton, {}, {260, 330});
+}
+
 TEST_F(PictureView, KnowsThePointerThatNeverEntered)
 {
     const QPoint middle = m_view->rect().center();

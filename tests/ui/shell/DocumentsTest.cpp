@@ -26,6 +26,7 @@
 #include "SlowWork.h"
 #include "WaitWithWindows.h"
 #include "XpFileQueries.h"
+#include "XpImageIo.h"
 #include "XpPathText.h"
 
 #include <QContextMenuEvent>
@@ -793,6 +794,31 @@ TEST_F(Documents, NeedAnotherNameOnlyWhereItHelps)
     std::filesystem::remove(path.c_str());
     Files().GetDocument().SaveAs();
     Files().GetDocument().Export();
+}
+
+// Cameras protect the best pictures: their files can't take the stars.
+TEST_F(Documents, AreExportedWithStarsThatTheirFilesCantTake)
+{
+    const XpString target = m_folder / "out/b.JPG";
+    std::filesystem::create_directory((m_folder / "out").c_str());
+    m_parts.askForTarget = [&](const auto&, bool, QWidget*, const auto& save) {
+        BmSaveTarget copy;
+        copy.path = target;
+        copy.parameters.SetType(BF_FILE_KIND_JPEG);
+        EXPECT_TRUE(save(copy));
+    };
+    const XpString path = MakeRawFile("a.PNX", 2000, true);
+    std::filesystem::permissions(path.c_str(), std::filesystem::perms::owner_read);
+    Start({ToQString(path)});
+    GiveLabel(path, 4, 0);
+    for (const bool isNextSession : {false, true}) {
+        if (isNextSession)
+            BcLabelInfo::GetInstance().Close();
+        Files().GetDocument().Export();
+        uint32_t stars = 0;
+        EXPECT_EQ(XpImageIo::CreateByPathname(target)->GetRating(target, &stars), XpOK);
+        EXPECT_EQ(stars, 4U) << isNextSession;
+    }
 }
 
 TEST_F(Documents, AreSavedWithTheirLabelsWhenTheWindowIsClosedMeanwhile)
