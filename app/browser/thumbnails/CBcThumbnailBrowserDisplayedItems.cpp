@@ -269,10 +269,15 @@ void CBcThumbnailBrowser::SelectWhatIsLeft(const BcThumbnailItems& former)
     XpSharedPtr<BcThumbnailItem> current = m_currentItem;
     if (!current || !isDisplayed(current)) {
         const bool isGone = current && !current->m_bListed;
-        const auto place = isGone ? std::ranges::find(former, current) : former.begin();
-        const auto next = xpint32(std::count_if(former.begin(), place, isDisplayed));
-        current = isGone && !selected.empty() ? *std::ranges::min_element(selected, {}, getIndex)
-                                              : GetItem(std::min(next, GetItemCount() - 1));
+        // Not by its place: others may have come before it.
+        const auto next = std::find_if(std::ranges::find(former, current), former.end(), isDisplayed);
+        const auto last = std::find_if(former.rbegin(), former.rend(), isDisplayed);
+        if (isGone && !selected.empty())
+            current = *std::ranges::min_element(selected, {}, getIndex);
+        else if (isGone && next != former.end())
+            current = *next;
+        else
+            current = isGone && last != former.rend() ? *last : GetItem(0);
         if (isGone && selected.empty())
             m_lossTime = Clock::now();
         if (!isGone)

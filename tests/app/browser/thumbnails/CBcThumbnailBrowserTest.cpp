@@ -536,6 +536,22 @@ TEST_F(Browser, MakesTheFollowingPictureCurrentWhenSomeGo)
     }
 }
 
+TEST_F(Browser, MakesTheFollowingPictureCurrentThoughOthersComeBeforeIt)
+{
+    Open(m_folder.GetPath(), "bdac");
+    m_browser->SetCurrentItem(1);
+    m_browser->KeepStill(true); // so that all is seen at once
+    m_folder.Write("0.JPG", MakePicture("2023:01:01 00:00:00"));
+    m_folder.Write("1.JPG", MakePicture("2023:01:02 00:00:00"));
+    fs::remove((m_folder / "d.JPG").c_str());
+    EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().loaded == 6; }));
+    std::this_thread::sleep_for(std::chrono::milliseconds(200));
+    BfRunWaitingCalls();
+    m_browser->KeepStill(false);
+    EXPECT_TRUE(Shows("01bac"));
+    EXPECT_EQ(GetCurrent(), "a");
+}
+
 // All but one have the name that another picture had.
 TEST_F(Browser, FollowsTheSelectedPicturesToTheirNewNames)
 {
