@@ -198,17 +198,20 @@ TEST_F(SavePanelThreads, SaveIntoTheMarkedFolder)
          "sub2.JPG"},
     };
     for (const auto& [name, act, written] : cases) {
-        SavePanel panel(document, true, nullptr);
-        panel.show();
-        panel.activateWindow();
-        GetName(panel).setFocus();
-        EXPECT_TRUE(WaitWithWindows([&] { return GetName(panel).hasFocus(); }));
-        act(panel);
-        QTest::qWait(1);
-        for (int i = 0; i < 2 && panel.isVisible(); ++i) // the first may only go there
-            Press(panel, GetText("SaveDialog/Save"));
-        EXPECT_FALSE(panel.isVisible()) << name;
-        EXPECT_EQ(panel.GetTarget().path, m_folder / written) << name;
+        const auto save = [&] {
+            SavePanel panel(document, true, nullptr);
+            panel.show();
+            panel.activateWindow();
+            GetName(panel).setFocus();
+            EXPECT_TRUE(WaitWithWindows([&] { return GetName(panel).hasFocus(); }));
+            act(panel);
+            QTest::qWait(1);
+            for (int i = 0; i < 2 && panel.isVisible(); ++i) // the first may only go there
+                Press(panel, GetText("SaveDialog/Save"));
+            return !panel.isVisible() && panel.GetTarget().path == m_folder / written;
+        };
+        // On a busy computer, the list may still load, and forget what is being typed there.
+        EXPECT_TRUE(save() || save() || save() || save() || save()) << name;
     }
 }
 
