@@ -10,7 +10,6 @@
 #include "ThumbnailView.h"
 
 #include <QDragMoveEvent>
-#include <QGuiApplication>
 #include <QMenu>
 #include <QPainter>
 #include <QScrollBar>
@@ -68,6 +67,13 @@ BcOutlineView::BcOutlineView(QWidget* parent) : QTreeView(parent)
     m_reaction.setSingleShot(true);
     m_reaction.setInterval(reactionTime);
     connect(&m_reaction, &QTimer::timeout, this, &BcOutlineView::SeeAnew);
+    m_copyEnd.setSingleShot(true);
+    m_copyEnd.setInterval(reactionTime);
+    connect(&m_copyEnd, &QTimer::timeout, this, [this] {
+        m_isCopy = false;
+        if (m_isWelcome)
+            FindDropTarget();
+    });
     connect(this, &QTreeView::expanded, &m_reaction, qOverload<>(&QTimer::start));
     connect(verticalScrollBar(), &QScrollBar::valueChanged, this, &BcOutlineView::HoldDropTarget);
     new FocusFrame(this);
@@ -164,10 +170,11 @@ void BcOutlineView::dragMoveEvent(QDragMoveEvent* event)
 {
     QTreeView::dragMoveEvent(event); // scrolls
     m_dragPosition = event->position().toPoint();
-    if (IsCopy(event->modifiers()))
+    if (IsCopy(event->modifiers())) {
         m_isCopy = true;
-    else if (m_isCopy && !m_reaction.isActive())
-        m_reaction.start();
+        m_copyEnd.stop();
+    } else if (m_isCopy && !m_copyEnd.isActive())
+        m_copyEnd.start();
     FindDropTarget();
     m_isWelcome = m_dropTarget.isValid() || m_reaction.isActive();
     event->setAccepted(m_isWelcome);
@@ -197,7 +204,6 @@ void BcOutlineView::SeeAnew()
 {
     const QModelIndexList folders = GetFoldersInSight();
     m_seenFolders = QList<QPersistentModelIndex>(folders.begin(), folders.end());
-    m_isCopy = m_isCopy && IsCopy(QGuiApplication::queryKeyboardModifiers());
     if (m_isWelcome)
         FindDropTarget();
 }

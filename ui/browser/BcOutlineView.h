@@ -57,6 +57,7 @@ private:
     QTimer m_reaction;                          // until the user means what he sees now
     QList<QPersistentModelIndex> m_seenFolders; // that he means until then, row by row
     bool m_isCopy = false;
+    QTimer m_copyEnd; // after the key was let go
     QPersistentModelIndex m_dropTarget;
     bool m_isWelcome = false; // what the toolkit was told, which asks only when the pointer moves
 };

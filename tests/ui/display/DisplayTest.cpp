@@ -410,8 +410,9 @@ TEST_F(Display, CopiesPicturesThoughTheKeyIsReleasedBeforeTheButton)
     ASSERT_TRUE(picture.save(ToQString(shown + "/a.jpg")));
 
     m_program.start(LUVARA, {shown.c_str()});
+    // The folder has just opened, which must not shorten the time.
     EXPECT_TRUE(Drag(QStringList{"keydown", "ctrl"} + MoveTo(120, 3) +
-                         QStringList{"sleep", "0.3", "keyup", "ctrl", "mousemove_relative", "1", "0"},
+                         QStringList{"sleep", "0.9", "keyup", "ctrl", "mousemove_relative", "1", "0"},
                      target + "/a.jpg"));
     EXPECT_TRUE(XpIsFile(shown + "/a.jpg"));
 }
