@@ -123,3 +123,18 @@ TEST(XpXmp, JoinsWhatIsInTwoParts)
     joined.insert(joined.find("</rdf:RDF>"), second.substr(start, end - start));
     EXPECT_EQ(Text(xmp), joined);
 }
+
+TEST(XpXmp, KeepsTheFirstOfTwoPartsWhereBothTellAProperty)
+{
+    const std::string about = " xml:lang='en'";
+    const std::string nested = "<g:Inside rdf:parseType='Resource'><xmp:Label>Blue</xmp:Label></g:Inside>";
+    std::vector<unsigned char> xmp = Bytes(Packet(about + " xmp:Rating='5'", nested));
+    XpJoinXmp(&xmp, Bytes(Packet(about + " xmlns:a='http://ns.adobe.com/xap/1.0/' a:Label='Red'",
+                                 "<a:Rating>1</a:Rating><g:Inside/>" + caption)));
+    const std::string second =
+        Packet(about + " xmlns:a='http://ns.adobe.com/xap/1.0/' a:Label='Red'", caption);
+    const size_t start = second.find("<rdf:Description"), end = second.find("</rdf:RDF>");
+    std::string joined = Packet(about + " xmp:Rating='5'", nested);
+    joined.insert(joined.find("</rdf:RDF>"), second.substr(start, end - start));
+    EXPECT_EQ(Text(xmp), joined);
+}
