@@ -5,7 +5,6 @@
 
 #include <algorithm>
 #include <expat.h>
-#include <functional>
 #include <memory>
 #include <set>
 #include <string>
@@ -342,15 +341,20 @@ void XpShortenXmp(std::vector<unsigned char>* xmp, size_t size)
     PropertyFinder finder(AsText(*xmp));
     if (xmp->size() <= size || !finder.Read())
         return;
-    std::vector<Property>& properties = finder.properties;
-    std::ranges::sort(properties, std::greater(), [](const Property& property) {
-        return std::pair(!IsDescription(property.name), property.end - property.start);
+    const auto getLength = [](const Property& property) { return property.end - property.start; };
+    size_t length = xmp->size();
+    for (const Property& property : finder.properties)
+        length -= getLength(property);
+    // What stays, from the most wanted on.
+    std::ranges::sort(finder.properties, {}, [&](const Property& property) {
+        return std::pair(!IsDescription(property.name), getLength(property));
     });
-    auto last = properties.begin();
-    for (size_t rest = xmp->size(); rest > size && last != properties.end(); ++last)
-        rest -= last->end - last->start;
-    properties.erase(last, properties.end());
-    Remove(xmp, std::move(properties));
+    std::erase_if(finder.properties, [&](const Property& property) {
+        const bool hasRoom = length + getLength(property) <= size;
+        length += hasRoom ? getLength(property) : 0;
+        return hasRoom;
+    });
+    Remove(xmp, std::move(finder.properties));
 }
 
 void XpJoinXmp(std::vector<unsigned char>* xmp, std::span<const unsigned char> more)

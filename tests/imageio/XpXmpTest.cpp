@@ -97,7 +97,7 @@ TEST(XpXmp, LeavesOutHistoriesBeforeTitles)
         {all.size(), all},
         {all.size() - 1, Packet(" xmp:Rating='5'", caption + settings)},
         {7000, Packet(" xmp:Rating='5'", caption)},
-        {1000, Packet("", "")},
+        {1000, Packet(" xmp:Rating='5'", "")},
     };
     for (const Case& c : cases) {
         std::vector<unsigned char> xmp = Bytes(all);
