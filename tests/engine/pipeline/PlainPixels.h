@@ -44,7 +44,10 @@ inline Pixel MultiplyPlainly(const quor_velmic::VmParameter& parameter, const Pi
 
 inline Pixel SplitPlainly(const std::array<int16_t, 3>& weights, const Pixel& pixel)
 {
-    const int r = int16_t(pixel[0]), g = int16_t(pixel[1]), b = int16_t(pixel[2]);
+    int r = int16_t(pixel[0]), g = int16_t(pixel[1]), b = int16_t(pixel[2]);
+    // Strong red or blue light has the other colours below 0.
+    const int lowest = std::min(std::max(r, b) - 4096, 0);
+    r = std::max(r, lowest), g = std::max(g, lowest);
     const int grey = (2449 * r + 4809 * g + 934 * b) >> 13;
     return {(weights[0] * r + weights[1] * g + weights[2] * b) >> 13, std::clamp(r - grey + 32768, 0, 65535),
             std::clamp(b - grey + 32768, 0, 65535)};
@@ -74,11 +77,9 @@ struct PlainFade
 inline Pixel FadePlainly(const PlainFade& fade, const Pixel& pixel)
 {
     const int y = int16_t(pixel[0]);
-    // Strong blue light is no shadow.
-    const int light = std::max(y, (std::max(pixel[1], pixel[2]) - 32768 - 4096) >> 4);
     int k = 255;
-    if (light < fade.low)
-        k -= ((fade.low - light) * fade.lowSlope) >> 12;
+    if (y < fade.low)
+        k -= ((fade.low - y) * fade.lowSlope) >> 12;
     else if (y > fade.high)
         k -= ((y - fade.high) * fade.highSlope) >> 12;
     k = std::clamp(k, 0, 255);
