@@ -140,3 +140,28 @@ TEST(Development, KeepsTheColourOfStageLights)
     }
     TerminateEngine();
 }
+
+// Green reaches its limit first: what is left of red and blue must not colour a bright sky.
+TEST(Development, KeepsBlownLightsGreyWhenTheyAreDarkened)
+{
+    struct Case
+    {
+        int exposure;
+        int adjustment; // 2: by hand, with the lights as dark as they can be
+    };
+    constexpr Case cases[] = {{-3, 0}, {-150, 0}, {-300, 0}, {-600, 0}, {0, 2}, {-150, 2}, {150, 2}};
+    ASSERT_EQ(InitializeEngine(), 0);
+    const auto image = TakePictureOf({1.25F, 1.4F, 1.55F});
+    for (const VmRenderMode mode : {VmRenderModeFull, VmRenderModeHalf, VmRenderModeRough}) {
+        for (const Case& test : cases) {
+            VmUserParameter settings = *image->GetVersion(0);
+            settings.Exposure = test.exposure;
+            settings.enableKVD = test.adjustment;
+            settings.KVDShoulder = 0;
+            const auto colour = Develop(*image, settings, mode);
+            EXPECT_NEAR(colour[0], colour[1], 4) << mode << " " << test.exposure << " " << test.adjustment;
+            EXPECT_NEAR(colour[2], colour[1], 4) << mode << " " << test.exposure << " " << test.adjustment;
+        }
+    }
+    TerminateEngine();
+}

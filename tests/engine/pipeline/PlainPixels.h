@@ -11,11 +11,12 @@
 
 // The stages that work pixel by pixel.
 
-inline Pixel FadeSaturatedPlainly(const quor_velmic::Property& camera, const Pixel& pixel)
+// `exposure` is that of the levels at which the sensor is saturated.
+inline Pixel FadeSaturatedPlainly(const quor_velmic::Property& camera, double exposure, const Pixel& pixel)
 {
     const auto [r, g, b] = pixel;
-    const auto& levels = camera.m_nrParam;
-    const int sat = levels[8], thrR = levels[9], thrG = levels[10], thrB = levels[11];
+    const auto level = [&](int i) { return int(camera.m_nrParam[i] * exposure); };
+    const int sat = level(8), thrR = level(9), thrG = level(10), thrB = level(11);
     const auto& weights = camera.m_dex78F7;
     const int wR = weights[1], wG = weights[0] + weights[3], wB = weights[2];
     if (r <= thrR || g <= thrG || b <= thrB || sat <= thrG)
