@@ -165,3 +165,19 @@ TEST(Development, KeepsBlownLightsGreyWhenTheyAreDarkened)
     }
     TerminateEngine();
 }
+
+TEST(Development, KeepsBrightColoursWhenContrastIsRaised)
+{
+    ASSERT_EQ(InitializeEngine(), 0);
+    const auto image = TakePictureOf({1.3F, 0.8F, 0.5F});
+    for (const int isAdvanced : {0, 1}) {
+        VmUserParameter settings = *image->GetVersion(0);
+        settings.FlagHueTurnBlock = isAdvanced;
+        settings.Exposure = -450;
+        const auto plain = Develop(*image, settings, VmRenderModeFull);
+        settings.Contrast = 60;
+        const auto contrasted = Develop(*image, settings, VmRenderModeFull);
+        EXPECT_GT(contrasted[0] - contrasted[2], plain[0] - plain[2] - 5);
+    }
+    TerminateEngine();
+}

@@ -68,6 +68,8 @@ struct PlainFade
         const int encoded = (*parameter.inverseYGammaTable)[gain];
         const int exposed = std::min(int((*parameter.inverseMainGammaTable)[encoded] * exposure), 32767);
         high = (*parameter.yGammaTable)[encode[exposed]];
+        if (parameter.exposure < 0) // whatever the contrast
+            high = std::max<int>(high, encode[int((*parameter.inverseMainGammaTable)[gain] * exposure)]);
         low = parameter.property->m_chromaSuppress7881 * high / gain;
         high += int(-1200 * boost);
         lowSlope = int(parameter.property->m_chromaSuppress7880 / exposure);
