@@ -121,6 +121,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_folderMark = "";
     m_folderState = state;
     m_loadedItems.clear();
+    m_furthestIndex = -1;
     m_successors.clear();
     m_modelNames.clear();
     m_lensNames.clear();
@@ -156,6 +157,7 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
     // A new folder begins without a filter, but for that of raw files.
     WakeWorker([](Wishes& wishes) { wishes.filterChanges.push_back({FILTER_NONE, ""}); });
     m_propertyLoader.Request(content, std::move(items));
+    m_propertyLoader.ReadNext(FindAwaited());
     m_watching.Start([this, content](const std::stop_token& stop) { FollowFolder(*content, stop); });
     if (!(GetFolder() == content->folder)) {
         m_propertyLoader.Stop();
@@ -166,15 +168,20 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
 void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item)
 {
     bool isUrgent = false;
+    bool isHeldBack = false;
     {
         const XpSingleLock lock(&m_listLock);
         if (!item->m_bListed)
             return;
         m_loadedItems.push_back(item);
         AddNames(*item);
-        isUrgent = m_loadedItems.size() == m_allItems.size() || m_loadedItems.size() == firstScreen;
+        m_furthestIndex = std::max(m_furthestIndex, item->GetFolderIndex());
+        const size_t count = m_loadedItems.size();
+        isUrgent = count == m_allItems.size() || count == firstScreen;
+        // They push those away that the user works with: better a few times than ten times a second.
+        isHeldBack = !isUrgent && IsCatchingUp() && count < 2 * m_arrangedCount;
     }
-    WakeWorker([](Wishes& wishes) { wishes.isListChanged = true; }, isUrgent);
+    WakeWorker([=](Wishes& wishes) { wishes.isListChanged |= !isHeldBack; }, isUrgent);
 }
 
 void CBcThumbnailBrowser::ReloadItem(BcThumbnailItem& item)

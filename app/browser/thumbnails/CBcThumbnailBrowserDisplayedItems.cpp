@@ -54,11 +54,20 @@ void CBcThumbnailBrowser::WakeWorker(const std::function<void(Wishes&)>& wish, b
         m_wished.notify_one();
 }
 
+// While the folder loads: the pictures that were passed over for an awaited one come last, between the
+// others.
+bool CBcThumbnailBrowser::IsCatchingUp() const
+{
+    const XpSingleLock lock(&m_listLock);
+    return m_folderState == BC_FOLDER_LOADING && !m_loadedItems.empty() &&
+           m_loadedItems.back()->GetFolderIndex() < m_furthestIndex;
+}
+
 void CBcThumbnailBrowser::KeepStill(bool isStill)
 {
     // Pictures that are read come behind the others then, and move none.
     if (m_sortKey == SORT_BY_FOLDER)
-        isStill &= GetFolderStatus().state != BC_FOLDER_LOADING;
+        isStill &= GetFolderStatus().state != BC_FOLDER_LOADING || IsCatchingUp();
     const std::lock_guard lock(m_wishMutex);
     m_isStill = isStill;
     if (isStill)
@@ -117,6 +126,8 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
             ForgetLostFiles();
         items = isFilterNeeded ? m_loadedItems : *m_displayedItems;
         loadedCount = m_loadedItems.size();
+        if (isFilterNeeded)
+            m_arrangedCount = loadedCount;
     }
     // First of all: what changes from now on is told, and compared with these.
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
@@ -244,17 +255,20 @@ void CBcThumbnailBrowser::SelectAtBeginning()
                     current = item;
             }
     if (!current) {
-        current = IsCurrentAwaited() ? nullptr : GetItem(0);
+        current = FindAwaited() ? nullptr : GetItem(0);
         selected = {current};
     }
     Select(std::move(selected), current);
 }
 
-// With the list lock held.
-bool CBcThumbnailBrowser::IsCurrentAwaited() const
+// The picture that becomes current as soon as it is read, unless the filter hides it.
+XpSharedPtr<BcThumbnailItem> CBcThumbnailBrowser::FindAwaited() const
 {
-    return m_folderState == BC_FOLDER_LOADING && !m_lastSelectedPaths.empty() &&
-           m_allItems.contains(m_lastCurrentPath);
+    const XpSingleLock lock(&m_listLock);
+    if (m_folderState != BC_FOLDER_LOADING || m_lastSelectedPaths.empty())
+        return nullptr;
+    const auto found = m_allItems.find(m_lastCurrentPath);
+    return found != m_allItems.end() && found->second->m_bPassing ? found->second : nullptr;
 }
 
 // With the list lock held. The current one stays current while it is displayed. When its file has gone, the

@@ -16,6 +16,7 @@
 #include "ScratchFolder.h"
 #include "XpImageIo.h"
 #include "XpImageProperty.h"
+#include "XpProcessorCount.h"
 
 #include <gtest/gtest.h>
 
@@ -24,6 +25,7 @@
 #include <cerrno>
 #include <filesystem>
 #include <fstream>
+#include <list>
 #include <sys/inotify.h>
 #include <sys/stat.h>
 #include <sys/syscall.h>
@@ -1117,6 +1119,100 @@ TEST_F(Browser, ShowsThePictureOfTheEditLayoutBeforeItIsListed)
     gate.Open();
     EXPECT_TRUE(Shows("bdac"));
     EXPECT_EQ(GetCurrent() + GetSelected(), "cc");
+    m_manager.Stop();
+}
+
+// Until it is there, keys do nothing.
+class LargeFolder : public Browser
+{
+protected:
+    LargeFolder()
+    {
+        for (int i = 0; i < count; ++i)
+            m_large.Write(GetName(i), MakePicture("2024:01:01 00:00:00"));
+    }
+
+    static XpString GetName(int i)
+    {
+        XpString name;
+        name.Format("%03d.JPG", i);
+        return name;
+    }
+    bool ShowsWithCurrent(int shown, const char* current) const
+    {
+        const auto isShown = [&] {
+            const auto item = m_browser->GetCurrentItem();
+            return m_browser->GetItemCount() == shown && item && item->GetFileName() == current;
+        };
+        return WaitFor(isShown);
+    }
+    bool HasLoaded(int loaded) const
+    {
+        return WaitFor([&] { return m_browser->GetFolderStatus().loaded == loaded; });
+    }
+    // Until the list is up to date with what has arrived.
+    void Settle() const
+    {
+        const auto getArrangement = [&] {
+            BcBrowserState state;
+            return WaitFor([&] { return m_browser->TryGetState(&state); }) ? state.arrangement : 0;
+        };
+        const unsigned before = getArrangement();
+        m_browser->SetSortKey(m_browser->GetSortKey());
+        EXPECT_TRUE(WaitFor([&] { return getArrangement() != before; }));
+    }
+
+    static constexpr int count = 200;
+    const ScratchFolder m_large{"/dev/shm"};
+};
+
+TEST_F(LargeFolder, IsReadFromThePictureOfTheEditLayoutOn)
+{
+    for (const xpint32 sortKey : {SORT_BY_FOLDER, SORT_BY_NAME}) {
+        m_browser->SetSortKey(sortKey);
+        Gate gates[] = {Gate("000.JPG"), Gate("050.JPG")};
+        for (Gate& gate : gates)
+            m_manager.AddObserver(&gate);
+        m_browser->ReturnFrom(m_large / "140.JPG");
+        m_browser->SetFolder(m_large.GetPath());
+        EXPECT_TRUE(ShowsWithCurrent(110, "140.JPG"));
+        Settle();
+
+        // Those before it push it away seldom, and never while the hand moves.
+        gates[0].Open();
+        EXPECT_TRUE(HasLoaded(160));
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        EXPECT_EQ(m_browser->GetItemCount(), 110);
+        m_browser->KeepStill(true);
+        gates[1].Open();
+        EXPECT_TRUE(HasLoaded(count));
+        std::this_thread::sleep_for(std::chrono::milliseconds(200));
+        EXPECT_EQ(m_browser->GetItemCount(), 110);
+        m_browser->KeepStill(false);
+        EXPECT_TRUE(ShowsWithCurrent(count, "140.JPG"));
+        EXPECT_EQ(m_browser->GetCurrentIndex(), 140);
+        Open("", "");
+        for (Gate& gate : gates)
+            m_manager.RemoveObserver(&gate);
+    }
+}
+
+TEST_F(LargeFolder, GoesOnWithThePictureOfTheEditLayoutWhileItIsRead)
+{
+    Gate gate("100.JPG");
+    m_manager.AddObserver(&gate);
+    {
+        std::list<Hang> slow;
+        for (unsigned i = 0; i < XpGetProcessorCount(); ++i)
+            slow.emplace_back(m_large / GetName(int(i)));
+        m_browser->SetFolder(m_large.GetPath());
+        EXPECT_TRUE(WaitFor([&] { return m_browser->GetFolderStatus().total == count; }));
+        std::this_thread::sleep_for(std::chrono::milliseconds(200)); // until these are being read
+        m_browser->ReturnFrom(m_large / "199.JPG");
+    }
+    EXPECT_TRUE(WaitFor([&] { return GetCurrent() == "1"; }));
+    gate.Open();
+    EXPECT_TRUE(ShowsWithCurrent(count, "199.JPG"));
     m_manager.Stop();
 }
 
