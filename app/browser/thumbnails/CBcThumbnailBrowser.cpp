@@ -74,8 +74,9 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
     case BF_NOTIFY_TIME_PREFERENCES_CHANGED:
         UpdateUI();
         break;
-    case BF_NOTIFY_PROGRESS_FINISHED:
-        if (const XpSharedPtr<BfDocument> document = notification->GetDocument())
+    case BF_NOTIFY_PROGRESS_FINISHED: // also of an export, whose document may have lost its file
+        if (const XpSharedPtr<BfDocument> document = notification->GetDocument();
+            document && XpIsFile(document->GetFilePath()))
             AddFile(document->GetFilePath());
         break;
     case BF_NOTIFY_LIGHTBOX_ITEMS_CHANGED:

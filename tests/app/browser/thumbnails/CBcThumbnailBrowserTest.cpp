@@ -4,6 +4,7 @@
 #include "BcLbViewController.h"
 #include "BcPreviewCache.h"
 #include "BfDocSummary.h"
+#include "BfDocument.h"
 #include "BfDocumentManager.h"
 #include "BfOperationSettings.h"
 #include "BfShell.h"
@@ -1039,6 +1040,22 @@ TEST_F(Browser, ShowsFilesThatTheProgramWrites)
     m_browser->SetSortKey(SORT_BY_FOLDER);
     EXPECT_TRUE(Shows("1aAbcccde"));
     EXPECT_EQ(m_browser->GetItem(5)->GetFileName(), "c1.JPG");
+}
+
+// The next stars would go to a picture that isn't there.
+TEST_F(Browser, ShowsNoOldNameOfAnExportedPicture)
+{
+    EventLog log; // hears of everything after the browser
+    m_manager.AddObserver(&log);
+    const auto document = BfDocument::Create(std::make_shared<BfDocSummary>(m_folder / "a.JPG"));
+    Open(m_folder.GetPath(), "bdac");
+    fs::rename((m_folder / "a.JPG").c_str(), (m_folder / "e.JPG").c_str());
+    EXPECT_TRUE(Shows("bdec"));
+    (void)log.TakeCodes();
+    BfPostEvent(document, BF_NOTIFY_PROGRESS_FINISHED);
+    EXPECT_FALSE(log.TakeCodes().empty());
+    EXPECT_EQ(m_browser->GetFolderStatus().total, 4);
+    m_manager.Stop();
 }
 
 TEST_F(Browser, SelectsWhatWasMadeOfTheSelectedPicture)
