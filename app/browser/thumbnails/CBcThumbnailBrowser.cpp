@@ -60,7 +60,7 @@ void CBcThumbnailBrowser::Update(const XpSharedPtr<BfNotification>& notification
         break;
     case BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED:
         if (const auto* item = notification->GetValueOf<XpSharedPtr<BcThumbnailItem>>())
-            AddLoadedItem(*item);
+            AddLoadedItem(*item, false);
         break;
     case BF_NOTIFY_BROWSER_RATING_CHANGED:
         WakeWorker([](Wishes& wishes) { wishes.areMarksNew = true; }, false); // there may be many
@@ -122,6 +122,7 @@ void CBcThumbnailBrowser::ReplaceItems(const XpString& folder, bcFolderState sta
     m_folderMark = "";
     m_folderState = state;
     m_loadedItems.clear();
+    m_readyCount = 0;
     m_furthestIndex = -1;
     m_successors.clear();
     m_modelNames.clear();
@@ -166,7 +167,7 @@ void CBcThumbnailBrowser::BuildItemList(const XpSharedPtr<const BcFolderContent>
     }
 }
 
-void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item)
+void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item, bool isNewFile)
 {
     bool isUrgent = false;
     bool isHeldBack = false;
@@ -180,7 +181,9 @@ void CBcThumbnailBrowser::AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item
         const size_t count = m_loadedItems.size();
         isUrgent = count == m_allItems.size() || count == firstScreen;
         // They push those away that the user works with: better a few times than ten times a second.
-        isHeldBack = !isUrgent && IsCatchingUp() && count < 2 * m_arrangedCount;
+        isHeldBack = !isUrgent && !isNewFile && IsCatchingUp() && count < 2 * m_readyCount;
+        if (!isHeldBack)
+            m_readyCount = count;
     }
     WakeWorker([=](Wishes& wishes) { wishes.isListChanged |= !isHeldBack; }, isUrgent);
 }
@@ -247,7 +250,7 @@ void CBcThumbnailBrowser::AddFile(const XpString& path, const XpString& original
             m_successors.emplace_back(found->second, written.item);
     }
     if (written.isNew)
-        AddLoadedItem(written.item);
+        AddLoadedItem(written.item, true);
     WakeWorker([&](Wishes& wishes) {
         wishes.isOwnWork = true;
         wishes.isListChanged |= !original.IsEmpty();
@@ -320,7 +323,7 @@ void CBcThumbnailBrowser::FollowFiles(const XpString& folder, const std::set<XpS
         written.size(), stop, [&](size_t i) { ReadItem(written[i]); },
         [&](size_t i) {
             if (written[i].isNew)
-                AddLoadedItem(written[i].item);
+                AddLoadedItem(written[i].item, true);
         });
     if (!written.empty()) // perhaps of another camera
         WakeWorker([&](Wishes& wishes) {

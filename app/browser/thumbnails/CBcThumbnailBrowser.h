@@ -191,7 +191,7 @@ private:
     };
 
     void BuildItemList(const XpSharedPtr<const BcFolderContent>& content);
-    void AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item);
+    void AddLoadedItem(const XpSharedPtr<BcThumbnailItem>& item, bool isNewFile);
     bool IsCatchingUp() const;
     void ReplaceItems(const XpString& folder, bcFolderState state, const BcThumbnailItems& items);
     void TakeFromLists(const BcThumbnailItems& removed);
@@ -248,8 +248,8 @@ private:
     std::map<XpString, XpSharedPtr<BcThumbnailItem>, InFolderOrder> m_allItems; // by path
     std::set<XpString> m_lostFiles;                                             // their items are still to go
     BcThumbnailItems m_loadedItems;
-    size_t m_arrangedCount = 0;   // of the loaded ones, when the displayed ones were chosen from them
-    xpint32 m_furthestIndex = -1; // in the folder, of the loaded ones
+    size_t m_readyCount = 0;      // of these; the others aren't displayed yet
+    xpint32 m_furthestIndex = -1; // of these, in the folder
     XpSharedPtr<const BcThumbnailItems> m_displayedItems = std::make_shared<const BcThumbnailItems>();
     unsigned m_arrangement = 0;
     BcThumbnailItems m_selectedItems;

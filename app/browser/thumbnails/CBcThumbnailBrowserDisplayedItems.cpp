@@ -119,15 +119,15 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
     for (const FilterChange& change : wishes.filterChanges)
         m_filter.Apply(change.code, change.name);
     BcThumbnailItems items;
-    size_t loadedCount = 0;
+    size_t readyCount = 0;
     {
         const XpSingleLock lock(&m_listLock);
         if (wishes.areFilesLost)
             ForgetLostFiles();
-        items = isFilterNeeded ? m_loadedItems : *m_displayedItems;
-        loadedCount = m_loadedItems.size();
-        if (isFilterNeeded)
-            m_arrangedCount = loadedCount;
+        readyCount = m_readyCount;
+        items = isFilterNeeded
+                    ? BcThumbnailItems(m_loadedItems.begin(), m_loadedItems.begin() + ptrdiff_t(readyCount))
+                    : *m_displayedItems;
     }
     // First of all: what changes from now on is told, and compared with these.
     for (const XpSharedPtr<BcThumbnailItem>& item : items)
@@ -144,7 +144,7 @@ void CBcThumbnailBrowser::UpdateDisplayedItems(const Wishes& wishes)
         const XpSingleLock lock(&m_listLock);
         const bool isListed = !m_folderMark.IsEmpty();
         if (m_folderState == BC_FOLDER_LOADING && isListed && isFilterNeeded &&
-            loadedCount == m_allItems.size())
+            readyCount == m_allItems.size())
             m_folderState = BC_FOLDER_LOADED;
         InstallDisplayedItems(std::move(items));
         m_arrangement += wishes.isOrderChanged || isFilterNew;

@@ -1167,17 +1167,6 @@ protected:
     {
         return WaitFor([&] { return m_browser->GetFolderStatus().loaded == loaded; });
     }
-    // Until the list is up to date with what has arrived.
-    void Settle() const
-    {
-        const auto getArrangement = [&] {
-            BcBrowserState state;
-            return WaitFor([&] { return m_browser->TryGetState(&state); }) ? state.arrangement : 0;
-        };
-        const unsigned before = getArrangement();
-        m_browser->SetSortKey(m_browser->GetSortKey());
-        EXPECT_TRUE(WaitFor([&] { return getArrangement() != before; }));
-    }
 
     static constexpr int count = 200;
     const ScratchFolder m_large{"/dev/shm"};
@@ -1187,28 +1176,33 @@ TEST_F(LargeFolder, IsReadFromThePictureOfTheEditLayoutOn)
 {
     for (const xpint32 sortKey : {SORT_BY_FOLDER, SORT_BY_NAME}) {
         m_browser->SetSortKey(sortKey);
-        Gate gates[] = {Gate("000.JPG"), Gate("050.JPG")};
+        Gate gates[] = {Gate("000.JPG"), Gate("050.JPG"), Gate("070.JPG")};
         for (Gate& gate : gates)
             m_manager.AddObserver(&gate);
         m_browser->ReturnFrom(m_large / "140.JPG");
         m_browser->SetFolder(m_large.GetPath());
         EXPECT_TRUE(ShowsWithCurrent(110, "140.JPG"));
-        Settle();
 
         // Those before it push it away seldom, and never while the hand moves.
         gates[0].Open();
         EXPECT_TRUE(HasLoaded(160));
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
         EXPECT_EQ(m_browser->GetItemCount(), 110);
-        m_browser->KeepStill(true);
+        // But what the user writes comes at once.
+        m_browser->AddFile(m_large.Write("new.JPG", MakePicture("2024:01:01 00:00:00")));
+        EXPECT_TRUE(ShowsWithCurrent(161, "140.JPG"));
         gates[1].Open();
-        EXPECT_TRUE(HasLoaded(count));
+        EXPECT_TRUE(HasLoaded(181));
+        m_browser->KeepStill(true);
+        gates[2].Open();
+        EXPECT_TRUE(HasLoaded(count + 1));
         std::this_thread::sleep_for(std::chrono::milliseconds(200));
-        EXPECT_EQ(m_browser->GetItemCount(), 110);
+        EXPECT_EQ(m_browser->GetItemCount(), 161);
         m_browser->KeepStill(false);
-        EXPECT_TRUE(ShowsWithCurrent(count, "140.JPG"));
+        EXPECT_TRUE(ShowsWithCurrent(count + 1, "140.JPG"));
         EXPECT_EQ(m_browser->GetCurrentIndex(), 140);
         Open("", "");
+        fs::remove((m_large / "new.JPG").c_str());
         for (Gate& gate : gates)
             m_manager.RemoveObserver(&gate);
     }
@@ -1230,6 +1224,21 @@ TEST_F(LargeFolder, GoesOnWithThePictureOfTheEditLayoutWhileItIsRead)
     EXPECT_TRUE(WaitFor([&] { return GetCurrent() == "1"; }));
     gate.Open();
     EXPECT_TRUE(ShowsWithCurrent(count, "199.JPG"));
+    m_manager.Stop();
+}
+
+// Keys would do nothing until the whole folder is read.
+TEST_F(Browser, AwaitsNoPictureThatTheFilterHides)
+{
+    m_folder.Write("b.KT2", "damaged");
+    Gate gate;
+    m_manager.AddObserver(&gate);
+    m_browser->SetFilter(FILTER_RAW_ONLY);
+    m_browser->ReturnFrom(m_folder / "a.JPG");
+    m_browser->SetFolder(m_folder.GetPath());
+    EXPECT_TRUE(Shows("b"));
+    EXPECT_EQ(GetCurrent() + GetSelected(), "bb");
+    gate.Open();
     m_manager.Stop();
 }
 
