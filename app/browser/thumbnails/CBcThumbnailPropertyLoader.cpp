@@ -194,6 +194,10 @@ void CBcThumbnailPropertyLoader::Run(const BcFolderContent& content, Queue& queu
                 nullptr, BF_NOTIFY_BROWSER_ITEM_PROPERTIES_LOADED, BfMakeData(items[i]), true, false));
         });
     marks.join();
+    {
+        const std::lock_guard lock(m_queueMutex);
+        queue.begunCount = items.size(); // also after a stop: from now on, none changes its place
+    }
 
     if (readCount > 0 || items.empty())
         Remember(content, items, count, start);
