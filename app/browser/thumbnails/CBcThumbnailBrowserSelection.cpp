@@ -185,12 +185,18 @@ void CBcThumbnailBrowser::SetCurrentItem(xpint32 index)
 void CBcThumbnailBrowser::ReturnFrom(const XpString& path)
 {
     bool isCurrentNew = false;
+    bool isMissing = false;
     {
         const XpSingleLock lock(&m_listLock);
         m_editedPath = path;
         SelectEdited();
         isCurrentNew = m_isCurrentNew;
+        isMissing = !m_currentItem;
+        if (isMissing)
+            m_readyCount = m_loadedItems.size(); // it may be one that isn't displayed yet
     }
+    if (isMissing)
+        WakeWorker([](Wishes& wishes) { wishes.isOwnWork = wishes.isListChanged = true; });
     m_propertyLoader.ReadNext(FindAwaited());
     if (isCurrentNew)
         AnnounceCurrentItem();

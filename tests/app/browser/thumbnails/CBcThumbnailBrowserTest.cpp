@@ -1227,6 +1227,29 @@ TEST_F(LargeFolder, GoesOnWithThePictureOfTheEditLayoutWhileItIsRead)
     m_manager.Stop();
 }
 
+// Whoever has several pictures open returns from another one.
+TEST_F(LargeFolder, GoesOnWithAnotherPictureThatWasPassedOver)
+{
+    Gate gates[] = {Gate("000.JPG"), Gate("030.JPG"), Gate("081.JPG")};
+    for (Gate& gate : gates)
+        m_manager.AddObserver(&gate);
+    m_browser->ReturnFrom(m_large / "140.JPG");
+    m_browser->SetFolder(m_large.GetPath());
+    EXPECT_TRUE(ShowsWithCurrent(110, "140.JPG"));
+    gates[0].Open();
+    EXPECT_TRUE(HasLoaded(140));
+    m_browser->KeepStill(true); // on the way to the button
+    m_browser->ReturnFrom(m_large / "020.JPG");
+    EXPECT_TRUE(ShowsWithCurrent(140, "020.JPG")); // is read already
+    m_browser->KeepStill(true);
+    m_browser->ReturnFrom(m_large / "080.JPG");
+    gates[1].Open();
+    EXPECT_TRUE(ShowsWithCurrent(191, "080.JPG"));
+    gates[2].Open();
+    EXPECT_TRUE(ShowsWithCurrent(count, "080.JPG"));
+    m_manager.Stop();
+}
+
 // Keys would do nothing until the whole folder is read.
 TEST_F(Browser, AwaitsNoPictureThatTheFilterHides)
 {
